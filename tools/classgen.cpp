@@ -1,0 +1,293 @@
+// Turns the .def files of the management classes into C++: mox/classes.h declares what the classes
+// export, core/class_indexes.h names the property indexes, core/class_table.cpp defines it all.
+//
+//   classgen SOURCE_FOLDER OUTPUT_FOLDER
+//
+// A .def file describes one class:
+//
+//   // A comment that becomes the class's comment in mox/classes.h.
+//   MOX_CLASS(STEM, "Zorvant_Name", "rest-name", LIST or CONTAINER)
+//   MOX_PROPERTY(index, SYMBOL, "Name", TYPE, "rest-leaf", ACCESS, .attribute = value, ...)
+//   MOX_SLOT(OPERATION, function)
+
+#include <filesystem>
+#include <fstream>
+#include <iostream>
+#include <map>
+#include <set>
+#include <sstream>
+#include <stdexcept>
+#include <string>
+#include <vector>
+
+namespace {
+
+using Row = std::vector<std::string>;
+
+struct Property {
+    std::string index, symbol, name, type, restName, access;
+    std::map<std::string, std::string> attributes; // isRest, encoding, platformMask, ...
+};
+
+struct Class {
+    std::string comment, stem, name, restName, kind;
+    std::map<std::string, std::string> attributes;
+    std::vector<Property> properties;
+    std::map<std::string, std::string> slots; // operation -> function
+};
+
+struct Slot {
+    const char* operation;
+    const char* field;
+    const char* type;
+};
+
+// In the operation table's order.
+constexpr Slot slots[] = {
+    {"GET", "get", "MOX_GetSlot"},
+    {"ENUMERATE_INSTANCES", "enumerateInstances", "MOX_EnumerateSlot"},
+    {"ENUMERATE_INSTANCE_KEYS", "enumerateInstanceKeys", "MOX_EnumerateSlot"},
+    {"ENUMERATE_ASSOCIATED_INSTANCES", "enumerateAssociatedInstances", "MOX_EnumerateAssociatedSlot"},
+    {"ENUMERATE_ASSOCIATED_INSTANCE_KEYS", "enumerateAssociatedInstanceKeys", "MOX_EnumerateAssociatedSlot"},
+    {"DELETE", "deleteInstance", "MOX_ChangeSlot"},
+    {"CREATE", "create", "MOX_ChangeSlot"},
+    {"SET", "set", "MOX_ChangeSlot"},
+    {"ENUMERATE_SELECTED_INSTANCES", "enumerateSelectedInstances", "MOX_EnumerateSelectedSlot"},
+    {"CREATE_ASSOCIATED_INSTANCES", "createAssociatedInstances", "MOX_ChangeAssociatedSlot"},
+    {"DELETE_ASSOCIATED_INSTANCES", "deleteAssociatedInstances", "MOX_ChangeAssociatedSlot"},
+    {"RENAME", "rename", "MOX_RenameSlot"},
+    {"SET_ASSOCIATED_INSTANCE", "setAssociatedInstance", "MOX_ChangeAssociatedSlot"},
+    {"GET_ASSOCIATED_INSTANCE", "getAssociatedInstance", "MOX_ChangeAssociatedSlot"},
+    {"VALIDATE_CACHE", "validateCache", "MOX_ValidateCacheSlot"},
+    {"CLI_USAGE", "cliUsage", "MOX_CliUsageSlot"},
+};
+
+// Words of the .def files and what the headers call them.
+const std::map<std::string, std::string> words = {
+    {"UNKNOWN_ENCODING", "MOX_UNKNOWN_ENCODING"},
+    {"BASE64", "MOX_BASE64_ENCODING"},
+    {"HIDDEN_IN_AG", "MOX_HIDDEN_IN_AG"},
+    {"ONLY_IN_AG", "MOX_ONLY_IN_AG"},
+    {"HIDDEN_IN_AG | ONLY_IN_AG", "MOX_HIDDEN_IN_AG | MOX_ONLY_IN_AG"},
+};
+
+std::string trimmed(const std::string& text)
+{
+    const auto first = text.find_first_not_of(" \t");
+    return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(" \t") - first + 1);
+}
+
+// Splits at the commas outside quotes.
+Row splitArguments(const std::string& text)
+{
+    Row row(1);
+    bool quoted = false;
+    for (char c : text) {
+        quoted ^= c == '"';
+        if (c == ',' && !quoted)
+            row.emplace_back();
+        else
+            row.back() += c;
+    }
+    for (auto& cell : row)
+        cell = trimmed(cell);
+    return row;
+}
+
+std::map<std::string, std::string> attributesFrom(const Row& row, size_t first)
+{
+    std::map<std::string, std::string> attributes;
+    for (size_t i = first; i < row.size(); ++i) {
+        const auto equals = row[i].find('=');
+        if (row[i][0] != '.' || equals == std::string::npos)
+            throw std::runtime_error("not an attribute: " + row[i]);
+        const auto value = trimmed(row[i].substr(equals + 1));
+        const auto word = words.find(value);
+        attributes[trimmed(row[i].substr(1, equals - 1))] = word == words.end() ? value : word->second;
+    }
+    return attributes;
+}
+
+Property propertyFrom(const Row& row)
+{
+    if (row.size() < 6)
+        throw std::runtime_error("a property needs six cells");
+    Property property{row[0], row[1], row[2], row[3], row[4], row[5], attributesFrom(row, 6)};
+    for (char& c : property.type)
+        c = static_cast<char>(tolower(c));
+    return property;
+}
+
+Class readClass(const std::filesystem::path& path)
+{
+    std::ifstream file(path);
+    if (!file)
+        throw std::runtime_error("cannot be read");
+    Class result;
+    std::string line;
+    while (std::getline(file, line)) {
+        line = trimmed(line);
+        if (line.starts_with("//")) {
+            if (result.stem.empty())
+                result.comment += line + "\n";
+            continue;
+        }
+        if (line.empty())
+            continue;
+        const auto open = line.find('(');
+        if (open == std::string::npos || line.back() != ')')
+            throw std::runtime_error("not a row: " + line);
+        const auto kind = line.substr(0, open);
+        const auto row = splitArguments(line.substr(open + 1, line.size() - open - 2));
+        if (kind == "MOX_CLASS" && row.size() >= 4) {
+            result.stem = row[0], result.name = row[1], result.restName = row[2], result.kind = row[3];
+            result.attributes = attributesFrom(row, 4);
+        } else if (kind == "MOX_PROPERTY") {
+            result.properties.push_back(propertyFrom(row));
+        } else if (kind == "MOX_SLOT" && row.size() == 2) {
+            result.slots[row[0]] = row[1];
+        } else {
+            throw std::runtime_error("not a row: " + line);
+        }
+    }
+    if (result.stem.empty())
+        throw std::runtime_error("no MOX_CLASS row");
+    return result;
+}
+
+std::string attribute(const std::map<std::string, std::string>& attributes, const char* name, std::string otherwise)
+{
+    const auto found = attributes.find(name);
+    return found == attributes.end() ? otherwise : found->second;
+}
+
+void declare(std::ostream& out, const Class& c, std::set<std::string>& declaredFunctions)
+{
+    const auto prefix = "ZORVANT_" + c.stem + "_";
+    out << "\n" << c.comment << "extern const MOX_ClassId " << prefix << "ID;\n";
+    for (const auto& property : c.properties)
+        out << "extern const MOX_PropertyDesc " << prefix << property.symbol << "_ID;\n";
+    out << "extern const MOX_Property " << prefix << "properties[];\n"
+        << "extern const int32_t " << prefix << "num_properties;\n"
+        << "extern const MOX_OperationTable " << prefix << "vtable;\n";
+    for (const auto& slot : slots) {
+        const auto function = c.slots.find(slot.operation);
+        if (function != c.slots.end() && declaredFunctions.insert(function->second).second)
+            out << slot.type << " " << function->second << ";\n";
+    }
+}
+
+void nameIndexes(std::ostream& out, const Class& c)
+{
+    out << "enum : int32_t {\n";
+    for (const auto& property : c.properties)
+        out << "    " << c.stem << "_" << property.symbol << " = " << property.index << ",\n";
+    out << "};\n";
+}
+
+void define(std::ostream& out, const Class& c)
+{
+    const auto prefix = "ZORVANT_" + c.stem + "_";
+    out << "\nconst MOX_ClassId " << prefix << "ID = {-1, " << c.name << ", " << c.restName << "};\n";
+    for (const auto& p : c.properties) {
+        const bool isKey = p.access.starts_with("KEY");
+        const auto access = p.access == "KEY" ? "READ" : isKey ? p.access.substr(4) : p.access;
+        out << "const MOX_PropertyDesc " << prefix << p.symbol << "_ID = {" << p.index << ", mox_ptype_" << p.type
+            << ", " << p.name << ", " << isKey << ", " << attribute(p.attributes, "encoding", "MOX_NO_ENCODING")
+            << ", " << attribute(p.attributes, "isRest", p.restName == "\"\"" ? "0" : "1") << ", " << p.restName
+            << ", MOX_" << access << ", " << attribute(p.attributes, "platformMask", "0") << ", "
+            << attribute(p.attributes, "restItemName", p.restName) << ", "
+            << attribute(p.attributes, "querySupported", "0") << "};\n";
+    }
+    out << "const MOX_Property " << prefix << "properties[] = {\n";
+    int place = 0;
+    for (const auto& p : c.properties) {
+        for (; place < std::stoi(p.index); ++place)
+            out << "    {}, // there is no property with this index\n";
+        out << "    {&" << prefix << p.symbol << "_ID, {}, 0, 0},\n";
+        ++place;
+    }
+    out << "};\nconst int32_t " << prefix << "num_properties = " << place << ";\n"
+        << "const MOX_OperationTable " << prefix << "vtable = {\n";
+    for (const auto& slot : slots) {
+        const auto function = c.slots.find(slot.operation);
+        if (function != c.slots.end())
+            out << "    ." << slot.field << " = " << function->second << ",\n";
+    }
+    out << "};\n";
+}
+
+void writeRow(std::ostream& out, const Class& c)
+{
+    const auto prefix = "ZORVANT_" + c.stem + "_";
+    out << "    {&" << prefix << "ID, " << prefix << "properties, &" << prefix << "num_properties, &" << prefix
+        << "vtable, " << attribute(c.attributes, "restExposed", c.restName == "\"\"" ? "0" : "1") << ", MOX_" << c.kind
+        << "},\n";
+}
+
+std::vector<Class> readClasses(const std::filesystem::path& source)
+{
+    std::ifstream list(source / "core/classes.list");
+    std::vector<Class> classes;
+    std::string line;
+    while (std::getline(list, line)) {
+        line = trimmed(line);
+        if (line.empty() || line[0] == '#')
+            continue;
+        try {
+            classes.push_back(readClass(source / line));
+        } catch (const std::exception& error) {
+            throw std::runtime_error(line + ": " + error.what());
+        }
+    }
+    return classes;
+}
+
+// Leaves an unchanged file alone, so that nothing is compiled anew for it.
+void save(const std::filesystem::path& path, const std::string& text)
+{
+    std::filesystem::create_directories(path.parent_path());
+    std::stringstream old;
+    old << std::ifstream(path).rdbuf();
+    if (old.str() != text)
+        std::ofstream(path) << text;
+}
+
+} // namespace
+
+int main(int argc, char** argv)
+try {
+    if (argc != 3)
+        throw std::runtime_error("usage: classgen SOURCE_FOLDER OUTPUT_FOLDER");
+    const auto classes = readClasses(argv[1]);
+    const std::filesystem::path output = argv[2];
+
+    std::ostringstream declarations, indexes, table;
+    declarations << "// What each management class exports: identity, properties and operations.\n"
+                    "// Made from the classes' .def files.\n#pragma once\n\n#include <mox/operation.h>\n\n"
+                    "#pragma GCC visibility push(default)\nextern \"C\" {\n";
+    indexes << "// The index of each property within its class. Made from the classes' .def files.\n#pragma once\n\n"
+               "#include <cstdint>\n\nnamespace mox {\n\n";
+    table << "// The classes' metadata and their table. Made from the classes' .def files.\n\n#include <mox/mox.h>\n";
+    std::set<std::string> declaredFunctions = {"mox_DefaultEnumerateInstances",
+                                               "mox_DefaultEnumerateAssociatedInstances"};
+    for (const auto& c : classes) {
+        declare(declarations, c, declaredFunctions);
+        nameIndexes(indexes, c);
+        define(table, c);
+    }
+    declarations << "\n} // extern \"C\"\n#pragma GCC visibility pop\n";
+    indexes << "\n} // namespace mox\n";
+    table << "\nconst MOX_ClassEntry classes[] = {\n";
+    for (const auto& c : classes)
+        writeRow(table, c);
+    table << "};\nconst int32_t num_classes = " << classes.size() << ";\n";
+
+    save(output / "mox/classes.h", declarations.str());
+    save(output / "core/class_indexes.h", indexes.str());
+    save(output / "core/class_table.cpp", table.str());
+    return 0;
+} catch (const std::exception& error) {
+    std::cerr << "classgen: " << error.what() << "\n";
+    return 1;
+}
