@@ -1,0 +1,30 @@
+// The configuration of the current logical switch: keys with typed values.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+enum ConfigType : int32_t {
+    CONFIG_INT32 = 2,
+    CONFIG_BITMAP = 3, // uint32
+    CONFIG_STRING = 5, // ConfigString
+};
+
+struct ConfigString {
+    int32_t length; // without the NUL
+    char* text;     // from malloc; the reader frees it
+};
+
+int configInit(void); // after the current logical switch has changed
+int configGet(const char* key, int type, void* value); // negative: no such value
+int configGetDefault(const char* key, int type, void* value, int32_t otherwise);
+int configSet(const char* key, int type, const void* value);
+int configUpdate(void); // makes what configSet wrote last
+
+int configSetMyDomain(int domain);
+int configFabOpModeSet(int mode);
+
+void configProcessChassisInit(void);
+
+} // extern "C"

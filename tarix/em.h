@@ -1,0 +1,82 @@
+// The environmental monitor: blades and other units, and the store of the chassis WWN.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+enum EmBladeType : int32_t { // 3, 4, 5, 9 and 11 carry ports
+    EM_CP_BLADE = 2,
+    EM_SW_BLADE = 3,
+    EM_AP_BLADE = 9,
+    EM_CORE_BLADE = 10,
+};
+
+enum EmState : int32_t {
+    EM_VACANT = 1,
+    EM_INSERTED = 2,
+    EM_ON = 16,
+    EM_FAULTY = 64,
+};
+
+struct EmInventory {
+    int32_t unit; // the slot of a blade
+    int32_t type; // EmBladeType
+    int32_t state;
+    uint32_t bladeType; // the blade id in bits 8 to 23
+    char model[43];
+    uint8_t removable;
+    int32_t sensorGroups;
+    struct {
+        int32_t key;
+        int32_t sensors;
+    } sensorGroup[8];
+};
+
+// One of the monitor's objects: a blade, or another unit that can be replaced.
+struct EmObject {
+    int32_t number; // its sensors have the ids number * 100 + 1 and up
+    int32_t absent;
+    uint8_t reserved8[4];
+    int32_t usable;
+    int32_t objectClass; // 1 blade; 2, 3 and 4 the other units
+    uint8_t reserved20[8];
+    int32_t owner; // the logical switch, -1 for the whole chassis
+    uint8_t reserved32[4];
+    int32_t sensors;
+    int32_t handle; // names the object to the monitor's other calls
+    uint8_t reserved44[52];
+};
+static_assert(sizeof(EmObject) == 96);
+
+struct EmChassisObject {
+    int32_t modules; // the most it can hold
+    int32_t packageType;
+    uint8_t reserved8[106];
+    char model[65];
+    char manufactureDate[32];
+    char version[58];
+    uint8_t wwn[8];
+    uint8_t reserved277[3];
+};
+static_assert(sizeof(EmChassisObject) == 280);
+
+int em_GetObjects(EmObject* out, int room); // how many there are, also when there is no room for all
+int em_GetChassisObject(EmChassisObject*);
+
+int em_GetOneInventory(int type, int unit, EmInventory*); // type 1: the blade in a slot; -113: no such unit
+int em_get_hil_led_blade_disabled(int slot);
+int em_get_slot_count(void);
+int em_IsTelcoModel(int* flag);
+int em_IsSupplierBrandedSwitch(int); // sold under the name of a supplier
+int em_GetEnclosureModel(uint32_t size, char* text);
+
+// The WWN that the chassis stores for a logical switch; -1: for itself.
+int em_GetSwitchWWN(int logicalSwitch, uint8_t wwn[8]);
+int em_GetFactoryWWN(int logicalSwitch, uint8_t wwn[8]); // the one it came with
+int em_SetSwitchWWN(const uint8_t wwn[8]);               // of the current one; -118 or -119: not stored
+int em_CommitSwitchWWN(void);
+// Offset of the WWNs of one use (3: the chassis); -10: none.
+int hil_get_wwn_alloc(int use, uint32_t* offset);
+
+} // extern "C"

@@ -1,0 +1,27 @@
+// How far a firmware upgrade and a collection of support data have got.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+int check_fwdl_status(void); // 0: an upgrade is running, no other may start
+int fup_status_final(void);  // 1 finished, 0 running, others failed or unknown
+
+// The upgrade's steps, from 1. Each function gives 0 on success.
+int fup_status_count(int32_t* count);
+int fup_status_get(int step, int32_t* time, char name[64], int32_t* message, char detail[8]);
+int fup_status_msg(int32_t message, char text[512]);
+
+// What the check before the upgrade found; empty: nothing.
+int qev_fup_sanity_status_get(char* text, int size);
+int qev_fwdl_sanity_warn_get(char* text, int size);
+
+struct SupportSaveProgress {
+    int32_t percentage;
+    int32_t uploaded;
+    int32_t remaining;
+};
+int ss_get_progress(SupportSaveProgress*); // -1: none is running
+
+} // extern "C"

@@ -1,0 +1,42 @@
+// High availability: the two control processors.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+enum HamStatus : int32_t { // bits of getHAMStat
+    HAM_ACTIVE = 0x1,
+    HAM_HEARTBEAT = 0x2,
+    HAM_SYNCHRONIZED = 0x4,
+    HAM_ENABLED = 0x40,
+    HAM_STANDBY_PRESENT = 0x80,
+    HAM_STANDBY_UP = 0x400,
+    HAM_WARM_RECOVERY = 0x200000,
+    HAM_REDUNDANT = 0x2000000, // there are two
+    HAM_STANDBY_HEALTHY = 0x8000000,
+};
+
+struct CpStatus {
+    int32_t flags; // 0x82: its firmware is being downloaded
+    int32_t number;
+    int32_t slot;
+    char rebootReason[32];
+};
+
+int getHAMStat(void); // negative on failure
+int getActiveStatus(CpStatus*); // 0, or 1 while a firmware download runs elsewhere
+int getStandbyStatus(CpStatus*);
+
+// Locks by the number of a transaction; 0: granted.
+int ha_lock(int transaction, int flags, const char* caller);
+int ha_unlock(int transaction);
+int ha_restart_lock(int transaction, int flags, const char* caller); // before a component restarts
+
+int getThisCPNum(void); // negative when unknown, as all below
+int getThisCPSlot(void);
+int getPeerCPNum(void);
+int getPeerCPSlot(void);
+const char* get_peer_ip_str(void); // the other one's internal address; NULL: none
+
+} // extern "C"

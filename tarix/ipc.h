@@ -1,0 +1,65 @@
+// Requests to services of other processes on this control processor.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include <sys/types.h>
+
+#include <mox/result.h>
+
+extern "C" {
+
+struct IpcAddress {
+    uint16_t node; // myNode
+    uint16_t port; // 1024
+    char service[20];
+};
+static_assert(sizeof(IpcAddress) == 24);
+
+uint16_t myNode(void);
+
+// Sends a request and waits for the reply. The reply length holds the room on entry and what came
+// on return; the time limit is {seconds, microseconds}, NULL for none. 0, or -5 when it has passed,
+// or another negative failure.
+int ipcSendRcv(const IpcAddress*, int32_t message, const void* request, int32_t length, void* reply,
+               int32_t* replyLength, const int32_t timeLimit[2]);
+
+// A message that wants no reply: the service's answer has no bytes.
+int ipcSend(const IpcAddress*, int32_t message, const void* data, int32_t length, const int32_t timeLimit[2]);
+
+MOX_Result mox_ipcdb_init(void);
+
+} // extern "C"
+
+namespace tarix {
+
+struct IpcRequest {
+    int32_t message;
+    std::string data;
+    uid_t sender; // as the system vouches for it
+    gid_t senderGroup;
+};
+
+// A service under its name, for as long as the object lives. The handler runs on several threads;
+// without a reply the sender's call fails.
+class IpcService {
+public:
+    using Handler = std::function<std::optional<std::string>(const IpcRequest&)>;
+
+    IpcService(const std::string& name, Handler, int threads = 4);
+    ~IpcService();
+    IpcService(const IpcService&) = delete;
+    IpcService& operator=(const IpcService&) = delete;
+
+    bool running() const; // false when the name is taken or cannot be used
+
+private:
+    struct Inside;
+    std::unique_ptr<Inside> inside;
+};
+
+} // namespace tarix

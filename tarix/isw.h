@@ -1,0 +1,64 @@
+// The FC router service.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+// 0, or -5 where the platform has no FC router.
+int isw_get_fcr_state(uint16_t* state); // 1 enabled, 2 disabled, 3 being disabled
+int isw_get_fabric_tag(uint16_t* backboneFabricId);
+int isw_get_err_string(int code, char* text, int size);
+
+// How a port attaches its edge fabric.
+struct ExPortConfig {
+    uint8_t admin; // 1 enable, 2 disable
+    uint16_t edgeFabricId;
+    int32_t resourceTimeout; // R_A_TOV, ms
+    int32_t errorTimeout;    // E_D_TOV, ms
+    uint8_t domain;          // of the front phantom domain, as it is asked for
+    uint8_t frontWwn[8];
+    int32_t frontState; // 1: the parameters are negotiated, the front phantom domain is in use
+    uint8_t frontDomain;
+    uint32_t pidFormat;
+    uint8_t interopMode;
+    uint8_t negotiate;
+    int32_t authentication; // 2: DH-CHAP
+    uint8_t neighbourNodeWwn[8];
+    uint8_t neighbourPortWwn[8];
+    uint8_t domainOffset;
+    uint32_t portCost;
+};
+
+struct ExPort {
+    ExPortConfig config;
+    int32_t port; // user port
+};
+
+int isw_get_ex_ports(ExPort** out, int* count); // the array comes from malloc
+int isw_get_ex_cfg(int port, ExPortConfig*);    // 0, or a code of the service
+// Fields that hold these stay as they are; 0 and positive codes: done.
+enum ExPortUnchanged : int32_t {
+    EX_ADMIN_UNCHANGED = 0, // also the fabric and the domain
+    EX_TIMEOUT_UNCHANGED = -1,
+    EX_PID_FORMAT_UNCHANGED = 0xffff,
+    EX_MODE_UNCHANGED = 0xff, // also the negotiation
+};
+int isw_set_ex_cfg(int port, const ExPortConfig*);
+
+// A way to an edge fabric, through a port of this or of another router.
+struct IswRoute {
+    int32_t edgeFabricId;
+    uint32_t routerAddress; // 24-bit FC address
+    uint16_t cost;
+    uint8_t principalWwn[8];
+    char switchName[64];
+    char fabricName[132];
+    uint32_t ipv4;
+    uint8_t ipv6[16];
+    uint8_t neighbourWwn[8];
+    int32_t port;
+};
+int isw_get_routes(IswRoute** out, int* count); // the array comes from malloc
+
+} // extern "C"

@@ -1,0 +1,20 @@
+// The debug log.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+struct LogModule {
+    const char* name;
+    int32_t level; // messages up to it are logged
+};
+extern LogModule mod_MOXLIB;
+
+// Not 0: somebody asked for another level; processDebugLevelChange puts it into effect.
+int isDebugLevelChanged(void);
+void processDebugLevelChange(int level);
+
+void log_debug(const char* file, int line, int level, const char* format, ...) __attribute__((format(printf, 4, 5)));
+
+} // extern "C"

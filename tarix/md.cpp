@@ -1,0 +1,41 @@
+#include "tarix/md.h"
+
+#include <cstdio>
+
+#include "tarix/call.h"
+
+using namespace tarix;
+
+int is_pelk_enabled()
+{
+    const Call call(__func__);
+    const LogicalSwitch* current = currentSwitch();
+    return call.fails ? call.code : current && current->monitoring.enabled;
+}
+
+int md_get_SSP_data(SwitchHealth* out)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const LogicalSwitch* current = currentSwitch();
+    if (!current)
+        return -1;
+    const Monitoring& monitoring = current->monitoring;
+    out->state = monitoring.health;
+    snprintf(out->status, sizeof out->status, "%s", monitoring.status.c_str());
+    snprintf(out->contributors, sizeof out->contributors, "%s", monitoring.contributors.c_str());
+    return 0;
+}
+
+int md_get_ports_latency(PortLatencies* out)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    out->count = 0;
+    for (const auto& [number, port] : model().ports)
+        if (port.settings.latency != 0)
+            out->ports[out->count++] = {number, port.settings.latency};
+    return 0;
+}

@@ -1,0 +1,15 @@
+// What the monitoring suite knows of a logical switch.
+#pragma once
+
+#include <string>
+
+namespace tarix {
+
+struct Monitoring {
+    bool enabled = true;
+    int health = 3; // 1 down, 2 marginal, 3 healthy
+    std::string status = "HEALTHY";
+    std::string contributors;
+};
+
+} // namespace tarix

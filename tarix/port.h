@@ -1,0 +1,56 @@
+// The FC and GigE ports of the chassis, by user port number.
+#pragma once
+
+#include <cstdint>
+
+#include "tarix/switch.h"
+
+extern "C" {
+
+enum PortListing : int32_t { // what an iterator lists
+    PORTS_TYPED = 33,
+    PORTS_USER = 97,
+    PORTS_ALL = 225,
+};
+
+// Walks the user ports of the current logical switch.
+struct PortIterator {
+    int32_t listing;
+    int32_t port;          // -1 before the first one
+    uint32_t sessionFlags; // of the session that asks
+};
+
+int initPortIterator(PortIterator*, int listing);
+int hasNext(const PortIterator*);
+int getNext(PortIterator*);
+int getUserPort(const PortIterator*, int* port); // negative on failure
+void cleanIterator(PortIterator*);
+
+// Where a port is, and which port is there; negative when there is none.
+int fportGetSlot(SwitchHandle, int port, int* slot, int* subslot, int* portInSlot); // subslot may be NULL
+int fchassisUserPortNumber(int slot, int, int portInSlot);
+int get_max_phy_port(void); // numbers of physical ports lie below it
+
+int fgetPortName(SwitchHandle, int port, uint8_t wwn[8]);
+int getPortByPWWN(const uint8_t wwn[8]); // -1: unknown
+
+enum PortConfigBit : uint32_t { // of the first two words
+    PORT_E_DISABLED = 0x800000,
+    PORT_G_LOCKED = 0x20000000, // both: an N-port
+    PORT_SIM = 0x400,           // of the second word
+};
+int fportGetCfgBm(SwitchHandle, int port, uint32_t configuration[4]); // 0 ok
+int fportGetCapBm(SwitchHandle, int port, uint32_t capabilities[3]);  // 0 ok
+
+int fportLogicalPort(SwitchHandle, int port); // 0 for a physical port
+int fportLoopback(SwitchHandle, int port);    // 0: not in loopback
+
+// GigE ports.
+int fgePortGetSlot(SwitchHandle, int gePort, int* slot, int* subslot, int* portInSlot); // subslot may be NULL
+enum GePortCapability : uint32_t { // of the first word
+    GE_10G = 0x80,
+    GE_EXTENSION = 0x20000, // carries tunnels of the extension service
+};
+int fportGetGeCapBm(SwitchHandle, int gePort, uint32_t capabilities[2]);
+
+} // extern "C"

@@ -1,0 +1,114 @@
+// The configuration of the FC ports, by user port number. What these functions change is kept at once.
+//
+// They return 0, 1 when there was nothing to change, a negative code for a failure and another positive
+// one for a warning.
+#pragma once
+
+#include "tarix/switch.h"
+
+// A setting among the four words of fportGetCfgBm.
+struct PortBits {
+    int word;
+    uint32_t mask;
+};
+
+namespace PortConfig {
+constexpr PortBits mirror{0, 0x2};
+constexpr PortBits distanceMode{0, 0x7800};
+constexpr PortBits delayedLogin{0, 0xe0000}; // any of them
+constexpr PortBits loopModeHigh{0, 0x100}; // of the lock as L-port
+constexpr PortBits loopModeLow{0, 0x200};
+constexpr PortBits loopOption{0, 0x200000};
+constexpr PortBits loopLocked{0, 0x400000};
+constexpr PortBits eportDisabled{0, 0x800000};
+constexpr PortBits gportLocked{0, 0x20000000};
+constexpr PortBits nport{0, 0x20800000};
+constexpr PortBits sim{1, 0x400};
+constexpr PortBits eportLocked{1, 0x4000};
+constexpr PortBits buffers{1, 0x20000};
+constexpr PortBits analytics{2, 0x10000};
+constexpr PortBits trainingSignal{2, 0x20000}; // error correction is negotiated with it
+constexpr PortBits eportCredits{2, 0x10000000};
+constexpr PortBits dportDwdm{2, 0x20000000};
+constexpr PortBits noErrorCorrection{2, 0x40000000};
+constexpr PortBits dport{2, 0x80000000};
+} // namespace PortConfig
+
+// And among the three words of fportGetCapBm.
+namespace PortCapability {
+constexpr PortBits errorCorrection{2, 0x4};
+constexpr PortBits flexPort{2, 0x4000000};
+} // namespace PortCapability
+
+extern "C" {
+
+// Where a function leaves its message.
+struct PortConfigText {
+    int32_t code;
+    char text[644];
+};
+static_assert(sizeof(PortConfigText) == 648);
+
+void portCfgFailureMsg(int code, int port, char* text, int size);
+void portCfgGetReturnStr(int port, int, int code, PortConfigText*, int withUsage);
+int convertCliErrToRestErr(int code); // the code whose text does not speak of commands
+
+// What a link of that length and speed needs; -2 stands for the port's own values. 0 or more ok.
+struct PortBufferNeeds {
+    int32_t recommended;
+    int32_t remaining; // on the chip
+};
+int portCfgCalcBufferInfo(int port, int distance, int speed, int frameSize, PortBufferNeeds*, int);
+
+int portCfgPersistentEnableAudit(int port);
+int portCfgPersistentDisableAudit(int port, int, int);
+int portCfgReadDisableReason(int port, char text[256]); // a user's words
+int portCfgWriteDisableReason(int port, const char* text);
+
+int portCfgMirrorPort(int port, int mirror, int analytics);
+int portCfgIsAnyPortAnalyticsPort(void);
+
+// Types that a port may take.
+int portCfgSetEport(int port, int value, int); // 1 not an E-port, 2 only an E-port
+int portCfgLport(int port, int lock, int option, int mode);
+int portCfgGportAudit(int port, int lock);
+int portCfgDelayFlogi(int port, int value);
+
+// 0: negotiated; the level says how far.
+int portCfgSpeedAudit(int port, int speedCode, int level, PortConfigText*);
+int portCfgFillWord(int port, int fillWord, PortConfigText*, int);
+// The mode holds 1 to enable and 2 to disable; the flags say whether of error correction (0x1) or of its
+// negotiation (0x10).
+int portCfgFwdErrCorrectionAudit(int port, int mode, int* out, int flags, int* negotiationOut, int);
+
+// Buffers for the credits of the port, or of the F-ports behind it; -1: as many as now.
+int portCfgBuffersUpdate(int enable, int port, int buffers, PortConfigText*);
+int fportGetFportBuffers(SwitchHandle, int port, int* buffers);
+int portCfgCreditsUpdate(int enable, int port, int credits, PortConfigText*); // of an E-port
+int fportGetEportCredits(SwitchHandle, int port, int* credits);
+
+// Long distances: modes 5 and 6 work from a distance in km.
+int fportDistance(SwitchHandle, int port); // the mode; 0: none
+int fportVcxltLinit(SwitchHandle, int port);
+int fportGetDistance(SwitchHandle, int port, int* distance, int* frameSize);
+int portCfgIsLongDistanceAllowed(int port, PortConfigText*);
+int portCfgIsLongDistanceCapable(int port, int mode, PortConfigText*);
+enum DistanceValue : int32_t { NO_DISTANCE_VALUE = 0, DISTANCE_KM = 1, DISTANCE_CREDITS = 2 };
+int portCfgLongDistanceAudit(int port, int mode, int vcLinkInit, PortConfigText*, int kind, int value, int frameSize);
+
+// Diagnostic ports: the setting, and the service that runs their tests.
+int portCfgDport(int port, int enable, int dwdm, int);
+struct DportRequest {
+    int32_t enable;
+    int32_t ports; // 1
+    uint8_t reserved[22];
+    uint8_t dwdm;
+    int32_t port;
+};
+static_assert(sizeof(DportRequest) == 36);
+struct DportReply {
+    uint8_t reserved[16];
+};
+int dport_enable_disable(const DportRequest*, DportReply*);
+
+} // extern "C"

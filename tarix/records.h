@@ -1,0 +1,250 @@
+// The records that the switch services keep in memory shared with every management process.
+// Providers read them in place; the stand-in's model stores them nowhere else.
+#pragma once
+
+#include <cstdint>
+
+// What a switch tells the others when the fabric is built.
+struct FabricParameters {
+    enum Flag : uint32_t {
+        DOMAIN_ZERO_ALLOWED = 0x10,
+        PORT_ID_FORMAT_1 = 0x400,
+        PORT_ID_FORMAT_2 = 0x800,
+    };
+    int32_t hbaTimeout; // ms, for requests to the management agents of HBAs
+    uint32_t flags;
+};
+
+struct InteropParameters {
+    int32_t mode;
+    int32_t domainOffset;
+    int32_t fabricMode;
+    int32_t defaultZone;
+    int32_t safeZone;
+};
+
+// One logical switch.
+struct SwitchRecord {
+    FabricParameters fabric;
+    InteropParameters interop;
+    int32_t domain;
+    int32_t principalDomain;
+    int32_t portRecords;         // port numbers at or above it have no port record
+    int32_t gePorts;             // GE port numbers at or above it do not exist
+    int32_t userPorts;           // user port numbers lie below it
+    int32_t domainLimit;         // one past the highest domain id
+    int32_t reconfigurationPort; // that caused the last reconfiguration of the fabric
+    int32_t fabricState;         // 5 to 8: principal switch; 10 to 12: domain confirmed
+};
+
+// Alarm and warning limits of a reading of a media module, with the flags of those crossed.
+struct MediaLimits {
+    int32_t highAlarm;
+    int32_t lowAlarm;
+    int32_t highWarning;
+    int32_t lowWarning;
+    uint32_t flags;
+};
+
+// What the port at the other end of the link says of itself (Read Diagnostic Parameters).
+struct PeerRecord {
+    enum Flag : uint32_t { DATA_VALID = 0x9 }; // either bit will do
+
+    uint32_t flags;
+    uint32_t speeds;     // G: 0x8000 1, 0x4000 2, 0x2000 4, 0x1000 10, 0x800 8, 0x400 16, 0x200 32, 0x100 64, 0x20 50
+    uint32_t mediaFlags; // bits 0-3 laser, 4 optical, 6-7 and 15 connector
+    int32_t linkFailures;
+    int32_t lossOfSync;
+    int32_t lossOfSignal;
+    int32_t protocolErrors;
+    int32_t invalidTransmissionWords;
+    int32_t crcErrors;
+    uint32_t phyType;
+    uint8_t nodeWwn[8]; // of the neighbour
+    uint8_t portWwn[8];
+    int32_t fecCorrected;
+    int32_t fecUncorrected;
+    int16_t temperature;  // degrees Celsius
+    uint16_t voltage;     // 0.1 mV
+    int16_t current;      // 2 uA
+    int16_t txPower;      // 0.1 uW
+    int16_t rxPower;      // 0.1 uW
+    uint32_t bbCredit;
+    uint32_t peerBbCredit;
+    uint32_t roundTripTime;
+    char vendor[17];
+    char partNumber[17];
+    char serialNumber[17];
+    char revision[2]; // the first byte may be 0
+    char dateCode[9];
+    MediaLimits voltageLimits;
+    MediaLimits temperatureLimits;
+    MediaLimits currentLimits;
+    MediaLimits txPowerLimits;
+    MediaLimits rxPowerLimits;
+};
+
+struct PortCounters {
+    uint64_t txFrameRate;
+    uint64_t rxFrameRate;
+    uint64_t txPeakFrameRate;
+    uint64_t rxPeakFrameRate;
+    uint64_t rxByteRate;
+    uint64_t txByteRate;
+    uint64_t txPeakByteRate;
+    uint64_t rxPeakByteRate;
+    uint64_t txFrames;
+    uint64_t rxFrames;
+    uint64_t txWords; // of 4 bytes
+    uint64_t rxWords;
+    uint64_t bbCreditZero;
+    uint64_t inputBuffersFull;
+    uint64_t fabricBusyFrames;
+    uint64_t portBusyFrames;
+    uint64_t fabricRejectFrames;
+    uint64_t portRejectFrames;
+    uint64_t rxClass1Frames;
+    uint64_t rxClass2Frames;
+    uint64_t rxClass3Frames;
+    uint64_t class3Discards;
+    uint64_t rxMulticastFrames;
+    uint64_t txMulticastFrames;
+    uint64_t rxLinkResets;
+    uint64_t txLinkResets;
+    uint64_t rxOfflineSequences;
+    uint64_t txOfflineSequences;
+    uint64_t linkFailures;
+    uint64_t crcErrors;
+    uint64_t invalidTransmissionWords;
+    uint64_t protocolErrors;
+    uint64_t lossOfSignal;
+    uint64_t lossOfSync;
+    uint64_t invalidOrderedSets;
+    uint64_t framesTooLong;
+    uint64_t truncatedFrames;
+    uint64_t addressErrors;
+    uint64_t delimiterErrors;
+    uint64_t encodingDisparityErrors;
+    uint64_t tooManyReadies;
+    uint64_t rxCrcErrors;
+    uint64_t badEndsOfFrame;
+    uint64_t encodingErrorsOutsideFrames;
+    uint64_t multicastTimeouts;
+    uint64_t rxLinkControls;
+    uint64_t starvationStops;
+    uint64_t invalidArbitrateLoops;
+    uint64_t type1Misses;
+    uint64_t type2Misses;
+    uint64_t type6Misses;
+    uint64_t hardZoneMisses;
+    uint64_t lunZoneMisses;
+    uint64_t linkLevelInterrupts;
+    uint64_t txDiscards;
+    uint64_t rxDiscards;
+    uint64_t pcsBlockErrors;
+    uint64_t fecUncorrected;
+    uint64_t timedOutFrames;
+    uint64_t framesToProcess;
+    uint64_t transmitterUnavailable;
+    uint64_t txNonOperational;
+    uint64_t rxNonOperational;
+};
+
+// Wrap tests and power-on time of qualified optics, for each of their two variants.
+struct OpticRecord {
+    uint8_t electricalWrap[2];
+    uint8_t opticalWrap[2];
+    uint16_t powerOnTime[2];
+};
+
+// One FC port. It counts as usable when it is VALID and not HIDDEN.
+struct PortRecord {
+    enum Flag : uint32_t {
+        VALID = 0x1,
+        ACTIVE = 0x2, // also: can take part in trunks
+        DISABLED = 0x20,
+        NOT_F_PORT = 0x800000,
+        DEGRADED = 0x2000000,
+        BEACON = 0x80000000,
+    };
+    enum Kind : uint32_t {
+        E_PORT = 0x1,
+        F_PORT = 0x2,
+        G_PORT = 0x4,
+        L_PORT = 0x8,
+        U_PORT = 0x10,
+        SEGMENTED = 0x20,
+        TRUNKED = 0x40,
+        ISL_TRUNK_MASTER = 0x80,
+        EX_PORT = 0x200,
+        F_TRUNK_MEMBER = 0x800,
+        F_TRUNK_MASTER = 0x1000,
+        LOGICAL = 0x2000,
+        AE_PORT = 0x100000,
+        ETHERNET = 0x200000,
+        ENCRYPTION_RESERVED = 0x400000,
+    };
+    enum State : uint8_t { ONLINE = 1, OFFLINE = 2, TESTING = 4, FAULTY = 8 };
+    enum Attribute : uint32_t {
+        HIDDEN = 0x8000, // withdrawn: not to be used
+        ICL = 0x4000,    // link between chassis
+        VE_PORT = 0x2000,
+        EXTENSION = 0x3000, // either bit: a port of the extension service
+    };
+
+    uint32_t flags;
+    uint32_t kind;
+    uint32_t address; // 24-bit FC address
+    uint8_t state;
+    uint32_t disableReason;
+    uint32_t area;
+    uint32_t transitions;
+    uint32_t generation;
+    uint32_t attributes;
+    uint8_t addressByte; // last byte of the address; 19: the next one with these bits set
+    uint8_t sharedAddressByte;
+    uint16_t chipInstance;
+    uint32_t mediaPollTime;
+    uint32_t dportState; // not 0 while the port runs as a D_Port
+    PeerRecord peer;
+    PortCounters counters;
+    uint32_t bbCredit;
+    uint32_t peerBbCredit;
+    int32_t leDomain;
+    uint32_t countersTime; // when the counters were read
+    uint32_t internal;     // mask 0x18: a port inside the switch, which has no buffers of its own
+    uint32_t congestionPrimitives;
+    uint32_t stateChange; // code of the last change
+    uint32_t unknownInterrupts;
+    uint32_t interrupts;
+    OpticRecord optic;
+};
+
+struct GePortRecord {
+    enum Flag : uint32_t { VALID = 0x1 };
+
+    uint32_t flags;
+    uint32_t mediaPollTime;
+};
+
+constexpr int logicalSwitchLimit = 128;
+constexpr int fcPortLimit = 1800;
+constexpr int gePortLimit = 256;
+
+struct ChassisRecords {
+    SwitchRecord switches[logicalSwitchLimit]; // by logical switch
+    PortRecord ports[fcPortLimit];             // by user port
+    GePortRecord gePorts[gePortLimit];
+};
+
+// Which ports belong to a logical switch, and their type in the low seven bits.
+struct PortMap {
+    enum Bit : uint8_t {
+        MEMBER = 0x80,
+        TYPE = 0x7f,
+        F_TRUNK = 6,
+        FCOE = 11,
+    };
+    uint8_t fc[fcPortLimit];
+    uint8_t ge[gePortLimit];
+};

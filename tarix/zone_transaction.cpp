@@ -1,0 +1,111 @@
+#include "tarix/zone_transaction.h"
+
+#include <unistd.h>
+
+#include "tarix/ad.h"
+#include "tarix/call.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr int alreadyOpen = -20;
+constexpr int noTransaction = -21;
+constexpr int notAbortable = -22;
+
+Fabric& fabric()
+{
+    return currentSwitch()->fabric;
+}
+
+int end(Fabric& fabric, bool keep)
+{
+    auto& open = fabric.zoning.transaction;
+    if (!open)
+        return noTransaction;
+    if (keep) {
+        fabric.zoning.defined = std::move(open->objects);
+        fabric.zoning.defaultNoAccess = open->defaultNoAccess.value_or(fabric.zoning.defaultNoAccess);
+        ++fabric.zoning.checksum.back();
+        fabric.definedDomains = std::move(open->domains);
+    }
+    open.reset();
+    return 0;
+}
+
+} // namespace
+
+int tarix::joinTransaction(int session)
+{
+    auto& open = fabric().zoning.transaction;
+    if (open)
+        return open->owner == getpid() && (open->session == 0 || open->session == session) ? 0 : alreadyOpen;
+    const int code = cfgTransBegin();
+    if (code == 0)
+        open->session = session;
+    return code;
+}
+
+int cfgTransBegin()
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    auto& zoning = fabric().zoning;
+    if (zoning.transaction)
+        return alreadyOpen;
+    zoning.transaction = {getpid(), true, zoning.defined, fabric().definedDomains};
+    return 0;
+}
+
+int cfgTransAbort()
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto& open = fabric().zoning.transaction;
+    return open && open->owner != getpid() ? notAbortable : end(fabric(), false);
+}
+
+int cfgTransForceAbort()
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto& open = fabric().zoning.transaction;
+    return open && !open->abortable ? notAbortable : end(fabric(), false);
+}
+
+int cfgTransCommit()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : end(fabric(), true);
+}
+
+int cfgTransShow(int32_t* owner, int32_t* abortable)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto& open = fabric().zoning.transaction;
+    *owner = open ? open->owner : 0;
+    *abortable = open && open->abortable;
+    return 0;
+}
+
+int adSave()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : end(fabric(), true);
+}
+
+int adApply()
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const int code = end(fabric(), true);
+    if (code == 0)
+        fabric().effectiveDomains = fabric().definedDomains;
+    return code;
+}
