@@ -1,0 +1,15 @@
+// Leaf values in JSON documents.
+#pragma once
+
+#include <optional>
+
+#include <jansson.h>
+
+#include <mox/property.h>
+
+namespace mox {
+
+// The value of a leaf. Nothing for one without items, which only a GetInstance request may name.
+std::optional<MOX_Value> jsonValue(const MOX_PropertyDesc& leaf, json_t* value, int32_t opcode);
+
+} // namespace mox

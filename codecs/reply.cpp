@@ -1,0 +1,160 @@
+#include "codecs/reply.h"
+
+#include <new>
+
+#include "core/secrets.h"
+
+namespace mox {
+namespace {
+
+constexpr int32_t errorTextSize = 256;
+
+Objects objectsOf(MOX_InstanceList instances, int32_t& count)
+{
+    int32_t present = 0;
+    while (instances && present != count && instances[present])
+        ++present;
+    count = present;
+    return {instances, static_cast<size_t>(present)};
+}
+
+// Calls visit with the class name and the objects of each association that is shown.
+template <typename Visit>
+void forEachAssociation(MOX_Instance& object, Associations shown, Visit visit)
+{
+    for (auto& association : object.associations) {
+        auto objects = objectsOf(association.instances, association.count);
+        if (shown == Associations::Beside && !objects.empty())
+            objects = objects.subspan(1);
+        if (association.classId.name[0])
+            visit(association.classId.name, objects);
+        if (shown == Associations::First)
+            return;
+    }
+}
+
+void visitError(ReplyForm& form, const mox_obj_err_t& error, const MOX_PropertyDesc* property, int32_t opcode)
+{
+    if (holdsError(error))
+        form.error(error, property, opcode);
+}
+
+void visitProperties(ReplyForm& form, const MOX_Instance& object, bool showsSecrets)
+{
+    for (const auto& property : object.properties) {
+        if (!showsSecrets && isSecret(*property->id))
+            form.property(MOX_Property{property->id});
+        else
+            form.property(*property);
+        if (const auto* error = object.errorOf(property.get()))
+            visitError(form, *error, property->id, MOX_OP_NONE);
+    }
+    for (const auto& newKey : object.newKeys)
+        form.newKey(*newKey.newValue);
+}
+
+MOX_Result firstErrorOf(Objects objects, Associations associations)
+{
+    MOX_Result error{};
+    for (auto* object : objects) {
+        if (MOX_CheckErrors(nullptr, object, MOX_CHECK_PROPERTY_ERRORS, &error.code, error.text, errorTextSize))
+            return error;
+        if (associations == Associations::None)
+            continue;
+        forEachAssociation(*object, associations, [&](const char*, Objects associated) {
+            if (!failed(error))
+                error = firstErrorOf(associated, associations);
+        });
+        if (failed(error))
+            return error;
+    }
+    return error;
+}
+
+} // namespace
+
+Answer::Answer(MOX_Operation& operation, Shown shown) : operation(operation), shown(shown)
+{
+    if (!operation.results)
+        sets.push_back(objectsOf(operation.objects.instances, operation.objects.count));
+    for (auto* set = operation.results; set; set = set->next)
+        sets.push_back(objectsOf(set->instances, set->count));
+    for (const auto set : sets) {
+        objectCount += set.size();
+        for (auto* object : set) {
+            if (shown.associations == Associations::Beside)
+                forEachAssociation(*object, shown.associations,
+                                   [&](const char*, Objects associated) { objectCount += associated.size(); });
+        }
+    }
+}
+
+Shown shownOf(int32_t opcode, bool isReply)
+{
+    switch (opcode) {
+    case MOX_OP_SET:
+    case MOX_OP_CREATE:
+    case MOX_OP_DELETE:
+        return {Associations::None, !isReply};
+    case MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES:
+    case MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS:
+        return {isReply ? Associations::Beside : Associations::All, true};
+    case MOX_OP_CREATE_ASSOCIATED_INSTANCES:
+    case MOX_OP_DELETE_ASSOCIATED_INSTANCES:
+    case MOX_OP_SET_ASSOCIATED_INSTANCE:
+    case MOX_OP_GET_ASSOCIATED_INSTANCE:
+        return {Associations::First, true};
+    default:
+        return {Associations::None, true};
+    }
+}
+
+void walk(Objects objects, Shown shown, ReplyForm& form)
+{
+    const auto associations = shown.associations;
+    for (auto* object : objects) {
+        form.openObject(*object);
+        visitError(form, object->operationError, nullptr, object->operationErrorOpcode);
+        visitError(form, object->objectError, nullptr, MOX_OP_NONE);
+        visitProperties(form, *object, shown.secrets);
+        if (associations == Associations::First || associations == Associations::All) {
+            forEachAssociation(*object, associations, [&](const char* className, Objects associated) {
+                form.openAssociation(className, associated.size());
+                walk(associated, shown, form);
+                form.closeAssociation();
+            });
+        }
+        form.closeObject();
+        if (associations == Associations::Beside) {
+            forEachAssociation(*object, associations,
+                               [&](const char*, Objects associated) { walk(associated, shown, form); });
+        }
+    }
+}
+
+void walk(const Answer& answer, ReplyForm& form)
+{
+    for (const auto set : answer.sets)
+        walk(set, answer.shown, form);
+}
+
+MOX_Result firstError(std::span<const Answer> answers)
+{
+    for (const auto& answer : answers) {
+        for (const auto set : answer.sets) {
+            if (const auto error = firstErrorOf(set, answer.shown.associations); failed(error))
+                return error;
+        }
+    }
+    return success();
+}
+
+void handOut(TextBuffer& document, char** text, int32_t* length)
+{
+    if (document.size() >= INT32_MAX)
+        throw std::bad_alloc();
+    *length = static_cast<int32_t>(document.size()) + 1;
+    *text = document.release();
+}
+
+} // namespace mox

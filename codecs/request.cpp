@@ -1,0 +1,98 @@
+#include "codecs/request.h"
+
+#include <cstring>
+
+#include "codecs/opcodes.h"
+
+namespace mox {
+namespace {
+
+// Frees what an operation holds: its objects and its result sets.
+void freeOperation(MOX_Operation& operation)
+{
+    freeObjects(operation.objects);
+    while (auto* results = operation.results) {
+        operation.results = results->next;
+        freeObjects(*results);
+        free(results);
+    }
+}
+
+void freeSecret(char* text)
+{
+    if (text)
+        explicit_bzero(text, strlen(text));
+    free(text);
+}
+
+} // namespace
+
+int32_t opcodeFromName(const char* name)
+{
+    for (int32_t opcode = 0; name && opcode < MOX_OP_PUT; ++opcode) {
+        if (sameText(opcodeNames[opcode], name))
+            return opcode;
+    }
+    return MOX_OP_NONE;
+}
+
+char* copyOf(std::string_view text)
+{
+    auto* copy = static_cast<char*>(malloc(text.size() + 1));
+    if (!copy)
+        throw std::bad_alloc();
+    memcpy(copy, text.data(), text.size());
+    copy[text.size()] = '\0';
+    return copy;
+}
+
+void RequestObjects::add(InstancePtr instance)
+{
+    constexpr size_t limit = 50000;
+    if (list.size() == limit)
+        fail(MOX_NO_RESOURCES, "cannot allocate enough mem for objects");
+    list.add(std::move(instance));
+}
+
+MOX_ObjArray RequestObjects::release()
+{
+    const int32_t count = size();
+    return {nullptr, count ? list.release() : nullptr, count};
+}
+
+void freeObjects(MOX_ObjArray& objects)
+{
+    freeList(objects.instances);
+    objects.instances = nullptr;
+    objects.count = 0;
+}
+
+void freeAuthInfo(MOX_Request& request)
+{
+    if (request.auth_p && request.ownsAuth) {
+        free(request.auth_p->authType);
+        freeSecret(request.auth_p->authId);
+        free(request.auth_p);
+    }
+    request.auth_p = nullptr;
+    request.ownsAuth = 0;
+}
+
+} // namespace mox
+
+using namespace mox;
+
+void mox_FreeRequest(MOX_Session*, MOX_Request* request)
+{
+    if (!request)
+        return;
+    while (auto* operation = request->operations) {
+        request->operations = operation->next;
+        freeOperation(*operation);
+        free(operation);
+    }
+    freeOperation(request->op);
+    free(request->audit);
+    request->audit = nullptr;
+    freeAuthInfo(*request);
+}

@@ -1,0 +1,52 @@
+// Decoded requests: which operation they ask for, and what they own.
+#pragma once
+
+#include <cstdlib>
+#include <new>
+#include <string_view>
+
+#include "core/instance.h"
+
+namespace mox {
+
+// By the name that documents use, in any case. MOX_OP_NONE for any other name, and for PutInstance,
+// which no request may ask for.
+int32_t opcodeFromName(const char* name);
+
+constexpr bool isRead(int32_t opcode)
+{
+    return opcode == MOX_OP_GET || opcode == MOX_OP_GET_ASSOCIATED_INSTANCE ||
+           (opcode >= MOX_OP_ENUMERATE_INSTANCES && opcode <= MOX_OP_ENUMERATE_SELECTED_INSTANCES);
+}
+
+// A text, and a zeroed record, from malloc: what a request holds.
+char* copyOf(std::string_view);
+
+template <typename Record>
+Record* newRecord()
+{
+    auto* record = static_cast<Record*>(calloc(1, sizeof(Record)));
+    if (!record)
+        throw std::bad_alloc();
+    return record;
+}
+
+// The objects of a request while they are read.
+class RequestObjects {
+public:
+    // Refuses more than any request needs: an object takes far more room than its text in a document.
+    void add(InstancePtr);
+    int32_t size() const { return static_cast<int32_t>(list.size()); }
+    MOX_ObjArray release();
+
+private:
+    InstanceList list;
+};
+
+// Frees the objects and their array, and empties the record.
+void freeObjects(MOX_ObjArray&);
+
+// Frees what the request's Authentication element left behind.
+void freeAuthInfo(MOX_Request&);
+
+} // namespace mox

@@ -1,0 +1,129 @@
+// The outer parts of XML documents, read by those who only pass them on.
+#include <algorithm>
+#include <cstring>
+
+#include "codecs/request.h"
+#include "codecs/xml_request.h"
+#include "core/instance.h"
+
+namespace mox {
+namespace {
+
+int32_t requestType(const char* text)
+{
+    if (!text)
+        return MOX_REQUEST_SYNC;
+    if (sameText(text, "async"))
+        return MOX_REQUEST_ASYNC;
+    return sameText(text, "txn") ? MOX_REQUEST_TXN : 0;
+}
+
+uint32_t idAttribute(const xmlNode* element, const char* name)
+{
+    const char* text = attribute(element, name);
+    return text ? static_cast<uint32_t>(std::clamp<long long>(strtoll(text, nullptr, 10), 0, UINT32_MAX)) : 0;
+}
+
+void copyAttribute(const xmlNode* element, const char* name, char*& out)
+{
+    const char* text = element ? attribute(element, name) : nullptr;
+    if (text && !(out = strdup(text)))
+        fail(MOX_FAILED, "Insufficient resources on switch.");
+}
+
+int32_t opcodeAttribute(const xmlNode* element)
+{
+    const char* name = attribute(element, "opcode");
+    return name ? opcodeFromName(name) : 0;
+}
+
+void copyAudit(const xmlNode* element, const char* name, char (&out)[64])
+{
+    const char* text = attribute(element, name);
+    copyText(out, text ? text : "");
+}
+
+void readRoute(xmlNode* root, MOX_RequestAttributes& route)
+{
+    route.type = requestType(attribute(root, "type"));
+    route.txnId = idAttribute(root, "txnId");
+    route.asyncId = idAttribute(root, "asyncId");
+    route.asyncPartialResp = numberAttribute(root, "asyncPartialResp");
+    route.opcode = opcodeAttribute(root);
+    copyAttribute(root, "responseUrl", route.responseUrl);
+    copyAttribute(root, "opname", route.opname);
+    copyAttribute(findNamed(xmlFirstElementChild(root), "Class"), "name", route.className);
+}
+
+} // namespace
+
+int32_t replyMarkerOf(const xmlNode* root)
+{
+    if (isNamed(root, "Request"))
+        return 0;
+    return isNamed(root, "Response") ? 1 : -1;
+}
+
+void readAudit(MOX_Request& request, const xmlNode* element)
+{
+    if (!request.audit)
+        request.audit = newRecord<MOX_AuditData>();
+    auto& audit = *request.audit;
+    copyAudit(element, "SwitchUser", audit.SwitchUser);
+    copyAudit(element, "ClientIPAddress", audit.ClientIPAddress);
+    copyAudit(element, "appName", audit.appName);
+    copyAudit(element, "appUser", audit.appUser);
+    copyAudit(element, "appHost", audit.appHost);
+}
+
+} // namespace mox
+
+using namespace mox;
+
+MOX_Result mox_getRequestAttributes(MOX_Session*, const char* document, MOX_RequestAttributes* attributes)
+{
+    if (!document || !attributes)
+        return failure(MOX_INVALID_PARAMETER, "Input parameter is NULL.");
+    *attributes = {};
+    return guarded([&] {
+        const XmlDocument xml(document, strlen(document), XmlExtent::UpToObjects);
+        if (replyMarkerOf(xml.root()) == 0)
+            readRoute(xml.root(), *attributes);
+        return success();
+    });
+}
+
+MOX_Result mox_getResponseAttributes(MOX_Session*, const char* document, MOX_ResponseAttributes* attributes)
+{
+    if (!document || !attributes)
+        return failure(MOX_INVALID_PARAMETER, "Input parameter is NULL.");
+    *attributes = {};
+    return guarded([&] {
+        const XmlDocument xml(document, strlen(document));
+        const auto* root = xml.root();
+        if (replyMarkerOf(root) == 1) {
+            *attributes = {numberAttribute(root, "hasError"), opcodeAttribute(root), numberAttribute(root, "ad"),
+                           numberAttribute(root, "objectCount")};
+        }
+        return success();
+    });
+}
+
+MOX_Result MOX_ParseAuditFromReq(MOX_Session*, const char* document, int32_t length, const uint8_t*,
+                                 MOX_Request* request)
+{
+    if (!document || !request)
+        return failure(MOX_INVALID_PARAMETER, "Input parameter is NULL.");
+    return guarded([&] {
+        request->replyMarker = -1;
+        const XmlDocument xml(document, length);
+        request->replyMarker = replyMarkerOf(xml.root());
+        if (request->replyMarker >= 0) {
+            for (auto* child = xmlFirstElementChild(xml.root()); child; child = xmlNextElementSibling(child)) {
+                if (isNamed(child, "Audit"))
+                    readAudit(*request, child);
+            }
+        }
+        return success();
+    });
+}

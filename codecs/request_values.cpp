@@ -1,0 +1,188 @@
+#include "codecs/request_values.h"
+
+#include <charconv>
+#include <cstring>
+#include <limits>
+#include <new>
+
+#include "codecs/request.h"
+#include "platform/base64.h"
+#include "platform/values.h"
+
+namespace mox {
+namespace {
+
+template <typename T>
+void allocate(T*& items, size_t count, size_t size)
+{
+    items = static_cast<T*>(calloc(count, size));
+    if (!items)
+        throw std::bad_alloc();
+}
+
+// White space and a sign, which std::from_chars does not know.
+const char* skipToDigits(const char* text, bool& negative)
+{
+    text += strspn(text, " \t\n\v\f\r");
+    negative = *text == '-';
+    return *text == '-' || *text == '+' ? text + 1 : text;
+}
+
+struct Number {
+    bool negative = false;
+    uint64_t magnitude = 0;
+    bool isWhole = false; // the text is this number and nothing else
+    bool overflows = false;
+};
+
+Number numberFrom(const char* text)
+{
+    Number number;
+    const char* digits = skipToDigits(text, number.negative);
+    const auto [end, error] = std::from_chars(digits, digits + strlen(digits), number.magnitude);
+    number.isWhole = end != digits && *end == '\0';
+    number.overflows = error == std::errc::result_out_of_range;
+    if (number.overflows)
+        number.magnitude = std::numeric_limits<uint64_t>::max();
+    return number;
+}
+
+float realFrom(const char* text)
+{
+    bool negative = false;
+    const char* digits = skipToDigits(text, negative);
+    float real = 0;
+    std::from_chars(digits, digits + strlen(digits), real);
+    return negative ? -real : real;
+}
+
+} // namespace
+
+ValueBuilder::ValueBuilder(mox_ptype code, size_t items) : type(propertyType(code)), owner(code)
+{
+    if (!type.isArray || items == 0)
+        return;
+    if (type.kind == ValueKind::Text)
+        allocate(owner.value.strings.items, items, sizeof(char*));
+    else if (type.kind == ValueKind::ValueMap)
+        allocate(owner.value.valueMaps.items, items, sizeof(MOX_ValueMapEntry));
+    else
+        allocate(owner.value.numbers.items, items, type.size);
+}
+
+void ValueBuilder::addInteger(uint64_t bits)
+{
+    if (!type.isArray)
+        return writeInteger(type, &owner.value, bits);
+    auto& numbers = owner.value.numbers;
+    writeInteger(type, static_cast<char*>(numbers.items) + type.size * numbers.count++, bits);
+}
+
+void ValueBuilder::addReal(float real)
+{
+    owner.value.real32 = real;
+}
+
+void ValueBuilder::addText(std::string_view text)
+{
+    if (!type.isArray) {
+        owner.value.string = copyOf(text);
+        return;
+    }
+    auto& strings = owner.value.strings;
+    strings.items[strings.count] = copyOf(text);
+    ++strings.count;
+}
+
+void ValueBuilder::addEntry(const char* mapId, std::string_view text, int32_t textType)
+{
+    auto& maps = owner.value.valueMaps;
+    auto& entry = type.isArray ? maps.items[maps.count++] : owner.value.valueMap;
+    entry.type = textType;
+    entry.mapId = mapId ? copyOf(mapId) : nullptr;
+    entry.value = copyOf(text);
+}
+
+void addText(ValueBuilder& value, const MOX_PropertyDesc& descriptor, const char* text, const char* mapId)
+{
+    if (!text)
+        text = "";
+    switch (propertyType(descriptor.type).kind) {
+    case ValueKind::Boolean:
+        if (descriptor.type == mox_ptype_boolean_v2)
+            return value.addInteger(mox_parse_booleanv2(text) == 1);
+        [[fallthrough]];
+    case ValueKind::Integer:
+    case ValueKind::Time: {
+        const auto number = numberFrom(text);
+        return value.addInteger(number.negative ? -number.magnitude : number.magnitude);
+    }
+    case ValueKind::Real:
+        return value.addReal(realFrom(text));
+    case ValueKind::Text:
+        return value.addText(text);
+    case ValueKind::ValueMap:
+        return value.addEntry(mapId, text, mox_ptype_invalid);
+    default:
+        return;
+    }
+}
+
+const char* decoded(const MOX_PropertyDesc& descriptor, const char* text, int32_t opcode, std::string& buffer)
+{
+    if (descriptor.encoding != MOX_BASE64_ENCODING || !text || !*text)
+        return text;
+    auto bytes = base64Decode(text);
+    if (!bytes && propertyType(descriptor.type).isArray)
+        fail(MOX_NO_RESOURCES, "cannot create property");
+    if (!bytes && !isRead(opcode))
+        fail(MOX_INVALID_PARAMETER, "Invalid input data");
+    buffer = bytes ? std::move(*bytes) : std::string();
+    return buffer.c_str();
+}
+
+bool isChecked(const MOX_PropertyDesc& descriptor, int32_t opcode)
+{
+    switch (opcode) {
+    case MOX_OP_GET:
+        return descriptor.isKey;
+    case MOX_OP_ENUMERATE_INSTANCES:
+    case MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES:
+    case MOX_OP_ENUMERATE_SELECTED_INSTANCES:
+        return false;
+    default:
+        return true;
+    }
+}
+
+bool isAcceptable(const PropertyType& type, const char* text)
+{
+    if (!text)
+        text = "";
+    if (type.type == mox_ptype_boolean)
+        return strcmp(text, "0") == 0 || strcmp(text, "1") == 0;
+    if (type.type == mox_ptype_boolean_v2)
+        return mox_parse_booleanv2(text) >= 0;
+    if (type.kind != ValueKind::Integer || type.isArray)
+        return true;
+    const auto number = numberFrom(text);
+    if (!number.isWhole || number.overflows)
+        return false;
+    if (type.size == 8)
+        return true;
+    constexpr auto largest = std::numeric_limits<uint32_t>::max();
+    if (number.magnitude > largest || (type.type == mox_ptype_uint32 && number.magnitude == largest))
+        return false;
+    const auto magnitude = static_cast<int64_t>(number.magnitude);
+    return fits(type, number.negative ? -magnitude : magnitude);
+}
+
+bool fits(const PropertyType& type, int64_t number)
+{
+    if (type.size == 8)
+        return true;
+    const int64_t values = int64_t{1} << (8 * type.size);
+    return number < values && number >= (type.isSigned ? -values / 2 : 0);
+}
+
+} // namespace mox

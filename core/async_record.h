@@ -1,0 +1,18 @@
+// New records of async requests and transactions, and how they describe their caller.
+#pragma once
+
+#include <mox/async.h>
+
+namespace mox {
+
+// A record that asks about a request; everything else is zero.
+MOX_AsyncRecord recordOf(MOX_RequestType, int32_t id);
+
+// Who sends the request, from where, with which rights, and where it runs. Without a caller's record
+// the rights are those of the document.
+void describeCaller(MOX_AsyncRecord&, const MOX_Session&, const uint8_t* targetWwn, const MOX_AuthInfo* caller);
+
+// Copies the calling thread's environment.
+void mox_copyGeps(MOX_Environment&);
+
+} // namespace mox

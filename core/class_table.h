@@ -1,0 +1,52 @@
+// The live class table, with an index of the names of each class's properties.
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include <mox/class.h>
+
+namespace mox {
+
+// Property and class names compare without regard to case; only their first characters count.
+constexpr size_t propertyNameLength = 106;
+constexpr size_t classNameLength = 41;
+
+bool sameText(std::string_view, std::string_view);
+
+struct NameHash {
+    size_t operator()(std::string_view) const;
+};
+struct SameName {
+    bool operator()(std::string_view a, std::string_view b) const { return sameText(a, b); }
+};
+// Names to places. The texts belong to whoever fills the map.
+using NameMap = std::unordered_map<std::string_view, int32_t, NameHash, SameName>;
+
+inline std::string_view propertyKey(const char* name)
+{
+    return std::string_view(name).substr(0, propertyNameLength);
+}
+
+// What is looked up in a class all the time.
+struct ClassIndex {
+    explicit ClassIndex(const MOX_ClassEntry&);
+
+    const MOX_ClassEntry& entry;
+    NameMap byName;     // property name -> place in the property table
+    NameMap byRestName; // REST name -> place in the property table
+
+    const MOX_Property* property(std::string_view name) const;
+    const MOX_Property* restProperty(std::string_view restName) const;
+};
+
+// NULL when the live table has no such class.
+const ClassIndex* classByName(std::string_view name);
+const ClassIndex* classByRestName(std::string_view restName);
+
+// Builds the live table: the built-in classes and those of the plug-in modules. Once a process.
+void buildClassTable();
+
+} // namespace mox

@@ -1,0 +1,31 @@
+// Runs decoded operations under the caller's rights, the right logical switch and the global lock.
+// The function that does it, mox_ExecuteOpCode, is declared in mox/request.h.
+#pragma once
+
+#include <shared_mutex>
+
+#include <mox/request.h>
+
+namespace mox {
+
+// Held around every provider call of a request: shared by reads, alone by changes. Handlers and
+// providers never take it. Calls of the MOX_* functions outside of requests go without.
+extern std::shared_mutex grw_lock;
+
+// "Authorization Error", as an object carries it and as a request is refused by it.
+extern const mox_obj_err_t authorizationError;
+MOX_Result notAuthorized();
+
+// 0 when the caller may run the operation on the object in the fabric. The method is that of an
+// Extrinsic operation, else NULL.
+int32_t authorize_object_op(const MOX_Session&, const MOX_AuthInfo*, int32_t opcode, const MOX_Instance*,
+                            int32_t fabricId, int32_t restFormat, const char* method);
+
+// Whether the caller may run everything that the decoded request asks for: for requests that run
+// elsewhere, where nobody knows the caller any more.
+bool mayRun(const MOX_Session&, const MOX_Request&, const uint8_t* targetWwn);
+
+// Passes the name of the application that sent the request on to the platform.
+int32_t mox_setGepsFromAudit(const MOX_AuditData*);
+
+} // namespace mox

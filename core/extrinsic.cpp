@@ -1,0 +1,149 @@
+#include "core/extrinsic.h"
+
+#include <strings.h>
+
+#include <new>
+
+namespace mox {
+namespace {
+
+struct ExtrinsicMethod {
+    const char* name; // as clients write it, in any case
+    MOX_ExtrinsicHandler* handler; // nullptr: not offered yet
+};
+
+constexpr size_t methodNameLength = 41;
+
+constexpr ExtrinsicMethod methods[] = {
+    {"SupportSave", nullptr},
+    {"FCPing", nullptr},
+    {"ConfigUpload", nullptr},
+    {"ConfigDownload", nullptr},
+    {"PathInfo", nullptr},
+    {"Gpl2", nullptr},
+    {"Gapnl2", nullptr},
+    {"FirmwareDownload", nullptr},
+    {"SwapBlade", nullptr},
+    {"DashboardParams", nullptr},
+    {"trafficoptimizerparameters", nullptr},
+    {"PortDiag", nullptr},
+    {"DeviceManagement", nullptr},
+    {"FactoryReset", nullptr},
+    {"PortOperation", nullptr},
+    {"RestartOperation", nullptr},
+    {"DateOperation", nullptr},
+    {"PcieHealth", nullptr},
+    {"VelQuist", nullptr},
+    {"VelQuistInventory", nullptr},
+    {"CLICommand", nullptr},
+    {"ExtnCfgParams", nullptr},
+    {"ExtnTnlCfgParams", nullptr},
+    {"AbortOperation", nullptr},
+    {"LLDPOperations", nullptr},
+    {"FabricOperation", nullptr},
+    {"UsbOperation", nullptr},
+    {"ZoneOperation", nullptr},
+    {"ResetSecurityStatistics", nullptr},
+    {"SecurityOperation", nullptr},
+    {"MgmtEthifParams", nullptr},
+    {"FabricWidePolicyDistribute", nullptr},
+    {"securityAuthSecretOperation", nullptr},
+    {"ChassisDistribute", nullptr},
+    {"Distribute", nullptr},
+    {"AuthConfig", nullptr},
+    {"PortchannelOperations", nullptr},
+    {"TimeServerOperation", nullptr},
+    {"securityrbacRoleConfigOperation", nullptr},
+    {"SecurityCertificateOperation", nullptr},
+    {"securityIpfilterOperation", nullptr},
+    {"slotconfig", nullptr},
+    {"PortDecommission", nullptr},
+    {"DeviceLoginRebalance", nullptr},
+    {"SddQuarantine", nullptr},
+    {"RestartOp", nullptr},
+    {"PELKPolicyRestore", nullptr},
+    {"PELKRuleRestore", nullptr},
+    {"PortDiagOperation", nullptr},
+};
+
+MOX_ExtrinsicHandler* handlerOf(const char* name)
+{
+    for (const auto& method : methods) {
+        if (strncasecmp(name, method.name, methodNameLength) == 0)
+            return method.handler;
+    }
+    return nullptr;
+}
+
+} // namespace
+
+MOX_Result mox_ExecuteExtrinsicOp(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation& operation)
+{
+    auto* handler = handlerOf(operation.opname);
+    if (!handler)
+        return failure(MOX_NOT_SUPPORTED, "The Extrinsic opname not supported");
+    return guarded([&] { return handler(session, targetWwn, &operation); });
+}
+
+void addResults(MOX_Operation& operation, MOX_ObjArray* results)
+{
+    auto** end = &operation.results;
+    while (*end)
+        end = &(*end)->next;
+    *end = results;
+}
+
+void addResults(MOX_Operation& operation, MOX_InstanceList objects)
+{
+    auto* results = static_cast<MOX_ObjArray*>(calloc(1, sizeof(MOX_ObjArray)));
+    if (!results) {
+        freeList(objects);
+        throw std::bad_alloc();
+    }
+    results->instances = objects;
+    results->count = -1;
+    addResults(operation, results);
+}
+
+void addResult(MOX_Operation& operation, InstancePtr object)
+{
+    InstanceList objects;
+    objects.add(std::move(object));
+    addResults(operation, objects.release());
+}
+
+MethodInput methodInput(MOX_Session* session, MOX_Operation* operation, std::string_view className)
+{
+    if (!session || !operation)
+        return {failure(MOX_INVALID_PARAMETER)};
+    const auto& objects = operation->objects;
+    auto* object = objects.instances ? objects.instances[0] : nullptr;
+    if (objects.count > 1)
+        return {failure(MOX_INVALID_PARAMETER, "Invalid number of objects")};
+    if (!object)
+        return {failure(MOX_INVALID_PARAMETER, "Null object passed")};
+    if (!std::string_view(object->classId.name).starts_with(className)) {
+        static const mox_obj_err_t foreignClass = libraryError(MOX_INVALID_CLASS, "Invalid class name");
+        MOX_AddError(session, object, MOX_OP_EXTRINSIC, nullptr, &foreignClass);
+        return {success()};
+    }
+    return {success(), object};
+}
+
+} // namespace mox
+
+int32_t mox_CreateObjArryInstance(MOX_ObjArray** out, int32_t count)
+{
+    if (!out || count < 0)
+        return -1;
+    auto* results = static_cast<MOX_ObjArray*>(calloc(1, sizeof(MOX_ObjArray)));
+    auto* instances = static_cast<MOX_InstanceList>(calloc(size_t(count) + 1, sizeof(MOX_Instance*)));
+    if (!results || !instances) {
+        free(results);
+        free(instances);
+        return -1;
+    }
+    results->instances = instances;
+    *out = results;
+    return 0;
+}

@@ -1,0 +1,42 @@
+// What the library keeps for each logical switch: the system-module handle, and which files of the
+// response cache this process has written.
+#pragma once
+
+#include <cstdint>
+#include <mutex>
+#include <string>
+#include <vector>
+
+#include <mox/operation.h>
+
+struct SystemModule;
+
+namespace mox {
+
+constexpr int maxLogicalSwitches = 128;
+constexpr char cacheFolder[] = "/tmp/mox_cache/";
+
+struct CacheFile {
+    std::string path;
+    uint32_t size;
+};
+
+struct MOX_PartitionSlot {
+    SystemModule* sysmodHandle = nullptr; // open from MOX_Initialize to MOX_Cleanup
+    std::vector<CacheFile> cacheFiles;
+    bool cacheReady = false;              // mox_initCache has prepared it
+    std::mutex cacheMutex;                // guards the two
+
+    uint64_t cachedBytes() const;
+};
+
+// By number of the logical switch.
+extern MOX_PartitionSlot libraryPartitionVariables[maxLogicalSwitches];
+
+// The slot of the calling thread's logical switch.
+MOX_PartitionSlot& currentPartition();
+
+// Removes the cache files that this process has written for the current logical switch. Always 0.
+int32_t mox_cleanupCache();
+
+} // namespace mox

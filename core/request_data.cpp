@@ -1,0 +1,69 @@
+// Data of the calling thread's request: named values, and clean-up calls for its end.
+#include <cstring>
+#include <new>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include <mox/operation.h>
+
+namespace {
+
+struct NamedValue {
+    std::string name;
+    void* value;
+    void (*cleanUp)(void*);
+};
+
+struct CleanUp {
+    void (*function)(void*);
+    void* argument;
+};
+
+thread_local std::vector<NamedValue> namedValues;
+thread_local std::vector<CleanUp> cleanUps;
+
+} // namespace
+
+int32_t mox_addNVData(const char* name, void* value, void (*cleanUp)(void*))
+try {
+    if (!name)
+        return -1;
+    namedValues.push_back({name, value, cleanUp});
+    return 0;
+} catch (const std::bad_alloc&) {
+    return -1;
+}
+
+// The first whose name the given one begins with.
+void* mox_getNVData(const char* name)
+{
+    if (!name)
+        return nullptr;
+    for (const auto& entry : namedValues) {
+        if (strncmp(entry.name.c_str(), name, entry.name.size()) == 0)
+            return entry.value;
+    }
+    return nullptr;
+}
+
+int32_t mox_addOperationCleanup(void (*function)(void*), void* argument)
+try {
+    if (!function)
+        return -1;
+    cleanUps.push_back({function, argument});
+    return 0;
+} catch (const std::bad_alloc&) {
+    return -1;
+}
+
+int32_t mox_doOperationCleanup(void)
+{
+    for (const auto& cleanUp : std::exchange(cleanUps, {}))
+        cleanUp.function(cleanUp.argument);
+    for (const auto& entry : std::exchange(namedValues, {})) {
+        if (entry.cleanUp)
+            entry.cleanUp(entry.value);
+    }
+    return 0;
+}

@@ -1,0 +1,76 @@
+// Shared memory that goes with a message between this library and its daemon.
+#pragma once
+
+#include <cstdint>
+#include <utility>
+
+#include <sys/ipc.h>
+#include <sys/shm.h>
+
+namespace mox {
+
+// A segment that is attached here, and removed with its owner. Only its user and group can open it:
+// documents hold credentials.
+class SharedSegment {
+public:
+    // A new one, zeroed.
+    explicit SharedSegment(size_t size) : segment(shmget(IPC_PRIVATE, size, IPC_CREAT | IPC_EXCL | 0660))
+    {
+        attach();
+    }
+    // One that the other side has made and left to us.
+    static SharedSegment adopt(int32_t id)
+    {
+        SharedSegment other;
+        other.segment = id;
+        other.attach();
+        return other;
+    }
+    SharedSegment(SharedSegment&& other) noexcept
+        : segment(std::exchange(other.segment, -1)),
+          bytes(std::exchange(other.bytes, nullptr)),
+          length(std::exchange(other.length, 0))
+    {
+    }
+    SharedSegment& operator=(SharedSegment&&) = delete;
+    ~SharedSegment()
+    {
+        const int32_t id = release();
+        if (id >= 0)
+            shmctl(id, IPC_RMID, nullptr);
+    }
+
+    bool exists() const { return segment >= 0; }
+    int32_t id() const { return segment; }
+    char* data() const { return bytes; } // NULL when it could not be attached
+    size_t size() const { return length; }
+
+    // Leaves the segment to the other side.
+    int32_t release()
+    {
+        if (bytes)
+            shmdt(std::exchange(bytes, nullptr));
+        return std::exchange(segment, -1);
+    }
+
+private:
+    SharedSegment() = default;
+
+    void attach()
+    {
+        shmid_ds status{};
+        if (segment < 0 || shmctl(segment, IPC_STAT, &status) != 0)
+            return;
+        void* address = shmat(segment, nullptr, 0);
+        if (address == reinterpret_cast<void*>(-1))
+            return;
+        bytes = static_cast<char*>(address);
+        length = status.shm_segsz;
+    }
+
+    int32_t segment = -1;
+    char* bytes = nullptr;
+    size_t length = 0;
+};
+
+} // namespace mox

@@ -1,0 +1,21 @@
+// Enumerations that are too large for memory: their rows go one by one into a response file, which
+// the front end collects with get_file_response. Providers write them through RowWriter
+// (core/provider.h); the functions behind it are declared in mox/request.h.
+#pragma once
+
+#include <ctime>
+#include <string>
+
+#include <mox/session.h>
+
+namespace mox {
+
+inline bool mox_is_json_req(uint32_t sessionFlags)
+{
+    return sessionFlags & MOX_SESSION_JSON;
+}
+
+// The local time, "2024-05-01T13:00:00+02:00"; empty when it cannot be written.
+std::string mox_TimeToRFC3339(time_t);
+
+} // namespace mox

@@ -1,0 +1,87 @@
+// A text that grows in one piece of memory from malloc and is handed out as it is: large documents
+// are not copied.
+#pragma once
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <new>
+#include <string_view>
+#include <utility>
+
+namespace mox {
+
+class TextBuffer {
+public:
+    TextBuffer() = default;
+    explicit TextBuffer(std::string_view text) { append(text); }
+    ~TextBuffer() { free(data); }
+    TextBuffer(const TextBuffer&) = delete;
+    TextBuffer& operator=(const TextBuffer&) = delete;
+
+    size_t size() const { return length; }
+    std::string_view view() const { return {data, length}; }
+
+    TextBuffer& append(std::string_view text)
+    {
+        if (!text.empty())
+            memcpy(extend(text.size()), text.data(), text.size());
+        return *this;
+    }
+    TextBuffer& append(size_t count, char c)
+    {
+        memset(extend(count), c, count);
+        return *this;
+    }
+    TextBuffer& operator+=(std::string_view text) { return append(text); }
+    TextBuffer& operator+=(char c)
+    {
+        *extend(1) = c;
+        return *this;
+    }
+
+    // Appends a part of the text itself.
+    TextBuffer& repeat(size_t start, size_t count)
+    {
+        char* end = extend(count);
+        memcpy(end, data + start, count);
+        return *this;
+    }
+
+    void cutTo(size_t size) { length = size; }
+
+    // The text with its NUL, for free().
+    char* release()
+    {
+        *extend(1) = '\0';
+        length = 0;
+        capacity = 0;
+        return std::exchange(data, nullptr);
+    }
+
+private:
+    char* extend(size_t count)
+    {
+        if (capacity - length < count)
+            grow(length + count);
+        char* end = data + length;
+        length += count;
+        return end;
+    }
+
+    void grow(size_t needed)
+    {
+        const size_t larger = std::max(needed, 2 * capacity + 512);
+        auto* moved = static_cast<char*>(realloc(data, larger));
+        if (!moved)
+            throw std::bad_alloc();
+        data = moved;
+        capacity = larger;
+    }
+
+    char* data = nullptr;
+    size_t length = 0;
+    size_t capacity = 0;
+};
+
+} // namespace mox

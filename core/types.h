@@ -1,0 +1,41 @@
+// The property types: how documents name them, how wide their values are.
+#pragma once
+
+#include <optional>
+#include <string_view>
+
+#include <mox/property.h>
+
+namespace mox {
+
+enum class ValueKind : uint8_t { None, Integer, Boolean, Real, Text, Time, ValueMap, Objects, NestedList };
+
+struct PropertyType {
+    mox_ptype type;
+    std::string_view wireName;       // the "type" attribute of XML documents
+    std::string_view enumeratorName; // as debugging output has it; empty: not known there
+    ValueKind kind;                  // of the value, or of an array's elements
+    uint8_t size;                    // bytes of an integer, or of an array's elements
+    bool isSigned;
+    bool isArray; // a list of values: no object arrays, no nested lists
+};
+
+// The type's row; the row of mox_ptype_invalid for a code that is none.
+const PropertyType& propertyType(int32_t type);
+
+// The type whose wire name is the first that begins with the text, in any case;
+// mox_ptype_none when there is none.
+mox_ptype typeFromWireName(std::string_view text);
+
+std::string_view encodingName(MOX_Encoding);
+
+// An integer value or array element in its type's width.
+struct Integer {
+    uint64_t bits; // sign-extended when the type is signed
+    bool isSigned;
+};
+
+Integer readInteger(const PropertyType&, const void* value);
+void writeInteger(const PropertyType&, void* value, uint64_t bits);
+
+} // namespace mox

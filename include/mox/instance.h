@@ -1,0 +1,65 @@
+// Objects: allocate, fill, read, copy and free them, and attach errors.
+#pragma once
+
+#include <mox/class.h>
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+// One object of one class. Its inside belongs to the library.
+struct MOX_Instance;
+
+// Without a target, or for another switch, the instance takes any property; for this switch
+// only those of its class.
+MOX_Result MOX_AllocInstance(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId*, MOX_Instance** out);
+MOX_Result MOX_FreeInstance(MOX_Session*, MOX_Instance*);
+// Frees the first count instances and the array; a count below 1 frees nothing.
+MOX_Result MOX_FreeInstances(MOX_Session*, MOX_InstanceList, int32_t count);
+MOX_Result MOX_FreeObjectContents(MOX_Session*, MOX_Instance*);
+MOX_Result MOX_FreeProperties(MOX_Session*, MOX_Instance*);
+MOX_Result MOX_CloneObject(MOX_Session*, MOX_Instance** out, const MOX_Instance* source);
+
+// Takes the value over, also when it fails.
+MOX_Result MOX_AddProperty(MOX_Session*, MOX_Instance*, const MOX_Property*);
+MOX_Result MOX_AddAllProperties(MOX_Session*, MOX_Instance*);
+MOX_Result MOX_GetProperty(MOX_Session*, const MOX_Instance*, const MOX_PropertyDesc*, MOX_Property** out);
+// Walks the properties: start with NULL, ends with NULL.
+MOX_Result MOX_GetNextProperty(MOX_Session*, const MOX_Instance*, MOX_Property** cursor);
+// The new value that a Rename request gives to a key.
+MOX_Result MOX_GetNewKeyProperty(MOX_Session*, const MOX_Instance*, const MOX_PropertyDesc* key, MOX_Property** out);
+
+const char* mox_getClassName(const MOX_Instance*);
+int32_t mox_getNumberOfProperties(const MOX_Instance*);
+int32_t mox_getNumberOfKeyProperties(const MOX_Instance*);
+int32_t mox_getNumberOfNonKeyProperties(const MOX_Instance*);
+int32_t isKeyProperty(const MOX_Property*);
+int32_t mox_isArrayType(int32_t type);
+void mox_propertyTypeToString(const MOX_Property*, char* text, int32_t size);
+void mox_printObject(MOX_Session*, const MOX_Instance*);
+
+// With a descriptor the record belongs to that property; else with an opcode to that operation
+// on the object; with MOX_OP_NONE to the object itself.
+MOX_Result MOX_AddError(MOX_Session*, MOX_Instance*, int32_t opcode, const MOX_PropertyDesc*, const mox_obj_err_t*);
+MOX_Result MOX_AddPropertyError(MOX_Instance*, MOX_Property*, const mox_obj_err_t*);
+MOX_Result MOX_GetPropertyError(MOX_Session*, const MOX_Instance*, const MOX_PropertyDesc*, mox_obj_err_t* out);
+MOX_Result MOX_GetNextPropertyError(MOX_Session*, const MOX_Instance*, MOX_Property** cursor, mox_obj_err_t* out);
+// The operation's error with an opcode to fill, the object's error without.
+MOX_Result MOX_GetObjError(MOX_Session*, const MOX_Instance*, int32_t* opcode, mox_obj_err_t* out);
+
+enum MOX_CheckFlag : int32_t {
+    MOX_CHECK_PROPERTY_ERRORS = 1,
+    MOX_CHECK_PROPERTY_WARNINGS = 2,
+};
+
+// 0 without errors; 1 for the result, 2 the object, 3 the operation, 4 a property.
+int32_t MOX_CheckErrors(const MOX_Result*, const MOX_Instance*, int32_t flags, int32_t* code, char* text,
+                        int32_t textLength);
+void moxErrorToStr(const MOX_Result*, char* text, int32_t size);
+
+// The camel-case names of REST documents and the kebab-case names of the metadata. Both copy the
+// name unchanged unless ccaseKey holds a pointer to a non-zero int32 for the calling thread.
+int32_t mox_getCamelCase(const char* name, char out[106]);
+int32_t mox_getKebabCase(const char* name, char out[106]);
+
+} // extern "C"
+#pragma GCC visibility pop

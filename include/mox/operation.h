@@ -1,0 +1,80 @@
+// Start-up, and the operations on objects. A target WWN that is not this switch's sends the
+// operation to that switch.
+#pragma once
+
+#include <pthread.h>
+
+#include <mox/instance.h>
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+// Interface version: major, then minor. NULL means 1.3, the newest.
+MOX_Result MOX_Initialize(const char* appName, MOX_Session*, const int32_t version[2], uint8_t wwnOut[8]);
+MOX_Result MOX_Cleanup(void);
+// Prepares the cache of responses of the current logical switch; a process that wants it calls this
+// once for each. 0, or -1 when the cache's folder cannot be used.
+int32_t mox_initCache(void);
+
+// 0 or a pointer to an int32 for each thread: non-zero converts REST names to and from camel case.
+extern pthread_key_t ccaseKey;
+// Non-zero sends debug output to standard output.
+extern int32_t debugUCLI;
+
+MOX_Result MOX_GetInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
+MOX_Result MOX_SetInstance(MOX_Session*, MOX_Instance*, const uint8_t* targetWwn);
+MOX_Result MOX_CreateInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
+MOX_Result MOX_DeleteInstance(MOX_Session*, MOX_Instance*, const uint8_t* targetWwn);
+MOX_Result MOX_RenameInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
+
+MOX_Result MOX_EnumerateInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
+MOX_Result MOX_EnumerateInstanceKeys(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
+MOX_Result MOX_EnumerateSelectedInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,
+                                          MOX_InstanceList* out, MOX_Instance* selection);
+// The first instance of the answer is a copy of the given one.
+MOX_Result MOX_EnumerateAssociatedInstances(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId* associated,
+                                            MOX_Instance*, MOX_InstanceList* out);
+MOX_Result MOX_EnumerateAssociatedInstanceKeys(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId* associated,
+                                               MOX_Instance*, MOX_InstanceList* out);
+
+MOX_Result MOX_CreateAssociatedInstances(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*,
+                                         const MOX_ClassId* associated, MOX_InstanceList associatedInstances);
+MOX_Result MOX_DeleteAssociatedInstances(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*,
+                                         const MOX_ClassId* associated, MOX_InstanceList associatedInstances);
+MOX_Result MOX_SetAssociatedInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*,
+                                     const MOX_ClassId* associated, MOX_InstanceList associatedInstances);
+MOX_Result MOX_GetAssociatedInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*,
+                                     const MOX_ClassId* associated, MOX_InstanceList associatedInstances);
+
+// What a class's EnumerateInstances answers with when REST replies made from it may be kept: its
+// ValidateCache gets the token back and tells whether the data are still the same.
+struct MOX_Token {
+    uint16_t type;       // the class's own
+    uint16_t length;     // of the whole token, these four bytes included
+    uint8_t value[1020];
+};
+// A success that carries a token; one without it when the value is missing or too long.
+MOX_Result mox_setToken(int32_t type, const void* value, int32_t length);
+MOX_Result MOX_ValidateCache(MOX_Session*, MOX_Instance*, const MOX_Token*);
+MOX_Result MOX_IsAccessAllowed(void);
+
+// Enumerations for classes that only enumerate keys and get, and the standard one-element answers.
+MOX_Result mox_DefaultEnumerateInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,
+                                         MOX_InstanceList* out);
+MOX_Result mox_DefaultEnumerateAssociatedInstances(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId* associated,
+                                                   MOX_Instance*, MOX_InstanceList* out);
+MOX_Result mox_AddEnumerateError(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId*, MOX_InstanceList* out,
+                                 int32_t opcode, const mox_obj_err_t*);
+MOX_Result mox_AddEmptyList(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId*, MOX_InstanceList* out);
+
+// Data of the calling thread's request: named values, and clean-up calls for its end.
+int32_t mox_addNVData(const char* name, void* value, void (*cleanUp)(void*));
+void* mox_getNVData(const char* name);
+int32_t mox_addOperationCleanup(void (*function)(void*), void* argument);
+int32_t mox_doOperationCleanup(void);
+
+// Shared event times; the kinds are those of the event-time file (10: last port-state change).
+uint32_t mox_getEventTs(const MOX_Session*, int32_t kind);
+
+} // extern "C"
+#pragma GCC visibility pop

@@ -1,0 +1,138 @@
+// Properties: what a class says of them, and the values they hold.
+#pragma once
+
+#include <cstdint>
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+struct MOX_Instance;
+
+// The type of a property's value. An array type is its element's type + 1.
+enum mox_ptype : int32_t {
+    mox_ptype_invalid = 0,
+    mox_ptype_none = 1, // a type name that matches nothing
+    mox_ptype_boolean = 2,
+    mox_ptype_uint8 = 3,
+    mox_ptype_uint8_array = 4,
+    mox_ptype_uint16 = 5,
+    mox_ptype_uint16_array = 6,
+    mox_ptype_uint32 = 7,
+    mox_ptype_uint32_array = 8,
+    mox_ptype_uint64 = 9,
+    mox_ptype_uint64_array = 10,
+    mox_ptype_sint8 = 11,
+    mox_ptype_sint8_array = 12,
+    mox_ptype_sint16 = 13,
+    mox_ptype_sint16_array = 14,
+    mox_ptype_sint32 = 15,
+    mox_ptype_sint32_array = 16,
+    mox_ptype_sint64 = 17,
+    mox_ptype_sint64_array = 18,
+    mox_ptype_real32 = 19,
+    mox_ptype_string = 20,
+    mox_ptype_string_array = 21,
+    mox_ptype_datetime = 22,
+    mox_ptype_valuemap = 23,
+    mox_ptype_valuemap_array = 24,
+    mox_ptype_boolean_v2 = 25, // written "true" and "false"
+    mox_ptype_object_array = 26,
+    mox_ptype_nested_list = 27,
+};
+
+enum MOX_Encoding : int32_t {
+    MOX_NO_ENCODING = 0,
+    MOX_UNKNOWN_ENCODING = 1,
+    MOX_BASE64_ENCODING = 2,
+};
+
+enum MOX_Access : int32_t {
+    MOX_READ = 0,
+    MOX_WRITE = 1, // input only: passwords, actions, force flags
+    MOX_READ_WRITE = 2,
+};
+
+// Bits of a property's platform mask.
+enum MOX_PlatformMask : int32_t {
+    MOX_HIDDEN_IN_AG = 1, // does not exist in Access Gateway mode
+    MOX_ONLY_IN_AG = 2,   // exists only in Access Gateway mode
+};
+
+// What a class says of one of its properties.
+struct MOX_PropertyDesc {
+    int32_t index;             // place within the class; providers dispatch on it
+    mox_ptype type;
+    const char* name;          // compared without regard to case
+    int32_t isKey;
+    MOX_Encoding encoding;
+    int32_t isRest;            // 1 when the property is a REST leaf
+    const char* restName;      // in kebab case
+    MOX_Access access;
+    int32_t platformMask;      // MOX_PlatformMask bits
+    const char* restItemName;  // one element of an array leaf; else the REST name
+    int32_t querySupported;    // 1 when the leaf may be a REST query parameter
+};
+
+// One name with a value; the type is the mox_ptype that the value text stands for (0: not said).
+struct MOX_ValueMapEntry {
+    char* mapId;
+    char* value;
+    int32_t type;
+};
+
+// Elements of 1, 2, 4 or 8 bytes, as the property's type says.
+struct MOX_NumberArray {
+    void* items;
+    int32_t count;
+};
+
+struct MOX_StringArray {
+    char** items;
+    int32_t count;
+};
+
+// A value-map array, or a nested list: rows of rowWidth entries each.
+struct MOX_ValueMapArray {
+    MOX_ValueMapEntry* items;
+    int32_t count;
+    int32_t rowWidth;
+};
+
+// A NULL-terminated array of instances.
+struct MOX_InstanceArray {
+    MOX_Instance** items;
+    int32_t count;
+};
+
+// A property's value: write and read it through the member of its type.
+// Texts, arrays and their elements come from malloc.
+union MOX_Value {
+    int32_t boolean; // also boolean_v2
+    uint8_t uint8;
+    uint16_t uint16;
+    uint32_t uint32;
+    uint64_t uint64;
+    int8_t sint8;
+    int16_t sint16;
+    int32_t sint32;
+    int64_t sint64;
+    float real32;
+    uint32_t datetime; // seconds since 1970
+    char* string;
+    MOX_NumberArray numbers;
+    MOX_StringArray strings;
+    MOX_ValueMapEntry valueMap;
+    MOX_ValueMapArray valueMaps; // also nested_list
+    MOX_InstanceArray objects;
+};
+
+// A property: what it is, and its value. Start from MOX_Property{&descriptor}: an empty value.
+struct MOX_Property {
+    const MOX_PropertyDesc* id;
+    MOX_Value value;
+    int32_t unsupported; // 1 when the platform cannot supply the value; REST replies leave it out
+    int32_t place;       // where its instance keeps it; set by the library
+};
+
+} // extern "C"
+#pragma GCC visibility pop

@@ -1,0 +1,148 @@
+// Request documents, XML and JSON: hand one in, get the reply; or decode, run and encode by hand.
+#pragma once
+
+#include <mox/instance.h>
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+// A set of objects: an operation's input, or one of its result sets.
+struct MOX_ObjArray {
+    MOX_ObjArray* next;
+    MOX_InstanceList instances; // NULL-terminated, from malloc
+    int32_t count;              // negative: up to the NULL
+};
+
+struct MOX_Operation {
+    MOX_Operation* next;  // the next operation of a MultiCode request
+    int32_t opcode;       // MOX_Opcode
+    char opname[44];      // Extrinsic method
+    MOX_ObjArray objects; // input objects
+    MOX_ObjArray* results; // result sets, in order; written in place of the objects when there are any
+};
+
+// Who sends a request, as far as access rights go.
+struct MOX_AuthInfo {
+    char* authType; // both texts only in records read from a document
+    char* authId;
+    int32_t userRole; // -1: none
+    int32_t chassisRole;
+    int32_t mode; // 2: rights are checked class by class
+};
+
+struct MOX_AuditData {
+    char SwitchUser[64];
+    char ClientIPAddress[64];
+    char appName[64];
+    char appUser[64];
+    char appHost[64];
+};
+
+enum MOX_RestFormat : int32_t {
+    MOX_PLAIN_XML = 0,
+    MOX_REST_XML = 1,
+    MOX_REST_JSON = 2,
+};
+
+// One decoded request. Clear it before decoding (MOX_Request request{}), free it with mox_FreeRequest.
+struct MOX_Request {
+    int32_t replyMarker;       // -1 no request, 0 request, 1 reply
+    MOX_Operation* operations; // of a MultiCode request
+    MOX_Operation op;          // the request's own operation
+    MOX_AuthInfo* auth_p;      // NULL: the request is not checked
+    int32_t ownsAuth;          // auth_p was decoded from the document
+    int32_t authIncomplete;    // the document had an Authentication element that lacked an attribute
+    MOX_AuditData* audit;
+    int32_t majorVersion;
+    int32_t minorVersion;
+    int32_t restFormat; // MOX_RestFormat
+    char parentContainer[41];
+};
+
+enum MOX_RequestType : int32_t {
+    MOX_REQUEST_SYNC = 1,
+    MOX_REQUEST_ASYNC = 2,
+    MOX_REQUEST_TXN = 3,
+};
+
+// Where a request document goes, read without decoding it whole. The texts come from malloc.
+struct MOX_RequestAttributes {
+    int32_t type; // MOX_RequestType; 0 for any other text
+    uint32_t txnId;
+    char* responseUrl; // of JSON requests: the parent container's name
+    int32_t opcode;
+    uint32_t asyncId;
+    int32_t asyncPartialResp;
+    char* className;
+    char* opname;
+};
+
+struct MOX_ResponseAttributes {
+    int32_t hasError;
+    int32_t opcode;
+    int32_t ad;
+    int32_t objectCount;
+};
+
+// Run a document and answer it. The reply text comes from malloc; its length counts the NUL.
+MOX_Result mox_xmlHandler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
+                          const uint8_t* targetWwn, MOX_AuthInfo*, int32_t* opcode, MOX_RequestAttributes*);
+MOX_Result mox_jsonHandler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
+                           const uint8_t* targetWwn, MOX_AuthInfo*, int32_t* opcode, MOX_RequestAttributes*);
+MOX_Result mox_syncHandler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
+                           const uint8_t* targetWwn, MOX_AuthInfo*, int32_t* opcode, MOX_RequestAttributes*);
+// The same without a look at where the document belongs: it runs here and now.
+MOX_Result xml_handler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
+                       const uint8_t* targetWwn, MOX_AuthInfo*, int32_t* opcode);
+MOX_Result json_handler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
+                        const uint8_t* targetWwn, MOX_AuthInfo*, int32_t* opcode, MOX_RequestAttributes*);
+MOX_Result MOX_ProcessXMLRequestThruMoxd(MOX_Session*, int32_t logicalSwitch, const char* document, int32_t length,
+                                         char** reply, int32_t* replyLength);
+int32_t isMOXDContextRequired(const char* className);
+
+MOX_Result MOX_DecodeXML(MOX_Session*, const char* document, int32_t length, const uint8_t* targetWwn, MOX_Request*);
+MOX_Result MOX_EncodeXML(MOX_Session*, char** text, int32_t* length, MOX_Request*);
+MOX_Result MOX_DecodeJSON(MOX_Session*, const char* document, int32_t length, const uint8_t* targetWwn, MOX_Request*,
+                          MOX_RequestAttributes*);
+MOX_Result MOX_EncodeJSON(MOX_Session*, char** text, int32_t* length, MOX_Request*);
+// The object's REST key and its value, "port-index/5", cut to fit. The length of the whole text; 0,
+// and the text left as it is, without a REST key.
+int32_t MOX_GetRestKeyPropvalues(MOX_Session*, const MOX_Instance*, char text[256]);
+MOX_Result mox_ExecuteOpCode(MOX_Session*, const uint8_t* targetWwn, MOX_Request*, MOX_Operation*);
+void mox_FreeRequest(MOX_Session*, MOX_Request*);
+
+MOX_Result mox_getRequestAttributes(MOX_Session*, const char* document, MOX_RequestAttributes*);
+int32_t mox_getRequestAttributes_js(MOX_Session*, const char* document, MOX_RequestAttributes*);
+MOX_Result mox_getResponseAttributes(MOX_Session*, const char* document, MOX_ResponseAttributes*);
+MOX_Result MOX_ParseAuditFromReq(MOX_Session*, const char* document, int32_t length, const uint8_t* targetWwn,
+                                 MOX_Request*);
+
+// What a REST front end asks before it builds a document.
+struct MOX_RestLeafInfo {
+    int32_t type;   // mox_ptype, -1 when the leaf is unknown
+    int32_t isKey;
+    int32_t access; // MOX_Access
+    int32_t keyTypes[10];
+    int32_t nameCount;
+};
+
+struct MOX_RestQueryList {
+    MOX_QueryParameter* items;
+    int32_t count;
+};
+
+int32_t mox_validate_rest_method(MOX_Session*, const char* restName, char** segments, int32_t method,
+                                 MOX_RestLeafInfo** leaf, int32_t classIndex, int32_t segmentCount);
+int32_t MOX_GetSupportedMethods(MOX_Session*, const char resources[][51], int32_t count, char* text, int32_t size,
+                                const char* leaf, int32_t arrayLeaf);
+int32_t mox_rest_validate_queryparam(MOX_Session*, const char* restName, const void* unused, MOX_RestQueryList*);
+
+// Streamed enumerations: one reusable row, written to a response file that get_file_response collects.
+MOX_Result MOX_AllocFileWriteInstance(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId*, MOX_Instance** row);
+MOX_Result MOX_FreeFileWriteInstance(MOX_Session*, MOX_Instance* row);
+uint32_t MOX_FileWriteInstance(MOX_Session*, MOX_Instance** row);
+uint32_t MOX_FilePrint(MOX_Session*, MOX_Instance** row, int32_t phase);
+char* get_file_response(const char* path, int32_t* length);
+
+} // extern "C"
+#pragma GCC visibility pop

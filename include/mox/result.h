@@ -1,0 +1,112 @@
+// Results of calls, and the error records that an object carries.
+#pragma once
+
+#include <cstdint>
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+// Outcome of a call. Code 0 is success; the subcode is free-form (an errno, an opcode, a field number).
+struct MOX_Result {
+    int32_t code;
+    int32_t subcode;
+    char text[1024];
+};
+static_assert(sizeof(MOX_Result) == 1032);
+
+enum MOX_ResultCode : int32_t {
+    MOX_SUCCESS = 0,
+    MOX_INVALID_OPCODE = 0x10000,        // or an invalid object count
+    MOX_VERSION_NOT_SUPPORTED = 0x20000,
+    MOX_NO_RESPONSE_FILE = 0x30000,
+    MOX_FAILED = 0x90000,                // initialisation, async, transaction or internal failure
+    MOX_NOT_SUPPORTED = 0xb0000,
+    MOX_METHOD_NOT_SUPPORTED = 0xb0001,
+    MOX_INVALID_CLASS = 0xff1001,
+    MOX_INVALID_PARAMETER = 0xff1002,
+    MOX_NOT_FOUND = 0xff1003,
+    MOX_INVALID_PORT = 0xff1007,
+    MOX_NO_RESOURCES = 0xff100c,
+    MOX_ALREADY_EXISTS = 0xff100d,
+    MOX_NOT_AUTHORIZED = 0xff100f,
+    MOX_MISSING_KEY = 0xff1500,
+    MOX_OBJECT_NOT_FOUND = 0xff1503,
+    MOX_INVALID_REST_RESOURCE = 0xff1504,
+    MOX_INVALID_REST_INPUT = 0xff1505,
+    MOX_READ_ONLY_ATTRIBUTE = 0xff1506,
+    MOX_INVALID_PLATFORM = 0xff1507,
+    MOX_INVALID_REST_METHOD = 0xff1508,
+};
+
+// How grave an error record is. Only MOX_ERROR makes an operation on an object count as failed.
+enum MOX_Severity : int32_t {
+    MOX_SEVERITY_UNKNOWN = 0,
+    MOX_ERROR = 2,
+    MOX_WARNING = 4,
+    MOX_INFORMATIONAL = 8,
+};
+
+// Where an error comes from; the names of the areas appear in RESTCONF errors.
+enum MOX_ErrorArea : int32_t {
+    MOX_AREA_NONE = 0,
+    MOX_AREA_MOX = 1,
+    MOX_AREA_APPLICATION = 2,
+    MOX_AREA_ENVIRONMENTAL_MONITOR = 3,
+    MOX_AREA_CRESTMON = 4,
+    MOX_AREA_PLATFORM_PORT = 5,
+    MOX_AREA_FICON = 6,
+    MOX_AREA_TIME_SERVER = 7,
+    MOX_AREA_SECURITY = 8,
+    MOX_AREA_TRACE = 9,
+    MOX_AREA_FC_ROUTE = 10,
+    MOX_AREA_IP_STORAGE = 11,
+    MOX_AREA_ISCSI = 12,
+    MOX_AREA_RBAC = 13,
+    MOX_AREA_ADMIN_DOMAIN = 14,
+    MOX_AREA_ACL = 15,
+    MOX_AREA_IPC = 16,
+    MOX_AREA_IP_ADMIN = 17,
+    MOX_AREA_FCOE = 18,
+    MOX_AREA_IP_INTERFACE = 19,
+    MOX_AREA_VIRTUAL_FABRIC = 20,
+    MOX_AREA_ACCESS_GATEWAY = 21,
+    MOX_AREA_PERFORMANCE_SERVER = 22,
+    MOX_AREA_FABRIC = 23,
+    MOX_AREA_VIRTUALIZATION_SERVICE = 24,
+    MOX_AREA_PELK = 25,
+    MOX_AREA_TREVANE = 26,
+    MOX_AREA_EXTENSION_SERVICE = 27,
+    MOX_AREA_ZONE = 28,
+    MOX_AREA_AUTH = 29,
+    MOX_AREA_REST = 30,
+    MOX_AREA_TELEMETRY = 31,
+    MOX_AREA_FDMI = 32,
+    MOX_AREA_TRUNK = 33,
+    MOX_AREA_LLDP = 34,
+    MOX_AREA_PORTCHANNEL = 35,
+    MOX_AREA_PLATFORM_PORT_2 = 36,
+    MOX_AREA_BUFFER = 38,
+    MOX_AREA_COUNTERS = 39,
+    MOX_AREA_LFM = 40,
+    MOX_AREA_FCLAG = 41,
+    MOX_AREA_LAGSTATS = 42,
+};
+
+// One half of an error record; rc 0 means that it holds no error.
+struct MOX_ErrorHalf {
+    int32_t index; // -1 when unused; else a number that the record carries along
+    int32_t rc;
+    char desc[1024];
+    int32_t severity; // MOX_Severity
+    int32_t area;     // MOX_ErrorArea
+};
+
+// An error of one object, of one operation on it, or of one of its properties.
+struct mox_obj_err_t {
+    MOX_ErrorHalf platform; // reported by a service of the switch OS
+    MOX_ErrorHalf library;  // found by this library
+};
+static_assert(sizeof(mox_obj_err_t) == 2080);
+
+} // extern "C"
+#pragma GCC visibility pop

@@ -1,0 +1,49 @@
+// The caller's session, which every call carries.
+#pragma once
+
+#include <cstdio>
+
+#include <mox/property.h>
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+// Any flag makes a session a REST session where it matters for reading and changing objects.
+enum MOX_SessionFlag : uint32_t {
+    MOX_SESSION_JSON = 0x40,
+    MOX_SESSION_WRAP_IN_PARENT = 0x80,      // REST objects are wrapped in their parent container
+    MOX_SESSION_REST = 0x100,               // the front end has authorised the request
+    MOX_SESSION_STREAM = 0x200,             // enumerations go into a response file
+    MOX_SESSION_SKIP_UNKNOWN = 0x400,       // unknown REST objects and leaves of JSON requests are skipped
+    MOX_SESSION_TRUST_EXTRINSIC = 0x800,    // Extrinsic requests are not authorised
+    MOX_SESSION_ALL_FABRICS = 0x1000,       // each object runs once for every logical switch of fabricIds
+    MOX_SESSION_COLLECT = 0x2000,           // with MOX_SESSION_STREAM: rows are collected, not written
+};
+
+// A query parameter of a REST request.
+struct MOX_QueryParameter {
+    char* name;
+    char* value;
+};
+
+// Allocated and zeroed by the caller, filled by MOX_Initialize.
+struct MOX_Session {
+    char appName[64];
+    int32_t majorVersion; // of the interface that the caller speaks
+    int32_t minorVersion;
+    const void* eventMap; // the shared event times, or NULL
+    uint32_t flags;       // MOX_SessionFlag bits
+    FILE* responseFile;   // an open streamed response, or NULL
+    int32_t nothingWritten;
+    int32_t objectCount;  // objects of the operation under way
+    int32_t asyncId;      // of the request under way
+    int32_t roleTable[256]; // the caller's role in each fabric; entry 255 is the chassis role
+    MOX_QueryParameter* queries;
+    int32_t queryCount;     // negative: a query that is not supported
+    int32_t fabricIds[16];  // fabric ids of the logical switches 0 to 15 that the session works on
+    int32_t currentFabricId;
+    MOX_InstanceArray collected; // rows of a streamed enumeration in collect mode
+};
+
+} // extern "C"
+#pragma GCC visibility pop

@@ -1,0 +1,21 @@
+// IP addresses in requests and settings. More checks: mox/platform.h.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string_view>
+
+#include <mox/platform.h>
+
+namespace mox {
+
+bool mox_validate_ip(const char* text); // IPv4 or IPv6, without a prefix length
+
+// "fe80::1/64" in its two parts; no prefix length when the text has none from 0 to 128.
+struct AddressAndPrefix {
+    std::string_view address; // part of the text
+    std::optional<uint32_t> prefix;
+};
+AddressAndPrefix mox_getipv6_address_prefix(std::string_view text);
+
+} // namespace mox

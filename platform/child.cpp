@@ -1,0 +1,257 @@
+#include "platform/child.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <spawn.h>
+#include <sys/mman.h>
+#include <sys/syscall.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <csignal>
+#include <mutex>
+#include <string_view>
+#include <utility>
+
+#include "core/files.h"
+#include "core/log.h"
+#include "core/paths.h"
+
+namespace mox {
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr int programNotRun = 127;
+
+std::mutex sectionMutex;
+int openSections = 0;
+
+void setChildDisposition(void (*handler)(int))
+{
+    struct sigaction action {};
+    action.sa_handler = handler;
+    sigaction(SIGCHLD, &action, nullptr);
+}
+
+class Descriptor {
+public:
+    explicit Descriptor(int fd = -1) : fd(fd) {}
+    ~Descriptor() { close(); }
+    Descriptor(const Descriptor&) = delete;
+    Descriptor& operator=(const Descriptor&) = delete;
+
+    operator int() const { return fd; }
+    void reset(int other)
+    {
+        close();
+        fd = other;
+    }
+    void close()
+    {
+        if (const int closing = std::exchange(fd, -1); closing >= 0)
+            ::close(closing);
+    }
+
+private:
+    int fd;
+};
+
+// The pointers that exec takes; the texts have to outlive them.
+std::vector<char*> pointersTo(const std::vector<std::string>& texts)
+{
+    std::vector<char*> pointers;
+    for (const auto& text : texts)
+        pointers.push_back(const_cast<char*>(text.c_str()));
+    pointers.push_back(nullptr);
+    return pointers;
+}
+
+std::string_view nameOf(std::string_view variable)
+{
+    return variable.substr(0, variable.find('='));
+}
+
+std::vector<std::string> environmentWith(const std::vector<std::string>& changes)
+{
+    auto all = changes;
+    for (char** inherited = environ; inherited && *inherited; ++inherited) {
+        const auto replaces = [&](const std::string& change) { return nameOf(change) == nameOf(*inherited); };
+        if (std::none_of(changes.begin(), changes.end(), replaces))
+            all.emplace_back(*inherited);
+    }
+    return all;
+}
+
+// A file in memory that holds the text, to be read from its start. Unlike a pipe it never makes the
+// writer wait for the child.
+int inputFile(const std::string& text)
+{
+    if (text.empty())
+        return open("/dev/null", O_RDONLY | O_CLOEXEC);
+    const int fd = memfd_create("input", MFD_CLOEXEC);
+    for (size_t done = 0; fd >= 0 && done < text.size();) {
+        const ssize_t written = pwrite(fd, text.data() + done, text.size() - done, done);
+        if (written < 0 && errno != EINTR) {
+            close(fd);
+            return -1;
+        }
+        done += std::max<ssize_t>(written, 0);
+    }
+    return fd;
+}
+
+// What the child starts with: its descriptors, a process group of its own, default signals.
+class SpawnSettings {
+public:
+    SpawnSettings(int input, int output, int errors)
+    {
+        posix_spawn_file_actions_init(&files);
+        posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);
+        posix_spawn_file_actions_adddup2(&files, output, STDOUT_FILENO);
+        posix_spawn_file_actions_adddup2(&files, errors, STDERR_FILENO);
+        posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
+
+        sigset_t none, all;
+        sigemptyset(&none);
+        sigfillset(&all);
+        posix_spawnattr_init(&attributes);
+        posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+        posix_spawnattr_setpgroup(&attributes, 0);
+        posix_spawnattr_setsigmask(&attributes, &none);
+        posix_spawnattr_setsigdefault(&attributes, &all);
+    }
+    ~SpawnSettings()
+    {
+        posix_spawn_file_actions_destroy(&files);
+        posix_spawnattr_destroy(&attributes);
+    }
+    SpawnSettings(const SpawnSettings&) = delete;
+    SpawnSettings& operator=(const SpawnSettings&) = delete;
+
+    posix_spawn_file_actions_t files;
+    posix_spawnattr_t attributes;
+};
+
+// 0 and the child's id, or the reason why it does not run.
+int start(const std::vector<std::string>& arguments, const ChildOptions& options, const SpawnSettings& settings,
+          pid_t& child)
+{
+    const auto& name = arguments.front();
+    const auto program = name.starts_with('/') ? path(name) : name;
+    const auto environment = environmentWith(options.environment);
+    return posix_spawnp(&child, program.c_str(), &settings.files, &settings.attributes, pointersTo(arguments).data(),
+                        pointersTo(environment).data());
+}
+
+// Takes what the pipe holds; false when nobody can write to it any more.
+bool readAvailable(int fd, std::string& text)
+{
+    char buffer[4096];
+    while (true) {
+        const ssize_t count = read(fd, buffer, sizeof buffer);
+        if (count > 0)
+            text.append(buffer, count);
+        else if (count == 0 || errno != EINTR)
+            return count < 0 && errno == EAGAIN;
+    }
+}
+
+constexpr auto never = Clock::time_point::max();
+
+int millisecondsTo(Clock::time_point end)
+{
+    if (end == never)
+        return -1;
+    const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count();
+    return static_cast<int>(std::clamp<int64_t>(left, 0, 3'600'000));
+}
+
+// Reads the output until the child ends. Processes that it leaves behind may keep the pipe open:
+// they are not waited for.
+void collect(pid_t child, int output, Clock::time_point end, ChildResult& result)
+{
+    const Descriptor process(static_cast<int>(syscall(SYS_pidfd_open, child, 0)));
+    pollfd waited[] = {{process, POLLIN, 0}, {output, POLLIN, 0}};
+    while (waited[0].fd >= 0 || waited[1].fd >= 0) {
+        if (poll(waited, std::size(waited), millisecondsTo(end)) < 0)
+            continue;
+        if (waited[1].revents && !readAvailable(output, result.output))
+            waited[1].fd = -1;
+        if (waited[0].revents)
+            break;
+        if (Clock::now() >= end) {
+            kill(-child, SIGKILL);
+            result.timedOut = true;
+            end = never;
+        }
+    }
+    while (waitpid(child, &result.status, 0) < 0 && errno == EINTR) {
+    }
+    if (output >= 0)
+        readAvailable(output, result.output);
+}
+
+} // namespace
+
+ChildSection::ChildSection()
+{
+    const std::lock_guard lock(sectionMutex);
+    if (openSections++ == 0)
+        setChildDisposition(SIG_DFL);
+}
+
+ChildSection::~ChildSection()
+{
+    const std::lock_guard lock(sectionMutex);
+    if (--openSections == 0)
+        setChildDisposition(SIG_IGN);
+}
+
+int ChildResult::exitCode() const
+{
+    if (status == -1)
+        return programNotRun;
+    return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
+}
+
+ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptions& options)
+{
+    ChildResult result;
+    if (arguments.empty())
+        return result;
+
+    const Descriptor nowhere(open("/dev/null", O_WRONLY | O_CLOEXEC));
+    const Descriptor input(inputFile(options.input));
+    Descriptor output, readEnd;
+    if (!options.outputFile.empty()) {
+        output.reset(openFile(options.outputFile, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC));
+    } else if (int ends[2]; pipe2(ends, O_CLOEXEC) == 0) {
+        readEnd.reset(ends[0]);
+        output.reset(ends[1]);
+        fcntl(readEnd, F_SETFL, O_NONBLOCK);
+    }
+    if (nowhere < 0 || input < 0 || output < 0) {
+        MOX_LOG(3, "No input or output for %s: errno %d\n", arguments.front().c_str(), errno);
+        return result;
+    }
+
+    const ChildSection section;
+    const SpawnSettings settings(input, output, options.keepErrors ? output : nowhere);
+    pid_t child;
+    if (const int error = start(arguments, options, settings, child); error != 0) {
+        MOX_LOG(3, "%s does not run: errno %d\n", arguments.front().c_str(), error);
+        if (error != EAGAIN && error != ENOMEM)
+            result.status = W_EXITCODE(programNotRun, 0);
+        return result;
+    }
+    output.close();
+    if (options.started)
+        options.started(child);
+    collect(child, readEnd, options.timeLimit.count() > 0 ? Clock::now() + options.timeLimit : never, result);
+    return result;
+}
+
+} // namespace mox

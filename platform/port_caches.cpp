@@ -1,0 +1,117 @@
+#include "platform/port_caches.h"
+
+#include <cstdlib>
+#include <memory>
+#include <mutex>
+#include <span>
+
+namespace {
+
+constexpr int32_t notLoaded = -1;
+
+template <typename Record>
+struct Cache {
+    int (*const fetch)(Record** out, int* count);
+    std::mutex mutex{};
+    std::unique_ptr<Record, decltype(&free)> records{nullptr, free};
+    int32_t count = notLoaded;
+    int32_t status = 0; // of the last fetch
+
+    void load()
+    {
+        release();
+        Record* fetched = nullptr;
+        status = fetch(&fetched, &count);
+        records.reset(fetched);
+    }
+
+    void loadOnce()
+    {
+        if (count == notLoaded)
+            load();
+    }
+
+    void release()
+    {
+        records.reset();
+        count = notLoaded;
+    }
+
+    std::span<const Record> all() const { return {records.get(), records && count > 0 ? size_t(count) : 0}; }
+};
+
+Cache<ExPort> exPorts{isw_get_ex_ports};
+Cache<EsmPortConfig> gePorts{[](EsmPortConfig** out, int* count) {
+    constexpr int application = 6;
+    constexpr int allPorts = -1;
+    constexpr int geKind = 2;
+    return esm_portcfg_get(application, allPorts, geKind, out, count);
+}};
+
+template <typename Record>
+int32_t reload(Cache<Record>& cache)
+{
+    const std::lock_guard lock(cache.mutex);
+    cache.load();
+    return cache.status;
+}
+
+template <typename Record>
+void release(Cache<Record>& cache)
+{
+    const std::lock_guard lock(cache.mutex);
+    cache.release();
+}
+
+} // namespace
+
+int32_t mox_init_cache_isw_port_details(void)
+{
+    return reload(exPorts);
+}
+
+int32_t mox_get_isw_port_details(int32_t port, ExPortConfig* out)
+{
+    if (!out)
+        return -1;
+    const std::lock_guard lock(exPorts.mutex);
+    exPorts.loadOnce();
+    if (exPorts.status != 0)
+        return exPorts.status;
+    *out = {};
+    for (const auto& record : exPorts.all())
+        if (record.port == port)
+            *out = record.config; // the last one counts
+    return 0;
+}
+
+void mox_uninit_isw_port_details(void)
+{
+    release(exPorts);
+}
+
+int32_t mox_init_esm_portcfg(void)
+{
+    return reload(gePorts);
+}
+
+int32_t mox_get_esm_portcfg(int32_t port, EsmPortConfig* out)
+{
+    const std::lock_guard lock(gePorts.mutex);
+    gePorts.loadOnce();
+    if (!out || !gePorts.records)
+        return -1;
+    *out = {};
+    for (const auto& record : gePorts.all()) {
+        if (record.port == port) {
+            *out = record;
+            break;
+        }
+    }
+    return 0;
+}
+
+void mox_uninit_esm_portcfg(void)
+{
+    release(gePorts);
+}

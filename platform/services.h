@@ -1,0 +1,18 @@
+// Addresses of the platform's daemons on this control processor.
+#pragma once
+
+#include <string_view>
+
+#include "core/result.h"
+#include "tarix/ipc.h"
+
+namespace mox {
+
+inline IpcAddress serviceAddress(std::string_view name)
+{
+    IpcAddress address{myNode(), 1024, {}};
+    copyText(address.service, name);
+    return address;
+}
+
+} // namespace mox

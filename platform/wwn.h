@@ -1,0 +1,32 @@
+// World-wide names of this switch, its chassis and its fabric.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace mox {
+
+using Wwn = std::array<uint8_t, 8>;
+
+// Whether a request for that switch runs here: it is the current logical switch.
+bool mox_isWWNLocal(const uint8_t* wwn);
+
+bool mox_isWWNZero(const uint8_t* wwn); // also NULL
+
+// "20:00:00:11:22:33:44:55". Any other text gives the zero WWN and a result other than 0; NULL gives
+// the zero WWN and 0.
+int32_t mox_string_to_wwn(const char* text, uint8_t wwn[8]);
+std::string wwnText(const uint8_t wwn[8]);
+
+// A switch's WWN as the request's Admin Domain sees it: what keys and answers name the switch by.
+Wwn seenByAdminDomain(const Wwn&);
+
+// The switches of the fabric, as the request's Admin Domain sees them.
+std::vector<Wwn> mox_GetSwitchList();
+
+// 0, or the platform's code; the WWN is valid with -10 too.
+int32_t mox_GetChassisWWN(uint8_t wwn[8]);
+
+} // namespace mox

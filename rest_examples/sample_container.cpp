@@ -1,0 +1,82 @@
+// Zorvant_SampleContainer: one object for the life of the process.
+#include <ctime>
+#include <mutex>
+
+#include "core/log.h"
+#include "rest_examples/sample_record.h"
+
+using namespace mox;
+
+namespace {
+
+constexpr SampleOperation setOperation = {
+    .opcode = MOX_OP_SET,
+    .fewestElements = 1,
+    .invalidInput = "SampleContainer configuration failed. Invalid %s input.",
+    .tooManyLeaves = "Too many sample-container-multiple-leaves.",
+    .keepsKey = false,
+    .missingText = nullptr,
+    .replacesNoTime = false,
+    .ignoresNoTime = false,
+};
+
+SampleRecord defaults()
+{
+    SampleRecord record;
+    record.sampleBool = true;
+    record.sampleUInt32 = 5;
+    record.sampleUInt64 = 100000;
+    record.sampleInt32 = -5;
+    record.sampleReal32 = 1.3f;
+    record.sampleUInt32Array = {1, 2, 3, 4, 5};
+    record.sampleDateTime = time(nullptr);
+    record.sampleString = "SampleString";
+    record.sampleEnum = "SampleType1";
+    record.sampleStringArray.fill("SampleString");
+    record.sampleValueMap = "SampleString";
+    record.uint8Leaf = "1";
+    record.uint32Leaf = "10000";
+    record.stringLeaf = "SampleString";
+    return record;
+}
+
+// Operations called directly run side by side.
+std::mutex mutex;
+
+SampleRecord& stored()
+{
+    static SampleRecord record = defaults();
+    return record;
+}
+
+} // namespace
+
+MOX_Result mox_GetSampleContainerInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const std::lock_guard lock(mutex);
+    return fillSample(session, *instance, stored());
+}
+
+MOX_Result mox_EnumerateSampleContainerInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
+                                                 MOX_InstanceList* out)
+{
+    auto object = newObject(session, targetWwn, ZORVANT_SAMPLECONTAINER_ID);
+    check(MOX_AddAllProperties(session, object.get()));
+    check(mox_GetSampleContainerInstance(session, targetWwn, object.get()));
+    *out = listOf(std::move(object));
+    MOX_LOG(6, "[%s] Operation successful", __func__);
+    return success();
+}
+
+MOX_Result mox_SetSampleContainerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const std::lock_guard lock(mutex);
+    auto record = stored();
+    if (takeSample(session, *instance, setOperation, record))
+        stored() = record;
+    return success();
+}

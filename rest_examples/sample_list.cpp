@@ -1,0 +1,163 @@
+// Zorvant_SampleList: up to five objects, known by their sample-uint32.
+#include <array>
+#include <mutex>
+#include <optional>
+
+#include "core/log.h"
+#include "rest_examples/sample_record.h"
+
+using namespace mox;
+
+namespace {
+
+constexpr SampleOperation createOperation = {
+    .opcode = MOX_OP_CREATE,
+    .fewestElements = 0,
+    .invalidInput = "Failed to create object",
+    .tooManyLeaves = "Too many sample-container-multiple-leaves.",
+    .keepsKey = true,
+    .missingText = "SampleString",
+    .replacesNoTime = true,
+    .ignoresNoTime = false,
+};
+
+constexpr SampleOperation setOperation = {
+    .opcode = MOX_OP_SET,
+    .fewestElements = 0,
+    .invalidInput = "SampleList configuration failed. Invalid %s input.",
+    .tooManyLeaves = "Too manysample-container-multiple-leaves.",
+    .keepsKey = true,
+    .missingText = nullptr,
+    .replacesNoTime = false,
+    .ignoresNoTime = true,
+};
+
+// Operations called directly run side by side.
+std::mutex mutex;
+std::array<std::optional<SampleRecord>, 5> slots;
+
+std::optional<SampleRecord>* slotWith(uint32_t key)
+{
+    for (auto& slot : slots) {
+        if (slot && slot->sampleUInt32 == key)
+            return &slot;
+    }
+    return nullptr;
+}
+
+std::optional<SampleRecord>* emptySlot()
+{
+    for (auto& slot : slots) {
+        if (!slot)
+            return &slot;
+    }
+    return nullptr;
+}
+
+// An operation's refusal: an error on the object, and success of the call.
+MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t opcode, int32_t code, std::string_view text)
+{
+    addOperationError(session, instance, opcode, libraryError(code, text));
+    return success();
+}
+
+// The object's key; without one the object gets an error.
+std::optional<uint32_t> keyOf(MOX_Session* session, MOX_Instance& instance, int32_t opcode)
+{
+    const auto key = findInteger(instance, ZORVANT_SAMPLELIST_SAMPLEUINT32_ID);
+    if (!key) {
+        refuse(session, instance, opcode, MOX_MISSING_KEY, "Missing key property");
+        return {};
+    }
+    MOX_LOG(6, "[%s] Key property value:%u", __func__, static_cast<uint32_t>(*key));
+    return static_cast<uint32_t>(*key);
+}
+
+} // namespace
+
+MOX_Result mox_GetSampleListInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const std::lock_guard lock(mutex);
+    const auto key = keyOf(session, *instance, MOX_OP_GET);
+    if (!key)
+        return success();
+    const auto* slot = slotWith(*key);
+    if (!slot)
+        return refuse(session, *instance, MOX_OP_GET, MOX_OBJECT_NOT_FOUND, "Object not found");
+    return fillSample(session, *instance, **slot);
+}
+
+MOX_Result mox_EnumerateSampleListInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                            MOX_InstanceList* out)
+{
+    if (!session || !id)
+        return failure(MOX_INVALID_PARAMETER);
+    const std::lock_guard lock(mutex);
+    InstanceList list;
+    for (const auto& slot : slots) {
+        if (!slot)
+            continue;
+        auto object = newObject(session, targetWwn, *id);
+        check(MOX_AddAllProperties(session, object.get()));
+        check(fillSample(session, *object, *slot));
+        list.add(std::move(object));
+    }
+    if (list.size() == 0)
+        return mox_AddEmptyList(session, targetWwn, id, out);
+    *out = list.release();
+    MOX_LOG(6, "[%s] Operation successful", __func__);
+    return success();
+}
+
+MOX_Result mox_CreateSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const std::lock_guard lock(mutex);
+    const auto key = keyOf(session, *instance, MOX_OP_CREATE);
+    if (!key)
+        return success();
+    SampleRecord record;
+    record.sampleUInt32 = *key;
+    if (!takeSample(session, *instance, createOperation, record))
+        return success();
+    auto* slot = emptySlot();
+    if (!slot)
+        return refuse(session, *instance, MOX_OP_CREATE, MOX_INVALID_PARAMETER, "Failed to create object");
+    *slot = record;
+    return success();
+}
+
+MOX_Result mox_SetSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const std::lock_guard lock(mutex);
+    const auto key = keyOf(session, *instance, MOX_OP_SET);
+    if (!key)
+        return success();
+    auto* slot = slotWith(*key);
+    if (!slot)
+        return refuse(session, *instance, MOX_OP_SET, MOX_INVALID_PARAMETER, "SampleList configuration failed.");
+    auto record = **slot;
+    if (takeSample(session, *instance, setOperation, record))
+        *slot = record;
+    return success();
+}
+
+MOX_Result mox_DeleteSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const std::lock_guard lock(mutex);
+    const auto key = keyOf(session, *instance, MOX_OP_DELETE);
+    if (!key)
+        return success();
+    auto* slot = slotWith(*key);
+    if (!slot)
+        return refuse(session, *instance, MOX_OP_DELETE, MOX_INVALID_PARAMETER, "Failed to delete object");
+    slot->reset();
+    return success();
+}

@@ -1,0 +1,46 @@
+// What both sample classes share: one record of sample values, read and changed leaf by leaf.
+#pragma once
+
+#include <array>
+#include <string>
+
+#include "core/provider.h"
+
+namespace mox {
+
+struct SampleRecord {
+    bool sampleBool = false;
+    uint32_t sampleUInt32 = 0;
+    uint64_t sampleUInt64 = 0;
+    int32_t sampleInt32 = 0;
+    float sampleReal32 = 0;
+    std::array<uint32_t, 5> sampleUInt32Array{};
+    int64_t sampleDateTime = 0;
+    std::string sampleString;
+    std::string sampleEnum;
+    std::array<std::string, 5> sampleStringArray;
+    std::string sampleValueMap;
+    std::string uint8Leaf; // of the value-map array and the nested list
+    std::string uint32Leaf;
+    std::string stringLeaf;
+};
+
+// How the operations that take values from a request differ.
+struct SampleOperation {
+    int32_t opcode;            // of the error about a wrong number of elements
+    int32_t fewestElements;    // in an array leaf
+    const char* invalidInput;  // the error's text; %s is the leaf
+    const char* tooManyLeaves;
+    bool keepsKey;             // sample-uint32 is the object's key
+    const char* missingText;   // for a leaf without a text; NULL: it keeps its text
+    bool replacesNoTime;       // a time of 0 becomes the current time
+    bool ignoresNoTime;        // a time of 0 changes nothing
+};
+
+MOX_Result fillSample(MOX_Session*, MOX_Instance&, const SampleRecord&);
+
+// Takes the request's values into the record. False when the request was refused; the object says
+// why, and the record is not to be stored.
+bool takeSample(MOX_Session*, MOX_Instance&, const SampleOperation&, SampleRecord&);
+
+} // namespace mox

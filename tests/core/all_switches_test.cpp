@@ -1,0 +1,122 @@
+#include "core/all_switches.h"
+#include "core/operations.h"
+#include "tarix/model.h"
+#include "tarix/switch.h"
+#include "tests/core/patched_class.h"
+#include "tests/fixture.h"
+
+using namespace mox;
+using namespace mox::test;
+
+namespace {
+
+constexpr char wrapped[] = "Zorvant_Memtest";
+
+// The class of logical switches, around a class whose objects tell in which switch they were made.
+class AllSwitchesTest : public ChassisTest {
+protected:
+    AllSwitchesTest()
+    {
+        tarix::createSwitch(3, 33);
+        tarix::createSwitch(9, 39);
+        outer.operations.get = [](MOX_Session* own, const uint8_t* target, MOX_Instance* object) {
+            return mox_GetVfAllInstance(own, target, *object, wrapped);
+        };
+        outer.operations.enumerateInstanceKeys = [](MOX_Session* own, const MOX_ClassId* id, const uint8_t* target,
+                                                    MOX_InstanceList* out) {
+            return mox_EnumerateVfAllInstanceKeys(own, id, target, out, wrapped);
+        };
+        inner.operations.enumerateInstanceKeys = enumerateInner;
+        inner.operations.get = [](MOX_Session* own, const uint8_t*, MOX_Instance* object) {
+            set(own, *object, ZORVANT_MEMTEST_SINT32_ID, getMySwitch() * 10);
+            return success();
+        };
+    }
+    ~AllSwitchesTest() override { freeList(list); }
+
+    static MOX_Result enumerateInner(MOX_Session* own, const MOX_ClassId* id, const uint8_t* target,
+                                     MOX_InstanceList* out)
+    {
+        RowWriter rows(own, target, *id, out);
+        set(own, rows.next(), ZORVANT_MEMTEST_UINT16_ID, getMySwitch());
+        rows.write();
+        rows.finish();
+        return success();
+    }
+
+    static std::span<MOX_Instance*> objectsIn(const MOX_Instance& outer)
+    {
+        const auto& objects = find(outer, ZORVANT_VFALLSWITCH_OBJLIST_ID)->value.objects;
+        return {objects.items, static_cast<size_t>(objects.count)};
+    }
+
+    PatchedClass outer{ZORVANT_VFALLSWITCH_ID};
+    PatchedClass inner{ZORVANT_MEMTEST_ID};
+    MOX_InstanceList list = nullptr;
+};
+
+TEST_F(AllSwitchesTest, EachLogicalSwitchHoldsItsObjects)
+{
+    // Also where large enumerations would go into a file.
+    session.flags = MOX_SESSION_REST | MOX_SESSION_STREAM | MOX_SESSION_ALL_FABRICS;
+    session.fabricIds[3] = 33;
+    session.fabricIds[9] = 39;
+    auto asked = object(ZORVANT_VFALLSWITCH_ID);
+    MOX_Instance* objects[] = {asked.get(), nullptr};
+    auto request = requestFor(MOX_OP_ENUMERATE_INSTANCES, objects, 1);
+    EXPECT_RESULT(mox_ExecuteOpCode(&session, wwn, &request, &request.op), MOX_SUCCESS, "");
+
+    auto* results = request.op.results;
+    for (const int number : {3, 9}) {
+        ASSERT_NE(results, nullptr);
+        const auto& one = *results->instances[0];
+        EXPECT_EQ(findInteger(one, ZORVANT_VFALLSWITCH_VFID_ID), 30 + number);
+        ASSERT_EQ(objectsIn(one).size(), 1u);
+        EXPECT_EQ(findInteger(*objectsIn(one)[0], ZORVANT_MEMTEST_UINT16_ID), number);
+        EXPECT_EQ(findInteger(*objectsIn(one)[0], ZORVANT_MEMTEST_SINT32_ID), number * 10);
+        results = results->next;
+    }
+    EXPECT_EQ(results, nullptr);
+    EXPECT_TRUE(session.flags & MOX_SESSION_STREAM);
+    request.op.objects = {};
+    mox_FreeRequest(&session, &request);
+}
+
+TEST_F(AllSwitchesTest, ErrorsInsideShowOutside)
+{
+    inner.operations.get = [](MOX_Session* own, const uint8_t*, MOX_Instance* object) {
+        addPropertyError(own, *object, ZORVANT_MEMTEST_UINT16_ID, libraryError(5, "only a warning", MOX_WARNING));
+        addObjectError(own, *object, libraryError(6, "unreadable"));
+        return success();
+    };
+    session.flags = MOX_SESSION_REST;
+    EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_VFALLSWITCH_ID, wwn, &list), MOX_SUCCESS, "");
+    EXPECT_EQ(textOfError(list[0]->operationError), "unreadable");
+    freeList(std::exchange(list, nullptr));
+
+    inner.operations.enumerateInstanceKeys = [](MOX_Session* own, const MOX_ClassId* id, const uint8_t* target,
+                                                MOX_InstanceList* out) {
+        const auto error = libraryError(7, "no list");
+        return mox_AddEnumerateError(own, target, id, out, MOX_OP_ENUMERATE_INSTANCES, &error);
+    };
+    EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_VFALLSWITCH_ID, wwn, &list), MOX_SUCCESS, "");
+    EXPECT_EQ(textOfError(list[0]->operationError), "no list");
+    EXPECT_TRUE(objectsIn(*list[0]).empty());
+}
+
+TEST_F(AllSwitchesTest, MissingClassesAndProperties)
+{
+    // Only a plug-in module has the defined zoning.
+    EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_VFALLDEFINEDCONF_ID, wwn, &list), MOX_NOT_SUPPORTED,
+                  "class not recognized");
+
+    auto incomplete = object(ZORVANT_VFALLSWITCH_ID);
+    EXPECT_RESULT(mox_GetVfAllInstance(&session, wwn, *incomplete, wrapped), MOX_INVALID_PARAMETER,
+                  "Parameter not found");
+    EXPECT_EQ(textOfError(incomplete->objectError), "missing VFID property");
+    set(&session, *incomplete, ZORVANT_VFALLSWITCH_VFID_ID, 33);
+    EXPECT_RESULT(mox_GetVfAllInstance(&session, wwn, *incomplete, wrapped), MOX_SUCCESS, "");
+    EXPECT_EQ(textOfError(incomplete->objectError), "missing ObjList property");
+}
+
+} // namespace

@@ -1,0 +1,287 @@
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <arpa/inet.h>
+
+#include "core/async_record.h"
+#include "core/files.h"
+#include "core/request_files.h"
+#include "tarix/geps.h"
+#include "tests/core/daemon_double.h"
+
+using namespace mox;
+using namespace mox::test;
+
+namespace {
+
+constexpr char request[] = R"(<Request type="async" opcode="GetInstance" objectCount="1">
+    <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)";
+constexpr char poll[] = R"(<Request type="async" asyncId="5000000" opcode="GetInstance"/>)";
+constexpr int32_t id = 5'000'000;
+
+class AsyncTest : public SwitchTest {
+protected:
+    MOX_Result ask(const char* document, MOX_AuthInfo* caller = nullptr)
+    {
+        char* text = nullptr;
+        int32_t length = 0;
+        const auto result = mox_xmlHandler(&session, document, 0, &text, &length, wwn, caller, nullptr, nullptr);
+        reply = text ? text : "";
+        EXPECT_EQ(length, text ? static_cast<int32_t>(reply.size()) + 1 : 0);
+        free(text);
+        return result;
+    }
+
+    // A REST front end, which has read the attributes.
+    MOX_Result askRest(const char* className, uint32_t asyncId, MOX_AuthInfo* caller)
+    {
+        session.flags = MOX_SESSION_REST;
+        MOX_RequestAttributes attributes{};
+        attributes.type = MOX_REQUEST_ASYNC;
+        attributes.asyncId = asyncId;
+        attributes.className = const_cast<char*>(className);
+        char* text = nullptr;
+        int32_t length = 0;
+        const auto result = mox_asyncHandler(&session, "{}", 2, &text, &length, wwn, caller, nullptr, &attributes,
+                                             MOX_REST_JSON);
+        reply = text ? text : "";
+        free(text);
+        return result;
+    }
+
+    DaemonDouble daemon;
+    std::string reply;
+    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+    MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0}; // a role that there is not
+};
+
+TEST(AsyncRecord, TravelsInNetworkByteOrder)
+{
+    auto record = recordOf(MOX_REQUEST_ASYNC, 0x01020304);
+    record.environment.adminDomain = 255;
+    record.roleTable[255] = 7;
+    record.sessionFlags = 0x80000001;
+    copyText(record.message, "done");
+    record.reserved76[0] = 0xab; // what others have put there
+    char bytes[sizeof record];
+    mox_writeAsyncRecord(&record, bytes);
+    EXPECT_EQ(std::string(bytes + 8, 4), "\1\2\3\4");
+    EXPECT_EQ(bytes[3495], '\xff');
+    EXPECT_EQ(std::string(bytes + 3380, 4), std::string("\0\0\0\7", 4));
+    EXPECT_EQ(std::string(bytes + 3500, 4), std::string("\x80\0\0\1", 4));
+
+    MOX_AsyncRecord again;
+    mox_readAsyncRecord(&again, bytes, sizeof bytes);
+    EXPECT_EQ(memcmp(&again, &record, sizeof record), 0);
+    mox_readAsyncRecord(&again, bytes, 12);
+    EXPECT_EQ(again.id, record.id);
+    EXPECT_EQ(again.requestType, 0);
+    memset(bytes + 240, 'x', 1024);
+    mox_readAsyncRecord(&again, bytes, sizeof bytes);
+    EXPECT_EQ(strlen(again.message), 1023u);
+}
+
+TEST_F(AsyncTest, IdsAreNeverUsedTwice)
+{
+    uint32_t last = mox_getId("PortOperation");
+    EXPECT_GT(last, 4'194'304u);
+    for (int i = 0; i < 100; ++i) {
+        const uint32_t next = mox_getId(nullptr);
+        EXPECT_GT(next, last);
+        last = next;
+    }
+    for (uint32_t taken = last + 1; taken < last + 20'000; taken += 1'000)
+        ASSERT_TRUE(claimRequestFile(static_cast<int32_t>(taken)));
+    for (int i = 0; i < 3'000; ++i)
+        EXPECT_NE((mox_getId(nullptr) - last) % 1'000, 1u);
+
+    char name[41] = "";
+    EXPECT_EQ(mox_getId("FirmwareDownload"), 20000u);
+    EXPECT_EQ(mox_get_static_asyncId("configdownload"), 21000);
+    EXPECT_EQ(is_mox_static_asyncId(21000, name), 1);
+    EXPECT_STREQ(name, "configdownload");
+    EXPECT_EQ(is_mox_static_asyncId(0, name), 0);
+}
+
+TEST_F(AsyncTest, SavesANewRequestAndDescribesItsCaller)
+{
+    gset_eff_name("operator1");
+    session.roleTable[128] = 2;
+    EXPECT_RESULT(ask(request, &admin), MOX_SUCCESS, "");
+    ASSERT_EQ(daemon.asked.size(), 1u);
+    const auto& record = daemon.asked[0];
+    EXPECT_EQ(record.command, MOX_SCHEDULE_ASYNC);
+    EXPECT_EQ(record.opcode, MOX_OP_GET);
+    EXPECT_STREQ(record.className, "Zorvant_MetaInfo");
+    EXPECT_STREQ(record.environment.userName, "operator1");
+    EXPECT_STREQ(record.environment.role, "admin");
+    EXPECT_EQ(record.roleTable[128], 2);
+    EXPECT_EQ(record.context.userRole, 2);
+    EXPECT_EQ(memcmp(record.context.targetWwn, wwn, sizeof wwn), 0);
+    EXPECT_EQ(readFile(requestFile(record.id)), request);
+    EXPECT_NE(reply.find("Queued"), std::string::npos) << reply;
+    EXPECT_NE(reply.find(std::to_string(record.id)), std::string::npos);
+}
+
+TEST_F(AsyncTest, ARefusedRequestLeavesNothingBehind)
+{
+    const struct {
+        int32_t sendStatus;
+        int32_t replyStatus;
+        int32_t subcode;
+        const char* text;
+    } cases[] = {
+        {0, -2, -2, "Max request limit exceeded"},
+        {0, -5, -5, "This operation is already running, please retry later"},
+        {0, -9, -9, "Unable to process the request"},
+        {-5, 0, 0, "Unable to process the request"},
+    };
+    for (const auto& [sendStatus, replyStatus, subcode, text] : cases) {
+        daemon.sendStatus = sendStatus;
+        daemon.answer.replyStatus = replyStatus;
+        const auto result = ask(request);
+        EXPECT_RESULT(result, MOX_FAILED, text);
+        EXPECT_EQ(result.subcode, subcode);
+        EXPECT_EQ(readFile(requestFile(daemon.asked.back().id)), std::nullopt);
+    }
+}
+
+TEST_F(AsyncTest, NobodyGainsRightsByWaiting)
+{
+    EXPECT_RESULT(ask(request, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
+    EXPECT_RESULT(askRest("show-status", 0, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
+    EXPECT_RESULT(askRest("show-status", 0, nullptr), MOX_NOT_AUTHORIZED, "Authorization Error");
+    EXPECT_RESULT(askRest("no-such-class", 0, &admin), MOX_INVALID_REST_INPUT, "Invalid operation");
+    EXPECT_TRUE(daemon.asked.empty());
+}
+
+TEST_F(AsyncTest, AFinishedRequestIsFetchedAndMarked)
+{
+    daemon.answer.state = MOX_IN_PROGRESS;
+    EXPECT_RESULT(ask(poll), MOX_SUCCESS, "");
+    EXPECT_NE(reply.find("Progress"), std::string::npos) << reply;
+    EXPECT_EQ(daemon.asked.size(), 1u);
+
+    daemon.answer.state = MOX_DONE;
+    EXPECT_RESULT(ask(poll), MOX_FAILED, "Unable to retrieve response");
+    ASSERT_EQ(mox_save(id, "<Response/>", 11), 0);
+    EXPECT_RESULT(ask(poll), MOX_SUCCESS, "");
+    EXPECT_EQ(reply, "<Response/>");
+    EXPECT_EQ(daemon.asked.back().command, MOX_SET_STATUS);
+    EXPECT_EQ(daemon.asked.back().state, MOX_DELIVERED);
+
+    // REST front ends get the status object.
+    EXPECT_RESULT(askRest("show-status", id, &admin), MOX_SUCCESS, "");
+    EXPECT_NE(reply.find("\"done\""), std::string::npos) << reply;
+    EXPECT_EQ(daemon.asked.back().state, MOX_DELIVERED);
+    const size_t messages = daemon.asked.size();
+    EXPECT_RESULT(askRest("show-status", 21000, &admin), MOX_SUCCESS, "");
+    EXPECT_NE(reply.find("21000"), std::string::npos) << reply;
+    EXPECT_EQ(daemon.asked.size(), messages) << "the status of a configuration download needs no daemon";
+}
+
+TEST_F(AsyncTest, SaysWhyThereIsNoReply)
+{
+    daemon.answer.state = MOX_APPLICATION_ERROR;
+    copyText(daemon.answer.message, "Switch must be disabled");
+    const auto result = ask(poll);
+    EXPECT_RESULT(result, MOX_FAILED, "Switch must be disabled");
+    EXPECT_EQ(result.subcode, id);
+    daemon.answer = {};
+    daemon.answer.replyStatus = MOX_UNKNOWN_REQUEST;
+    ASSERT_EQ(mox_save(id, "somebody's request", 18), 0);
+    EXPECT_RESULT(ask(poll), MOX_FAILED, "Unable to retrieve response");
+    EXPECT_EQ(reply, "");
+    daemon.sendStatus = -5;
+    EXPECT_RESULT(ask(poll), MOX_FAILED, "Unable to retrieve request status");
+}
+
+TEST_F(AsyncTest, APartialReplyComesFromTheRequestItself)
+{
+    daemon.answer.state = MOX_IN_PROGRESS;
+    std::string partial = request;
+    partial.insert(partial.find(" opcode"), R"( asyncId="5000000" asyncPartialResp="1")");
+    EXPECT_RESULT(ask(partial.c_str()), MOX_SUCCESS, "");
+    EXPECT_NE(reply.find("asyncOperationStatus=\"progress\""), std::string::npos) << reply;
+    EXPECT_EQ(mox_getNVData("asyncPartialResp"), nullptr);
+}
+
+TEST_F(AsyncTest, TheCommandLineHandsOverObjects)
+{
+    session.flags = MOX_SESSION_REST;
+    auto parameters = object(ZORVANT_SAMPLELIST_ID);
+    set(&session, *parameters, ZORVANT_SAMPLELIST_SAMPLESTRING_ID, "a < b");
+    char method[] = "CLICommand";
+    MOX_RequestAttributes attributes{};
+    attributes.type = MOX_REQUEST_ASYNC;
+    attributes.opcode = MOX_OP_EXTRINSIC;
+    attributes.opname = method;
+    MOX_Instance* status = nullptr;
+    EXPECT_RESULT(mox_cliAsyncHandler(&session, parameters.get(), &status, &attributes), MOX_SUCCESS, "");
+    const InstancePtr owner(status);
+    ASSERT_TRUE(status);
+    const auto& record = daemon.asked.at(0);
+    EXPECT_STREQ(record.methodName, "CLICommand");
+
+    // The document is one that the daemon can read.
+    const auto document = readFile(requestFile(record.id)).value_or("");
+    MOX_Request decoded{};
+    EXPECT_RESULT(MOX_DecodeXML(&session, document.c_str(), document.size(), wwn, &decoded), MOX_SUCCESS, "");
+    EXPECT_STREQ(decoded.op.opname, "CLICommand");
+    ASSERT_EQ(decoded.op.objects.count, 1) << document;
+    EXPECT_EQ(findText(*decoded.op.objects.instances[0], ZORVANT_SAMPLELIST_SAMPLESTRING_ID), "a < b") << document;
+    mox_FreeRequest(&session, &decoded);
+
+    attributes.asyncId = id;
+    daemon.answer.state = MOX_DONE;
+    InstancePtr polled;
+    EXPECT_RESULT(mox_cliAsyncHandler(&session, nullptr, &status, &attributes), MOX_SUCCESS, "");
+    polled.reset(status);
+    EXPECT_EQ(findText(*polled, ZORVANT_ASYNCRESPONSE_STATUS_ID), "done");
+    EXPECT_EQ(daemon.asked.back().state, MOX_DELIVERED);
+
+    attributes.asyncId = 0;
+    EXPECT_RESULT(mox_cliAsyncHandler(&session, nullptr, &status, &attributes), MOX_FAILED,
+                  "Input parameters are not valid");
+}
+
+TEST_F(AsyncTest, RequestFilesAreForTheirOwnersAlone)
+{
+    char* text = nullptr;
+    int32_t length = 0;
+    EXPECT_EQ(mox_save(42, "text", 0), -1);
+    EXPECT_EQ(mox_retrieve(42, &text, &length), -1);
+    ASSERT_EQ(mox_saveSequence(42, 1, "text", 4), 0);
+    struct stat status;
+    ASSERT_EQ(stat(tarix::path("/tmp/mox/42.1.xml").c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 07777, 0660u);
+
+    // Nobody's link leads a reader or a writer astray.
+    ASSERT_EQ(symlink("/etc/passwd", tarix::path("/tmp/mox/43.xml").c_str()), 0);
+    EXPECT_EQ(mox_retrieve(43, &text, &length), -1);
+    EXPECT_EQ(mox_save(43, "text", 4), 0);
+    EXPECT_EQ(mox_retrieve(43, &text, &length), 0);
+    EXPECT_EQ(std::string(text, length), "text");
+    free(text);
+    EXPECT_FALSE(claimRequestFile(43));
+    EXPECT_EQ(mox_remove(43), 0);
+    EXPECT_EQ(mox_remove(0), -1);
+    EXPECT_EQ(mox_removeSequence(5, -1), -1);
+    ASSERT_EQ(rename(tarix::path("/tmp/mox").c_str(), tarix::path("/tmp/elsewhere").c_str()), 0);
+    ASSERT_EQ(symlink("elsewhere", tarix::path("/tmp/mox").c_str()), 0);
+    EXPECT_EQ(mox_retrieveSequence(42, 1, &text, &length), -1);
+    EXPECT_EQ(mox_save(44, "text", 4), -1);
+}
+
+TEST(RequestFiles, PathsAndSpecialCharacters)
+{
+    const auto location = mox_ParseFileName("/var/log/x.txt");
+    ASSERT_TRUE(location);
+    EXPECT_EQ(location->folder, "/var/log/");
+    EXPECT_EQ(location->name, "x.txt");
+    EXPECT_EQ(mox_ParseFileName("x.txt")->folder, "./");
+    EXPECT_FALSE(mox_ParseFileName("/var/log/"));
+    EXPECT_EQ(mox_ConvertSplChar("a b\n\\@\xe4"), "a%20b%0a\\%40%e4");
+}
+
+} // namespace

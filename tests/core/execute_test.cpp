@@ -1,0 +1,253 @@
+#include <thread>
+
+#include "core/execute.h"
+#include "core/extrinsic.h"
+#include "platform/wwn.h"
+#include "tarix/geps.h"
+#include "tarix/model.h"
+#include "tarix/rbac.h"
+#include "tests/core/patched_class.h"
+#include "tests/fixture.h"
+
+using namespace mox;
+using namespace mox::test;
+
+namespace {
+
+// What a call of the class's Get found around it.
+struct Seen {
+    int logicalSwitch;
+    int32_t fabricId;
+    Wwn target;
+    bool alone;
+};
+std::vector<Seen> calls;
+std::vector<int32_t> answers; // of the calls to come, in reverse; then success
+
+bool isHeldAlone()
+{
+    bool shared = false;
+    std::thread([&] {
+        shared = grw_lock.try_lock_shared();
+        if (shared)
+            grw_lock.unlock_shared();
+    }).join();
+    return !shared;
+}
+
+MOX_Result record(MOX_Session* session, const uint8_t* target)
+{
+    Seen& seen = calls.emplace_back(Seen{getMySwitch(), session->currentFabricId, {}, isHeldAlone()});
+    std::copy_n(target, seen.target.size(), seen.target.begin());
+    if (answers.empty())
+        return success();
+    const int32_t code = answers.back();
+    answers.pop_back();
+    return failure(code);
+}
+
+Wwn wwnOfSwitch(int logicalSwitch)
+{
+    Wwn wwn{};
+    fgetNodeName(tarix_fcsw_instances[logicalSwitch]->handle, wwn.data());
+    return wwn;
+}
+
+class ExecuteTest : public ChassisTest {
+protected:
+    static constexpr int roleWithoutRights = 99;
+
+    ExecuteTest()
+    {
+        calls.clear();
+        answers.clear();
+        memtest.operations.get = [](MOX_Session* own, const uint8_t* target, MOX_Instance*) {
+            return record(own, target);
+        };
+        memtest.operations.set = [](MOX_Session* own, MOX_Instance*, const uint8_t* target) {
+            return record(own, target);
+        };
+        for (const auto& [number, fabricId] : {std::pair{3, 33}, {9, 39}}) {
+            auto& created = tarix::createSwitch(number, fabricId);
+            created.wwn = {0x10, 0, 0, 0, 0, 0, 0, static_cast<uint8_t>(number)};
+        }
+        tarix::model().accounts.roles["guest"] = {.id = roleWithoutRights, .gid = 1, .access = tarix::Access::None};
+    }
+    ~ExecuteTest() override
+    {
+        mox_FreeRequest(&session, &request);
+        setMySwitch(0);
+        LQAuthMode = 0;
+    }
+
+    void enter(int logicalSwitch)
+    {
+        setMySwitch(logicalSwitch);
+        const Wwn own = wwnOfSwitch(logicalSwitch);
+        std::copy(own.begin(), own.end(), wwn);
+    }
+
+    // Runs the operation on that many Memtest objects.
+    MOX_Result run(int32_t opcode, int count, const char* method = "")
+    {
+        mox_FreeRequest(&session, &request);
+        request.auth_p = caller;
+        request.audit = static_cast<MOX_AuditData*>(calloc(1, sizeof(MOX_AuditData)));
+        copyText(request.audit->appName, "fabric-manager");
+        request.op = {.opcode = opcode};
+        copyText(request.op.opname, method);
+        InstanceList objects;
+        for (int i = 0; i < count; ++i) {
+            objects.add(object(ZORVANT_MEMTEST_ID));
+            set(&session, *objects[i], ZORVANT_MEMTEST_BOOLEAN_ID, 1);
+        }
+        request.op.objects = {nullptr, objects.release(), count};
+        return mox_ExecuteOpCode(&session, wwn, &request, &request.op);
+    }
+
+    std::string errorOf(int i) { return textOfError(request.op.objects.instances[i]->operationError); }
+
+    MOX_Request request{};
+    MOX_AuthInfo* caller = nullptr;
+    PatchedClass memtest{ZORVANT_MEMTEST_ID};
+    MOX_AuthInfo guest{nullptr, nullptr, roleWithoutRights, roleWithoutRights, 0};
+};
+
+TEST_F(ExecuteTest, RefusesOperationsThatNobodyRuns)
+{
+    constexpr char text[] = "Invalid opcode received, request rejected.";
+    for (const auto& [opcode, subcode] : {std::pair{18, 18}, {-1, -1}, {12, 0}, {16, 0}, {17, 0}}) {
+        const auto result = run(opcode, 2);
+        EXPECT_RESULT(result, MOX_INVALID_OPCODE, text);
+        EXPECT_EQ(result.subcode, subcode) << opcode;
+    }
+    EXPECT_RESULT(run(MOX_OP_SET_ASSOCIATED_INSTANCE, 1), MOX_INVALID_PARAMETER, "NULL parameters");
+    EXPECT_RESULT(mox_ExecuteOpCode(&session, wwn, nullptr, &request.op), MOX_INVALID_PARAMETER,
+                  "NULL input paramters");
+}
+
+TEST_F(ExecuteTest, TheFirstObjectThatFailsEndsTheOperation)
+{
+    answers = {MOX_NOT_FOUND, MOX_SUCCESS};
+    EXPECT_EQ(run(MOX_OP_GET, 3).code, MOX_NOT_FOUND);
+    EXPECT_EQ(calls.size(), 2u);
+    EXPECT_EQ(session.objectCount, 3);
+}
+
+TEST_F(ExecuteTest, RunsOnEveryListedSwitchAndComesBack)
+{
+    enter(9);
+    session.flags = MOX_SESSION_ALL_FABRICS;
+    session.fabricIds[3] = 33;
+    session.fabricIds[5] = 129;
+    session.fabricIds[9] = 39;
+    answers = {MOX_SUCCESS, MOX_NOT_FOUND};
+    EXPECT_EQ(run(MOX_OP_GET, 1).code, MOX_NOT_FOUND); // the first run's, although the second went well
+    ASSERT_EQ(calls.size(), 2u);
+    for (const auto& [call, number, fabricId] : {std::tuple{0, 3, 33}, {1, 9, 39}}) {
+        EXPECT_EQ(calls[call].logicalSwitch, number);
+        EXPECT_EQ(calls[call].fabricId, fabricId);
+        EXPECT_EQ(calls[call].target, wwnOfSwitch(number));
+    }
+    EXPECT_EQ(getMySwitch(), 9);
+
+    std::fill(std::begin(session.fabricIds), std::end(session.fabricIds), 0);
+    EXPECT_EQ(run(MOX_OP_GET, 1).code, MOX_SUCCESS);
+    EXPECT_EQ(calls.size(), 2u);
+}
+
+TEST_F(ExecuteTest, ChassisClassesRunInTheDefaultSwitchOthersInTheCallers)
+{
+    enter(3);
+    tarix::model().accounts.chassisClasses.insert("Zorvant_Memtest");
+    run(MOX_OP_GET, 2);
+    ASSERT_EQ(calls.size(), 2u);
+    for (const auto& call : calls) { // the first object's run leaves nothing behind
+        EXPECT_EQ(call.logicalSwitch, 0);
+        EXPECT_EQ(call.target, wwnOfSwitch(0));
+    }
+    EXPECT_EQ(getMySwitch(), 3);
+    tarix::model().accounts.chassisClasses.erase("Zorvant_Memtest");
+    run(MOX_OP_GET, 1);
+    EXPECT_EQ(calls.back().logicalSwitch, 3);
+    EXPECT_EQ(calls.back().fabricId, 33);
+}
+
+TEST_F(ExecuteTest, ChangesAndSomeReadsRunAlone)
+{
+    run(MOX_OP_GET, 1);
+    run(MOX_OP_SET, 1);
+    EXPECT_FALSE(calls[0].alone);
+    EXPECT_TRUE(calls[1].alone);
+    copyText(request.op.objects.instances[0]->classId.name, "zorvant_userconfig");
+    request.op.opcode = MOX_OP_GET;
+    mox_ExecuteOpCode(&session, wwn, &request, &request.op);
+    EXPECT_TRUE(calls[2].alone);
+    EXPECT_TRUE(grw_lock.try_lock());
+    grw_lock.unlock();
+}
+
+TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)
+{
+    caller = &guest;
+    EXPECT_RESULT(run(MOX_OP_GET, 2), MOX_SUCCESS, "");
+    EXPECT_TRUE(calls.empty());
+    EXPECT_EQ(errorOf(1), "Authorization Error");
+    EXPECT_EQ(request.op.objects.instances[1]->operationError.library.rc, MOX_NOT_AUTHORIZED);
+
+    LQAuthMode = 1; // verifies nothing but REST requests and callers with class-based rights
+    run(MOX_OP_GET, 1);
+    EXPECT_EQ(calls.size(), 1u);
+    request.restFormat = MOX_REST_XML;
+    run(MOX_OP_GET, 1);
+    request.restFormat = MOX_PLAIN_XML;
+    guest.mode = 2;
+    run(MOX_OP_GET, 1);
+    EXPECT_EQ(calls.size(), 1u);
+
+    session.flags = MOX_SESSION_REST;
+    run(MOX_OP_GET, 1);
+    EXPECT_EQ(calls.size(), 2u);
+}
+
+TEST_F(ExecuteTest, TellsThePlatformWhoAsks)
+{
+    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+    caller = &admin;
+    run(MOX_OP_GET, 1);
+    EXPECT_EQ(calls.size(), 1u);
+    EXPECT_STREQ(geps_app_name(), "fabric-manager");
+    EXPECT_STREQ(geps_role(), "admin");
+}
+
+TEST_F(ExecuteTest, MethodsAreKnownByTheirWholeNameAndNeedRights)
+{
+    constexpr char unknown[] = "The Extrinsic opname not supported";
+    for (const char* name : {"Support", "SupportSaveNow", ""})
+        EXPECT_RESULT(run(MOX_OP_EXTRINSIC, 1, name), MOX_NOT_SUPPORTED, unknown);
+
+    caller = &guest;
+    EXPECT_RESULT(run(MOX_OP_EXTRINSIC, 0, "SupportSave"), MOX_NOT_AUTHORIZED, "Authorization Error");
+    EXPECT_RESULT(run(MOX_OP_EXTRINSIC, 1, "SupportSave"), MOX_SUCCESS, "");
+    EXPECT_EQ(errorOf(0), "Authorization Error");
+    session.flags = MOX_SESSION_TRUST_EXTRINSIC;
+    EXPECT_RESULT(run(MOX_OP_EXTRINSIC, 1, "Support"), MOX_NOT_SUPPORTED, unknown);
+}
+
+TEST_F(ExecuteTest, MethodsCheckTheirInput)
+{
+    auto input = [&](int count, const char* className) {
+        run(MOX_OP_EXTRINSIC, count);
+        return methodInput(&session, &request.op, className);
+    };
+    const auto* object = input(1, "Zorvant_Memtest").object;
+    EXPECT_EQ(object, request.op.objects.instances[0]);
+    EXPECT_RESULT(input(0, "Zorvant_Memtest").result, MOX_INVALID_PARAMETER, "Null object passed");
+    EXPECT_RESULT(input(2, "Zorvant_Memtest").result, MOX_INVALID_PARAMETER, "Invalid number of objects");
+    const auto foreign = input(1, "Zorvant_Blade");
+    EXPECT_RESULT(foreign.result, MOX_SUCCESS, "");
+    EXPECT_EQ(foreign.object, nullptr);
+    EXPECT_EQ(errorOf(0), "Invalid class name");
+}
+
+} // namespace

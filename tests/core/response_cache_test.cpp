@@ -1,0 +1,236 @@
+#include <atomic>
+#include <cstdint>
+#include <random>
+#include <thread>
+
+#include <sys/stat.h>
+
+#include "core/files.h"
+#include "core/partition.h"
+#include "core/paths.h"
+#include "core/response_cache.h"
+#include "platform/wwn.h"
+#include "tarix/model.h"
+#include "tests/core/patched_class.h"
+#include "tests/fixture.h"
+
+using namespace mox;
+using namespace mox::test;
+
+namespace {
+
+constexpr char json[] = R"({"request": {"restFormat": 2, "opcode": "EnumerateInstances", "restOperation": 16,
+    "classname": "sample-container", "class": {"sample-container": {}}}})";
+constexpr char xml[] = R"(<Request opcode="EnumerateInstances" restFormat="1" objectCount="1">
+    <Class name="sample-container"><sample-container/></Class></Request>)";
+constexpr char xmlFile[] = "/tmp/mox_cache/mox_cache.128.Zorvant_SampleContainer.xml.txt";
+
+// The class's data, and how often the provider has read them.
+std::atomic<uint64_t> generation;
+std::atomic<int> runs;
+std::atomic<int> validatedIn; // logical switch
+
+MOX_Result currentToken()
+{
+    const uint64_t value = generation;
+    return mox_setToken(0, &value, sizeof value);
+}
+
+class ResponseCacheTest : public ChassisTest {
+protected:
+    ResponseCacheTest()
+    {
+        session.flags = MOX_SESSION_REST;
+        runs = 0;
+        generation = 1;
+        sample.operations.enumerateInstances = [](MOX_Session* own, const MOX_ClassId* id, const uint8_t* target,
+                                                  MOX_InstanceList* out) {
+            auto object = newObject(own, target, *id);
+            set(own, *object, ZORVANT_SAMPLECONTAINER_SAMPLEUINT32_ID, ++runs);
+            *out = listOf(std::move(object));
+            return currentToken();
+        };
+        sample.operations.validateCache = [](MOX_Session*, const MOX_Token* token) {
+            validatedIn = getMySwitch();
+            const uint64_t value = generation;
+            return memcmp(token->value, &value, sizeof value) == 0 ? success() : failure(0xff1005);
+        };
+        tarix::findSwitch(0)->fabricId = 128;
+        EXPECT_EQ(mox_initCache(), 0);
+    }
+
+    MOX_Result ask(const char* document, MOX_AuthInfo* caller = nullptr)
+    {
+        return ask(document, session, reply, caller);
+    }
+
+    MOX_Result ask(const char* document, MOX_Session& session, std::string& reply, MOX_AuthInfo* caller = nullptr)
+    {
+        char* text = nullptr;
+        int32_t length = 0;
+        MOX_RequestAttributes attributes{};
+        const bool isJson = *document == '{';
+        const auto result = (isJson ? mox_jsonHandler : mox_xmlHandler)(
+            &session, document, strlen(document), &text, &length, wwn, caller, nullptr, isJson ? &attributes : nullptr);
+        reply = text ? text : "";
+        EXPECT_EQ(length, text ? static_cast<int32_t>(reply.size() + 1) : 0);
+        for (char* owned : {text, attributes.className, attributes.opname, attributes.responseUrl})
+            free(owned);
+        return result;
+    }
+
+    PatchedClass sample{ZORVANT_SAMPLECONTAINER_ID};
+    std::string reply;
+};
+
+TEST_F(ResponseCacheTest, AnswersUntilTheDataChange)
+{
+    for (const char* document : {xml, json}) {
+        runs = 0;
+        EXPECT_RESULT(ask(document), MOX_SUCCESS, "");
+        const std::string first = reply;
+        EXPECT_RESULT(ask(document), MOX_SUCCESS, "");
+        EXPECT_EQ(reply, first);
+        EXPECT_EQ(runs, 1);
+        ++generation;
+        ask(document);
+        EXPECT_NE(reply, first);
+        EXPECT_EQ(runs, 2);
+    }
+    struct stat status;
+    ASSERT_EQ(stat(path(xmlFile).c_str(), &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0660u);
+    MOX_Cleanup();
+    EXPECT_FALSE(readFile(xmlFile));
+}
+
+TEST_F(ResponseCacheTest, OthersDoNotGetWhatIsNotTheirs)
+{
+    ask(xml);
+    session.flags = MOX_SESSION_REST | MOX_SESSION_WRAP_IN_PARENT; // another form of the same reply
+    ask(xml);
+    EXPECT_EQ(runs, 2);
+    session.flags = MOX_SESSION_REST | MOX_SESSION_ALL_FABRICS;
+    session.fabricIds[0] = 128;
+    ask(xml);
+    EXPECT_EQ(runs, 3);
+
+    session.flags = MOX_SESSION_JSON; // nobody has authorised the request
+    MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0};
+    ask(xml);
+    EXPECT_RESULT(ask(xml, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
+    EXPECT_EQ(reply.find("sample-uint32"), std::string::npos);
+}
+
+TEST_F(ResponseCacheTest, DamagedFilesAreReplaced)
+{
+    ask(xml);
+    const std::string sound = *readFile(xmlFile);
+    auto changed = [&](size_t offset, char byte) {
+        std::string file = sound;
+        file[offset] = byte;
+        return file;
+    };
+    const std::string damaged[] = {
+        "",
+        sound.substr(0, 19),
+        sound.substr(0, 25),
+        sound.substr(0, sound.size() - 1),
+        sound + "x",
+        changed(4, 0),     // not compressed
+        changed(11, 0x7f), // a reply of 2 GB
+        changed(18, 4),    // a token without a value
+        changed(19, 0x40), // a token longer than the file
+        changed(30, '\0'), // no compressed data
+    };
+    for (const auto& file : damaged) {
+        ASSERT_TRUE(writeFile(xmlFile, file));
+        runs = 0;
+        EXPECT_RESULT(ask(xml), MOX_SUCCESS, "");
+        EXPECT_EQ(runs, 1) << &file - damaged;
+        EXPECT_EQ(readFile(xmlFile)->size(), sound.size());
+    }
+}
+
+TEST_F(ResponseCacheTest, KeepsNoMoreThanItsLimits)
+{
+    MOX_Request request{};
+    auto container = object(ZORVANT_SAMPLECONTAINER_ID);
+    MOX_Instance* objects[] = {container.get(), nullptr};
+    request.restFormat = MOX_REST_XML;
+    request.op = {.opcode = MOX_OP_ENUMERATE_INSTANCES, .objects = {nullptr, objects, 1}};
+    const auto cached = CachedReply::of(session, request, wwn);
+    ASSERT_TRUE(cached);
+    const auto token = currentToken();
+
+    std::string large(2'001'000, '\0'); // does not compress
+    std::generate(large.begin(), large.end() - 1, std::mt19937(1));
+    cached->write(std::string_view(large).substr(2000), token);
+    EXPECT_TRUE(readFile(xmlFile));
+    cached->write(large, token);
+    EXPECT_FALSE(readFile(xmlFile));
+    ASSERT_EQ(tarix::journal(tarix::Event::Raised).size(), 1u);
+
+    currentPartition().cacheFiles.push_back({"/tmp/mox_cache/other", 29'999'990});
+    cached->write({"text", 5}, token);
+    EXPECT_FALSE(readFile(xmlFile));
+    EXPECT_EQ(tarix::journal(tarix::Event::Raised).size(), 2u);
+
+    EXPECT_FALSE(CachedReply::of(session, request, otherWwn));
+    session.flags |= MOX_SESSION_STREAM;
+    EXPECT_FALSE(CachedReply::of(session, request, wwn));
+}
+
+TEST_F(ResponseCacheTest, ChassisClassesHaveOneFileForAllSwitches)
+{
+    tarix::createSwitch(3, 33).wwn = {0x10, 0, 0, 0, 0, 0, 0, 3};
+    tarix::model().accounts.chassisClasses.insert("Zorvant_SampleContainer");
+    ask(xml);
+    setMySwitch(3);
+    mox_initCache();
+    const Wwn own = {0x10, 0, 0, 0, 0, 0, 0, 3};
+    std::copy(own.begin(), own.end(), wwn);
+    validatedIn = -1;
+    ask(xml);
+    EXPECT_EQ(validatedIn, 0);
+    EXPECT_EQ(getMySwitch(), 3);
+    EXPECT_EQ(runs, 1);
+    setMySwitch(0);
+}
+
+TEST_F(ResponseCacheTest, ManyCallersShareOneFile)
+{
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 8; ++i)
+        threads.emplace_back([&] {
+            MOX_Session own = session;
+            std::string answered;
+            for (int turn = 0; turn < 20; ++turn) {
+                EXPECT_EQ(ask(xml, own, answered).code, MOX_SUCCESS);
+                EXPECT_TRUE(answered.ends_with("</Response>\n")) << answered;
+                generation += turn % 4 == 0;
+            }
+        });
+    for (auto& thread : threads)
+        thread.join();
+    runs = 0;
+    ask(xml);
+    ask(xml);
+    EXPECT_LE(runs, 1);
+}
+
+TEST(Token, HoldsUpTo1020Bytes)
+{
+    const std::string value(1021, 'v');
+    auto lengthFor = [&](const char* text, int32_t length) {
+        const auto result = mox_setToken(7, text, length);
+        MOX_Token token;
+        memcpy(&token, result.text, sizeof token);
+        return token.length;
+    };
+    EXPECT_EQ(lengthFor(value.data(), 1020), 1024);
+    EXPECT_EQ(lengthFor(value.data(), 1021), 0);
+    EXPECT_EQ(lengthFor(nullptr, 5), 0);
+}
+
+} // namespace

@@ -1,0 +1,82 @@
+// What most tests start from: a switch of the stand-in and an initialised session on it.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <cstring>
+#include <string>
+
+#include <mox/mox.h>
+
+#include "core/instance.h"
+#include "core/provider.h"
+#include "tarix/control.h"
+
+namespace mox::test {
+
+class SwitchTest : public ::testing::Test {
+protected:
+    explicit SwitchTest(tarix::Preset preset = tarix::Preset::FixedPort)
+    {
+        tarix::reset(preset);
+        const auto result = MOX_Initialize("test", &session, nullptr, wwn);
+        EXPECT_EQ(result.code, MOX_SUCCESS) << result.text;
+    }
+    ~SwitchTest() override { MOX_Cleanup(); }
+
+    InstancePtr object(const MOX_ClassId& id) { return newObject(&session, wwn, id); }
+
+    // The reply to a request document, XML or JSON; the text of the result when there is none.
+    std::string send(const std::string& document)
+    {
+        const bool isJson = document.starts_with('{');
+        char* reply = nullptr;
+        int32_t length = 0;
+        MOX_RequestAttributes attributes{};
+        const auto result = (isJson ? mox_jsonHandler : mox_xmlHandler)(
+            &session, document.c_str(), static_cast<int32_t>(document.size()), &reply, &length, wwn, nullptr, nullptr,
+            isJson ? &attributes : nullptr);
+        const std::string text = reply ? reply : result.text;
+        for (char* owned : {reply, attributes.responseUrl, attributes.className, attributes.opname})
+            free(owned);
+        return text;
+    }
+
+    MOX_Session session{};
+    uint8_t wwn[8]{};
+    const uint8_t otherWwn[8] = {0x10, 0, 0, 0x05, 0x1e, 0xff, 0xff, 0xff};
+};
+
+class ChassisTest : public SwitchTest {
+protected:
+    ChassisTest() : SwitchTest(tarix::Preset::Chassis) {}
+};
+
+// The error that an operation on an object ended with: the half that holds one.
+inline const MOX_ErrorHalf& errorIn(const mox_obj_err_t& error)
+{
+    return error.platform.rc != 0 ? error.platform : error.library;
+}
+
+inline std::string textOfError(const mox_obj_err_t& error)
+{
+    return errorIn(error).desc;
+}
+
+// The text of a property's error; empty for none.
+inline std::string propertyError(const MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
+{
+    const auto* property = find(instance, descriptor);
+    const auto* error = property ? instance.errorOf(property) : nullptr;
+    return error ? textOfError(*error) : "";
+}
+
+#define EXPECT_RESULT(result, expectedCode, expectedText)                                                              \
+    do {                                                                                                               \
+        const MOX_Result actual = (result);                                                                            \
+        EXPECT_EQ(actual.code, expectedCode) << actual.text;                                                           \
+        EXPECT_STREQ(actual.text, expectedText);                                                                       \
+    } while (false)
+
+} // namespace mox::test

@@ -1,0 +1,352 @@
+// WWNs, features, Admin Domains and requests to HBAs.
+#include <cstring>
+
+#include "core/files.h"
+#include "core/guards.h"
+#include "platform/admin_domains.h"
+#include "platform/features.h"
+#include "platform/hba_ct.h"
+#include "platform/wwn.h"
+#include "tarix/geps.h"
+#include "tarix/switch.h"
+#include "tests/fixture.h"
+
+namespace mox::test {
+namespace {
+
+class SwitchHelpersTest : public SwitchTest {};
+class ChassisHelpersTest : public ChassisTest {};
+
+// ---- WWNs
+
+TEST_F(SwitchHelpersTest, WwnTexts)
+{
+    const std::string text = "20:00:00:11:22:33:44:55";
+    Wwn wwn;
+    EXPECT_EQ(mox_string_to_wwn(text.c_str(), wwn.data()), 0);
+    EXPECT_EQ(wwnText(wwn.data()), text);
+    EXPECT_EQ(mox_string_to_wwn(text.substr(0, 22).c_str(), wwn.data()), 22);
+    EXPECT_EQ(wwn, Wwn{});
+    for (const char* wrong : {"", "20:00:00:11:22:33:44:5x"}) {
+        EXPECT_NE(mox_string_to_wwn(wrong, wwn.data()), 0) << wrong;
+        EXPECT_TRUE(mox_isWWNZero(wwn.data()));
+    }
+    EXPECT_EQ(mox_string_to_wwn(nullptr, wwn.data()), 0);
+    EXPECT_TRUE(mox_isWWNZero(nullptr));
+}
+
+TEST_F(ChassisHelpersTest, RequestsForTheCurrentSwitchAreLocal)
+{
+    EXPECT_TRUE(mox_isWWNLocal(wwn));
+    EXPECT_FALSE(mox_isWWNLocal(otherWwn));
+    EXPECT_FALSE(mox_isWWNLocal(nullptr));
+    {
+        const LogicalSwitchGuard guard(1);
+        EXPECT_EQ(getMySwitch(), 1);
+        EXPECT_FALSE(mox_isWWNLocal(wwn));
+    }
+    EXPECT_THROW(const LogicalSwitchGuard missing(99), Failure);
+    EXPECT_EQ(getMySwitch(), 0);
+}
+
+TEST_F(SwitchHelpersTest, SwitchesOfTheFabric)
+{
+    const auto& fabric = tarix::model().switches.at(0).fabric;
+    const std::vector<Wwn> whole = {tarix::model().switches.at(0).wwn, fabric.switches.at(2).wwn,
+                                    fabric.switches.at(3).wwn};
+    EXPECT_EQ(mox_GetSwitchList(), whole);
+
+    // A disabled switch has no domains: it is alone, in the view of the request's Admin Domain.
+    tarix::model().switches.at(0).enabled = false;
+    const AdminDomainGuard guard(7);
+    const auto alone = mox_GetSwitchList();
+    ASSERT_EQ(alone.size(), 1u);
+    EXPECT_EQ(alone[0][1], 7);
+}
+
+TEST_F(SwitchHelpersTest, ChassisWwnStandsAtItsOffset)
+{
+    tarix::model().switches.at(0).wwn = {0x10, 0, 0, 1, 0, 0, 0, 0x10};
+    const struct {
+        int status;
+        uint32_t offset;
+        uint8_t last;
+    } cases[] = {{0, 5, 0x15}, {-10, 0, 0x10}, {-3, 0, 0}};
+    for (const auto& [status, offset, last] : cases) {
+        tarix::model().chassis.wwnOffset = offset;
+        if (status != 0)
+            tarix::fail("hil_get_wwn_alloc", status);
+        Wwn chassis{};
+        EXPECT_EQ(mox_GetChassisWWN(chassis.data()), status);
+        EXPECT_EQ(chassis[7], last);
+    }
+}
+
+// ---- Features
+
+TEST_F(SwitchHelpersTest, AccessGatewayModeHidesAndShowsLeaves)
+{
+    const auto visible = [] {
+        std::string masks;
+        for (uint32_t mask = 0; mask < 4; ++mask)
+            masks += mox_rest_is_platform_supported(mask) ? '1' : '0';
+        return masks;
+    };
+    {
+        const SteadyMode walk;
+        EXPECT_EQ(visible(), "1100");
+        ASSERT_TRUE(writeFile("/etc/tarix/ag_platform.0", ""));
+        EXPECT_EQ(visible(), "1100");
+    }
+    EXPECT_EQ(visible(), "1010");
+    tarix::model().chassis.boardModel = 157;
+    EXPECT_EQ(getSwitchOperationMode(), ACCESS_GATEWAY | BOARD_157);
+    partInit_vyx_utils();
+    tarix::fail("em_IsTelcoModel", -1);
+    EXPECT_EQ(getSwitchOperationMode(), -1);
+}
+
+TEST_F(SwitchHelpersTest, RoutingBladesDependOnTheChassis)
+{
+    const struct {
+        int model, blade;
+        bool canRoute;
+    } cases[] = {{42, 37, false}, {42, 75, true}, {166, 37, true}, {166, 38, false}, {143, 75, false}};
+    for (const auto& [model, blade, canRoute] : cases) {
+        tarix::model().chassis.model = model;
+        EXPECT_EQ(isBladeFCRCapable(blade), canRoute) << model << ' ' << blade;
+    }
+    EXPECT_EQ(mox_switch_check_valid_slot(0), 0);
+    EXPECT_EQ(mox_switch_check_valid_slot(2), -2);
+}
+
+TEST_F(ChassisHelpersTest, SlotsThatHoldABlade)
+{
+    EXPECT_EQ(mox_switch_check_valid_slot(1), 0);
+    EXPECT_EQ(mox_switch_check_valid_slot(12), -3);
+    EXPECT_EQ(mox_switch_check_valid_slot(13), -2);
+    tarix::fail("sysModInit_v1", -1);
+    EXPECT_EQ(mox_switch_check_valid_slot(1), -1);
+}
+
+TEST_F(ChassisHelpersTest, OnlyTheBaseSwitchRoutes)
+{
+    EXPECT_TRUE(isFCREnabled());
+    EXPECT_FALSE(isFCRSupported());
+    const LogicalSwitchGuard base(3);
+    partInit_vyx_utils();
+    EXPECT_TRUE(isFCRSupported());
+    tarix::fail("isw_get_fabric_tag", -5);
+    EXPECT_TRUE(isFCRSupported()); // asked once
+    partInit_vyx_utils();
+    EXPECT_FALSE(isFCRSupported());
+}
+
+TEST_F(ChassisHelpersTest, StatesOfServices)
+{
+    auto& chassis = tarix::model().chassis;
+    EXPECT_FALSE(isFCoEEnabled());
+    chassis.ethernetService = true;
+    EXPECT_FALSE(isFCoEEnabled());
+    chassis.units.at({1, 2}).bladeType = 74 << 8;
+    EXPECT_TRUE(isFCoEEnabled());
+    chassis.units.at({1, 2}).state = EM_FAULTY;
+    EXPECT_FALSE(isFCoEEnabled());
+    EXPECT_FALSE(isFiconDisabledBlade(1));
+    chassis.units.at({1, 1}).bladeType = 0x01002400;
+    EXPECT_TRUE(isFiconDisabledBlade(1));
+
+    EXPECT_FALSE(mox_getFwdlType());
+    chassis.processors[0].status.flags = 0x82;
+    EXPECT_TRUE(mox_getFwdlType());
+
+    chassis.traceDumps[chassis.processors[0].status.slot] = {1234567890, 0};
+    EXPECT_EQ(getTraceDumpTime(), 1234567890);
+    tarix::fail("trace_dump_get_status", -1);
+    EXPECT_EQ(getTraceDumpTime(), -1);
+
+    EXPECT_EQ(mox_tqGetDaemonState(), 0);
+    tarix::fail("tqGetStatus", 3);
+    EXPECT_EQ(mox_tqGetDaemonState(), -4);
+    tarix::fail("tqIsSupportedPlatform", -9);
+    EXPECT_EQ(mox_tqGetDaemonState(), -9);
+}
+
+// ---- Admin Domains
+
+TEST_F(SwitchHelpersTest, AdminDomainLists)
+{
+    auto& fabric = tarix::model().switches.at(0).fabric;
+    fabric.effectiveDomains = {{1, {"red"}}, {3, {"blue"}}};
+    fabric.definedDomains = fabric.effectiveDomains;
+    fabric.definedDomains[4] = {"green"};
+
+    const AdminDomainGuard guard(3);
+    std::string list;
+    EXPECT_EQ(getEffectiveADList(list, true), 0);
+    EXPECT_EQ(list, "red,blue,Physical Fabric");
+    EXPECT_EQ(getDefinedADIDList(list, true), 0);
+    EXPECT_EQ(list, "1,3,4,255,");
+    EXPECT_EQ(getDefinedADIDList(list, false), 0);
+    EXPECT_EQ(list, "1,3,4,");
+    tarix::fail("adGetAdList", -4);
+    EXPECT_EQ(getDefinedADList(list, false), -4);
+    EXPECT_EQ(list, "");
+
+    const uint8_t granted[] = {3, 4, 9};
+    EXPECT_EQ(getADNameList(granted), "blue,green,AD9");
+    EXPECT_EQ(getMyADName(list), 0);
+    EXPECT_EQ(list, "blue");
+    EXPECT_TRUE(isTrueADEnvironment());
+    EXPECT_EQ(geps_ad_code(), 3);
+    tarix::model().accounts.secureFabric = true;
+    EXPECT_FALSE(isTrueADEnvironment());
+}
+
+TEST_F(SwitchHelpersTest, PhysicalFabricViewEndsAlsoForRequestsWithoutADomain)
+{
+    const AdminDomainGuard guard(-1);
+    std::string list;
+    EXPECT_EQ(getDefinedADList(list, false), 0);
+    EXPECT_EQ(geps_ad_code(), -1);
+}
+
+TEST_F(ChassisHelpersTest, WhatAUserMayWorkOn)
+{
+    MOX_UserADInfo info;
+    EXPECT_EQ(getUserADInfo("admin", info), 0);
+    EXPECT_EQ(info.adNameList, "ALL");
+    EXPECT_EQ(info.adIdList, "ALL");
+    EXPECT_TRUE(info.allADAccess);
+    EXPECT_TRUE(info.vfRoleList.starts_with("admin,admin,")) << info.vfRoleList;
+    EXPECT_FALSE(info.vfRoleList.ends_with(','));
+
+    auto& account = tarix::model().accounts.accounts.at("user");
+    account.adminDomains = {0, 5};
+    account.roles.fill(-1);
+    account.roles[10] = 3;
+    account.roles[20] = 2;
+    EXPECT_EQ(getUserADInfo("user", info), 0);
+    EXPECT_EQ(info.adIdList, "0,5,");
+    EXPECT_FALSE(info.allADAccess);
+    EXPECT_EQ(info.vfRoleList, "user,admin");
+
+    EXPECT_EQ(getUserADInfo(nullptr, info), -1);
+    EXPECT_EQ(getUserADInfo("nobody", info), -2);
+    tarix::fail("secAcctADGet", -1);
+    EXPECT_EQ(getUserADInfo("user", info), -3);
+    EXPECT_EQ(getRoleStr(99), "non-FCS Admin");
+    EXPECT_EQ(getRoleStr(12345), "unknown");
+}
+
+// ---- Requests to HBAs
+
+std::string hex(std::span<const uint8_t> bytes)
+{
+    std::string text;
+    for (const uint8_t byte : bytes)
+        text += format("%02x", byte);
+    return text;
+}
+
+std::span<const uint8_t> bytesOf(std::string_view text)
+{
+    return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+
+TEST_F(SwitchHelpersTest, Digest)
+{
+    const auto digest = HmacSha1(bytesOf("what do ya want for nothing?"), bytesOf("Jefe"));
+    ASSERT_TRUE(digest);
+    EXPECT_EQ(hex(*digest), "effcdf6ae5eb2fa2d27416d5f184df9c259a7c79");
+}
+
+class HbaRequestTest : public SwitchTest {
+protected:
+    HbaRequestTest()
+    {
+        EXPECT_TRUE(writeFile("/etc/tarix/hba_ct_key", key));
+        tarix::model().hbaAnswer = [this](const CtUnit& unit) {
+            header.assign(unit.header, unit.header + 88);
+            payload.assign(unit.payload, unit.payload + unit.payloadLength);
+            destination = unit.destination;
+            return std::optional(answer);
+        };
+    }
+
+    // A reply's header: command code, reason, explanation.
+    static std::string replyWith(uint16_t code, char reason = 0, char explanation = 0)
+    {
+        std::string reply(16, '\0');
+        reply[8] = static_cast<char>(code >> 8);
+        reply[9] = static_cast<char>(code);
+        reply[13] = reason;
+        reply[14] = explanation;
+        return reply;
+    }
+    HbaAnswer send() { return mox_HBASendCT(device.portWwn.data(), 0x120, bytesOf("payload"), 2000); }
+
+    const std::string key = "twenty bytes of key.";
+    const tarix::Device device = tarix::model().switches.at(0).fabric.devices.at(0);
+    std::vector<uint8_t> header;
+    std::vector<uint8_t> payload;
+    uint32_t destination = 0;
+    std::string answer = replyWith(0x8002) + "counters";
+};
+
+TEST_F(HbaRequestTest, IsSignedAndNumbered)
+{
+    const auto reply = send();
+    EXPECT_EQ(reply.result, 0);
+    ASSERT_TRUE(reply.reply);
+    EXPECT_EQ(memcmp(reply.reply->payload, "counters", 8), 0);
+
+    ASSERT_EQ(header.size(), 88u);
+    EXPECT_EQ(destination, device.portId);
+    EXPECT_EQ(hex({header.data(), 10}), "03000000fa2020000120");
+    const auto signature = hex({header.data() + 40, 20});
+    auto signedBytes = header;
+    std::fill_n(signedBytes.begin() + 40, 20, 0);
+    signedBytes.insert(signedBytes.end(), payload.begin(), payload.end());
+    EXPECT_EQ(signature, hex(HmacSha1(signedBytes, bytesOf(key)).value()));
+
+    const uint8_t number = header[23];
+    send();
+    EXPECT_EQ(header[23], static_cast<uint8_t>(number + 1));
+}
+
+TEST_F(HbaRequestTest, Failures)
+{
+    const struct {
+        std::string answer;
+        int32_t result;
+    } cases[] = {
+        {replyWith(0x8001, 9, 42), 9 << 16 | 42},
+        {replyWith(0x8001), MOX_NOT_FOUND}, // a refusal without a reason is no success
+        {"short", MOX_NOT_FOUND},
+    };
+    for (const auto& [text, result] : cases) {
+        answer = text;
+        const auto reply = send();
+        EXPECT_EQ(reply.result, result);
+        EXPECT_FALSE(reply.reply);
+    }
+    EXPECT_EQ(mox_HBASendCT(otherWwn, 0x120, {}, 2000).result, MOX_INVALID_PARAMETER);
+    ASSERT_TRUE(removeFile("/etc/tarix/hba_ct_key"));
+    EXPECT_EQ(send().result, MOX_NO_RESOURCES);
+}
+
+TEST_F(SwitchHelpersTest, CapabilitiesOfOtherSwitches)
+{
+    EXPECT_EQ(MOX_GetRemoteCapability(2, 0), -1); // all bits
+    EXPECT_EQ(MOX_essGetIsFeatureSupported(2, 0x10, 0), 4);
+    auto& other = tarix::model().switches.at(0).fabric.switches.at(2);
+    other.capabilities.clear();
+    EXPECT_EQ(MOX_GetRemoteCapability(2, 0), 0);
+    EXPECT_EQ(MOX_essGetIsFeatureSupported(2, 0x10, 0), 0);
+    other.reachable = false;
+    EXPECT_EQ(MOX_GetRemoteCapability(2, 0), -1);
+}
+
+} // namespace
+} // namespace mox::test

@@ -1,0 +1,277 @@
+// Helpers that change the switch or answer for its services.
+#include <gtest/gtest.h>
+
+#include <unistd.h>
+
+#include <cstring>
+#include <thread>
+
+#include "core/files.h"
+#include "core/provider.h"
+#include "platform/arguments.h"
+#include "platform/caller.h"
+#include "platform/restart.h"
+#include "platform/service_errors.h"
+#include "platform/switch_names.h"
+#include "platform/switch_settings.h"
+#include "platform/trap_filter.h"
+#include "tarix/control.h"
+#include "tarix/port.h"
+#include "tests/fixture.h"
+
+namespace mox {
+namespace {
+
+using tarix::Event;
+using Texts = std::vector<std::string>;
+
+class SwitchServicesTest : public testing::Test {
+protected:
+    explicit SwitchServicesTest(tarix::Preset preset = tarix::Preset::FixedPort) { tarix::reset(preset); }
+
+    static tarix::LogicalSwitch& current() { return *tarix::currentSwitch(); }
+};
+
+class ChassisServicesTest : public SwitchServicesTest {
+protected:
+    ChassisServicesTest() : SwitchServicesTest(tarix::Preset::Chassis) {}
+};
+
+TEST_F(SwitchServicesTest, NamesTheSwitch)
+{
+    EXPECT_FALSE(holdsError(MOX_SetSwitchName("edge7")));
+    EXPECT_EQ(current().name, "edge7");
+    EXPECT_FALSE(holdsError(MOX_SetSwitchName("edge7")));
+    EXPECT_FALSE(holdsError(MOX_SetSwitchName(std::string(40, 'a'))));
+    EXPECT_EQ(current().name, std::string(31, 'a'));
+
+    const auto nameless = MOX_SetSwitchName("");
+    EXPECT_EQ(nameless.platform.rc, -1);
+    EXPECT_STREQ(nameless.platform.desc, "Cannot set switch name- new name is invalid.");
+    const auto asPort = MOX_SetSwitchName("port5");
+    EXPECT_EQ(asPort.platform.rc, -134);
+    EXPECT_STREQ(asPort.platform.desc, "Port 5 is named port5;Cannot set switch name- new name is invalid or is a "
+                                       "duplicate of a portname.;");
+    tarix::fail("ipAdmSwitchNameSet", -7);
+    const auto refused = MOX_SetSwitchName("other");
+    EXPECT_EQ(refused.platform.rc, -7);
+    EXPECT_STREQ(refused.platform.desc, "Cannot set switch name-new name is invalid.");
+}
+
+TEST_F(ChassisServicesTest, KnowsTheOtherLogicalSwitches)
+{
+    const auto taken = MOX_SetSwitchName("production");
+    EXPECT_EQ(taken.platform.rc, 33);
+    EXPECT_STREQ(taken.platform.desc,
+                 "Cannot set switch name- production already exists for the Logical switch with FID:10;");
+    EXPECT_EQ(mox_Fid2Swno(20), 2);
+    EXPECT_EQ(mox_Fid2Swno(21), -1);
+}
+
+TEST_F(SwitchServicesTest, ChangesTheUserOfOneThread)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs root rights";
+    constexpr uid_t other = 65534;
+    std::thread([other] {
+        EXPECT_EQ(zrvt_setreuid(other, 0), 0);
+        {
+            const EffectiveUserGuard user;
+            EXPECT_TRUE(user.holds());
+            EXPECT_EQ(getuid(), 0u);
+        }
+        EXPECT_EQ(getuid(), other);
+        EXPECT_EQ(geteuid(), 0u);
+    }).join();
+    EXPECT_EQ(getuid(), 0u);
+}
+
+TEST_F(SwitchServicesTest, TellsWhoCalls)
+{
+    setenv("SWLOGNAME", "root", 1);
+    EXPECT_TRUE(mox_is_root_user());
+    setenv("SWLOGNAME", "rootless", 1);
+    EXPECT_FALSE(mox_is_root_user());
+    unsetenv("SWLOGNAME");
+    EXPECT_EQ(mox_is_root_user(), geteuid() == 0);
+
+    MOX_Session session{};
+    tarix::environment().applicationName = "KovrinMP 3";
+    EXPECT_EQ(mox_get_extension_app_name(&session), KOVRIN_MP);
+    session.flags = MOX_SESSION_REST;
+    EXPECT_EQ(mox_get_extension_app_name(&session), REST_APPLICATION);
+}
+
+TEST_F(SwitchServicesTest, ExplainsServiceCodes)
+{
+    const auto known = mox_get_fcr_errstr(-13);
+    EXPECT_EQ(known.library.rc, 0xff1008);
+    EXPECT_STREQ(known.library.desc, "The FC router service refuses the arguments");
+    const auto other = mox_get_fcr_errstr(-77);
+    EXPECT_EQ(other.platform.rc, -77);
+    EXPECT_EQ(other.platform.area, MOX_AREA_FC_ROUTE);
+    EXPECT_EQ(zn_error_wrapper(-21), "No transaction is open");
+    EXPECT_EQ(zn_error_wrapper(-4711), "Operation failed with error code = -4711\n");
+}
+
+TEST_F(SwitchServicesTest, PutsBulkOutcomesOnTheirObjects)
+{
+    uint8_t wwn[8]{};
+    MOX_Session session{};
+    ASSERT_EQ(MOX_Initialize("test", &session, nullptr, wwn).code, MOX_SUCCESS);
+    session.flags = MOX_SESSION_REST;
+    const InstancePtr objects[] = {newObject(&session, wwn, ZORVANT_MEMTEST_ID),
+                                   newObject(&session, wwn, ZORVANT_MEMTEST_ID)};
+    auto* entries = static_cast<ZoneBulkStatusEntry*>(calloc(2, sizeof(ZoneBulkStatusEntry)));
+    entries[0] = {objects[0].get(), {-8, 0, "first line\nsecond"}};
+    entries[1] = {objects[1].get(), {-9, 0, ""}};
+    memset(entries[1].status.message, 'x', sizeof entries[1].status.message); // no NUL
+    zoneSetBulkStatus(&session, entries, 2);
+
+    int32_t opcode = -1;
+    mox_obj_err_t error{};
+    MOX_GetObjError(&session, objects[0].get(), &opcode, &error);
+    EXPECT_EQ(opcode, MOX_OP_SET);
+    EXPECT_EQ(error.platform.rc, -8);
+    EXPECT_EQ(error.platform.area, MOX_AREA_ZONE);
+    EXPECT_EQ(strchr(error.platform.desc, '\n'), nullptr);
+    EXPECT_NE(strstr(error.platform.desc, "second"), nullptr);
+    MOX_GetObjError(&session, objects[1].get(), &opcode, &error);
+    EXPECT_EQ(error.platform.rc, -9);
+    MOX_Cleanup();
+}
+
+TEST_F(ChassisServicesTest, RestartsTheStandbyFirst)
+{
+    for (const char* command : {"/usr/bin/rsh", "/sbin/hainfo", "/tarix/cliexec/fastboot"})
+        tarix::installCommand(command, "read answer; test \"$answer\" = y || exit 3");
+    EXPECT_EQ(configSystemReboot(), 0);
+    EXPECT_EQ(tarix::journal(Event::Run),
+              (Texts{"rsh 127.1.1.8 sync", "rsh 127.1.1.8 /sbin/hainfo RebootReason InteropMode",
+                     "rsh 127.1.1.8 /tarix/cliexec/fastboot", "hainfo RebootReason interopMode", "fastboot"}));
+    EXPECT_EQ(tarix::journal(Event::Committed), Texts{"switch 0"});
+}
+
+TEST_F(ChassisServicesTest, RestartsAloneWhenTheStandbyIsNotInStep)
+{
+    for (const char* command : {"/sbin/hainfo", "/tarix/cliexec/fastboot", "/tarix/cliexec/hadisable"})
+        tarix::installCommand(command, "exit 1");
+    const std::string searched = getenv("PATH");
+    setenv("PATH", (tarix::path("/tarix/cliexec:") + searched).c_str(), 1);
+    tarix::model().chassis.haStatus &= ~HAM_SYNCHRONIZED;
+    EXPECT_NE(configSystemReboot(), 0);
+    EXPECT_EQ(tarix::journal(Event::Run), (Texts{"hadisable", "hainfo RebootReason interopMode", "fastboot"}));
+    setenv("PATH", searched.c_str(), 1);
+}
+
+TEST_F(SwitchServicesTest, TellsTheUptime)
+{
+    const int64_t uptime = getsysUptime(SINCE_START);
+    EXPECT_GT(uptime, 0);
+    EXPECT_EQ(getsysUptime(SINCE_BASE), -1);
+    ASSERT_TRUE(writeFile("/etc/tarix/datefile0", std::to_string(uptime - 100) + ".0 1.0"));
+    EXPECT_NEAR(getsysUptime(SINCE_BASE), 100, 30);
+    ASSERT_TRUE(writeFile("/etc/tarix/datefile0", "5.0"));
+    EXPECT_EQ(getsysUptime(SINCE_BASE), -1);
+}
+
+TEST_F(SwitchServicesTest, LimitsLogins)
+{
+    EXPECT_FALSE(set_npivlimit(256));
+    EXPECT_TRUE(set_npivlimit(126));
+    EXPECT_TRUE(tarix::journal(Event::Committed).empty());
+    EXPECT_TRUE(set_npivlimit(200));
+    EXPECT_EQ(get_npivlimit(), 200);
+    EXPECT_EQ(tarix::journal(Event::Committed), Texts{"switch 0"});
+    EXPECT_TRUE(current().enabled);
+
+    tarix::fail("configSet", -1);
+    EXPECT_FALSE(set_npivlimit(10));
+    EXPECT_TRUE(current().enabled);
+
+    // A switch that somebody has disabled stays so.
+    current().enabled = false;
+    EXPECT_TRUE(set_npivlimit(10));
+    EXPECT_FALSE(current().enabled);
+}
+
+TEST_F(ChassisServicesTest, SetsTheCsctlMode)
+{
+    std::string refusal;
+    setMySwitch(1);
+    EXPECT_EQ(mox_get_csctl(), -1);
+    EXPECT_TRUE(mox_vyx_validation_csctl(CSCTL_AUTO, refusal));
+    EXPECT_EQ(mox_get_csctl(), CSCTL_AUTO);
+    EXPECT_EQ(getMySwitch(), 1);
+    EXPECT_TRUE(tarix::findSwitch(0)->config.contains("vyx.csctlMode"));
+    ASSERT_EQ(tarix::journal(Event::Raised).size(), 1u);
+    EXPECT_NE(tarix::journal(Event::Raised)[0].find("Auto Mode"), std::string::npos);
+
+    tarix::fail("fisSwitch71FeatureCapable", 0);
+    EXPECT_FALSE(mox_vyx_validation_csctl(CSCTL_AUTO, refusal));
+    EXPECT_EQ(refusal, "Auto Csctl mode can't be set. Standby CP has lower version.\n");
+    tarix::fail("configSet", -1);
+    EXPECT_FALSE(mox_vyx_validation_csctl(CSCTL_DEFAULT, refusal));
+    EXPECT_EQ(mox_get_csctl(), CSCTL_AUTO);
+    EXPECT_EQ(tarix::journal(Event::Raised).size(), 1u);
+}
+
+TEST_F(SwitchServicesTest, ClearsTheMapOfAnNPort)
+{
+    std::string message;
+    EXPECT_FALSE(clearNFMapping(4, message));
+    EXPECT_EQ(message, "Port[s] not configured as N Port");
+    EXPECT_FALSE(clearNFMapping(999, message));
+    EXPECT_EQ(message, "Unable to get Nport configuration");
+    tarix::model().ports[4].configuration[0] = PORT_G_LOCKED | PORT_E_DISABLED;
+    current().nPortMap[4] = {10, 11};
+    EXPECT_TRUE(clearNFMapping(4, message));
+    EXPECT_TRUE(current().nPortMap[4].empty());
+}
+
+TEST(TrapFilter, KeepsPairs)
+{
+    char field[56] = "0,0;";
+    const auto change = [&](int32_t entry, TrapFilterChange how, int32_t version) {
+        EXPECT_EQ(MOXsnmpTrapFilterFlag(entry, field, sizeof field, how, version), 0);
+        return std::string(field);
+    };
+    EXPECT_EQ(change(11, TRAP_FILTER_ADD, 3), "11,3;");
+    EXPECT_EQ(change(1, TRAP_FILTER_ADD, 3), "11,3;1,3;");
+    EXPECT_EQ(change(1, TRAP_FILTER_ADD, 3), "11,3;1,3;");
+    EXPECT_EQ(change(1, TRAP_FILTER_REMOVE, 1), "11,3;1,3;");
+    EXPECT_EQ(change(11, TRAP_FILTER_REMOVE, 3), "1,3;");
+    EXPECT_EQ(change(1, TRAP_FILTER_REMOVE, 3), "0,0;");
+
+    for (int32_t entry = 1; entry <= 13; ++entry)
+        MOXsnmpTrapFilterFlag(entry, field, sizeof field, TRAP_FILTER_ADD, 1);
+    const std::string full = field;
+    EXPECT_EQ(MOXsnmpTrapFilterFlag(99, field, sizeof field, TRAP_FILTER_ADD, 1), -1);
+    EXPECT_EQ(field, full);
+    EXPECT_EQ(MOXsnmpTrapFilterFlag(1, field, 55, TRAP_FILTER_ADD, 1), -1);
+    EXPECT_EQ(MOXsnmpTrapFilterFlag(1, nullptr, 56, TRAP_FILTER_ADD, 1), -1);
+}
+
+TEST(Arguments, AreTakenApart)
+{
+    EXPECT_EQ(break_args("one, two  three", 5), (Texts{"one", "two", "three"}));
+    EXPECT_EQ(break_args("one two three", 2), (Texts{"one", "two"}));
+    EXPECT_TRUE(break_args(" ,", 5).empty());
+}
+
+TEST(Arguments, ReadTransferUrls)
+{
+    const auto sftp = parse_url("sftp://joe:pw@[fe80::1]:22/a/b", true);
+    ASSERT_TRUE(sftp);
+    EXPECT_EQ(sftp->scheme + ' ' + sftp->user + ' ' + sftp->password, "sftp joe pw");
+    EXPECT_EQ(sftp->host + ' ' + sftp->port + ' ' + sftp->path, "fe80::1 22 /a/b");
+    EXPECT_EQ(parse_url("sftp://joe:pw@host:22/a", true)->port, "22");
+    EXPECT_EQ(parse_url("scp://joe:pw@[fe80::1]/a", true)->host, "fe80::1");
+    EXPECT_EQ(parse_url("ftp://joe:pw@host/a:b", false)->host, "host");
+    for (const char* url : {"", "ftp", "ftp://joe:pw", "ftp://joe:pw@host", "ftp://joe@host/a",
+                            "sftp://joe:pw@host/a:22/b", "sftp://joe:pw@[fe80::1/a", "sftp://joe:pw@[fe80::1]22/a"})
+        EXPECT_FALSE(parse_url(url, true)) << url;
+}
+
+} // namespace
+} // namespace mox

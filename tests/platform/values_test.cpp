@@ -1,0 +1,78 @@
+#include "platform/values.h"
+
+#include "platform/base64.h"
+#include "tests/fixture.h"
+
+namespace mox::test {
+namespace {
+
+constexpr MOX_ClassId testClass = {-1, "Zorvant_Test", "test"};
+constexpr MOX_PropertyDesc limitProperty = {.type = mox_ptype_string, .name = "Limit"};
+
+class ValuesTest : public SwitchTest {};
+
+TEST_F(ValuesTest, NumbersOfRequestsAreCheckedWhole)
+{
+    const auto check = [&](const char* text, int32_t lower, int32_t upper) {
+        const auto instance = newObject(&session, otherWwn, testClass);
+        property(&session, *instance, limitProperty);
+        const auto value = mox_validate_strtol(&session, *instance, limitProperty, text, lower, upper, "limit");
+        EXPECT_EQ(propertyError(*instance, limitProperty),
+                  value ? "" : "Invalid value for limit specified in request.");
+        return value;
+    };
+    for (const char* text : {"5", "+5", " 5"})
+        EXPECT_EQ(check(text, 1, 10), 5) << text;
+    for (const char* text : {"0", "11", "5x", "", "x", "5 ", "4294967301"})
+        EXPECT_EQ(check(text, 1, 10), std::nullopt) << text;
+    EXPECT_EQ(check(nullptr, 0, 10), std::nullopt);
+    EXPECT_EQ(check("99999999999", 0, INT32_MAX), INT32_MAX);
+}
+
+TEST_F(ValuesTest, ErrorTextOfTheExtensionServiceFitsIntoXml)
+{
+    EXPECT_EQ(mox_translate_str("a&b&&"), "a&amp;b&amp;&amp;");
+    // No half of an entity at the end.
+    EXPECT_EQ(mox_translate_str(std::string(1020, 'a') + "&b"), std::string(1020, 'a'));
+    tarix::model().extensionError = "Tunnel 1 & 2\nare busy\n";
+    EXPECT_EQ(mox_esm_lasterr(0), "Tunnel 1 &amp; 2 are busy");
+}
+
+} // namespace
+
+TEST(Texts, Shaping)
+{
+    EXPECT_EQ(mox_parse_booleanv2("true"), 1);
+    EXPECT_EQ(mox_parse_booleanv2("false"), 0);
+    for (const char* text : {"True", "TRUE", "true ", "1", ""})
+        EXPECT_EQ(mox_parse_booleanv2(text), -1) << text;
+
+    EXPECT_EQ(trimbuffer("  a b \r\n"), "a b");
+    EXPECT_EQ(trimbuffer(" \t "), "");
+    EXPECT_EQ(trim(" a b \t\r\n"), " a b");
+    EXPECT_EQ(trim("caf\xc3\xa9 "), "caf\xc3\xa9");
+    EXPECT_EQ(strToLowerCase("Port-X7"), "port-x7");
+    EXPECT_TRUE(isLowerCase("ge7"));
+    EXPECT_FALSE(isLowerCase("ge-7"));
+    EXPECT_EQ(mox_replaceNonPrintableChar({"a\0b\x7f\xe9 ~", 7}), "a.b.. ~");
+    EXPECT_EQ(mox_encode_special_chars("<a & \"b\">"), "&lt;a &amp; &quot;b&quot;&gt;");
+
+    std::string buffer = "12345";
+    EXPECT_EQ(cpy_data(buffer, "1234", 10), -1);
+    EXPECT_EQ(cpy_data(buffer, "678", 10), 0);
+    EXPECT_EQ(buffer, "12345678");
+}
+
+TEST(Texts, Base64)
+{
+    const std::string bytes("\0\xff" "ab", 4);
+    for (size_t length = 1; length <= bytes.size(); ++length)
+        EXPECT_EQ(base64Decode(base64Encode(bytes.substr(0, length))), bytes.substr(0, length));
+    EXPECT_EQ(base64Encode("Man"), "TWFu");
+    EXPECT_EQ(base64Encode("M"), "TQ==");
+    EXPECT_EQ(base64Encode(""), "");
+    EXPECT_EQ(base64Decode(""), std::nullopt);
+    EXPECT_EQ(base64Decode("TWFuTQ"), std::nullopt);
+}
+
+} // namespace mox::test

@@ -1,0 +1,31 @@
+// A class module as others would write it: only the installed headers, one class.
+#include <mox/mox.h>
+
+namespace {
+
+const MOX_ClassId id = {-1, "Zorvant_Plugin", "plugin"};
+const MOX_PropertyDesc answer = {0, mox_ptype_uint32, "Answer", 0, MOX_NO_ENCODING, 1, "answer", MOX_READ, 0,
+                                 "answer", 0};
+const MOX_Property properties[] = {{&answer, {}, 0, 0}};
+const int32_t count = 1;
+
+MOX_Result get(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    MOX_Property* property = nullptr;
+    const MOX_Result result = MOX_GetProperty(session, instance, &answer, &property);
+    if (result.code == MOX_SUCCESS)
+        property->value.uint32 = 42;
+    return result;
+}
+
+const MOX_OperationTable operations = {.get = get};
+const MOX_ClassEntry entries[] = {{&id, properties, &count, &operations, 1, MOX_CONTAINER}};
+
+} // namespace
+
+extern "C" __attribute__((visibility("default"))) void libmox_plugin_module_names(int32_t* moduleCount,
+                                                                                  const MOX_ClassEntry** moduleEntries)
+{
+    *moduleCount = 1;
+    *moduleEntries = entries;
+}

@@ -1,0 +1,95 @@
+// The first initialisation of a process, with a class module in its place.
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include "tests/fixture.h"
+
+using namespace mox;
+using namespace mox::test;
+namespace fs = std::filesystem;
+
+namespace {
+
+class StartTest : public ::testing::Test {
+protected:
+    static void SetUpTestSuite()
+    {
+        tarix::reset();
+        const fs::path modules = tarix::path("/tarix/lib");
+        fs::create_directories(modules);
+        fs::copy_file(TEST_PLUGIN, modules / "libmox_plugin.so.1.0");
+        fs::copy_file(TEST_PLUGIN, modules / "libmox_nameless.so.1.0"); // does not export its own name
+        std::ofstream(modules / "libmox_broken.so.1.0") << "no library";
+        std::ofstream(modules / "libmox_other.so.2") << "not looked at";
+    }
+
+    MOX_Session session{};
+};
+
+TEST_F(StartTest, FindsNoClassBeforeAndTheModulesClassesAfter)
+{
+    EXPECT_EQ(MOX_getClassByName("Zorvant_Memtest"), nullptr);
+    EXPECT_EQ(new_num_classes, 0);
+
+    std::vector<std::thread> threads;
+    for (int i = 0; i < 8; ++i)
+        threads.emplace_back([] {
+            MOX_Session own{};
+            EXPECT_EQ(MOX_Initialize("thread", &own, nullptr, nullptr).code, MOX_SUCCESS);
+        });
+    for (auto& thread : threads)
+        thread.join();
+
+    EXPECT_EQ(new_num_classes, num_classes + 1);
+    const auto* entry = MOX_getClassByName("ZORVANT_PLUGIN");
+    ASSERT_NE(entry, nullptr);
+    EXPECT_EQ(entry->classId->index, num_classes);
+    EXPECT_EQ(MOX_getClassByRestName("plugin"), entry);
+    EXPECT_NE(MOX_getPropertyIdByName(entry->classId, "answer"), nullptr);
+
+    uint8_t wwn[8];
+    ASSERT_EQ(MOX_Initialize("test", &session, nullptr, wwn).code, MOX_SUCCESS);
+    auto object = newObject(&session, wwn, *entry->classId);
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, object.get()), MOX_SUCCESS, "");
+    EXPECT_EQ(integerOf(*object->properties.at(0)), 42);
+    EXPECT_EQ(new_num_classes, num_classes + 1);
+}
+
+TEST_F(StartTest, AcceptsInterfacesUpToItsOwn)
+{
+    const struct {
+        int32_t version[2];
+        int32_t code;
+    } cases[] = {{{1, 3}, 0}, {{1, 0}, 0}, {{0, 9}, 0}, {{1, 4}, 0x20000}, {{2, 0}, 0x20000}};
+    for (const auto& [version, code] : cases)
+        EXPECT_EQ(MOX_Initialize("test", &session, version, nullptr).code, code) << version[0] << "." << version[1];
+    EXPECT_EQ(session.majorVersion, 0);
+    EXPECT_EQ(MOX_Initialize("test", &session, nullptr, nullptr).code, MOX_SUCCESS);
+    EXPECT_EQ(session.minorVersion, 3);
+    EXPECT_RESULT(MOX_Initialize(nullptr, &session, nullptr, nullptr), MOX_INVALID_PARAMETER, "name or ctxt is NULL");
+}
+
+TEST_F(StartTest, ReportsAPlatformThatDoesNotAnswer)
+{
+    MOX_Cleanup();
+    tarix::fail("sysModInit_v1", -1);
+    EXPECT_EQ(MOX_Initialize("test", &session, nullptr, nullptr).code, MOX_FAILED);
+    tarix::fail("ls_mgr_set_sysmod_handle", -4);
+    EXPECT_EQ(MOX_Initialize("test", &session, nullptr, nullptr).code, MOX_SUCCESS);
+    tarix::fail("ls_mgr_set_sysmod_handle", -1);
+    EXPECT_EQ(MOX_Initialize("test", &session, nullptr, nullptr).code, MOX_FAILED);
+}
+
+TEST_F(StartTest, ReadsEventTimes)
+{
+    ASSERT_EQ(MOX_Initialize("test", &session, nullptr, nullptr).code, MOX_SUCCESS);
+    tarix::setEventTime(0, 7, 1234567);
+    tarix::setEventTime(-1, 1, 89);
+    EXPECT_EQ(mox_getEventTs(&session, 10), 1234567u);
+    EXPECT_EQ(mox_getEventTs(&session, 7), 89u);
+    EXPECT_EQ(mox_getEventTs(&session, 0), 0u);
+    EXPECT_EQ(mox_getEventTs(&session, 11), 0u);
+}
+
+} // namespace
