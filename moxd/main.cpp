@@ -1,0 +1,89 @@
+// moxd, the library's daemon: runs the requests that outlive their caller or belong in one place, and
+// keeps the cache engine going. SIGTERM ends it after what it is running; a second one at once.
+#include <fcntl.h>
+#include <pthread.h>
+#include <signal.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstdlib>
+
+#include <mox/cache.h>
+#include <mox/mox.h>
+
+#include "moxd/requests.h"
+#include "moxd/service.h"
+#include "tarix/control.h"
+#include "tarix/ipc.h"
+
+namespace {
+
+constexpr int threads = 10;
+constexpr timespec housekeeping{30, 0};
+
+// The next daemon waits until this one has put everything down.
+bool isOnlyOne()
+{
+    const int file = open(tarix::path("/run/tarix/moxd.lock").c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
+    return file >= 0 && flock(file, LOCK_EX) == 0; // stays open
+}
+
+sigset_t endingSignals()
+{
+    sigset_t signals;
+    sigemptyset(&signals);
+    sigaddset(&signals, SIGTERM);
+    sigaddset(&signals, SIGINT);
+    return signals;
+}
+
+int run(const sigset_t& signals)
+{
+    moxd::Requests requests;
+    moxd::setHooks(&requests);
+    moxd::Service service(requests);
+    const tarix::IpcService messages(
+        "MOXDIPC", [&](const tarix::IpcRequest& request) { return service.answer(request); }, threads);
+    if (!messages.running()) {
+        fprintf(stderr, "moxd: the service MOXDIPC is taken\n");
+        return 1;
+    }
+    // Clients need the same root folder, which is not set on a switch.
+    const char* root = getenv("MOX_ROOT");
+    printf("moxd: ready%s%s\n", root ? " below " : "", root ? root : "");
+    fflush(stdout);
+    while (sigtimedwait(&signals, nullptr, &housekeeping) < 0) {
+        requests.forgetOld();
+        service.cleanUp();
+    }
+    pthread_sigmask(SIG_UNBLOCK, &signals, nullptr);
+    return 0;
+}
+
+} // namespace
+
+int main()
+{
+    umask(0007); // what it writes is for its user and group
+    const sigset_t signals = endingSignals();
+    pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+    signal(SIGPIPE, SIG_IGN);
+
+    MOX_Session session{};
+    const MOX_Result result = MOX_Initialize("moxd", &session, nullptr, nullptr);
+    if (result.code != MOX_SUCCESS || !isOnlyOne()) {
+        fprintf(stderr, "moxd: cannot start: %#x %s\n", result.code, result.text);
+        return 1;
+    }
+    const MOX_CacheSettings cache{30, 0, "/tmp/moxd_cache", "moxd", nullptr};
+    if (initCacheEngine(&cache) != 0 || startCacheEngine() != 0)
+        fprintf(stderr, "moxd: the cache engine does not run\n");
+    const int status = run(signals);
+    moxd::setHooks(nullptr);
+    stopCacheEngine();
+    MOX_Cleanup();
+    return status;
+}

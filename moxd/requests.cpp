@@ -1,0 +1,466 @@
+#include "moxd/requests.h"
+
+#include <signal.h>
+#include <strings.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "core/result.h"
+#include "moxd/runner.h"
+#include "tarix/switch.h"
+
+namespace moxd {
+namespace {
+
+constexpr int32_t refused = -1;
+constexpr char interrupted[] = "The request was interrupted by a restart of the daemon";
+constexpr char transactionLost[] = "The transaction was aborted by a restart of the daemon";
+constexpr char transactionClosed[] = "The transaction was closed before this step";
+
+bool isWaitingOrRunning(const MOX_AsyncRecord& record)
+{
+    return record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS;
+}
+
+bool isOpenTransaction(const MOX_AsyncRecord& record)
+{
+    return record.requestType == MOX_REQUEST_TXN && record.txnStatus == MOX_TXN_OPEN;
+}
+
+std::optional<std::string> savedDocument(int32_t id)
+{
+    char* text = nullptr;
+    int32_t length = 0;
+    if (mox_retrieve(id, &text, &length) != 0 || !text)
+        return std::nullopt;
+    const std::unique_ptr<char, decltype(&free)> owner(text, free);
+    return std::string(text, length);
+}
+
+std::string reasonOf(const MOX_Result& result)
+{
+    return result.text[0] ? result.text : "The request failed with code " + std::to_string(result.code);
+}
+
+// ---- Running a task. The outcome is the request's record as it is to be from then on.
+
+void fail(MOX_AsyncRecord& record, int32_t state, std::string_view reason)
+{
+    record.state = state;
+    mox::copyText(record.message, reason);
+}
+
+bool hasError(const std::string& reply)
+{
+    MOX_Session session{};
+    MOX_ResponseAttributes attributes{};
+    return mox_getResponseAttributes(&session, reply.c_str(), &attributes).code == MOX_SUCCESS && attributes.hasError;
+}
+
+// A command has left its output where the reply goes. It stays, unless the reply tells of an error.
+bool keepsOutput(const MOX_AsyncRecord& request, const std::string& reply)
+{
+    return strcasecmp(request.methodName, "CLICommand") == 0 && !hasError(reply);
+}
+
+MOX_AsyncRecord runAsync(const Task& task)
+{
+    MOX_AsyncRecord record = task.request;
+    const auto [result, reply] = runSaved(task.request, task.document);
+    record.state = MOX_DONE;
+    if (result.code != MOX_SUCCESS)
+        fail(record, MOX_APPLICATION_ERROR, reasonOf(result));
+    else if (!keepsOutput(record, reply) && mox_save(record.id, reply.data(), static_cast<int32_t>(reply.size())) != 0)
+        fail(record, MOX_APPLICATION_ERROR, "The reply could not be saved");
+    if (record.state != MOX_DONE)
+        mox_remove(record.id); // the request's own document, which may hold secrets
+    return record;
+}
+
+// Every step leaves a reply, whatever became of it.
+MOX_AsyncRecord runStep(const Task& task)
+{
+    MOX_AsyncRecord record = task.request;
+    auto [result, reply] = runSaved(task.request, task.document);
+    record.state = MOX_DONE;
+    if (result.code != MOX_SUCCESS)
+        fail(record, MOX_ASYNC_ERROR, reasonOf(result));
+    if (reply.empty())
+        reply = statusReply(record);
+    if (mox_saveSequence(record.id, record.sequence, reply.data(), static_cast<int32_t>(reply.size())) != 0)
+        fail(record, MOX_ASYNC_ERROR, "The reply could not be saved");
+    return record;
+}
+
+// Selects the logical switch of a request for the calling thread, and puts the old one back.
+class SwitchOf {
+public:
+    explicit SwitchOf(const MOX_AsyncRecord& record) { setMySwitch(record.context.logicalSwitch); }
+    ~SwitchOf() { setMySwitch(saved); }
+    SwitchOf(const SwitchOf&) = delete;
+    SwitchOf& operator=(const SwitchOf&) = delete;
+
+private:
+    const int saved = getMySwitch();
+};
+
+MOX_AsyncRecord endTransaction(const Task& task)
+{
+    MOX_AsyncRecord record = task.request;
+    const SwitchOf selected(record);
+    const auto end = record.txnAction == MOX_TXN_STOP ? mox_stopTxn
+                     : record.txnAction == MOX_TXN_SAVE ? mox_saveTxn
+                                                        : mox_commitTxn;
+    char text[1024] = "";
+    const int32_t status = end(record.txnType, &record.activeTxnId, text, sizeof text);
+    record.state = MOX_DONE;
+    if (status < 0)
+        fail(record, MOX_ASYNC_ERROR, text[0] ? text : "The platform refused it with code " + std::to_string(status));
+    else
+        record.txnStatus = MOX_TXN_CLOSED;
+    return record;
+}
+
+MOX_AsyncRecord refuseStep(const Task& task, const char* reason)
+{
+    MOX_AsyncRecord record = task.request;
+    fail(record, MOX_ASYNC_ERROR, reason);
+    if (record.txnAction == MOX_TXN_STEP) {
+        const auto reply = statusReply(record);
+        mox_saveSequence(record.id, record.sequence, reply.data(), static_cast<int32_t>(reply.size()));
+    }
+    return record;
+}
+
+MOX_AsyncRecord run(const Task& task, bool isClosed)
+{
+    if (task.request.requestType != MOX_REQUEST_TXN)
+        return runAsync(task);
+    if (isClosed)
+        return refuseStep(task, transactionClosed);
+    return task.request.txnAction == MOX_TXN_STEP ? runStep(task) : endTransaction(task);
+}
+
+} // namespace
+
+Requests::Requests(const Limits& limits) : limits(limits)
+{
+    recover();
+    for (auto* worker : {&asyncWorker, &transactionWorker})
+        worker->thread = std::thread([this, worker] { work(*worker); });
+}
+
+Requests::~Requests()
+{
+    {
+        const std::lock_guard lock(mutex);
+        stopping = true;
+    }
+    for (auto* worker : {&asyncWorker, &transactionWorker}) {
+        worker->changed.notify_all();
+        worker->thread.join();
+    }
+    for (auto& [id, record] : records) {
+        if (isOpenTransaction(record))
+            close(record, transactionLost);
+    }
+}
+
+MOX_AsyncRecord Requests::answer(const MOX_AsyncRecord& question, bool isOwnProcess)
+{
+    const std::lock_guard lock(mutex);
+    int32_t status = MOX_ACCEPTED;
+    switch (question.command) {
+    case MOX_GET_STATUS:
+        break;
+    case MOX_SCHEDULE_ASYNC:
+        status = schedule(question);
+        break;
+    case MOX_SET_STATUS:
+        status = setStatus(question, isOwnProcess);
+        break;
+    case MOX_SCHEDULE_TXN:
+        status = scheduleTransaction(question);
+        break;
+    case MOX_FINISH_AD_COMMIT:
+        status = finishDomainCommit(question);
+        break;
+    case MOX_ABORT_ASYNC:
+        status = abort(question);
+        break;
+    default:
+        status = refused;
+    }
+    const auto* record = find(question.id);
+    MOX_AsyncRecord reply = record ? *record : question;
+    if (!record)
+        reply.state = 0;
+    else if (isWaitingOrRunning(*record))
+        reply.changedAt = static_cast<uint32_t>(time(nullptr));
+    reply.replyStatus = status == MOX_ACCEPTED && !record ? MOX_UNKNOWN_REQUEST : status;
+    return reply;
+}
+
+int32_t Requests::transactionOf(const MOX_AsyncRecord& question)
+{
+    const std::lock_guard lock(mutex);
+    for (const auto& [id, record] : records) {
+        if (isOpenTransaction(record) && record.txnType == question.txnType &&
+            record.activeTxnId == question.activeTxnId)
+            return id;
+    }
+    return 0;
+}
+
+MOX_AsyncRecord* Requests::find(int32_t id)
+{
+    const auto found = records.find(id);
+    return found == records.end() ? nullptr : &found->second;
+}
+
+void Requests::change(MOX_AsyncRecord& record, int32_t state, std::string_view message)
+{
+    record.state = state;
+    record.changedAt = static_cast<uint32_t>(time(nullptr));
+    record.pid = 0;
+    mox::copyText(record.message, message);
+    store.keep(record);
+}
+
+// ---- Commands
+
+// Takes a task on: it and its record are in files before anybody hears of it.
+int32_t Requests::promise(Worker& worker, const MOX_AsyncRecord& record, Task task)
+{
+    if (worker.waiting.size() >= limits.waiting)
+        return MOX_TOO_MANY_REQUESTS;
+    if (!store.keep(task) || !store.keep(record)) {
+        store.forget(task);
+        return refused;
+    }
+    records[record.id] = record;
+    worker.waiting.push_back(std::move(task));
+    worker.changed.notify_one();
+    return MOX_ACCEPTED;
+}
+
+int32_t Requests::schedule(const MOX_AsyncRecord& request)
+{
+    const auto* known = find(request.id);
+    if (known && (isWaitingOrRunning(*known) || !is_mox_static_asyncId(request.id, nullptr)))
+        return MOX_ALREADY_RUNNING;
+    const auto document = savedDocument(request.id);
+    if (request.id <= 0 || !document)
+        return refused;
+    MOX_AsyncRecord record = request;
+    record.requestType = MOX_REQUEST_ASYNC;
+    record.state = MOX_QUEUED;
+    record.startedAt = record.changedAt = static_cast<uint32_t>(time(nullptr));
+    return promise(asyncWorker, record, {record, *document});
+}
+
+int32_t Requests::scheduleTransaction(const MOX_AsyncRecord& request)
+{
+    auto* record = find(request.id);
+    if (request.txnAction == MOX_TXN_START)
+        return record || request.id <= 0 ? MOX_ALREADY_RUNNING : open(request);
+    if (!record || !isOpenTransaction(*record))
+        return record ? refused : MOX_UNKNOWN_REQUEST;
+    return append(*record, request);
+}
+
+// Opened at once: the client hears whether it has a transaction.
+int32_t Requests::open(MOX_AsyncRecord record)
+{
+    const SwitchOf selected(record);
+    char text[1024] = "";
+    if (mox_startTxn(record.txnType, &record.activeTxnId, text, sizeof text) != 0)
+        return refused;
+    record.requestType = MOX_REQUEST_TXN;
+    record.txnStatus = MOX_TXN_OPEN;
+    record.sequence = 0;
+    record.startedAt = static_cast<uint32_t>(time(nullptr));
+    change(records[record.id] = record, MOX_DONE);
+    return MOX_ACCEPTED;
+}
+
+int32_t Requests::append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request)
+{
+    Task task{request, {}};
+    MOX_AsyncRecord next = record;
+    next.state = MOX_QUEUED;
+    next.txnAction = request.txnAction;
+    if (request.txnAction == MOX_TXN_STEP) {
+        const auto document = savedDocument(request.id);
+        if (!document)
+            return refused;
+        task.document = *document;
+        ++next.sequence;
+    } else if (request.txnAction < MOX_TXN_STOP || request.txnAction > MOX_TXN_COMMIT) {
+        return refused;
+    } else {
+        task.request.context = record.context;
+    }
+    task.request.requestType = MOX_REQUEST_TXN;
+    task.request.sequence = next.sequence;
+    task.request.txnType = record.txnType;
+    task.request.activeTxnId = record.activeTxnId;
+    const int32_t status = promise(transactionWorker, next, std::move(task));
+    if (status == MOX_ACCEPTED && request.txnAction == MOX_TXN_STEP)
+        mox_remove(request.id); // the task has it, and the next step comes in the same file
+    return status;
+}
+
+int32_t Requests::setStatus(const MOX_AsyncRecord& request, bool isOwnProcess)
+{
+    auto* record = find(request.id);
+    if (!record)
+        return MOX_UNKNOWN_REQUEST;
+    if (request.state == MOX_DELIVERED && !isWaitingOrRunning(*record) && record->state != MOX_APPLICATION_ERROR)
+        change(*record, MOX_DELIVERED, record->message);
+    else if (isOwnProcess && record->state == MOX_IN_PROGRESS)
+        record->pid = request.pid;
+    return MOX_ACCEPTED;
+}
+
+int32_t Requests::abort(const MOX_AsyncRecord& request)
+{
+    auto* record = find(request.id);
+    if (!record)
+        return MOX_UNKNOWN_REQUEST;
+    auto& waiting = asyncWorker.waiting;
+    const auto task = std::find_if(waiting.begin(), waiting.end(),
+                                   [&](const Task& task) { return task.request.id == request.id; });
+    if (task != waiting.end()) {
+        change(*record, MOX_APPLICATION_ERROR, "Operation aborted");
+        store.forget(*task);
+        waiting.erase(task);
+        return MOX_ACCEPTED;
+    }
+    // The command leads a process group of its own.
+    return record->state == MOX_IN_PROGRESS && record->pid > 0 && kill(-record->pid, SIGTERM) == 0 ? MOX_ACCEPTED
+                                                                                                  : MOX_NOT_ABORTABLE;
+}
+
+// The platform has ended the transaction itself.
+int32_t Requests::finishDomainCommit(const MOX_AsyncRecord& request)
+{
+    auto* record = find(request.id);
+    if (!record || record->txnType != MOX_AD_TXN || !isOpenTransaction(*record))
+        return MOX_UNKNOWN_REQUEST;
+    if (mox_commitCompleteTxn(request.requestType) != 0)
+        return refused;
+    record->txnStatus = MOX_TXN_CLOSED;
+    change(*record, MOX_DONE);
+    return MOX_ACCEPTED;
+}
+
+// ---- The workers
+
+void Requests::work(Worker& worker)
+{
+    std::unique_lock lock(mutex);
+    while (true) {
+        worker.changed.wait(lock, [&] { return stopping || !worker.waiting.empty(); });
+        if (stopping)
+            return;
+        const Task task = std::move(worker.waiting.front());
+        worker.waiting.pop_front();
+        auto& record = records[task.request.id];
+        change(record, MOX_IN_PROGRESS);
+        const bool isClosed = record.txnStatus == MOX_TXN_CLOSED;
+        lock.unlock();
+        const auto outcome = run(task, isClosed);
+        lock.lock();
+        finish(task, outcome);
+    }
+}
+
+void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome)
+{
+    auto& record = records[task.request.id];
+    const auto& waiting = transactionWorker.waiting;
+    const bool goesOn = std::any_of(waiting.begin(), waiting.end(),
+                                    [&](const Task& next) { return next.request.id == task.request.id; });
+    if (outcome.txnStatus == MOX_TXN_CLOSED)
+        record.txnStatus = MOX_TXN_CLOSED;
+    change(record, goesOn ? int32_t{MOX_QUEUED} : outcome.state, outcome.message);
+    store.forget(task);
+}
+
+// ---- The end, and the start after it
+
+// Aborts an open transaction, and answers the steps that it still had.
+void Requests::close(MOX_AsyncRecord& record, const char* reason)
+{
+    const SwitchOf selected(record);
+    MOX_ActiveTxn active{};
+    if (mox_getActiveTxn(record.txnType, &active) == 0 && active.id > 0 && active.id == record.activeTxnId) {
+        char text[1024];
+        int32_t id = record.txnType == MOX_AD_TXN ? 0 : active.id; // as each type wants it for other processes' ones
+        mox_stopTxn(record.txnType, &id, text, sizeof text);
+    }
+    auto& waiting = transactionWorker.waiting;
+    for (const auto& task : waiting) {
+        if (task.request.id != record.id)
+            continue;
+        refuseStep(task, reason);
+        store.forget(task);
+    }
+    std::erase_if(waiting, [&](const Task& task) { return task.request.id == record.id; });
+    record.txnStatus = MOX_TXN_CLOSED;
+    change(record, MOX_ASYNC_ERROR, reason);
+}
+
+void Requests::recover()
+{
+    for (const auto& record : store.records())
+        records[record.id] = record;
+    for (auto& task : store.tasks()) {
+        auto* record = find(task.request.id);
+        const bool isTransaction = task.request.requestType == MOX_REQUEST_TXN;
+        if (record && (isTransaction || record->state == MOX_QUEUED))
+            (isTransaction ? transactionWorker : asyncWorker).waiting.push_back(std::move(task));
+        else
+            store.forget(task); // it was running, or nobody was told of it
+    }
+    const auto isWaiting = [&](int32_t id) {
+        const auto isOf = [id](const Task& task) { return task.request.id == id; };
+        return std::any_of(asyncWorker.waiting.begin(), asyncWorker.waiting.end(), isOf) ||
+               std::any_of(transactionWorker.waiting.begin(), transactionWorker.waiting.end(), isOf);
+    };
+    for (auto& [id, record] : records) {
+        if (isOpenTransaction(record))
+            close(record, transactionLost);
+        else if (isWaitingOrRunning(record) && !isWaiting(id))
+            change(record, MOX_APPLICATION_ERROR, interrupted);
+    }
+}
+
+void Requests::forgetOld(time_t now)
+{
+    const std::lock_guard lock(mutex);
+    for (auto it = records.begin(); it != records.end();) {
+        auto& record = it->second;
+        const time_t age = now - static_cast<time_t>(record.changedAt);
+        const bool isHeld = isWaitingOrRunning(record) || isOpenTransaction(record);
+        const bool isFetched = record.state == MOX_DELIVERED || record.state == MOX_PURGED;
+        if (isHeld || age <= (record.state == MOX_DELIVERED ? limits.delivered : limits.finished)) {
+            ++it;
+            continue;
+        }
+        store.forget(record);
+        if (isFetched) {
+            it = records.erase(it);
+        } else {
+            change(record, MOX_PURGED, "Nobody has fetched the reply in time");
+            ++it;
+        }
+    }
+}
+
+} // namespace moxd

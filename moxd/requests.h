@@ -1,0 +1,75 @@
+// The async requests and transactions that the daemon holds: who waits, who runs, what came of it.
+//
+// Two workers run them, one the async requests and one the steps of transactions, each in the order
+// in which they came. All that a client was promised is in files before it hears of it.
+#pragma once
+
+#include <condition_variable>
+#include <ctime>
+#include <deque>
+#include <map>
+#include <mutex>
+#include <thread>
+
+#include "moxd/store.h"
+
+namespace moxd {
+
+struct Limits {
+    size_t waiting = 64;            // for each worker
+    time_t delivered = 600;         // seconds that a fetched reply can be fetched again
+    time_t finished = 24 * 60 * 60; // and that a reply waits for somebody to fetch it
+};
+
+class Requests {
+public:
+    // Goes on where an earlier daemon has stopped.
+    explicit Requests(const Limits& = {});
+    // Lets the workers finish what they are running. The rest waits for the next daemon, but open
+    // transactions are aborted: the platform ends them with their process.
+    ~Requests();
+    Requests(const Requests&) = delete;
+    Requests& operator=(const Requests&) = delete;
+
+    // Does what the record's command says and gives the record as it stands then. Only the daemon's
+    // own process may tell which command a request is running.
+    MOX_AsyncRecord answer(const MOX_AsyncRecord&, bool isOwnProcess);
+
+    // The open transaction that the platform knows by that type and id; 0: none of ours.
+    int32_t transactionOf(const MOX_AsyncRecord&);
+
+    void forgetOld(time_t now = time(nullptr));
+
+private:
+    struct Worker {
+        std::deque<Task> waiting;
+        std::condition_variable changed;
+        std::thread thread;
+    };
+
+    int32_t schedule(const MOX_AsyncRecord&);
+    int32_t scheduleTransaction(const MOX_AsyncRecord&);
+    int32_t open(MOX_AsyncRecord);
+    int32_t append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request);
+    int32_t promise(Worker&, const MOX_AsyncRecord& record, Task);
+    int32_t setStatus(const MOX_AsyncRecord&, bool isOwnProcess);
+    int32_t abort(const MOX_AsyncRecord&);
+    int32_t finishDomainCommit(const MOX_AsyncRecord&);
+
+    void work(Worker&);
+    void finish(const Task&, const MOX_AsyncRecord& outcome);
+    void recover();
+    void close(MOX_AsyncRecord&, const char* reason);
+    void change(MOX_AsyncRecord&, int32_t state, std::string_view message = {});
+    MOX_AsyncRecord* find(int32_t id);
+
+    const Limits limits;
+    std::mutex mutex;
+    Store store;
+    std::map<int32_t, MOX_AsyncRecord> records; // by id
+    Worker asyncWorker;
+    Worker transactionWorker;
+    bool stopping = false;
+};
+
+} // namespace moxd

@@ -1,0 +1,252 @@
+#include "moxd/service.h"
+
+#include <arpa/inet.h>
+#include <grp.h>
+#include <pwd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+#include "core/daemon_forward.h"
+#include "core/result.h"
+#include "core/shared_segment.h"
+#include "moxd/runner.h"
+#include "platform/em_objects.h"
+
+namespace moxd {
+namespace {
+
+using mox::SharedSegment;
+using mox::swapOrder;
+
+constexpr int32_t asyncRecordMessage = 13;
+constexpr int mostDocuments = 6; // run at once; other messages find a thread nevertheless
+constexpr time_t longestWait = 120;
+
+template <typename Record>
+std::string bytesOf(const Record& record)
+{
+    return {reinterpret_cast<const char*>(&record), sizeof record};
+}
+
+template <typename Record>
+std::optional<Record> recordIn(const std::string& data)
+{
+    Record record;
+    if (data.size() != sizeof record)
+        return std::nullopt;
+    memcpy(&record, data.data(), sizeof record);
+    return record;
+}
+
+bool isTrusted(const tarix::IpcRequest& request)
+{
+    if (request.sender == 0 || request.sender == geteuid() || request.senderGroup == getegid())
+        return true;
+    const passwd* user = getpwuid(request.sender);
+    gid_t groups[256];
+    int count = std::size(groups);
+    return user && getgrouplist(user->pw_name, user->pw_gid, groups, &count) >= 0 &&
+           std::find(groups, groups + count, getegid()) != groups + count;
+}
+
+// A sender may only name segments of its own: the daemon can open those of others too.
+bool isOf(uid_t sender, int32_t segment)
+{
+    shmid_ds status{};
+    return shmctl(segment, IPC_STAT, &status) == 0 && (sender == 0 || status.shm_perm.cuid == sender);
+}
+
+// ---- The environmental monitor
+
+int32_t copyObjects(MOX_EmObject** out)
+{
+    const int32_t count = em_GetObjects(nullptr, 0);
+    *out = count > 0 ? static_cast<MOX_EmObject*>(calloc(count, sizeof(MOX_EmObject))) : nullptr;
+    return *out ? std::min(em_GetObjects(*out, count), count) : std::min(count, 0);
+}
+
+int32_t copyChassis(MOX_EmChassisObject** out)
+{
+    *out = static_cast<MOX_EmChassisObject*>(calloc(1, sizeof(MOX_EmChassisObject)));
+    return *out ? em_GetChassisObject(*out) : -1;
+}
+
+// Writes records into the segment that the sender has made; their number, or a failure.
+template <typename Record>
+int32_t hand(const tarix::IpcRequest& request, const Record* records, int32_t count)
+{
+    const auto message = recordIn<mox::EmSegment>(request.data);
+    if (!message || !isOf(request.sender, mox::networkOrder(*message).id))
+        return -1;
+    auto segment = SharedSegment::adopt(mox::networkOrder(*message).id);
+    const auto room = static_cast<int32_t>(std::min<size_t>(segment.size() / sizeof(Record), 1 << 20));
+    const int32_t written = std::min(count, room);
+    for (int32_t i = 0; segment.data() && i < written; ++i) {
+        const Record record = mox::networkOrder(records[i]);
+        memcpy(segment.data() + i * sizeof record, &record, sizeof record);
+    }
+    segment.release(); // the sender removes it
+    return written;
+}
+
+int32_t answerObjects(const tarix::IpcRequest& request)
+{
+    MOX_EmObject* objects = nullptr;
+    const int32_t count = copyObjects(&objects);
+    const std::unique_ptr<MOX_EmObject, decltype(&free)> owner(objects, free);
+    return count > 0 ? hand(request, objects, count) : count;
+}
+
+int32_t answerChassis(const tarix::IpcRequest& request)
+{
+    MOX_EmChassisObject chassis{};
+    const int32_t status = em_GetChassisObject(&chassis);
+    return status == 0 ? hand(request, &chassis, 1) : status;
+}
+
+// ---- Documents
+
+struct Forwarded {
+    std::string document; // empty: the sender has named nothing of its own
+    MOX_AsyncRecord caller{};
+};
+
+Forwarded forwardedBy(uid_t sender, const mox::DocumentMessage& message)
+{
+    if (!isOf(sender, message.segment))
+        return {};
+    auto segment = SharedSegment::adopt(message.segment);
+    const std::string_view bytes(segment.data() ? segment.data() : "", segment.size());
+    Forwarded forwarded;
+    if (message.length > 0 && static_cast<size_t>(message.length) <= bytes.size())
+        forwarded = {std::string(bytes.substr(0, message.length)), mox::callerOf(bytes, message)};
+    segment.release(); // the sender removes it
+    return forwarded;
+}
+
+// Lets the sender remove the segment: only its owner may.
+void giveTo(uid_t user, int32_t segment)
+{
+    shmid_ds status{};
+    if (shmctl(segment, IPC_STAT, &status) != 0)
+        return;
+    status.shm_perm.uid = user;
+    shmctl(segment, IPC_SET, &status);
+}
+
+Requests* ownRequests = nullptr;
+
+int32_t answerOwnProcess(const void* record, int32_t length, char** reply, int32_t* replyLength)
+{
+    MOX_AsyncRecord question;
+    mox_readAsyncRecord(&question, static_cast<const char*>(record), length);
+    const MOX_AsyncRecord answer = ownRequests->answer(question, true);
+    *reply = static_cast<char*>(malloc(sizeof answer));
+    if (!*reply)
+        return -1;
+    mox_writeAsyncRecord(&answer, *reply);
+    *replyLength = sizeof answer;
+    return 0;
+}
+
+} // namespace
+
+std::optional<std::string> Service::answer(const tarix::IpcRequest& request)
+{
+    if (!isTrusted(request))
+        return std::nullopt;
+    switch (request.message) {
+    case mox::runDocumentMessage:
+        return runDocument(request);
+    case mox::EM_ALL_OBJECTS:
+        return bytesOf(mox::networkOrder(answerObjects(request)));
+    case mox::EM_OBJECT_COUNT:
+        return bytesOf(mox::networkOrder(em_GetObjects(nullptr, 0)));
+    case mox::EM_CHASSIS:
+        return bytesOf(mox::networkOrder(answerChassis(request)));
+    case asyncRecordMessage:
+        return answerRecord(request.data);
+    default:
+        return std::nullopt;
+    }
+}
+
+std::optional<std::string> Service::answerRecord(const std::string& data)
+{
+    if (data.size() != sizeof(MOX_AsyncRecord))
+        return std::nullopt;
+    MOX_AsyncRecord question;
+    mox_readAsyncRecord(&question, data.data(), static_cast<int32_t>(data.size()));
+    if (question.command == MOX_GET_TXN_OF_PROCESS)
+        return bytesOf(swapOrder(requests.transactionOf(question)));
+    const MOX_AsyncRecord answer = requests.answer(question, false);
+    std::string reply(sizeof answer, '\0');
+    mox_writeAsyncRecord(&answer, reply.data());
+    return reply;
+}
+
+std::optional<std::string> Service::runDocument(const tarix::IpcRequest& request)
+{
+    const auto message = recordIn<mox::DocumentMessage>(request.data);
+    if (!message)
+        return std::nullopt;
+    const struct Count {
+        std::atomic<int>& count;
+        const int others = count++;
+        ~Count() { --count; }
+    } count{running};
+    const auto [document, caller] = forwardedBy(request.sender, swapOrder(*message));
+    mox::DocumentReply reply{};
+    if (document.empty()) {
+        reply.result = mox::failure(MOX_INVALID_PARAMETER, "NULL data");
+    } else if (count.others >= mostDocuments) {
+        reply.result = mox::failure(MOX_NO_RESOURCES, "Max request limit exceeded");
+    } else {
+        const Outcome outcome = runForwarded(caller, document);
+        reply.result = outcome.result;
+        if (!outcome.reply.empty())
+            handOver(outcome.reply, request.sender, reply);
+    }
+    return bytesOf(swapOrder(reply));
+}
+
+// Puts the reply document into a segment that its reader removes.
+void Service::handOver(const std::string& document, uid_t reader, mox::DocumentReply& reply)
+{
+    SharedSegment segment(document.size() + 1);
+    if (!segment.data()) {
+        reply.result = mox::failure(MOX_NO_RESOURCES, "could not create new shared memory");
+        return;
+    }
+    memcpy(segment.data(), document.c_str(), document.size() + 1);
+    reply.document = {segment.release(), static_cast<int32_t>(document.size() + 1)};
+    giveTo(reader, reply.document.segment);
+    const std::lock_guard lock(mutex);
+    replies.push_back({reply.document.segment, time(nullptr)});
+}
+
+void Service::cleanUp(time_t now)
+{
+    const std::lock_guard lock(mutex);
+    std::erase_if(replies, [now](const Reply& reply) {
+        if (now - reply.since <= longestWait)
+            return false;
+        shmid_ds status{};
+        if (shmctl(reply.segment, IPC_STAT, &status) == 0 && status.shm_cpid == getpid())
+            shmctl(reply.segment, IPC_RMID, nullptr);
+        return true;
+    });
+}
+
+void setHooks(Requests* requests)
+{
+    ownRequests = requests;
+    local_moxdAsyncRequest = requests ? answerOwnProcess : nullptr;
+    local_moxdGetAllEmObj = requests ? copyObjects : nullptr;
+    local_moxdGetEmChassisObject = requests ? copyChassis : nullptr;
+}
+
+} // namespace moxd

@@ -1,0 +1,24 @@
+// The platform's fabric service: principal selection and fabric building.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+namespace mox {
+
+enum class FabricCommand : int32_t {
+    DisablePrincipalSelection = 0,
+    EnablePrincipalSelection = 1, // with the switch's priority
+    Query = 3,
+    BuildFabric = 4,
+};
+
+struct FabricReply {
+    int32_t status; // of a query: not 0 while principal selection is on
+    int32_t value;  // of a query: the priority
+};
+
+// Nothing when the service cannot be reached or refuses.
+std::optional<FabricReply> askFabricService(FabricCommand, int32_t value = 0);
+
+} // namespace mox

@@ -1,0 +1,209 @@
+// Zorvant_ConfigureFabric.
+#include <cctype>
+#include <cstdlib>
+
+#include "core/provider.h"
+#include "platform/configuration.h"
+#include "platform/events.h"
+#include "providers/fabric/fabric_service.h"
+#include "tarix/ls.h"
+#include "tarix/switch.h"
+
+using namespace mox;
+
+namespace {
+
+constexpr char insistentModeKey[] = "fabric.ididmode";
+constexpr char preservedModeDisabledKey[] = "fabric.pdidModeDisable";
+constexpr uint32_t domainIdModeChanged = 0x18000f;
+
+const auto serviceFailed =
+    platformError(-1, "Principal selection mode action failed", MOX_ERROR, MOX_AREA_FABRIC);
+
+class FabricGet : public PropertyGet {
+public:
+    using PropertyGet::PropertyGet;
+
+    // Asked once for all properties. Without an answer the property gets the error and the Get ends.
+    const FabricReply* principalSelection()
+    {
+        if (!reply)
+            reply = askFabricService(FabricCommand::Query);
+        if (reply)
+            return &*reply;
+        report(serviceFailed);
+        stop(failure(-1, "", descriptor().index));
+        return nullptr;
+    }
+
+private:
+    std::optional<FabricReply> reply;
+};
+
+class FabricSet : public PropertySet {
+public:
+    using PropertySet::PropertySet;
+
+    void storeMode(const char* key, int32_t value, const char* name, bool enabled)
+    {
+        if (ls_get_attribute(getMySwitch(), "FICON_SW", nullptr) > 0)
+            return report(libraryError(-1, "Update not supported on FICON switch"));
+        if (const int status = storeConfig(key, value))
+            return report(libraryError(status, format("%s set failed", descriptor().name)));
+        raiseEvent(domainIdModeChanged, name, enabled ? "Enabled" : "Disabled");
+        modeStored = true;
+    }
+
+    const bool switchIsDisabled = fswitchStateGet(tarix_fcsw_instances[getMySwitch()]->handle) == 2;
+    bool modeStored = false;
+    std::optional<bool> selection; // what the request wants of principal selection
+    const char* priority = nullptr;
+};
+
+void getPrincipalPriority(FabricGet& get)
+{
+    const auto* reply = get.principalSelection();
+    if (!reply)
+        return;
+    if (reply->status)
+        get.value(format("0x%02x", reply->value & 0xff));
+    else
+        get.unsupported();
+}
+
+void getPrincipalSelection(FabricGet& get)
+{
+    if (const auto* reply = get.principalSelection())
+        get.value(reply->status != 0);
+}
+
+void setInsistentMode(FabricSet& set)
+{
+    if (!set.switchIsDisabled) {
+        addObjectError(set.session, set.instance,
+                       platformError(-1, "Disallowed, Switch must be disabled", MOX_ERROR, MOX_AREA_FABRIC));
+        return set.stop();
+    }
+    const bool enabled = set.integer() != 0;
+    set.storeMode(insistentModeKey, static_cast<int32_t>(set.integer()), "Insistent Domain ID Mode", enabled);
+}
+
+void setPreservedMode(FabricSet& set)
+{
+    const bool enabled = set.integer() != 0;
+    set.storeMode(preservedModeDisabledKey, !enabled, "Preserved Domain ID Mode", enabled);
+}
+
+void setPrincipalSelection(FabricSet& set)
+{
+    if (set.integer() == 0 || set.integer() == 1)
+        set.selection = set.integer() == 1;
+}
+
+constexpr PropertyRule<FabricGet, FabricSet> rules[] = {
+    {CONFIGUREFABRIC_IDIDMODE, [](FabricGet& get) { get.value(configInteger(insistentModeKey)); }, setInsistentMode},
+    {CONFIGUREFABRIC_FABRICPRINCIPAL, getPrincipalSelection, setPrincipalSelection},
+    {CONFIGUREFABRIC_PRINCIPALPRIORITY, getPrincipalPriority,
+     [](FabricSet& set) { set.priority = set.property->value.string; }},
+    {CONFIGUREFABRIC_PDIDMODE, [](FabricGet& get) { get.value(configInteger(preservedModeDisabledKey) == 0); },
+     setPreservedMode},
+};
+
+// "0x1" to "0xff"; else the error that says why not.
+std::optional<mox_obj_err_t> parsePriority(std::string_view text, int32_t& value)
+{
+    if (text.empty() || text.size() > 4)
+        return libraryError(-1, "Priority value not valid");
+    if (text.size() < 2 || text[0] != '0' || tolower(static_cast<unsigned char>(text[1])) != 'x')
+        return libraryError(MOX_INVALID_PARAMETER, "Priority value must contain a leading 0x (i.e. 0x33)");
+    const std::string digits(text.substr(2));
+    char* end = nullptr;
+    value = static_cast<int32_t>(strtol(digits.c_str(), &end, 16));
+    const bool isNumber = !digits.empty() && isxdigit(static_cast<unsigned char>(digits[0])) && *end == '\0';
+    if (!isNumber || value == 0)
+        return libraryError(-1, "Priority value not in range");
+    return {};
+}
+
+void reportPriority(FabricSet& set, const mox_obj_err_t& error)
+{
+    addPropertyError(set.session, set.instance, ZORVANT_CONFIGUREFABRIC_PRINCIPALPRIORITY_ID, error);
+}
+
+void reportOperation(FabricSet& set, const mox_obj_err_t& error)
+{
+    addOperationError(set.session, set.instance, MOX_OP_SET, error);
+}
+
+void changePriority(FabricSet& set)
+{
+    if (set.selection == false)
+        return reportOperation(
+            set, libraryError(-1, "Principal priority cannot be set while disabling principal-selection-enabled."));
+    if (!set.selection) {
+        const auto now = askFabricService(FabricCommand::Query);
+        if (!now || now->status == 0)
+            return reportPriority(
+                set,
+                libraryError(-1, "Principal priority cannot be set when principal-selection-enabled is disabled."));
+    }
+    int32_t value = 0;
+    if (const auto error = parsePriority(set.priority, value)) {
+        reportPriority(set, *error);
+        if (set.selection)
+            reportOperation(set, libraryError(-1, "Principal selection and priority set failed"));
+        return;
+    }
+    if (askFabricService(FabricCommand::EnablePrincipalSelection, value))
+        return;
+    if (set.selection)
+        reportOperation(set, serviceFailed);
+    else
+        reportPriority(set, libraryError(-1, "Principal priority set failed."));
+}
+
+void changeSelection(FabricSet& set)
+{
+    const auto reply = *set.selection ? askFabricService(FabricCommand::EnablePrincipalSelection, 1)
+                                      : askFabricService(FabricCommand::DisablePrincipalSelection);
+    if (!reply)
+        reportOperation(set, serviceFailed);
+}
+
+} // namespace
+
+MOX_Result mox_GetConfigureFabricParam(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    FabricGet get(session, *instance);
+    return getProperties(get, rules);
+}
+
+MOX_Result mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    FabricSet set(session, *instance);
+    setProperties(set, rules);
+    if (!set.stopped && set.priority)
+        changePriority(set);
+    else if (!set.stopped && set.selection)
+        changeSelection(set);
+    // What was stored takes effect, also when something after it was refused.
+    if (set.modeStored && !commitConfigAndApply())
+        reportOperation(set, platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC));
+    return success();
+}
+
+MOX_Result mox_EnumerateConfigureFabricKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                            MOX_InstanceList* out)
+{
+    if (session->flags == 0)
+        return failure(MOX_NO_RESOURCES);
+    auto object = newObject(session, targetWwn, *id);
+    check(MOX_AddAllProperties(session, object.get()));
+    set(session, *object, ZORVANT_CONFIGUREFABRIC_IDIDMODE_ID, configInteger(insistentModeKey));
+    *out = listOf(std::move(object));
+    return success();
+}

@@ -1,0 +1,42 @@
+#include "providers/ports/port_keys.h"
+
+#include <string>
+
+#include "platform/port_lists.h"
+#include "platform/ports.h"
+#include "tarix/ad.h"
+#include "tarix/chassis.h"
+#include "tarix/trunk.h"
+
+namespace mox {
+
+std::optional<int32_t> namedPort(const MOX_Instance& instance, const PortKeys& keys)
+{
+    if (const auto text = findText(instance, keys.deviceId)) {
+        Wwn wwn{};
+        mox_string_to_wwn(std::string(*text).c_str(), wwn.data());
+        return getPortByPWWN(wwn.data());
+    }
+    const auto place = process_slotport_str(findText(instance, keys.slotPort).value_or(""));
+    return place ? std::optional(fchassisUserPortNumber(place->slot, 0, place->port)) : std::nullopt;
+}
+
+bool isReservedForEncryption(int32_t port)
+{
+    constexpr int32_t modelWithEncryption = 162;
+    return port >= 44 && port <= 47 && sysconModel() == modelWithEncryption &&
+           !portsWhere([](int32_t other) { return hasKind(other, PortRecord::ENCRYPTION_RESERVED); }).empty();
+}
+
+const mox_obj_err_t reservedForEncryption()
+{
+    return libraryError(MOX_INVALID_PORT,
+                        "This request is not allowed on ports 44-47 reserved for Encryption Support");
+}
+
+bool mayChangePort(int32_t port)
+{
+    return ad_has_port_ctrl_by_area(fgetMyDomain(switchHandle()) & 0xff, getIndexFromBoundPort(port, 0)) != 0;
+}
+
+} // namespace mox

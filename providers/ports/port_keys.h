@@ -1,0 +1,28 @@
+// Which port a request means, for the classes that have an object for each FC port.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+
+#include "core/provider.h"
+
+namespace mox {
+
+// The keys that can name it: its WWN, or "slot/port" for REST clients.
+struct PortKeys {
+    const MOX_PropertyDesc& deviceId;
+    const MOX_PropertyDesc& slotPort;
+};
+
+// The port's number, negative for a name that no port has. Nothing without a key, or when its text is
+// no "slot/port".
+std::optional<int32_t> namedPort(const MOX_Instance&, const PortKeys&);
+
+// Ports that serve the encryption of others on some switches: REST clients cannot have them.
+bool isReservedForEncryption(int32_t port);
+const mox_obj_err_t reservedForEncryption();
+
+// Whether the request's Admin Domain may change the port.
+bool mayChangePort(int32_t port);
+
+} // namespace mox

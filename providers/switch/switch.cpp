@@ -1,0 +1,227 @@
+// Zorvant_Switch: the keys, and the frame in which all themes' properties are read and changed.
+#include "providers/switch/switch.h"
+
+#include <array>
+
+#include "platform/configuration.h"
+#include "platform/switch_records.h"
+#include "providers/switch/switch_keys.h"
+#include "tarix/ad.h"
+#include "tarix/geps.h"
+
+using namespace mox;
+
+namespace {
+
+constexpr char className[] = "Zorvant_Switch";
+const auto adminDomainRefused = libraryError(MOX_NOT_AUTHORIZED, "input parameters failed ad check.");
+
+// ---- Properties of the class itself
+
+// iSCSI is in no switch any more. Where it was, it belonged to the physical fabric.
+void refuseIscsi(SwitchSet& set, const mox_obj_err_t& error)
+{
+    const int adminDomain = geps_ad_code();
+    set.report(adminDomain == 0 || adminDomain == 255 ? error : adminDomainRefused);
+}
+
+void setIscsiEnabled(SwitchSet& set)
+{
+    refuseIscsi(set, platformError(-1, "Failed to access ISCSI feature", MOX_ERROR, MOX_AREA_ISCSI));
+}
+
+void setIscsiNamePrefix(SwitchSet& set)
+{
+    refuseIscsi(set, libraryError(MOX_NOT_SUPPORTED, "ISCI feature disabled."));
+}
+
+constexpr SwitchRule classRules[] = {
+    {SWITCH_CREATIONCLASSNAME, [](SwitchGet& get) { get.value(className); }},
+    {SWITCH_NAME}, // stays as the request has it
+    {SWITCH_STARTSLOT, [](SwitchGet& get) { get.value(-1); }},
+    {SWITCH_ISISCSIENABLED, [](SwitchGet& get) { get.value(false); }, setIscsiEnabled},
+    {SWITCH_ISCSIGWTGTIQNPREFIX, [](SwitchGet& get) { get.value(""); }, setIscsiNamePrefix},
+};
+
+// ---- The table of all rules
+
+// What no theme serves has no value, and says so when it is to be changed.
+void getNothing(SwitchGet& get)
+{
+    get.unsupported();
+}
+
+void refuse(SwitchSet& set)
+{
+    if (set.descriptor().access != MOX_READ)
+        set.report(libraryError(MOX_NOT_SUPPORTED, "Operation not supported"));
+}
+
+// Each rule stands at its property's index.
+using RuleTable = std::array<SwitchRule, SWITCH_FORCE + 1>;
+
+RuleTable gatherRules()
+{
+    RuleTable table;
+    for (size_t i = 0; i < table.size(); ++i)
+        table[i] = {static_cast<int32_t>(i), getNothing, refuse};
+    for (const auto& theme :
+         {SwitchRules(classRules), switchIdentityRules, switchStateRules, switchNameServerRules, switchAddressRules}) {
+        for (const auto& rule : theme)
+            table[rule.index] = rule;
+    }
+    return table;
+}
+
+const RuleTable& allRules()
+{
+    static const RuleTable table = gatherRules();
+    return table;
+}
+
+// ---- Addresses
+
+std::optional<AddressTable> readAddresses(PropertyTurn& turn, int32_t opcode)
+{
+    AddressTable table;
+    const int32_t status = getIPAddresses(table);
+    if (status == 0)
+        return table;
+    addOperationError(turn.session, turn.instance, opcode,
+                      platformError(status, "Could not get IP addresses\n", MOX_ERROR, MOX_AREA_IP_ADMIN));
+    return std::nullopt;
+}
+
+// ---- Set
+
+// The Access Gateway mode can be given as a text and as a number, which then have to agree.
+void checkAccessGatewayMode(const MOX_Instance& instance)
+{
+    constexpr struct {
+        std::string_view text;
+        int32_t number;
+    } modes[] = {{"disabled", 1}, {"enabled", 3}, {"not-supported", 0}};
+    const auto text = findText(instance, ZORVANT_SWITCH_ISAGMODESTRING_ID);
+    if (!text)
+        return;
+    const auto mode = std::find_if(std::begin(modes), std::end(modes),
+                                   [&](const auto& mode) { return text->starts_with(mode.text); });
+    if (mode == std::end(modes))
+        fail(MOX_INVALID_PARAMETER, "invalid inputs");
+    if (findInteger(instance, ZORVANT_SWITCH_ISAGMODE_ID).value_or(mode->number) != mode->number)
+        fail(MOX_INVALID_PARAMETER);
+}
+
+void applyProperties(SwitchSet& set, bool mayChange)
+{
+    for (auto& property : set.instance.properties) {
+        const auto& descriptor = *property->id;
+        if (descriptor.isKey)
+            continue;
+        set.property = property.get();
+        if (!mayChange)
+            set.report(adminDomainRefused);
+        else if (const auto& rule = allRules()[descriptor.index]; rule.set)
+            rule.set(set);
+    }
+}
+
+// What the properties have gathered takes effect, also when others were refused.
+void finish(SwitchSet& set)
+{
+    const auto report = [&](const mox_obj_err_t& error) {
+        addOperationError(set.session, set.instance, MOX_OP_SET, error);
+    };
+    const int32_t status = set.addressesChanged ? setIPAddresses(*set.addresses()) : 0;
+    if (set.commitNeeded && !commitConfigAndApply())
+        report(platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC));
+    if (status != 0)
+        report(platformError(status, format("Address change failed:%s", ipadm_error_to_string(status)), MOX_ERROR,
+                             MOX_AREA_IP_ADMIN));
+}
+
+} // namespace
+
+const AddressTable& SwitchGet::addresses()
+{
+    if (!table)
+        table = readAddresses(*this, MOX_OP_GET).value_or(AddressTable{});
+    return *table;
+}
+
+AddressTable* SwitchSet::addresses()
+{
+    if (!table)
+        table = readAddresses(*this, MOX_OP_SET);
+    return table ? &*table : nullptr;
+}
+
+bool mox::mox_ValidateSwitchInstance(MOX_Session* session, MOX_Instance& instance)
+{
+    const auto missing = [&](const char* text) {
+        addObjectError(session, instance, libraryError(MOX_MISSING_KEY, text));
+        return false;
+    };
+    if (!isRestObject(*session, instance) && !find(instance, ZORVANT_SWITCH_CREATIONCLASSNAME_ID))
+        return missing("Missing key property CreationClassName");
+    const auto name = findText(instance, ZORVANT_SWITCH_NAME_ID);
+    if (!name)
+        return missing("Missing key property Name");
+    if (sameText(*name, wwnText(seenByAdminDomain(switchWwn()).data())))
+        return true;
+    addPropertyError(session, instance, ZORVANT_SWITCH_NAME_ID,
+                     libraryError(MOX_INVALID_PARAMETER, "WWN is invalid"));
+    return false;
+}
+
+MOX_Result mox_GetSwitchInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    if (!mox_ValidateSwitchInstance(session, *instance))
+        return success();
+    SwitchGet get(session, *instance);
+    return getProperties(get, allRules());
+}
+
+MOX_Result mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    if (!mox_ValidateSwitchInstance(session, *instance))
+        return success();
+    checkAccessGatewayMode(*instance);
+    SwitchSet set(session, *instance);
+    applyProperties(set, ad_get_switch_access_ng(targetWwn) & AD_CONTROL);
+    finish(set);
+    return success();
+}
+
+MOX_Result mox_CreateSwitchObjectKeys(MOX_Session* session, const uint8_t* targetWwn, const uint8_t switchWwn[8],
+                                      MOX_Instance** out)
+{
+    return guarded([&] {
+        check(MOX_AllocInstance(session, targetWwn, &ZORVANT_SWITCH_ID, out));
+        Wwn wwn;
+        std::copy_n(switchWwn, wwn.size(), wwn.begin());
+        set(session, **out, ZORVANT_SWITCH_CREATIONCLASSNAME_ID, className);
+        set(session, **out, ZORVANT_SWITCH_NAME_ID, wwnText(seenByAdminDomain(wwn).data()));
+        return success();
+    });
+}
+
+MOX_Result mox_EnumerateSwitchInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
+                                           MOX_InstanceList* out)
+{
+    MOX_Instance* made = nullptr;
+    const auto result = mox_CreateSwitchObjectKeys(session, targetWwn, switchWwn().data(), &made);
+    InstancePtr keys(made);
+    check(result);
+    *out = listOf(std::move(keys));
+    return success();
+}
+
+int32_t isSwitchEncryptionCapable()
+{
+    return 0;
+}

@@ -1,0 +1,135 @@
+// Zorvant_Switch: its management addresses. Changes go to one table, which is written after the last
+// property.
+#include "platform/features.h"
+#include "platform/switch_records.h"
+#include "providers/switch/switch.h"
+#include "tarix/ham.h"
+
+namespace mox {
+
+namespace {
+
+void refuse(SwitchSet& set, const char* text)
+{
+    set.report(libraryError(MOX_INVALID_PARAMETER, text));
+}
+
+// ---- Lists of all addresses or masks of an interface
+
+template <ipAdmInterface interface, AddressFormatter format>
+void getList(SwitchGet& get)
+{
+    mox_get_ip_address(get, get.addresses(), interface, format);
+}
+
+template <ipAdmInterface interface, AddressWriter write, bool replace = false>
+void setList(SwitchSet& set)
+{
+    if (auto* table = set.addresses())
+        set.addressesChanged |= mox_set_ip_address(set, *table, interface, write, replace);
+}
+
+// ---- The mask of the switch's IPv4 address
+
+void getMask(SwitchGet& get)
+{
+    const auto& table = get.addresses();
+    const int32_t place = get_local_ifidx(table, {});
+    if (place < 0)
+        return get.stop(failure(MOX_NOT_FOUND, "Could not get IP address", place));
+    if (const auto mask = getLocalIPMaskStr(table.local[place]))
+        get.value(*mask);
+}
+
+void setMask(SwitchSet& set)
+{
+    auto* table = set.addresses();
+    if (!table)
+        return;
+    const std::string mask(set.text());
+    if (ipAdmMaskValid(mask.c_str(), 0) != 0)
+        return refuse(set, "ipAdmMaskValid verification failed");
+    const int32_t place = get_local_ifidx(*table, {});
+    if (place < 0)
+        return refuse(set, "Could not locate switch ip interface");
+    const auto written = setLocalIpMask(table->local[place], mask);
+    if (written.refused())
+        return refuse(set, "Could not set IP mask for swith ip interface");
+    set.addressesChanged |= written.changed;
+}
+
+// ---- The IPFC interface of the logical switch: for REST sessions, and not in Access Gateway mode
+
+template <void (*read)(PropertyGet&, const AddressTable&, int32_t)>
+void getIpfc(SwitchGet& get)
+{
+    if (!get.isRest())
+        return;
+    if (inAccessGatewayMode())
+        return get.unsupported();
+    read(get, get.addresses(), getMySwitch());
+}
+
+void setIpfc(SwitchSet& set, bool (*write)(PropertySet&, AddressTable&, int32_t), const char* notInAccessGateway)
+{
+    if (!set.isRest())
+        return;
+    if (inAccessGatewayMode())
+        return addObjectError(set.session, set.instance, libraryError(MOX_INVALID_PARAMETER, notInAccessGateway));
+    if (auto* table = set.addresses())
+        set.addressesChanged |= write(set, *table, getMySwitch());
+}
+
+// ---- DHCP, and the gateway of this control processor
+
+void setDhcp(SwitchSet& set)
+{
+    auto* table = set.addresses();
+    if (!table)
+        return;
+    table->flags = set.integer() == 1 ? table->flags | ipAdmAddrTable::DHCP : table->flags & ~ipAdmAddrTable::DHCP;
+    set.addressesChanged = true;
+}
+
+void getGateway(SwitchGet& get)
+{
+    const auto gateway = getGWIPAddrStr(get.addresses(), getThisCPNum());
+    if (!gateway)
+        get.report(platformError(-1, "Could not get Local address", MOX_ERROR, MOX_AREA_APPLICATION));
+    get.value(gateway.value_or(""));
+}
+
+void setGateway(SwitchSet& set)
+{
+    auto* table = set.addresses();
+    if (!table)
+        return;
+    const std::string gateway(set.text());
+    if (ipAdmAddrValid(gateway.c_str(), 0) != 0)
+        return refuse(set, "ipAdmAddrValid verification failed");
+    const auto written = setGwIpAddr(*table, gateway, getThisCPNum());
+    if (written.refused())
+        return set.report(platformError(-1, "Could not set GW IpAddr", MOX_ERROR, MOX_AREA_APPLICATION));
+    set.addressesChanged |= written.changed;
+}
+
+constexpr SwitchRule rules[] = {
+    {SWITCH_INBANDIPADDRESS_LIST, getList<IPADM_IPFC, getLocalIPAddrStrEx>, setList<IPADM_IPFC, setLocalIpAddr>},
+    {SWITCH_INBANDMASK_LIST, getList<IPADM_IPFC, getLocalIPMaskStr>, setList<IPADM_IPFC, setLocalIpMask>},
+    {SWITCH_OUTBANDIPADDRESS_LIST, getList<IPADM_ETHERNET, getLocalIPAddrStrEx>,
+     setList<IPADM_ETHERNET, setLocalIpAddrEx, true>},
+    {SWITCH_OUTBANDMASK_LIST, getList<IPADM_ETHERNET, getLocalIPMaskStr>, setList<IPADM_ETHERNET, setLocalIpMask>},
+    {SWITCH_RESTOUTBANDMASK, getMask, setMask},
+    {SWITCH_IPFCADDRESS, getIpfc<mox_get_ipfc_address>,
+     [](SwitchSet& set) { setIpfc(set, mox_set_ipfc_address, "IPFC address is not supported in AG mode."); }},
+    {SWITCH_IPFCSUBNETMASK, getIpfc<mox_get_ipfc_subnet_mask>,
+     [](SwitchSet& set) { setIpfc(set, mox_set_ipfc_subnet_mask, "IPFC subnet mask is not supported in AG mode."); }},
+    {SWITCH_DHCP, [](SwitchGet& get) { get.value(get.addresses().dhcp()); }, setDhcp},
+    {SWITCH_GATEWAY, getGateway, setGateway},
+};
+
+} // namespace
+
+const SwitchRules switchAddressRules = rules;
+
+} // namespace mox

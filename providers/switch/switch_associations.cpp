@@ -1,0 +1,83 @@
+// Zorvant_Switch: the ports and modules that belong to the switch.
+#include <iterator>
+
+#include "providers/switch/switch.h"
+
+using namespace mox;
+
+namespace {
+
+// The name continues as it likes.
+struct SwitchAssociation {
+    std::string_view name;
+    const char* className; // of the associated objects; NULL: none
+};
+constexpr SwitchAssociation associations[] = {
+    {"Port_In_Switch", "Zorvant_SwitchFCPort"},
+    {"PortModule_In_Switch", "Zorvant_PortModule"},
+    {"GigeModule_In_Switch", nullptr}, // no class lists them by themselves
+    {"FCModule_In_Switch", "Zorvant_Media"},
+    {"GetAllBNCustomSettingsPorts", "Zorvant_BNCfg"}, // of a class module
+};
+constexpr std::string_view excludedPorts = "GetAllBNExcludedPorts"; // there are none
+
+bool begins(const MOX_ClassId& association, std::string_view name)
+{
+    return sameText(std::string_view(association.name).substr(0, name.size()), name);
+}
+
+MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t opcode, const char* text)
+{
+    addOperationError(session, instance, opcode, libraryError(MOX_INVALID_PARAMETER, text));
+    return success();
+}
+
+using Enumeration = decltype(MOX_EnumerateInstances);
+
+MOX_Result enumerate(MOX_Session* session, const uint8_t* targetWwn, const char* className, MOX_Instance& instance,
+                     MOX_InstanceList* out, int32_t opcode, Enumeration* enumeration)
+{
+    const auto* entry = MOX_getClassByName(className);
+    if (!entry)
+        return refuse(session, instance, opcode, "Invalid association name");
+    return enumeration(session, entry->classId, targetWwn, out);
+}
+
+void checkArguments(const MOX_Session* session, const MOX_ClassId* association, const MOX_Instance* instance)
+{
+    if (!session || !instance)
+        fail(MOX_INVALID_PARAMETER, "Base Object uninitialized");
+    if (!association)
+        fail(MOX_INVALID_PARAMETER, "Association name unspecified");
+}
+
+} // namespace
+
+MOX_Result mox_EnumerateSwitchAssociatedInstanceKeys(MOX_Session* session, const uint8_t* targetWwn,
+                                                     const MOX_ClassId* association, MOX_Instance* instance,
+                                                     MOX_InstanceList* out)
+{
+    constexpr int32_t opcode = MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS;
+    checkArguments(session, association, instance);
+    if (!mox_ValidateSwitchInstance(session, *instance) || begins(*association, excludedPorts))
+        return success();
+    for (const auto& known : associations) {
+        if (begins(*association, known.name))
+            return enumerate(session, targetWwn, known.className, *instance, out, opcode, MOX_EnumerateInstanceKeys);
+    }
+    return refuse(session, *instance, opcode, "Unrecognized association name");
+}
+
+MOX_Result mox_EnumerateSwitchAssociatedInstance(MOX_Session* session, const uint8_t* targetWwn,
+                                                 const MOX_ClassId* association, MOX_Instance* instance,
+                                                 MOX_InstanceList* out)
+{
+    checkArguments(session, association, instance);
+    if (!mox_ValidateSwitchInstance(session, *instance))
+        return success();
+    const auto& ports = associations[0];
+    if (begins(*association, ports.name))
+        return enumerate(session, targetWwn, ports.className, *instance, out, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES,
+                         MOX_EnumerateInstances);
+    return mox_DefaultEnumerateAssociatedInstances(session, targetWwn, association, instance, out);
+}

@@ -1,0 +1,116 @@
+// Zorvant_Switch: what names the switch in its fabric, and its role there.
+#include <cstdlib>
+
+#include "platform/configuration.h"
+#include "platform/events.h"
+#include "platform/switch_names.h"
+#include "platform/switch_records.h"
+#include "providers/switch/switch.h"
+
+namespace mox {
+
+namespace {
+
+constexpr uint32_t fabricSettingChanged = 0x18000e;
+
+int32_t myDomain()
+{
+    return fgetMyDomain(switchHandle());
+}
+
+int32_t elementId()
+{
+    const auto* record = switchRecord();
+    return fabGetElementID(record, record ? record->domain : 0);
+}
+
+int32_t fabricState()
+{
+    const auto* record = switchRecord();
+    return record ? record->fabricState : 0;
+}
+
+bool isPrincipal()
+{
+    return fabricState() >= 5 && fabricState() <= 8;
+}
+
+bool isDomainConfirmed()
+{
+    return isPrincipal() || (fabricState() >= 10 && fabricState() <= 12);
+}
+
+void getDomain(SwitchGet& get)
+{
+    if (get.isRest())
+        get.value(myDomain());
+}
+
+void getElementId(SwitchGet& get)
+{
+    if (get.isRest())
+        get.value(elementId());
+}
+
+bool isAllowedDomain(int64_t domain)
+{
+    const auto* record = switchRecord();
+    if (!record)
+        return false;
+    const int lowest = record->fabric.flags & FabricParameters::DOMAIN_ZERO_ALLOWED ? 0 : 1;
+    return domain >= lowest && domain < record->domainLimit;
+}
+
+void changeDomain(SwitchSet& set, int64_t domain)
+{
+    const auto refuse = [&](int32_t code, const char* text) { set.report(libraryError(code, text)); };
+    if (set.isRest() && domain == myDomain())
+        return;
+    if (!switchIsDisabled())
+        return refuse(-1, "Switch must be disabled to modify this property");
+    if (!isAllowedDomain(domain))
+        return set.isRest() ? refuse(MOX_INVALID_PARAMETER, "Invalid value for domain-id specified in request.")
+                            : refuse(-1, "DomainID set failed, invalid value");
+    if (const int status = storeConfig("fabric.domain", static_cast<int32_t>(domain)))
+        return refuse(status, "DomainID set failed");
+    raiseEvent(fabricSettingChanged, "DomainID updated", static_cast<int32_t>(domain));
+    set.commitAfterwards();
+}
+
+// The number that the text begins with. Without one it is no domain, not even domain 0.
+void setDomainText(SwitchSet& set)
+{
+    const std::string text(set.text());
+    char* end = nullptr;
+    const long domain = strtol(text.c_str(), &end, 10);
+    changeDomain(set, end == text.c_str() ? -1 : domain);
+}
+
+void setName(SwitchSet& set)
+{
+    if (const auto error = MOX_SetSwitchName(set.text()); holdsError(error))
+        set.report(error);
+}
+
+constexpr SwitchRule rules[] = {
+    {SWITCH_DEDICATED, [](SwitchGet& get) { get.value("5"); }},
+    {SWITCH_OTHERIDENTIFYINGINFO, [](SwitchGet& get) { get.value(std::to_string(myDomain())); }, setDomainText},
+    {SWITCH_OTHERIDENTIFYINGINFOINT, getDomain, [](SwitchSet& set) { changeDomain(set, set.integer()); }},
+    {SWITCH_IDENTIFYINGDESCRIPTIONS, [](SwitchGet& get) { get.value("DomainID"); }},
+    {SWITCH_SWITCHID, [](SwitchGet& get) { get.value(std::to_string(elementId())); }},
+    {SWITCH_SWITCHIDINT, getElementId},
+    {SWITCH_SWITCHIDHEX, [](SwitchGet& get) { get.value(format("0x%x", elementId())); }},
+    {SWITCH_ELEMENTNAME, [](SwitchGet& get) { get.value(switchName(getMySwitch())); }, setName},
+    {SWITCH_NAMEFORMAT, [](SwitchGet& get) { get.value("WWN"); }},
+    {SWITCH_EPORTMODE, [](SwitchGet& get) { get.value(0); }},
+    {SWITCH_SWITCHROLE, [](SwitchGet& get) { get.value(isPrincipal() ? 1 : 2); }},
+    {SWITCH_DOMAINIDCONFIRMED, [](SwitchGet& get) { get.value(isDomainConfirmed()); }},
+    {SWITCH_ISPRINCIPAL, [](SwitchGet& get) { get.value(isPrincipal()); }},
+    {SWITCH_ISPRINCIPALSTR, [](SwitchGet& get) { get.value(isPrincipal()); }},
+};
+
+} // namespace
+
+const SwitchRules switchIdentityRules = rules;
+
+} // namespace mox

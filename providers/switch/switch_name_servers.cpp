@@ -1,0 +1,135 @@
+// Zorvant_Switch: the domain name of the switch and its DNS servers. Both stand in one record of the
+// platform.
+#include <cctype>
+
+#include "platform/addresses.h"
+#include "platform/values.h"
+#include "providers/switch/switch.h"
+#include "tarix/dns.h"
+
+namespace mox {
+
+namespace {
+
+mox_obj_err_t serviceError(int status, const char* text, int32_t severity = MOX_ERROR)
+{
+    return platformError(status, text, severity, MOX_AREA_APPLICATION);
+}
+
+void refuse(SwitchSet& set, const char* text, int32_t element = -1)
+{
+    auto error = libraryError(MOX_INVALID_PARAMETER, text);
+    error.library.index = element;
+    set.report(error);
+}
+
+void store(SwitchSet& set, const NameServers& record, const char* failureText)
+{
+    if (const int status = domNsSet(&record))
+        set.report(serviceError(status, failureText));
+}
+
+// ---- Domain name
+
+void getDomainName(SwitchGet& get)
+{
+    NameServers record{};
+    if (const int status = domNsGet(&record))
+        return get.report(serviceError(status, "Domain Name is not set", MOX_WARNING));
+    get.value(replyText(*get.session, record.domain));
+}
+
+// Why a REST session may not set that name; NULL when it may.
+const char* domainNameFault(std::string_view name)
+{
+    if (!name.empty() && (name.size() < 4 || name.size() > 63))
+        return "Invalid domain name size";
+    const auto isForbidden = [](unsigned char c) { return c == ' ' || iscntrl(c); };
+    return std::any_of(name.begin(), name.end(), isForbidden) ? "Invalid domain name" : nullptr;
+}
+
+void setDomainName(SwitchSet& set)
+{
+    const auto name = set.text();
+    NameServers record{};
+    if (const int status = domNsGet(&record)) {
+        if (!set.isRest())
+            set.report(serviceError(status, "Domain name retrieval failed"));
+        else if (!name.empty())
+            refuse(set, "Need to configure at least one DNS server IP before domain name");
+        return;
+    }
+    if (const char* fault = set.isRest() ? domainNameFault(name) : nullptr)
+        return refuse(set, fault);
+    constexpr char notStored[] = "Invalid domain name specified";
+    if (!copyText(record.domain, name))
+        return refuse(set, notStored);
+    record.stored = 1;
+    store(set, record, notStored);
+}
+
+// ---- DNS servers
+
+void getServers(SwitchGet& get)
+{
+    NameServers record{};
+    if (const int status = domNsGet(&record))
+        return get.report(serviceError(status, "DNS Servers are not set", MOX_WARNING));
+    std::vector<std::string> servers;
+    for (const char* server : record.servers) {
+        if (*server)
+            servers.emplace_back(server);
+    }
+    get.texts(servers);
+}
+
+void resetServers(SwitchSet& set, const NameServers& record)
+{
+    if (*record.domain)
+        refuse(set, "domain-name has to be empty for clearing the DNS-servers");
+    else if (domNsReset() != 0)
+        refuse(set, "domNsReset() failed");
+}
+
+bool areServers(SwitchSet& set, const std::vector<std::string>& servers)
+{
+    const auto wrong = std::find_if_not(servers.begin(), servers.end(),
+                                        [](const std::string& server) { return mox_validate_ip(server.c_str()); });
+    if (servers.size() > std::size(NameServers{}.servers))
+        refuse(set, "invalid parameter");
+    else if (wrong != servers.end())
+        refuse(set, "invalid parameter", static_cast<int32_t>(wrong - servers.begin()));
+    else if (servers.size() == 2 && servers[0] == servers[1])
+        refuse(set, "Both DNS server IP addresses are same!", 1);
+    else
+        return true;
+    return false;
+}
+
+void setServers(SwitchSet& set)
+{
+    const auto servers = set.texts();
+    NameServers record{};
+    if (const int status = domNsGet(&record); status != 0 && !set.isRest())
+        return set.report(serviceError(status, "domNsGet failed"));
+    if (servers.empty() ? set.isRest() : servers == std::vector<std::string>{""})
+        return resetServers(set, record);
+    if (!areServers(set, servers))
+        return;
+    for (size_t i = 0; i < std::size(record.servers); ++i)
+        copyText(record.servers[i], i < servers.size() ? servers[i] : "");
+    if (!servers.empty())
+        record.stored = 1;
+    store(set, record, "domNsSet() failed");
+}
+
+constexpr SwitchRule rules[] = {
+    {SWITCH_DOMAINNAME, getDomainName, setDomainName},
+    {SWITCH_DNSSERVERADDRESSLIST, getServers, setServers},
+};
+
+} // namespace
+
+const SwitchRules switchNameServerRules = rules;
+
+} // namespace mox

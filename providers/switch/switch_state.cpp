@@ -1,0 +1,109 @@
+// Zorvant_Switch: whether the switch is enabled, how healthy it is, and its beacon.
+#include "platform/features.h"
+#include "platform/switch_records.h"
+#include "providers/switch/switch.h"
+#include "tarix/md.h"
+
+namespace mox {
+
+namespace {
+
+// The platform's states and what management calls them.
+struct State {
+    int platform;
+    int32_t number;
+    const char* text;
+};
+constexpr State states[] = {{1, 2, "enabled"}, {2, 3, "disabled"}, {4, 7, "testing"}};
+constexpr State unknownState = {0, 0, "unknown"};
+constexpr int32_t enabledState = 2;
+constexpr int32_t disabledState = 3;
+
+const State& currentState()
+{
+    const int platform = fswitchStateGet(switchHandle());
+    const auto state = std::find_if(std::begin(states), std::end(states),
+                                    [&](const State& state) { return state.platform == platform; });
+    return state == std::end(states) ? unknownState : *state;
+}
+
+void getState(SwitchGet& get)
+{
+    get.value(currentState().number);
+}
+
+void getOperationalStatus(SwitchGet& get)
+{
+    constexpr int32_t unknown = 0;
+    constexpr int32_t statusOfHealth[] = {unknown, 6, 3, 2}; // down, marginal, healthy
+    get.value(unknown);
+    if (!is_pelk_enabled())
+        return;
+    SwitchHealth health{};
+    if (const int status = md_get_SSP_data(&health))
+        get.report(platformError(status, "md_get_SSP_data failed", MOX_ERROR, MOX_AREA_PELK));
+    else if (health.state > 0 && health.state < static_cast<int32_t>(std::size(statusOfHealth)))
+        get.value(statusOfHealth[health.state]);
+}
+
+void getStatusReason(SwitchGet& get)
+{
+    constexpr size_t longest = 499;
+    if (!is_pelk_enabled())
+        return;
+    SwitchHealth health{};
+    if (md_get_SSP_data(&health) != 0)
+        return get.value("Unknown");
+    const std::string reason =
+        std::string("Switch Status is ") + health.status + ". Contributors:" + health.contributors;
+    get.value(reason.substr(0, longest));
+}
+
+void getSupportedStates(SwitchGet& get)
+{
+    get.texts(std::vector<std::string>{"Online", "Offline", "Testing", "Faulty", "Segmented"});
+}
+
+void enable(SwitchSet& set, bool enabled)
+{
+    const int status = enabled ? switchEnableAudit(switchHandle()) : switchDisableAudit(switchHandle());
+    if (status != 0)
+        set.report(platformError(status, enabled ? "switchEnable failed" : "switchDisable failed", MOX_ERROR,
+                                 MOX_AREA_APPLICATION));
+}
+
+// The value that enables the switch and the one that disables it; there is no other.
+void setState(SwitchSet& set, int32_t enabling, int32_t disabling)
+{
+    const int64_t wanted = set.integer();
+    if (wanted == enabling || wanted == disabling)
+        enable(set, wanted == enabling);
+    else
+        set.report(libraryError(MOX_INVALID_PARAMETER, "invalid parameter"));
+}
+
+void setBeacon(SwitchSet& set)
+{
+    if (const int status = fswitchBeaconSet(switchHandle(), static_cast<int>(set.integer())))
+        set.report(platformError(status, "switchBeaconSet failed", MOX_ERROR, MOX_AREA_SECURITY));
+}
+
+constexpr SwitchRule rules[] = {
+    {SWITCH_OPERATIONALSTATUS, getOperationalStatus},
+    {SWITCH_STATUSREASON, getStatusReason},
+    {SWITCH_ENABLEDSTATE, getState, [](SwitchSet& set) { setState(set, enabledState, disabledState); }},
+    {SWITCH_ENABLEDSTATEREST, [](SwitchGet& get) { get.value(currentState().number == enabledState); },
+     [](SwitchSet& set) { setState(set, true, false); }},
+    {SWITCH_OPERATIONALSTATUSREST, getState},
+    {SWITCH_OPERATIONALSTATUSRESTSTR, [](SwitchGet& get) { get.value(currentState().text); }},
+    {SWITCH_REQUESTEDSTATE, [](SwitchGet& get) { get.value(5); }},
+    {SWITCH_SUPPORTED_SWITCH_STATES, getSupportedStates},
+    {SWITCH_OPERATINGMODE, [](SwitchGet& get) { get.value(std::max(getSwitchOperationMode(), 0)); }},
+    {SWITCH_BEACON, [](SwitchGet& get) { get.value(fswitchBeaconGet(switchHandle()) != 0); }, setBeacon},
+};
+
+} // namespace
+
+const SwitchRules switchStateRules = rules;
+
+} // namespace mox

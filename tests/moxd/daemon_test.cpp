@@ -1,0 +1,363 @@
+// The daemon as a process of its own, with this process as its client.
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <filesystem>
+#include <fstream>
+#include <thread>
+
+#include <mox/async.h>
+
+#include "platform/em_objects.h"
+#include "tests/fixture.h"
+
+using namespace mox;
+using namespace mox::test;
+namespace fs = std::filesystem;
+
+namespace {
+
+class DaemonProcess {
+public:
+    ~DaemonProcess() { stop(SIGKILL); }
+
+    void start()
+    {
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        posix_spawn_file_actions_t files;
+        posix_spawn_file_actions_init(&files);
+        posix_spawn_file_actions_adddup2(&files, ends[1], STDOUT_FILENO);
+        posix_spawn_file_actions_addclose(&files, ends[0]);
+        posix_spawn_file_actions_addclose(&files, ends[1]);
+        char name[] = MOXD;
+        char* arguments[] = {name, nullptr};
+        signal(SIGCHLD, SIG_DFL);
+        ASSERT_EQ(posix_spawn(&pid, name, &files, nullptr, arguments, environ), 0);
+        posix_spawn_file_actions_destroy(&files);
+        close(ends[1]);
+        char text[256] = "";
+        ASSERT_GT(read(ends[0], text, sizeof text - 1), 0);
+        close(ends[0]);
+        EXPECT_EQ(std::string(text).find("moxd: ready"), 0u) << text;
+    }
+
+    void tell(int signal) { kill(pid, signal); }
+
+    // What the process ended with.
+    int wait()
+    {
+        int status = -1;
+        waitpid(std::exchange(pid, 0), &status, 0);
+        return status;
+    }
+
+    void stop(int signal)
+    {
+        if (pid > 0) {
+            tell(signal);
+            wait();
+        }
+    }
+
+private:
+    pid_t pid = 0;
+};
+
+class DaemonTest : public SwitchTest {
+protected:
+    static void SetUpTestSuite()
+    {
+        // A process loads class modules once; each daemon finds them anew.
+        tarix::reset();
+        installModule();
+        MOX_Session first{};
+        ASSERT_EQ(MOX_Initialize("test", &first, nullptr, nullptr).code, MOX_SUCCESS);
+    }
+
+    DaemonTest()
+    {
+        installModule();
+        tarix::installCommand("/tarix/link_bin/show", "echo \"shown to $ROLE_ID\"");
+        tarix::installCommand("/tarix/link_bin/wait", "while [ ! -e '" + tarix::path("/tmp/go") +
+                                                          "' ]; do sleep 0.02; done; echo waited");
+        daemon.start();
+    }
+
+    static void installModule()
+    {
+        fs::create_directories(tarix::path("/tarix/lib"));
+        fs::copy_file(TEST_COMMAND, tarix::path("/tarix/lib/libmox_command.so.1.0"),
+                      fs::copy_options::overwrite_existing);
+    }
+
+    static void letGo() { std::ofstream(tarix::path("/tmp/go")); }
+
+    static std::string document(const std::string& attributes, const std::string& command,
+                                const char* opcode = "GetInstance")
+    {
+        return "<Request " + attributes + " objectCount=\"1\" opcode=\"" + opcode +
+               R"("><Class name="Zorvant_TestCommand" majorVersion="1" minorVersion="3" propertyCount="2">
+               <Property name="line" type="string" encoding="No Encoding"><Value>)" +
+               command + R"(</Value></Property>
+               <Property name="output" type="string" encoding="No Encoding"><Value/></Property></Class></Request>)";
+    }
+
+    MOX_Result ask(const std::string& document, MOX_AuthInfo* caller = nullptr)
+    {
+        char* text = nullptr;
+        int32_t length = 0;
+        const auto result =
+            mox_xmlHandler(&session, document.c_str(), 0, &text, &length, wwn, caller, nullptr, nullptr);
+        reply = text ? text : "";
+        free(text);
+        return result;
+    }
+
+    // Hands a command to the daemon and gives the request's id.
+    std::string start(const std::string& command, MOX_AuthInfo* caller = nullptr)
+    {
+        EXPECT_RESULT(ask(document("type=\"async\"", command), caller), MOX_SUCCESS, "");
+        const size_t name = reply.find("name=\"id\"");
+        const size_t value = reply.find("<Value>", name) + 7;
+        return reply.substr(value, reply.find('<', value) - value);
+    }
+
+    MOX_Result poll(const std::string& id) { return ask("<Request type=\"async\" asyncId=\"" + id + "\"/>"); }
+
+    // Polls until the reply no longer shows the text.
+    MOX_Result pollWhile(const std::string& id, const std::string& text)
+    {
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+        while (true) {
+            const auto result = poll(id);
+            if (failed(result) || reply.find(text) == std::string::npos || std::chrono::steady_clock::now() > end)
+                return result;
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        }
+    }
+    MOX_Result result(const std::string& id)
+    {
+        pollWhile(id, ">Queued<");
+        return pollWhile(id, ">Progress<");
+    }
+
+    MOX_AsyncRecord statusOf(int32_t id, MOX_RequestType type = MOX_REQUEST_ASYNC)
+    {
+        MOX_AsyncRecord question{};
+        MOX_AsyncRecord record{};
+        question.id = id;
+        question.requestType = type;
+        EXPECT_EQ(mox_getAsyncStatus(&session, &question, &record), 0);
+        return record;
+    }
+
+    int32_t abort(const std::string& id)
+    {
+        MOX_AsyncRecord question{};
+        MOX_AsyncRecord record{};
+        question.id = std::stoi(id);
+        EXPECT_EQ(mox_abortAsyncOperation(&session, &question, &record), 0);
+        return record.replyStatus;
+    }
+
+    DaemonProcess daemon;
+    std::string reply;
+    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+    MOX_AuthInfo observer{nullptr, nullptr, 3, 3, 0};
+};
+
+TEST_F(DaemonTest, ALongRequestIsPolledAndFetched)
+{
+    const auto id = start("wait");
+    EXPECT_RESULT(pollWhile(id, ">Queued<"), MOX_SUCCESS, "");
+    EXPECT_NE(reply.find(">Progress<"), std::string::npos) << reply;
+    letGo();
+    EXPECT_RESULT(result(id), MOX_SUCCESS, "");
+    EXPECT_NE(reply.find(">waited\n<"), std::string::npos) << reply;
+    EXPECT_EQ(statusOf(std::stoi(id)).state, MOX_DELIVERED);
+    EXPECT_RESULT(poll("4194400"), MOX_FAILED, "Unable to retrieve response");
+    EXPECT_RESULT(result(start("missing")), MOX_FAILED, "the command failed");
+}
+
+TEST_F(DaemonTest, RunsWithTheRightsOfTheCaller)
+{
+    std::fill(std::begin(session.roleTable), std::end(session.roleTable), 3);
+    EXPECT_RESULT(result(start("show", &observer)), MOX_SUCCESS, "");
+    EXPECT_NE(reply.find("shown to user"), std::string::npos) << reply;
+
+    // What the library let pass by mistake, the daemon refuses.
+    const std::string change = document("type=\"async\"", "show", "SetInstance");
+    EXPECT_RESULT(ask(change, &observer), MOX_NOT_AUTHORIZED, "Authorization Error");
+    MOX_AsyncRecord record{};
+    MOX_AsyncRecord scheduled{};
+    record.id = 4'200'000;
+    record.context = {0, {}, 1, observer.userRole, observer.chassisRole, 0};
+    ASSERT_EQ(mox_save(record.id, change.data(), change.size()), 0);
+    ASSERT_EQ(mox_scheduleAsyncRequest(&session, &record, &scheduled), 0);
+    EXPECT_RESULT(result("4200000"), MOX_SUCCESS, "");
+    EXPECT_NE(reply.find("Authorization Error"), std::string::npos) << reply;
+}
+
+TEST_F(DaemonTest, AStoppedDaemonFinishesAndTheNextOneGoesOn)
+{
+    const auto running = start("wait");
+    const auto waiting = start("show");
+    pollWhile(running, ">Queued<");
+    daemon.tell(SIGTERM);
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    letGo();
+    EXPECT_EQ(daemon.wait(), 0);
+    EXPECT_RESULT(poll(running), MOX_FAILED, "Unable to retrieve request status");
+    daemon.start();
+    EXPECT_RESULT(result(running), MOX_SUCCESS, "");
+    EXPECT_NE(reply.find("waited"), std::string::npos) << reply;
+    EXPECT_RESULT(result(waiting), MOX_SUCCESS, "");
+    EXPECT_NE(reply.find("shown to"), std::string::npos) << reply;
+}
+
+TEST_F(DaemonTest, AKilledDaemonLosesNothingInSilence)
+{
+    const auto running = start("wait");
+    const auto waiting = start("show");
+    pollWhile(running, ">Queued<");
+    daemon.stop(SIGKILL);
+    letGo();
+    daemon.start();
+    EXPECT_RESULT(result(running), MOX_FAILED, "The request was interrupted by a restart of the daemon");
+    EXPECT_RESULT(result(waiting), MOX_SUCCESS, "");
+}
+
+TEST_F(DaemonTest, RequestsAreAborted)
+{
+    const auto running = start("wait");
+    const auto waiting = start("show");
+    pollWhile(running, ">Queued<");
+    while (statusOf(std::stoi(running)).pid == 0)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_EQ(abort(waiting), MOX_ACCEPTED);
+    EXPECT_EQ(abort(running), MOX_ACCEPTED);
+    EXPECT_RESULT(result(waiting), MOX_FAILED, "Operation aborted");
+    EXPECT_RESULT(result(running), MOX_FAILED, "the command failed");
+    EXPECT_EQ(abort(running), MOX_NOT_ABORTABLE);
+    EXPECT_EQ(abort("4194400"), MOX_UNKNOWN_REQUEST);
+
+    // No other process tells the daemon what to end.
+    const auto other = start("wait");
+    pollWhile(other, ">Queued<");
+    while (statusOf(std::stoi(other)).pid == 0)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    auto record = statusOf(std::stoi(other));
+    const int32_t pid = std::exchange(record.pid, getpid());
+    mox_setAsyncStatus(&session, &record, nullptr);
+    EXPECT_EQ(statusOf(record.id).pid, pid);
+    letGo();
+    EXPECT_RESULT(result(other), MOX_SUCCESS, "");
+}
+
+class DaemonTransactionTest : public DaemonTest {
+protected:
+    InstancePtr act(const char* action, int32_t id = 0)
+    {
+        auto transaction = object(ZORVANT_TXN_ID);
+        set(&session, *transaction, ZORVANT_TXN_TYPE_ID, "ZONE_TXN");
+        set(&session, *transaction, ZORVANT_TXN_ACTION_ID, action);
+        if (id != 0)
+            set(&session, *transaction, ZORVANT_TXN_ID_ID, id);
+        const auto result = id != 0 ? MOX_SetInstance(&session, transaction.get(), wwn)
+                                    : MOX_CreateInstance(&session, wwn, transaction.get());
+        EXPECT_RESULT(result, MOX_SUCCESS, "");
+        EXPECT_EQ(textOfError(transaction->operationError), "");
+        return transaction;
+    }
+
+    int32_t open() { return findInteger(*act("START"), ZORVANT_TXN_ID_ID).value_or(0); }
+
+    MOX_Result step(int32_t id, const char* command)
+    {
+        return ask(document("type=\"txn\" txnId=\"" + std::to_string(id) + '"', command, "SetInstance"));
+    }
+
+    // The record as soon as nothing of the transaction waits or runs.
+    MOX_AsyncRecord settled(int32_t id)
+    {
+        while (true) {
+            const auto record = statusOf(id, MOX_REQUEST_TXN);
+            if (record.state != MOX_QUEUED && record.state != MOX_IN_PROGRESS)
+                return record;
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    }
+
+    std::string replies(int32_t id)
+    {
+        EXPECT_RESULT(ask("<Request type=\"txn\" txnId=\"" + std::to_string(id) +
+                          R"(" objectCount="1" opcode="EnumerateAssociatedInstances">
+                          <Class name="Zorvant_TxnResponse" majorVersion="1" minorVersion="3" propertyCount="0"/>
+                          </Request>)"),
+                      MOX_SUCCESS, "");
+        return reply;
+    }
+};
+
+TEST_F(DaemonTransactionTest, RunsOverSeveralStepsToItsCommit)
+{
+    const int32_t id = open();
+    ASSERT_GT(id, 0);
+    EXPECT_RESULT(step(id, "wait"), MOX_SUCCESS, "");
+    EXPECT_RESULT(step(id, "show"), MOX_SUCCESS, "");
+    act("COMMIT", id);
+    EXPECT_RESULT(step(id, "show"), MOX_SUCCESS, "");
+    EXPECT_NE(replies(id).find("Txn is queued or in progress"), std::string::npos);
+    letGo();
+    const auto record = settled(id);
+    EXPECT_EQ(record.txnStatus, MOX_TXN_CLOSED);
+    EXPECT_EQ(record.sequence, 3);
+    EXPECT_STREQ(record.message, "The transaction was closed before this step");
+    const auto texts = replies(id);
+    const size_t first = texts.find("waited");
+    const size_t second = texts.find("shown to", first);
+    EXPECT_LT(first, second) << texts;
+    EXPECT_NE(texts.find("closed before this step", second), std::string::npos) << texts;
+    EXPECT_EQ(texts.find("shown to", second + 1), std::string::npos) << "a step after the commit must not run";
+    EXPECT_RESULT(step(id, "show"), MOX_FAILED, "Unable to process async request");
+
+    // The platform's transaction is free again.
+    act("STOP", open());
+}
+
+TEST_F(DaemonTransactionTest, ARestartAbortsWhatIsOpen)
+{
+    for (const int signal : {SIGTERM, SIGKILL}) {
+        const int32_t id = open();
+        ASSERT_GT(id, 0);
+        EXPECT_RESULT(step(id, "show"), MOX_SUCCESS, "");
+        settled(id);
+        daemon.stop(signal);
+        daemon.start();
+        const auto record = settled(id);
+        EXPECT_EQ(record.txnStatus, MOX_TXN_CLOSED);
+        EXPECT_STREQ(record.message, "The transaction was aborted by a restart of the daemon");
+        EXPECT_NE(replies(id).find("shown to"), std::string::npos) << reply;
+    }
+}
+
+TEST_F(DaemonTest, RunsDocumentsAndKnowsTheHardware)
+{
+    EXPECT_RESULT(ask(R"(<Request opcode="MultiCode"><Operation opcode="GetInstance" objectCount="1">
+        <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Operation></Request>)"),
+                  MOX_SUCCESS, "");
+    EXPECT_NE(reply.find("MinorVersion"), std::string::npos) << reply;
+
+    std::vector<MOX_EmObject> objects;
+    EXPECT_EQ(mox_getAllEmObjects(objects), 0);
+    EXPECT_EQ(objects.size(), tarix::model().chassis.units.size());
+    MOX_EmChassisObject chassis{};
+    EXPECT_EQ(mox_getEmChassisObject(chassis), 0);
+    EXPECT_EQ(chassis.modules, tarix::model().chassis.slots);
+}
+
+} // namespace

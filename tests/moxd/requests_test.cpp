@@ -1,0 +1,165 @@
+// What the daemon promises and keeps, without the process around it.
+#include <chrono>
+#include <filesystem>
+#include <thread>
+
+#include <unistd.h>
+
+#include "core/async_record.h"
+#include "core/execute.h"
+#include "core/files.h"
+#include "core/request_files.h"
+#include "core/shared_segment.h"
+#include "moxd/requests.h"
+#include "moxd/service.h"
+#include "platform/em_objects.h"
+#include "tests/fixture.h"
+
+using namespace mox;
+using namespace mox::test;
+
+namespace {
+
+constexpr char request[] = R"(<Request opcode="GetInstance" objectCount="1">
+    <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)";
+
+class RequestsTest : public SwitchTest {
+protected:
+    int32_t schedule(moxd::Requests& requests, int32_t id)
+    {
+        EXPECT_EQ(mox_save(id, request, sizeof request - 1), 0);
+        auto record = recordOf(MOX_REQUEST_ASYNC, id);
+        record.command = MOX_SCHEDULE_ASYNC;
+        return requests.answer(record, false).replyStatus;
+    }
+
+    static MOX_AsyncRecord ask(moxd::Requests& requests, int32_t id, int32_t command = MOX_GET_STATUS, int32_t state = 0)
+    {
+        auto record = recordOf(MOX_REQUEST_ASYNC, id);
+        record.command = command;
+        record.state = state;
+        return requests.answer(record, false);
+    }
+
+    static void waitFor(moxd::Requests& requests, int32_t id, int32_t state)
+    {
+        while (ask(requests, id).state != state)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+};
+
+TEST_F(RequestsTest, OnlySoManyMayWait)
+{
+    moxd::Requests requests({.waiting = 2});
+    std::unique_lock lock(grw_lock); // nothing gets done
+    EXPECT_EQ(schedule(requests, 101), MOX_ACCEPTED);
+    waitFor(requests, 101, MOX_IN_PROGRESS);
+    EXPECT_EQ(schedule(requests, 102), MOX_ACCEPTED);
+    EXPECT_EQ(schedule(requests, 20000), MOX_ACCEPTED);
+    EXPECT_EQ(schedule(requests, 103), MOX_TOO_MANY_REQUESTS);
+    EXPECT_EQ(ask(requests, 103).replyStatus, MOX_UNKNOWN_REQUEST);
+    EXPECT_EQ(schedule(requests, 20000), MOX_ALREADY_RUNNING);
+    lock.unlock();
+    waitFor(requests, 20000, MOX_DONE);
+    EXPECT_EQ(schedule(requests, 20000), MOX_ACCEPTED) << "one firmware download after the other";
+    EXPECT_EQ(schedule(requests, 101), MOX_ALREADY_RUNNING) << "other ids are used once";
+    waitFor(requests, 20000, MOX_DONE);
+}
+
+TEST_F(RequestsTest, ForgetsWhatWasFetchedOrNobodyWants)
+{
+    const auto files = [] {
+        size_t count = 0;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(tarix::path(asyncFolder)))
+            count += entry.is_regular_file();
+        return count;
+    };
+    moxd::Requests requests({.delivered = 10, .finished = 100});
+    for (const int32_t id : {101, 102}) {
+        EXPECT_EQ(schedule(requests, id), MOX_ACCEPTED);
+        waitFor(requests, id, MOX_DONE);
+    }
+    EXPECT_EQ(ask(requests, 101, MOX_SET_STATUS, MOX_DELIVERED).state, MOX_DELIVERED);
+    const time_t now = time(nullptr);
+    requests.forgetOld(now + 5);
+    EXPECT_EQ(ask(requests, 101).state, MOX_DELIVERED);
+    requests.forgetOld(now + 20);
+    EXPECT_EQ(ask(requests, 101).replyStatus, MOX_UNKNOWN_REQUEST);
+    EXPECT_EQ(ask(requests, 102).state, MOX_DONE);
+    requests.forgetOld(now + 200);
+    EXPECT_EQ(ask(requests, 102).state, MOX_PURGED);
+    EXPECT_EQ(readFile(requestFile(102)), std::nullopt);
+    requests.forgetOld(now + 400);
+    EXPECT_EQ(ask(requests, 102).replyStatus, MOX_UNKNOWN_REQUEST);
+    EXPECT_EQ(files(), 0u);
+}
+
+TEST_F(RequestsTest, ThePlatformMayEndATransactionItself)
+{
+    moxd::Requests requests;
+    auto record = recordOf(MOX_REQUEST_TXN, 77);
+    record.txnType = MOX_AD_TXN;
+    record.txnAction = MOX_TXN_START;
+    record.command = MOX_SCHEDULE_TXN;
+    record = requests.answer(record, false);
+    EXPECT_EQ(record.txnStatus, MOX_TXN_OPEN);
+    EXPECT_EQ(requests.transactionOf(record), 77);
+    EXPECT_EQ(ask(requests, 77, MOX_FINISH_AD_COMMIT).replyStatus, -1) << "its request type says that it has ended";
+    record.command = MOX_FINISH_AD_COMMIT;
+    record.requestType = MOX_REQUEST_SYNC;
+    EXPECT_EQ(requests.answer(record, false).txnStatus, MOX_TXN_CLOSED);
+    EXPECT_EQ(requests.transactionOf(record), 0);
+}
+
+TEST_F(RequestsTest, OnlyUserAndGroupAreAnswered)
+{
+    moxd::Requests requests;
+    moxd::Service service(requests);
+    constexpr uid_t stranger = 65534;
+    tarix::IpcRequest message{EM_OBJECT_COUNT, "", stranger, stranger};
+    EXPECT_EQ(service.answer(message), std::nullopt);
+    message.senderGroup = getegid();
+    EXPECT_TRUE(service.answer(message));
+
+    // Somebody else's memory is neither read nor run.
+    SharedSegment segment(sizeof request);
+    memcpy(segment.data(), request, sizeof request);
+    const auto named = swapOrder(DocumentMessage{segment.id(), sizeof request - 1});
+    message.message = runDocumentMessage;
+    message.data.assign(reinterpret_cast<const char*>(&named), sizeof named);
+    const auto runFor = [&](uid_t sender) {
+        message.sender = sender;
+        DocumentReply reply;
+        memcpy(&reply, service.answer(message).value_or(std::string(sizeof reply, '?')).data(), sizeof reply);
+        return swapOrder(reply);
+    };
+    EXPECT_EQ(runFor(stranger).result.code, MOX_INVALID_PARAMETER);
+    const auto reply = runFor(geteuid());
+    EXPECT_EQ(reply.result.code, MOX_SUCCESS);
+    const int32_t left = reply.document.segment;
+    shmid_ds status{};
+    EXPECT_EQ(shmctl(left, IPC_STAT, &status), 0);
+    service.cleanUp(time(nullptr) + 1000);
+    EXPECT_NE(shmctl(left, IPC_STAT, &status), 0) << "nobody has come for it";
+}
+
+TEST_F(RequestsTest, PromisesNothingThatItCannotKeep)
+{
+    moxd::Requests requests;
+    auto record = recordOf(MOX_REQUEST_ASYNC, 101);
+    record.command = MOX_SCHEDULE_ASYNC;
+    EXPECT_LT(requests.answer(record, false).replyStatus, 0) << "there is no document";
+    ASSERT_EQ(mox_save(101, request, sizeof request - 1), 0);
+    ASSERT_TRUE(writeFile("/tmp/mox/moxd", "in the way"));
+    EXPECT_LT(schedule(requests, 101), 0);
+    EXPECT_EQ(ask(requests, 101).replyStatus, MOX_UNKNOWN_REQUEST);
+
+    // The logical switch of a request may be gone when its turn comes.
+    ASSERT_TRUE(removeFile("/tmp/mox/moxd"));
+    record.context.logicalSwitch = 5;
+    EXPECT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);
+    waitFor(requests, 101, MOX_APPLICATION_ERROR);
+    EXPECT_STREQ(ask(requests, 101).message, "The logical switch of the request does not exist");
+}
+
+} // namespace

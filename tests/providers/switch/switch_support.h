@@ -1,0 +1,65 @@
+// Reads and changes the switch object as front ends do.
+#pragma once
+
+#include "tests/fixture.h"
+
+namespace mox::test {
+
+template <typename Fixture>
+class SwitchObjectTest : public Fixture {
+protected:
+    // The one switch that there is, with its keys.
+    InstancePtr keys()
+    {
+        MOX_InstanceList list = nullptr;
+        EXPECT_RESULT(MOX_EnumerateInstanceKeys(&this->session, &ZORVANT_SWITCH_ID, this->wwn, &list), MOX_SUCCESS, "");
+        EXPECT_EQ(list[1], nullptr);
+        InstancePtr first(std::exchange(list[0], nullptr));
+        freeList(list);
+        return first;
+    }
+
+    InstancePtr read()
+    {
+        auto object = keys();
+        EXPECT_RESULT(MOX_GetInstance(&this->session, this->wwn, object.get()), MOX_SUCCESS, "");
+        return object;
+    }
+    std::string text(const MOX_PropertyDesc& descriptor) { return std::string(textOf(*find(*read(), descriptor))); }
+    int64_t number(const MOX_PropertyDesc& descriptor) { return integerOf(*find(*read(), descriptor)); }
+    std::vector<std::string> texts(const MOX_PropertyDesc& descriptor) { return textsOf(*find(*read(), descriptor)); }
+
+    void fill(MOX_Instance& object, const MOX_PropertyDesc& descriptor, const std::vector<std::string>& values)
+    {
+        setTexts(property(&this->session, object, descriptor), values);
+    }
+    void fill(MOX_Instance& object, const MOX_PropertyDesc& descriptor, auto value)
+    {
+        set(&this->session, object, descriptor, value);
+    }
+
+    // The object after a Set of properties, each followed by its value.
+    InstancePtr change(const auto&... propertiesAndValues)
+    {
+        auto object = keys();
+        fillAll(*object, propertiesAndValues...);
+        EXPECT_RESULT(MOX_SetInstance(&this->session, object.get(), this->wwn), MOX_SUCCESS, "");
+        return object;
+    }
+
+    // The error that a Set of one property leaves on it.
+    std::string errorOfChange(const MOX_PropertyDesc& descriptor, const auto& value)
+    {
+        return propertyError(*change(descriptor, value), descriptor);
+    }
+
+private:
+    void fillAll(MOX_Instance&) {}
+    void fillAll(MOX_Instance& object, const MOX_PropertyDesc& descriptor, const auto& value, const auto&... rest)
+    {
+        fill(object, descriptor, value);
+        fillAll(object, rest...);
+    }
+};
+
+} // namespace mox::test
