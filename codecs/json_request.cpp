@@ -68,8 +68,7 @@ class ResourceReader {
 public:
     ResourceReader(MOX_Session* session, const uint8_t* targetWwn, int32_t opcode, int32_t restOperation)
         : session(session), targetWwn(targetWwn), opcode(opcode), restOperation(restOperation)
-    {
-    }
+    {}
 
     // One object, or a list of them.
     void read(const ClassIndex& resource, json_t* value)

@@ -35,7 +35,9 @@ Items mapItems(json_t* entries)
     const char* name;
     json_t* value;
     json_object_foreach(entries, name, value)
+    {
         addItems(items, name, value);
+    }
     return items;
 }
 

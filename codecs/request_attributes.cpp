@@ -18,53 +18,54 @@ int32_t requestType(const char* text)
     return sameText(text, "txn") ? MOX_REQUEST_TXN : 0;
 }
 
-uint32_t idAttribute(const xmlNode* element, const char* name)
+uint32_t idAttribute(const XmlElement& element, const char* name)
 {
-    const char* text = attribute(element, name);
+    const char* text = element.attribute(name);
     return text ? static_cast<uint32_t>(std::clamp<long long>(strtoll(text, nullptr, 10), 0, UINT32_MAX)) : 0;
 }
 
-void copyAttribute(const xmlNode* element, const char* name, char*& out)
+void copyAttribute(const XmlElement& element, const char* name, char*& out)
 {
-    const char* text = element ? attribute(element, name) : nullptr;
+    const char* text = element.attribute(name);
     if (text && !(out = strdup(text)))
         fail(MOX_FAILED, "Insufficient resources on switch.");
 }
 
-int32_t opcodeAttribute(const xmlNode* element)
+int32_t opcodeAttribute(const XmlElement& element)
 {
-    const char* name = attribute(element, "opcode");
+    const char* name = element.attribute("opcode");
     return name ? opcodeFromName(name) : 0;
 }
 
-void copyAudit(const xmlNode* element, const char* name, char (&out)[64])
+void copyAudit(const XmlElement& element, const char* name, char (&out)[64])
 {
-    const char* text = attribute(element, name);
+    const char* text = element.attribute(name);
     copyText(out, text ? text : "");
 }
 
-void readRoute(xmlNode* root, MOX_RequestAttributes& route)
+void readRoute(const XmlElement& root, MOX_RequestAttributes& route)
 {
-    route.type = requestType(attribute(root, "type"));
+    route.type = requestType(root.attribute("type"));
     route.txnId = idAttribute(root, "txnId");
     route.asyncId = idAttribute(root, "asyncId");
-    route.asyncPartialResp = numberAttribute(root, "asyncPartialResp");
+    route.asyncPartialResp = root.number("asyncPartialResp");
     route.opcode = opcodeAttribute(root);
     copyAttribute(root, "responseUrl", route.responseUrl);
     copyAttribute(root, "opname", route.opname);
-    copyAttribute(findNamed(xmlFirstElementChild(root), "Class"), "name", route.className);
+    if (const auto* object = findNamed(root.firstChild, "Class"))
+        copyAttribute(*object, "name", route.className);
 }
 
 } // namespace
 
-int32_t replyMarkerOf(const xmlNode* root)
+int32_t replyMarkerOf(const XmlElement& root)
 {
-    if (isNamed(root, "Request"))
+    if (root.isNamed("Request"))
         return 0;
-    return isNamed(root, "Response") ? 1 : -1;
+    return root.isNamed("Response") ? 1 : -1;
 }
 
-void readAudit(MOX_Request& request, const xmlNode* element)
+void readAudit(MOX_Request& request, const XmlElement& element)
 {
     if (!request.audit)
         request.audit = newRecord<MOX_AuditData>();
@@ -100,10 +101,10 @@ MOX_Result mox_getResponseAttributes(MOX_Session*, const char* document, MOX_Res
     *attributes = {};
     return guarded([&] {
         const XmlDocument xml(document, strlen(document));
-        const auto* root = xml.root();
+        const auto& root = xml.root();
         if (replyMarkerOf(root) == 1) {
-            *attributes = {numberAttribute(root, "hasError"), opcodeAttribute(root), numberAttribute(root, "ad"),
-                           numberAttribute(root, "objectCount")};
+            *attributes = {root.number("hasError"), opcodeAttribute(root), root.number("ad"),
+                           root.number("objectCount")};
         }
         return success();
     });
@@ -119,9 +120,9 @@ MOX_Result MOX_ParseAuditFromReq(MOX_Session*, const char* document, int32_t len
         const XmlDocument xml(document, length);
         request->replyMarker = replyMarkerOf(xml.root());
         if (request->replyMarker >= 0) {
-            for (auto* child = xmlFirstElementChild(xml.root()); child; child = xmlNextElementSibling(child)) {
-                if (isNamed(child, "Audit"))
-                    readAudit(*request, child);
+            for (auto* child = xml.root().firstChild; child; child = child->next) {
+                if (child->isNamed("Audit"))
+                    readAudit(*request, *child);
             }
         }
         return success();

@@ -4,6 +4,7 @@
 
 #include "codecs/reply.h"
 #include "codecs/rest_leaf.h"
+#include "platform/features.h"
 
 namespace mox {
 
@@ -26,6 +27,7 @@ public:
 
 private:
     Markup& out;
+    const SteadyMode mode; // which decides about the leaves
 };
 
 } // namespace mox

@@ -31,8 +31,8 @@ bool isOneOf(std::string_view text, const Names& names)
 }
 
 // Their objects are a part of the switch.
-constexpr std::string_view fixedResources[] = {"v3-trap",        "v1-trap",        "access-control", "system",
-                                               "mib-capability", "trap-capability"};
+constexpr std::string_view fixedResources[] = {"v3-trap", "v1-trap",        "access-control",
+                                               "system",  "mib-capability", "trap-capability"};
 
 bool serves(const MOX_ClassEntry& entry, int32_t method)
 {
@@ -155,9 +155,8 @@ std::string methodsOf(std::span<const ClassIndex* const> resources, int32_t acce
 {
     std::string list;
     for (const auto& listed : listedMethods) {
-        const bool isServed = std::any_of(resources.begin(), resources.end(), [&](const auto* resource) {
-            return serves(resource->entry, listed.method);
-        });
+        const bool isServed = std::any_of(resources.begin(), resources.end(),
+                                          [&](const auto* resource) { return serves(resource->entry, listed.method); });
         if (isServed && access != listed.unsuited)
             list.append(list.empty() ? "" : ", ").append(listed.text);
     }

@@ -6,7 +6,6 @@
 
 #include "codecs/request.h"
 #include "codecs/request_values.h"
-#include "codecs/xml_reader.h"
 #include "codecs/xml_values.h"
 #include "core/error_properties.h"
 #include "core/provider.h"
@@ -65,54 +64,52 @@ void addErrorField(const ObjectContext& context, MOX_Instance& instance, const M
     check(mox_DecodeErrorProperty(context.session, &instance, owner ? &property : nullptr, &field, opcode));
 }
 
-// The new value keeps its name, "mox_new.<key>": so it can be written into a document again.
-void addNewKey(MOX_Instance& instance, const MOX_PropertyDesc& descriptor, const MOX_Value& value)
+// A Rename's new value for a key, named "mox_new.<key>".
+void addNewKeyField(MOX_Instance& instance, MOX_PropertyDesc field, ValueOwner& value)
 {
-    auto newValue = std::make_unique<HeldProperty>(descriptor, value, 0);
-    const auto key = partOf(descriptor.name, 1);
-    auto* property = key ? instance.find(key->c_str()) : nullptr;
-    if (!property)
-        fail(MOX_NOT_FOUND, "Incorrect property name");
-    newValue->ownNames();
-    instance.newKeys.push_back({property, std::move(newValue)});
+    const auto key = partOf(field.name, 1).value_or("");
+    const auto* property = instance.find(key.c_str());
+    if (property && property->id->type != field.type)
+        fail(MOX_INVALID_PARAMETER, format("property type mismatch for %s", field.name));
+    field.name = key.c_str();
+    check(addNewKey(instance, &field, value.release()));
+}
+
+MOX_PropertyDesc descriptorFrom(const XmlElement& element)
+{
+    const char* type = element.attribute("type");
+    if (!type)
+        fail(MOX_NO_RESOURCES, "Property tag in xml has no \"type\"");
+    const char* name = element.attribute("name");
+    if (!name)
+        fail(MOX_NO_RESOURCES, "Property tag in xml has no \"name\"");
+    const auto encoding = encodingFrom(element.attribute("encoding"));
+    return {.index = -1, .type = typeFromWireName(type), .name = name, .encoding = encoding};
 }
 
 // A property holds its value, or the values of an array; one without is there only when it says that it
 // has no items.
-void readProperty(const ObjectContext& context, MOX_Instance& instance, xmlNode* element, int32_t opcode)
+void readProperty(const ObjectContext& context, MOX_Instance& instance, const XmlElement& element, int32_t opcode)
 {
-    const char* name = attribute(element, "name");
-    const char* type = attribute(element, "type");
-    if (!type)
-        fail(MOX_NO_RESOURCES, "Property tag in xml has no \"type\"");
-    if (!name)
-        fail(MOX_NO_RESOURCES, "Property tag in xml has no \"name\"");
-    auto* first = findValue(xmlFirstElementChild(element));
-    const int32_t itemCount = numberAttribute(element, "itemCount", INT32_MAX);
+    const auto descriptor = descriptorFrom(element);
+    auto* first = findValue(element.firstChild);
+    const int32_t itemCount = element.number("itemCount", INT32_MAX);
     if (!first && itemCount > 0)
         return;
-
-    const MOX_PropertyDesc descriptor{.index = -1,
-                                      .type = typeFromWireName(type),
-                                      .name = name,
-                                      .encoding = encodingFrom(attribute(element, "encoding"))};
     ValueOwner owner(descriptor.type);
-    if (propertyType(descriptor.type).isArray)
-        owner.value = xmlArray(descriptor, first, itemCount, XmlForm::Plain, opcode);
-    else if (first)
-        owner.value = xmlValue(descriptor, first, XmlForm::Plain, opcode);
-
-    if (isErrorField(name))
+    owner.value = propertyType(descriptor.type).isArray ? xmlArray(descriptor, first, itemCount, XmlForm::Plain, opcode)
+                                                        : xmlValue(descriptor, first, XmlForm::Plain, opcode);
+    if (isErrorField(descriptor.name))
         return addErrorField(context, instance, {&descriptor, owner.value, 0, 0}, opcode);
-    if (strstr(name, "mox_new"))
-        return addNewKey(instance, descriptor, owner.release());
+    if (strstr(descriptor.name, "mox_new"))
+        return addNewKeyField(instance, descriptor, owner);
     const MOX_Property property{&descriptor, owner.release(), 0, 0};
     check(MOX_AddProperty(context.session, &instance, &property));
 }
 
-void readAssociation(const ObjectContext& context, MOX_Instance& instance, xmlNode* element, int32_t opcode)
+void readAssociation(const ObjectContext& context, MOX_Instance& instance, const XmlElement& element, int32_t opcode)
 {
-    const char* name = attribute(element, "name");
+    const char* name = element.attribute("name");
     if (!name)
         return;
     auto& association = instance.associations.emplace_back();
@@ -123,36 +120,35 @@ void readAssociation(const ObjectContext& context, MOX_Instance& instance, xmlNo
     association.count = objects.count;
 }
 
-InstancePtr readObject(const ObjectContext& context, xmlNode* element, int32_t opcode)
+InstancePtr readObject(const ObjectContext& context, const XmlElement& element, int32_t opcode)
 {
     MOX_ClassId id{.index = -1};
-    if (const char* name = attribute(element, "name"))
+    if (const char* name = element.attribute("name"))
         copyText(id.name, name);
     for (const char* name : {"name", "majorVersion", "minorVersion", "propertyCount"}) {
-        if (!attribute(element, name))
+        if (!element.attribute(name))
             fail(MOX_NO_RESOURCES, format("xml has no class %s", name));
     }
     auto instance = newObject(context.session, context.targetWwn, id);
     instance->restOperation = opcode;
-    for (auto* child = xmlFirstElementChild(element); child; child = xmlNextElementSibling(child)) {
-        if (isNamed(child, "Property"))
-            readProperty(context, *instance, child, opcode);
-        else if (isNamed(child, "Association") && hasAssociations(opcode))
-            readAssociation(context, *instance, child, opcode);
+    for (auto* child = element.firstChild; child; child = child->next) {
+        if (child->isNamed("Property"))
+            readProperty(context, *instance, *child, opcode);
+        else if (child->isNamed("Association") && hasAssociations(opcode))
+            readAssociation(context, *instance, *child, opcode);
     }
     return instance;
 }
 
 } // namespace
 
-MOX_ObjArray readObjects(const ObjectContext& context, xmlNode* parent, int32_t opcode)
+MOX_ObjArray readObjects(const ObjectContext& context, const XmlElement& parent, int32_t opcode)
 {
-    const int32_t count = numberAttribute(parent, "objectCount");
+    const int32_t count = parent.number("objectCount");
     RequestObjects objects;
-    auto* element = xmlFirstElementChild(parent);
-    for (; element && objects.size() < count; element = xmlNextElementSibling(element)) {
-        if (isNamed(element, "Class"))
-            objects.add(readObject(context, element, opcode));
+    for (auto* element = parent.firstChild; element && objects.size() < count; element = element->next) {
+        if (element->isNamed("Class"))
+            objects.add(readObject(context, *element, opcode));
     }
     return objects.release();
 }

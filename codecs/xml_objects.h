@@ -1,9 +1,9 @@
 // Objects in XML request documents.
 #pragma once
 
-#include <libxml/tree.h>
-
 #include <mox/request.h>
+
+#include "codecs/xml_reader.h"
 
 namespace mox {
 
@@ -15,9 +15,9 @@ struct ObjectContext {
 
 // The "Class" elements in an element: as many as its "objectCount" says. Association operations also
 // read the objects that each one is related to.
-MOX_ObjArray readObjects(const ObjectContext&, xmlNode* parent, int32_t opcode);
+MOX_ObjArray readObjects(const ObjectContext&, const XmlElement& parent, int32_t opcode);
 
 // The resources in the "Class" elements of a REST document's root.
-MOX_ObjArray readRestObjects(const ObjectContext&, xmlNode* root, int32_t opcode);
+MOX_ObjArray readRestObjects(const ObjectContext&, const XmlElement& root, int32_t opcode);
 
 } // namespace mox

@@ -1,4 +1,5 @@
 // Request documents in XML, and the replies of other switches.
+#include <algorithm>
 #include <cstring>
 #include <optional>
 
@@ -7,6 +8,7 @@
 #include "codecs/xml_request.h"
 #include "core/instance.h"
 #include "platform/child.h"
+#include "tarix/ls.h"
 #include "tarix/security.h"
 
 namespace mox {
@@ -46,16 +48,27 @@ public:
         return result == 0 || result == passwordToBeChanged ? std::optional(role) : std::nullopt;
     }
 
+    // What the user may do in each fabric; users of other directories have their one role everywhere.
+    void takeRoles(int32_t role, MOX_Session& session) const
+    {
+        std::fill(std::begin(session.roleTable), std::end(session.roleTable), role);
+        SecAcctRecord* account = nullptr;
+        int count = 0;
+        if (secAcctGet(text, &account, &count, VF_ENABLED()) == 0)
+            std::copy(std::begin(account->vfRoles), std::end(account->vfRoles), session.roleTable);
+        secAcctClean(account, count);
+    }
+
 private:
     char text[128] = "";
     char* password = nullptr;
 };
 
-void readAuthentication(MOX_Request& request, const xmlNode* element)
+void readAuthentication(MOX_Session& session, MOX_Request& request, const XmlElement& element)
 {
     freeAuthInfo(request);
-    const char* id = attribute(element, "AuthId");
-    const char* type = attribute(element, "AuthType");
+    const char* id = element.attribute("AuthId");
+    const char* type = element.attribute("AuthType");
     request.authIncomplete = !id || !type;
     if (request.authIncomplete)
         return;
@@ -67,6 +80,7 @@ void readAuthentication(MOX_Request& request, const xmlNode* element)
     const auto role = credentials.check();
     if (!role)
         fail(MOX_INVALID_PARAMETER, "Invalid credentials passed.");
+    credentials.takeRoles(*role, session);
     request.auth_p = newRecord<MOX_AuthInfo>();
     request.ownsAuth = 1;
     request.auth_p->userRole = *role;
@@ -74,9 +88,9 @@ void readAuthentication(MOX_Request& request, const xmlNode* element)
     request.auth_p->authId = copyOf(id);
 }
 
-int32_t requiredOpcode(const xmlNode* element)
+int32_t requiredOpcode(const XmlElement& element)
 {
-    const char* name = attribute(element, "opcode");
+    const char* name = element.attribute("opcode");
     const int32_t opcode = opcodeFromName(name);
     if (opcode == MOX_OP_NONE)
         fail(MOX_INVALID_OPCODE, "Invalid opcode received, request rejected.", name ? MOX_OP_NONE : 0);
@@ -88,25 +102,24 @@ bool isNumber(const char* text)
     return *text && text[strspn(text, "0123456789")] == '\0';
 }
 
-void readRootAttributes(const MOX_Session& session, MOX_Request& request, const xmlNode* root)
+void readRootAttributes(const MOX_Session& session, MOX_Request& request, const XmlElement& root)
 {
-    request.majorVersion = numberAttribute(root, "majorVersion");
-    request.minorVersion = numberAttribute(root, "minorVersion");
+    request.majorVersion = root.number("majorVersion");
+    request.minorVersion = root.number("minorVersion");
     if (request.majorVersion > session.majorVersion)
         fail(MOX_NOT_SUPPORTED, "MOX version not supported");
     request.op.opcode = requiredOpcode(root);
-    if (const char* name = attribute(root, "opname"))
+    if (const char* name = root.attribute("opname"))
         copyText(request.op.opname, std::string_view(name).substr(0, 40));
-    const char* objectCount = attribute(root, "objectCount");
+    const char* objectCount = root.attribute("objectCount");
     if (objectCount && !isNumber(objectCount))
         fail(MOX_INVALID_OPCODE, "Invalid objectCount, request rejected");
-    const char* restFormat = attribute(root, "restFormat");
-    request.restFormat = restFormat ? number(restFormat) : MOX_PLAIN_XML;
-    const char* container = restFormat ? attribute(root, "parentContainer") : nullptr;
+    request.restFormat = root.number("restFormat", MOX_PLAIN_XML);
+    const char* container = root.attribute("restFormat") ? root.attribute("parentContainer") : nullptr;
     copyText(request.parentContainer, container ? container : "");
 }
 
-MOX_ObjArray readRootObjects(const ObjectContext& context, const MOX_Request& request, xmlNode* root)
+MOX_ObjArray readRootObjects(const ObjectContext& context, const MOX_Request& request, const XmlElement& root)
 {
     switch (request.restFormat) {
     case MOX_PLAIN_XML:
@@ -118,21 +131,21 @@ MOX_ObjArray readRootObjects(const ObjectContext& context, const MOX_Request& re
     }
 }
 
-void readContent(const ObjectContext& context, MOX_Request& request, xmlNode* root)
+void readContent(const ObjectContext& context, MOX_Request& request, const XmlElement& root)
 {
     auto** nextOperation = &request.operations;
     bool hasObjects = false;
-    for (auto* child = xmlFirstElementChild(root); child; child = xmlNextElementSibling(child)) {
-        if (isNamed(child, "Authentication")) {
-            readAuthentication(request, child);
-        } else if (isNamed(child, "Audit")) {
-            readAudit(request, child);
-        } else if (isNamed(child, "Operation")) {
+    for (auto* child = root.firstChild; child; child = child->next) {
+        if (child->isNamed("Authentication")) {
+            readAuthentication(*context.session, request, *child);
+        } else if (child->isNamed("Audit")) {
+            readAudit(request, *child);
+        } else if (child->isNamed("Operation")) {
             auto& operation = *(*nextOperation = newRecord<MOX_Operation>());
             nextOperation = &operation.next;
-            operation.opcode = requiredOpcode(child);
-            operation.objects = readObjects(context, child, operation.opcode);
-        } else if (isNamed(child, "Class") && !hasObjects) {
+            operation.opcode = requiredOpcode(*child);
+            operation.objects = readObjects(context, *child, operation.opcode);
+        } else if (child->isNamed("Class") && !hasObjects) {
             hasObjects = true; // all of them
             request.op.objects = readRootObjects(context, request, root);
         }

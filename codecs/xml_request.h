@@ -8,9 +8,9 @@
 namespace mox {
 
 // The reply marker that a root element stands for: 0 for "Request", 1 for "Response", -1 for any other.
-int32_t replyMarkerOf(const xmlNode* root);
+int32_t replyMarkerOf(const XmlElement& root);
 
 // Who and what a request comes from. Takes the place of what an earlier "Audit" element said.
-void readAudit(MOX_Request&, const xmlNode* element);
+void readAudit(MOX_Request&, const XmlElement&);
 
 } // namespace mox

@@ -6,7 +6,6 @@
 #include "codecs/request_values.h"
 #include "codecs/rest_objects.h"
 #include "codecs/xml_objects.h"
-#include "codecs/xml_reader.h"
 #include "codecs/xml_values.h"
 
 namespace mox {
@@ -16,23 +15,23 @@ constexpr size_t resourceLimit = 10;
 constexpr int32_t defaultRestOperation = 16;
 
 // How many items a leaf has: map entries under any name, elements of an array under the leaf's own.
-int32_t countItems(const MOX_PropertyDesc& leaf, xmlNode* item)
+int32_t countItems(const MOX_PropertyDesc& leaf, const XmlElement* item)
 {
     const bool isMap = propertyType(leaf.type).kind == ValueKind::ValueMap;
     int32_t count = 0;
-    for (; item; item = xmlNextElementSibling(item), ++count) {
-        if (!isMap && strcmp(KebabName(nameOf(item)).text, leaf.restItemName) != 0)
+    for (; item; item = item->next, ++count) {
+        if (!isMap && strcmp(KebabName(item->name).text, leaf.restItemName) != 0)
             fail(MOX_INVALID_PARAMETER, "Invalid input data");
     }
     return count;
 }
 
 // Nothing for a leaf without items, which only a GetInstance request may name.
-std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, xmlNode* element, int32_t opcode)
+std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, const XmlElement& element, int32_t opcode)
 {
     if (!holdsItems(leaf))
-        return xmlValue(leaf, element, XmlForm::Rest, opcode);
-    auto* first = xmlFirstElementChild(element);
+        return xmlValue(leaf, &element, XmlForm::Rest, opcode);
+    auto* first = element.firstChild;
     const int32_t count = countItems(leaf, first);
     if (count == 0)
         return opcode == MOX_OP_GET ? std::optional(MOX_Value{}) : std::nullopt;
@@ -43,10 +42,10 @@ std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, xmlNode* elemen
     return xmlValue(leaf, first, XmlForm::Rest, opcode);
 }
 
-void readLeaf(const ObjectContext& context, MOX_Instance& instance, const ClassIndex& resource, xmlNode* element,
-              int32_t opcode)
+void readLeaf(const ObjectContext& context, MOX_Instance& instance, const ClassIndex& resource,
+              const XmlElement& element, int32_t opcode)
 {
-    const auto* leaf = findLeaf(resource, nameOf(element), opcode, false);
+    const auto* leaf = findLeaf(resource, element.name, opcode, false);
     const auto value = leaf ? readValue(*leaf, element, opcode) : std::nullopt;
     if (value) {
         const MOX_Property property{leaf, *value, 0, 0};
@@ -56,24 +55,23 @@ void readLeaf(const ObjectContext& context, MOX_Instance& instance, const ClassI
 
 } // namespace
 
-MOX_ObjArray readRestObjects(const ObjectContext& context, xmlNode* root, int32_t opcode)
+MOX_ObjArray readRestObjects(const ObjectContext& context, const XmlElement& root, int32_t opcode)
 {
-    if (numberAttribute(root, "objectCount") <= 0)
+    if (root.number("objectCount") <= 0)
         return {};
-    const int32_t restOperation = numberAttribute(root, "restOperation", defaultRestOperation);
+    const int32_t restOperation = root.number("restOperation", defaultRestOperation);
     RequestObjects objects;
     ResourceNames announced;
-    for (auto* group = findNamed(xmlFirstElementChild(root), "Class"); group;
-         group = findNamed(xmlNextElementSibling(group), "Class")) {
-        if (const char* names = attribute(group, "name"))
+    for (auto* group = findNamed(root.firstChild, "Class"); group; group = findNamed(group->next, "Class")) {
+        if (const char* names = group->attribute("name"))
             announced = ResourceNames(names);
         if (announced.size() > resourceLimit)
             fail(MOX_INVALID_PARAMETER, "Invalid input data");
-        for (auto* object = xmlFirstElementChild(group); object; object = xmlNextElementSibling(object)) {
-            const auto& resource = *findResource(announced, nameOf(object), false);
+        for (auto* object = group->firstChild; object; object = object->next) {
+            const auto& resource = *findResource(announced, object->name, false);
             auto instance = newRestObject(context.session, context.targetWwn, resource, restOperation);
-            for (auto* leaf = xmlFirstElementChild(object); leaf; leaf = xmlNextElementSibling(leaf))
-                readLeaf(context, *instance, resource, leaf, opcode);
+            for (auto* leaf = object->firstChild; leaf; leaf = leaf->next)
+                readLeaf(context, *instance, resource, *leaf, opcode);
             objects.add(std::move(instance));
         }
     }

@@ -1,9 +1,9 @@
 // Property values in XML documents.
 #pragma once
 
-#include <libxml/tree.h>
-
 #include <mox/property.h>
+
+#include "codecs/xml_reader.h"
 
 namespace mox {
 
@@ -12,14 +12,14 @@ enum class XmlForm {
     Rest,  // an element a value, named by its leaf, its item name or its map id
 };
 
-// The value that an element holds.
-MOX_Value xmlValue(const MOX_PropertyDesc&, const xmlNode* element, XmlForm, int32_t opcode);
+// The value that an element holds; without an element, or a text in it, 0 or an empty text.
+MOX_Value xmlValue(const MOX_PropertyDesc&, const XmlElement* element, XmlForm, int32_t opcode);
 
 // The values of an array, which stand one after the other from the first on: as many as there are, up to
 // the limit. Elements without a text are left out.
-MOX_Value xmlArray(const MOX_PropertyDesc&, xmlNode* first, int32_t limit, XmlForm, int32_t opcode);
+MOX_Value xmlArray(const MOX_PropertyDesc&, const XmlElement* first, int32_t limit, XmlForm, int32_t opcode);
 
 // The element itself, or the next one after it, that is a "Value".
-xmlNode* findValue(xmlNode*);
+const XmlElement* findValue(const XmlElement*);
 
 } // namespace mox

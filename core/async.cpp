@@ -87,8 +87,12 @@ struct StateName {
     const char* restName;
 };
 constexpr StateName stateNames[] = {
-    {"Queued", "queued"},       {"Progress", "in-progress"}, {"Done", "done"},
-    {"Delivered", "delivered"}, {"Error", "error"},          {"Purge", "purge"},
+    {"Queued", "queued"},
+    {"Progress", "in-progress"},
+    {"Done", "done"},
+    {"Delivered", "delivered"},
+    {"Error", "error"},
+    {"Purge", "purge"},
     {"TopLevelError", "application-error"},
 };
 

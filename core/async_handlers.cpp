@@ -169,8 +169,8 @@ private:
     MOX_Result noteSender()
     {
         MOX_Request request{};
-        const auto result = MOX_ParseAuditFromReq(session, document.data(), static_cast<int32_t>(document.size()),
-                                                  targetWwn, &request);
+        const auto result =
+            MOX_ParseAuditFromReq(session, document.data(), static_cast<int32_t>(document.size()), targetWwn, &request);
         if (!failed(result))
             mox_setGepsFromAudit(request.audit);
         mox_FreeRequest(session, &request);
@@ -182,8 +182,8 @@ private:
         if (attributes.type != MOX_REQUEST_ASYNC)
             return failure(MOX_FAILED, "Not a async request");
         if (!restClass) {
-            const auto allowed = authorizeDocument(session, document.data(), static_cast<int32_t>(document.size()),
-                                                   targetWwn, caller);
+            const auto allowed =
+                authorizeDocument(session, document.data(), static_cast<int32_t>(document.size()), targetWwn, caller);
             if (failed(allowed))
                 return allowed;
         }

@@ -37,11 +37,26 @@ void swapOrder(Number& number)
 // The same change for both directions.
 void swapOrder(MOX_AsyncRecord& record)
 {
-    for (auto* number : {&record.id, &record.requestType, &record.sequence, &record.replyStatus, &record.activeTxnId,
-                         &record.opcode, &record.txnType, &record.txnAction, &record.txnStatus, &record.state,
-                         &record.command, &record.context.logicalSwitch, &record.context.hasRights,
-                         &record.context.userRole, &record.context.chassisRole, &record.context.mode, &record.format,
-                         &record.pid, &record.environment.adminDomain, &record.environment.interface})
+    for (auto* number : {&record.id,
+                         &record.requestType,
+                         &record.sequence,
+                         &record.replyStatus,
+                         &record.activeTxnId,
+                         &record.opcode,
+                         &record.txnType,
+                         &record.txnAction,
+                         &record.txnStatus,
+                         &record.state,
+                         &record.command,
+                         &record.context.logicalSwitch,
+                         &record.context.hasRights,
+                         &record.context.userRole,
+                         &record.context.chassisRole,
+                         &record.context.mode,
+                         &record.format,
+                         &record.pid,
+                         &record.environment.adminDomain,
+                         &record.environment.interface})
         swapOrder(*number);
     for (auto* number : {&record.changedAt, &record.startedAt, &record.sessionFlags})
         swapOrder(*number);

@@ -8,8 +8,7 @@
 
 namespace mox {
 
-int32_t mox_objectToXml(MOX_Session* session, MOX_Instance* object, const ReplyOut& out, int32_t opcode,
-                        int32_t format)
+int32_t mox_objectToXml(MOX_Session* session, MOX_Instance* object, const ReplyOut& out, int32_t opcode, int32_t format)
 {
     *out.text = nullptr;
     *out.length = 0;

@@ -45,8 +45,7 @@ private:
     bool isAboutStatus() const
     {
         const std::string_view statusClass = ZORVANT_TXNRESPONSE_ID.name;
-        return attributes.className &&
-               strncasecmp(attributes.className, statusClass.data(), statusClass.size()) == 0;
+        return attributes.className && strncasecmp(attributes.className, statusClass.data(), statusClass.size()) == 0;
     }
 
     bool ask(MOX_AsyncRecord& record)
@@ -149,8 +148,8 @@ private:
 
 } // namespace
 
-MOX_Result mox::handleTransactionRequest(MOX_Session* session, const char* document, char** reply,
-                                         int32_t* replyLength, const uint8_t* targetWwn, const MOX_AuthInfo* caller,
+MOX_Result mox::handleTransactionRequest(MOX_Session* session, const char* document, char** reply, int32_t* replyLength,
+                                         const uint8_t* targetWwn, const MOX_AuthInfo* caller,
                                          const MOX_RequestAttributes* attributes)
 {
     if (!session || !document || !attributes || !reply || !replyLength)

@@ -14,6 +14,7 @@
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/result.h"
+#include "platform/caller.h"
 #include "platform/child.h"
 #include "tarix/ls.h"
 #include "tarix/security.h"
@@ -68,9 +69,7 @@ std::string roleName(int32_t groupId)
 
 std::vector<std::string> environmentOf(const MOX_Session& session)
 {
-    int32_t roles[std::size(session.roleTable)];
-    std::copy(std::begin(session.roleTable), std::end(session.roleTable), roles);
-    secAcctConvertRoleIDToGID(roles);
+    const auto roles = callerGroups(session);
     const int logicalSwitch = getMySwitch();
     const int fabricId = ls_get_attribute(logicalSwitch, "FID", nullptr);
     const bool isKnown = fabricId >= 0 && fabricId < chassisRole;

@@ -12,6 +12,7 @@
 #include "core/extrinsic.h"
 #include "core/guards.h"
 #include "core/instance.h"
+#include "core/secrets.h"
 #include "platform/wwn.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
@@ -246,8 +247,19 @@ bool mayCallMethod(const MOX_Session& session, const MOX_Request& request, const
     return verify(*request.auth_p, MOX_OP_EXTRINSIC, noClass, fabricId, request.restFormat, operation.opname) == 0;
 }
 
+// The input objects are the reply when a method has no results: their passwords must not be.
+struct InputSecrets {
+    const MOX_ObjArray& objects;
+    ~InputSecrets()
+    {
+        for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i)
+            const SecretsGuard wiped(*objects.instances[i]);
+    }
+};
+
 MOX_Result runMethod(MOX_Session& session, MOX_Request& request, MOX_Operation& operation, const uint8_t* targetWwn)
 {
+    const InputSecrets secrets{operation.objects};
     if (!mayCallMethod(session, request, operation)) {
         auto* object = firstObject(operation);
         return object ? MOX_AddError(&session, object, MOX_OP_EXTRINSIC, nullptr, &authorizationError)

@@ -15,7 +15,7 @@ struct ExtrinsicMethod {
 constexpr size_t methodNameLength = 41;
 
 constexpr ExtrinsicMethod methods[] = {
-    {"SupportSave", nullptr},
+    {"SupportSave", mox_SupportSave},
     {"FCPing", nullptr},
     {"ConfigUpload", nullptr},
     {"ConfigDownload", nullptr},
@@ -30,7 +30,7 @@ constexpr ExtrinsicMethod methods[] = {
     {"DeviceManagement", nullptr},
     {"FactoryReset", nullptr},
     {"PortOperation", nullptr},
-    {"RestartOperation", nullptr},
+    {"RestartOperation", mox_Reboot},
     {"DateOperation", nullptr},
     {"PcieHealth", nullptr},
     {"VelQuist", nullptr},
@@ -75,6 +75,22 @@ MOX_ExtrinsicHandler* handlerOf(const char* name)
     return nullptr;
 }
 
+MethodInput firstOf(MOX_Session* session, MOX_Operation* operation, std::string_view className, int32_t errorOpcode,
+                    std::string_view foreignClass)
+{
+    if (!session || !operation)
+        return {failure(MOX_INVALID_PARAMETER)};
+    const auto& objects = operation->objects;
+    auto* object = objects.instances ? objects.instances[0] : nullptr;
+    if (!object)
+        return {failure(MOX_INVALID_PARAMETER, "Null object passed")};
+    if (std::string_view(object->classId.name).starts_with(className))
+        return {success(), object};
+    const auto error = libraryError(MOX_INVALID_CLASS, foreignClass);
+    MOX_AddError(session, object, errorOpcode, nullptr, &error);
+    return {success()};
+}
+
 } // namespace
 
 MOX_Result mox_ExecuteExtrinsicOp(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation& operation)
@@ -112,22 +128,17 @@ void addResult(MOX_Operation& operation, InstancePtr object)
     addResults(operation, objects.release());
 }
 
-MethodInput methodInput(MOX_Session* session, MOX_Operation* operation, std::string_view className)
+MethodInput methodInput(MOX_Session* session, MOX_Operation* operation, std::string_view className,
+                        std::string_view foreignClass)
 {
-    if (!session || !operation)
-        return {failure(MOX_INVALID_PARAMETER)};
-    const auto& objects = operation->objects;
-    auto* object = objects.instances ? objects.instances[0] : nullptr;
-    if (objects.count > 1)
+    if (session && operation && operation->objects.count > 1)
         return {failure(MOX_INVALID_PARAMETER, "Invalid number of objects")};
-    if (!object)
-        return {failure(MOX_INVALID_PARAMETER, "Null object passed")};
-    if (!std::string_view(object->classId.name).starts_with(className)) {
-        static const mox_obj_err_t foreignClass = libraryError(MOX_INVALID_CLASS, "Invalid class name");
-        MOX_AddError(session, object, MOX_OP_EXTRINSIC, nullptr, &foreignClass);
-        return {success()};
-    }
-    return {success(), object};
+    return firstOf(session, operation, className, MOX_OP_EXTRINSIC, foreignClass);
+}
+
+MethodInput firstInput(MOX_Session* session, MOX_Operation* operation, std::string_view className)
+{
+    return firstOf(session, operation, className, MOX_OP_NONE, "Invalid class name");
 }
 
 } // namespace mox

@@ -16,6 +16,8 @@ extern "C" {
 typedef MOX_Result MOX_ExtrinsicHandler(MOX_Session*, const uint8_t* targetWwn, MOX_Operation*);
 
 // The handlers, in the order of the method table (core/extrinsic.cpp).
+MOX_ExtrinsicHandler mox_SupportSave;
+MOX_ExtrinsicHandler mox_Reboot;
 
 // A set of result objects: an empty, NULL-terminated array with room for count instances, whose own
 // count the caller sets. 0, or -1 without memory.
@@ -41,6 +43,11 @@ struct MethodInput {
 
 // Checks count, presence and class of the input. Class names are compared over the length of the
 // expected one; an object of another class gets an error and the method's result is success.
-MethodInput methodInput(MOX_Session*, MOX_Operation*, std::string_view className);
+MethodInput methodInput(MOX_Session*, MOX_Operation*, std::string_view className,
+                        std::string_view foreignClass = "Invalid class name");
+
+// For methods that look at the first of any number of objects. That it is of another class is an error
+// of the object, not of the operation.
+MethodInput firstInput(MOX_Session*, MOX_Operation*, std::string_view className);
 
 } // namespace mox

@@ -2,6 +2,8 @@
 
 #include <strings.h>
 
+#include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <cstring>
 
@@ -41,8 +43,15 @@ struct Reply {
 // A request, and the rights under which it runs.
 class DecodedRequest {
 public:
-    explicit DecodedRequest(MOX_Session* session) : session(session) {}
-    ~DecodedRequest() { mox_FreeRequest(session, &request); }
+    explicit DecodedRequest(MOX_Session* session) : session(session)
+    {
+        std::copy(std::begin(session->roleTable), std::end(session->roleTable), roles.begin());
+    }
+    ~DecodedRequest()
+    {
+        mox_FreeRequest(session, &request);
+        std::copy(roles.begin(), roles.end(), session->roleTable); // a document may name another user
+    }
     DecodedRequest(const DecodedRequest&) = delete;
     DecodedRequest& operator=(const DecodedRequest&) = delete;
 
@@ -77,6 +86,7 @@ public:
 
 private:
     MOX_Session* session;
+    std::array<int32_t, 256> roles;
     MOX_AuthInfo defaultRights{nullptr, nullptr, defaultRole, defaultRole, 0};
 };
 

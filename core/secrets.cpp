@@ -1,8 +1,9 @@
 #include "core/secrets.h"
 
+#include <cstring>
 #include <string_view>
 
-#include "core/class_table.h"
+#include "core/instance.h"
 
 namespace mox {
 
@@ -20,6 +21,14 @@ bool isSecret(const MOX_PropertyDesc& descriptor)
 {
     return descriptor.type == mox_ptype_string && descriptor.access != MOX_READ &&
            (namesSecret(descriptor.name) || namesSecret(descriptor.restName));
+}
+
+SecretsGuard::~SecretsGuard()
+{
+    for (const auto& property : instance.properties) {
+        if (char* text = isSecret(*property->id) ? property->value.string : nullptr)
+            explicit_bzero(text, strlen(text));
+    }
 }
 
 } // namespace mox

@@ -15,7 +15,6 @@
 #include "core/instance.h"
 #include "core/partition.h"
 #include "core/paths.h"
-#include "core/work_areas.h"
 #include "platform/features.h"
 #include "tarix/chassis.h"
 #include "tarix/config.h"
@@ -137,7 +136,6 @@ MOX_Result MOX_Initialize(const char* appName, MOX_Session* session, const int32
         if (const auto result = mox_ipcdb_init(); failed(result))
             return result;
         partInit_vyx_utils();
-        openWorkAreas();
         traflib_init();
         return success();
     });
@@ -152,7 +150,6 @@ MOX_Result MOX_Cleanup(void)
         if (handle)
             sysModClose(&handle);
         partUnInit_vyx_utils();
-        closeWorkAreas();
         return success();
     });
 }

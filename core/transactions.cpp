@@ -216,7 +216,7 @@ const Kind* kindOf(int32_t type)
     return nullptr;
 }
 
-int32_t end(int32_t (*Kind::* step)(int32_t, const ErrorText&), int32_t type, const int32_t* id, char* errorText,
+int32_t end(int32_t (*Kind::*step)(int32_t, const ErrorText&), int32_t type, const int32_t* id, char* errorText,
             int32_t length)
 {
     const auto* kind = kindOf(type);

@@ -11,6 +11,7 @@ namespace {
 using Kind = ValueKind;
 
 // In the order of their codes.
+// clang-format off
 constexpr PropertyType types[] = {
     {mox_ptype_invalid,        "invalid",        "",                         Kind::None,       0, false, false},
     {mox_ptype_none,           "",               "",                         Kind::None,       0, false, false},
@@ -41,6 +42,7 @@ constexpr PropertyType types[] = {
     {mox_ptype_object_array,   "object_array",   "",                         Kind::Objects,    0, false, false},
     {mox_ptype_nested_list,    "",               "",                         Kind::NestedList, 0, false, false},
 };
+// clang-format on
 
 constexpr bool isInCodeOrder()
 {

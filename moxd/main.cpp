@@ -1,13 +1,9 @@
 // moxd, the library's daemon: runs the requests that outlive their caller or belong in one place, and
 // keeps the cache engine going. SIGTERM ends it after what it is running; a second one at once.
-#include <fcntl.h>
 #include <pthread.h>
 #include <signal.h>
-#include <sys/file.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
-#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 
@@ -16,20 +12,12 @@
 
 #include "moxd/requests.h"
 #include "moxd/service.h"
-#include "tarix/control.h"
 #include "tarix/ipc.h"
 
 namespace {
 
 constexpr int threads = 10;
 constexpr timespec housekeeping{30, 0};
-
-// The next daemon waits until this one has put everything down.
-bool isOnlyOne()
-{
-    const int file = open(tarix::path("/run/tarix/moxd.lock").c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
-    return file >= 0 && flock(file, LOCK_EX) == 0; // stays open
-}
 
 sigset_t endingSignals()
 {
@@ -44,6 +32,7 @@ int run(const sigset_t& signals)
 {
     moxd::Requests requests;
     moxd::setHooks(&requests);
+    requests.start();
     moxd::Service service(requests);
     const tarix::IpcService messages(
         "MOXDIPC", [&](const tarix::IpcRequest& request) { return service.answer(request); }, threads);
@@ -74,7 +63,7 @@ int main()
 
     MOX_Session session{};
     const MOX_Result result = MOX_Initialize("moxd", &session, nullptr, nullptr);
-    if (result.code != MOX_SUCCESS || !isOnlyOne()) {
+    if (result.code != MOX_SUCCESS || !moxd::Store::open()) {
         fprintf(stderr, "moxd: cannot start: %#x %s\n", result.code, result.text);
         return 1;
     }

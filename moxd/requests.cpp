@@ -4,6 +4,7 @@
 #include <strings.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <memory>
 #include <optional>
@@ -43,7 +44,9 @@ std::optional<std::string> savedDocument(int32_t id)
 
 std::string reasonOf(const MOX_Result& result)
 {
-    return result.text[0] ? result.text : "The request failed with code " + std::to_string(result.code);
+    char text[64];
+    snprintf(text, sizeof text, "The request failed with code %#x", result.code);
+    return result.text[0] ? result.text : text;
 }
 
 // ---- Running a task. The outcome is the request's record as it is to be from then on.
@@ -96,27 +99,30 @@ MOX_AsyncRecord runStep(const Task& task)
     return record;
 }
 
-// Selects the logical switch of a request for the calling thread, and puts the old one back.
+// Works on the logical switch of a request for a while.
 class SwitchOf {
 public:
-    explicit SwitchOf(const MOX_AsyncRecord& record) { setMySwitch(record.context.logicalSwitch); }
+    explicit SwitchOf(const MOX_AsyncRecord& record) : exists(selectSwitch(record.context.logicalSwitch)) {}
     ~SwitchOf() { setMySwitch(saved); }
     SwitchOf(const SwitchOf&) = delete;
     SwitchOf& operator=(const SwitchOf&) = delete;
 
 private:
     const int saved = getMySwitch();
+
+public:
+    const bool exists;
 };
 
 MOX_AsyncRecord endTransaction(const Task& task)
 {
     MOX_AsyncRecord record = task.request;
     const SwitchOf selected(record);
-    const auto end = record.txnAction == MOX_TXN_STOP ? mox_stopTxn
+    const auto end = record.txnAction == MOX_TXN_STOP   ? mox_stopTxn
                      : record.txnAction == MOX_TXN_SAVE ? mox_saveTxn
                                                         : mox_commitTxn;
     char text[1024] = "";
-    const int32_t status = end(record.txnType, &record.activeTxnId, text, sizeof text);
+    const int32_t status = selected.exists ? end(record.txnType, &record.activeTxnId, text, sizeof text) : refused;
     record.state = MOX_DONE;
     if (status < 0)
         fail(record, MOX_ASYNC_ERROR, text[0] ? text : "The platform refused it with code " + std::to_string(status));
@@ -150,6 +156,10 @@ MOX_AsyncRecord run(const Task& task, bool isClosed)
 Requests::Requests(const Limits& limits) : limits(limits)
 {
     recover();
+}
+
+void Requests::start()
+{
     for (auto* worker : {&asyncWorker, &transactionWorker})
         worker->thread = std::thread([this, worker] { work(*worker); });
 }
@@ -162,7 +172,8 @@ Requests::~Requests()
     }
     for (auto* worker : {&asyncWorker, &transactionWorker}) {
         worker->changed.notify_all();
-        worker->thread.join();
+        if (worker->thread.joinable())
+            worker->thread.join();
     }
     for (auto& [id, record] : records) {
         if (isOpenTransaction(record))
@@ -222,7 +233,7 @@ MOX_AsyncRecord* Requests::find(int32_t id)
     return found == records.end() ? nullptr : &found->second;
 }
 
-void Requests::change(MOX_AsyncRecord& record, int32_t state, std::string_view message)
+void Requests::change(MOX_AsyncRecord& record, int32_t state, const std::string& message)
 {
     record.state = state;
     record.changedAt = static_cast<uint32_t>(time(nullptr));
@@ -259,6 +270,8 @@ int32_t Requests::schedule(const MOX_AsyncRecord& request)
     MOX_AsyncRecord record = request;
     record.requestType = MOX_REQUEST_ASYNC;
     record.state = MOX_QUEUED;
+    record.sequence = 0;
+    record.message[0] = '\0';
     record.startedAt = record.changedAt = static_cast<uint32_t>(time(nullptr));
     return promise(asyncWorker, record, {record, *document});
 }
@@ -278,13 +291,18 @@ int32_t Requests::open(MOX_AsyncRecord record)
 {
     const SwitchOf selected(record);
     char text[1024] = "";
-    if (mox_startTxn(record.txnType, &record.activeTxnId, text, sizeof text) != 0)
+    if (!selected.exists || mox_startTxn(record.txnType, &record.activeTxnId, text, sizeof text) != 0)
         return refused;
     record.requestType = MOX_REQUEST_TXN;
     record.txnStatus = MOX_TXN_OPEN;
     record.sequence = 0;
-    record.startedAt = static_cast<uint32_t>(time(nullptr));
-    change(records[record.id] = record, MOX_DONE);
+    record.startedAt = record.changedAt = static_cast<uint32_t>(time(nullptr));
+    record.state = MOX_DONE;
+    if (!store.keep(record)) { // the next daemon would not know of it
+        mox_stopTxn(record.txnType, &record.activeTxnId, text, sizeof text);
+        return refused;
+    }
+    records[record.id] = record;
     return MOX_ACCEPTED;
 }
 
@@ -308,7 +326,9 @@ int32_t Requests::append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request
     task.request.requestType = MOX_REQUEST_TXN;
     task.request.sequence = next.sequence;
     task.request.txnType = record.txnType;
+    task.request.txnStatus = record.txnStatus;
     task.request.activeTxnId = record.activeTxnId;
+    task.request.message[0] = '\0';
     const int32_t status = promise(transactionWorker, next, std::move(task));
     if (status == MOX_ACCEPTED && request.txnAction == MOX_TXN_STEP)
         mox_remove(request.id); // the task has it, and the next step comes in the same file
@@ -333,17 +353,18 @@ int32_t Requests::abort(const MOX_AsyncRecord& request)
     if (!record)
         return MOX_UNKNOWN_REQUEST;
     auto& waiting = asyncWorker.waiting;
-    const auto task = std::find_if(waiting.begin(), waiting.end(),
-                                   [&](const Task& task) { return task.request.id == request.id; });
+    const auto task =
+        std::find_if(waiting.begin(), waiting.end(), [&](const Task& task) { return task.request.id == request.id; });
     if (task != waiting.end()) {
         change(*record, MOX_APPLICATION_ERROR, "Operation aborted");
         store.forget(*task);
+        mox_remove(request.id);
         waiting.erase(task);
         return MOX_ACCEPTED;
     }
     // The command leads a process group of its own.
     return record->state == MOX_IN_PROGRESS && record->pid > 0 && kill(-record->pid, SIGTERM) == 0 ? MOX_ACCEPTED
-                                                                                                  : MOX_NOT_ABORTABLE;
+                                                                                                   : MOX_NOT_ABORTABLE;
 }
 
 // The platform has ended the transaction itself.
@@ -399,7 +420,8 @@ void Requests::close(MOX_AsyncRecord& record, const char* reason)
 {
     const SwitchOf selected(record);
     MOX_ActiveTxn active{};
-    if (mox_getActiveTxn(record.txnType, &active) == 0 && active.id > 0 && active.id == record.activeTxnId) {
+    if (selected.exists && mox_getActiveTxn(record.txnType, &active) == 0 && active.id > 0 &&
+        active.id == record.activeTxnId) {
         char text[1024];
         int32_t id = record.txnType == MOX_AD_TXN ? 0 : active.id; // as each type wants it for other processes' ones
         mox_stopTxn(record.txnType, &id, text, sizeof text);

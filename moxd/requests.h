@@ -23,8 +23,9 @@ struct Limits {
 
 class Requests {
 public:
-    // Goes on where an earlier daemon has stopped.
+    // Knows what an earlier daemon has left, and goes on with it once it is started.
     explicit Requests(const Limits& = {});
+    void start();
     // Lets the workers finish what they are running. The rest waits for the next daemon, but open
     // transactions are aborted: the platform ends them with their process.
     ~Requests();
@@ -60,7 +61,7 @@ private:
     void finish(const Task&, const MOX_AsyncRecord& outcome);
     void recover();
     void close(MOX_AsyncRecord&, const char* reason);
-    void change(MOX_AsyncRecord&, int32_t state, std::string_view message = {});
+    void change(MOX_AsyncRecord&, int32_t state, const std::string& message = {});
     MOX_AsyncRecord* find(int32_t id);
 
     const Limits limits;

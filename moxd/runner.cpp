@@ -23,6 +23,7 @@ using Text = std::unique_ptr<char, decltype(&free)>;
 void takeEnvironment(const MOX_AsyncRecord& request)
 {
     const auto& environment = request.environment;
+    gset_name(environment.userName);
     gset_eff_name(environment.userName);
     gset_eff_ip_addr(environment.address);
     gset_role(environment.role);
@@ -30,11 +31,6 @@ void takeEnvironment(const MOX_AsyncRecord& request)
     gset_interface(environment.interface);
     gset_app_name(request.appName);
     gset_app_user_name(request.appUser);
-}
-
-bool selectSwitch(int32_t number)
-{
-    return number >= 0 && number < logicalSwitchLimit && tarix_fcsw_instances[number] && setMySwitch(number) == 0;
 }
 
 // Large enumerations leave their reply in a file of the thread that ran them.
@@ -61,8 +57,7 @@ Outcome outcomeOf(const MOX_Result& result, char* reply)
 class CallersSession {
 public:
     explicit CallersSession(const MOX_AsyncRecord& caller)
-        : context(caller.context),
-          rights{nullptr, nullptr, context.userRole, context.chassisRole, context.mode}
+        : context(caller.context), rights{nullptr, nullptr, context.userRole, context.chassisRole, context.mode}
     {
         if (!selectSwitch(context.logicalSwitch)) {
             result = failure(MOX_NOT_FOUND, "The logical switch of the request does not exist");
@@ -115,6 +110,11 @@ Outcome runXml(CallersSession& session, const std::string& document)
 }
 
 } // namespace
+
+bool selectSwitch(int32_t number)
+{
+    return number >= 0 && number < logicalSwitchLimit && tarix_fcsw_instances[number] && setMySwitch(number) == 0;
+}
 
 Outcome runSaved(const MOX_AsyncRecord& request, const std::string& document)
 {

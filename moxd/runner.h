@@ -18,6 +18,9 @@ Outcome runSaved(const MOX_AsyncRecord&, const std::string& document);
 // A document that a program hands over to be run here and now, likewise.
 Outcome runForwarded(const MOX_AsyncRecord& caller, const std::string& document);
 
+// Makes a logical switch that of the calling thread; false when there is no such switch.
+bool selectSwitch(int32_t number);
+
 // The status of a transaction as a reply, with the record's message as its error.
 std::string statusReply(const MOX_AsyncRecord&);
 

@@ -14,6 +14,7 @@
 #include "core/shared_segment.h"
 #include "moxd/runner.h"
 #include "platform/em_objects.h"
+#include "platform/remote_support.h"
 
 namespace moxd {
 namespace {
@@ -169,6 +170,8 @@ std::optional<std::string> Service::answer(const tarix::IpcRequest& request)
         return bytesOf(mox::networkOrder(answerChassis(request)));
     case asyncRecordMessage:
         return answerRecord(request.data);
+    case mox::updateThreadMessage:
+        return "Failed: the daemon has no such thread";
     default:
         return std::nullopt;
     }

@@ -1,5 +1,9 @@
 #include "moxd/store.h"
 
+#include <fcntl.h>
+#include <sys/file.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
@@ -12,7 +16,7 @@
 namespace moxd {
 namespace {
 
-constexpr char folder[] = "/tmp/mox/moxd";
+constexpr char folder[] = "/tmp/mox"; // of the requests' documents
 constexpr char recordEnding[] = ".record";
 constexpr char taskEnding[] = ".task";
 
@@ -71,6 +75,16 @@ MOX_AsyncRecord recordIn(const std::string& data)
 }
 
 } // namespace
+
+bool Store::open()
+{
+    const auto pid = std::to_string(getpid());
+    if (!save("moxd.pid", pid)) // makes the folder
+        return false;
+    const auto name = tarix::path(std::string(folder) + "/moxd.lock");
+    const int file = ::open(name.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
+    return file >= 0 && flock(file, LOCK_EX) == 0; // held as long as the process lives
+}
 
 std::vector<MOX_AsyncRecord> Store::records() const
 {

@@ -9,6 +9,10 @@ namespace moxd {
 
 class Store {
 public:
+    // Once a process: waits until an earlier daemon has put everything down. False when there can be
+    // no files.
+    static bool open();
+
     // What an earlier daemon has left, in its order.
     std::vector<MOX_AsyncRecord> records() const;
     std::vector<Task> tasks();

@@ -4,12 +4,17 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
+#include <string>
 #include <string_view>
 
 #include "core/log.h"
 #include "tarix/geps.h"
+#include "tarix/ls.h"
+#include "tarix/security.h"
+#include "tarix/switch.h"
 
 namespace mox {
 
@@ -25,6 +30,14 @@ constexpr Application applications[] = {
     {"KovrinMP", KOVRIN_MP},
     {"KovrinGV", KOVRIN_GV},
 };
+
+// Not even root has a role in all 256 places.
+bool knowsRoles(const MOX_Session& session)
+{
+    return std::any_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t id) { return id != 0; });
+}
+
+std::recursive_mutex environmentMutex;
 
 } // namespace
 
@@ -66,6 +79,38 @@ bool EffectiveUserGuard::restore()
         return true;
     MOX_LOG(1, "User ids %u and %u cannot be restored: %d\n", realUser, effectiveUser, errno);
     return false;
+}
+
+std::array<int32_t, 256> callerGroups(const MOX_Session& session)
+{
+    std::array<int32_t, 256> groups;
+    if (knowsRoles(session)) {
+        std::copy(std::begin(session.roleTable), std::end(session.roleTable), groups.begin());
+        secAcctConvertRoleIDToGID(groups.data());
+        return groups;
+    }
+    const std::string_view role = geps_role();
+    const int32_t group = secAcctGetGIDFromRole(geps_role());
+    groups.fill(group > 0 || role == "root" ? group : -1); // 0 stands for root, and for no role at all
+    return groups;
+}
+
+std::string roleMapText(std::span<const int32_t> roles)
+{
+    std::string text;
+    for (const int32_t role : roles)
+        text.append(text.empty() ? "" : ":").append(std::to_string(role));
+    return text;
+}
+
+CallerEnvironment::CallerEnvironment(const MOX_Session& session) : turn(environmentMutex)
+{
+    geps_2env();
+    setenv("CURRENT_VF", std::to_string(ls_get_attribute(getMySwitch(), "FID", nullptr)).c_str(), 1);
+    if (knowsRoles(session))
+        setenv("VFROLEMAP", roleMapText(session.roleTable).c_str(), 1);
+    else
+        unsetenv("VFROLEMAP");
 }
 
 int32_t mox_get_geps_app_name()

@@ -1,7 +1,11 @@
 // Who a request comes from, and work under another user id.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <mutex>
+#include <span>
+#include <string>
 
 #include <sys/types.h>
 
@@ -31,6 +35,25 @@ private:
     uid_t realUser;
     uid_t effectiveUser;
     bool active;
+};
+
+// The caller's role in each fabric, as group ids (-1: none); entry 255 is the chassis role. Where the
+// front end left the session's table empty, the caller has the role of the request everywhere.
+std::array<int32_t, 256> callerGroups(const MOX_Session&);
+
+// Roles by fabric as the platform's services pass them on: "602:602:-1:..."
+std::string roleMapText(std::span<const int32_t> roles);
+
+// While one exists, platform libraries that look for their caller in the environment of the process
+// find the calling thread's request there. Other threads wait for their turn.
+class CallerEnvironment {
+public:
+    explicit CallerEnvironment(const MOX_Session&);
+    CallerEnvironment(const CallerEnvironment&) = delete;
+    CallerEnvironment& operator=(const CallerEnvironment&) = delete;
+
+private:
+    std::lock_guard<std::recursive_mutex> turn;
 };
 
 // The calling application as the extension service numbers it.

@@ -18,6 +18,7 @@
 #include "core/files.h"
 #include "core/log.h"
 #include "core/paths.h"
+#include "core/result.h"
 
 namespace mox {
 namespace {
@@ -252,6 +253,24 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
         options.started(child);
     collect(child, readEnd, options.timeLimit.count() > 0 ? Clock::now() + options.timeLimit : never, result);
     return result;
+}
+
+bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>& arguments, const ChildOptions& options)
+{
+    const auto program = path(arguments.at(0));
+    const Descriptor nowhere(open("/dev/null", O_WRONLY | O_CLOEXEC));
+    const Descriptor input(inputFile(options.input));
+    if (access(program.c_str(), X_OK) != 0 || nowhere < 0 || input < 0) {
+        MOX_LOG(1, "%s cannot be started: errno %d\n", program.c_str(), errno);
+        return false;
+    }
+    // The shell only waits: it hands the words on as they are.
+    const auto seconds = format("%g", std::chrono::duration<double>(delay).count());
+    std::vector<std::string> words{"sh", "-c", "sleep \"$0\" && exec \"$@\"", seconds, program};
+    words.insert(words.end(), arguments.begin() + 1, arguments.end());
+    const ChildSection section; // leaves the process to the system to reap
+    pid_t child;
+    return start(words, options, SpawnSettings(input, nowhere, nowhere), child) == 0;
 }
 
 } // namespace mox

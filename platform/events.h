@@ -4,8 +4,16 @@
 #include <cstdint>
 
 #include "tarix/ras.h"
+#include "tarix/switch.h"
 
 namespace mox {
+
+// Before this process writes to the event or audit log of the current logical switch.
+inline void openEventLog()
+{
+    if (rasevt_init_check() == 0)
+        rasevt_init("fcsw", getMySwitch(), "mox");
+}
 
 // The arguments are those of the message: texts and numbers.
 template <typename... Arguments>

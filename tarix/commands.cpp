@@ -10,6 +10,7 @@
 #include <unistd.h>
 
 #include "tarix/control.h"
+#include "tarix/moxdaskpass.h" // generated from the daemon's script
 
 namespace tarix {
 
@@ -33,10 +34,13 @@ const Command commands[] = {
          if (sscanf(arguments.c_str(), "-i %d", &logicalSwitch) == 1)
              commitConfiguration(logicalSwitch);
      }},
+    {"/tarix/cliexec/reboot", "", nullptr},
+    {"/tarix/cliexec/supportsave", "", nullptr},
+    {"/tarix/cliexec/sysshutdown", "", nullptr},
     {"/sbin/ip", "echo '2: eth0    inet6 fe80::20a:bff:fe00:1/64 scope link'", nullptr},
     {"/tarix/lantrex/htdocs/vyx_system_script",
      "cd \"$MOX_ROOT/tmp\" && tool=$1 && shift && exec \"$MOX_ROOT$tool\" \"$@\"", nullptr},
-    {"/tarix/libexec/moxdaskpass", "cat \"$MOX_ASKPASS\"", nullptr},
+    {"/tarix/libexec/moxdaskpass", moxdaskpass, nullptr},
     {"/usr/bin/rsh", "echo '2: bond0    inet6 fe80::20a:bff:fe00:2/64 scope link'", nullptr},
 };
 

@@ -79,3 +79,21 @@ int ss_get_progress(SupportSaveProgress* out)
     *out = *running;
     return 0;
 }
+
+int ss_error_string(int status, char* text, int size)
+{
+    const Call call(__func__);
+    constexpr struct {
+        int exitCode;
+        const char* text;
+    } errors[] = {
+        {2, "Another supportsave is running"},
+        {3, "The remote host cannot be reached"},
+        {4, "The remote host has refused the login or the directory"},
+    };
+    for (const auto& error : errors) {
+        if (!call.fails && status == error.exitCode << 8)
+            return snprintf(text, size, "%s", error.text);
+    }
+    return call.code;
+}

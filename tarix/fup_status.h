@@ -23,5 +23,7 @@ struct SupportSaveProgress {
     int32_t remaining;
 };
 int ss_get_progress(SupportSaveProgress*); // -1: none is running
+// What the wait status of a failed collection means. 0: nothing is known of it.
+int ss_error_string(int status, char* text, int size);
 
 } // extern "C"

@@ -65,13 +65,18 @@ void moveGePort(int port, int logicalSwitch)
 
 void commitConfiguration(int logicalSwitch)
 {
-    if (LogicalSwitch* committed = findSwitch(logicalSwitch)) {
-        committed->committedConfig = committed->config;
-        const auto domain = committed->config.find("fabric.domain");
-        if (domain != committed->config.end() && !committed->enabled)
-            model().records.switches[logicalSwitch].domain = std::get<int32_t>(domain->second);
-        note(Event::Committed, "switch " + std::to_string(logicalSwitch));
-    }
+    LogicalSwitch* committed = findSwitch(logicalSwitch);
+    if (!committed)
+        return;
+    const auto before = std::exchange(committed->committedConfig, committed->config);
+    const auto valueIn = [](const auto& config) {
+        const auto domain = config.find("fabric.domain");
+        return domain == config.end() ? -1 : std::get<int32_t>(domain->second);
+    };
+    const int domain = valueIn(committed->config);
+    if (!committed->enabled && domain != valueIn(before))
+        model().records.switches[logicalSwitch].domain = domain;
+    note(Event::Committed, "switch " + std::to_string(logicalSwitch));
 }
 
 } // namespace tarix

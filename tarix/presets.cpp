@@ -42,7 +42,9 @@ void addAccount(const std::string& name, int userId, int roleId, bool ofChassis)
     account.description = "The " + name + " account";
     account.setPassword(name + "-Pass1");
     account.roles.fill(-1);
-    std::fill(account.roles.begin(), account.roles.begin() + 129, roleId);
+    const bool virtualFabrics = model().chassis.virtualFabrics;
+    std::fill(account.roles.begin() + virtualFabrics, account.roles.begin() + 129, roleId);
+    account.homeFabric = virtualFabrics ? 128 : 0;
     account.roles[255] = ofChassis ? roleId : -1;
     for (int domain = 0; domain < 256; domain++)
         account.adminDomains.insert(domain);
@@ -51,17 +53,22 @@ void addAccount(const std::string& name, int userId, int roleId, bool ofChassis)
 void addAccounts()
 {
     Accounts& accounts = model().accounts;
+    const std::map<std::string, Access, ClassNameOrder> noAccounts = {{"Zorvant_UserConfig", Access::Observe}};
+    const std::map<std::string, Access, ClassNameOrder> zoning = {{"Zorvant_zone", Access::Modify},
+                                                                  {"Zorvant_cfg", Access::Modify},
+                                                                  {"Zorvant_alias", Access::Modify},
+                                                                  {"Zorvant_effectiveConfiguration", Access::Modify}};
     accounts.roles = {
         {"root", {0, 0, "Everything"}},
         {"factory", {1, 601, "Everything of the maker"}},
         {"admin", {2, 602, "All administration"}},
         {"user", {3, 603, "Looks at everything", true, Access::Observe}},
-        {"switchadmin", {4, 604, "Administration of the switch"}},
-        {"operator", {5, 605, "Daily operation"}},
-        {"zoneadmin", {6, 606, "Zoning", true, Access::Observe}},
-        {"fabricadmin", {7, 607, "Administration of the fabric"}},
-        {"basicswitchadmin", {8, 608, "Administration of the switch without fabric"}},
-        {"securityadmin", {9, 609, "Security", true, Access::Observe}},
+        {"switchadmin", {4, 604, "Administration of the switch", true, Access::Modify, noAccounts}},
+        {"operator", {5, 605, "Daily operation", true, Access::Modify, noAccounts}},
+        {"zoneadmin", {6, 606, "Zoning", true, Access::Observe, zoning}},
+        {"fabricadmin", {7, 607, "Administration of the fabric", true, Access::Modify, noAccounts}},
+        {"basicswitchadmin", {8, 608, "Administration of the switch without fabric", true, Access::Modify, noAccounts}},
+        {"securityadmin", {9, 609, "Security", true, Access::Observe, {{"Zorvant_UserConfig", Access::Modify}}}},
     };
     accounts.chassisClasses = {"Zorvant_Chassis"};
     addAccount("root", 0, 0, true);

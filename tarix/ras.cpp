@@ -1,7 +1,7 @@
 #include "tarix/ras.h"
 
 #include <cstdarg>
-#include <map>
+#include <set>
 
 #include "tarix/call.h"
 #include "tarix/text.h"
@@ -74,7 +74,23 @@ const char* formatOf(uint32_t message)
     return "";
 }
 
+std::set<int> openLogs; // by logical switch; they belong to the process, whatever becomes of the switch
+
 } // namespace
+
+int rasevt_init_check()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : static_cast<int>(openLogs.count(environment().logicalSwitch));
+}
+
+int rasevt_init(const char*, int logicalSwitch, const char*)
+{
+    const Call call(__func__);
+    if (!call.fails)
+        openLogs.insert(logicalSwitch);
+    return call.code;
+}
 
 RasHandle rasevt_gethndl_internal()
 {
@@ -95,4 +111,11 @@ void rasevt_log2(const char*, const char*, int, const char*, const RasHandle*, i
     const std::string text = formatted(formatOf(message), arguments);
     va_end(arguments);
     note(Event::Raised, number + (text.empty() ? "" : ' ' + text));
+}
+
+void audit_log(int event, int)
+{
+    const Call call(__func__);
+    if (!call.fails && openLogs.count(environment().logicalSwitch))
+        note(Event::Raised, "audit " + std::to_string(event) + ' ' + environment().effectiveName);
 }

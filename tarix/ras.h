@@ -5,6 +5,10 @@
 
 extern "C" {
 
+// A process opens the event log of a logical switch once, under the names of its facility and its own.
+int rasevt_init_check(void); // 0: that of the current logical switch is not open
+int rasevt_init(const char* facility, int logicalSwitch, const char* process);
+
 // Who caused an event.
 struct RasHandle {
     char context[32];
@@ -15,5 +19,8 @@ RasHandle rasevt_gethndl_internal(void);
 // audit events, where the second is 1.
 void rasevt_log2(const char* file, const char* function, int line, const char* module, const RasHandle*, int, int,
                  uint32_t message, ...);
+
+// An entry of the audit log, in the name of whoever sent the request. The second number is 0.
+void audit_log(int event, int);
 
 } // extern "C"

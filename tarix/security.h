@@ -32,11 +32,11 @@ struct SecAcctRecord {
     char* name;
     char* role;
     char* description;
-    char* password; // encrypted
+    char* password;  // encrypted
     int32_t enabled; // this and the next four: -1 in a change leaves them alone, as NULL does the texts
     int32_t passwordChangeEnforced;
     int32_t locked;
-    int32_t home; // home fabric, or home Admin Domain without virtual fabrics; -1: none
+    int32_t home;         // home fabric, or home Admin Domain without virtual fabrics; -1: none
     int32_t vfRoles[256]; // role in each fabric, -1: none; entry 255 is the chassis role
     int32_t vfMode;
     int32_t accessStart; // minutes of the day; 0 in both: at any time
@@ -77,11 +77,11 @@ int secAcctAdd(const SecAcctRecord*);
 int secAcctChange(const SecAcctRecord*); // with virtual fabrics all roles, in any case the access times
 int secAcctDelete(const char* name);
 
-void secAcctConvertRoleIDToGID(int32_t roles[256]); // once: group ids are no role ids
-int secAcctGetGIDFromRole(const char* role); // 0 or negative: no role that can be given
-char* secAcctGetRoleFromGID(int gid); // the caller frees it; NULL: no such role
+void secAcctConvertRoleIDToGID(int32_t roles[256]);                   // once: group ids are no role ids
+int secAcctGetGIDFromRole(const char* role);                          // 0 or negative: no role that can be given
+char* secAcctGetRoleFromGID(int gid);                                 // the caller frees it; NULL: no such role
 void secVFRoleMapStr(const int32_t roles[256], char* text, int size); // " admin: 1-5 7 user: 20"
-int secAcctGetHomeAD(const uint8_t* fabrics, int count, int* home); // the home fabric that a list implies
+int secAcctGetHomeAD(const uint8_t* fabrics, int count, int* home);   // the home fabric that a list implies
 int secAcctValidateVFRoles(const int32_t roles[256], int, int);
 // Into the request: the roles of the stored account beside its own; its roles without those in the fabrics.
 int secAcctGetFinalAddVFMap(const SecAcctRecord* stored, SecAcctRecord* request);

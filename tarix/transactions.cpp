@@ -13,7 +13,7 @@ constexpr int wrongId = -21;
 constexpr int notAbortable = -22;
 constexpr int noTransaction = -115;
 
-int begin(const char* function, Transaction Transactions::* kind)
+int begin(const char* function, Transaction Transactions::*kind)
 {
     const Call call(function);
     if (call.fails)
@@ -25,7 +25,7 @@ int begin(const char* function, Transaction Transactions::* kind)
     return transaction.id;
 }
 
-int end(const char* function, Transaction Transactions::* kind)
+int end(const char* function, Transaction Transactions::*kind)
 {
     const Call call(function);
     if (call.fails)
@@ -37,18 +37,18 @@ int end(const char* function, Transaction Transactions::* kind)
     return 0;
 }
 
-int end(const char* function, Transaction Transactions::* kind, int id)
+int end(const char* function, Transaction Transactions::*kind, int id)
 {
     const int open = (model().transactions.*kind).id;
     return open != 0 && open != id ? wrongId : end(function, kind);
 }
 
-int abort(const char* function, Transaction Transactions::* kind, int id)
+int abort(const char* function, Transaction Transactions::*kind, int id)
 {
     return (model().transactions.*kind).abortable ? end(function, kind, id) : notAbortable;
 }
 
-int show(const char* function, Transaction Transactions::* kind, int32_t* abortable)
+int show(const char* function, Transaction Transactions::*kind, int32_t* abortable)
 {
     const Call call(function);
     if (call.fails)

@@ -52,17 +52,19 @@ Object objectOf(int32_t type, const char* text)
     return object;
 }
 
+constexpr size_t longestText = 64; // of names and members
+
 bool isName(const std::string& text)
 {
-    static const std::regex form("[A-Za-z][A-Za-z0-9_$^-]{0,63}");
-    return std::regex_match(text, form);
+    static const std::regex form("[A-Za-z][A-Za-z0-9_$^-]*");
+    return text.size() <= longestText && std::regex_match(text, form);
 }
 
 // A device by its WWN or by "domain,port".
 bool isDevice(const std::string& text)
 {
     static const std::regex form("([0-9A-Fa-f]{2}:){7}[0-9A-Fa-f]{2}|[0-9]+,[0-9]+");
-    return std::regex_match(text, form);
+    return text.size() <= longestText && std::regex_match(text, form);
 }
 
 // Configurations hold zones, zones hold devices and aliases of devices.
@@ -271,7 +273,9 @@ int32_t znCreatePeerZnPropMbr(int32_t hasNoPrincipal, const char* principals, co
     if (call.fails)
         return answer(status, call.code);
     const auto list = split(principals);
-    const auto isPrincipal = [&](const auto& member) { return std::find(list.begin(), list.end(), member) != list.end(); };
+    const auto isPrincipal = [&](const auto& member) {
+        return std::find(list.begin(), list.end(), member) != list.end();
+    };
     const auto rest = split(others);
     if (list.empty() != (hasNoPrincipal != 0) || std::any_of(rest.begin(), rest.end(), isPrincipal))
         return answer(status, ZONING_BAD_MEMBER);

@@ -31,7 +31,7 @@ enum DefaultZoneMode : int32_t { DEFAULT_ZONE_NO_ACCESS = 1, DEFAULT_ZONE_ALL_AC
 int zoneSetDefZoneMode(int mode); // 0 ok
 int isDefzoneNoAccessSet(void);
 
-char* cfgName(void); // the effective configuration's, from malloc; NULL: zoning is disabled
+char* cfgName(void);                             // of the effective configuration, from malloc; NULL for none
 int cfgSize(int32_t* largest, int32_t* defined); // bytes of the defined objects; below 5 there are none
 
 // ---- Requests of REST clients
@@ -56,8 +56,7 @@ constexpr int32_t ZONING_STATUS_NAME_EXISTS = -4; // ZoneRestStatus::rc
 constexpr int32_t ZONING_ERROR_NO_PRINCIPAL = 2;  // ZoneRestStatus::errNum
 
 int32_t groupCreate_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t handle);
-int32_t groupAdd_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t,
-                         int32_t handle);
+int32_t groupAdd_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t, int32_t handle);
 int32_t groupRemove_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t handle);
 int32_t groupDelete_restapi(int32_t type, const char* name, ZoneRestStatus*, int32_t handle);
 // One object of a request that creates very many. The entries, from malloc, tell what became of them.

@@ -14,6 +14,8 @@ const ZoningClass zones = {
     .memberKind = "entry-name",
     .nameTooLong = "Zone name is too long",
     .membersMissing = "Missing zone-member attribute in the request",
+    .membersEmpty = "Invalid or missing zone members in the zone object",
+    .memberInvalid = "Invalid attribute in the zone object",
 };
 
 enum ZoneType : int32_t {
@@ -107,7 +109,7 @@ std::string readMembers(ZoningListRequest& request, bool isPeer)
         return *text;
     if (request.opcode == MOX_OP_DELETE)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid zone members in the zone object");
-    refuseZone(request, "Invalid attribute in the zone object");
+    refuseZone(request, zones.memberInvalid);
 }
 
 // Only a peer zone that exists can do without a principal member in the request.
@@ -151,7 +153,7 @@ MOX_Result mox_SetZoneInstance(MOX_Session* session, MOX_Instance* instance, con
     ZoningListRequest request(session, instance, MOX_OP_SET, zones);
     const bool isPeer = isPeerZone(request);
     if (!request.hasMembers())
-        refuseZone(request, "Invalid or missing zone members in the zone object");
+        refuseZone(request, zones.membersEmpty);
     const auto members = readMembers(request, isPeer);
     if (isPeer && !hasPrincipal(request))
         refuseWithoutPrincipal(request, MOX_INVALID_PARAMETER);

@@ -29,7 +29,7 @@ public:
     MOX_Session* const session;
     MOX_Instance& instance;
     const int32_t opcode;
-    const int32_t handle; // of the client's zoning session
+    const int32_t handle;    // of the client's zoning session
     ZoneRestStatus status{}; // of the service's last answer
 
 private:
@@ -43,9 +43,9 @@ struct ZoningClass {
     const MOX_PropertyDesc& members;
     const char* memberKind;
     const char* nameTooLong;
-    const char* membersMissing;
-    const char* membersEmpty = nullptr;  // this and the next: not of zones
-    const char* memberInvalid = nullptr;
+    const char* membersMissing; // in a Create
+    const char* membersEmpty;   // in a Set
+    const char* memberInvalid;
 };
 
 // A request for one named list.

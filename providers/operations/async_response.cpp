@@ -200,8 +200,7 @@ class StatusGet : public PropertyGet {
 public:
     StatusGet(MOX_Session* session, MOX_Instance& instance, const MOX_AsyncRecord& record, bool isNew)
         : PropertyGet(session, instance), record(record), isNew(isNew)
-    {
-    }
+    {}
 
     // Goes out as a value map, as whatever the class declares the list.
     void messages(const Messages& texts)

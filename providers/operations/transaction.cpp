@@ -49,8 +49,7 @@ bool schedule(MOX_Session* session, MOX_Instance& instance, int32_t opcode, MOX_
     request.requestType = MOX_REQUEST_TXN;
     request.txnAction = action;
     MOX_AsyncRecord reply{};
-    const bool accepted =
-        mox_scheduleTxnRequest(session, &request, &reply) == 0 && reply.replyStatus == MOX_ACCEPTED;
+    const bool accepted = mox_scheduleTxnRequest(session, &request, &reply) == 0 && reply.replyStatus == MOX_ACCEPTED;
     if (!accepted)
         report(session, instance, opcode, "Unable to schedule transaction request", MOX_FAILED);
     set(session, instance, ZORVANT_TXN_OWNED_ID, 1);

@@ -51,7 +51,7 @@ void getNothing(SwitchGet& get)
     get.unsupported();
 }
 
-void refuse(SwitchSet& set)
+void refuseChange(SwitchSet& set)
 {
     if (set.descriptor().access != MOX_READ)
         set.report(libraryError(MOX_NOT_SUPPORTED, "Operation not supported"));
@@ -64,7 +64,7 @@ RuleTable gatherRules()
 {
     RuleTable table;
     for (size_t i = 0; i < table.size(); ++i)
-        table[i] = {static_cast<int32_t>(i), getNothing, refuse};
+        table[i] = {static_cast<int32_t>(i), getNothing, refuseChange};
     for (const auto& theme :
          {SwitchRules(classRules), switchIdentityRules, switchStateRules, switchNameServerRules, switchAddressRules}) {
         for (const auto& rule : theme)
@@ -154,6 +154,13 @@ AddressTable* SwitchSet::addresses()
     if (!table)
         table = readAddresses(*this, MOX_OP_SET);
     return table ? &*table : nullptr;
+}
+
+void SwitchSet::refuse(std::string_view text, int32_t element)
+{
+    auto error = libraryError(MOX_INVALID_PARAMETER, text);
+    error.library.index = element;
+    report(error);
 }
 
 bool mox::mox_ValidateSwitchInstance(MOX_Session* session, MOX_Instance& instance)

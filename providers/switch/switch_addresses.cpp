@@ -9,11 +9,6 @@ namespace mox {
 
 namespace {
 
-void refuse(SwitchSet& set, const char* text)
-{
-    set.report(libraryError(MOX_INVALID_PARAMETER, text));
-}
-
 // ---- Lists of all addresses or masks of an interface
 
 template <ipAdmInterface interface, AddressFormatter format>
@@ -48,13 +43,13 @@ void setMask(SwitchSet& set)
         return;
     const std::string mask(set.text());
     if (ipAdmMaskValid(mask.c_str(), 0) != 0)
-        return refuse(set, "ipAdmMaskValid verification failed");
+        return set.refuse("ipAdmMaskValid verification failed");
     const int32_t place = get_local_ifidx(*table, {});
     if (place < 0)
-        return refuse(set, "Could not locate switch ip interface");
+        return set.refuse("Could not locate switch ip interface");
     const auto written = setLocalIpMask(table->local[place], mask);
     if (written.refused())
-        return refuse(set, "Could not set IP mask for swith ip interface");
+        return set.refuse("Could not set IP mask for swith ip interface");
     set.addressesChanged |= written.changed;
 }
 
@@ -106,7 +101,7 @@ void setGateway(SwitchSet& set)
         return;
     const std::string gateway(set.text());
     if (ipAdmAddrValid(gateway.c_str(), 0) != 0)
-        return refuse(set, "ipAdmAddrValid verification failed");
+        return set.refuse("ipAdmAddrValid verification failed");
     const auto written = setGwIpAddr(*table, gateway, getThisCPNum());
     if (written.refused())
         return set.report(platformError(-1, "Could not set GW IpAddr", MOX_ERROR, MOX_AREA_APPLICATION));

@@ -16,13 +16,6 @@ mox_obj_err_t serviceError(int status, const char* text, int32_t severity = MOX_
     return platformError(status, text, severity, MOX_AREA_APPLICATION);
 }
 
-void refuse(SwitchSet& set, const char* text, int32_t element = -1)
-{
-    auto error = libraryError(MOX_INVALID_PARAMETER, text);
-    error.library.index = element;
-    set.report(error);
-}
-
 void store(SwitchSet& set, const NameServers& record, const char* failureText)
 {
     if (const int status = domNsSet(&record))
@@ -56,14 +49,14 @@ void setDomainName(SwitchSet& set)
         if (!set.isRest())
             set.report(serviceError(status, "Domain name retrieval failed"));
         else if (!name.empty())
-            refuse(set, "Need to configure at least one DNS server IP before domain name");
+            set.refuse("Need to configure at least one DNS server IP before domain name");
         return;
     }
     if (const char* fault = set.isRest() ? domainNameFault(name) : nullptr)
-        return refuse(set, fault);
+        return set.refuse(fault);
     constexpr char notStored[] = "Invalid domain name specified";
     if (!copyText(record.domain, name))
-        return refuse(set, notStored);
+        return set.refuse(notStored);
     record.stored = 1;
     store(set, record, notStored);
 }
@@ -86,9 +79,9 @@ void getServers(SwitchGet& get)
 void resetServers(SwitchSet& set, const NameServers& record)
 {
     if (*record.domain)
-        refuse(set, "domain-name has to be empty for clearing the DNS-servers");
+        set.refuse("domain-name has to be empty for clearing the DNS-servers");
     else if (domNsReset() != 0)
-        refuse(set, "domNsReset() failed");
+        set.refuse("domNsReset() failed");
 }
 
 bool areServers(SwitchSet& set, const std::vector<std::string>& servers)
@@ -96,11 +89,11 @@ bool areServers(SwitchSet& set, const std::vector<std::string>& servers)
     const auto wrong = std::find_if_not(servers.begin(), servers.end(),
                                         [](const std::string& server) { return mox_validate_ip(server.c_str()); });
     if (servers.size() > std::size(NameServers{}.servers))
-        refuse(set, "invalid parameter");
+        set.refuse("invalid parameter");
     else if (wrong != servers.end())
-        refuse(set, "invalid parameter", static_cast<int32_t>(wrong - servers.begin()));
+        set.refuse("invalid parameter", static_cast<int32_t>(wrong - servers.begin()));
     else if (servers.size() == 2 && servers[0] == servers[1])
-        refuse(set, "Both DNS server IP addresses are same!", 1);
+        set.refuse("Both DNS server IP addresses are same!", 1);
     else
         return true;
     return false;

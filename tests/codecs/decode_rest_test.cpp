@@ -222,7 +222,8 @@ TEST_F(DecodeRestTest, ObjectsBeyondReason)
 // The executor stops at an object that a leaf without a name ends.
 TEST_F(DecodeRestTest, NothingRunsBehindALeafWithoutAName)
 {
-    const auto result = decodeJson(jsonRequest(R"({"sample-list": [{"sample-uint32": 1}, {"": 1}, {}]})", "sample-list"));
+    const auto result =
+        decodeJson(jsonRequest(R"({"sample-list": [{"sample-uint32": 1}, {"": 1}, {}]})", "sample-list"));
     EXPECT_EQ(outcome(result), "SampleUInt32=1");
     EXPECT_EQ(outcome(decodeJson(jsonRequest(R"({"sample-list": {"": 1}})", "sample-list"))), "");
 }

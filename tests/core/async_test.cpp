@@ -42,8 +42,8 @@ protected:
         attributes.className = const_cast<char*>(className);
         char* text = nullptr;
         int32_t length = 0;
-        const auto result = mox_asyncHandler(&session, "{}", 2, &text, &length, wwn, caller, nullptr, &attributes,
-                                             MOX_REST_JSON);
+        const auto result =
+            mox_asyncHandler(&session, "{}", 2, &text, &length, wwn, caller, nullptr, &attributes, MOX_REST_JSON);
         reply = text ? text : "";
         free(text);
         return result;

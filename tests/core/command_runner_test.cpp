@@ -15,7 +15,8 @@ protected:
     CommandRunnerTest()
     {
         tarix::installCommand("/tarix/link_abin/show", "for word; do echo \"[$word]\"; done");
-        tarix::installCommand("/tarix/link_bin/env", "echo \"$PATH $CURRENT_VF $TARIX_SWITCHNO $CHASSIS_ROLEID $ROLE_ID\"");
+        tarix::installCommand("/tarix/link_bin/env",
+                              "echo \"$PATH $CURRENT_VF $TARIX_SWITCHNO $CHASSIS_ROLEID $ROLE_ID\"");
         tarix::installCommand("/tarix/link_bin/fail", "exit 3");
     }
 
@@ -41,9 +42,9 @@ TEST_F(CommandRunnerTest, RunsWordsWithoutAShell)
 TEST_F(CommandRunnerTest, RefusesWhatItWouldHaveToChange)
 {
     const std::string longWord(200, 'x');
-    for (const std::string& line : {std::string(), std::string("show 1 2 3 4 5 6 7 8 9 10 11 12 13 14"),
-                                    "show " + longWord, "show" + std::string(3200, ' ') + "x",
-                                    std::string("../link_abin/show a"), std::string("/bin/sh")})
+    for (const std::string& line :
+         {std::string(), std::string("show 1 2 3 4 5 6 7 8 9 10 11 12 13 14"), "show " + longWord,
+          "show" + std::string(3200, ' ') + "x", std::string("../link_abin/show a"), std::string("/bin/sh")})
         run(line, -1);
     EXPECT_EQ(mox_system(&session, nullptr, output), -1);
     EXPECT_TRUE(tarix::journal(tarix::Event::Run).empty());

@@ -250,4 +250,17 @@ TEST_F(ExecuteTest, MethodsCheckTheirInput)
     EXPECT_EQ(errorOf(0), "Invalid class name");
 }
 
+TEST_F(ExecuteTest, ResultSetsKeepTheirOrder)
+{
+    addResult(request.op, object(ZORVANT_MEMTEST_ID));
+    MOX_ObjArray* results = nullptr;
+    ASSERT_EQ(mox_CreateObjArryInstance(&results, 2), 0);
+    results->instances[0] = object(ZORVANT_METAINFO_ID).release();
+    results->count = 2;
+    addResults(request.op, results);
+    EXPECT_STREQ(mox_getClassName(request.op.results->instances[0]), "Zorvant_Memtest");
+    EXPECT_EQ(request.op.results->next, results);
+    EXPECT_EQ(mox_CreateObjArryInstance(&results, -1), -1);
+}
+
 } // namespace

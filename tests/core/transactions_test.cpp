@@ -114,7 +114,8 @@ protected:
     {
         char* text = nullptr;
         int32_t length = 0;
-        const auto result = mox_xmlHandler(&session, document.c_str(), 0, &text, &length, wwn, nullptr, nullptr, nullptr);
+        const auto result =
+            mox_xmlHandler(&session, document.c_str(), 0, &text, &length, wwn, nullptr, nullptr, nullptr);
         reply = text ? text : "";
         EXPECT_EQ(length, text ? static_cast<int32_t>(reply.size()) + 1 : 0);
         free(text);
@@ -131,8 +132,8 @@ protected:
 
     static std::string sequence(int number)
     {
-        return R"(<Property name="sequenceNum" type="sint32" encoding="No Encoding"><Value>)" +
-               std::to_string(number) + "</Value></Property>";
+        return R"(<Property name="sequenceNum" type="sint32" encoding="No Encoding"><Value>)" + std::to_string(number) +
+               "</Value></Property>";
     }
 
     void saveSteps(std::initializer_list<const char*> replies)

@@ -82,8 +82,8 @@ protected:
     {
         installModule();
         tarix::installCommand("/tarix/link_bin/show", "echo \"shown to $ROLE_ID\"");
-        tarix::installCommand("/tarix/link_bin/wait", "while [ ! -e '" + tarix::path("/tmp/go") +
-                                                          "' ]; do sleep 0.02; done; echo waited");
+        tarix::installCommand("/tarix/link_bin/wait",
+                              "while [ ! -e '" + tarix::path("/tmp/go") + "' ]; do sleep 0.02; done; echo waited");
         daemon.start();
     }
 
@@ -200,6 +200,31 @@ TEST_F(DaemonTest, RunsWithTheRightsOfTheCaller)
     ASSERT_EQ(mox_scheduleAsyncRequest(&session, &record, &scheduled), 0);
     EXPECT_RESULT(result("4200000"), MOX_SUCCESS, "");
     EXPECT_NE(reply.find("Authorization Error"), std::string::npos) << reply;
+}
+
+TEST_F(DaemonTest, RunsJsonRequestsOfRestFrontEnds)
+{
+    session.flags = MOX_SESSION_REST;
+    const std::string document = R"({"request": {"type": "async", "restFormat": 2, "opcode": "GetInstance",
+        "restOperation": 16, "classname": "sample-container", "class": {"sample-container": {}}}})";
+    MOX_RequestAttributes attributes{};
+    attributes.type = MOX_REQUEST_ASYNC;
+    char* text = nullptr;
+    int32_t length = 0;
+    EXPECT_RESULT(
+        mox_jsonHandler(&session, document.c_str(), document.size(), &text, &length, wwn, &admin, nullptr, &attributes),
+        MOX_SUCCESS, "");
+    const std::string status = text ? text : "";
+    for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
+        free(owned);
+    const size_t value = status.find(':', status.find("message-id")) + 1;
+    const int32_t id = atoi(status.c_str() + value);
+    ASSERT_GT(id, 0) << status;
+    while (statusOf(id).state != MOX_DONE)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    ASSERT_EQ(mox_retrieve(id, &text, &length), 0);
+    EXPECT_NE(std::string(text).find("sample-uint32"), std::string::npos) << text;
+    free(text);
 }
 
 TEST_F(DaemonTest, AStoppedDaemonFinishesAndTheNextOneGoesOn)
@@ -325,8 +350,13 @@ TEST_F(DaemonTransactionTest, RunsOverSeveralStepsToItsCommit)
     EXPECT_EQ(texts.find("shown to", second + 1), std::string::npos) << "a step after the commit must not run";
     EXPECT_RESULT(step(id, "show"), MOX_FAILED, "Unable to process async request");
 
-    // The platform's transaction is free again.
-    act("STOP", open());
+    // The platform's transaction is free again. A step that went well says nothing of one that failed.
+    const int32_t next = open();
+    EXPECT_RESULT(step(next, "missing"), MOX_SUCCESS, "");
+    EXPECT_STREQ(settled(next).message, "the command failed");
+    act("STOP", next);
+    EXPECT_STREQ(settled(next).message, "");
+    EXPECT_EQ(settled(next).txnStatus, MOX_TXN_CLOSED);
 }
 
 TEST_F(DaemonTransactionTest, ARestartAbortsWhatIsOpen)

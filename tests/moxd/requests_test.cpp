@@ -8,6 +8,7 @@
 #include "core/async_record.h"
 #include "core/execute.h"
 #include "core/files.h"
+#include "core/paths.h"
 #include "core/request_files.h"
 #include "core/shared_segment.h"
 #include "moxd/requests.h"
@@ -33,7 +34,8 @@ protected:
         return requests.answer(record, false).replyStatus;
     }
 
-    static MOX_AsyncRecord ask(moxd::Requests& requests, int32_t id, int32_t command = MOX_GET_STATUS, int32_t state = 0)
+    static MOX_AsyncRecord ask(moxd::Requests& requests, int32_t id, int32_t command = MOX_GET_STATUS,
+                               int32_t state = 0)
     {
         auto record = recordOf(MOX_REQUEST_ASYNC, id);
         record.command = command;
@@ -51,6 +53,7 @@ protected:
 TEST_F(RequestsTest, OnlySoManyMayWait)
 {
     moxd::Requests requests({.waiting = 2});
+    requests.start();
     std::unique_lock lock(grw_lock); // nothing gets done
     EXPECT_EQ(schedule(requests, 101), MOX_ACCEPTED);
     waitFor(requests, 101, MOX_IN_PROGRESS);
@@ -75,6 +78,7 @@ TEST_F(RequestsTest, ForgetsWhatWasFetchedOrNobodyWants)
         return count;
     };
     moxd::Requests requests({.delivered = 10, .finished = 100});
+    requests.start();
     for (const int32_t id : {101, 102}) {
         EXPECT_EQ(schedule(requests, id), MOX_ACCEPTED);
         waitFor(requests, id, MOX_DONE);
@@ -146,16 +150,18 @@ TEST_F(RequestsTest, OnlyUserAndGroupAreAnswered)
 TEST_F(RequestsTest, PromisesNothingThatItCannotKeep)
 {
     moxd::Requests requests;
+    requests.start();
     auto record = recordOf(MOX_REQUEST_ASYNC, 101);
     record.command = MOX_SCHEDULE_ASYNC;
     EXPECT_LT(requests.answer(record, false).replyStatus, 0) << "there is no document";
     ASSERT_EQ(mox_save(101, request, sizeof request - 1), 0);
-    ASSERT_TRUE(writeFile("/tmp/mox/moxd", "in the way"));
+    const std::string inTheWay = "/tmp/mox/101.record";
+    ASSERT_TRUE(makeFolder(inTheWay, 0700));
     EXPECT_LT(schedule(requests, 101), 0);
     EXPECT_EQ(ask(requests, 101).replyStatus, MOX_UNKNOWN_REQUEST);
 
     // The logical switch of a request may be gone when its turn comes.
-    ASSERT_TRUE(removeFile("/tmp/mox/moxd"));
+    ASSERT_EQ(rmdir(path(inTheWay).c_str()), 0);
     record.context.logicalSwitch = 5;
     EXPECT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);
     waitFor(requests, 101, MOX_APPLICATION_ERROR);

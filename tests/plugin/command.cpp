@@ -8,8 +8,8 @@ namespace {
 
 const MOX_ClassId id = {-1, "Zorvant_TestCommand", "test-command"};
 const MOX_PropertyDesc line = {0, mox_ptype_string, "line", 1, MOX_NO_ENCODING, 1, "line", MOX_READ, 0, "line", 0};
-const MOX_PropertyDesc output = {1, mox_ptype_string, "output", 0, MOX_NO_ENCODING, 1, "output", MOX_READ, 0,
-                                 "output", 0};
+const MOX_PropertyDesc output = {1, mox_ptype_string, "output", 0, MOX_NO_ENCODING, 1, "output", MOX_READ,
+                                 0, "output",         0};
 const MOX_Property properties[] = {{&line, {}, 0, 0}, {&output, {}, 0, 0}};
 const int32_t count = 2;
 
@@ -34,8 +34,10 @@ MOX_Result get(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
     return result;
 }
 
-const MOX_OperationTable operations = {.get = get, .set = [](MOX_Session* session, MOX_Instance* instance,
-                                                             const uint8_t* wwn) { return get(session, wwn, instance); }};
+const MOX_OperationTable operations = {.get = get,
+                                       .set = [](MOX_Session* session, MOX_Instance* instance, const uint8_t* wwn) {
+                                           return get(session, wwn, instance);
+                                       }};
 const MOX_ClassEntry entries[] = {{&id, properties, &count, &operations, 1, MOX_CONTAINER}};
 
 } // namespace

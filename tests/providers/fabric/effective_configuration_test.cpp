@@ -1,5 +1,3 @@
-#include <set>
-
 #include "tests/fixture.h"
 
 using namespace mox;
@@ -138,14 +136,15 @@ TEST_F(EffectiveConfigurationTest, TheFirstFailureEndsTheRequest)
 
 TEST_F(EffectiveConfigurationTest, DocumentsMakeAndEnableZones)
 {
-    const auto send = [this](const std::string& document) {
+    MOX_AuthInfo zoneAdministrator{nullptr, nullptr, 6, 6, 0};
+    const auto send = [&](const std::string& document) {
         const bool isJson = document.starts_with('{');
         char* reply = nullptr;
         int32_t length = 0;
         MOX_RequestAttributes attributes{};
         const auto result = (isJson ? mox_jsonHandler : mox_xmlHandler)(
-            &session, document.c_str(), static_cast<int32_t>(document.size()), &reply, &length, wwn, nullptr, nullptr,
-            isJson ? &attributes : nullptr);
+            &session, document.c_str(), static_cast<int32_t>(document.size()), &reply, &length, wwn, &zoneAdministrator,
+            nullptr, isJson ? &attributes : nullptr);
         const std::string text = reply ? reply : result.text;
         for (char* owned : {reply, attributes.responseUrl, attributes.className, attributes.opname})
             free(owned);
@@ -155,10 +154,13 @@ TEST_F(EffectiveConfigurationTest, DocumentsMakeAndEnableZones)
         "class": {"zone": {"zone-name": "y", "member-entry": {"entry-name": ["1,2", "1,3"]}},
                   "cfg": [{"cfg-name": "night", "member-zone": {"zone-name": ["y"]}},
                           {"cfg-name": "empty", "member-zone": {"zone-name": []}}]}}})");
-    send(R"(<Request opcode="SetInstance" objectCount="1"><Class name="Zorvant_zone" majorVersion="1" minorVersion="3">
+    session.flags = 0;
+    send(R"(<Request opcode="SetInstance" objectCount="1"><Class name="Zorvant_zone" majorVersion="1"
+        minorVersion="3" propertyCount="2">
         <Property name="zoneName" type="string"><Value>y</Value></Property>
         <Property name="zoneMember" type="valuemap_array" itemCount="1"><Value mapId="entry-name">1,4</Value></Property>
         </Class></Request>)");
+    session.flags = MOX_SESSION_REST;
     const std::string enable = R"(<Request opcode="SetInstance" restFormat="1" restOperation="32" objectCount="1">
         <Class name="effective-configuration"><effective-configuration><cfg-name>night</cfg-name>
         <checksum>01000000000000000000000000000000</checksum></effective-configuration></Class></Request>)";

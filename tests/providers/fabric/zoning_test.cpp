@@ -133,6 +133,8 @@ TEST_F(ZoningTest, ListsGrowAndAreReplacedAndShrink)
         EXPECT_EQ(change(with({"c", "b"})), "");
         EXPECT_EQ(change(with({"c", "b"})), "") << "there is nothing to change";
         expect({"c", "b"});
+        // Not the whole list, as without any member.
+        EXPECT_EQ(remove(with({""})), "list: A member is not valid or not defined");
         EXPECT_EQ(remove(with({"c"})), "");
         expect({"b"});
         EXPECT_EQ(remove(list(*of, "list")), "");
@@ -153,7 +155,6 @@ TEST_F(ZoningTest, RefusedRequestsLeaveNoTrace)
         EXPECT_EQ(create(list(*of, "list")), of->membersMissing);
         EXPECT_EQ(change(list(*of, "list", Members{})), of->membersEmpty);
         EXPECT_EQ(change(list(*of, "list", Members{{of->kind, ""}})), of->membersEmpty) << "an empty list in JSON";
-        EXPECT_EQ(remove(list(*of, "list", Members{{of->kind, ""}})), "list: A member is not valid or not defined");
         const Members bad[] = {
             {good[0], {"entry", "1,1"}},
             {{"principal-entry-name", "1,1"}},

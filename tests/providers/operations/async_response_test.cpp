@@ -69,9 +69,12 @@ TEST_F(AsyncResponseTest, TellsStatusAndPercentageOfEachOperation)
         const char* status;
         int percentage;
     } cases[] = {
-        {"SupportSave", MOX_IN_PROGRESS, "in-progress", 40}, {"SupportSave", MOX_DONE, "done", 100},
-        {"SupportSave", MOX_QUEUED, "queued", 0},            {"CLICommand", MOX_IN_PROGRESS, "in-progress", 0},
-        {"portdecommission", MOX_DELIVERED, "delivered", 100}, {"FCPing", MOX_DONE, "done", 0},
+        {"SupportSave", MOX_IN_PROGRESS, "in-progress", 40},
+        {"SupportSave", MOX_DONE, "done", 100},
+        {"SupportSave", MOX_QUEUED, "queued", 0},
+        {"CLICommand", MOX_IN_PROGRESS, "in-progress", 0},
+        {"portdecommission", MOX_DELIVERED, "delivered", 100},
+        {"FCPing", MOX_DONE, "done", 0},
         {"FCPing", 0, "Unknown", 0},
     };
     ASSERT_TRUE(writeFile("/tmp/mox/4711.xml", "") || makeFolder("/tmp/mox", 0770));
@@ -142,11 +145,10 @@ TEST_F(AsyncResponseTest, TellsTheStepsOfAFirmwareDownload)
     upgrade.warning = "short";
     upgrade.steps = {{1, "Started"}, {0xbf02, "whatever"}, {0x8a03, "whatever"}};
     EXPECT_RESULT(build("FirmwareDownload", MOX_DELIVERED), MOX_SUCCESS, "");
-    EXPECT_EQ(firmware(), (std::vector<std::string>{
-                              "Started",
-                              "Firmwaredownload command has completed successfully on CP(s). "
-                              "Upgrade on extension blade(s) may still be in progress.",
-                              "Firmwaredownload command has completed successfully."}));
+    EXPECT_EQ(firmware(), (std::vector<std::string>{"Started",
+                                                    "Firmwaredownload command has completed successfully on CP(s). "
+                                                    "Upgrade on extension blade(s) may still be in progress.",
+                                                    "Firmwaredownload command has completed successfully."}));
     EXPECT_EQ(text(ZORVANT_ASYNCRESPONSE_STATUS_ID), "done");
     EXPECT_EQ(integerOf(property(ZORVANT_ASYNCRESPONSE_PERCENTAGECOMPLETE_ID)), 100);
 
@@ -167,7 +169,8 @@ TEST_F(AsyncResponseTest, AFailedFirmwareDownloadFailsTheRequest)
     upgrade.steps = {{1, "The image check failed"}, {2, "never seen"}};
     EXPECT_RESULT(build("FirmwareDownload", MOX_DONE), -1, "The image check failed");
     upgrade.steps = {{0x1e, "x"}};
-    EXPECT_RESULT(build("FirmwareDownload", MOX_DONE), -1, "Firmware download failed - New image has not been committed");
+    EXPECT_RESULT(build("FirmwareDownload", MOX_DONE), -1,
+                  "Firmware download failed - New image has not been committed");
     upgrade.error = "Not enough space\non slot 2";
     EXPECT_RESULT(build("FirmwareDownload", MOX_DONE), -1, "Not enough space.on slot 2");
     ASSERT_TRUE(writeFile("/tmp/rest_fwdl_validation_err", "no such server"));

@@ -33,14 +33,13 @@ TEST_F(SwitchAddressesTest, AllChangesOfARequestAreWrittenOnce)
                          ipfcMask, "255.255.0.0", mask, "255.255.255.128", gateway, "192.0.2.2");
     EXPECT_TRUE(object->propertyErrors.empty());
     EXPECT_EQ(writes(), 1u);
-    object = read();
-    EXPECT_EQ(textsOf(*find(*object, outOfBand)), (Texts{"192.0.2.50", "2001:db8::1/64"}));
-    EXPECT_EQ(textsOf(*find(*object, outOfBandMasks)), (Texts{"255.255.255.128", ""}));
-    EXPECT_EQ(findText(*object, mask), "255.255.255.128");
-    EXPECT_EQ(findText(*object, ipfcAddress), "10.1.0.1");
-    EXPECT_EQ(findText(*object, ipfcMask), "255.255.0.0");
-    EXPECT_EQ(textsOf(*find(*object, inBand)), Texts{"10.1.0.1"});
-    EXPECT_EQ(findText(*object, gateway), "192.0.2.2");
+    EXPECT_EQ(texts(outOfBand), (Texts{"192.0.2.50", "2001:db8::1/64"}));
+    EXPECT_EQ(texts(outOfBandMasks), (Texts{"255.255.255.128", ""}));
+    EXPECT_EQ(text(mask), "255.255.255.128");
+    EXPECT_EQ(text(ipfcAddress), "10.1.0.1");
+    EXPECT_EQ(text(ipfcMask), "255.255.0.0");
+    EXPECT_EQ(texts(inBand), Texts{"10.1.0.1"});
+    EXPECT_EQ(text(gateway), "192.0.2.2");
 
     EXPECT_EQ(errorOfChange(mask, "255.255.255.128"), ""); // as it is
     EXPECT_EQ(writes(), 1u);
@@ -90,7 +89,7 @@ TEST_F(SwitchAddressesTest, IpfcIsForRestSessionsOutsideAccessGatewayMode)
 {
     change(ipfcAddress, "10.1.0.1");
     session.flags = 0;
-    EXPECT_EQ(findText(*read(), ipfcAddress), std::nullopt);
+    EXPECT_EQ(findText(*read(ipfcAddress), ipfcAddress), std::nullopt);
     EXPECT_EQ(errorOfChange(ipfcAddress, "10.1.0.2"), "");
     session.flags = MOX_SESSION_REST;
     EXPECT_EQ(text(ipfcAddress), "10.1.0.1");

@@ -172,7 +172,7 @@ TEST_F(SwitchPropertiesTest, HealthIsThatOfTheMonitoringSuite)
 
 TEST_F(SwitchPropertiesTest, ADomainNameNeedsAServer)
 {
-    EXPECT_EQ(propertyError(*read(), domainName), "Domain Name is not set");
+    EXPECT_EQ(propertyError(*read(domainName), domainName), "Domain Name is not set");
     EXPECT_EQ(errorOfChange(domainName, "example.com"), "Domain name retrieval failed");
     session.flags = MOX_SESSION_REST;
     EXPECT_EQ(errorOfChange(domainName, ""), "");

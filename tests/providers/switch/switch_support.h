@@ -19,15 +19,17 @@ protected:
         return first;
     }
 
-    InstancePtr read()
+    // The object after a Get of the properties; without any, of all that the session gets.
+    InstancePtr read(const auto&... descriptors)
     {
         auto object = keys();
+        (property(&this->session, *object, descriptors), ...);
         EXPECT_RESULT(MOX_GetInstance(&this->session, this->wwn, object.get()), MOX_SUCCESS, "");
         return object;
     }
-    std::string text(const MOX_PropertyDesc& descriptor) { return std::string(textOf(*find(*read(), descriptor))); }
-    int64_t number(const MOX_PropertyDesc& descriptor) { return integerOf(*find(*read(), descriptor)); }
-    std::vector<std::string> texts(const MOX_PropertyDesc& descriptor) { return textsOf(*find(*read(), descriptor)); }
+    std::string text(const MOX_PropertyDesc& wanted) { return std::string(textOf(*find(*read(wanted), wanted))); }
+    int64_t number(const MOX_PropertyDesc& wanted) { return integerOf(*find(*read(wanted), wanted)); }
+    std::vector<std::string> texts(const MOX_PropertyDesc& wanted) { return textsOf(*find(*read(wanted), wanted)); }
 
     void fill(MOX_Instance& object, const MOX_PropertyDesc& descriptor, const std::vector<std::string>& values)
     {

@@ -130,6 +130,7 @@ TEST_F(SwitchClassTest, Associations)
 TEST_F(SwitchClassTest, DocumentsReadAndChangeTheSwitch)
 {
     const std::string name = "10:00:02:0a:0b:00:01:00";
+    session.flags = MOX_SESSION_REST;
     auto reply = send(R"({"request": {"restFormat": 2, "opcode": "EnumerateInstances", "restOperation": 16,
         "classname": "fibrechannel-switch", "class": {"fibrechannel-switch": {}}}})");
     for (const char* leaf : {R"("name": "10:00:02:0a:0b:00:01:00")", R"("domain-id": 1)", R"("is-enabled-state": true)",
@@ -139,10 +140,12 @@ TEST_F(SwitchClassTest, DocumentsReadAndChangeTheSwitch)
     send(R"({"request": {"restFormat": 2, "opcode": "SetInstance", "restOperation": 32,
         "classname": "fibrechannel-switch", "class": {"fibrechannel-switch": {"name": ")" + name + R"(",
         "is-enabled-state": false, "domain-id": 7, "user-friendly-name": "first"}}}})");
+
+    session.flags = 0;
     EXPECT_EQ(number(ZORVANT_SWITCH_ENABLEDSTATE_ID), 3);
     EXPECT_EQ(text(ZORVANT_SWITCH_OTHERIDENTIFYINGINFO_ID), "7");
 
-    const std::string object = R"(<Class name="Zorvant_Switch" majorVersion="1" minorVersion="3">
+    const std::string object = R"(<Class name="Zorvant_Switch" majorVersion="1" minorVersion="3" propertyCount="3">
         <Property name="CreationClassName" type="string"><Value>Zorvant_Switch</Value></Property>
         <Property name="Name" type="string"><Value>)" + name + "</Value></Property>";
     reply = send(R"(<Request opcode="SetInstance" objectCount="1">)" + object +

@@ -1,0 +1,70 @@
+// RestartOperation: restarts or halts the switch, when the answer has had time to leave.
+#include "providers/operations/restart.h"
+
+#include "core/extrinsic.h"
+#include "core/log.h"
+#include "core/provider.h"
+#include "platform/caller.h"
+#include "platform/child.h"
+#include "platform/events.h"
+#include "tarix/geps.h"
+
+using namespace mox;
+using namespace std::chrono_literals;
+
+std::chrono::milliseconds mox::timeToAnswer = 2s;
+
+namespace {
+
+constexpr int haltAudit = 4;
+
+// Each gives false when its command cannot be started: the switch then stays up.
+
+bool restart()
+{
+    return startLater(timeToAnswer, {"/tarix/cliexec/reboot"}, {.input = "y\n"});
+}
+
+// The tool serves this role only, whoever had the right to call the method.
+bool halt()
+{
+    const ChildOptions asAdmin{
+        .environment = {"ROLE_ID=admin", "LOGIN_ID=root", "CURRENT_AD=0", "CURRENT_VF=0", "CHASSIS_ROLEID=0"}};
+    if (!startLater(timeToAnswer, {"/tarix/cliexec/sysshutdown", "-f"}, asAdmin))
+        return false;
+    openEventLog();
+    audit_log(haltAudit, 0);
+    return true;
+}
+
+constexpr struct {
+    std::string_view action;
+    const char* announcement;
+    bool (*start)();
+} actions[] = {
+    {"reboot", "The system is going down for reboot NOW!", restart},
+    {"sysshutdown", "The system is going down for system halt NOW!", halt},
+};
+
+} // namespace
+
+MOX_Result mox_Reboot(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)
+{
+    const auto input = firstInput(session, operation, ZORVANT_RESTARTOPERATION_ID.name);
+    if (!input.object)
+        return input.result;
+    const auto* option = find(*input.object, ZORVANT_RESTARTOPERATION_RESTARTOPTION_ID);
+    if (!option)
+        return failure(MOX_INVALID_PARAMETER, "No optione given");
+    for (const auto& [action, announcement, start] : actions) {
+        if (textOf(*option) != action)
+            continue;
+        auto status = newObject(session, targetWwn, ZORVANT_RESTARTSTATUS_ID);
+        set(session, *status, ZORVANT_RESTARTSTATUS_RESTARTSTATUSMESSAGE_ID, announcement);
+        addResult(*operation, std::move(status));
+        MOX_LOG(1, "%s asks for %s from %s\n", geps_eff_name(), option->value.string, geps_eff_ip_addr());
+        const CallerEnvironment environment(*session);
+        return start() ? success() : failure(MOX_FAILED, "The command to take the system down could not be started");
+    }
+    return failure(MOX_INVALID_PARAMETER, "Invalid input");
+}

@@ -1,0 +1,125 @@
+// SupportSave: collects the switch's support data and sends them to a server.
+#include <sys/wait.h>
+
+#include <cstring>
+
+#include "core/extrinsic.h"
+#include "core/log.h"
+#include "core/provider.h"
+#include "core/secrets.h"
+#include "platform/child.h"
+#include "providers/operations/transfer_connection.h"
+#include "tarix/fup_status.h"
+
+using namespace mox;
+
+namespace {
+
+// Every other change waits for it.
+constexpr std::chrono::hours longestRun{6};
+
+// How much is collected.
+bool isReduced(const MOX_Instance& connection)
+{
+    const auto option = findText(connection, ZORVANT_CONNECTION_OPTION_ID);
+    if (option && option != "frudump")
+        MOX_LOG(5, "Option value is incorrect\n");
+    return option == "frudump";
+}
+
+// An error for the object when the protocol, or a login without a password, is not possible.
+const char* faultOf(const TransferConnection& connection)
+{
+    const std::string_view protocol = connection.protocol;
+    if (!protocol.starts_with("ftp") && !protocol.starts_with("scp") && !protocol.starts_with("sftp"))
+        return "Invalid protocol value - only ftp/scp/sftp is supported";
+    if (connection.password.empty() && (protocol == "scp" || protocol == "sftp"))
+        return "Password value is incorrect ";
+    return nullptr;
+}
+
+// The tool takes the password as an argument: no log may show it.
+class Command {
+public:
+    Command(const TransferConnection& to, bool isSerial, bool isReduced)
+    {
+        words.reserve(20); // it stays in place, to be wiped there
+        words = {"/tarix/cliexec/supportsave", "-n", "-u", to.user, "-h", to.host, "-d", to.path, "-l", to.protocol};
+        if (!to.port.empty())
+            add({"-b", to.port});
+        add({"-t", "3"});
+        if (!to.password.empty()) {
+            add({"-p"});
+            words.push_back(to.password);
+        }
+        if (isSerial)
+            add({"-s"});
+        if (isReduced)
+            add({"-i", "frudump.conf"});
+    }
+    ~Command()
+    {
+        for (auto& word : words)
+            explicit_bzero(word.data(), word.size());
+    }
+    Command(const Command&) = delete;
+    Command& operator=(const Command&) = delete;
+
+    int run() const { return runChild(words, {.timeLimit = longestRun}).status; }
+
+private:
+    void add(std::initializer_list<std::string> more) { words.insert(words.end(), more); }
+
+    std::vector<std::string> words;
+};
+
+mox_obj_err_t errorOf(int status)
+{
+    char text[1024] = "";
+    if (WIFSIGNALED(status))
+        copyText(text, "Supportsave operation failed due to unexpected close");
+    else if (ss_error_string(status, text, sizeof text) == 0)
+        copyText(text, "Supportsave operation failed");
+    return platformError(status, text, MOX_ERROR, MOX_AREA_APPLICATION);
+}
+
+// What the reply shows of the connection.
+InstancePtr withoutPassword(MOX_Session* session, const MOX_Instance& connection)
+{
+    auto copy = newObject(session, connection.targetWwn, connection.classId);
+    for (const auto& property : connection.properties) {
+        if (isSecret(*property->id))
+            continue;
+        const MOX_Property shown{property->id, copyValue(property->id->type, property->value), property->unsupported};
+        check(MOX_AddProperty(session, copy.get(), &shown));
+    }
+    return copy;
+}
+
+} // namespace
+
+MOX_Result mox_SupportSave(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+{
+    const auto input = methodInput(session, operation, ZORVANT_CONNECTION_ID.name,
+                                   "Invalid Class Name - Zorvant_Connection class expected");
+    if (!input.object)
+        return failure(input.result.code);
+    auto& object = *input.object;
+    TransferConnection connection;
+    if (!mox_ValidateConnectionInstance(session, object, connection))
+        return success();
+    if (const char* fault = faultOf(connection)) {
+        addObjectError(session, object, libraryError(MOX_INVALID_PARAMETER, fault));
+        return success();
+    }
+    const bool isSerial = findInteger(object, ZORVANT_CONNECTION_SSMETHOD_ID).value_or(0);
+    const Command command(connection, isSerial, isReduced(object));
+    MOX_LOG(5, "Supportsave to %s:%s\n", connection.host.c_str(), connection.path.c_str());
+    if (const int status = command.run(); status != 0) {
+        addOperationError(session, object, MOX_OP_EXTRINSIC, errorOf(status));
+        return success();
+    }
+    MOX_LOG(5, "Supportsave Success\n");
+    addResult(*operation, withoutPassword(session, object));
+    return success();
+}

@@ -1,0 +1,150 @@
+#include "providers/operations/transfer_connection.h"
+
+#include <algorithm>
+#include <cstring>
+#include <string_view>
+
+#include "core/log.h"
+#include "core/provider.h"
+#include "platform/addresses.h"
+#include "platform/switch_records.h"
+
+namespace mox {
+namespace {
+
+bool isControlCharacter(unsigned char c)
+{
+    return c < ' ' || c == 0x7f;
+}
+
+bool isLetter(char c)
+{
+    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
+}
+
+// Tools take a word that begins with a dash for an option.
+template <size_t longest>
+bool isWord(std::string_view text)
+{
+    return text.size() <= longest && !text.starts_with('-');
+}
+
+bool isHost(std::string_view text)
+{
+    const std::string host(text);
+    if (host.empty() || !isWord<253>(text) || std::any_of(text.begin(), text.end(), isControlCharacter))
+        return false;
+    return isLetter(host[0]) || mox_validate_ip(host.c_str()) || validateDNSName(host.c_str()) == 0;
+}
+
+bool isUser(std::string_view text)
+{
+    return isWord<128>(text) && text.find_first_of("~`!#$%^&*()+=|}]{[\"':, ?;><") == std::string_view::npos;
+}
+
+template <size_t longest>
+bool isAtMost(std::string_view text)
+{
+    return text.size() <= longest;
+}
+
+// The texts that every connection has, in the order in which they are checked.
+constexpr struct {
+    const MOX_PropertyDesc& property;
+    std::string RemoteFile::*field;
+    bool (*accepts)(std::string_view);
+    const char* refusal;
+    const char* withoutValue = refusal;
+} texts[] = {
+    {ZORVANT_CONNECTION_PROTOCOL_ID, &RemoteFile::protocol, isAtMost<127>, "Protocol value is incorrect "},
+    {ZORVANT_CONNECTION_HOSTIP_ID, &RemoteFile::host, isHost, "Ip address/domain verification failed",
+     "Host IP value is incorrect "},
+    {ZORVANT_CONNECTION_USER_ID, &RemoteFile::user, isUser, "User name is incorrect "},
+    {ZORVANT_CONNECTION_PASSWORD_ID, &RemoteFile::password, isAtMost<128>, "Password value is incorrect "},
+    {ZORVANT_CONNECTION_PATH_ID, &RemoteFile::path, isWord<1024>, "Path value is incorrect "},
+};
+
+// The object being read. Each step gives false when it has left an error there.
+struct Reading {
+    MOX_Session* session;
+    MOX_Instance& object;
+    TransferConnection& out;
+
+    bool refuse(const MOX_PropertyDesc& property, std::string_view text) const
+    {
+        addPropertyError(session, object, property, libraryError(MOX_INVALID_PARAMETER, text));
+        return false;
+    }
+
+    bool takeTexts() const
+    {
+        for (const auto& text : texts) {
+            const auto* property = find(object, text.property);
+            if (!property) {
+                const auto missing = format("Missing %s property", text.property.name);
+                addObjectError(session, object, libraryError(MOX_MISSING_KEY, missing));
+                return false;
+            }
+            if (!property->value.string)
+                return refuse(text.property, text.withoutValue);
+            if (!text.accepts(property->value.string))
+                return refuse(text.property, text.refusal);
+            out.*text.field = property->value.string;
+        }
+        return true;
+    }
+
+    bool takePort() const
+    {
+        const auto port = findInteger(object, ZORVANT_CONNECTION_PORT_ID);
+        if (!port)
+            return true;
+        if (*port < 1 || *port > 65535)
+            return refuse(ZORVANT_CONNECTION_PORT_ID, "Valid range of port is 1-65535");
+        out.port = std::to_string(*port);
+        return true;
+    }
+
+    bool forgetHostKey() const
+    {
+        if (!findInteger(object, ZORVANT_CONNECTION_DELETESSHKEY_ID).value_or(0))
+            return true;
+        // These stand for several servers there.
+        if (out.host == "all" || out.host.find(',') != std::string::npos) {
+            addObjectError(session, object,
+                           libraryError(MOX_INVALID_PARAMETER, "Error while attempting to delete the SSH Key"));
+            return false;
+        }
+        const auto wwn = switchWwn();
+        const auto known = newObject(session, wwn.data(), ZORVANT_SSHUTIL_KNOWNHOST_ID);
+        set(session, *known, ZORVANT_SSHUTIL_KNOWNHOST_REMOTEHOSTNAME_ID, knownName());
+        const auto result = MOX_DeleteInstance(session, known.get(), wwn.data());
+        char reason[256] = "";
+        if (MOX_CheckErrors(&result, known.get(), 0, nullptr, reason, sizeof reason) != 0)
+            MOX_LOG(3, "No SSH host key of %s was deleted: %s\n", out.host.c_str(), reason);
+        return true;
+    }
+
+    // As the SSH client knows the server.
+    std::string knownName() const
+    {
+        const bool isSsh = out.protocol == "scp" || out.protocol == "sftp";
+        const std::string standardPort = isSsh ? "22" : out.protocol == "ftp" ? "21" : out.port;
+        return out.port.empty() || out.port == standardPort ? out.host : '[' + out.host + "]:" + out.port;
+    }
+};
+
+} // namespace
+
+TransferConnection::~TransferConnection()
+{
+    explicit_bzero(password.data(), password.size());
+}
+
+bool mox_ValidateConnectionInstance(MOX_Session* session, MOX_Instance& object, TransferConnection& out)
+{
+    const Reading reading{session, object, out};
+    return reading.takeTexts() && reading.takePort() && reading.forgetHostKey();
+}
+
+} // namespace mox

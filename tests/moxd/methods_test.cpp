@@ -1,0 +1,93 @@
+// Named methods as async requests: the daemon runs them, clients poll.
+#include <chrono>
+#include <thread>
+
+#include "core/files.h"
+#include "core/request_files.h"
+#include "moxd/requests.h"
+#include "moxd/service.h"
+#include "platform/remote_support.h"
+#include "tests/fixture.h"
+
+using namespace mox;
+using namespace mox::test;
+
+namespace {
+
+constexpr char xmlRequest[] = R"(<Request type="async" opcode="Extrinsic" opname="SupportSave" objectCount="1">
+    <Class name="Zorvant_Connection" majorVersion="1" minorVersion="3" propertyCount="5">
+    <Property name="Protocol" type="string" encoding="No Encoding"><Value>scp</Value></Property>
+    <Property name="HostIp" type="string" encoding="No Encoding"><Value>192.0.2.30</Value></Property>
+    <Property name="User" type="string" encoding="No Encoding"><Value>collector</Value></Property>
+    <Property name="Password" type="string" encoding="Base64 Encoding"><Value>YW5hbHl0aWNhbC0x</Value></Property>
+    <Property name="Path" type="string" encoding="No Encoding"><Value>/incoming</Value></Property></Class></Request>)";
+
+constexpr char jsonRequest[] = R"({"request": {"type": "async", "restFormat": 2, "opcode": "Extrinsic",
+    "opname": "SupportSave", "restOperation": 16, "classname": "connection", "class": {"connection": {
+    "protocol": "scp", "host": "192.0.2.30", "user-name": "collector", "password": "YW5hbHl0aWNhbC0x",
+    "remote-directory": "/incoming"}}}})";
+
+class MethodsTest : public SwitchTest {
+protected:
+    MethodsTest()
+    {
+        moxd::setHooks(&requests);
+        requests.start();
+    }
+    ~MethodsTest() override { moxd::setHooks(nullptr); }
+
+    // The status that the request is answered with, and what the daemon has saved for it in the end.
+    std::string run(const char* document)
+    {
+        const bool isJson = *document == '{';
+        MOX_RequestAttributes attributes{};
+        attributes.type = MOX_REQUEST_ASYNC;
+        char* text = nullptr;
+        int32_t length = 0;
+        EXPECT_RESULT((isJson ? mox_jsonHandler : mox_xmlHandler)(&session, document, strlen(document), &text, &length,
+                                                                  wwn, &admin, nullptr, isJson ? &attributes : nullptr),
+                      MOX_SUCCESS, "");
+        const std::string status = text ? text : "";
+        for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
+            free(owned);
+        const size_t id = status.find(isJson ? "message-id" : "name=\"id\"");
+        record.id = atoi(status.c_str() + status.find_first_of("123456789", status.find(isJson ? ":" : "<Value>", id)));
+        record.command = MOX_GET_STATUS;
+        do {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            record = requests.answer(record, false);
+            record.command = MOX_GET_STATUS;
+        } while (record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS);
+        return readFile(requestFile(record.id)).value_or("");
+    }
+
+    moxd::Requests requests;
+    MOX_AsyncRecord record{};
+    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+};
+
+TEST_F(MethodsTest, SupportDataAreCollectedInTheBackground)
+{
+    for (const char* document : {xmlRequest, jsonRequest}) {
+        session.flags = *document == '{' ? uint32_t{MOX_SESSION_REST} : 0;
+        tarix::installCommand("/tarix/cliexec/supportsave");
+        const auto reply = run(document);
+        EXPECT_EQ(record.state, MOX_DONE) << record.message;
+        EXPECT_NE(reply.find("/incoming"), std::string::npos) << reply;
+        tarix::installCommand("/tarix/cliexec/supportsave", "exit 3");
+        const auto failed = run(document);
+        EXPECT_NE((failed + record.message).find("The remote host cannot be reached"), std::string::npos) << failed;
+        for (const auto& text : {reply, failed})
+            EXPECT_EQ(text.find("YW5hbHl0aWNhbC0x"), std::string::npos) << "the password stays in a file";
+    }
+}
+
+TEST_F(MethodsTest, ThereIsNoThreadToUpdate)
+{
+    moxd::Service service(requests);
+    const tarix::IpcService messages("MOXDIPC", [&](const auto& request) { return service.answer(request); });
+    const MOX_ThreadRecord thread{};
+    EXPECT_EQ(updateMoxThread(&thread), -1);
+}
+
+} // namespace
