@@ -211,6 +211,28 @@ struct AttributeTexts {
     }
 };
 
+// Texts and streamed rows of a JSON request are written for JSON, also where the front end has not
+// said so.
+class JsonSession {
+public:
+    explicit JsonSession(MOX_Session* session) : session(session), flags(session ? session->flags : 0)
+    {
+        if (session)
+            session->flags |= MOX_SESSION_JSON;
+    }
+    ~JsonSession()
+    {
+        if (session)
+            session->flags = flags;
+    }
+    JsonSession(const JsonSession&) = delete;
+    JsonSession& operator=(const JsonSession&) = delete;
+
+private:
+    MOX_Session* session;
+    uint32_t flags;
+};
+
 // What a request leaves with its thread must not reach the thread's next one.
 struct RequestEnd {
     ~RequestEnd() { mox_doOperationCleanup(); }
@@ -261,6 +283,7 @@ MOX_Result json_handler(MOX_Session* session, const char* document, int32_t leng
     if (!attributes)
         return failure(MOX_INVALID_PARAMETER, missing);
     *attributes = {};
+    const JsonSession json(session);
     return handle({session, document, length, targetWwn, caller, attributes}, {reply, replyLength}, opcode, missing);
 }
 

@@ -71,6 +71,24 @@ bool readDocument(const std::string& file, std::string& document)
     return !input.bad() && (file == "-" || stream.is_open());
 }
 
+void print(const char* reply)
+{
+    const size_t length = strlen(reply);
+    printf("%s%s", reply, length > 0 && reply[length - 1] == '\n' ? "" : "\n");
+}
+
+// Sessions without flags find the rows of an enumeration in a file of the thread that ran it.
+bool printStreamedReply()
+{
+    const std::string file = "/tmp/xmlresponse_" + std::to_string(pthread_self());
+    int32_t length = 0;
+    char* reply = get_file_response(file.c_str(), &length);
+    if (reply)
+        print(reply);
+    free(reply);
+    return reply;
+}
+
 MOX_Result run(MOX_Session& session, long flags, const std::string& document, const uint8_t* switchWwn)
 {
     const bool isJson = document.starts_with('{');
@@ -83,8 +101,8 @@ MOX_Result run(MOX_Session& session, long flags, const std::string& document, co
     const auto handler = isJson ? mox_jsonHandler : mox_xmlHandler;
     const MOX_Result result = handler(&session, document.c_str(), static_cast<int32_t>(document.size()), &reply,
                                       &length, switchWwn, nullptr, &opcode, isJson ? &attributes : nullptr);
-    if (reply)
-        printf("%s%s", reply, length > 1 && reply[strlen(reply) - 1] == '\n' ? "" : "\n");
+    if (!printStreamedReply() && reply)
+        print(reply);
     for (char* text : {reply, attributes.responseUrl, attributes.className, attributes.opname})
         free(text);
     return result;

@@ -41,8 +41,8 @@ struct ChildResult {
 // Runs a program and waits for it. Absolute program paths lie below the root folder of the switch.
 ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptions& = {});
 
-// Starts a program after a delay. Nobody waits for it, and it goes on when this process ends. False when
-// it cannot be started. Of the options the environment and the input count.
+// Starts a program, given by its absolute path, after a delay. Nobody waits for it, and it goes on when
+// this process ends. False when it cannot be started. Of the options the environment and the input count.
 bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>& arguments, const ChildOptions& = {});
 
 } // namespace mox
