@@ -40,16 +40,7 @@ public:
         sax.processingInstruction = nullptr;
         sax.internalSubset = documentType;
         xmlFreeDoc(xmlCtxtReadIO(parser, read, nullptr, this, nullptr, nullptr, parserOptions));
-        if (memoryIsShort)
-            throw std::bad_alloc();
-        if (fault)
-            fail(MOX_INVALID_PARAMETER, fault);
-        if (!parser->wellFormed && !isCut) {
-            const auto* error = xmlCtxtGetLastError(parser);
-            fail(MOX_INVALID_PARAMETER, error && error->message ? error->message : "");
-        }
-        if (!root)
-            fail(MOX_INVALID_PARAMETER, "no xml nodes");
+        checkOutcome();
         return root;
     }
 
@@ -67,10 +58,12 @@ private:
         return *static_cast<TreeBuilder*>(static_cast<xmlParserCtxt*>(context)->_private);
     }
 
-    // No exception can pass through the parser.
+    // No exception can pass through the parser. After a fault it goes on with texts, but not with elements.
     template <typename Body>
     void guard(Body&& body) noexcept
     {
+        if (parser->disableSAX)
+            return;
         try {
             body();
         } catch (const std::bad_alloc&) {
@@ -101,6 +94,20 @@ private:
         auto& self = builder(context);
         self.fault = "document types are not accepted";
         xmlStopParser(self.parser);
+    }
+
+    void checkOutcome() const
+    {
+        if (memoryIsShort)
+            throw std::bad_alloc();
+        if (fault)
+            fail(MOX_INVALID_PARAMETER, fault);
+        if (!parser->wellFormed && !isCut) {
+            const auto* error = xmlCtxtGetLastError(parser);
+            fail(MOX_INVALID_PARAMETER, error && error->message ? error->message : "");
+        }
+        if (!root)
+            fail(MOX_INVALID_PARAMETER, "no xml nodes");
     }
 
     int read(char* out, int size)

@@ -4,6 +4,8 @@
 #include <dlfcn.h>
 #include <strings.h>
 
+#include <algorithm>
+#include <atomic>
 #include <cstdio>
 #include <deque>
 #include <string>
@@ -29,7 +31,7 @@ struct LiveTable {
     NameMap byName;
     NameMap byRestName;
 };
-LiveTable* live = nullptr;
+std::atomic<const LiveTable*> live = nullptr;
 
 char lower(char c)
 {
@@ -72,10 +74,11 @@ std::vector<MOX_ClassEntry> moduleClasses()
 
 const ClassIndex* look(const NameMap LiveTable::*names, std::string_view name)
 {
-    if (!live)
+    const auto* table = live.load(std::memory_order_acquire);
+    if (!table)
         return nullptr;
-    const auto found = (live->*names).find(name);
-    return found == (live->*names).end() ? nullptr : &live->indexes[found->second];
+    const auto found = (table->*names).find(name);
+    return found == (table->*names).end() ? nullptr : &table->indexes[found->second];
 }
 
 } // namespace
@@ -93,10 +96,10 @@ size_t NameHash::operator()(std::string_view text) const
     return hash;
 }
 
-ClassIndex::ClassIndex(const MOX_ClassEntry& entry) : entry(entry)
+ClassIndex::ClassIndex(const MOX_ClassEntry& entry)
+    : entry(entry), size(entry.properties && entry.numProperties ? std::max(*entry.numProperties, 0) : 0)
 {
-    const int32_t count = entry.properties && entry.numProperties ? *entry.numProperties : 0;
-    for (int32_t i = 0; i < count; ++i) {
+    for (int32_t i = 0; i < size; ++i) {
         if (const auto* descriptor = entry.properties[i].id) {
             byName.emplace(propertyKey(descriptor->name), i);
             byRestName.emplace(propertyKey(descriptor->restName), i);
@@ -148,7 +151,7 @@ void buildClassTable()
     }
     new_classes = table->entries.data();
     new_num_classes = static_cast<int32_t>(table->entries.size());
-    live = table;
+    live.store(table, std::memory_order_release);
 }
 
 } // namespace mox

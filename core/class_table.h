@@ -27,7 +27,7 @@ using NameMap = std::unordered_map<std::string_view, int32_t, NameHash, SameName
 
 inline std::string_view propertyKey(const char* name)
 {
-    return std::string_view(name).substr(0, propertyNameLength);
+    return std::string_view(name ? name : "").substr(0, propertyNameLength);
 }
 
 // What is looked up in a class all the time.
@@ -35,6 +35,7 @@ struct ClassIndex {
     explicit ClassIndex(const MOX_ClassEntry&);
 
     const MOX_ClassEntry& entry;
+    const int32_t size; // of the property table; a class module's class may have none
     NameMap byName;     // property name -> place in the property table
     NameMap byRestName; // REST name -> place in the property table
 

@@ -7,32 +7,14 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
-#include <utility>
 
+#include "core/descriptor.h"
 #include "core/paths.h"
 
 namespace mox {
 namespace {
 
 constexpr mode_t fileMode = 0660;
-
-class Descriptor {
-public:
-    explicit Descriptor(int fd) : fd(fd) {}
-    ~Descriptor() { close(); }
-    Descriptor(const Descriptor&) = delete;
-    Descriptor& operator=(const Descriptor&) = delete;
-
-    operator int() const { return fd; }
-    bool close()
-    {
-        const int closing = std::exchange(fd, -1);
-        return closing < 0 || ::close(closing) == 0;
-    }
-
-private:
-    int fd;
-};
 
 bool writeAll(int fd, std::string_view data)
 {
@@ -68,11 +50,11 @@ std::optional<std::string> readFile(const std::string& name)
     struct stat status;
     if (file < 0 || fstat(file, &status) != 0 || !S_ISREG(status.st_mode))
         return std::nullopt;
-    std::string data(status.st_size, '\0');
+    std::string data(status.st_size + 1, '\0'); // with room to find the end: secrets leave no second copy
     size_t length = 0;
     while (true) {
         if (length == data.size())
-            data.resize(length + 4096); // also finds the end of a file that has grown
+            data.resize(length + 4096); // the file has grown
         const ssize_t count = read(file, data.data() + length, data.size() - length);
         if (count == 0)
             break;

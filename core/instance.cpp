@@ -89,10 +89,19 @@ int32_t placeOf(const MOX_Instance& instance, const MOX_Property& property)
     return same ? same->place : -1;
 }
 
-void append(MOX_Instance& instance, std::unique_ptr<HeldProperty> property)
+HeldProperty& append(MOX_Instance& instance, std::unique_ptr<HeldProperty> property)
 {
     property->place = static_cast<int32_t>(instance.properties.size());
     instance.properties.push_back(std::move(property));
+    return *instance.properties.back();
+}
+
+// A property of this switch's object, at its place in the class's property table.
+void append(MOX_Instance& instance, std::unique_ptr<HeldProperty> property, int32_t placeInClass)
+{
+    const auto& added = append(instance, std::move(property));
+    instance.placeOf[placeInClass] = added.place;
+    instance.numKeyProperties += added.id->isKey != 0;
 }
 
 void clearProperties(MOX_Instance& instance)
@@ -101,6 +110,7 @@ void clearProperties(MOX_Instance& instance)
     instance.propertyErrors.clear();
     instance.placeByName.clear();
     instance.properties.clear();
+    instance.numKeyProperties = 0;
     std::fill(instance.placeOf.begin(), instance.placeOf.end(), -1);
 }
 
@@ -112,23 +122,25 @@ MOX_Result addLocal(MOX_Instance& instance, std::unique_ptr<HeldProperty> proper
     if (found == properties.end())
         return success();
     const auto& descriptor = *instance.localClass->entry.properties[found->second].id;
-    if (descriptor.type != property->descriptor.type)
+    if (descriptor.type != property->id->type)
         return failure(MOX_INVALID_PARAMETER, format("property type mismatch for %s", callersName).substr(0, 127));
-    if (descriptor.encoding != property->descriptor.encoding)
+    if (descriptor.encoding != property->id->encoding)
         return failure(MOX_INVALID_PARAMETER, format("property encoding mismatch for %s", callersName).substr(0, 127));
-    property->descriptor = descriptor;
-    instance.placeOf[found->second] = static_cast<int32_t>(instance.properties.size());
-    append(instance, std::move(property));
-    instance.numKeyProperties += descriptor.isKey != 0;
+    property->id = &descriptor;
+    append(instance, std::move(property), found->second);
     return success();
 }
 
 void addRemote(MOX_Instance& instance, std::unique_ptr<HeldProperty> property)
 {
-    property->ownNames();
-    instance.placeByName.emplace(propertyKey(property->descriptor.name),
-                                 static_cast<int32_t>(instance.properties.size()));
-    append(instance, std::move(property));
+    property->ownDescriptor();
+    const auto& added = append(instance, std::move(property));
+    try {
+        instance.placeByName.emplace(propertyKey(added.id->name), added.place);
+    } catch (...) {
+        instance.properties.pop_back();
+        throw;
+    }
 }
 
 } // namespace
@@ -198,18 +210,32 @@ MOX_Value copyValue(mox_ptype type, const MOX_Value& source)
 }
 
 HeldProperty::HeldProperty(const MOX_PropertyDesc& descriptor, const MOX_Value& value, int32_t unsupported)
-    : MOX_Property{&this->descriptor, value, unsupported, -1}, descriptor(descriptor)
+    : MOX_Property{&descriptor, value, unsupported, -1}
 {
 }
 
-void HeldProperty::ownNames()
+void HeldProperty::setType(mox_ptype type)
 {
+    if (type == id->type)
+        return;
+    freeValue(id->type, value);
+    if (!own)
+        own = std::make_unique<OwnDescriptor>(*id, nullptr);
+    own->descriptor.type = type;
+    id = &own->descriptor;
+}
+
+void HeldProperty::ownDescriptor()
+{
+    own = std::make_unique<OwnDescriptor>(*id, nullptr);
+    auto& descriptor = own->descriptor;
+    id = &descriptor;
     const char** texts[] = {&descriptor.name, &descriptor.restName, &descriptor.restItemName};
     size_t size = 0;
     for (const char** text : texts)
         size += (*text ? strlen(*text) : 0) + 1;
-    names.reset(new char[size]);
-    char* out = names.get();
+    own->names.reset(new char[size]);
+    char* out = own->names.get();
     for (const char** text : texts) {
         const size_t length = *text ? strlen(*text) : 0;
         memcpy(out, *text ? *text : "", length + 1);
@@ -252,18 +278,15 @@ MOX_Result addClassProperties(MOX_Session* session, MOX_Instance& instance, bool
         return success();
     const bool rest = isRestObject(*session, instance);
     const SteadyMode steady;
-    const auto& entry = instance.localClass->entry;
-    instance.properties.reserve(*entry.numProperties);
-    for (int32_t i = 0; i < *entry.numProperties; ++i) {
-        const auto* descriptor = entry.properties[i].id;
+    const auto& local = *instance.localClass;
+    instance.properties.reserve(local.size);
+    for (int32_t i = 0; i < local.size; ++i) {
+        const auto* descriptor = local.entry.properties[i].id;
         if (!descriptor || instance.placeOf[i] >= 0 || (skipKeys && descriptor->isKey))
             continue;
         if (rest && (descriptor->isRest != 1 || !mox_rest_is_platform_supported(descriptor->platformMask)))
             continue;
-        auto property = std::make_unique<HeldProperty>(*descriptor, MOX_Value{}, 0);
-        instance.placeOf[i] = static_cast<int32_t>(instance.properties.size());
-        append(instance, std::move(property));
-        instance.numKeyProperties += descriptor->isKey != 0;
+        append(instance, std::make_unique<HeldProperty>(*descriptor, MOX_Value{}, 0), i);
     }
     return success();
 }
@@ -272,11 +295,14 @@ MOX_Result addNewKey(MOX_Instance& instance, const MOX_PropertyDesc* key, const 
 {
     if (!key)
         return failure(MOX_NOT_FOUND, "Incorrect property name");
+    ValueOwner owner(key->type);
+    owner.value = value;
     auto newValue = std::make_unique<HeldProperty>(*key, value, 0);
+    owner.release();
     auto* property = instance.find(key->name);
     if (!property)
         return failure(MOX_NOT_FOUND, "Incorrect property name");
-    newValue->ownNames();
+    newValue->ownDescriptor();
     instance.newKeys.push_back({property, std::move(newValue)});
     return success();
 }
@@ -287,7 +313,7 @@ using namespace mox;
 
 HeldProperty* MOX_Instance::find(const char* name) const
 {
-    const auto key = propertyKey(name ? name : "");
+    const auto key = propertyKey(name);
     int32_t place = -1;
     if (localClass) {
         const auto found = localClass->byName.find(key);
@@ -324,7 +350,7 @@ MOX_Result MOX_AllocInstance(MOX_Session* session, const uint8_t* targetWwn, con
             if (!instance->localClass)
                 return failure(MOX_NOT_SUPPORTED, "Requested class not supported");
             instance->classId = *instance->localClass->entry.classId;
-            instance->placeOf.assign(*instance->localClass->entry.numProperties, -1);
+            instance->placeOf.assign(instance->localClass->size, -1);
         } else {
             instance->classId = *id;
             instance->classId.index = -1;
@@ -368,7 +394,7 @@ MOX_Result MOX_FreeProperties(MOX_Session*, MOX_Instance* instance)
 
 MOX_Result MOX_AddProperty(MOX_Session* session, MOX_Instance* instance, const MOX_Property* property)
 {
-    if (!property || !property->id || !property->id->name)
+    if (!property || !property->id)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameters");
     std::unique_ptr<HeldProperty> added(new (std::nothrow)
                                             HeldProperty(*property->id, property->value, property->unsupported));
@@ -377,7 +403,7 @@ MOX_Result MOX_AddProperty(MOX_Session* session, MOX_Instance* instance, const M
         freeValue(property->id->type, value);
         return failure(MOX_NO_RESOURCES, "malloc failed");
     }
-    if (!session || !instance)
+    if (!session || !instance || !property->id->name)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameters");
     if (instance->find(property->id->name))
         return failure(MOX_ALREADY_EXISTS, "Parameter already exists");
@@ -429,7 +455,7 @@ MOX_Result MOX_CloneObject(MOX_Session* session, MOX_Instance** out, const MOX_I
         if (failed(result))
             return result;
         for (const auto& property : source->properties) {
-            const MOX_Property copy{&property->descriptor, copyValue(property->descriptor.type, property->value),
+            const MOX_Property copy{property->id, copyValue(property->id->type, property->value),
                                     property->unsupported, -1};
             if (failed(MOX_AddProperty(session, clone.get(), &copy)))
                 return failure(MOX_NO_RESOURCES, "not enough system resources");

@@ -33,19 +33,26 @@ private:
     mox_ptype type;
 };
 
-// A property that an instance holds. Its descriptor is its own copy: providers may correct the type.
+// A property that an instance holds. It shares the descriptor of its class, unless it needs its own.
 struct HeldProperty : MOX_Property {
     // Takes the value over.
     HeldProperty(const MOX_PropertyDesc&, const MOX_Value&, int32_t unsupported);
     HeldProperty(const HeldProperty&) = delete;
     HeldProperty& operator=(const HeldProperty&) = delete;
-    ~HeldProperty() { freeValue(descriptor.type, value); }
+    ~HeldProperty() { freeValue(id->type, value); }
 
-    // Keeps names that no class table holds.
-    void ownNames();
+    // Another type than the class says, for a value that is still to be set.
+    void setType(mox_ptype);
 
-    MOX_PropertyDesc descriptor;
-    std::unique_ptr<char[]> names;
+    // Keeps the descriptor and its names when no class table does.
+    void ownDescriptor();
+
+private:
+    struct OwnDescriptor {
+        MOX_PropertyDesc descriptor;
+        std::unique_ptr<char[]> names;
+    };
+    std::unique_ptr<OwnDescriptor> own;
 };
 
 inline HeldProperty& held(MOX_Property& property)
@@ -155,16 +162,14 @@ MOX_Result addNewKey(MOX_Instance&, const MOX_PropertyDesc* key, const MOX_Value
 // A deep copy of a value of the given type.
 MOX_Value copyValue(mox_ptype, const MOX_Value&);
 
-// An exported function's body: a Failure or running out of memory becomes its result.
+// An exported function's body: what it throws becomes the function's result.
 template <typename Body>
 MOX_Result guarded(Body&& body) noexcept
 {
     try {
         return body();
-    } catch (const Failure& failure) {
-        return failure.result;
-    } catch (const std::bad_alloc&) {
-        return failure(MOX_NO_RESOURCES, "not enough system resources");
+    } catch (...) {
+        return caughtFailure();
     }
 }
 

@@ -37,9 +37,7 @@ void logLine(int level, const char* file, int line, const char* function, const 
 
 } // namespace mox
 
-// Debug output of programs that link the library, to standard error.
-extern "C" __attribute__((visibility("default"), format(printf, 5, 6))) int32_t
-moxDbgPrint(const char* name, int32_t number, const char* file, const char* line, const char* format, ...)
+int32_t moxDbgPrint(const char* name, int32_t number, const char* file, const char* line, const char* format, ...)
 {
     if (!format)
         return 0;
@@ -50,4 +48,8 @@ moxDbgPrint(const char* name, int32_t number, const char* file, const char* line
     va_end(arguments);
     fprintf(stderr, "%s-%d: File %s, Line %s:\n%s\n", name, number, file, line, message);
     return 0;
+}
+
+void esm_trace(void)
+{
 }

@@ -1,5 +1,7 @@
 #include "core/operations.h"
 
+#include <algorithm>
+
 #include <mox/operation.h>
 
 #include "platform/wwn.h"
@@ -86,6 +88,17 @@ MOX_Result enumerate(MOX_Session* session, const MOX_ClassId* id, const uint8_t*
     return result;
 }
 
+// The standard answer of an enumeration that has found nothing is one object without properties.
+bool isEmptyAnswer(MOX_InstanceList list)
+{
+    return !list || !*list || (*list)->properties.empty();
+}
+
+bool hasError(const MOX_Instance& instance)
+{
+    return MOX_CheckErrors(nullptr, &instance, 0, nullptr, nullptr, 0) != 0;
+}
+
 // Keys, then a Get of the selected properties for each.
 MOX_Result defaultEnumerateSelectedInstances(MOX_Session* session, const MOX_ClassEntry& entry, const MOX_ClassId* id,
                                              const uint8_t* targetWwn, MOX_InstanceList* out,
@@ -100,9 +113,13 @@ MOX_Result defaultEnumerateSelectedInstances(MOX_Session* session, const MOX_Cla
         return result;
     if (!operations->get)
         return failure(MOX_NOT_SUPPORTED, "Cannot use defaultEnumerateSelectedInstances. getInstance not implemented");
-    for (auto* instance = *out; instance && *instance; ++instance) {
+    if (isEmptyAnswer(*out))
+        return success();
+    for (auto* instance = *out; *instance; ++instance) {
+        if (hasError(**instance))
+            continue;
         for (const auto& property : selection.properties) {
-            const MOX_Property empty{&property->descriptor};
+            const MOX_Property empty{property->id};
             MOX_AddProperty(session, *instance, &empty);
         }
         const auto result = callSlot(operations->get, session, targetWwn, *instance);
@@ -117,18 +134,25 @@ MOX_Result defaultEnumerateSelectedInstances(MOX_Session* session, const MOX_Cla
 // Puts a copy of the source before the associated instances.
 MOX_Result withSourceFirst(MOX_Session* session, const MOX_Instance& source, MOX_InstanceList* out)
 {
-    InstanceList list;
     MOX_Instance* clone = nullptr;
     const auto result = MOX_CloneObject(session, &clone, &source);
+    InstancePtr first(clone);
     if (failed(result)) {
         discard(out);
         return result;
     }
-    list.add(InstancePtr(clone));
-    for (auto* instance = *out; instance && *instance; ++instance)
-        list.add(InstancePtr(std::exchange(*instance, nullptr)));
-    free(std::exchange(*out, nullptr));
-    *out = list.release();
+    size_t count = 0;
+    while (*out && (*out)[count])
+        ++count;
+    auto* longer = realloc(*out, (count + 2) * sizeof(MOX_Instance*));
+    if (!longer) {
+        discard(out);
+        return failure(MOX_NO_RESOURCES, "not enough system resources");
+    }
+    *out = static_cast<MOX_InstanceList>(longer);
+    std::copy_backward(*out, *out + count, *out + count + 1);
+    (*out)[0] = first.release();
+    (*out)[count + 1] = nullptr;
     return success();
 }
 
@@ -161,7 +185,7 @@ MOX_Result enumerateAssociated(MOX_Session* session, const uint8_t* targetWwn, c
         discard(out);
         return result;
     }
-    return guarded([&] { return withSourceFirst(session, *instance, out); });
+    return withSourceFirst(session, *instance, out);
 }
 
 // The four changes of associations act on this switch only; another one's object says so.
@@ -435,7 +459,7 @@ MOX_Result MOX_IsAccessAllowed(void)
 static MOX_Result getEach(MOX_Session* session, const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     for (auto* instance = *out; *instance; ++instance) {
-        if (MOX_CheckErrors(nullptr, *instance, 0, nullptr, nullptr, 0) != 0)
+        if (hasError(**instance))
             continue;
         const auto result = MOX_GetInstance(session, targetWwn, *instance);
         if (failed(result)) {
@@ -457,7 +481,7 @@ MOX_Result mox_DefaultEnumerateInstances(MOX_Session* session, const MOX_ClassId
     if (!out)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     const auto result = MOX_EnumerateInstanceKeys(session, id, targetWwn, out);
-    if (failed(result) || !*out || !**out || isMissingSlotList(***out) || (**out)->properties.empty())
+    if (failed(result) || isEmptyAnswer(*out) || isMissingSlotList(***out))
         return result;
     return getEach(session, targetWwn, out);
 }
@@ -474,7 +498,9 @@ MOX_Result mox_DefaultEnumerateAssociatedInstances(MOX_Session* session, const u
         return notSupported(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES, associationNotSupported);
     const auto result =
         callSlot(operations->enumerateAssociatedInstanceKeys, session, targetWwn, associated, instance, out);
-    if (failed(result) || !*out || !**out || isMissingSlotList(***out))
+    if (failed(result))
+        discard(out);
+    if (!*out || !**out || isMissingSlotList(***out))
         return result;
     return getEach(session, targetWwn, out);
 }

@@ -1,6 +1,7 @@
 #include "core/partition.h"
 
 #include <cerrno>
+#include <new>
 #include <utility>
 
 #include "core/files.h"
@@ -39,7 +40,7 @@ int32_t mox_cleanupCache()
 } // namespace mox
 
 int32_t mox_initCache(void)
-{
+try {
     auto& slot = mox::currentPartition();
     const std::lock_guard lock(slot.cacheMutex);
     slot.cacheFiles.clear();
@@ -47,5 +48,7 @@ int32_t mox_initCache(void)
     if (slot.cacheReady)
         return 0;
     MOX_LOG(6, "sw%d: mox_initCache: Directory failed with rc %d, errno %d\n", getMySwitch(), -1, errno);
+    return -1;
+} catch (const std::bad_alloc&) {
     return -1;
 }

@@ -6,7 +6,8 @@ namespace mox {
 
 std::string path(std::string_view absolute)
 {
-    const char* root = secure_getenv("MOX_ROOT");
+    // Asked once: other threads may be changing the environment.
+    static const char* const root = secure_getenv("MOX_ROOT");
     return std::string(root ? root : "").append(absolute);
 }
 

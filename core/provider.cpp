@@ -249,9 +249,40 @@ void addPropertyError(MOX_Session* session, MOX_Instance& instance, const MOX_Pr
     check(MOX_AddError(session, &instance, MOX_OP_NONE, &descriptor, &error));
 }
 
-void commitConfiguration()
+std::string_view ObjectRequest::requiredText(const MOX_PropertyDesc& descriptor, std::string_view missing) const
 {
-    configUpdate();
+    const auto text = findText(instance, descriptor);
+    if (!text)
+        refuse(MOX_MISSING_KEY, missing);
+    return *text;
+}
+
+int64_t ObjectRequest::requiredInteger(const MOX_PropertyDesc& descriptor, std::string_view missing) const
+{
+    const auto number = findInteger(instance, descriptor);
+    if (!number)
+        refuse(MOX_MISSING_KEY, missing);
+    return *number;
+}
+
+void ObjectRequest::refuse(const mox_obj_err_t& error) const
+{
+    reportOperation(error);
+    throw Failure{success()};
+}
+
+void PropertyTurn::report(const mox_obj_err_t& error, int32_t element)
+{
+    auto record = error;
+    if (element >= 0)
+        record.platform.index = record.library.index = element;
+    addPropertyError(session, instance, descriptor(), record);
+}
+
+CommitAfterwards::~CommitAfterwards()
+{
+    if (set.commitNeeded)
+        configUpdate();
 }
 
 RowWriter::RowWriter(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId& id, MOX_InstanceList* out)
@@ -283,6 +314,7 @@ MOX_Instance& RowWriter::next()
         clearValue(*property);
     row->propertyErrors.clear();
     row->operationError = {};
+    row->operationErrorOpcode = 0;
     row->objectError = {};
     return *row;
 }
@@ -298,8 +330,11 @@ void RowWriter::write()
 void RowWriter::finish()
 {
     check(MOX_FreeFileWriteInstance(session, std::exchange(row, nullptr)));
-    if (!streams)
-        *out = list.release();
+    if (streams)
+        return;
+    if (list.size() == 0)
+        list.add(newObject(session, targetWwn, id)); // without properties it stands for an empty answer
+    *out = list.release();
 }
 
 } // namespace mox

@@ -11,6 +11,10 @@
 //
 // A class whose rules share what the platform was asked once derives its own PropertyGet or
 // PropertySet that holds it.
+//
+// What is wrong with a request becomes an error of its object, and the call succeeds: report() and
+// reportInvalid() for one property, reportOperation() for the whole, refuse() to end the call there.
+// fail() and check() are for failures of the call itself.
 #pragma once
 
 #include <algorithm>
@@ -28,6 +32,7 @@
 #include "core/class_indexes.h"
 #include "core/instance.h"
 #include "core/types.h"
+#include "platform/features.h"
 
 namespace mox {
 
@@ -108,26 +113,58 @@ void addObjectError(MOX_Session*, MOX_Instance&, const mox_obj_err_t&);
 void addOperationError(MOX_Session*, MOX_Instance&, int32_t opcode, const mox_obj_err_t&);
 void addPropertyError(MOX_Session*, MOX_Instance&, const MOX_PropertyDesc&, const mox_obj_err_t&);
 
+// ---- Requests
+
+// An operation on one object, as a class's slot gets it.
+class ObjectRequest {
+public:
+    ObjectRequest(MOX_Session* session, MOX_Instance& instance, int32_t opcode)
+        : session(session), instance(instance), opcode(opcode)
+    {
+    }
+    ObjectRequest(const ObjectRequest&) = delete;
+    ObjectRequest& operator=(const ObjectRequest&) = delete;
+
+    bool isRest() const { return isRestObject(*session, instance); }
+
+    // What the request has to name; without it, it is refused with that text.
+    std::string_view requiredText(const MOX_PropertyDesc&, std::string_view missing) const;
+    int64_t requiredInteger(const MOX_PropertyDesc&, std::string_view missing) const;
+
+    // An error or a warning of the operation, which goes on.
+    void reportOperation(const mox_obj_err_t& error) const { addOperationError(session, instance, opcode, error); }
+
+    // Ends the slot's call: with an error of the operation, and success as its result.
+    [[noreturn]] void refuse(const mox_obj_err_t&) const;
+    [[noreturn]] void refuse(int32_t code, std::string_view text) const { refuse(libraryError(code, text)); }
+
+    MOX_Session* const session;
+    MOX_Instance& instance;
+    const int32_t opcode;
+};
+
 // ---- Get and Set
 
 // What both frames give to a rule: the request, and the property that is its turn.
-class PropertyTurn {
+class PropertyTurn : public ObjectRequest {
 public:
-    PropertyTurn(MOX_Session* session, MOX_Instance& instance) : session(session), instance(instance) {}
-    PropertyTurn(const PropertyTurn&) = delete;
-    PropertyTurn& operator=(const PropertyTurn&) = delete;
+    using ObjectRequest::ObjectRequest;
 
     const MOX_PropertyDesc& descriptor() const { return *property->id; }
-    bool isRest() const { return isRestObject(*session, instance); }
 
-    // An error or a warning of this property; the walk goes on with the next one.
-    void report(const mox_obj_err_t& error) { addPropertyError(session, instance, descriptor(), error); }
+    // An error or a warning of this property, or of one element of its list; the walk goes on with the
+    // next property.
+    void report(const mox_obj_err_t&, int32_t element = -1);
+
+    // The value, or one element of it, is not valid.
+    void reportInvalid(std::string_view text, int32_t element = -1)
+    {
+        report(libraryError(MOX_INVALID_PARAMETER, text), element);
+    }
 
     // No further property is handled; the operation ends with this result.
     void stop(const MOX_Result& with = {}) { stopped = true, result = with; }
 
-    MOX_Session* session;
-    MOX_Instance& instance;
     MOX_Property* property = nullptr;
     bool stopped = false;
     MOX_Result result{};
@@ -135,9 +172,18 @@ public:
 
 class PropertyGet : public PropertyTurn {
 public:
-    using PropertyTurn::PropertyTurn;
+    explicit PropertyGet(MOX_Session* session, MOX_Instance& instance, int32_t opcode = MOX_OP_GET)
+        : PropertyTurn(session, instance, opcode)
+    {
+    }
 
-    void value(auto value) { setValue(*property, value); }
+    void value(const auto& value) { setValue(*property, value); }
+    // A value whose type is another one than the class says.
+    void valueAs(mox_ptype type, const auto& value)
+    {
+        held(*property).setType(type);
+        setValue(*property, value);
+    }
     void texts(std::span<const std::string> values) { setTexts(*property, values); }
     void integers(std::span<const int64_t> values) { setIntegers(*property, values); }
     void map(const MapEntry& entry) { setMap(*property, entry); }
@@ -157,7 +203,10 @@ public:
 
 class PropertySet : public PropertyTurn {
 public:
-    using PropertyTurn::PropertyTurn;
+    explicit PropertySet(MOX_Session* session, MOX_Instance& instance, int32_t opcode = MOX_OP_SET)
+        : PropertyTurn(session, instance, opcode)
+    {
+    }
 
     int64_t integer() const { return integerOf(*property); }
     std::string_view text() const { return textOf(*property); }
@@ -207,21 +256,30 @@ MOX_Result getProperties(Get& get, const Rules& rules)
     return get.result;
 }
 
-void commitConfiguration();
+// Commits what the rules have stored when the walk ends, also when one of them has ended the call.
+class CommitAfterwards {
+public:
+    explicit CommitAfterwards(const PropertySet& set) : set(set) {}
+    ~CommitAfterwards();
+    CommitAfterwards(const CommitAfterwards&) = delete;
+    CommitAfterwards& operator=(const CommitAfterwards&) = delete;
+
+private:
+    const PropertySet& set;
+};
 
 // Applies the request's properties, but for the keys.
 template <typename Set, typename Rules>
 MOX_Result setProperties(Set& set, const Rules& rules)
 {
     assert(inOrder(rules));
+    const CommitAfterwards commit(set);
     for (size_t i = 0; i < set.instance.properties.size() && !set.stopped; ++i) {
         set.property = set.instance.properties[i].get();
         const auto rule = findRule(rules, set.property->id->index);
         if (rule && rule->set && !set.property->id->isKey)
             rule->set(set);
     }
-    if (set.commitNeeded)
-        commitConfiguration();
     return set.result;
 }
 
@@ -255,6 +313,7 @@ private:
     MOX_InstanceList* out;
     MOX_Instance* row = nullptr; // of the streamed response
     bool streams = false;
+    const SteadyMode mode; // all rows have the same properties
     InstancePtr current;
     InstanceList list;
 };

@@ -5,11 +5,13 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <functional>
 #include <string_view>
 #include <vector>
 
+#include "core/descriptor.h"
 #include "core/files.h"
 #include "core/log.h"
 #include "core/paths.h"
@@ -59,19 +61,15 @@ public:
     {
         written = write(file, password.data(), password.size()) == static_cast<ssize_t>(password.size());
     }
-    ~PasswordOffer() { close(file); }
-    PasswordOffer(const PasswordOffer&) = delete;
-    PasswordOffer& operator=(const PasswordOffer&) = delete;
-
     bool stands() const { return written; }
     Words environment() const
     {
         return {"SSH_ASKPASS=" + path(askPassword), "SSH_ASKPASS_REQUIRE=force", "DISPLAY=.",
-                format("MOX_ASKPASS=/proc/%d/fd/%d", getpid(), file)};
+                format("MOX_ASKPASS=/proc/%d/fd/%d", getpid(), static_cast<int>(file))};
     }
 
 private:
-    int file;
+    Descriptor file;
     bool written;
 };
 
@@ -130,28 +128,34 @@ std::string sshPath(std::string_view path)
 }
 
 // The tool reads the URL from its input, since it holds the password.
-bool fetchByFtp(const RemoteFile& remote, const std::string& remotePath, const Words& options)
+bool fetchByFtp(const RemoteFile& remote, const std::string& remotePath, const Words& toolOptions)
 {
     const bool isIpv6 = remote.host.find(':') != std::string::npos;
     const auto host = isIpv6 ? '[' + remote.host + ']' : remote.host;
     const auto port = remote.port.empty() ? "" : ':' + remote.port;
     Words command{"/bin/wget", "-T", "60", "-t", "1"};
-    command.insert(command.end(), options.begin(), options.end());
+    command.insert(command.end(), toolOptions.begin(), toolOptions.end());
     command.insert(command.end(), {"-i", "-"});
-    return transfer(command, {.input = "ftp://" + mox_ConvertSplChar(remote.user) + ':' +
-                                       mox_ConvertSplChar(remote.password) + '@' + host + port + '/' +
-                                       urlPath(remotePath) + '\n'});
+    auto password = mox_ConvertSplChar(remote.password);
+    ChildOptions options;
+    options.input = format("ftp://%s:%s@%s%s/%s\n", mox_ConvertSplChar(remote.user).c_str(), password.c_str(),
+                           host.c_str(), port.c_str(), urlPath(remotePath).c_str());
+    const bool done = transfer(command, options);
+    for (auto* secret : {&password, &options.input})
+        explicit_bzero(secret->data(), secret->size());
+    return done;
 }
 
-// A server seen for the first time is remembered; one whose key has changed is refused. The remote
-// path is one for the SSH tools.
+// A server seen for the first time is remembered; one whose key has changed is refused, and one that
+// falls silent is given up after a minute, as by FTP. The remote path is one for the SSH tools.
 bool fetchBySsh(const RemoteFile& remote, Words command, const std::string& remotePath, const Words& destination,
                 const std::string& input = {})
 {
     const PasswordOffer password(remote.password);
     if (!password.stands())
         return false;
-    command.push_back("-oStrictHostKeyChecking=accept-new");
+    command.insert(command.end(), {"-oStrictHostKeyChecking=accept-new", "-oConnectTimeout=60",
+                                   "-oServerAliveInterval=20", "-oServerAliveCountMax=3"});
     if (!remote.port.empty())
         command.push_back("-oPort=" + remote.port);
     command.insert(command.end(), {"--", remote.user + "@[" + remote.host + "]:" + remotePath});

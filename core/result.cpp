@@ -2,6 +2,8 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <exception>
+#include <new>
 
 #include "core/log.h"
 
@@ -19,6 +21,20 @@ std::string format(const char* format, ...)
     vsnprintf(text.data(), text.size() + 1, format, again);
     va_end(again);
     return text;
+}
+
+MOX_Result caughtFailure() noexcept
+{
+    try {
+        throw;
+    } catch (const Failure& failure) {
+        return failure.result;
+    } catch (const std::bad_alloc&) {
+        return failure(MOX_NO_RESOURCES, "not enough system resources");
+    } catch (const std::exception& error) {
+        MOX_LOG(1, "unexpected: %s\n", error.what());
+        return failure(MOX_FAILED, "internal error");
+    }
 }
 
 static void fillHalf(MOX_ErrorHalf& half, int32_t rc, std::string_view text, int32_t severity, int32_t area)

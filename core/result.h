@@ -49,6 +49,9 @@ struct Failure {
     MOX_Result result;
 };
 
+// What the exception that is being handled comes to, in the words of a result. Only for catch clauses.
+MOX_Result caughtFailure() noexcept;
+
 [[noreturn]] inline void fail(int32_t code, std::string_view text = {}, int32_t subcode = 0)
 {
     throw Failure{failure(code, text, subcode)};

@@ -34,11 +34,6 @@ constexpr PropertyRule<> metaInfoRules[] = {
 const auto& memtestKey = ZORVANT_MEMTEST_UINT16_ID;
 constexpr char memtestAssociation[] = "Memtest_In_Memtest";
 
-mox_obj_err_t missingKey(std::string_view text)
-{
-    return libraryError(MOX_MISSING_KEY, text);
-}
-
 // Every property has a value of its type.
 void setTestValue(MOX_Property& property)
 {
@@ -63,12 +58,9 @@ InstancePtr newMemtest(MOX_Session* session, const uint8_t* targetWwn, uint16_t 
 }
 
 // Changes of a Memtest object only look for its key.
-bool requireKey(MOX_Session* session, MOX_Instance& instance, int32_t opcode, std::string_view text)
+void requireKey(MOX_Session* session, MOX_Instance& instance, int32_t opcode, std::string_view missing)
 {
-    if (find(instance, memtestKey))
-        return true;
-    addOperationError(session, instance, opcode, missingKey(text));
-    return false;
+    ObjectRequest(session, instance, opcode).requiredInteger(memtestKey, missing);
 }
 
 // ---- Zorvant_AppServer
@@ -128,21 +120,20 @@ MOX_Result mox_EnumerateMemtestAssociatedInstanceKeys(MOX_Session* session, cons
         return failure(MOX_INVALID_PARAMETER, "Base Object uninitialized");
     if (!associated)
         return failure(MOX_INVALID_PARAMETER, "Association name unspecified");
+    const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
     if (!sameText(associated->name, memtestAssociation))
-        addOperationError(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS,
-                          libraryError(MOX_INVALID_PARAMETER, "Invalid association name"));
-    else if (!find(*instance, memtestKey))
-        addObjectError(session, *instance, missingKey("Missing key property"));
-    else
+        request.refuse(MOX_INVALID_PARAMETER, "Invalid association name");
+    if (find(*instance, memtestKey))
         *out = listOf(newMemtest(session, targetWwn, 0));
+    else
+        addObjectError(session, *instance, libraryError(MOX_MISSING_KEY, "Missing key property"));
     return success();
 }
 
 // The one change that shows: the boolean comes back inverted.
 MOX_Result mox_SetMemtestInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!requireKey(session, *instance, MOX_OP_SET, "Missing key property"))
-        return success();
+    requireKey(session, *instance, MOX_OP_SET, "Missing key property");
     if (auto* property = find(*instance, ZORVANT_MEMTEST_BOOLEAN_ID))
         property->value.boolean = !property->value.boolean;
     return success();
@@ -174,11 +165,11 @@ MOX_Result mox_DeleteMemtestAssociatedInstances(MOX_Session*, const uint8_t*, MO
 
 MOX_Result mox_memtestRenameStub(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!requireKey(session, *instance, MOX_OP_RENAME, "Missing key property uint16"))
-        return success();
+    requireKey(session, *instance, MOX_OP_RENAME, "Missing key property uint16");
     MOX_Property* newValue = nullptr;
     if (failed(MOX_GetNewKeyProperty(session, instance, &memtestKey, &newValue)))
-        addPropertyError(session, *instance, memtestKey, missingKey("Missing new key property uint16"));
+        addPropertyError(session, *instance, memtestKey,
+                         libraryError(MOX_MISSING_KEY, "Missing new key property uint16"));
     return success();
 }
 

@@ -1,4 +1,5 @@
 // Start-up and clean-up.
+#include <arpa/inet.h>
 #include <fcntl.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
@@ -16,6 +17,7 @@
 #include "core/partition.h"
 #include "core/paths.h"
 #include "platform/features.h"
+#include "platform/switch_records.h"
 #include "tarix/chassis.h"
 #include "tarix/config.h"
 #include "tarix/flow.h"
@@ -33,8 +35,8 @@ constexpr int32_t newestVersion[2] = {1, 3};
 // The event times that a platform service keeps in a shared file: three chassis-wide words, then
 // eight for each logical switch, all big-endian.
 struct EventMap {
-    const uint8_t* bytes = nullptr;
-    size_t size = 0;
+    const uint32_t* words = nullptr;
+    size_t count = 0;
 };
 constexpr size_t chassisWords = 3;
 constexpr size_t switchWords = 8;
@@ -56,19 +58,19 @@ EventMap mapEventTimes()
         if (bytes == MAP_FAILED)
             printf("mmap call failed: errno = %d, msg = %s\n", errno, strerror(errno));
         else
-            map = {static_cast<const uint8_t*>(bytes), static_cast<size_t>(status.st_size)};
+            map = {static_cast<const uint32_t*>(bytes), static_cast<size_t>(status.st_size) / sizeof(uint32_t)};
     }
     close(descriptor);
     return map;
 }
 
 // One mapping serves the whole process. Without the file, the next MOX_Initialize looks again.
-const EventMap& eventTimes()
+EventMap eventTimes()
 {
     static std::mutex mutex;
     static EventMap map;
     const std::lock_guard lock(mutex);
-    if (!map.bytes)
+    if (!map.words)
         map = mapEventTimes();
     return map;
 }
@@ -122,12 +124,12 @@ MOX_Result MOX_Initialize(const char* appName, MOX_Session* session, const int32
     session->majorVersion = version[0];
     session->minorVersion = version[1];
     if (wwnOut)
-        fgetNodeName(tarix_fcsw_instances[getMySwitch()]->handle, wwnOut);
+        fgetNodeName(switchHandle(), wwnOut);
 
     return guarded([&] {
         static std::once_flag once;
         std::call_once(once, initialiseProcess);
-        session->eventMap = eventTimes().bytes;
+        session->eventMap = eventTimes().words;
         const std::lock_guard lock(switchMutex);
         if (const auto result = openSystemModule(); failed(result))
             return result;
@@ -160,10 +162,9 @@ uint32_t mox_getEventTs(const MOX_Session* session, int32_t kind)
         return 0;
     const auto [ofChassis, word] = eventWords[kind - 1];
     const size_t place = ofChassis ? word : chassisWords + switchWords * getMySwitch() + word;
-    const auto& map = eventTimes();
-    const size_t offset = place * sizeof(uint32_t);
-    if (offset + sizeof(uint32_t) > map.size)
+    const auto map = eventTimes();
+    if (place >= map.count)
         return 0;
-    const auto* bytes = map.bytes + offset;
-    return uint32_t{bytes[0]} << 24 | uint32_t{bytes[1]} << 16 | uint32_t{bytes[2]} << 8 | bytes[3];
+    const volatile uint32_t& time = map.words[place]; // changes at any time, but always as a whole
+    return ntohl(time);
 }

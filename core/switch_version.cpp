@@ -1,17 +1,20 @@
-#include "core/switch_version.h"
-
+// The firmware version of every slot, asked once and kept.
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <utility>
 
+#include <mox/records.h>
+
 #include "core/log.h"
 #include "platform/caller.h"
 #include "platform/features.h"
 #include "tarix/chassis.h"
 #include "tarix/em.h"
+#include "tarix/fup.h"
 #include "tarix/ham.h"
+#include "tarix/scn.h"
 
 using namespace mox;
 

@@ -11,6 +11,7 @@
 #include <string_view>
 
 #include "core/log.h"
+#include "platform/child.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
 #include "tarix/security.h"
@@ -36,8 +37,6 @@ bool knowsRoles(const MOX_Session& session)
 {
     return std::any_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t id) { return id != 0; });
 }
-
-std::recursive_mutex environmentMutex;
 
 } // namespace
 

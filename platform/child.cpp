@@ -13,14 +13,19 @@
 #include <csignal>
 #include <mutex>
 #include <string_view>
-#include <utility>
 
+#include "core/descriptor.h"
 #include "core/files.h"
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/result.h"
 
+using namespace std::chrono_literals;
+
 namespace mox {
+
+std::recursive_mutex environmentMutex;
+
 namespace {
 
 using Clock = std::chrono::steady_clock;
@@ -36,29 +41,6 @@ void setChildDisposition(void (*handler)(int))
     action.sa_handler = handler;
     sigaction(SIGCHLD, &action, nullptr);
 }
-
-class Descriptor {
-public:
-    explicit Descriptor(int fd = -1) : fd(fd) {}
-    ~Descriptor() { close(); }
-    Descriptor(const Descriptor&) = delete;
-    Descriptor& operator=(const Descriptor&) = delete;
-
-    operator int() const { return fd; }
-    void reset(int other)
-    {
-        close();
-        fd = other;
-    }
-    void close()
-    {
-        if (const int closing = std::exchange(fd, -1); closing >= 0)
-            ::close(closing);
-    }
-
-private:
-    int fd;
-};
 
 // The pointers that exec takes; the texts have to outlive them.
 std::vector<char*> pointersTo(const std::vector<std::string>& texts)
@@ -77,6 +59,7 @@ std::string_view nameOf(std::string_view variable)
 
 std::vector<std::string> environmentWith(const std::vector<std::string>& changes)
 {
+    const std::lock_guard lock(environmentMutex);
     auto all = changes;
     for (char** inherited = environ; inherited && *inherited; ++inherited) {
         const auto replaces = [&](const std::string& change) { return nameOf(change) == nameOf(*inherited); };
@@ -147,27 +130,21 @@ int start(const std::vector<std::string>& arguments, const ChildOptions& options
                         pointersTo(environment).data());
 }
 
-// Takes what the pipe holds; false when nobody can write to it any more.
+// Takes what a pipe holds now; false when nobody can write to it any more.
 bool readAvailable(int fd, std::string& text)
 {
-    char buffer[4096];
-    while (true) {
-        const ssize_t count = read(fd, buffer, sizeof buffer);
-        if (count > 0)
-            text.append(buffer, count);
-        else if (count == 0 || errno != EINTR)
-            return count < 0 && errno == EAGAIN;
-    }
+    char buffer[65'536]; // all that fits into a pipe
+    const ssize_t count = read(fd, buffer, sizeof buffer);
+    if (count > 0)
+        text.append(buffer, count);
+    return count != 0;
 }
 
 constexpr auto never = Clock::time_point::max();
 
 int millisecondsTo(Clock::time_point end)
 {
-    if (end == never)
-        return -1;
-    const auto left = std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count();
-    return static_cast<int>(std::clamp<int64_t>(left, 0, 3'600'000));
+    return std::max(0, static_cast<int>(std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count()));
 }
 
 // Reads the output until the child ends. Processes that it leaves behind may keep the pipe open:
@@ -175,21 +152,17 @@ int millisecondsTo(Clock::time_point end)
 void collect(pid_t child, int output, Clock::time_point end, ChildResult& result)
 {
     const Descriptor process(static_cast<int>(syscall(SYS_pidfd_open, child, 0)));
+    const auto nextLook = process < 0 ? 50ms : 1min; // older kernels do not say when a process ends
     pollfd waited[] = {{process, POLLIN, 0}, {output, POLLIN, 0}};
-    while (waited[0].fd >= 0 || waited[1].fd >= 0) {
-        if (poll(waited, std::size(waited), millisecondsTo(end)) < 0)
-            continue;
+    while (waitpid(child, &result.status, WNOHANG) == 0) {
+        poll(waited, std::size(waited), millisecondsTo(std::min(end, Clock::now() + nextLook)));
         if (waited[1].revents && !readAvailable(output, result.output))
             waited[1].fd = -1;
-        if (waited[0].revents)
-            break;
         if (Clock::now() >= end) {
             kill(-child, SIGKILL);
             result.timedOut = true;
             end = never;
         }
-    }
-    while (waitpid(child, &result.status, 0) < 0 && errno == EINTR) {
     }
     if (output >= 0)
         readAvailable(output, result.output);

@@ -3,6 +3,7 @@
 
 #include <chrono>
 #include <functional>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -19,6 +20,9 @@ public:
     ChildSection(const ChildSection&) = delete;
     ChildSection& operator=(const ChildSection&) = delete;
 };
+
+// Held while the environment of this process changes: children inherit it.
+extern std::recursive_mutex environmentMutex;
 
 struct ChildOptions {
     std::vector<std::string> environment; // "NAME=value", added to the caller's or replacing it there

@@ -9,22 +9,12 @@
 
 #include <arpa/inet.h>
 
+#include <mox/records.h>
+
 #include "tarix/em.h"
 
 using MOX_EmObject = EmObject;
 using MOX_EmChassisObject = EmChassisObject;
-
-#pragma GCC visibility push(default)
-extern "C" {
-
-// Set by the daemon in its own process, where they take the place of messages. The records come from
-// malloc. The number of objects, or a negative failure.
-extern int32_t (*local_moxdGetAllEmObj)(MOX_EmObject** out);
-// 0, or a failure.
-extern int32_t (*local_moxdGetEmChassisObject)(MOX_EmChassisObject** out);
-
-} // extern "C"
-#pragma GCC visibility pop
 
 namespace mox {
 

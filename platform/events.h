@@ -19,6 +19,7 @@ inline void openEventLog()
 template <typename... Arguments>
 void raiseEvent(uint32_t message, Arguments... arguments)
 {
+    openEventLog();
     const RasHandle handle = rasevt_gethndl_internal();
     rasevt_log2("libmox", "", 0, "VYX", &handle, 0, 0, message, arguments...);
 }

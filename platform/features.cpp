@@ -59,7 +59,8 @@ constexpr int32_t newerChassis[] = {62, 77, 141, 142, 165, 166, 179, 180, 200, 2
 constexpr int32_t olderChassis = 42;
 constexpr int32_t routingBladesOlder[] = {24, 75};
 constexpr int32_t routingBladesNewer[] = {24, 37, 51, 55, 75, 77, 96, 97, 125, 126, 153, 186, 204, 229, 232};
-constexpr int32_t fcoeBlades[] = {74, 204, 229};
+constexpr int32_t ethernetBlade = 74;
+constexpr int32_t fcoeBlades[] = {ethernetBlade, 204, 229};
 constexpr int32_t bladesWithoutFicon[] = {19, 36, 39};
 
 constexpr int32_t blades = 1; // the inventory type
@@ -83,7 +84,7 @@ bool hasRoutingHardware()
 bool runsFcoe(int32_t slot)
 {
     EmInventory blade{};
-    return em_GetOneInventory(blades, slot, &blade) == 0 && getBladeId(blade.bladeType) == fcoeBlades[0] &&
+    return em_GetOneInventory(blades, slot, &blade) == 0 && getBladeId(blade.bladeType) == ethernetBlade &&
            blade.state == EM_ON && em_get_hil_led_blade_disabled(slot) == 0;
 }
 
@@ -186,7 +187,7 @@ int32_t mox_switch_check_valid_slot(int32_t slot)
 {
     const OpenModule system;
     if (!system.opened)
-        return -1;
+        return 0;
     if (slot == 0 && sysCfgIsSlotBased(system.module) == 0) {
         MOX_LOG(6, "%s PIZZA BOX %d \n", __func__, slot);
         return 0;

@@ -37,7 +37,8 @@ bool isBladeFCRCapable(int32_t bladeId);
 bool isBladeFCOECapable(int32_t bladeId);
 bool isFiconDisabledBlade(int32_t slot);
 
-// 0 valid; -1 the number of slots is not known, -2 there is no such slot, -3 it is empty.
+// 0 valid, or nothing can be said of any slot; -1 the number of slots is not known, -2 there is no such
+// slot, -3 it is empty.
 int32_t mox_switch_check_valid_slot(int32_t slot);
 
 bool isFCRSupported(); // FC routing can run on the current logical switch

@@ -5,11 +5,11 @@
 #include <net/if.h>
 #include <sys/ioctl.h>
 #include <sys/socket.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 
+#include "core/descriptor.h"
 #include "core/log.h"
 #include "platform/features.h"
 #include "platform/switch_records.h"
@@ -46,7 +46,7 @@ bool askDriver(int32_t interface, void* question)
     const char* const names[] = {"eth0", "eth1", nullptr, "eth3"};
     if (interface < 0 || interface >= static_cast<int32_t>(std::size(names)) || !names[interface])
         return false;
-    const int channel = socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0);
+    const Descriptor channel(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
     if (channel < 0) {
         MOX_LOG(3, "socket() failed %d\n", errno);
         return false;
@@ -57,7 +57,6 @@ bool askDriver(int32_t interface, void* question)
     const bool answered = ioctl(channel, SIOCETHTOOL, &request) == 0;
     if (!answered)
         MOX_LOG(3, "ioctl(ETHTOOL_GSET) failed %d\n", errno);
-    close(channel);
     return answered;
 }
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdio>
+#include <cstring>
 #include <string>
 
 #include <mox/platform.h>
@@ -53,13 +54,14 @@ void fillHeader(uint8_t* header, uint16_t command)
 // Over the header, whose signature is still zero, and the payload.
 bool sign(CtUnit& unit)
 {
-    const auto key = readFile(signingKeyFile);
+    auto key = readFile(signingKeyFile);
     if (!key || key->size() != sizeof(Sha1Digest)) {
         MOX_LOG(1, "%s holds no signing key\n", signingKeyFile);
         return false;
     }
     const auto signature = HmacSha1({unit.header, headerLength + unit.payloadLength},
                                     {reinterpret_cast<const uint8_t*>(key->data()), key->size()});
+    explicit_bzero(key->data(), key->size());
     if (signature)
         std::copy(signature->begin(), signature->end(), unit.header + signaturePlace);
     return signature.has_value();

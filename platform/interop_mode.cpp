@@ -22,7 +22,9 @@ namespace mox {
 
 namespace {
 
-constexpr uint32_t durvelCompanyId = 0x0e0d0a; // Durvel's IEEE company identifier
+// The IEEE company identifier in the WWNs of Durvel switches. This one only stands in for it: it is
+// locally administered, so that no maker has it. A build for fabrics with such switches sets the real one.
+constexpr uint32_t durvelCompanyId = 0x0e0d0a;
 
 constexpr int32_t defaultOffset = 96;
 constexpr int32_t keepDomain = 255;  // as an offset, in Durvel open fabric mode
@@ -346,12 +348,13 @@ InteropStatus configSetInteropMode(const InteropMode& wanted)
         return {ROUTES_NOT_CLEARED, status};
     }
 
-    const SwitchRecord record = switchRecord() ? *switchRecord() : SwitchRecord{};
-    setFabricParameters(wanted, record);
+    const auto* record = switchRecord();
+    if (record)
+        setFabricParameters(wanted, *record);
     if (wanted.openFabric && !wanted.durvelFabric)
         configFabOpModeSet(0);
     if (!isNative(wanted) && !(isDurvelFabric(wanted) && isUnchanged)) {
-        const int32_t domain = domainFor(wanted, fgetMyDomain(switchHandle()), record.domainLimit);
+        const int32_t domain = domainFor(wanted, fgetMyDomain(switchHandle()), record ? record->domainLimit : 0);
         fsetMyDomain(domain);
         configSetMyDomain(domain);
     }

@@ -16,27 +16,20 @@ namespace {
 
 constexpr int32_t managedByDhcp = 0xff1006;
 
-void report(PropertyTurn& turn, int32_t code, const std::string& text, int32_t element = -1)
-{
-    auto error = libraryError(code, text);
-    error.library.index = element;
-    turn.report(error);
-}
-
 void reportInvalid(PropertyTurn& turn, int32_t element = -1)
 {
-    report(turn, MOX_INVALID_PARAMETER, "invalid parameter passed", element);
+    turn.reportInvalid("invalid parameter passed", element);
 }
 
 void reportNoSlot(PropertyTurn& turn)
 {
-    report(turn, MOX_NOT_FOUND, "Could not find IP address slot to store");
+    turn.report(libraryError(MOX_NOT_FOUND, "Could not find IP address slot to store"));
 }
 
 // A value that a slot refused, with the reason.
 void reportRefusal(PropertyTurn& turn, const char* text, const std::string& reason)
 {
-    report(turn, MOX_NOT_FOUND, format("%s : %s", text, reason.c_str()));
+    turn.report(libraryError(MOX_NOT_FOUND, format("%s : %s", text, reason.c_str())));
 }
 
 void reportNothingFound(PropertyTurn& turn, const char* text, int32_t severity)
@@ -120,7 +113,7 @@ constexpr ListTexts gatewayTexts = {
 std::optional<std::vector<std::string>> readValues(PropertySet& set, const ListTexts& texts, bool dhcp)
 {
     const auto refuse = [&](const char* text) {
-        report(set, MOX_INVALID_PARAMETER, text);
+        set.reportInvalid(text);
         return std::nullopt;
     };
     if (set.property->value.valueMaps.count < 0)
@@ -150,7 +143,7 @@ std::optional<std::vector<std::string>> readValues(PropertySet& set, const ListT
     if (ipv6Count > 1)
         return refuse(texts.secondIpv6);
     if (dhcp) {
-        report(set, managedByDhcp, ipv4Count ? texts.ignoredByDhcp : texts.keptByDhcp);
+        set.report(libraryError(managedByDhcp, ipv4Count ? texts.ignoredByDhcp : texts.keptByDhcp));
         std::erase_if(values, [](const std::string& value) { return !isIpv6(value); });
     }
     return values;
@@ -206,7 +199,7 @@ std::optional<std::string> readMask(PropertySet& set)
 {
     const char* mask = set.property->value.string;
     if (!mask) {
-        report(set, MOX_INVALID_PARAMETER, "Null string passed for setting subnet mask");
+        set.reportInvalid("Null string passed for setting subnet mask");
         return std::nullopt;
     }
     if (*mask && !MOX_IsValidIPV4(mask)) {
@@ -219,7 +212,7 @@ std::optional<std::string> readMask(PropertySet& set)
 bool storeMask(PropertySet& set, LocalAddress* slot, const std::string& mask, const char* noSlot)
 {
     if (!slot) {
-        report(set, MOX_INVALID_PARAMETER, noSlot);
+        set.reportInvalid(noSlot);
         return false;
     }
     const auto written = setLocalIpMask(*slot, mask);
@@ -299,7 +292,7 @@ void mox_get_subnet_mask(PropertyGet& get, const AddressTable& table, AddressOri
     if (const auto mask = getLocalIPMaskStr(*slot))
         get.value(*mask);
     else
-        report(get, MOX_NOT_FOUND, "Error in getting subnet mask");
+        get.report(libraryError(MOX_NOT_FOUND, "Error in getting subnet mask"));
 }
 
 void mox_get_ipfc_address(PropertyGet& get, const AddressTable& table, int32_t logicalSwitch)
@@ -316,7 +309,7 @@ void mox_get_ipfc_subnet_mask(PropertyGet& get, const AddressTable& table, int32
     if (const auto mask = getLocalIPMaskStr(*slot))
         get.value(*mask);
     else
-        report(get, MOX_NOT_FOUND, "Error in getting IPFC subnet mask");
+        get.report(libraryError(MOX_NOT_FOUND, "Error in getting IPFC subnet mask"));
 }
 
 void mox_get_gateway(PropertyGet& get, const AddressTable& table, int32_t cp)
@@ -472,9 +465,8 @@ bool mox_set_ip_address(PropertySet& set, AddressTable& table, ipAdmInterface in
             return false;
         }
         if (write(*next++, text).refused()) {
-            auto error = platformError(-1, "Could not set IP address", MOX_ERROR, MOX_AREA_APPLICATION);
-            error.platform.index = static_cast<int32_t>(&text - texts.data());
-            set.report(error);
+            set.report(platformError(-1, "Could not set IP address", MOX_ERROR, MOX_AREA_APPLICATION),
+                       static_cast<int32_t>(&text - texts.data()));
             return false;
         }
     }
@@ -487,9 +479,9 @@ bool mox_set_subnet_mask(PropertySet& set, AddressTable& table)
     if (!mask)
         return false;
     if (table.dhcp()) {
-        report(set, managedByDhcp,
-               set.text().empty() ? "Since DHCP is enabled, subnet mask will not be cleared"
-                                  : "Since DHCP is enabled, subnet mask passed will not be configured");
+        set.report(libraryError(
+            managedByDhcp, set.text().empty() ? "Since DHCP is enabled, subnet mask will not be cleared"
+                                              : "Since DHCP is enabled, subnet mask passed will not be configured"));
         return false;
     }
     const auto before = table.local;
@@ -511,8 +503,7 @@ bool mox_set_ipfc_address(PropertySet& set, AddressTable& table, int32_t logical
 {
     const char* text = set.property->value.string;
     if (!text || (*text && !MOX_IsValidIPV4(text))) {
-        report(set, MOX_INVALID_PARAMETER,
-               text ? "A valid IPv4 address should be specified" : "invalid parameter passed");
+        set.reportInvalid(text ? "A valid IPv4 address should be specified" : "invalid parameter passed");
         return false;
     }
     auto* slot = findSlot(table.local, isIpfcOf(logicalSwitch));

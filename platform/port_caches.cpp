@@ -1,9 +1,14 @@
-#include "platform/port_caches.h"
-
+// Port settings that two services of the platform only give out for all ports at once: fetched by the
+// first reader and kept until they are released.
 #include <cstdlib>
 #include <memory>
 #include <mutex>
 #include <span>
+
+#include <mox/records.h>
+
+#include "tarix/esm.h"
+#include "tarix/isw.h"
 
 namespace {
 

@@ -18,37 +18,51 @@ std::atomic<int32_t> flowMonitoringStatus = -1;
 constexpr int32_t speeds[] = {0,    200,  400,  600,  800,  1000,  1500,  2000,  2500,  3000,  3500,  4000,
                               5000, 6000, 7000, 8000, 9000, 10000, 11000, 12000, 13000, 14000, 15000, 16000};
 
-struct CapabilityBit {
-    int word;
-    int bit;
+constexpr uint32_t bit(int number)
+{
+    return uint32_t{1} << number;
+}
 
-    bool isIn(const uint32_t* capabilities) const { return capabilities[word] >> bit & 1; }
+// What one of the platform's words says when a port can do something: bits that are set, and clear.
+struct Ability {
+    int word;
+    uint32_t set;
+    uint32_t clear = 0;
+
+    bool isIn(const uint32_t* capabilities) const { return (capabilities[word] & (set | clear)) == set; }
 };
 
-struct CapabilitySpeed {
-    CapabilityBit bit;
+struct SpeedAbility {
     int32_t gigabits;
+    Ability ability;
 };
 // The first one that a port has is its highest. 40 Gbit/s ports have no other speed.
-constexpr CapabilitySpeed capabilitySpeeds[] = {
-    {{1, 29}, 64}, {{1, 30}, 50}, {{2, 10}, 32}, {{1, 15}, 16}, {{0, 7}, 10},
-    {{0, 12}, 8},  {{0, 6}, 4},   {{0, 4}, 2},   {{0, 3}, 1},   {{1, 24}, 40},
+constexpr SpeedAbility speedAbilities[] = {
+    {64, {1, bit(29)}}, {50, {1, bit(30)}}, {32, {2, bit(10)}}, {16, {1, bit(15)}}, {10, {0, bit(7)}},
+    {8, {0, bit(12)}},  {4, {0, bit(6)}},   {2, {0, bit(4)}},   {1, {0, bit(3)}},   {40, {1, bit(24)}},
 };
 
 struct Feature {
     uint32_t feature;
-    CapabilityBit bit;
+    Ability ability;
 };
 constexpr Feature features[] = {
-    {0x1, {0, 14}}, {0x2, {0, 24}},    {0x4, {0, 25}},    {0x10, {0, 31}},   {0x20, {1, 18}},   {0x40, {2, 2}},
-    {0x80, {2, 0}}, {0x1000, {2, 11}}, {0x2000, {2, 12}}, {0x4000, {2, 27}}, {0x8000, {2, 26}}, {0x10000, {1, 28}},
+    {0x1, {0, bit(14)}},
+    {0x2, {0, bit(24)}},
+    {0x4, {0, bit(25)}},
+    {0x8, {0, 0, bit(30)}},
+    {0x10, {0, bit(31)}},
+    {0x20, {1, bit(18)}},
+    {0x40, {2, bit(2)}},
+    {0x80, {2, bit(0)}},
+    // 0x100 to 0x400: flow monitoring
+    {0x800, {2, bit(9), bit(27)}},
+    {0x1000, {2, bit(11)}},
+    {0x2000, {2, bit(12)}},
+    {0x4000, {2, bit(27)}},
+    {0x8000, {2, bit(26)}},
+    {0x10000, {1, bit(28)}},
 };
-// Features that depend on more than one bit being set.
-constexpr uint32_t withoutBit30 = 0x8;
-constexpr CapabilityBit bit30{0, 30};
-constexpr uint32_t withoutBit27 = 0x800;
-constexpr CapabilityBit bit9{2, 9};
-constexpr CapabilityBit bit27{2, 27};
 constexpr int flowMonitoringShift = 8;
 constexpr uint32_t flowMonitoringBits = 0x7;
 
@@ -76,9 +90,9 @@ int32_t mox_convertSpeedtoMB(int32_t code)
 int32_t getPortSpeedFromCap(const uint32_t* capabilities)
 {
     if (capabilities)
-        for (const auto& speed : capabilitySpeeds)
-            if (speed.bit.isIn(capabilities))
-                return speed.gigabits;
+        for (const auto& [gigabits, ability] : speedAbilities)
+            if (ability.isIn(capabilities))
+                return gigabits;
     return -1;
 }
 
@@ -92,13 +106,9 @@ uint32_t getPortCapSupported(const uint32_t* capabilities, int32_t port)
     if (!capabilities)
         return 0;
     uint32_t supported = (mox_tqGetPortCapability(port) & flowMonitoringBits) << flowMonitoringShift;
-    for (const auto& [feature, bit] : features)
-        if (bit.isIn(capabilities))
+    for (const auto& [feature, ability] : features)
+        if (ability.isIn(capabilities))
             supported |= feature;
-    if (!bit30.isIn(capabilities))
-        supported |= withoutBit30;
-    if (bit9.isIn(capabilities) && !bit27.isIn(capabilities))
-        supported |= withoutBit27;
     return supported;
 }
 

@@ -37,7 +37,7 @@ std::string textIn(const char (&field)[size])
 
 int32_t setDeviceKey(const char* key)
 try {
-    return store("mox.rmsv.devicekey", std::string(key)) ? commit() : -1;
+    return key && store("mox.rmsv.devicekey", std::string(key)) ? commit() : -1;
 } catch (const std::bad_alloc&) {
     return -1;
 }

@@ -71,10 +71,10 @@ int32_t configSystemReboot()
         if (status & HAM_SYNCHRONIZED)
             restartPeer();
         else
-            runChild({"hadisable"});
+            runChild({"hadisable"}, {.timeLimit = 60s});
     }
     sync();
-    runChild({"/sbin/hainfo", "RebootReason", "interopMode"});
+    runChild({"/sbin/hainfo", "RebootReason", "interopMode"}, {.timeLimit = 10s});
     return runChild({fastboot}, {.input = "y\ny\ny\ny\n"}).status;
 }
 

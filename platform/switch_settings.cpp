@@ -93,8 +93,8 @@ bool set_npivlimit(uint32_t limit)
     DisabledSwitch disabled;
     if (!disabled || storeConfig(npivLimitKey, wanted) != 0)
         return false;
-    configUpdate();
-    return disabled.enable();
+    const bool lasts = configUpdate() >= 0;
+    return disabled.enable() && lasts;
 }
 
 bool clearNFMapping(int32_t port, std::string& message)

@@ -64,11 +64,13 @@ std::vector<TrunkMember> membersOf(const TrunkEntry* entries, int32_t count)
     return members;
 }
 
-// A port of an Access Gateway that can have a master for its trunk.
-bool isGatewayPort(int32_t port)
+// Whether a port of an Access Gateway is in the N-port trunk that the other port leads.
+bool isInNPortTrunk(int32_t port, int32_t master)
 {
+    constexpr int32_t none = 255; // also the number of a port, which then leads no trunk
     const auto* record = findPort(port);
-    return record && isPlain(port) && !(record->flags & PortRecord::VALID && record->attributes & PortRecord::HIDDEN);
+    return record && isPlain(port) && !(record->flags & PortRecord::VALID && record->attributes & PortRecord::HIDDEN) &&
+           master != none && aglib_get_nport_master(port) == master;
 }
 
 } // namespace
@@ -139,15 +141,14 @@ std::vector<int32_t> mox_GetTrunkAreaList()
 
 std::vector<int32_t> mox_GetNPortTrunkList()
 {
-    return portsWhere([](int32_t port) { return isGatewayPort(port) && aglib_get_nport_master(port) == port; });
+    return portsWhere([](int32_t port) { return isInNPortTrunk(port, port); });
 }
 
 std::vector<TrunkMember> mox_GetNPortTrunkMembers(int32_t masterPort)
 {
     std::vector<TrunkMember> members;
-    for (const int32_t port : portsWhere(isGatewayPort))
-        if (aglib_get_nport_master(port) == masterPort)
-            members.push_back({port, portWwn(port)});
+    for (const int32_t port : portsWhere([=](int32_t port) { return isInNPortTrunk(port, masterPort); }))
+        members.push_back({port, portWwn(port)});
     return members;
 }
 

@@ -76,7 +76,7 @@ MOX_Result mox_SetSampleContainerInstance(MOX_Session* session, MOX_Instance* in
         return failure(MOX_INVALID_PARAMETER);
     const std::lock_guard lock(mutex);
     auto record = stored();
-    if (takeSample(session, *instance, setOperation, record))
-        stored() = record;
+    takeSample(session, *instance, setOperation, record);
+    stored() = record;
     return success();
 }

@@ -54,23 +54,12 @@ std::optional<SampleRecord>* emptySlot()
     return nullptr;
 }
 
-// An operation's refusal: an error on the object, and success of the call.
-MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t opcode, int32_t code, std::string_view text)
+uint32_t keyOf(const ObjectRequest& request)
 {
-    addOperationError(session, instance, opcode, libraryError(code, text));
-    return success();
-}
-
-// The object's key; without one the object gets an error.
-std::optional<uint32_t> keyOf(MOX_Session* session, MOX_Instance& instance, int32_t opcode)
-{
-    const auto key = findInteger(instance, ZORVANT_SAMPLELIST_SAMPLEUINT32_ID);
-    if (!key) {
-        refuse(session, instance, opcode, MOX_MISSING_KEY, "Missing key property");
-        return {};
-    }
-    MOX_LOG(6, "[%s] Key property value:%u", __func__, static_cast<uint32_t>(*key));
-    return static_cast<uint32_t>(*key);
+    const auto key =
+        static_cast<uint32_t>(request.requiredInteger(ZORVANT_SAMPLELIST_SAMPLEUINT32_ID, "Missing key property"));
+    MOX_LOG(6, "[%s] Key property value:%u", __func__, key);
+    return key;
 }
 
 } // namespace
@@ -79,13 +68,11 @@ MOX_Result mox_GetSampleListInstance(MOX_Session* session, const uint8_t*, MOX_I
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const std::lock_guard lock(mutex);
-    const auto key = keyOf(session, *instance, MOX_OP_GET);
-    if (!key)
-        return success();
-    const auto* slot = slotWith(*key);
+    const auto* slot = slotWith(keyOf(request));
     if (!slot)
-        return refuse(session, *instance, MOX_OP_GET, MOX_OBJECT_NOT_FOUND, "Object not found");
+        request.refuse(MOX_OBJECT_NOT_FOUND, "Object not found");
     return fillSample(session, *instance, **slot);
 }
 
@@ -115,17 +102,14 @@ MOX_Result mox_CreateSampleListInstance(MOX_Session* session, MOX_Instance* inst
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const std::lock_guard lock(mutex);
-    const auto key = keyOf(session, *instance, MOX_OP_CREATE);
-    if (!key)
-        return success();
     SampleRecord record;
-    record.sampleUInt32 = *key;
-    if (!takeSample(session, *instance, createOperation, record))
-        return success();
+    record.sampleUInt32 = keyOf(request);
+    takeSample(session, *instance, createOperation, record);
     auto* slot = emptySlot();
     if (!slot)
-        return refuse(session, *instance, MOX_OP_CREATE, MOX_INVALID_PARAMETER, "Failed to create object");
+        request.refuse(MOX_INVALID_PARAMETER, "Failed to create object");
     *slot = record;
     return success();
 }
@@ -134,16 +118,14 @@ MOX_Result mox_SetSampleListInstance(MOX_Session* session, MOX_Instance* instanc
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     const std::lock_guard lock(mutex);
-    const auto key = keyOf(session, *instance, MOX_OP_SET);
-    if (!key)
-        return success();
-    auto* slot = slotWith(*key);
+    auto* slot = slotWith(keyOf(request));
     if (!slot)
-        return refuse(session, *instance, MOX_OP_SET, MOX_INVALID_PARAMETER, "SampleList configuration failed.");
+        request.refuse(MOX_INVALID_PARAMETER, "SampleList configuration failed.");
     auto record = **slot;
-    if (takeSample(session, *instance, setOperation, record))
-        *slot = record;
+    takeSample(session, *instance, setOperation, record);
+    *slot = record;
     return success();
 }
 
@@ -151,13 +133,11 @@ MOX_Result mox_DeleteSampleListInstance(MOX_Session* session, MOX_Instance* inst
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const std::lock_guard lock(mutex);
-    const auto key = keyOf(session, *instance, MOX_OP_DELETE);
-    if (!key)
-        return success();
-    auto* slot = slotWith(*key);
+    auto* slot = slotWith(keyOf(request));
     if (!slot)
-        return refuse(session, *instance, MOX_OP_DELETE, MOX_INVALID_PARAMETER, "Failed to delete object");
+        request.refuse(MOX_INVALID_PARAMETER, "Failed to delete object");
     slot->reset();
     return success();
 }

@@ -6,7 +6,7 @@ namespace mox {
 namespace {
 
 constexpr size_t longestText = 255;
-constexpr int32_t mostElements = 4;  // of an array leaf in a request
+constexpr size_t mostElements = 4;   // of an array leaf in a request
 constexpr size_t multipleLeaves = 3; // in sample-container-multiple-leaves
 
 class SampleGet : public PropertyGet {
@@ -21,20 +21,12 @@ public:
 class SampleSet : public PropertySet {
 public:
     SampleSet(MOX_Session* session, MOX_Instance& instance, const SampleOperation& operation, SampleRecord& record)
-        : PropertySet(session, instance), operation(operation), record(record)
+        : PropertySet(session, instance, operation.opcode), operation(operation), record(record)
     {
-    }
-
-    void refuse(int32_t opcode, std::string_view text)
-    {
-        addOperationError(session, instance, opcode, libraryError(MOX_INVALID_PARAMETER, text));
-        refused = true;
-        stop();
     }
 
     const SampleOperation& operation;
     SampleRecord& record;
-    bool refused = false;
 };
 
 void takeText(SampleSet& set, const char* text, std::string& out)
@@ -45,12 +37,10 @@ void takeText(SampleSet& set, const char* text, std::string& out)
         out = std::string_view(text).substr(0, longestText);
 }
 
-bool hasFewElements(SampleSet& set, int32_t count)
+void checkElements(const SampleSet& set, size_t count)
 {
-    if (count >= set.operation.fewestElements && count <= mostElements)
-        return true;
-    set.refuse(set.operation.opcode, format(set.operation.invalidInput, set.descriptor().restName));
-    return false;
+    if (count < set.operation.fewestElements || count > mostElements)
+        set.refuse(MOX_INVALID_PARAMETER, format(set.operation.invalidInput, set.descriptor().restName));
 }
 
 void getNumberArray(SampleGet& get)
@@ -62,8 +52,7 @@ void getNumberArray(SampleGet& get)
 void setStringArray(SampleSet& set)
 {
     const auto texts = set.texts();
-    if (!hasFewElements(set, static_cast<int32_t>(texts.size())))
-        return;
+    checkElements(set, texts.size());
     for (size_t i = 0; i < texts.size(); ++i)
         set.record.sampleStringArray[i] = texts[i].substr(0, longestText);
 }
@@ -99,15 +88,14 @@ std::string* leafOf(SampleRecord& record, const MOX_ValueMapEntry& entry)
 void setMultipleLeaves(SampleSet& set)
 {
     const auto entries = set.maps();
-    if (!hasFewElements(set, static_cast<int32_t>(entries.size())))
-        return;
+    checkElements(set, entries.size());
+    const ObjectRequest leaves(set.session, set.instance, MOX_OP_SET); // a Create reports their errors as a Set does
     if (entries.size() > multipleLeaves)
-        addOperationError(set.session, set.instance, MOX_OP_SET,
-                          libraryError(MOX_INVALID_PARAMETER, set.operation.tooManyLeaves));
+        leaves.reportOperation(libraryError(MOX_INVALID_PARAMETER, set.operation.tooManyLeaves));
     for (const auto& entry : entries) {
         auto* leaf = leafOf(set.record, entry);
         if (!leaf)
-            return set.refuse(MOX_OP_SET, "Invalid data type provided for sample-container-multiple-leaves");
+            leaves.refuse(MOX_INVALID_PARAMETER, "Invalid data type provided for sample-container-multiple-leaves");
         if (entry.value)
             *leaf = std::string_view(entry.value).substr(0, longestText);
     }
@@ -172,11 +160,10 @@ MOX_Result fillSample(MOX_Session* session, MOX_Instance& instance, const Sample
     return getProperties(get, rules);
 }
 
-bool takeSample(MOX_Session* session, MOX_Instance& instance, const SampleOperation& operation, SampleRecord& record)
+void takeSample(MOX_Session* session, MOX_Instance& instance, const SampleOperation& operation, SampleRecord& record)
 {
     SampleSet set(session, instance, operation, record);
     setProperties(set, rules);
-    return !set.refused;
 }
 
 } // namespace mox

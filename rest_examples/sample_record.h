@@ -27,8 +27,8 @@ struct SampleRecord {
 
 // How the operations that take values from a request differ.
 struct SampleOperation {
-    int32_t opcode;            // of the error about a wrong number of elements
-    int32_t fewestElements;    // in an array leaf
+    int32_t opcode;
+    size_t fewestElements;     // in an array leaf
     const char* invalidInput;  // the error's text; %s is the leaf
     const char* tooManyLeaves;
     bool keepsKey;             // sample-uint32 is the object's key
@@ -39,8 +39,8 @@ struct SampleOperation {
 
 MOX_Result fillSample(MOX_Session*, MOX_Instance&, const SampleRecord&);
 
-// Takes the request's values into the record. False when the request was refused; the object says
-// why, and the record is not to be stored.
-bool takeSample(MOX_Session*, MOX_Instance&, const SampleOperation&, SampleRecord&);
+// Takes the request's values into the record. A refused request ends the call here, so that the record
+// is not stored.
+void takeSample(MOX_Session*, MOX_Instance&, const SampleOperation&, SampleRecord&);
 
 } // namespace mox

@@ -213,12 +213,11 @@ int portCfgFillWord(int port, int fillWord, PortConfigText*, int)
 
 int portCfgFwdErrCorrectionAudit(int port, int mode, int*, int flags, int*, int)
 {
-    constexpr int training = 0x10;
+    constexpr int negotiation = ERROR_CORRECTION_NEGOTIATION;
     return configure(__func__, port, [&](Port& found) {
         const bool on = mode & 1;
-        const int negotiation = flags & training ? setBits(found, PortConfig::trainingSignal, on) : unchanged;
-        const int correction = flags == training ? unchanged : setBits(found, PortConfig::noErrorCorrection, !on);
-        return anyChange(negotiation, correction);
+        return anyChange(flags & negotiation ? setBits(found, PortConfig::trainingSignal, on) : unchanged,
+                         flags == negotiation ? unchanged : setBits(found, PortConfig::noErrorCorrection, !on));
     });
 }
 

@@ -77,8 +77,8 @@ int portCfgDelayFlogi(int port, int value);
 // 0: negotiated; the level says how far.
 int portCfgSpeedAudit(int port, int speedCode, int level, PortConfigText*);
 int portCfgFillWord(int port, int fillWord, PortConfigText*, int);
-// The mode holds 1 to enable and 2 to disable; the flags say whether of error correction (0x1) or of its
-// negotiation (0x10).
+// The mode holds 1 to enable and 2 to disable; the flags say what.
+enum ErrorCorrectionFlag : int32_t { ERROR_CORRECTION = 0x1, ERROR_CORRECTION_NEGOTIATION = 0x10 };
 int portCfgFwdErrCorrectionAudit(int port, int mode, int* out, int flags, int* negotiationOut, int);
 
 // Buffers for the credits of the port, or of the F-ports behind it; -1: as many as now.

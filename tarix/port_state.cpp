@@ -10,6 +10,7 @@ using namespace tarix;
 namespace {
 
 constexpr int noSuchPort = -1;
+constexpr int tooLong = -2;
 constexpr size_t longestName = 128;
 
 struct FoundPort {
@@ -202,8 +203,10 @@ int portSetName(int port, const char* text)
         return call.code;
     const std::string name = text;
     const auto found = find(port);
-    if (!found || name.size() > longestName)
+    if (!found)
         return noSuchPort;
+    if (name.size() > longestName)
+        return tooLong;
     found->port.name = name;
     return 0;
 }

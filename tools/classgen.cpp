@@ -62,6 +62,14 @@ constexpr Slot slots[] = {
     {"CLI_USAGE", "cliUsage", "MOX_CliUsageSlot"},
 };
 
+std::set<std::string> operations()
+{
+    std::set<std::string> names;
+    for (const auto& slot : slots)
+        names.insert(slot.operation);
+    return names;
+}
+
 // Words of the .def files and what the headers call them.
 const std::map<std::string, std::string> words = {
     {"UNKNOWN_ENCODING", "MOX_UNKNOWN_ENCODING"},
@@ -75,6 +83,13 @@ std::string trimmed(const std::string& text)
 {
     const auto first = text.find_first_not_of(" \t");
     return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(" \t") - first + 1);
+}
+
+// A slip in a name would only show when somebody asks for what it names.
+void checkKnown(const std::string& word, const std::set<std::string>& known)
+{
+    if (!known.count(word))
+        throw std::runtime_error("there is no " + word);
 }
 
 // Splits at the commas outside quotes.
@@ -94,16 +109,18 @@ Row splitArguments(const std::string& text)
     return row;
 }
 
-std::map<std::string, std::string> attributesFrom(const Row& row, size_t first)
+std::map<std::string, std::string> attributesFrom(const Row& row, size_t first, const std::set<std::string>& known)
 {
     std::map<std::string, std::string> attributes;
     for (size_t i = first; i < row.size(); ++i) {
         const auto equals = row[i].find('=');
         if (row[i][0] != '.' || equals == std::string::npos)
             throw std::runtime_error("not an attribute: " + row[i]);
+        const auto name = trimmed(row[i].substr(1, equals - 1));
+        checkKnown(name, known);
         const auto value = trimmed(row[i].substr(equals + 1));
         const auto word = words.find(value);
-        attributes[trimmed(row[i].substr(1, equals - 1))] = word == words.end() ? value : word->second;
+        attributes[name] = word == words.end() ? value : word->second;
     }
     return attributes;
 }
@@ -112,7 +129,8 @@ Property propertyFrom(const Row& row)
 {
     if (row.size() < 6)
         throw std::runtime_error("a property needs six cells");
-    Property property{row[0], row[1], row[2], row[3], row[4], row[5], attributesFrom(row, 6)};
+    const std::set<std::string> attributes = {"encoding", "isRest", "platformMask", "querySupported", "restItemName"};
+    Property property{row[0], row[1], row[2], row[3], row[4], row[5], attributesFrom(row, 6, attributes)};
     for (char& c : property.type)
         c = static_cast<char>(tolower(c));
     return property;
@@ -141,10 +159,14 @@ Class readClass(const std::filesystem::path& path)
         const auto row = splitArguments(line.substr(open + 1, line.size() - open - 2));
         if (kind == "MOX_CLASS" && row.size() >= 4) {
             result.stem = row[0], result.name = row[1], result.restName = row[2], result.kind = row[3];
-            result.attributes = attributesFrom(row, 4);
+            result.attributes = attributesFrom(row, 4, {"restExposed"});
         } else if (kind == "MOX_PROPERTY") {
-            result.properties.push_back(propertyFrom(row));
+            const auto property = propertyFrom(row);
+            if (!result.properties.empty() && std::stoi(property.index) <= std::stoi(result.properties.back().index))
+                throw std::runtime_error("not in the order of the indexes: " + line);
+            result.properties.push_back(property);
         } else if (kind == "MOX_SLOT" && row.size() == 2) {
+            checkKnown(row[0], operations());
             result.slots[row[0]] = row[1];
         } else {
             throw std::runtime_error("not a row: " + line);
@@ -264,7 +286,9 @@ try {
 
     std::ostringstream declarations, indexes, table;
     declarations << "// What each management class exports: identity, properties and operations.\n"
-                    "// Made from the classes' .def files.\n#pragma once\n\n#include <mox/operation.h>\n\n"
+                    "// Made from the classes' .def files.\n//\n"
+                    "// The operations are called through MOX_GetInstance and its siblings, which also turn what\n"
+                    "// the functions throw into results.\n#pragma once\n\n#include <mox/operation.h>\n\n"
                     "#pragma GCC visibility push(default)\nextern \"C\" {\n";
     indexes << "// The index of each property within its class. Made from the classes' .def files.\n#pragma once\n\n"
                "#include <cstdint>\n\nnamespace mox {\n\n";

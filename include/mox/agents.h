@@ -1,7 +1,9 @@
-// What the switch's own agents ask the library: SNMP, and the service that watches flows.
+// What the switch's own agents ask the library: SNMP, the service that watches flows, remote support.
 #pragma once
 
 #include <cstdint>
+
+struct PortLatencies; // the monitoring suite's own
 
 #pragma GCC visibility push(default)
 extern "C" {
@@ -24,6 +26,36 @@ int32_t snmp_getFwdlStatus(void);
 // Flow monitoring: 0 once it is available. Until then ports show no capabilities for it.
 void mox_set_TQ_status(int32_t status);
 int32_t mox_get_TQ_status(void);
+
+// How long frames wait at each port, in a record that the caller frees: the status of the monitoring
+// suite. -1 when there is a record already.
+int32_t getFPIState(PortLatencies** out);
+
+// The remote-support service reports on the switch to its maker.
+struct MOX_SupportServer {
+    int32_t port;
+    char address[64];
+    char model[64]; // of this switch, as the server knows it
+    char serial[64];
+};
+
+// 0, or -1 when a value could not be stored; values before it are then stored but not committed.
+int32_t setDeviceKey(const char* key);
+int32_t setReportInterval(int32_t);
+int32_t setscgconfig(const MOX_SupportServer*);
+int32_t getReportInterval(void); // 15 when it was never set
+
+// What a thread of the daemon is to be changed to; only the daemon and the sender know the inside.
+struct MOX_ThreadRecord {
+    uint8_t bytes[340];
+};
+static_assert(sizeof(MOX_ThreadRecord) == 340);
+
+// Prints the daemon's answer. 0, -1 when the daemon says that it failed, or why it did not answer.
+int32_t updateMoxThread(const MOX_ThreadRecord*);
+
+int32_t sendKafkaHandler(void);          // nothing needs to be done; 0
+int32_t isSwitchEncryptionCapable(void); // 0: no switch is
 
 } // extern "C"
 #pragma GCC visibility pop

@@ -11,9 +11,11 @@
 #include <mox/class.h>
 #include <mox/instance.h>
 #include <mox/operation.h>
+#include <mox/keys.h>
 #include <mox/request.h>
 #include <mox/platform.h>
 #include <mox/async.h>
 #include <mox/cache.h>
+#include <mox/records.h>
 #include <mox/agents.h>
 #include <mox/classes.h>

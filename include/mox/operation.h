@@ -20,6 +20,10 @@ int32_t mox_initCache(void);
 extern pthread_key_t ccaseKey;
 // Non-zero sends debug output to standard output.
 extern int32_t debugUCLI;
+// Debug output of programs that use the library, to standard error. The line is a text. Always 0.
+int32_t moxDbgPrint(const char* name, int32_t number, const char* file, const char* line, const char* format, ...)
+    __attribute__((format(printf, 5, 6)));
+void esm_trace(void); // does nothing: a place for breakpoints and tracing tools
 
 MOX_Result MOX_GetInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
 MOX_Result MOX_SetInstance(MOX_Session*, MOX_Instance*, const uint8_t* targetWwn);

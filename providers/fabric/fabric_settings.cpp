@@ -130,16 +130,11 @@ void reportPriority(FabricSet& set, const mox_obj_err_t& error)
     addPropertyError(set.session, set.instance, ZORVANT_CONFIGUREFABRIC_PRINCIPALPRIORITY_ID, error);
 }
 
-void reportOperation(FabricSet& set, const mox_obj_err_t& error)
-{
-    addOperationError(set.session, set.instance, MOX_OP_SET, error);
-}
-
 void changePriority(FabricSet& set)
 {
     if (set.selection == false)
-        return reportOperation(
-            set, libraryError(-1, "Principal priority cannot be set while disabling principal-selection-enabled."));
+        return set.reportOperation(
+            libraryError(-1, "Principal priority cannot be set while disabling principal-selection-enabled."));
     if (!set.selection) {
         const auto now = askFabricService(FabricCommand::Query);
         if (!now || now->status == 0)
@@ -151,13 +146,13 @@ void changePriority(FabricSet& set)
     if (const auto error = parsePriority(set.priority, value)) {
         reportPriority(set, *error);
         if (set.selection)
-            reportOperation(set, libraryError(-1, "Principal selection and priority set failed"));
+            set.reportOperation(libraryError(-1, "Principal selection and priority set failed"));
         return;
     }
     if (askFabricService(FabricCommand::EnablePrincipalSelection, value))
         return;
     if (set.selection)
-        reportOperation(set, serviceFailed);
+        set.reportOperation(serviceFailed);
     else
         reportPriority(set, libraryError(-1, "Principal priority set failed."));
 }
@@ -167,7 +162,7 @@ void changeSelection(FabricSet& set)
     const auto reply = *set.selection ? askFabricService(FabricCommand::EnablePrincipalSelection, 1)
                                       : askFabricService(FabricCommand::DisablePrincipalSelection);
     if (!reply)
-        reportOperation(set, serviceFailed);
+        set.reportOperation(serviceFailed);
 }
 
 } // namespace
@@ -192,7 +187,7 @@ MOX_Result mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* insta
         changeSelection(set);
     // What was stored takes effect, also when something after it was refused.
     if (set.modeStored && !commitConfigAndApply())
-        reportOperation(set, platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC));
+        set.reportOperation(platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC));
     return success();
 }
 

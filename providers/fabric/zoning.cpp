@@ -33,30 +33,17 @@ MOX_Instance& required(MOX_Session* session, MOX_Instance* instance)
 
 std::string readName(const ZoningRequest& request, const ZoningClass& kind)
 {
-    const auto name = findText(request.instance, kind.name);
-    if (!name)
-        request.refuse(MOX_MISSING_KEY, "Missing Key attribute in the request");
-    if (name->size() > longestName)
+    const auto name = request.requiredText(kind.name, "Missing Key attribute in the request");
+    if (name.size() > longestName)
         request.refuse(MOX_INVALID_PARAMETER, kind.nameTooLong);
-    return std::string(*name);
+    return std::string(name);
 }
 
 } // namespace
 
 ZoningRequest::ZoningRequest(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-    : session(session), instance(required(session, instance)), opcode(opcode), handle(session->asyncId)
+    : ObjectRequest(session, required(session, instance), opcode), handle(session->asyncId)
 {
-}
-
-void ZoningRequest::refuse(const mox_obj_err_t& error) const
-{
-    addOperationError(session, instance, opcode, error);
-    throw Failure{success()};
-}
-
-void ZoningRequest::refuse(int32_t code, std::string_view text) const
-{
-    refuse(libraryError(code, text));
 }
 
 ZoneRestStatus* ZoningRequest::newStatus()

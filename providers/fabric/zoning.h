@@ -1,7 +1,5 @@
 // Requests to the zoning database, which the switch OS keeps. Zones, zone configurations and aliases are named
 // lists of members in it.
-//
-// What is wrong with a request is an error of its object; the call ends there, with success.
 #pragma once
 
 #include <optional>
@@ -14,11 +12,10 @@
 
 namespace mox {
 
-class ZoningRequest {
+class ZoningRequest : public ObjectRequest {
 public:
     ZoningRequest(MOX_Session*, MOX_Instance*, int32_t opcode);
 
-    [[noreturn]] void refuse(int32_t code, std::string_view text) const;
     // Emptied, for the zoning service to fill.
     ZoneRestStatus* newStatus();
     // Refuses the request when the service has.
@@ -26,14 +23,8 @@ public:
     // What one or both of two properties say that mean the same.
     std::optional<int64_t> agreed(std::optional<int64_t>, std::optional<int64_t>, const char* conflict) const;
 
-    MOX_Session* const session;
-    MOX_Instance& instance;
-    const int32_t opcode;
     const int32_t handle;    // of the client's zoning session
     ZoneRestStatus status{}; // of the service's last answer
-
-private:
-    [[noreturn]] void refuse(const mox_obj_err_t&) const;
 };
 
 // How the classes of named lists differ.

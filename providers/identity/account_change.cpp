@@ -114,10 +114,11 @@ std::string accessTime(int32_t minutes)
 }
 
 AccountChange::AccountChange(MOX_Session* session, MOX_Instance* object, int32_t opcode)
-    : PropertySet(session, *object), opcode(opcode), secrets(instance), environment(*session)
+    : PropertySet(session, *object, opcode), secrets(instance), environment(*session)
 {
-    record.name = requiredText(session, instance, opcode, ZORVANT_USERCONFIG_NAME_ID,
-                               opcode == MOX_OP_CREATE ? "missing or invalid NAME property" : "missing NAME property");
+    record.name =
+        mox::requiredText(session, instance, opcode, ZORVANT_USERCONFIG_NAME_ID,
+                          opcode == MOX_OP_CREATE ? "missing or invalid NAME property" : "missing NAME property");
     record.enabled = record.passwordChangeEnforced = record.locked = record.home = unchanged;
     record.vfMode = VF_ENABLED();
     std::fill(std::begin(record.vfRoles), std::end(record.vfRoles), none);
@@ -125,18 +126,12 @@ AccountChange::AccountChange(MOX_Session* session, MOX_Instance* object, int32_t
 
 void AccountChange::refuse(std::string_view text) const
 {
-    refuse(libraryError(MOX_INVALID_PARAMETER, text));
-}
-
-void AccountChange::refuse(const mox_obj_err_t& error) const
-{
-    addOperationError(session, instance, opcode, error);
-    throw Failure{success()};
+    refuse(MOX_INVALID_PARAMETER, text);
 }
 
 void AccountChange::refuseInput() const
 {
-    addOperationError(session, instance, opcode, libraryError(MOX_INVALID_PARAMETER, invalidInput));
+    reportOperation(libraryError(MOX_INVALID_PARAMETER, invalidInput));
     fail(MOX_SUCCESS, invalidParameters);
 }
 
@@ -295,8 +290,8 @@ void AccountChange::create()
 
 void AccountChange::createAccount()
 {
-    const char* password = requiredText(session, instance, opcode, ZORVANT_USERCONFIG_PASSWORD_ID,
-                                        "missing or invalid NEWPASSWORD  property");
+    const char* password = mox::requiredText(session, instance, opcode, ZORVANT_USERCONFIG_PASSWORD_ID,
+                                             "missing or invalid NEWPASSWORD  property");
     if (isUnicode(password))
         refuse("Password contains invalid characters");
     record.enabled = record.enabled != 0;

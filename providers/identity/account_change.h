@@ -1,7 +1,6 @@
 // A request to change a local account, on its way to the platform's account library.
 //
-// What is wrong with it is an error of its object. The call ends there, with success, and the account
-// is as it was.
+// When it is refused, the account is as it was.
 #pragma once
 
 #include <memory>
@@ -35,7 +34,7 @@ class AccountChange : public PropertySet {
 public:
     AccountChange(MOX_Session*, MOX_Instance*, int32_t opcode);
 
-    [[noreturn]] void refuse(const mox_obj_err_t&) const;
+    using ObjectRequest::refuse;
     [[noreturn]] void refuse(std::string_view text) const;
     [[noreturn]] void refuseInput() const; // something in the request has no place there
     void check(int32_t code) const;        // the account library's
@@ -49,7 +48,6 @@ public:
     void apply(const SecAcctRecord& stored);
     void remove(); // the account, or some of its fabric roles
 
-    const int32_t opcode;
     SecAcctRecord record{}; // what the library gets; its texts belong to the object
     const MOX_Property* roleList = nullptr;
     std::string accessStart;

@@ -209,7 +209,7 @@ public:
         for (const auto& text : texts)
             entries.push_back({"message", text});
         clearValue(*property);
-        held(*property).descriptor.type = mox_ptype_valuemap_array;
+        held(*property).setType(mox_ptype_valuemap_array);
         maps(entries);
     }
 

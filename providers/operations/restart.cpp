@@ -38,7 +38,7 @@ bool halt()
 }
 
 constexpr struct {
-    std::string_view action;
+    std::string_view name;
     const char* announcement;
     bool (*start)();
 } actions[] = {
@@ -56,15 +56,15 @@ MOX_Result mox_Reboot(MOX_Session* session, const uint8_t* targetWwn, MOX_Operat
     const auto* option = find(*input.object, ZORVANT_RESTARTOPERATION_RESTARTOPTION_ID);
     if (!option)
         return failure(MOX_INVALID_PARAMETER, "No optione given");
-    for (const auto& [action, announcement, start] : actions) {
-        if (textOf(*option) != action)
-            continue;
-        auto status = newObject(session, targetWwn, ZORVANT_RESTARTSTATUS_ID);
-        set(session, *status, ZORVANT_RESTARTSTATUS_RESTARTSTATUSMESSAGE_ID, announcement);
-        addResult(*operation, std::move(status));
-        MOX_LOG(1, "%s asks for %s from %s\n", geps_eff_name(), option->value.string, geps_eff_ip_addr());
-        const CallerEnvironment environment(*session);
-        return start() ? success() : failure(MOX_FAILED, "The command to take the system down could not be started");
-    }
-    return failure(MOX_INVALID_PARAMETER, "Invalid input");
+    const auto* action = std::find_if(std::begin(actions), std::end(actions),
+                                      [&](const auto& known) { return known.name == textOf(*option); });
+    if (action == std::end(actions))
+        return failure(MOX_INVALID_PARAMETER, "Invalid input");
+
+    auto status = newObject(session, targetWwn, ZORVANT_RESTARTSTATUS_ID);
+    set(session, *status, ZORVANT_RESTARTSTATUS_RESTARTSTATUSMESSAGE_ID, action->announcement);
+    addResult(*operation, std::move(status));
+    MOX_LOG(1, "%s: %s by %s from %s\n", operation->opname, option->value.string, geps_eff_name(), geps_eff_ip_addr());
+    const CallerEnvironment environment(*session);
+    return action->start() ? success() : failure(MOX_FAILED, "The system could not be taken down");
 }

@@ -129,7 +129,7 @@ MOX_Result mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const MOX_
         auto port = newObject(session, targetWwn, *id);
         addKeys(session, *port);
         for (const auto& selected : selection->properties)
-            property(session, *port, selected->descriptor);
+            property(session, *port, *selected->id);
         readFcPort(reading, session, *port, number);
         ports.add(std::move(port));
     }

@@ -8,17 +8,6 @@ namespace {
 
 constexpr int32_t notInThisMode = 0xff1502;
 
-int32_t valueOr(const MOX_Property* property, int32_t otherwise)
-{
-    return property ? static_cast<int32_t>(integerOf(*property)) : otherwise;
-}
-
-// Modes in which the platform finds the buffers out from the distance.
-bool worksFromDistance(int32_t mode)
-{
-    return mode == 5 || mode == 6;
-}
-
 bool mayHaveLongDistance(FcPortSet& set)
 {
     const int model = sysconModel();
@@ -26,13 +15,22 @@ bool mayHaveLongDistance(FcPortSet& set)
         return true;
     const int code = portCfgIsLongDistanceAllowed(set.port, set.message());
     if (code != 0)
-        set.reportOn(set.changes.distanceMode,
-                     platformError(code, set.words(code, ""), MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+        set.reportRefusal(set.changes.distanceMode, code);
     return code == 0;
 }
 
-// These settings exclude each other, and the whole Set says so.
-void refuseTogether(FcPortSet& set, const MOX_Property* property)
+// Distance, credits and frame size exclude each other in part: the property that is too many, or NULL.
+const MOX_Property* excessIn(const FcPortChanges& changes)
+{
+    const bool hasCredits = numberIn(changes.distanceCredits) != 0;
+    if (changes.distance)
+        return hasCredits ? changes.distance : nullptr;
+    if (numberIn(changes.frameSize) == 0)
+        return nullptr;
+    return hasCredits ? changes.distanceCredits : changes.frameSize;
+}
+
+void refuseExcess(FcPortSet& set, const MOX_Property* property)
 {
     constexpr int notTogether = -26;
     constexpr int withUsage = 1;
@@ -42,44 +40,44 @@ void refuseTogether(FcPortSet& set, const MOX_Property* property)
     set.stop(failure(MOX_INVALID_PARAMETER));
 }
 
-void refuseDistance(FcPortSet& set, const char* text)
+// Why a distance in km does not suit the mode; NULL: it does. In some modes the platform finds the
+// buffers out from the distance, the others have none.
+const char* distanceFault(int32_t mode, int32_t distance)
 {
-    const auto& [mode, distance] = std::tie(set.changes.distanceMode, set.changes.distance);
-    set.reportOn(mode ? mode : distance, libraryError(mode ? MOX_INVALID_PARAMETER : notInThisMode, text));
+    constexpr int32_t shortest = 10;
+    if (mode == 5 || mode == 6)
+        return distance < shortest ? "Failed: desired distance should be 10 Km or more" : nullptr;
+    return distance > 0
+               ? "Failed: cannot set estimated long distance if extended fabric distance is not set to auto"
+               : nullptr;
+}
+
+void refuseDistance(FcPortSet& set, const char* fault)
+{
+    if (set.changes.distanceMode)
+        set.reportOn(set.changes.distanceMode, libraryError(MOX_INVALID_PARAMETER, fault));
+    else
+        set.reportOn(set.changes.distance, libraryError(notInThisMode, fault));
     set.stop();
 }
 
 // How far the link reaches: in km, or by its credits.
 struct Reach {
-    int32_t kind = NO_DISTANCE_VALUE;
-    int32_t value = 0;
-    int32_t frameSize = 0;
+    int32_t kind;
+    int32_t value;
+    int32_t frameSize;
 };
 
-std::optional<Reach> reachFor(FcPortSet& set, int32_t mode)
+Reach wantedReach(const FcPortSet& set)
 {
     const auto& changes = set.changes;
-    const int32_t frameSize = valueOr(changes.frameSize, 0);
-    const int32_t credits = valueOr(changes.distanceCredits, 0);
-    if (!changes.distance) {
-        if (frameSize != 0)
-            return refuseTogether(set, credits != 0 ? changes.distanceCredits : changes.frameSize), std::nullopt;
-        int distanceNow = 0;
-        int frameSizeNow = 0;
-        fportGetDistance(set.handle, set.port, &distanceNow, &frameSizeNow);
-        return Reach{credits != 0 ? DISTANCE_CREDITS : NO_DISTANCE_VALUE, credits, frameSizeNow};
-    }
-    constexpr int32_t shortest = 10;
-    const int32_t distance = valueOr(changes.distance, 0);
-    if (credits != 0)
-        return refuseTogether(set, changes.distance), std::nullopt;
-    if (worksFromDistance(mode) && distance < shortest)
-        return refuseDistance(set, "Failed: desired distance should be 10 Km or more"), std::nullopt;
-    if (!worksFromDistance(mode) && distance > 0)
-        return refuseDistance(set, "Failed: cannot set estimated long distance if extended fabric distance is not "
-                                   "set to auto"),
-               std::nullopt;
-    return Reach{DISTANCE_KM, distance, frameSize};
+    if (changes.distance)
+        return {DISTANCE_KM, numberIn(changes.distance), numberIn(changes.frameSize)};
+    int distanceNow = 0;
+    int frameSizeNow = 0;
+    fportGetDistance(set.handle, set.port, &distanceNow, &frameSizeNow);
+    const int32_t credits = numberIn(changes.distanceCredits);
+    return {credits != 0 ? DISTANCE_CREDITS : NO_DISTANCE_VALUE, credits, frameSizeNow};
 }
 
 constexpr FcPortRule rules[] = {
@@ -100,12 +98,12 @@ void applyBufferCredits(FcPortSet& set)
     if (!set.changes.bufferCredits)
         return;
     const auto* reserved = set.changes.reservedCredits;
-    const int code = portCfgBuffersUpdate(valueOr(set.changes.bufferCredits, 0), set.port, valueOr(reserved, -1),
+    const int code = portCfgBuffersUpdate(numberIn(set.changes.bufferCredits), set.port, numberIn(reserved, -1),
                                           set.message());
     if (code == nothingToChange)
         set.reportCode(reserved, code, "Warning:Same configuration");
     else if (code != 0)
-        set.reportOn(reserved, platformError(code, set.words(code, ""), MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+        set.reportRefusal(reserved, code);
 }
 
 void applyDistance(FcPortSet& set)
@@ -115,16 +113,18 @@ void applyDistance(FcPortSet& set)
         return;
     if (changes.distanceMode && !mayHaveLongDistance(set))
         return;
-    const int32_t mode = valueOr(changes.distanceMode, fportDistance(set.handle, set.port));
-    const auto reach = reachFor(set, mode);
-    if (!reach)
-        return;
+    if (const auto* excess = excessIn(changes))
+        return refuseExcess(set, excess);
+    const int32_t mode = numberIn(changes.distanceMode, fportDistance(set.handle, set.port));
+    const char* fault = changes.distance ? distanceFault(mode, numberIn(changes.distance)) : nullptr;
+    if (fault)
+        return refuseDistance(set, fault);
     if (const int code = portCfgIsLongDistanceCapable(set.port, mode, set.message()))
-        return set.reportOn(changes.distanceMode,
-                            platformError(code, set.words(code, ""), MOX_ERROR, MOX_AREA_PLATFORM_PORT));
-    const int32_t vcLinkInit = mode == 0 ? 0 : valueOr(changes.vcLinkInit, fportVcxltLinit(set.handle, set.port));
-    const int code = portCfgLongDistanceAudit(set.port, mode, vcLinkInit, set.message(), reach->kind, reach->value,
-                                              reach->frameSize);
+        return set.reportRefusal(changes.distanceMode, code);
+
+    const int32_t vcLinkInit = mode == 0 ? 0 : numberIn(changes.vcLinkInit, fportVcxltLinit(set.handle, set.port));
+    const auto [kind, value, frameSize] = wantedReach(set);
+    const int code = portCfgLongDistanceAudit(set.port, mode, vcLinkInit, set.message(), kind, value, frameSize);
     const auto* first = changes.distance ? changes.distance : changes.distanceMode;
     set.reportAnswer(first ? first : changes.vcLinkInit, code);
 }

@@ -50,7 +50,7 @@ bool hasPossiblePlan(FcPortGet& get)
 bool hasRouter(FcPortGet& get)
 {
     constexpr int notRunning = -5;
-    if (!get.isOf(PortRecord::EX_PORT))
+    if (!get.isA(PortRecord::EX_PORT))
         return true;
     const auto& router = get.sharedByAll<RouterView>();
     if (router.portStatus != 0)
@@ -59,8 +59,7 @@ bool hasRouter(FcPortGet& get)
         return true;
     const char* text =
         router.routeStatus == notRunning ? "FC Router daemon is not running" : "Error retrieving routers information";
-    addOperationError(get.session, get.instance, MOX_OP_GET,
-                      platformError(router.routeStatus, text, MOX_ERROR, MOX_AREA_FC_ROUTE));
+    get.reportOperation(platformError(router.routeStatus, text, MOX_ERROR, MOX_AREA_FC_ROUTE));
     return false;
 }
 

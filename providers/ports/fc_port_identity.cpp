@@ -56,25 +56,25 @@ TypeName unlessDiagnostic(FcPortGet& get, TypeName type)
 TypeName typeOfActivePort(FcPortGet& get)
 {
     const bool mayBeF = !(get.record.flags & PortRecord::NOT_F_PORT);
-    if (get.isOf(PortRecord::L_PORT))
+    if (get.isA(PortRecord::L_PORT))
         return lPort;
-    if (get.isOf(PortRecord::F_TRUNK_MEMBER) || (get.isOf(PortRecord::F_PORT) && mayBeF))
+    if (get.isA(PortRecord::F_TRUNK_MEMBER) || (get.isA(PortRecord::F_PORT) && mayBeF))
         return unlessDiagnostic(get, fPort);
-    if (get.isOf(PortRecord::EX_PORT))
+    if (get.isA(PortRecord::EX_PORT))
         return exPort;
     const bool isLoopback = fportLoopback(get.handle, get.port) != 0;
-    if (get.isOf(PortRecord::E_PORT)) {
+    if (get.isA(PortRecord::E_PORT)) {
         if (isLoopback)
             return loopbackPort;
         return get.record.attributes & PortRecord::EXTENSION ? vePort : unlessDiagnostic(get, ePort);
     }
-    if (get.isOf(PortRecord::G_PORT))
+    if (get.isA(PortRecord::G_PORT))
         return gPort;
     if (isLoopback)
         return unlessDiagnostic(get, loopbackPort);
     if (get.capabilities().has(PortCapability::flexPort))
         return flexPort;
-    return get.isOf(PortRecord::U_PORT) ? universalPort : unknownPort;
+    return get.isA(PortRecord::U_PORT) ? universalPort : unknownPort;
 }
 
 TypeName typeOf(FcPortGet& get)
@@ -83,13 +83,13 @@ TypeName typeOf(FcPortGet& get)
         return channelPort;
     if (get.settings().has(PortConfig::analytics))
         return afPort;
-    if (get.isOf(PortRecord::AE_PORT))
+    if (get.isA(PortRecord::AE_PORT))
         return aePort;
     if (fportFcoEPort(get.handle, get.port))
         return fcoePort;
     if (get.record.attributes & PortRecord::VE_PORT)
         return vePort;
-    if (get.isOf(PortRecord::ETHERNET))
+    if (get.isA(PortRecord::ETHERNET))
         return ethernetPort;
     if (get.settings().has(PortConfig::sim) && portCfgBmIsSIMPortOnline(get.port))
         return simPort;
@@ -101,7 +101,7 @@ TypeName typeOf(FcPortGet& get)
         return nPort;
     if (get.record.flags & PortRecord::ACTIVE)
         return typeOfActivePort(get);
-    return unlessDiagnostic(get, get.isOf(PortRecord::ENCRYPTION_RESERVED) ? encryptionPort : universalPort);
+    return unlessDiagnostic(get, get.isA(PortRecord::ENCRYPTION_RESERVED) ? encryptionPort : universalPort);
 }
 
 struct PortType : TypeName {

@@ -12,7 +12,7 @@ template <int32_t flag>
 void setErrorCorrection(FcPortSet& set)
 {
     auto& change = set.changes.errorCorrection;
-    change.mode |= static_cast<int32_t>(set.integer());
+    change.mode |= numberIn(set.property);
     change.flags |= flag;
     change.property = set.property;
 }
@@ -22,7 +22,7 @@ void setErrorCorrection(FcPortSet& set)
 void setDport(FcPortSet& set)
 {
     if (set.integer() != 0 && set.integer() != 1)
-        return set.report(libraryError(MOX_INVALID_PARAMETER, "Invalid input parameter"));
+        return set.reportInvalid("Invalid input parameter");
     set.changes.dport = set.property;
 }
 
@@ -49,12 +49,6 @@ bool isQsfpPort(int32_t port)
     return (board == 175 && port >= 24 && port <= 31) || (board == 176 && port >= 32 && port <= 39);
 }
 
-void endWithOperationError(FcPortSet& set, int32_t opcode, const mox_obj_err_t& error)
-{
-    addOperationError(set.session, set.instance, opcode, error);
-    set.stop();
-}
-
 // ---- Buffers
 
 int32_t eportCreditsNow(const FcPortSet& set)
@@ -68,7 +62,7 @@ int32_t eportCreditsNow(const FcPortSet& set)
 // With a mode in the same request they are set once more, as that says.
 void setEportCredits(FcPortSet& set)
 {
-    const auto credits = static_cast<int32_t>(set.integer());
+    const int32_t credits = numberIn(set.property);
     if (set.isRest() && credits == eportCreditsNow(set))
         return;
     set.changes.eportCredits = set.property;
@@ -82,7 +76,7 @@ void setFportBuffers(FcPortSet& set)
     const auto refuse = [&](const char* text) {
         set.report(platformError(-1, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT));
     };
-    const auto buffers = static_cast<int32_t>(set.integer());
+    const int32_t buffers = numberIn(set.property);
     int now = 0;
     fportGetFportBuffers(set.handle, set.port, &now);
     if (buffers == now)
@@ -100,8 +94,8 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_DPORTCFG, nullptr, setDport},
     {SWITCHFCPORT_DPORTCFGV2, nullptr, setDport},
     {SWITCHFCPORT_DPORTCFGPARAMS, nullptr, setDportParameters},
-    {SWITCHFCPORT_ISPORTFECENABLED, nullptr, setErrorCorrection<0x1>},
-    {SWITCHFCPORT_ISPORTTTSENABLED, nullptr, setErrorCorrection<0x10>},
+    {SWITCHFCPORT_ISPORTFECENABLED, nullptr, setErrorCorrection<ERROR_CORRECTION>},
+    {SWITCHFCPORT_ISPORTTTSENABLED, nullptr, setErrorCorrection<ERROR_CORRECTION_NEGOTIATION>},
     {SWITCHFCPORT_FILLWORD, nullptr, applyLater<&FcPortChanges::fillWord>},
     {SWITCHFCPORT_FPORTBUFFERS, nullptr, setFportBuffers},
 };
@@ -132,9 +126,8 @@ void applyDport(FcPortSet& set)
     if (!property)
         return;
     if (isQsfpPort(set.port))
-        return endWithOperationError(
-            set, MOX_OP_SET, libraryError(notSupported, "D-Port not supported on QSFP port on this platform"));
-    const auto enable = static_cast<int32_t>(integerOf(*property));
+        set.refuse(notSupported, "D-Port not supported on QSFP port on this platform");
+    const int32_t enable = numberIn(property);
     set.message();
     const int code = portCfgDport(set.port, enable, set.changes.dportDwdm, 0);
     if (code == nothingToChange)
@@ -145,8 +138,11 @@ void applyDport(FcPortSet& set)
     }
     const DportRequest request{enable, 1, {}, set.changes.dportDwdm, set.port};
     DportReply reply{};
-    if (dport_enable_disable(&request, &reply) != 0)
-        endWithOperationError(set, MOX_OP_GET, libraryError(MOX_INVALID_PARAMETER, "dport_enable_disable failed"));
+    if (dport_enable_disable(&request, &reply) == 0)
+        return;
+    addOperationError(set.session, set.instance, MOX_OP_GET,
+                      libraryError(MOX_INVALID_PARAMETER, "dport_enable_disable failed"));
+    set.stop();
 }
 
 void applyEportCredits(FcPortSet& set)
@@ -155,8 +151,8 @@ void applyEportCredits(FcPortSet& set)
     const auto* mode = set.changes.eportCreditMode;
     if (!property || !mode)
         return;
-    const bool enable = integerOf(*mode) != 0;
-    const auto credits = static_cast<int32_t>(enable ? integerOf(*property) : 0);
+    const bool enable = numberIn(mode) != 0;
+    const int32_t credits = enable ? numberIn(property) : 0;
     set.reportAnswer(property, unlessUnchanged(portCfgCreditsUpdate(enable, set.port, credits, set.message())));
 }
 
@@ -165,15 +161,14 @@ void applyFportBuffers(FcPortSet& set)
     const auto* property = set.changes.fportBuffers;
     if (!property)
         return;
-    const auto buffers = static_cast<int32_t>(integerOf(*property));
+    const int32_t buffers = numberIn(property);
     set.reportAnswer(property, unlessUnchanged(portCfgBuffersUpdate(buffers > 0, set.port, buffers, set.message())));
 }
 
 void applyFillWord(FcPortSet& set)
 {
     if (const auto* property = set.changes.fillWord)
-        set.reportAnswer(property, portCfgFillWord(set.port, static_cast<int32_t>(integerOf(*property)),
-                                                   set.message(), 0));
+        set.reportAnswer(property, portCfgFillWord(set.port, numberIn(property), set.message(), 0));
 }
 
 const FcPortRules fcPortLinkRules = rules;

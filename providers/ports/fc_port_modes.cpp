@@ -42,7 +42,7 @@ void setLportLock(FcPortSet& set)
 void setGport(FcPortSet& set, const MOX_Property* property)
 {
     constexpr int notSupported = -16;
-    const int code = portCfgGportAudit(set.port, static_cast<int>(integerOf(*property)));
+    const int code = portCfgGportAudit(set.port, numberIn(property));
     set.reportCode(property, code,
                    code == notSupported ? "This mode is not supported for the specified port."
                    : code < 0           ? "Configuration failed"
@@ -73,7 +73,7 @@ void getDelayedLogin(FcPortGet& get)
 
 void setDelayedLogin(FcPortSet& set)
 {
-    const int code = portCfgDelayFlogi(set.port, static_cast<int>(set.integer()));
+    const int code = portCfgDelayFlogi(set.port, numberIn(set.property));
     set.reportCode(set.property, code, code < 0 ? "portCfgDelayFlogi failed" : "portCfgDelayFlogi warning");
 }
 
@@ -99,7 +99,7 @@ void applyEport(FcPortSet& set)
     const auto* property = set.changes.eport;
     if (!property)
         return;
-    const int code = portCfgSetEport(set.port, static_cast<int>(integerOf(*property)), 0);
+    const int code = portCfgSetEport(set.port, numberIn(property), 0);
     if (code < 0)
         return set.reportAnswer(property, code, "Eport configuration failed");
     raiseEvent(eportChanged, std::to_string(set.port).c_str());
@@ -127,7 +127,7 @@ void applyNport(FcPortSet& set)
     const auto* property = set.changes.nport;
     if (!property)
         return;
-    const int code = agd_portcfgnport(set.port, static_cast<int>(integerOf(*property)));
+    const int code = agd_portcfgnport(set.port, numberIn(property));
     if (code > 0)
         return set.reportCode(property, code, "portCfgNport warning");
     if (code == 0 || code == nothingToChange)

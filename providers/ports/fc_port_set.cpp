@@ -123,6 +123,11 @@ void FcPortSet::reportAnswer(const MOX_Property* of, int code, const char* witho
         reportCode(of, code, words(code, withoutWords));
 }
 
+void FcPortSet::reportRefusal(const MOX_Property* of, int code)
+{
+    reportOn(of, platformError(code, words(code, ""), MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+}
+
 void FcPortSet::bounce(const MOX_Property* of, std::chrono::milliseconds pause)
 {
     if (fportDisabled(handle, port) != 0)

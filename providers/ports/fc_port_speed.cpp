@@ -52,7 +52,7 @@ void setSpeed(FcPortSet& set)
 {
     const int32_t code = codeOfNumber(set.integer());
     if (code == UnknownSpeed)
-        return set.report(libraryError(MOX_INVALID_PARAMETER, "invalid parameter"));
+        return set.reportInvalid("invalid parameter");
     set.changes.speed = {code, set.property};
 }
 
@@ -80,7 +80,7 @@ struct SpeedArguments {
 // The highest speed that may be negotiated takes the speed's place, which says how it is negotiated.
 SpeedArguments argumentsFor(int32_t code, const MOX_Property* highest)
 {
-    const auto limit = static_cast<int32_t>(highest ? integerOf(*highest) : 0);
+    const int32_t limit = numberIn(highest);
     if (!highest)
         return {code, 0};
     switch (code) {

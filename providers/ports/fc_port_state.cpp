@@ -71,7 +71,7 @@ constexpr int32_t noRequest = 5;
 void getRequestedState(FcPortGet& get)
 {
     if (get.isRest())
-        get.value(get.isIn(PortRecord::DISABLED) ? toBeDisabled : toBeEnabled);
+        get.value(get.is(PortRecord::DISABLED) ? toBeDisabled : toBeEnabled);
     else
         get.value(noRequest);
 }
@@ -79,7 +79,7 @@ void getRequestedState(FcPortGet& get)
 void getTrunkMaster(FcPortGet& get)
 {
     const int master = fportGetTMaster(get.handle, get.port);
-    if (master < 0 && get.isOf(PortRecord::TRUNKED))
+    if (master < 0 && get.isA(PortRecord::TRUNKED))
         get.report(failureOf(master, "portGetTMaster failed"));
     else
         get.value(master);
@@ -105,7 +105,7 @@ void getPhysicalState(FcPortGet& get)
 
 void getPhysicalStateText(FcPortGet& get)
 {
-    const bool hasState = get.isIn(PortRecord::ACTIVE) || get.isOf(PortRecord::LOGICAL) ||
+    const bool hasState = get.is(PortRecord::ACTIVE) || get.isA(PortRecord::LOGICAL) ||
                           fportLogicalPort(get.handle, get.port) != 0;
     const char* name = hasState ? fportStateName(get.handle, get.port) : fportPhysName(get.handle, get.port);
     const auto text = trimbuffer(name ? name : "");
@@ -116,7 +116,7 @@ void getPortKind(FcPortGet& get)
 {
     if (fportLogicalPort(get.handle, get.port) == 1)
         return get.value("Virtual");
-    get.value(get.isOf(PortRecord::LOGICAL) ? "Logical" : "Physical");
+    get.value(get.isA(PortRecord::LOGICAL) ? "Logical" : "Physical");
 }
 
 // ---- Enabling and disabling
@@ -144,7 +144,7 @@ void setRequestedState(FcPortSet& set)
 {
     const int64_t state = set.integer();
     if (state != toBeEnabled && state != toBeDisabled)
-        return set.report(libraryError(MOX_INVALID_PARAMETER, "invalid parameter"));
+        return set.reportInvalid("invalid parameter");
     if (const int code = setEnabled(set, state == toBeEnabled))
         reportEnabling(set, code, state == toBeEnabled);
 }
@@ -162,7 +162,7 @@ void setIsEnabled(FcPortSet& set)
 {
     const int64_t enabled = set.integer();
     if (enabled != 0 && enabled != 1)
-        return set.report(libraryError(MOX_INVALID_PARAMETER, "invalid parameter"));
+        return set.reportInvalid("invalid parameter");
     const auto* record = usablePort(set.port);
     const uint32_t reason = record ? record->disableReason : 0;
     tellChannel(set, enabled);
@@ -210,9 +210,9 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_OPERATIONALSTATUSSTR, [](FcPortGet& get) { get.value(stateOf(get).text); }},
     {SWITCHFCPORT_ENABLEDSTATE, [](FcPortGet& get) { get.value(stateOf(get).enabledState); }},
     {SWITCHFCPORT_REQUESTEDSTATE, getRequestedState, setRequestedState},
-    {SWITCHFCPORT_ENABLEDSTATEREST, [](FcPortGet& get) { get.value(!get.isIn(PortRecord::DISABLED)); }, setIsEnabled},
+    {SWITCHFCPORT_ENABLEDSTATEREST, [](FcPortGet& get) { get.value(!get.is(PortRecord::DISABLED)); }, setIsEnabled},
     {SWITCHFCPORT_ISENABLED, [](FcPortGet& get) { get.value(fportDisabled(get.handle, get.port) == 0); }},
-    {SWITCHFCPORT_TRUNKED, [](FcPortGet& get) { get.value(get.isOf(PortRecord::TRUNKED)); }},
+    {SWITCHFCPORT_TRUNKED, [](FcPortGet& get) { get.value(get.isA(PortRecord::TRUNKED)); }},
     {SWITCHFCPORT_TRUNKMASTER, getTrunkMaster},
     {SWITCHFCPORT_PHYSICALSTATE, getPhysicalState},
     {SWITCHFCPORT_PHYSICALSTATESTRING, getPhysicalStateText},

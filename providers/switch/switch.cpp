@@ -1,11 +1,12 @@
 // Zorvant_Switch: the keys, and the frame in which all themes' properties are read and changed.
 #include "providers/switch/switch.h"
 
-#include <array>
+#include <mox/agents.h>
+#include <mox/keys.h>
 
+#include "core/rule_table.h"
 #include "platform/configuration.h"
 #include "platform/switch_records.h"
-#include "providers/switch/switch_keys.h"
 #include "tarix/ad.h"
 #include "tarix/geps.h"
 
@@ -37,58 +38,30 @@ void setIscsiNamePrefix(SwitchSet& set)
 
 constexpr SwitchRule classRules[] = {
     {SWITCH_CREATIONCLASSNAME, [](SwitchGet& get) { get.value(className); }},
-    {SWITCH_NAME}, // stays as the request has it
+    {SWITCH_NAME, keepAsGiven},
     {SWITCH_STARTSLOT, [](SwitchGet& get) { get.value(-1); }},
     {SWITCH_ISISCSIENABLED, [](SwitchGet& get) { get.value(false); }, setIscsiEnabled},
     {SWITCH_ISCSIGWTGTIQNPREFIX, [](SwitchGet& get) { get.value(""); }, setIscsiNamePrefix},
 };
 
-// ---- The table of all rules
+using AllRules = RuleTable<SwitchGet, SwitchSet, SWITCH_FORCE + 1>;
 
-// What no theme serves has no value, and says so when it is to be changed.
-void getNothing(SwitchGet& get)
+const AllRules& allRules()
 {
-    get.unsupported();
-}
-
-void refuseChange(SwitchSet& set)
-{
-    if (set.descriptor().access != MOX_READ)
-        set.report(libraryError(MOX_NOT_SUPPORTED, "Operation not supported"));
-}
-
-// Each rule stands at its property's index.
-using RuleTable = std::array<SwitchRule, SWITCH_FORCE + 1>;
-
-RuleTable gatherRules()
-{
-    RuleTable table;
-    for (size_t i = 0; i < table.size(); ++i)
-        table[i] = {static_cast<int32_t>(i), getNothing, refuseChange};
-    for (const auto& theme :
-         {SwitchRules(classRules), switchIdentityRules, switchStateRules, switchNameServerRules, switchAddressRules}) {
-        for (const auto& rule : theme)
-            table[rule.index] = rule;
-    }
-    return table;
-}
-
-const RuleTable& allRules()
-{
-    static const RuleTable table = gatherRules();
+    static const AllRules table{classRules, switchIdentityRules, switchStateRules, switchNameServerRules,
+                                switchAddressRules};
     return table;
 }
 
 // ---- Addresses
 
-std::optional<AddressTable> readAddresses(PropertyTurn& turn, int32_t opcode)
+std::optional<AddressTable> readAddresses(const ObjectRequest& request)
 {
     AddressTable table;
     const int32_t status = getIPAddresses(table);
     if (status == 0)
         return table;
-    addOperationError(turn.session, turn.instance, opcode,
-                      platformError(status, "Could not get IP addresses\n", MOX_ERROR, MOX_AREA_IP_ADMIN));
+    request.reportOperation(platformError(status, "Could not get IP addresses\n", MOX_ERROR, MOX_AREA_IP_ADMIN));
     return std::nullopt;
 }
 
@@ -121,23 +94,20 @@ void applyProperties(SwitchSet& set, bool mayChange)
         set.property = property.get();
         if (!mayChange)
             set.report(adminDomainRefused);
-        else if (const auto& rule = allRules()[descriptor.index]; rule.set)
-            rule.set(set);
+        else if (const auto* rule = findRule(allRules(), descriptor.index))
+            rule->set(set);
     }
 }
 
 // What the properties have gathered takes effect, also when others were refused.
 void finish(SwitchSet& set)
 {
-    const auto report = [&](const mox_obj_err_t& error) {
-        addOperationError(set.session, set.instance, MOX_OP_SET, error);
-    };
     const int32_t status = set.addressesChanged ? setIPAddresses(*set.addresses()) : 0;
     if (set.commitNeeded && !commitConfigAndApply())
-        report(platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC));
+        set.reportOperation(platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC));
     if (status != 0)
-        report(platformError(status, format("Address change failed:%s", ipadm_error_to_string(status)), MOX_ERROR,
-                             MOX_AREA_IP_ADMIN));
+        set.reportOperation(platformError(status, format("Address change failed:%s", ipadm_error_to_string(status)),
+                                          MOX_ERROR, MOX_AREA_IP_ADMIN));
 }
 
 } // namespace
@@ -145,22 +115,15 @@ void finish(SwitchSet& set)
 const AddressTable& SwitchGet::addresses()
 {
     if (!table)
-        table = readAddresses(*this, MOX_OP_GET).value_or(AddressTable{});
+        table = readAddresses(*this).value_or(AddressTable{});
     return *table;
 }
 
 AddressTable* SwitchSet::addresses()
 {
     if (!table)
-        table = readAddresses(*this, MOX_OP_SET);
+        table = readAddresses(*this);
     return table ? &*table : nullptr;
-}
-
-void SwitchSet::refuse(std::string_view text, int32_t element)
-{
-    auto error = libraryError(MOX_INVALID_PARAMETER, text);
-    error.library.index = element;
-    report(error);
 }
 
 bool mox::mox_ValidateSwitchInstance(MOX_Session* session, MOX_Instance& instance)

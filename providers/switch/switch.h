@@ -30,9 +30,6 @@ public:
 
     bool addressesChanged = false;
 
-    // The value, or one element of it, is not valid.
-    void refuse(std::string_view text, int32_t element = -1);
-
 private:
     std::optional<AddressTable> table;
 };

@@ -43,13 +43,13 @@ void setMask(SwitchSet& set)
         return;
     const std::string mask(set.text());
     if (ipAdmMaskValid(mask.c_str(), 0) != 0)
-        return set.refuse("ipAdmMaskValid verification failed");
+        return set.reportInvalid("ipAdmMaskValid verification failed");
     const int32_t place = get_local_ifidx(*table, {});
     if (place < 0)
-        return set.refuse("Could not locate switch ip interface");
+        return set.reportInvalid("Could not locate switch ip interface");
     const auto written = setLocalIpMask(table->local[place], mask);
     if (written.refused())
-        return set.refuse("Could not set IP mask for swith ip interface");
+        return set.reportInvalid("Could not set IP mask for swith ip interface");
     set.addressesChanged |= written.changed;
 }
 
@@ -101,7 +101,7 @@ void setGateway(SwitchSet& set)
         return;
     const std::string gateway(set.text());
     if (ipAdmAddrValid(gateway.c_str(), 0) != 0)
-        return set.refuse("ipAdmAddrValid verification failed");
+        return set.reportInvalid("ipAdmAddrValid verification failed");
     const auto written = setGwIpAddr(*table, gateway, getThisCPNum());
     if (written.refused())
         return set.report(platformError(-1, "Could not set GW IpAddr", MOX_ERROR, MOX_AREA_APPLICATION));

@@ -26,21 +26,15 @@ bool begins(const MOX_ClassId& association, std::string_view name)
     return sameText(std::string_view(association.name).substr(0, name.size()), name);
 }
 
-MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t opcode, const char* text)
-{
-    addOperationError(session, instance, opcode, libraryError(MOX_INVALID_PARAMETER, text));
-    return success();
-}
-
 using Enumeration = decltype(MOX_EnumerateInstances);
 
-MOX_Result enumerate(MOX_Session* session, const uint8_t* targetWwn, const char* className, MOX_Instance& instance,
-                     MOX_InstanceList* out, int32_t opcode, Enumeration* enumeration)
+MOX_Result enumerate(const ObjectRequest& request, const uint8_t* targetWwn, const char* className,
+                     MOX_InstanceList* out, Enumeration* enumeration)
 {
     const auto* entry = MOX_getClassByName(className);
     if (!entry)
-        return refuse(session, instance, opcode, "Invalid association name");
-    return enumeration(session, entry->classId, targetWwn, out);
+        request.refuse(MOX_INVALID_PARAMETER, "Invalid association name");
+    return enumeration(request.session, entry->classId, targetWwn, out);
 }
 
 void checkArguments(const MOX_Session* session, const MOX_ClassId* association, const MOX_Instance* instance)
@@ -57,15 +51,15 @@ MOX_Result mox_EnumerateSwitchAssociatedInstanceKeys(MOX_Session* session, const
                                                      const MOX_ClassId* association, MOX_Instance* instance,
                                                      MOX_InstanceList* out)
 {
-    constexpr int32_t opcode = MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS;
     checkArguments(session, association, instance);
+    const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
     if (!mox_ValidateSwitchInstance(session, *instance) || begins(*association, excludedPorts))
         return success();
     for (const auto& known : associations) {
         if (begins(*association, known.name))
-            return enumerate(session, targetWwn, known.className, *instance, out, opcode, MOX_EnumerateInstanceKeys);
+            return enumerate(request, targetWwn, known.className, out, MOX_EnumerateInstanceKeys);
     }
-    return refuse(session, *instance, opcode, "Unrecognized association name");
+    request.refuse(MOX_INVALID_PARAMETER, "Unrecognized association name");
 }
 
 MOX_Result mox_EnumerateSwitchAssociatedInstance(MOX_Session* session, const uint8_t* targetWwn,
@@ -77,7 +71,7 @@ MOX_Result mox_EnumerateSwitchAssociatedInstance(MOX_Session* session, const uin
         return success();
     const auto& ports = associations[0];
     if (begins(*association, ports.name))
-        return enumerate(session, targetWwn, ports.className, *instance, out, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES,
+        return enumerate({session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES}, targetWwn, ports.className, out,
                          MOX_EnumerateInstances);
     return mox_DefaultEnumerateAssociatedInstances(session, targetWwn, association, instance, out);
 }

@@ -49,14 +49,14 @@ void setDomainName(SwitchSet& set)
         if (!set.isRest())
             set.report(serviceError(status, "Domain name retrieval failed"));
         else if (!name.empty())
-            set.refuse("Need to configure at least one DNS server IP before domain name");
+            set.reportInvalid("Need to configure at least one DNS server IP before domain name");
         return;
     }
     if (const char* fault = set.isRest() ? domainNameFault(name) : nullptr)
-        return set.refuse(fault);
+        return set.reportInvalid(fault);
     constexpr char notStored[] = "Invalid domain name specified";
     if (!copyText(record.domain, name))
-        return set.refuse(notStored);
+        return set.reportInvalid(notStored);
     record.stored = 1;
     store(set, record, notStored);
 }
@@ -79,9 +79,9 @@ void getServers(SwitchGet& get)
 void resetServers(SwitchSet& set, const NameServers& record)
 {
     if (*record.domain)
-        set.refuse("domain-name has to be empty for clearing the DNS-servers");
+        set.reportInvalid("domain-name has to be empty for clearing the DNS-servers");
     else if (domNsReset() != 0)
-        set.refuse("domNsReset() failed");
+        set.reportInvalid("domNsReset() failed");
 }
 
 bool areServers(SwitchSet& set, const std::vector<std::string>& servers)
@@ -89,11 +89,11 @@ bool areServers(SwitchSet& set, const std::vector<std::string>& servers)
     const auto wrong = std::find_if_not(servers.begin(), servers.end(),
                                         [](const std::string& server) { return mox_validate_ip(server.c_str()); });
     if (servers.size() > std::size(NameServers{}.servers))
-        set.refuse("invalid parameter");
+        set.reportInvalid("invalid parameter");
     else if (wrong != servers.end())
-        set.refuse("invalid parameter", static_cast<int32_t>(wrong - servers.begin()));
+        set.reportInvalid("invalid parameter", static_cast<int32_t>(wrong - servers.begin()));
     else if (servers.size() == 2 && servers[0] == servers[1])
-        set.refuse("Both DNS server IP addresses are same!", 1);
+        set.reportInvalid("Both DNS server IP addresses are same!", 1);
     else
         return true;
     return false;

@@ -79,7 +79,7 @@ void setState(SwitchSet& set, int32_t enabling, int32_t disabling)
     if (wanted == enabling || wanted == disabling)
         enable(set, wanted == enabling);
     else
-        set.refuse("invalid parameter");
+        set.reportInvalid("invalid parameter");
 }
 
 void setBeacon(SwitchSet& set)

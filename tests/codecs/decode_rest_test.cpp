@@ -73,6 +73,7 @@ TEST_F(DecodeRestTest, ValuesInXml)
         {"<sample-real32>2.5</sample-real32>", "SampleReal32=2.5"},
         {"<sample-string>a&lt;b<![CDATA[&]]></sample-string>", "SampleString=a<b&"},
         {"<sample-string/>", "SampleString="},
+        {"<sample-string>  </sample-string>", "SampleString=  "},
         {"<sample-container-leaf><name>x</name></sample-container-leaf>", "SampleValueMap={name: x}"},
         {"<sample-container-leaf><a>x</a><b>y</b></sample-container-leaf>", badInput},
         {"<sample-container-multiple-leaves>\n<a>1</a>\n<b/>\n</sample-container-multiple-leaves>",
@@ -86,6 +87,14 @@ TEST_F(DecodeRestTest, ValuesInXml)
     };
     for (const auto& [leaf, expected] : cases)
         EXPECT_EQ(xmlLeaf(leaf), expected) << leaf;
+
+    // A text that the parser gets in many pieces.
+    std::string text, escaped;
+    for (int i = 0; i < 3000; ++i) {
+        text += "a & b\n";
+        escaped += "a &amp; b\n";
+    }
+    EXPECT_EQ(xmlLeaf("<sample-string>" + escaped + "</sample-string>"), "SampleString=" + text);
 }
 
 TEST_F(DecodeRestTest, ValuesInJson)

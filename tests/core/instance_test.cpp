@@ -98,6 +98,16 @@ TEST_F(InstanceTest, WalkingSeesEveryPropertyOnceInOrder)
     EXPECT_EQ(cursor->id->index, MEMTEST_UINT8_ARRAY);
 }
 
+TEST_F(InstanceTest, AnEmptiedObjectCanBeFilledAnew)
+{
+    auto memtest = object(ZORVANT_MEMTEST_ID);
+    EXPECT_RESULT(MOX_AddAllProperties(&session, memtest.get()), MOX_SUCCESS, "");
+    EXPECT_RESULT(MOX_FreeProperties(&session, memtest.get()), MOX_SUCCESS, "");
+    set(&session, *memtest, ZORVANT_MEMTEST_UINT16_ID, 1);
+    set(&session, *memtest, ZORVANT_MEMTEST_SINT8_ID, 2);
+    EXPECT_EQ(mox_getNumberOfNonKeyProperties(memtest.get()), 1);
+}
+
 TEST_F(InstanceTest, RestObjectsGetOnlyLeaves)
 {
     session.flags = MOX_SESSION_REST;

@@ -1,6 +1,7 @@
 #include <thread>
 
 #include "tarix/control.h"
+#include "tests/core/patched_class.h"
 #include "tests/fixture.h"
 
 using namespace mox;
@@ -89,6 +90,47 @@ TEST_F(OperationsTest, SelectedInstancesHoldWhatWasSelected)
                   MOX_SUCCESS, "");
     EXPECT_EQ(mox_getNumberOfProperties(&only()), 2);
     EXPECT_EQ(find(only(), ZORVANT_MEMTEST_SINT16_ARRAY_ID)->value.numbers.count, 2);
+}
+
+TEST_F(OperationsTest, NothingIsSelectedOfObjectsThatAreNotThere)
+{
+    auto selection = object(ZORVANT_MEMTEST_ID);
+    property(&session, *selection, ZORVANT_MEMTEST_SINT16_ID);
+    PatchedClass memtest(ZORVANT_MEMTEST_ID);
+    memtest.operations.enumerateInstanceKeys = [](MOX_Session* own, const MOX_ClassId* id, const uint8_t* target,
+                                                  MOX_InstanceList* out) {
+        return mox_AddEmptyList(own, target, id, out);
+    };
+    EXPECT_RESULT(MOX_EnumerateSelectedInstances(&session, &ZORVANT_MEMTEST_ID, wwn, &list, selection.get()),
+                  MOX_SUCCESS, "");
+    EXPECT_TRUE(only().properties.empty());
+    freeList(std::exchange(list, nullptr));
+
+    // One that could not be listed keeps its error.
+    memtest.operations.enumerateInstanceKeys = [](MOX_Session* own, const MOX_ClassId* id, const uint8_t* target,
+                                                  MOX_InstanceList* out) {
+        auto faulty = newObject(own, target, *id);
+        set(own, *faulty, ZORVANT_MEMTEST_UINT16_ID, 1);
+        addObjectError(own, *faulty, libraryError(5, "unreadable"));
+        *out = listOf(std::move(faulty));
+        return success();
+    };
+    EXPECT_RESULT(MOX_EnumerateSelectedInstances(&session, &ZORVANT_MEMTEST_ID, wwn, &list, selection.get()),
+                  MOX_SUCCESS, "");
+    EXPECT_EQ(mox_getNumberOfProperties(&only()), 1);
+    EXPECT_EQ(textOfError(only().objectError), "unreadable");
+}
+
+TEST_F(OperationsTest, WhatASlotThrowsIsAResult)
+{
+    auto object = SwitchTest::object(ZORVANT_MEMTEST_ID);
+    PatchedClass memtest(ZORVANT_MEMTEST_ID);
+    memtest.operations.get = [](MOX_Session*, const uint8_t*, MOX_Instance*) -> MOX_Result { throw std::bad_alloc(); };
+    EXPECT_EQ(MOX_GetInstance(&session, wwn, object.get()).code, MOX_NO_RESOURCES);
+    memtest.operations.get = [](MOX_Session*, const uint8_t*, MOX_Instance*) -> MOX_Result {
+        throw std::out_of_range("a slip");
+    };
+    EXPECT_EQ(MOX_GetInstance(&session, wwn, object.get()).code, MOX_FAILED);
 }
 
 TEST_F(OperationsTest, AssociatedInstancesFollowTheirSource)

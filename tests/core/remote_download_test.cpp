@@ -16,6 +16,10 @@ constexpr char target[] = "/etc/tarix/loaded.txt";
 // What the tools have in common: they note their arguments, one a line, and their input.
 constexpr char noteAll[] = "printf '%s\\n' \"$@\" >\"$MOX_ROOT/arguments\"; cat >\"$MOX_ROOT/input\"\n";
 
+// A server that is new or has fallen silent.
+const std::string sshOptions = "-oStrictHostKeyChecking=accept-new -oConnectTimeout=60 -oServerAliveInterval=20 "
+                               "-oServerAliveCountMax=3 ";
+
 // Writes the files in $names to the folder in $to.
 constexpr char deliver[] = "for name in $names; do printf 'a\\r\\nb\\r\\n' >\"$to/$name\"; done\n";
 
@@ -76,14 +80,13 @@ TEST_F(RemoteDownloadTest, SshToolsAskForThePassword)
 {
     remote.port = "2222";
     for (const auto& [protocol, command] :
-         {std::pair{"scp", "-q -oStrictHostKeyChecking=accept-new -oPort=2222 -- "},
-          {"sftp", "-oPreferredAuthentications=password -oStrictHostKeyChecking=accept-new -oPort=2222 -- "}}) {
+         {std::pair{"scp", "-q " + sshOptions}, {"sftp", "-oPreferredAuthentications=password " + sshOptions}}) {
         remote.protocol = protocol;
         removeFile(target);
         EXPECT_TRUE(mox_downloadFile(remote, target).succeeded);
         EXPECT_EQ(readFile(target), "a\nb\n");
         EXPECT_EQ(readFile("/password"), remote.password);
-        EXPECT_EQ(arguments(), std::string(command) + "operator@[192.0.2.9]:/backup/config.txt FOLDER ");
+        EXPECT_EQ(arguments(), command + "-oPort=2222 -- operator@[192.0.2.9]:/backup/config.txt FOLDER ");
     }
     for (const auto& line : tarix::journal(tarix::Event::Run))
         EXPECT_EQ(line.find("p w"), std::string::npos) << line;
@@ -133,10 +136,10 @@ TEST_F(RemoteDownloadTest, SeveralFilesAreInstalledAsTheyAre)
     setenv("names", "configuration.txt zoning.txt", 1);
     remote.path = "/backup";
     for (const auto& [protocol, command] :
-         {std::pair{"ftp", "-T 60 -t 1 -P FOLDER -nd -l 1 -r -A configuration.txt,zoning.txt -i - "},
-          {"scp", "-q -oStrictHostKeyChecking=accept-new -- operator@[192.0.2.9]:"
-                  "/backup/{configuration.txt,zoning.txt} FOLDER "},
-          {"sftp", "-oBatchMode=no -b - -oStrictHostKeyChecking=accept-new -- operator@[192.0.2.9]:/backup "}}) {
+         {std::pair<std::string, std::string>{
+              "ftp", "-T 60 -t 1 -P FOLDER -nd -l 1 -r -A configuration.txt,zoning.txt -i - "},
+          {"scp", "-q " + sshOptions + "-- operator@[192.0.2.9]:/backup/{configuration.txt,zoning.txt} FOLDER "},
+          {"sftp", "-oBatchMode=no -b - " + sshOptions + "-- operator@[192.0.2.9]:/backup "}}) {
         remote.protocol = protocol;
         removeFile("/etc/tarix/zoning.txt");
         const auto done = mox_downloadFiles(remote, 128);

@@ -215,6 +215,25 @@ TEST_F(StreamTest, OnlySomeSessionsStream)
                   "Could not allocate resource");
 }
 
+TEST_F(StreamTest, WithoutAStreamThereIsAList)
+{
+    session.flags = MOX_SESSION_REST;
+    for (int rows : {0, 2}) {
+        MOX_InstanceList list = nullptr;
+        RowWriter writer(&session, wwn, ZORVANT_SAMPLELIST_ID, &list);
+        for (int i = 0; i < rows; ++i) {
+            fillSample(writer.next(), i);
+            writer.write();
+        }
+        writer.finish();
+        ASSERT_NE(list, nullptr);
+        ASSERT_NE(list[0], nullptr); // also for an empty answer, but then without properties
+        EXPECT_EQ(list[0]->properties.empty(), rows == 0);
+        EXPECT_EQ(list[1] != nullptr, rows == 2);
+        freeList(list);
+    }
+}
+
 TEST_F(StreamTest, CollectedRowsStayInTheSession)
 {
     session.flags = MOX_SESSION_STREAM | MOX_SESSION_COLLECT;

@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "core/switch_version.h"
+#include <mox/records.h>
+
 #include "tarix/control.h"
+#include "tarix/fup.h"
 #include "tarix/model.h"
+#include "tarix/scn.h"
 
 namespace {
 

@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <mox/records.h>
+
 #include "platform/configuration.h"
-#include "platform/port_caches.h"
 #include "platform/remote_support.h"
 #include "tarix/control.h"
+#include "tarix/esm.h"
+#include "tarix/isw.h"
 #include "tarix/model.h"
 
 using namespace mox;

@@ -125,7 +125,12 @@ TEST_F(PortsTest, ReadsTheTrunksOfAnAccessGateway)
         tarix::model().ports[port].trunkMaster = 1;
     }
     record(3).attributes |= PortRecord::HIDDEN;
+    // A port whose number also stands for "no master".
+    auto& current = tarix::model().records.switches[0];
+    current.userPorts = current.portRecords = 256;
+    tarix::currentSwitch()->ports.fc[255] = PortMap::MEMBER;
     EXPECT_EQ(mox_GetNPortTrunkList(), Ports{1});
+    EXPECT_TRUE(mox_GetNPortTrunkMembers(255).empty());
     EXPECT_EQ(portsOf(mox_GetNPortTrunkMembers(1)), (Ports{1, 2}));
     EXPECT_TRUE(mox_GetNPortTrunkMembers(2).empty());
 }

@@ -125,8 +125,10 @@ TEST_F(ChassisHelpersTest, SlotsThatHoldABlade)
     EXPECT_EQ(mox_switch_check_valid_slot(1), 0);
     EXPECT_EQ(mox_switch_check_valid_slot(12), -3);
     EXPECT_EQ(mox_switch_check_valid_slot(13), -2);
-    tarix::fail("sysModInit_v1", -1);
+    tarix::fail("sysCfgGetNumOfSlots", -1);
     EXPECT_EQ(mox_switch_check_valid_slot(1), -1);
+    tarix::fail("sysModInit_v1", -1);
+    EXPECT_EQ(mox_switch_check_valid_slot(12), 0); // left to whoever reads the slot
 }
 
 TEST_F(ChassisHelpersTest, OnlyTheBaseSwitchRoutes)

@@ -3,6 +3,7 @@
 
 #include <unistd.h>
 
+#include <atomic>
 #include <cstring>
 #include <thread>
 
@@ -10,6 +11,7 @@
 #include "core/provider.h"
 #include "platform/arguments.h"
 #include "platform/caller.h"
+#include "platform/child.h"
 #include "platform/restart.h"
 #include "platform/service_errors.h"
 #include "platform/switch_names.h"
@@ -102,6 +104,22 @@ TEST_F(SwitchServicesTest, TellsWhoCalls)
     EXPECT_EQ(mox_get_extension_app_name(&session), REST_APPLICATION);
 }
 
+// For the address sanitizer: children take the environment over while it moves.
+TEST_F(SwitchServicesTest, CommandsStartWhileOthersSetTheirEnvironment)
+{
+    std::atomic<bool> done = false;
+    std::thread other([&] {
+        MOX_Session sessions[2]{};
+        sessions[1].roleTable[0] = 2;
+        for (int i = 0; !done; ++i)
+            const CallerEnvironment environment(sessions[i % 2]);
+    });
+    for (int i = 0; i < 50; ++i)
+        EXPECT_TRUE(runChild({"true"}).succeeded());
+    done = true;
+    other.join();
+}
+
 TEST_F(SwitchServicesTest, ExplainsServiceCodes)
 {
     const auto known = mox_get_fcr_errstr(-13);
@@ -185,13 +203,15 @@ TEST_F(SwitchServicesTest, LimitsLogins)
     EXPECT_EQ(tarix::journal(Event::Committed), Texts{"switch 0"});
     EXPECT_TRUE(current().enabled);
 
-    tarix::fail("configSet", -1);
-    EXPECT_FALSE(set_npivlimit(10));
-    EXPECT_TRUE(current().enabled);
+    for (const char* function : {"configSet", "configUpdate"}) {
+        tarix::fail(function, -1);
+        EXPECT_FALSE(set_npivlimit(10));
+        EXPECT_TRUE(current().enabled);
+    }
 
     // A switch that somebody has disabled stays so.
     current().enabled = false;
-    EXPECT_TRUE(set_npivlimit(10));
+    EXPECT_TRUE(set_npivlimit(20));
     EXPECT_FALSE(current().enabled);
 }
 

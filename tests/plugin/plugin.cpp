@@ -1,4 +1,4 @@
-// A class module as others would write it: only the installed headers, one class.
+// A class module as others would write it: only the installed headers, one class, and one with a name only.
 #include <mox/mox.h>
 
 namespace {
@@ -19,13 +19,14 @@ MOX_Result get(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 }
 
 const MOX_OperationTable operations = {.get = get};
-const MOX_ClassEntry entries[] = {{&id, properties, &count, &operations, 1, MOX_CONTAINER}};
+const MOX_ClassId bareId = {-1, "Zorvant_Bare", ""};
+const MOX_ClassEntry entries[] = {{&id, properties, &count, &operations, 1, MOX_CONTAINER}, {.classId = &bareId}};
 
 } // namespace
 
 extern "C" __attribute__((visibility("default"))) void libmox_plugin_module_names(int32_t* moduleCount,
                                                                                   const MOX_ClassEntry** moduleEntries)
 {
-    *moduleCount = 1;
+    *moduleCount = 2;
     *moduleEntries = entries;
 }

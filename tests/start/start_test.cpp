@@ -41,7 +41,7 @@ TEST_F(StartTest, FindsNoClassBeforeAndTheModulesClassesAfter)
     for (auto& thread : threads)
         thread.join();
 
-    EXPECT_EQ(new_num_classes, num_classes + 1);
+    EXPECT_EQ(new_num_classes, num_classes + 2);
     const auto* entry = MOX_getClassByName("ZORVANT_PLUGIN");
     ASSERT_NE(entry, nullptr);
     EXPECT_EQ(entry->classId->index, num_classes);
@@ -53,7 +53,11 @@ TEST_F(StartTest, FindsNoClassBeforeAndTheModulesClassesAfter)
     auto object = newObject(&session, wwn, *entry->classId);
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, object.get()), MOX_SUCCESS, "");
     EXPECT_EQ(integerOf(*object->properties.at(0)), 42);
-    EXPECT_EQ(new_num_classes, num_classes + 1);
+    EXPECT_EQ(new_num_classes, num_classes + 2);
+
+    const auto bare = newObject(&session, wwn, *MOX_getClassByName("Zorvant_Bare")->classId);
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, bare.get()), MOX_SUCCESS, "");
+    EXPECT_EQ(textOfError(bare->operationError), "method not supported");
 }
 
 TEST_F(StartTest, AcceptsInterfacesUpToItsOwn)

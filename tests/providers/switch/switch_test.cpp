@@ -2,7 +2,6 @@
 #include "core/guards.h"
 #include "core/provider.h"
 #include "platform/configuration.h"
-#include "providers/switch/switch_keys.h"
 #include "tests/providers/switch/switch_support.h"
 
 using namespace mox;

@@ -1,0 +1,401 @@
+#include "platform/settle.h"
+#include "tarix/port_config.h"
+#include "tests/providers/ports/fc_port_support.h"
+
+using namespace mox;
+using namespace mox::test;
+
+namespace {
+
+const auto& nameId = ZORVANT_SWITCHFCPORT_PORTNAME_ID;
+const auto& requestedStateId = ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID;
+const auto& isEnabledId = ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID;
+const auto& persistentId = ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID;
+
+// Port 5 is an enabled F-port, 28 a disabled one.
+template <typename Fixture = SwitchTest>
+class ChangeTest : public FcPortTest<Fixture> {
+protected:
+    ChangeTest() { settleAtOnce(); }
+
+    bool isDisabled(int port) { return this->record(port).flags & PortRecord::DISABLED; }
+
+    bool isSet(int port, PortBits bits)
+    {
+        return (this->model(port).configuration[bits.word] & bits.mask) == bits.mask;
+    }
+
+    std::vector<std::string> events() { return tarix::journal(tarix::Event::Raised); }
+};
+using FcPortChangeTest = ChangeTest<>;
+using FcPortChassisTest = ChangeTest<ChassisTest>;
+
+TEST_F(FcPortChangeTest, PortsAreNamed)
+{
+    change("0/5", {{nameId, "backup server"}});
+    EXPECT_EQ(value("0/5", nameId), "backup server");
+    EXPECT_EQ(tarix::journal(tarix::Event::Committed).size(), 1u);
+    EXPECT_EQ(errorOfChange("0/5", nameId, std::string(200, 'x').c_str()), "The port configuration was not changed");
+    EXPECT_EQ(value("0/5", nameId), "backup server");
+}
+
+TEST_F(FcPortChangeTest, PortsAreDisabledAndEnabled)
+{
+    change("0/5", {{requestedStateId, 6}});
+    EXPECT_TRUE(isDisabled(5));
+    change("0/5", {{requestedStateId, 2}});
+    EXPECT_FALSE(isDisabled(5));
+    EXPECT_EQ(errorOfChange("0/5", requestedStateId, 3), "invalid parameter");
+
+    change("0/5", {{isEnabledId, 0}});
+    EXPECT_EQ(value("0/5", isEnabledId), "0");
+    change("0/5", {{isEnabledId, 1}});
+    EXPECT_EQ(value("0/5", isEnabledId), "1");
+
+    // "Nothing to change" counts as done for one of the two only.
+    tarix::fail("portEnableAudit", 1, 2);
+    EXPECT_EQ(errorOfChange("0/5", isEnabledId, 1), "");
+    EXPECT_EQ(errorOfChange("0/5", requestedStateId, 2), "Port Enable Failed");
+    tarix::fail("portDisableAudit", -1);
+    EXPECT_EQ(errorOfChange("0/5", isEnabledId, 0), "The port does not exist or is persistently disabled");
+}
+
+TEST_F(FcPortChangeTest, EnablingForgetsTheUsersReason)
+{
+    model(28).settings.disableReason = "cable";
+    change("0/28", {{isEnabledId, 1}});
+    EXPECT_EQ(model(28).settings.disableReason, "cable"); // of no user
+    change("0/28", {{isEnabledId, 0}});
+    record(28).disableReason = 228;
+    tarix::fail("portEnableAudit", -1);
+    change("0/28", {{isEnabledId, 1}});
+    EXPECT_EQ(model(28).settings.disableReason, "cable");
+    change("0/28", {{isEnabledId, 1}});
+    EXPECT_EQ(model(28).settings.disableReason, "");
+}
+
+TEST_F(FcPortChangeTest, PersistentDisablingLasts)
+{
+    change("0/5", {{persistentId, 1}});
+    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), "1");
+    EXPECT_NE(errorOfChange("0/5", requestedStateId, 2), "");
+    tarix::fail("portCfgPersistentDisableAudit", -1); // is not asked again
+    EXPECT_EQ(errorOfChange("0/5", persistentId, 1), "");
+    tarix::currentSwitch()->ficonManaged = true;
+    tarix::fail("portCfgPersistentEnableAudit", -1);
+    EXPECT_EQ(errorOfChange("0/5", persistentId, 0),
+              "Persistent enable option is not allowed in FMS Mode.Please use Port enable option instead.");
+    change("0/5", {{persistentId, 0}});
+    EXPECT_FALSE(isDisabled(5));
+    tarix::fail("portCfgPersistentEnableAudit", -1);
+    EXPECT_EQ(errorOfChange("0/5", persistentId, 0), "");
+}
+
+TEST_F(FcPortChangeTest, WholeRequestsAreRefused)
+{
+    const auto refusal = [&](const char* slotPort, std::initializer_list<Wanted> wanted) {
+        const auto object = change(slotPort, wanted);
+        EXPECT_EQ(value("0/5", nameId), "port5");
+        return textOfError(object->objectError);
+    };
+    const auto& tdz = ZORVANT_SWITCHFCPORT_PORTTDZ_ID;
+    const auto& tdzV2 = ZORVANT_SWITCHFCPORT_PORTTDZV2_ID;
+    const auto& recovery = ZORVANT_SWITCHFCPORT_CREDITRECOVERY_ID;
+    const auto& recoveryV2 = ZORVANT_SWITCHFCPORT_CREDITRECOVERYV2_ID;
+    EXPECT_EQ(refusal("0/5", {{nameId, "x"}, {recovery, 0}, {recoveryV2, 1}, {tdz, 1}, {tdzV2, 0}}),
+              "Conflicting Target Driven Zoning configuration."); // the first of the table
+    EXPECT_EQ(refusal("0/5", {{recovery, 2}, {recoveryV2, 1}}), "");
+    tarix::fail("fportGetCfgBm", -1);
+    EXPECT_EQ(refusal("0/5", {{nameId, "x"}}), "portGetCfgBm failed.");
+    tarix::environment().adminDomain = 7;
+    EXPECT_EQ(refusal("0/5", {{nameId, "x"}}), "input parameters failed ad check.");
+    tarix::environment().adminDomain = 0;
+
+    record(5).flags = 0;
+    EXPECT_EQ(textOfError(change("0/5", {{nameId, "x"}})->objectError), "invalid port number.");
+    const auto& force = ZORVANT_SWITCHFCPORT_FORCE_ID;
+    EXPECT_EQ(textOfError(change("0/5", {{nameId, "x"}, {force, 1}})->objectError), "");
+    EXPECT_EQ(model(5).name, "x");
+    EXPECT_EQ(textOfError(change("9/9", {{nameId, "x"}, {force, 1}})->objectError), "invalid port number.");
+}
+
+TEST_F(FcPortChangeTest, OnePropertyDoesNotStopTheOthers)
+{
+    const auto& trunkId = ZORVANT_SWITCHFCPORT_TRUNK_ENABLED_ID;
+    const auto object = change("0/5", {{ZORVANT_SWITCHFCPORT_PORTTYPE_ID, 5},
+                                       {trunkId, 1},
+                                       {ZORVANT_SWITCHFCPORT_OPERATIONALSTATUS_ID, 3},
+                                       {nameId, "renamed"}});
+    EXPECT_EQ(propertyError(*object, ZORVANT_SWITCHFCPORT_PORTTYPE_ID), "Invalid value for port type");
+    EXPECT_EQ(propertyError(*object, trunkId), "Operation not supported");
+    EXPECT_EQ(propertyError(*object, ZORVANT_SWITCHFCPORT_OPERATIONALSTATUS_ID), "");
+    EXPECT_EQ(value("0/5", nameId), "renamed");
+}
+
+TEST_F(FcPortChangeTest, PortTypes)
+{
+    const auto& typeId = ZORVANT_SWITCHFCPORT_PORTTYPE_ID;
+    EXPECT_EQ(errorOfChange("0/5", typeId, 1), "Analytics port is not supported on this platform");
+    tarix::model().chassis.boardModel = 157;
+    EXPECT_EQ(errorOfChange("0/5", typeId, 1), "");
+    EXPECT_EQ(value("0/5", typeId), "22");
+    EXPECT_EQ(errorOfChange("0/6", typeId, 1), "Only one analytics port is supported");
+    EXPECT_EQ(errorOfChange("0/6", typeId, 26), "The protocol of this port cannot be changed");
+    model(6).capabilities[PortCapability::flexPort.word] = PortCapability::flexPort.mask;
+    EXPECT_EQ(errorOfChange("0/6", typeId, 26), "");
+    EXPECT_EQ(value("0/6", typeId), "26");
+    session.flags = MOX_SESSION_REST;
+    change("0/6", {{typeId, 27}});
+    EXPECT_EQ(value("0/6", typeId), "26");
+}
+
+// ---- Settings that are applied after all properties
+
+TEST_F(FcPortChangeTest, Speeds)
+{
+    const auto& speedId = ZORVANT_SWITCHFCPORT_SPEED_ID;
+    const auto& protocolId = ZORVANT_SWITCHFCPORT_PROTOCOLSPEED_ID;
+    const auto& highestId = ZORVANT_SWITCHFCPORT_MAXAUTONEGSPEED_ID;
+    const auto isNow = [&](int code, int level) {
+        EXPECT_EQ(model(5).settings.speedCode, code);
+        EXPECT_EQ(model(5).settings.speedLevel, level);
+    };
+    change("0/5", {{speedId, 8'000'000'000}});
+    isNow(5, 0);
+    EXPECT_EQ(events(), std::vector<std::string>{"0x3f0004 5"});
+    change("0/5", {{speedId, 8'000'000'000}, {protocolId, "32-gfc"}});
+    isNow(17, 0);
+    change("0/5", {{speedId, 98}, {highestId, 16}});
+    isNow(16, 1);
+    change("0/5", {{speedId, 16'000'000'000}, {highestId, 20}});
+    isNow(-1, 20);
+    change("0/5", {{protocolId, "auto-negotiated"}});
+    isNow(0, 0);
+    change("0/28", {{speedId, 8'000'000'000}}); // offline: no event
+    EXPECT_EQ(events().size(), 5u);
+
+    EXPECT_EQ(errorOfChange("0/5", speedId, 3'000'000'000), "invalid parameter");
+    EXPECT_EQ(errorOfChange("0/5", protocolId, "32-GFC"), "Invalid speed or auto max level or Not supported");
+    EXPECT_EQ(errorOfChange("0/5", highestId, 8), "Invalid Request for Speed configuration");
+    isNow(0, 0);
+}
+
+TEST_F(FcPortChangeTest, TypesThatAPortMayTake)
+{
+    change("0/5", {{ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID, 1}, {ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID, 2}});
+    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID), "2"); // the last one counts
+    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISEPORTLOCKED_ID), "1");
+    EXPECT_EQ(events(), std::vector<std::string>{"0x3f0023 5"});
+    for (const int lock : {13, 3, 5, 9, 4, 0}) {
+        EXPECT_EQ(errorOfChange("0/5", ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID, lock), "");
+        EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID), std::to_string(lock));
+    }
+    for (const int lock : {1, 0}) {
+        change("0/5", {{ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID, lock}, {ZORVANT_SWITCHFCPORT_ISDELAYEDFLOGI_ID, lock}});
+        EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID), std::to_string(lock));
+        EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISDELAYEDFLOGI_ID), std::to_string(lock));
+        EXPECT_EQ(errorOfChange("0/5", ZORVANT_SWITCHFCPORT_ISNPORTENABLEDV2_ID, lock), "");
+        EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID), std::to_string(lock));
+    }
+
+    const struct {
+        const MOX_PropertyDesc& descriptor;
+        int value;
+        const char* call;
+        int code;
+        const char* error;
+    } failures[] = {
+        {ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID, 1, "portCfgSetEport", -1, "The port does not exist"},
+        {ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID, 1, "portCfgSetEport", 2, "Eport configuration warning"},
+        {ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID, 1, "portCfgLport", -1, "Locking to L-port failed"},
+        {ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID, 0, "portCfgLport", -1, "portCfgLport failed"},
+        {ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID, 1, "portCfgGportAudit", -1, "Configuration failed"},
+        {ZORVANT_SWITCHFCPORT_ISGPORTLOCKED_ID, 0, "portCfgGportAudit", -16,
+         "This mode is not supported for the specified port."},
+        {ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID, 1, "agd_portcfgnport", -1,
+         "The Access Gateway service refused the change (-1)"},
+        {ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID, 1, "agd_portcfgnport", -34, ""},
+    };
+    for (const auto& [descriptor, value, call, code, error] : failures) {
+        tarix::fail(call, code);
+        EXPECT_EQ(errorOfChange("0/5", descriptor, value), error) << call;
+    }
+    tarix::fail("fportGetCfgBm", -1);
+    EXPECT_EQ(propertyError(*read("0/5", {&ZORVANT_SWITCHFCPORT_ISEPORTLOCKED_ID}),
+                            ZORVANT_SWITCHFCPORT_ISEPORTLOCKED_ID),
+              "portGetCfgBm failed");
+}
+
+TEST_F(FcPortChangeTest, ErrorCorrectionBouncesThePort)
+{
+    const auto& correction = ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID;
+    const auto& negotiation = ZORVANT_SWITCHFCPORT_ISPORTTTSENABLED_ID;
+    EXPECT_EQ(errorOfChange("0/5", correction, 2), "FEC feature is not supported on this port");
+    for (const int port : {5, 28})
+        model(port).capabilities[PortCapability::errorCorrection.word] = PortCapability::errorCorrection.mask;
+
+    EXPECT_EQ(errorOfChange("0/5", correction, 0), "");
+    EXPECT_EQ(record(5).transitions, 0u);
+    change("0/5", {{correction, 2}, {negotiation, 2}});
+    EXPECT_TRUE(isSet(5, PortConfig::noErrorCorrection));
+    EXPECT_EQ(record(5).transitions, 2u);
+    EXPECT_FALSE(isDisabled(5));
+    change("0/28", {{correction, 2}});
+    EXPECT_EQ(record(28).transitions, 0u);
+
+    // A port that does not come up again is no success.
+    tarix::fail("fportDoEnable", -1);
+    EXPECT_EQ(errorOfChange("0/5", correction, 1), "Port Enable Failed");
+}
+
+TEST_F(FcPortChangeTest, DiagnosticPorts)
+{
+    const auto& dport = ZORVANT_SWITCHFCPORT_DPORTCFG_ID;
+    const auto& parameters = ZORVANT_SWITCHFCPORT_DPORTCFGPARAMS_ID;
+    const auto changeWith = [&](const char* slotPort, const std::vector<MapEntry>& entries) {
+        auto object = port(slotPort);
+        setMaps(property(&session, *object, parameters), entries);
+        set(&session, *object, dport, 1);
+        set(&session, *object, nameId, "renamed");
+        EXPECT_RESULT(MOX_SetInstance(&session, object.get(), wwn), MOX_SUCCESS, "");
+        return object;
+    };
+    EXPECT_EQ(textOfError(changeWith("0/5", {{"dwdm", "1"}})->objectError), "invalid D port Parameter.");
+    EXPECT_EQ(model(5).name, "port5"); // the Set ended there
+    changeWith("0/5", {{"DWDM", "1"}});
+    EXPECT_EQ(model(5).name, "renamed");
+    EXPECT_TRUE(isSet(5, PortConfig::dportDwdm));
+    EXPECT_NE(record(5).dportState, 0u);
+    changeWith("0/6", {}); // no entries are no parameters
+    EXPECT_FALSE(isSet(6, PortConfig::dportDwdm));
+    EXPECT_EQ(errorOfChange("0/5", dport, 2), "Invalid input parameter");
+    tarix::fail("dport_enable_disable", -1);
+    EXPECT_EQ(textOfError(change("0/7", {{dport, 1}})->operationError), "dport_enable_disable failed");
+
+    tarix::model().chassis.boardModel = 175;
+    EXPECT_EQ(textOfError(change("0/31", {{dport, 1}})->operationError),
+              "D-Port not supported on QSFP port on this platform");
+    EXPECT_FALSE(isSet(31, PortConfig::dport));
+    change("0/32", {{dport, 1}});
+    EXPECT_TRUE(isSet(32, PortConfig::dport));
+}
+
+TEST_F(FcPortChangeTest, CreditsAndBuffers)
+{
+    const auto& credits = ZORVANT_SWITCHFCPORT_BBCREDITSENABLED_ID;
+    const auto& reserved = ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID;
+    change("0/5", {{reserved, 20}}); // alone it changes nothing
+    EXPECT_EQ(model(5).settings.buffers, 0);
+    for (const char* error : {"", "Warning:Same configuration"}) {
+        const auto object = change("0/5", {{credits, 1}, {reserved, 20}});
+        EXPECT_EQ(propertyError(*object, reserved), error);
+        EXPECT_EQ(model(5).settings.buffers, 20);
+    }
+    EXPECT_EQ(textOfError(change("0/5", {{credits, 1}})->objectError), "Warning:Same configuration");
+
+    const auto& eport = ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID;
+    change("0/16", {{eport, 12}});
+    EXPECT_EQ(model(16).settings.eportCredits, 12);
+    change("0/16", {{eport, 14}, {ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID, 0}});
+    EXPECT_EQ(model(16).settings.eportCredits, 0);
+    tarix::fail("portCfgCreditsUpdate", -161);
+    EXPECT_EQ(errorOfChange("0/16", eport, 9), "The port configuration was not changed");
+
+    const auto& fport = ZORVANT_SWITCHFCPORT_FPORTBUFFERS_ID;
+    change("0/6", {{fport, 16}, {ZORVANT_SWITCHFCPORT_FILLWORD_ID, 3}});
+    EXPECT_EQ(model(6).settings.buffers, 16);
+    EXPECT_EQ(model(6).settings.fillWord, 3);
+    EXPECT_EQ(errorOfChange("0/6", fport, -1), "Invalid Input Parameter");
+}
+
+TEST_F(FcPortChangeTest, LongDistances)
+{
+    const auto& mode = ZORVANT_SWITCHFCPORT_LINKDISTANCE_ID;
+    const auto& distance = ZORVANT_SWITCHFCPORT_ESTIMATEDDISTANCE_ID;
+    const auto& frameSize = ZORVANT_SWITCHFCPORT_FRAMESIZE_ID;
+    const auto& credits = ZORVANT_SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS_ID;
+    const char tooShort[] = "Failed: desired distance should be 10 Km or more";
+    const char fixed[] =
+        "Failed: cannot set estimated long distance if extended fabric distance is not set to auto";
+    const char together[] = "These settings cannot be given together";
+
+    EXPECT_EQ(errorOfChange("0/16", distance, 25), fixed);
+    EXPECT_EQ(propertyError(*change("0/16", {{mode, 5}, {distance, 5}}), mode), tooShort);
+    EXPECT_EQ(propertyError(*change("0/16", {{mode, 2}, {distance, 25}}), mode), fixed);
+    change("0/16", {{mode, 5}, {distance, 25}, {frameSize, 1024}});
+    EXPECT_EQ(model(16).configuration[0] & PortConfig::distanceMode.mask, 5u << 11);
+    EXPECT_EQ(model(16).settings.distance, 25);
+    EXPECT_EQ(model(16).settings.frameSize, 1024);
+    EXPECT_EQ(errorOfChange("0/16", distance, 5), tooShort);
+
+    change("0/16", {{frameSize, 512}, {credits, 40}}); // change nothing without one of the others
+    change("0/16", {{mode, 6}, {credits, 40}});
+    EXPECT_EQ(model(16).settings.distanceCredits, 40);
+    EXPECT_EQ(model(16).settings.frameSize, 1024);
+
+    constexpr int32_t refused = MOX_INVALID_PARAMETER;
+    EXPECT_EQ(propertyError(*change("0/16", {{mode, 5}, {frameSize, 512}}, refused), frameSize), together);
+    EXPECT_EQ(propertyError(*change("0/16", {{mode, 5}, {frameSize, 512}, {credits, 4}}, refused), credits), together);
+    EXPECT_EQ(propertyError(*change("0/16", {{distance, 50}, {credits, 4}}, refused), distance), together);
+    EXPECT_EQ(errorOfChange("0/16", mode, 9), "This port does not support the setting");
+    EXPECT_EQ(model(16).configuration[0] & PortConfig::distanceMode.mask, 6u << 11);
+}
+
+TEST_F(FcPortChangeTest, ExPorts)
+{
+    const auto& isExPort = ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID;
+    const auto& fabric = ZORVANT_SWITCHFCPORT_EXPORTEDGEFABRICID_ID;
+    const auto& domain = ZORVANT_SWITCHFCPORT_EXPORTDOMAINID_ID;
+    const auto& timeout = ZORVANT_SWITCHFCPORT_EXPORTRATOV_ID;
+    auto& exPorts = tarix::model().chassis.router->exPorts;
+
+    change("0/5", {{isExPort, 1}, {fabric, 30}, {timeout, 9000}});
+    EXPECT_EQ(value("0/5", isExPort), "1");
+    change("0/5", {{domain, 239}});
+    EXPECT_EQ(exPorts[5].edgeFabricId, 30); // stays
+    EXPECT_EQ(exPorts[5].resourceTimeout, 9000);
+    EXPECT_EQ(exPorts[5].domain, 239);
+
+    for (const auto* bad : {&fabric, &domain}) {
+        const auto object = change("0/5", {{*bad, 240}, {nameId, "renamed"}});
+        EXPECT_NE(propertyError(*object, *bad), "");
+        EXPECT_EQ(model(5).name, "port5"); // the Set ended there
+    }
+    tarix::fail("isw_set_ex_cfg", -7);
+    EXPECT_EQ(textOfError(change("0/5", {{fabric, 31}})->objectError), "FC router error -7");
+    tarix::fail("isw_set_ex_cfg", -7);
+    EXPECT_EQ(textOfError(change("0/5", {{fabric, 30}})->objectError), ""); // it is so already: not written
+}
+
+TEST_F(FcPortChassisTest, ExPortsBelongToTheBaseSwitch)
+{
+    const auto& timeout = ZORVANT_SWITCHFCPORT_EXPORTRATOV_ID;
+    const auto& eport = ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID;
+    EXPECT_EQ(textOfError(change("1/3", {{timeout, 9000}})->objectError), "");
+    session.flags = MOX_SESSION_REST;
+    EXPECT_EQ(textOfError(change("1/3", {{timeout, 8000}, {eport, 1}})->objectError),
+              "EX-Port related operations are allowed on base switch only, not on any other logical switch.");
+    EXPECT_FALSE(isSet(3, PortConfig::eportDisabled)); // would have come after it
+    EXPECT_EQ(tarix::model().chassis.router->exPorts[3].resourceTimeout, 9000);
+}
+
+TEST_F(FcPortChassisTest, PortsAreChangedByDocuments)
+{
+    session.flags = MOX_SESSION_REST | MOX_SESSION_JSON;
+    const std::string start = R"({"request": {"restFormat": 2, "restOperation": 32, "opcode": "SetInstance",
+        "classname": "fibrechannel", "class": {"fibrechannel": {"name": "1/3", )";
+    send(start + R"("user-friendly-name": "tape", "is-enabled-state": false, "speed": 16000000000}}}})");
+    EXPECT_EQ(model(3).name, "tape");
+    EXPECT_TRUE(isDisabled(3));
+    EXPECT_EQ(model(3).settings.speedCode, 7);
+    EXPECT_NE(send(start + R"("npiv-pp-limit": 5}}}})").find("Operation not supported"), std::string::npos);
+
+    session.flags = 0;
+    send(R"(<Request opcode="SetInstance" objectCount="1">
+        <Class name="Zorvant_SwitchFCPort" majorVersion="1" minorVersion="3" propertyCount="2">
+        <Property name="DeviceID" type="string"><Value>20:03:02:0a:0b:00:01:00</Value></Property>
+        <Property name="RequestedState" type="uint16"><Value>2</Value></Property></Class></Request>)");
+    EXPECT_FALSE(isDisabled(3));
+}
+
+} // namespace
