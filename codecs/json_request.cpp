@@ -82,7 +82,7 @@ public:
     MOX_ObjArray release()
     {
         if (!hasRead)
-            fail(NO_OBJECTS, "Invalid input data");
+            fail(MOX_NO_REST_OBJECTS, "Invalid input data");
         return objects.release();
     }
 

@@ -170,6 +170,8 @@ bool isAcceptable(const PropertyType& type, const char* text)
         return false;
     if (type.size == 8)
         return true;
+    if (number.negative && !type.isSigned)
+        return false; // not even -0
     constexpr auto largest = std::numeric_limits<uint32_t>::max();
     if (number.magnitude > largest || (type.type == mox_ptype_uint32 && number.magnitude == largest))
         return false;

@@ -46,7 +46,7 @@ const ClassIndex* findResource(const ResourceNames& announced, const char* docum
     if (found && found->entry.restExposed == 1)
         return found;
     if (!skipsUnknown)
-        fail(UNKNOWN_RESOURCE, "Requested resource is not supported");
+        fail(MOX_UNKNOWN_RESOURCE, "Requested resource is not supported");
     return nullptr;
 }
 
@@ -68,12 +68,12 @@ const MOX_PropertyDesc* findLeaf(const ClassIndex& resource, const char* documen
     if (!property && skipsUnknown)
         return nullptr;
     if (!property || property->id->isRest != 1)
-        fail(UNKNOWN_LEAF, "Invalid resource attribute in the request");
+        fail(MOX_UNKNOWN_LEAF, "Invalid resource attribute in the request");
     const auto& leaf = *property->id;
     if (isReadOnlyIn(leaf, opcode))
-        fail(READ_ONLY_LEAF, "Invalid read-only attribute specified in request");
+        fail(MOX_READ_ONLY_LEAF, "Invalid read-only attribute specified in request");
     if (!mox_rest_is_platform_supported(leaf.platformMask))
-        fail(LEAF_OF_OTHER_PLATFORM, "Resource not supported on this platform");
+        fail(MOX_LEAF_OF_OTHER_PLATFORM, "Resource not supported on this platform");
     return existsInRequests(leaf) ? &leaf : nullptr;
 }
 

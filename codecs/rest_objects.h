@@ -10,15 +10,6 @@
 
 namespace mox {
 
-// Why a REST document is refused.
-enum RestFault : int32_t {
-    UNKNOWN_LEAF = 0xff1504,
-    UNKNOWN_RESOURCE = 0xff1505,
-    NO_OBJECTS = 0xff1506,
-    READ_ONLY_LEAF = 0xff1507,
-    LEAF_OF_OTHER_PLATFORM = 0xff1508,
-};
-
 // A name of a document as the metadata spells it.
 struct KebabName {
     explicit KebabName(const char* name) : isValid(mox_getKebabCase(name, text) == 0) {}

@@ -76,7 +76,7 @@ MOX_ObjArray readRestObjects(const ObjectContext& context, const XmlElement& roo
         }
     }
     if (objects.size() == 0)
-        fail(NO_OBJECTS, "Invalid input data");
+        fail(MOX_NO_REST_OBJECTS, "Invalid input data");
     return objects.release();
 }
 

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "core/provider.h"
+#include "core/streams.h"
 
 using namespace mox;
 
@@ -20,23 +21,6 @@ const MOX_ClassEntry& wrappedClass(const char* name, Slot* MOX_OperationTable::*
         fail(MOX_NOT_SUPPORTED, "class not recognized");
     return found->entry;
 }
-
-// Large enumerations give a list, too, instead of going into the response file.
-class NotStreamed {
-public:
-    explicit NotStreamed(MOX_Session& session) : session(session), flags(session.flags)
-    {
-        if (flags & MOX_SESSION_STREAM)
-            session.flags = (flags & ~(MOX_SESSION_STREAM | MOX_SESSION_COLLECT)) | MOX_SESSION_REST;
-    }
-    ~NotStreamed() { session.flags = flags; }
-    NotStreamed(const NotStreamed&) = delete;
-    NotStreamed& operator=(const NotStreamed&) = delete;
-
-private:
-    MOX_Session& session;
-    uint32_t flags;
-};
 
 const mox_obj_err_t* firstError(const MOX_Instance& object)
 {
@@ -86,7 +70,7 @@ MOX_Result enumerate(MOX_Session* session, const MOX_ClassId* id, const uint8_t*
     const auto& entry = wrappedClass(wrapped, slot);
     ListOwner objects;
     {
-        const NotStreamed whileAsking(*session);
+        const NotStreamed whileAsking;
         check((entry.operations->*slot)(session, entry.classId, targetWwn, &objects.list));
     }
     auto wrapper = newObject(session, targetWwn, *id);

@@ -1,8 +1,11 @@
 // The roads of async requests: documents, and the objects of the command-line interface.
+#include <strings.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <optional>
 #include <string>
 
 #include <mox/classes.h>
@@ -10,6 +13,7 @@
 
 #include "core/async_record.h"
 #include "core/async_reply.h"
+#include "core/document_user.h"
 #include "core/escape.h"
 #include "core/execute.h"
 #include "core/handlers.h"
@@ -69,6 +73,9 @@ MOX_AsyncRecord newRequest(const MOX_RequestAttributes& attributes, const char* 
 // Hands a request and its document to the daemon; the reply is its record there.
 MOX_Result schedule(MOX_Session* session, MOX_AsyncRecord& request, std::string_view document, MOX_AsyncRecord& reply)
 {
+    std::optional<RequestFolderLock> lock;
+    if (is_mox_static_asyncId(request.id, nullptr))
+        lock.emplace(); // others may be handing over the same method
     auto* id = static_cast<int32_t*>(malloc(sizeof request.id));
     if (!id)
         return failure(MOX_NO_RESOURCES, "not enough system resources");
@@ -109,7 +116,7 @@ MOX_Result askForStatus(MOX_Session* session, int32_t id, MOX_AsyncRecord& recor
     auto question = recordOf(MOX_REQUEST_ASYNC, id);
     if (mox_getAsyncStatus(session, &question, &record) != 0)
         return failure(MOX_FAILED, "Unable to retrieve request status", id);
-    if (record.replyStatus != MOX_ACCEPTED)
+    if (record.replyStatus != MOX_ACCEPTED || record.requestType == MOX_REQUEST_TXN)
         return failure(MOX_FAILED, notRetrieved, id);
     if (record.state == MOX_APPLICATION_ERROR || record.state == otherFailure)
         return failure(MOX_FAILED, record.message, id);
@@ -119,6 +126,15 @@ MOX_Result askForStatus(MOX_Session* session, int32_t id, MOX_AsyncRecord& recor
 bool isUnderWay(const MOX_AsyncRecord& record)
 {
     return record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS;
+}
+
+// Ids can be guessed: what has come of a request is for those who may ask the same.
+bool maySeeReply(const MOX_Session& session, const MOX_AsyncRecord& record, const MOX_AuthInfo& rights)
+{
+    const auto& sender = record.context;
+    const bool isEqual =
+        sender.hasRights && sender.userRole == rights.userRole && sender.chassisRole == rights.chassisRole;
+    return isEqual || mayRun(session, rights, record.opcode, record.className, record.methodName);
 }
 
 void markDelivered(MOX_Session* session, MOX_AsyncRecord record)
@@ -155,13 +171,13 @@ private:
     MOX_Result checkRestCaller()
     {
         const auto* entry = MOX_getClassByRestName(attributes.className);
-        if (!entry)
-            return attributes.asyncId != 0 ? success() : failure(MOX_INVALID_REST_INPUT, "Invalid operation");
-        if (attributes.asyncId == 0 || entry->restExposed)
-            restClass = entry;
-        if (!caller || verifyRbac_mox(entry->classId, attributes.opcode, caller->userRole, caller->chassisRole,
-                                      currentFabric(), attributes.opname) != 0)
+        if (!entry && attributes.asyncId == 0)
+            return failure(MOX_UNKNOWN_RESOURCE, "Invalid operation");
+        if (!caller || (entry && verifyRbac_mox(entry->classId, attributes.opcode, caller->userRole,
+                                                caller->chassisRole, currentFabric(), attributes.opname) != 0))
             return notAuthorized();
+        if (entry && (attributes.asyncId == 0 || entry->restExposed))
+            restClass = entry;
         return success();
     }
 
@@ -181,21 +197,38 @@ private:
     {
         if (attributes.type != MOX_REQUEST_ASYNC)
             return failure(MOX_FAILED, "Not a async request");
-        if (!restClass) {
-            const auto allowed =
-                authorizeDocument(session, document.data(), static_cast<int32_t>(document.size()), targetWwn, caller);
-            if (failed(allowed))
-                return allowed;
-        }
+        if (restClass)
+            return start({document, *caller}, restClass->classId->name);
+        return passChecked(session, document, targetWwn, caller, [this](const CheckedDocument& checked) {
+            return start(checked, attributes.className);
+        });
+    }
+
+    MOX_Result start(const CheckedDocument& checked, const char* className)
+    {
         const RequestEnd end;
-        auto request = newRequest(attributes, restClass ? restClass->classId->name : attributes.className, format);
-        describeCaller(request, *session, targetWwn, caller);
+        auto request = newRequest(attributes, className, format);
+        describeCaller(request, *session, targetWwn, &checked.rights);
         MOX_AsyncRecord reply{};
-        const auto result = schedule(session, request, document, reply);
+        const auto result = schedule(session, request, checked.text, reply);
         return failed(result) ? result : answerStatus(reply);
     }
 
+    // Of a poll only the credentials count: it need not say what it asks for.
     MOX_Result poll()
+    {
+        if (session->flags != 0)
+            return answer({document, *caller});
+        const auto poll = splitCredentials(document);
+        const auto question = "<Request opcode=\"GetInstance\" objectCount=\"1\">" + poll.credentials +
+                              "<Class name=\"Zorvant_AsyncResponse\" majorVersion=\"1\" minorVersion=\"0\""
+                              " propertyCount=\"0\"/></Request>";
+        return passChecked(session, question, targetWwn, caller, [&](const CheckedDocument& checked) {
+            return answer({poll.content, checked.rights});
+        });
+    }
+
+    MOX_Result answer(const CheckedDocument& checked)
     {
         MOX_AsyncRecord record;
         if (restClass && isOwnIdOfMethod(id(), record))
@@ -204,7 +237,10 @@ private:
         if (failed(result))
             return result;
         if (isUnderWay(record))
-            return attributes.asyncPartialResp ? answerPartly() : answerStatus(record);
+            return attributes.asyncPartialResp ? answerPartly(checked) : answerStatus(record);
+        const bool showsReply = !restClass || strcasecmp(record.methodName, "CLICommand") == 0;
+        if (showsReply && !maySeeReply(*session, record, checked.rights))
+            return notAuthorized();
         if (restClass && (record.state == MOX_DONE || record.state == MOX_DELIVERED)) {
             const auto answered = answerStatus(record);
             if (record.state == MOX_DONE && !failed(answered))
@@ -227,15 +263,16 @@ private:
     }
 
     // The providers of a request under way say what they have so far.
-    MOX_Result answerPartly()
+    MOX_Result answerPartly(const CheckedDocument& checked)
     {
+        auto rights = checked.rights;
         const RequestEnd end;
         int32_t asked = id();
         int32_t partial = 1;
         mox_addNVData("asyncId", &asked, nullptr);
         mox_addNVData("asyncPartialResp", &partial, nullptr);
-        return xml_handler(session, document.data(), static_cast<int32_t>(document.size()), out.text, out.length,
-                           targetWwn, caller, opcode);
+        return xml_handler(session, checked.text.data(), static_cast<int32_t>(checked.text.size()), out.text,
+                           out.length, targetWwn, &rights, opcode);
     }
 
     MOX_Result answerSavedReply(const MOX_AsyncRecord& record)
@@ -276,12 +313,14 @@ std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const cha
     return document;
 }
 
-// The caller's rights are the roles of its session.
-MOX_AuthInfo rightsOf(const MOX_Session& session)
+// The caller's rights are the roles of its session; nothing when the session does not have them.
+std::optional<MOX_AuthInfo> rightsOf(const MOX_Session& session)
 {
     constexpr int chassis = 255;
+    if (std::all_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t role) { return role == 0; }))
+        return std::nullopt;
     const int32_t fabric = std::clamp(currentFabric(), 0, chassis);
-    return {nullptr, nullptr, session.roleTable[fabric], session.roleTable[chassis], 0};
+    return MOX_AuthInfo{nullptr, nullptr, session.roleTable[fabric], session.roleTable[chassis], 0};
 }
 
 MOX_Result startCliRequest(MOX_Session* session, MOX_Instance& parameters, const MOX_RequestAttributes& attributes,
@@ -294,7 +333,7 @@ MOX_Result startCliRequest(MOX_Session* session, MOX_Instance& parameters, const
         return failure(MOX_FAILED, notEncoded);
     auto request = newRequest(attributes, restName, MOX_REST_XML);
     const auto rights = rightsOf(*session);
-    describeCaller(request, *session, parameters.targetWwn, &rights);
+    describeCaller(request, *session, parameters.targetWwn, rights ? &*rights : nullptr);
     MOX_AsyncRecord reply{};
     const auto result = schedule(session, request, document, reply);
     return failed(result) ? result : mox_createAsyncResponseObject(session, &reply, status);
@@ -365,8 +404,10 @@ static MOX_Result readKey(MOX_Session* session, const char* document, int32_t le
     if (!session || !document || !value)
         return failure(MOX_INVALID_PARAMETER, "NULL data");
     return guarded([&] {
+        const auto content = splitCredentials({document, static_cast<size_t>(std::max(length, 0))}).content;
         MOX_Request request{};
-        auto result = MOX_DecodeXML(session, document, length, nullptr, &request);
+        auto result =
+            MOX_DecodeXML(session, content.c_str(), static_cast<int32_t>(content.size()), nullptr, &request);
         const auto& objects = request.op.objects;
         if (!failed(result) && objects.count == 1 && objects.instances && objects.instances[0]) {
             const auto* property = objects.instances[0]->find(key);

@@ -269,7 +269,7 @@ try {
     auto& table = cache_g->table;
     if (!provider || !callbacks || !makeFolder(table) || table.entries.size() >= maxEntries)
         return -1;
-    auto entry = std::make_unique<Entry>(*provider, *callbacks);
+    std::unique_ptr<Entry> entry(new Entry{*provider, *callbacks});
     entry->provider.partitionId = getMySwitch();
     table.entries.push_back(std::move(entry));
     return 0;

@@ -6,11 +6,13 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "core/async_record.h"
+#include "core/execute.h"
 #include "core/log.h"
 #include "core/paths.h"
 #include "core/result.h"
@@ -112,7 +114,12 @@ int32_t runCommand(MOX_Session* session, const char* commandLine, const char* ou
     options.environment = environmentOf(*session);
     options.outputFile = outputFile;
     options.keepErrors = false;
-    options.started = [&](pid_t pid) { tellDaemon(session, pid); };
+    const OthersMayRun whileWaiting;
+    std::optional<CallerEnvironment> identity(*session); // the child has it from this process
+    options.started = [&](pid_t pid) {
+        identity.reset();
+        tellDaemon(session, pid);
+    };
     return runChild(words, options).status;
 }
 

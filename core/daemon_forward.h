@@ -44,10 +44,11 @@ inline DocumentReply swapOrder(DocumentReply reply)
     return reply;
 }
 
-// The caller in a request's segment; all zero when its sender does not say.
+// The caller in a request's segment. When its sender does not say, nobody in the physical fabric.
 inline MOX_AsyncRecord callerOf(std::string_view segment, const DocumentMessage& message)
 {
     MOX_AsyncRecord caller{};
+    caller.environment.adminDomain = 255;
     const size_t place = size_t(message.length) + 1;
     if (message.length >= 0 && place + sizeof caller <= segment.size())
         mox_readAsyncRecord(&caller, segment.data() + place, sizeof caller);

@@ -108,13 +108,13 @@ MOX_Property* failedProperty(const MOX_Instance& instance, const char* name)
 
 mox_obj_err_t& recordOf(MOX_Instance& instance, MOX_Property* property)
 {
-    for (auto& entry : instance.propertyErrors) {
-        if (entry.property == property)
-            return entry.error;
-    }
+    const int32_t place = instance.placeOfError(property);
+    if (place >= 0)
+        return instance.propertyErrors[place].error;
     mox_obj_err_t empty{};
     empty.platform.index = empty.library.index = -1;
-    return instance.propertyErrors.emplace_back(PropertyError{property, empty}).error;
+    instance.addPropertyError(property, empty);
+    return instance.propertyErrors.back().error;
 }
 
 mox_obj_err_t* recordNamed(MOX_Instance& instance, std::string_view name, int32_t opcode)

@@ -1,4 +1,5 @@
 // Error records of instances.
+#include <algorithm>
 #include <cstdio>
 
 #include "core/instance.h"
@@ -30,17 +31,13 @@ const MOX_ErrorHalf* propertyErrorWith(const MOX_Instance& instance, int32_t sev
 // that one goes and the new one is not kept.
 void attachToProperty(MOX_Instance& instance, MOX_Property* property, const mox_obj_err_t& error)
 {
-    auto& errors = instance.propertyErrors;
-    for (auto entry = errors.begin(); entry != errors.end(); ++entry) {
-        if (entry->property != property)
-            continue;
-        if (holdsError(entry->error))
-            entry->error = error;
-        else
-            errors.erase(entry);
-        return;
-    }
-    errors.push_back({property, error});
+    const int32_t place = instance.placeOfError(property);
+    if (place < 0)
+        instance.addPropertyError(property, error);
+    else if (holdsError(instance.propertyErrors[place].error))
+        instance.propertyErrors[place].error = error;
+    else
+        instance.removePropertyError(place);
 }
 
 } // namespace
@@ -73,7 +70,7 @@ MOX_Result MOX_AddPropertyError(MOX_Instance* instance, MOX_Property* property, 
     if (!instance || !property || !error)
         return failure(MOX_INVALID_PARAMETER);
     try {
-        instance->propertyErrors.push_back({property, *error});
+        instance->addPropertyError(property, *error);
         return success();
     } catch (const std::bad_alloc&) {
         return failure(MOX_NO_RESOURCES, "No resources", ENOMEM);
@@ -103,6 +100,8 @@ MOX_Result MOX_GetNextPropertyError(MOX_Session*, const MOX_Instance* instance, 
     const auto& errors = instance->propertyErrors;
     auto next = errors.begin();
     if (*cursor) {
+        const int32_t place = instance->placeOfError(*cursor);
+        next += std::max(place, 0);
         while (next != errors.end() && next->property != *cursor &&
                !((*cursor)->id && sameText(next->property->id->name, (*cursor)->id->name)))
             ++next;

@@ -1,7 +1,6 @@
 #include "core/execute.h"
 
 #include <algorithm>
-#include <mutex>
 #include <optional>
 #include <string_view>
 #include <utility>
@@ -13,6 +12,7 @@
 #include "core/guards.h"
 #include "core/instance.h"
 #include "core/secrets.h"
+#include "core/streams.h"
 #include "platform/wwn.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
@@ -22,6 +22,44 @@
 namespace mox {
 
 std::shared_mutex grw_lock;
+
+// The global lock, as the call under way holds it.
+class CallLock {
+public:
+    explicit CallLock(bool alone) : alone(alone)
+    {
+        lock();
+        held = this;
+    }
+    ~CallLock()
+    {
+        held = nullptr;
+        unlock();
+    }
+    CallLock(const CallLock&) = delete;
+    CallLock& operator=(const CallLock&) = delete;
+
+    void lock() const { alone ? grw_lock.lock() : grw_lock.lock_shared(); }
+    void unlock() const { alone ? grw_lock.unlock() : grw_lock.unlock_shared(); }
+
+    static inline thread_local const CallLock* held = nullptr;
+
+private:
+    const bool alone;
+};
+
+OthersMayRun::OthersMayRun() : released(std::exchange(CallLock::held, nullptr))
+{
+    if (released)
+        released->unlock();
+}
+
+OthersMayRun::~OthersMayRun()
+{
+    if (released)
+        released->lock();
+    CallLock::held = released;
+}
 
 const mox_obj_err_t authorizationError = libraryError(MOX_NOT_AUTHORIZED, "Authorization Error");
 
@@ -54,6 +92,11 @@ constexpr std::string_view exclusiveClasses[] = {
     "Zorvant_RoleConfig",
     "Zorvant_UserPasswdCfg",
 };
+
+int32_t currentFabric()
+{
+    return ls_get_attribute(getMySwitch(), "FID", nullptr);
+}
 
 bool isRead(int32_t opcode)
 {
@@ -104,22 +147,34 @@ std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, 
     return runs;
 }
 
-// The platform's answer for one class; 0 allowed.
-int32_t verify(const MOX_AuthInfo& caller, int32_t opcode, const MOX_ClassId& id, int32_t fabricId,
-               int32_t restFormat, const char* method)
+// A user whose credentials are in the document has a role of his own in each fabric, and none in some.
+int32_t roleIn(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t fabricId)
 {
-    if (caller.userRole >= 0) {
-        char role[64] = "";
-        if (vyxRoleToRoleName(caller.userRole, role) < 0)
-            return -1;
-        gset_role(role);
-    }
-    if (restFormat != MOX_PLAIN_XML || caller.mode == classBasedRights)
-        return verifyRbac_mox(&id, opcode, caller.userRole, caller.chassisRole, fabricId, method);
-    return LQAuthMode ? 0 : verifyRbac(&id, opcode, caller.userRole, caller.chassisRole, fabricId, method);
+    const bool isOfFabric = VF_ENABLED() && fabricId >= 0 && fabricId < chassisFabric;
+    return caller.authId && isOfFabric ? session.roleTable[fabricId] : caller.userRole;
 }
 
-// ---- Calls of the operations, which all come with the global lock held
+// The platform's answer for one class; 0 allowed.
+int32_t verify(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t opcode, const MOX_ClassId& id,
+               int32_t fabricId, int32_t restFormat, const char* method)
+{
+    const int32_t userRole = roleIn(session, caller, fabricId);
+    if (userRole >= 0) {
+        char role[64] = "";
+        if (vyxRoleToRoleName(userRole, role) < 0)
+            return -1;
+        gset_role(role);
+    } else if (caller.authId) {
+        return -1;
+    }
+    if (restFormat != MOX_PLAIN_XML || caller.mode == classBasedRights)
+        return verifyRbac_mox(&id, opcode, userRole, caller.chassisRole, fabricId, method);
+    return LQAuthMode ? 0 : verifyRbac(&id, opcode, userRole, caller.chassisRole, fabricId, method);
+}
+
+const MOX_ClassId noClass{.index = -1};
+
+// ---- Calls of the operations
 
 MOX_Result enumerateAssociated(MOX_Session* session, MOX_Instance& object, const uint8_t* target,
                                decltype(MOX_EnumerateAssociatedInstances)* call)
@@ -188,11 +243,10 @@ MOX_Result runOnce(MOX_Session& session, MOX_Operation& operation, MOX_Instance&
     const uint8_t* target = run.target ? run.target->data() : nullptr;
     MOX_InstanceList results = nullptr;
     MOX_Result result;
-    if (runsAlone(operation.opcode, object)) {
-        const std::unique_lock lock(grw_lock);
-        result = callOperation(&session, operation.opcode, object, target, &results);
-    } else {
-        const std::shared_lock lock(grw_lock);
+    {
+        std::optional<CallLock> lock;
+        if (mox_isWWNLocal(target))
+            lock.emplace(runsAlone(operation.opcode, object));
         result = callOperation(&session, operation.opcode, object, target, &results);
     }
     if (failed(result))
@@ -207,6 +261,8 @@ MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& 
                      const uint8_t* targetWwn)
 {
     const auto runs = runsOf(session, object, operation.opcode, targetWwn);
+    const bool isAlone = runs.size() == 1 && operation.objects.count <= 1 && request.op.opcode != MOX_OP_MULTICODE;
+    const NotStreamed lists(!isAlone && !(session.flags & MOX_SESSION_COLLECT));
     MOX_Result outcome{};
     size_t refused = 0;
     for (const auto& run : runs) {
@@ -239,12 +295,12 @@ bool mayCallMethod(const MOX_Session& session, const MOX_Request& request, const
 {
     if (!request.auth_p || session.flags & (MOX_SESSION_TRUST_EXTRINSIC | MOX_SESSION_REST))
         return true;
-    const int32_t fabricId = ls_get_attribute(getMySwitch(), "FID", nullptr);
+    const int32_t fabricId = currentFabric();
     if (const auto* object = firstObject(operation))
         return authorize_object_op(session, request.auth_p, MOX_OP_EXTRINSIC, object, fabricId, request.restFormat,
                                    operation.opname) == 0;
-    const MOX_ClassId noClass{.index = -1};
-    return verify(*request.auth_p, MOX_OP_EXTRINSIC, noClass, fabricId, request.restFormat, operation.opname) == 0;
+    return verify(session, *request.auth_p, MOX_OP_EXTRINSIC, noClass, fabricId, request.restFormat,
+                  operation.opname) == 0;
 }
 
 // The input objects are the reply when a method has no results: their passwords must not be.
@@ -266,7 +322,7 @@ MOX_Result runMethod(MOX_Session& session, MOX_Request& request, MOX_Operation& 
                       : notAuthorized();
     }
     mox_setGepsFromAudit(request.audit);
-    const std::unique_lock lock(grw_lock);
+    const CallLock lock(true);
     return mox_ExecuteExtrinsicOp(&session, targetWwn, operation);
 }
 
@@ -302,7 +358,22 @@ int32_t authorize_object_op(const MOX_Session& session, const MOX_AuthInfo* call
     if (!object || static_cast<uint32_t>(opcode) > highestOpcode || !caller)
         return -1;
     const auto* known = classByName(object->classId.name);
-    return known ? verify(*caller, opcode, *known->entry.classId, fabricId, restFormat, method) : -1;
+    return known ? verify(session, *caller, opcode, *known->entry.classId, fabricId, restFormat, method) : -1;
+}
+
+MOX_AuthInfo rightsHere(const MOX_Session& session, const MOX_AuthInfo& caller)
+{
+    const int32_t role = roleIn(session, caller, currentFabric());
+    // Who has none here may still ask for the chassis.
+    return {nullptr, nullptr, role >= 0 ? role : caller.userRole, caller.chassisRole, caller.mode};
+}
+
+bool mayRun(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t opcode, std::string_view className,
+            const char* method)
+{
+    const auto* known = classByName(className);
+    return verify(session, caller, opcode, known ? *known->entry.classId : noClass, currentFabric(), MOX_PLAIN_XML,
+                  method) == 0;
 }
 
 bool mayRun(const MOX_Session& session, const MOX_Request& request, const uint8_t* targetWwn)

@@ -3,14 +3,29 @@
 #pragma once
 
 #include <shared_mutex>
+#include <string_view>
 
 #include <mox/request.h>
 
 namespace mox {
 
 // Held around every provider call of a request: shared by reads, alone by changes. Handlers and
-// providers never take it. Calls of the MOX_* functions outside of requests go without.
+// providers never take it. Calls of the MOX_* functions outside of requests go without, and so do requests
+// for other switches: two that wait for each other's answer must not keep it from each other.
 extern std::shared_mutex grw_lock;
+
+// While one exists, other requests run although the call of this thread is under way: for waiting on a
+// command. Not together with a CallerEnvironment, which others wait for with the lock held.
+class OthersMayRun {
+public:
+    OthersMayRun();
+    ~OthersMayRun();
+    OthersMayRun(const OthersMayRun&) = delete;
+    OthersMayRun& operator=(const OthersMayRun&) = delete;
+
+private:
+    const class CallLock* const released;
+};
 
 // "Authorization Error", as an object carries it and as a request is refused by it.
 extern const mox_obj_err_t authorizationError;
@@ -20,6 +35,12 @@ MOX_Result notAuthorized();
 // Extrinsic operation, else NULL.
 int32_t authorize_object_op(const MOX_Session&, const MOX_AuthInfo*, int32_t opcode, const MOX_Instance*,
                             int32_t fabricId, int32_t restFormat, const char* method);
+
+// The caller's rights on the current logical switch, as they go with a request that runs elsewhere.
+MOX_AuthInfo rightsHere(const MOX_Session&, const MOX_AuthInfo&);
+
+// Whether those rights allow an operation on a class; one that is not known here counts as any other.
+bool mayRun(const MOX_Session&, const MOX_AuthInfo&, int32_t opcode, std::string_view className, const char* method);
 
 // Whether the caller may run everything that the decoded request asks for: for requests that run
 // elsewhere, where nobody knows the caller any more.

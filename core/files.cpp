@@ -92,7 +92,7 @@ bool makeFolder(const std::string& name, int mode)
     while (folder.size() > 1 && folder.back() == '/')
         folder.pop_back(); // or a link would be followed
     if (mkdir(folder.c_str(), mode) == 0)
-        return true;
+        return chmod(folder.c_str(), mode) == 0; // whatever the process's mask says
     struct stat status;
     return errno == EEXIST && lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) &&
            (status.st_uid == 0 || status.st_uid == geteuid());

@@ -6,12 +6,15 @@
 #include <array>
 #include <cstdlib>
 #include <cstring>
+#include <optional>
+#include <string>
 
 #include <mox/async.h>
 #include <mox/operation.h>
 
 #include "core/async_record.h"
 #include "core/daemon_forward.h"
+#include "core/document_user.h"
 #include "core/execute.h"
 #include "core/instance.h"
 #include "core/response_cache.h"
@@ -40,7 +43,7 @@ struct Reply {
     int32_t* length;
 };
 
-// A request, and the rights under which it runs.
+// A request, and the one in whose name and with whose rights it runs.
 class DecodedRequest {
 public:
     explicit DecodedRequest(MOX_Session* session) : session(session)
@@ -66,6 +69,8 @@ public:
         if (request.replyMarker != 0)
             return failure(MOX_INVALID_PARAMETER,
                            document.json ? "wrong json request data_in" : "wrong xml request data_in");
+        if (request.ownsAuth)
+            user.emplace(request.auth_p->authId);
         if (!request.auth_p)
             request.auth_p = document.caller;
         if (!request.auth_p && request.authIncomplete)
@@ -82,11 +87,23 @@ public:
                              : MOX_EncodeXML(session, reply.text, reply.length, &request);
     }
 
+    // The document that was decoded, for somewhere else. It lives as long as this object.
+    CheckedDocument forOthers(const Document& document)
+    {
+        CheckedDocument checked{{document.text, static_cast<size_t>(document.length)},
+                                rightsHere(*session, *request.auth_p)};
+        if (request.ownsAuth || request.authIncomplete)
+            checked.text = content = splitCredentials(checked.text).content;
+        return checked;
+    }
+
     MOX_Request request{};
 
 private:
     MOX_Session* session;
     std::array<int32_t, 256> roles;
+    std::optional<DocumentUser> user;
+    std::string content; // without credentials
     MOX_AuthInfo defaultRights{nullptr, nullptr, defaultRole, defaultRole, 0};
 };
 
@@ -175,9 +192,10 @@ MOX_Result forward(const Document& document, const Reply& reply, int32_t* opcode
     if (opcode && request.op.opcode != MOX_OP_MULTICODE)
         *opcode = request.op.opcode;
     if (mayRun(*document.session, request, document.targetWwn)) {
+        const auto checked = decoded.forOthers(document);
         MOX_AsyncRecord caller{};
-        describeCaller(caller, *document.session, nullptr, request.auth_p);
-        return runInDaemon(caller, {document.text, static_cast<size_t>(document.length)}, reply.text, reply.length);
+        describeCaller(caller, *document.session, nullptr, &checked.rights);
+        return runInDaemon(caller, checked.text, reply.text, reply.length);
     }
     int32_t refused = refuse(document.session, request.op);
     for (auto* operation = request.operations; operation; operation = operation->next)
@@ -185,20 +203,14 @@ MOX_Result forward(const Document& document, const Reply& reply, int32_t* opcode
     return refused > 0 ? decoded.encode(document, reply) : notAuthorized();
 }
 
-// Questions about a transaction change nothing; everything else becomes a step of it.
-MOX_Result runInTransaction(const Document& document, const Reply& reply, MOX_RequestAttributes& attributes)
+MOX_Result runInTransaction(const Document& document, const Reply& reply, const MOX_RequestAttributes& attributes)
 {
-    constexpr std::string_view statusClass = "Zorvant_TxnResponse";
-    const bool isStep = !attributes.className ||
-                        strncasecmp(attributes.className, statusClass.data(), statusClass.size()) != 0;
-    if (isStep) {
-        const auto result = authorizeDocument(document.session, document.text, document.length, document.targetWwn,
-                                              document.caller);
-        if (failed(result))
-            return result;
-    }
-    return handleTransactionRequest(document.session, document.text, reply.text, reply.length, document.targetWwn,
-                                    document.caller, &attributes);
+    const auto pass = [&](const CheckedDocument& checked) {
+        return handleTransactionRequest(document.session, checked.text.data(), reply.text, reply.length,
+                                        document.targetWwn, &checked.rights, &attributes);
+    };
+    return passChecked(document.session, {document.text, static_cast<size_t>(document.length)}, document.targetWwn,
+                       document.caller, pass);
 }
 
 // The texts of a request's attributes. They are freed with the request, whoever supplied the record.
@@ -255,14 +267,14 @@ MOX_Result route(const Document& document, const Reply& reply, int32_t* opcode, 
 
 } // namespace
 
-MOX_Result authorizeDocument(MOX_Session* session, const char* document, int32_t length, const uint8_t* targetWwn,
-                             MOX_AuthInfo* caller)
+MOX_Result passChecked(MOX_Session* session, std::string_view text, const uint8_t* targetWwn, MOX_AuthInfo* caller,
+                       const std::function<MOX_Result(const CheckedDocument&)>& pass)
 {
     DecodedRequest decoded(session);
-    const auto result = decoded.decode({session, document, length, targetWwn, caller});
-    if (failed(result))
+    const Document document{session, text.data(), static_cast<int32_t>(text.size()), targetWwn, caller};
+    if (const auto result = decoded.decode(document); failed(result))
         return result;
-    return mayRun(*session, decoded.request, targetWwn) ? success() : notAuthorized();
+    return mayRun(*session, decoded.request, targetWwn) ? pass(decoded.forOthers(document)) : notAuthorized();
 }
 
 } // namespace mox

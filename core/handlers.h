@@ -1,15 +1,24 @@
 // The road of a request document; its entries are declared in mox/request.h.
 #pragma once
 
+#include <functional>
+#include <string_view>
+
 #include <mox/request.h>
 
 namespace mox {
 
-// Whether the caller may run everything that an XML document asks for. For documents that are run
-// elsewhere or later, when nobody knows the caller any more. Without a record of the caller's rights
-// those of the document count, or else the default ones.
-// Success; {0xff100f, 0, "Authorization Error"}; or why the document cannot be read.
-MOX_Result authorizeDocument(MOX_Session*, const char* document, int32_t length, const uint8_t* targetWwn,
-                             MOX_AuthInfo* caller);
+// What goes on its way when a document is run elsewhere or later, where nobody knows its sender.
+struct CheckedDocument {
+    std::string_view text; // with a NUL, and without credentials
+    MOX_AuthInfo rights;   // the sender's
+};
+
+// Passes an XML document on if its sender may run everything that it asks for. That is the user whose
+// credentials it holds: the session and the thread are his until the document is passed on. Without any,
+// the caller's rights count, or else the default ones.
+// What pass gives; {0xff100f, 0, "Authorization Error"}; or why the document cannot be read.
+MOX_Result passChecked(MOX_Session*, std::string_view document, const uint8_t* targetWwn, MOX_AuthInfo* caller,
+                       const std::function<MOX_Result(const CheckedDocument&)>& pass);
 
 } // namespace mox

@@ -80,10 +80,17 @@ void copy(const MOX_NumberArray& source, size_t size, MOX_NumberArray& out)
         memcpy(out.items, source.items, static_cast<size_t>(source.count) * size);
 }
 
+// The property itself, when the instance holds it.
+HeldProperty* heldBy(const MOX_Instance& instance, const MOX_Property* property)
+{
+    const auto place = static_cast<size_t>(property->place);
+    const bool isHeld = place < instance.properties.size() && instance.properties[place].get() == property;
+    return isHeld ? instance.properties[place].get() : nullptr;
+}
+
 int32_t placeOf(const MOX_Instance& instance, const MOX_Property& property)
 {
-    const auto place = static_cast<size_t>(property.place);
-    if (place < instance.properties.size() && instance.properties[place].get() == &property)
+    if (heldBy(instance, &property))
         return property.place;
     const auto* same = property.id ? instance.find(property.id->name) : nullptr;
     return same ? same->place : -1;
@@ -220,14 +227,14 @@ void HeldProperty::setType(mox_ptype type)
         return;
     freeValue(id->type, value);
     if (!own)
-        own = std::make_unique<OwnDescriptor>(*id, nullptr);
+        own.reset(new OwnDescriptor{*id, nullptr});
     own->descriptor.type = type;
     id = &own->descriptor;
 }
 
 void HeldProperty::ownDescriptor()
 {
-    own = std::make_unique<OwnDescriptor>(*id, nullptr);
+    own.reset(new OwnDescriptor{*id, nullptr});
     auto& descriptor = own->descriptor;
     id = &descriptor;
     const char** texts[] = {&descriptor.name, &descriptor.restName, &descriptor.restItemName};
@@ -325,13 +332,34 @@ HeldProperty* MOX_Instance::find(const char* name) const
     return place < 0 ? nullptr : properties[place].get();
 }
 
+int32_t MOX_Instance::placeOfError(const MOX_Property* property) const
+{
+    const auto* own = heldBy(*this, property);
+    const auto place = static_cast<size_t>(own ? own->errorPlace : -1);
+    return place < propertyErrors.size() && propertyErrors[place].property == property ? own->errorPlace : -1;
+}
+
 const mox_obj_err_t* MOX_Instance::errorOf(const MOX_Property* property) const
 {
-    for (const auto& entry : propertyErrors) {
-        if (entry.property == property)
-            return &entry.error;
+    const int32_t place = placeOfError(property);
+    return place < 0 ? nullptr : &propertyErrors[place].error;
+}
+
+void MOX_Instance::addPropertyError(MOX_Property* property, const mox_obj_err_t& error)
+{
+    auto* own = placeOfError(property) < 0 ? heldBy(*this, property) : nullptr;
+    propertyErrors.push_back({property, error});
+    if (own)
+        own->errorPlace = static_cast<int32_t>(propertyErrors.size()) - 1;
+}
+
+void MOX_Instance::removePropertyError(int32_t place)
+{
+    propertyErrors.erase(propertyErrors.begin() + place);
+    for (auto i = static_cast<int32_t>(propertyErrors.size()) - 1; i >= 0; --i) {
+        if (auto* own = heldBy(*this, propertyErrors[i].property))
+            own->errorPlace = i;
     }
-    return nullptr;
 }
 
 MOX_Result MOX_AllocInstance(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId* id, MOX_Instance** out)

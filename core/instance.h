@@ -47,6 +47,8 @@ struct HeldProperty : MOX_Property {
     // Keeps the descriptor and its names when no class table does.
     void ownDescriptor();
 
+    int32_t errorPlace = -1; // of its record among its instance's property errors, if there is one
+
 private:
     struct OwnDescriptor {
         MOX_PropertyDesc descriptor;
@@ -133,7 +135,10 @@ struct MOX_Instance {
     const MOX_AuditData* audit = nullptr; // of the request that the object belongs to
 
     mox::HeldProperty* find(const char* name) const;
+    int32_t placeOfError(const MOX_Property*) const; // of its first record in propertyErrors, or -1
     const mox_obj_err_t* errorOf(const MOX_Property*) const;
+    void addPropertyError(MOX_Property*, const mox_obj_err_t&);
+    void removePropertyError(int32_t place);
     bool isRest() const { return restOperation >= 16 && restOperation <= 8192; }
 };
 

@@ -4,12 +4,14 @@
 #include <sys/file.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 #include <new>
 
 #include <mox/async.h>
 
+#include "core/descriptor.h"
 #include "core/files.h"
 #include "core/paths.h"
 #include "core/result.h"
@@ -96,18 +98,19 @@ bool removeFrom(const std::string& folder, const std::string& name)
 
 bool claimRequestFile(int32_t id)
 {
-    if (!makeFolder(asyncFolder, folderMode))
-        return false;
-    const int file = openFile(requestFile(id), O_WRONLY | O_CREAT | O_EXCL);
-    return file >= 0 && close(file) == 0;
+    const bool hasFolder = makeFolder(asyncFolder, folderMode);
+    const Descriptor file(hasFolder ? openFile(requestFile(id), O_WRONLY | O_CREAT | O_EXCL) : -1);
+    if (file < 0 && (!hasFolder || errno != EEXIST))
+        fail(MOX_FAILED, "Unable to save file, internal error");
+    return file >= 0;
 }
 
 RequestFolderLock::RequestFolderLock() : folder(-1)
 {
     if (makeFolder(asyncFolder, folderMode))
         folder = open(path(asyncFolder).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
-    if (folder >= 0)
-        flock(folder, LOCK_EX);
+    while (folder >= 0 && flock(folder, LOCK_EX) != 0 && errno == EINTR)
+        ;
 }
 
 RequestFolderLock::~RequestFolderLock()

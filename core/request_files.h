@@ -19,7 +19,8 @@ bool saveIn(const std::string& folder, const std::string& name, std::string_view
 std::optional<std::string> retrieveFrom(const std::string& folder, const std::string& name);
 bool removeFrom(const std::string& folder, const std::string& name);
 
-// Takes an id for a new request by making its empty file; false when the id is in use.
+// Takes an id for a new request by making its empty file; false when the id is in use. Throws a Failure
+// when there can be no files.
 bool claimRequestFile(int32_t id);
 
 // Keeps the documents of transaction steps apart: all steps of a transaction are handed over under

@@ -17,6 +17,7 @@
 #include "core/partition.h"
 #include "platform/events.h"
 #include "platform/wwn.h"
+#include "tarix/geps.h"
 #include "tarix/ls.h"
 #include "tarix/rbac.h"
 #include "tarix/switch.h"
@@ -49,11 +50,12 @@ bool isStorable(const MOX_Token& token)
     return token.length > tokenHeaderSize && token.length <= sizeof(MOX_Token);
 }
 
-// Replies to the same enumeration differ by how the caller wants names, wrapping and version.
+// Replies to the same enumeration differ by what the caller's Admin Domain holds, and by how the caller wants
+// names, wrapping and version.
 uint32_t variantOf(const MOX_Session& session, const MOX_Request& request)
 {
     const auto* camelCase = static_cast<const int32_t*>(pthread_getspecific(ccaseKey));
-    const auto text = mox::format("%d %d %d.%d %d.%d %s", camelCase && *camelCase,
+    const auto text = mox::format("%d %d %d %d.%d %d.%d %s", geps_ad_code(), camelCase && *camelCase,
                                   (session.flags & MOX_SESSION_WRAP_IN_PARENT) != 0, request.majorVersion,
                                   request.minorVersion, session.majorVersion, session.minorVersion,
                                   request.parentContainer);

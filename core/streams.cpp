@@ -121,16 +121,30 @@ bool print(MOX_Session& session, MOX_Instance** row, int32_t phase)
     return phase == Row && row && *row && writeRow(session, *row);
 }
 
+thread_local int notStreamed = 0; // how many say so
+
 // Sessions without flags stream the switch's own classes.
 bool streams(const MOX_Session& session, const MOX_ClassId& id)
 {
     constexpr std::string_view ownClasses = "Zor";
+    if (notStreamed > 0)
+        return false;
     if (session.flags & MOX_SESSION_STREAM)
         return true;
     return session.flags == 0 && sameText(std::string_view(id.name).substr(0, ownClasses.size()), ownClasses);
 }
 
 } // namespace
+
+mox::NotStreamed::NotStreamed(bool applies) : applies(applies)
+{
+    notStreamed += applies;
+}
+
+mox::NotStreamed::~NotStreamed()
+{
+    notStreamed -= applies;
+}
 
 std::string mox::mox_TimeToRFC3339(time_t time)
 {

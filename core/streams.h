@@ -10,6 +10,19 @@
 
 namespace mox {
 
+// While one exists, enumerations of this thread answer with a list of all their rows. A response file holds
+// one enumeration: the next one would take its place.
+class NotStreamed {
+public:
+    explicit NotStreamed(bool applies = true);
+    ~NotStreamed();
+    NotStreamed(const NotStreamed&) = delete;
+    NotStreamed& operator=(const NotStreamed&) = delete;
+
+private:
+    const bool applies;
+};
+
 inline bool mox_is_json_req(uint32_t sessionFlags)
 {
     return sessionFlags & MOX_SESSION_JSON;

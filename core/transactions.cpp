@@ -216,11 +216,21 @@ const Kind* kindOf(int32_t type)
     return nullptr;
 }
 
+// The status of an exported function, which lets no exception out: not even that of a logical switch that
+// cannot be selected.
+template <typename Step>
+int32_t statusOf(int32_t type, Step step) noexcept
+try {
+    const auto* kind = kindOf(type);
+    return kind ? step(*kind) : -1;
+} catch (...) {
+    return -1;
+}
+
 int32_t end(int32_t (*Kind::*step)(int32_t, const ErrorText&), int32_t type, const int32_t* id, char* errorText,
             int32_t length)
 {
-    const auto* kind = kindOf(type);
-    return kind ? (kind->*step)(id ? *id : 0, {errorText, length}) : -1;
+    return statusOf(type, [&](const Kind& kind) { return (kind.*step)(id ? *id : 0, {errorText, length}); });
 }
 
 struct NamedCode {
@@ -250,8 +260,8 @@ int32_t codeOf(const NamedCode (&table)[count], const char* name)
 
 int32_t mox_startTxn(int32_t type, int32_t* id, char* errorText, int32_t length)
 {
-    const auto* kind = kindOf(type);
-    return kind && id && kind->start(*id, {errorText, length}) >= 0 ? 0 : -1;
+    return statusOf(type,
+                    [&](const Kind& kind) { return id && kind.start(*id, {errorText, length}) >= 0 ? 0 : -1; });
 }
 
 int32_t mox_stopTxn(int32_t type, int32_t* id, char* errorText, int32_t length)
@@ -271,11 +281,10 @@ int32_t mox_saveTxn(int32_t type, int32_t* id, char* errorText, int32_t length)
 
 int32_t mox_getActiveTxn(int32_t type, MOX_ActiveTxn* active)
 {
-    const auto* kind = kindOf(type);
-    if (!kind || !active)
+    if (!active)
         return -1;
     *active = {};
-    return kind->active(*active);
+    return statusOf(type, [&](const Kind& kind) { return kind.active(*active); });
 }
 
 int32_t mox_commitCompleteTxn(int32_t value)

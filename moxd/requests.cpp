@@ -12,7 +12,6 @@
 
 #include "core/result.h"
 #include "moxd/runner.h"
-#include "tarix/switch.h"
 
 namespace moxd {
 namespace {
@@ -99,16 +98,16 @@ MOX_AsyncRecord runStep(const Task& task)
     return record;
 }
 
-// Works on the logical switch of a request for a while.
+// Works for the sender of a request, on his logical switch, and then for the one before again.
 class SwitchOf {
 public:
-    explicit SwitchOf(const MOX_AsyncRecord& record) : exists(selectSwitch(record.context.logicalSwitch)) {}
-    ~SwitchOf() { setMySwitch(saved); }
+    explicit SwitchOf(const MOX_AsyncRecord& record) : exists(actFor(record)) {}
+    ~SwitchOf() { actFor(saved); }
     SwitchOf(const SwitchOf&) = delete;
     SwitchOf& operator=(const SwitchOf&) = delete;
 
 private:
-    const int saved = getMySwitch();
+    const MOX_AsyncRecord saved = currentSender();
 
 public:
     const bool exists;
@@ -308,6 +307,8 @@ int32_t Requests::open(MOX_AsyncRecord record)
 
 int32_t Requests::append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request)
 {
+    if (request.context.logicalSwitch != record.context.logicalSwitch)
+        return refused; // the sender has rights on another switch, and the step would change that one
     Task task{request, {}};
     MOX_AsyncRecord next = record;
     next.state = MOX_QUEUED;
@@ -320,8 +321,6 @@ int32_t Requests::append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request
         ++next.sequence;
     } else if (request.txnAction < MOX_TXN_STOP || request.txnAction > MOX_TXN_COMMIT) {
         return refused;
-    } else {
-        task.request.context = record.context;
     }
     task.request.requestType = MOX_REQUEST_TXN;
     task.request.sequence = next.sequence;

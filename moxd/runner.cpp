@@ -33,23 +33,34 @@ void takeEnvironment(const MOX_AsyncRecord& request)
     gset_app_user_name(request.appUser);
 }
 
-// Large enumerations leave their reply in a file of the thread that ran them.
-std::string streamedReply()
+// What a session's nothingWritten is until a response file is opened.
+constexpr int32_t noResponseFile = -1;
+
+// Large enumerations leave their reply in a file of the thread that ran them. Without one, a file of that name
+// is from somebody else.
+std::string streamedReply(const MOX_Session& session, bool isJson)
 {
-    for (const char* name : {"/tmp/xmlresponse", "/tmp/restresponse"}) {
-        const std::string file = std::string(name) + "_" + std::to_string(pthread_self());
-        int32_t length = 0;
-        const Text text(get_file_response(file.c_str(), &length), free);
-        if (text && length > 0)
-            return text.get();
-    }
-    return {};
+    if (session.nothingWritten == noResponseFile)
+        return {};
+    const std::string name = session.flags == 0 && !isJson ? "/tmp/xmlresponse_" : "/tmp/restresponse_";
+    int32_t length = 0;
+    const Text text(get_file_response((name + std::to_string(pthread_self())).c_str(), &length), free);
+    return text ? text.get() : "";
 }
 
-Outcome outcomeOf(const MOX_Result& result, char* reply)
+// Whatever a document asks for and answers, the daemon goes on.
+template <typename Run>
+Outcome outliving(Run run)
+try {
+    return run();
+} catch (const std::bad_alloc&) {
+    return {failure(MOX_NO_RESOURCES, "not enough system resources"), {}};
+}
+
+Outcome outcomeOf(const MOX_Session& session, const MOX_Result& result, char* reply, bool isJson = false)
 {
     const Text owner(reply, free);
-    const std::string streamed = streamedReply();
+    const std::string streamed = streamedReply(session, isJson);
     return {result, streamed.empty() && reply ? reply : streamed};
 }
 
@@ -59,14 +70,14 @@ public:
     explicit CallersSession(const MOX_AsyncRecord& caller)
         : context(caller.context), rights{nullptr, nullptr, context.userRole, context.chassisRole, context.mode}
     {
-        if (!selectSwitch(context.logicalSwitch)) {
+        if (!actFor(caller)) {
             result = failure(MOX_NOT_FOUND, "The logical switch of the request does not exist");
             return;
         }
-        takeEnvironment(caller);
         result = MOX_Initialize("moxd", &session, nullptr, wwn);
         session.flags = caller.sessionFlags;
         session.asyncId = caller.id;
+        session.nothingWritten = noResponseFile;
         std::copy(std::begin(caller.roleTable), std::end(caller.roleTable), session.roleTable);
         std::copy(std::begin(context.fabricIds), std::end(context.fabricIds), session.fabricIds);
     }
@@ -97,7 +108,7 @@ Outcome runJson(CallersSession& session, const std::string& document)
                                      &length, session.target(), session.caller(), nullptr, &attributes);
     for (char* text : {attributes.responseUrl, attributes.className, attributes.opname})
         free(text);
-    return outcomeOf(result, reply);
+    return outcomeOf(session.session, result, reply, true);
 }
 
 Outcome runXml(CallersSession& session, const std::string& document)
@@ -106,13 +117,30 @@ Outcome runXml(CallersSession& session, const std::string& document)
     int32_t length = 0;
     const auto result = xml_handler(&session.session, document.c_str(), static_cast<int32_t>(document.size()), &reply,
                                     &length, session.target(), session.caller(), nullptr);
-    return outcomeOf(result, reply);
+    return outcomeOf(session.session, result, reply);
 }
 
 } // namespace
 
-bool selectSwitch(int32_t number)
+MOX_AsyncRecord currentSender()
 {
+    MOX_AsyncRecord record{};
+    auto& environment = record.environment;
+    mox::copyText(environment.userName, geps_eff_name());
+    mox::copyText(environment.address, geps_eff_ip_addr());
+    mox::copyText(environment.role, geps_role());
+    environment.adminDomain = geps_ad_code();
+    environment.interface = geps_interface();
+    mox::copyText(record.appName, geps_app_name());
+    mox::copyText(record.appUser, geps_app_user_name());
+    record.context.logicalSwitch = getMySwitch();
+    return record;
+}
+
+bool actFor(const MOX_AsyncRecord& request)
+{
+    takeEnvironment(request);
+    const int32_t number = request.context.logicalSwitch;
     return number >= 0 && number < logicalSwitchLimit && tarix_fcsw_instances[number] && setMySwitch(number) == 0;
 }
 
@@ -123,7 +151,8 @@ Outcome runSaved(const MOX_AsyncRecord& request, const std::string& document)
         return {session.result, {}};
     int32_t isTask = 1; // the reply says that the operation is done
     mox_addNVData("asyncMoxdTask", &isTask, nullptr);
-    Outcome outcome = request.format == MOX_REST_JSON ? runJson(session, document) : runXml(session, document);
+    const auto outcome = outliving(
+        [&] { return request.format == MOX_REST_JSON ? runJson(session, document) : runXml(session, document); });
     mox_doOperationCleanup();
     return outcome;
 }
@@ -133,11 +162,13 @@ Outcome runForwarded(const MOX_AsyncRecord& caller, const std::string& document)
     CallersSession session(caller);
     if (!session.isReady())
         return {session.result, {}};
-    char* reply = nullptr;
-    int32_t length = 0;
-    const auto result = mox_xmlHandler(&session.session, document.c_str(), static_cast<int32_t>(document.size()),
-                                       &reply, &length, session.target(), session.caller(), nullptr, nullptr);
-    return outcomeOf(result, reply);
+    return outliving([&] {
+        char* reply = nullptr;
+        int32_t length = 0;
+        const auto result = mox_xmlHandler(&session.session, document.c_str(), static_cast<int32_t>(document.size()),
+                                           &reply, &length, session.target(), session.caller(), nullptr, nullptr);
+        return outcomeOf(session.session, result, reply);
+    });
 }
 
 std::string statusReply(const MOX_AsyncRecord& record)

@@ -18,8 +18,12 @@ Outcome runSaved(const MOX_AsyncRecord&, const std::string& document);
 // A document that a program hands over to be run here and now, likewise.
 Outcome runForwarded(const MOX_AsyncRecord& caller, const std::string& document);
 
-// Makes a logical switch that of the calling thread; false when there is no such switch.
-bool selectSwitch(int32_t number);
+// Makes the calling thread work in the name of a record's sender and on his logical switch; false when there
+// is no such switch.
+bool actFor(const MOX_AsyncRecord&);
+
+// A record to go back to: who the calling thread works for.
+MOX_AsyncRecord currentSender();
 
 // The status of a transaction as a reply, with the record's message as its error.
 std::string statusReply(const MOX_AsyncRecord&);

@@ -46,10 +46,13 @@ bool isTrusted(const tarix::IpcRequest& request)
 {
     if (request.sender == 0 || request.sender == geteuid() || request.senderGroup == getegid())
         return true;
-    const passwd* user = getpwuid(request.sender);
+    char texts[4096];
+    passwd entry{};
+    passwd* user = nullptr;
     gid_t groups[256];
     int count = std::size(groups);
-    return user && getgrouplist(user->pw_name, user->pw_gid, groups, &count) >= 0 &&
+    return getpwuid_r(request.sender, &entry, texts, sizeof texts, &user) == 0 && user &&
+           getgrouplist(user->pw_name, user->pw_gid, groups, &count) >= 0 &&
            std::find(groups, groups + count, getegid()) != groups + count;
 }
 
@@ -156,7 +159,7 @@ int32_t answerOwnProcess(const void* record, int32_t length, char** reply, int32
 } // namespace
 
 std::optional<std::string> Service::answer(const tarix::IpcRequest& request)
-{
+try {
     if (!isTrusted(request))
         return std::nullopt;
     switch (request.message) {
@@ -175,6 +178,8 @@ std::optional<std::string> Service::answer(const tarix::IpcRequest& request)
     default:
         return std::nullopt;
     }
+} catch (const std::bad_alloc&) {
+    return std::nullopt; // a document that is too large ends its own request, and not the daemon
 }
 
 std::optional<std::string> Service::answerRecord(const std::string& data)

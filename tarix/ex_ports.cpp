@@ -72,6 +72,20 @@ int isw_set_ex_cfg(int port, const ExPortConfig* wanted)
     return 0;
 }
 
+int isw_set_rport_cost(int port, int cost)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!model().chassis.router)
+        return noRouter;
+    const auto found = model().chassis.router->exPorts.find(port);
+    if (found == model().chassis.router->exPorts.end())
+        return badArguments;
+    found->second.portCost = cost;
+    return 0;
+}
+
 int isw_get_routes(IswRoute** out, int* count)
 {
     const Call call(__func__);

@@ -45,6 +45,7 @@ enum ExPortUnchanged : int32_t {
     EX_MODE_UNCHANGED = 0xff, // also the negotiation
 };
 int isw_set_ex_cfg(int port, const ExPortConfig*);
+int isw_set_rport_cost(int port, int cost); // -6: not of a port that another router serves
 
 // A way to an edge fabric, through a port of this or of another router.
 struct IswRoute {

@@ -17,6 +17,7 @@ struct PortSettings {
 
     int32_t buffers = 0;
     int32_t eportCredits = 0;
+    bool sharesCredits = false;
 
     int32_t distance = 0; // km
     int32_t frameSize = 0;

@@ -247,6 +247,19 @@ int fportGetEportCredits(SwitchHandle, int port, int* credits)
     return readBack(__func__, port, &PortSettings::eportCredits, credits);
 }
 
+int portCfgCreditShare(int port, int enable, PortConfigText*)
+{
+    return configure(__func__, port, [&](Port& found) {
+        found.settings.sharesCredits = enable != 0;
+        return 0;
+    });
+}
+
+int fportCreditSharing(SwitchHandle, int port)
+{
+    return configure(__func__, port, [](const Port& found) { return int(found.settings.sharesCredits); });
+}
+
 int fportDistance(SwitchHandle, int port)
 {
     return configure(__func__, port, [](const Port& found) {

@@ -87,6 +87,10 @@ int fportGetFportBuffers(SwitchHandle, int port, int* buffers);
 int portCfgCreditsUpdate(int enable, int port, int credits, PortConfigText*); // of an E-port
 int fportGetEportCredits(SwitchHandle, int port, int* credits);
 
+// Whether the port lends its buffers to others.
+int portCfgCreditShare(int port, int enable, PortConfigText*);
+int fportCreditSharing(SwitchHandle, int port);
+
 // Long distances: modes 5 and 6 work from a distance in km.
 int fportDistance(SwitchHandle, int port); // the mode; 0: none
 int fportVcxltLinit(SwitchHandle, int port);

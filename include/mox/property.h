@@ -107,7 +107,8 @@ struct MOX_InstanceArray {
 // A property's value: write and read it through the member of its type.
 // Texts, arrays and their elements come from malloc.
 union MOX_Value {
-    int32_t boolean; // also boolean_v2
+    MOX_ValueMapEntry valueMap; // the largest comes first, so that MOX_Value{} clears them all
+    int32_t boolean;            // also boolean_v2
     uint8_t uint8;
     uint16_t uint16;
     uint32_t uint32;
@@ -121,10 +122,10 @@ union MOX_Value {
     char* string;
     MOX_NumberArray numbers;
     MOX_StringArray strings;
-    MOX_ValueMapEntry valueMap;
     MOX_ValueMapArray valueMaps; // also nested_list
     MOX_InstanceArray objects;
 };
+static_assert(sizeof(MOX_Value) == sizeof(MOX_ValueMapEntry));
 
 // A property: what it is, and its value. Start from MOX_Property{&descriptor}: an empty value.
 struct MOX_Property {

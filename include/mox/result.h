@@ -31,11 +31,11 @@ enum MOX_ResultCode : int32_t {
     MOX_NOT_AUTHORIZED = 0xff100f,
     MOX_MISSING_KEY = 0xff1500,
     MOX_OBJECT_NOT_FOUND = 0xff1503,
-    MOX_INVALID_REST_RESOURCE = 0xff1504,
-    MOX_INVALID_REST_INPUT = 0xff1505,
-    MOX_READ_ONLY_ATTRIBUTE = 0xff1506,
-    MOX_INVALID_PLATFORM = 0xff1507,
-    MOX_INVALID_REST_METHOD = 0xff1508,
+    MOX_UNKNOWN_LEAF = 0xff1504,
+    MOX_UNKNOWN_RESOURCE = 0xff1505,
+    MOX_NO_REST_OBJECTS = 0xff1506,
+    MOX_READ_ONLY_LEAF = 0xff1507,
+    MOX_LEAF_OF_OTHER_PLATFORM = 0xff1508, // of the other Access Gateway mode
 };
 
 // How grave an error record is. Only MOX_ERROR makes an operation on an object count as failed.

@@ -3,6 +3,7 @@
 
 #include <cstring>
 
+#include "core/execute.h"
 #include "core/extrinsic.h"
 #include "core/log.h"
 #include "core/provider.h"
@@ -15,7 +16,6 @@ using namespace mox;
 
 namespace {
 
-// Every other change waits for it.
 constexpr std::chrono::hours longestRun{6};
 
 // How much is collected.
@@ -65,7 +65,11 @@ public:
     Command(const Command&) = delete;
     Command& operator=(const Command&) = delete;
 
-    int run() const { return runChild(words, {.timeLimit = longestRun}).status; }
+    int run() const
+    {
+        const OthersMayRun whileWaiting;
+        return runChild(words, {.timeLimit = longestRun}).status;
+    }
 
 private:
     void add(std::initializer_list<std::string> more) { words.insert(words.end(), more); }

@@ -5,6 +5,7 @@
 
 #include "core/async_record.h"
 #include "core/provider.h"
+#include "tarix/switch.h"
 
 using namespace mox;
 
@@ -163,6 +164,8 @@ MOX_Result mox_SetTxnInstance(MOX_Session* session, MOX_Instance* instance, cons
         return success();
     }
     const int32_t action = readAction(session, *instance, MOX_OP_SET);
+    mox_copyGeps(transaction.environment); // of the one who ends it
+    transaction.context.logicalSwitch = getMySwitch();
     if (action >= 0)
         schedule(session, *instance, MOX_OP_SET, transaction, action);
     return success();

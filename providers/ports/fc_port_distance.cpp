@@ -80,7 +80,18 @@ Reach wantedReach(const FcPortSet& set)
     return {credits != 0 ? DISTANCE_CREDITS : NO_DISTANCE_VALUE, credits, frameSizeNow};
 }
 
+void getCreditSharing(FcPortGet& get)
+{
+    get.value(fportCreditSharing(get.handle, get.port) != 0);
+}
+
+void setCreditSharing(FcPortSet& set)
+{
+    set.reportAnswer(set.property, portCfgCreditShare(set.port, numberIn(set.property), set.message()));
+}
+
 constexpr FcPortRule rules[] = {
+    {SWITCHFCPORT_ISCREDITSHARINGENABLED, getCreditSharing, setCreditSharing},
     {SWITCHFCPORT_BBCREDITSENABLED, getSetting<PortConfig::buffers>, applyLater<&FcPortChanges::bufferCredits>},
     {SWITCHFCPORT_RESVBBCREDITS, nullptr, applyLater<&FcPortChanges::reservedCredits>},
     {SWITCHFCPORT_LINKDISTANCE, nullptr, applyLater<&FcPortChanges::distanceMode>},

@@ -74,12 +74,14 @@ RouterView::RouterView(const FcPortReading&)
     for (int i = 0; found && i < count; ++i)
         ports[found[i].port] = found[i].config;
 
-    IswRoute* way = nullptr;
+    IswRoute* table = nullptr;
     count = 0;
-    routeStatus = isw_get_routes(&way, &count);
-    const std::unique_ptr<IswRoute, decltype(&free)> wayOwner(way, free);
-    if (way && count > 0)
-        routes.assign(way, way + count);
+    routeStatus = isw_get_routes(&table, &count);
+    const std::unique_ptr<IswRoute, decltype(&free)> tableOwner(table, free);
+    if (table)
+        routes.assign(table, table + count);
+    else if (routeStatus == 0)
+        routeStatus = -1;
 }
 
 BufferNeeds::BufferNeeds(const FcPortGet& get)
@@ -160,7 +162,7 @@ void readFcPort(FcPortReading& reading, MOX_Session* session, MOX_Instance& inst
         return addObjectError(session, instance, libraryError(MOX_INVALID_PORT, "invalid port number."));
     FcPortGet get(session, instance, reading, port, *record);
     if (get.isRest() && isReservedForEncryption(port))
-        return addObjectError(session, instance, reservedForEncryption());
+        return addObjectError(session, instance, reservedForEncryption);
     if (hasRouter(get) && hasPossiblePlan(get))
         check(getProperties(get, fcPortRules()));
 }

@@ -59,9 +59,49 @@ void setFrontDomain(FcPortSet& set)
     set.stop();
 }
 
+// ---- Cost of the way through the port, which is set at once
+
+int32_t costOf(FcPortGet& get)
+{
+    const auto& exPorts = get.sharedByAll<RouterView>().ports;
+    const auto found = exPorts.find(get.port);
+    return found == exPorts.end() ? 0 : static_cast<int32_t>(found->second.portCost);
+}
+
+void getCost(FcPortGet& get)
+{
+    get.value(get.isA(PortRecord::EX_PORT) ? costOf(get) : 0);
+}
+
+void getCostOfExPort(FcPortGet& get)
+{
+    if (get.isA(PortRecord::EX_PORT))
+        get.value(costOf(get));
+    else
+        get.unsupported();
+}
+
+void setCost(FcPortSet& set)
+{
+    constexpr int servedByAnother = -6;
+    const int code = isw_set_rport_cost(set.port, numberIn(set.property));
+    if (code == servedByAnother)
+        set.report(routerRefusal("Cost cannot be set for agent port."));
+    else if (code != 0)
+        addObjectError(set.session, set.instance, mox_get_fcr_errstr(code));
+}
+
+void setUsualCost(FcPortSet& set)
+{
+    if (set.integer() != 1000 && set.integer() != 10'000)
+        return set.report(routerRefusal("Only 1000 and 10,000 are the valid router port costs."));
+    setCost(set);
+}
+
 constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_ISEXPORTLOCKED, getKind<PortRecord::EX_PORT>, setIsExPort},
     {SWITCHFCPORT_ISEXPORTLOCKEDV2, getKind<PortRecord::EX_PORT>, setIsExPort},
+    {SWITCHFCPORT_FCROUTERPORTCOST, getCostOfExPort, setUsualCost},
     {SWITCHFCPORT_EXPORTFABRICID, nullptr, setField<&ExPortConfig::edgeFabricId>},
     {SWITCHFCPORT_EXPORTEDGEFABRICID, nullptr, setEdgeFabric},
     {SWITCHFCPORT_EXPORTRATOV, nullptr, setField<&ExPortConfig::resourceTimeout>},
@@ -71,6 +111,7 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_EXPORTPIDFORMAT, nullptr, setField<&ExPortConfig::pidFormat>},
     {SWITCHFCPORT_EXPORTINTEROPMODE, nullptr, setField<&ExPortConfig::interopMode>},
     {SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM, nullptr, setField<&ExPortConfig::negotiate>},
+    {SWITCHFCPORT_FCRROUTERPORTCOST, getCost, setCost},
 };
 
 } // namespace

@@ -10,6 +10,9 @@
 
 namespace mox {
 
+const mox_obj_err_t reservedForEncryption = libraryError(
+    MOX_INVALID_PORT, "This request is not allowed on ports 44-47 reserved for Encryption Support");
+
 std::optional<int32_t> namedPort(const MOX_Instance& instance, const PortKeys& keys)
 {
     if (const auto text = findText(instance, keys.deviceId)) {
@@ -26,12 +29,6 @@ bool isReservedForEncryption(int32_t port)
     constexpr int32_t modelWithEncryption = 162;
     return port >= 44 && port <= 47 && sysconModel() == modelWithEncryption &&
            !portsWhere([](int32_t other) { return hasKind(other, PortRecord::ENCRYPTION_RESERVED); }).empty();
-}
-
-const mox_obj_err_t reservedForEncryption()
-{
-    return libraryError(MOX_INVALID_PORT,
-                        "This request is not allowed on ports 44-47 reserved for Encryption Support");
 }
 
 bool mayChangePort(int32_t port)

@@ -20,7 +20,7 @@ std::optional<int32_t> namedPort(const MOX_Instance&, const PortKeys&);
 
 // Ports that serve the encryption of others on some switches: REST clients cannot have them.
 bool isReservedForEncryption(int32_t port);
-const mox_obj_err_t reservedForEncryption();
+extern const mox_obj_err_t reservedForEncryption;
 
 // Whether the request's Admin Domain may change the port.
 bool mayChangePort(int32_t port);

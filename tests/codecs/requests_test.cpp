@@ -135,7 +135,7 @@ TEST_F(RequestsTest, RefusedRequestsHaveNoReply)
          "NULL parameters"},
         {R"({"request": {"restFormat": 2, "opcode": "GetInstance", "restOperation": 16, "classname": "memtest",
              "class": {"memtest": {}}}})",
-         MOX_INVALID_REST_INPUT, "Requested resource is not supported"},
+         MOX_UNKNOWN_RESOURCE, "Requested resource is not supported"},
     };
     for (const auto& [document, code, text] : cases)
         EXPECT_EQ(ask(document, code, text), "");

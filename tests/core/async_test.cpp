@@ -4,6 +4,7 @@
 #include <arpa/inet.h>
 
 #include "core/async_record.h"
+#include "core/document_user.h"
 #include "core/files.h"
 #include "core/request_files.h"
 #include "tarix/geps.h"
@@ -151,7 +152,7 @@ TEST_F(AsyncTest, NobodyGainsRightsByWaiting)
     EXPECT_RESULT(ask(request, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
     EXPECT_RESULT(askRest("show-status", 0, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
     EXPECT_RESULT(askRest("show-status", 0, nullptr), MOX_NOT_AUTHORIZED, "Authorization Error");
-    EXPECT_RESULT(askRest("no-such-class", 0, &admin), MOX_INVALID_REST_INPUT, "Invalid operation");
+    EXPECT_RESULT(askRest("no-such-class", 0, &admin), MOX_UNKNOWN_RESOURCE, "Invalid operation");
     EXPECT_TRUE(daemon.asked.empty());
 }
 
@@ -178,6 +179,32 @@ TEST_F(AsyncTest, AFinishedRequestIsFetchedAndMarked)
     EXPECT_RESULT(askRest("show-status", 21000, &admin), MOX_SUCCESS, "");
     EXPECT_NE(reply.find("21000"), std::string::npos) << reply;
     EXPECT_EQ(daemon.asked.size(), messages) << "the status of a configuration download needs no daemon";
+}
+
+TEST_F(AsyncTest, RepliesAreForThoseWhoMayAskTheSame)
+{
+    ASSERT_EQ(mox_save(id, "<Response/>", 11), 0);
+    daemon.answer.state = MOX_DONE;
+    daemon.answer.opcode = MOX_OP_SET;
+    copyText(daemon.answer.className, "Zorvant_Memtest");
+    MOX_AuthInfo observer{nullptr, nullptr, 3, 3, 0};
+    EXPECT_RESULT(ask(poll, &observer), MOX_NOT_AUTHORIZED, "Authorization Error");
+    EXPECT_EQ(reply, "");
+    EXPECT_RESULT(ask(poll, &admin), MOX_SUCCESS, "");
+    daemon.answer.opcode = MOX_OP_GET;
+    EXPECT_RESULT(ask(poll, &observer), MOX_SUCCESS, "");
+    EXPECT_RESULT(ask(poll, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
+
+    constexpr char withLogin[] = R"(<Request type="async" asyncId="5000000">
+        <Authentication AuthType="BASICSESSION" AuthId="dXNlcjp3cm9uZw=="/></Request>)";
+    EXPECT_RESULT(ask(withLogin), MOX_INVALID_PARAMETER, "Invalid credentials passed.");
+
+    // A command's output is in the status object of REST front ends.
+    daemon.answer.opcode = MOX_OP_EXTRINSIC;
+    copyText(daemon.answer.methodName, "CLICommand");
+    EXPECT_RESULT(askRest("show-status", id, &observer), MOX_NOT_AUTHORIZED, "Authorization Error");
+    EXPECT_RESULT(askRest("show-status", id, &admin), MOX_SUCCESS, "");
+    EXPECT_RESULT(askRest("no-such-class", id, nullptr), MOX_NOT_AUTHORIZED, "Authorization Error");
 }
 
 TEST_F(AsyncTest, SaysWhyThereIsNoReply)
@@ -271,6 +298,25 @@ TEST_F(AsyncTest, RequestFilesAreForTheirOwnersAlone)
     ASSERT_EQ(symlink("elsewhere", tarix::path("/tmp/mox").c_str()), 0);
     EXPECT_EQ(mox_retrieveSequence(42, 1, &text, &length), -1);
     EXPECT_EQ(mox_save(44, "text", 4), -1);
+    EXPECT_RESULT(ask(request), MOX_FAILED, "Unable to save file, internal error");
+}
+
+TEST(RequestFiles, CredentialsAreTakenOutOfDocuments)
+{
+    constexpr std::pair<const char*, const char*> cases[] = {
+        {"<Request><Authentication AuthId='a>'/><Class/></Request>", "<Authentication AuthId='a>'/>"},
+        {"<?xml version='1.0'?><!-- <a> --><R> <x:authentication><b/> </x:authentication > </R>",
+         "<x:authentication><b/> </x:authentication >"},
+        {"<R><!-- <Authentication/> --><A><Authentication/><![CDATA[<Authentication>]]></A></R>", ""},
+        {"<R><Authentication/>-<Authentication></Authentication>-</R>",
+         "<Authentication/><Authentication></Authentication>"},
+    };
+    for (const auto& [document, credentials] : cases) {
+        const auto parts = splitCredentials(document);
+        EXPECT_EQ(parts.credentials, credentials);
+        EXPECT_EQ(parts.content.size() + parts.credentials.size(), strlen(document)) << parts.content;
+        EXPECT_TRUE(parts.content.ends_with(std::string_view(document).substr(strlen(document) - 3)));
+    }
 }
 
 TEST(RequestFiles, PathsAndSpecialCharacters)

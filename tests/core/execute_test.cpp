@@ -187,6 +187,57 @@ TEST_F(ExecuteTest, ChangesAndSomeReadsRunAlone)
     grw_lock.unlock();
 }
 
+TEST_F(ExecuteTest, NobodyWaitsForACommandOrAnotherSwitch)
+{
+    memtest.operations.set = [](MOX_Session* own, MOX_Instance*, const uint8_t* target) {
+        record(own, target);
+        const OthersMayRun whileTheCommandRuns;
+        return record(own, target);
+    };
+    EXPECT_RESULT(run(MOX_OP_SET, 1), MOX_SUCCESS, "");
+    ASSERT_EQ(calls.size(), 2u);
+    EXPECT_TRUE(calls[0].alone);
+    EXPECT_FALSE(calls[1].alone);
+
+    auto& other = tarix::findSwitch(0)->fabric.switches.at(2);
+    other.answer = [this](auto...) {
+        record(&session, wwn);
+        return "<Response opcode=\"SetInstance\"/>";
+    };
+    std::copy(other.wwn.begin(), other.wwn.end(), wwn);
+    run(MOX_OP_SET, 1);
+    ASSERT_EQ(calls.size(), 3u);
+    EXPECT_FALSE(calls[2].alone);
+}
+
+TEST_F(ExecuteTest, OnlyASingleEnumerationGoesIntoAResponseFile)
+{
+    memtest.operations.enumerateInstances = [](MOX_Session* own, const MOX_ClassId* id, const uint8_t* target,
+                                               MOX_InstanceList* out) {
+        return guarded([&] {
+            RowWriter rows(own, target, *id, out);
+            rows.next();
+            rows.write();
+            rows.finish();
+            return success();
+        });
+    };
+    const auto setsOf = [&](int count) {
+        EXPECT_RESULT(run(MOX_OP_ENUMERATE_INSTANCES, count), MOX_SUCCESS, "");
+        int sets = 0;
+        for (const auto* set = request.op.results; set; set = set->next)
+            ++sets;
+        return sets;
+    };
+    EXPECT_EQ(setsOf(1), 0);
+    EXPECT_EQ(setsOf(2), 2);
+    session.flags = MOX_SESSION_STREAM | MOX_SESSION_ALL_FABRICS;
+    session.fabricIds[3] = 33;
+    EXPECT_EQ(setsOf(1), 0);
+    session.fabricIds[9] = 39;
+    EXPECT_EQ(setsOf(1), 2);
+}
+
 TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)
 {
     caller = &guest;

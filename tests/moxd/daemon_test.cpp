@@ -118,9 +118,9 @@ protected:
     }
 
     // Hands a command to the daemon and gives the request's id.
-    std::string start(const std::string& command, MOX_AuthInfo* caller = nullptr)
+    std::string start(const std::string& command, MOX_AuthInfo* caller = nullptr, const char* opcode = "GetInstance")
     {
-        EXPECT_RESULT(ask(document("type=\"async\"", command), caller), MOX_SUCCESS, "");
+        EXPECT_RESULT(ask(document("type=\"async\"", command, opcode), caller), MOX_SUCCESS, "");
         const size_t name = reply.find("name=\"id\"");
         const size_t value = reply.find("<Value>", name) + 7;
         return reply.substr(value, reply.find('<', value) - value);
@@ -373,6 +373,17 @@ TEST_F(DaemonTransactionTest, ARestartAbortsWhatIsOpen)
         EXPECT_STREQ(record.message, "The transaction was aborted by a restart of the daemon");
         EXPECT_NE(replies(id).find("shown to"), std::string::npos) << reply;
     }
+}
+
+TEST_F(DaemonTest, DocumentsDoNotWaitForCommands)
+{
+    const auto running = start("wait", nullptr, "SetInstance");
+    while (statusOf(std::stoi(running)).pid == 0)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_RESULT(ask(R"(<Request opcode="MultiCode"><Operation opcode="GetInstance" objectCount="1">
+        <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Operation></Request>)"),
+                  MOX_SUCCESS, "");
+    letGo();
 }
 
 TEST_F(DaemonTest, RunsDocumentsAndKnowsTheHardware)

@@ -293,6 +293,9 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
     }
     EXPECT_EQ(textOfError(change("0/5", {{credits, 1}})->objectError), "Warning:Same configuration");
 
+    change("0/5", {{ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID, 1}});
+    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID), "1");
+
     const auto& eport = ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID;
     change("0/16", {{eport, 12}});
     EXPECT_EQ(model(16).settings.eportCredits, 12);
@@ -355,6 +358,12 @@ TEST_F(FcPortChangeTest, ExPorts)
     EXPECT_EQ(exPorts[5].edgeFabricId, 30); // stays
     EXPECT_EQ(exPorts[5].resourceTimeout, 9000);
     EXPECT_EQ(exPorts[5].domain, 239);
+
+    const auto& cost = ZORVANT_SWITCHFCPORT_FCROUTERPORTCOST_ID;
+    EXPECT_EQ(errorOfChange("0/5", cost, 2000), "Only 1000 and 10,000 are the valid router port costs.");
+    change("0/5", {{cost, 1000}});
+    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_FCRROUTERPORTCOST_ID), "1000");
+    EXPECT_EQ(value("0/6", cost), "-");
 
     for (const auto* bad : {&fabric, &domain}) {
         const auto object = change("0/5", {{*bad, 240}, {nameId, "renamed"}});

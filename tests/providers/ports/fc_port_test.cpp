@@ -1,5 +1,4 @@
-#include <fstream>
-
+#include "core/files.h"
 #include "providers/ports/ports.h"
 #include "tarix/port.h"
 #include "tarix/port_config.h"
@@ -143,6 +142,17 @@ TEST_F(FixedPortTest, EveryRowShowsItsOwnPort)
     }
 }
 
+TEST_F(FixedPortTest, ASwitchWithoutPortsHasAnEmptyList)
+{
+    for (int port = 0; port < 64; ++port)
+        tarix::movePort(port, -1);
+    session.flags = MOX_SESSION_REST | MOX_SESSION_JSON;
+    EXPECT_NE(send(R"({"request": {"restFormat": 2, "restOperation": 16, "opcode": "EnumerateInstances",
+        "classname": "fibrechannel", "class": {"fibrechannel": {}}}})")
+                  .find(R"("fibrechannel": [])"),
+              std::string::npos);
+}
+
 TEST_F(FixedPortTest, SelectedPropertiesOfAllPorts)
 {
     auto selection = object(ZORVANT_SWITCHFCPORT_ID);
@@ -204,9 +214,14 @@ TEST_F(FixedPortTest, TypesOfPorts)
     model(5).loopback = true;
     EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_PORTTYPE_ID), "32768");
 
+    model(5).configuration[PortConfig::nport.word] = PortConfig::nport.mask;
+    EXPECT_EQ(value("0/5", typeId), "loopback-port");
+    ASSERT_TRUE(writeFile("/etc/tarix/ag_platform.0", ""));
+    EXPECT_EQ(value("0/5", typeId), "n-port");
+
     // A port channel is shown to REST clients only.
     tarix::model().portChannels["channel1"] = {"0/5", "0/6"};
-    EXPECT_EQ(value("0/5", typeId), "loopback-port");
+    EXPECT_EQ(value("0/5", typeId), "n-port");
     session.flags = MOX_SESSION_REST;
     EXPECT_EQ(value("0/5", typeId), "fc-lag-port");
 }
