@@ -27,6 +27,12 @@ const MOX_ErrorHalf* propertyErrorWith(const MOX_Instance& instance, int32_t sev
     return nullptr;
 }
 
+bool isFurtherRecord(const MOX_Instance& instance, const PropertyError& entry)
+{
+    const auto* first = instance.errorOf(entry.property);
+    return first && first != &entry.error;
+}
+
 // A new record replaces a property's error; where the property holds a record without an error,
 // that one goes and the new one is not kept.
 void attachToProperty(MOX_Instance& instance, MOX_Property* property, const mox_obj_err_t& error)
@@ -108,6 +114,9 @@ MOX_Result MOX_GetNextPropertyError(MOX_Session*, const MOX_Instance* instance, 
         if (next != errors.end())
             ++next;
     }
+    // A property's further record would lead the walk back to the one behind its first.
+    while (next != errors.end() && isFurtherRecord(*instance, *next))
+        ++next;
     if (next == errors.end()) {
         *cursor = nullptr;
         return success();

@@ -126,6 +126,7 @@ int start(const std::vector<std::string>& arguments, const ChildOptions& options
     const auto& name = arguments.front();
     const auto program = name.starts_with('/') ? path(name) : name;
     const auto environment = environmentWith(options.environment);
+    const std::lock_guard lock(environmentMutex); // the program is looked for where PATH says
     return posix_spawnp(&child, program.c_str(), &settings.files, &settings.attributes, pointersTo(arguments).data(),
                         pointersTo(environment).data());
 }

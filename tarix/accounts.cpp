@@ -88,7 +88,7 @@ bool mayManage(const Role* caller, const Role* role)
     return access == Access::Modify && (!role || role->id > admin || caller->id <= role->id);
 }
 
-SecAcctRecord recordOf(const std::string& name, const Account& account, int vfMode)
+SecAcctRecord recordOf(const std::string& name, const Account& account)
 {
     SecAcctRecord record{};
     record.name = strdup(name.c_str());
@@ -99,7 +99,6 @@ SecAcctRecord recordOf(const std::string& name, const Account& account, int vfMo
     record.locked = account.locked;
     record.home = account.homeFabric;
     std::copy(account.roles.begin(), account.roles.end(), record.vfRoles);
-    record.vfMode = vfMode;
     record.accessStart = account.accessStart;
     record.accessEnd = account.accessEnd;
     return record;
@@ -169,7 +168,7 @@ int secAcctGet(const char* name, SecAcctRecord** out, int* count, int vfMode)
     return code;
 }
 
-int secAcctGet2(const char* name, SecAcctRecord** out, int* count, int, int vfMode)
+int secAcctGet2(const char* name, SecAcctRecord** out, int* count, int, int)
 {
     const Call call(__func__);
     *out = nullptr;
@@ -182,7 +181,7 @@ int secAcctGet2(const char* name, SecAcctRecord** out, int* count, int, int vfMo
     *out = static_cast<SecAcctRecord*>(calloc(accounts.size() + 1, sizeof(SecAcctRecord)));
     for (const auto& [each, account] : accounts)
         if (!name || each == name)
-            (*out)[(*count)++] = recordOf(each, account, vfMode);
+            (*out)[(*count)++] = recordOf(each, account);
     return 0;
 }
 
@@ -394,9 +393,12 @@ int secAcctRuleCheck1(int operation, int, const SecAcctRecord* request, const ch
     sigaction(SIGCHLD, nullptr, &childEnds);
     if (childEnds.sa_handler == SIG_IGN) // the child's answer would be lost
         return SEC_ACCT_NOT_PERMITTED;
-    if (operation != SEC_ACCT_CREATE && !findAccount(request->name))
+    const Account* account = findAccount(request->name);
+    if (operation != SEC_ACCT_CREATE && !account)
         return SEC_ACCT_UNKNOWN;
-    if (operation == SEC_ACCT_DELETE && secIsAcctSysNameDefault(request->name))
+    const bool losesRole = operation == SEC_ACCT_DELETE ||
+                           (operation == SEC_ACCT_CHANGE && request->role && request->role != account->role);
+    if (losesRole && secIsAcctSysNameDefault(request->name))
         return SEC_ACCT_OF_SYSTEM;
     const bool givesRole = !request->vfMode && request->role;
     if (givesRole && !mayManage(roleOf(environment().role.c_str()), roleOf(request->role)))

@@ -38,8 +38,8 @@ struct SecAcctRecord {
     int32_t locked;
     int32_t home;         // home fabric, or home Admin Domain without virtual fabrics; -1: none
     int32_t vfRoles[256]; // role in each fabric, -1: none; entry 255 is the chassis role
-    int32_t vfMode;
-    int32_t accessStart; // minutes of the day; 0 in both: at any time
+    int32_t vfMode;       // of requests: whether virtual fabrics are on
+    int32_t accessStart;  // minutes of the day; 0 in both: at any time
     int32_t accessEnd;
 };
 

@@ -5,9 +5,9 @@
 #include "core/provider.h"
 #include "platform/configuration.h"
 #include "platform/events.h"
+#include "platform/switch_records.h"
 #include "providers/fabric/fabric_service.h"
 #include "tarix/ls.h"
-#include "tarix/switch.h"
 
 using namespace mox;
 
@@ -54,7 +54,6 @@ public:
         modeStored = true;
     }
 
-    const bool switchIsDisabled = fswitchStateGet(tarix_fcsw_instances[getMySwitch()]->handle) == 2;
     bool modeStored = false;
     std::optional<bool> selection; // what the request wants of principal selection
     const char* priority = nullptr;
@@ -79,7 +78,7 @@ void getPrincipalSelection(FabricGet& get)
 
 void setInsistentMode(FabricSet& set)
 {
-    if (!set.switchIsDisabled) {
+    if (!switchIsDisabled()) {
         addObjectError(set.session, set.instance,
                        platformError(-1, "Disallowed, Switch must be disabled", MOX_ERROR, MOX_AREA_FABRIC));
         return set.stop();

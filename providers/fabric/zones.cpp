@@ -96,11 +96,11 @@ std::optional<std::string> peerMembers(ZoningListRequest& request)
     }
     if (!principals.empty() && !others.empty())
         principals += ';';
-    char mark[256] = "";
-    const int32_t result =
-        znCreatePeerZnPropMbr(!hasPrincipal(request), orNull(principals), orNull(others), mark, request.newStatus());
+    std::vector<char> mark(principals.size() + others.size() + 256); // the service does not ask how much room there is
+    const int32_t result = znCreatePeerZnPropMbr(!hasPrincipal(request), orNull(principals), orNull(others),
+                                                 mark.data(), request.newStatus());
     request.check(result != 0 ? result : request.status.errNum);
-    return mark + (';' + principals) + others;
+    return mark.data() + (';' + principals) + others;
 }
 
 std::string readMembers(ZoningListRequest& request, bool isPeer)

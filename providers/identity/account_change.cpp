@@ -145,7 +145,9 @@ AccountPtr AccountChange::readStored()
 {
     constexpr int32_t lastMinute = 24 * 60 - 1;
     SecAcctRecord* found = nullptr;
-    const int32_t code = secAcctGet(record.name, &found, nullptr, record.vfMode);
+    int32_t code = secAcctGet(record.name, &found, nullptr, record.vfMode);
+    if (code == 0 && !found)
+        code = SEC_ACCT_UNKNOWN;
     if (code != 0)
         MOX_LOG(3, "Unable to get account information for %s, ret = %d\n", record.name, code);
     check(code);
@@ -154,6 +156,7 @@ AccountPtr AccountChange::readStored()
         refuse("Operation failed, invalid configuration found for this user");
     record.accessStart = stored->accessStart;
     record.accessEnd = stored->accessEnd;
+    stored->vfMode = record.vfMode; // the library need not fill it
     secAcctConvertRoleIDToGID(stored->vfRoles);
     return stored;
 }
@@ -195,7 +198,7 @@ bool AccountChange::hasSameRoles(const SecAcctRecord& stored) const
     int32_t roles[256];
     std::fill(std::begin(roles), std::end(roles), none);
     takeRoles(*property, roles);
-    return std::equal(roles, roles + lastFabric + 1, stored.vfRoles);
+    return std::equal(roles + 1, roles + lastFabric + 1, stored.vfRoles + 1);
 }
 
 void AccountChange::takeAccessTimes()
@@ -297,9 +300,9 @@ void AccountChange::createAccount()
     record.enabled = record.enabled != 0;
     record.passwordChangeEnforced = record.passwordChangeEnforced == 1;
     record.locked = 0;
-    takeAccessTimes();
     if (record.vfMode ? !roleList : !record.role || record.home != none)
         refuseInput();
+    takeAccessTimes();
     if (record.vfMode) {
         takeRoles(*roleList, record.vfRoles);
         takeHome(record.home == none ? impliedHome() : record.home);
@@ -332,6 +335,10 @@ void AccountChange::apply(const SecAcctRecord& stored)
     takeAccessTimes();
     if (stored.passwordChangeEnforced && record.passwordChangeEnforced == 0)
         refuse("Cannot disable password change enforcement if password has expired already");
+    if (roleList) { // the rules look at the role that comes of it
+        takeRoles(*roleList, record.vfRoles);
+        takeHome(record.home == unchanged ? impliedHome() : record.home);
+    }
     checkRules(SEC_ACCT_CHANGE);
     if (record.vfMode)
         applyToFabrics(stored);
@@ -345,15 +352,13 @@ void AccountChange::apply(const SecAcctRecord& stored)
 void AccountChange::applyToFabrics(const SecAcctRecord& stored)
 {
     const int32_t newChassisRole = record.vfRoles[chassisRole];
-    if (roleList)
-        takeRoles(*roleList, record.vfRoles);
-    else
+    if (!roleList)
         std::copy(std::begin(stored.vfRoles), std::end(stored.vfRoles), record.vfRoles);
     record.vfRoles[chassisRole] = newChassisRole == none ? stored.vfRoles[chassisRole] : newChassisRole;
     if (roleList || newChassisRole != none)
         check(secAcctValidateVFRoles(record.vfRoles, 0, 0));
-    if (roleList || record.home != unchanged)
-        takeHome(record.home == unchanged ? impliedHome() : record.home);
+    if (!roleList && record.home != unchanged)
+        takeHome(record.home);
     checkRightsToChange(stored);
 }
 

@@ -28,12 +28,13 @@ public:
     }
 
     const SecAcctRecord& account; // with group ids for roles
-    const bool listed;            // with all others
+    const char* const name = account.name ? account.name : "";
+    const bool listed; // with all others
 };
 
-bool isOwnAccount(const char* name)
+bool isOwnAccount(std::string_view name)
 {
-    return std::string_view(name) == geps_name();
+    return name == geps_name();
 }
 
 void getRole(AccountGet& get)
@@ -53,7 +54,7 @@ void getDefaultPasswordStatus(AccountGet& get)
     uint8_t bits = 0;
     secChkDefaultPasswdbitmap(&bits);
     get.value(std::any_of(std::begin(accounts), std::end(accounts),
-                          [&](const auto& each) { return each.name == get.account.name && bits & each.bit; }));
+                          [&](const auto& each) { return each.name == get.name && bits & each.bit; }));
 }
 
 void getHome(AccountGet& get)
@@ -104,8 +105,8 @@ void getAccessTime(AccountGet& get, int32_t minutes)
 void getTokenPresent(AccountGet& get)
 {
     constexpr int restLogin = 1;
-    const bool isOwnLogin = !get.listed && geps_auth_type() == restLogin && isOwnAccount(get.account.name);
-    get.value(!isOwnLogin && is_rest_auth_token_present(get.account.name) != 0);
+    const bool isOwnLogin = !get.listed && geps_auth_type() == restLogin && isOwnAccount(get.name);
+    get.value(!isOwnLogin && is_rest_auth_token_present(get.name) != 0);
 }
 
 // ---- Changing
@@ -238,9 +239,12 @@ class Accounts {
 public:
     Accounts(const char* name, bool listed)
     {
-        status = secAcctGet2(name, &records, &count, listed, VF_ENABLED());
-        for (int i = 0; status == 0 && i < count; ++i)
+        const int vfMode = VF_ENABLED();
+        status = secAcctGet2(name, &records, &count, listed, vfMode);
+        for (int i = 0; status == 0 && i < count; ++i) {
+            records[i].vfMode = vfMode; // the library need not fill it
             secAcctConvertRoleIDToGID(records[i].vfRoles);
+        }
     }
     ~Accounts() { secAcctClean(records, count); }
     Accounts(const Accounts&) = delete;
@@ -269,7 +273,8 @@ MOX_Result mox_GetUserConfigInstance(MOX_Session* session, const uint8_t*, MOX_I
         rights.require("showuser");
     const Accounts found(name, false);
     if (found.status != 0 || found.begin() == found.end()) {
-        addOperationError(session, *instance, MOX_OP_GET, accountError(found.status));
+        const int32_t code = found.status != 0 ? found.status : SEC_ACCT_UNKNOWN;
+        addOperationError(session, *instance, MOX_OP_GET, accountError(code));
         return failure(MOX_SUCCESS, "Unable to get account information");
     }
     AccountGet get(session, *instance, *found.begin(), false);

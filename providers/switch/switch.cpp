@@ -162,7 +162,8 @@ MOX_Result mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instance, c
         return success();
     checkAccessGatewayMode(*instance);
     SwitchSet set(session, *instance);
-    applyProperties(set, ad_get_switch_access_ng(targetWwn) & AD_CONTROL);
+    const int access = ad_get_switch_access_ng(targetWwn); // negative: not known
+    applyProperties(set, access > 0 && access & AD_CONTROL);
     finish(set);
     return success();
 }

@@ -1,6 +1,7 @@
 #include <sys/wait.h>
 
 #include "core/files.h"
+#include "tarix/geps.h"
 #include "tests/core/daemon_double.h"
 
 using namespace mox;
@@ -16,7 +17,7 @@ protected:
     {
         tarix::installCommand("/tarix/link_abin/show", "for word; do echo \"[$word]\"; done");
         tarix::installCommand("/tarix/link_bin/env",
-                              "echo \"$PATH $CURRENT_VF $TARIX_SWITCHNO $CHASSIS_ROLEID $ROLE_ID\"");
+                              "echo \"$PATH $CURRENT_VF $TARIX_SWITCHNO $CHASSIS_ROLEID $ROLE_ID $GEPS_EFF_NAME\"");
         tarix::installCommand("/tarix/link_bin/fail", "exit 3");
     }
 
@@ -50,12 +51,14 @@ TEST_F(CommandRunnerTest, RefusesWhatItWouldHaveToChange)
     EXPECT_TRUE(tarix::journal(tarix::Event::Run).empty());
 }
 
-TEST_F(CommandRunnerTest, PassesTheCallersRolesOn)
+TEST_F(CommandRunnerTest, PassesTheCallersNameAndRolesOn)
 {
+    setenv("GEPS_EFF_NAME", "eve", 1); // of an earlier request
+    gset_eff_name("ada");
     std::fill(std::begin(session.roleTable), std::end(session.roleTable), 2);
     const auto text = run("env");
     EXPECT_EQ(text.find("/tarix/link_bin:/tarix/link_abin:/tarix/link_sbin 128 0 "), 0u) << text;
-    EXPECT_NE(text.find(" admin\n"), std::string::npos) << text;
+    EXPECT_NE(text.find(" admin ada\n"), std::string::npos) << text;
 }
 
 TEST_F(CommandRunnerTest, TellsTheDaemonWhatToEnd)

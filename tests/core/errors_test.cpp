@@ -92,6 +92,29 @@ TEST_F(ErrorsTest, RecordsAreReadBack)
     EXPECT_STREQ(error.library.desc, "three");
 }
 
+TEST_F(ErrorsTest, APropertyMayHaveFurtherRecords)
+{
+    auto* const text = find(*memtest, ZORVANT_MEMTEST_STRING_ID);
+    auto* const number = find(*memtest, ZORVANT_MEMTEST_SINT8_ID);
+    auto* const key = find(*memtest, ZORVANT_MEMTEST_UINT16_ID);
+    for (const auto& [property, code] : {std::pair{text, 0}, {number, 1}, {number, 2}, {key, 3}, {number, 4}}) {
+        const auto record = libraryError(code, "");
+        EXPECT_EQ(MOX_AddPropertyError(memtest.get(), property, &record).code, MOX_SUCCESS);
+    }
+    // The record without an error goes, and the others move up.
+    addPropertyError(&session, *memtest, ZORVANT_MEMTEST_STRING_ID, libraryError(5, ""));
+    EXPECT_EQ(memtest->errorOf(text), nullptr);
+    EXPECT_EQ(memtest->errorOf(number)->library.rc, 1);
+    EXPECT_EQ(memtest->errorOf(key)->library.rc, 3);
+
+    std::vector<int32_t> seen;
+    MOX_Property* cursor = nullptr;
+    mox_obj_err_t error{};
+    while (MOX_GetNextPropertyError(&session, memtest.get(), &cursor, &error).code == 0 && cursor && seen.size() < 9)
+        seen.push_back(error.library.rc);
+    EXPECT_EQ(seen, (std::vector<int32_t>{1, 3}));
+}
+
 TEST(ResultTexts, AreCutWhereTheyMustBe)
 {
     char text[30];

@@ -259,6 +259,7 @@ TEST_F(FabricAccountsTest, ASetReplacesTheRolesAndKeepsTheRest)
     EXPECT_EQ(account("ada").homeFabric, 9);
     EXPECT_EQ(account("ada").description, "Engines");
     EXPECT_EQ(change("ada", {{roleId, "user"}}), invalidInput);
+    EXPECT_EQ(change("admin", {Roles{"user=1"}}), "The account belongs to the system") << "the rules see its new role";
 }
 
 TEST_F(FabricAccountsTest, NobodyRaisesTheOwnRights)

@@ -66,6 +66,8 @@ TEST_F(SwitchClassTest, AnAdminDomainSeesItsOwnNameOfTheSwitch)
     EXPECT_EQ(errorOfChange(friendlyName, "other"), "input parameters failed ad check.");
     EXPECT_EQ(name(), "core1");
     domain.members = {"10:00:02:0a:0b:00:01:00"};
+    tarix::fail("ad_get_switch_access_ng", -1);
+    EXPECT_EQ(errorOfChange(friendlyName, "other"), "input parameters failed ad check.");
     EXPECT_EQ(errorOfChange(friendlyName, "other"), "");
     EXPECT_EQ(name(), "other");
     EXPECT_EQ(errorOfChange(ZORVANT_SWITCH_ISISCSIENABLED_ID, true), "input parameters failed ad check.");
