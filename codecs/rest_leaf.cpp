@@ -1,6 +1,7 @@
 #include "codecs/rest_leaf.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "core/log.h"
 #include "platform/features.h"
@@ -81,21 +82,26 @@ void writeMap(Markup& out, const MOX_Property& property)
     out.closeObject();
 }
 
-bool sameId(const MOX_ValueMapEntry& a, const MOX_ValueMapEntry& b)
+std::string_view idOf(const MOX_ValueMapEntry& entry)
 {
-    return std::string_view(a.mapId ? a.mapId : "") == (b.mapId ? b.mapId : "");
+    return entry.mapId ? entry.mapId : "";
 }
 
 // Members of one object. Where their names cannot repeat, the last value of a name takes the place
 // of the first.
 void writeMembers(Markup& out, const MOX_PropertyDesc& descriptor, Entries entries)
 {
-    for (auto entry = entries.begin(); entry != entries.end(); ++entry) {
-        const auto isSame = [&](const auto& other) { return sameId(other, *entry); };
-        if (out.repeatsNames)
-            writeEntry(out, descriptor, *entry);
-        else if (std::none_of(entries.begin(), entry, isSame))
-            writeEntry(out, descriptor, *std::find_if(entries.rbegin(), entries.rend(), isSame));
+    if (out.repeatsNames) {
+        for (const auto& entry : entries)
+            writeEntry(out, descriptor, entry);
+        return;
+    }
+    std::unordered_map<std::string_view, const MOX_ValueMapEntry*> last;
+    for (const auto& entry : entries)
+        last[idOf(entry)] = &entry;
+    for (const auto& entry : entries) {
+        if (const auto named = last.extract(idOf(entry)))
+            writeEntry(out, descriptor, *named.mapped());
     }
 }
 
@@ -105,7 +111,7 @@ bool isListOfOneName(const MOX_Property& property)
 {
     const auto& entries = property.value.valueMaps;
     if (entries.count >= 2 && entries.items[0].mapId && entries.items[1].mapId)
-        return sameId(entries.items[0], entries.items[1]);
+        return idOf(entries.items[0]) == idOf(entries.items[1]);
     const std::string_view leaf = property.id->restName;
     return leaf != "egress-power-loss" && leaf != "ingress-power-loss";
 }

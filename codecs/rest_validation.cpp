@@ -200,7 +200,7 @@ int32_t mox_validate_rest_method(MOX_Session*, const char* restName, char** segm
     const auto* resource = restName ? classByRestName(restName) : nullptr;
     if (!resource || resource->entry.restExposed != 1)
         return 0;
-    if (!serves(resource->entry, method))
+    if (!resource->entry.operations || !serves(resource->entry, method))
         return refused;
     if (!segments || !leaf || !*leaf)
         return 0;

@@ -1,6 +1,7 @@
 // Objects as front ends and other switches write them: "Class" elements with "Property" elements.
 #include "codecs/xml_objects.h"
 
+#include <climits>
 #include <cstring>
 #include <optional>
 
@@ -12,6 +13,9 @@
 
 namespace mox {
 namespace {
+
+// Of an object: more than any class has. Each is answered with a copy of the object.
+constexpr size_t associationLimit = 100;
 
 bool hasAssociations(int32_t opcode)
 {
@@ -112,6 +116,8 @@ void readAssociation(const ObjectContext& context, MOX_Instance& instance, const
     const char* name = element.attribute("name");
     if (!name)
         return;
+    if (instance.associations.size() == associationLimit)
+        fail(MOX_NO_RESOURCES, "cannot allocate enough mem for objects");
     auto& association = instance.associations.emplace_back();
     association.classId.index = -1;
     copyText(association.classId.name, name);
@@ -140,11 +146,19 @@ InstancePtr readObject(const ObjectContext& context, const XmlElement& element, 
     return instance;
 }
 
+// A reply shows associated objects beside the object that was asked about. Older switches count that one only.
+bool showsAssociated(const XmlElement& parent, int32_t opcode)
+{
+    const bool isEnumeration =
+        opcode == MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES || opcode == MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS;
+    return isEnumeration && parent.isNamed("Response");
+}
+
 } // namespace
 
 MOX_ObjArray readObjects(const ObjectContext& context, const XmlElement& parent, int32_t opcode)
 {
-    const int32_t count = parent.number("objectCount");
+    const int32_t count = showsAssociated(parent, opcode) ? INT32_MAX : parent.number("objectCount");
     RequestObjects objects;
     for (auto* element = parent.firstChild; element && objects.size() < count; element = element->next) {
         if (element->isNamed("Class"))

@@ -15,6 +15,9 @@
 namespace mox {
 namespace {
 
+// While the library is loaded: the parser's own start is not safe on several threads.
+[[maybe_unused]] const int parserReady = (xmlInitParser(), 0);
+
 constexpr int parserOptions = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING |
                               XML_PARSE_NOENT; // the predefined entities: documents cannot declare any
 

@@ -199,9 +199,8 @@ private:
             return failure(MOX_FAILED, "Not a async request");
         if (restClass)
             return start({document, *caller}, restClass->classId->name);
-        return passChecked(session, document, targetWwn, caller, [this](const CheckedDocument& checked) {
-            return start(checked, attributes.className);
-        });
+        return passChecked(session, document, targetWwn, caller,
+                           [this](const CheckedDocument& checked) { return start(checked, attributes.className); });
     }
 
     MOX_Result start(const CheckedDocument& checked, const char* className)
@@ -406,8 +405,7 @@ static MOX_Result readKey(MOX_Session* session, const char* document, int32_t le
     return guarded([&] {
         const auto content = splitCredentials({document, static_cast<size_t>(std::max(length, 0))}).content;
         MOX_Request request{};
-        auto result =
-            MOX_DecodeXML(session, content.c_str(), static_cast<int32_t>(content.size()), nullptr, &request);
+        auto result = MOX_DecodeXML(session, content.c_str(), static_cast<int32_t>(content.size()), nullptr, &request);
         const auto& objects = request.op.objects;
         if (!failed(result) && objects.count == 1 && objects.instances && objects.instances[0]) {
             const auto* property = objects.instances[0]->find(key);

@@ -249,10 +249,12 @@ MOX_Result runOnce(MOX_Session& session, MOX_Operation& operation, MOX_Instance&
             lock.emplace(runsAlone(operation.opcode, object));
         result = callOperation(&session, operation.opcode, object, target, &results);
     }
-    if (failed(result))
+    if (failed(result)) {
         freeList(results);
-    else if (results)
+        dropResponse(session);
+    } else if (results) {
         addResults(operation, results);
+    }
     return result;
 }
 

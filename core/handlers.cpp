@@ -60,10 +60,10 @@ public:
 
     MOX_Result decode(const Document& document)
     {
-        const auto result = document.json ? MOX_DecodeJSON(session, document.text, document.length,
-                                                           document.targetWwn, &request, document.json)
-                                          : MOX_DecodeXML(session, document.text, document.length,
-                                                          document.targetWwn, &request);
+        const auto result =
+            document.json
+                ? MOX_DecodeJSON(session, document.text, document.length, document.targetWwn, &request, document.json)
+                : MOX_DecodeXML(session, document.text, document.length, document.targetWwn, &request);
         if (failed(result))
             return result;
         if (request.replyMarker != 0)
@@ -287,8 +287,8 @@ MOX_Result xml_handler(MOX_Session* session, const char* document, int32_t lengt
     return handle({session, document, length, targetWwn, caller}, {reply, replyLength}, opcode, "NULL data");
 }
 
-MOX_Result json_handler(MOX_Session* session, const char* document, int32_t length, char** reply,
-                        int32_t* replyLength, const uint8_t* targetWwn, MOX_AuthInfo* caller, int32_t* opcode,
+MOX_Result json_handler(MOX_Session* session, const char* document, int32_t length, char** reply, int32_t* replyLength,
+                        const uint8_t* targetWwn, MOX_AuthInfo* caller, int32_t* opcode,
                         MOX_RequestAttributes* attributes)
 {
     constexpr char missing[] = "Input parameter is NULL";

@@ -29,7 +29,7 @@
 
 #include <mox/classes.h>
 
-#include "core/class_indexes.h"
+#include "core/classes.h"
 #include "core/instance.h"
 #include "core/types.h"
 #include "platform/features.h"

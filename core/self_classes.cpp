@@ -92,27 +92,27 @@ std::optional<std::string> applicationText()
 
 } // namespace
 
-MOX_Result mox_GetMetaInfoInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetMetaInfoInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     PropertyGet get(session, *instance);
     return getProperties(get, metaInfoRules);
 }
 
-MOX_Result mox_GetMemtestInstance(MOX_Session*, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetMemtestInstance(MOX_Session*, const uint8_t*, MOX_Instance* instance)
 {
     for (auto& property : instance->properties)
         setTestValue(*property);
     return success();
 }
 
-MOX_Result mox_EnumerateMemtestInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateMemtestInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
                                             MOX_InstanceList* out)
 {
     *out = listOf(newMemtest(session, targetWwn, 0));
     return success();
 }
 
-MOX_Result mox_EnumerateMemtestAssociatedInstanceKeys(MOX_Session* session, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateMemtestAssociatedInstanceKeys(MOX_Session* session, const uint8_t* targetWwn,
                                                       const MOX_ClassId* associated, MOX_Instance* instance,
                                                       MOX_InstanceList* out)
 {
@@ -131,7 +131,7 @@ MOX_Result mox_EnumerateMemtestAssociatedInstanceKeys(MOX_Session* session, cons
 }
 
 // The one change that shows: the boolean comes back inverted.
-MOX_Result mox_SetMemtestInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetMemtestInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     requireKey(session, *instance, MOX_OP_SET, "Missing key property");
     if (auto* property = find(*instance, ZORVANT_MEMTEST_BOOLEAN_ID))
@@ -139,31 +139,31 @@ MOX_Result mox_SetMemtestInstance(MOX_Session* session, MOX_Instance* instance, 
     return success();
 }
 
-MOX_Result mox_CreateMemtestInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_CreateMemtestInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     requireKey(session, *instance, MOX_OP_CREATE, "Missing key property");
     return success();
 }
 
-MOX_Result mox_DeleteMemtestInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_DeleteMemtestInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     requireKey(session, *instance, MOX_OP_DELETE, "Missing key property");
     return success();
 }
 
-MOX_Result mox_CreateMemtestAssociatedInstances(MOX_Session*, const uint8_t*, MOX_Instance*, const MOX_ClassId*,
+MOX_Result mox::mox_CreateMemtestAssociatedInstances(MOX_Session*, const uint8_t*, MOX_Instance*, const MOX_ClassId*,
                                                 MOX_InstanceList)
 {
     return success();
 }
 
-MOX_Result mox_DeleteMemtestAssociatedInstances(MOX_Session*, const uint8_t*, MOX_Instance*, const MOX_ClassId*,
+MOX_Result mox::mox_DeleteMemtestAssociatedInstances(MOX_Session*, const uint8_t*, MOX_Instance*, const MOX_ClassId*,
                                                 MOX_InstanceList)
 {
     return success();
 }
 
-MOX_Result mox_memtestRenameStub(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_memtestRenameStub(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     requireKey(session, *instance, MOX_OP_RENAME, "Missing key property uint16");
     MOX_Property* newValue = nullptr;
@@ -173,7 +173,7 @@ MOX_Result mox_memtestRenameStub(MOX_Session* session, const uint8_t*, MOX_Insta
     return success();
 }
 
-MOX_Result mox_Enumerate_AppServer(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox::mox_Enumerate_AppServer(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                    MOX_InstanceList* out)
 {
     const auto text = applicationText();

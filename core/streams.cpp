@@ -146,6 +146,11 @@ mox::NotStreamed::~NotStreamed()
     notStreamed -= applies;
 }
 
+void mox::dropResponse(const MOX_Session& session)
+{
+    removeFile(responseFile(session));
+}
+
 std::string mox::mox_TimeToRFC3339(time_t time)
 {
     tm parts{};

@@ -23,6 +23,10 @@ private:
     const bool applies;
 };
 
+// Removes what an enumeration that failed has left in the thread's response file: the next request's reader
+// would take it for an answer.
+void dropResponse(const MOX_Session&);
+
 inline bool mox_is_json_req(uint32_t sessionFlags)
 {
     return sessionFlags & MOX_SESSION_JSON;

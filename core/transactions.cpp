@@ -260,8 +260,7 @@ int32_t codeOf(const NamedCode (&table)[count], const char* name)
 
 int32_t mox_startTxn(int32_t type, int32_t* id, char* errorText, int32_t length)
 {
-    return statusOf(type,
-                    [&](const Kind& kind) { return id && kind.start(*id, {errorText, length}) >= 0 ? 0 : -1; });
+    return statusOf(type, [&](const Kind& kind) { return id && kind.start(*id, {errorText, length}) >= 0 ? 0 : -1; });
 }
 
 int32_t mox_stopTxn(int32_t type, int32_t* id, char* errorText, int32_t length)

@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int threads = 10;
+constexpr int threads = 40;
 constexpr timespec housekeeping{30, 0};
 
 sigset_t endingSignals()

@@ -23,7 +23,7 @@ using mox::SharedSegment;
 using mox::swapOrder;
 
 constexpr int32_t asyncRecordMessage = 13;
-constexpr int mostDocuments = 6; // run at once; other messages find a thread nevertheless
+constexpr int mostDocuments = 32; // run at once; other messages find a thread nevertheless
 constexpr time_t longestWait = 120;
 
 template <typename Record>

@@ -51,7 +51,7 @@ SampleRecord& stored()
 
 } // namespace
 
-MOX_Result mox_GetSampleContainerInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetSampleContainerInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
@@ -59,18 +59,18 @@ MOX_Result mox_GetSampleContainerInstance(MOX_Session* session, const uint8_t*, 
     return fillSample(session, *instance, stored());
 }
 
-MOX_Result mox_EnumerateSampleContainerInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateSampleContainerInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
                                                  MOX_InstanceList* out)
 {
     auto object = newObject(session, targetWwn, ZORVANT_SAMPLECONTAINER_ID);
     check(MOX_AddAllProperties(session, object.get()));
-    check(mox_GetSampleContainerInstance(session, targetWwn, object.get()));
+    check(mox::mox_GetSampleContainerInstance(session, targetWwn, object.get()));
     *out = listOf(std::move(object));
     MOX_LOG(6, "[%s] Operation successful", __func__);
     return success();
 }
 
-MOX_Result mox_SetSampleContainerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetSampleContainerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);

@@ -64,7 +64,7 @@ uint32_t keyOf(const ObjectRequest& request)
 
 } // namespace
 
-MOX_Result mox_GetSampleListInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetSampleListInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
@@ -76,7 +76,7 @@ MOX_Result mox_GetSampleListInstance(MOX_Session* session, const uint8_t*, MOX_I
     return fillSample(session, *instance, **slot);
 }
 
-MOX_Result mox_EnumerateSampleListInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateSampleListInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                             MOX_InstanceList* out)
 {
     if (!session || !id)
@@ -98,7 +98,7 @@ MOX_Result mox_EnumerateSampleListInstances(MOX_Session* session, const MOX_Clas
     return success();
 }
 
-MOX_Result mox_CreateSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_CreateSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
@@ -114,7 +114,7 @@ MOX_Result mox_CreateSampleListInstance(MOX_Session* session, MOX_Instance* inst
     return success();
 }
 
-MOX_Result mox_SetSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
@@ -129,7 +129,7 @@ MOX_Result mox_SetSampleListInstance(MOX_Session* session, MOX_Instance* instanc
     return success();
 }
 
-MOX_Result mox_DeleteSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_DeleteSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);

@@ -1,5 +1,5 @@
 // Turns the .def files of the management classes into C++: mox/classes.h declares what the classes
-// export, core/class_indexes.h names the property indexes, core/class_table.cpp defines it all.
+// export, core/classes.h what their providers write, core/class_table.cpp defines the rest.
 //
 //   classgen SOURCE_FOLDER OUTPUT_FOLDER
 //
@@ -40,29 +40,53 @@ struct Slot {
     const char* operation;
     const char* field;
     const char* type;
+    const char* parameters;
+    const char* arguments;
 };
+
+constexpr char objectParameters[] = "MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance";
+constexpr char listParameters[] =
+    "MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out";
+constexpr char associatedListParameters[] = "MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId* "
+                                            "associated, MOX_Instance* instance, MOX_InstanceList* out";
+constexpr char changeParameters[] = "MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn";
+constexpr char associatedChangeParameters[] =
+    "MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance, const MOX_ClassId* associated, "
+    "MOX_InstanceList associatedInstances";
+constexpr char associatedChangeArguments[] = "session, targetWwn, instance, associated, associatedInstances";
 
 // In the operation table's order.
 constexpr Slot slots[] = {
-    {"GET", "get", "MOX_GetSlot"},
-    {"ENUMERATE_INSTANCES", "enumerateInstances", "MOX_EnumerateSlot"},
-    {"ENUMERATE_INSTANCE_KEYS", "enumerateInstanceKeys", "MOX_EnumerateSlot"},
-    {"ENUMERATE_ASSOCIATED_INSTANCES", "enumerateAssociatedInstances", "MOX_EnumerateAssociatedSlot"},
-    {"ENUMERATE_ASSOCIATED_INSTANCE_KEYS", "enumerateAssociatedInstanceKeys", "MOX_EnumerateAssociatedSlot"},
-    {"DELETE", "deleteInstance", "MOX_ChangeSlot"},
-    {"CREATE", "create", "MOX_ChangeSlot"},
-    {"SET", "set", "MOX_ChangeSlot"},
-    {"ENUMERATE_SELECTED_INSTANCES", "enumerateSelectedInstances", "MOX_EnumerateSelectedSlot"},
-    {"CREATE_ASSOCIATED_INSTANCES", "createAssociatedInstances", "MOX_ChangeAssociatedSlot"},
-    {"DELETE_ASSOCIATED_INSTANCES", "deleteAssociatedInstances", "MOX_ChangeAssociatedSlot"},
-    {"RENAME", "rename", "MOX_RenameSlot"},
-    {"SET_ASSOCIATED_INSTANCE", "setAssociatedInstance", "MOX_ChangeAssociatedSlot"},
-    {"GET_ASSOCIATED_INSTANCE", "getAssociatedInstance", "MOX_ChangeAssociatedSlot"},
-    {"VALIDATE_CACHE", "validateCache", "MOX_ValidateCacheSlot"},
-    {"CLI_USAGE", "cliUsage", "MOX_CliUsageSlot"},
+    {"GET", "get", "MOX_GetSlot", objectParameters, "session, targetWwn, instance"},
+    {"ENUMERATE_INSTANCES", "enumerateInstances", "MOX_EnumerateSlot", listParameters, "session, id, targetWwn, out"},
+    {"ENUMERATE_INSTANCE_KEYS", "enumerateInstanceKeys", "MOX_EnumerateSlot", listParameters,
+     "session, id, targetWwn, out"},
+    {"ENUMERATE_ASSOCIATED_INSTANCES", "enumerateAssociatedInstances", "MOX_EnumerateAssociatedSlot",
+     associatedListParameters, "session, targetWwn, associated, instance, out"},
+    {"ENUMERATE_ASSOCIATED_INSTANCE_KEYS", "enumerateAssociatedInstanceKeys", "MOX_EnumerateAssociatedSlot",
+     associatedListParameters, "session, targetWwn, associated, instance, out"},
+    {"DELETE", "deleteInstance", "MOX_ChangeSlot", changeParameters, "session, instance, targetWwn"},
+    {"CREATE", "create", "MOX_ChangeSlot", changeParameters, "session, instance, targetWwn"},
+    {"SET", "set", "MOX_ChangeSlot", changeParameters, "session, instance, targetWwn"},
+    {"ENUMERATE_SELECTED_INSTANCES", "enumerateSelectedInstances", "MOX_EnumerateSelectedSlot",
+     "MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out, "
+     "MOX_Instance* selection",
+     "session, id, targetWwn, out, selection"},
+    {"CREATE_ASSOCIATED_INSTANCES", "createAssociatedInstances", "MOX_ChangeAssociatedSlot",
+     associatedChangeParameters, associatedChangeArguments},
+    {"DELETE_ASSOCIATED_INSTANCES", "deleteAssociatedInstances", "MOX_ChangeAssociatedSlot",
+     associatedChangeParameters, associatedChangeArguments},
+    {"RENAME", "rename", "MOX_RenameSlot", objectParameters, "session, targetWwn, instance"},
+    {"SET_ASSOCIATED_INSTANCE", "setAssociatedInstance", "MOX_ChangeAssociatedSlot", associatedChangeParameters,
+     associatedChangeArguments},
+    {"GET_ASSOCIATED_INSTANCE", "getAssociatedInstance", "MOX_ChangeAssociatedSlot", associatedChangeParameters,
+     associatedChangeArguments},
+    {"VALIDATE_CACHE", "validateCache", "MOX_ValidateCacheSlot", "MOX_Session* session, const MOX_Token* token",
+     "session, token"},
+    {"CLI_USAGE", "cliUsage", "MOX_CliUsageSlot", "", ""},
 };
 
-std::set<std::string> operations()
+std::set<std::string> operationNames()
 {
     std::set<std::string> names;
     for (const auto& slot : slots)
@@ -166,7 +190,7 @@ Class readClass(const std::filesystem::path& path)
                 throw std::runtime_error("not in the order of the indexes: " + line);
             result.properties.push_back(property);
         } else if (kind == "MOX_SLOT" && row.size() == 2) {
-            checkKnown(row[0], operations());
+            checkKnown(row[0], operationNames());
             result.slots[row[0]] = row[1];
         } else {
             throw std::runtime_error("not a row: " + line);
@@ -183,7 +207,21 @@ std::string attribute(const std::map<std::string, std::string>& attributes, cons
     return found == attributes.end() ? otherwise : found->second;
 }
 
-void declare(std::ostream& out, const Class& c, std::set<std::string>& declaredFunctions)
+// The functions that a class brings along: the slot and the name of each.
+using Operations = std::vector<std::pair<const Slot*, std::string>>;
+
+Operations operationsOf(const Class& c, std::set<std::string>& known)
+{
+    Operations operations;
+    for (const auto& slot : slots) {
+        const auto function = c.slots.find(slot.operation);
+        if (function != c.slots.end() && known.insert(function->second).second)
+            operations.emplace_back(&slot, function->second);
+    }
+    return operations;
+}
+
+void declare(std::ostream& out, const Class& c, const Operations& operations)
 {
     const auto prefix = "ZORVANT_" + c.stem + "_";
     out << "\n" << c.comment << "extern const MOX_ClassId " << prefix << "ID;\n";
@@ -192,19 +230,26 @@ void declare(std::ostream& out, const Class& c, std::set<std::string>& declaredF
     out << "extern const MOX_Property " << prefix << "properties[];\n"
         << "extern const int32_t " << prefix << "num_properties;\n"
         << "extern const MOX_OperationTable " << prefix << "vtable;\n";
-    for (const auto& slot : slots) {
-        const auto function = c.slots.find(slot.operation);
-        if (function != c.slots.end() && declaredFunctions.insert(function->second).second)
-            out << slot.type << " " << function->second << ";\n";
-    }
+    for (const auto& [slot, function] : operations)
+        out << slot->type << " " << function << ";\n";
 }
 
-void nameIndexes(std::ostream& out, const Class& c)
+void declareForProvider(std::ostream& out, const Class& c, const Operations& operations)
 {
-    out << "enum : int32_t {\n";
+    out << "\nenum : int32_t {\n";
     for (const auto& property : c.properties)
         out << "    " << c.stem << "_" << property.symbol << " = " << property.index << ",\n";
     out << "};\n";
+    for (const auto& [slot, function] : operations)
+        out << slot->type << " " << function << ";\n";
+}
+
+// The exported form of an operation: what the provider throws becomes its result.
+void guard(std::ostream& out, const Operations& operations)
+{
+    for (const auto& [slot, function] : operations)
+        out << "\nMOX_Result " << function << "(" << slot->parameters << ")\n{\n    return mox::guarded([&] { return mox::"
+            << function << "(" << slot->arguments << "); });\n}\n";
 }
 
 void define(std::ostream& out, const Class& c)
@@ -284,31 +329,32 @@ try {
     const auto classes = readClasses(argv[1]);
     const std::filesystem::path output = argv[2];
 
-    std::ostringstream declarations, indexes, table;
+    std::ostringstream declarations, forProviders, table;
     declarations << "// What each management class exports: identity, properties and operations.\n"
-                    "// Made from the classes' .def files.\n//\n"
-                    "// The operations are called through MOX_GetInstance and its siblings, which also turn what\n"
-                    "// the functions throw into results.\n#pragma once\n\n#include <mox/operation.h>\n\n"
+                    "// Made from the classes' .def files.\n#pragma once\n\n#include <mox/operation.h>\n\n"
                     "#pragma GCC visibility push(default)\nextern \"C\" {\n";
-    indexes << "// The index of each property within its class. Made from the classes' .def files.\n#pragma once\n\n"
-               "#include <cstdint>\n\nnamespace mox {\n\n";
-    table << "// The classes' metadata and their table. Made from the classes' .def files.\n\n#include <mox/mox.h>\n";
-    std::set<std::string> declaredFunctions = {"mox_DefaultEnumerateInstances",
+    forProviders << "// What providers write for their classes: the operations, with the index of each property.\n"
+                    "// Made from the classes' .def files.\n#pragma once\n\n#include <mox/class.h>\n\nnamespace mox {\n";
+    table << "// The classes' metadata and their table. Made from the classes' .def files.\n\n#include <mox/mox.h>\n\n"
+             "#include \"core/classes.h\"\n#include \"core/instance.h\"\n";
+    std::set<std::string> known = {"mox_DefaultEnumerateInstances",
                                                "mox_DefaultEnumerateAssociatedInstances"};
     for (const auto& c : classes) {
-        declare(declarations, c, declaredFunctions);
-        nameIndexes(indexes, c);
+        const auto operations = operationsOf(c, known);
+        declare(declarations, c, operations);
+        declareForProvider(forProviders, c, operations);
+        guard(table, operations);
         define(table, c);
     }
     declarations << "\n} // extern \"C\"\n#pragma GCC visibility pop\n";
-    indexes << "\n} // namespace mox\n";
+    forProviders << "\n} // namespace mox\n";
     table << "\nconst MOX_ClassEntry classes[] = {\n";
     for (const auto& c : classes)
         writeRow(table, c);
     table << "};\nconst int32_t num_classes = " << classes.size() << ";\n";
 
     save(output / "mox/classes.h", declarations.str());
-    save(output / "core/class_indexes.h", indexes.str());
+    save(output / "core/classes.h", forProviders.str());
     save(output / "core/class_table.cpp", table.str());
     return 0;
 } catch (const std::exception& error) {

@@ -14,27 +14,27 @@ static const ZoningClass aliases = {
     .memberInvalid = "Invalid attribute in the alias object",
 };
 
-MOX_Result mox_GetAliasInstance(MOX_Session*, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetAliasInstance(MOX_Session*, const uint8_t*, MOX_Instance* instance)
 {
     return leaveZoningOut(instance);
 }
 
-MOX_Result mox_EnumerateAliasInstances(MOX_Session*, const MOX_ClassId*, const uint8_t*, MOX_InstanceList*)
+MOX_Result mox::mox_EnumerateAliasInstances(MOX_Session*, const MOX_ClassId*, const uint8_t*, MOX_InstanceList*)
 {
     return success();
 }
 
-MOX_Result mox_CreateAliasInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_CreateAliasInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     return createZoningList(session, instance, aliases);
 }
 
-MOX_Result mox_SetAliasInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetAliasInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     return setZoningList(session, instance, aliases);
 }
 
-MOX_Result mox_DeleteAliasInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_DeleteAliasInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     return deleteZoningList(session, instance, aliases);
 }

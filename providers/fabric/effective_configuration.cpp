@@ -88,12 +88,12 @@ Checksum readChecksum(const ZoningRequest& request, bool isNeeded)
 
 } // namespace
 
-MOX_Result mox_GetEffectiveCfgInstance(MOX_Session*, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetEffectiveCfgInstance(MOX_Session*, const uint8_t*, MOX_Instance* instance)
 {
     return leaveZoningOut(instance);
 }
 
-MOX_Result mox_SetEffectiveCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetEffectiveCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     ZoningRequest request(session, instance, MOX_OP_SET);
     const auto handle = request.handle;

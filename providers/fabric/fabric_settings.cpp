@@ -166,7 +166,7 @@ void changeSelection(FabricSet& set)
 
 } // namespace
 
-MOX_Result mox_GetConfigureFabricParam(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetConfigureFabricParam(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
@@ -174,7 +174,7 @@ MOX_Result mox_GetConfigureFabricParam(MOX_Session* session, const uint8_t*, MOX
     return getProperties(get, rules);
 }
 
-MOX_Result mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
@@ -190,7 +190,7 @@ MOX_Result mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* insta
     return success();
 }
 
-MOX_Result mox_EnumerateConfigureFabricKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateConfigureFabricKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                             MOX_InstanceList* out)
 {
     if (session->flags == 0)

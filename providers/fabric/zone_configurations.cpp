@@ -14,27 +14,27 @@ static const ZoningClass configurations = {
     .memberInvalid = "Invalid attribute in the cfg object",
 };
 
-MOX_Result mox_GetCfgInstance(MOX_Session*, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetCfgInstance(MOX_Session*, const uint8_t*, MOX_Instance* instance)
 {
     return leaveZoningOut(instance);
 }
 
-MOX_Result mox_EnumerateCfgInstances(MOX_Session*, const MOX_ClassId*, const uint8_t*, MOX_InstanceList*)
+MOX_Result mox::mox_EnumerateCfgInstances(MOX_Session*, const MOX_ClassId*, const uint8_t*, MOX_InstanceList*)
 {
     return success();
 }
 
-MOX_Result mox_CreateCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_CreateCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     return createZoningList(session, instance, configurations);
 }
 
-MOX_Result mox_SetCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     return setZoningList(session, instance, configurations);
 }
 
-MOX_Result mox_DeleteCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_DeleteCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     return deleteZoningList(session, instance, configurations);
 }

@@ -123,17 +123,17 @@ void addPeers(ZoningListRequest& request, const std::string& members)
 
 } // namespace
 
-MOX_Result mox_GetZoneInstance(MOX_Session*, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetZoneInstance(MOX_Session*, const uint8_t*, MOX_Instance* instance)
 {
     return leaveZoningOut(instance);
 }
 
-MOX_Result mox_EnumerateZoneInstances(MOX_Session*, const MOX_ClassId*, const uint8_t*, MOX_InstanceList*)
+MOX_Result mox::mox_EnumerateZoneInstances(MOX_Session*, const MOX_ClassId*, const uint8_t*, MOX_InstanceList*)
 {
     return success();
 }
 
-MOX_Result mox_CreateZoneInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_CreateZoneInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     ZoningListRequest request(session, instance, MOX_OP_CREATE, zones);
     const bool isPeer = isPeerZone(request);
@@ -148,7 +148,7 @@ MOX_Result mox_CreateZoneInstance(MOX_Session* session, MOX_Instance* instance, 
     return success();
 }
 
-MOX_Result mox_SetZoneInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetZoneInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     ZoningListRequest request(session, instance, MOX_OP_SET, zones);
     const bool isPeer = isPeerZone(request);
@@ -161,7 +161,7 @@ MOX_Result mox_SetZoneInstance(MOX_Session* session, MOX_Instance* instance, con
     return success();
 }
 
-MOX_Result mox_DeleteZoneInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_DeleteZoneInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     ZoningListRequest request(session, instance, MOX_OP_DELETE, zones);
     const bool isPeer = isPeerZone(request);

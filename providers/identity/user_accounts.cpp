@@ -262,7 +262,7 @@ private:
 
 } // namespace
 
-MOX_Result mox_GetUserConfigInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetUserConfigInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const CallerEnvironment environment(*session);
     const ReadRights rights;
@@ -281,7 +281,7 @@ MOX_Result mox_GetUserConfigInstance(MOX_Session* session, const uint8_t*, MOX_I
     return getProperties(get, rules);
 }
 
-MOX_Result mox_EnumerateUserConfigInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateUserConfigInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                             MOX_InstanceList* out)
 {
     const CallerEnvironment environment(*session);
@@ -304,7 +304,7 @@ MOX_Result mox_EnumerateUserConfigInstances(MOX_Session* session, const MOX_Clas
     return success();
 }
 
-MOX_Result mox_CreateUserConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_CreateUserConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     AccountChange change(session, instance, MOX_OP_CREATE);
     setProperties(change, rules);
@@ -312,7 +312,7 @@ MOX_Result mox_CreateUserConfigInstance(MOX_Session* session, MOX_Instance* inst
     return success();
 }
 
-MOX_Result mox_SetUserConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetUserConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     AccountChange change(session, instance, MOX_OP_SET);
     const auto stored = change.readStored();
@@ -325,7 +325,7 @@ MOX_Result mox_SetUserConfigInstance(MOX_Session* session, MOX_Instance* instanc
     return success();
 }
 
-MOX_Result mox_DeleteUserConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_DeleteUserConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     AccountChange change(session, instance, MOX_OP_DELETE);
     change.remove();

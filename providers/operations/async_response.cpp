@@ -357,7 +357,7 @@ MOX_Result mox_createAsyncResponseObject(MOX_Session* session, const MOX_AsyncRe
     });
 }
 
-MOX_Result mox_GetAsyncResponseInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetAsyncResponseInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     MOX_Property* id = nullptr;
     const auto found = MOX_GetProperty(session, instance, &ZORVANT_ASYNCRESPONSE_ID_ID, &id);

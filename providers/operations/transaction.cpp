@@ -122,7 +122,7 @@ void showActive(MOX_Session* session, MOX_Instance& instance, const MOX_ActiveTx
 
 } // namespace
 
-MOX_Result mox_CreateTxnInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
+MOX_Result mox::mox_CreateTxnInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
     const int32_t type = readType(session, *instance, MOX_OP_CREATE, "Missing Transaction Type");
     if (type < 0)
@@ -150,7 +150,7 @@ MOX_Result mox_CreateTxnInstance(MOX_Session* session, MOX_Instance* instance, c
     return success();
 }
 
-MOX_Result mox_SetTxnInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetTxnInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const auto id = findInteger(*instance, ZORVANT_TXN_ID_ID);
     if (!id) {

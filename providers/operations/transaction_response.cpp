@@ -80,7 +80,7 @@ MOX_Result gatherReplies(MOX_Session* session, MOX_AsyncRecord& record, char** o
 
 } // namespace
 
-MOX_Result mox_GetTxnResponseInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetTxnResponseInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     MOX_Property* property = nullptr;
     const auto found = MOX_GetProperty(session, instance, &ZORVANT_TXNRESPONSE_ID_ID, &property);

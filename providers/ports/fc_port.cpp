@@ -98,7 +98,7 @@ int32_t getFPIState(PortLatencies** out)
     return *out ? md_get_ports_latency(*out) : -1;
 }
 
-MOX_Result mox_EnumerateSwitchFCPortInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
+MOX_Result mox::mox_EnumerateSwitchFCPortInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
                                                  MOX_InstanceList* out)
 {
     InstanceList ports;
@@ -112,7 +112,7 @@ MOX_Result mox_EnumerateSwitchFCPortInstanceKeys(MOX_Session* session, const MOX
     return success();
 }
 
-MOX_Result mox_GetSwitchFCPortInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetSwitchFCPortInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     FcPortReading reading;
     if (const auto port = findFcPort(session, *instance))
@@ -120,7 +120,7 @@ MOX_Result mox_GetSwitchFCPortInstance(MOX_Session* session, const uint8_t*, MOX
     return success();
 }
 
-MOX_Result mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                 MOX_InstanceList* out, MOX_Instance* selection)
 {
     FcPortReading reading;
@@ -137,7 +137,7 @@ MOX_Result mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const MOX_
     return success();
 }
 
-MOX_Result mox_EnumerateSwitchFCPortInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateSwitchFCPortInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                               MOX_InstanceList* out)
 {
     FcPortReading reading;

@@ -142,7 +142,7 @@ void FcPortSet::bounce(const MOX_Property* of, std::chrono::milliseconds pause)
 
 using namespace mox;
 
-MOX_Result mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const auto port = findFcPort(session, *instance);
     if (!port)

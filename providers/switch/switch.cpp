@@ -144,7 +144,7 @@ bool mox::mox_ValidateSwitchInstance(MOX_Session* session, MOX_Instance& instanc
     return false;
 }
 
-MOX_Result mox_GetSwitchInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+MOX_Result mox::mox_GetSwitchInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
@@ -154,7 +154,7 @@ MOX_Result mox_GetSwitchInstance(MOX_Session* session, const uint8_t*, MOX_Insta
     return getProperties(get, allRules());
 }
 
-MOX_Result mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
+MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
@@ -181,7 +181,7 @@ MOX_Result mox_CreateSwitchObjectKeys(MOX_Session* session, const uint8_t* targe
     });
 }
 
-MOX_Result mox_EnumerateSwitchInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateSwitchInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
                                            MOX_InstanceList* out)
 {
     MOX_Instance* made = nullptr;

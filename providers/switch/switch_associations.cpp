@@ -47,7 +47,7 @@ void checkArguments(const MOX_Session* session, const MOX_ClassId* association, 
 
 } // namespace
 
-MOX_Result mox_EnumerateSwitchAssociatedInstanceKeys(MOX_Session* session, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateSwitchAssociatedInstanceKeys(MOX_Session* session, const uint8_t* targetWwn,
                                                      const MOX_ClassId* association, MOX_Instance* instance,
                                                      MOX_InstanceList* out)
 {
@@ -62,7 +62,7 @@ MOX_Result mox_EnumerateSwitchAssociatedInstanceKeys(MOX_Session* session, const
     request.refuse(MOX_INVALID_PARAMETER, "Unrecognized association name");
 }
 
-MOX_Result mox_EnumerateSwitchAssociatedInstance(MOX_Session* session, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateSwitchAssociatedInstance(MOX_Session* session, const uint8_t* targetWwn,
                                                  const MOX_ClassId* association, MOX_Instance* instance,
                                                  MOX_InstanceList* out)
 {

@@ -60,6 +60,7 @@ TEST_F(DecodeRestTest, ValuesInXml)
         {"<sample-uint32>4294967294</sample-uint32>", "SampleUInt32=4294967294"},
         {"<sample-uint32>4294967295</sample-uint32>", badInput},
         {"<sample-uint32>-5</sample-uint32>", badInput},
+        {"<sample-uint32>-0</sample-uint32>", badInput},
         {"<sample-uint32>5 ports</sample-uint32>", badInput},
         {"<sample-uint32/>", badInput},
         {"<sample-uint64>18446744073709551615</sample-uint64>", "SampleUInt64=18446744073709551615"},

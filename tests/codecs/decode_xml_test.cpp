@@ -194,6 +194,12 @@ TEST_F(DecodeXmlTest, AssociationsOfTheirOperations)
     EXPECT_EQ(object().associations[0].count, 1);
     ASSERT_EQ(decodeXml(document("GetInstance")).code, 0);
     EXPECT_TRUE(object().associations.empty());
+
+    const auto objects = classElement("") + classElement("") + classElement("");
+    decodeXml("<Response opcode='EnumerateAssociatedInstances' objectCount='1'>" + objects + "</Response>");
+    EXPECT_EQ(request.op.objects.count, 3) << "an older switch does not count the associated objects";
+    decodeXml("<Response opcode='EnumerateInstances' objectCount='1'>" + objects + "</Response>");
+    EXPECT_EQ(request.op.objects.count, 1);
 }
 
 TEST_F(DecodeXmlTest, RepliesCarryErrors)
@@ -276,6 +282,13 @@ TEST_F(DecodeXmlTest, RefusesWhatIsMeantToHurt)
     for (int i = 0; i < 100000; ++i)
         deep += "<Class>";
     EXPECT_EQ(decodeXml(requestWith(deep)).code, MOX_INVALID_PARAMETER);
+
+    // Each association is answered with a copy of the object, which names them all.
+    std::string associations;
+    for (int i = 0; i < 101; ++i)
+        associations += "<Association name='Memtest_In_Memtest'/>";
+    EXPECT_EQ(outcome(decodeXml(requestWith(classElement(associations), "opcode='EnumerateAssociatedInstances'"))),
+              "ff100c cannot allocate enough mem for objects");
 
     std::string attributes = "opcode='GetInstance'";
     for (int i = 0; i < 100000; ++i)

@@ -71,7 +71,7 @@ TEST_F(RestValidationTest, MethodsOfALeaf)
     EXPECT_EQ(leaf.keyTypes[1], mox_ptype_string);
 
     PatchedClass patched(ZORVANT_ASYNCRESPONSE_ID);
-    patched.operations.set = mox_SetSampleListInstance;
+    patched.operations.set = ZORVANT_SAMPLELIST_vtable.set;
     EXPECT_EQ(validate("show-status", PATCH, {"status"}), -1);
     EXPECT_EQ(validate("show-status", PATCH, {"message-id", "5"}), 0) << "a key";
     EXPECT_EQ(validate("show-status", PATCH, {"unknown"}), -1);

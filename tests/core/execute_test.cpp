@@ -218,6 +218,8 @@ TEST_F(ExecuteTest, OnlyASingleEnumerationGoesIntoAResponseFile)
             RowWriter rows(own, target, *id, out);
             rows.next();
             rows.write();
+            if (!answers.empty())
+                fail(answers.back());
             rows.finish();
             return success();
         });
@@ -229,8 +231,20 @@ TEST_F(ExecuteTest, OnlyASingleEnumerationGoesIntoAResponseFile)
             ++sets;
         return sets;
     };
+    const auto response = [&] {
+        int32_t length = 0;
+        char* text = get_file_response(format("/tmp/xmlresponse_%lu", pthread_self()).c_str(), &length);
+        const std::unique_ptr<char, decltype(&free)> owner(text, free);
+        return text != nullptr;
+    };
     EXPECT_EQ(setsOf(1), 0);
+    EXPECT_TRUE(response());
     EXPECT_EQ(setsOf(2), 2);
+    EXPECT_FALSE(response());
+    answers = {MOX_NOT_FOUND};
+    EXPECT_EQ(run(MOX_OP_ENUMERATE_INSTANCES, 1).code, MOX_NOT_FOUND);
+    EXPECT_FALSE(response()) << "it would be taken for the answer to the next request";
+    answers.clear();
     session.flags = MOX_SESSION_STREAM | MOX_SESSION_ALL_FABRICS;
     session.fabricIds[3] = 33;
     EXPECT_EQ(setsOf(1), 0);

@@ -49,7 +49,8 @@ MOX_Result see(MOX_Session*, const uint8_t* target, MOX_Instance*)
     return success();
 }
 
-constexpr char memtestObject[] = R"(<Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="0"/>)";
+constexpr char memtestObject[] =
+    R"(<Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="0"/>)";
 constexpr char userLogin[] = R"(<Authentication AuthType="BASICSESSION" AuthId="dXNlcjp1c2VyLVBhc3Mx"/>)";
 
 class SendersTest : public ChassisTest {
@@ -82,7 +83,8 @@ protected:
 
     static std::string document(const std::string& attributes, const std::string& login = "")
     {
-        return "<Request opcode=\"GetInstance\" objectCount=\"1\" " + attributes + ">" + login + memtestObject + "</Request>";
+        return "<Request opcode=\"GetInstance\" objectCount=\"1\" " + attributes + ">" + login + memtestObject +
+               "</Request>";
     }
     static std::string multiCode(const std::string& login = "")
     {
