@@ -97,7 +97,7 @@ void add(ValueBuilder& out, const MOX_PropertyDesc& leaf, const Item& item, int3
     case ValueKind::Real:
         return out.addReal(static_cast<float>(json_number_value(item.value)));
     case ValueKind::Text: {
-        std::string bytes;
+        DecodedText bytes;
         const char* text = decoded(leaf, json_string_value(item.value), opcode, bytes);
         return out.addText(text ? text : "");
     }

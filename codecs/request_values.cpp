@@ -128,17 +128,21 @@ void addText(ValueBuilder& value, const MOX_PropertyDesc& descriptor, const char
     }
 }
 
-const char* decoded(const MOX_PropertyDesc& descriptor, const char* text, int32_t opcode, std::string& buffer)
+const char* decoded(const MOX_PropertyDesc& descriptor, const char* text, int32_t opcode, DecodedText& buffer)
 {
     if (descriptor.encoding != MOX_BASE64_ENCODING || !text || !*text)
         return text;
     auto bytes = base64Decode(text);
+    // A text ends at its first NUL: what follows must not be lost in silence.
+    if (bytes && !isRead(opcode) &&
+        bytes->find_first_not_of('\0', std::min(bytes->find('\0'), bytes->size())) != std::string::npos)
+        bytes.reset();
     if (!bytes && propertyType(descriptor.type).isArray)
         fail(MOX_NO_RESOURCES, "cannot create property");
     if (!bytes && !isRead(opcode))
         fail(MOX_INVALID_PARAMETER, "Invalid input data");
-    buffer = bytes ? std::move(*bytes) : std::string();
-    return buffer.c_str();
+    buffer.text = bytes ? std::move(*bytes) : std::string();
+    return buffer.text.c_str();
 }
 
 bool isChecked(const MOX_PropertyDesc& descriptor, int32_t opcode)

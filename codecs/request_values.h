@@ -1,6 +1,7 @@
 // What the values of request documents become in a property.
 #pragma once
 
+#include <cstring>
 #include <string>
 #include <string_view>
 
@@ -31,9 +32,19 @@ private:
 // digits end, and keep as many low bits as the type has. The map id is for value maps.
 void addText(ValueBuilder&, const MOX_PropertyDesc&, const char* text, const char* mapId = nullptr);
 
+// What a Base64 text stands for: perhaps a password, so it is wiped after use.
+struct DecodedText {
+    DecodedText() = default;
+    DecodedText(const DecodedText&) = delete;
+    DecodedText& operator=(const DecodedText&) = delete;
+    ~DecodedText() { explicit_bzero(text.data(), text.size()); }
+
+    std::string text;
+};
+
 // The text that a document's text stands for: properties may be encoded in Base64. What is no Base64
 // reads as an empty text, but a change that would store such a text is refused.
-const char* decoded(const MOX_PropertyDesc&, const char* text, int32_t opcode, std::string& buffer);
+const char* decoded(const MOX_PropertyDesc&, const char* text, int32_t opcode, DecodedText& buffer);
 
 // REST clients get an error for a value that cannot be stored as it is. Reads are checked in their
 // keys only, enumerations not at all.

@@ -1,7 +1,6 @@
 // Objects as front ends and other switches write them: "Class" elements with "Property" elements.
 #include "codecs/xml_objects.h"
 
-#include <climits>
 #include <cstring>
 #include <optional>
 

@@ -37,7 +37,7 @@ const XmlElement* findValue(const XmlElement* element)
 
 MOX_Value xmlValue(const MOX_PropertyDesc& descriptor, const XmlElement* element, XmlForm form, int32_t opcode)
 {
-    std::string bytes;
+    DecodedText bytes;
     const char* text = element ? decoded(descriptor, element->text, opcode, bytes) : nullptr;
     const auto& type = propertyType(descriptor.type);
     if (form == XmlForm::Rest && isChecked(descriptor, opcode) && !isAcceptable(type, text))
@@ -53,7 +53,7 @@ MOX_Value xmlArray(const MOX_PropertyDesc& descriptor, const XmlElement* item, i
     const auto kind = propertyType(descriptor.type).kind;
     const bool isMap = kind == ValueKind::ValueMap;
     ValueBuilder value(descriptor.type, countItems(item, limit, form));
-    std::string bytes;
+    DecodedText bytes;
     for (; item && limit > 0; item = nextItem(*item, form)) {
         if (!item->text && !(isMap && form == XmlForm::Rest)) {
             limit -= kind != ValueKind::Integer; // an empty number leaves its place to the next one

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "platform/configuration.h"
 #include "tarix/config.h"
 
 namespace mox {
@@ -277,6 +278,12 @@ void PropertyTurn::report(const mox_obj_err_t& error, int32_t element)
     if (element >= 0)
         record.platform.index = record.library.index = element;
     addPropertyError(session, instance, descriptor(), record);
+}
+
+void applyConfiguration(const ObjectRequest& request)
+{
+    if (!commitConfigAndApply())
+        request.reportOperation(platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC));
 }
 
 CommitAfterwards::~CommitAfterwards()

@@ -256,6 +256,10 @@ MOX_Result getProperties(Get& get, const Rules& rules)
     return get.result;
 }
 
+// Makes what was stored in the configuration database last and puts it into effect. A failure is an
+// error of the operation.
+void applyConfiguration(const ObjectRequest&);
+
 // Commits what the rules have stored when the walk ends, also when one of them has ended the call.
 class CommitAfterwards {
 public:

@@ -185,8 +185,8 @@ MOX_Result mox::mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* 
     else if (!set.stopped && set.selection)
         changeSelection(set);
     // What was stored takes effect, also when something after it was refused.
-    if (set.modeStored && !commitConfigAndApply())
-        set.reportOperation(platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC));
+    if (set.modeStored)
+        applyConfiguration(set);
     return success();
 }
 

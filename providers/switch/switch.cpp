@@ -103,8 +103,8 @@ void applyProperties(SwitchSet& set, bool mayChange)
 void finish(SwitchSet& set)
 {
     const int32_t status = set.addressesChanged ? setIPAddresses(*set.addresses()) : 0;
-    if (set.commitNeeded && !commitConfigAndApply())
-        set.reportOperation(platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC));
+    if (set.commitNeeded)
+        applyConfiguration(set);
     if (status != 0)
         set.reportOperation(platformError(status, format("Address change failed:%s", ipadm_error_to_string(status)),
                                           MOX_ERROR, MOX_AREA_IP_ADMIN));

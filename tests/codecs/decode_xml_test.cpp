@@ -85,6 +85,9 @@ TEST_F(DecodeXmlTest, ValuesOfEveryType)
         // A text that is no Base64 would store an empty one.
         {"<Property name='string' type='string' encoding='Base64 Encoding'><Value>secret</Value></Property>",
          "ff1002 Invalid input data"},
+        // Nor is a text cut at a NUL: "ab\0cd".
+        {"<Property name='string' type='string' encoding='Base64 Encoding'><Value>YWIAY2Q=</Value></Property>",
+         "ff1002 Invalid input data"},
         {"<Property name='string_array' type='string_array' encoding='Base64 Encoding'><Value>x</Value></Property>",
          "ff100c cannot create property"},
         // Arrays: written on several lines or on one, with fewer items than promised, with empty ones.
