@@ -47,9 +47,9 @@ public:
 
 void countPorts(benchmark::State& state)
 {
-    state.counters["port"] = benchmark::Counter(static_cast<double>(state.range(0)),
-                                                benchmark::Counter::kIsIterationInvariantRate |
-                                                    benchmark::Counter::kInvert);
+    state.counters["port"] =
+        benchmark::Counter(static_cast<double>(state.range(0)),
+                           benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
 }
 
 void readPortsAsJson(benchmark::State& state)
@@ -77,8 +77,7 @@ void readPorts(benchmark::State& state, uint32_t moreFlags)
     theSwitch.session.flags |= moreFlags;
     for (auto _ : state) {
         MOX_InstanceList ports = nullptr;
-        const auto result =
-            MOX_EnumerateInstances(&theSwitch.session, &ZORVANT_SWITCHFCPORT_ID, theSwitch.wwn, &ports);
+        const auto result = MOX_EnumerateInstances(&theSwitch.session, &ZORVANT_SWITCHFCPORT_ID, theSwitch.wwn, &ports);
         if (result.code != MOX_SUCCESS)
             state.SkipWithError(result.text);
         if (ports)

@@ -42,8 +42,8 @@ Member memberFrom(Objects set, int32_t opcode)
 // The sets of several runs make one list; of a container the first run's object stays.
 void add(std::vector<Member>& members, Member added)
 {
-    const auto same = std::find_if(members.begin(), members.end(),
-                                   [&](const auto& member) { return member.name == added.name; });
+    const auto same =
+        std::find_if(members.begin(), members.end(), [&](const auto& member) { return member.name == added.name; });
     if (same == members.end())
         members.push_back(std::move(added));
     else if (same->isList && added.isList)

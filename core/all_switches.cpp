@@ -128,7 +128,7 @@ MOX_Result mox::mox_GetVfAllRestTrunkInstance(MOX_Session* session, const uint8_
 }
 
 MOX_Result mox::mox_EnumerateVfAllRestTrunkInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
-                                                   const uint8_t* targetWwn, MOX_InstanceList* out)
+                                                        const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     return mox_EnumerateVfAllInstanceKeys(session, id, targetWwn, out, trunks);
 }
@@ -138,55 +138,56 @@ MOX_Result mox::mox_GetVfAllSwitchInstance(MOX_Session* session, const uint8_t* 
     return mox_GetVfAllInstance(session, targetWwn, *wrapper, switches);
 }
 
-MOX_Result mox::mox_EnumerateVfAllSwitchInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                                MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateVfAllSwitchInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                     const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     return mox_EnumerateVfAllInstanceKeys(session, id, targetWwn, out, switches);
 }
 
-MOX_Result mox::mox_GetVfAllSwitchGigEPortInstance(MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* wrapper)
+MOX_Result mox::mox_GetVfAllSwitchGigEPortInstance(MOX_Session* session, const uint8_t* targetWwn,
+                                                   MOX_Instance* wrapper)
 {
     return mox_GetVfAllInstance(session, targetWwn, *wrapper, gigEPorts);
 }
 
 MOX_Result mox::mox_EnumerateVfAllSwitchGigEPortInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
-                                                        const uint8_t* targetWwn, MOX_InstanceList* out)
+                                                             const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     return mox_EnumerateVfAllInstanceKeys(session, id, targetWwn, out, gigEPorts);
 }
 
 MOX_Result mox::mox_EnumerateVfAllNsInfoInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                             MOX_InstanceList* out)
+                                                  MOX_InstanceList* out)
 {
     return mox_EnumerateVfAllInstances(session, id, targetWwn, out, "Zorvant_NsInfo");
 }
 
-MOX_Result mox::mox_EnumerateVfAllFabricViewInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                                 MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateVfAllFabricViewInstances(MOX_Session* session, const MOX_ClassId* id,
+                                                      const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     return mox_EnumerateVfAllInstances(session, id, targetWwn, out, "Zorvant_FabricView");
 }
 
-MOX_Result mox::mox_EnumerateVfAllGigEStatsInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                                MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateVfAllGigEStatsInstances(MOX_Session* session, const MOX_ClassId* id,
+                                                     const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     return mox_EnumerateVfAllInstances(session, id, targetWwn, out, "Zorvant_GigEStats");
 }
 
 MOX_Result mox::mox_EnumerateVfAllSwitchFCPortStatsInstances(MOX_Session* session, const MOX_ClassId* id,
-                                                        const uint8_t* targetWwn, MOX_InstanceList* out)
+                                                             const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     return mox_EnumerateVfAllInstances(session, id, targetWwn, out, "Zorvant_SwitchFCPortStats");
 }
 
 MOX_Result mox::mox_EnumerateVfAllEffectiveConfInstances(MOX_Session* session, const MOX_ClassId* id,
-                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
+                                                         const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     return mox_EnumerateVfAllInstances(session, id, targetWwn, out, "Zorvant_effectiveConfiguration");
 }
 
 MOX_Result mox::mox_EnumerateVfAllDefinedConfInstances(MOX_Session* session, const MOX_ClassId* id,
-                                                  const uint8_t* targetWwn, MOX_InstanceList* out)
+                                                       const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     return mox_EnumerateVfAllInstances(session, id, targetWwn, out, "Zorvant_definedConfiguration");
 }

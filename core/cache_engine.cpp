@@ -43,7 +43,7 @@ struct Entry {
     MOX_CacheProvider provider;
     MOX_CacheCallbacks callbacks;
     bool isDirty = true;
-    int32_t lastCacheHit = 0; // cycles since somebody wanted the data
+    int32_t lastCacheHit = 0;             // cycles since somebody wanted the data
     std::deque<Generation> generations{}; // oldest first
     time_t lastAccessTime = 0;
     int32_t numAccess = 0;
@@ -204,8 +204,8 @@ void runThread(cache_ctrl_dt& engine)
     const auto& table = engine.table;
     if (table.startDelay > 0 && !sleepUntil(engine, lock, Clock::now() + table.startDelay * 1s))
         return;
-    while (sleepUntil(engine, lock, std::chrono::floor<std::chrono::seconds>(Clock::now()) +
-                                        std::max(table.base_freq, 1) * 1s)) {
+    while (sleepUntil(engine, lock,
+                      std::chrono::floor<std::chrono::seconds>(Clock::now()) + std::max(table.base_freq, 1) * 1s)) {
         lock.unlock();
         mox::runCacheCycle(engine);
         lock.lock();

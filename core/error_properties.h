@@ -10,8 +10,8 @@
 namespace mox {
 
 struct ErrorProperty {
-    std::string name;      // "mox_property.mox_error_rc.PortName"
-    mox_ptype type;        // sint32 or string
+    std::string name; // "mox_property.mox_error_rc.PortName"
+    mox_ptype type;   // sint32 or string
     int32_t number;
     std::string_view text; // the record's own
 };

@@ -8,7 +8,7 @@ namespace mox {
 namespace {
 
 struct ExtrinsicMethod {
-    const char* name; // as clients write it, in any case
+    const char* name;              // as clients write it, in any case
     MOX_ExtrinsicHandler* handler; // nullptr: not offered yet
 };
 

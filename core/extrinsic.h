@@ -37,7 +37,7 @@ void addResult(MOX_Operation&, InstancePtr);
 
 // The input object of a method that takes one.
 struct MethodInput {
-    MOX_Result result;            // to be answered when there is no object
+    MOX_Result result; // to be answered when there is no object
     MOX_Instance* object = nullptr;
 };
 

@@ -6,7 +6,7 @@ namespace mox {
 // Works on another logical switch.
 class LogicalSwitchGuard {
 public:
-    LogicalSwitchGuard(); // only remembers the current one
+    LogicalSwitchGuard();                           // only remembers the current one
     explicit LogicalSwitchGuard(int logicalSwitch); // throws a Failure when there is no such switch
     ~LogicalSwitchGuard();
     LogicalSwitchGuard(const LogicalSwitchGuard&) = delete;

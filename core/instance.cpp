@@ -483,8 +483,8 @@ MOX_Result MOX_CloneObject(MOX_Session* session, MOX_Instance** out, const MOX_I
         if (failed(result))
             return result;
         for (const auto& property : source->properties) {
-            const MOX_Property copy{property->id, copyValue(property->id->type, property->value),
-                                    property->unsupported, -1};
+            const MOX_Property copy{property->id, copyValue(property->id->type, property->value), property->unsupported,
+                                    -1};
             if (failed(MOX_AddProperty(session, clone.get(), &copy)))
                 return failure(MOX_NO_RESOURCES, "not enough system resources");
         }

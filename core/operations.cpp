@@ -319,8 +319,8 @@ MOX_Result MOX_SetInstance(MOX_Session* session, MOX_Instance* instance, const u
     return callSlot(operations->set, session, instance, targetWwn);
 }
 
-static MOX_Result createOrDelete(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn,
-                                 int32_t opcode, MOX_ChangeSlot* MOX_OperationTable::*slot)
+static MOX_Result createOrDelete(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn, int32_t opcode,
+                                 MOX_ChangeSlot* MOX_OperationTable::*slot)
 {
     if (!session || !instance || !targetWwn)
         return missingParameters();
@@ -406,8 +406,7 @@ MOX_Result MOX_EnumerateAssociatedInstanceKeys(MOX_Session* session, const uint8
                                                const MOX_ClassId* associated, MOX_Instance* instance,
                                                MOX_InstanceList* out)
 {
-    return enumerateAssociated(session, targetWwn, associated, instance, out,
-                               MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS,
+    return enumerateAssociated(session, targetWwn, associated, instance, out, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS,
                                &MOX_OperationTable::enumerateAssociatedInstanceKeys);
 }
 

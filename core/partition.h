@@ -24,8 +24,8 @@ struct CacheFile {
 struct MOX_PartitionSlot {
     SystemModule* sysmodHandle = nullptr; // open from MOX_Initialize to MOX_Cleanup
     std::vector<CacheFile> cacheFiles;
-    bool cacheReady = false;              // mox_initCache has prepared it
-    std::mutex cacheMutex;                // guards the two
+    bool cacheReady = false; // mox_initCache has prepared it
+    std::mutex cacheMutex;   // guards the two
 
     uint64_t cachedBytes() const;
 };

@@ -9,6 +9,16 @@
 //       {CONFIGURELOGIN_STAGEINTERVAL, getStageInterval, setStageInterval},
 //   };
 //
+// The operations that a class's .def file names are written in namespace mox:
+//
+//   MOX_Result mox::mox_GetConfigureLoginInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+//   {
+//       PropertyGet get(session, *instance);
+//       return getProperties(get, rules);
+//   }
+//
+// The build makes the exported function of that name around it, which turns what it throws into a result.
+//
 // A class whose rules share what the platform was asked once derives its own PropertyGet or
 // PropertySet that holds it.
 //

@@ -55,10 +55,10 @@ bool isStorable(const MOX_Token& token)
 uint32_t variantOf(const MOX_Session& session, const MOX_Request& request)
 {
     const auto* camelCase = static_cast<const int32_t*>(pthread_getspecific(ccaseKey));
-    const auto text = mox::format("%d %d %d %d.%d %d.%d %s", geps_ad_code(), camelCase && *camelCase,
-                                  (session.flags & MOX_SESSION_WRAP_IN_PARENT) != 0, request.majorVersion,
-                                  request.minorVersion, session.majorVersion, session.minorVersion,
-                                  request.parentContainer);
+    const auto text =
+        mox::format("%d %d %d %d.%d %d.%d %s", geps_ad_code(), camelCase && *camelCase,
+                    (session.flags & MOX_SESSION_WRAP_IN_PARENT) != 0, request.majorVersion, request.minorVersion,
+                    session.majorVersion, session.minorVersion, request.parentContainer);
     return crc32(0, reinterpret_cast<const Bytef*>(text.data()), text.size()) & 0xffffff;
 }
 
@@ -109,8 +109,7 @@ bool isSound(const Header& header, size_t bodySize)
 
 } // namespace
 
-std::optional<CachedReply> CachedReply::of(MOX_Session& session, const MOX_Request& request,
-                                           const uint8_t* targetWwn)
+std::optional<CachedReply> CachedReply::of(MOX_Session& session, const MOX_Request& request, const uint8_t* targetWwn)
 {
     const auto& objects = request.op.objects;
     const bool isRest = request.restFormat == MOX_REST_XML || request.restFormat == MOX_REST_JSON;
@@ -132,11 +131,8 @@ std::optional<CachedReply> CachedReply::of(MOX_Session& session, const MOX_Reque
 }
 
 CachedReply::CachedReply(MOX_Session& session, const MOX_Request& request)
-    : session(&session),
-      object(request.op.objects.instances[0]),
-      format(request.restFormat),
-      variant(variantOf(session, request)),
-      ofChassis(isChassisAcess_mox(object, MOX_OP_ENUMERATE_INSTANCES) != 0)
+    : session(&session), object(request.op.objects.instances[0]), format(request.restFormat),
+      variant(variantOf(session, request)), ofChassis(isChassisAcess_mox(object, MOX_OP_ENUMERATE_INSTANCES) != 0)
 {
     path = mox::format("%smox_cache.%d.%s.%s.txt", cacheFolder,
                        ls_get_attribute(ofChassis ? 0 : getMySwitch(), "FID", nullptr),

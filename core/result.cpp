@@ -73,8 +73,10 @@ std::string REST_errorTagFormat(std::string_view text, size_t size)
         if (!line.empty() && part[0] != ' ' && line.size() + 1 < size)
             line += ' ';
         if (line.size() + part.size() >= size) {
-            MOX_LOG(3, "REST_errorTagFormat: Buffer too small forholding error description (count=%zu, "
-                       "temp_buf_len=%zu)", line.size() + part.size(), size);
+            MOX_LOG(3,
+                    "REST_errorTagFormat: Buffer too small forholding error description (count=%zu, "
+                    "temp_buf_len=%zu)",
+                    line.size() + part.size(), size);
             break;
         }
         line += part;

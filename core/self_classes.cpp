@@ -106,15 +106,15 @@ MOX_Result mox::mox_GetMemtestInstance(MOX_Session*, const uint8_t*, MOX_Instanc
 }
 
 MOX_Result mox::mox_EnumerateMemtestInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
-                                            MOX_InstanceList* out)
+                                                 MOX_InstanceList* out)
 {
     *out = listOf(newMemtest(session, targetWwn, 0));
     return success();
 }
 
 MOX_Result mox::mox_EnumerateMemtestAssociatedInstanceKeys(MOX_Session* session, const uint8_t* targetWwn,
-                                                      const MOX_ClassId* associated, MOX_Instance* instance,
-                                                      MOX_InstanceList* out)
+                                                           const MOX_ClassId* associated, MOX_Instance* instance,
+                                                           MOX_InstanceList* out)
 {
     if (!session || !instance || !out)
         return failure(MOX_INVALID_PARAMETER, "Base Object uninitialized");
@@ -152,13 +152,13 @@ MOX_Result mox::mox_DeleteMemtestInstance(MOX_Session* session, MOX_Instance* in
 }
 
 MOX_Result mox::mox_CreateMemtestAssociatedInstances(MOX_Session*, const uint8_t*, MOX_Instance*, const MOX_ClassId*,
-                                                MOX_InstanceList)
+                                                     MOX_InstanceList)
 {
     return success();
 }
 
 MOX_Result mox::mox_DeleteMemtestAssociatedInstances(MOX_Session*, const uint8_t*, MOX_Instance*, const MOX_ClassId*,
-                                                MOX_InstanceList)
+                                                     MOX_InstanceList)
 {
     return success();
 }
@@ -174,7 +174,7 @@ MOX_Result mox::mox_memtestRenameStub(MOX_Session* session, const uint8_t*, MOX_
 }
 
 MOX_Result mox::mox_Enumerate_AppServer(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                   MOX_InstanceList* out)
+                                        MOX_InstanceList* out)
 {
     const auto text = applicationText();
     if (!text) {

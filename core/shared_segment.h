@@ -14,10 +14,7 @@ namespace mox {
 class SharedSegment {
 public:
     // A new one, zeroed.
-    explicit SharedSegment(size_t size) : segment(shmget(IPC_PRIVATE, size, IPC_CREAT | IPC_EXCL | 0660))
-    {
-        attach();
-    }
+    explicit SharedSegment(size_t size) : segment(shmget(IPC_PRIVATE, size, IPC_CREAT | IPC_EXCL | 0660)) { attach(); }
     // One that the other side has made and left to us.
     static SharedSegment adopt(int32_t id)
     {
@@ -27,8 +24,7 @@ public:
         return other;
     }
     SharedSegment(SharedSegment&& other) noexcept
-        : segment(std::exchange(other.segment, -1)),
-          bytes(std::exchange(other.bytes, nullptr)),
+        : segment(std::exchange(other.segment, -1)), bytes(std::exchange(other.bytes, nullptr)),
           length(std::exchange(other.length, 0))
     {
     }

@@ -381,8 +381,8 @@ private:
     static std::string rowEntryText(const MOX_ValueMapEntry& entry)
     {
         auto scalar = scalarFrom(entry);
-        const bool isNumber = scalar.kind == ValueKind::Integer ||
-                              (scalar.kind == ValueKind::Real && std::isfinite(scalar.real));
+        const bool isNumber =
+            scalar.kind == ValueKind::Integer || (scalar.kind == ValueKind::Real && std::isfinite(scalar.real));
         if (!isNumber)
             return json(entry.value);
         scalar.text = nullptr;

@@ -158,8 +158,8 @@ int32_t checkHAtoRestart(int32_t transaction)
         MOX_LOG(4, "haState = %d, transID = %d.", state, transaction);
         return 0;
     }
-    const int status = transaction == checkOnly ? ha_lock(transaction, 0, __func__)
-                                                : ha_restart_lock(transaction, 0, __func__);
+    const int status =
+        transaction == checkOnly ? ha_lock(transaction, 0, __func__) : ha_restart_lock(transaction, 0, __func__);
     if (transaction == checkOnly && status == 0)
         ha_unlock(transaction);
     MOX_LOG(4, "haState = %d,rc %d transID = %d.", state, status, transaction);

@@ -12,7 +12,7 @@
 
 namespace mox {
 
-constexpr int32_t physicalFabric = 255; // its number among the Admin Domains
+constexpr int32_t physicalFabric = 255;  // its number among the Admin Domains
 constexpr int32_t allAdminDomains = 256; // as the number of domains that a user has
 
 bool isADCapable();         // Admin Domains can be used

@@ -102,7 +102,21 @@ std::string roleMapText(std::span<const int32_t> roles)
     return text;
 }
 
-CallerEnvironment::CallerEnvironment(const MOX_Session& session) : turn(environmentMutex)
+// The variables of this process, "NAME=value".
+static std::vector<std::string> variables()
+{
+    std::vector<std::string> all;
+    for (char** variable = environ; variable && *variable; ++variable)
+        all.emplace_back(*variable);
+    return all;
+}
+
+static std::string nameOf(const std::string& variable)
+{
+    return variable.substr(0, variable.find('='));
+}
+
+CallerEnvironment::CallerEnvironment(const MOX_Session& session) : turn(environmentMutex), before(variables())
 {
     geps_2env();
     setenv("CURRENT_VF", std::to_string(ls_get_attribute(getMySwitch(), "FID", nullptr)).c_str(), 1);
@@ -110,6 +124,22 @@ CallerEnvironment::CallerEnvironment(const MOX_Session& session) : turn(environm
         setenv("VFROLEMAP", roleMapText(session.roleTable).c_str(), 1);
     else
         unsetenv("VFROLEMAP");
+}
+
+CallerEnvironment::~CallerEnvironment()
+{
+    const auto now = variables();
+    const auto isIn = [](const auto& all, const auto& variable) {
+        return std::find(all.begin(), all.end(), variable) != all.end();
+    };
+    for (const auto& variable : now) {
+        if (!isIn(before, variable))
+            unsetenv(nameOf(variable).c_str());
+    }
+    for (const auto& variable : before) {
+        if (!isIn(now, variable))
+            setenv(nameOf(variable).c_str(), variable.c_str() + variable.find('=') + 1, 1);
+    }
 }
 
 int32_t mox_get_geps_app_name()

@@ -6,6 +6,7 @@
 #include <mutex>
 #include <span>
 #include <string>
+#include <vector>
 
 #include <sys/types.h>
 
@@ -45,15 +46,17 @@ std::array<int32_t, 256> callerGroups(const MOX_Session&);
 std::string roleMapText(std::span<const int32_t> roles);
 
 // While one exists, platform libraries that look for their caller in the environment of the process
-// find the calling thread's request there. Other threads wait for their turn.
+// find the calling thread's request there. Other threads wait for their turn, and find nothing of it.
 class CallerEnvironment {
 public:
     explicit CallerEnvironment(const MOX_Session&);
+    ~CallerEnvironment();
     CallerEnvironment(const CallerEnvironment&) = delete;
     CallerEnvironment& operator=(const CallerEnvironment&) = delete;
 
 private:
     std::lock_guard<std::recursive_mutex> turn;
+    const std::vector<std::string> before;
 };
 
 // The calling application as the extension service numbers it.

@@ -34,7 +34,7 @@ struct ChildOptions {
 };
 
 struct ChildResult {
-    int status = -1;       // as waitpid gives it; -1 when no child could be made
+    int status = -1; // as waitpid gives it; -1 when no child could be made
     bool timedOut = false;
     std::string output;
 

@@ -49,7 +49,7 @@ enum OperationMode : int32_t { TELCO_MODEL = 1, ACCESS_GATEWAY = 2, BOARD_157 = 
 int32_t getSwitchOperationMode(); // OperationMode bits; -1 when the platform did not answer
 
 int32_t getSwitchEnclosureModel(char* text, uint32_t size); // 0, or the platform's code
-bool mox_getFwdlType();         // a firmware download runs on this control processor
+bool mox_getFwdlType();                                     // a firmware download runs on this control processor
 int32_t mox_tqGetDaemonState(); // flow monitoring: 0 ready, -4 not yet, else why it is not supported
 int64_t getTraceDumpTime();     // of this control processor's last trace dump; -1: not known
 

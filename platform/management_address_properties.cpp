@@ -67,8 +67,8 @@ bool isOfThisSwitch(const LocalAddress& slot, ipAdmInterface interface)
 auto isIpfcOf(int32_t logicalSwitch)
 {
     return [logicalSwitch](const LocalAddress& slot) {
-        return slot.belongsTo(IPADM_IPFC) && slot.id.logicalSwitch == logicalSwitch &&
-               slot.id.owner == logicalSwitch && slot.id.family == AF_INET;
+        return slot.belongsTo(IPADM_IPFC) && slot.id.logicalSwitch == logicalSwitch && slot.id.owner == logicalSwitch &&
+               slot.id.family == AF_INET;
     };
 }
 
@@ -162,9 +162,8 @@ bool replaceValues(PropertySet& set, std::vector<Slot>& slots, Ownership isOwn, 
     }
     for (const auto& value : values) {
         const auto wanted = isIpv6(value) ? STATIC_IPV6 : STATIC_IPV4;
-        auto* slot = findSlot(changed, [&](const Slot& slot) {
-            return isOwn(slot) && !slot.isSet() && slot.origin(dhcp) == wanted;
-        });
+        auto* slot = findSlot(
+            changed, [&](const Slot& slot) { return isOwn(slot) && !slot.isSet() && slot.origin(dhcp) == wanted; });
         if (!slot) {
             reportNoSlot(set);
             return false;
@@ -341,9 +340,8 @@ void mox_get_gateway_list(PropertyGet& get, const AddressTable& table, int32_t c
     if (gateways.empty())
         return reportNothingFound(get, "could not get gateway list", MOX_WARNING);
     // IPv6 gateways count where IPv6 is in use.
-    const bool hasIpv6 = findSlot(table.local, [](const LocalAddress& slot) {
-        return slot.id.family == AF_INET6 && slot.isSet();
-    });
+    const bool hasIpv6 =
+        findSlot(table.local, [](const LocalAddress& slot) { return slot.id.family == AF_INET6 && slot.isSet(); });
     if (!hasIpv6 && !(table.flags & (ipAdmAddrTable::AUTOCONFIGURATION | ipAdmAddrTable::DHCPV6)))
         std::erase_if(gateways, isIpv6);
     std::vector<MapEntry> entries;

@@ -237,8 +237,7 @@ int32_t getIPAddresses(AddressTable& out)
     out = {};
     out.flags = record.flags;
     for (int32_t i = 0; i < std::min(record.localCount, ipAdmLocalLimit); ++i)
-        out.local.push_back(
-            {arrays.localIds[i], arrays.localAddrs[i], arrays.localPrefixes[i], arrays.localFlags[i]});
+        out.local.push_back({arrays.localIds[i], arrays.localAddrs[i], arrays.localPrefixes[i], arrays.localFlags[i]});
     for (int32_t i = 0; i < std::min(record.gwCount, ipAdmGatewayLimit); ++i)
         out.gateways.push_back({arrays.gwIds[i], arrays.gwAddrs[i], arrays.gwFlags[i]});
     return 0;
@@ -270,8 +269,7 @@ int32_t setIPAddresses(const AddressTable& table)
         arrays.gwAddrs[i] = gateway.address;
         arrays.gwFlags[i] = gateway.flags;
     }
-    const auto record =
-        arrays.record(static_cast<int32_t>(localCount), static_cast<int32_t>(gwCount), table.flags);
+    const auto record = arrays.record(static_cast<int32_t>(localCount), static_cast<int32_t>(gwCount), table.flags);
     return ipAdmIpAddrSet(&record, 0, 0);
 }
 
@@ -291,8 +289,7 @@ std::optional<std::string> getLocalIPAddrStrEx(const LocalAddress& slot)
 std::optional<std::string> getLocalIPMaskStr(const LocalAddress& slot)
 {
     char mask[INET_ADDRSTRLEN] = "0.0.0.0";
-    if (slot.id.family != AF_INET ||
-        (slot.hasPrefix() && ipAdmPrefixToMask(slot.prefix, mask, sizeof mask) != 0))
+    if (slot.id.family != AF_INET || (slot.hasPrefix() && ipAdmPrefixToMask(slot.prefix, mask, sizeof mask) != 0))
         return std::nullopt;
     return mask;
 }

@@ -107,7 +107,7 @@ SlotChange setGatewayIpAddr(Gateway&, const std::string& text);
 
 // ---- Gateways of a CP
 
-std::vector<std::string> getGWAddrInfo(const AddressTable&, int32_t cp); // those that are set
+std::vector<std::string> getGWAddrInfo(const AddressTable&, int32_t cp);    // those that are set
 std::optional<std::string> getGWIPAddrStr(const AddressTable&, int32_t cp); // IPv4; "0.0.0.0" when not set
 std::optional<std::string> getIpv6GWIPAddrStr(const AddressTable&);         // static, of this CP
 
@@ -129,9 +129,9 @@ void mox_get_ip_address_ex(PropertyGet&, const AddressTable&, const AddressOwner
 void mox_get_subnet_mask(PropertyGet&, const AddressTable&, AddressOrigin); // of the switch
 void mox_get_ipfc_address(PropertyGet&, const AddressTable&, int32_t logicalSwitch);
 void mox_get_ipfc_subnet_mask(PropertyGet&, const AddressTable&, int32_t logicalSwitch);
-void mox_get_gateway(PropertyGet&, const AddressTable&, int32_t cp);              // texts; marked
-void mox_get_gateway_ex(PropertyGet&, const AddressTable&, uint32_t origins);     // of this CP; a text: the first
-void mox_get_gateway_list(PropertyGet&, const AddressTable&, int32_t cp); // a list of entries; marked
+void mox_get_gateway(PropertyGet&, const AddressTable&, int32_t cp);          // texts; marked
+void mox_get_gateway_ex(PropertyGet&, const AddressTable&, uint32_t origins); // of this CP; a text: the first
+void mox_get_gateway_list(PropertyGet&, const AddressTable&, int32_t cp);     // a list of entries; marked
 void mox_get_linklocal_address(PropertyGet&, int32_t cp);
 
 // A text becomes the IPv4 mask of a CP, a list its IPv4 and IPv6 addresses. 0, or the platform's status

@@ -238,13 +238,13 @@ MOX_Result mox_get_slot_port_key_values(MOX_Session* session, MOX_Instance& inst
         return refuse(session, instance, MOX_MISSING_KEY,
                       format("Invalid slot/port value (%s) specified", text.c_str()));
     out = *place;
-    const bool exists = kind == PortKind::GE ? gePortExists(out, gePort)
-                                             : isUserPort(fchassisUserPortNumber(out.slot, 0, out.port));
+    const bool exists =
+        kind == PortKind::GE ? gePortExists(out, gePort) : isUserPort(fchassisUserPortNumber(out.slot, 0, out.port));
     if (exists)
         return success();
-    return refuse(session, instance, MOX_INVALID_PARAMETER,
-                  format("%s %d/%d is not present in the system", kind == PortKind::GE ? "GE port" : "Port", out.slot,
-                         out.port));
+    return refuse(
+        session, instance, MOX_INVALID_PARAMETER,
+        format("%s %d/%d is not present in the system", kind == PortKind::GE ? "GE port" : "Port", out.slot, out.port));
 }
 
 } // namespace mox

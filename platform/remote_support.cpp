@@ -55,8 +55,7 @@ int32_t getReportInterval(void)
 int32_t setscgconfig(const MOX_SupportServer* server)
 try {
     const bool stored = store("mox.rmsv.serverip", textIn(server->address)) &&
-                        store("mox.rmsv.serverport", server->port) &&
-                        store("mox.rmsv.model", textIn(server->model)) &&
+                        store("mox.rmsv.serverport", server->port) && store("mox.rmsv.model", textIn(server->model)) &&
                         store("mox.rmsv.serial", textIn(server->serial));
     return stored ? commit() : -1;
 } catch (const std::bad_alloc&) {

@@ -104,7 +104,8 @@ std::string_view cutText(std::string_view text, size_t size)
 std::string mox_replaceNonPrintableChar(std::string_view bytes)
 {
     std::string text(bytes);
-    std::replace_if(text.begin(), text.end(), [](char c) { return c < 0x20 || c > 0x7e; }, '.');
+    std::replace_if(
+        text.begin(), text.end(), [](char c) { return c < 0x20 || c > 0x7e; }, '.');
     return text;
 }
 

@@ -59,8 +59,8 @@ MOX_Result mox::mox_GetSampleContainerInstance(MOX_Session* session, const uint8
     return fillSample(session, *instance, stored());
 }
 
-MOX_Result mox::mox_EnumerateSampleContainerInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
-                                                 MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateSampleContainerInstances(MOX_Session* session, const MOX_ClassId*,
+                                                      const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     auto object = newObject(session, targetWwn, ZORVANT_SAMPLECONTAINER_ID);
     check(MOX_AddAllProperties(session, object.get()));

@@ -77,7 +77,7 @@ MOX_Result mox::mox_GetSampleListInstance(MOX_Session* session, const uint8_t*, 
 }
 
 MOX_Result mox::mox_EnumerateSampleListInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                            MOX_InstanceList* out)
+                                                 MOX_InstanceList* out)
 {
     if (!session || !id)
         return failure(MOX_INVALID_PARAMETER);

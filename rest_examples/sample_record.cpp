@@ -143,11 +143,13 @@ constexpr PropertyRule<SampleGet, SampleSet> rules[] = {
      [](SampleSet& set) { set.record.sampleBool = set.integer() != 0; }},
     {SAMPLECONTAINER_SAMPLEDATETIME, [](SampleGet& get) { get.value(get.record.sampleDateTime); }, setDateTime},
     {SAMPLECONTAINER_SAMPLEVALUEMAP,
-     [](SampleGet& get) { get.map({"sample-string-leaf", get.record.sampleValueMap}); },
+     [](SampleGet& get) {
+         get.map({"sample-string-leaf", get.record.sampleValueMap});
+     },
      [](SampleSet& set) { takeText(set, set.property->value.valueMap.value, set.record.sampleValueMap); }},
     {SAMPLECONTAINER_SAMPLEUINT32ARRAY, getNumberArray},
-    {SAMPLECONTAINER_SAMPLESTRINGARRAY,
-     [](SampleGet& get) { get.texts(get.record.sampleStringArray); }, setStringArray},
+    {SAMPLECONTAINER_SAMPLESTRINGARRAY, [](SampleGet& get) { get.texts(get.record.sampleStringArray); },
+     setStringArray},
     {SAMPLECONTAINER_SAMPLEVALUEMAPARRAY, getMultipleLeaves, setMultipleLeaves},
     {SAMPLECONTAINER_SAMPLEVALUEMAPLIST, getNestedList},
 };

@@ -28,13 +28,13 @@ struct SampleRecord {
 // How the operations that take values from a request differ.
 struct SampleOperation {
     int32_t opcode;
-    size_t fewestElements;     // in an array leaf
-    const char* invalidInput;  // the error's text; %s is the leaf
+    size_t fewestElements;    // in an array leaf
+    const char* invalidInput; // the error's text; %s is the leaf
     const char* tooManyLeaves;
-    bool keepsKey;             // sample-uint32 is the object's key
-    const char* missingText;   // for a leaf without a text; NULL: it keeps its text
-    bool replacesNoTime;       // a time of 0 becomes the current time
-    bool ignoresNoTime;        // a time of 0 changes nothing
+    bool keepsKey;           // sample-uint32 is the object's key
+    const char* missingText; // for a leaf without a text; NULL: it keeps its text
+    bool replacesNoTime;     // a time of 0 becomes the current time
+    bool ignoresNoTime;      // a time of 0 changes nothing
 };
 
 MOX_Result fillSample(MOX_Session*, MOX_Instance&, const SampleRecord&);

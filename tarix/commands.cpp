@@ -11,6 +11,7 @@
 
 #include "tarix/control.h"
 #include "tarix/moxdaskpass.h" // generated from the daemon's script
+#include "tarix/sshutil.h"
 
 namespace tarix {
 
@@ -35,6 +36,7 @@ const Command commands[] = {
              commitConfiguration(logicalSwitch);
      }},
     {"/tarix/cliexec/reboot", "", nullptr},
+    {"/tarix/cliexec/sshutil", sshutil, nullptr},
     {"/tarix/cliexec/supportsave", "", nullptr},
     {"/tarix/cliexec/sysshutdown", "", nullptr},
     {"/sbin/ip", "echo '2: eth0    inet6 fe80::20a:bff:fe00:1/64 scope link'", nullptr},

@@ -125,7 +125,8 @@ int ipcSendRcv(const IpcAddress* to, int32_t message, const void* request, int32
     }
 
     if (const auto* daemon = findDaemon(service)) {
-        const auto answer = (*daemon)({message, {static_cast<const char*>(request), size_t(length)}, getuid(), getgid()});
+        const auto answer =
+            (*daemon)({message, {static_cast<const char*>(request), size_t(length)}, getuid(), getgid()});
         if (!answer)
             return failed;
         if (int32_t(answer->size()) > *replyLength)

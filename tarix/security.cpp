@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <cstring>
 #include <memory>
+#include <regex>
 
 #include <malloc.h>
 #include <openssl/crypto.h>
@@ -174,4 +175,16 @@ char* secPwdErrMsg(int code, char* text, int size)
     const Call call(__func__);
     snprintf(text, size, "%s", code == passwordTooShort ? "The password is too short" : "The password is not accepted");
     return text;
+}
+
+int secValidateFingerprintFormat(const char* text)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    static const std::regex fingerprint("(MD5:)?[0-9a-fA-F]{2}(:[0-9a-fA-F]{2}){15}|SHA1:[0-9a-zA-Z+/]{27}=?|"
+                                        "SHA256:[0-9a-zA-Z+/]{43}=?|SHA384:[0-9a-zA-Z+/]{64}|"
+                                        "SHA512:[0-9a-zA-Z+/]{86}(==)?");
+    constexpr size_t longest = 95;
+    return strnlen(text, longest + 1) <= longest && std::regex_match(text, fingerprint) ? 0 : -1;
 }

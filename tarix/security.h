@@ -27,6 +27,8 @@ int secEncryptedPasswdGet(const char* user, const char* operation, int, const ch
                           char** encrypted);
 char* secPwdErrMsg(int code, char* text, int size);
 
+int secValidateFingerprintFormat(const char* text); // of an SSH host key: 0 when well-formed
+
 // An account as the account library gives and takes it. The texts that it gives come from malloc.
 struct SecAcctRecord {
     char* name;

@@ -72,10 +72,10 @@ constexpr Slot slots[] = {
      "MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out, "
      "MOX_Instance* selection",
      "session, id, targetWwn, out, selection"},
-    {"CREATE_ASSOCIATED_INSTANCES", "createAssociatedInstances", "MOX_ChangeAssociatedSlot",
-     associatedChangeParameters, associatedChangeArguments},
-    {"DELETE_ASSOCIATED_INSTANCES", "deleteAssociatedInstances", "MOX_ChangeAssociatedSlot",
-     associatedChangeParameters, associatedChangeArguments},
+    {"CREATE_ASSOCIATED_INSTANCES", "createAssociatedInstances", "MOX_ChangeAssociatedSlot", associatedChangeParameters,
+     associatedChangeArguments},
+    {"DELETE_ASSOCIATED_INSTANCES", "deleteAssociatedInstances", "MOX_ChangeAssociatedSlot", associatedChangeParameters,
+     associatedChangeArguments},
     {"RENAME", "rename", "MOX_RenameSlot", objectParameters, "session, targetWwn, instance"},
     {"SET_ASSOCIATED_INSTANCE", "setAssociatedInstance", "MOX_ChangeAssociatedSlot", associatedChangeParameters,
      associatedChangeArguments},
@@ -248,8 +248,9 @@ void declareForProvider(std::ostream& out, const Class& c, const Operations& ope
 void guard(std::ostream& out, const Operations& operations)
 {
     for (const auto& [slot, function] : operations)
-        out << "\nMOX_Result " << function << "(" << slot->parameters << ")\n{\n    return mox::guarded([&] { return mox::"
-            << function << "(" << slot->arguments << "); });\n}\n";
+        out << "\nMOX_Result " << function << "(" << slot->parameters
+            << ")\n{\n    return mox::guarded([&] { return mox::" << function << "(" << slot->arguments
+            << "); });\n}\n";
 }
 
 void define(std::ostream& out, const Class& c)
@@ -260,9 +261,9 @@ void define(std::ostream& out, const Class& c)
         const bool isKey = p.access.starts_with("KEY");
         const auto access = p.access == "KEY" ? "READ" : isKey ? p.access.substr(4) : p.access;
         out << "const MOX_PropertyDesc " << prefix << p.symbol << "_ID = {" << p.index << ", mox_ptype_" << p.type
-            << ", " << p.name << ", " << isKey << ", " << attribute(p.attributes, "encoding", "MOX_NO_ENCODING")
-            << ", " << attribute(p.attributes, "isRest", p.restName == "\"\"" ? "0" : "1") << ", " << p.restName
-            << ", MOX_" << access << ", " << attribute(p.attributes, "platformMask", "0") << ", "
+            << ", " << p.name << ", " << isKey << ", " << attribute(p.attributes, "encoding", "MOX_NO_ENCODING") << ", "
+            << attribute(p.attributes, "isRest", p.restName == "\"\"" ? "0" : "1") << ", " << p.restName << ", MOX_"
+            << access << ", " << attribute(p.attributes, "platformMask", "0") << ", "
             << attribute(p.attributes, "restItemName", p.restName) << ", "
             << attribute(p.attributes, "querySupported", "0") << "};\n";
     }
@@ -333,12 +334,12 @@ try {
     declarations << "// What each management class exports: identity, properties and operations.\n"
                     "// Made from the classes' .def files.\n#pragma once\n\n#include <mox/operation.h>\n\n"
                     "#pragma GCC visibility push(default)\nextern \"C\" {\n";
-    forProviders << "// What providers write for their classes: the operations, with the index of each property.\n"
-                    "// Made from the classes' .def files.\n#pragma once\n\n#include <mox/class.h>\n\nnamespace mox {\n";
+    forProviders
+        << "// What providers write for their classes: the operations, with the index of each property.\n"
+           "// Made from the classes' .def files.\n#pragma once\n\n#include <mox/class.h>\n\nnamespace mox {\n";
     table << "// The classes' metadata and their table. Made from the classes' .def files.\n\n#include <mox/mox.h>\n\n"
              "#include \"core/classes.h\"\n#include \"core/instance.h\"\n";
-    std::set<std::string> known = {"mox_DefaultEnumerateInstances",
-                                               "mox_DefaultEnumerateAssociatedInstances"};
+    std::set<std::string> known = {"mox_DefaultEnumerateInstances", "mox_DefaultEnumerateAssociatedInstances"};
     for (const auto& c : classes) {
         const auto operations = operationsOf(c, known);
         declare(declarations, c, operations);

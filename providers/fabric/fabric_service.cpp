@@ -36,8 +36,8 @@ std::optional<FabricReply> askFabricService(FabricCommand command, int32_t value
     const Request request{htobe32(static_cast<uint32_t>(command)), htobe32(static_cast<uint32_t>(value))};
     Reply reply{};
     int32_t size = sizeof reply;
-    const int failure = ipcSendRcv(&address, principalSelectionMessage, &request, sizeof request, &reply, &size,
-                                   timeLimit);
+    const int failure =
+        ipcSendRcv(&address, principalSelectionMessage, &request, sizeof request, &reply, &size, timeLimit);
     if (failure != 0 || size != sizeof reply) {
         MOX_LOG(3, "fabPrinSelMode: rval %d, rcv_size %ld", failure, static_cast<long>(size));
         return {};

@@ -17,8 +17,7 @@ constexpr char insistentModeKey[] = "fabric.ididmode";
 constexpr char preservedModeDisabledKey[] = "fabric.pdidModeDisable";
 constexpr uint32_t domainIdModeChanged = 0x18000f;
 
-const auto serviceFailed =
-    platformError(-1, "Principal selection mode action failed", MOX_ERROR, MOX_AREA_FABRIC);
+const auto serviceFailed = platformError(-1, "Principal selection mode action failed", MOX_ERROR, MOX_AREA_FABRIC);
 
 class FabricGet : public PropertyGet {
 public:
@@ -191,7 +190,7 @@ MOX_Result mox::mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* 
 }
 
 MOX_Result mox::mox_EnumerateConfigureFabricKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                            MOX_InstanceList* out)
+                                                 MOX_InstanceList* out)
 {
     if (session->flags == 0)
         return failure(MOX_NO_RESOURCES);

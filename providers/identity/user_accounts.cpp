@@ -282,7 +282,7 @@ MOX_Result mox::mox_GetUserConfigInstance(MOX_Session* session, const uint8_t*, 
 }
 
 MOX_Result mox::mox_EnumerateUserConfigInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                            MOX_InstanceList* out)
+                                                 MOX_InstanceList* out)
 {
     const CallerEnvironment environment(*session);
     const ReadRights rights;

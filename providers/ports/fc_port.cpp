@@ -99,7 +99,7 @@ int32_t getFPIState(PortLatencies** out)
 }
 
 MOX_Result mox::mox_EnumerateSwitchFCPortInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
-                                                 MOX_InstanceList* out)
+                                                      MOX_InstanceList* out)
 {
     InstanceList ports;
     const auto owner = switchWwn();
@@ -120,8 +120,9 @@ MOX_Result mox::mox_GetSwitchFCPortInstance(MOX_Session* session, const uint8_t*
     return success();
 }
 
-MOX_Result mox::mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                                MOX_InstanceList* out, MOX_Instance* selection)
+MOX_Result mox::mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const MOX_ClassId* id,
+                                                     const uint8_t* targetWwn, MOX_InstanceList* out,
+                                                     MOX_Instance* selection)
 {
     FcPortReading reading;
     InstanceList ports;
@@ -137,8 +138,8 @@ MOX_Result mox::mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const
     return success();
 }
 
-MOX_Result mox::mox_EnumerateSwitchFCPortInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                              MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateSwitchFCPortInstances(MOX_Session* session, const MOX_ClassId* id,
+                                                   const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     FcPortReading reading;
     const auto ports = listedPorts(session, PORTS_ALL);

@@ -47,9 +47,8 @@ const char* distanceFault(int32_t mode, int32_t distance)
     constexpr int32_t shortest = 10;
     if (mode == 5 || mode == 6)
         return distance < shortest ? "Failed: desired distance should be 10 Km or more" : nullptr;
-    return distance > 0
-               ? "Failed: cannot set estimated long distance if extended fabric distance is not set to auto"
-               : nullptr;
+    return distance > 0 ? "Failed: cannot set estimated long distance if extended fabric distance is not set to auto"
+                        : nullptr;
 }
 
 void refuseDistance(FcPortSet& set, const char* fault)
@@ -109,8 +108,8 @@ void applyBufferCredits(FcPortSet& set)
     if (!set.changes.bufferCredits)
         return;
     const auto* reserved = set.changes.reservedCredits;
-    const int code = portCfgBuffersUpdate(numberIn(set.changes.bufferCredits), set.port, numberIn(reserved, -1),
-                                          set.message());
+    const int code =
+        portCfgBuffersUpdate(numberIn(set.changes.bufferCredits), set.port, numberIn(reserved, -1), set.message());
     if (code == nothingToChange)
         set.reportCode(reserved, code, "Warning:Same configuration");
     else if (code != 0)

@@ -82,9 +82,9 @@ std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t por
 }
 
 constexpr void (*stepsAfterwards[])(FcPortSet&) = {
-    applyErrorCorrection, applyDport,  applySpeed, applyBufferCredits, applyEportCredits, applyFportBuffers,
-    applyFillWord,        applyExPort, applyEport, applyLport,         applyGport,        applyNport,
-    applyDistance,
+    applyErrorCorrection, applyDport,    applySpeed,    applyBufferCredits, applyEportCredits,
+    applyFportBuffers,    applyFillWord, applyExPort,   applyEport,         applyLport,
+    applyGport,           applyNport,    applyDistance,
 };
 
 } // namespace

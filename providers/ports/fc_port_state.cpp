@@ -105,8 +105,8 @@ void getPhysicalState(FcPortGet& get)
 
 void getPhysicalStateText(FcPortGet& get)
 {
-    const bool hasState = get.is(PortRecord::ACTIVE) || get.isA(PortRecord::LOGICAL) ||
-                          fportLogicalPort(get.handle, get.port) != 0;
+    const bool hasState =
+        get.is(PortRecord::ACTIVE) || get.isA(PortRecord::LOGICAL) || fportLogicalPort(get.handle, get.port) != 0;
     const char* name = hasState ? fportStateName(get.handle, get.port) : fportPhysName(get.handle, get.port);
     const auto text = trimbuffer(name ? name : "");
     get.value(get.isRest() ? strToLowerCase(text) : text);

@@ -10,8 +10,8 @@
 
 namespace mox {
 
-const mox_obj_err_t reservedForEncryption = libraryError(
-    MOX_INVALID_PORT, "This request is not allowed on ports 44-47 reserved for Encryption Support");
+const mox_obj_err_t reservedForEncryption =
+    libraryError(MOX_INVALID_PORT, "This request is not allowed on ports 44-47 reserved for Encryption Support");
 
 std::optional<int32_t> namedPort(const MOX_Instance& instance, const PortKeys& keys)
 {

@@ -139,8 +139,7 @@ bool mox::mox_ValidateSwitchInstance(MOX_Session* session, MOX_Instance& instanc
         return missing("Missing key property Name");
     if (sameText(*name, wwnText(seenByAdminDomain(switchWwn()).data())))
         return true;
-    addPropertyError(session, instance, ZORVANT_SWITCH_NAME_ID,
-                     libraryError(MOX_INVALID_PARAMETER, "WWN is invalid"));
+    addPropertyError(session, instance, ZORVANT_SWITCH_NAME_ID, libraryError(MOX_INVALID_PARAMETER, "WWN is invalid"));
     return false;
 }
 
@@ -182,7 +181,7 @@ MOX_Result mox_CreateSwitchObjectKeys(MOX_Session* session, const uint8_t* targe
 }
 
 MOX_Result mox::mox_EnumerateSwitchInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
-                                           MOX_InstanceList* out)
+                                                MOX_InstanceList* out)
 {
     MOX_Instance* made = nullptr;
     const auto result = mox_CreateSwitchObjectKeys(session, targetWwn, switchWwn().data(), &made);

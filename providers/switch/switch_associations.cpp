@@ -13,11 +13,9 @@ struct SwitchAssociation {
     const char* className; // of the associated objects; NULL: none
 };
 constexpr SwitchAssociation associations[] = {
-    {"Port_In_Switch", "Zorvant_SwitchFCPort"},
-    {"PortModule_In_Switch", "Zorvant_PortModule"},
+    {"Port_In_Switch", "Zorvant_SwitchFCPort"}, {"PortModule_In_Switch", "Zorvant_PortModule"},
     {"GigeModule_In_Switch", nullptr}, // no class lists them by themselves
-    {"FCModule_In_Switch", "Zorvant_Media"},
-    {"GetAllBNCustomSettingsPorts", "Zorvant_BNCfg"}, // of a class module
+    {"FCModule_In_Switch", "Zorvant_Media"},    {"GetAllBNCustomSettingsPorts", "Zorvant_BNCfg"}, // of a class module
 };
 constexpr std::string_view excludedPorts = "GetAllBNExcludedPorts"; // there are none
 
@@ -48,8 +46,8 @@ void checkArguments(const MOX_Session* session, const MOX_ClassId* association, 
 } // namespace
 
 MOX_Result mox::mox_EnumerateSwitchAssociatedInstanceKeys(MOX_Session* session, const uint8_t* targetWwn,
-                                                     const MOX_ClassId* association, MOX_Instance* instance,
-                                                     MOX_InstanceList* out)
+                                                          const MOX_ClassId* association, MOX_Instance* instance,
+                                                          MOX_InstanceList* out)
 {
     checkArguments(session, association, instance);
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
@@ -63,8 +61,8 @@ MOX_Result mox::mox_EnumerateSwitchAssociatedInstanceKeys(MOX_Session* session, 
 }
 
 MOX_Result mox::mox_EnumerateSwitchAssociatedInstance(MOX_Session* session, const uint8_t* targetWwn,
-                                                 const MOX_ClassId* association, MOX_Instance* instance,
-                                                 MOX_InstanceList* out)
+                                                      const MOX_ClassId* association, MOX_Instance* instance,
+                                                      MOX_InstanceList* out)
 {
     checkArguments(session, association, instance);
     if (!mox_ValidateSwitchInstance(session, *instance))

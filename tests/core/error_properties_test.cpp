@@ -62,8 +62,8 @@ TEST_F(ErrorPropertiesTest, FieldsFindTheirRecord)
     EXPECT_EQ(object->operationError.library.rc, 4);
     EXPECT_EQ(object->operationErrorOpcode, MOX_OP_SET);
 
-    for (const auto& [text, severity] : {std::pair{"warning", MOX_WARNING}, {"Errors", MOX_ERROR},
-                                         {"Err", MOX_SEVERITY_UNKNOWN}}) {
+    for (const auto& [text, severity] :
+         {std::pair{"warning", MOX_WARNING}, {"Errors", MOX_ERROR}, {"Err", MOX_SEVERITY_UNKNOWN}}) {
         decode("mox_operation.mox_error_severity_desc", text);
         EXPECT_EQ(object->operationError.library.severity, severity) << text;
     }

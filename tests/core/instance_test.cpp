@@ -15,8 +15,8 @@ protected:
     }
 };
 
-constexpr MOX_PropertyDesc unknownText = {0, mox_ptype_string, "NoSuchProperty", 0, MOX_NO_ENCODING, 0, "", MOX_READ, 0,
-                                          "", 0};
+constexpr MOX_PropertyDesc unknownText = {
+    0, mox_ptype_string, "NoSuchProperty", 0, MOX_NO_ENCODING, 0, "", MOX_READ, 0, "", 0};
 
 TEST_F(InstanceTest, ALocalObjectTakesOnlyWhatItsClassHas)
 {

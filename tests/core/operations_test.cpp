@@ -71,7 +71,8 @@ TEST_F(OperationsTest, MemtestAnswersEveryOperation)
     newKey.uint16 = 8;
     EXPECT_RESULT(addNewKey(*memtest, &ZORVANT_MEMTEST_UINT16_ID, newKey), MOX_SUCCESS, "");
     MOX_Property* renamed = nullptr;
-    EXPECT_RESULT(MOX_GetNewKeyProperty(&session, memtest.get(), &ZORVANT_MEMTEST_UINT16_ID, &renamed), MOX_SUCCESS, "");
+    EXPECT_RESULT(MOX_GetNewKeyProperty(&session, memtest.get(), &ZORVANT_MEMTEST_UINT16_ID, &renamed), MOX_SUCCESS,
+                  "");
     EXPECT_EQ(renamed->value.uint16, 8);
 
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, memtest.get()), MOX_SUCCESS, "");
@@ -199,8 +200,7 @@ TEST_F(SamplesTest, TheContainerKeepsWhatItAccepts)
     setMaps(property(&session, *sample, ZORVANT_SAMPLECONTAINER_SAMPLEVALUEMAPARRAY_ID),
             std::vector<MapEntry>{{"sample-float-leaf", "1", mox_ptype_invalid}});
     EXPECT_RESULT(MOX_SetInstance(&session, sample.get(), wwn), MOX_SUCCESS, "");
-    EXPECT_EQ(textOfError(sample->operationError),
-              "Invalid data type provided for sample-container-multiple-leaves");
+    EXPECT_EQ(textOfError(sample->operationError), "Invalid data type provided for sample-container-multiple-leaves");
 
     sample = object(ZORVANT_SAMPLECONTAINER_ID);
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, sample.get()), MOX_SUCCESS, "");
@@ -247,7 +247,8 @@ TEST_F(SamplesTest, DirectCallsRunSideBySide)
             MOX_Session own = session;
             for (int turn = 0; turn < 50; ++turn) {
                 auto sample = newObject(&own, wwn, ZORVANT_SAMPLECONTAINER_ID);
-                set(&own, *sample, ZORVANT_SAMPLECONTAINER_SAMPLESTRING_ID, std::string(100, static_cast<char>('a' + i)));
+                set(&own, *sample, ZORVANT_SAMPLECONTAINER_SAMPLESTRING_ID,
+                    std::string(100, static_cast<char>('a' + i)));
                 MOX_SetInstance(&own, sample.get(), wwn);
                 MOX_GetInstance(&own, wwn, sample.get());
                 const auto text = *findText(*sample, ZORVANT_SAMPLECONTAINER_SAMPLESTRING_ID);

@@ -136,8 +136,8 @@ TEST_F(RemoteDownloadTest, SeveralFilesAreInstalledAsTheyAre)
     setenv("names", "configuration.txt zoning.txt", 1);
     remote.path = "/backup";
     for (const auto& [protocol, command] :
-         {std::pair<std::string, std::string>{
-              "ftp", "-T 60 -t 1 -P FOLDER -nd -l 1 -r -A configuration.txt,zoning.txt -i - "},
+         {std::pair<std::string, std::string>{"ftp",
+                                              "-T 60 -t 1 -P FOLDER -nd -l 1 -r -A configuration.txt,zoning.txt -i - "},
           {"scp", "-q " + sshOptions + "-- operator@[192.0.2.9]:/backup/{configuration.txt,zoning.txt} FOLDER "},
           {"sftp", "-oBatchMode=no -b - " + sshOptions + "-- operator@[192.0.2.9]:/backup "}}) {
         remote.protocol = protocol;

@@ -67,11 +67,10 @@ void fillSample(MOX_Instance& row, int i)
         value(*skipped).unsupported = 1;
 }
 
-constexpr char plainHead[] =
-    "<?xml version=\"1.0\"?>\n"
-    "<Response xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\" "
-    "xsi:noNamespaceSchemaLocation=\"http://192.0.2.20:80/moxobject.xsd\" MYSWITCH=\"0\" "
-    "opcode=\"EnumerateInstances\" objectCount=\"0\" hasError=\"0\" ad=\"-1\">\n";
+constexpr char plainHead[] = "<?xml version=\"1.0\"?>\n"
+                             "<Response xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\" "
+                             "xsi:noNamespaceSchemaLocation=\"http://192.0.2.20:80/moxobject.xsd\" MYSWITCH=\"0\" "
+                             "opcode=\"EnumerateInstances\" objectCount=\"0\" hasError=\"0\" ad=\"-1\">\n";
 
 TEST_F(StreamTest, PlainSessionsStreamXml)
 {
@@ -80,7 +79,9 @@ TEST_F(StreamTest, PlainSessionsStreamXml)
         setInteger(*row.properties[0], 300);
         setInteger(*row.properties[1], 1);
     });
-    EXPECT_EQ(text, std::string(plainHead) + R"(    <Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="4" hasError="0">
+    EXPECT_EQ(text,
+              std::string(plainHead) +
+                  R"(    <Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="4" hasError="0">
         <Property name="uint16" type="uint16" encoding="No Encoding" typeLength="3">
             <Value>300</Value>
         </Property>
@@ -268,8 +269,8 @@ TEST(StreamTimeTest, HasTheOffsetOfItsZone)
 {
     const char* zone = getenv("TZ");
     const std::string before = zone ? zone : "";
-    for (const auto& [name, expected] : {std::pair{"UTC0", "1970-01-02T00:00:00+00:00"},
-                                         {"EAST-1", "1970-01-02T01:00:00+01:00"}}) {
+    for (const auto& [name, expected] :
+         {std::pair{"UTC0", "1970-01-02T00:00:00+00:00"}, {"EAST-1", "1970-01-02T01:00:00+01:00"}}) {
         setenv("TZ", name, 1);
         tzset();
         EXPECT_EQ(mox_TimeToRFC3339(86400), expected);

@@ -54,8 +54,8 @@ TEST(SwitchVersion, ChangesAreAskedForAnew)
         int32_t status;
         bool isAsked;
     } blades[] = {
-        {{0, 16, 3, 0}, 0, false},   // nothing that changes a version
-        {{0, 16, 4, 39}, 0, false},  // a blade without firmware of its own
+        {{0, 16, 3, 0}, 0, false},  // nothing that changes a version
+        {{0, 16, 4, 39}, 0, false}, // a blade without firmware of its own
         {{0, 16, 99, 39}, -1, false},
         {{0, 16, 3, 39}, 0, true},
     };

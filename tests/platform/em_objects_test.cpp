@@ -159,8 +159,7 @@ TEST_F(EmObjectsTest, TheDaemonJudgesThreadUpdates)
 {
     MOX_ThreadRecord record;
     memset(&record, 'r', sizeof record);
-    for (const auto& [reply, status] :
-         {std::pair{"updated", 0}, {"update FAILED", -1}, {"", 0}}) {
+    for (const auto& [reply, status] : {std::pair{"updated", 0}, {"update FAILED", -1}, {"", 0}}) {
         threadReply = reply;
         testing::internal::CaptureStdout();
         EXPECT_EQ(updateMoxThread(&record), status);

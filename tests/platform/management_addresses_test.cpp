@@ -70,17 +70,15 @@ protected:
     }
     bool replaceList(const Texts& values)
     {
-        return set(textsProperty, values, [&](auto& set) {
-            return mox_set_ip_address(set, table, IPADM_ETHERNET, setLocalIpAddrEx, true);
-        });
+        return set(textsProperty, values,
+                   [&](auto& set) { return mox_set_ip_address(set, table, IPADM_ETHERNET, setLocalIpAddrEx, true); });
     }
 
     Texts gateways(int32_t cp = 0) { return getGWAddrInfo(table, cp); }
     Texts addresses()
     {
-        return get(textsProperty, [&](auto& get) {
-            mox_get_ip_address(get, table, IPADM_ETHERNET, getLocalIPAddrStrEx);
-        });
+        return get(textsProperty,
+                   [&](auto& get) { mox_get_ip_address(get, table, IPADM_ETHERNET, getLocalIPAddrStrEx); });
     }
 
     AddressTable table;
@@ -327,8 +325,9 @@ TEST_F(ChassisAddressTest, ProcessorsListTheirAddressesAndGateways)
     const auto ofProcessor = [](auto& get) { EXPECT_EQ(mox_get_CpIpAddress(get, 1), 0); };
     const auto gatewayList = [&](auto& get) { mox_get_gateway_list(get, table, 0); };
     EXPECT_EQ(get(textProperty, ofProcessor), Texts{"255.255.255.0"});
-    EXPECT_TRUE(set(mapsProperty, {"192.0.2.22", "2001:db8::1/64"},
-                    [&](auto& set) { return mox_set_ip_address_ex(set, table, {IPADM_CP, 1}); }));
+    EXPECT_TRUE(set(mapsProperty, {"192.0.2.22", "2001:db8::1/64"}, [&](auto& set) {
+        return mox_set_ip_address_ex(set, table, {IPADM_CP, 1});
+    }));
     setIPAddresses(table);
     EXPECT_EQ(get(mapsProperty, ofProcessor), (Texts{"ip-address 192.0.2.22", "ip-address 2001:db8::1/64"}));
     tarix::fail("ipAdmIpAddrGet", -7);

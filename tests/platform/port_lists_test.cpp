@@ -95,8 +95,8 @@ TEST_F(FlowPortsTest, IndexRanges)
         const char* text;
         int count, domain, start, stop;
     } cases[] = {
-        {"12-20", 1, ownDomain, 12, 20}, {"7", 1, ownDomain, 7, 7}, {"3,12-20", 1, 3, 12, 20},
-        {"*", 1, ownDomain, 0xffff, 0xffff}, {"70000", 0, 0, 0, 0}, {"", 0, 0, 0, 0},
+        {"12-20", 1, ownDomain, 12, 20},     {"7", 1, ownDomain, 7, 7}, {"3,12-20", 1, 3, 12, 20},
+        {"*", 1, ownDomain, 0xffff, 0xffff}, {"70000", 0, 0, 0, 0},     {"", 0, 0, 0, 0},
     };
     for (const auto& [text, count, domain, start, stop] : cases) {
         MOX_TQPortSelection selection{};

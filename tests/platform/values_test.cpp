@@ -65,7 +65,9 @@ TEST(Texts, Shaping)
 
 TEST(Texts, Base64)
 {
-    const std::string bytes("\0\xff" "ab", 4);
+    const std::string bytes("\0\xff"
+                            "ab",
+                            4);
     for (size_t length = 1; length <= bytes.size(); ++length)
         EXPECT_EQ(base64Decode(base64Encode(bytes.substr(0, length))), bytes.substr(0, length));
     EXPECT_EQ(base64Encode("Man"), "TWFu");

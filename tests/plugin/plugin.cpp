@@ -4,8 +4,8 @@
 namespace {
 
 const MOX_ClassId id = {-1, "Zorvant_Plugin", "plugin"};
-const MOX_PropertyDesc answer = {0, mox_ptype_uint32, "Answer", 0, MOX_NO_ENCODING, 1, "answer", MOX_READ, 0,
-                                 "answer", 0};
+const MOX_PropertyDesc answer = {0, mox_ptype_uint32, "Answer", 0, MOX_NO_ENCODING, 1, "answer", MOX_READ,
+                                 0, "answer",         0};
 const MOX_Property properties[] = {{&answer, {}, 0, 0}};
 const int32_t count = 1;
 

@@ -13,8 +13,8 @@ namespace {
 // A table with room, as callers provide it.
 struct Table : ipAdmAddrTable {
     Table()
-        : ipAdmAddrTable{ipAdmLocalLimit, ids, addresses, prefixes, flagsOfLocal,
-                         ipAdmGatewayLimit, gatewayIds, gateways, flagsOfGateways, 0}
+        : ipAdmAddrTable{ipAdmLocalLimit,   ids,        addresses, prefixes,        flagsOfLocal,
+                         ipAdmGatewayLimit, gatewayIds, gateways,  flagsOfGateways, 0}
     {
     }
     Table(const Table&) = delete;
@@ -40,9 +40,11 @@ TEST(IpAdm, AChangedTableReadsBack)
     Table table;
     ASSERT_EQ(table.read(), 0);
     const auto* end = table.ids + table.localCount;
-    const int slot = std::find_if(table.ids, const_cast<ipAdmLocalAddrId*>(end), [](const ipAdmLocalAddrId& id) {
-                         return id.ownerKind == IPADM_CP && id.owner == 1 && id.family == AF_INET;
-                     }) - table.ids;
+    const int slot = std::find_if(table.ids, const_cast<ipAdmLocalAddrId*>(end),
+                                  [](const ipAdmLocalAddrId& id) {
+                                      return id.ownerKind == IPADM_CP && id.owner == 1 && id.family == AF_INET;
+                                  }) -
+                     table.ids;
     ASSERT_LT(slot, table.localCount);
     EXPECT_EQ(table.prefixes[slot], 24);
     table.prefixes[slot] = 16;
@@ -65,8 +67,14 @@ TEST(IpAdm, MasksAreOnesThenZeros)
     const struct {
         const char* mask;
         int prefix; // -1: refused
-    } cases[] = {{"0.0.0.0", 0}, {"255.255.240.0", 20}, {"255.255.255.255", 32}, {"255.0.255.0", -1},
-                 {"0.255.255.255", -1}, {"255.255.256.0", -1}, {"24", -1}, {"", -1}};
+    } cases[] = {{"0.0.0.0", 0},
+                 {"255.255.240.0", 20},
+                 {"255.255.255.255", 32},
+                 {"255.0.255.0", -1},
+                 {"0.255.255.255", -1},
+                 {"255.255.256.0", -1},
+                 {"24", -1},
+                 {"", -1}};
     for (const auto& [mask, prefix] : cases) {
         uint8_t converted = 99;
         EXPECT_EQ(ipAdmMaskValid(mask, 0), prefix < 0 ? -1 : 0) << mask;

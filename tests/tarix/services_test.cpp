@@ -244,9 +244,9 @@ TEST(Rbac, RolesReadOrChange)
         int opcode, userRole, chassisRole, fabric;
         bool allowed;
     } cases[] = {
-        {get, user, none, 128, true},      {set, user, none, 128, false}, {set, admin, none, 128, true},
-        {get, none, admin, 128, false},    {set, admin, none, chassis, false},
-        {set, admin, admin, chassis, true}, {set, user, 0, chassis, false},
+        {get, user, none, 128, true},   {set, user, none, 128, false},      {set, admin, none, 128, true},
+        {get, none, admin, 128, false}, {set, admin, none, chassis, false}, {set, admin, admin, chassis, true},
+        {set, user, 0, chassis, false},
     };
     for (const auto& c : cases)
         EXPECT_EQ(verifyRbac_mox(&switchClass, c.opcode, c.userRole, c.chassisRole, c.fabric, nullptr) == 0, c.allowed)

@@ -1,6 +1,7 @@
 // Local accounts: with a role in each fabric where there are virtual fabrics, else with one role.
 #include <variant>
 
+#include "platform/caller.h"
 #include "tarix/geps.h"
 #include "tests/fixture.h"
 
@@ -190,12 +191,24 @@ TEST_F(FabricAccountsTest, RoleListsAreChecked)
         Roles roles;
         const char* error;
     } cases[] = {
-        {{}, invalidInput},          {{""}, invalidInput},           {{"admin"}, invalidInput},
-        {{"admin="}, invalidInput},  {{"admin=x"}, invalidInput},    {{"nobody=1"}, noRole},
-        {{"root=1"}, noRole},        {{"admin=5-3"}, badList},       {{"admin=1--2"}, badList},
-        {{"admin=1-"}, badList},     {{"admin=1-2-3"}, badList},     {{"admin=1x"}, badList},
-        {{"admin=0"}, badId},        {{"admin=129"}, badId},         {{"admin=4294967297"}, badList},
-        {{"admin=1,1"}, twice},      {{"admin=2", "user=1-3"}, twice}, {{"admin=9", "user="}, invalidInput},
+        {{}, invalidInput},
+        {{""}, invalidInput},
+        {{"admin"}, invalidInput},
+        {{"admin="}, invalidInput},
+        {{"admin=x"}, invalidInput},
+        {{"nobody=1"}, noRole},
+        {{"root=1"}, noRole},
+        {{"admin=5-3"}, badList},
+        {{"admin=1--2"}, badList},
+        {{"admin=1-"}, badList},
+        {{"admin=1-2-3"}, badList},
+        {{"admin=1x"}, badList},
+        {{"admin=0"}, badId},
+        {{"admin=129"}, badId},
+        {{"admin=4294967297"}, badList},
+        {{"admin=1,1"}, twice},
+        {{"admin=2", "user=1-3"}, twice},
+        {{"admin=9", "user="}, invalidInput},
     };
     EXPECT_EQ(add("eve", {"user=1"}), "");
     for (const auto& [roles, error] : cases) {
@@ -323,8 +336,12 @@ TEST_F(FabricAccountsTest, UsersReadTheirOwnAccount)
     read("admin");
     EXPECT_RESULT(readResult, 0xff150a, "RBAC permission denied.");
     EXPECT_EQ(listed(), Roles{"user"});
-    EXPECT_STREQ(getenv("CURRENT_VF"), "128");
-    EXPECT_TRUE(std::string_view(getenv("VFROLEMAP")).starts_with("-1:3:3:"));
+    {
+        const CallerEnvironment environment(session);
+        EXPECT_STREQ(getenv("CURRENT_VF"), "128");
+        EXPECT_TRUE(std::string_view(getenv("VFROLEMAP")).starts_with("-1:3:3:"));
+    }
+    EXPECT_EQ(getenv("CURRENT_VF"), nullptr);
 
     logIn("admin");
     EXPECT_EQ(findInteger(*read("user"), tokenId), 1);
@@ -336,8 +353,13 @@ TEST_F(FabricAccountsTest, UsersReadTheirOwnAccount)
 
     // Nothing is left of the admin's roles for a caller whose roles nobody knows.
     std::fill(std::begin(session.roleTable), std::end(session.roleTable), 0);
-    read("admin");
-    EXPECT_EQ(getenv("VFROLEMAP"), nullptr);
+    setenv("VFROLEMAP", "root", 1);
+    {
+        const CallerEnvironment environment(session);
+        EXPECT_EQ(getenv("VFROLEMAP"), nullptr);
+    }
+    EXPECT_STREQ(getenv("VFROLEMAP"), "root");
+    unsetenv("VFROLEMAP");
 }
 
 // ---- Without virtual fabrics
@@ -425,8 +447,13 @@ TEST_F(PlainAccountsTest, OnlyDifferencesReachTheAccount)
 TEST_F(PlainAccountsTest, AccessTimes)
 {
     const auto times = [](const char* start, const char* end) { return Request{{startId, start}, {endId, end}}; };
-    for (const auto& [start, end] : {std::pair{"24:00", "10:00"}, {"08:60", "09:00"}, {"8:00", "17:30"}, {"08:00", ""},
-                                     {"08:00", "17:30 "}, {"08-00", "17:30"}, {"", "09:00"}})
+    for (const auto& [start, end] : {std::pair{"24:00", "10:00"},
+                                     {"08:60", "09:00"},
+                                     {"8:00", "17:30"},
+                                     {"08:00", ""},
+                                     {"08:00", "17:30 "},
+                                     {"08-00", "17:30"},
+                                     {"", "09:00"}})
         EXPECT_EQ(change("user", times(start, end)), badTimes) << start << '-' << end;
     EXPECT_EQ(change("user", {{startId, "08:00"}}), badTimes);
     EXPECT_FALSE(findText(*read("user"), startId));

@@ -194,4 +194,30 @@ TEST_F(SupportSaveTest, TheHostKeyOfTheServerIsForgotten)
     }
 }
 
+TEST_F(SupportSaveTest, OnlyTheHostKeyOfTheServerIsDeleted)
+{
+    constexpr char file[] = "/etc/tarix/ssh_known_hosts";
+    const std::string key = " ssh-rsa AAAA 1 2 3 4 5\n";
+    const std::string others = "192.0.2.3" + key + "storage" + key;
+    ASSERT_TRUE(makeFolder("/etc/tarix", 0755));
+    for (const int port : {0, 2222}) {
+        const std::string server = port ? "[192.0.2.30]:2222" : "192.0.2.30";
+        ASSERT_TRUE(writeFile(file, server + key + others));
+        auto object = connection();
+        if (port)
+            set(&session, *object, ZORVANT_CONNECTION_PORT_ID, port);
+        set(&session, *object, ZORVANT_CONNECTION_DELETESSHKEY_ID, false);
+        collect(std::move(object));
+        EXPECT_EQ(readFile(file), server + key + others);
+
+        object = connection();
+        if (port)
+            set(&session, *object, ZORVANT_CONNECTION_PORT_ID, port);
+        set(&session, *object, ZORVANT_CONNECTION_DELETESSHKEY_ID, true);
+        collect(std::move(object));
+        EXPECT_EQ(readFile(file), others);
+        EXPECT_TRUE(answer());
+    }
+}
+
 } // namespace

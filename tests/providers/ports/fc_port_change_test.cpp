@@ -221,9 +221,9 @@ TEST_F(FcPortChangeTest, TypesThatAPortMayTake)
         EXPECT_EQ(errorOfChange("0/5", descriptor, value), error) << call;
     }
     tarix::fail("fportGetCfgBm", -1);
-    EXPECT_EQ(propertyError(*read("0/5", {&ZORVANT_SWITCHFCPORT_ISEPORTLOCKED_ID}),
-                            ZORVANT_SWITCHFCPORT_ISEPORTLOCKED_ID),
-              "portGetCfgBm failed");
+    EXPECT_EQ(
+        propertyError(*read("0/5", {&ZORVANT_SWITCHFCPORT_ISEPORTLOCKED_ID}), ZORVANT_SWITCHFCPORT_ISEPORTLOCKED_ID),
+        "portGetCfgBm failed");
 }
 
 TEST_F(FcPortChangeTest, ErrorCorrectionBouncesThePort)
@@ -318,8 +318,7 @@ TEST_F(FcPortChangeTest, LongDistances)
     const auto& frameSize = ZORVANT_SWITCHFCPORT_FRAMESIZE_ID;
     const auto& credits = ZORVANT_SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS_ID;
     const char tooShort[] = "Failed: desired distance should be 10 Km or more";
-    const char fixed[] =
-        "Failed: cannot set estimated long distance if extended fabric distance is not set to auto";
+    const char fixed[] = "Failed: cannot set estimated long distance if extended fabric distance is not set to auto";
     const char together[] = "These settings cannot be given together";
 
     EXPECT_EQ(errorOfChange("0/16", distance, 25), fixed);

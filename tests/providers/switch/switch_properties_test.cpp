@@ -46,7 +46,7 @@ TEST_F(SwitchPropertiesTest, RoleInTheFabric)
         int state;
         bool principal;
         bool confirmed;
-    } cases[] = {{4, false, false}, {5, true, true},  {8, true, true},   {9, false, false},
+    } cases[] = {{4, false, false}, {5, true, true},   {8, true, true},   {9, false, false},
                  {10, false, true}, {12, false, true}, {13, false, false}};
     for (const auto& [state, principal, confirmed] : cases) {
         record().fabricState = state;

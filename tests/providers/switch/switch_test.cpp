@@ -139,7 +139,8 @@ TEST_F(SwitchClassTest, DocumentsReadAndChangeTheSwitch)
         EXPECT_NE(reply.find(leaf), std::string::npos) << leaf << reply;
 
     send(R"({"request": {"restFormat": 2, "opcode": "SetInstance", "restOperation": 32,
-        "classname": "fibrechannel-switch", "class": {"fibrechannel-switch": {"name": ")" + name + R"(",
+        "classname": "fibrechannel-switch", "class": {"fibrechannel-switch": {"name": ")" +
+         name + R"(",
         "is-enabled-state": false, "domain-id": 7, "user-friendly-name": "first"}}}})");
 
     session.flags = 0;
@@ -148,7 +149,8 @@ TEST_F(SwitchClassTest, DocumentsReadAndChangeTheSwitch)
 
     const std::string object = R"(<Class name="Zorvant_Switch" majorVersion="1" minorVersion="3" propertyCount="3">
         <Property name="CreationClassName" type="string"><Value>Zorvant_Switch</Value></Property>
-        <Property name="Name" type="string"><Value>)" + name + "</Value></Property>";
+        <Property name="Name" type="string"><Value>)" +
+                               name + "</Value></Property>";
     reply = send(R"(<Request opcode="SetInstance" objectCount="1">)" + object +
                  R"(<Property name="ElementName" type="string"><Value>port5</Value></Property></Class></Request>)");
     EXPECT_NE(reply.find("duplicate of a portname"), std::string::npos) << reply;
