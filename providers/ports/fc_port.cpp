@@ -4,8 +4,11 @@
 #include <cstdlib>
 #include <cstring>
 
+#include <mox/agents.h>
+#include <mox/keys.h>
+
 #include "providers/ports/port_keys.h"
-#include "providers/ports/ports.h"
+#include "tarix/md.h"
 
 using namespace mox;
 

@@ -1,5 +1,8 @@
+#include <mox/agents.h>
+#include <mox/keys.h>
+
 #include "core/files.h"
-#include "providers/ports/ports.h"
+#include "tarix/md.h"
 #include "tarix/port.h"
 #include "tarix/port_config.h"
 #include "tests/providers/ports/fc_port_support.h"
