@@ -280,16 +280,24 @@ void PropertyTurn::report(const mox_obj_err_t& error, int32_t element)
     addPropertyError(session, instance, descriptor(), record);
 }
 
+// What was stored would be gone after a restart. An error that the operation has already stays.
+static void reportLostChanges(const ObjectRequest& request)
+{
+    const auto error = platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC);
+    if (!holdsError(request.instance.operationError))
+        MOX_AddError(request.session, &request.instance, request.opcode, nullptr, &error);
+}
+
 void applyConfiguration(const ObjectRequest& request)
 {
     if (!commitConfigAndApply())
-        request.reportOperation(platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC));
+        reportLostChanges(request);
 }
 
 CommitAfterwards::~CommitAfterwards()
 {
-    if (set.commitNeeded)
-        configUpdate();
+    if (set.commitNeeded && configUpdate() < 0)
+        reportLostChanges(set);
 }
 
 RowWriter::RowWriter(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId& id, MOX_InstanceList* out)

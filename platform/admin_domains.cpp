@@ -20,18 +20,19 @@ struct AccountDeleter {
 };
 using Account = std::unique_ptr<SecAcctRecord, AccountDeleter>;
 
-std::string placeholder(int32_t adminDomain)
+// For an Admin Domain that has no name.
+std::string numberedName(int32_t adminDomain)
 {
     return "AD" + std::to_string(adminDomain);
 }
 
 // Of the effective configuration, else of the defined one.
-std::string nameOrPlaceholder(int32_t adminDomain)
+std::string nameOrNumber(int32_t adminDomain)
 {
     std::string name;
     if (getADName(adminDomain, name) == 0 || getDefinedADName(adminDomain, name) == 0)
         return name;
-    return placeholder(adminDomain);
+    return numberedName(adminDomain);
 }
 
 void addToList(std::string& list, std::string_view item)
@@ -61,7 +62,7 @@ int32_t listNames(std::string& list, AdSource source, bool withPhysical)
     const int32_t status = readDomains(source, withPhysical, domains);
     for (const int32_t domain : domains) {
         std::string name;
-        addToList(list, getADNameFromBuf(domain, name, source) == 0 ? name : placeholder(domain));
+        addToList(list, getADNameFromBuf(domain, name, source) == 0 ? name : numberedName(domain));
     }
     return status;
 }
@@ -173,7 +174,7 @@ std::string getADNameList(std::span<const uint8_t> domains)
         return "ALL";
     std::string list;
     for (const int32_t domain : domains)
-        addToList(list, nameOrPlaceholder(domain));
+        addToList(list, nameOrNumber(domain));
     return list;
 }
 
@@ -209,11 +210,11 @@ int32_t getUserADInfo(const char* user, MOX_UserADInfo& info)
     if (account->home == -1) {
         const auto first = std::find_if(domains.begin(), domains.end(), [](uint8_t domain) { return domain != 0; });
         const int32_t home = first == domains.end() ? 0 : *first;
-        info.homeADName = placeholder(home);
+        info.homeADName = numberedName(home);
         if (!virtualFabrics)
             info.homeAD = home;
     } else {
-        info.homeADName = nameOrPlaceholder(account->home);
+        info.homeADName = nameOrNumber(account->home);
     }
     info.allADAccess = info.adCount == allAdminDomains && secAcctIdGet(account.get()) <= lastBuiltInUser;
     info.adNameList = getADNameList(domains);

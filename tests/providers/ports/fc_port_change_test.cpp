@@ -35,6 +35,8 @@ TEST_F(FcPortChangeTest, PortsAreNamed)
     change("0/5", {{nameId, "backup server"}});
     EXPECT_EQ(value("0/5", nameId), "backup server");
     EXPECT_EQ(tarix::journal(tarix::Event::Committed).size(), 1u);
+    tarix::fail("configUpdate", -1); // the name would be gone after a restart
+    EXPECT_EQ(textOfError(change("0/5", {{nameId, "backup server"}})->operationError), "configcommit failed");
     EXPECT_EQ(errorOfChange("0/5", nameId, std::string(200, 'x').c_str()), "The port configuration was not changed");
     EXPECT_EQ(value("0/5", nameId), "backup server");
 }
