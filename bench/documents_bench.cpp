@@ -9,7 +9,7 @@
 #include <jansson.h>
 #include <libxml/parser.h>
 
-#include <mox/mox.h>
+#include <mox/api.h>
 
 #include "tarix/control.h"
 

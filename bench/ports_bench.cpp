@@ -5,7 +5,8 @@
 #include <cstdlib>
 #include <string_view>
 
-#include <mox/mox.h>
+#include <mox/api.h>
+#include <mox/classes/ports_fc_port.h>
 
 #include "tarix/control.h"
 

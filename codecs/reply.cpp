@@ -2,7 +2,7 @@
 
 #include <new>
 
-#include "core/secrets.h"
+#include "core/objects/secrets.h"
 
 namespace mox {
 namespace {

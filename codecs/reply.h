@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-#include "core/instance.h"
-#include "core/text_buffer.h"
+#include "core/objects/instance.h"
+#include "core/streams/text_buffer.h"
 
 namespace mox {
 

@@ -5,7 +5,7 @@
 #include <new>
 #include <string_view>
 
-#include "core/instance.h"
+#include "core/objects/instance.h"
 
 namespace mox {
 

@@ -3,8 +3,8 @@
 #include <cstring>
 
 #include "codecs/request.h"
-#include "codecs/xml_request.h"
-#include "core/instance.h"
+#include "codecs/xml/xml_request.h"
+#include "core/objects/instance.h"
 
 namespace mox {
 namespace {

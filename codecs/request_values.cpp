@@ -6,8 +6,8 @@
 #include <new>
 
 #include "codecs/request.h"
-#include "platform/base64.h"
-#include "platform/values.h"
+#include "platform/text/base64.h"
+#include "platform/text/values.h"
 
 namespace mox {
 namespace {

@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "core/instance.h"
-#include "core/types.h"
+#include "core/objects/instance.h"
+#include "core/objects/types.h"
 
 namespace mox {
 

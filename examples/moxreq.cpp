@@ -15,7 +15,7 @@
 #include <string>
 #include <vector>
 
-#include <mox/mox.h>
+#include <mox/api.h>
 
 #include "tarix/control.h"
 

@@ -8,7 +8,7 @@
 #include <cstdlib>
 
 #include <mox/cache.h>
-#include <mox/mox.h>
+#include <mox/api.h>
 
 #include "moxd/requests.h"
 #include "moxd/service.h"

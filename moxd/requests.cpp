@@ -10,8 +10,8 @@
 #include <optional>
 #include <string>
 
-#include "core/result.h"
 #include "moxd/runner.h"
+#include "platform/result.h"
 
 namespace moxd {
 namespace {

@@ -9,7 +9,7 @@
 
 #include <mox/operation.h>
 
-#include "core/result.h"
+#include "platform/result.h"
 #include "tarix/geps.h"
 #include "tarix/switch.h"
 

@@ -9,12 +9,12 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "core/daemon_forward.h"
-#include "core/result.h"
-#include "core/shared_segment.h"
+#include "core/requests/daemon_forward.h"
 #include "moxd/runner.h"
-#include "platform/em_objects.h"
-#include "platform/remote_support.h"
+#include "platform/result.h"
+#include "platform/switch/em_objects.h"
+#include "platform/switch/remote_support.h"
+#include "platform/system/shared_segment.h"
 
 namespace moxd {
 namespace {

@@ -7,7 +7,7 @@
 #include <string>
 #include <vector>
 
-#include "core/daemon_forward.h"
+#include "core/requests/daemon_forward.h"
 #include "moxd/requests.h"
 #include "tarix/ipc.h"
 

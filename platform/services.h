@@ -3,7 +3,7 @@
 
 #include <string_view>
 
-#include "core/result.h"
+#include "platform/result.h"
 #include "tarix/ipc.h"
 
 namespace mox {

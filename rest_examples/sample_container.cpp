@@ -2,7 +2,8 @@
 #include <ctime>
 #include <mutex>
 
-#include "core/log.h"
+#include "platform/log.h"
+#include "rest_examples/classes.h"
 #include "rest_examples/sample_record.h"
 
 using namespace mox;

@@ -3,7 +3,8 @@
 #include <mutex>
 #include <optional>
 
-#include "core/log.h"
+#include "platform/log.h"
+#include "rest_examples/classes.h"
 #include "rest_examples/sample_record.h"
 
 using namespace mox;

@@ -1,3 +1,4 @@
+#include "rest_examples/classes.h"
 #include "rest_examples/sample_record.h"
 
 #include <ctime>

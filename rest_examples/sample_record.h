@@ -4,7 +4,7 @@
 #include <array>
 #include <string>
 
-#include "core/provider.h"
+#include "core/kit/provider.h"
 
 namespace mox {
 

@@ -7,10 +7,10 @@
 #include <cstring>
 #include <string>
 
-#include <mox/mox.h>
+#include <mox/api.h>
 
-#include "core/instance.h"
-#include "core/provider.h"
+#include "core/kit/provider.h"
+#include "core/objects/instance.h"
 #include "tarix/control.h"
 
 namespace mox::test {
@@ -28,20 +28,7 @@ protected:
     InstancePtr object(const MOX_ClassId& id) { return newObject(&session, wwn, id); }
 
     // The reply to a request document, XML or JSON; the text of the result when there is none.
-    std::string send(const std::string& document)
-    {
-        const bool isJson = document.starts_with('{');
-        char* reply = nullptr;
-        int32_t length = 0;
-        MOX_RequestAttributes attributes{};
-        const auto result = (isJson ? mox_jsonHandler : mox_xmlHandler)(
-            &session, document.c_str(), static_cast<int32_t>(document.size()), &reply, &length, wwn, nullptr, nullptr,
-            isJson ? &attributes : nullptr);
-        const std::string text = reply ? reply : result.text;
-        for (char* owned : {reply, attributes.responseUrl, attributes.className, attributes.opname})
-            free(owned);
-        return text;
-    }
+    std::string send(const std::string& document);
 
     MOX_Session session{};
     uint8_t wwn[8]{};

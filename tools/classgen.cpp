@@ -1,15 +1,24 @@
-// Turns the .def files of the management classes into C++: mox/classes.h declares what the classes
-// export, core/classes.h what their providers write, core/class_table.cpp defines the rest.
+// Turns the .def files of the management classes into C++, folder by folder, so that a change of one
+// family compiles no other anew:
 //
-//   classgen SOURCE_FOLDER OUTPUT_FOLDER
+//   mox/classes/NAME.h   what the folder's classes export; mox/classes.h includes them all
+//   FOLDER/classes.h     what their providers write
+//   FOLDER/classes.cpp   their metadata, and the exported functions around the providers'
+//   tables.cpp           the class table and the table of the Extrinsic methods
 //
-// A .def file describes one class:
+//   classgen OUTPUT_FOLDER DEF_FILE...     in the root of the sources; the files in the table's order
 //
-//   // A comment that becomes the class's comment in mox/classes.h.
+// A .def file describes one class, Extrinsic methods, or both:
+//
+//   // A comment that becomes the class's comment in its header.
 //   MOX_CLASS(STEM, "Zorvant_Name", "rest-name", LIST or CONTAINER)
 //   MOX_PROPERTY(index, SYMBOL, "Name", TYPE, "rest-leaf", ACCESS, .attribute = value, ...)
 //   MOX_SLOT(OPERATION, function)
+//   MOX_METHOD("MethodName", handler)
+//
+// A class with the attribute .inTable = 0 is exported but has no row in the class table.
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <iostream>
@@ -34,6 +43,7 @@ struct Class {
     std::map<std::string, std::string> attributes;
     std::vector<Property> properties;
     std::map<std::string, std::string> slots; // operation -> function
+    std::vector<std::pair<std::string, std::string>> methods; // name, handler
 };
 
 struct Slot {
@@ -85,6 +95,10 @@ constexpr Slot slots[] = {
      "session, token"},
     {"CLI_USAGE", "cliUsage", "MOX_CliUsageSlot", "", ""},
 };
+
+constexpr Slot methodSlot = {"", "", "MOX_ExtrinsicHandler",
+                             "MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation",
+                             "session, targetWwn, operation"};
 
 std::set<std::string> operationNames()
 {
@@ -170,7 +184,7 @@ Class readClass(const std::filesystem::path& path)
     while (std::getline(file, line)) {
         line = trimmed(line);
         if (line.starts_with("//")) {
-            if (result.stem.empty())
+            if (result.stem.empty() && result.methods.empty())
                 result.comment += line + "\n";
             continue;
         }
@@ -181,9 +195,9 @@ Class readClass(const std::filesystem::path& path)
             throw std::runtime_error("not a row: " + line);
         const auto kind = line.substr(0, open);
         const auto row = splitArguments(line.substr(open + 1, line.size() - open - 2));
-        if (kind == "MOX_CLASS" && row.size() >= 4) {
+        if (kind == "MOX_CLASS" && row.size() >= 4 && result.stem.empty()) {
             result.stem = row[0], result.name = row[1], result.restName = row[2], result.kind = row[3];
-            result.attributes = attributesFrom(row, 4, {"restExposed"});
+            result.attributes = attributesFrom(row, 4, {"restExposed", "inTable"});
         } else if (kind == "MOX_PROPERTY") {
             const auto property = propertyFrom(row);
             if (!result.properties.empty() && std::stoi(property.index) <= std::stoi(result.properties.back().index))
@@ -192,12 +206,14 @@ Class readClass(const std::filesystem::path& path)
         } else if (kind == "MOX_SLOT" && row.size() == 2) {
             checkKnown(row[0], operationNames());
             result.slots[row[0]] = row[1];
+        } else if (kind == "MOX_METHOD" && row.size() == 2) {
+            result.methods.emplace_back(row[0], row[1]);
         } else {
             throw std::runtime_error("not a row: " + line);
         }
     }
-    if (result.stem.empty())
-        throw std::runtime_error("no MOX_CLASS row");
+    if (result.stem.empty() && result.methods.empty())
+        throw std::runtime_error("neither a class nor a method");
     return result;
 }
 
@@ -210,38 +226,43 @@ std::string attribute(const std::map<std::string, std::string>& attributes, cons
 // The functions that a class brings along: the slot and the name of each.
 using Operations = std::vector<std::pair<const Slot*, std::string>>;
 
-Operations operationsOf(const Class& c, std::set<std::string>& known)
+Operations operationsOf(const Class& c)
 {
+    const std::set<std::string> ofCore = {"mox_DefaultEnumerateInstances", "mox_DefaultEnumerateAssociatedInstances"};
     Operations operations;
     for (const auto& slot : slots) {
         const auto function = c.slots.find(slot.operation);
-        if (function != c.slots.end() && known.insert(function->second).second)
+        if (function != c.slots.end() && !ofCore.count(function->second))
             operations.emplace_back(&slot, function->second);
     }
+    for (const auto& [name, handler] : c.methods)
+        operations.emplace_back(&methodSlot, handler);
     return operations;
 }
 
-void declare(std::ostream& out, const Class& c, const Operations& operations)
+void declare(std::ostream& out, const Operations& operations)
+{
+    for (const auto& [slot, function] : operations)
+        out << slot->type << " " << function << ";\n";
+}
+
+void declare(std::ostream& out, const Class& c)
 {
     const auto prefix = "ZORVANT_" + c.stem + "_";
-    out << "\n" << c.comment << "extern const MOX_ClassId " << prefix << "ID;\n";
+    out << "extern const MOX_ClassId " << prefix << "ID;\n";
     for (const auto& property : c.properties)
         out << "extern const MOX_PropertyDesc " << prefix << property.symbol << "_ID;\n";
     out << "extern const MOX_Property " << prefix << "properties[];\n"
         << "extern const int32_t " << prefix << "num_properties;\n"
         << "extern const MOX_OperationTable " << prefix << "vtable;\n";
-    for (const auto& [slot, function] : operations)
-        out << slot->type << " " << function << ";\n";
 }
 
-void declareForProvider(std::ostream& out, const Class& c, const Operations& operations)
+void declareIndexes(std::ostream& out, const Class& c)
 {
     out << "\nenum : int32_t {\n";
     for (const auto& property : c.properties)
         out << "    " << c.stem << "_" << property.symbol << " = " << property.index << ",\n";
     out << "};\n";
-    for (const auto& [slot, function] : operations)
-        out << slot->type << " " << function << ";\n";
 }
 
 // The exported form of an operation: what the provider throws becomes its result.
@@ -275,6 +296,8 @@ void define(std::ostream& out, const Class& c)
         out << "    {&" << prefix << p.symbol << "_ID, {}, 0, 0},\n";
         ++place;
     }
+    if (c.properties.empty())
+        out << "    {},\n";
     out << "};\nconst int32_t " << prefix << "num_properties = " << place << ";\n"
         << "const MOX_OperationTable " << prefix << "vtable = {\n";
     for (const auto& slot : slots) {
@@ -293,24 +316,6 @@ void writeRow(std::ostream& out, const Class& c)
         << "},\n";
 }
 
-std::vector<Class> readClasses(const std::filesystem::path& source)
-{
-    std::ifstream list(source / "core/classes.list");
-    std::vector<Class> classes;
-    std::string line;
-    while (std::getline(list, line)) {
-        line = trimmed(line);
-        if (line.empty() || line[0] == '#')
-            continue;
-        try {
-            classes.push_back(readClass(source / line));
-        } catch (const std::exception& error) {
-            throw std::runtime_error(line + ": " + error.what());
-        }
-    }
-    return classes;
-}
-
 // Leaves an unchanged file alone, so that nothing is compiled anew for it.
 void save(const std::filesystem::path& path, const std::string& text)
 {
@@ -321,42 +326,107 @@ void save(const std::filesystem::path& path, const std::string& text)
         std::ofstream(path) << text;
 }
 
+struct Folder {
+    std::string path;
+    std::vector<Class> classes;
+
+    // "providers/fabric/zoning" has mox/classes/fabric_zoning.h, "core/classes" mox/classes/core.h.
+    std::string publicHeader() const
+    {
+        auto name = path.starts_with("providers/")     ? path.substr(path.find('/') + 1)
+                    : path.starts_with("core/classes") ? "core" + path.substr(std::string("core/classes").size())
+                                                       : path;
+        std::replace(name.begin(), name.end(), '/', '_');
+        return "mox/classes/" + name + ".h";
+    }
+};
+
+std::vector<Folder> readFolders(const std::vector<std::filesystem::path>& files)
+{
+    std::vector<Folder> folders;
+    std::set<std::string> names;
+    for (const auto& file : files) {
+        auto folder = std::find_if(folders.begin(), folders.end(),
+                                   [&](const Folder& known) { return known.path == file.parent_path(); });
+        if (folder == folders.end())
+            folder = folders.insert(folder, {file.parent_path(), {}});
+        try {
+            const auto& c = folder->classes.emplace_back(readClass(file));
+            if (!c.stem.empty() && !names.insert(c.name).second)
+                throw std::runtime_error(c.name + " is described twice");
+        } catch (const std::exception& error) {
+            throw std::runtime_error(file.string() + ": " + error.what());
+        }
+    }
+    return folders;
+}
+
+constexpr char origin[] = "// Made from the .def files.\n";
+
+// exported: the functions that other folders have defined so far; classes may share one.
+void writeFolder(const std::filesystem::path& output, const Folder& folder, std::set<std::string>& exported)
+{
+    std::ostringstream forUsers, forProviders, source;
+    forUsers << "// What these management classes export: identity, properties and operations.\n"
+             << origin << "#pragma once\n\n#include <mox/operation.h>\n#include <mox/request.h>\n\n"
+             << "#pragma GCC visibility push(default)\nextern \"C\" {\n";
+    forProviders << "// What providers write for their classes: the operations, with the index of each property.\n"
+                 << origin << "#pragma once\n\n#include <" << folder.publicHeader() << ">\n\nnamespace mox {\n";
+    source << origin << "#include \"" << folder.path << "/classes.h\"\n\n#include \"platform/result.h\"\n";
+    for (const auto& c : folder.classes) {
+        auto operations = operationsOf(c);
+        forUsers << "\n" << c.comment;
+        if (!c.stem.empty()) {
+            declare(forUsers, c);
+            declareIndexes(forProviders, c);
+            define(source, c);
+        }
+        declare(forUsers, operations);
+        declare(forProviders, operations);
+        std::erase_if(operations, [&](const auto& operation) { return !exported.insert(operation.second).second; });
+        guard(source, operations);
+    }
+    forUsers << "\n} // extern \"C\"\n#pragma GCC visibility pop\n";
+    forProviders << "\n} // namespace mox\n";
+    save(output / folder.publicHeader(), forUsers.str());
+    save(output / folder.path / "classes.h", forProviders.str());
+    save(output / folder.path / "classes.cpp", source.str());
+}
+
+void writeTables(const std::filesystem::path& output, const std::vector<Folder>& folders)
+{
+    std::ostringstream includes, rows, methods;
+    for (const auto& folder : folders) {
+        includes << "#include <" << folder.publicHeader() << ">\n";
+        for (const auto& c : folder.classes) {
+            if (!c.stem.empty() && attribute(c.attributes, "inTable", "1") == "1")
+                writeRow(rows, c);
+            for (const auto& [name, handler] : c.methods)
+                methods << "    {" << name << ", " << handler << "},\n";
+        }
+    }
+    save(output / "mox/classes.h",
+         std::string("// All management classes.\n") + origin + "#pragma once\n\n" + includes.str());
+    std::ostringstream source;
+    source << origin << "#include <mox/classes.h>\n\n#include \"core/requests/extrinsic.h\"\n\n"
+           << "const MOX_ClassEntry classes[] = {\n"
+           << rows.str() << "};\nconst int32_t num_classes = std::size(classes);\n\n"
+           << "constexpr mox::ExtrinsicMethod methods[] = {\n"
+           << methods.str() << "};\nconst std::span<const mox::ExtrinsicMethod> mox::extrinsicMethods = methods;\n";
+    save(output / "tables.cpp", source.str());
+}
+
 } // namespace
 
 int main(int argc, char** argv)
 try {
-    if (argc != 3)
-        throw std::runtime_error("usage: classgen SOURCE_FOLDER OUTPUT_FOLDER");
-    const auto classes = readClasses(argv[1]);
-    const std::filesystem::path output = argv[2];
-
-    std::ostringstream declarations, forProviders, table;
-    declarations << "// What each management class exports: identity, properties and operations.\n"
-                    "// Made from the classes' .def files.\n#pragma once\n\n#include <mox/operation.h>\n\n"
-                    "#pragma GCC visibility push(default)\nextern \"C\" {\n";
-    forProviders
-        << "// What providers write for their classes: the operations, with the index of each property.\n"
-           "// Made from the classes' .def files.\n#pragma once\n\n#include <mox/class.h>\n\nnamespace mox {\n";
-    table << "// The classes' metadata and their table. Made from the classes' .def files.\n\n#include <mox/mox.h>\n\n"
-             "#include \"core/classes.h\"\n#include \"core/instance.h\"\n";
-    std::set<std::string> known = {"mox_DefaultEnumerateInstances", "mox_DefaultEnumerateAssociatedInstances"};
-    for (const auto& c : classes) {
-        const auto operations = operationsOf(c, known);
-        declare(declarations, c, operations);
-        declareForProvider(forProviders, c, operations);
-        guard(table, operations);
-        define(table, c);
-    }
-    declarations << "\n} // extern \"C\"\n#pragma GCC visibility pop\n";
-    forProviders << "\n} // namespace mox\n";
-    table << "\nconst MOX_ClassEntry classes[] = {\n";
-    for (const auto& c : classes)
-        writeRow(table, c);
-    table << "};\nconst int32_t num_classes = " << classes.size() << ";\n";
-
-    save(output / "mox/classes.h", declarations.str());
-    save(output / "core/classes.h", forProviders.str());
-    save(output / "core/class_table.cpp", table.str());
+    if (argc < 3)
+        throw std::runtime_error("usage: classgen OUTPUT_FOLDER DEF_FILE...");
+    const auto folders = readFolders({argv + 2, argv + argc});
+    std::set<std::string> exported;
+    for (const auto& folder : folders)
+        writeFolder(argv[1], folder, exported);
+    writeTables(argv[1], folders);
     return 0;
 } catch (const std::exception& error) {
     std::cerr << "classgen: " << error.what() << "\n";

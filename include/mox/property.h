@@ -125,7 +125,7 @@ union MOX_Value {
     MOX_ValueMapArray valueMaps; // also nested_list
     MOX_InstanceArray objects;
 };
-static_assert(sizeof(MOX_Value) == sizeof(MOX_ValueMapEntry));
+static_assert(sizeof(MOX_ValueMapEntry) >= sizeof(MOX_ValueMapArray) && sizeof(MOX_ValueMapEntry) >= sizeof(uint64_t));
 
 // A property: what it is, and its value. Start from MOX_Property{&descriptor}: an empty value.
 struct MOX_Property {

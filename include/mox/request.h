@@ -21,6 +21,9 @@ struct MOX_Operation {
     MOX_ObjArray* results; // result sets, in order; written in place of the objects when there are any
 };
 
+// What an Extrinsic method runs.
+typedef MOX_Result MOX_ExtrinsicHandler(MOX_Session*, const uint8_t* targetWwn, MOX_Operation*);
+
 // Who sends a request, as far as access rights go.
 struct MOX_AuthInfo {
     char* authType; // both texts only in records read from a document

@@ -2,8 +2,8 @@
 
 #include <endian.h>
 
-#include "core/log.h"
 #include "platform/events.h"
+#include "platform/log.h"
 #include "platform/services.h"
 
 namespace mox {

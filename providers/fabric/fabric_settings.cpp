@@ -2,10 +2,11 @@
 #include <cctype>
 #include <cstdlib>
 
-#include "core/provider.h"
-#include "platform/configuration.h"
+#include "core/kit/provider.h"
 #include "platform/events.h"
-#include "platform/switch_records.h"
+#include "platform/switch/configuration.h"
+#include "platform/switch/switch_records.h"
+#include "providers/fabric/classes.h"
 #include "providers/fabric/fabric_service.h"
 #include "tarix/ls.h"
 

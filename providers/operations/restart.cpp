@@ -1,12 +1,13 @@
 // RestartOperation: restarts or halts the switch, when the answer has had time to leave.
 #include "providers/operations/restart.h"
 
-#include "core/extrinsic.h"
-#include "core/log.h"
-#include "core/provider.h"
-#include "platform/caller.h"
-#include "platform/child.h"
+#include "core/kit/provider.h"
+#include "core/requests/extrinsic.h"
 #include "platform/events.h"
+#include "platform/log.h"
+#include "platform/system/caller.h"
+#include "platform/system/child.h"
+#include "providers/operations/classes.h"
 #include "tarix/geps.h"
 
 using namespace mox;
@@ -48,7 +49,7 @@ constexpr struct {
 
 } // namespace
 
-MOX_Result mox_Reboot(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)
+MOX_Result mox::mox_Reboot(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)
 {
     const auto input = firstInput(session, operation, ZORVANT_RESTARTOPERATION_ID.name);
     if (!input.object)

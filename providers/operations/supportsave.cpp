@@ -3,12 +3,13 @@
 
 #include <cstring>
 
-#include "core/execute.h"
-#include "core/extrinsic.h"
-#include "core/log.h"
-#include "core/provider.h"
-#include "core/secrets.h"
-#include "platform/child.h"
+#include "core/kit/provider.h"
+#include "core/objects/secrets.h"
+#include "core/requests/execute.h"
+#include "core/requests/extrinsic.h"
+#include "platform/log.h"
+#include "platform/system/child.h"
+#include "providers/operations/classes.h"
 #include "providers/operations/transfer_connection.h"
 #include "tarix/fup_status.h"
 
@@ -102,7 +103,7 @@ InstancePtr withoutPassword(MOX_Session* session, const MOX_Instance& connection
 
 } // namespace
 
-MOX_Result mox_SupportSave(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+MOX_Result mox::mox_SupportSave(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
     const auto input = methodInput(session, operation, ZORVANT_CONNECTION_ID.name,
                                    "Invalid Class Name - Zorvant_Connection class expected");

@@ -3,11 +3,13 @@
 #include <algorithm>
 #include <cstring>
 #include <string_view>
+#include <mox/classes/identity_ssh.h>
 
-#include "core/log.h"
-#include "core/provider.h"
-#include "platform/addresses.h"
-#include "platform/switch_records.h"
+#include "core/kit/provider.h"
+#include "platform/log.h"
+#include "platform/switch/switch_records.h"
+#include "platform/text/addresses.h"
+#include "providers/operations/classes.h"
 
 namespace mox {
 namespace {

@@ -3,7 +3,7 @@
 
 #include <mox/instance.h>
 
-#include "core/remote_download.h"
+#include "core/async/remote_download.h"
 
 namespace mox {
 

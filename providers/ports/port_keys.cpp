@@ -2,8 +2,8 @@
 
 #include <string>
 
-#include "platform/port_lists.h"
-#include "platform/ports.h"
+#include "platform/ports/port_lists.h"
+#include "platform/ports/ports.h"
 #include "tarix/ad.h"
 #include "tarix/chassis.h"
 #include "tarix/trunk.h"

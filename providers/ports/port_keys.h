@@ -4,7 +4,7 @@
 #include <cstdint>
 #include <optional>
 
-#include "core/provider.h"
+#include "core/kit/provider.h"
 
 namespace mox {
 

@@ -4,9 +4,10 @@
 #include <mox/agents.h>
 #include <mox/keys.h>
 
-#include "core/rule_table.h"
-#include "platform/configuration.h"
-#include "platform/switch_records.h"
+#include "core/kit/rule_table.h"
+#include "platform/switch/configuration.h"
+#include "platform/switch/switch_records.h"
+#include "providers/switch/classes.h"
 #include "tarix/ad.h"
 #include "tarix/geps.h"
 

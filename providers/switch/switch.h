@@ -4,8 +4,8 @@
 // switch.cpp.
 #pragma once
 
-#include "core/provider.h"
-#include "platform/management_addresses.h"
+#include "core/kit/provider.h"
+#include "platform/switch/management_addresses.h"
 
 namespace mox {
 

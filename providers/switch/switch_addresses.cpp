@@ -1,7 +1,9 @@
 // Zorvant_Switch: its management addresses. Changes go to one table, which is written after the last
 // property.
-#include "platform/features.h"
-#include "platform/switch_records.h"
+#include "platform/switch/features.h"
+#include "platform/switch/switch_records.h"
+#include "providers/common/management_address_properties.h"
+#include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/ham.h"
 

@@ -1,6 +1,7 @@
 // Zorvant_Switch: the ports and modules that belong to the switch.
 #include <iterator>
 
+#include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 
 using namespace mox;

@@ -1,10 +1,11 @@
 // Zorvant_Switch: what names the switch in its fabric, and its role there.
 #include <cstdlib>
 
-#include "platform/configuration.h"
 #include "platform/events.h"
-#include "platform/switch_names.h"
-#include "platform/switch_records.h"
+#include "platform/switch/configuration.h"
+#include "platform/switch/switch_names.h"
+#include "platform/switch/switch_records.h"
+#include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 
 namespace mox {

@@ -2,8 +2,9 @@
 // platform.
 #include <cctype>
 
-#include "platform/addresses.h"
-#include "platform/values.h"
+#include "platform/text/addresses.h"
+#include "platform/text/values.h"
+#include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/dns.h"
 

@@ -1,6 +1,7 @@
 // Zorvant_Switch: whether the switch is enabled, how healthy it is, and its beacon.
-#include "platform/features.h"
-#include "platform/switch_records.h"
+#include "platform/switch/features.h"
+#include "platform/switch/switch_records.h"
+#include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/md.h"
 

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "core/types.h"
+#include "core/objects/types.h"
 #include "tests/fixture.h"
 
 namespace mox::test {

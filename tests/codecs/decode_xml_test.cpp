@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <mox/classes/core.h>
 
 #include "codecs/request.h"
 #include "tarix/model.h"

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
+#include <mox/classes/rest_examples.h>
 
-#include "codecs/deprecated_leaves.h"
+#include "codecs/rest/deprecated_leaves.h"
 #include "tests/fixture.h"
 
 using namespace mox;

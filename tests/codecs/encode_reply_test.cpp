@@ -1,6 +1,8 @@
 // Whole reply documents, to the letter.
-#include "platform/configuration.h"
+#include "platform/switch/configuration.h"
 #include "tests/codecs/encode_support.h"
+#include <mox/classes/core.h>
+#include <mox/classes/rest_examples.h>
 
 namespace mox::test {
 namespace {

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "core/operations.h"
+#include "core/requests/operations.h"
 #include "tests/fixture.h"
 
 namespace mox::test {

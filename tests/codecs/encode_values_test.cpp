@@ -1,6 +1,7 @@
 // How each type of property is written in the three forms of replies.
 #include <jansson.h>
 #include <libxml/parser.h>
+#include <mox/classes/rest_examples.h>
 
 #include "tests/codecs/encode_support.h"
 

@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <mox/classes/operations_status.h>
+#include <mox/classes/rest_examples.h>
 
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"

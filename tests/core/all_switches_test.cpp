@@ -1,9 +1,11 @@
-#include "core/all_switches.h"
-#include "core/operations.h"
+#include "core/classes/all_switches/all_switches.h"
+#include "core/requests/operations.h"
 #include "tarix/model.h"
 #include "tarix/switch.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"
+#include <mox/classes/core.h>
+#include <mox/classes/core_all_switches.h>
 
 using namespace mox;
 using namespace mox::test;

@@ -2,11 +2,13 @@
 #include <unistd.h>
 
 #include <arpa/inet.h>
+#include <mox/classes/operations_status.h>
+#include <mox/classes/rest_examples.h>
 
-#include "core/async_record.h"
-#include "core/document_user.h"
-#include "core/files.h"
-#include "core/request_files.h"
+#include "core/async/async_record.h"
+#include "core/async/request_files.h"
+#include "core/requests/document_user.h"
+#include "platform/system/files.h"
 #include "tarix/geps.h"
 #include "tests/core/daemon_double.h"
 

@@ -8,9 +8,9 @@
 #include <string>
 #include <thread>
 
-#include "core/cache_engine.h"
-#include "core/guards.h"
-#include "core/result.h"
+#include "core/cache/cache_engine.h"
+#include "platform/guards.h"
+#include "platform/result.h"
 #include "tarix/control.h"
 #include "tarix/scn.h"
 #include "tarix/switch.h"

@@ -1,6 +1,6 @@
 #include <sys/wait.h>
 
-#include "core/files.h"
+#include "platform/system/files.h"
 #include "tarix/geps.h"
 #include "tests/core/daemon_double.h"
 

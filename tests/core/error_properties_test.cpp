@@ -1,7 +1,8 @@
 // Error records as properties of documents, and back.
-#include "core/error_properties.h"
+#include "core/objects/error_properties.h"
 
 #include "tests/fixture.h"
+#include <mox/classes/core.h>
 
 namespace mox::test {
 namespace {

@@ -1,8 +1,9 @@
 #include <thread>
+#include <mox/classes/core.h>
 
-#include "core/execute.h"
-#include "core/extrinsic.h"
-#include "platform/wwn.h"
+#include "core/requests/execute.h"
+#include "core/requests/extrinsic.h"
+#include "platform/switch/wwn.h"
 #include "tarix/geps.h"
 #include "tarix/model.h"
 #include "tarix/rbac.h"

@@ -1,9 +1,9 @@
 #include <mox/async.h>
 
-#include "core/daemon_forward.h"
-#include "core/files.h"
-#include "core/handlers.h"
-#include "core/shared_segment.h"
+#include "core/requests/daemon_forward.h"
+#include "core/requests/handlers.h"
+#include "platform/system/files.h"
+#include "platform/system/shared_segment.h"
 #include "tarix/ipc.h"
 #include "tarix/model.h"
 #include "tests/fixture.h"

@@ -1,4 +1,6 @@
+#include "core/classes/classes.h"
 #include "tests/fixture.h"
+#include <mox/classes/rest_examples.h>
 
 using namespace mox;
 using namespace mox::test;

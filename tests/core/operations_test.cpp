@@ -1,4 +1,6 @@
 #include <thread>
+#include <mox/classes/core.h>
+#include <mox/classes/rest_examples.h>
 
 #include "tarix/control.h"
 #include "tests/core/patched_class.h"

@@ -1,7 +1,7 @@
 // A class of the live table with operations of the test's own.
 #pragma once
 
-#include <mox/mox.h>
+#include <mox/api.h>
 
 namespace mox::test {
 

@@ -1,5 +1,6 @@
 // The debugging dump of an object.
 #include "tests/fixture.h"
+#include <mox/classes/core.h>
 
 namespace mox::test {
 namespace {

@@ -1,4 +1,5 @@
 // The provider kit: how a request's faults reach its object.
+#include "core/classes/classes.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"
 

@@ -3,8 +3,8 @@
 #include <filesystem>
 #include <string>
 
-#include "core/files.h"
-#include "core/remote_download.h"
+#include "core/async/remote_download.h"
+#include "platform/system/files.h"
 #include "tarix/control.h"
 
 using namespace mox;

@@ -4,12 +4,13 @@
 #include <thread>
 
 #include <sys/stat.h>
+#include <mox/classes/rest_examples.h>
 
-#include "core/files.h"
-#include "core/partition.h"
-#include "core/paths.h"
-#include "core/response_cache.h"
-#include "platform/wwn.h"
+#include "core/cache/partition.h"
+#include "core/cache/response_cache.h"
+#include "platform/switch/wwn.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "tarix/model.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"

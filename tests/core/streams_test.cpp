@@ -1,5 +1,5 @@
 // Streamed enumerations: the response files, to the letter.
-#include "core/streams.h"
+#include "core/streams/streams.h"
 
 #include <sys/stat.h>
 
@@ -8,6 +8,8 @@
 
 #include <jansson.h>
 #include <libxml/parser.h>
+#include <mox/classes/core.h>
+#include <mox/classes/rest_examples.h>
 
 #include "tests/fixture.h"
 

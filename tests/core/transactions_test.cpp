@@ -1,7 +1,7 @@
 #include <unistd.h>
 
-#include "core/files.h"
-#include "core/request_files.h"
+#include "core/async/request_files.h"
+#include "platform/system/files.h"
 #include "tarix/acl.h"
 #include "tarix/model.h"
 #include "tests/core/daemon_double.h"

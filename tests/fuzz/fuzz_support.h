@@ -1,7 +1,7 @@
 // A session on a switch of the stand-in, for every document of a run.
 #pragma once
 
-#include <mox/mox.h>
+#include <mox/api.h>
 
 #include "tarix/control.h"
 

@@ -10,8 +10,9 @@
 #include <thread>
 
 #include <mox/async.h>
+#include <mox/classes/operations_status.h>
 
-#include "platform/em_objects.h"
+#include "platform/switch/em_objects.h"
 #include "tests/fixture.h"
 
 using namespace mox;

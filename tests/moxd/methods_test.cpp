@@ -2,11 +2,11 @@
 #include <chrono>
 #include <thread>
 
-#include "core/files.h"
-#include "core/request_files.h"
+#include "core/async/request_files.h"
 #include "moxd/requests.h"
 #include "moxd/service.h"
-#include "platform/remote_support.h"
+#include "platform/switch/remote_support.h"
+#include "platform/system/files.h"
 #include "tests/fixture.h"
 
 using namespace mox;

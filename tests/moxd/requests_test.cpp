@@ -5,15 +5,15 @@
 
 #include <unistd.h>
 
-#include "core/async_record.h"
-#include "core/execute.h"
-#include "core/files.h"
-#include "core/paths.h"
-#include "core/request_files.h"
-#include "core/shared_segment.h"
+#include "core/async/async_record.h"
+#include "core/async/request_files.h"
+#include "core/requests/execute.h"
 #include "moxd/requests.h"
 #include "moxd/service.h"
-#include "platform/em_objects.h"
+#include "platform/switch/em_objects.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "platform/system/shared_segment.h"
 #include "tests/fixture.h"
 
 using namespace mox;

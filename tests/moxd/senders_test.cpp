@@ -4,15 +4,16 @@
 #include <filesystem>
 #include <mutex>
 #include <thread>
+#include <mox/classes/core.h>
 
-#include "core/async_record.h"
-#include "core/execute.h"
-#include "core/files.h"
-#include "core/request_files.h"
+#include "core/async/async_record.h"
+#include "core/async/request_files.h"
+#include "core/requests/execute.h"
 #include "moxd/requests.h"
 #include "moxd/service.h"
-#include "platform/switch_records.h"
-#include "platform/wwn.h"
+#include "platform/switch/switch_records.h"
+#include "platform/switch/wwn.h"
+#include "platform/system/files.h"
 #include "tarix/geps.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"

@@ -2,7 +2,7 @@
 
 #include <string>
 
-#include "platform/addresses.h"
+#include "platform/text/addresses.h"
 
 using namespace mox;
 

@@ -1,4 +1,4 @@
-#include "platform/applications.h"
+#include "providers/common/applications.h"
 
 #include "tests/fixture.h"
 

@@ -1,4 +1,4 @@
-#include "platform/child.h"
+#include "platform/system/child.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 #include <iterator>
 #include <thread>
 
-#include "core/files.h"
+#include "platform/system/files.h"
 #include "tarix/control.h"
 
 using namespace mox;

@@ -3,10 +3,10 @@
 #include <optional>
 #include <string>
 
-#include "core/guards.h"
-#include "core/shared_segment.h"
-#include "platform/em_objects.h"
-#include "platform/remote_support.h"
+#include "platform/guards.h"
+#include "platform/switch/em_objects.h"
+#include "platform/switch/remote_support.h"
+#include "platform/system/shared_segment.h"
 #include "tarix/control.h"
 #include "tarix/ipc.h"
 

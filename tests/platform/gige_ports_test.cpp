@@ -1,4 +1,4 @@
-#include "platform/gige_ports.h"
+#include "platform/ports/gige_ports.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,4 @@
-#include "platform/interop_mode.h"
+#include "platform/switch/interop_mode.h"
 
 #include <gtest/gtest.h>
 

@@ -1,4 +1,5 @@
-#include "platform/management_addresses.h"
+#include "platform/switch/management_addresses.h"
+#include "providers/common/management_address_properties.h"
 
 #include <algorithm>
 

@@ -2,8 +2,8 @@
 
 #include <mox/records.h>
 
-#include "platform/configuration.h"
-#include "platform/remote_support.h"
+#include "platform/switch/configuration.h"
+#include "platform/switch/remote_support.h"
 #include "tarix/control.h"
 #include "tarix/esm.h"
 #include "tarix/isw.h"

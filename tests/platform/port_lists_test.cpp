@@ -1,4 +1,5 @@
-#include "platform/port_lists.h"
+#include "platform/ports/port_lists.h"
+#include "providers/common/slot_port_keys.h"
 
 #include "tests/fixture.h"
 

@@ -3,9 +3,9 @@
 
 #include <mox/agents.h>
 
-#include "platform/extension_enums.h"
-#include "platform/hardware.h"
-#include "platform/port_speeds.h"
+#include "platform/ports/port_speeds.h"
+#include "platform/switch/hardware.h"
+#include "platform/text/extension_enums.h"
 #include "tarix/control.h"
 
 namespace mox {

@@ -1,8 +1,8 @@
-#include "platform/ports.h"
+#include "platform/ports/ports.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/trunks.h"
+#include "platform/ports/trunks.h"
 #include "tarix/control.h"
 
 namespace mox {

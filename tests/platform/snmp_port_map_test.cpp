@@ -2,7 +2,7 @@
 
 #include <mox/agents.h>
 
-#include "core/files.h"
+#include "platform/system/files.h"
 #include "tarix/control.h"
 
 namespace mox {

@@ -1,12 +1,12 @@
 // WWNs, features, Admin Domains and requests to HBAs.
 #include <cstring>
 
-#include "core/files.h"
-#include "core/guards.h"
-#include "platform/admin_domains.h"
-#include "platform/features.h"
-#include "platform/hba_ct.h"
-#include "platform/wwn.h"
+#include "platform/guards.h"
+#include "platform/ports/hba_ct.h"
+#include "platform/switch/admin_domains.h"
+#include "platform/switch/features.h"
+#include "platform/switch/wwn.h"
+#include "platform/system/files.h"
 #include "tarix/geps.h"
 #include "tarix/switch.h"
 #include "tests/fixture.h"

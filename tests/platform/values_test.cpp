@@ -1,6 +1,7 @@
-#include "platform/values.h"
+#include "platform/text/values.h"
 
-#include "platform/base64.h"
+#include "platform/text/base64.h"
+#include "providers/common/numbers.h"
 #include "tests/fixture.h"
 
 namespace mox::test {

@@ -2,7 +2,7 @@
 #include <cstdlib>
 #include <cstring>
 
-#include <mox/mox.h>
+#include <mox/api.h>
 
 namespace {
 

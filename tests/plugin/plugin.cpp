@@ -1,5 +1,5 @@
 // A class module as others would write it: only the installed headers, one class, and one with a name only.
-#include <mox/mox.h>
+#include <mox/api.h>
 
 namespace {
 

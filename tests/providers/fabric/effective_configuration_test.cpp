@@ -1,4 +1,5 @@
 #include "tests/fixture.h"
+#include <mox/classes/fabric_zoning.h>
 
 using namespace mox;
 using namespace mox::test;

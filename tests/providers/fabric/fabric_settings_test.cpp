@@ -1,4 +1,5 @@
-#include "platform/configuration.h"
+#include "platform/switch/configuration.h"
+#include "providers/fabric/classes.h"
 #include "tests/fixture.h"
 
 using namespace mox;

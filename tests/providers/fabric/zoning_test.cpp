@@ -1,5 +1,6 @@
 // Zones, zone configurations and aliases.
 #include "tests/fixture.h"
+#include <mox/classes/fabric_zoning.h>
 
 using namespace mox;
 using namespace mox::test;

@@ -1,8 +1,9 @@
 // The host keys of the servers that the switch's SSH client trusts.
 #include "tests/fixture.h"
 
-#include "core/files.h"
+#include "platform/system/files.h"
 #include "tarix/geps.h"
+#include <mox/classes/identity_ssh.h>
 
 using namespace mox;
 using namespace mox::test;

@@ -1,7 +1,8 @@
 // Local accounts: with a role in each fabric where there are virtual fabrics, else with one role.
 #include <variant>
+#include <mox/classes/identity_accounts.h>
 
-#include "platform/caller.h"
+#include "platform/system/caller.h"
 #include "tarix/geps.h"
 #include "tests/fixture.h"
 

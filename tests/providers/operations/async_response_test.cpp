@@ -1,8 +1,9 @@
 #include <mox/async.h>
+#include <mox/classes/operations_status.h>
 
-#include "core/async_record.h"
-#include "core/files.h"
-#include "providers/operations/async_response.h"
+#include "core/async/async_record.h"
+#include "platform/system/files.h"
+#include "providers/operations/status/async_response.h"
 #include "tarix/model.h"
 #include "tests/core/daemon_double.h"
 

@@ -3,8 +3,10 @@
 #include <filesystem>
 #include <fstream>
 #include <thread>
+#include <mox/classes/core.h>
+#include <mox/classes/operations.h>
 
-#include "core/files.h"
+#include "platform/system/files.h"
 #include "tests/providers/operations/method_support.h"
 
 using namespace mox;

@@ -1,6 +1,9 @@
 #include <csignal>
+#include <mox/classes/core.h>
+#include <mox/classes/identity_ssh.h>
+#include <mox/classes/operations.h>
 
-#include "core/files.h"
+#include "platform/system/files.h"
 #include "tests/core/patched_class.h"
 #include "tests/providers/operations/method_support.h"
 

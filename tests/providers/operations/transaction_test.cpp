@@ -1,4 +1,5 @@
 #include <optional>
+#include <mox/classes/operations_status.h>
 
 #include "tarix/ipc.h"
 #include "tarix/model.h"

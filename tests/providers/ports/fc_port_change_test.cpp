@@ -1,6 +1,7 @@
-#include "platform/settle.h"
+#include "platform/system/settle.h"
 #include "tarix/port_config.h"
 #include "tests/providers/ports/fc_port_support.h"
+#include <mox/classes/ports_fc_port.h>
 
 using namespace mox;
 using namespace mox::test;

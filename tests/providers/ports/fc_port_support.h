@@ -2,6 +2,7 @@
 #pragma once
 
 #include <variant>
+#include <mox/classes/ports_fc_port.h>
 
 #include "tests/fixture.h"
 

@@ -1,7 +1,8 @@
 #include <mox/agents.h>
 #include <mox/keys.h>
+#include <mox/classes/ports_fc_port.h>
 
-#include "core/files.h"
+#include "platform/system/files.h"
 #include "tarix/md.h"
 #include "tarix/port.h"
 #include "tarix/port_config.h"

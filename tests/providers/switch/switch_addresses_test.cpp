@@ -1,7 +1,8 @@
 // The management addresses of the switch.
-#include "core/files.h"
-#include "core/guards.h"
+#include "platform/guards.h"
+#include "platform/system/files.h"
 #include "tests/providers/switch/switch_support.h"
+#include <mox/classes/switch.h>
 
 using namespace mox;
 using namespace mox::test;

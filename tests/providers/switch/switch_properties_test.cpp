@@ -1,6 +1,7 @@
 // Identity, state and name servers of the switch.
-#include "platform/configuration.h"
+#include "platform/switch/configuration.h"
 #include "tests/providers/switch/switch_support.h"
+#include <mox/classes/switch.h>
 
 using namespace mox;
 using namespace mox::test;

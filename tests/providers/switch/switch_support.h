@@ -2,6 +2,7 @@
 #pragma once
 
 #include "tests/fixture.h"
+#include <mox/classes/switch.h>
 
 namespace mox::test {
 

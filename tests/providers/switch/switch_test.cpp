@@ -1,8 +1,9 @@
 // The switch class as a whole: keys, requests, associations.
-#include "core/guards.h"
-#include "core/provider.h"
-#include "platform/configuration.h"
+#include "core/kit/provider.h"
+#include "platform/guards.h"
+#include "platform/switch/configuration.h"
 #include "tests/providers/switch/switch_support.h"
+#include <mox/classes/switch.h>
 
 using namespace mox;
 using namespace mox::test;

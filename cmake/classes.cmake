@@ -1,0 +1,28 @@
+# Class metadata: the .def files become the declarations and tables of the classes (tools/classgen.cpp).
+add_executable(classgen tools/classgen.cpp)
+
+set(definitions)
+foreach(layer core rest_examples providers)
+  file(GLOB_RECURSE found RELATIVE ${CMAKE_SOURCE_DIR} CONFIGURE_DEPENDS ${layer}/*.def)
+  list(APPEND definitions ${found})
+endforeach()
+
+list(TRANSFORM definitions REPLACE "/[^/]*$" "" OUTPUT_VARIABLE folders)
+list(REMOVE_DUPLICATES folders)
+set(CLASS_SOURCES ${GENERATED}/tables.cpp)
+set(headers ${GENERATED}/mox/classes.h)
+foreach(folder ${folders})
+  string(REGEX REPLACE "^providers/" "" name ${folder})
+  string(REGEX REPLACE "^core/classes" "core" name ${name})
+  string(REPLACE "/" "_" name ${name})
+  list(APPEND CLASS_SOURCES ${GENERATED}/${folder}/classes.cpp)
+  list(APPEND headers ${GENERATED}/${folder}/classes.h ${GENERATED}/mox/classes/${name}.h)
+endforeach()
+
+add_custom_command(
+  OUTPUT ${headers} ${CLASS_SOURCES}
+  COMMAND classgen ${GENERATED} ${definitions}
+  DEPENDS classgen ${definitions}
+  WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+  COMMENT "Generating the class metadata")
+add_custom_target(metadata DEPENDS ${headers})

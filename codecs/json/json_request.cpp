@@ -1,0 +1,214 @@
+// Request documents in JSON: one operation on the resources of REST clients.
+#include <cstring>
+#include <memory>
+
+#include <jansson.h>
+
+#include "codecs/json/json_values.h"
+#include "codecs/request.h"
+#include "codecs/rest/rest_objects.h"
+#include "platform/log.h"
+
+namespace mox {
+namespace {
+
+constexpr size_t resourceLimit = 9;
+
+struct JsonDeleter {
+    void operator()(json_t* value) const { json_decref(value); }
+};
+using JsonPtr = std::unique_ptr<json_t, JsonDeleter>;
+
+JsonPtr parse(const char* document, size_t flags)
+{
+    json_error_t error{};
+    JsonPtr json(json_loads(document, flags, &error));
+    if (!json) {
+        // The parser's own message would show a part of the document, which may hold a password.
+        MOX_LOG(3, "Invalid json payload line:%d\n", error.line);
+        fail(MOX_INVALID_PARAMETER, "Invalid input data");
+    }
+    return json;
+}
+
+// A member that no request can do without.
+json_t* requiredMember(const json_t* object, const char* name)
+{
+    auto* member = json_object_get(object, name);
+    if (!member) {
+        MOX_LOG(3, "Invalid json %s\n", name);
+        fail(MOX_INVALID_PARAMETER, "Invalid json request");
+    }
+    return member;
+}
+
+const char* requiredText(const json_t* object, const char* name)
+{
+    const char* text = json_string_value(requiredMember(object, name));
+    if (!text)
+        fail(MOX_INVALID_PARAMETER, "Invalid json request");
+    return text;
+}
+
+void copyMember(const json_t* object, const char* name, char* out, size_t size)
+{
+    const char* text = json_string_value(json_object_get(object, name));
+    copyText(out, size, text ? text : "");
+}
+
+void replaceText(char*& out, const char* text)
+{
+    free(std::exchange(out, nullptr));
+    if (text)
+        out = copyOf(text);
+}
+
+// The objects of a document, in their order. One without a usable end is the last that runs.
+class ResourceReader {
+public:
+    ResourceReader(MOX_Session* session, const uint8_t* targetWwn, int32_t opcode, int32_t restOperation)
+        : session(session), targetWwn(targetWwn), opcode(opcode), restOperation(restOperation)
+    {}
+
+    // One object, or a list of them.
+    void read(const ClassIndex& resource, json_t* value)
+    {
+        if (!json_is_array(value))
+            return readObject(resource, value);
+        for (size_t i = 0; i < json_array_size(value); ++i)
+            readObject(resource, json_array_get(value, i));
+    }
+
+    MOX_ObjArray release()
+    {
+        if (!hasRead)
+            fail(MOX_NO_REST_OBJECTS, "Invalid input data");
+        return objects.release();
+    }
+
+private:
+    void readObject(const ClassIndex& resource, json_t* leaves)
+    {
+        auto instance = newRestObject(session, targetWwn, resource, restOperation);
+        hasRead = true;
+        const char* name;
+        json_t* value;
+        json_object_foreach(leaves, name, value)
+        {
+            if (!*name) {
+                hasEnded = true;
+                return;
+            }
+            readLeaf(*instance, resource, name, value);
+        }
+        if (!hasEnded)
+            objects.add(std::move(instance));
+    }
+
+    void readLeaf(MOX_Instance& instance, const ClassIndex& resource, const char* name, json_t* value)
+    {
+        const auto* leaf = findLeaf(resource, name, opcode, session->flags & MOX_SESSION_SKIP_UNKNOWN);
+        const auto decoded = leaf ? jsonValue(*leaf, value, opcode) : std::nullopt;
+        if (decoded) {
+            const MOX_Property property{leaf, *decoded, 0, 0};
+            check(MOX_AddProperty(session, &instance, &property));
+        }
+    }
+
+    MOX_Session* session;
+    const uint8_t* targetWwn;
+    int32_t opcode;
+    int32_t restOperation;
+    RequestObjects objects;
+    bool hasRead = false;
+    bool hasEnded = false; // by a leaf without a name: this object and those behind it do not run
+};
+
+// Resources stand in "class", or in the parent container that is its only member.
+json_t* resourcesIn(const json_t* json, const MOX_Request& request)
+{
+    auto* resources = json_object_get(json, "class");
+    if (request.op.opcode == MOX_OP_ENUMERATE_INSTANCES || !*request.parentContainer)
+        return resources;
+    return json_object_iter_value(json_object_iter(resources));
+}
+
+void readRequest(MOX_Session* session, const json_t* json, const uint8_t* targetWwn, MOX_Request& request,
+                 MOX_RequestAttributes& attributes)
+{
+    request.replyMarker = 0;
+    if (json_integer_value(requiredMember(json, "restFormat")) != MOX_REST_JSON)
+        fail(MOX_INVALID_PARAMETER, "Invalid json request");
+    request.restFormat = MOX_REST_JSON;
+    copyMember(json, "opname", request.op.opname, 41);
+    request.op.opcode = opcodeFromName(json_string_value(requiredMember(json, "opcode")));
+    if (request.op.opcode == MOX_OP_NONE)
+        fail(MOX_INVALID_OPCODE, "Invalid opcode received, request rejected.", MOX_OP_NONE);
+    attributes.opcode = request.op.opcode;
+    copyMember(json, "parentContainer", request.parentContainer, sizeof request.parentContainer);
+    replaceText(attributes.responseUrl, request.parentContainer);
+
+    const char* names = requiredText(json, "classname");
+    replaceText(attributes.className, names);
+    const ResourceNames announced(names);
+    if (announced.size() > resourceLimit)
+        fail(MOX_INVALID_PARAMETER, "Invalid json request");
+
+    const auto restOperation = static_cast<int32_t>(json_integer_value(requiredMember(json, "restOperation")));
+    ResourceReader reader(session, targetWwn, request.op.opcode, restOperation);
+    const char* name;
+    json_t* value;
+    json_object_foreach(resourcesIn(json, request), name, value)
+    {
+        if (const auto* resource = findResource(announced, name, session->flags & MOX_SESSION_SKIP_UNKNOWN))
+            reader.read(*resource, value);
+    }
+    request.op.objects = reader.release();
+}
+
+void readAttributes(const json_t* json, MOX_RequestAttributes& attributes)
+{
+    const char* type = json_string_value(json_object_get(json, "type"));
+    if (type && sameText(std::string_view(type).substr(0, 5), "async")) {
+        attributes.type = MOX_REQUEST_ASYNC;
+        attributes.asyncId = static_cast<uint32_t>(json_integer_value(json_object_get(json, "asyncId")));
+    }
+    attributes.opcode = opcodeFromName(json_string_value(json_object_get(json, "opcode")));
+    if (attributes.opcode == MOX_OP_NONE)
+        fail(MOX_INVALID_OPCODE, "Invalid opcode received, request rejected.");
+    replaceText(attributes.className, json_string_value(json_object_get(json, "classname")));
+    replaceText(attributes.opname, json_string_value(json_object_get(json, "opname")));
+}
+
+} // namespace
+} // namespace mox
+
+using namespace mox;
+
+MOX_Result MOX_DecodeJSON(MOX_Session* session, const char* document, int32_t, const uint8_t* targetWwn,
+                          MOX_Request* request, MOX_RequestAttributes* attributes)
+{
+    if (!session || !document || !request || !attributes)
+        return failure(MOX_INVALID_PARAMETER, "Input parameter is NULL.");
+    const auto result = guarded([&] {
+        const auto json = parse(document, JSON_REJECT_DUPLICATES);
+        readRequest(session, requiredMember(json.get(), "request"), targetWwn, *request, *attributes);
+        return success();
+    });
+    if (failed(result))
+        mox_FreeRequest(session, request);
+    return result;
+}
+
+int32_t mox_getRequestAttributes_js(MOX_Session*, const char* document, MOX_RequestAttributes* attributes)
+{
+    if (!document || !attributes)
+        return MOX_INVALID_PARAMETER;
+    *attributes = {};
+    const auto result = guarded([&] {
+        const auto json = parse(document, 0);
+        readAttributes(requiredMember(json.get(), "request"), *attributes);
+        return success();
+    });
+    return result.code;
+}

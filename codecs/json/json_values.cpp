@@ -1,0 +1,141 @@
+#include "codecs/json/json_values.h"
+
+#include <string>
+#include <vector>
+
+#include "codecs/request_values.h"
+#include "codecs/rest/rest_objects.h"
+
+namespace mox {
+namespace {
+
+struct Item {
+    const char* mapId;
+    const json_t* value; // NULL: an empty list stands in its place
+};
+using Items = std::vector<Item>;
+
+// An empty list counts as one empty item, but not behind others.
+void addItems(Items& items, const char* mapId, const json_t* value)
+{
+    if (!json_is_array(value)) {
+        items.push_back({mapId, value});
+        return;
+    }
+    const size_t size = json_array_size(value);
+    for (size_t i = 0; i < size; ++i)
+        items.push_back({mapId, json_array_get(value, i)});
+    if (items.empty())
+        items.push_back({mapId, nullptr});
+}
+
+Items mapItems(json_t* entries)
+{
+    Items items;
+    const char* name;
+    json_t* value;
+    json_object_foreach(entries, name, value)
+    {
+        addItems(items, name, value);
+    }
+    return items;
+}
+
+// {"dns-servers": {"dns-server": [...]}}: an object that holds the items under their own name.
+Items arrayItems(const MOX_PropertyDesc& leaf, json_t* wrapper)
+{
+    Items items;
+    if (void* first = json_object_iter(wrapper)) {
+        if (!sameText(KebabName(json_object_iter_key(first)).text, leaf.restItemName))
+            fail(MOX_INVALID_PARAMETER, "Invalid input data");
+        addItems(items, nullptr, json_object_iter_value(first));
+    }
+    return items;
+}
+
+bool isAcceptable(const PropertyType& type, const json_t* value)
+{
+    const json_int_t number = json_integer_value(value);
+    switch (type.type) {
+    case mox_ptype_boolean:
+        return json_is_integer(value) && (number == 0 || number == 1);
+    case mox_ptype_boolean_v2:
+        return json_is_boolean(value);
+    case mox_ptype_string:
+        return json_is_string(value);
+    default:
+        return type.kind != ValueKind::Integer || (json_is_integer(value) && fits(type, number));
+    }
+}
+
+struct MapText {
+    std::string text;
+    mox_ptype type = mox_ptype_invalid;
+};
+
+MapText mapText(const json_t* value)
+{
+    switch (value ? json_typeof(value) : JSON_STRING) {
+    case JSON_STRING:
+        return {value ? json_string_value(value) : "", mox_ptype_string};
+    case JSON_INTEGER:
+        return {std::to_string(json_integer_value(value)), mox_ptype_uint32};
+    case JSON_REAL:
+        return {std::to_string(json_real_value(value)), mox_ptype_real32};
+    case JSON_TRUE:
+        return {"1", mox_ptype_boolean_v2};
+    case JSON_FALSE:
+        return {"0", mox_ptype_boolean_v2};
+    default:
+        return {};
+    }
+}
+
+void add(ValueBuilder& out, const MOX_PropertyDesc& leaf, const Item& item, int32_t opcode)
+{
+    switch (propertyType(leaf.type).kind) {
+    case ValueKind::Real:
+        return out.addReal(static_cast<float>(json_number_value(item.value)));
+    case ValueKind::Text: {
+        DecodedText bytes;
+        const char* text = decoded(leaf, json_string_value(item.value), opcode, bytes);
+        return out.addText(text ? text : "");
+    }
+    case ValueKind::ValueMap: {
+        const auto [text, type] = mapText(item.value);
+        return out.addEntry(item.mapId, text, type);
+    }
+    default:
+        return out.addInteger(leaf.type == mox_ptype_boolean_v2 ? json_is_true(item.value)
+                                                                : json_integer_value(item.value));
+    }
+}
+
+} // namespace
+
+std::optional<MOX_Value> jsonValue(const MOX_PropertyDesc& leaf, json_t* value, int32_t opcode)
+{
+    const auto& type = propertyType(leaf.type);
+    const bool checked = isChecked(leaf, opcode);
+    if (!holdsItems(leaf)) {
+        if (checked && !isAcceptable(type, value))
+            fail(MOX_INVALID_PARAMETER, "Invalid input data");
+        ValueBuilder single(leaf.type);
+        add(single, leaf, {nullptr, value}, opcode);
+        return single.release();
+    }
+    const auto items = type.kind == ValueKind::ValueMap ? mapItems(value) : arrayItems(leaf, value);
+    if (items.empty() && opcode != MOX_OP_GET)
+        return std::nullopt;
+    if (!type.isArray && checked && items.size() > 1)
+        fail(MOX_INVALID_PARAMETER, "Invalid input data");
+    ValueBuilder list(leaf.type, items.size());
+    for (const auto& item : items) {
+        add(list, leaf, item, opcode);
+        if (!type.isArray)
+            break;
+    }
+    return list.release();
+}
+
+} // namespace mox

@@ -1,0 +1,41 @@
+// A JSON document as it grows, one blank a level.
+#pragma once
+
+#include <vector>
+
+#include "codecs/rest/markup.h"
+#include "core/streams/text_buffer.h"
+
+namespace mox {
+
+// Values that JSON does not have, texts that are no UTF-8 among them, are left out.
+class JsonWriter final : public Markup {
+public:
+    JsonWriter() : Markup(false) {}
+
+    void openObject(std::string_view name) override;
+    void closeObject() override { close('}'); }
+    void attribute(std::string_view, std::string_view) override {}
+    void openList(std::string_view name) override;
+    void closeList() override { close(']'); }
+    void value(std::string_view name, const Scalar&) override;
+
+    // The document, when every object and list is closed.
+    TextBuffer& finish();
+
+private:
+    void beginMember(std::string_view name);
+    void beginLine();
+    void close(char bracket);
+    bool append(const Scalar&);
+
+    struct Level {
+        bool isList;
+        bool isEmpty;
+    };
+
+    TextBuffer document{"{"};
+    std::vector<Level> open = {{false, true}};
+};
+
+} // namespace mox

@@ -1,0 +1,230 @@
+#include "codecs/rest/rest_leaf.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "platform/log.h"
+#include "platform/switch/features.h"
+
+namespace mox {
+namespace {
+
+using Entries = std::span<const MOX_ValueMapEntry>;
+
+bool isLeafHere(const MOX_Property& property)
+{
+    const auto& descriptor = *property.id;
+    if (descriptor.isRest != 1) {
+        MOX_LOG(6, "%s is not REST property.\n", descriptor.name);
+        return false;
+    }
+    if (descriptor.platformMask && !mox_rest_is_platform_supported(descriptor.platformMask)) {
+        MOX_LOG(6, "%s is not supported for this platform - %d.\n", descriptor.name, descriptor.platformMask);
+        return false;
+    }
+    if (property.unsupported == 1) {
+        MOX_LOG(6, "%s is unsupported for the input key\n", descriptor.name);
+        return false;
+    }
+    return true;
+}
+
+RestName itemName(const MOX_PropertyDesc& descriptor)
+{
+    return {descriptor.restItemName, descriptor.restName};
+}
+
+Base64 base64Of(const MOX_PropertyDesc& descriptor, Base64 wanted)
+{
+    return descriptor.encoding == MOX_BASE64_ENCODING ? wanted : Base64::Never;
+}
+
+void writeScalar(Markup& out, const MOX_Property& property)
+{
+    auto scalar = scalarFrom(propertyType(property.id->type), &property.value);
+    if (scalar.kind == ValueKind::Text && !scalar.text)
+        scalar.text = "";
+    scalar.base64 = base64Of(*property.id, Base64::InXml);
+    out.value(RestName(*property.id), scalar);
+}
+
+void writeArray(Markup& out, const MOX_Property& property)
+{
+    out.openObject(RestName(*property.id));
+    if (elementCount(property) > 0) {
+        const auto item = itemName(*property.id);
+        out.openList(item);
+        forEachElement(property, [&](Scalar element) {
+            element.base64 = base64Of(*property.id, Base64::Everywhere);
+            out.value(item, element);
+        });
+        out.closeList();
+    }
+    out.closeObject();
+}
+
+void writeEntry(Markup& out, const MOX_PropertyDesc& descriptor, const MOX_ValueMapEntry& entry)
+{
+    auto scalar = scalarFrom(entry);
+    if (scalar.kind == ValueKind::Boolean && descriptor.type != mox_ptype_valuemap)
+        scalar.text = nullptr; // lists of entries have words for it in XML, too
+    scalar.base64 = base64Of(descriptor, Base64::Everywhere);
+    out.value(entry.mapId ? RestName(entry.mapId, "") : itemName(descriptor), scalar);
+}
+
+void writeMap(Markup& out, const MOX_Property& property)
+{
+    const auto& entry = property.value.valueMap;
+    if (!entry.mapId || !entry.value)
+        return out.value(RestName(*property.id), "");
+    out.openObject(RestName(*property.id));
+    writeEntry(out, *property.id, entry);
+    out.closeObject();
+}
+
+std::string_view idOf(const MOX_ValueMapEntry& entry)
+{
+    return entry.mapId ? entry.mapId : "";
+}
+
+// Members of one object. Where their names cannot repeat, the last value of a name takes the place
+// of the first.
+void writeMembers(Markup& out, const MOX_PropertyDesc& descriptor, Entries entries)
+{
+    if (out.repeatsNames) {
+        for (const auto& entry : entries)
+            writeEntry(out, descriptor, entry);
+        return;
+    }
+    std::unordered_map<std::string_view, const MOX_ValueMapEntry*> last;
+    for (const auto& entry : entries)
+        last[idOf(entry)] = &entry;
+    for (const auto& entry : entries) {
+        if (const auto named = last.extract(idOf(entry)))
+            writeEntry(out, descriptor, *named.mapped());
+    }
+}
+
+// Whether the entries are values of one name, or members of their own names. One entry alone does
+// not tell.
+bool isListOfOneName(const MOX_Property& property)
+{
+    const auto& entries = property.value.valueMaps;
+    if (entries.count >= 2 && entries.items[0].mapId && entries.items[1].mapId)
+        return idOf(entries.items[0]) == idOf(entries.items[1]);
+    const std::string_view leaf = property.id->restName;
+    return leaf != "egress-power-loss" && leaf != "ingress-power-loss";
+}
+
+void writeMaps(Markup& out, const MOX_Property& property)
+{
+    const auto& descriptor = *property.id;
+    const auto entries = filledEntries(property);
+    out.openObject(RestName(descriptor));
+    if (!entries.empty() && isListOfOneName(property)) {
+        out.openList(entries[0].mapId ? RestName(entries[0].mapId, "") : itemName(descriptor));
+        for (const auto& entry : entries)
+            writeEntry(out, descriptor, entry);
+        out.closeList();
+    } else {
+        writeMembers(out, descriptor, entries);
+    }
+    out.closeObject();
+}
+
+void writeObjects(Markup& out, const MOX_Property& property)
+{
+    const auto& objects = property.value.objects;
+    if (!objects.items || objects.count <= 0)
+        return;
+    out.openList(RestName(*property.id));
+    for (int32_t i = 0; i < objects.count && objects.items[i]; ++i)
+        writeObject(out, *objects.items[i]);
+    out.closeList();
+}
+
+} // namespace
+
+void writeLeaf(Markup& out, const MOX_Property& property)
+{
+    const auto& type = propertyType(property.id->type);
+    if (type.kind == ValueKind::None || !isLeafHere(property))
+        return;
+    if (type.kind == ValueKind::Objects)
+        writeObjects(out, property);
+    else if (type.kind == ValueKind::NestedList)
+        writeRows(out, property);
+    else if (type.type == mox_ptype_valuemap)
+        writeMap(out, property);
+    else if (type.type == mox_ptype_valuemap_array)
+        writeMaps(out, property);
+    else if (type.isArray)
+        writeArray(out, property);
+    else
+        writeScalar(out, property);
+}
+
+void writeObject(Markup& out, const MOX_Instance& object)
+{
+    out.openObject(RestName(object));
+    for (const auto& property : object.properties)
+        writeLeaf(out, *property);
+    out.closeObject();
+}
+
+void writeRows(Markup& out, const MOX_Property& property)
+{
+    auto entries = filledEntries(property);
+    const size_t width = std::max(property.value.valueMaps.rowWidth, 1);
+    const auto name = RestName(*property.id);
+    out.openList(name);
+    do {
+        const auto row = entries.first(std::min(width, entries.size()));
+        entries = entries.subspan(row.size());
+        out.openObject(name);
+        writeMembers(out, *property.id, row);
+        out.closeObject();
+    } while (!entries.empty());
+    out.closeList();
+}
+
+std::span<const MOX_ValueMapEntry> filledEntries(const MOX_Property& property)
+{
+    const auto& entries = property.value.valueMaps;
+    size_t filled = 0;
+    while (entries.items && filled < static_cast<size_t>(std::max(entries.count, 0)) && entries.items[filled].value)
+        ++filled;
+    return {entries.items, filled};
+}
+
+std::string restKeyPath(const MOX_Instance& object)
+{
+    for (const auto& property : object.properties) {
+        const auto& descriptor = *property->id;
+        if (descriptor.isRest != 1 || !descriptor.isKey)
+            continue;
+        std::string path = descriptor.restName;
+        const auto& type = propertyType(descriptor.type);
+        const bool isUnsigned = type.kind == ValueKind::Integer && !type.isSigned && !type.isArray;
+        if (isUnsigned || type.type == mox_ptype_string) {
+            std::string buffer;
+            path.append("/").append(xmlText(scalarFrom(type, &property->value), 0, buffer));
+        }
+        return path;
+    }
+    return {};
+}
+
+} // namespace mox
+
+int32_t MOX_GetRestKeyPropvalues(MOX_Session*, const MOX_Instance* instance, char text[256])
+try {
+    if (!instance || !text)
+        return 0;
+    const auto path = mox::restKeyPath(*instance);
+    if (!path.empty())
+        mox::copyText(text, 256, path);
+    return static_cast<int32_t>(path.size());
+} catch (const std::bad_alloc&) {
+    return 0;
+}

@@ -1,0 +1,178 @@
+// Request documents in XML, and the replies of other switches.
+#include <algorithm>
+#include <cstring>
+#include <optional>
+
+#include "codecs/request.h"
+#include "codecs/xml/xml_objects.h"
+#include "codecs/xml/xml_request.h"
+#include "core/objects/instance.h"
+#include "platform/system/child.h"
+#include "tarix/ls.h"
+#include "tarix/security.h"
+
+namespace mox {
+namespace {
+
+constexpr std::string_view authType = "BASICSESSION";
+constexpr int passwordToBeChanged = -42; // a success
+
+// The name and the password behind an "AuthId". Wiped when it goes.
+class Credentials {
+public:
+    explicit Credentials(const char* authId)
+    {
+        int length = 0;
+        char* decoded = sec_mem_base64decode(authId, &length);
+        const std::string_view both(decoded ? decoded : "", decoded ? length : 0);
+        if (both.size() < sizeof text) // a longer one would be checked without its end
+            copyText(text, both);
+        sec_mem_free(decoded);
+        password = strchr(text, ':');
+        if (password)
+            *password++ = '\0';
+    }
+    ~Credentials() { explicit_bzero(text, sizeof text); }
+    Credentials(const Credentials&) = delete;
+    Credentials& operator=(const Credentials&) = delete;
+
+    bool areComplete() const { return password; }
+
+    // The user's role; nothing when the password is wrong.
+    std::optional<int32_t> check() const
+    {
+        const ChildSection section;
+        int role = -1, chassisRole = 0, homeFabric = 0, passwordAge = 0;
+        const int result = secPasswdAuth(text, strlen(text) + 1, password, strlen(password) + 1, &role, &chassisRole,
+                                         &homeFabric, &passwordAge);
+        return result == 0 || result == passwordToBeChanged ? std::optional(role) : std::nullopt;
+    }
+
+    // What the user may do in each fabric; users of other directories have their one role everywhere.
+    void takeRoles(int32_t role, MOX_Session& session) const
+    {
+        std::fill(std::begin(session.roleTable), std::end(session.roleTable), role);
+        SecAcctRecord* account = nullptr;
+        int count = 0;
+        if (secAcctGet(text, &account, &count, VF_ENABLED()) == 0)
+            std::copy(std::begin(account->vfRoles), std::end(account->vfRoles), session.roleTable);
+        secAcctClean(account, count);
+    }
+
+private:
+    char text[128] = "";
+    char* password = nullptr;
+};
+
+void readAuthentication(MOX_Session& session, MOX_Request& request, const XmlElement& element)
+{
+    freeAuthInfo(request);
+    const char* id = element.attribute("AuthId");
+    const char* type = element.attribute("AuthType");
+    request.authIncomplete = !id || !type;
+    if (request.authIncomplete)
+        return;
+    if (!sameText(std::string_view(type).substr(0, authType.size()), authType))
+        fail(MOX_INVALID_PARAMETER, "Cannot recognize AuthType value. It should beBASICSESSION");
+    const Credentials credentials(id);
+    if (!credentials.areComplete())
+        fail(MOX_INVALID_PARAMETER, "AuthId attribute not provided.");
+    const auto role = credentials.check();
+    if (!role)
+        fail(MOX_INVALID_PARAMETER, "Invalid credentials passed.");
+    credentials.takeRoles(*role, session);
+    request.auth_p = newRecord<MOX_AuthInfo>();
+    request.ownsAuth = 1;
+    request.auth_p->userRole = *role;
+    request.auth_p->authType = copyOf(type);
+    request.auth_p->authId = copyOf(id);
+}
+
+int32_t requiredOpcode(const XmlElement& element)
+{
+    const char* name = element.attribute("opcode");
+    const int32_t opcode = opcodeFromName(name);
+    if (opcode == MOX_OP_NONE)
+        fail(MOX_INVALID_OPCODE, "Invalid opcode received, request rejected.", name ? MOX_OP_NONE : 0);
+    return opcode;
+}
+
+bool isNumber(const char* text)
+{
+    return *text && text[strspn(text, "0123456789")] == '\0';
+}
+
+void readRootAttributes(const MOX_Session& session, MOX_Request& request, const XmlElement& root)
+{
+    request.majorVersion = root.number("majorVersion");
+    request.minorVersion = root.number("minorVersion");
+    if (request.majorVersion > session.majorVersion)
+        fail(MOX_NOT_SUPPORTED, "MOX version not supported");
+    request.op.opcode = requiredOpcode(root);
+    if (const char* name = root.attribute("opname"))
+        copyText(request.op.opname, std::string_view(name).substr(0, 40));
+    const char* objectCount = root.attribute("objectCount");
+    if (objectCount && !isNumber(objectCount))
+        fail(MOX_INVALID_OPCODE, "Invalid objectCount, request rejected");
+    request.restFormat = root.number("restFormat", MOX_PLAIN_XML);
+    const char* container = root.attribute("restFormat") ? root.attribute("parentContainer") : nullptr;
+    copyText(request.parentContainer, container ? container : "");
+}
+
+MOX_ObjArray readRootObjects(const ObjectContext& context, const MOX_Request& request, const XmlElement& root)
+{
+    switch (request.restFormat) {
+    case MOX_PLAIN_XML:
+        return readObjects(context, root, request.op.opcode);
+    case MOX_REST_XML:
+        return readRestObjects(context, root, request.op.opcode);
+    default:
+        return {};
+    }
+}
+
+void readContent(const ObjectContext& context, MOX_Request& request, const XmlElement& root)
+{
+    auto** nextOperation = &request.operations;
+    bool hasObjects = false;
+    for (auto* child = root.firstChild; child; child = child->next) {
+        if (child->isNamed("Authentication")) {
+            readAuthentication(*context.session, request, *child);
+        } else if (child->isNamed("Audit")) {
+            readAudit(request, *child);
+        } else if (child->isNamed("Operation")) {
+            auto& operation = *(*nextOperation = newRecord<MOX_Operation>());
+            nextOperation = &operation.next;
+            operation.opcode = requiredOpcode(*child);
+            operation.objects = readObjects(context, *child, operation.opcode);
+        } else if (child->isNamed("Class") && !hasObjects) {
+            hasObjects = true; // all of them
+            request.op.objects = readRootObjects(context, request, root);
+        }
+    }
+}
+
+} // namespace
+} // namespace mox
+
+using namespace mox;
+
+MOX_Result MOX_DecodeXML(MOX_Session* session, const char* document, int32_t length, const uint8_t* targetWwn,
+                         MOX_Request* request)
+{
+    if (!session || !document || !request)
+        return failure(MOX_INVALID_PARAMETER, "Input parameter is NULL.");
+    const auto result = guarded([&] {
+        request->replyMarker = -1;
+        const XmlDocument xml(document, length);
+        request->replyMarker = replyMarkerOf(xml.root());
+        if (request->replyMarker >= 0) {
+            readRootAttributes(*session, *request, xml.root());
+            readContent({session, targetWwn}, *request, xml.root());
+        }
+        return success();
+    });
+    if (failed(result))
+        mox_FreeRequest(session, request);
+    return result;
+}

@@ -1,0 +1,83 @@
+// Objects as REST clients write them: an element a resource, with an element a leaf.
+#include <cstring>
+#include <optional>
+
+#include "codecs/request.h"
+#include "codecs/request_values.h"
+#include "codecs/rest/rest_objects.h"
+#include "codecs/xml/xml_objects.h"
+#include "codecs/xml/xml_values.h"
+
+namespace mox {
+namespace {
+
+constexpr size_t resourceLimit = 10;
+constexpr int32_t defaultRestOperation = 16;
+
+// How many items a leaf has: map entries under any name, elements of an array under the leaf's own.
+int32_t countItems(const MOX_PropertyDesc& leaf, const XmlElement* item)
+{
+    const bool isMap = propertyType(leaf.type).kind == ValueKind::ValueMap;
+    int32_t count = 0;
+    for (; item; item = item->next, ++count) {
+        if (!isMap && strcmp(KebabName(item->name).text, leaf.restItemName) != 0)
+            fail(MOX_INVALID_PARAMETER, "Invalid input data");
+    }
+    return count;
+}
+
+// Nothing for a leaf without items, which only a GetInstance request may name.
+std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, const XmlElement& element, int32_t opcode)
+{
+    if (!holdsItems(leaf))
+        return xmlValue(leaf, &element, XmlForm::Rest, opcode);
+    auto* first = element.firstChild;
+    const int32_t count = countItems(leaf, first);
+    if (count == 0)
+        return opcode == MOX_OP_GET ? std::optional(MOX_Value{}) : std::nullopt;
+    if (propertyType(leaf.type).isArray)
+        return xmlArray(leaf, first, count, XmlForm::Rest, opcode);
+    if (count > 1 && isChecked(leaf, opcode))
+        fail(MOX_INVALID_PARAMETER, "Invalid input data");
+    return xmlValue(leaf, first, XmlForm::Rest, opcode);
+}
+
+void readLeaf(const ObjectContext& context, MOX_Instance& instance, const ClassIndex& resource,
+              const XmlElement& element, int32_t opcode)
+{
+    const auto* leaf = findLeaf(resource, element.name, opcode, false);
+    const auto value = leaf ? readValue(*leaf, element, opcode) : std::nullopt;
+    if (value) {
+        const MOX_Property property{leaf, *value, 0, 0};
+        check(MOX_AddProperty(context.session, &instance, &property));
+    }
+}
+
+} // namespace
+
+MOX_ObjArray readRestObjects(const ObjectContext& context, const XmlElement& root, int32_t opcode)
+{
+    if (root.number("objectCount") <= 0)
+        return {};
+    const int32_t restOperation = root.number("restOperation", defaultRestOperation);
+    RequestObjects objects;
+    ResourceNames announced;
+    for (auto* group = findNamed(root.firstChild, "Class"); group; group = findNamed(group->next, "Class")) {
+        if (const char* names = group->attribute("name"))
+            announced = ResourceNames(names);
+        if (announced.size() > resourceLimit)
+            fail(MOX_INVALID_PARAMETER, "Invalid input data");
+        for (auto* object = group->firstChild; object; object = object->next) {
+            const auto& resource = *findResource(announced, object->name, false);
+            auto instance = newRestObject(context.session, context.targetWwn, resource, restOperation);
+            for (auto* leaf = object->firstChild; leaf; leaf = leaf->next)
+                readLeaf(context, *instance, resource, *leaf, opcode);
+            objects.add(std::move(instance));
+        }
+    }
+    if (objects.size() == 0)
+        fail(MOX_NO_REST_OBJECTS, "Invalid input data");
+    return objects.release();
+}
+
+} // namespace mox

@@ -1,0 +1,25 @@
+// Property values in XML documents.
+#pragma once
+
+#include <mox/property.h>
+
+#include "codecs/xml/xml_reader.h"
+
+namespace mox {
+
+enum class XmlForm {
+    Plain, // "Value" elements, which say their map ids
+    Rest,  // an element a value, named by its leaf, its item name or its map id
+};
+
+// The value that an element holds; without an element, or a text in it, 0 or an empty text.
+MOX_Value xmlValue(const MOX_PropertyDesc&, const XmlElement* element, XmlForm, int32_t opcode);
+
+// The values of an array, which stand one after the other from the first on: as many as there are, up to
+// the limit. Elements without a text are left out.
+MOX_Value xmlArray(const MOX_PropertyDesc&, const XmlElement* first, int32_t limit, XmlForm, int32_t opcode);
+
+// The element itself, or the next one after it, that is a "Value".
+const XmlElement* findValue(const XmlElement*);
+
+} // namespace mox

@@ -1,0 +1,429 @@
+// The roads of async requests: documents, and the objects of the command-line interface.
+#include <strings.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include <mox/operation.h>
+
+#include "core/async/async_record.h"
+#include "core/async/async_reply.h"
+#include "core/async/request_files.h"
+#include "core/kit/provider.h"
+#include "core/objects/instance.h"
+#include "core/requests/document_user.h"
+#include "core/requests/execute.h"
+#include "core/requests/handlers.h"
+#include "core/streams/escape.h"
+#include "tarix/ls.h"
+#include "tarix/rbac.h"
+#include "tarix/switch.h"
+
+using namespace mox;
+
+namespace {
+
+constexpr char noRecord[] = "Unable to process async request, attr is null";
+constexpr char notRetrieved[] = "Unable to retrieve response";
+constexpr char notEncoded[] = "Unable to generate XML response";
+
+// What the request leaves with its thread goes with it.
+struct RequestEnd {
+    ~RequestEnd() { mox_doOperationCleanup(); }
+};
+
+int32_t currentFabric()
+{
+    return ls_get_attribute(getMySwitch(), "FID", nullptr);
+}
+
+// ---- New requests
+
+MOX_Result refusal(int32_t status)
+{
+    switch (status) {
+    case MOX_TOO_MANY_REQUESTS:
+        return failure(MOX_FAILED, "Max request limit exceeded", status);
+    case MOX_ALREADY_RUNNING:
+        return failure(MOX_FAILED, "This operation is already running, please retry later", status);
+    default:
+        return failure(MOX_FAILED, "Unable to process the request", status);
+    }
+}
+
+MOX_AsyncRecord newRequest(const MOX_RequestAttributes& attributes, const char* className, int32_t format)
+{
+    int32_t id = static_cast<int32_t>(mox_getId(attributes.opname));
+    while (!mox_get_static_asyncId(attributes.opname) && !claimRequestFile(id))
+        id = static_cast<int32_t>(mox_getId(nullptr));
+    auto request = recordOf(MOX_REQUEST_ASYNC, id);
+    request.state = MOX_DELIVERED;
+    request.opcode = attributes.opcode;
+    request.format = format;
+    copyText(request.className, className ? className : "");
+    copyText(request.methodName, attributes.opname ? attributes.opname : "");
+    return request;
+}
+
+// Hands a request and its document to the daemon; the reply is its record there.
+MOX_Result schedule(MOX_Session* session, MOX_AsyncRecord& request, std::string_view document, MOX_AsyncRecord& reply)
+{
+    std::optional<RequestFolderLock> lock;
+    if (is_mox_static_asyncId(request.id, nullptr))
+        lock.emplace(); // others may be handing over the same method
+    auto* id = static_cast<int32_t*>(malloc(sizeof request.id));
+    if (!id)
+        return failure(MOX_NO_RESOURCES, "not enough system resources");
+    *id = request.id;
+    mox_addNVData("asyncId-debug", id, free);
+
+    MOX_Result result{};
+    if (mox_save(request.id, document.data(), static_cast<int32_t>(document.size())) != 0)
+        result = failure(MOX_FAILED, "Unable to save file, internal error");
+    else if (mox_scheduleAsyncRequest(session, &request, &reply) != 0)
+        result = refusal(0);
+    else if (reply.replyStatus != MOX_ACCEPTED)
+        result = refusal(reply.replyStatus);
+    if (failed(result))
+        mox_remove(request.id);
+    return result;
+}
+
+// ---- Polls
+
+// The status of a method that has an id of its own, which needs no record of the daemon.
+bool isOwnIdOfMethod(int32_t id, MOX_AsyncRecord& record)
+{
+    record = recordOf(MOX_REQUEST_ASYNC, id);
+    if (!is_mox_static_asyncId(id, record.methodName))
+        return false;
+    MOX_AsyncRecord caller{};
+    describeCaller(caller, MOX_Session{}, nullptr, nullptr);
+    memcpy(record.appName, caller.appName, sizeof record.appName);
+    memcpy(record.appUser, caller.appUser, sizeof record.appUser);
+    return true;
+}
+
+// The daemon's record, unless the request has failed there.
+MOX_Result askForStatus(MOX_Session* session, int32_t id, MOX_AsyncRecord& record)
+{
+    constexpr int32_t otherFailure = 9;
+    auto question = recordOf(MOX_REQUEST_ASYNC, id);
+    if (mox_getAsyncStatus(session, &question, &record) != 0)
+        return failure(MOX_FAILED, "Unable to retrieve request status", id);
+    if (record.replyStatus != MOX_ACCEPTED || record.requestType == MOX_REQUEST_TXN)
+        return failure(MOX_FAILED, notRetrieved, id);
+    if (record.state == MOX_APPLICATION_ERROR || record.state == otherFailure)
+        return failure(MOX_FAILED, record.message, id);
+    return success();
+}
+
+bool isUnderWay(const MOX_AsyncRecord& record)
+{
+    return record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS;
+}
+
+// Ids can be guessed: what has come of a request is for those who may ask the same.
+bool maySeeReply(const MOX_Session& session, const MOX_AsyncRecord& record, const MOX_AuthInfo& rights)
+{
+    const auto& sender = record.context;
+    const bool isEqual =
+        sender.hasRights && sender.userRole == rights.userRole && sender.chassisRole == rights.chassisRole;
+    return isEqual || mayRun(session, rights, record.opcode, record.className, record.methodName);
+}
+
+void markDelivered(MOX_Session* session, MOX_AsyncRecord record)
+{
+    record.state = MOX_DELIVERED;
+    mox_setAsyncStatus(session, &record, nullptr);
+}
+
+// ---- Documents
+
+class AsyncDocument {
+public:
+    MOX_Session* session;
+    std::string_view document;
+    ReplyOut out;
+    const uint8_t* targetWwn;
+    MOX_AuthInfo* caller;
+    int32_t* opcode;
+    const MOX_RequestAttributes& attributes;
+    int32_t format;
+    const MOX_ClassEntry* restClass = nullptr; // of a REST request
+
+    MOX_Result run()
+    {
+        const auto result = session->flags != 0 ? checkRestCaller() : noteSender();
+        if (failed(result))
+            return result;
+        return attributes.asyncId != 0 ? poll() : start();
+    }
+
+private:
+    int32_t id() const { return static_cast<int32_t>(attributes.asyncId); }
+
+    MOX_Result checkRestCaller()
+    {
+        const auto* entry = MOX_getClassByRestName(attributes.className);
+        if (!entry && attributes.asyncId == 0)
+            return failure(MOX_UNKNOWN_RESOURCE, "Invalid operation");
+        if (!caller || (entry && verifyRbac_mox(entry->classId, attributes.opcode, caller->userRole,
+                                                caller->chassisRole, currentFabric(), attributes.opname) != 0))
+            return notAuthorized();
+        if (entry && (attributes.asyncId == 0 || entry->restExposed))
+            restClass = entry;
+        return success();
+    }
+
+    // The application that the document names, in the platform's records of who did what.
+    MOX_Result noteSender()
+    {
+        MOX_Request request{};
+        const auto result =
+            MOX_ParseAuditFromReq(session, document.data(), static_cast<int32_t>(document.size()), targetWwn, &request);
+        if (!failed(result))
+            mox_setGepsFromAudit(request.audit);
+        mox_FreeRequest(session, &request);
+        return result;
+    }
+
+    MOX_Result start()
+    {
+        if (attributes.type != MOX_REQUEST_ASYNC)
+            return failure(MOX_FAILED, "Not a async request");
+        if (restClass)
+            return start({document, *caller}, restClass->classId->name);
+        return passChecked(session, document, targetWwn, caller,
+                           [this](const CheckedDocument& checked) { return start(checked, attributes.className); });
+    }
+
+    MOX_Result start(const CheckedDocument& checked, const char* className)
+    {
+        const RequestEnd end;
+        auto request = newRequest(attributes, className, format);
+        describeCaller(request, *session, targetWwn, &checked.rights);
+        MOX_AsyncRecord reply{};
+        const auto result = schedule(session, request, checked.text, reply);
+        return failed(result) ? result : answerStatus(reply);
+    }
+
+    // Of a poll only the credentials count: it need not say what it asks for.
+    MOX_Result poll()
+    {
+        if (session->flags != 0)
+            return answer({document, *caller});
+        const auto poll = splitCredentials(document);
+        const auto question = "<Request opcode=\"GetInstance\" objectCount=\"1\">" + poll.credentials +
+                              "<Class name=\"Zorvant_AsyncResponse\" majorVersion=\"1\" minorVersion=\"0\""
+                              " propertyCount=\"0\"/></Request>";
+        return passChecked(session, question, targetWwn, caller, [&](const CheckedDocument& checked) {
+            return answer({poll.content, checked.rights});
+        });
+    }
+
+    MOX_Result answer(const CheckedDocument& checked)
+    {
+        MOX_AsyncRecord record;
+        if (restClass && isOwnIdOfMethod(id(), record))
+            return answerStatus(record);
+        const auto result = askForStatus(session, id(), record);
+        if (failed(result))
+            return result;
+        if (isUnderWay(record))
+            return attributes.asyncPartialResp ? answerPartly(checked) : answerStatus(record);
+        const bool showsReply = !restClass || strcasecmp(record.methodName, "CLICommand") == 0;
+        if (showsReply && !maySeeReply(*session, record, checked.rights))
+            return notAuthorized();
+        if (restClass && (record.state == MOX_DONE || record.state == MOX_DELIVERED)) {
+            const auto answered = answerStatus(record);
+            if (record.state == MOX_DONE && !failed(answered))
+                markDelivered(session, record);
+            return answered;
+        }
+        return answerSavedReply(record);
+    }
+
+    MOX_Result answerStatus(const MOX_AsyncRecord& record)
+    {
+        MOX_Instance* status = nullptr;
+        const auto result = mox_createAsyncResponseObject(session, &record, &status);
+        const InstancePtr owner(status);
+        if (failed(result))
+            return result;
+        return mox_objectToXml(session, status, out, attributes.opcode, format) == 0
+                   ? success()
+                   : failure(MOX_FAILED, notEncoded, record.id);
+    }
+
+    // The providers of a request under way say what they have so far.
+    MOX_Result answerPartly(const CheckedDocument& checked)
+    {
+        auto rights = checked.rights;
+        const RequestEnd end;
+        int32_t asked = id();
+        int32_t partial = 1;
+        mox_addNVData("asyncId", &asked, nullptr);
+        mox_addNVData("asyncPartialResp", &partial, nullptr);
+        return xml_handler(session, checked.text.data(), static_cast<int32_t>(checked.text.size()), out.text,
+                           out.length, targetWwn, &rights, opcode);
+    }
+
+    MOX_Result answerSavedReply(const MOX_AsyncRecord& record)
+    {
+        if (mox_retrieve(id(), out.text, out.length) != 0)
+            return failure(MOX_FAILED, notRetrieved, id());
+        if (*out.text)
+            ++*out.length; // the NUL
+        markDelivered(session, record);
+        return success();
+    }
+};
+
+// ---- The command-line interface
+
+constexpr char cliRequestHead[] = "<?xml version=\"1.0\"?>\n"
+                                  "<Request xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\""
+                                  " xsi:noNamespaceSchemaLocation=\"moxobject.xsd\" opcode=\"Extrinsic\" opname=\"";
+constexpr char cliRequestForm[] = "\" type=\"async\" restFormat=\"1\" objectCount=\"1\" restOperation=\"48\">";
+
+// A request document around an object, whose own text is cut out of its reply document.
+std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const char* methodName, const char* restName)
+{
+    char* text = nullptr;
+    int32_t length = 0;
+    if (mox_objectToXml(session, &parameters, {&text, &length}, MOX_OP_EXTRINSIC, MOX_REST_XML) != 0)
+        return {};
+    const std::unique_ptr<char, decltype(&free)> owner(text, free);
+    const std::string_view reply(text);
+    const size_t begin = reply.find(std::string("<") + restName);
+    const size_t end = reply.rfind("</Response>");
+    if (begin == std::string_view::npos || end == std::string_view::npos || end < begin)
+        return {};
+    std::string document = cliRequestHead;
+    appendXmlAttribute(document, methodName);
+    document.append(cliRequestForm).append("<Class name=\"").append(restName).append("\">");
+    document.append(reply, begin, end - begin).append("</Class></Request>\n");
+    return document;
+}
+
+// The caller's rights are the roles of its session; nothing when the session does not have them.
+std::optional<MOX_AuthInfo> rightsOf(const MOX_Session& session)
+{
+    constexpr int chassis = 255;
+    if (std::all_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t role) { return role == 0; }))
+        return std::nullopt;
+    const int32_t fabric = std::clamp(currentFabric(), 0, chassis);
+    return MOX_AuthInfo{nullptr, nullptr, session.roleTable[fabric], session.roleTable[chassis], 0};
+}
+
+MOX_Result startCliRequest(MOX_Session* session, MOX_Instance& parameters, const MOX_RequestAttributes& attributes,
+                           MOX_Instance** status)
+{
+    const RequestEnd end;
+    const char* restName = parameters.classId.restName;
+    const auto document = cliRequest(session, parameters, attributes.opname ? attributes.opname : "", restName);
+    if (document.empty())
+        return failure(MOX_FAILED, notEncoded);
+    auto request = newRequest(attributes, restName, MOX_REST_XML);
+    const auto rights = rightsOf(*session);
+    describeCaller(request, *session, parameters.targetWwn, rights ? &*rights : nullptr);
+    MOX_AsyncRecord reply{};
+    const auto result = schedule(session, request, document, reply);
+    return failed(result) ? result : mox_createAsyncResponseObject(session, &reply, status);
+}
+
+MOX_Result pollCliRequest(MOX_Session* session, int32_t id, MOX_Instance** status)
+{
+    MOX_AsyncRecord record;
+    if (isOwnIdOfMethod(id, record))
+        return mox_createAsyncResponseObject(session, &record, status);
+    const auto result = askForStatus(session, id, record);
+    if (failed(result))
+        return result;
+    if (isUnderWay(record))
+        return mox_createAsyncResponseObject(session, &record, status);
+    if (record.state == MOX_DONE || record.state == MOX_DELIVERED) {
+        const auto answered = mox_createAsyncResponseObject(session, &record, status);
+        if (record.state == MOX_DONE)
+            markDelivered(session, record);
+        return answered;
+    }
+    if (!retrieveFrom(asyncFolder, std::to_string(id) + ".xml"))
+        return failure(MOX_FAILED, notRetrieved, id);
+    markDelivered(session, record);
+    return success();
+}
+
+} // namespace
+
+MOX_Result mox_asyncHandler(MOX_Session* session, const char* document, int32_t, char** reply, int32_t* replyLength,
+                            const uint8_t* targetWwn, MOX_AuthInfo* caller, int32_t* opcode,
+                            MOX_RequestAttributes* attributes, int32_t format)
+{
+    if (!attributes)
+        return failure(MOX_FAILED, noRecord);
+    if (!session || !document || !reply || !replyLength)
+        return failure(MOX_INVALID_PARAMETER, "NULL data");
+    *reply = nullptr;
+    *replyLength = 0;
+    return guarded([&] {
+        return AsyncDocument{session, document, {reply, replyLength}, targetWwn, caller, opcode, *attributes, format}
+            .run();
+    });
+}
+
+MOX_Result mox_cliAsyncHandler(MOX_Session* session, MOX_Instance* parameters, MOX_Instance** status,
+                               MOX_RequestAttributes* attributes)
+{
+    if (!attributes)
+        return failure(MOX_FAILED, noRecord);
+    if (!session || !status)
+        return failure(MOX_INVALID_PARAMETER, "NULL data");
+    *status = nullptr;
+    return guarded([&] {
+        if (attributes->asyncId != 0)
+            return pollCliRequest(session, static_cast<int32_t>(attributes->asyncId), status);
+        if (!parameters)
+            return failure(MOX_FAILED, "Input parameters are not valid");
+        if (attributes->type != MOX_REQUEST_ASYNC)
+            return failure(MOX_FAILED, "Not a async request");
+        return startCliRequest(session, *parameters, *attributes, status);
+    });
+}
+
+// Reads a key of the one object that an XML request is about.
+static MOX_Result readKey(MOX_Session* session, const char* document, int32_t length, const char* key, int32_t* value)
+{
+    if (!session || !document || !value)
+        return failure(MOX_INVALID_PARAMETER, "NULL data");
+    return guarded([&] {
+        const auto content = splitCredentials({document, static_cast<size_t>(std::max(length, 0))}).content;
+        MOX_Request request{};
+        auto result = MOX_DecodeXML(session, content.c_str(), static_cast<int32_t>(content.size()), nullptr, &request);
+        const auto& objects = request.op.objects;
+        if (!failed(result) && objects.count == 1 && objects.instances && objects.instances[0]) {
+            const auto* property = objects.instances[0]->find(key);
+            if (property)
+                *value = static_cast<int32_t>(integerOf(*property));
+            else
+                result = failure(MOX_MISSING_KEY, format("Missing Key Property (%s)", key));
+        }
+        mox_FreeRequest(session, &request);
+        return result;
+    });
+}
+
+MOX_Result getAsyncId(MOX_Session* session, const char* document, int32_t length, int32_t* id)
+{
+    return readKey(session, document, length, "id", id);
+}
+
+MOX_Result mox_getSequenceNum(MOX_Session* session, const char* document, int32_t length, int32_t* sequence)
+{
+    return readKey(session, document, length, "sequenceNum", sequence);
+}

@@ -1,0 +1,138 @@
+#include "core/async/async_record.h"
+
+#include <arpa/inet.h>
+
+#include <algorithm>
+#include <cstddef>
+#include <cstring>
+
+#include "platform/result.h"
+#include "tarix/geps.h"
+#include "tarix/switch.h"
+
+namespace mox {
+namespace {
+
+// The places that the daemon and its clients have agreed on.
+static_assert(offsetof(MOX_AsyncRecord, id) == 8);
+static_assert(offsetof(MOX_AsyncRecord, replyStatus) == 32);
+static_assert(offsetof(MOX_AsyncRecord, opcode) == 48);
+static_assert(offsetof(MOX_AsyncRecord, command) == 72);
+static_assert(offsetof(MOX_AsyncRecord, appName) == 117);
+static_assert(offsetof(MOX_AsyncRecord, message) == 240);
+static_assert(offsetof(MOX_AsyncRecord, format) == 2312);
+static_assert(offsetof(MOX_AsyncRecord, methodName) == 2316);
+static_assert(offsetof(MOX_AsyncRecord, roleTable) == 2360);
+static_assert(offsetof(MOX_AsyncRecord, pid) == 3384);
+static_assert(offsetof(MOX_AsyncRecord, environment) == 3388);
+static_assert(offsetof(MOX_Environment, adminDomain) == 104);
+static_assert(offsetof(MOX_AsyncRecord, sessionFlags) == 3500);
+
+template <typename Number>
+void swapOrder(Number& number)
+{
+    number = static_cast<Number>(htonl(static_cast<uint32_t>(number)));
+}
+
+// The same change for both directions.
+void swapOrder(MOX_AsyncRecord& record)
+{
+    for (auto* number : {&record.id,
+                         &record.requestType,
+                         &record.sequence,
+                         &record.replyStatus,
+                         &record.activeTxnId,
+                         &record.opcode,
+                         &record.txnType,
+                         &record.txnAction,
+                         &record.txnStatus,
+                         &record.state,
+                         &record.command,
+                         &record.context.logicalSwitch,
+                         &record.context.hasRights,
+                         &record.context.userRole,
+                         &record.context.chassisRole,
+                         &record.context.mode,
+                         &record.format,
+                         &record.pid,
+                         &record.environment.adminDomain,
+                         &record.environment.interface})
+        swapOrder(*number);
+    for (auto* number : {&record.changedAt, &record.startedAt, &record.sessionFlags})
+        swapOrder(*number);
+    for (auto& role : record.roleTable)
+        swapOrder(role);
+    for (auto& fabricId : record.context.fabricIds)
+        swapOrder(fabricId);
+}
+
+template <size_t size>
+void terminate(char (&text)[size])
+{
+    text[size - 1] = '\0';
+}
+
+} // namespace
+
+MOX_AsyncRecord recordOf(MOX_RequestType type, int32_t id)
+{
+    MOX_AsyncRecord record{};
+    record.requestType = type;
+    record.id = id;
+    return record;
+}
+
+void describeCaller(MOX_AsyncRecord& record, const MOX_Session& session, const uint8_t* targetWwn,
+                    const MOX_AuthInfo* caller)
+{
+    copyText(record.appName, geps_app_name());
+    copyText(record.appUser, geps_app_user_name());
+    mox_copyGeps(record.environment);
+    record.sessionFlags = session.flags;
+    std::copy(std::begin(session.roleTable), std::end(session.roleTable), record.roleTable);
+    record.context.logicalSwitch = getMySwitch();
+    std::copy(std::begin(session.fabricIds), std::end(session.fabricIds), record.context.fabricIds);
+    if (targetWwn)
+        std::copy_n(targetWwn, sizeof record.context.targetWwn, record.context.targetWwn);
+    if (caller) {
+        record.context.hasRights = 1;
+        record.context.userRole = caller->userRole;
+        record.context.chassisRole = caller->chassisRole;
+        record.context.mode = caller->mode;
+    }
+}
+
+void mox_copyGeps(MOX_Environment& environment)
+{
+    copyText(environment.userName, geps_eff_name());
+    copyText(environment.address, geps_eff_ip_addr());
+    copyText(environment.role, geps_role());
+    environment.adminDomain = geps_ad_code();
+    environment.interface = geps_interface();
+}
+
+} // namespace mox
+
+using namespace mox;
+
+void mox_writeAsyncRecord(const MOX_AsyncRecord* record, char bytes[3508])
+{
+    MOX_AsyncRecord swapped = *record;
+    swapOrder(swapped);
+    memcpy(bytes, &swapped, sizeof swapped);
+}
+
+void mox_readAsyncRecord(MOX_AsyncRecord* record, const char* bytes, int32_t length)
+{
+    *record = {};
+    memcpy(record, bytes, std::clamp<size_t>(std::max(length, 0), 0, sizeof *record));
+    swapOrder(*record);
+    terminate(record->appName);
+    terminate(record->appUser);
+    terminate(record->className);
+    terminate(record->message);
+    terminate(record->methodName);
+    terminate(record->environment.userName);
+    terminate(record->environment.address);
+    terminate(record->environment.role);
+}

@@ -1,0 +1,285 @@
+#include "core/async/remote_download.h"
+
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+#include <filesystem>
+#include <functional>
+#include <string_view>
+#include <vector>
+
+#include "core/async/request_files.h"
+#include "platform/log.h"
+#include "platform/result.h"
+#include "platform/system/child.h"
+#include "platform/system/descriptor.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "tarix/cfgupdown.h"
+#include "tarix/ls.h"
+
+namespace mox {
+namespace {
+
+constexpr char systemScript[] = "/tarix/lantrex/htdocs/vyx_system_script";
+constexpr char askPassword[] = "/tarix/libexec/moxdaskpass";
+constexpr char installFolder[] = "/etc/tarix/";
+constexpr char transferFailed[] = "Login/File Information Incorrect";
+
+using Words = std::vector<std::string>;
+
+// Where the tools put what they fetch: nobody else can plant links there.
+class DownloadFolder {
+public:
+    DownloadFolder() : place(path("/tmp/mox_download.XXXXXX")), isMade(mkdtemp(place.data())) {}
+    ~DownloadFolder()
+    {
+        std::error_code ignored;
+        if (isMade)
+            std::filesystem::remove_all(place, ignored);
+    }
+    DownloadFolder(const DownloadFolder&) = delete;
+    DownloadFolder& operator=(const DownloadFolder&) = delete;
+
+    bool exists() const { return isMade; }
+    const std::string& argument() const { return place; }
+    std::string file(const std::string& name) const { return "/tmp" + place.substr(place.rfind('/')) + '/' + name; }
+
+private:
+    std::string place; // below the root folder of the switch
+    bool isMade;
+};
+
+// Keeps a password where moxdaskpass reads it when the SSH client asks: in memory that only
+// processes of our own user can open.
+class PasswordOffer {
+public:
+    explicit PasswordOffer(const std::string& password) : file(memfd_create("password", MFD_CLOEXEC))
+    {
+        written = write(file, password.data(), password.size()) == static_cast<ssize_t>(password.size());
+    }
+    bool stands() const { return written; }
+    Words environment() const
+    {
+        return {"SSH_ASKPASS=" + path(askPassword), "SSH_ASKPASS_REQUIRE=force", "DISPLAY=.",
+                format("MOX_ASKPASS=/proc/%d/fd/%d", getpid(), static_cast<int>(file))};
+    }
+
+private:
+    Descriptor file;
+    bool written;
+};
+
+bool hasControlCharacter(std::string_view text)
+{
+    return std::any_of(text.begin(), text.end(), [](unsigned char c) { return c < ' ' || c == 0x7f; });
+}
+
+bool isFileName(std::string_view name)
+{
+    return !name.empty() && name != "." && name != ".." && name.find('/') == std::string_view::npos &&
+           !hasControlCharacter(name);
+}
+
+// Nothing that the tools would take for an option or a further line of input.
+bool isSound(const RemoteFile& remote)
+{
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    return !remote.host.empty() && !remote.host.starts_with('-') && !remote.user.starts_with('-') &&
+           std::all_of(remote.port.begin(), remote.port.end(), isDigit) && !hasControlCharacter(remote.host) &&
+           !hasControlCharacter(remote.user) && !hasControlCharacter(remote.path);
+}
+
+// Runs a transfer tool; its command line holds no password.
+bool transfer(const Words& command, const ChildOptions& options)
+{
+    Words words{systemScript};
+    words.insert(words.end(), command.begin(), command.end());
+    std::string line;
+    for (const auto& word : words)
+        line += word + ' ';
+    MOX_LOG(6, "%s\n", line.c_str());
+    const auto result = runChild(words, options);
+    MOX_LOG(6, "state :%d\n", result.status);
+    return result.succeeded();
+}
+
+// A path of which every character means itself: in a URL, and to the SSH tools, which split it at
+// blanks or hand it to a shell at the other end.
+std::string urlPath(std::string_view path)
+{
+    std::string escaped;
+    for (const char c : path)
+        escaped += std::string_view("%;?#").find(c) == std::string_view::npos ? std::string(1, c) : format("%%%02x", c);
+    return escaped;
+}
+std::string sshPath(std::string_view path)
+{
+    std::string escaped;
+    for (const char c : path) {
+        if (std::string_view(" \"'\\$`;&|<>(){}[]*?!#").find(c) != std::string_view::npos)
+            escaped += '\\';
+        escaped += c;
+    }
+    return escaped;
+}
+
+// The tool reads the URL from its input, since it holds the password.
+bool fetchByFtp(const RemoteFile& remote, const std::string& remotePath, const Words& toolOptions)
+{
+    const bool isIpv6 = remote.host.find(':') != std::string::npos;
+    const auto host = isIpv6 ? '[' + remote.host + ']' : remote.host;
+    const auto port = remote.port.empty() ? "" : ':' + remote.port;
+    Words command{"/bin/wget", "-T", "60", "-t", "1"};
+    command.insert(command.end(), toolOptions.begin(), toolOptions.end());
+    command.insert(command.end(), {"-i", "-"});
+    auto password = mox_ConvertSplChar(remote.password);
+    ChildOptions options;
+    options.input = format("ftp://%s:%s@%s%s/%s\n", mox_ConvertSplChar(remote.user).c_str(), password.c_str(),
+                           host.c_str(), port.c_str(), urlPath(remotePath).c_str());
+    const bool done = transfer(command, options);
+    for (auto* secret : {&password, &options.input})
+        explicit_bzero(secret->data(), secret->size());
+    return done;
+}
+
+// A server seen for the first time is remembered; one whose key has changed is refused, and one that
+// falls silent is given up after a minute, as by FTP. The remote path is one for the SSH tools.
+bool fetchBySsh(const RemoteFile& remote, Words command, const std::string& remotePath, const Words& destination,
+                const std::string& input = {})
+{
+    const PasswordOffer password(remote.password);
+    if (!password.stands())
+        return false;
+    command.insert(command.end(), {"-oStrictHostKeyChecking=accept-new", "-oConnectTimeout=60",
+                                   "-oServerAliveInterval=20", "-oServerAliveCountMax=3"});
+    if (!remote.port.empty())
+        command.push_back("-oPort=" + remote.port);
+    command.insert(command.end(), {"--", remote.user + "@[" + remote.host + "]:" + remotePath});
+    command.insert(command.end(), destination.begin(), destination.end());
+    return transfer(command, {.environment = password.environment(), .input = input});
+}
+
+enum class Protocol { Ftp, Scp, Sftp, Unknown };
+
+Protocol protocolOf(const RemoteFile& remote)
+{
+    if (remote.protocol.starts_with("ftp"))
+        return Protocol::Ftp;
+    if (remote.protocol.starts_with("scp"))
+        return Protocol::Scp;
+    return remote.protocol.starts_with("sftp") ? Protocol::Sftp : Protocol::Unknown;
+}
+
+bool fetchFile(const RemoteFile& remote, const DownloadFolder& folder)
+{
+    switch (protocolOf(remote)) {
+    case Protocol::Ftp:
+        return fetchByFtp(remote, remote.path, {"-P", folder.argument()});
+    case Protocol::Scp:
+        return fetchBySsh(remote, {"/usr/bin/scp", "-q"}, sshPath(remote.path), {folder.argument()});
+    default:
+        Words command{"/usr/bin/sftp"};
+        if (!remote.password.empty())
+            command.push_back("-oPreferredAuthentications=password");
+        return fetchBySsh(remote, command, sshPath(remote.path), {folder.argument()});
+    }
+}
+
+Words split(const std::string& list)
+{
+    Words names;
+    for (size_t start = 0; start <= list.size();) {
+        const size_t end = std::min(list.find(',', start), list.size());
+        names.push_back(list.substr(start, end - start));
+        start = end + 1;
+    }
+    return names;
+}
+
+bool fetchFiles(const RemoteFile& remote, const Words& names, const DownloadFolder& folder)
+{
+    const auto joined = [&names](auto escape) {
+        std::string list;
+        for (const auto& name : names)
+            list += (list.empty() ? "" : ",") + escape(name);
+        return list;
+    };
+    const auto remoteFolder = sshPath(remote.path) + '/';
+    switch (protocolOf(remote)) {
+    case Protocol::Ftp:
+        return fetchByFtp(remote, remote.path + '/',
+                          {"-P", folder.argument(), "-nd", "-l", "1", "-r", "-A", joined(std::identity())});
+    case Protocol::Scp: {
+        const auto list = joined(sshPath);
+        return fetchBySsh(remote, {"/usr/bin/scp", "-q"}, remoteFolder + (names.size() == 1 ? list : '{' + list + '}'),
+                          {folder.argument()});
+    }
+    default:
+        std::string batch;
+        for (const auto& name : names)
+            batch += "get " + remoteFolder + sshPath(name) + ' ' + folder.argument() + "/\n";
+        return fetchBySsh(remote, {"/usr/bin/sftp", "-oBatchMode=no", "-b", "-"}, sshPath(remote.path), {}, batch);
+    }
+}
+
+// The names of the files that the platform wants; one empty name when it does not say.
+Words wantedFiles(const RemoteFile& remote, int fabricId)
+{
+    const auto protocol = protocolOf(remote);
+    P2aHost host{};
+    host.protocol = protocol == Protocol::Ftp ? 1 : protocol == Protocol::Scp ? 2 : 0;
+    host.flags = P2aHost::SEVERAL_FILES;
+    host.logicalSwitch = ls_mgr_get_ls_id(fabricId);
+    const char* chassisRole = getenv("CHASSIS_ROLEID");
+    const int mode = !VF_ENABLED() ? 2 : chassisRole && atoi(chassisRole) >= 0 ? 1 : 0;
+    char list[2048] = "";
+    int32_t status = 0;
+    return split(p2a_files_send_receive(&host, list, 2, &status, mode, 0) < 0 ? "" : list);
+}
+
+bool install(const std::string& file, const std::string& target, bool asText)
+{
+    auto data = readFile(file);
+    if (data && asText)
+        std::erase(*data, '\r');
+    if (data && writeFile(target, *data))
+        return true;
+    MOX_LOG(1, "%s could not be installed as %s\n", file.c_str(), target.c_str());
+    return false;
+}
+
+} // namespace
+
+Download mox_downloadFile(const RemoteFile& remote, const std::string& target)
+{
+    const auto location = mox_ParseFileName(remote.path);
+    if (!location || !isFileName(location->name))
+        return {false, "Invalid File Name"};
+    if (protocolOf(remote) == Protocol::Unknown)
+        return {false, "Invalid protocol value"};
+    const DownloadFolder folder;
+    if (!isSound(remote) || !folder.exists() || !fetchFile(remote, folder))
+        return {false, transferFailed};
+    return {install(folder.file(location->name), target, true), ""};
+}
+
+Download mox_downloadFiles(const RemoteFile& remote, int fabricId)
+{
+    if (protocolOf(remote) == Protocol::Unknown)
+        return {false, "Invalid protocol value"};
+    const auto names = wantedFiles(remote, fabricId);
+    const DownloadFolder folder;
+    if (!std::all_of(names.begin(), names.end(), isFileName) || !isSound(remote) || !folder.exists() ||
+        !fetchFiles(remote, names, folder))
+        return {false, transferFailed};
+    for (const auto& name : names)
+        if (!install(folder.file(name), installFolder + name, false))
+            return {false, transferFailed};
+    return {true, ""};
+}
+
+} // namespace mox

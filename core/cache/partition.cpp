@@ -1,0 +1,54 @@
+#include "core/cache/partition.h"
+
+#include <cerrno>
+#include <new>
+#include <utility>
+
+#include "platform/log.h"
+#include "platform/system/files.h"
+#include "tarix/switch.h"
+
+namespace mox {
+
+MOX_PartitionSlot libraryPartitionVariables[maxLogicalSwitches];
+
+MOX_PartitionSlot& currentPartition()
+{
+    return libraryPartitionVariables[getMySwitch()];
+}
+
+uint64_t MOX_PartitionSlot::cachedBytes() const
+{
+    uint64_t total = 0;
+    for (const auto& file : cacheFiles)
+        total += file.size;
+    return total;
+}
+
+int32_t mox_cleanupCache()
+{
+    auto& slot = currentPartition();
+    const std::lock_guard lock(slot.cacheMutex);
+    for (const auto& file : std::exchange(slot.cacheFiles, {})) {
+        if (!removeFile(file.path))
+            MOX_LOG(6, "sw%d: mox_cleanupCache: Failed to remove %s (rc %d, errno %d)\n", getMySwitch(),
+                    file.path.c_str(), -1, errno);
+    }
+    return 0;
+}
+
+} // namespace mox
+
+int32_t mox_initCache(void)
+try {
+    auto& slot = mox::currentPartition();
+    const std::lock_guard lock(slot.cacheMutex);
+    slot.cacheFiles.clear();
+    slot.cacheReady = mox::makeFolder(mox::cacheFolder, 0770);
+    if (slot.cacheReady)
+        return 0;
+    MOX_LOG(6, "sw%d: mox_initCache: Directory failed with rc %d, errno %d\n", getMySwitch(), -1, errno);
+    return -1;
+} catch (const std::bad_alloc&) {
+    return -1;
+}

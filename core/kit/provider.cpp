@@ -1,0 +1,355 @@
+#include "core/kit/provider.h"
+
+#include <cstring>
+
+#include "platform/switch/configuration.h"
+#include "tarix/config.h"
+
+namespace mox {
+namespace {
+
+char* newText(std::string_view text)
+{
+    auto* copy = static_cast<char*>(malloc(text.size() + 1));
+    if (!copy)
+        throw std::bad_alloc();
+    memcpy(copy, text.data(), text.size());
+    copy[text.size()] = '\0';
+    return copy;
+}
+
+template <typename T>
+T* newArray(size_t count)
+{
+    auto* items = static_cast<T*>(calloc(std::max<size_t>(count, 1), sizeof(T)));
+    if (!items)
+        throw std::bad_alloc();
+    return items;
+}
+
+void fill(MOX_ValueMapEntry& out, const MapEntry& entry)
+{
+    out.type = entry.type;
+    out.mapId = newText(entry.id);
+    out.value = newText(entry.value);
+}
+
+// The new value takes the old one's place only when it is whole.
+void replace(MOX_Property& property, ValueOwner& owner)
+{
+    clearValue(property);
+    property.value = owner.release();
+}
+
+void setEntries(MOX_Property& property, std::span<const MapEntry> entries, int32_t rowWidth)
+{
+    ValueOwner owner(property.id->type);
+    auto& maps = owner.value.valueMaps;
+    maps = {newArray<MOX_ValueMapEntry>(entries.size()), static_cast<int32_t>(entries.size()), rowWidth};
+    for (size_t i = 0; i < entries.size(); ++i)
+        fill(maps.items[i], entries[i]);
+    replace(property, owner);
+}
+
+} // namespace
+
+void clearValue(MOX_Property& property)
+{
+    freeValue(property.id->type, property.value);
+    property.unsupported = 0;
+}
+
+void setInteger(MOX_Property& property, int64_t number)
+{
+    clearValue(property);
+    const auto& type = propertyType(property.id->type);
+    switch (type.kind) {
+    case ValueKind::Integer:
+        writeInteger(type, &property.value, static_cast<uint64_t>(number));
+        break;
+    case ValueKind::Boolean:
+        property.value.boolean = static_cast<int32_t>(number);
+        break;
+    case ValueKind::Time:
+        property.value.datetime = static_cast<uint32_t>(number);
+        break;
+    case ValueKind::Real:
+        property.value.real32 = static_cast<float>(number);
+        break;
+    default:
+        assert(!"a number for a property that holds none");
+    }
+}
+
+void setReal(MOX_Property& property, double number)
+{
+    assert(property.id->type == mox_ptype_real32);
+    clearValue(property);
+    property.value.real32 = static_cast<float>(number);
+}
+
+void setText(MOX_Property& property, std::string_view text)
+{
+    assert(property.id->type == mox_ptype_string);
+    char* copy = newText(text); // the text may be the property's own
+    clearValue(property);
+    property.value.string = copy;
+}
+
+void setTexts(MOX_Property& property, std::span<const std::string> texts)
+{
+    assert(property.id->type == mox_ptype_string_array);
+    ValueOwner owner(mox_ptype_string_array);
+    auto& strings = owner.value.strings;
+    strings = {newArray<char*>(texts.size()), static_cast<int32_t>(texts.size())};
+    for (size_t i = 0; i < texts.size(); ++i)
+        strings.items[i] = newText(texts[i]);
+    replace(property, owner);
+}
+
+void setIntegers(MOX_Property& property, std::span<const int64_t> numbers)
+{
+    const auto& type = propertyType(property.id->type);
+    assert(type.isArray && type.kind == ValueKind::Integer);
+    ValueOwner owner(property.id->type);
+    owner.value.numbers = {newArray<uint64_t>(numbers.size()), static_cast<int32_t>(numbers.size())};
+    auto* item = static_cast<uint8_t*>(owner.value.numbers.items);
+    for (const int64_t number : numbers) {
+        writeInteger(type, item, static_cast<uint64_t>(number));
+        item += type.size;
+    }
+    replace(property, owner);
+}
+
+void setMap(MOX_Property& property, const MapEntry& entry)
+{
+    assert(property.id->type == mox_ptype_valuemap);
+    ValueOwner owner(mox_ptype_valuemap);
+    fill(owner.value.valueMap, entry);
+    replace(property, owner);
+}
+
+void setMaps(MOX_Property& property, std::span<const MapEntry> entries)
+{
+    assert(property.id->type == mox_ptype_valuemap_array);
+    setEntries(property, entries, 0);
+}
+
+void setNestedList(MOX_Property& property, std::span<const MapEntry> entries, int32_t rowWidth)
+{
+    assert(property.id->type == mox_ptype_nested_list);
+    setEntries(property, entries, rowWidth);
+}
+
+void setObjects(MOX_Property& property, InstanceList objects)
+{
+    assert(property.id->type == mox_ptype_object_array);
+    const auto count = static_cast<int32_t>(objects.size());
+    auto* items = objects.release();
+    clearValue(property);
+    property.value.objects = {items, count};
+}
+
+int64_t integerOf(const MOX_Property& property)
+{
+    const auto& type = propertyType(property.id->type);
+    switch (type.kind) {
+    case ValueKind::Integer:
+        return type.isArray ? 0 : static_cast<int64_t>(readInteger(type, &property.value).bits);
+    case ValueKind::Boolean:
+        return property.value.boolean;
+    case ValueKind::Time:
+        return property.value.datetime;
+    case ValueKind::Real:
+        return static_cast<int64_t>(property.value.real32);
+    default:
+        return 0;
+    }
+}
+
+std::string_view textOf(const MOX_Property& property)
+{
+    return property.id->type == mox_ptype_string && property.value.string ? property.value.string : "";
+}
+
+std::vector<std::string> textsOf(const MOX_Property& property)
+{
+    std::vector<std::string> texts;
+    if (property.id->type != mox_ptype_string_array || !property.value.strings.items)
+        return texts;
+    for (int32_t i = 0; i < property.value.strings.count; ++i) {
+        const char* text = property.value.strings.items[i];
+        texts.emplace_back(text ? text : "");
+    }
+    return texts;
+}
+
+std::span<const MOX_ValueMapEntry> mapsOf(const MOX_Property& property)
+{
+    if (property.id->type == mox_ptype_valuemap)
+        return {&property.value.valueMap, 1};
+    if (property.id->type != mox_ptype_valuemap_array && property.id->type != mox_ptype_nested_list)
+        return {};
+    const auto& maps = property.value.valueMaps;
+    return {maps.items, maps.items ? static_cast<size_t>(std::max(maps.count, 0)) : 0};
+}
+
+std::optional<std::string_view> findText(const MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
+{
+    const auto* property = find(instance, descriptor);
+    if (!property || property->id->type != mox_ptype_string || !property->value.string)
+        return {};
+    return property->value.string;
+}
+
+std::optional<int64_t> findInteger(const MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
+{
+    const auto* property = find(instance, descriptor);
+    return property ? std::optional(integerOf(*property)) : std::nullopt;
+}
+
+MOX_Property& property(MOX_Session* session, MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
+{
+    if (auto* found = find(instance, descriptor))
+        return *found;
+    const MOX_Property empty{&descriptor};
+    check(MOX_AddProperty(session, &instance, &empty));
+    auto* added = find(instance, descriptor);
+    if (!added)
+        fail(MOX_NOT_FOUND, "Incorrect property name");
+    return *added;
+}
+
+InstancePtr newObject(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId& id)
+{
+    auto [result, instance] = newInstance(session, targetWwn, id);
+    check(result);
+    return std::move(instance);
+}
+
+MOX_InstanceList listOf(InstancePtr instance)
+{
+    InstanceList list;
+    list.add(std::move(instance));
+    return list.release();
+}
+
+void addObjectError(MOX_Session* session, MOX_Instance& instance, const mox_obj_err_t& error)
+{
+    check(MOX_AddError(session, &instance, MOX_OP_NONE, nullptr, &error));
+}
+
+void addOperationError(MOX_Session* session, MOX_Instance& instance, int32_t opcode, const mox_obj_err_t& error)
+{
+    check(MOX_AddError(session, &instance, opcode, nullptr, &error));
+}
+
+void addPropertyError(MOX_Session* session, MOX_Instance& instance, const MOX_PropertyDesc& descriptor,
+                      const mox_obj_err_t& error)
+{
+    check(MOX_AddError(session, &instance, MOX_OP_NONE, &descriptor, &error));
+}
+
+std::string_view ObjectRequest::requiredText(const MOX_PropertyDesc& descriptor, std::string_view missing) const
+{
+    const auto text = findText(instance, descriptor);
+    if (!text)
+        refuse(MOX_MISSING_KEY, missing);
+    return *text;
+}
+
+int64_t ObjectRequest::requiredInteger(const MOX_PropertyDesc& descriptor, std::string_view missing) const
+{
+    const auto number = findInteger(instance, descriptor);
+    if (!number)
+        refuse(MOX_MISSING_KEY, missing);
+    return *number;
+}
+
+void ObjectRequest::refuse(const mox_obj_err_t& error) const
+{
+    reportOperation(error);
+    throw Failure{success()};
+}
+
+void PropertyTurn::report(const mox_obj_err_t& error, int32_t element)
+{
+    auto record = error;
+    if (element >= 0)
+        record.platform.index = record.library.index = element;
+    addPropertyError(session, instance, descriptor(), record);
+}
+
+// What was stored would be gone after a restart. An error that the operation has already stays.
+static void reportLostChanges(const ObjectRequest& request)
+{
+    const auto error = platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC);
+    if (!holdsError(request.instance.operationError))
+        MOX_AddError(request.session, &request.instance, request.opcode, nullptr, &error);
+}
+
+void applyConfiguration(const ObjectRequest& request)
+{
+    if (!commitConfigAndApply())
+        reportLostChanges(request);
+}
+
+CommitAfterwards::~CommitAfterwards()
+{
+    if (set.commitNeeded && configUpdate() < 0)
+        reportLostChanges(set);
+}
+
+RowWriter::RowWriter(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId& id, MOX_InstanceList* out)
+    : session(session), targetWwn(targetWwn), id(id), out(out)
+{
+    *out = nullptr;
+    check(MOX_AllocFileWriteInstance(session, targetWwn, &id, &row));
+    streams = session->responseFile != nullptr;
+    if (const auto result = addClassProperties(session, *row, false); failed(result)) {
+        MOX_FreeFileWriteInstance(session, row);
+        throw Failure{result};
+    }
+}
+
+RowWriter::~RowWriter()
+{
+    if (row)
+        MOX_FreeFileWriteInstance(session, row);
+}
+
+MOX_Instance& RowWriter::next()
+{
+    if (!streams) {
+        current = newObject(session, targetWwn, id);
+        check(addClassProperties(session, *current, false));
+        return *current;
+    }
+    for (auto& property : row->properties)
+        clearValue(*property);
+    row->propertyErrors.clear();
+    row->operationError = {};
+    row->operationErrorOpcode = 0;
+    row->objectError = {};
+    return *row;
+}
+
+void RowWriter::write()
+{
+    if (!streams)
+        list.add(std::move(current));
+    else if (const auto status = MOX_FileWriteInstance(session, &row))
+        fail(static_cast<int32_t>(status));
+}
+
+void RowWriter::finish()
+{
+    check(MOX_FreeFileWriteInstance(session, std::exchange(row, nullptr)));
+    if (streams)
+        return;
+    if (list.size() == 0)
+        list.add(newObject(session, targetWwn, id)); // without properties it stands for an empty answer
+    *out = list.release();
+}
+
+} // namespace mox

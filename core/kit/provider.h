@@ -1,0 +1,335 @@
+// The provider kit: what the classes' operations are written with.
+//
+// A Get or a Set is a table of rules, one for each property that it serves. The frame walks the
+// properties of the request and calls their rules:
+//
+//   void getStageInterval(PropertyGet& get) { get.value(configInteger("fabric.stageInterval", 0)); }
+//
+//   constexpr PropertyRule<> rules[] = {
+//       {CONFIGURELOGIN_STAGEINTERVAL, getStageInterval, setStageInterval},
+//   };
+//
+// The build makes a header "<folder>/classes.h" of the .def files of each folder. The operations that
+// they name are written in namespace mox:
+//
+//   MOX_Result mox::mox_GetConfigureLoginInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+//   {
+//       PropertyGet get(session, *instance);
+//       return getProperties(get, rules);
+//   }
+//
+// The build makes the exported function of that name around it, which turns what it throws into a result.
+//
+// A class whose rules share what the platform was asked once derives its own PropertyGet or
+// PropertySet that holds it.
+//
+// What is wrong with a request becomes an error of its object, and the call succeeds: report() and
+// reportInvalid() for one property, reportOperation() for the whole, refuse() to end the call there.
+// fail() and check() are for failures of the call itself.
+#pragma once
+
+#include <algorithm>
+#include <cassert>
+#include <concepts>
+#include <iterator>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include <mox/operation.h>
+
+#include "core/objects/instance.h"
+#include "core/objects/types.h"
+#include "platform/switch/features.h"
+
+namespace mox {
+
+// ---- Values of properties
+
+// An entry of a value map or of a nested list; the type is what the text stands for.
+struct MapEntry {
+    std::string id;
+    std::string value;
+    mox_ptype type = mox_ptype_string;
+};
+
+// Each replaces the value that the property holds, and takes a "not supported" mark away. Numbers
+// take the width of the property's type; texts are copied.
+void setInteger(MOX_Property&, int64_t);
+void setReal(MOX_Property&, double);
+void setText(MOX_Property&, std::string_view);
+void setTexts(MOX_Property&, std::span<const std::string>);
+void setIntegers(MOX_Property&, std::span<const int64_t>);
+void setMap(MOX_Property&, const MapEntry&);
+void setMaps(MOX_Property&, std::span<const MapEntry>);
+void setNestedList(MOX_Property&, std::span<const MapEntry>, int32_t rowWidth);
+void setObjects(MOX_Property&, InstanceList);
+void clearValue(MOX_Property&);
+
+inline void setValue(MOX_Property& property, std::integral auto value)
+{
+    setInteger(property, static_cast<int64_t>(value));
+}
+inline void setValue(MOX_Property& property, std::floating_point auto value)
+{
+    setReal(property, value);
+}
+inline void setValue(MOX_Property& property, std::string_view value)
+{
+    setText(property, value);
+}
+inline void setValue(MOX_Property& property, const char* value)
+{
+    setText(property, value ? value : "");
+}
+
+// What a property holds. The texts stay the property's.
+int64_t integerOf(const MOX_Property&);
+std::string_view textOf(const MOX_Property&); // empty for none
+std::vector<std::string> textsOf(const MOX_Property&);
+std::span<const MOX_ValueMapEntry> mapsOf(const MOX_Property&);
+
+// ---- Objects
+
+// The property, or NULL when the object does not have it.
+inline MOX_Property* find(const MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
+{
+    return instance.find(descriptor.name);
+}
+
+// A text property that is there and has a text.
+std::optional<std::string_view> findText(const MOX_Instance&, const MOX_PropertyDesc&);
+std::optional<int64_t> findInteger(const MOX_Instance&, const MOX_PropertyDesc&);
+
+// Adds an empty property, or gives the one that is there.
+MOX_Property& property(MOX_Session*, MOX_Instance&, const MOX_PropertyDesc&);
+
+// Adds the property if need be and sets its value.
+void set(MOX_Session* session, MOX_Instance& instance, const MOX_PropertyDesc& descriptor, auto value)
+{
+    setValue(property(session, instance, descriptor), value);
+}
+
+InstancePtr newObject(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&);
+
+// An answer of one object.
+MOX_InstanceList listOf(InstancePtr);
+
+// ---- Errors
+
+void addObjectError(MOX_Session*, MOX_Instance&, const mox_obj_err_t&);
+void addOperationError(MOX_Session*, MOX_Instance&, int32_t opcode, const mox_obj_err_t&);
+void addPropertyError(MOX_Session*, MOX_Instance&, const MOX_PropertyDesc&, const mox_obj_err_t&);
+
+// ---- Requests
+
+// An operation on one object, as a class's slot gets it.
+class ObjectRequest {
+public:
+    ObjectRequest(MOX_Session* session, MOX_Instance& instance, int32_t opcode)
+        : session(session), instance(instance), opcode(opcode)
+    {
+    }
+    ObjectRequest(const ObjectRequest&) = delete;
+    ObjectRequest& operator=(const ObjectRequest&) = delete;
+
+    bool isRest() const { return isRestObject(*session, instance); }
+
+    // What the request has to name; without it, it is refused with that text.
+    std::string_view requiredText(const MOX_PropertyDesc&, std::string_view missing) const;
+    int64_t requiredInteger(const MOX_PropertyDesc&, std::string_view missing) const;
+
+    // An error or a warning of the operation, which goes on.
+    void reportOperation(const mox_obj_err_t& error) const { addOperationError(session, instance, opcode, error); }
+
+    // Ends the slot's call: with an error of the operation, and success as its result.
+    [[noreturn]] void refuse(const mox_obj_err_t&) const;
+    [[noreturn]] void refuse(int32_t code, std::string_view text) const { refuse(libraryError(code, text)); }
+
+    MOX_Session* const session;
+    MOX_Instance& instance;
+    const int32_t opcode;
+};
+
+// ---- Get and Set
+
+// What both frames give to a rule: the request, and the property that is its turn.
+class PropertyTurn : public ObjectRequest {
+public:
+    using ObjectRequest::ObjectRequest;
+
+    const MOX_PropertyDesc& descriptor() const { return *property->id; }
+
+    // An error or a warning of this property, or of one element of its list; the walk goes on with the
+    // next property.
+    void report(const mox_obj_err_t&, int32_t element = -1);
+
+    // The value, or one element of it, is not valid.
+    void reportInvalid(std::string_view text, int32_t element = -1)
+    {
+        report(libraryError(MOX_INVALID_PARAMETER, text), element);
+    }
+
+    // No further property is handled; the operation ends with this result.
+    void stop(const MOX_Result& with = {}) { stopped = true, result = with; }
+
+    MOX_Property* property = nullptr;
+    bool stopped = false;
+    MOX_Result result{};
+};
+
+class PropertyGet : public PropertyTurn {
+public:
+    explicit PropertyGet(MOX_Session* session, MOX_Instance& instance, int32_t opcode = MOX_OP_GET)
+        : PropertyTurn(session, instance, opcode)
+    {
+    }
+
+    void value(const auto& value) { setValue(*property, value); }
+    // A value whose type is another one than the class says.
+    void valueAs(mox_ptype type, const auto& value)
+    {
+        held(*property).setType(type);
+        setValue(*property, value);
+    }
+    void texts(std::span<const std::string> values) { setTexts(*property, values); }
+    void integers(std::span<const int64_t> values) { setIntegers(*property, values); }
+    void map(const MapEntry& entry) { setMap(*property, entry); }
+    void maps(std::span<const MapEntry> entries) { setMaps(*property, entries); }
+    void nestedList(std::span<const MapEntry> entries, int32_t rowWidth)
+    {
+        setNestedList(*property, entries, rowWidth);
+    }
+
+    // The platform has no such value here: REST replies leave the property out.
+    void unsupported()
+    {
+        clearValue(*property);
+        property->unsupported = 1;
+    }
+};
+
+class PropertySet : public PropertyTurn {
+public:
+    explicit PropertySet(MOX_Session* session, MOX_Instance& instance, int32_t opcode = MOX_OP_SET)
+        : PropertyTurn(session, instance, opcode)
+    {
+    }
+
+    int64_t integer() const { return integerOf(*property); }
+    std::string_view text() const { return textOf(*property); }
+    std::vector<std::string> texts() const { return textsOf(*property); }
+    std::span<const MOX_ValueMapEntry> maps() const { return mapsOf(*property); }
+
+    // The configuration database is committed once, after the last property.
+    void commitAfterwards() { commitNeeded = true; }
+
+    bool commitNeeded = false;
+};
+
+// How one property is read and changed; rows in the order of their indexes.
+template <typename Get = PropertyGet, typename Set = PropertySet>
+struct PropertyRule {
+    int32_t index;
+    void (*get)(Get&) = nullptr; // nullptr: the property keeps what it holds
+    void (*set)(Set&) = nullptr; // nullptr: read-only, ignored in requests
+};
+
+template <typename Rules>
+auto findRule(const Rules& rules, int32_t index) -> decltype(std::begin(rules))
+{
+    const auto rule = std::lower_bound(std::begin(rules), std::end(rules), index,
+                                       [](const auto& rule, int32_t wanted) { return rule.index < wanted; });
+    return rule != std::end(rules) && rule->index == index ? rule : nullptr;
+}
+
+template <typename Rules>
+bool inOrder(const Rules& rules)
+{
+    return std::is_sorted(std::begin(rules), std::end(rules),
+                          [](const auto& a, const auto& b) { return a.index < b.index; });
+}
+
+// Fills the object's properties.
+template <typename Get, typename Rules>
+MOX_Result getProperties(Get& get, const Rules& rules)
+{
+    assert(inOrder(rules));
+    for (size_t i = 0; i < get.instance.properties.size() && !get.stopped; ++i) {
+        get.property = get.instance.properties[i].get();
+        const auto rule = findRule(rules, get.property->id->index);
+        if (rule && rule->get)
+            rule->get(get);
+    }
+    return get.result;
+}
+
+// Makes what was stored in the configuration database last and puts it into effect. A failure is an
+// error of the operation.
+void applyConfiguration(const ObjectRequest&);
+
+// Commits what the rules have stored when the walk ends, also when one of them has ended the call.
+class CommitAfterwards {
+public:
+    explicit CommitAfterwards(const PropertySet& set) : set(set) {}
+    ~CommitAfterwards();
+    CommitAfterwards(const CommitAfterwards&) = delete;
+    CommitAfterwards& operator=(const CommitAfterwards&) = delete;
+
+private:
+    const PropertySet& set;
+};
+
+// Applies the request's properties, but for the keys.
+template <typename Set, typename Rules>
+MOX_Result setProperties(Set& set, const Rules& rules)
+{
+    assert(inOrder(rules));
+    const CommitAfterwards commit(set);
+    for (size_t i = 0; i < set.instance.properties.size() && !set.stopped; ++i) {
+        set.property = set.instance.properties[i].get();
+        const auto rule = findRule(rules, set.property->id->index);
+        if (rule && rule->set && !set.property->id->isKey)
+            rule->set(set);
+    }
+    return set.result;
+}
+
+// ---- Enumerations
+
+// The rows of a large enumeration. Where the session streams, each goes into the response file and
+// one instance serves them all; else they become the answer's list.
+//
+//   RowWriter rows(session, targetWwn, ZORVANT_MEDIA_ID, out);
+//   for (const auto& port : ports) {
+//       fill(rows.next(), port);
+//       rows.write();
+//   }
+//   rows.finish();
+class RowWriter {
+public:
+    RowWriter(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&, MOX_InstanceList* out);
+    ~RowWriter();
+    RowWriter(const RowWriter&) = delete;
+    RowWriter& operator=(const RowWriter&) = delete;
+
+    // The row to fill: all of the class's properties, without values and errors.
+    MOX_Instance& next();
+    void write();
+    void finish();
+
+private:
+    MOX_Session* session;
+    const uint8_t* targetWwn;
+    const MOX_ClassId& id;
+    MOX_InstanceList* out;
+    MOX_Instance* row = nullptr; // of the streamed response
+    bool streams = false;
+    const SteadyMode mode; // all rows have the same properties
+    InstancePtr current;
+    InstanceList list;
+};
+
+} // namespace mox

@@ -1,0 +1,62 @@
+// The rules of a class with many properties, gathered from the tables of its themes:
+//
+//   static const RuleTable<FcPortGet, FcPortSet, SWITCHFCPORT_PORTSCN + 1> rules{identityRules, stateRules};
+//   return getProperties(get, rules);
+//
+// One theme may say how a property is read and another how it is changed. What none says has no value,
+// and refuses to be changed.
+#pragma once
+
+#include <array>
+#include <initializer_list>
+
+#include "core/kit/provider.h"
+
+namespace mox {
+
+template <typename Get, typename Set, size_t size>
+class RuleTable {
+public:
+    using Rule = PropertyRule<Get, Set>;
+
+    RuleTable(std::initializer_list<std::span<const Rule>> themes)
+    {
+        for (const auto& theme : themes) {
+            for (const auto& [index, get, set] : theme) {
+                auto& rule = rules[static_cast<size_t>(index)];
+                assert(!(get && rule.get) && !(set && rule.set));
+                rule.get = get ? get : rule.get;
+                rule.set = set ? set : rule.set;
+            }
+        }
+        for (auto& rule : rules) {
+            rule.get = rule.get ? rule.get : getNothing;
+            rule.set = rule.set ? rule.set : refuse;
+        }
+    }
+
+    // What getProperties and setProperties ask.
+    friend const Rule* findRule(const RuleTable& table, int32_t index)
+    {
+        return index >= 0 && static_cast<size_t>(index) < size ? &table.rules[static_cast<size_t>(index)] : nullptr;
+    }
+    friend bool inOrder(const RuleTable&) { return true; }
+
+private:
+    static void getNothing(Get& get) { get.unsupported(); }
+    static void refuse(Set& set)
+    {
+        if (set.descriptor().access != MOX_READ)
+            set.report(libraryError(MOX_NOT_SUPPORTED, "Operation not supported"));
+    }
+
+    std::array<Rule, size> rules{};
+};
+
+// For properties that only steer an operation: the object keeps what the request gave.
+template <typename Turn>
+void keepAsGiven(Turn&)
+{
+}
+
+} // namespace mox

@@ -1,0 +1,207 @@
+#include "core/objects/error_properties.h"
+
+#include <array>
+#include <charconv>
+#include <optional>
+
+#include "core/objects/instance.h"
+#include "core/objects/types.h"
+
+namespace mox {
+namespace {
+
+enum class Field { Rc, Desc, Area, Severity, SeverityDesc };
+
+// In the order in which they are written.
+constexpr std::array<std::pair<std::string_view, Field>, 5> fields = {{
+    {"_error_rc", Field::Rc},
+    {"_error_desc", Field::Desc},
+    {"_error_area", Field::Area},
+    {"_error_severity", Field::Severity},
+    {"_error_severity_desc", Field::SeverityDesc},
+}};
+
+struct Half {
+    std::string_view prefix;
+    MOX_ErrorHalf mox_obj_err_t::*half;
+};
+constexpr Half halves[] = {
+    {"vyx", &mox_obj_err_t::platform},
+    {"mox", &mox_obj_err_t::library},
+};
+
+// In the order in which a text is looked up.
+constexpr std::pair<int32_t, std::string_view> severities[] = {
+    {MOX_SEVERITY_UNKNOWN, "Unknown"},
+    {MOX_INFORMATIONAL, "Informational"},
+    {MOX_WARNING, "Warning"},
+    {MOX_ERROR, "Error"},
+};
+
+int32_t severityFrom(std::string_view text)
+{
+    for (const auto& [severity, name] : severities) {
+        if (sameText(text.substr(0, name.size()), name))
+            return severity;
+    }
+    return MOX_SEVERITY_UNKNOWN;
+}
+
+ErrorProperty fieldOf(const MOX_ErrorHalf& half, Field field)
+{
+    switch (field) {
+    case Field::Rc:
+        return {{}, mox_ptype_sint32, half.rc, {}};
+    case Field::Desc:
+        return {{}, mox_ptype_string, 0, half.desc};
+    case Field::Area:
+        return {{}, mox_ptype_sint32, half.area, {}};
+    case Field::Severity:
+        return {{}, mox_ptype_sint32, half.severity, {}};
+    default:
+        return {{}, mox_ptype_string, 0, severityName(half.severity)};
+    }
+}
+
+void store(MOX_ErrorHalf& half, Field field, const MOX_Property& value)
+{
+    const auto& type = propertyType(value.id->type);
+    const bool isText = type.type == mox_ptype_string && value.value.string;
+    const std::string_view text = isText ? value.value.string : "";
+    const bool isNumber = type.kind == ValueKind::Integer && !type.isArray;
+    const auto number = isNumber ? static_cast<int32_t>(readInteger(type, &value.value).bits) : 0;
+    switch (field) {
+    case Field::Rc:
+        half.rc = number;
+        break;
+    case Field::Desc:
+        copyText(half.desc, text);
+        break;
+    case Field::Area:
+        half.area = number;
+        break;
+    case Field::Severity:
+        half.severity = number;
+        break;
+    case Field::SeverityDesc:
+        half.severity = severityFrom(text);
+        break;
+    }
+}
+
+std::optional<int32_t> numberFrom(std::string_view text)
+{
+    int32_t number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc{} || end != text.data() + text.size())
+        return std::nullopt;
+    return number;
+}
+
+// The property that an error belongs to; NULL when the instance does not have it.
+MOX_Property* failedProperty(const MOX_Instance& instance, const char* name)
+{
+    if (auto* property = instance.find(name))
+        return property;
+    return numberFrom(name ? name : "") && !instance.properties.empty() ? instance.properties.back().get() : nullptr;
+}
+
+mox_obj_err_t& recordOf(MOX_Instance& instance, MOX_Property* property)
+{
+    const int32_t place = instance.placeOfError(property);
+    if (place >= 0)
+        return instance.propertyErrors[place].error;
+    mox_obj_err_t empty{};
+    empty.platform.index = empty.library.index = -1;
+    instance.addPropertyError(property, empty);
+    return instance.propertyErrors.back().error;
+}
+
+mox_obj_err_t* recordNamed(MOX_Instance& instance, std::string_view name, int32_t opcode)
+{
+    if (name.find("mox_operation") != name.npos) {
+        instance.operationErrorOpcode = opcode;
+        return &instance.operationError;
+    }
+    return name.find("mox_object") != name.npos ? &instance.objectError : nullptr;
+}
+
+struct FieldPlace {
+    const Half* half = nullptr;
+    Field field{};
+};
+
+// The last field whose name stands in the text: a longer name follows the one that it begins with.
+FieldPlace fieldIn(std::string_view name)
+{
+    FieldPlace place;
+    for (const auto& half : halves) {
+        for (const auto& [fieldName, field] : fields) {
+            if (name.find(std::string(half.prefix).append(fieldName)) != name.npos)
+                place = {&half, field};
+        }
+    }
+    return place;
+}
+
+} // namespace
+
+std::string_view severityName(int32_t severity)
+{
+    for (const auto& [code, name] : severities) {
+        if (code == severity)
+            return name;
+    }
+    return severities[0].second;
+}
+
+std::vector<ErrorProperty> errorProperties(const mox_obj_err_t& error, const MOX_PropertyDesc* property, int32_t opcode)
+{
+    std::vector<ErrorProperty> result;
+    for (const auto& [prefix, member] : halves) {
+        const auto& half = error.*member;
+        if (half.rc == 0)
+            continue;
+        std::string owner = property ? "mox_property." : opcode != MOX_OP_NONE ? "mox_operation." : "mox_object.";
+        owner += prefix;
+        std::string last;
+        if (property)
+            last = half.index == -1 ? std::string(".") + property->name : "." + std::to_string(half.index);
+        for (const auto& [fieldName, field] : fields) {
+            auto& added = result.emplace_back(fieldOf(half, field));
+            added.name = (owner + std::string(fieldName) + last).substr(0, propertyNameLength - 1);
+        }
+    }
+    return result;
+}
+
+MOX_Result mox_DecodeErrorProperty(MOX_Session* session, MOX_Instance* instance, const MOX_PropertyDesc* property,
+                                   const MOX_Property* errorProperty, int32_t opcode)
+{
+    if (!session || !instance || !errorProperty || !errorProperty->id || !errorProperty->id->name)
+        return failure(MOX_INVALID_PARAMETER);
+    return guarded([&] {
+        const std::string_view name = errorProperty->id->name;
+        mox_obj_err_t* record = nullptr;
+        if (property) {
+            auto* failed = failedProperty(*instance, property->name);
+            if (!failed)
+                return failure(MOX_NOT_FOUND, "Incorrect property name");
+            record = &recordOf(*instance, failed);
+        } else {
+            record = recordNamed(*instance, name, opcode);
+        }
+        if (!record)
+            return failure(MOX_NOT_FOUND, "could not find mox_obj_err_t instance");
+        const auto place = fieldIn(name);
+        if (!place.half)
+            return failure(MOX_NOT_FOUND, "Incorrect error field", 10);
+        auto& half = record->*place.half->half;
+        store(half, place.field, *errorProperty);
+        if (const auto index = numberFrom(name.substr(name.rfind('.') + 1)))
+            half.index = *index;
+        return success();
+    });
+}
+
+} // namespace mox

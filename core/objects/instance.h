@@ -1,0 +1,170 @@
+// The inside of an instance, and owners for instances and their lists.
+#pragma once
+
+#include <cstdlib>
+#include <memory>
+#include <utility>
+#include <vector>
+
+#include <mox/instance.h>
+#include <mox/request.h>
+
+#include "core/objects/class_table.h"
+#include "platform/result.h"
+
+namespace mox {
+
+// Frees what a value of that type owns, and empties it.
+void freeValue(mox_ptype, MOX_Value&);
+
+// A value on its way to a property.
+class ValueOwner {
+public:
+    explicit ValueOwner(mox_ptype type) : type(type) {}
+    ~ValueOwner() { freeValue(type, value); }
+    ValueOwner(const ValueOwner&) = delete;
+    ValueOwner& operator=(const ValueOwner&) = delete;
+
+    MOX_Value release() { return std::exchange(value, {}); }
+
+    MOX_Value value{};
+
+private:
+    mox_ptype type;
+};
+
+// A property that an instance holds. It shares the descriptor of its class, unless it needs its own.
+struct HeldProperty : MOX_Property {
+    // Takes the value over.
+    HeldProperty(const MOX_PropertyDesc&, const MOX_Value&, int32_t unsupported);
+    HeldProperty(const HeldProperty&) = delete;
+    HeldProperty& operator=(const HeldProperty&) = delete;
+    ~HeldProperty() { freeValue(id->type, value); }
+
+    // Another type than the class says, for a value that is still to be set.
+    void setType(mox_ptype);
+
+    // Keeps the descriptor and its names when no class table does.
+    void ownDescriptor();
+
+    int32_t errorPlace = -1; // of its record among its instance's property errors, if there is one
+
+private:
+    struct OwnDescriptor {
+        MOX_PropertyDesc descriptor;
+        std::unique_ptr<char[]> names;
+    };
+    std::unique_ptr<OwnDescriptor> own;
+};
+
+inline HeldProperty& held(MOX_Property& property)
+{
+    return static_cast<HeldProperty&>(property);
+}
+
+struct PropertyError {
+    MOX_Property* property;
+    mox_obj_err_t error;
+};
+
+// A key's new value in a Rename request.
+struct NewKey {
+    MOX_Property* key;
+    std::unique_ptr<HeldProperty> newValue;
+};
+
+// Frees every instance of a NULL-terminated list and the list.
+void freeList(MOX_InstanceList);
+
+struct InstanceDeleter {
+    void operator()(MOX_Instance*) const;
+};
+using InstancePtr = std::unique_ptr<MOX_Instance, InstanceDeleter>;
+
+// An enumeration's result while it is built; release() hands it to the caller.
+class InstanceList {
+public:
+    void add(InstancePtr instance) { instances.push_back(std::move(instance)); }
+    size_t size() const { return instances.size(); }
+    MOX_Instance* operator[](size_t i) const { return instances[i].get(); }
+    MOX_InstanceList release();
+
+private:
+    std::vector<InstancePtr> instances;
+};
+
+// Objects of another class that a request relates to its object.
+struct Association {
+    MOX_ClassId classId{};
+    MOX_InstanceList instances = nullptr;
+    int32_t count = 0; // negative: up to the NULL
+
+    Association() = default;
+    Association(Association&& other) noexcept
+        : classId(other.classId), instances(std::exchange(other.instances, nullptr)), count(other.count)
+    {
+    }
+    Association& operator=(Association&& other) noexcept
+    {
+        std::swap(classId, other.classId);
+        std::swap(instances, other.instances);
+        std::swap(count, other.count);
+        return *this;
+    }
+    ~Association() { freeList(instances); }
+};
+
+} // namespace mox
+
+struct MOX_Instance {
+    MOX_ClassId classId{};
+    const mox::ClassIndex* localClass = nullptr; // NULL for objects of other switches
+    uint8_t targetWwn[8]{};
+    bool isLocal = false;
+    int32_t numKeyProperties = 0;
+    std::vector<std::unique_ptr<mox::HeldProperty>> properties;
+    std::vector<int32_t> placeOf; // local: place in the class's property table -> place in properties, or -1
+    mox::NameMap placeByName;     // of another switch: name -> place in properties
+    std::vector<mox::PropertyError> propertyErrors;
+    std::vector<mox::NewKey> newKeys;
+    std::vector<mox::Association> associations;
+    mox_obj_err_t operationError{};
+    int32_t operationErrorOpcode = 0;
+    mox_obj_err_t objectError{};
+    int32_t restOperation = -1;           // 16 to 8192: an object of a REST request
+    const MOX_AuditData* audit = nullptr; // of the request that the object belongs to
+
+    mox::HeldProperty* find(const char* name) const;
+    int32_t placeOfError(const MOX_Property*) const; // of its first record in propertyErrors, or -1
+    const mox_obj_err_t* errorOf(const MOX_Property*) const;
+    void addPropertyError(MOX_Property*, const mox_obj_err_t&);
+    void removePropertyError(int32_t place);
+    bool isRest() const { return restOperation >= 16 && restOperation <= 8192; }
+};
+
+namespace mox {
+
+// Whether reading and changing the object follow the REST rules.
+inline bool isRestObject(const MOX_Session& session, const MOX_Instance& instance)
+{
+    return instance.isRest() || session.flags != 0;
+}
+
+// Allocates an object of this switch, or of another one.
+struct NewInstance {
+    MOX_Result result;
+    InstancePtr instance; // empty when the result is a failure
+};
+NewInstance newInstance(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&);
+
+// Adds an empty property for each of the class; REST objects get only the leaves that exist on
+// this platform mode.
+MOX_Result addClassProperties(MOX_Session*, MOX_Instance&, bool skipKeys);
+
+// A new value for one of the object's keys; takes the value over.
+MOX_Result addNewKey(MOX_Instance&, const MOX_PropertyDesc* key, const MOX_Value&);
+
+// A deep copy of a value of the given type.
+MOX_Value copyValue(mox_ptype, const MOX_Value&);
+
+} // namespace mox

@@ -1,0 +1,27 @@
+// Names of the metadata as REST documents have them.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/objects/instance.h"
+
+namespace mox {
+
+// In camel case where the calling thread asks for it. What has no REST name goes by its own.
+class RestName {
+public:
+    RestName(const char* restName, const char* name)
+    {
+        mox_getCamelCase(restName && *restName ? restName : name ? name : "", text);
+    }
+    explicit RestName(const MOX_Instance& object) : RestName(object.classId.restName, object.classId.name) {}
+    explicit RestName(const MOX_PropertyDesc& property) : RestName(property.restName, property.name) {}
+    operator std::string_view() const { return text; }
+    std::string string() const { return text; }
+
+private:
+    char text[106];
+};
+
+} // namespace mox

@@ -1,0 +1,424 @@
+#include "core/requests/execute.h"
+
+#include <algorithm>
+#include <optional>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include <mox/operation.h>
+
+#include "core/objects/instance.h"
+#include "core/objects/secrets.h"
+#include "core/requests/extrinsic.h"
+#include "core/streams/streams.h"
+#include "platform/guards.h"
+#include "platform/switch/wwn.h"
+#include "tarix/geps.h"
+#include "tarix/ls.h"
+#include "tarix/rbac.h"
+#include "tarix/switch.h"
+
+namespace mox {
+
+std::shared_mutex grw_lock;
+
+// The global lock, as the call under way holds it.
+class CallLock {
+public:
+    explicit CallLock(bool alone) : alone(alone)
+    {
+        lock();
+        held = this;
+    }
+    ~CallLock()
+    {
+        held = nullptr;
+        unlock();
+    }
+    CallLock(const CallLock&) = delete;
+    CallLock& operator=(const CallLock&) = delete;
+
+    void lock() const { alone ? grw_lock.lock() : grw_lock.lock_shared(); }
+    void unlock() const { alone ? grw_lock.unlock() : grw_lock.unlock_shared(); }
+
+    static inline thread_local const CallLock* held = nullptr;
+
+private:
+    const bool alone;
+};
+
+OthersMayRun::OthersMayRun() : released(std::exchange(CallLock::held, nullptr))
+{
+    if (released)
+        released->unlock();
+}
+
+OthersMayRun::~OthersMayRun()
+{
+    if (released)
+        released->lock();
+    CallLock::held = released;
+}
+
+const mox_obj_err_t authorizationError = libraryError(MOX_NOT_AUTHORIZED, "Authorization Error");
+
+namespace {
+
+constexpr int32_t chassisFabric = 255;
+constexpr uint32_t highestOpcode = 17;
+constexpr int32_t classBasedRights = 2; // MOX_AuthInfo::mode
+
+// Reading these classes changes something, so that it must happen alone.
+constexpr std::string_view exclusiveClasses[] = {
+    "/switch.html",
+    "/SwitchInfo.html",
+    "/UserAdmin.html",
+    "/session.html",
+    "/Authenticate.html",
+    "Zorvant_Chassis",
+    "Zorvant_DynamicFeature",
+    "Zorvant_DynfeatureWyr",
+    "Zorvant_MgmtEthernetInterface",
+    "Zorvant_seccert_show",
+    "Zorvant_seccert_show_extension",
+    "Zorvant_SecCryptoTemplate",
+    "Zorvant_sshutil",
+    "Zorvant_sshutilKey",
+    "Zorvant_sshutil_knownhost",
+    "Zorvant_sshutil_public_key",
+    "Zorvant_NtpClockServerKey",
+    "Zorvant_UserConfig",
+    "Zorvant_RoleConfig",
+    "Zorvant_UserPasswdCfg",
+};
+
+int32_t currentFabric()
+{
+    return ls_get_attribute(getMySwitch(), "FID", nullptr);
+}
+
+bool isRead(int32_t opcode)
+{
+    return opcode == MOX_OP_GET || opcode == MOX_OP_GET_ASSOCIATED_INSTANCE ||
+           (opcode >= MOX_OP_ENUMERATE_INSTANCES && opcode <= MOX_OP_ENUMERATE_SELECTED_INSTANCES);
+}
+
+bool runsAlone(int32_t opcode, const MOX_Instance& object)
+{
+    return !isRead(opcode) || std::any_of(std::begin(exclusiveClasses), std::end(exclusiveClasses),
+                                          [&](auto name) { return sameText(name, object.classId.name); });
+}
+
+std::optional<Wwn> wwnOf(int logicalSwitch)
+{
+    const auto* instance = tarix_fcsw_instances[logicalSwitch];
+    if (!instance)
+        return std::nullopt;
+    Wwn wwn{};
+    fgetNodeName(instance->handle, wwn.data());
+    return wwn;
+}
+
+// Where an operation runs: once, or once for each of several logical switches.
+struct Run {
+    int logicalSwitch;
+    int32_t fabricId;
+    std::optional<Wwn> target;
+};
+
+std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, int32_t opcode,
+                        const uint8_t* targetWwn)
+{
+    std::optional<Wwn> target;
+    if (targetWwn)
+        std::copy_n(targetWwn, sizeof(Wwn), target.emplace().begin());
+    const int current = getMySwitch();
+    if (VF_ENABLED() && isChassisAcess_mox(&object, opcode))
+        return {{0, chassisFabric, target == wwnOf(current) ? wwnOf(0) : target}};
+    const int32_t fabricId = ls_get_attribute(current, "FID", nullptr);
+    if (fabricId == chassisFabric || !(session.flags & MOX_SESSION_ALL_FABRICS))
+        return {{current, fabricId, target}};
+    std::vector<Run> runs;
+    for (int i = 0; i < static_cast<int>(std::size(session.fabricIds)); ++i) {
+        if (session.fabricIds[i] >= 1 && session.fabricIds[i] <= 128)
+            runs.push_back({i, session.fabricIds[i], wwnOf(i)});
+    }
+    return runs;
+}
+
+// A user whose credentials are in the document has a role of his own in each fabric, and none in some.
+int32_t roleIn(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t fabricId)
+{
+    const bool isOfFabric = VF_ENABLED() && fabricId >= 0 && fabricId < chassisFabric;
+    return caller.authId && isOfFabric ? session.roleTable[fabricId] : caller.userRole;
+}
+
+// The platform's answer for one class; 0 allowed.
+int32_t verify(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t opcode, const MOX_ClassId& id,
+               int32_t fabricId, int32_t restFormat, const char* method)
+{
+    const int32_t userRole = roleIn(session, caller, fabricId);
+    if (userRole >= 0) {
+        char role[64] = "";
+        if (vyxRoleToRoleName(userRole, role) < 0)
+            return -1;
+        gset_role(role);
+    } else if (caller.authId) {
+        return -1;
+    }
+    if (restFormat != MOX_PLAIN_XML || caller.mode == classBasedRights)
+        return verifyRbac_mox(&id, opcode, userRole, caller.chassisRole, fabricId, method);
+    return LQAuthMode ? 0 : verifyRbac(&id, opcode, userRole, caller.chassisRole, fabricId, method);
+}
+
+const MOX_ClassId noClass{.index = -1};
+
+// ---- Calls of the operations
+
+MOX_Result enumerateAssociated(MOX_Session* session, MOX_Instance& object, const uint8_t* target,
+                               decltype(MOX_EnumerateAssociatedInstances)* call)
+{
+    MOX_Result outcome{};
+    for (auto& association : object.associations) {
+        freeList(std::exchange(association.instances, nullptr));
+        const auto result = call(session, target, &association.classId, &object, &association.instances);
+        association.count = -1;
+        if (!failed(outcome))
+            outcome = result;
+    }
+    return outcome;
+}
+
+MOX_Result changeAssociated(MOX_Session* session, MOX_Instance& object, const uint8_t* target,
+                            decltype(MOX_SetAssociatedInstance)* call)
+{
+    if (object.associations.empty())
+        return failure(MOX_INVALID_PARAMETER, "NULL parameters");
+    auto& association = object.associations.front();
+    return call(session, target, &object, &association.classId, association.instances);
+}
+
+MOX_Result callOperation(MOX_Session* session, int32_t opcode, MOX_Instance& object, const uint8_t* target,
+                         MOX_InstanceList* results)
+{
+    const auto* id = &object.classId;
+    switch (opcode) {
+    case MOX_OP_GET:
+        return MOX_GetInstance(session, target, &object);
+    case MOX_OP_SET:
+        return MOX_SetInstance(session, &object, target);
+    case MOX_OP_CREATE:
+        return MOX_CreateInstance(session, target, &object);
+    case MOX_OP_DELETE:
+        return MOX_DeleteInstance(session, &object, target);
+    case MOX_OP_ENUMERATE_INSTANCES:
+        return MOX_EnumerateInstances(session, id, target, results);
+    case MOX_OP_ENUMERATE_INSTANCE_KEYS:
+        return MOX_EnumerateInstanceKeys(session, id, target, results);
+    case MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES:
+        return enumerateAssociated(session, object, target, MOX_EnumerateAssociatedInstances);
+    case MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS:
+        return enumerateAssociated(session, object, target, MOX_EnumerateAssociatedInstanceKeys);
+    case MOX_OP_ENUMERATE_SELECTED_INSTANCES:
+        return MOX_EnumerateSelectedInstances(session, id, target, results, &object);
+    case MOX_OP_CREATE_ASSOCIATED_INSTANCES:
+        return changeAssociated(session, object, target, MOX_CreateAssociatedInstances);
+    case MOX_OP_DELETE_ASSOCIATED_INSTANCES:
+        return changeAssociated(session, object, target, MOX_DeleteAssociatedInstances);
+    case MOX_OP_RENAME:
+        return MOX_RenameInstance(session, target, &object);
+    case MOX_OP_SET_ASSOCIATED_INSTANCE:
+        return changeAssociated(session, object, target, MOX_SetAssociatedInstance);
+    case MOX_OP_GET_ASSOCIATED_INSTANCE:
+        return changeAssociated(session, object, target, MOX_GetAssociatedInstance);
+    default:
+        return failure(MOX_INVALID_OPCODE, "Invalid opcode received, request rejected.");
+    }
+}
+
+MOX_Result runOnce(MOX_Session& session, MOX_Operation& operation, MOX_Instance& object, const Run& run)
+{
+    const LogicalSwitchGuard guard(run.logicalSwitch);
+    const uint8_t* target = run.target ? run.target->data() : nullptr;
+    MOX_InstanceList results = nullptr;
+    MOX_Result result;
+    {
+        std::optional<CallLock> lock;
+        if (mox_isWWNLocal(target))
+            lock.emplace(runsAlone(operation.opcode, object));
+        result = callOperation(&session, operation.opcode, object, target, &results);
+    }
+    if (failed(result)) {
+        freeList(results);
+        dropResponse(session);
+    } else if (results) {
+        addResults(operation, results);
+    }
+    return result;
+}
+
+// Runs the object everywhere it belongs; of several failures the first is the outcome.
+MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& operation, MOX_Instance& object,
+                     const uint8_t* targetWwn)
+{
+    const auto runs = runsOf(session, object, operation.opcode, targetWwn);
+    const bool isAlone = runs.size() == 1 && operation.objects.count <= 1 && request.op.opcode != MOX_OP_MULTICODE;
+    const NotStreamed lists(!isAlone && !(session.flags & MOX_SESSION_COLLECT));
+    MOX_Result outcome{};
+    size_t refused = 0;
+    for (const auto& run : runs) {
+        if (run.fabricId != chassisFabric)
+            session.currentFabricId = run.fabricId;
+        if (request.auth_p && authorize_object_op(session, request.auth_p, operation.opcode, &object, run.fabricId,
+                                                  request.restFormat, nullptr) != 0) {
+            ++refused;
+            continue;
+        }
+        mox_setGepsFromAudit(request.audit);
+        const auto result = runOnce(session, operation, object, run);
+        if (!failed(outcome))
+            outcome = result;
+    }
+    if (refused > 0 && refused == runs.size())
+        MOX_AddError(&session, &object, operation.opcode, nullptr, &authorizationError);
+    return outcome;
+}
+
+// ---- Extrinsic methods
+
+MOX_Instance* firstObject(const MOX_Operation& operation)
+{
+    const auto& objects = operation.objects;
+    return objects.instances && objects.count != 0 ? objects.instances[0] : nullptr;
+}
+
+bool mayCallMethod(const MOX_Session& session, const MOX_Request& request, const MOX_Operation& operation)
+{
+    if (!request.auth_p || session.flags & (MOX_SESSION_TRUST_EXTRINSIC | MOX_SESSION_REST))
+        return true;
+    const int32_t fabricId = currentFabric();
+    if (const auto* object = firstObject(operation))
+        return authorize_object_op(session, request.auth_p, MOX_OP_EXTRINSIC, object, fabricId, request.restFormat,
+                                   operation.opname) == 0;
+    return verify(session, *request.auth_p, MOX_OP_EXTRINSIC, noClass, fabricId, request.restFormat,
+                  operation.opname) == 0;
+}
+
+// The input objects are the reply when a method has no results: their passwords must not be.
+struct InputSecrets {
+    const MOX_ObjArray& objects;
+    ~InputSecrets()
+    {
+        for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i)
+            const SecretsGuard wiped(*objects.instances[i]);
+    }
+};
+
+MOX_Result runMethod(MOX_Session& session, MOX_Request& request, MOX_Operation& operation, const uint8_t* targetWwn)
+{
+    const InputSecrets secrets{operation.objects};
+    if (!mayCallMethod(session, request, operation)) {
+        auto* object = firstObject(operation);
+        return object ? MOX_AddError(&session, object, MOX_OP_EXTRINSIC, nullptr, &authorizationError)
+                      : notAuthorized();
+    }
+    mox_setGepsFromAudit(request.audit);
+    const CallLock lock(true);
+    return mox_ExecuteExtrinsicOp(&session, targetWwn, operation);
+}
+
+bool mayRun(const MOX_Session& session, const MOX_Request& request, const MOX_Operation& operation,
+            const uint8_t* targetWwn)
+{
+    if (operation.opcode == MOX_OP_EXTRINSIC)
+        return mayCallMethod(session, request, operation);
+    const auto& objects = operation.objects;
+    for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i) {
+        const auto& object = *objects.instances[i];
+        for (const auto& run : runsOf(session, object, operation.opcode, targetWwn)) {
+            if (authorize_object_op(session, request.auth_p, operation.opcode, &object, run.fabricId,
+                                    request.restFormat, nullptr) != 0)
+                return false;
+        }
+    }
+    return true;
+}
+
+} // namespace
+
+MOX_Result notAuthorized()
+{
+    return failure(MOX_NOT_AUTHORIZED, "Authorization Error");
+}
+
+int32_t authorize_object_op(const MOX_Session& session, const MOX_AuthInfo* caller, int32_t opcode,
+                            const MOX_Instance* object, int32_t fabricId, int32_t restFormat, const char* method)
+{
+    if (session.flags & MOX_SESSION_REST)
+        return 0; // the front end has authorised the request
+    if (!object || static_cast<uint32_t>(opcode) > highestOpcode || !caller)
+        return -1;
+    const auto* known = classByName(object->classId.name);
+    return known ? verify(session, *caller, opcode, *known->entry.classId, fabricId, restFormat, method) : -1;
+}
+
+MOX_AuthInfo rightsHere(const MOX_Session& session, const MOX_AuthInfo& caller)
+{
+    const int32_t role = roleIn(session, caller, currentFabric());
+    // Who has none here may still ask for the chassis.
+    return {nullptr, nullptr, role >= 0 ? role : caller.userRole, caller.chassisRole, caller.mode};
+}
+
+bool mayRun(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t opcode, std::string_view className,
+            const char* method)
+{
+    const auto* known = classByName(className);
+    return verify(session, caller, opcode, known ? *known->entry.classId : noClass, currentFabric(), MOX_PLAIN_XML,
+                  method) == 0;
+}
+
+bool mayRun(const MOX_Session& session, const MOX_Request& request, const uint8_t* targetWwn)
+{
+    if (!request.auth_p)
+        return true;
+    if (request.op.opcode != MOX_OP_MULTICODE)
+        return mayRun(session, request, request.op, targetWwn);
+    for (const auto* operation = request.operations; operation; operation = operation->next) {
+        if (!mayRun(session, request, *operation, targetWwn))
+            return false;
+    }
+    return true;
+}
+
+int32_t mox_setGepsFromAudit(const MOX_AuditData* audit)
+{
+    if (audit && audit->appName[0])
+        gset_app_name(audit->appName);
+    return 0;
+}
+
+} // namespace mox
+
+using namespace mox;
+
+MOX_Result mox_ExecuteOpCode(MOX_Session* session, const uint8_t* targetWwn, MOX_Request* request,
+                             MOX_Operation* operation)
+{
+    if (!operation || !session || !request)
+        return failure(MOX_INVALID_PARAMETER, "NULL input paramters");
+    return guarded([&] {
+        const auto& objects = operation->objects;
+        session->objectCount = objects.count;
+        if (operation->opcode == MOX_OP_EXTRINSIC)
+            return runMethod(*session, *request, *operation, targetWwn);
+        if (static_cast<uint32_t>(operation->opcode) > highestOpcode)
+            return failure(MOX_INVALID_OPCODE, "Invalid opcode received, request rejected.", operation->opcode);
+        MOX_Result result{};
+        for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i] && !failed(result); ++i) {
+            objects.instances[i]->audit = request->audit;
+            result = runObject(*session, *request, *operation, *objects.instances[i], targetWwn);
+        }
+        return result;
+    });
+}

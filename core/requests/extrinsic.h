@@ -1,0 +1,55 @@
+// The named methods of the switch, reached with opcode 13.
+//
+// A method is a row MOX_METHOD("Name", handler) in a .def file of its family.
+// A handler gets the operation: its method name, its input objects, and the list that result objects
+// go to. Faults of the request's content become errors of the input object, with a success result; a
+// failure is for faults of the call itself. Handlers run one at a time, under the global lock.
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include <mox/request.h>
+
+#include "core/objects/instance.h"
+
+extern "C" {
+
+// A set of result objects: an empty, NULL-terminated array with room for count instances, whose own
+// count the caller sets. 0, or -1 without memory.
+int32_t mox_CreateObjArryInstance(MOX_ObjArray** out, int32_t count);
+
+} // extern "C"
+
+namespace mox {
+
+struct ExtrinsicMethod {
+    const char* name; // as clients write it, in any case
+    MOX_ExtrinsicHandler* handler;
+};
+extern const std::span<const ExtrinsicMethod> extrinsicMethods;
+
+MOX_Result mox_ExecuteExtrinsicOp(MOX_Session*, const uint8_t* targetWwn, MOX_Operation&);
+
+// Appends a set of result objects, or a NULL-terminated list of them; the operation owns it from
+// then on. The reply holds the result sets in place of the input objects.
+void addResults(MOX_Operation&, MOX_ObjArray*);
+void addResults(MOX_Operation&, MOX_InstanceList);
+void addResult(MOX_Operation&, InstancePtr);
+
+// The input object of a method that takes one.
+struct MethodInput {
+    MOX_Result result; // to be answered when there is no object
+    MOX_Instance* object = nullptr;
+};
+
+// Checks count, presence and class of the input. Class names are compared over the length of the
+// expected one; an object of another class gets an error and the method's result is success.
+MethodInput methodInput(MOX_Session*, MOX_Operation*, std::string_view className,
+                        std::string_view foreignClass = "Invalid class name");
+
+// For methods that look at the first of any number of objects. That it is of another class is an error
+// of the object, not of the operation.
+MethodInput firstInput(MOX_Session*, MOX_Operation*, std::string_view className);
+
+} // namespace mox

@@ -1,0 +1,363 @@
+#include "core/requests/handlers.h"
+
+#include <strings.h>
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <cstring>
+#include <optional>
+#include <string>
+
+#include <mox/async.h>
+#include <mox/operation.h>
+
+#include "core/async/async_record.h"
+#include "core/async/transactions.h"
+#include "core/cache/response_cache.h"
+#include "core/objects/instance.h"
+#include "core/requests/daemon_forward.h"
+#include "core/requests/document_user.h"
+#include "core/requests/execute.h"
+#include "platform/switch/wwn.h"
+#include "tarix/switch.h"
+
+namespace mox {
+namespace {
+
+// Of requests that come without any: command-line tools and other switches of the fabric.
+constexpr int32_t defaultRole = 2;
+
+// A document on its way, with what its caller handed in.
+struct Document {
+    MOX_Session* session;
+    const char* text;
+    int32_t length;
+    const uint8_t* targetWwn;
+    MOX_AuthInfo* caller;
+    MOX_RequestAttributes* json = nullptr; // JSON documents: filled while decoding
+};
+
+struct Reply {
+    char** text;
+    int32_t* length;
+};
+
+// A request, and the one in whose name and with whose rights it runs.
+class DecodedRequest {
+public:
+    explicit DecodedRequest(MOX_Session* session) : session(session)
+    {
+        std::copy(std::begin(session->roleTable), std::end(session->roleTable), roles.begin());
+    }
+    ~DecodedRequest()
+    {
+        mox_FreeRequest(session, &request);
+        std::copy(roles.begin(), roles.end(), session->roleTable); // a document may name another user
+    }
+    DecodedRequest(const DecodedRequest&) = delete;
+    DecodedRequest& operator=(const DecodedRequest&) = delete;
+
+    MOX_Result decode(const Document& document)
+    {
+        const auto result =
+            document.json
+                ? MOX_DecodeJSON(session, document.text, document.length, document.targetWwn, &request, document.json)
+                : MOX_DecodeXML(session, document.text, document.length, document.targetWwn, &request);
+        if (failed(result))
+            return result;
+        if (request.replyMarker != 0)
+            return failure(MOX_INVALID_PARAMETER,
+                           document.json ? "wrong json request data_in" : "wrong xml request data_in");
+        if (request.ownsAuth)
+            user.emplace(request.auth_p->authId);
+        if (!request.auth_p)
+            request.auth_p = document.caller;
+        if (!request.auth_p && request.authIncomplete)
+            return notAuthorized();
+        if (!request.auth_p)
+            request.auth_p = &defaultRights;
+        return success();
+    }
+
+    MOX_Result encode(const Document& document, const Reply& reply)
+    {
+        request.replyMarker = 1;
+        return document.json ? MOX_EncodeJSON(session, reply.text, reply.length, &request)
+                             : MOX_EncodeXML(session, reply.text, reply.length, &request);
+    }
+
+    // The document that was decoded, for somewhere else. It lives as long as this object.
+    CheckedDocument forOthers(const Document& document)
+    {
+        CheckedDocument checked{{document.text, static_cast<size_t>(document.length)},
+                                rightsHere(*session, *request.auth_p)};
+        if (request.ownsAuth || request.authIncomplete)
+            checked.text = content = splitCredentials(checked.text).content;
+        return checked;
+    }
+
+    MOX_Request request{};
+
+private:
+    MOX_Session* session;
+    std::array<int32_t, 256> roles;
+    std::optional<DocumentUser> user;
+    std::string content; // without credentials
+    MOX_AuthInfo defaultRights{nullptr, nullptr, defaultRole, defaultRole, 0};
+};
+
+MOX_Result execute(const Document& document, MOX_Request& request, int32_t* opcode)
+{
+    if (request.op.opcode != MOX_OP_MULTICODE) {
+        if (opcode)
+            *opcode = request.op.opcode;
+        return mox_ExecuteOpCode(document.session, document.targetWwn, &request, &request.op);
+    }
+    MOX_Result result{};
+    for (auto* operation = request.operations; operation && !failed(result); operation = operation->next)
+        result = mox_ExecuteOpCode(document.session, document.targetWwn, &request, operation);
+    return result;
+}
+
+MOX_Result run(const Document& document, const Reply& reply, int32_t* opcode)
+{
+    DecodedRequest decoded(document.session);
+    auto& request = decoded.request;
+    if (const auto result = decoded.decode(document); failed(result))
+        return result;
+    auto kept = CachedReply::of(*document.session, request, document.targetWwn);
+    if (kept && !mayRun(*document.session, request, document.targetWwn))
+        kept.reset(); // the reply will say so
+    if (kept) {
+        *reply.text = kept->read(reply.length);
+        if (*reply.text)
+            return success();
+    }
+    const auto executed = execute(document, request, opcode);
+    if (failed(executed))
+        return executed;
+    const auto encoded = decoded.encode(document, reply);
+    if (kept && !failed(encoded) && *reply.text)
+        kept->write({*reply.text, static_cast<size_t>(*reply.length)}, executed);
+    return encoded;
+}
+
+// What both document handlers start with.
+MOX_Result handle(const Document& document, const Reply& reply, int32_t* opcode, const char* missing)
+{
+    if (!document.session)
+        return failure(MOX_NOT_FOUND, "Invalid pctx pointer");
+    if (!document.text || document.length <= 0 || !reply.text || !reply.length)
+        return failure(MOX_INVALID_PARAMETER, missing);
+    *reply.text = nullptr;
+    *reply.length = 0;
+    if (opcode)
+        *opcode = MOX_OP_NONE;
+    return guarded([&] { return run(document, reply, opcode); });
+}
+
+// ---- Where a document goes
+
+bool isInDaemon(const MOX_Session& session)
+{
+    return strncasecmp(session.appName, "moxd", 4) == 0;
+}
+
+// The daemon works on this switch: what is for another one is sent there from here.
+bool belongsInDaemon(const MOX_Session& session, const MOX_RequestAttributes& attributes, const uint8_t* targetWwn)
+{
+    const bool isForHere = !targetWwn || mox_isWWNLocal(targetWwn);
+    return !isInDaemon(session) && isForHere &&
+           (attributes.opcode == MOX_OP_MULTICODE || isMOXDContextRequired(attributes.className));
+}
+
+int32_t refuse(MOX_Session* session, MOX_Operation& operation)
+{
+    const auto& objects = operation.objects;
+    int32_t i = 0;
+    for (; objects.instances && i != objects.count && objects.instances[i]; ++i)
+        MOX_AddError(session, objects.instances[i], operation.opcode, nullptr, &authorizationError);
+    return i;
+}
+
+// The daemon gets the document as a whole. Without the right to a part of it the caller is refused
+// all of it, as the executor would say it: on every object.
+MOX_Result forward(const Document& document, const Reply& reply, int32_t* opcode)
+{
+    DecodedRequest decoded(document.session);
+    auto& request = decoded.request;
+    if (const auto result = decoded.decode(document); failed(result))
+        return result;
+    if (opcode && request.op.opcode != MOX_OP_MULTICODE)
+        *opcode = request.op.opcode;
+    if (mayRun(*document.session, request, document.targetWwn)) {
+        const auto checked = decoded.forOthers(document);
+        MOX_AsyncRecord caller{};
+        describeCaller(caller, *document.session, nullptr, &checked.rights);
+        return runInDaemon(caller, checked.text, reply.text, reply.length);
+    }
+    int32_t refused = refuse(document.session, request.op);
+    for (auto* operation = request.operations; operation; operation = operation->next)
+        refused += refuse(document.session, *operation);
+    return refused > 0 ? decoded.encode(document, reply) : notAuthorized();
+}
+
+MOX_Result runInTransaction(const Document& document, const Reply& reply, const MOX_RequestAttributes& attributes)
+{
+    const auto pass = [&](const CheckedDocument& checked) {
+        return handleTransactionRequest(document.session, checked.text.data(), reply.text, reply.length,
+                                        document.targetWwn, &checked.rights, &attributes);
+    };
+    return passChecked(document.session, {document.text, static_cast<size_t>(document.length)}, document.targetWwn,
+                       document.caller, pass);
+}
+
+// The texts of a request's attributes. They are freed with the request, whoever supplied the record.
+struct AttributeTexts {
+    MOX_RequestAttributes& attributes;
+    ~AttributeTexts()
+    {
+        for (char** text : {&attributes.responseUrl, &attributes.className, &attributes.opname})
+            free(std::exchange(*text, nullptr));
+    }
+};
+
+// Texts and streamed rows of a JSON request are written for JSON, also where the front end has not
+// said so.
+class JsonSession {
+public:
+    explicit JsonSession(MOX_Session* session) : session(session), flags(session ? session->flags : 0)
+    {
+        if (session)
+            session->flags |= MOX_SESSION_JSON;
+    }
+    ~JsonSession()
+    {
+        if (session)
+            session->flags = flags;
+    }
+    JsonSession(const JsonSession&) = delete;
+    JsonSession& operator=(const JsonSession&) = delete;
+
+private:
+    MOX_Session* session;
+    uint32_t flags;
+};
+
+// What a request leaves with its thread must not reach the thread's next one.
+struct RequestEnd {
+    ~RequestEnd() { mox_doOperationCleanup(); }
+};
+
+MOX_Result route(const Document& document, const Reply& reply, int32_t* opcode, MOX_RequestAttributes& attributes)
+{
+    const auto& [session, text, length, targetWwn, caller, json] = document;
+    if (belongsInDaemon(*session, attributes, targetWwn))
+        return forward(document, reply, opcode);
+    if (attributes.type == MOX_REQUEST_ASYNC || attributes.asyncId != 0)
+        return mox_asyncHandler(session, text, length, reply.text, reply.length, targetWwn, caller, opcode, &attributes,
+                                MOX_REST_XML);
+    if (attributes.type == MOX_REQUEST_TXN)
+        return runInTransaction(document, reply, attributes);
+    if (attributes.type == MOX_REQUEST_SYNC)
+        return mox_syncHandler(session, text, length, reply.text, reply.length, targetWwn, caller, opcode, &attributes);
+    return xml_handler(session, text, length, reply.text, reply.length, targetWwn, caller, opcode);
+}
+
+} // namespace
+
+MOX_Result passChecked(MOX_Session* session, std::string_view text, const uint8_t* targetWwn, MOX_AuthInfo* caller,
+                       const std::function<MOX_Result(const CheckedDocument&)>& pass)
+{
+    DecodedRequest decoded(session);
+    const Document document{session, text.data(), static_cast<int32_t>(text.size()), targetWwn, caller};
+    if (const auto result = decoded.decode(document); failed(result))
+        return result;
+    return mayRun(*session, decoded.request, targetWwn) ? pass(decoded.forOthers(document)) : notAuthorized();
+}
+
+} // namespace mox
+
+using namespace mox;
+
+MOX_Result xml_handler(MOX_Session* session, const char* document, int32_t length, char** reply, int32_t* replyLength,
+                       const uint8_t* targetWwn, MOX_AuthInfo* caller, int32_t* opcode)
+{
+    return handle({session, document, length, targetWwn, caller}, {reply, replyLength}, opcode, "NULL data");
+}
+
+MOX_Result json_handler(MOX_Session* session, const char* document, int32_t length, char** reply, int32_t* replyLength,
+                        const uint8_t* targetWwn, MOX_AuthInfo* caller, int32_t* opcode,
+                        MOX_RequestAttributes* attributes)
+{
+    constexpr char missing[] = "Input parameter is NULL";
+    if (!attributes)
+        return failure(MOX_INVALID_PARAMETER, missing);
+    *attributes = {};
+    const JsonSession json(session);
+    return handle({session, document, length, targetWwn, caller, attributes}, {reply, replyLength}, opcode, missing);
+}
+
+MOX_Result mox_syncHandler(MOX_Session* session, const char* document, int32_t, char** reply, int32_t* replyLength,
+                           const uint8_t* targetWwn, MOX_AuthInfo* caller, int32_t* opcode,
+                           MOX_RequestAttributes* attributes)
+{
+    const int32_t length = document ? static_cast<int32_t>(strlen(document)) : 0;
+    const auto result = xml_handler(session, document, length, reply, replyLength, targetWwn, caller, opcode);
+    const bool isFirmwareDownload = attributes && attributes->opcode == MOX_OP_EXTRINSIC && attributes->opname &&
+                                    strcasecmp(attributes->opname, "FirmwareDownload") == 0;
+    if (isFirmwareDownload && reply && replyLength) {
+        free(std::exchange(*reply, nullptr)); // answers with its result only
+        *replyLength = 0;
+    }
+    return result;
+}
+
+MOX_Result mox_xmlHandler(MOX_Session* session, const char* document, int32_t, char** reply, int32_t* replyLength,
+                          const uint8_t* targetWwn, MOX_AuthInfo* caller, int32_t* opcode,
+                          MOX_RequestAttributes* attributes)
+{
+    if (!session)
+        return failure(MOX_NOT_FOUND, "Invalid pctx pointer");
+    if (!reply || !replyLength)
+        return failure(MOX_INVALID_PARAMETER, "NULL data");
+    *reply = nullptr;
+    *replyLength = 0;
+    if (opcode)
+        *opcode = MOX_OP_NONE;
+
+    const RequestEnd end;
+    MOX_RequestAttributes own{};
+    const AttributeTexts texts{attributes ? *attributes : own};
+    if (!attributes) {
+        if (const auto result = mox_getRequestAttributes(session, document, &own); failed(result))
+            return result;
+    }
+    if (!document)
+        return failure(MOX_INVALID_PARAMETER, "NULL data");
+    return guarded([&] {
+        return route({session, document, static_cast<int32_t>(strlen(document)), targetWwn, caller},
+                     {reply, replyLength}, opcode, texts.attributes);
+    });
+}
+
+MOX_Result mox_jsonHandler(MOX_Session* session, const char* document, int32_t length, char** reply,
+                           int32_t* replyLength, const uint8_t* targetWwn, MOX_AuthInfo* caller, int32_t* opcode,
+                           MOX_RequestAttributes* attributes)
+{
+    if (!session)
+        return failure(MOX_NOT_FOUND, "Invalid pctx pointer");
+    if (!reply || !replyLength)
+        return failure(MOX_INVALID_PARAMETER, "Input parameter is NULL");
+    *reply = nullptr;
+    *replyLength = 0;
+
+    const RequestEnd end;
+    if (!attributes || attributes->type != MOX_REQUEST_ASYNC)
+        return json_handler(session, document, length, reply, replyLength, targetWwn, caller, opcode, attributes);
+    if (const int32_t code = mox_getRequestAttributes_js(session, document, attributes))
+        return failure(code, "Invalid json request");
+    return mox_asyncHandler(session, document, length, reply, replyLength, targetWwn, caller, opcode, attributes,
+                            MOX_REST_JSON);
+}

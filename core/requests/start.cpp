@@ -1,0 +1,170 @@
+// Start-up and clean-up.
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdio>
+#include <cstring>
+#include <mutex>
+
+#include <mox/operation.h>
+
+#include "core/cache/partition.h"
+#include "core/objects/class_table.h"
+#include "core/objects/instance.h"
+#include "platform/switch/features.h"
+#include "platform/switch/switch_records.h"
+#include "platform/system/paths.h"
+#include "tarix/chassis.h"
+#include "tarix/config.h"
+#include "tarix/flow.h"
+#include "tarix/geps.h"
+#include "tarix/ipc.h"
+#include "tarix/ls.h"
+#include "tarix/switch.h"
+
+using namespace mox;
+
+namespace {
+
+constexpr int32_t newestVersion[2] = {1, 3};
+
+// The event times that a platform service keeps in a shared file: three chassis-wide words, then
+// eight for each logical switch, all big-endian.
+struct EventMap {
+    const uint32_t* words = nullptr;
+    size_t count = 0;
+};
+constexpr size_t chassisWords = 3;
+constexpr size_t switchWords = 8;
+
+EventMap mapEventTimes()
+{
+    const auto file = path("/tmp/mox_shm_file");
+    const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
+    if (descriptor < 0) {
+        printf("Failed to open shared map: %s\n errno = %d, msg = %s\n", file.c_str(), errno, strerror(errno));
+        return {};
+    }
+    struct stat status {};
+    EventMap map;
+    if (fstat(descriptor, &status) != 0 || status.st_size <= 0) {
+        printf("Failed to get the size of shared map: %s\n", file.c_str());
+    } else {
+        void* bytes = mmap(nullptr, status.st_size, PROT_READ, MAP_SHARED, descriptor, 0);
+        if (bytes == MAP_FAILED)
+            printf("mmap call failed: errno = %d, msg = %s\n", errno, strerror(errno));
+        else
+            map = {static_cast<const uint32_t*>(bytes), static_cast<size_t>(status.st_size) / sizeof(uint32_t)};
+    }
+    close(descriptor);
+    return map;
+}
+
+// One mapping serves the whole process. Without the file, the next MOX_Initialize looks again.
+EventMap eventTimes()
+{
+    static std::mutex mutex;
+    static EventMap map;
+    const std::lock_guard lock(mutex);
+    if (!map.words)
+        map = mapEventTimes();
+    return map;
+}
+
+// The word of each kind of event time, within the chassis words or the switch's own.
+struct EventWord {
+    bool ofChassis;
+    size_t word;
+};
+constexpr EventWord eventWords[] = {
+    {false, 0}, {true, 0}, {false, 1}, {false, 2}, {false, 4}, {false, 5}, {true, 1}, {false, 6}, {true, 2}, {false, 7},
+};
+
+void initialiseProcess()
+{
+    buildClassTable();
+    configProcessChassisInit();
+    debugUCLI = 0;
+    mox_registerGetNVData(mox_getNVData);
+}
+
+bool isSupported(const int32_t version[2])
+{
+    return version[0] < newestVersion[0] || (version[0] == newestVersion[0] && version[1] <= newestVersion[1]);
+}
+
+// Guards what is kept for each logical switch while sessions come and go.
+std::mutex switchMutex;
+
+// Opens the platform's system module for the current logical switch, unless it is open.
+MOX_Result openSystemModule()
+{
+    auto& handle = currentPartition().sysmodHandle;
+    if (!handle && (sysModInit_v1(&handle) != 0 || !handle))
+        return failure(MOX_FAILED);
+    const int status = ls_mgr_set_sysmod_handle(handle);
+    return status == 0 || status == -4 ? success() : failure(MOX_FAILED);
+}
+
+} // namespace
+
+MOX_Result MOX_Initialize(const char* appName, MOX_Session* session, const int32_t version[2], uint8_t wwnOut[8])
+{
+    if (!appName || !session)
+        return failure(MOX_INVALID_PARAMETER, "name or ctxt is NULL");
+    copyText(session->appName, appName);
+    if (!version)
+        version = newestVersion;
+    if (!isSupported(version))
+        return failure(MOX_VERSION_NOT_SUPPORTED);
+    session->majorVersion = version[0];
+    session->minorVersion = version[1];
+    if (wwnOut)
+        fgetNodeName(switchHandle(), wwnOut);
+
+    return guarded([&] {
+        static std::once_flag once;
+        std::call_once(once, initialiseProcess);
+        session->eventMap = eventTimes().words;
+        const std::lock_guard lock(switchMutex);
+        if (const auto result = openSystemModule(); failed(result))
+            return result;
+        session->flags = 0;
+        session->asyncId = 0;
+        if (const auto result = mox_ipcdb_init(); failed(result))
+            return result;
+        partInit_vyx_utils();
+        traflib_init();
+        return success();
+    });
+}
+
+MOX_Result MOX_Cleanup(void)
+{
+    return guarded([] {
+        const std::lock_guard lock(switchMutex);
+        mox_cleanupCache();
+        auto& handle = currentPartition().sysmodHandle;
+        if (handle)
+            sysModClose(&handle);
+        partUnInit_vyx_utils();
+        return success();
+    });
+}
+
+uint32_t mox_getEventTs(const MOX_Session* session, int32_t kind)
+{
+    if (!session || !session->eventMap || kind < 1 || kind > static_cast<int32_t>(std::size(eventWords)))
+        return 0;
+    const auto [ofChassis, word] = eventWords[kind - 1];
+    const size_t place = ofChassis ? word : chassisWords + switchWords * getMySwitch() + word;
+    const auto map = eventTimes();
+    if (place >= map.count)
+        return 0;
+    const volatile uint32_t& time = map.words[place]; // changes at any time, but always as a whole
+    return ntohl(time);
+}

@@ -1,0 +1,36 @@
+// Texts as XML and JSON write them. What is no UTF-8, and characters that XML does not have, become ".".
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "core/streams/text_buffer.h"
+
+namespace mox {
+
+// Element content. Character references and the five predefined entities keep their meaning: some
+// providers escape their texts themselves.
+void appendXmlText(TextBuffer& out, std::string_view text);
+
+// An attribute's value, without its quotes.
+void appendXmlAttribute(TextBuffer& out, std::string_view text);
+
+inline void appendXmlAttribute(std::string& out, std::string_view text)
+{
+    TextBuffer value;
+    appendXmlAttribute(value, text);
+    out += value.view();
+}
+
+// An element's name: what cannot stand in one becomes "_".
+void appendXmlName(TextBuffer& out, std::string_view name);
+
+// A string with its quotes.
+void appendJsonString(TextBuffer& out, std::string_view text);
+
+bool isUtf8(std::string_view text);
+
+// The text with "." for what cannot stand in a document.
+std::string readable(std::string_view text);
+
+} // namespace mox

@@ -1,0 +1,217 @@
+#include "core/streams/streams.h"
+
+#include <fcntl.h>
+#include <pthread.h>
+#include <unistd.h>
+
+#include <cstdlib>
+#include <cstring>
+
+#include <mox/request.h>
+
+#include "core/objects/instance.h"
+#include "core/objects/types.h"
+#include "core/streams/stream_format.h"
+#include "platform/log.h"
+#include "platform/system/files.h"
+
+using namespace mox;
+
+namespace {
+
+enum Phase : int32_t { Open = 0, Close = 1, Row = 2 };
+
+// One file a thread: a thread streams one response at a time.
+std::string responseFile(const MOX_Session& session)
+{
+    const char* name = session.flags == 0 ? "/tmp/xmlresponse" : "/tmp/restresponse";
+    return format("%s_%lu", name, static_cast<unsigned long>(pthread_self()));
+}
+
+bool collects(const MOX_Session& session)
+{
+    return session.flags & MOX_SESSION_COLLECT;
+}
+
+bool write(const MOX_Session& session, const std::string& text)
+{
+    return fwrite(text.data(), 1, text.size(), session.responseFile) == text.size();
+}
+
+bool closeFile(MOX_Session& session)
+{
+    FILE* file = std::exchange(session.responseFile, nullptr);
+    return !file || fclose(file) == 0;
+}
+
+bool open(MOX_Session& session)
+{
+    closeFile(session); // of a response that was given up
+    const auto name = responseFile(session);
+    removeFile(name); // what an earlier response left, or somebody else's file
+    const int descriptor = openFile(name, O_RDWR | O_CREAT | O_EXCL);
+    session.responseFile = descriptor < 0 ? nullptr : fdopen(descriptor, "wb+");
+    if (!session.responseFile) {
+        if (descriptor >= 0)
+            close(descriptor);
+        return false;
+    }
+    session.nothingWritten = 1;
+    if (collects(session)) {
+        session.collected = {};
+        return true;
+    }
+    if (write(session, streamFormat(session).head(session)))
+        return true;
+    closeFile(session);
+    return false;
+}
+
+// Keeps the row, and gives the provider a new one.
+bool collect(MOX_Session& session, MOX_Instance*& row)
+{
+    auto& [items, count] = session.collected;
+    auto [result, next] = newInstance(&session, row->targetWwn, row->classId);
+    if (failed(result) || failed(addClassProperties(&session, *next, false)))
+        return false;
+    auto* more = static_cast<MOX_Instance**>(realloc(items, (count + size_t{2}) * sizeof(MOX_Instance*)));
+    if (!more)
+        return false;
+    items = more;
+    items[count++] = std::exchange(row, next.release());
+    items[count] = nullptr;
+    return true;
+}
+
+// Arrays and maps are made anew for every row: they go as soon as they are written.
+void freeLargeValues(MOX_Instance& row)
+{
+    for (const auto& property : row.properties) {
+        const auto& type = propertyType(property->id->type);
+        if (type.isArray || type.kind == ValueKind::ValueMap || type.kind == ValueKind::NestedList)
+            freeValue(type.type, property->value);
+    }
+}
+
+bool writeRow(MOX_Session& session, MOX_Instance*& row)
+{
+    const bool isFirst = std::exchange(session.nothingWritten, 0);
+    if (collects(session))
+        return collect(session, row);
+    const bool written = write(session, streamFormat(session).row(session, *row, isFirst));
+    freeLargeValues(*row);
+    return written;
+}
+
+bool finish(MOX_Session& session, const MOX_Instance* row)
+{
+    const bool written =
+        collects(session) || write(session, streamFormat(session).tail(session, row, session.nothingWritten));
+    return closeFile(session) && written;
+}
+
+bool print(MOX_Session& session, MOX_Instance** row, int32_t phase)
+{
+    if (phase == Open)
+        return open(session);
+    if (!session.responseFile)
+        return false;
+    if (phase == Close)
+        return finish(session, row ? *row : nullptr);
+    return phase == Row && row && *row && writeRow(session, *row);
+}
+
+thread_local int notStreamed = 0; // how many say so
+
+// Sessions without flags stream the switch's own classes.
+bool streams(const MOX_Session& session, const MOX_ClassId& id)
+{
+    constexpr std::string_view ownClasses = "Zor";
+    if (notStreamed > 0)
+        return false;
+    if (session.flags & MOX_SESSION_STREAM)
+        return true;
+    return session.flags == 0 && sameText(std::string_view(id.name).substr(0, ownClasses.size()), ownClasses);
+}
+
+} // namespace
+
+mox::NotStreamed::NotStreamed(bool applies) : applies(applies)
+{
+    notStreamed += applies;
+}
+
+mox::NotStreamed::~NotStreamed()
+{
+    notStreamed -= applies;
+}
+
+void mox::dropResponse(const MOX_Session& session)
+{
+    removeFile(responseFile(session));
+}
+
+std::string mox::mox_TimeToRFC3339(time_t time)
+{
+    tm parts{};
+    char text[40];
+    const size_t length = localtime_r(&time, &parts) ? strftime(text, sizeof text, "%FT%T%z", &parts) : 0;
+    if (length < 2)
+        return {};
+    return std::string(text, length).insert(length - 2, ":");
+}
+
+uint32_t MOX_FilePrint(MOX_Session* session, MOX_Instance** row, int32_t phase)
+try {
+    if (session && print(*session, row, phase))
+        return MOX_SUCCESS;
+    MOX_LOG(3, "%s:Failed to write into response file %d\n", __func__, phase);
+    return MOX_NO_RESPONSE_FILE;
+} catch (const std::bad_alloc&) {
+    return MOX_NO_RESPONSE_FILE;
+}
+
+uint32_t MOX_FileWriteInstance(MOX_Session* session, MOX_Instance** row)
+{
+    return session && row ? MOX_FilePrint(session, row, Row) : uint32_t{MOX_NO_RESPONSE_FILE};
+}
+
+MOX_Result MOX_AllocFileWriteInstance(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId* id,
+                                      MOX_Instance** row)
+{
+    const auto refusal = failure(MOX_NO_RESOURCES, "Could not allocate resource");
+    if (failed(MOX_AllocInstance(session, targetWwn, id, row)))
+        return refusal;
+    if (streams(*session, *id) && MOX_FilePrint(session, nullptr, Open) != MOX_SUCCESS) {
+        MOX_FreeInstance(session, std::exchange(*row, nullptr));
+        return refusal;
+    }
+    return success();
+}
+
+MOX_Result MOX_FreeFileWriteInstance(MOX_Session* session, MOX_Instance* row)
+{
+    if (!session)
+        return failure(MOX_INVALID_PARAMETER, "NULL parameters");
+    const bool written = !session->responseFile || MOX_FilePrint(session, &row, Close) == MOX_SUCCESS;
+    MOX_FreeInstance(session, row);
+    return written ? success() : failure(MOX_NO_RESPONSE_FILE);
+}
+
+char* get_file_response(const char* path, int32_t* length)
+try {
+    if (!path || !length)
+        return nullptr;
+    const auto data = readFile(path);
+    if (!data)
+        return nullptr;
+    removeFile(path);
+    auto* text = static_cast<char*>(malloc(data->size() + 1));
+    if (!text)
+        return nullptr;
+    memcpy(text, data->c_str(), data->size() + 1);
+    *length = static_cast<int32_t>(data->size());
+    return text;
+} catch (const std::bad_alloc&) {
+    return nullptr;
+}

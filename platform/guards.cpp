@@ -1,0 +1,38 @@
+#include "platform/guards.h"
+
+#include "platform/log.h"
+#include "platform/result.h"
+#include "tarix/geps.h"
+#include "tarix/switch.h"
+
+namespace mox {
+
+LogicalSwitchGuard::LogicalSwitchGuard() : saved(getMySwitch())
+{
+}
+
+LogicalSwitchGuard::LogicalSwitchGuard(int logicalSwitch) : LogicalSwitchGuard()
+{
+    // Nothing that was meant for it may run on the one that is selected now.
+    if (logicalSwitch != saved && setMySwitch(logicalSwitch) != 0)
+        fail(MOX_NOT_FOUND, format("Logical switch %d cannot be selected", logicalSwitch));
+}
+
+LogicalSwitchGuard::~LogicalSwitchGuard()
+{
+    if (getMySwitch() != saved && setMySwitch(saved) != 0)
+        MOX_LOG(1, "Logical switch %d cannot be selected again\n", saved);
+}
+
+AdminDomainGuard::AdminDomainGuard(int adminDomain) : saved(geps_ad_code())
+{
+    if (adminDomain != saved)
+        gset_ad_code(adminDomain);
+}
+
+AdminDomainGuard::~AdminDomainGuard()
+{
+    gset_ad_code(saved);
+}
+
+} // namespace mox

@@ -1,0 +1,139 @@
+#include "platform/ports/port_speeds.h"
+
+#include <algorithm>
+#include <atomic>
+#include <iterator>
+
+#include <mox/agents.h>
+
+#include "tarix/flow.h"
+
+namespace mox {
+
+namespace {
+
+std::atomic<int32_t> flowMonitoringStatus = -1;
+
+// MB/s by speed code.
+constexpr int32_t speeds[] = {0,    200,  400,  600,  800,  1000,  1500,  2000,  2500,  3000,  3500,  4000,
+                              5000, 6000, 7000, 8000, 9000, 10000, 11000, 12000, 13000, 14000, 15000, 16000};
+
+constexpr uint32_t bit(int number)
+{
+    return uint32_t{1} << number;
+}
+
+// What one of the platform's words says when a port can do something: bits that are set, and clear.
+struct Ability {
+    int word;
+    uint32_t set;
+    uint32_t clear = 0;
+
+    bool isIn(const uint32_t* capabilities) const { return (capabilities[word] & (set | clear)) == set; }
+};
+
+struct SpeedAbility {
+    int32_t gigabits;
+    Ability ability;
+};
+// The first one that a port has is its highest. 40 Gbit/s ports have no other speed.
+constexpr SpeedAbility speedAbilities[] = {
+    {64, {1, bit(29)}}, {50, {1, bit(30)}}, {32, {2, bit(10)}}, {16, {1, bit(15)}}, {10, {0, bit(7)}},
+    {8, {0, bit(12)}},  {4, {0, bit(6)}},   {2, {0, bit(4)}},   {1, {0, bit(3)}},   {40, {1, bit(24)}},
+};
+
+struct Feature {
+    uint32_t feature;
+    Ability ability;
+};
+constexpr Feature features[] = {
+    {0x1, {0, bit(14)}},
+    {0x2, {0, bit(24)}},
+    {0x4, {0, bit(25)}},
+    {0x8, {0, 0, bit(30)}},
+    {0x10, {0, bit(31)}},
+    {0x20, {1, bit(18)}},
+    {0x40, {2, bit(2)}},
+    {0x80, {2, bit(0)}},
+    // 0x100 to 0x400: flow monitoring
+    {0x800, {2, bit(9), bit(27)}},
+    {0x1000, {2, bit(11)}},
+    {0x2000, {2, bit(12)}},
+    {0x4000, {2, bit(27)}},
+    {0x8000, {2, bit(26)}},
+    {0x10000, {1, bit(28)}},
+};
+constexpr int flowMonitoringShift = 8;
+constexpr uint32_t flowMonitoringBits = 0x7;
+
+struct SpeedName {
+    int bit;
+    const char* name;
+};
+constexpr SpeedName speedNames[] = {
+    {0, "1,"}, {1, "2,"}, {3, "4,"}, {4, "8,"}, {2, "10,"}, {5, "16,"}, {6, "32,"}, {7, "20,"}, {8, "40,"}, {15, "n/a"},
+};
+
+} // namespace
+
+int32_t mox_convertMBtoSpeed(int32_t megabytesPerSecond)
+{
+    const auto* speed = std::find(std::begin(speeds), std::end(speeds), megabytesPerSecond);
+    return speed == std::end(speeds) ? -1 : static_cast<int32_t>(speed - speeds);
+}
+
+int32_t mox_convertSpeedtoMB(int32_t code)
+{
+    return code >= 0 && code < static_cast<int32_t>(std::size(speeds)) ? speeds[code] : -1;
+}
+
+int32_t getPortSpeedFromCap(const uint32_t* capabilities)
+{
+    if (capabilities)
+        for (const auto& [gigabits, ability] : speedAbilities)
+            if (ability.isIn(capabilities))
+                return gigabits;
+    return -1;
+}
+
+uint32_t mox_tqGetPortCapability(int32_t port)
+{
+    return mox_get_TQ_status() == 0 ? std::max(tqGetPortCapability(port), 0) : 0;
+}
+
+uint32_t getPortCapSupported(const uint32_t* capabilities, int32_t port)
+{
+    if (!capabilities)
+        return 0;
+    uint32_t supported = (mox_tqGetPortCapability(port) & flowMonitoringBits) << flowMonitoringShift;
+    for (const auto& [feature, ability] : features)
+        if (ability.isIn(capabilities))
+            supported |= feature;
+    return supported;
+}
+
+bool isValidEE(const int32_t* monitor)
+{
+    return monitor && monitor[4] == 1 && monitor[1] == 0 && monitor[3] != 0;
+}
+
+std::string portsupspeed(uint32_t speeds)
+{
+    std::string text;
+    for (const auto& [bit, name] : speedNames)
+        if (speeds >> bit & 1)
+            text += name;
+    return text.empty() ? text : text + "Gb/s";
+}
+
+} // namespace mox
+
+void mox_set_TQ_status(int32_t status)
+{
+    mox::flowMonitoringStatus = status;
+}
+
+int32_t mox_get_TQ_status()
+{
+    return mox::flowMonitoringStatus;
+}

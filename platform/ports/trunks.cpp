@@ -1,0 +1,195 @@
+#include "platform/ports/trunks.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <numeric>
+#include <sstream>
+#include <string>
+
+#include "platform/ports/ports.h"
+#include "tarix/ag.h"
+#include "tarix/fspf.h"
+#include "tarix/trunk.h"
+
+namespace mox {
+
+namespace {
+
+// Ports whose type has other bits than this one take no part in trunks of F-ports and N-ports.
+constexpr uint8_t plainType = 0x4;
+
+bool isPlain(int32_t port)
+{
+    return (portType(port) & ~plainType) == 0;
+}
+
+bool leadsIslTrunk(int32_t port)
+{
+    return hasKind(port, PortRecord::ISL_TRUNK_MASTER);
+}
+
+bool leadsTrunkOfKind(int32_t port, uint32_t kinds)
+{
+    const auto* record = usablePort(port);
+    return record && record->kind & kinds && !(record->kind & PortRecord::L_PORT) &&
+           record->flags & PortRecord::ACTIVE && isPlain(port) && fportLoopback(switchHandle(), port) == 0;
+}
+
+std::vector<int32_t> unifiedMasters()
+{
+    return portsWhere(
+        [](int32_t port) { return leadsTrunkOfKind(port, PortRecord::ISL_TRUNK_MASTER | PortRecord::F_TRUNK_MASTER); });
+}
+
+// Places in a list: what requests call the trunks of one.
+std::vector<int32_t> placesOf(const std::vector<int32_t>& masters)
+{
+    std::vector<int32_t> places(masters.size());
+    std::iota(places.begin(), places.end(), 0);
+    return places;
+}
+
+std::optional<Wwn> wwnAt(const std::vector<int32_t>& masters, int32_t place)
+{
+    if (place < 0 || place >= static_cast<int32_t>(masters.size()))
+        return std::nullopt;
+    return portWwn(masters[place]);
+}
+
+std::vector<TrunkMember> membersOf(const TrunkEntry* entries, int32_t count)
+{
+    std::vector<TrunkMember> members;
+    for (int32_t i = 0; i < std::min(count, trunkEntryLimit); ++i)
+        members.push_back({entries[i].port, portWwn(entries[i].port)});
+    return members;
+}
+
+// Whether a port of an Access Gateway is in the N-port trunk that the other port leads.
+bool isInNPortTrunk(int32_t port, int32_t master)
+{
+    constexpr int32_t none = 255; // also the number of a port, which then leads no trunk
+    const auto* record = findPort(port);
+    return record && isPlain(port) && !(record->flags & PortRecord::VALID && record->attributes & PortRecord::HIDDEN) &&
+           master != none && aglib_get_nport_master(port) == master;
+}
+
+} // namespace
+
+std::vector<int32_t> mox_GetTrunkList()
+{
+    return placesOf(portsWhere(leadsIslTrunk));
+}
+
+std::optional<Wwn> mox_GetTrunkMaster(int32_t trunk)
+{
+    return wwnAt(portsWhere(leadsIslTrunk), trunk);
+}
+
+std::optional<std::vector<TrunkMember>> mox_GetTrunkMembers(int32_t trunk)
+{
+    const auto masters = portsWhere(leadsIslTrunk);
+    if (trunk < 0 || trunk >= static_cast<int32_t>(masters.size()) || !hasKind(masters[trunk], PortRecord::TRUNKED))
+        return std::nullopt;
+    TrunkEntry entries[trunkEntryLimit]{};
+    int count = 0;
+    if (fportGetTInfo(switchHandle(), masters[trunk], entries, &count) < 0)
+        return std::nullopt;
+    return membersOf(entries, count);
+}
+
+std::vector<int32_t> mox_GetUnifiedTrunkList()
+{
+    return placesOf(unifiedMasters());
+}
+
+std::optional<Wwn> mox_GetUnifiedTrunkMaster(int32_t trunk)
+{
+    return wwnAt(unifiedMasters(), trunk);
+}
+
+std::vector<int32_t> mox_GetFPortTrunkList()
+{
+    auto list = portsWhere([](int32_t port) { return leadsTrunkOfKind(port, PortRecord::F_TRUNK_MASTER); });
+    std::transform(list.begin(), list.end(), list.begin(), getTrunkAreaFromPort);
+    return list;
+}
+
+std::optional<std::vector<TrunkMember>> mox_GetFPortTrunkMembers(int32_t masterPort)
+{
+    TrunkInfo trunk{};
+    if (!hasKind(masterPort, PortRecord::F_TRUNK_MEMBER) || !hasKind(masterPort, PortRecord::F_TRUNK_MASTER) ||
+        getTrunkInfo(masterPort, &trunk) != 0)
+        return std::nullopt;
+    return membersOf(trunk.members, trunk.count);
+}
+
+std::vector<int32_t> mox_GetTrunkAreaList()
+{
+    // An area's ports lie in the same eight.
+    constexpr int32_t group = 8;
+    std::vector<int32_t> listed;
+    const auto isListed = [&](int32_t port) {
+        return std::any_of(listed.begin(), listed.end(), [port](int32_t other) {
+            return other / group == port / group && getIndexFromBoundPort(other, 0) == getIndexFromBoundPort(port, 0);
+        });
+    };
+    for (int32_t port = 0; port < userPortLimit(); ++port)
+        if (trunkAreaValid(port) && usablePort(port) && isPlain(port) && !isListed(port))
+            listed.push_back(port);
+    return listed;
+}
+
+std::vector<int32_t> mox_GetNPortTrunkList()
+{
+    return portsWhere([](int32_t port) { return isInNPortTrunk(port, port); });
+}
+
+std::vector<TrunkMember> mox_GetNPortTrunkMembers(int32_t masterPort)
+{
+    std::vector<TrunkMember> members;
+    for (const int32_t port : portsWhere([=](int32_t port) { return isInNPortTrunk(port, masterPort); }))
+        members.push_back({port, portWwn(port)});
+    return members;
+}
+
+std::optional<int32_t> getMasterPortNum(int32_t port)
+{
+    const auto* record = usablePort(port);
+    if (!record || !(record->flags & PortRecord::ACTIVE))
+        return std::nullopt;
+    int master = -1;
+    if (record->kind & (PortRecord::E_PORT | PortRecord::EX_PORT))
+        master = fportGetTMaster(switchHandle(), port);
+    else if (record->kind & PortRecord::F_TRUNK_MEMBER)
+        master = fportGetTFMaster(switchHandle(), port);
+    return master < 0 ? std::nullopt : std::optional(master);
+}
+
+std::optional<std::vector<Isl>> mox_GetISLList()
+{
+    const int size = fspfGetTopoSize();
+    if (size < 1)
+        return std::vector<Isl>();
+    std::string text(size, '\0');
+    int count = 0;
+    if (fspfGetTopology(text.data(), size, &count) <= 0)
+        return std::nullopt;
+    std::vector<Isl> links;
+    std::istringstream lines(text.c_str());
+    for (std::string line; static_cast<int>(links.size()) < count && lines >> line;) {
+        Isl& link = links.emplace_back();
+        sscanf(line.c_str(), "%d,%d,%d,%d,%d,%d", &link.domain, &link.neighbourDomain, &link.port, &link.neighbourPort,
+               &link.cost, &link.speed);
+    }
+    return links;
+}
+
+std::optional<Isl> mox_GetISLAttribs(int32_t isl)
+{
+    const auto links = mox_GetISLList();
+    if (!links)
+        return std::nullopt;
+    return isl >= 0 && isl < static_cast<int32_t>(links->size()) ? (*links)[isl] : Isl{};
+}
+
+} // namespace mox

@@ -1,0 +1,43 @@
+#include "platform/switch/configuration.h"
+
+#include <cstdlib>
+
+#include "platform/system/child.h"
+#include "tarix/config.h"
+#include "tarix/switch.h"
+
+namespace mox {
+
+int32_t configInteger(const char* key, int32_t otherwise)
+{
+    int32_t value = 0;
+    return configGet(key, CONFIG_INT32, &value) < 0 ? otherwise : value;
+}
+
+std::string configText(const char* key, const char* otherwise)
+{
+    ConfigString value{};
+    if (configGet(key, CONFIG_STRING, &value) < 0 || !value.text)
+        return otherwise;
+    std::string text = value.text;
+    free(value.text);
+    return text;
+}
+
+int storeConfig(const char* key, int32_t value)
+{
+    return configSet(key, CONFIG_INT32, &value);
+}
+
+int storeConfig(const char* key, const std::string& text)
+{
+    const ConfigString value{static_cast<int32_t>(text.size()), const_cast<char*>(text.c_str())};
+    return configSet(key, CONFIG_STRING, &value);
+}
+
+bool commitConfigAndApply()
+{
+    return runChild({"/tarix/cliexec/configcommit", "-i", std::to_string(getMySwitch())}).succeeded();
+}
+
+} // namespace mox

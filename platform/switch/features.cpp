@@ -1,0 +1,285 @@
+#include "platform/switch/features.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <optional>
+#include <span>
+#include <string>
+
+#include <mox/property.h>
+
+#include "platform/log.h"
+#include "platform/switch/switch_records.h"
+#include "platform/system/paths.h"
+#include "tarix/chassis.h"
+#include "tarix/em.h"
+#include "tarix/flow.h"
+#include "tarix/ham.h"
+#include "tarix/isw.h"
+#include "tarix/ls.h"
+#include "tarix/trace.h"
+#include "tarix/ucid.h"
+
+namespace mox {
+namespace {
+
+constexpr int32_t notAsked = -2;
+
+// What the platform answered for a logical switch. Readers that ask at the same time store the same.
+struct KeptAnswers {
+    std::atomic<int32_t> telco = notAsked;
+    std::atomic<int32_t> hasFabricTag = notAsked;
+};
+std::array<KeptAnswers, logicalSwitchLimit> keptAnswers;
+
+KeptAnswers& answers()
+{
+    return keptAnswers[getMySwitch()];
+}
+
+template <typename Question>
+int32_t askOnce(std::atomic<int32_t>& kept, Question question)
+{
+    int32_t answer = kept;
+    if (answer == notAsked)
+        kept = answer = question();
+    return answer;
+}
+
+bool isOneOf(std::span<const int32_t> values, int32_t value)
+{
+    return std::find(values.begin(), values.end(), value) != values.end();
+}
+
+// The model ids of chassis of class 2, and the blades that route between fabrics or carry FCoE.
+constexpr int32_t newerChassis[] = {62, 77, 141, 142, 165, 166, 179, 180, 200, 201};
+constexpr int32_t olderChassis = 42;
+constexpr int32_t routingBladesOlder[] = {24, 75};
+constexpr int32_t routingBladesNewer[] = {24, 37, 51, 55, 75, 77, 96, 97, 125, 126, 153, 186, 204, 229, 232};
+constexpr int32_t ethernetBlade = 74;
+constexpr int32_t fcoeBlades[] = {ethernetBlade, 204, 229};
+constexpr int32_t bladesWithoutFicon[] = {19, 36, 39};
+
+constexpr int32_t blades = 1; // the inventory type
+
+template <typename Test>
+bool anySlot(Test test)
+{
+    for (int32_t slot = 1; slot <= getNumberOfSlots(); ++slot) {
+        if (test(slot))
+            return true;
+    }
+    return false;
+}
+
+bool hasRoutingHardware()
+{
+    const auto canRoute = [](int32_t slot) { return fswitchisFCRCapable(switchHandle(), slot) == 1; };
+    return isPizzaBoxType(sysconModel()) ? canRoute(0) : anySlot(canRoute);
+}
+
+bool runsFcoe(int32_t slot)
+{
+    EmInventory blade{};
+    return em_GetOneInventory(blades, slot, &blade) == 0 && getBladeId(blade.bladeType) == ethernetBlade &&
+           blade.state == EM_ON && em_get_hil_led_blade_disabled(slot) == 0;
+}
+
+// How many SteadyMode objects the thread has, and what it saw of the mode since the first.
+thread_local int steadyModes = 0;
+thread_local std::optional<bool> seenMode;
+
+// The platform's system-configuration module, open for one question.
+class OpenModule {
+public:
+    OpenModule() : opened(sysModInit_v1(&module) == 0 && module) {}
+    ~OpenModule()
+    {
+        if (module)
+            sysModClose(&module);
+    }
+    OpenModule(const OpenModule&) = delete;
+    OpenModule& operator=(const OpenModule&) = delete;
+
+    SystemModule* module = nullptr;
+    bool opened;
+};
+
+} // namespace
+
+void partInit_vyx_utils()
+{
+    answers().telco = notAsked;
+    answers().hasFabricTag = notAsked;
+}
+
+void partUnInit_vyx_utils()
+{
+}
+
+bool inAccessGatewayMode()
+{
+    if (seenMode)
+        return *seenMode;
+    const bool mode = access(path("/etc/tarix/ag_platform." + std::to_string(getMySwitch())).c_str(), F_OK) == 0;
+    if (steadyModes > 0)
+        seenMode = mode;
+    return mode;
+}
+
+SteadyMode::SteadyMode()
+{
+    ++steadyModes;
+}
+
+SteadyMode::~SteadyMode()
+{
+    if (--steadyModes == 0)
+        seenMode.reset();
+}
+
+bool mox_rest_is_platform_supported(uint32_t platformMask)
+{
+    switch (platformMask & (MOX_HIDDEN_IN_AG | MOX_ONLY_IN_AG)) {
+    case 0:
+        return true;
+    case MOX_HIDDEN_IN_AG:
+        return !inAccessGatewayMode();
+    case MOX_ONLY_IN_AG:
+        return inAccessGatewayMode();
+    default:
+        return false;
+    }
+}
+
+int32_t isCorvidORHalden(int32_t model)
+{
+    return isOneOf(newerChassis, model) ? 2 : model == olderChassis;
+}
+
+bool isBladeFCRCapable(int32_t bladeId)
+{
+    switch (isCorvidORHalden(sysconModel())) {
+    case 1:
+        return isOneOf(routingBladesOlder, bladeId);
+    case 2:
+        return isOneOf(routingBladesNewer, bladeId);
+    default:
+        return false;
+    }
+}
+
+bool isBladeFCOECapable(int32_t bladeId)
+{
+    return isCorvidORHalden(sysconModel()) == 2 && isOneOf(fcoeBlades, bladeId);
+}
+
+bool isFiconDisabledBlade(int32_t slot)
+{
+    EmInventory blade{};
+    return em_GetOneInventory(blades, slot, &blade) == 0 && isOneOf(bladesWithoutFicon, getBladeId(blade.bladeType));
+}
+
+int32_t mox_switch_check_valid_slot(int32_t slot)
+{
+    const OpenModule system;
+    if (!system.opened)
+        return 0;
+    if (slot == 0 && sysCfgIsSlotBased(system.module) == 0) {
+        MOX_LOG(6, "%s PIZZA BOX %d \n", __func__, slot);
+        return 0;
+    }
+    int slots = 0;
+    if (sysCfgGetNumOfSlots(system.module, &slots) != 0)
+        return -1;
+    if (slot > slots)
+        return -2;
+    EmInventory inventory{};
+    return em_GetOneInventory(blades, slot, &inventory) == 0 && inventory.state != EM_VACANT ? 0 : -3;
+}
+
+bool isFCRSupported()
+{
+    constexpr int noRouter = -5;
+    const auto askForTag = [] {
+        uint16_t tag = 0;
+        return isw_get_fabric_tag(&tag) != noRouter;
+    };
+    if (!askOnce(answers().hasFabricTag, askForTag) || !hasRoutingHardware())
+        return false;
+    return !VF_ENABLED() || ls_get_attribute(getMySwitch(), "BSW", nullptr) != 0;
+}
+
+bool isFCREnabled()
+{
+    uint16_t state = 0;
+    return isw_get_fcr_state(&state) == 0 && state == 1;
+}
+
+bool isFCoEEnabled()
+{
+    if (vyxconfig_ethsw_supported() <= 0 || ls_get_sys_attribute("ETHSW_ENABLED", nullptr) <= 0)
+        return false;
+    return isPizzaBoxType(sysconModel()) || anySlot(runsFcoe);
+}
+
+int32_t getSwitchOperationMode()
+{
+    constexpr int board157 = 157;
+    const auto askForTelco = [] {
+        int flag = 0;
+        return em_IsTelcoModel(&flag) == 0 ? flag : -1;
+    };
+    int32_t mode = askOnce(answers().telco, askForTelco);
+    if (inAccessGatewayMode())
+        mode |= ACCESS_GATEWAY;
+    if (sysconHwBoardModel() == board157)
+        mode |= BOARD_157;
+    return mode;
+}
+
+int32_t getSwitchEnclosureModel(char* text, uint32_t size)
+{
+    std::fill_n(text, size, '\0');
+    return em_GetEnclosureModel(size, text);
+}
+
+bool mox_getFwdlType()
+{
+    constexpr int32_t firmwareDownload = 0x82;
+    CpStatus active{};
+    const int answer = getActiveStatus(&active);
+    if (answer != 0)
+        return answer == 1;
+    return active.slot == getThisCPSlot() && (active.flags & firmwareDownload) == firmwareDownload;
+}
+
+int32_t mox_tqGetDaemonState()
+{
+    if (const int state = tqIsSupportedPlatform(); state != 0) {
+        MOX_LOG(4, "Tidewatch is not supported on this platform. tq_state: %d\n", state);
+        return state;
+    }
+    if (const int status = tqGetStatus(); status != 0) {
+        MOX_LOG(4, "TQ Daemon not ready=%d\n", status);
+        return -4;
+    }
+    return 0;
+}
+
+int64_t getTraceDumpTime()
+{
+    TraceDumpStatus slots[12]{};
+    const int slot = getThisCPSlot();
+    if (slot < 0)
+        return -1;
+    trace_mgmt_init();
+    if (trace_dump_get_status(slots, std::size(slots)) != 0 || slot >= static_cast<int>(std::size(slots)))
+        return -1;
+    return slots[slot].time;
+}
+
+} // namespace mox

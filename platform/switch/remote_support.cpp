@@ -1,0 +1,81 @@
+#include "platform/switch/remote_support.h"
+
+#include <cstdio>
+#include <cstring>
+#include <new>
+#include <string>
+
+#include "platform/services.h"
+#include "platform/switch/configuration.h"
+#include "tarix/config.h"
+
+using namespace mox;
+
+namespace {
+
+template <typename Value>
+bool store(const char* key, const Value& value)
+{
+    if (storeConfig(key, value) >= 0)
+        return true;
+    printf("ConfigSet failed for %s\n", key);
+    return false;
+}
+
+int32_t commit()
+{
+    return configUpdate() < 0 ? -1 : 0;
+}
+
+template <size_t size>
+std::string textIn(const char (&field)[size])
+{
+    return {field, strnlen(field, size)};
+}
+
+} // namespace
+
+int32_t setDeviceKey(const char* key)
+try {
+    return key && store("mox.rmsv.devicekey", std::string(key)) ? commit() : -1;
+} catch (const std::bad_alloc&) {
+    return -1;
+}
+
+int32_t setReportInterval(int32_t interval)
+{
+    return store("mox.rmsv.interval", interval) ? commit() : -1;
+}
+
+int32_t getReportInterval(void)
+{
+    return configInteger("mox.rmsv.interval", 15);
+}
+
+int32_t setscgconfig(const MOX_SupportServer* server)
+try {
+    const bool stored = store("mox.rmsv.serverip", textIn(server->address)) &&
+                        store("mox.rmsv.serverport", server->port) && store("mox.rmsv.model", textIn(server->model)) &&
+                        store("mox.rmsv.serial", textIn(server->serial));
+    return stored ? commit() : -1;
+} catch (const std::bad_alloc&) {
+    return -1;
+}
+
+int32_t updateMoxThread(const MOX_ThreadRecord* record)
+{
+    const auto daemon = serviceAddress("MOXDIPC");
+    constexpr int32_t timeLimit[2] = {25, 0};
+    char reply[256 + 1] = "";
+    int32_t length = sizeof reply - 1;
+    const int status = ipcSendRcv(&daemon, updateThreadMessage, record, sizeof *record, reply, &length, timeLimit);
+    if (status != 0)
+        return status;
+    printf("%s\n", reply);
+    return strcasestr(reply, "fail") ? -1 : 0;
+}
+
+int32_t sendKafkaHandler(void)
+{
+    return 0;
+}

@@ -1,0 +1,57 @@
+#include "platform/switch/switch_records.h"
+
+namespace mox {
+
+namespace {
+
+const SwitchInstance* currentInstance()
+{
+    const int current = getMySwitch();
+    return current >= 0 && current < logicalSwitchLimit ? tarix_fcsw_instances[current] : nullptr;
+}
+
+} // namespace
+
+SwitchHandle switchHandle()
+{
+    const auto* instance = currentInstance();
+    return instance ? instance->handle : SwitchHandle(-1);
+}
+
+Wwn switchWwn()
+{
+    Wwn wwn{};
+    fgetNodeName(switchHandle(), wwn.data());
+    return wwn;
+}
+
+bool switchIsDisabled()
+{
+    constexpr int disabled = 2;
+    return fswitchStateGet(switchHandle()) == disabled;
+}
+
+const ChassisRecords* chassisRecords()
+{
+    if (chassis_mmap_info)
+        return chassis_mmap_info;
+    const auto* instance = currentInstance();
+    if (!instance || !instance->records)
+        instance = tarix_fcsw_instances[0];
+    return instance ? instance->records : nullptr;
+}
+
+const SwitchRecord* switchRecord()
+{
+    auto* records = chassisRecords();
+    const int current = getMySwitch();
+    return records && current >= 0 && current < logicalSwitchLimit ? &records->switches[current] : nullptr;
+}
+
+const PortMap* portMap()
+{
+    const auto* instance = currentInstance();
+    return instance ? instance->ports : nullptr;
+}
+
+} // namespace mox

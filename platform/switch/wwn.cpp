@@ -1,0 +1,87 @@
+#include "platform/switch/wwn.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "platform/switch/switch_records.h"
+#include "tarix/ad.h"
+#include "tarix/em.h"
+#include "tarix/switch.h"
+
+namespace mox {
+
+Wwn seenByAdminDomain(const Wwn& wwn)
+{
+    Wwn seen{};
+    ad_morph_sw_wwn(wwn.data(), seen.data(), 1, 0);
+    return seen;
+}
+
+bool mox_isWWNLocal(const uint8_t* wwn)
+{
+    return wwn && memcmp(switchWwn().data(), wwn, sizeof(Wwn)) == 0;
+}
+
+bool mox_isWWNZero(const uint8_t* wwn)
+{
+    return !wwn || std::all_of(wwn, wwn + sizeof(Wwn), [](uint8_t byte) { return byte == 0; });
+}
+
+int32_t mox_string_to_wwn(const char* text, uint8_t wwn[8])
+{
+    constexpr size_t textLength = 23;
+    memset(wwn, 0, sizeof(Wwn));
+    if (!text)
+        return 0;
+    const size_t length = strlen(text);
+    if (length != textLength)
+        return length > 0 ? static_cast<int32_t>(length) : -1;
+    const int status = wwnscanf(text, wwn);
+    if (status != 0)
+        memset(wwn, 0, sizeof(Wwn));
+    return status;
+}
+
+std::string wwnText(const uint8_t wwn[8])
+{
+    char text[24];
+    return wwnfmt_r(wwn, text, sizeof text);
+}
+
+std::vector<Wwn> mox_GetSwitchList()
+{
+    uint8_t domains[256]{};
+    fgetDomainLst(switchHandle(), domains);
+    if (domains[0] == 0)
+        return {seenByAdminDomain(switchWwn())};
+    std::vector<Wwn> switches;
+    for (int i = 1; i <= domains[0]; ++i) {
+        Wwn wwn{};
+        ffabGetWwn(switchHandle(), domains[i], wwn.data());
+        switches.push_back(seenByAdminDomain(wwn));
+    }
+    return switches;
+}
+
+int32_t mox_GetChassisWWN(uint8_t wwn[8])
+{
+    constexpr int ofChassis = 3;
+    constexpr int noneAllocated = -10;
+    Wwn found{};
+    if (const int status = em_GetSwitchWWN(0, found.data()); status != 0)
+        return status;
+    uint32_t offset = 0;
+    const int status = hil_get_wwn_alloc(ofChassis, &offset);
+    if (status != 0 && status != noneAllocated)
+        return status;
+    if (status == noneAllocated)
+        offset = 0;
+    // The offset counts within the lower half, without a carry.
+    const uint32_t low = (uint32_t{found[4]} << 24 | found[5] << 16 | found[6] << 8 | found[7]) + offset;
+    for (int i = 0; i < 4; ++i)
+        found[4 + i] = static_cast<uint8_t>(low >> (24 - 8 * i));
+    std::copy(found.begin(), found.end(), wwn);
+    return status;
+}
+
+} // namespace mox

@@ -1,0 +1,159 @@
+#include "platform/system/caller.h"
+
+#include <pwd.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <string>
+#include <string_view>
+
+#include "platform/log.h"
+#include "platform/system/child.h"
+#include "tarix/geps.h"
+#include "tarix/ls.h"
+#include "tarix/security.h"
+#include "tarix/switch.h"
+
+namespace mox {
+
+namespace {
+
+struct Application {
+    std::string_view name; // the first characters of it
+    ApplicationCode code;
+};
+constexpr Application applications[] = {
+    {"HVTR-HttpConnector", WEB_APPLICATION},
+    {"Lantrex", WEB_APPLICATION},
+    {"KovrinMP", KOVRIN_MP},
+    {"KovrinGV", KOVRIN_GV},
+};
+
+// Not even root has a role in all 256 places.
+bool knowsRoles(const MOX_Session& session)
+{
+    return std::any_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t id) { return id != 0; });
+}
+
+} // namespace
+
+bool mox_is_root_user()
+{
+    constexpr std::string_view root = "root";
+    if (const char* login = getenv("SWLOGNAME"))
+        return login == root;
+    char texts[1024];
+    passwd entry{};
+    passwd* account = nullptr;
+    return getpwuid_r(geteuid(), &entry, texts, sizeof texts, &account) == 0 && account && account->pw_name == root;
+}
+
+// The functions of the C library change every thread.
+int32_t zrvt_setuid(uid_t user)
+{
+    return static_cast<int32_t>(syscall(SYS_setuid, user));
+}
+
+int32_t zrvt_setreuid(uid_t realUser, uid_t effectiveUser)
+{
+    return static_cast<int32_t>(syscall(SYS_setreuid, realUser, effectiveUser));
+}
+
+EffectiveUserGuard::EffectiveUserGuard()
+    : realUser(getuid()), effectiveUser(geteuid()), active(zrvt_setuid(effectiveUser) == 0)
+{
+    if (!active)
+        MOX_LOG(1, "User id %u cannot be taken: %d\n", effectiveUser, errno);
+}
+
+bool EffectiveUserGuard::restore()
+{
+    if (!active)
+        return true;
+    active = false;
+    if (zrvt_setreuid(realUser, effectiveUser) == 0)
+        return true;
+    MOX_LOG(1, "User ids %u and %u cannot be restored: %d\n", realUser, effectiveUser, errno);
+    return false;
+}
+
+std::array<int32_t, 256> callerGroups(const MOX_Session& session)
+{
+    std::array<int32_t, 256> groups;
+    if (knowsRoles(session)) {
+        std::copy(std::begin(session.roleTable), std::end(session.roleTable), groups.begin());
+        secAcctConvertRoleIDToGID(groups.data());
+        return groups;
+    }
+    const std::string_view role = geps_role();
+    const int32_t group = secAcctGetGIDFromRole(geps_role());
+    groups.fill(group > 0 || role == "root" ? group : -1); // 0 stands for root, and for no role at all
+    return groups;
+}
+
+std::string roleMapText(std::span<const int32_t> roles)
+{
+    std::string text;
+    for (const int32_t role : roles)
+        text.append(text.empty() ? "" : ":").append(std::to_string(role));
+    return text;
+}
+
+// The variables of this process, "NAME=value".
+static std::vector<std::string> variables()
+{
+    std::vector<std::string> all;
+    for (char** variable = environ; variable && *variable; ++variable)
+        all.emplace_back(*variable);
+    return all;
+}
+
+static std::string nameOf(const std::string& variable)
+{
+    return variable.substr(0, variable.find('='));
+}
+
+CallerEnvironment::CallerEnvironment(const MOX_Session& session) : turn(environmentMutex), before(variables())
+{
+    geps_2env();
+    setenv("CURRENT_VF", std::to_string(ls_get_attribute(getMySwitch(), "FID", nullptr)).c_str(), 1);
+    if (knowsRoles(session))
+        setenv("VFROLEMAP", roleMapText(session.roleTable).c_str(), 1);
+    else
+        unsetenv("VFROLEMAP");
+}
+
+CallerEnvironment::~CallerEnvironment()
+{
+    const auto now = variables();
+    const auto isIn = [](const auto& all, const auto& variable) {
+        return std::find(all.begin(), all.end(), variable) != all.end();
+    };
+    for (const auto& variable : now) {
+        if (!isIn(before, variable))
+            unsetenv(nameOf(variable).c_str());
+    }
+    for (const auto& variable : before) {
+        if (!isIn(now, variable))
+            setenv(nameOf(variable).c_str(), variable.c_str() + variable.find('=') + 1, 1);
+    }
+}
+
+int32_t mox_get_geps_app_name()
+{
+    const char* name = geps_app_name();
+    for (const auto& application : applications)
+        if (name && std::string_view(name).starts_with(application.name))
+            return application.code;
+    return OTHER_APPLICATION;
+}
+
+int32_t mox_get_extension_app_name(const MOX_Session* session)
+{
+    return session && session->flags != 0 ? REST_APPLICATION : mox_get_geps_app_name();
+}
+
+} // namespace mox

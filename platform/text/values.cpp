@@ -1,0 +1,136 @@
+#include "platform/text/values.h"
+
+#include <libxml/entities.h>
+
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+#include <memory>
+
+#include "platform/log.h"
+#include "platform/result.h"
+#include "tarix/esm.h"
+
+namespace mox {
+namespace {
+
+constexpr std::string_view whiteSpace = " \t\n\v\f\r";
+
+// Blanks and control characters; the bytes of UTF-8 letters are none.
+bool isGraphic(char c)
+{
+    const auto byte = static_cast<unsigned char>(c);
+    return byte > 0x20 && byte != 0x7f;
+}
+
+} // namespace
+
+int32_t mox_parse_booleanv2(std::string_view text)
+{
+    return text == "true" ? 1 : text == "false" ? 0 : -1;
+}
+
+const char* mox_get_booleanv2(int32_t value)
+{
+    return value == 1 ? "true" : "false";
+}
+
+std::string strToLowerCase(std::string_view text)
+{
+    std::string lower(text);
+    for (char& c : lower)
+        c = static_cast<char>(tolower(static_cast<unsigned char>(c)));
+    return lower;
+}
+
+bool isLowerCase(std::string_view text)
+{
+    return std::all_of(text.begin(), text.end(),
+                       [](char c) { return (c >= 'a' && c <= 'z') || (c >= '0' && c <= '9'); });
+}
+
+std::string trim(std::string_view text)
+{
+    while (!text.empty() && !isGraphic(text.back()))
+        text.remove_suffix(1);
+    return std::string(text);
+}
+
+std::string trimbuffer(std::string_view text)
+{
+    const auto start = text.find_first_not_of(whiteSpace);
+    if (start == text.npos)
+        return {};
+    return std::string(text.substr(start, text.find_last_not_of(whiteSpace) + 1 - start));
+}
+
+std::string_view cutText(std::string_view text, size_t size)
+{
+    if (text.size() <= size)
+        return text;
+    constexpr size_t longestCharacter = 4;
+    const auto isInside = [&](size_t place) { return (text[place] & 0xc0) == 0x80; };
+    for (size_t end = size; end > 0 && size - end < longestCharacter; --end) {
+        if (!isInside(end))
+            return text.substr(0, end);
+    }
+    return text.substr(0, size); // no UTF-8
+}
+
+std::string mox_replaceNonPrintableChar(std::string_view bytes)
+{
+    std::string text(bytes);
+    std::replace_if(
+        text.begin(), text.end(), [](char c) { return c < 0x20 || c > 0x7e; }, '.');
+    return text;
+}
+
+std::string mox_encode_special_chars(std::string_view text)
+{
+    const std::string terminated(text);
+    const std::unique_ptr<xmlChar, void (*)(void*)> encoded(
+        xmlEncodeSpecialChars(nullptr, reinterpret_cast<const xmlChar*>(terminated.c_str())),
+        [](void* text) { xmlFree(text); });
+    if (!encoded)
+        throw std::bad_alloc();
+    return reinterpret_cast<const char*>(encoded.get());
+}
+
+std::string replyText(const MOX_Session& session, std::string_view text)
+{
+    return session.flags & MOX_SESSION_JSON ? std::string(text) : mox_encode_special_chars(text);
+}
+
+std::string mox_translate_str(std::string_view text)
+{
+    constexpr size_t limit = 1023;
+    constexpr std::string_view ampersand = "&amp;";
+    if (text.find('&') == text.npos)
+        return std::string(text);
+    std::string translated;
+    for (const char& c : text) {
+        const auto piece = c == '&' ? ampersand : std::string_view(&c, 1);
+        if (translated.size() + piece.size() > limit)
+            break;
+        translated += piece;
+    }
+    MOX_LOG(3, "Arg %.*s, translated: %s\n", static_cast<int>(text.size()), text.data(), translated.c_str());
+    return translated;
+}
+
+std::string mox_esm_lasterr(int32_t code)
+{
+    constexpr size_t bufferSize = 255;
+    const char* text = esm_lasterr(code);
+    return REST_errorTagFormat(mox_translate_str(text ? text : ""), bufferSize);
+}
+
+int32_t cpy_data(std::string& buffer, std::string_view text, size_t size)
+{
+    if (buffer.size() + text.size() + 1 >= size)
+        return -1;
+    buffer += text;
+    return 0;
+}
+
+} // namespace mox

@@ -1,0 +1,49 @@
+// Management addresses as values of properties.
+//
+// A provider reads the whole table, shows or changes it property by property, and writes a changed
+// one back:
+//
+//   AddressTable table;
+//   if (const int status = getIPAddresses(table); status != 0) ...
+//   changed |= mox_set_gateway(set, table);
+//   if (changed)
+//       status = setIPAddresses(table);
+#pragma once
+
+#include "core/kit/provider.h"
+#include "platform/switch/management_addresses.h"
+
+namespace mox {
+
+// Each getter replaces the property's value. What it cannot find either leaves the property as it is
+// or, for those marked so, puts "Could not get ..." on it.
+
+void mox_get_ip_address(PropertyGet&, const AddressTable&, ipAdmInterface, AddressFormatter); // of the switch; marked
+void mox_get_ip_address_ex(PropertyGet&, const AddressTable&, const AddressOwner&, uint32_t origins);
+void mox_get_subnet_mask(PropertyGet&, const AddressTable&, AddressOrigin); // of the switch
+void mox_get_ipfc_address(PropertyGet&, const AddressTable&, int32_t logicalSwitch);
+void mox_get_ipfc_subnet_mask(PropertyGet&, const AddressTable&, int32_t logicalSwitch);
+void mox_get_gateway(PropertyGet&, const AddressTable&, int32_t cp);          // texts; marked
+void mox_get_gateway_ex(PropertyGet&, const AddressTable&, uint32_t origins); // of this CP; a text: the first
+void mox_get_gateway_list(PropertyGet&, const AddressTable&, int32_t cp);     // a list of entries; marked
+void mox_get_linklocal_address(PropertyGet&, int32_t cp);
+
+// A text becomes the IPv4 mask of a CP, a list its IPv4 and IPv6 addresses. 0, or the platform's status
+// when there is no mask to be had.
+int32_t mox_get_CpIpAddress(PropertyGet&, int32_t cp);
+
+enum class Ipv6Info { Addresses, States, Origins };
+void mox_get_ipv6_address_info(PropertyGet&, const AddressTable&, Ipv6Info); // of the switch; marked
+
+// Each setter tells whether the table has changed. A value that cannot be stored is reported on the
+// property, and the addresses that it was to replace stay.
+
+bool mox_set_gateway(PropertySet&, AddressTable&); // of this CP, and of its peer in a chassis
+bool mox_set_ip_address_ex(PropertySet&, AddressTable&, const AddressOwner&);
+// A list of addresses or masks of the switch. Replacing removes the static ones that it does not name.
+bool mox_set_ip_address(PropertySet&, AddressTable&, ipAdmInterface, AddressWriter, bool replace);
+bool mox_set_subnet_mask(PropertySet&, AddressTable&); // of the switch, and of both CPs in a chassis
+bool mox_set_ipfc_address(PropertySet&, AddressTable&, int32_t logicalSwitch);
+bool mox_set_ipfc_subnet_mask(PropertySet&, AddressTable&, int32_t logicalSwitch);
+
+} // namespace mox

@@ -1,0 +1,65 @@
+#include "providers/common/service_errors.h"
+
+#include <cstdlib>
+
+#include "core/kit/provider.h"
+#include "platform/log.h"
+#include "tarix/isw.h"
+
+namespace mox {
+
+namespace {
+
+// Codes of the FC routing service that stand for results of this library.
+struct RouterCode {
+    int32_t code;
+    int32_t result;
+};
+constexpr RouterCode routerCodes[] = {
+    {-5, 0xff1010},
+    {-12, MOX_NO_RESOURCES},
+    {-13, 0xff1008},
+    {-16, 0x50000},
+};
+
+} // namespace
+
+mox_obj_err_t mox_get_fcr_errstr(int32_t code)
+{
+    char text[1024] = "";
+    isw_get_err_string(code, text, sizeof text);
+    for (const auto& known : routerCodes)
+        if (known.code == code)
+            return libraryError(known.result, text);
+    return platformError(code, text, MOX_ERROR, MOX_AREA_FC_ROUTE);
+}
+
+std::string zn_error_wrapper(int32_t code)
+{
+    const char* text = zn_strError(code);
+    return text ? text : format("Operation failed with error code = %d\n", code);
+}
+
+mox_obj_err_t zoningError(const MOX_Session& session, int32_t code, const ZoneRestStatus& status)
+{
+    std::string message(status.message, strnlen(status.message, sizeof status.message));
+    if (session.flags != 0)
+        message = REST_errorTagFormat(message, sizeof status.message);
+    return platformError(code, message, MOX_ERROR, MOX_AREA_ZONE);
+}
+
+void zoneSetBulkStatus(MOX_Session* session, ZoneBulkStatusEntry* entries, int32_t count)
+{
+    MOX_LOG(6, "nEntries %d, status %p\n", count, static_cast<void*>(entries));
+    if (!entries)
+        return;
+    for (const ZoneBulkStatusEntry& entry : std::span(entries, std::max(count, 0))) {
+        const auto error = zoningError(*session, entry.status.rc, entry.status);
+        MOX_LOG(6, "object %p err %s\n", static_cast<void*>(entry.object), error.platform.desc);
+        if (entry.object)
+            addOperationError(session, *entry.object, MOX_OP_SET, error);
+    }
+    free(entries);
+}
+
+} // namespace mox

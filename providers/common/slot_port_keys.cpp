@@ -1,0 +1,109 @@
+#include "providers/common/slot_port_keys.h"
+
+#include "core/kit/provider.h"
+#include "platform/log.h"
+#include "platform/ports/ports.h"
+#include "tarix/esm.h"
+
+namespace mox {
+namespace {
+
+// Kinds of ports of the extension service.
+constexpr int gePort = 2;
+constexpr int lanPort = 8;
+
+MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t code, const std::string& text)
+{
+    constexpr size_t longest = 127;
+    const auto error = libraryError(code, text.substr(0, longest));
+    MOX_LOG(3, "%s\n", error.library.desc);
+    MOX_AddError(session, &instance, MOX_OP_NONE, nullptr, &error);
+    return failure(code);
+}
+
+bool gePortExists(const SlotPort& place, int kind)
+{
+    const int port = esm_get_uport(place.slot, place.port, kind);
+    MOX_LOG(6, "uport[%d]\n", port);
+    return esm_port_present(port, kind) != 0;
+}
+
+MOX_Result readTwoNumbers(MOX_Session* session, MOX_Instance& instance, const SlotPortKeys& keys, SlotPort& out)
+{
+    const auto slot = findInteger(instance, keys.slot);
+    if (!slot)
+        return refuse(session, instance, MOX_MISSING_KEY, "SlotNumber is absent.");
+    const auto port = findInteger(instance, keys.port);
+    if (!port)
+        return refuse(session, instance, MOX_MISSING_KEY, "PortNumber is absent.");
+    out = {static_cast<uint16_t>(*slot), static_cast<uint16_t>(*port)};
+    return success();
+}
+
+// "3/LAN": the first port of that kind on the blade.
+MOX_Result readLanPort(MOX_Session* session, MOX_Instance& instance, const std::string& text, SlotPort& out)
+{
+    const auto slot = process_slot_str(text);
+    if (!slot)
+        return refuse(session, instance, MOX_MISSING_KEY,
+                      format("Invalid slot/%s value (%s) specified", "LAN", text.c_str()));
+    out = {*slot, esm_get_min_port(*slot, -1, -1, lanPort)};
+    if (gePortExists(out, lanPort))
+        return success();
+    return refuse(session, instance, MOX_INVALID_PARAMETER,
+                  format("GE port %d/LAN is not present in the system", *slot));
+}
+
+MOX_Result addKey(MOX_Session* session, MOX_Instance& instance, const char* name, int32_t value)
+{
+    const MOX_PropertyDesc descriptor{.type = mox_ptype_uint16, .name = name, .isKey = 1};
+    MOX_Property key{&descriptor};
+    key.value.uint16 = static_cast<uint16_t>(value);
+    return MOX_AddProperty(session, &instance, &key);
+}
+
+} // namespace
+
+MOX_Result mox_get_slot_port_key_values(MOX_Session* session, MOX_Instance& instance, const SlotPortKeys& keys,
+                                        SlotPort& out, PortKind kind)
+{
+    const auto* property = find(instance, keys.slotPort);
+    const std::string text(property ? textOf(*property) : "");
+    if (text.empty()) {
+        if (session->flags == 0)
+            return readTwoNumbers(session, instance, keys, out);
+        return refuse(session, instance, MOX_MISSING_KEY,
+                      property ? "Invalid slot/port value (\"\") specified" : "Missing name attribute in request.");
+    }
+    if (kind == PortKind::GE && text.find("LAN") != text.npos)
+        return readLanPort(session, instance, text, out);
+
+    const auto place = process_slotport_str(text);
+    if (!place)
+        return refuse(session, instance, MOX_MISSING_KEY,
+                      format("Invalid slot/port value (%s) specified", text.c_str()));
+    out = *place;
+    const bool exists =
+        kind == PortKind::GE ? gePortExists(out, gePort) : isUserPort(fchassisUserPortNumber(out.slot, 0, out.port));
+    if (exists)
+        return success();
+    return refuse(
+        session, instance, MOX_INVALID_PARAMETER,
+        format("%s %d/%d is not present in the system", kind == PortKind::GE ? "GE port" : "Port", out.slot, out.port));
+}
+
+InstancePtr createFCIPPortStatsObjectKeys(MOX_Session* session, const uint8_t* targetWwn, int32_t slot, int32_t port,
+                                          int32_t index)
+{
+    const auto* statistics = MOX_getClassByName("ZORVANT_FCIPStats");
+    if (!statistics)
+        fail(MOX_INVALID_PARAMETER, "Cannot find class");
+    auto created = newInstance(session, targetWwn, *statistics->classId);
+    check(created.result);
+    check(addKey(session, *created.instance, "Slot", slot));
+    check(addKey(session, *created.instance, "GigEPort", port));
+    check(addKey(session, *created.instance, "Index", index));
+    return std::move(created.instance);
+}
+
+} // namespace mox

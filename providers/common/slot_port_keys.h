@@ -1,0 +1,25 @@
+// Keys that name a port by its slot and its number there.
+#pragma once
+
+#include "core/objects/instance.h"
+#include "platform/ports/port_lists.h"
+
+namespace mox {
+
+enum class PortKind { FC = 2, GE = 3 };
+
+// The properties that name a port: one text, or two numbers in older requests.
+struct SlotPortKeys {
+    const MOX_PropertyDesc& slotPort;
+    const MOX_PropertyDesc& slot;
+    const MOX_PropertyDesc& port;
+};
+
+// Reads them and looks whether the port exists. A failure puts its error on the object.
+MOX_Result mox_get_slot_port_key_values(MOX_Session*, MOX_Instance&, const SlotPortKeys&, SlotPort& out, PortKind);
+
+// A key of the FCIP statistics class, which comes with a plug-in module.
+InstancePtr createFCIPPortStatsObjectKeys(MOX_Session*, const uint8_t* targetWwn, int32_t slot, int32_t port,
+                                          int32_t index);
+
+} // namespace mox

@@ -1,0 +1,229 @@
+#include "providers/fabric/zoning/zoning.h"
+
+#include "providers/common/service_errors.h"
+
+namespace mox {
+namespace {
+
+constexpr size_t longestName = 64;
+constexpr int32_t mostSingleObjects = 29999; // a request of more creates them in bulk
+
+std::string_view textOf(const MOX_ValueMapEntry& member)
+{
+    return member.value ? member.value : "";
+}
+
+// No device has such a WWN: the zoning service marks peer zones with members of this form.
+bool isReservedWwn(std::string_view member)
+{
+    return member.starts_with('0') && member.find(':') != member.npos;
+}
+
+bool saysNameExists(int32_t result, const ZoneRestStatus& status)
+{
+    return result == ZONING_NAME_EXISTS || status.rc == ZONING_STATUS_NAME_EXISTS;
+}
+
+MOX_Instance& required(MOX_Session* session, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        fail(MOX_INVALID_PARAMETER);
+    return *instance;
+}
+
+std::string readName(const ZoningRequest& request, const ZoningClass& kind)
+{
+    const auto name = request.requiredText(kind.name, "Missing Key attribute in the request");
+    if (name.size() > longestName)
+        request.refuse(MOX_INVALID_PARAMETER, kind.nameTooLong);
+    return std::string(name);
+}
+
+} // namespace
+
+ZoningRequest::ZoningRequest(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
+    : ObjectRequest(session, required(session, instance), opcode), handle(session->asyncId)
+{
+}
+
+ZoneRestStatus* ZoningRequest::newStatus()
+{
+    status = {};
+    return &status;
+}
+
+void ZoningRequest::check(int32_t result) const
+{
+    if (result != 0)
+        refuse(zoningError(*session, result, status));
+}
+
+std::optional<int64_t> ZoningRequest::agreed(std::optional<int64_t> value, std::optional<int64_t> other,
+                                             const char* conflict) const
+{
+    if (value && other && *value != *other)
+        refuse(MOX_NO_RESOURCES, conflict);
+    return value ? value : other;
+}
+
+// ---- Members
+
+bool isMember(const MOX_ValueMapEntry& entry, std::string_view kind)
+{
+    return entry.mapId && sameText(std::string_view(entry.mapId).substr(0, kind.size()), kind) &&
+           textOf(entry).find(';') == std::string_view::npos;
+}
+
+void appendMember(std::string& members, const MOX_ValueMapEntry& member)
+{
+    members.append(members.empty() ? "" : ";").append(textOf(member));
+}
+
+const char* orNull(const std::string& members)
+{
+    return members.empty() ? nullptr : members.c_str();
+}
+
+ZoningListRequest::ZoningListRequest(MOX_Session* session, MOX_Instance* instance, int32_t opcode,
+                                     const ZoningClass& kind)
+    : ZoningRequest(session, instance, opcode), kind(kind), name(readName(*this, kind))
+{
+}
+
+std::span<const MOX_ValueMapEntry> ZoningListRequest::members() const
+{
+    const auto* property = find(instance, kind.members);
+    return property ? mapsOf(*property) : std::span<const MOX_ValueMapEntry>();
+}
+
+bool ZoningListRequest::hasMembers() const
+{
+    const auto list = members();
+    return list.size() > 1 || (list.size() == 1 && !textOf(list[0]).empty());
+}
+
+void ZoningListRequest::requireMembers() const
+{
+    if (!members().data())
+        refuse(MOX_MISSING_KEY, kind.membersMissing);
+}
+
+std::optional<std::string> ZoningListRequest::memberText() const
+{
+    std::string text;
+    for (const auto& member : members()) {
+        if (!isMember(member, kind.memberKind) || (kind.type != ZONING_CONFIGURATION && isReservedWwn(textOf(member))))
+            return {};
+        appendMember(text, member);
+    }
+    return text;
+}
+
+// ---- Changes
+
+int32_t ZoningListRequest::create(const std::string& members)
+{
+    if (session->objectCount > mostSingleObjects)
+        return createInBulk(members);
+    const int32_t result = createOnce(members);
+    return saysNameExists(result, status) ? add(members) : result;
+}
+
+int32_t ZoningListRequest::add(const std::string& members)
+{
+    const auto creation = status;
+    return ofExisting(creation, groupAdd_restapi(kind.type, name.c_str(), orNull(members), newStatus(), 0, handle));
+}
+
+// A list that exists goes, and comes back with the new members.
+int32_t ZoningListRequest::replace(const std::string& members)
+{
+    const int32_t result = createOnce(members);
+    if (result == ZONING_SAME_MEMBERS && (kind.type == ZONING_CONFIGURATION || !saysNameExists(result, status)))
+        return 0;
+    if (!saysNameExists(result, status))
+        return result;
+    const auto creation = status;
+    const int32_t removal = ofExisting(creation, groupDelete_restapi(kind.type, name.c_str(), newStatus(), handle));
+    return removal != 0 ? removal : createOnce(members);
+}
+
+int32_t ZoningListRequest::remove(const std::string& members)
+{
+    return groupRemove_restapi(kind.type, name.c_str(), members.c_str(), newStatus(), handle);
+}
+
+int32_t ZoningListRequest::removeList()
+{
+    return groupDelete_restapi(kind.type, name.c_str(), newStatus(), handle);
+}
+
+int32_t ZoningListRequest::createOnce(const std::string& members)
+{
+    return groupCreate_restapi(kind.type, name.c_str(), orNull(members), newStatus(), handle);
+}
+
+// What becomes of each object comes back by itself.
+int32_t ZoningListRequest::createInBulk(const std::string& members)
+{
+    auto* object = &instance;
+    ZoneBulkStatusEntry* entries = nullptr;
+    int32_t count = 0;
+    const int32_t result = groupCreateBulk_restapi(kind.type, name.c_str(), orNull(members), newStatus(), handle,
+                                                   session->objectCount, &object, &entries, &count);
+    zoneSetBulkStatus(session, entries, count);
+    return result;
+}
+
+// Where the name is that of a list of another type, the client hears that it is taken.
+int32_t ZoningListRequest::ofExisting(const ZoneRestStatus& creation, int32_t result)
+{
+    if (result != ZONING_OTHER_TYPE || creation.rc == 0)
+        return result;
+    status = creation;
+    return creation.rc;
+}
+
+// ---- Configurations and aliases
+
+static std::string readMembers(const ZoningListRequest& request)
+{
+    const auto text = request.memberText();
+    if (!text)
+        request.refuse(MOX_INVALID_PARAMETER, request.kind.memberInvalid);
+    return *text;
+}
+
+MOX_Result createZoningList(MOX_Session* session, MOX_Instance* instance, const ZoningClass& kind)
+{
+    ZoningListRequest request(session, instance, MOX_OP_CREATE, kind);
+    request.requireMembers();
+    request.check(request.create(readMembers(request)));
+    return success();
+}
+
+MOX_Result setZoningList(MOX_Session* session, MOX_Instance* instance, const ZoningClass& kind)
+{
+    ZoningListRequest request(session, instance, MOX_OP_SET, kind);
+    if (!request.hasMembers())
+        request.refuse(MOX_MISSING_KEY, kind.membersEmpty);
+    request.check(request.replace(readMembers(request)));
+    return success();
+}
+
+MOX_Result deleteZoningList(MOX_Session* session, MOX_Instance* instance, const ZoningClass& kind)
+{
+    ZoningListRequest request(session, instance, MOX_OP_DELETE, kind);
+    const bool isWhole = request.members().empty();
+    request.check(isWhole ? request.removeList() : request.remove(readMembers(request)));
+    return success();
+}
+
+MOX_Result leaveZoningOut(MOX_Instance* instance)
+{
+    for (auto& property : instance->properties)
+        property->unsupported = !property->id->isKey;
+    return success();
+}
+
+} // namespace mox

@@ -1,0 +1,334 @@
+// Zorvant_UserConfig.
+#include <sstream>
+
+#include "platform/text/values.h"
+#include "providers/identity/accounts/account_change.h"
+#include "providers/identity/accounts/classes.h"
+#include "tarix/em.h"
+#include "tarix/geps.h"
+#include "tarix/ls.h"
+#include "tarix/rbac.h"
+
+using namespace mox;
+
+namespace {
+
+// ---- Reading
+
+class AccountGet : public PropertyGet {
+public:
+    AccountGet(MOX_Session* session, MOX_Instance& instance, const SecAcctRecord& account, bool listed)
+        : PropertyGet(session, instance), account(account), listed(listed)
+    {
+    }
+
+    void text(const char* text)
+    {
+        if (text)
+            value(text);
+    }
+
+    const SecAcctRecord& account; // with group ids for roles
+    const char* const name = account.name ? account.name : "";
+    const bool listed; // with all others
+};
+
+bool isOwnAccount(std::string_view name)
+{
+    return name == geps_name();
+}
+
+void getRole(AccountGet& get)
+{
+    if (get.account.vfMode)
+        get.unsupported(); // it has one in each fabric
+    else
+        get.text(get.account.role);
+}
+
+void getDefaultPasswordStatus(AccountGet& get)
+{
+    constexpr struct {
+        std::string_view name;
+        uint8_t bit;
+    } accounts[] = {{"root", 0x80}, {"admin", 0x20}, {"user", 0x10}, {"maintenance", 0x01}};
+    uint8_t bits = 0;
+    secChkDefaultPasswdbitmap(&bits);
+    get.value(std::any_of(std::begin(accounts), std::end(accounts),
+                          [&](const auto& each) { return each.name == get.name && bits & each.bit; }));
+}
+
+void getHome(AccountGet& get)
+{
+    if (get.account.vfMode && get.account.home >= 0)
+        get.value(get.account.home);
+    else
+        get.unsupported();
+}
+
+// The platform writes " admin: 1-10 12 user: 20", documents "admin=1-10,12" and "user=20".
+void getFabricRoles(AccountGet& get)
+{
+    if (!get.account.vfMode)
+        return get.unsupported();
+    char text[2250] = "";
+    secVFRoleMapStr(get.account.vfRoles, text, sizeof text);
+    std::vector<MapEntry> roles;
+    std::istringstream words(text);
+    for (std::string word; words >> word;) {
+        if (const size_t colon = word.find(':'); colon != word.npos) {
+            word[colon] = '=';
+            roles.push_back({"role-id", word});
+        } else if (!roles.empty()) {
+            auto& role = roles.back().value;
+            role += (role.ends_with('=') ? "" : ",") + word;
+        }
+    }
+    get.maps(roles);
+}
+
+void getChassisRole(AccountGet& get)
+{
+    if (!get.account.vfMode)
+        return get.unsupported();
+    if (const auto role = roleName(get.account.vfRoles[chassisRole]); !role.empty())
+        get.value(role);
+}
+
+// An account without a window may log in at any time.
+void getAccessTime(AccountGet& get, int32_t minutes)
+{
+    if (get.account.accessStart != 0 || get.account.accessEnd != 0)
+        get.value(accessTime(minutes));
+}
+
+// The caller's own login is no token that others could use.
+void getTokenPresent(AccountGet& get)
+{
+    constexpr int restLogin = 1;
+    const bool isOwnLogin = !get.listed && geps_auth_type() == restLogin && isOwnAccount(get.name);
+    get.value(!isOwnLogin && is_rest_auth_token_present(get.name) != 0);
+}
+
+// ---- Changing
+
+void refuse(AccountChange& change)
+{
+    change.refuseInput();
+}
+
+// Existing accounts get a new password elsewhere.
+void setPassword(AccountChange& change)
+{
+    if (change.opcode != MOX_OP_CREATE)
+        change.refuseInput();
+}
+
+// A role for the whole switch, which is one without virtual fabrics.
+void setRole(AccountChange& change)
+{
+    if (change.record.vfMode)
+        change.refuseInput();
+    change.record.role = change.property->value.string;
+    if (secAcctGetGIDFromRole(std::string(change.text()).c_str()) <= 0)
+        change.check(SEC_ACCT_NO_SUCH_ROLE);
+}
+
+void checkSimulateMode(const AccountChange& change)
+{
+    const int32_t mode = secFipsGet("fips.simulate");
+    if (mode < 0)
+        change.refuse("Error in retrieving fips.simulate");
+    if (mode == 1)
+        change.refuse("Simulate mode is in active state. Cannot disable root account.");
+}
+
+// Some accounts cannot be switched on everywhere, or off at any time.
+void setEnabled(AccountChange& change)
+{
+    const std::string_view name = change.record.name;
+    const bool enabled = change.integer() != 0;
+    const bool exists = change.opcode == MOX_OP_SET;
+    if (exists && enabled && em_IsSupplierBrandedSwitch(1)) {
+        if (name.starts_with("root"))
+            change.refuse("root cannot be enabled in this platform");
+        if (name.starts_with("maintenance"))
+            change.refuse("maintenance cannot be enabled in this platform");
+    }
+    if (exists && !enabled && name.starts_with("root"))
+        checkSimulateMode(change);
+    change.record.enabled = enabled;
+}
+
+void setLocked(AccountChange& change)
+{
+    if (change.opcode == MOX_OP_CREATE)
+        change.refuseInput();
+    change.record.locked = change.integer() != 0;
+}
+
+void setHome(AccountChange& change)
+{
+    change.record.home = static_cast<int32_t>(change.integer());
+    if (change.record.home < 0)
+        change.check(SEC_ACCT_BAD_FABRIC);
+}
+
+void setFabricRoles(AccountChange& change)
+{
+    if (!change.record.vfMode)
+        change.refuseInput();
+    change.roleList = change.property;
+}
+
+void setChassisRole(AccountChange& change)
+{
+    if (!change.record.vfMode)
+        change.refuseInput();
+    const int32_t group = secAcctGetGIDFromRole(strToLowerCase(change.text()).c_str());
+    if (group <= 0)
+        change.check(SEC_ACCT_NO_SUCH_CHASSIS_ROLE);
+    change.record.vfRoles[chassisRole] = group;
+}
+
+constexpr PropertyRule<AccountGet, AccountChange> rules[] = {
+    {USERCONFIG_NAME, [](AccountGet& get) { get.text(get.account.name); }},
+    {USERCONFIG_PASSWORD, [](AccountGet& get) { get.unsupported(); }, setPassword},
+    {USERCONFIG_ROLE, getRole, setRole},
+    {USERCONFIG_DESCRIPTION, [](AccountGet& get) { get.text(get.account.description); },
+     [](AccountChange& change) { change.record.description = change.property->value.string; }},
+    {USERCONFIG_STATUS, [](AccountGet& get) { get.value(get.account.enabled != 0); }, setEnabled},
+    {USERCONFIG_DEFAULTPASSWORDSTATUS, getDefaultPasswordStatus, refuse},
+    {USERCONFIG_PROMPTCHANGE, [](AccountGet& get) { get.value(get.account.passwordChangeEnforced != 0); },
+     [](AccountChange& change) { change.record.passwordChangeEnforced = change.integer() != 0; }},
+    {USERCONFIG_LOCKED, [](AccountGet& get) { get.value(get.account.locked != 0); }, setLocked},
+    {USERCONFIG_HOMEAD, getHome, setHome},
+    {USERCONFIG_VFROLELIST, getFabricRoles, setFabricRoles},
+    {USERCONFIG_CHASSISACCESS, getChassisRole, setChassisRole},
+    {USERCONFIG_ACCESSSTARTTIME, [](AccountGet& get) { getAccessTime(get, get.account.accessStart); },
+     [](AccountChange& change) { change.accessStart = change.text(); }},
+    {USERCONFIG_ACCESSENDTIME, [](AccountGet& get) { getAccessTime(get, get.account.accessEnd); },
+     [](AccountChange& change) { change.accessEnd = change.text(); }},
+    {USERCONFIG_AUTHTOKENPRESENT, getTokenPresent, refuse},
+};
+
+// ---- Who may read what
+
+constexpr int32_t permissionDenied = 0xff150a;
+
+// The platform keeps the caller's rights at hand until they are closed.
+class ReadRights {
+public:
+    ReadRights() = default;
+    ~ReadRights() { rbac_close(); }
+    ReadRights(const ReadRights&) = delete;
+    ReadRights& operator=(const ReadRights&) = delete;
+
+    void require(const char* option) const
+    {
+        if (!allow(option))
+            fail(permissionDenied, "RBAC permission denied.");
+    }
+    bool allow(const char* option) const
+    {
+        return rbac_cli_opt_check("userconfig", option) == 0 && rbac_context_type_handler("userconfig", option) == 0;
+    }
+};
+
+// With group ids for roles.
+class Accounts {
+public:
+    Accounts(const char* name, bool listed)
+    {
+        const int vfMode = VF_ENABLED();
+        status = secAcctGet2(name, &records, &count, listed, vfMode);
+        for (int i = 0; status == 0 && i < count; ++i) {
+            records[i].vfMode = vfMode; // the library need not fill it
+            secAcctConvertRoleIDToGID(records[i].vfRoles);
+        }
+    }
+    ~Accounts() { secAcctClean(records, count); }
+    Accounts(const Accounts&) = delete;
+    Accounts& operator=(const Accounts&) = delete;
+
+    const SecAcctRecord* begin() const { return records; }
+    const SecAcctRecord* end() const { return records + std::max(count, 0); }
+
+    int32_t status; // the account library's
+
+private:
+    SecAcctRecord* records = nullptr;
+    int count = 0;
+};
+
+} // namespace
+
+MOX_Result mox::mox_GetUserConfigInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    const CallerEnvironment environment(*session);
+    const ReadRights rights;
+    const char* name =
+        requiredText(session, *instance, MOX_OP_GET, ZORVANT_USERCONFIG_NAME_ID, "missing NAME property");
+    rights.require("show");
+    if (!isOwnAccount(name))
+        rights.require("showuser");
+    const Accounts found(name, false);
+    if (found.status != 0 || found.begin() == found.end()) {
+        const int32_t code = found.status != 0 ? found.status : SEC_ACCT_UNKNOWN;
+        addOperationError(session, *instance, MOX_OP_GET, accountError(code));
+        return failure(MOX_SUCCESS, "Unable to get account information");
+    }
+    AccountGet get(session, *instance, *found.begin(), false);
+    return getProperties(get, rules);
+}
+
+MOX_Result mox::mox_EnumerateUserConfigInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                                 MOX_InstanceList* out)
+{
+    const CallerEnvironment environment(*session);
+    const ReadRights rights;
+    rights.require("show");
+    const Accounts found(rights.allow("showuser") ? nullptr : geps_name(), true);
+    if (found.status != 0) {
+        const auto error = platformError(found.status, "cannot get account list", MOX_ERROR, MOX_AREA_SECURITY);
+        return mox_AddEnumerateError(session, targetWwn, id, out, MOX_OP_ENUMERATE_INSTANCE_KEYS, &error);
+    }
+    InstanceList list;
+    for (const auto& account : found) {
+        auto object = newObject(session, targetWwn, *id);
+        check(MOX_AddAllProperties(session, object.get()));
+        AccountGet get(session, *object, account, true);
+        check(getProperties(get, rules));
+        list.add(std::move(object));
+    }
+    *out = list.release();
+    return success();
+}
+
+MOX_Result mox::mox_CreateUserConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    AccountChange change(session, instance, MOX_OP_CREATE);
+    setProperties(change, rules);
+    change.create();
+    return success();
+}
+
+MOX_Result mox::mox_SetUserConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    AccountChange change(session, instance, MOX_OP_SET);
+    const auto stored = change.readStored();
+    if (change.isAsStored(*stored))
+        return success();
+    if (change.record.name == std::string_view("root"))
+        change.refuse("Named account does not exist.");
+    setProperties(change, rules);
+    change.apply(*stored);
+    return success();
+}
+
+MOX_Result mox::mox_DeleteUserConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    AccountChange change(session, instance, MOX_OP_DELETE);
+    change.remove();
+    return success();
+}

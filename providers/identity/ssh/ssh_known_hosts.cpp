@@ -1,0 +1,293 @@
+// Zorvant_sshutil_knownhost.
+#include <cctype>
+#include <sstream>
+
+#include "core/kit/provider.h"
+#include "core/requests/execute.h"
+#include "platform/switch/switch_records.h"
+#include "platform/system/caller.h"
+#include "platform/system/child.h"
+#include "providers/identity/ssh/classes.h"
+#include "tarix/resolver.h"
+#include "tarix/security.h"
+
+using namespace mox;
+
+namespace {
+
+const auto& hostId = ZORVANT_SSHUTIL_KNOWNHOST_REMOTEHOSTNAME_ID;
+constexpr char fingerprintMap[] = "fingerprint";
+
+// ---- The command
+
+constexpr int32_t commandFailed = 0x50000;
+
+struct Answer {
+    std::vector<std::string> lines;
+    int exitCode;
+
+    // It ran to its end. When it reads, its lines say the rest: to find nothing may have an exit code too.
+    bool isWhole() const { return exitCode < 127; }
+};
+
+// It checks the rights of the caller itself.
+Answer askSshUtil(const MOX_Session& session, const std::vector<std::string>& words)
+{
+    std::vector<std::string> command{"/tarix/cliexec/sshutil"};
+    command.insert(command.end(), words.begin(), words.end());
+    std::optional<CallerEnvironment> caller(std::in_place, session);
+    std::optional<OthersMayRun> whileWaiting; // servers can take their time
+    const auto letOthersRun = [&](pid_t) {
+        caller.reset();
+        whileWaiting.emplace();
+    };
+    const auto result =
+        runChild(command, {.keepErrors = false, .timeLimit = std::chrono::minutes(5), .started = letOthersRun});
+    Answer answer{{}, result.exitCode()};
+    std::istringstream output(result.output);
+    for (std::string line; std::getline(output, line);)
+        answer.lines.push_back(line);
+    return answer;
+}
+
+bool holds(std::string_view line, std::string_view words)
+{
+    return line.find(words) != line.npos;
+}
+
+bool isRefusal(std::string_view line)
+{
+    return holds(line, "Permission denied") || holds(line, "Named user doesn't have chassis permission");
+}
+
+// Every line but the confirmations is an error. An empty one does not replace another's text.
+void change(const ObjectRequest& request, const std::vector<std::string>& words, std::string_view confirmation)
+{
+    const auto answer = askSshUtil(*request.session, words);
+    const auto confirms = [&](std::string_view line) {
+        const size_t at = line.find(confirmation);
+        return at != line.npos && (at == 0 || !isalpha(static_cast<unsigned char>(line[at - 1])));
+    };
+    bool isReported = false;
+    for (const auto& line : answer.lines) {
+        if (confirms(line) || (line.empty() && isReported))
+            continue;
+        request.reportOperation(libraryError(-1, line));
+        isReported = true;
+    }
+    if (!isReported && answer.exitCode != 0)
+        request.refuse(-1, "internal command failure");
+}
+
+// ---- Hosts in requests
+
+// The command would take a word that begins with a dash for an option.
+void checkWord(const ObjectRequest& request, std::string_view host)
+{
+    constexpr size_t longestHost = 255;
+    if (host.size() > longestHost || host.starts_with('-'))
+        request.refuse(MOX_INVALID_PARAMETER, "Invalid hostname");
+}
+
+void checkAddress(const ObjectRequest& request, const std::string& address)
+{
+    constexpr int invalidAddress = 4;
+    int reason = 0;
+    if (validate_ipaddress_ex(address.c_str(), &reason) != invalidAddress)
+        return;
+    char message[128] = "";
+    get_fqdn_err(reason, message, -1);
+    request.refuse(platformError(MOX_INVALID_PARAMETER, message, MOX_ERROR, MOX_AREA_SECURITY));
+}
+
+bool isPort(std::string_view text)
+{
+    return !text.empty() && text.size() <= 5 &&
+           std::all_of(text.begin(), text.end(), [](unsigned char c) { return isdigit(c); });
+}
+
+// "192.0.2.30", "[192.0.2.30]" or "[192.0.2.30]:2222"; empty for anything else that has a bracket.
+std::string_view addressOf(std::string_view host)
+{
+    if (!host.starts_with('['))
+        return holds(host, "[") ? "" : host;
+    const size_t end = host.find(']');
+    if (end == host.npos)
+        return "";
+    const auto rest = host.substr(end + 1);
+    return rest.empty() || (rest[0] == ':' && isPort(rest.substr(1))) ? host.substr(1, end - 1) : "";
+}
+
+// One host, or several with commas between them.
+void checkHosts(const ObjectRequest& request, std::string_view hosts)
+{
+    checkWord(request, hosts);
+    for (size_t start = 0, end; start <= hosts.size(); start = end + 1) {
+        end = std::min(hosts.find(',', start), hosts.size());
+        const auto host = hosts.substr(start, end - start);
+        checkWord(request, host);
+        checkAddress(request, std::string(addressOf(host)));
+    }
+}
+
+std::string requiredHost(const ObjectRequest& request, const char* missing)
+{
+    const std::string host(request.requiredText(hostId, missing));
+    if (host.empty())
+        request.refuse(MOX_MISSING_KEY, missing);
+    return host;
+}
+
+// ---- Reading
+
+struct KnownHost {
+    std::string name;
+    std::string keyType;
+    std::string key;
+    std::vector<MapEntry> fingerprints;
+};
+
+// False when the line says something else.
+bool parse(const std::string& line, KnownHost& host)
+{
+    constexpr size_t fingerprintCount = 5;
+    KnownHost found;
+    std::istringstream words(line);
+    words >> found.name >> found.keyType >> found.key;
+    for (std::string word; found.fingerprints.size() < fingerprintCount && words >> word;)
+        found.fingerprints.push_back({fingerprintMap, word});
+    if (found.fingerprints.size() < fingerprintCount)
+        return false;
+    host = std::move(found);
+    return true;
+}
+
+class KnownHostGet : public PropertyGet {
+public:
+    using PropertyGet::PropertyGet;
+
+    KnownHost host;
+};
+
+constexpr PropertyRule<KnownHostGet> rules[] = {
+    {SSHUTIL_KNOWNHOST_REMOTEHOSTNAME, [](KnownHostGet& get) { get.value(get.host.name); }},
+    {SSHUTIL_KNOWNHOST_KEYTYPE, [](KnownHostGet& get) { get.value(get.host.keyType); }},
+    {SSHUTIL_KNOWNHOST_HOSTKEY, [](KnownHostGet& get) { get.value(get.host.key); }},
+    {SSHUTIL_KNOWNHOST_FINGERPRINTLIST, [](KnownHostGet& get) { get.maps(get.host.fingerprints); }},
+};
+
+// ---- Changes
+
+[[noreturn]] void refuseInput(const ObjectRequest& request)
+{
+    request.refuse(MOX_INVALID_PARAMETER, "Invalid or extra parameters in input request");
+}
+
+// The one that a request gives; empty for none.
+std::string fingerprintIn(const ObjectRequest& request, const MOX_Property& property)
+{
+    const auto entries = mapsOf(property);
+    const auto isFingerprint = [](const MOX_ValueMapEntry& entry) {
+        return entry.mapId && entry.mapId == std::string_view(fingerprintMap);
+    };
+    if (entries.empty())
+        return "";
+    if (!isFingerprint(entries[0]) || (entries.size() > 1 && !isFingerprint(entries[1])))
+        request.refuse(MOX_INVALID_PARAMETER, "Invalid input parameters");
+    if (entries.size() > 1)
+        request.refuse(MOX_INVALID_PARAMETER, "More than one \"fingerprint\" in the input request");
+    return entries[0].value ? entries[0].value : "";
+}
+
+} // namespace
+
+MOX_Result mox::mox_EnumerateSshutilKnownhost(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                              MOX_InstanceList* out)
+{
+    constexpr size_t mostHosts = 128;
+    auto answer = askSshUtil(*session, {"showknownhost", "-all"});
+    answer.lines.resize(std::min(answer.lines.size(), mostHosts));
+    const auto refusal = std::find_if(answer.lines.begin(), answer.lines.end(), isRefusal);
+    if (refusal != answer.lines.end())
+        return failure(-1, *refusal);
+    if (!answer.isWhole())
+        return failure(commandFailed);
+
+    InstanceList list;
+    const auto wwn = switchWwn();
+    for (const auto& line : answer.lines) {
+        if (holds(line, "does not exist"))
+            return failure(MOX_SUCCESS, "Known Host(s) does not exist.");
+        std::string name;
+        if (!(std::istringstream(line) >> name))
+            continue;
+        auto object = newObject(session, wwn.data(), *id);
+        set(session, *object, hostId, name);
+        list.add(std::move(object));
+    }
+    if (list.size() == 0)
+        return mox_AddEmptyList(session, targetWwn, id, out);
+    *out = list.release();
+    return success();
+}
+
+MOX_Result mox::mox_GetSecSshutilKnownhostInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (session->flags == 0)
+        return failure(MOX_INVALID_OPCODE);
+    KnownHostGet get(session, *instance);
+    const auto hosts = requiredHost(get, "Missing key property: Remote hostname");
+    checkHosts(get, hosts);
+    const auto answer = askSshUtil(*session, {"showknownhost", hosts});
+    bool isFound = false;
+    std::string otherLine;
+    for (const auto& line : answer.lines) {
+        if (isRefusal(line) || holds(line, "does not exist") || holds(line, "Invalid hashtype"))
+            return failure(-1, line);
+        if (parse(line, get.host))
+            isFound = true;
+        else if (!line.empty())
+            otherLine = line;
+    }
+    if (!answer.isWhole())
+        return failure(commandFailed);
+    if (isFound)
+        return getProperties(get, rules);
+    return otherLine.empty() ? success() : failure(-1, otherLine);
+}
+
+MOX_Result mox::mox_CreateSecSshUtilKnownhostInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
+    std::string fingerprint;
+    for (const auto& property : instance->properties) {
+        if (property->id->index == SSHUTIL_KNOWNHOST_FINGERPRINTLIST)
+            fingerprint = fingerprintIn(request, *property);
+        else if (property->id->index != SSHUTIL_KNOWNHOST_REMOTEHOSTNAME)
+            refuseInput(request);
+    }
+    const auto host = requiredHost(request, "Missing key property: Remote host name");
+    checkWord(request, host);
+    checkAddress(request, host);
+    if (fingerprint.empty())
+        request.refuse(MOX_MISSING_KEY, "Missing property: Fingerprint");
+    if (secValidateFingerprintFormat(fingerprint.c_str()) != 0)
+        request.refuse(MOX_MISSING_KEY, "Invalid property: Fingerprint");
+    change(request, {"addknownhost", host, "-fp", fingerprint}, "added successfully.");
+    return success();
+}
+
+MOX_Result mox::mox_DeleteSecSshUtilKnownhostInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
+    for (const auto& property : instance->properties)
+        if (property->id->index != SSHUTIL_KNOWNHOST_REMOTEHOSTNAME)
+            refuseInput(request);
+    auto hosts = requiredHost(request, "Missing key property: Remote host name");
+    if (hosts == "all")
+        hosts = "-all";
+    else
+        checkHosts(request, hosts);
+    change(request, {"delknownhost", hosts}, "deleted successfully.");
+    return success();
+}

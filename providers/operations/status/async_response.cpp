@@ -1,0 +1,380 @@
+#include "providers/operations/status/async_response.h"
+
+#include <strings.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <string>
+#include <thread>
+#include <vector>
+
+#include <mox/async.h>
+
+#include "core/async/request_files.h"
+#include "core/kit/provider.h"
+#include "platform/switch/switch_records.h"
+#include "platform/system/files.h"
+#include "platform/system/paths.h"
+#include "providers/operations/status/classes.h"
+#include "tarix/fup_status.h"
+
+namespace mox {
+
+std::chrono::milliseconds firmwareStartTime{3000};
+
+namespace {
+
+// Left by the operations themselves.
+constexpr char firmwareCheckRunning[] = "/tmp/rest_preinst_progress";
+constexpr char firmwareCheckLocked[] = "/tmp/rest_preinst_locked";
+constexpr char firmwareRefusal[] = "/tmp/rest_fwdl_validation_err";
+constexpr char configDownloadRunning[] = "/tmp/configdownload_tmp.txt";
+constexpr char configDownloadStatus[] = "/var/log/configdownload_rest_status.log";
+constexpr char configDownloadMessages[] = "/var/log/configdownload_rest.log";
+
+constexpr char checkInProgress[] = "Firmwaredownload sanity check in-progress.";
+
+bool isThere(const char* file)
+{
+    return access(path(file).c_str(), R_OK) == 0;
+}
+
+bool isOperation(const MOX_AsyncRecord& record, std::string_view name)
+{
+    return strncasecmp(record.methodName, name.data(), name.size()) == 0;
+}
+
+bool isFinished(const MOX_AsyncRecord& record)
+{
+    return record.state == MOX_DONE || record.state == MOX_DELIVERED;
+}
+
+std::string inOneLine(std::string text)
+{
+    std::replace(text.begin(), text.end(), '\n', '.');
+    return text;
+}
+
+// ---- Status and percentage
+
+std::string statusOf(const MOX_AsyncRecord& record, uint32_t sessionFlags)
+{
+    const char* state = mox_getReqState(record.state, sessionFlags);
+    const std::string status = state ? state : "Unknown";
+    if (status == "queued")
+        return status;
+    if (isOperation(record, "FirmwareDownload")) {
+        const int outcome = isThere(firmwareCheckRunning) ? 0 : fup_status_final();
+        return outcome == 1 ? "done" : outcome == 0 ? "in-progress" : status;
+    }
+    if (isOperation(record, "ConfigDownload"))
+        return isThere(configDownloadRunning) ? "in-progress" : "done";
+    return status;
+}
+
+int32_t supportSavePercentage(const MOX_AsyncRecord& record)
+{
+    SupportSaveProgress progress{};
+    if (ss_get_progress(&progress) != -1 && record.state == MOX_IN_PROGRESS)
+        return progress.percentage;
+    return isFinished(record) ? 100 : 0;
+}
+
+int32_t firmwarePercentage(const MOX_AsyncRecord& record)
+{
+    const bool isDone = fup_status_final() == 1;
+    return isDone && !isThere(firmwareCheckRunning) && record.state != MOX_QUEUED ? 100 : 0;
+}
+
+// A download that has failed is not complete, although its request is done.
+int32_t configDownloadPercentage(const MOX_AsyncRecord& record)
+{
+    if (!isFinished(record) && (isThere(configDownloadRunning) || record.state == MOX_QUEUED))
+        return 0;
+    const auto outcome = readFile(configDownloadStatus);
+    if (!outcome)
+        return isFinished(record) ? 100 : 0;
+    return atoi(outcome->c_str()) == 0 ? 100 : 0;
+}
+
+int32_t finishedPercentage(const MOX_AsyncRecord& record)
+{
+    return isFinished(record) ? 100 : 0;
+}
+
+int32_t mox_getPercentageStatus(const MOX_AsyncRecord& record)
+{
+    constexpr struct {
+        std::string_view operation;
+        int32_t (*percentage)(const MOX_AsyncRecord&);
+    } table[] = {
+        {"SupportSave", supportSavePercentage},       {"FirmwareDownload", firmwarePercentage},
+        {"CLICommand", finishedPercentage},           {"VelQuist", finishedPercentage},
+        {"ConfigDownload", configDownloadPercentage}, {"PortDecommission", finishedPercentage},
+    };
+    for (const auto& row : table) {
+        if (isOperation(record, row.operation))
+            return row.percentage(record);
+    }
+    return 0;
+}
+
+// ---- Messages
+
+using Messages = std::vector<std::string>;
+
+// The lines that the download has left, up to the end mark.
+Messages configDownloadLines()
+{
+    const auto text = readFile(configDownloadMessages);
+    if (!text)
+        return {"Error while retriving the status"};
+    if (text->empty())
+        return {"configdownload status log file empty"};
+    constexpr size_t longestLine = 511;
+    Messages messages;
+    for (size_t begin = 0; begin < text->size();) {
+        const size_t end = std::min({text->find('\n', begin), begin + longestLine, text->size()});
+        const auto line = text->substr(begin, end - begin);
+        if (line.find(configDownloadMessages) != std::string::npos)
+            break;
+        if (!line.empty())
+            messages.push_back(line);
+        begin = end < text->size() && (*text)[end] == '\n' ? end + 1 : end;
+    }
+    return messages;
+}
+
+std::string firmwareCheckError()
+{
+    char text[4096] = "";
+    qev_fup_sanity_status_get(text, sizeof text);
+    const std::string error = inOneLine(text);
+    return error.size() > 20 ? error : "";
+}
+
+struct FirmwareStep {
+    int32_t message = 0;
+    std::string text;
+};
+
+std::vector<FirmwareStep> firmwareSteps()
+{
+    int32_t count = 0;
+    fup_status_count(&count);
+    std::vector<FirmwareStep> steps;
+    for (int32_t number = 1; number <= count; ++number) {
+        int32_t time = 0;
+        char name[64] = "";
+        char detail[8] = "";
+        char text[512] = "";
+        FirmwareStep step;
+        if (fup_status_get(number, &time, name, &step.message, detail) == 0) {
+            fup_status_msg(step.message, text);
+            step.text = text;
+        }
+        steps.push_back(step);
+    }
+    return steps;
+}
+
+// The last step says how far the upgrade went, in words for people.
+const char* finalText(const FirmwareStep& step)
+{
+    switch (step.message >> 8 & 0xff) {
+    case 0xbf:
+        return "Firmwaredownload command has completed successfully on CP(s). "
+               "Upgrade on extension blade(s) may still be in progress.";
+    case 0xc3:
+        return "Firmwaredownload command has completed successfully on CP(s). DP(s) upgrade may still be in progress.";
+    case 0x8a:
+        return "Firmwaredownload command has completed successfully.";
+    default:
+        return nullptr;
+    }
+}
+
+// ---- The properties
+
+class StatusGet : public PropertyGet {
+public:
+    StatusGet(MOX_Session* session, MOX_Instance& instance, const MOX_AsyncRecord& record, bool isNew)
+        : PropertyGet(session, instance), record(record), isNew(isNew)
+    {}
+
+    // Goes out as a value map, as whatever the class declares the list.
+    void messages(const Messages& texts)
+    {
+        std::vector<MapEntry> entries;
+        for (const auto& text : texts)
+            entries.push_back({"message", text});
+        clearValue(*property);
+        held(*property).setType(mox_ptype_valuemap_array);
+        maps(entries);
+    }
+
+    const MOX_AsyncRecord& record;
+    const bool isNew;   // an object that the library makes, not one that a client asks for
+    std::string status; // as soon as it is known
+};
+
+void getStatus(StatusGet& get)
+{
+    get.status = statusOf(get.record, get.session->flags);
+    get.value(std::string_view(get.status));
+}
+
+void getElapsedTime(StatusGet& get)
+{
+    get.value(static_cast<int32_t>(get.record.changedAt - get.record.startedAt));
+}
+
+void getPercentage(StatusGet& get)
+{
+    get.value(get.session->flags != 0 ? mox_getPercentageStatus(get.record) : 0);
+}
+
+void getOperation(StatusGet& get)
+{
+    get.value(get.session->flags != 0 ? get.record.methodName : " ");
+}
+
+// The upgrade as its steps tell it. A step that failed is the outcome of the request.
+void getUpgrade(StatusGet& get)
+{
+    Messages messages;
+    char text[4096] = "";
+    qev_fwdl_sanity_warn_get(text, sizeof text);
+    if (const auto warning = inOneLine(text); warning.size() > 10)
+        messages.push_back(warning);
+    for (const auto& step : firmwareSteps()) {
+        if ((step.message & 0xff) == 0x1e)
+            return get.stop(failure(-1, "Firmware download failed - New image has not been committed"));
+        if (step.text.find("failed") != std::string::npos)
+            return get.stop(failure(-1, step.text));
+        const char* final = finalText(step);
+        messages.push_back(final ? final : step.text);
+    }
+    get.messages(messages);
+}
+
+// A request that has just been queued may find another download at work.
+void getFirmwareStart(StatusGet& get)
+{
+    std::this_thread::sleep_for(firmwareStartTime);
+    if (check_fwdl_status() == 0 || (isThere(firmwareCheckRunning) && isThere(firmwareCheckLocked)))
+        return get.stop(failure(-1, "Another Firmwaredownload is already running."));
+    get.messages({checkInProgress});
+}
+
+void getFirmwareOutcome(StatusGet& get)
+{
+    if (get.status == "queued")
+        return getFirmwareStart(get);
+    if (isThere(firmwareRefusal))
+        return get.stop(failure(MOX_INVALID_PARAMETER, readFile(firmwareRefusal).value_or("")));
+    if (const auto error = firmwareCheckError(); !error.empty())
+        return get.stop(failure(-1, error));
+    if (isThere(firmwareCheckRunning))
+        return get.messages({checkInProgress});
+    getUpgrade(get);
+}
+
+void getFirmwareMessages(StatusGet& get)
+{
+    if (!isOperation(get.record, "FirmwareDownload")) {
+        if (get.isNew)
+            get.unsupported();
+        return;
+    }
+    if (get.isNew)
+        return getFirmwareOutcome(get);
+    if (isThere(firmwareCheckRunning))
+        return get.messages({checkInProgress});
+    if (const auto error = firmwareCheckError(); !error.empty())
+        return get.stop(failure(-1, error));
+    Messages messages;
+    for (const auto& step : firmwareSteps())
+        messages.push_back(step.text);
+    get.messages(messages);
+}
+
+// The command has left its output in the request's file.
+void getCommandOutput(StatusGet& get)
+{
+    if (!get.isNew)
+        return;
+    if (get.session->flags == 0 || !isOperation(get.record, "CLICommand") || !isFinished(get.record))
+        return get.unsupported();
+    const auto output = readFile(requestFile(get.record.id));
+    if (!output)
+        fail(-1, "Async Object Creation Error");
+    if (!output->empty())
+        get.value(std::string_view(*output));
+}
+
+void getConfigDownloadMessages(StatusGet& get)
+{
+    if (!isOperation(get.record, "ConfigDownload"))
+        return get.unsupported();
+    if (get.status == "queued")
+        return get.messages({"configdownload request queued"});
+    if (isThere(configDownloadRunning))
+        return get.messages({"configdownload is in progress"});
+    get.messages(configDownloadLines());
+}
+
+constexpr PropertyRule<StatusGet> rules[] = {
+    {ASYNCRESPONSE_CREATIONCLASSNAME, [](StatusGet& get) { get.value(ZORVANT_ASYNCRESPONSE_ID.name); }},
+    {ASYNCRESPONSE_ID, [](StatusGet& get) { get.value(get.record.id); }},
+    {ASYNCRESPONSE_STATUS, getStatus},
+    {ASYNCRESPONSE_ELAPSEDTIME, getElapsedTime},
+    {ASYNCRESPONSE_APPLICATIONNAME, [](StatusGet& get) { get.value(get.record.appName); }},
+    {ASYNCRESPONSE_PERCENTAGECOMPLETE, getPercentage},
+    {ASYNCRESPONSE_OPERATION, getOperation},
+    {ASYNCRESPONSE_FIRMWAREDOWNLOADSTATUS, getFirmwareMessages},
+    {ASYNCRESPONSE_CLICOMMAND, getCommandOutput},
+    {ASYNCRESPONSE_CONFIGDOWNLOADSTATUS, getConfigDownloadMessages},
+};
+
+} // namespace
+} // namespace mox
+
+using namespace mox;
+
+MOX_Result mox_createAsyncResponseObject(MOX_Session* session, const MOX_AsyncRecord* record, MOX_Instance** out)
+{
+    if (!session || !out || !record)
+        return failure(MOX_INVALID_PARAMETER, "Invalid input");
+    *out = nullptr;
+    return guarded([&] {
+        auto object = newObject(session, switchWwn().data(), ZORVANT_ASYNCRESPONSE_ID);
+        check(MOX_AddAllProperties(session, object.get()));
+        StatusGet get(session, *object, *record, true);
+        const auto result = getProperties(get, rules);
+        *out = object.release(); // also with a failure: it says what the operation came to
+        return result;
+    });
+}
+
+MOX_Result mox::mox_GetAsyncResponseInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    MOX_Property* id = nullptr;
+    const auto found = MOX_GetProperty(session, instance, &ZORVANT_ASYNCRESPONSE_ID_ID, &id);
+    if (failed(found) || id->value.uint32 == 0) {
+        addOperationError(session, *instance, MOX_OP_GET, libraryError(MOX_MISSING_KEY, "Missing ID Property"));
+        return found;
+    }
+    MOX_AsyncRecord question{};
+    MOX_AsyncRecord record{};
+    question.id = static_cast<int32_t>(id->value.uint32);
+    question.requestType = MOX_REQUEST_ASYNC;
+    if (mox_getAsyncStatus(session, &question, &record) != 0 || record.replyStatus != MOX_ACCEPTED) {
+        addOperationError(session, *instance, MOX_OP_GET,
+                          libraryError(MOX_FAILED, "Cannot retrieve async status, id may be invalid"));
+        return success();
+    }
+    StatusGet get(session, *instance, record, false);
+    return getProperties(get, rules);
+}

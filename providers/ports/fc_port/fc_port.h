@@ -1,0 +1,32 @@
+// Zorvant_SwitchFCPort: each theme of its many properties has a source file with a table of rules. The
+// tables are declared here and gathered in fc_port.cpp.
+#pragma once
+
+#include "core/kit/rule_table.h"
+#include "providers/ports/fc_port/classes.h"
+#include "providers/ports/fc_port/fc_port_get.h"
+#include "providers/ports/fc_port/fc_port_set.h"
+
+namespace mox {
+
+using FcPortRule = PropertyRule<FcPortGet, FcPortSet>;
+using FcPortRules = std::span<const FcPortRule>;
+
+extern const FcPortRules fcPortIdentityRules;
+extern const FcPortRules fcPortStateRules;
+extern const FcPortRules fcPortSpeedRules;
+extern const FcPortRules fcPortModeRules;
+extern const FcPortRules fcPortLinkRules;
+extern const FcPortRules fcPortDistanceRules;
+extern const FcPortRules fcPortRouterRules;
+
+using FcPortRuleTable = RuleTable<FcPortGet, FcPortSet, SWITCHFCPORT_PORTSCN + 1>;
+const FcPortRuleTable& fcPortRules();
+
+// The port that the object names; without one it gets the error.
+std::optional<int32_t> findFcPort(MOX_Session*, MOX_Instance&);
+
+// Fills the object's properties; an object whose port cannot be read says so.
+void readFcPort(FcPortReading&, MOX_Session*, MOX_Instance&, int32_t port);
+
+} // namespace mox

@@ -1,0 +1,145 @@
+// Zorvant_SwitchFCPort: credits of the port's buffers, and links over long distances.
+#include "providers/ports/fc_port/classes.h"
+#include "providers/ports/fc_port/fc_port.h"
+#include "tarix/chassis.h"
+
+namespace mox {
+
+namespace {
+
+constexpr int32_t notInThisMode = 0xff1502;
+
+bool mayHaveLongDistance(FcPortSet& set)
+{
+    const int model = sysconModel();
+    if (model != 189 && model != 191)
+        return true;
+    const int code = portCfgIsLongDistanceAllowed(set.port, set.message());
+    if (code != 0)
+        set.reportRefusal(set.changes.distanceMode, code);
+    return code == 0;
+}
+
+// Distance, credits and frame size exclude each other in part: the property that is too many, or NULL.
+const MOX_Property* excessIn(const FcPortChanges& changes)
+{
+    const bool hasCredits = numberIn(changes.distanceCredits) != 0;
+    if (changes.distance)
+        return hasCredits ? changes.distance : nullptr;
+    if (numberIn(changes.frameSize) == 0)
+        return nullptr;
+    return hasCredits ? changes.distanceCredits : changes.frameSize;
+}
+
+void refuseExcess(FcPortSet& set, const MOX_Property* property)
+{
+    constexpr int notTogether = -26;
+    constexpr int withUsage = 1;
+    PortConfigText message{};
+    portCfgGetReturnStr(set.port, 0, notTogether, &message, withUsage);
+    set.reportCode(property, notTogether, message.text);
+    set.stop(failure(MOX_INVALID_PARAMETER));
+}
+
+// Why a distance in km does not suit the mode; NULL: it does. In some modes the platform finds the
+// buffers out from the distance, the others have none.
+const char* distanceFault(int32_t mode, int32_t distance)
+{
+    constexpr int32_t shortest = 10;
+    if (mode == 5 || mode == 6)
+        return distance < shortest ? "Failed: desired distance should be 10 Km or more" : nullptr;
+    return distance > 0 ? "Failed: cannot set estimated long distance if extended fabric distance is not set to auto"
+                        : nullptr;
+}
+
+void refuseDistance(FcPortSet& set, const char* fault)
+{
+    if (set.changes.distanceMode)
+        set.reportOn(set.changes.distanceMode, libraryError(MOX_INVALID_PARAMETER, fault));
+    else
+        set.reportOn(set.changes.distance, libraryError(notInThisMode, fault));
+    set.stop();
+}
+
+// How far the link reaches: in km, or by its credits.
+struct Reach {
+    int32_t kind;
+    int32_t value;
+    int32_t frameSize;
+};
+
+Reach wantedReach(const FcPortSet& set)
+{
+    const auto& changes = set.changes;
+    if (changes.distance)
+        return {DISTANCE_KM, numberIn(changes.distance), numberIn(changes.frameSize)};
+    int distanceNow = 0;
+    int frameSizeNow = 0;
+    fportGetDistance(set.handle, set.port, &distanceNow, &frameSizeNow);
+    const int32_t credits = numberIn(changes.distanceCredits);
+    return {credits != 0 ? DISTANCE_CREDITS : NO_DISTANCE_VALUE, credits, frameSizeNow};
+}
+
+void getCreditSharing(FcPortGet& get)
+{
+    get.value(fportCreditSharing(get.handle, get.port) != 0);
+}
+
+void setCreditSharing(FcPortSet& set)
+{
+    set.reportAnswer(set.property, portCfgCreditShare(set.port, numberIn(set.property), set.message()));
+}
+
+constexpr FcPortRule rules[] = {
+    {SWITCHFCPORT_ISCREDITSHARINGENABLED, getCreditSharing, setCreditSharing},
+    {SWITCHFCPORT_BBCREDITSENABLED, getSetting<PortConfig::buffers>, applyLater<&FcPortChanges::bufferCredits>},
+    {SWITCHFCPORT_RESVBBCREDITS, nullptr, applyLater<&FcPortChanges::reservedCredits>},
+    {SWITCHFCPORT_LINKDISTANCE, nullptr, applyLater<&FcPortChanges::distanceMode>},
+    {SWITCHFCPORT_VCXLTLINKINIT, nullptr, applyLater<&FcPortChanges::vcLinkInit>},
+    {SWITCHFCPORT_ESTIMATEDDISTANCE, nullptr, applyLater<&FcPortChanges::distance>},
+    {SWITCHFCPORT_FRAMESIZE, nullptr, applyLater<&FcPortChanges::frameSize>},
+    {SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS, nullptr, applyLater<&FcPortChanges::distanceCredits>},
+};
+
+} // namespace
+
+void applyBufferCredits(FcPortSet& set)
+{
+    constexpr int nothingToChange = 1;
+    if (!set.changes.bufferCredits)
+        return;
+    const auto* reserved = set.changes.reservedCredits;
+    const int code =
+        portCfgBuffersUpdate(numberIn(set.changes.bufferCredits), set.port, numberIn(reserved, -1), set.message());
+    if (code == nothingToChange)
+        set.reportCode(reserved, code, "Warning:Same configuration");
+    else if (code != 0)
+        set.reportRefusal(reserved, code);
+}
+
+void applyDistance(FcPortSet& set)
+{
+    const auto& changes = set.changes;
+    if (!changes.distanceMode && !changes.vcLinkInit && !changes.distance)
+        return;
+    if (changes.distanceMode && !mayHaveLongDistance(set))
+        return;
+    if (const auto* excess = excessIn(changes))
+        return refuseExcess(set, excess);
+    const int32_t mode = numberIn(changes.distanceMode, fportDistance(set.handle, set.port));
+    const char* fault = changes.distance ? distanceFault(mode, numberIn(changes.distance)) : nullptr;
+    if (fault)
+        return refuseDistance(set, fault);
+    if (const int code = portCfgIsLongDistanceCapable(set.port, mode, set.message()))
+        return set.reportRefusal(changes.distanceMode, code);
+
+    const int32_t vcLinkInit = mode == 0 ? 0 : numberIn(changes.vcLinkInit, fportVcxltLinit(set.handle, set.port));
+    const auto [kind, value, frameSize] = wantedReach(set);
+    const int code = portCfgLongDistanceAudit(set.port, mode, vcLinkInit, set.message(), kind, value, frameSize);
+    const auto* first = changes.distance ? changes.distance : changes.distanceMode;
+    set.reportAnswer(first ? first : changes.vcLinkInit, code);
+}
+
+const FcPortRules fcPortDistanceRules = rules;
+
+} // namespace mox

@@ -1,0 +1,162 @@
+// Zorvant_SwitchFCPort: how a port is changed.
+#include "platform/switch/switch_records.h"
+#include "platform/system/settle.h"
+#include "providers/ports/fc_port/classes.h"
+#include "providers/ports/fc_port/fc_port.h"
+#include "providers/ports/port_keys.h"
+#include "tarix/port_state.h"
+
+namespace mox {
+
+namespace {
+
+// Settings that have an older and a newer form: both in one request have to agree.
+struct Forms {
+    int32_t older;
+    int32_t newer;
+    const char* conflict;
+};
+constexpr Forms twoForms[] = {
+    {SWITCHFCPORT_ISSIMPORT, SWITCHFCPORT_ISSIMPORTV2, "Conflicting SIM port configuration."},
+    {SWITCHFCPORT_ISLMODEENABLE, SWITCHFCPORT_ISLMODEENABLEV2, "Conflicting ISL mode configuration."},
+    {SWITCHFCPORT_ISNPIVENABLED, SWITCHFCPORT_ISNPIVENABLEDV2,
+     "Conflicting the values are passed in input for npiv-enabled and npiv-enabled-v2 "},
+    {SWITCHFCPORT_ISEXPORTLOCKED, SWITCHFCPORT_ISEXPORTLOCKEDV2, "Conflicting EX-port configuration."},
+    {SWITCHFCPORT_PORTAUTODISABLE, SWITCHFCPORT_PORTAUTODISABLEV2, "Conflicting port auto disable configuration."},
+    {SWITCHFCPORT_ISTRUNKABLE, SWITCHFCPORT_ISTRUNKABLEV2, "Conflicting trunk port configuration."},
+    {SWITCHFCPORT_ISEPORTDISABLED, SWITCHFCPORT_ISEPORTDISABLEDV2, "Conflicting E-port configuration."},
+    {SWITCHFCPORT_DPORTCFG, SWITCHFCPORT_DPORTCFGV2, "Conflicting D-port configuration."},
+    {SWITCHFCPORT_ISPERSISTENTLYDISABLED, SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2,
+     "Conflicting port persistent disable configuration."},
+    {SWITCHFCPORT_ISQOSENABLED, SWITCHFCPORT_ISQOSENABLEDV2, "Conflicting QoS configuration."},
+    {SWITCHFCPORT_PORTCFGCOMPRESS, SWITCHFCPORT_PORTCFGCOMPRESSV2, "Conflicting compression configuration."},
+    {SWITCHFCPORT_PORTCFGENCRYPT, SWITCHFCPORT_PORTCFGENCRYPTV2, "Conflicting encryption configuration."},
+    {SWITCHFCPORT_PORTTDZ, SWITCHFCPORT_PORTTDZV2, "Conflicting Target Driven Zoning configuration."},
+    {SWITCHFCPORT_ISNPORTENABLED, SWITCHFCPORT_ISNPORTENABLEDV2,
+     "Conflicting the values are passed in input for n-port-enabled and n-port-enabled-v2 "},
+    {SWITCHFCPORT_ISMIRRORPORTREST, SWITCHFCPORT_ISMIRRORPORTRESTV2, "Conflicting mirror port configuration."},
+    {SWITCHFCPORT_CREDITRECOVERY, SWITCHFCPORT_CREDITRECOVERYV2, "Conflicting credit recovery configuration."},
+    {SWITCHFCPORT_CSCTLENABLEDREST, SWITCHFCPORT_CSCTLENABLEDRESTV2, "Conflicting CSCTL mode configuration."},
+    {SWITCHFCPORT_ISPORTFEC10G16G, SWITCHFCPORT_ISPORTFEC10G16GV2, "Conflicting FEC configuration."},
+    {SWITCHFCPORT_FAULTDELAY, SWITCHFCPORT_FAULTDELAYV2, "Conflicting fault delay configuration."},
+    {SWITCHFCPORT_RSCNDISABLED, SWITCHFCPORT_RSCNDISABLEDV2, "Conflicting RSCN suppression configuration."},
+};
+
+// The properties of a request by their indexes; NULL for those that it does not have.
+class GivenProperties {
+public:
+    explicit GivenProperties(const MOX_Instance& instance)
+    {
+        for (const auto& property : instance.properties)
+            byIndex[static_cast<size_t>(property->id->index)] = property.get();
+    }
+    const MOX_Property* operator[](int32_t index) const { return byIndex[static_cast<size_t>(index)]; }
+
+private:
+    std::array<const MOX_Property*, SWITCHFCPORT_PORTSCN + 1> byIndex{};
+};
+
+const char* conflictIn(const GivenProperties& given)
+{
+    for (const auto& [older, newer, conflict] : twoForms) {
+        if (given[older] && given[newer] && (integerOf(*given[older]) != 0) != (integerOf(*given[newer]) != 0))
+            return conflict;
+    }
+    return nullptr;
+}
+
+// Why the request as a whole is refused, before anything is changed.
+std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t port)
+{
+    const GivenProperties given(instance);
+    const auto* force = given[SWITCHFCPORT_FORCE];
+    const bool isForced = force && integerOf(*force) != 0 && port >= 0 && port < fcPortLimit;
+    if (!isForced && !isUserPort(port))
+        return libraryError(MOX_INVALID_PORT, "invalid port number.");
+    if (!mayChangePort(port))
+        return libraryError(MOX_NOT_AUTHORIZED, "input parameters failed ad check.");
+    if (portSettings(port).status != 0)
+        return libraryError(MOX_NOT_AUTHORIZED, "portGetCfgBm failed.");
+    if (const char* conflict = conflictIn(given))
+        return libraryError(MOX_INVALID_PARAMETER, conflict);
+    return std::nullopt;
+}
+
+constexpr void (*stepsAfterwards[])(FcPortSet&) = {
+    applyErrorCorrection, applyDport,    applySpeed,    applyBufferCredits, applyEportCredits,
+    applyFportBuffers,    applyFillWord, applyExPort,   applyEport,         applyLport,
+    applyGport,           applyNport,    applyDistance,
+};
+
+} // namespace
+
+void FcPortSet::reportOn(const MOX_Property* of, const mox_obj_err_t& error)
+{
+    if (of)
+        addPropertyError(session, instance, *of->id, error);
+    else
+        addObjectError(session, instance, error);
+}
+
+void FcPortSet::reportCode(const MOX_Property* of, int code, std::string_view text)
+{
+    if (code != 0)
+        reportOn(of, portError(code, text));
+}
+
+PortConfigText* FcPortSet::message()
+{
+    lastMessage = {};
+    return &lastMessage;
+}
+
+std::string FcPortSet::words(int code, const char* withoutWords)
+{
+    if (!*lastMessage.text)
+        portCfgGetReturnStr(port, 0, code, &lastMessage, 0);
+    const std::string_view words(lastMessage.text, strnlen(lastMessage.text, sizeof lastMessage.text));
+    return std::string(words.empty() ? withoutWords : words);
+}
+
+void FcPortSet::reportAnswer(const MOX_Property* of, int code, const char* withoutWords)
+{
+    if (code != 0)
+        reportCode(of, code, words(code, withoutWords));
+}
+
+void FcPortSet::reportRefusal(const MOX_Property* of, int code)
+{
+    reportOn(of, platformError(code, words(code, ""), MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+}
+
+void FcPortSet::bounce(const MOX_Property* of, std::chrono::milliseconds pause)
+{
+    if (fportDisabled(handle, port) != 0)
+        return;
+    fportDoDisable(handle, port, 2, 0);
+    letSettle(pause);
+    if (const int code = fportDoEnable(handle, port, 0))
+        reportOn(of, platformError(code, "Port Enable Failed", MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+}
+
+} // namespace mox
+
+using namespace mox;
+
+MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const auto port = findFcPort(session, *instance);
+    if (!port)
+        return success();
+    if (const auto refusal = refusalOf(*instance, *port)) {
+        addObjectError(session, *instance, *refusal);
+        return success();
+    }
+    FcPortSet set(session, *instance, *port);
+    setProperties(set, fcPortRules());
+    for (const auto step : stepsAfterwards) {
+        if (!set.stopped)
+            step(set);
+    }
+    return set.result;
+}

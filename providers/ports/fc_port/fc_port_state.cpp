@@ -1,0 +1,230 @@
+// Zorvant_SwitchFCPort: its name, whether it is enabled, and the state of its link.
+#include "core/streams/escape.h"
+#include "platform/text/values.h"
+#include "providers/ports/fc_port/classes.h"
+#include "providers/ports/fc_port/fc_port.h"
+#include "tarix/fclag.h"
+#include "tarix/ficu.h"
+#include "tarix/port_state.h"
+#include "tarix/trunk.h"
+
+namespace mox {
+
+namespace {
+
+mox_obj_err_t failureOf(int code, std::string_view text)
+{
+    return platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT);
+}
+
+// ---- Name
+
+void getPortName(FcPortGet& get)
+{
+    constexpr size_t longest = 128;
+    char name[256] = "";
+    const int code = portGetName(get.port, name);
+    if (code < 0 || code > 1)
+        get.report(portAnswer(get.port, code));
+    if (code >= 0)
+        get.value(cutText({name, strnlen(name, sizeof name)}, longest));
+}
+
+void setPortName(FcPortSet& set)
+{
+    const int code = portSetName(set.port, std::string(set.text()).c_str());
+    if (code < 0)
+        set.report(portAnswer(set.port, code));
+    else
+        set.commitAfterwards();
+}
+
+// ---- States
+
+struct State {
+    uint8_t record;
+    int32_t status;
+    const char* text;
+    int32_t enabledState;
+};
+constexpr State states[] = {
+    {PortRecord::ONLINE, 2, "online", 2},
+    {PortRecord::OFFLINE, 3, "offline", 6},
+    {PortRecord::TESTING, 6, "testing", 7},
+    {PortRecord::FAULTY, 5, "faulty", 20},
+};
+constexpr State undefined{0, 0, "undefined", 0};
+
+const State& stateOf(const FcPortGet& get)
+{
+    for (const auto& state : states) {
+        if (state.record == get.record.state)
+            return state;
+    }
+    return undefined;
+}
+
+// What a request wants of the port, and what reading it gives to clients that cannot change it.
+constexpr int32_t toBeEnabled = 2;
+constexpr int32_t toBeDisabled = 6;
+constexpr int32_t noRequest = 5;
+
+void getRequestedState(FcPortGet& get)
+{
+    if (get.isRest())
+        get.value(get.is(PortRecord::DISABLED) ? toBeDisabled : toBeEnabled);
+    else
+        get.value(noRequest);
+}
+
+void getTrunkMaster(FcPortGet& get)
+{
+    const int master = fportGetTMaster(get.handle, get.port);
+    if (master < 0 && get.isA(PortRecord::TRUNKED))
+        get.report(failureOf(master, "portGetTMaster failed"));
+    else
+        get.value(master);
+}
+
+void getPhysicalState(FcPortGet& get)
+{
+    constexpr int32_t noCard = 1;
+    constexpr struct {
+        int (*isSo)(SwitchHandle, int port);
+        int32_t state;
+    } physicalStates[] = {
+        {fportPhysNoCard, noCard}, {fportPhysNoModule, 3}, {fportPhysLaserFalt, 4}, {fportPhysNoLight, 5},
+        {fportPhysNoSync, 6},      {fportPhysInSync, 7},   {fportPhysPortFalt, 8},  {fportPhysHardFalt, 8},
+        {fportPhysDiagFalt, 9},    {fportPhysLockRef, 10},
+    };
+    for (const auto& [isSo, state] : physicalStates) {
+        if (isSo(get.handle, get.port))
+            return get.value(state);
+    }
+    get.value(noCard);
+}
+
+void getPhysicalStateText(FcPortGet& get)
+{
+    const bool hasState =
+        get.is(PortRecord::ACTIVE) || get.isA(PortRecord::LOGICAL) || fportLogicalPort(get.handle, get.port) != 0;
+    const char* name = hasState ? fportStateName(get.handle, get.port) : fportPhysName(get.handle, get.port);
+    const auto text = trimbuffer(name ? name : "");
+    get.value(get.isRest() ? strToLowerCase(text) : text);
+}
+
+void getPortKind(FcPortGet& get)
+{
+    if (fportLogicalPort(get.handle, get.port) == 1)
+        return get.value("Virtual");
+    get.value(get.isA(PortRecord::LOGICAL) ? "Logical" : "Physical");
+}
+
+// ---- Enabling and disabling
+
+int setEnabled(const FcPortSet& set, bool enabled)
+{
+    return enabled ? portEnableAudit(set.port) : portDisableAudit(set.port);
+}
+
+void reportEnabling(FcPortSet& set, int code, bool enabled)
+{
+    const char* text = portOpErrMsg(code);
+    set.report(failureOf(code, text ? text : enabled ? "Port Enable Failed" : "Port Disable Failed"));
+}
+
+// Members of a port channel have a state there, too.
+void tellChannel(const FcPortSet& set, bool enabled)
+{
+    SlotPort place;
+    fportGetSlot(set.handle, set.port, &place.slot, nullptr, &place.port);
+    fclag_member_admin_state_change(place.slot, place.port, enabled);
+}
+
+void setRequestedState(FcPortSet& set)
+{
+    const int64_t state = set.integer();
+    if (state != toBeEnabled && state != toBeDisabled)
+        return set.reportInvalid("invalid parameter");
+    if (const int code = setEnabled(set, state == toBeEnabled))
+        reportEnabling(set, code, state == toBeEnabled);
+}
+
+// A user's reason goes once the port is enabled again.
+void forgetDisableReason(const FcPortSet& set, uint32_t reason)
+{
+    constexpr uint32_t givenByUser = 228;
+    char text[256] = "";
+    if (reason == givenByUser && portCfgReadDisableReason(set.port, text) == 0 && *text)
+        portCfgWriteDisableReason(set.port, "");
+}
+
+void setIsEnabled(FcPortSet& set)
+{
+    const int64_t enabled = set.integer();
+    if (enabled != 0 && enabled != 1)
+        return set.reportInvalid("invalid parameter");
+    const auto* record = usablePort(set.port);
+    const uint32_t reason = record ? record->disableReason : 0;
+    tellChannel(set, enabled);
+    const int code = setEnabled(set, enabled);
+    if (code != 0 && code != 1)
+        reportEnabling(set, code, enabled);
+    else if (enabled)
+        forgetDisableReason(set, reason);
+}
+
+void reportPersistent(FcPortSet& set, int code, const char* text, const char* refusedByFicon)
+{
+    if (code != 0)
+        set.report(failureOf(code, ficu_fmsmode_get() == 1 ? refusedByFicon : text));
+}
+
+void setPersistentlyDisabled(FcPortSet& set)
+{
+    const bool isDisabled = fportPersistentlyDisabled(set.handle, set.port) != 0;
+    if (set.integer() != 0) {
+        if (isDisabled)
+            return;
+        tellChannel(set, false);
+        return reportPersistent(
+            set, portCfgPersistentDisableAudit(set.port, 1, 0), "Port Persistent Disable option failed.",
+            "Persistent disable option is not allowed in FMS Mode.Please use Port Disable option instead.");
+    }
+    const auto* record = usablePort(set.port);
+    if (!isDisabled && !(record && record->flags & PortRecord::DISABLED))
+        return;
+    tellChannel(set, true);
+    reportPersistent(set, portCfgPersistentEnableAudit(set.port), "portCfgPersistentEnable failed",
+                     "Persistent enable option is not allowed in FMS Mode.Please use Port enable option instead.");
+}
+
+void getPersistentlyDisabled(FcPortGet& get)
+{
+    get.value(fportPersistentlyDisabled(get.handle, get.port) != 0);
+}
+
+constexpr FcPortRule rules[] = {
+    {SWITCHFCPORT_NETWORKADDRESSES, [](FcPortGet& get) { get.value(std::to_string(get.record.address)); }},
+    {SWITCHFCPORT_PORTNAME, getPortName, setPortName},
+    {SWITCHFCPORT_OPERATIONALSTATUS, [](FcPortGet& get) { get.value(stateOf(get).status); }},
+    {SWITCHFCPORT_OPERATIONALSTATUSSTR, [](FcPortGet& get) { get.value(stateOf(get).text); }},
+    {SWITCHFCPORT_ENABLEDSTATE, [](FcPortGet& get) { get.value(stateOf(get).enabledState); }},
+    {SWITCHFCPORT_REQUESTEDSTATE, getRequestedState, setRequestedState},
+    {SWITCHFCPORT_ENABLEDSTATEREST, [](FcPortGet& get) { get.value(!get.is(PortRecord::DISABLED)); }, setIsEnabled},
+    {SWITCHFCPORT_ISENABLED, [](FcPortGet& get) { get.value(fportDisabled(get.handle, get.port) == 0); }},
+    {SWITCHFCPORT_TRUNKED, [](FcPortGet& get) { get.value(get.isA(PortRecord::TRUNKED)); }},
+    {SWITCHFCPORT_TRUNKMASTER, getTrunkMaster},
+    {SWITCHFCPORT_PHYSICALSTATE, getPhysicalState},
+    {SWITCHFCPORT_PHYSICALSTATESTRING, getPhysicalStateText},
+    {SWITCHFCPORT_ISPRESENT, [](FcPortGet& get) { get.value(usablePort(get.port) != nullptr); }},
+    {SWITCHFCPORT_PORTKIND, getPortKind},
+    {SWITCHFCPORT_ISPERSISTENTLYDISABLED, getPersistentlyDisabled, setPersistentlyDisabled},
+    {SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2, getPersistentlyDisabled, setPersistentlyDisabled},
+};
+
+} // namespace
+
+const FcPortRules fcPortStateRules = rules;
+
+} // namespace mox
