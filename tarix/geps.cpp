@@ -1,6 +1,7 @@
 #include "tarix/geps.h"
 
 #include <cstdlib>
+#include <utility>
 
 #include "tarix/call.h"
 
@@ -91,14 +92,50 @@ void gset_interface(int code)
     environment().interface = code;
 }
 
+namespace {
+
+thread_local std::vector<std::string> copiedVariables;
+thread_local const char* const* furtherVariables;
+
+} // namespace
+
 void geps_2env()
 {
-    const Call call(__func__);
-    if (call.fails)
-        return;
-    setenv("GEPS_EFF_NAME", geps_eff_name(), 1);
-    setenv("GEPS_EFF_IP_ADDR", geps_eff_ip_addr(), 1);
-    setenv("GEPS_ROLE", geps_role(), 1);
+    const auto& request = environment();
+    copiedVariables = {
+        "LOGIN_ID=" + (request.name.empty() ? "none" : request.name),
+        "ROLE_ID=" + request.role,
+        "CURRENT_AD=" + std::to_string(request.adminDomain),
+        "GEPS_EFF_NAME=" + request.effectiveName,
+        "GEPS_EFF_IP_ADDR=" + request.effectiveAddress,
+        "GEPS_ROLE=" + request.role,
+    };
+}
+
+const char* const* geps_use_variables(const char* const* variables)
+{
+    return std::exchange(furtherVariables, variables);
+}
+
+const char* const* geps_environ()
+{
+    thread_local std::vector<const char*> all;
+    all.clear();
+    for (auto* variable = furtherVariables; variable && *variable; ++variable)
+        all.push_back(*variable);
+    for (const auto& variable : copiedVariables)
+        all.push_back(variable.c_str());
+    all.push_back(nullptr);
+    return all.data();
+}
+
+const char* geps_getenv(const char* name)
+{
+    const auto start = std::string(name) + '=';
+    for (auto* variable = geps_environ(); *variable; ++variable)
+        if (std::string_view(*variable).starts_with(start))
+            return *variable + start.size();
+    return getenv(name);
 }
 
 void mox_registerGetNVData(void* (*get)(const char* name))

@@ -20,6 +20,7 @@
 #include "platform/system/paths.h"
 #include "tarix/cfgupdown.h"
 #include "tarix/ls.h"
+#include "tarix/geps.h"
 
 namespace mox {
 namespace {
@@ -94,8 +95,9 @@ bool isSound(const RemoteFile& remote)
 }
 
 // Runs a transfer tool; its command line holds no password.
-bool transfer(const Words& command, const ChildOptions& options)
+bool transfer(const Words& command, ChildOptions options)
 {
+    options.timeLimit = std::chrono::minutes(30);
     Words words{systemScript};
     words.insert(words.end(), command.begin(), command.end());
     std::string line;
@@ -234,7 +236,7 @@ Words wantedFiles(const RemoteFile& remote, int fabricId)
     host.protocol = protocol == Protocol::Ftp ? 1 : protocol == Protocol::Scp ? 2 : 0;
     host.flags = P2aHost::SEVERAL_FILES;
     host.logicalSwitch = ls_mgr_get_ls_id(fabricId);
-    const char* chassisRole = getenv("CHASSIS_ROLEID");
+    const char* chassisRole = geps_getenv("CHASSIS_ROLEID");
     const int mode = !VF_ENABLED() ? 2 : chassisRole && atoi(chassisRole) >= 0 ? 1 : 0;
     char list[2048] = "";
     int32_t status = 0;

@@ -3,10 +3,7 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <cstdlib>
 #include <cstring>
-#include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -18,9 +15,6 @@
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/system/paths.h"
-#include "tarix/ls.h"
-#include "tarix/security.h"
-#include "tarix/switch.h"
 
 namespace mox {
 namespace {
@@ -28,7 +22,6 @@ namespace {
 constexpr size_t longestLine = 3198;
 constexpr size_t longestWord = 199;
 constexpr size_t mostWords = 14;
-constexpr int chassisRole = 255; // its place in role tables
 constexpr std::string_view commandFolders[] = {"/tarix/link_bin", "/tarix/link_abin", "/tarix/link_sbin"};
 
 // Empty when the line cannot be run as it stands: nothing of it may be cut off.
@@ -63,28 +56,12 @@ std::string findCommand(const std::string& name)
     return {};
 }
 
-std::string roleName(int32_t groupId)
+std::string searchPath()
 {
-    const std::unique_ptr<char, decltype(&free)> name(secAcctGetRoleFromGID(groupId), free);
-    return name ? name.get() : "unknown";
-}
-
-std::vector<std::string> environmentOf(const MOX_Session& session)
-{
-    const auto roles = callerGroups(session);
-    const int logicalSwitch = getMySwitch();
-    const int fabricId = ls_get_attribute(logicalSwitch, "FID", nullptr);
-    const bool isKnown = fabricId >= 0 && fabricId < chassisRole;
     std::string folders;
     for (const auto folder : commandFolders)
         folders.append(folders.empty() ? "" : ":").append(folder);
-    return {
-        format("TARIX_SWITCHNO=%d", logicalSwitch),
-        format("CURRENT_VF=%d", fabricId),
-        format("CHASSIS_ROLEID=%d", roles[chassisRole]),
-        "ROLE_ID=" + (isKnown ? roleName(roles[fabricId]) : "unknown"),
-        "PATH=" + folders,
-    };
+    return folders;
 }
 
 // The daemon ends this process when the request is aborted.
@@ -111,15 +88,13 @@ int32_t runCommand(MOX_Session* session, const char* commandLine, const char* ou
     if (words.front().empty())
         return W_EXITCODE(127, 0);
     ChildOptions options;
-    options.environment = environmentOf(*session);
+    options.environment = {"PATH=" + searchPath()};
     options.outputFile = outputFile;
     options.keepErrors = false;
+    options.timeLimit = session->asyncId != 0 ? TimeLimit::none("its sender can abort it") : std::chrono::hours(1);
+    options.started = [&](pid_t pid) { tellDaemon(session, pid); };
+    const CallerEnvironment caller(*session);
     const OthersMayRun whileWaiting;
-    std::optional<CallerEnvironment> identity(*session); // the child has it from this process
-    options.started = [&](pid_t pid) {
-        identity.reset();
-        tellDaemon(session, pid);
-    };
     return runChild(words, options).status;
 }
 

@@ -15,7 +15,7 @@ namespace mox {
 extern std::shared_mutex grw_lock;
 
 // While one exists, other requests run although the call of this thread is under way: for waiting on a
-// command. Not together with a CallerEnvironment, which others wait for with the lock held.
+// command.
 class OthersMayRun {
 public:
     OthersMayRun();

@@ -9,9 +9,9 @@
 #include <cstdlib>
 #include <string>
 #include <string_view>
+#include <memory>
 
 #include "platform/log.h"
-#include "platform/system/child.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
 #include "tarix/security.h"
@@ -36,6 +36,12 @@ constexpr Application applications[] = {
 bool knowsRoles(const MOX_Session& session)
 {
     return std::any_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t id) { return id != 0; });
+}
+
+std::string roleName(int32_t groupId)
+{
+    const std::unique_ptr<char, decltype(&free)> name(secAcctGetRoleFromGID(groupId), free);
+    return name ? name.get() : "unknown";
 }
 
 } // namespace
@@ -102,44 +108,29 @@ std::string roleMapText(std::span<const int32_t> roles)
     return text;
 }
 
-// The variables of this process, "NAME=value".
-static std::vector<std::string> variables()
+CallerEnvironment::CallerEnvironment(const MOX_Session& session)
 {
-    std::vector<std::string> all;
-    for (char** variable = environ; variable && *variable; ++variable)
-        all.emplace_back(*variable);
-    return all;
-}
-
-static std::string nameOf(const std::string& variable)
-{
-    return variable.substr(0, variable.find('='));
-}
-
-CallerEnvironment::CallerEnvironment(const MOX_Session& session) : turn(environmentMutex), before(variables())
-{
+    constexpr int chassis = 255; // its place in role tables
+    const auto groups = callerGroups(session);
+    const int logicalSwitch = getMySwitch();
+    const int fabricId = ls_get_attribute(logicalSwitch, "FID", nullptr);
+    variables = {
+        "TARIX_SWITCHNO=" + std::to_string(logicalSwitch),
+        "CURRENT_VF=" + std::to_string(fabricId),
+        "ROLE_ID=" + (fabricId >= 0 && fabricId < chassis ? roleName(groups[fabricId]) : "unknown"),
+        "CHASSIS_ROLEID=" + std::to_string(groups[chassis]),
+        "VFROLEMAP=" + (knowsRoles(session) ? roleMapText(session.roleTable) : ""),
+    };
+    for (const auto& variable : variables)
+        list.push_back(variable.c_str());
+    list.push_back(nullptr);
     geps_2env();
-    setenv("CURRENT_VF", std::to_string(ls_get_attribute(getMySwitch(), "FID", nullptr)).c_str(), 1);
-    if (knowsRoles(session))
-        setenv("VFROLEMAP", roleMapText(session.roleTable).c_str(), 1);
-    else
-        unsetenv("VFROLEMAP");
+    outerList = geps_use_variables(list.data());
 }
 
 CallerEnvironment::~CallerEnvironment()
 {
-    const auto now = variables();
-    const auto isIn = [](const auto& all, const auto& variable) {
-        return std::find(all.begin(), all.end(), variable) != all.end();
-    };
-    for (const auto& variable : now) {
-        if (!isIn(before, variable))
-            unsetenv(nameOf(variable).c_str());
-    }
-    for (const auto& variable : before) {
-        if (!isIn(now, variable))
-            setenv(nameOf(variable).c_str(), variable.c_str() + variable.find('=') + 1, 1);
-    }
+    geps_use_variables(outerList);
 }
 
 int32_t mox_get_geps_app_name()

@@ -3,7 +3,6 @@
 
 #include <array>
 #include <cstdint>
-#include <mutex>
 #include <span>
 #include <string>
 #include <vector>
@@ -45,8 +44,18 @@ std::array<int32_t, 256> callerGroups(const MOX_Session&);
 // Roles by fabric as the platform's services pass them on: "602:602:-1:..."
 std::string roleMapText(std::span<const int32_t> roles);
 
-// While one exists, platform libraries that look for their caller in the environment of the process
-// find the calling thread's request there. Other threads wait for their turn, and find nothing of it.
+// The one way to export the caller. While one exists, the libraries of the switch OS that this thread
+// calls, and the commands that it runs, find:
+//
+//   LOGIN_ID, CURRENT_AD, the audit context   by geps_2env
+//   TARIX_SWITCHNO, CURRENT_VF                the logical switch that was current when it was made
+//   ROLE_ID                                   the name of his role in that fabric, or "unknown"
+//   CHASSIS_ROLEID                            his chassis role as a group id, or -1
+//   VFROLEMAP                                 the session's role table; empty when that is
+//
+// All of it belongs to the thread: nobody waits, and they nest. Never call setenv, putenv or unsetenv,
+// which crash the host's other threads. Read a variable with geps_getenv; give a command another value
+// in ChildOptions::environment. Without a session at hand, a plain geps_2env() is safe as well.
 class CallerEnvironment {
 public:
     explicit CallerEnvironment(const MOX_Session&);
@@ -55,8 +64,9 @@ public:
     CallerEnvironment& operator=(const CallerEnvironment&) = delete;
 
 private:
-    std::lock_guard<std::recursive_mutex> turn;
-    const std::vector<std::string> before;
+    std::vector<std::string> variables;
+    std::vector<const char*> list;
+    const char* const* outerList;
 };
 
 // The calling application as the extension service numbers it.

@@ -13,18 +13,21 @@
 #include <csignal>
 #include <mutex>
 #include <string_view>
+#include <set>
+#include <sstream>
 
 #include "platform/log.h"
 #include "platform/result.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
+#include "tarix/geps.h"
 
 using namespace std::chrono_literals;
 
 namespace mox {
 
-std::recursive_mutex environmentMutex;
+std::chrono::milliseconds usualTimeLimit = 2min;
 
 namespace {
 
@@ -59,13 +62,17 @@ std::string_view nameOf(std::string_view variable)
 
 std::vector<std::string> environmentWith(const std::vector<std::string>& changes)
 {
-    const std::lock_guard lock(environmentMutex);
-    auto all = changes;
-    for (char** inherited = environ; inherited && *inherited; ++inherited) {
-        const auto replaces = [&](const std::string& change) { return nameOf(change) == nameOf(*inherited); };
-        if (std::none_of(changes.begin(), changes.end(), replaces))
-            all.emplace_back(*inherited);
-    }
+    std::vector<std::string> all;
+    std::set<std::string_view> names;
+    const auto add = [&](std::string_view variable) {
+        if (names.insert(nameOf(variable)).second && nameOf(variable) != variable)
+            all.emplace_back(variable);
+    };
+    std::for_each(changes.begin(), changes.end(), add);
+    geps_2env();
+    for (const char* const* list : {geps_environ(), static_cast<const char* const*>(environ)})
+        for (; list && *list; ++list)
+            add(*list);
     return all;
 }
 
@@ -126,7 +133,6 @@ int start(const std::vector<std::string>& arguments, const ChildOptions& options
     const auto& name = arguments.front();
     const auto program = name.starts_with('/') ? path(name) : name;
     const auto environment = environmentWith(options.environment);
-    const std::lock_guard lock(environmentMutex); // the program is looked for where PATH says
     return posix_spawnp(&child, program.c_str(), &settings.files, &settings.attributes, pointersTo(arguments).data(),
                         pointersTo(environment).data());
 }
@@ -141,32 +147,43 @@ bool readAvailable(int fd, std::string& text)
     return count != 0;
 }
 
-constexpr auto never = Clock::time_point::max();
-
-int millisecondsTo(Clock::time_point end)
+int millisecondsUntil(Clock::time_point end, Clock::duration atMost)
 {
-    return std::max(0, static_cast<int>(std::chrono::ceil<std::chrono::milliseconds>(end - Clock::now()).count()));
+    const auto left = std::clamp(end - Clock::now(), Clock::duration::zero(), atMost);
+    return static_cast<int>(std::chrono::ceil<std::chrono::milliseconds>(left).count());
 }
 
-// Reads the output until the child ends. Processes that it leaves behind may keep the pipe open:
-// they are not waited for.
-void collect(pid_t child, int output, Clock::time_point end, ChildResult& result)
+// Reads the output until the child ends or passes a limit. Processes that it leaves behind may keep
+// the pipe open: they are not waited for.
+void collect(pid_t child, int output, const ChildOptions& options, ChildResult& result)
 {
     const Descriptor process(static_cast<int>(syscall(SYS_pidfd_open, child, 0)));
     const auto nextLook = process < 0 ? 50ms : 1min; // older kernels do not say when a process ends
     pollfd waited[] = {{process, POLLIN, 0}, {output, POLLIN, 0}};
-    while (waitpid(child, &result.status, WNOHANG) == 0) {
-        poll(waited, std::size(waited), millisecondsTo(std::min(end, Clock::now() + nextLook)));
+    const auto runs = [&] { return waitpid(child, &result.status, WNOHANG) == 0; };
+    const auto wroteTooMuch = [&] { return result.output.size() > options.outputLimit; };
+
+    const auto end = Clock::now() + options.timeLimit.length;
+    bool isRunning;
+    while ((isRunning = runs()) && Clock::now() < end && !wroteTooMuch()) {
+        poll(waited, std::size(waited), millisecondsUntil(end, nextLook));
         if (waited[1].revents && !readAvailable(output, result.output))
             waited[1].fd = -1;
-        if (Clock::now() >= end) {
-            kill(-child, SIGKILL);
-            result.timedOut = true;
-            end = never;
-        }
+    }
+    if (isRunning) {
+        result.timedOut = !wroteTooMuch();
+        kill(-child, SIGKILL);
+        // One that hangs in a driver does not die, and must not keep its caller.
+        for (const auto lastLook = Clock::now() + 5s; runs() && Clock::now() < lastLook;)
+            poll(waited, 1, 50);
     }
     if (output >= 0)
         readAvailable(output, result.output);
+    result.outputCut = wroteTooMuch();
+    if (result.outputCut)
+        result.output.resize(options.outputLimit);
+    if (result.timedOut || result.outputCut)
+        result.status = W_EXITCODE(0, SIGKILL);
 }
 
 } // namespace
@@ -190,6 +207,20 @@ int ChildResult::exitCode() const
     if (status == -1)
         return programNotRun;
     return WIFSIGNALED(status) ? 128 + WTERMSIG(status) : WEXITSTATUS(status);
+}
+
+bool ChildResult::ranToItsEnd() const
+{
+    return WIFEXITED(status) && exitCode() != programNotRun;
+}
+
+std::vector<std::string> ChildResult::lines() const
+{
+    std::vector<std::string> all;
+    std::istringstream text(output);
+    for (std::string line; std::getline(text, line);)
+        all.push_back(line);
+    return all;
 }
 
 ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptions& options)
@@ -225,7 +256,9 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
     output.close();
     if (options.started)
         options.started(child);
-    collect(child, readEnd, options.timeLimit.count() > 0 ? Clock::now() + options.timeLimit : never, result);
+    collect(child, readEnd, options, result);
+    if (result.timedOut || result.outputCut)
+        MOX_LOG(1, "%s passed its %s limit\n", arguments.front().c_str(), result.timedOut ? "time" : "output");
     return result;
 }
 
@@ -245,6 +278,17 @@ bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>&
     const ChildSection section; // leaves the process to the system to reap
     pid_t child;
     return start(words, options, SpawnSettings(input, nowhere, nowhere), child) == 0;
+}
+
+std::string shellWord(std::string_view text)
+{
+    constexpr std::string_view plain = "abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ0123456789_-.,/:@+";
+    if (!text.empty() && text.find_first_not_of(plain) == text.npos)
+        return std::string(text);
+    std::string word = "'";
+    for (const char c : text)
+        word += c == '\'' ? "'\\''" : std::string(1, c);
+    return word + "'";
 }
 
 } // namespace mox

@@ -75,7 +75,7 @@ int32_t configSystemReboot()
     }
     sync();
     runChild({"/sbin/hainfo", "RebootReason", "interopMode"}, {.timeLimit = 10s});
-    return runChild({fastboot}, {.input = "y\ny\ny\ny\n"}).status;
+    return runChild({fastboot}, {.input = "y\ny\ny\ny\n", .timeLimit = 10min}).status;
 }
 
 int64_t getsysUptime(int32_t mode)

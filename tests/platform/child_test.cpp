@@ -76,6 +76,25 @@ TEST(Child, TimeLimitEndsTheWholeGroup)
     EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
 }
 
+TEST(Child, OutputByLinesAndWithinItsLimit)
+{
+    const auto whole = shell("printf 'a\\n\\nb'; exit 1", {.outputLimit = 4});
+    EXPECT_EQ(whole.lines(), (std::vector<std::string>{"a", "", "b"}));
+    EXPECT_TRUE(whole.ranToItsEnd());
+    for (const char* commands : {"yes", "printf 'y\\ny\\ny'"}) {
+        const auto cut = shell(commands, {.outputLimit = 4});
+        EXPECT_EQ(cut.output, "y\ny\n");
+        EXPECT_TRUE(cut.outputCut);
+        EXPECT_FALSE(cut.succeeded() || cut.ranToItsEnd() || cut.timedOut);
+    }
+}
+
+TEST(Child, AShellWordMeansItself)
+{
+    for (const std::string text : {"", "eth0", "a b", "it's", "'; echo x; '", "$(id) `id` \\ \"*\"\n#", "~", "A=b"})
+        EXPECT_EQ(shell("printf '[%s]' " + shellWord(text) + " end").output, '[' + text + "][end]");
+}
+
 TEST(Child, DoesNotWaitForProcessesThatItLeavesBehind)
 {
     const auto start = std::chrono::steady_clock::now();

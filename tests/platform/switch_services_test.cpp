@@ -3,9 +3,9 @@
 
 #include <unistd.h>
 
-#include <atomic>
 #include <cstring>
 #include <thread>
+#include <utility>
 #include <mox/classes/core.h>
 
 #include "core/kit/provider.h"
@@ -21,6 +21,8 @@
 #include "tarix/control.h"
 #include "tarix/port.h"
 #include "tests/fixture.h"
+#include "tarix/geps.h"
+#include "platform/switch/configuration.h"
 
 namespace mox {
 namespace {
@@ -105,20 +107,40 @@ TEST_F(SwitchServicesTest, TellsWhoCalls)
     EXPECT_EQ(mox_get_extension_app_name(&session), REST_APPLICATION);
 }
 
-// For the address sanitizer: children take the environment over while it moves.
-TEST_F(SwitchServicesTest, CommandsStartWhileOthersSetTheirEnvironment)
+TEST_F(SwitchServicesTest, TheCallerIsExportedToHisThreadAndItsCommandsAlone)
 {
-    std::atomic<bool> done = false;
-    std::thread other([&] {
-        MOX_Session sessions[2]{};
-        sessions[1].roleTable[0] = 2;
-        for (int i = 0; !done; ++i)
-            const CallerEnvironment environment(sessions[i % 2]);
-    });
-    for (int i = 0; i < 50; ++i)
-        EXPECT_TRUE(runChild({"true"}).succeeded());
-    done = true;
-    other.join();
+    const auto shown = [](const ChildOptions& options = {}) {
+        return runChild({"sh", "-c", "echo $LOGIN_ID $ROLE_ID $CURRENT_VF ${VFROLEMAP%%:*}"}, options).output;
+    };
+    setenv("VFROLEMAP", "host", 1);
+    const std::vector<char*> before(environ, std::find(environ, environ + 10'000, nullptr) + 1);
+    MOX_Session admin{}, unknown{};
+    std::fill(std::begin(admin.roleTable), std::end(admin.roleTable), 2);
+    gset_name("ada");
+    gset_role("user");
+    {
+        const CallerEnvironment outer(admin);
+        EXPECT_TRUE(std::equal(before.begin(), before.end(), environ));
+        EXPECT_STREQ(geps_getenv("CURRENT_VF"), "128");
+        std::thread([] { EXPECT_EQ(geps_getenv("CURRENT_VF"), nullptr); }).join();
+        {
+            const CallerEnvironment inner(unknown);
+            EXPECT_EQ(shown(), "ada user 128\n");
+        }
+        EXPECT_EQ(shown(), "ada admin 128 2\n");
+        EXPECT_EQ(shown({.environment = {"CURRENT_VF=255", "VFROLEMAP"}}), "ada admin 255\n");
+    }
+    gset_name("bob");
+    EXPECT_EQ(shown(), "bob user host\n");
+    unsetenv("VFROLEMAP");
+}
+
+TEST_F(SwitchServicesTest, AHungCommitEnds)
+{
+    tarix::installCommand("/tarix/cliexec/configcommit", "sleep 20");
+    const auto usual = std::exchange(usualTimeLimit, std::chrono::milliseconds(100));
+    EXPECT_FALSE(commitConfigAndApply());
+    usualTimeLimit = usual;
 }
 
 TEST_F(SwitchServicesTest, ExplainsServiceCodes)

@@ -35,19 +35,10 @@ Answer askSshUtil(const MOX_Session& session, const std::vector<std::string>& wo
 {
     std::vector<std::string> command{"/tarix/cliexec/sshutil"};
     command.insert(command.end(), words.begin(), words.end());
-    std::optional<CallerEnvironment> caller(std::in_place, session);
-    std::optional<OthersMayRun> whileWaiting; // servers can take their time
-    const auto letOthersRun = [&](pid_t) {
-        caller.reset();
-        whileWaiting.emplace();
-    };
-    const auto result =
-        runChild(command, {.keepErrors = false, .timeLimit = std::chrono::minutes(5), .started = letOthersRun});
-    Answer answer{{}, result.exitCode()};
-    std::istringstream output(result.output);
-    for (std::string line; std::getline(output, line);)
-        answer.lines.push_back(line);
-    return answer;
+    const CallerEnvironment caller(session);
+    const OthersMayRun whileWaiting; // servers can take their time
+    const auto result = runChild(command, {.keepErrors = false, .timeLimit = std::chrono::minutes(5)});
+    return {result.lines(), result.exitCode()};
 }
 
 bool holds(std::string_view line, std::string_view words)

@@ -337,12 +337,6 @@ TEST_F(FabricAccountsTest, UsersReadTheirOwnAccount)
     read("admin");
     EXPECT_RESULT(readResult, 0xff150a, "RBAC permission denied.");
     EXPECT_EQ(listed(), Roles{"user"});
-    {
-        const CallerEnvironment environment(session);
-        EXPECT_STREQ(getenv("CURRENT_VF"), "128");
-        EXPECT_TRUE(std::string_view(getenv("VFROLEMAP")).starts_with("-1:3:3:"));
-    }
-    EXPECT_EQ(getenv("CURRENT_VF"), nullptr);
 
     logIn("admin");
     EXPECT_EQ(findInteger(*read("user"), tokenId), 1);
@@ -351,16 +345,6 @@ TEST_F(FabricAccountsTest, UsersReadTheirOwnAccount)
     EXPECT_EQ(propertyError(*read(""), nameId), "missing NAME property");
     tarix::fail("secAcctGet2", -7);
     EXPECT_EQ(listed(), Roles{"cannot get account list"});
-
-    // Nothing is left of the admin's roles for a caller whose roles nobody knows.
-    std::fill(std::begin(session.roleTable), std::end(session.roleTable), 0);
-    setenv("VFROLEMAP", "root", 1);
-    {
-        const CallerEnvironment environment(session);
-        EXPECT_EQ(getenv("VFROLEMAP"), nullptr);
-    }
-    EXPECT_STREQ(getenv("VFROLEMAP"), "root");
-    unsetenv("VFROLEMAP");
 }
 
 // ---- Without virtual fabrics
