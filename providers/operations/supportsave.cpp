@@ -2,6 +2,7 @@
 #include <sys/wait.h>
 
 #include <cstring>
+#include <mutex>
 
 #include "core/kit/provider.h"
 #include "core/objects/secrets.h"
@@ -12,6 +13,7 @@
 #include "providers/operations/classes.h"
 #include "providers/operations/transfer_connection.h"
 #include "tarix/fup_status.h"
+#include "tarix/switch.h"
 
 using namespace mox;
 
@@ -32,11 +34,18 @@ bool isReduced(const MOX_Instance& connection)
 const char* faultOf(const TransferConnection& connection)
 {
     const std::string_view protocol = connection.protocol;
-    if (!protocol.starts_with("ftp") && !protocol.starts_with("scp") && !protocol.starts_with("sftp"))
+    if (protocol != "ftp" && protocol != "scp" && protocol != "sftp")
         return "Invalid protocol value - only ftp/scp/sftp is supported";
-    if (connection.password.empty() && (protocol == "scp" || protocol == "sftp"))
+    if (connection.password.empty() && protocol != "ftp")
         return "Password value is incorrect ";
     return nullptr;
+}
+
+// A logical switch collects its data for one request at a time.
+std::mutex& turnOfSwitch()
+{
+    static std::mutex turns[128];
+    return turns[static_cast<size_t>(getMySwitch()) % std::size(turns)];
 }
 
 // The tool takes the password as an argument: no log may show it.
@@ -69,6 +78,7 @@ public:
     int run() const
     {
         const OthersMayRun whileWaiting;
+        const std::lock_guard turn(turnOfSwitch()); // never held together with the lock of all requests
         return runChild(words, {.timeLimit = longestRun}).status;
     }
 

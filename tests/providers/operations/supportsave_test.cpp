@@ -1,4 +1,5 @@
 #include <csignal>
+#include <thread>
 #include <mox/classes/core.h>
 #include <mox/classes/identity_ssh.h>
 #include <mox/classes/operations.h>
@@ -79,6 +80,7 @@ TEST_F(SupportSaveTest, WhatIsWrongWithTheConnectionIsAnErrorThere)
         bool isOfObject = false;
     } cases[] = {
         {protocol, "SCP", wrongProtocol, true},
+        {protocol, "scp;x -y", wrongProtocol, true},
         {protocol, "http", wrongProtocol, true},
         {host, "2001:db8::9", ""},
         {host, "storage lab", ""},
@@ -149,6 +151,25 @@ TEST_F(SupportSaveTest, AFailureOfTheToolIsReported)
         EXPECT_EQ(error.area, MOX_AREA_APPLICATION);
         EXPECT_FALSE(answer());
     }
+}
+
+TEST_F(SupportSaveTest, RequestsOfOneSwitchTakeTurns)
+{
+    tarix::installCommand(tool, "mkdir \"$MOX_ROOT/busy\" && sleep 0.3 && rmdir \"$MOX_ROOT/busy\"");
+    const auto collectBeside = [this](InstancePtr object) {
+        MOX_Session own = session;
+        MOX_Request request{};
+        request.op.opcode = MOX_OP_EXTRINSIC;
+        copyText(request.op.opname, "SupportSave");
+        request.op.objects = {nullptr, listOf(std::move(object)), 1};
+        mox_ExecuteOpCode(&own, wwn, &request, &request.op);
+        EXPECT_EQ(textOfError(request.op.objects.instances[0]->operationError), "");
+        mox_FreeRequest(&own, &request);
+    };
+    std::jthread first(collectBeside, connection()), second(collectBeside, connection());
+    first.join();
+    second.join();
+    EXPECT_EQ(runs(), 2u);
 }
 
 TEST_F(SupportSaveTest, WhoMayNotCollectGetsNoPasswordBack)
