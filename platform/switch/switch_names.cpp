@@ -65,9 +65,9 @@ std::string switchName(int32_t logicalSwitch)
 
 mox_obj_err_t MOX_SetSwitchName(std::string_view name)
 {
-    if (name.empty())
-        return nameError(-1, "Cannot set switch name- new name is invalid.");
     SwitchNameRequest request{};
+    if (name.empty() || name.size() >= sizeof request.name)
+        return nameError(-1, "Cannot set switch name- new name is invalid.");
     copyText(request.name, name);
     SwitchNameReply reply{};
     EffectiveUserGuard user;

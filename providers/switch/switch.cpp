@@ -54,18 +54,6 @@ const AllRules& allRules()
     return table;
 }
 
-// ---- Addresses
-
-std::optional<AddressTable> readAddresses(const ObjectRequest& request)
-{
-    AddressTable table;
-    const int32_t status = getIPAddresses(table);
-    if (status == 0)
-        return table;
-    request.reportOperation(platformError(status, "Could not get IP addresses\n", MOX_ERROR, MOX_AREA_IP_ADMIN));
-    return std::nullopt;
-}
-
 // ---- Set
 
 // The Access Gateway mode can be given as a text and as a number, which then have to agree.
@@ -103,28 +91,40 @@ void applyProperties(SwitchSet& set, bool mayChange)
 // What the properties have gathered takes effect, also when others were refused.
 void finish(SwitchSet& set)
 {
-    const int32_t status = set.addressesChanged ? setIPAddresses(*set.addresses()) : 0;
+    const bool writes = set.addressesRead && (set.addressesChanged || set.ipfcFailure);
+    const int32_t status = writes ? setIPAddresses(set.addresses) : 0;
     if (set.commitNeeded)
         applyConfiguration(set);
-    if (status != 0)
-        set.reportOperation(platformError(status, format("Address change failed:%s", ipadm_error_to_string(status)),
-                                          MOX_ERROR, MOX_AREA_IP_ADMIN));
+    if (status == 0)
+        return;
+    const std::string failure = set.addressesChanged ? "Address change failed:" : set.ipfcFailure;
+    set.reportOperation(platformError(status, failure + ipadm_error_to_string(status), MOX_ERROR, MOX_AREA_IP_ADMIN));
 }
 
 } // namespace
 
-const AddressTable& SwitchGet::addresses()
+bool mox::readAddresses(const ObjectRequest& request, AddressTable& table, const char* failure)
 {
-    if (!table)
-        table = readAddresses(*this).value_or(AddressTable{});
-    return *table;
+    const int32_t status = getIPAddresses(table);
+    if (status != 0) {
+        table = {};
+        request.reportOperation(platformError(status, failure, MOX_ERROR, MOX_AREA_IP_ADMIN));
+    }
+    return status == 0;
 }
 
-AddressTable* SwitchSet::addresses()
+SwitchGet::SwitchGet(MOX_Session* session, MOX_Instance& instance) : PropertyGet(session, instance)
 {
-    if (!table)
-        table = readAddresses(*this);
-    return table ? &*table : nullptr;
+    constexpr int modelWithApplications = 55;
+    constexpr int wholeSwitch = 153;
+    readAddresses(*this, addresses);
+    if (const int status = model == modelWithApplications ? fup_retrieve(wholeSwitch, &firmware, 0) : 0)
+        reportOperation(platformError(status, "fup_retrieve api failed.", MOX_ERROR, MOX_AREA_CRESTMON));
+}
+
+SwitchSet::SwitchSet(MOX_Session* session, MOX_Instance& instance)
+    : PropertySet(session, instance), addressesRead(readAddresses(*this, addresses))
+{
 }
 
 bool mox::mox_ValidateSwitchInstance(MOX_Session* session, MOX_Instance& instance)
@@ -160,9 +160,9 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
         return failure(MOX_INVALID_PARAMETER);
     if (!mox_ValidateSwitchInstance(session, *instance))
         return success();
-    checkAccessGatewayMode(*instance);
-    SwitchSet set(session, *instance);
     const int access = ad_get_switch_access_ng(targetWwn); // negative: not known
+    SwitchSet set(session, *instance);
+    checkAccessGatewayMode(*instance);
     applyProperties(set, access > 0 && access & AD_CONTROL);
     finish(set);
     return success();

@@ -6,33 +6,36 @@
 
 #include "core/kit/provider.h"
 #include "platform/switch/management_addresses.h"
+#include "tarix/chassis.h"
+#include "tarix/fup.h"
 
 namespace mox {
 
+// Both ask for what several properties share when they are made, before the first property and whichever
+// properties the request names. What cannot be read is an error of the operation, and stays empty.
+
 class SwitchGet : public PropertyGet {
 public:
-    using PropertyGet::PropertyGet;
+    SwitchGet(MOX_Session*, MOX_Instance&);
 
-    // Empty when they cannot be read; the object then says so.
-    const AddressTable& addresses();
-
-private:
-    std::optional<AddressTable> table;
+    AddressTable addresses{};
+    const int model = sysconModel();
+    FupRecord firmware{}; // of the whole switch; only on the model that has applications of its own
 };
 
 class SwitchSet : public PropertySet {
 public:
-    using PropertySet::PropertySet;
+    SwitchSet(MOX_Session*, MOX_Instance&);
 
-    // For changes, which are written after the last property. NULL when they cannot be read; the object
-    // then says so.
-    AddressTable* addresses();
-
+    // Written after the last property, when they were read and have changed.
+    AddressTable addresses{};
+    bool addressesRead;
     bool addressesChanged = false;
-
-private:
-    std::optional<AddressTable> table;
+    const char* ipfcFailure = nullptr; // when an IPFC interface has changed: how to say that the write failed
 };
+
+// False when they cannot be read; the operation then has an error with that text.
+bool readAddresses(const ObjectRequest&, AddressTable&, const char* failure = "Could not get IP addresses\n");
 
 using SwitchRule = PropertyRule<SwitchGet, SwitchSet>;
 using SwitchRules = std::span<const SwitchRule>;

@@ -16,21 +16,20 @@ namespace {
 template <ipAdmInterface interface, AddressFormatter format>
 void getList(SwitchGet& get)
 {
-    mox_get_ip_address(get, get.addresses(), interface, format);
+    mox_get_ip_address(get, get.addresses, interface, format);
 }
 
 template <ipAdmInterface interface, AddressWriter write, bool replace = false>
 void setList(SwitchSet& set)
 {
-    if (auto* table = set.addresses())
-        set.addressesChanged |= mox_set_ip_address(set, *table, interface, write, replace);
+    set.addressesChanged |= mox_set_ip_address(set, set.addresses, interface, write, replace);
 }
 
 // ---- The mask of the switch's IPv4 address
 
 void getMask(SwitchGet& get)
 {
-    const auto& table = get.addresses();
+    const auto& table = get.addresses;
     const int32_t place = get_local_ifidx(table, {});
     if (place < 0)
         return get.stop(failure(MOX_NOT_FOUND, "Could not get IP address", place));
@@ -40,16 +39,13 @@ void getMask(SwitchGet& get)
 
 void setMask(SwitchSet& set)
 {
-    auto* table = set.addresses();
-    if (!table)
-        return;
     const std::string mask(set.text());
     if (ipAdmMaskValid(mask.c_str(), 0) != 0)
         return set.reportInvalid("ipAdmMaskValid verification failed");
-    const int32_t place = get_local_ifidx(*table, {});
+    const int32_t place = get_local_ifidx(set.addresses, {});
     if (place < 0)
         return set.reportInvalid("Could not locate switch ip interface");
-    const auto written = setLocalIpMask(table->local[place], mask);
+    const auto written = setLocalIpMask(set.addresses.local[place], mask);
     if (written.refused())
         return set.reportInvalid("Could not set IP mask for swith ip interface");
     set.addressesChanged |= written.changed;
@@ -64,33 +60,46 @@ void getIpfc(SwitchGet& get)
         return;
     if (inAccessGatewayMode())
         return get.unsupported();
-    read(get, get.addresses(), getMySwitch());
+    read(get, get.addresses, getMySwitch());
 }
 
-void setIpfc(SwitchSet& set, bool (*write)(PropertySet&, AddressTable&, int32_t), const char* notInAccessGateway)
+void setIpfc(SwitchSet& set, bool (*write)(PropertySet&, AddressTable&, int32_t), const char* notInAccessGateway,
+             const char* failure)
 {
     if (!set.isRest())
         return;
     if (inAccessGatewayMode())
         return addObjectError(set.session, set.instance, libraryError(MOX_INVALID_PARAMETER, notInAccessGateway));
-    if (auto* table = set.addresses())
-        set.addressesChanged |= write(set, *table, getMySwitch());
+    if (!set.addressesRead)
+        set.addressesRead = readAddresses(set, set.addresses, "Could not get IP addresses");
+    if (write(set, set.addresses, getMySwitch()))
+        set.ipfcFailure = failure;
+}
+
+void setIpfcAddress(SwitchSet& set)
+{
+    setIpfc(set, mox_set_ipfc_address, "IPFC address is not supported in AG mode.",
+            "Setting of IPFC Address failed : ");
+}
+
+void setIpfcMask(SwitchSet& set)
+{
+    setIpfc(set, mox_set_ipfc_subnet_mask, "IPFC subnet mask is not supported in AG mode.",
+            "Setting of IPFC subnet mask failed : ");
 }
 
 // ---- DHCP, and the gateway of this control processor
 
 void setDhcp(SwitchSet& set)
 {
-    auto* table = set.addresses();
-    if (!table)
-        return;
-    table->flags = set.integer() == 1 ? table->flags | ipAdmAddrTable::DHCP : table->flags & ~ipAdmAddrTable::DHCP;
+    auto& flags = set.addresses.flags;
+    flags = set.integer() == 1 ? flags | ipAdmAddrTable::DHCP : flags & ~ipAdmAddrTable::DHCP;
     set.addressesChanged = true;
 }
 
 void getGateway(SwitchGet& get)
 {
-    const auto gateway = getGWIPAddrStr(get.addresses(), getThisCPNum());
+    const auto gateway = getGWIPAddrStr(get.addresses, getThisCPNum());
     if (!gateway)
         get.report(platformError(-1, "Could not get Local address", MOX_ERROR, MOX_AREA_APPLICATION));
     get.value(gateway.value_or(""));
@@ -98,13 +107,10 @@ void getGateway(SwitchGet& get)
 
 void setGateway(SwitchSet& set)
 {
-    auto* table = set.addresses();
-    if (!table)
-        return;
     const std::string gateway(set.text());
     if (ipAdmAddrValid(gateway.c_str(), 0) != 0)
         return set.reportInvalid("ipAdmAddrValid verification failed");
-    const auto written = setGwIpAddr(*table, gateway, getThisCPNum());
+    const auto written = setGwIpAddr(set.addresses, gateway, getThisCPNum());
     if (written.refused())
         return set.report(platformError(-1, "Could not set GW IpAddr", MOX_ERROR, MOX_AREA_APPLICATION));
     set.addressesChanged |= written.changed;
@@ -117,11 +123,9 @@ constexpr SwitchRule rules[] = {
      setList<IPADM_ETHERNET, setLocalIpAddrEx, true>},
     {SWITCH_OUTBANDMASK_LIST, getList<IPADM_ETHERNET, getLocalIPMaskStr>, setList<IPADM_ETHERNET, setLocalIpMask>},
     {SWITCH_RESTOUTBANDMASK, getMask, setMask},
-    {SWITCH_IPFCADDRESS, getIpfc<mox_get_ipfc_address>,
-     [](SwitchSet& set) { setIpfc(set, mox_set_ipfc_address, "IPFC address is not supported in AG mode."); }},
-    {SWITCH_IPFCSUBNETMASK, getIpfc<mox_get_ipfc_subnet_mask>,
-     [](SwitchSet& set) { setIpfc(set, mox_set_ipfc_subnet_mask, "IPFC subnet mask is not supported in AG mode."); }},
-    {SWITCH_DHCP, [](SwitchGet& get) { get.value(get.addresses().dhcp()); }, setDhcp},
+    {SWITCH_IPFCADDRESS, getIpfc<mox_get_ipfc_address>, setIpfcAddress},
+    {SWITCH_IPFCSUBNETMASK, getIpfc<mox_get_ipfc_subnet_mask>, setIpfcMask},
+    {SWITCH_DHCP, [](SwitchGet& get) { get.value(get.addresses.dhcp()); }, setDhcp},
     {SWITCH_GATEWAY, getGateway, setGateway},
 };
 

@@ -47,7 +47,8 @@ TEST_F(SwitchServicesTest, NamesTheSwitch)
     EXPECT_FALSE(holdsError(MOX_SetSwitchName("edge7")));
     EXPECT_EQ(current().name, "edge7");
     EXPECT_FALSE(holdsError(MOX_SetSwitchName("edge7")));
-    EXPECT_FALSE(holdsError(MOX_SetSwitchName(std::string(40, 'a'))));
+    EXPECT_FALSE(holdsError(MOX_SetSwitchName(std::string(31, 'a'))));
+    EXPECT_TRUE(holdsError(MOX_SetSwitchName(std::string(32, 'b'))));
     EXPECT_EQ(current().name, std::string(31, 'a'));
 
     const auto nameless = MOX_SetSwitchName("");

@@ -110,6 +110,8 @@ std::string readMembers(ZoningListRequest& request, bool isPeer)
         return *text;
     if (request.opcode == MOX_OP_DELETE)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid zone members in the zone object");
+    if (isPeer && request.opcode == MOX_OP_SET) // counts as a failure of the service
+        request.check(-1);
     refuseZone(request, zones.memberInvalid);
 }
 

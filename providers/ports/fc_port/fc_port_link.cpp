@@ -112,7 +112,6 @@ void applyErrorCorrection(FcPortSet& set)
         return set.reportOn(property, platformError(-1, "FEC feature is not supported on this port", MOX_WARNING,
                                                     MOX_AREA_PLATFORM_PORT));
     int unused[2];
-    set.message();
     const int code = portCfgFwdErrCorrectionAudit(set.port, mode, &unused[0], flags, &unused[1], 0);
     if (code == 0)
         return set.bounce(property);
@@ -129,7 +128,6 @@ void applyDport(FcPortSet& set)
     if (isQsfpPort(set.port))
         set.refuse(notSupported, "D-Port not supported on QSFP port on this platform");
     const int32_t enable = numberIn(property);
-    set.message();
     const int code = portCfgDport(set.port, enable, set.changes.dportDwdm, 0);
     if (code == nothingToChange)
         return;

@@ -107,14 +107,18 @@ void FcPortSet::reportCode(const MOX_Property* of, int code, std::string_view te
 PortConfigText* FcPortSet::message()
 {
     lastMessage = {};
+    turnOfMessage = property;
     return &lastMessage;
 }
 
 std::string FcPortSet::words(int code, const char* withoutWords)
 {
-    if (!*lastMessage.text)
-        portCfgGetReturnStr(port, 0, code, &lastMessage, 0);
-    const std::string_view words(lastMessage.text, strnlen(lastMessage.text, sizeof lastMessage.text));
+    auto told = std::exchange(lastMessage, {});
+    if (turnOfMessage != property || !*told.text) {
+        told = {};
+        portCfgGetReturnStr(port, 0, code, &told, 0);
+    }
+    const std::string_view words(told.text, strnlen(told.text, sizeof told.text));
     return std::string(words.empty() ? withoutWords : words);
 }
 
@@ -155,6 +159,7 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
     FcPortSet set(session, *instance, *port);
     setProperties(set, fcPortRules());
     for (const auto step : stepsAfterwards) {
+        set.message();
         if (!set.stopped)
             step(set);
     }

@@ -59,8 +59,9 @@ public:
     // What a call answered: an error when negative, a warning when positive, nothing when 0.
     void reportCode(const MOX_Property*, int code, std::string_view text);
 
-    // The same in the platform's words, which port-configuration calls leave in their message.
-    PortConfigText* message(); // emptied for the next call
+    // The same in the platform's words, which port-configuration calls leave in their message. It
+    // clears itself: it is told once, and never outlasts the rule or the step that made the call.
+    PortConfigText* message(); // an empty one, for the next call
     std::string words(int code, const char* withoutWords);
     void reportAnswer(const MOX_Property*, int code, const char* withoutWords = "");
     void reportRefusal(const MOX_Property*, int code); // an error, whatever the code
@@ -75,6 +76,7 @@ public:
 
 private:
     PortConfigText lastMessage{};
+    const MOX_Property* turnOfMessage = nullptr;
 };
 
 // The number that a property of the request holds; the other one when it is not given.

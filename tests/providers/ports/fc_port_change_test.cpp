@@ -251,6 +251,17 @@ TEST_F(FcPortChangeTest, ErrorCorrectionBouncesThePort)
     EXPECT_EQ(errorOfChange("0/5", correction, 1), "Port Enable Failed");
 }
 
+TEST_F(FcPortChangeTest, EachErrorHasItsOwnWords)
+{
+    const auto& fillWord = ZORVANT_SWITCHFCPORT_FILLWORD_ID;
+    const auto& eport = ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID;
+    tarix::fail("portCfgFillWord", 7);
+    tarix::fail("portCfgSetEport", -99);
+    const auto object = change("0/5", {{fillWord, 1}, {eport, 1}});
+    EXPECT_EQ(propertyError(*object, fillWord), "The setting is not in effect yet");
+    EXPECT_EQ(propertyError(*object, eport), "The port configuration was not changed");
+}
+
 TEST_F(FcPortChangeTest, DiagnosticPorts)
 {
     const auto& dport = ZORVANT_SWITCHFCPORT_DPORTCFG_ID;

@@ -71,6 +71,29 @@ TEST_F(SwitchAddressesTest, UnreadableAddressesAreNeverWritten)
     EXPECT_EQ(writes(), 0u);
 }
 
+TEST_F(SwitchAddressesTest, TheFirstStepsReportWhateverIsAskedFor)
+{
+    const auto& beacon = ZORVANT_SWITCH_BEACON_ID;
+    tarix::fail("ipAdmIpAddrGet", -7, 3);
+    EXPECT_EQ(textOfError(change(beacon, true)->operationError), "Could not get IP addresses\n");
+    const auto object = read(beacon);
+    EXPECT_EQ(textOfError(object->operationError), "Could not get IP addresses\n");
+    EXPECT_EQ(findInteger(*object, beacon), 1);
+    EXPECT_EQ(errorOfChange(mask, "255.0.0.0"), "Could not locate switch ip interface");
+
+    tarix::fail("sysconModel", 55, 100);
+    tarix::fail("fup_retrieve", -7, 100);
+    EXPECT_EQ(textOfError(read(beacon)->operationError), "fup_retrieve api failed.");
+}
+
+TEST_F(SwitchAddressesTest, AFailedIpfcChangeIsNamed)
+{
+    session.flags = MOX_SESSION_REST;
+    tarix::fail("ipAdmIpAddrSet", -1);
+    EXPECT_EQ(textOfError(change(ipfcAddress, "10.1.0.1")->operationError),
+              "Setting of IPFC Address failed : The addresses were refused");
+}
+
 TEST_F(SwitchAddressesTest, PlatformsWithoutTheSlots)
 {
     addresses().local.erase(addresses().local.begin());
