@@ -5,6 +5,7 @@
 #include "platform/log.h"
 #include "rest_examples/classes.h"
 #include "rest_examples/sample_record.h"
+#include "core/kit/enumeration.h"
 
 using namespace mox;
 
@@ -63,10 +64,7 @@ MOX_Result mox::mox_GetSampleContainerInstance(MOX_Session* session, const uint8
 MOX_Result mox::mox_EnumerateSampleContainerInstances(MOX_Session* session, const MOX_ClassId*,
                                                       const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    auto object = newObject(session, targetWwn, ZORVANT_SAMPLECONTAINER_ID);
-    check(MOX_AddAllProperties(session, object.get()));
-    check(mox::mox_GetSampleContainerInstance(session, targetWwn, object.get()));
-    *out = listOf(std::move(object));
+    check(enumerateOne(session, &ZORVANT_SAMPLECONTAINER_ID, targetWwn, out, mox::mox_GetSampleContainerInstance));
     MOX_LOG(6, "[%s] Operation successful", __func__);
     return success();
 }

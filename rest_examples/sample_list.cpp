@@ -6,6 +6,7 @@
 #include "platform/log.h"
 #include "rest_examples/classes.h"
 #include "rest_examples/sample_record.h"
+#include "core/kit/enumeration.h"
 
 using namespace mox;
 
@@ -80,21 +81,13 @@ MOX_Result mox::mox_GetSampleListInstance(MOX_Session* session, const uint8_t*, 
 MOX_Result mox::mox_EnumerateSampleListInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                  MOX_InstanceList* out)
 {
-    if (!session || !id)
-        return failure(MOX_INVALID_PARAMETER);
+    ListBuilder list(session, id, targetWwn, out);
     const std::lock_guard lock(mutex);
-    InstanceList list;
     for (const auto& slot : slots) {
-        if (!slot)
-            continue;
-        auto object = newObject(session, targetWwn, *id);
-        check(MOX_AddAllProperties(session, object.get()));
-        check(fillSample(session, *object, *slot));
-        list.add(std::move(object));
+        if (slot)
+            list.add([&](MOX_Instance& object) { return fillSample(session, object, *slot); });
     }
-    if (list.size() == 0)
-        return mox_AddEmptyList(session, targetWwn, id, out);
-    *out = list.release();
+    check(list.finish(IfNone::AddEmptyList));
     MOX_LOG(6, "[%s] Operation successful", __func__);
     return success();
 }

@@ -7,6 +7,7 @@
 #include "tarix/ad.h"
 #include "tarix/em.h"
 #include "tarix/switch.h"
+#include "platform/text/numbers.h"
 
 namespace mox {
 
@@ -40,6 +41,20 @@ int32_t mox_string_to_wwn(const char* text, uint8_t wwn[8])
     if (status != 0)
         memset(wwn, 0, sizeof(Wwn));
     return status;
+}
+
+std::optional<Wwn> parseWwn(std::string_view text)
+{
+    Wwn wwn{};
+    if (text.size() != 3 * wwn.size() - 1)
+        return std::nullopt;
+    for (size_t i = 0; i < wwn.size(); ++i) {
+        const auto byte = parseNumber<uint8_t>(text.substr(3 * i, 2), 0, 0xff, 16);
+        if (!byte || (i > 0 && text[3 * i - 1] != ':'))
+            return std::nullopt;
+        wwn[i] = *byte;
+    }
+    return wwn;
 }
 
 std::string wwnText(const uint8_t wwn[8])

@@ -3,7 +3,9 @@
 
 #include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace mox {
@@ -18,6 +20,7 @@ bool mox_isWWNZero(const uint8_t* wwn); // also NULL
 // "20:00:00:11:22:33:44:55". Any other text gives the zero WWN and a result other than 0; NULL gives
 // the zero WWN and 0.
 int32_t mox_string_to_wwn(const char* text, uint8_t wwn[8]);
+std::optional<Wwn> parseWwn(std::string_view); // that form and no other
 std::string wwnText(const uint8_t wwn[8]);
 
 // A switch's WWN as the request's Admin Domain sees it: what keys and answers name the switch by.

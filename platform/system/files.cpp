@@ -14,8 +14,6 @@
 namespace mox {
 namespace {
 
-constexpr mode_t fileMode = 0660;
-
 bool writeAll(int fd, std::string_view data)
 {
     while (!data.empty()) {
@@ -30,14 +28,14 @@ bool writeAll(int fd, std::string_view data)
 
 } // namespace
 
-bool writeFile(const std::string& name, std::string_view data)
+bool writeFile(const std::string& name, std::string_view data, int mode)
 {
     const std::string target = path(name);
     std::string temporary = target + ".XXXXXX";
     Descriptor file(mkostemp(temporary.data(), O_CLOEXEC));
     if (file < 0)
         return false;
-    const bool written = fchmod(file, fileMode) == 0 && writeAll(file, data) && file.close() &&
+    const bool written = fchmod(file, mode) == 0 && writeAll(file, data) && file.close() &&
                          rename(temporary.c_str(), target.c_str()) == 0;
     if (!written)
         unlink(temporary.c_str());
@@ -72,14 +70,14 @@ bool removeFile(const std::string& name)
     return unlink(path(name).c_str()) == 0;
 }
 
-int openFile(const std::string& name, int flags)
+int openFile(const std::string& name, int flags, int mode)
 {
     const std::string file = path(name);
     flags |= O_NOFOLLOW | O_CLOEXEC;
     if (flags & O_CREAT) {
-        const int fd = open(file.c_str(), flags | O_EXCL, fileMode);
+        const int fd = open(file.c_str(), flags | O_EXCL, mode);
         if (fd >= 0)
-            fchmod(fd, fileMode); // whatever the process's mask says
+            fchmod(fd, mode); // whatever the process's mask says
         if (fd >= 0 || errno != EEXIST || flags & O_EXCL)
             return fd;
     }

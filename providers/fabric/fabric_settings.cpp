@@ -1,14 +1,14 @@
 // Zorvant_ConfigureFabric.
 #include <cctype>
-#include <cstdlib>
 
-#include "core/kit/provider.h"
+#include "core/kit/enumeration.h"
 #include "platform/events.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
 #include "providers/fabric/classes.h"
 #include "providers/fabric/fabric_service.h"
 #include "tarix/ls.h"
+#include "platform/text/numbers.h"
 
 using namespace mox;
 
@@ -115,11 +115,8 @@ std::optional<mox_obj_err_t> parsePriority(std::string_view text, int32_t& value
         return libraryError(-1, "Priority value not valid");
     if (text.size() < 2 || text[0] != '0' || tolower(static_cast<unsigned char>(text[1])) != 'x')
         return libraryError(MOX_INVALID_PARAMETER, "Priority value must contain a leading 0x (i.e. 0x33)");
-    const std::string digits(text.substr(2));
-    char* end = nullptr;
-    value = static_cast<int32_t>(strtol(digits.c_str(), &end, 16));
-    const bool isNumber = !digits.empty() && isxdigit(static_cast<unsigned char>(digits[0])) && *end == '\0';
-    if (!isNumber || value == 0)
+    value = parseHex<uint8_t>(text, HexPrefix::Required).value_or(0);
+    if (value == 0)
         return libraryError(-1, "Priority value not in range");
     return {};
 }
@@ -195,9 +192,7 @@ MOX_Result mox::mox_EnumerateConfigureFabricKeys(MOX_Session* session, const MOX
 {
     if (session->flags == 0)
         return failure(MOX_NO_RESOURCES);
-    auto object = newObject(session, targetWwn, *id);
-    check(MOX_AddAllProperties(session, object.get()));
-    set(session, *object, ZORVANT_CONFIGUREFABRIC_IDIDMODE_ID, configInteger(insistentModeKey));
-    *out = listOf(std::move(object));
-    return success();
+    return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
+        set(session, object, ZORVANT_CONFIGUREFABRIC_IDIDMODE_ID, configInteger(insistentModeKey));
+    });
 }

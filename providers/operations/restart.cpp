@@ -1,7 +1,7 @@
 // RestartOperation: restarts or halts the switch, when the answer has had time to leave.
 #include "providers/operations/restart.h"
 
-#include "core/kit/provider.h"
+#include "core/kit/method_objects.h"
 #include "core/requests/extrinsic.h"
 #include "platform/events.h"
 #include "platform/log.h"
@@ -39,7 +39,7 @@ bool halt()
 }
 
 constexpr struct {
-    std::string_view name;
+    const char* word;
     const char* announcement;
     bool (*start)();
 } actions[] = {
@@ -57,14 +57,12 @@ MOX_Result mox::mox_Reboot(MOX_Session* session, const uint8_t* targetWwn, MOX_O
     const auto* option = find(*input.object, ZORVANT_RESTARTOPERATION_RESTARTOPTION_ID);
     if (!option)
         return failure(MOX_INVALID_PARAMETER, "No optione given");
-    const auto* action = std::find_if(std::begin(actions), std::end(actions),
-                                      [&](const auto& known) { return known.name == textOf(*option); });
-    if (action == std::end(actions))
+    const auto* action = findWord(actions, textOf(*option));
+    if (!action)
         return failure(MOX_INVALID_PARAMETER, "Invalid input");
 
-    auto status = newObject(session, targetWwn, ZORVANT_RESTARTSTATUS_ID);
-    set(session, *status, ZORVANT_RESTARTSTATUS_RESTARTSTATUSMESSAGE_ID, action->announcement);
-    addResult(*operation, std::move(status));
+    addStatusResult(session, targetWwn, *operation, ZORVANT_RESTARTSTATUS_ID,
+                    ZORVANT_RESTARTSTATUS_RESTARTSTATUSMESSAGE_ID, action->announcement);
     MOX_LOG(1, "%s: %s by %s from %s\n", operation->opname, option->value.string, geps_eff_name(), geps_eff_ip_addr());
     const CallerEnvironment environment(*session);
     return action->start() ? success() : failure(MOX_FAILED, "The system could not be taken down");

@@ -7,6 +7,7 @@
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/dns.h"
+#include "core/kit/list_values.h"
 
 namespace mox {
 
@@ -102,11 +103,11 @@ bool areServers(SwitchSet& set, const std::vector<std::string>& servers)
 
 void setServers(SwitchSet& set)
 {
-    const auto servers = set.texts();
+    const auto servers = listedTexts(*set.property);
     NameServers record{};
     if (const int status = domNsGet(&record); status != 0 && !set.isRest())
         return set.report(serviceError(status, "domNsGet failed"));
-    if (servers.empty() ? set.isRest() : servers == std::vector<std::string>{""})
+    if (servers.empty() && (set.isRest() || !set.texts().empty())) // a plain list without any item only empties them
         return resetServers(set, record);
     if (!areServers(set, servers))
         return;

@@ -4,27 +4,26 @@
 #include <array>
 #include <cstdio>
 
-#include "platform/services.h"
+#include "platform/daemon_request.h"
 #include "providers/fabric/zoning/classes.h"
 #include "providers/fabric/zoning/zoning.h"
+#include "platform/text/words.h"
 
 using namespace mox;
 
 namespace {
 
 enum Action : int32_t { SAVE = 1, DISABLE = 2, CLEAR = 3, ABORT = 4 };
-constexpr const char* actionNames[] = {"none", "save", "disable", "clear", "transaction-abort"};
+constexpr Word<Action> actions[] = {
+    {"save", SAVE}, {"disable", DISABLE}, {"clear", CLEAR}, {"transaction-abort", ABORT}};
 
 using Checksum = std::array<uint8_t, 16>;
 
 // Pages that show the zoning are out of date now. The change is the action, or the new default access.
 void notifyWebFrontEnd(int32_t change)
 {
-    constexpr int32_t zoningChanged = 19;
-    constexpr int32_t timeLimit[2] = {30, 0};
-    const auto address = serviceAddress("tessilor");
-    const uint32_t notice = htobe32(static_cast<uint32_t>(change));
-    ipcSend(&address, zoningChanged, &notice, sizeof notice, timeLimit);
+    constexpr DaemonMessage zoningChanged{.service = "tessilor", .number = 19, .seconds = 30};
+    tellDaemon(zoningChanged, RecordWriter().i32(change));
 }
 
 std::optional<int64_t> actionByName(const ZoningRequest& request)
@@ -32,24 +31,22 @@ std::optional<int64_t> actionByName(const ZoningRequest& request)
     const auto* property = find(request.instance, ZORVANT_EFFECTIVECONFIGURATION_CFGACTIONV2_ID);
     if (!property)
         return {};
-    for (const Action action : {SAVE, DISABLE, CLEAR, ABORT}) {
-        if (textOf(*property) == actionNames[action])
-            return action;
-    }
+    if (const auto action = valueOfWord(actions, textOf(*property)))
+        return *action;
     request.refuse(MOX_INVALID_PARAMETER, "Invalid cfg-action-type specified in the request");
 }
 
 std::optional<int64_t> readAction(const ZoningRequest& request)
 {
     const auto byName = actionByName(request);
-    return request.agreed(findInteger(request.instance, ZORVANT_EFFECTIVECONFIGURATION_CFGACTION_ID), byName,
+    return request.agreed({findInteger(request.instance, ZORVANT_EFFECTIVECONFIGURATION_CFGACTION_ID), byName},
                           "'cfgaction' and 'cfgaction-v2' fields do not convey the same value");
 }
 
 std::optional<int64_t> readDefaultAccess(const ZoningRequest& request)
 {
-    return request.agreed(findInteger(request.instance, ZORVANT_EFFECTIVECONFIGURATION_DEFAULTZONEACCESS_ID),
-                          findInteger(request.instance, ZORVANT_EFFECTIVECONFIGURATION_DEFAULTZONEACCESSV2_ID),
+    return request.agreed(versionPair(request.instance, ZORVANT_EFFECTIVECONFIGURATION_DEFAULTZONEACCESS_ID,
+                                      ZORVANT_EFFECTIVECONFIGURATION_DEFAULTZONEACCESSV2_ID),
                           "'default-zone-access' and 'default-zone-access-v2' fields do not convey the same value");
 }
 

@@ -69,7 +69,7 @@ std::optional<int64_t> typeByText(const ZoningRequest& request)
 bool isPeerZone(const ZoningRequest& request)
 {
     const auto code = typeByCode(request);
-    return request.agreed(code, typeByText(request),
+    return request.agreed({code, typeByText(request)},
                           "'zone-type' and 'zone-type-string' fields do not convey the same type") == PEER_ZONE;
 }
 

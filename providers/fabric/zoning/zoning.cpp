@@ -1,17 +1,15 @@
 #include "providers/fabric/zoning/zoning.h"
 
 #include "providers/common/service_errors.h"
+#include "core/kit/list_values.h"
+#include "core/kit/required.h"
+#include "platform/text/words.h"
 
 namespace mox {
 namespace {
 
 constexpr size_t longestName = 64;
 constexpr int32_t mostSingleObjects = 29999; // a request of more creates them in bulk
-
-std::string_view textOf(const MOX_ValueMapEntry& member)
-{
-    return member.value ? member.value : "";
-}
 
 // No device has such a WWN: the zoning service marks peer zones with members of this form.
 bool isReservedWwn(std::string_view member)
@@ -33,10 +31,8 @@ MOX_Instance& required(MOX_Session* session, MOX_Instance* instance)
 
 std::string readName(const ZoningRequest& request, const ZoningClass& kind)
 {
-    const auto name = request.requiredText(kind.name, "Missing Key attribute in the request");
-    if (name.size() > longestName)
-        request.refuse(MOX_INVALID_PARAMETER, kind.nameTooLong);
-    return std::string(name);
+    return std::string(
+        requiredWithin(request, kind.name, longestName, "Missing Key attribute in the request", kind.nameTooLong));
 }
 
 } // namespace
@@ -58,25 +54,22 @@ void ZoningRequest::check(int32_t result) const
         refuse(zoningError(*session, result, status));
 }
 
-std::optional<int64_t> ZoningRequest::agreed(std::optional<int64_t> value, std::optional<int64_t> other,
-                                             const char* conflict) const
+std::optional<int64_t> ZoningRequest::agreed(const VersionPair& pair, const char* conflict) const
 {
-    if (value && other && *value != *other)
-        refuse(MOX_NO_RESOURCES, conflict);
-    return value ? value : other;
+    return pair.agreed(*this, MOX_NO_RESOURCES, conflict);
 }
 
 // ---- Members
 
 bool isMember(const MOX_ValueMapEntry& entry, std::string_view kind)
 {
-    return entry.mapId && sameText(std::string_view(entry.mapId).substr(0, kind.size()), kind) &&
-           textOf(entry).find(';') == std::string_view::npos;
+    return matchesWord(idOfEntry(entry), kind, Match::LeadingAnyCase) &&
+           textOfEntry(entry).find(';') == std::string_view::npos;
 }
 
 void appendMember(std::string& members, const MOX_ValueMapEntry& member)
 {
-    members.append(members.empty() ? "" : ";").append(textOf(member));
+    members.append(members.empty() ? "" : ";").append(textOfEntry(member));
 }
 
 const char* orNull(const std::string& members)
@@ -98,8 +91,8 @@ std::span<const MOX_ValueMapEntry> ZoningListRequest::members() const
 
 bool ZoningListRequest::hasMembers() const
 {
-    const auto list = members();
-    return list.size() > 1 || (list.size() == 1 && !textOf(list[0]).empty());
+    const auto* list = find(instance, kind.members);
+    return list && !isEmptyList(*list);
 }
 
 void ZoningListRequest::requireMembers() const
@@ -112,7 +105,8 @@ std::optional<std::string> ZoningListRequest::memberText() const
 {
     std::string text;
     for (const auto& member : members()) {
-        if (!isMember(member, kind.memberKind) || (kind.type != ZONING_CONFIGURATION && isReservedWwn(textOf(member))))
+        if (!isMember(member, kind.memberKind) ||
+            (kind.type != ZONING_CONFIGURATION && isReservedWwn(textOfEntry(member))))
             return {};
         appendMember(text, member);
     }

@@ -9,6 +9,7 @@
 
 #include "core/kit/provider.h"
 #include "tarix/zoning.h"
+#include "core/kit/version_pair.h"
 
 namespace mox {
 
@@ -21,7 +22,7 @@ public:
     // Refuses the request when the service has.
     void check(int32_t result) const;
     // What one or both of two properties say that mean the same.
-    std::optional<int64_t> agreed(std::optional<int64_t>, std::optional<int64_t>, const char* conflict) const;
+    std::optional<int64_t> agreed(const VersionPair&, const char* conflict) const;
 
     const int32_t handle;    // of the client's zoning session
     ZoneRestStatus status{}; // of the service's last answer
@@ -45,7 +46,7 @@ public:
     ZoningListRequest(MOX_Session*, MOX_Instance*, int32_t opcode, const ZoningClass&);
 
     std::span<const MOX_ValueMapEntry> members() const;
-    bool hasMembers() const;     // an empty list has one without text in some documents
+    bool hasMembers() const;
     void requireMembers() const; // or an empty list
     // Nothing when one is of another kind, or cannot be a member.
     std::optional<std::string> memberText() const;

@@ -1,0 +1,79 @@
+// The answers of enumerations. Those that may be streamed are written with RowWriter instead.
+//
+//   ListBuilder list(session, id, targetWwn, out);
+//   if (readRouters(routers) != 0)
+//       return list.error(libraryError(-1, "..."));
+//   for (const auto& router : routers)
+//       list.add([&](MOX_Instance& object) { return fillRouter(session, object, router); });
+//   return list.finish(IfNone::AddEmptyList);
+#pragma once
+
+#include <type_traits>
+
+#include "core/kit/provider.h"
+
+namespace mox {
+
+// How a class says that there is nothing; clients see the difference.
+enum class IfNone {
+    NullList,     // no list at all
+    NoEntries,    // a list that begins with its NULL
+    AddEmptyList, // one object without properties, as mox_AddEmptyList makes it
+};
+
+// The output is NULL until finish() or error(); what was built is freed when the slot ends without them.
+class ListBuilder {
+public:
+    ListBuilder(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
+
+    MOX_Instance& add();     // with all properties of the class, still without values
+    MOX_Instance& addBare(); // without properties: set() its keys
+    void add(InstancePtr object) { list.add(std::move(object)); }
+
+    // With all properties, filled by a function that returns a result or nothing. A failure ends the enumeration;
+    // an object that is refused stays in the list with its error, and the enumeration goes on.
+    template <std::invocable<MOX_Instance&> Fill>
+    void add(Fill&& fill)
+    {
+        auto& object = add();
+        check(guarded([&] {
+            if constexpr (std::is_void_v<decltype(fill(object))>) {
+                fill(object);
+                return success();
+            } else {
+                return fill(object);
+            }
+        }));
+    }
+
+    size_t size() const { return list.size(); }
+
+    [[nodiscard]] MOX_Result finish(IfNone);
+
+    // In place of what was added, one object that carries the error (mox_AddEnumerateError); with MOX_OP_NONE as
+    // an error of the object. The result is success.
+    [[nodiscard]] MOX_Result error(const mox_obj_err_t&, int32_t opcode = MOX_OP_ENUMERATE_INSTANCE_KEYS);
+
+private:
+    MOX_Session* session;
+    const MOX_ClassId* id;
+    const uint8_t* targetWwn;
+    MOX_InstanceList* out;
+    InstanceList list;
+};
+
+// The enumeration of a class with one object: all its properties, filled by the class's Get slot or by a function
+// of the object.
+template <typename Fill>
+MOX_Result enumerateOne(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
+                        Fill&& fill)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    if constexpr (std::invocable<Fill, MOX_Instance&>)
+        list.add(fill);
+    else
+        list.add([&](MOX_Instance& object) { return fill(session, targetWwn, &object); });
+    return list.finish(IfNone::NullList);
+}
+
+} // namespace mox

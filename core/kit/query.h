@@ -1,0 +1,57 @@
+// The query parameters of a REST request: "?domain-id=3".
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include <mox/session.h>
+
+#include "platform/text/words.h"
+
+namespace mox {
+
+constexpr int32_t MOX_QUERY_NOT_SUPPORTED = 0xff150b; // this combination, or so many
+constexpr int32_t MOX_UNKNOWN_QUERY = 0xff150c;       // a parameter of that name
+
+// Both texts are the session's and end with a NUL; a missing one is empty.
+struct QueryParameter {
+    std::string_view name;
+    std::string_view value;
+};
+
+// All of them, for classes that combine several. None when session.queryCount is negative.
+inline std::vector<QueryParameter> queryParameters(const MOX_Session& session)
+{
+    std::vector<QueryParameter> parameters;
+    for (int32_t i = 0; session.queries && i < session.queryCount; ++i) {
+        const auto& [name, value] = session.queries[i];
+        parameters.push_back({name ? name : "", value ? value : ""});
+    }
+    return parameters;
+}
+
+// For classes that know one parameter; what they answer to the other kinds differs.
+struct SingleQuery {
+    enum Kind {
+        None,
+        Given,
+        OtherName,
+        Several,
+        Unsupported, // the front end could not read it; many classes take that for none
+    } kind;
+    std::string_view value = ""; // when given
+};
+
+inline SingleQuery singleQuery(const MOX_Session& session, std::string_view name, Match match = Match::Leading)
+{
+    const auto parameters = queryParameters(session);
+    if (parameters.empty())
+        return {session.queryCount < 0 ? SingleQuery::Unsupported : SingleQuery::None};
+    if (parameters.size() > 1)
+        return {SingleQuery::Several};
+    if (!matchesWord(parameters[0].name, name, match))
+        return {SingleQuery::OtherName};
+    return {SingleQuery::Given, parameters[0].value};
+}
+
+} // namespace mox
