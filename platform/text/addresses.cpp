@@ -5,11 +5,11 @@
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <cstring>
 
 #include "platform/log.h"
 #include "platform/result.h"
+#include "platform/text/numbers.h"
 
 namespace mox {
 namespace {
@@ -28,16 +28,6 @@ std::optional<Address> parse(std::string_view text)
     if (copyText(terminated, text) && inet_pton(family, terminated, address.data()) == 1)
         return address;
     return std::nullopt;
-}
-
-// Decimal digits and nothing else, up to a limit.
-std::optional<uint32_t> number(std::string_view text, uint32_t limit)
-{
-    uint32_t value = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error != std::errc() || end != text.data() + text.size() || value > limit)
-        return std::nullopt;
-    return value;
 }
 
 Ipv6 networkOf(Ipv6 address, uint32_t prefix)
@@ -87,7 +77,7 @@ AddressAndPrefix mox_getipv6_address_prefix(std::string_view text)
     const auto slash = text.find('/');
     if (slash == text.npos)
         return {text, std::nullopt};
-    return {text.substr(0, slash), number(text.substr(slash + 1), longestPrefix)};
+    return {text.substr(0, slash), parseNumber<uint32_t>(text.substr(slash + 1), 0, longestPrefix)};
 }
 
 } // namespace mox
@@ -101,7 +91,7 @@ int32_t MOX_IsValidIPV4(const char* text)
         rest.remove_suffix(1);
     for (int fields = 1;; ++fields) {
         const auto dot = rest.find('.');
-        if (!number(rest.substr(0, dot), 255))
+        if (!parseNumber<uint8_t>(rest.substr(0, dot)))
             return 0;
         if (dot == rest.npos)
             return fields == 4;

@@ -10,6 +10,7 @@
 #include "tarix/chassis.h"
 #include "tarix/ham.h"
 #include "tarix/switch.h"
+#include "core/kit/list_values.h"
 
 namespace mox {
 namespace {
@@ -118,13 +119,9 @@ std::optional<std::vector<std::string>> readValues(PropertySet& set, const ListT
     };
     if (set.property->value.valueMaps.count < 0)
         return refuse("invalid parameter passed");
-    std::vector<std::string> values;
-    for (const auto& entry : set.maps())
-        values.emplace_back(entry.value ? entry.value : "");
+    auto values = listedTexts(*set.property);
     if (values.size() > 2)
         return refuse(texts.tooMany);
-    if (values.size() == 1 && values[0].empty())
-        values.clear();
 
     for (size_t i = 0; i < values.size(); ++i) {
         const auto [address, prefix] = mox_getipv6_address_prefix(values[i]);

@@ -10,6 +10,7 @@
 #include "tarix/geps.h"
 #include "tarix/ls.h"
 #include "tarix/rbac.h"
+#include "core/kit/list_values.h"
 
 namespace mox {
 namespace {
@@ -19,12 +20,6 @@ constexpr int32_t none = -1;
 constexpr int32_t lastFabric = 128;
 constexpr char invalidInput[] = "Invalid or extra parameters in input request";
 constexpr char invalidParameters[] = "Invalid input parameters";
-
-bool isEmpty(const MOX_Property& list)
-{
-    const auto entries = mapsOf(list);
-    return entries.empty() || (entries.size() == 1 && !(entries[0].value && *entries[0].value)); // "[]" in JSON
-}
 
 std::vector<uint8_t> fabricsOf(const int32_t (&roles)[256])
 {
@@ -174,7 +169,7 @@ bool AccountChange::hasOnlyRoles() const
 // Entries such as "admin=1-10,12".
 void AccountChange::takeRoles(const MOX_Property& list, int32_t (&roles)[256]) const
 {
-    if (isEmpty(list))
+    if (isEmptyList(list))
         refuseInput();
     for (const auto& entry : mapsOf(list)) {
         const std::string text = entry.value ? entry.value : "";
@@ -194,7 +189,7 @@ bool AccountChange::hasSameRoles(const SecAcctRecord& stored) const
 {
     if (!record.vfMode)
         return false;
-    if (isEmpty(*property))
+    if (isEmptyList(*property))
         return true;
     int32_t roles[256];
     std::fill(std::begin(roles), std::end(roles), none);
