@@ -42,15 +42,12 @@ void visitError(ReplyForm& form, const mox_obj_err_t& error, const MOX_PropertyD
 void visitProperties(ReplyForm& form, const MOX_Instance& object, bool showsSecrets)
 {
     for (const auto& property : object.properties) {
-        if (!showsSecrets && isSecret(*property->id))
-            form.property(MOX_Property{property->id});
-        else
-            form.property(*property);
+        form.property(showsSecrets ? *property : withoutSecret(*property));
         if (const auto* error = object.errorOf(property.get()))
             visitError(form, *error, property->id, MOX_OP_NONE);
     }
     for (const auto& newKey : object.newKeys)
-        form.newKey(*newKey.newValue);
+        form.newKey(showsSecrets ? *newKey.newValue : withoutSecret(*newKey.newValue));
 }
 
 MOX_Result firstErrorOf(Objects objects, Associations associations)
@@ -92,20 +89,16 @@ Answer::Answer(MOX_Operation& operation, Shown shown) : operation(operation), sh
 Shown shownOf(int32_t opcode, bool isReply)
 {
     switch (opcode) {
-    case MOX_OP_SET:
-    case MOX_OP_CREATE:
-    case MOX_OP_DELETE:
-        return {Associations::None, !isReply};
     case MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES:
     case MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS:
-        return {isReply ? Associations::Beside : Associations::All, true};
+        return {isReply ? Associations::Beside : Associations::All, !isReply};
     case MOX_OP_CREATE_ASSOCIATED_INSTANCES:
     case MOX_OP_DELETE_ASSOCIATED_INSTANCES:
     case MOX_OP_SET_ASSOCIATED_INSTANCE:
     case MOX_OP_GET_ASSOCIATED_INSTANCE:
-        return {Associations::First, true};
+        return {Associations::First, !isReply};
     default:
-        return {Associations::None, true};
+        return {Associations::None, !isReply};
     }
 }
 

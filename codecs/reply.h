@@ -40,7 +40,7 @@ enum class Associations : uint8_t {
 // What an operation's document shows of its objects.
 struct Shown {
     Associations associations;
-    bool secrets; // the reply to a change does not repeat them
+    bool secrets; // only a request that goes elsewhere carries them
 };
 Shown shownOf(int32_t opcode, bool isReply);
 

@@ -16,6 +16,7 @@
 //   MOX_SLOT(OPERATION, function)
 //   MOX_METHOD("MethodName", handler)
 //
+// A property with the attribute .secret = 1 is a password or a key: replies never show its value.
 // A class with the attribute .inTable = 0 is exported but has no row in the class table.
 
 #include <algorithm>
@@ -42,7 +43,7 @@ struct Class {
     std::string comment, stem, name, restName, kind;
     std::map<std::string, std::string> attributes;
     std::vector<Property> properties;
-    std::map<std::string, std::string> slots; // operation -> function
+    std::map<std::string, std::string> slots;                 // operation -> function
     std::vector<std::pair<std::string, std::string>> methods; // name, handler
 };
 
@@ -167,7 +168,8 @@ Property propertyFrom(const Row& row)
 {
     if (row.size() < 6)
         throw std::runtime_error("a property needs six cells");
-    const std::set<std::string> attributes = {"encoding", "isRest", "platformMask", "querySupported", "restItemName"};
+    const std::set<std::string> attributes = {"encoding",       "isRest",       "platformMask",
+                                              "querySupported", "restItemName", "secret"};
     Property property{row[0], row[1], row[2], row[3], row[4], row[5], attributesFrom(row, 6, attributes)};
     for (char& c : property.type)
         c = static_cast<char>(tolower(c));
@@ -286,7 +288,8 @@ void define(std::ostream& out, const Class& c)
             << attribute(p.attributes, "isRest", p.restName == "\"\"" ? "0" : "1") << ", " << p.restName << ", MOX_"
             << access << ", " << attribute(p.attributes, "platformMask", "0") << ", "
             << attribute(p.attributes, "restItemName", p.restName) << ", "
-            << attribute(p.attributes, "querySupported", "0") << "};\n";
+            << attribute(p.attributes, "querySupported", "0") << ", " << attribute(p.attributes, "secret", "0")
+            << "};\n";
     }
     out << "const MOX_Property " << prefix << "properties[] = {\n";
     int place = 0;

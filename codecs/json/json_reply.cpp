@@ -82,7 +82,7 @@ MOX_Result encode(const MOX_Session& session, MOX_Request& request, char** text,
 {
     if (opcodeName(request.op.opcode).empty())
         return failure(MOX_NOT_SUPPORTED, "operation not supported");
-    const Answer answer(request.op, {Associations::None, shownOf(request.op.opcode, true).secrets});
+    const Answer answer(request.op, {Associations::None, false});
     const auto error = firstError({&answer, 1});
     JsonWriter out;
     if (failed(error))

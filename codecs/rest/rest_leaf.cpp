@@ -5,6 +5,7 @@
 
 #include "platform/log.h"
 #include "platform/switch/features.h"
+#include "core/objects/secrets.h"
 
 namespace mox {
 namespace {
@@ -168,7 +169,7 @@ void writeObject(Markup& out, const MOX_Instance& object)
 {
     out.openObject(RestName(object));
     for (const auto& property : object.properties)
-        writeLeaf(out, *property);
+        writeLeaf(out, withoutSecret(*property));
     out.closeObject();
 }
 
@@ -206,7 +207,7 @@ std::string restKeyPath(const MOX_Instance& object)
         std::string path = descriptor.restName;
         const auto& type = propertyType(descriptor.type);
         const bool isUnsigned = type.kind == ValueKind::Integer && !type.isSigned && !type.isArray;
-        if (isUnsigned || type.type == mox_ptype_string) {
+        if ((isUnsigned || type.type == mox_ptype_string) && !isSecret(descriptor)) {
             std::string buffer;
             path.append("/").append(xmlText(scalarFrom(type, &property->value), 0, buffer));
         }

@@ -2,6 +2,7 @@
 
 #include "codecs/rest/rest_leaf.h"
 #include "core/objects/error_properties.h"
+#include "core/objects/secrets.h"
 
 namespace mox {
 namespace {
@@ -124,7 +125,7 @@ void PlainForm::objects(const MOX_InstanceArray& objects)
     for (int32_t i = 0; objects.items && i < objects.count && objects.items[i]; ++i) {
         out.openObject(RestName(*objects.items[i]));
         for (const auto& inner : objects.items[i]->properties)
-            property(*inner);
+            property(withoutSecret(*inner));
         out.closeObject();
     }
 }

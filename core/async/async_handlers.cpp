@@ -22,6 +22,7 @@
 #include "tarix/ls.h"
 #include "tarix/rbac.h"
 #include "tarix/switch.h"
+#include "core/requests/operations.h"
 
 using namespace mox;
 
@@ -291,23 +292,27 @@ constexpr char cliRequestHead[] = "<?xml version=\"1.0\"?>\n"
                                   " xsi:noNamespaceSchemaLocation=\"moxobject.xsd\" opcode=\"Extrinsic\" opname=\"";
 constexpr char cliRequestForm[] = "\" type=\"async\" restFormat=\"1\" objectCount=\"1\" restOperation=\"48\">";
 
-// A request document around an object, whose own text is cut out of its reply document.
+// A request document around an object, whose own text is cut out of the one that the encoder writes.
 std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const char* methodName, const char* restName)
 {
+    MOX_Instance* objects[] = {&parameters, nullptr};
+    auto request = requestFor(MOX_OP_EXTRINSIC, objects, 1);
+    request.restFormat = session->flags != 0 ? MOX_REST_XML : MOX_PLAIN_XML;
     char* text = nullptr;
     int32_t length = 0;
-    if (mox_objectToXml(session, &parameters, {&text, &length}, MOX_OP_EXTRINSIC, MOX_REST_XML) != 0)
-        return {};
+    const auto result = MOX_EncodeXML(session, &text, &length, &request);
     const std::unique_ptr<char, decltype(&free)> owner(text, free);
-    const std::string_view reply(text);
-    const size_t begin = reply.find(std::string("<") + restName);
-    const size_t end = reply.rfind("</Response>");
+    if (failed(result))
+        return {};
+    const std::string_view encoded(text);
+    const size_t begin = encoded.find(std::string("<") + restName);
+    const size_t end = encoded.rfind("</Request>");
     if (begin == std::string_view::npos || end == std::string_view::npos || end < begin)
         return {};
     std::string document = cliRequestHead;
     appendXmlAttribute(document, methodName);
     document.append(cliRequestForm).append("<Class name=\"").append(restName).append("\">");
-    document.append(reply, begin, end - begin).append("</Class></Request>\n");
+    document.append(encoded, begin, end - begin).append("</Class></Request>\n");
     return document;
 }
 

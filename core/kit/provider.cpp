@@ -327,6 +327,10 @@ MOX_Instance& RowWriter::next()
     }
     for (auto& property : row->properties)
         clearValue(*property);
+    for (size_t i = 0; i < row->placeOf.size(); ++i) {
+        if (const int32_t place = row->placeOf[i]; place >= 0)
+            row->properties[place]->setType(row->localClass->entry.properties[i].id->type);
+    }
     row->propertyErrors.clear();
     row->operationError = {};
     row->operationErrorOpcode = 0;

@@ -6,6 +6,7 @@
 #include "core/objects/types.h"
 #include "platform/switch/features.h"
 #include "platform/switch/wwn.h"
+#include "core/objects/secrets.h"
 
 namespace mox {
 namespace {
@@ -140,7 +141,9 @@ MOX_Result addLocal(MOX_Instance& instance, std::unique_ptr<HeldProperty> proper
 
 void addRemote(MOX_Instance& instance, std::unique_ptr<HeldProperty> property)
 {
-    property->ownDescriptor();
+    const auto* known = classByName(instance.classId.name);
+    const auto* same = known ? known->property(property->id->name) : nullptr;
+    property->ownDescriptor(same && isSecret(*same->id));
     const auto& added = append(instance, std::move(property));
     try {
         instance.placeByName.emplace(propertyKey(added.id->name), added.place);
@@ -148,6 +151,20 @@ void addRemote(MOX_Instance& instance, std::unique_ptr<HeldProperty> property)
         instance.properties.pop_back();
         throw;
     }
+}
+
+// The original's type may be another one than its class says.
+bool addCopy(MOX_Session* session, MOX_Instance& instance, const MOX_Property& original, const ClassIndex* itsClass)
+{
+    const auto* ofClass = itsClass ? itsClass->property(original.id->name) : nullptr;
+    const MOX_Property empty{ofClass ? ofClass->id : original.id, {}, original.unsupported};
+    if (failed(MOX_AddProperty(session, &instance, &empty)))
+        return false;
+    if (auto* copy = instance.find(original.id->name)) {
+        copy->setType(original.id->type);
+        copy->value = copyValue(original.id->type, original.value);
+    }
+    return true;
 }
 
 } // namespace
@@ -221,6 +238,12 @@ HeldProperty::HeldProperty(const MOX_PropertyDesc& descriptor, const MOX_Value& 
 {
 }
 
+HeldProperty::~HeldProperty()
+{
+    wipeSecret(*this);
+    freeValue(id->type, value);
+}
+
 void HeldProperty::setType(mox_ptype type)
 {
     if (type == id->type)
@@ -232,10 +255,11 @@ void HeldProperty::setType(mox_ptype type)
     id = &own->descriptor;
 }
 
-void HeldProperty::ownDescriptor()
+void HeldProperty::ownDescriptor(bool isSecret)
 {
     own.reset(new OwnDescriptor{*id, nullptr});
     auto& descriptor = own->descriptor;
+    descriptor.secret |= isSecret;
     id = &descriptor;
     const char** texts[] = {&descriptor.name, &descriptor.restName, &descriptor.restItemName};
     size_t size = 0;
@@ -309,7 +333,7 @@ MOX_Result addNewKey(MOX_Instance& instance, const MOX_PropertyDesc* key, const 
     auto* property = instance.find(key->name);
     if (!property)
         return failure(MOX_NOT_FOUND, "Incorrect property name");
-    newValue->ownDescriptor();
+    newValue->ownDescriptor(isSecret(*property->id));
     instance.newKeys.push_back({property, std::move(newValue)});
     return success();
 }
@@ -445,9 +469,14 @@ MOX_Result MOX_AddProperty(MOX_Session* session, MOX_Instance* instance, const M
 
 MOX_Result MOX_AddAllProperties(MOX_Session* session, MOX_Instance* instance)
 {
+    return mox_AddPropertiesFromMetaData(session, instance, 0);
+}
+
+MOX_Result mox_AddPropertiesFromMetaData(MOX_Session* session, MOX_Instance* instance, int32_t skipKeys)
+{
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER, "Object or Class is NULL");
-    return guarded([&] { return addClassProperties(session, *instance, false); });
+    return guarded([&] { return addClassProperties(session, *instance, skipKeys != 0); });
 }
 
 MOX_Result MOX_GetProperty(MOX_Session* session, const MOX_Instance* instance, const MOX_PropertyDesc* descriptor,
@@ -483,9 +512,7 @@ MOX_Result MOX_CloneObject(MOX_Session* session, MOX_Instance** out, const MOX_I
         if (failed(result))
             return result;
         for (const auto& property : source->properties) {
-            const MOX_Property copy{property->id, copyValue(property->id->type, property->value), property->unsupported,
-                                    -1};
-            if (failed(MOX_AddProperty(session, clone.get(), &copy)))
+            if (!addCopy(session, *clone, *property, source->localClass))
                 return failure(MOX_NO_RESOURCES, "not enough system resources");
         }
         for (const auto& association : source->associations)
@@ -511,6 +538,37 @@ MOX_Result MOX_GetNewKeyProperty(MOX_Session*, const MOX_Instance* instance, con
         }
     }
     return failure(MOX_INVALID_PARAMETER, "Parameter not found");
+}
+
+MOX_Result mox_AddNewKeyProperty(MOX_Session*, MOX_Instance* instance, const MOX_PropertyDesc* key,
+                                 const MOX_Value* newValue)
+{
+    if (!key)
+        return failure(MOX_NOT_FOUND, "Incorrect property name");
+    ValueOwner owner(key->type);
+    owner.value = newValue ? *newValue : MOX_Value{};
+    if (!instance || !newValue)
+        return failure(MOX_INVALID_PARAMETER, "Invalid parameters");
+    const auto* property = instance->find(key->name);
+    if (property && property->id->type != key->type)
+        return failure(MOX_INVALID_PARAMETER, "Invalid parameters");
+    return guarded([&] { return addNewKey(*instance, key, owner.release()); });
+}
+
+MOX_Result mox_NewPropListToArray(const MOX_Instance* instance, MOX_Property*** out)
+{
+    if (!instance || !out)
+        return failure(MOX_INVALID_PARAMETER);
+    *out = nullptr;
+    const auto& newKeys = instance->newKeys;
+    if (newKeys.empty())
+        return success();
+    *out = static_cast<MOX_Property**>(calloc(newKeys.size() + 1, sizeof(MOX_Property*)));
+    if (!*out)
+        return failure(MOX_NO_RESOURCES, "malloc failed");
+    for (size_t i = 0; i < newKeys.size(); ++i)
+        (*out)[i] = newKeys[i].newValue.get();
+    return success();
 }
 
 const char* mox_getClassName(const MOX_Instance* instance)

@@ -39,13 +39,13 @@ struct HeldProperty : MOX_Property {
     HeldProperty(const MOX_PropertyDesc&, const MOX_Value&, int32_t unsupported);
     HeldProperty(const HeldProperty&) = delete;
     HeldProperty& operator=(const HeldProperty&) = delete;
-    ~HeldProperty() { freeValue(id->type, value); }
+    ~HeldProperty();
 
     // Another type than the class says, for a value that is still to be set.
     void setType(mox_ptype);
 
-    // Keeps the descriptor and its names when no class table does.
-    void ownDescriptor();
+    // Keeps the descriptor and its names when no class table does. A request does not say what is secret.
+    void ownDescriptor(bool isSecret);
 
     int32_t errorPlace = -1; // of its record among its instance's property errors, if there is one
 

@@ -1,4 +1,6 @@
 // REST names: camel case in documents, kebab case in the metadata.
+#include <mox/operation.h>
+
 #include <cstring>
 
 #include "core/objects/instance.h"

@@ -1,34 +1,46 @@
 #include "core/objects/secrets.h"
 
 #include <cstring>
-#include <string_view>
 
 #include "core/objects/instance.h"
+#include "core/objects/types.h"
 
 namespace mox {
 
-static bool namesSecret(const char* name)
+static void wipe(char* text)
 {
-    const std::string_view text = name ? name : "";
-    for (std::string_view ending : {"password", "secret"}) {
-        if (text.size() >= ending.size() && sameText(text.substr(text.size() - ending.size()), ending))
-            return true;
-    }
-    return false;
+    if (text)
+        explicit_bzero(text, strlen(text));
 }
 
-bool isSecret(const MOX_PropertyDesc& descriptor)
+void wipeSecret(MOX_Property& property)
 {
-    return descriptor.type == mox_ptype_string && descriptor.access != MOX_READ &&
-           (namesSecret(descriptor.name) || namesSecret(descriptor.restName));
+    if (!isSecret(*property.id))
+        return;
+    auto& value = property.value;
+    const auto& type = propertyType(property.id->type);
+    if (type.type == mox_ptype_string) {
+        wipe(value.string);
+    } else if (type.type == mox_ptype_string_array) {
+        for (int32_t i = 0; value.strings.items && i < value.strings.count; ++i)
+            wipe(value.strings.items[i]);
+    } else if (type.type == mox_ptype_valuemap) {
+        wipe(value.valueMap.value);
+    } else if (type.kind == ValueKind::ValueMap || type.kind == ValueKind::NestedList) {
+        for (int32_t i = 0; value.valueMaps.items && i < value.valueMaps.count; ++i)
+            wipe(value.valueMaps.items[i].value);
+    } else if (type.isArray) {
+        if (value.numbers.items && value.numbers.count > 0)
+            explicit_bzero(value.numbers.items, size_t(value.numbers.count) * type.size);
+    } else if (type.kind != ValueKind::Objects) {
+        explicit_bzero(&value, sizeof value);
+    }
 }
 
 SecretsGuard::~SecretsGuard()
 {
-    for (const auto& property : instance.properties) {
-        if (char* text = isSecret(*property->id) ? property->value.string : nullptr)
-            explicit_bzero(text, strlen(text));
-    }
+    for (const auto& property : instance.properties)
+        wipeSecret(*property);
 }
 
 } // namespace mox

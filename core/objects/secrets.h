@@ -1,12 +1,24 @@
-// Passwords and other secrets among the properties.
+// Passwords and other secrets among the properties: those whose row in the class's .def file says ".secret = 1".
+// Replies show them without a value, whatever a provider leaves in them.
 #pragma once
 
 #include <mox/instance.h>
 
 namespace mox {
 
-// Texts that clients send and nobody is shown again: their names end in "password" or "secret".
-bool isSecret(const MOX_PropertyDesc&);
+inline bool isSecret(const MOX_PropertyDesc& descriptor)
+{
+    return descriptor.secret != 0;
+}
+
+// What a reply shows of a property. The value stays the property's.
+inline MOX_Property withoutSecret(const MOX_Property& property)
+{
+    return isSecret(*property.id) ? MOX_Property{property.id, {}, property.unsupported} : property;
+}
+
+// Overwrites the value of a secret, whose texts are then empty. Other properties stay as they are.
+void wipeSecret(MOX_Property&);
 
 // Overwrites the secrets of a request's object when the operation ends, and leaves them empty.
 class SecretsGuard {

@@ -305,7 +305,7 @@ bool mayCallMethod(const MOX_Session& session, const MOX_Request& request, const
                   operation.opname) == 0;
 }
 
-// The input objects are the reply when a method has no results: their passwords must not be.
+// The passwords among a method's input do not outlast it.
 struct InputSecrets {
     const MOX_ObjArray& objects;
     ~InputSecrets()

@@ -81,7 +81,6 @@ void appendReference(TextBuffer& out, char32_t code)
     out += ';';
 }
 
-// A character of element content, however it came into the text.
 void appendXmlCharacter(TextBuffer& out, char32_t code)
 {
     if (code == '<')
@@ -96,31 +95,6 @@ void appendXmlCharacter(TextBuffer& out, char32_t code)
         out += static_cast<char>(code);
     else
         appendReference(out, code);
-}
-
-struct Entity {
-    std::string_view text;
-    char32_t code;
-};
-constexpr Entity entities[] = {{"&amp;", '&'}, {"&lt;", '<'}, {"&gt;", '>'}, {"&quot;", '"'}, {"&apos;", '\''}};
-
-// The entity or character reference at the beginning of the text; length 0 for a bare "&".
-Character firstReference(std::string_view text)
-{
-    for (const auto& entity : entities) {
-        if (text.starts_with(entity.text))
-            return {entity.code, entity.text.size()};
-    }
-    if (!text.starts_with("&#"))
-        return {0, 0};
-    const bool isHex = text.starts_with("&#x");
-    const auto digits = text.substr(isHex ? 3 : 2);
-    uint32_t code = 0;
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), code, isHex ? 16 : 10);
-    if (error != std::errc{} || end == digits.data() + digits.size() || *end != ';')
-        return {0, 0};
-    const bool isCharacter = code <= 0x10ffff && !(code >= 0xd800 && code < 0xe000);
-    return {isCharacter ? code : 0, static_cast<size_t>(end + 1 - text.data())};
 }
 
 std::string_view shortJsonEscape(char c)
@@ -168,12 +142,9 @@ bool canStandInXmlName(char c)
 void appendXmlText(TextBuffer& out, std::string_view text)
 {
     for (movePlain(out, text, plainInXmlText); !text.empty(); movePlain(out, text, plainInXmlText)) {
-        const bool mayRefer = text[0] == '&';
-        auto character = mayRefer ? firstReference(text) : firstCharacter(text);
-        if (character.length == 0)
-            character = {mayRefer ? U'&' : U'\0', 1};
-        appendXmlCharacter(out, character.code);
-        text.remove_prefix(character.length);
+        const auto [code, length] = firstCharacter(text);
+        appendXmlCharacter(out, code);
+        text.remove_prefix(length ? length : 1);
     }
 }
 

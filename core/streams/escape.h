@@ -1,4 +1,5 @@
 // Texts as XML and JSON write them. What is no UTF-8, and characters that XML does not have, become ".".
+// Only the writers of documents escape, each text once: providers store and answer texts as they are.
 #pragma once
 
 #include <string>
@@ -8,8 +9,7 @@
 
 namespace mox {
 
-// Element content. Character references and the five predefined entities keep their meaning: some
-// providers escape their texts themselves.
+// Element content.
 void appendXmlText(TextBuffer& out, std::string_view text);
 
 // An attribute's value, without its quotes.

@@ -12,8 +12,8 @@
 #include "core/streams/schema_location.h"
 #include "platform/switch/admin_domains.h"
 #include "platform/text/base64.h"
-#include "platform/text/values.h"
 #include "tarix/switch.h"
+#include "core/objects/secrets.h"
 
 namespace mox {
 namespace {
@@ -34,9 +34,20 @@ bool isComplete(const MOX_ValueMapEntry& entry)
     return entry.mapId && entry.value;
 }
 
+// Quotes are escaped, too, so that the text can stand in an attribute.
 std::string xml(const char* text)
 {
-    return text ? mox_encode_special_chars(readable(text)) : "";
+    std::string escaped;
+    for (const char c : readable(text ? text : "")) {
+        const char* entity = c == '<'    ? "&lt;"
+                             : c == '>'  ? "&gt;"
+                             : c == '&'  ? "&amp;"
+                             : c == '"'  ? "&quot;"
+                             : c == '\r' ? "&#13;"
+                                         : nullptr;
+        escaped += entity ? entity : std::string_view(&c, 1);
+    }
+    return escaped;
 }
 
 std::string json(std::string_view text)
@@ -88,7 +99,7 @@ public:
         const bool hasError = MOX_CheckErrors(nullptr, &row, MOX_CHECK_PROPERTY_ERRORS, nullptr, nullptr, 0) != 0;
         std::string text = classLine(session, row, hasError);
         for (const auto& property : row.properties)
-            text += propertyText(*property);
+            text += propertyText(withoutSecret(*property));
         return text + "    </Class>\n";
     }
 
@@ -179,14 +190,14 @@ private:
 // ---- REST leaves
 
 // The REST leaves of a row that have a value. A "not supported" mark holds for one row.
-std::vector<const MOX_Property*> leavesOf(MOX_Instance& row)
+std::vector<MOX_Property> leavesOf(MOX_Instance& row)
 {
-    std::vector<const MOX_Property*> leaves;
+    std::vector<MOX_Property> leaves;
     for (const auto& property : row.properties) {
         if (property->id->isRest != 1)
             continue;
         if (!std::exchange(property->unsupported, 0))
-            leaves.push_back(property.get());
+            leaves.push_back(withoutSecret(*property));
     }
     return leaves;
 }
@@ -199,9 +210,9 @@ public:
     {
         const auto name = RestName(row).string();
         std::string text = "    <" + name + ">\n";
-        for (const auto* leaf : leavesOf(row)) {
-            const auto leafName = RestName(*leaf->id).string();
-            text += "        <" + leafName + ">" + valueText(*leaf, leafName) + "</" + leafName + ">\n";
+        for (const auto& leaf : leavesOf(row)) {
+            const auto leafName = RestName(*leaf.id).string();
+            text += "        <" + leafName + ">" + valueText(leaf, leafName) + "</" + leafName + ">\n";
         }
         return text + "    </" + name + ">\n";
     }
@@ -274,8 +285,8 @@ public:
     {
         std::string text = (isFirst ? listStart(row) : ",") + "\n           {";
         const char* separator = "";
-        for (const auto* leaf : leavesOf(row)) {
-            text.append(separator).append("\n             ") += json(RestName(*leaf->id)) + ": " + valueText(*leaf);
+        for (const auto& leaf : leavesOf(row)) {
+            text.append(separator).append("\n             ") += json(RestName(*leaf.id)) + ": " + valueText(leaf);
             separator = ",";
         }
         return text + "\n           }";

@@ -27,11 +27,6 @@ private:
 // would take it for an answer.
 void dropResponse(const MOX_Session&);
 
-inline bool mox_is_json_req(uint32_t sessionFlags)
-{
-    return sessionFlags & MOX_SESSION_JSON;
-}
-
 // The local time, "2024-05-01T13:00:00+02:00"; empty when it cannot be written.
 std::string mox_TimeToRFC3339(time_t);
 

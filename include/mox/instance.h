@@ -22,11 +22,34 @@ MOX_Result MOX_CloneObject(MOX_Session*, MOX_Instance** out, const MOX_Instance*
 // Takes the value over, also when it fails.
 MOX_Result MOX_AddProperty(MOX_Session*, MOX_Instance*, const MOX_Property*);
 MOX_Result MOX_AddAllProperties(MOX_Session*, MOX_Instance*);
+MOX_Result mox_AddPropertiesFromMetaData(MOX_Session*, MOX_Instance*, int32_t skipKeys);
 MOX_Result MOX_GetProperty(MOX_Session*, const MOX_Instance*, const MOX_PropertyDesc*, MOX_Property** out);
 // Walks the properties: start with NULL, ends with NULL.
 MOX_Result MOX_GetNextProperty(MOX_Session*, const MOX_Instance*, MOX_Property** cursor);
 // The new value that a Rename request gives to a key.
 MOX_Result MOX_GetNewKeyProperty(MOX_Session*, const MOX_Instance*, const MOX_PropertyDesc* key, MOX_Property** out);
+// Gives one to a key that the object has. Takes the value over, also when it fails.
+MOX_Result mox_AddNewKeyProperty(MOX_Session*, MOX_Instance*, const MOX_PropertyDesc* key, const MOX_Value* newValue);
+// All new values, NULL for none. The NULL-terminated array is the caller's, the properties stay the object's.
+MOX_Result mox_NewPropListToArray(const MOX_Instance*, MOX_Property*** out);
+
+// Frees what the value owns and leaves it empty: before another value takes its place.
+void freePropertyValue(MOX_Property*);
+// The same under the names of the types.
+void mox_FreeValueMapArray(MOX_Property*);
+void mox_FreeValueMapList(MOX_Property*);
+void mox_FreeUint64Array(MOX_Property*);
+void mox_FreeStringArray(MOX_Property*);
+// Frees an array or a nested list, but not the texts in it.
+void mox_freeArrayValue(MOX_Property*);
+int32_t mox_getArraySize(const MOX_Property*); // 0 for what is neither
+// An element of an array of numbers or texts. 0, or MOX_NO_RESPONSE_FILE without a stream or a property.
+uint32_t mox_printArrayElement(FILE*, const MOX_Property*, int32_t index);
+
+// Properties outside of objects. A copy has a descriptor of its own and takes the source's value over:
+// 0, or MOX_NO_RESOURCES. freeProperty frees both, and the copy's record, which comes from malloc.
+int32_t copyProperty(MOX_Property* copy, const MOX_Property* source);
+void freeProperty(MOX_Property*);
 
 const char* mox_getClassName(const MOX_Instance*);
 int32_t mox_getNumberOfProperties(const MOX_Instance*);

@@ -60,17 +60,18 @@ enum MOX_PlatformMask : int32_t {
 
 // What a class says of one of its properties.
 struct MOX_PropertyDesc {
-    int32_t index;             // place within the class; providers dispatch on it
+    int32_t index; // place within the class; providers dispatch on it
     mox_ptype type;
-    const char* name;          // compared without regard to case
+    const char* name; // compared without regard to case
     int32_t isKey;
     MOX_Encoding encoding;
-    int32_t isRest;            // 1 when the property is a REST leaf
-    const char* restName;      // in kebab case
+    int32_t isRest;       // 1 when the property is a REST leaf
+    const char* restName; // in kebab case
     MOX_Access access;
-    int32_t platformMask;      // MOX_PlatformMask bits
-    const char* restItemName;  // one element of an array leaf; else the REST name
-    int32_t querySupported;    // 1 when the leaf may be a REST query parameter
+    int32_t platformMask;     // MOX_PlatformMask bits
+    const char* restItemName; // one element of an array leaf; else the REST name
+    int32_t querySupported;   // 1 when the leaf may be a REST query parameter
+    int32_t secret;           // 1 for passwords and keys: no reply and no debugging output shows the value
 };
 
 // One name with a value; the type is the mox_ptype that the value text stands for (0: not said).

@@ -1,13 +1,9 @@
 #include "platform/text/values.h"
 
-#include <libxml/entities.h>
-
 #include <algorithm>
 #include <cctype>
 #include <cstdlib>
-#include <memory>
 
-#include "platform/log.h"
 #include "platform/result.h"
 #include "tarix/esm.h"
 
@@ -85,44 +81,11 @@ std::string mox_replaceNonPrintableChar(std::string_view bytes)
     return text;
 }
 
-std::string mox_encode_special_chars(std::string_view text)
-{
-    const std::string terminated(text);
-    const std::unique_ptr<xmlChar, void (*)(void*)> encoded(
-        xmlEncodeSpecialChars(nullptr, reinterpret_cast<const xmlChar*>(terminated.c_str())),
-        [](void* text) { xmlFree(text); });
-    if (!encoded)
-        throw std::bad_alloc();
-    return reinterpret_cast<const char*>(encoded.get());
-}
-
-std::string replyText(const MOX_Session& session, std::string_view text)
-{
-    return session.flags & MOX_SESSION_JSON ? std::string(text) : mox_encode_special_chars(text);
-}
-
-std::string mox_translate_str(std::string_view text)
-{
-    constexpr size_t limit = 1023;
-    constexpr std::string_view ampersand = "&amp;";
-    if (text.find('&') == text.npos)
-        return std::string(text);
-    std::string translated;
-    for (const char& c : text) {
-        const auto piece = c == '&' ? ampersand : std::string_view(&c, 1);
-        if (translated.size() + piece.size() > limit)
-            break;
-        translated += piece;
-    }
-    MOX_LOG(3, "Arg %.*s, translated: %s\n", static_cast<int>(text.size()), text.data(), translated.c_str());
-    return translated;
-}
-
 std::string mox_esm_lasterr(int32_t code)
 {
     constexpr size_t bufferSize = 255;
     const char* text = esm_lasterr(code);
-    return REST_errorTagFormat(mox_translate_str(text ? text : ""), bufferSize);
+    return REST_errorTagFormat(text ? text : "", bufferSize);
 }
 
 int32_t cpy_data(std::string& buffer, std::string_view text, size_t size)

@@ -26,15 +26,7 @@ std::string_view cutText(std::string_view, size_t size);
 // With "." for every byte that is no printable ASCII character.
 [[nodiscard]] std::string mox_replaceNonPrintableChar(std::string_view);
 
-// With the special characters of XML as entities; mox_translate_str does it with "&" alone and cuts
-// the text at 1023 characters.
-[[nodiscard]] std::string mox_encode_special_chars(std::string_view);
-[[nodiscard]] std::string mox_translate_str(std::string_view);
-
-// A text of the platform as providers answer it: as it is for JSON sessions, else with entities.
-[[nodiscard]] std::string replyText(const MOX_Session&, std::string_view);
-
-// The extension service's last error text for a return code, on one line, ready for XML.
+// The extension service's last error text for a return code, on one line.
 std::string mox_esm_lasterr(int32_t code);
 
 // Appends unless text, NUL and all would reach the size; -1 then.

@@ -31,7 +31,7 @@ void getDomainName(SwitchGet& get)
     NameServers record{};
     if (const int status = domNsGet(&record))
         return get.report(serviceError(status, "Domain Name is not set", MOX_WARNING));
-    get.value(replyText(*get.session, record.domain));
+    get.value(record.domain);
 }
 
 // Why a REST session may not set that name; NULL when it may.

@@ -16,7 +16,8 @@ protected:
         auto object = newObject(&session, wwn, id);
         set(&session, *object, ZORVANT_SAMPLELIST_SAMPLEUINT32_ID, key);
         return object;
-    }};
+    }
+};
 
 TEST_F(EncodeReplyTest, PlainReplyShowsPropertiesAndErrors)
 {
@@ -326,8 +327,12 @@ TEST_F(EncodeReplyTest, ObjectsOfAPropertyStandUnderTheirClass)
 
 TEST_F(EncodeReplyTest, RepliesToChangesDoNotRepeatSecrets)
 {
-    const MOX_PropertyDesc password{
-        .type = mox_ptype_string, .name = "newPassword", .isRest = 1, .restName = "new-password", .access = MOX_WRITE};
+    const MOX_PropertyDesc password{.type = mox_ptype_string,
+                                    .name = "newPassword",
+                                    .isRest = 1,
+                                    .restName = "new-password",
+                                    .access = MOX_WRITE,
+                                    .secret = 1};
     auto [result, object] = newInstance(&session, otherWwn, {-1, "Zorvant_Test", "test-object"});
     mox::set(&session, *object, password, "hidden");
     MOX_Instance* objects[] = {object.get(), nullptr};
@@ -363,8 +368,7 @@ TEST_F(EncodeReplyTest, JsonReplyIsAListOrAnObject)
         return between(text, "{\"Response\":", "}");
     };
     constexpr auto enumerate = MOX_OP_ENUMERATE_INSTANCES;
-    EXPECT_EQ(json({one.get(), two.get()}, enumerate),
-              R"({"sample-list":[{"sample-uint32":1},{"sample-uint32":2}]})");
+    EXPECT_EQ(json({one.get(), two.get()}, enumerate), R"({"sample-list":[{"sample-uint32":1},{"sample-uint32":2}]})");
     EXPECT_EQ(json({one.get()}, MOX_OP_GET), R"({"sample-list":{"sample-uint32":1}})");
     EXPECT_EQ(json({first.get(), last.get()}, enumerate), R"({"sample-container":{"sample-uint32":4}})");
     EXPECT_EQ(json({empty.get()}, enumerate), R"({"sample-list":[]})");

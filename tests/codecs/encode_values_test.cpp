@@ -44,67 +44,94 @@ void rows(MOX_Property& property, std::vector<MapEntry> entries, int32_t width)
 const ValueCase valueCases[] = {
     {"Boolean", mox_ptype_boolean, [](MOX_Property& p) { p.value.boolean = 1; }, R"( typeLength="1">
 <Value>1</Value>
-</Property>)", "<the-leaf>1</the-leaf>", "1"},
+</Property>)",
+     "<the-leaf>1</the-leaf>", "1"},
     {"Uint64", mox_ptype_uint64, [](MOX_Property& p) { p.value.uint64 = UINT64_MAX; }, R"( typeLength="20">
 <Value>18446744073709551615</Value>
-</Property>)", "<the-leaf>18446744073709551615</the-leaf>", "-1"},
+</Property>)",
+     "<the-leaf>18446744073709551615</the-leaf>", "-1"},
     {"SignedByteAsUnsigned", mox_ptype_sint8, [](MOX_Property& p) { p.value.sint8 = static_cast<int8_t>(0xc8); },
      R"( typeLength="3">
 <Value>200</Value>
-</Property>)", "<the-leaf>200</the-leaf>", "200"},
+</Property>)",
+     "<the-leaf>200</the-leaf>", "200"},
     {"NegativeSint16", mox_ptype_sint16, [](MOX_Property& p) { p.value.sint16 = -3; }, R"( typeLength="2">
 <Value>-3</Value>
-</Property>)", "<the-leaf>-3</the-leaf>", "-3"},
+</Property>)",
+     "<the-leaf>-3</the-leaf>", "-3"},
     {"Real", mox_ptype_real32, [](MOX_Property& p) { p.value.real32 = 1.5f; }, R"( typeLength="8">
 <Value>1.500000</Value>
-</Property>)", "<the-leaf>1.50</the-leaf>", "1.5"},
+</Property>)",
+     "<the-leaf>1.50</the-leaf>", "1.5"},
     {"RealWithTwoDigits", mox_ptype_real32, [](MOX_Property& p) { p.value.real32 = 3.14159f; }, R"( typeLength="8">
 <Value>3.141590</Value>
-</Property>)", "<the-leaf>3.14</the-leaf>", "3.1"},
+</Property>)",
+     "<the-leaf>3.14</the-leaf>", "3.1"},
     {"Time", mox_ptype_datetime, [](MOX_Property& p) { p.value.datetime = 4000000000u; }, R"( typeLength="10">
 <Value>4000000000</Value>
-</Property>)", "<the-leaf>4000000000</the-leaf>", "4000000000"},
+</Property>)",
+     "<the-leaf>4000000000</the-leaf>", "4000000000"},
     {"TruthIsOne", mox_ptype_boolean_v2, [](MOX_Property& p) { p.value.boolean = 2; }, R"( typeLength="5">
 <Value>false</Value>
-</Property>)", "<the-leaf>false</the-leaf>", "true"},
+</Property>)",
+     "<the-leaf>false</the-leaf>", "true"},
     {"NoText", mox_ptype_string, [](MOX_Property&) {}, R"( typeLength="0">
 <Value/>
-</Property>)", "<the-leaf/>", R"("")"},
+</Property>)",
+     "<the-leaf/>", R"("")"},
     {"EncodedText", mox_ptype_string, [](MOX_Property& p) { setText(p, "abc"); }, R"( typeLength="4">
 <Value>YWJj</Value>
-</Property>)", "<the-leaf>YWJj</the-leaf>", R"("abc")", MOX_BASE64_ENCODING},
-    {"Bytes", mox_ptype_uint8_array, [](MOX_Property& p) { setIntegers(p, std::vector<int64_t>{1, 255}); },
+</Property>)",
+     "<the-leaf>YWJj</the-leaf>", R"("abc")", MOX_BASE64_ENCODING},
+    {"Bytes", mox_ptype_uint8_array,
+     [](MOX_Property& p) {
+         setIntegers(p, std::vector<int64_t>{1, 255});
+     },
      R"( itemCount="2">
 <Value>1</Value>
 <Value>255</Value>
-</Property>)", R"(<the-leaf>
+</Property>)",
+     R"(<the-leaf>
 <the-item>1</the-item>
 <the-item>255</the-item>
-</the-leaf>)", R"({
+</the-leaf>)",
+     R"({
 "the-item": [
 1,
 255
 ]
 })"},
     {"NoElements", mox_ptype_uint32_array, [](MOX_Property&) {}, R"( itemCount="0"/>)", "<the-leaf/>", "{}"},
-    {"EncodedTexts", mox_ptype_string_array, [](MOX_Property& p) { texts(p, {"abc", ""}); }, R"( itemCount="2">
+    {"EncodedTexts", mox_ptype_string_array,
+     [](MOX_Property& p) {
+         texts(p, {"abc", ""});
+     },
+     R"( itemCount="2">
 <Value>YWJj</Value>
 <Value/>
-</Property>)", R"(<the-leaf>
+</Property>)",
+     R"(<the-leaf>
 <the-item>YWJj</the-item>
 <the-item/>
-</the-leaf>)", R"({
+</the-leaf>)",
+     R"({
 "the-item": [
 "YWJj",
 ""
 ]
-})", MOX_BASE64_ENCODING},
-    {"Map", mox_ptype_valuemap, [](MOX_Property& p) { setMap(p, {"speed", "08", mox_ptype_uint16}); },
+})",
+     MOX_BASE64_ENCODING},
+    {"Map", mox_ptype_valuemap,
+     [](MOX_Property& p) {
+         setMap(p, {"speed", "08", mox_ptype_uint16});
+     },
      R"( typeLength="2">
 <Value mapId="speed">08</Value>
-</Property>)", R"(<the-leaf>
+</Property>)",
+     R"(<the-leaf>
 <speed>08</speed>
-</the-leaf>)", R"({
+</the-leaf>)",
+     R"({
 "speed": 8
 })"},
     {"NoMap", mox_ptype_valuemap, [](MOX_Property&) {}, "/>", "<the-leaf/>", R"("")"},
@@ -115,10 +142,12 @@ const ValueCase valueCases[] = {
      R"( itemCount="2">
 <Value mapId="speed">8</Value>
 <Value mapId="speed">3000000000</Value>
-</Property>)", R"(<the-leaf>
+</Property>)",
+     R"(<the-leaf>
 <speed>8</speed>
 <speed>3000000000</speed>
-</the-leaf>)", R"({
+</the-leaf>)",
+     R"({
 "speed": [
 8,
 3000000000
@@ -132,32 +161,45 @@ const ValueCase valueCases[] = {
 <Value mapId="rx">1</Value>
 <Value mapId="tx">a&amp;b</Value>
 <Value mapId="rx">0</Value>
-</Property>)", R"(<the-leaf>
+</Property>)",
+     R"(<the-leaf>
 <rx>true</rx>
 <tx>a&amp;b</tx>
 <rx>false</rx>
-</the-leaf>)", R"({
+</the-leaf>)",
+     R"({
 "rx": false,
 "tx": "a&b"
 })"},
-    {"OneMap", mox_ptype_valuemap_array, [](MOX_Property& p) { maps(p, {{"speed", "8", mox_ptype_uint32}}); },
+    {"OneMap", mox_ptype_valuemap_array,
+     [](MOX_Property& p) {
+         maps(p, {{"speed", "8", mox_ptype_uint32}});
+     },
      R"( itemCount="1">
 <Value mapId="speed">8</Value>
-</Property>)", R"(<the-leaf>
+</Property>)",
+     R"(<the-leaf>
 <speed>8</speed>
-</the-leaf>)", R"({
+</the-leaf>)",
+     R"({
 "speed": [
 8
 ]
 })"},
     {"OneMapOfPowerLoss", mox_ptype_valuemap_array,
-     [](MOX_Property& p) { maps(p, {{"speed", "8", mox_ptype_uint32}}); }, R"( itemCount="1">
+     [](MOX_Property& p) {
+         maps(p, {{"speed", "8", mox_ptype_uint32}});
+     },
+     R"( itemCount="1">
 <Value mapId="speed">8</Value>
-</Property>)", R"(<egress-power-loss>
+</Property>)",
+     R"(<egress-power-loss>
 <speed>8</speed>
-</egress-power-loss>)", R"({
+</egress-power-loss>)",
+     R"({
 "speed": 8
-})", MOX_NO_ENCODING, "egress-power-loss"},
+})",
+     MOX_NO_ENCODING, "egress-power-loss"},
     {"Rows", mox_ptype_nested_list,
      [](MOX_Property& p) {
          rows(p, {{"a", "1", mox_ptype_sint32}, {"b", "x"}, {"a", "2", mox_ptype_sint32}, {"b", "y"}}, 2);
@@ -170,14 +212,16 @@ const ValueCase valueCases[] = {
 <the-leaf>
 <a>2</a>
 <b>y</b>
-</the-leaf>)", R"(<the-leaf>
+</the-leaf>)",
+     R"(<the-leaf>
 <a>1</a>
 <b>x</b>
 </the-leaf>
 <the-leaf>
 <a>2</a>
 <b>y</b>
-</the-leaf>)", R"([
+</the-leaf>)",
+     R"([
 {
 "a": 1,
 "b": "x"
@@ -188,7 +232,8 @@ const ValueCase valueCases[] = {
 }
 ])"},
     {"NoRows", mox_ptype_nested_list, [](MOX_Property&) {}, R"( itemCount="0"/>
-<the-leaf/>)", "<the-leaf/>", "[\n{}\n]"},
+<the-leaf/>)",
+     "<the-leaf/>", "[\n{}\n]"},
 };
 
 std::string withoutIndentation(const std::string& text)
@@ -281,9 +326,7 @@ TEST_F(EncodeTextTest, EveryTextMakesAReadableDocument)
     } const cases[] = {
         {"a&b", "a&amp;b", "a&b"},
         {"&foo; &", "&amp;foo; &amp;", "&foo; &"},
-        {"&lt;b&gt; &amp; &quot;&apos;", "&lt;b&gt; &amp; \"'", "&lt;b&gt; &amp; &quot;&apos;"},
-        {"&#65;&#x42;", "AB", "&#65;&#x42;"},
-        {"&#1; &#xd800; &#; &#12", ". . &amp;#; &amp;#12", "&#1; &#xd800; &#; &#12"},
+        {"R&amp;D &#65; &lt;", "R&amp;amp;D &amp;#65; &amp;lt;", "R&amp;D &#65; &lt;"},
         {"<b> \"x\\y\"", "&lt;b&gt; \"x\\y\"", "<b> \\\"x\\\\y\\\""},
         {"tab\tline\nreturn\r", "tab\tline\nreturn&#xD;", "tab\\tline\\nreturn\\r"},
         {"bell\a", "bell.", "bell\\u0007"},

@@ -10,7 +10,7 @@ using PrintObjectTest = SwitchTest;
 TEST_F(PrintObjectTest, ShowsValuesButNoSecrets)
 {
     const MOX_PropertyDesc password{
-        .type = mox_ptype_string, .name = "Password", .encoding = MOX_BASE64_ENCODING, .access = MOX_WRITE};
+        .type = mox_ptype_string, .name = "Password", .encoding = MOX_BASE64_ENCODING, .secret = 1};
     const auto object = newObject(&session, otherWwn, ZORVANT_MEMTEST_ID);
     set(&session, *object, ZORVANT_MEMTEST_UINT16_ID, 300);
     set(&session, *object, ZORVANT_MEMTEST_STRING_ID, "text");

@@ -30,13 +30,10 @@ TEST_F(ValuesTest, NumbersOfRequestsAreCheckedWhole)
     EXPECT_EQ(check("99999999999", 0, INT32_MAX), INT32_MAX);
 }
 
-TEST_F(ValuesTest, ErrorTextOfTheExtensionServiceFitsIntoXml)
+TEST_F(ValuesTest, ErrorTextOfTheExtensionServiceIsOneLine)
 {
-    EXPECT_EQ(mox_translate_str("a&b&&"), "a&amp;b&amp;&amp;");
-    // No half of an entity at the end.
-    EXPECT_EQ(mox_translate_str(std::string(1020, 'a') + "&b"), std::string(1020, 'a'));
     tarix::model().extensionError = "Tunnel 1 & 2\nare busy\n";
-    EXPECT_EQ(mox_esm_lasterr(0), "Tunnel 1 &amp; 2 are busy");
+    EXPECT_EQ(mox_esm_lasterr(0), "Tunnel 1 & 2 are busy");
 }
 
 } // namespace
@@ -56,7 +53,6 @@ TEST(Texts, Shaping)
     EXPECT_TRUE(isLowerCase("ge7"));
     EXPECT_FALSE(isLowerCase("ge-7"));
     EXPECT_EQ(mox_replaceNonPrintableChar({"a\0b\x7f\xe9 ~", 7}), "a.b.. ~");
-    EXPECT_EQ(mox_encode_special_chars("<a & \"b\">"), "&lt;a &amp; &quot;b&quot;&gt;");
 
     std::string buffer = "12345";
     EXPECT_EQ(cpy_data(buffer, "1234", 10), -1);

@@ -191,8 +191,6 @@ TEST_F(SwitchPropertiesTest, ADomainNameNeedsAServer)
     };
     for (const auto& [name, error] : names)
         EXPECT_EQ(errorOfChange(domainName, name), error) << name;
-    EXPECT_EQ(text(domainName), "a&amp;b.com");
-    session.flags |= MOX_SESSION_JSON;
     EXPECT_EQ(text(domainName), "a&b.com");
     EXPECT_EQ(texts(dnsServers), Texts{"2001:db8::1"});
 

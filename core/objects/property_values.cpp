@@ -1,0 +1,130 @@
+// What class modules and other programs do with the values of properties.
+#include <cinttypes>
+#include <cstdlib>
+#include <cstring>
+
+#include "core/objects/instance.h"
+#include "core/objects/secrets.h"
+#include "core/objects/types.h"
+
+using namespace mox;
+
+namespace {
+
+const PropertyType& typeOf(const MOX_Property* property)
+{
+    return propertyType(property && property->id ? property->id->type : mox_ptype_invalid);
+}
+
+bool holdsEntries(const PropertyType& type)
+{
+    return type.type == mox_ptype_valuemap_array || type.type == mox_ptype_nested_list;
+}
+
+void* itemsOf(const PropertyType& type, const MOX_Value& value)
+{
+    if (holdsEntries(type))
+        return value.valueMaps.items;
+    return type.kind == ValueKind::Text ? value.strings.items : value.numbers.items;
+}
+
+} // namespace
+
+void freePropertyValue(MOX_Property* property)
+{
+    if (!property || !property->id)
+        return;
+    wipeSecret(*property);
+    freeValue(property->id->type, property->value);
+}
+
+void mox_FreeValueMapArray(MOX_Property* property)
+{
+    freePropertyValue(property);
+}
+
+void mox_FreeValueMapList(MOX_Property* property)
+{
+    freePropertyValue(property);
+}
+
+void mox_FreeUint64Array(MOX_Property* property)
+{
+    freePropertyValue(property);
+}
+
+void mox_FreeStringArray(MOX_Property* property)
+{
+    freePropertyValue(property);
+}
+
+void mox_freeArrayValue(MOX_Property* property)
+{
+    if (const auto& type = typeOf(property); type.isArray || holdsEntries(type)) {
+        free(itemsOf(type, property->value));
+        property->value = {};
+    }
+}
+
+int32_t mox_getArraySize(const MOX_Property* property)
+{
+    const auto& type = typeOf(property);
+    if (holdsEntries(type))
+        return property->value.valueMaps.count;
+    if (!type.isArray)
+        return 0;
+    return type.kind == ValueKind::Text ? property->value.strings.count : property->value.numbers.count;
+}
+
+uint32_t mox_printArrayElement(FILE* stream, const MOX_Property* property, int32_t index)
+{
+    if (!stream || !property)
+        return MOX_NO_RESPONSE_FILE;
+    const auto& type = typeOf(property);
+    if (index < 0 || index >= mox_getArraySize(property) || !itemsOf(type, property->value))
+        return MOX_SUCCESS;
+    if (type.kind == ValueKind::Text) {
+        if (const char* text = property->value.strings.items[index])
+            fputs(text, stream);
+    } else if (type.kind == ValueKind::Integer) {
+        const auto* items = static_cast<const char*>(property->value.numbers.items);
+        const auto [bits, isSigned] = readInteger(type, items + size_t(index) * type.size);
+        if (isSigned && type.size > 1) // signed bytes, too, are written 0 to 255
+            fprintf(stream, "%" PRId64, static_cast<int64_t>(bits));
+        else
+            fprintf(stream, "%" PRIu64, type.size == 1 ? bits & 0xff : bits);
+    }
+    return MOX_SUCCESS;
+}
+
+int32_t copyProperty(MOX_Property* copy, const MOX_Property* source)
+{
+    if (!copy || !source || !source->id)
+        return MOX_INVALID_PARAMETER;
+    // The names lie behind the descriptor, in the same block.
+    constexpr const char* MOX_PropertyDesc::*names[] = {&MOX_PropertyDesc::name, &MOX_PropertyDesc::restName,
+                                                        &MOX_PropertyDesc::restItemName};
+    size_t size = sizeof(MOX_PropertyDesc);
+    for (const auto name : names)
+        size += source->id->*name ? strlen(source->id->*name) + 1 : 0;
+    auto* descriptor = static_cast<MOX_PropertyDesc*>(malloc(size));
+    if (!descriptor)
+        return MOX_NO_RESOURCES;
+    *descriptor = *source->id;
+    char* out = reinterpret_cast<char*>(descriptor + 1);
+    for (const auto name : names) {
+        if (descriptor->*name)
+            out = stpcpy(out, std::exchange(descriptor->*name, out)) + 1;
+    }
+    *copy = {descriptor, source->value, source->unsupported, -1};
+    return MOX_SUCCESS;
+}
+
+void freeProperty(MOX_Property* property)
+{
+    if (!property || !property->id)
+        return;
+    freePropertyValue(property);
+    free(const_cast<MOX_PropertyDesc*>(property->id));
+    free(property);
+}
