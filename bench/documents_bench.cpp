@@ -11,7 +11,7 @@
 
 #include <mox/api.h>
 
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 
 namespace {
 

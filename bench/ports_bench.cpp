@@ -8,7 +8,7 @@
 #include <mox/api.h>
 #include <mox/classes/ports_fc_port.h>
 
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Hands request documents to the library, all in one process, and prints the replies.
 //
-//   moxreq [--flags N] [--preset fixed|chassis] FILE...
+//   moxreq [--flags N] [--preset NAME] FILE...
 //
 // "-" is standard input. A document that begins with "{" is a JSON request of a REST front end, any
 // other an XML request; --flags sets the session flags of all. Results go to standard error. With
@@ -17,7 +17,7 @@
 
 #include <mox/api.h>
 
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ struct Options {
 
 [[noreturn]] void explainUsage()
 {
-    fprintf(stderr, "usage: moxreq [--flags N] [--preset fixed|chassis] FILE...\n");
+    fprintf(stderr, "usage: moxreq [--flags N] [--preset %s] FILE...\n", tarix::presetNames().c_str());
     exit(2);
 }
 
@@ -46,9 +46,9 @@ Options parse(int count, char** arguments)
                 explainUsage();
             ++i;
         } else if (argument == "--preset") {
-            if (value != "fixed" && value != "chassis")
+            options.preset = tarix::findPreset(value);
+            if (!options.preset)
                 explainUsage();
-            options.preset = value == "fixed" ? tarix::Preset::FixedPort : tarix::Preset::Chassis;
             ++i;
         } else if (argument.starts_with("--")) {
             explainUsage();

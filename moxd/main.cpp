@@ -13,6 +13,7 @@
 #include "moxd/requests.h"
 #include "moxd/service.h"
 #include "tarix/ipc.h"
+#include "tarix/setup.h"
 
 namespace {
 
@@ -54,8 +55,13 @@ int run(const sigset_t& signals)
 
 } // namespace
 
-int main()
+int main(int count, char** arguments)
 {
+    if (count > 1 &&
+        !(count == 3 && arguments[1] == std::string_view("--preset") && tarix::choosePreset(arguments[2]))) {
+        fprintf(stderr, "usage: moxd [--preset %s]\n", tarix::presetNames().c_str());
+        return 2;
+    }
     umask(0007); // what it writes is for its user and group
     const sigset_t signals = endingSignals();
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);

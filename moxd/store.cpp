@@ -11,7 +11,7 @@
 #include <optional>
 #include <string>
 
-#include "tarix/control.h"
+#include "tarix/setup.h"
 
 namespace moxd {
 namespace {

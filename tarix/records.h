@@ -64,11 +64,11 @@ struct PeerRecord {
     uint8_t portWwn[8];
     int32_t fecCorrected;
     int32_t fecUncorrected;
-    int16_t temperature;  // degrees Celsius
-    uint16_t voltage;     // 0.1 mV
-    int16_t current;      // 2 uA
-    int16_t txPower;      // 0.1 uW
-    int16_t rxPower;      // 0.1 uW
+    int16_t temperature; // degrees Celsius
+    uint16_t voltage;    // 0.1 mV
+    int16_t current;     // 2 uA
+    int16_t txPower;     // 0.1 uW
+    int16_t rxPower;     // 0.1 uW
     uint32_t bbCredit;
     uint32_t peerBbCredit;
     uint32_t roundTripTime;
@@ -248,3 +248,21 @@ struct PortMap {
     uint8_t fc[fcPortLimit];
     uint8_t ge[gePortLimit];
 };
+
+// Names a logical switch to the switch and port services.
+enum class SwitchHandle : int32_t {};
+
+struct SwitchInstance {
+    SwitchHandle handle;
+    ChassisRecords* records;
+    PortMap* ports;
+};
+
+extern "C" {
+
+// By logical switch; NULL where there is none.
+extern SwitchInstance* tarix_fcsw_instances[logicalSwitchLimit];
+// The shared records; NULL when a process has not mapped them and must take those of an instance.
+extern ChassisRecords* chassis_mmap_info;
+
+} // extern "C"

@@ -3,21 +3,7 @@
 
 #include "tarix/records.h"
 
-// Names a logical switch to the switch and port services.
-enum class SwitchHandle : int32_t {};
-
-struct SwitchInstance {
-    SwitchHandle handle;
-    ChassisRecords* records;
-    PortMap* ports;
-};
-
 extern "C" {
-
-// By logical switch; NULL where there is none.
-extern SwitchInstance* tarix_fcsw_instances[logicalSwitchLimit];
-// The shared records; NULL when a process has not mapped them and must take those of an instance.
-extern ChassisRecords* chassis_mmap_info;
 
 // Of the calling thread, 0 to 127.
 int getMySwitch(void);
@@ -35,9 +21,9 @@ int fswitchBeaconSet(SwitchHandle, int on);
 int fswitchisFCRCapable(SwitchHandle, int slot); // 1: its hardware routes between fabrics
 
 int fgetNodeName(SwitchHandle, uint8_t wwn[8]);
-int fgetMyDomain(SwitchHandle); // also while it is disabled; -1: none
-int fsetMyDomain(int domain);   // of the current logical switch, while it is disabled
-int fisSwitch71FeatureCapable(SwitchHandle); // 0: a control processor has older firmware
+int fgetMyDomain(SwitchHandle);                     // also while it is disabled; -1: none
+int fsetMyDomain(int domain);                       // of the current logical switch, while it is disabled
+int fisSwitch71FeatureCapable(SwitchHandle);        // 0: a control processor has older firmware
 int fgetDomainLst(SwitchHandle, uint8_t list[256]); // their number, then one byte a domain
 int ffabGetWwn(SwitchHandle, int domain, uint8_t wwn[8]);
 int fabGetElementID(const SwitchRecord*, int domain); // 24-bit FC address of a domain's controller; -1: none

@@ -11,7 +11,7 @@
 
 #include "core/kit/provider.h"
 #include "core/objects/instance.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 
 namespace mox::test {
 

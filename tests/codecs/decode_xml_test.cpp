@@ -2,7 +2,8 @@
 #include <mox/classes/core.h>
 
 #include "codecs/request.h"
-#include "tarix/model.h"
+#include "tarix/standin/model.h"
+#include "tarix/standin/identity/accounts.h"
 #include "tests/codecs/decode_support.h"
 
 using namespace mox;
@@ -245,7 +246,7 @@ TEST_F(DecodeXmlTest, RenameGivesKeysNewValues)
 
 TEST_F(DecodeXmlTest, AuthenticationIsChecked)
 {
-    auto& account = tarix::model().accounts.accounts["ada"];
+    auto& account = tarix::model().part<tarix::Accounts>().accounts["ada"];
     account.setPassword("secret");
     account.homeFabric = 128;
     account.roles[128] = 5;

@@ -1,6 +1,6 @@
 #include "core/classes/all_switches/all_switches.h"
 #include "core/requests/operations.h"
-#include "tarix/model.h"
+#include "tarix/standin/model.h"
 #include "tarix/switch.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"

@@ -11,7 +11,7 @@
 #include "core/cache/cache_engine.h"
 #include "platform/guards.h"
 #include "platform/result.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 #include "tarix/scn.h"
 #include "tarix/switch.h"
 

@@ -5,8 +5,11 @@
 #include "core/requests/extrinsic.h"
 #include "platform/switch/wwn.h"
 #include "tarix/geps.h"
-#include "tarix/model.h"
+#include "tarix/standin/model.h"
+#include "tarix/standin/identity/accounts.h"
+#include "tarix/standin/fabric/fabric.h"
 #include "tarix/rbac.h"
+#include "tarix/switch.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"
 
@@ -72,7 +75,8 @@ protected:
             auto& created = tarix::createSwitch(number, fabricId);
             created.wwn = {0x10, 0, 0, 0, 0, 0, 0, static_cast<uint8_t>(number)};
         }
-        tarix::model().accounts.roles["guest"] = {.id = roleWithoutRights, .gid = 1, .access = tarix::Access::None};
+        tarix::model().part<tarix::Accounts>().roles["guest"] = {
+            .id = roleWithoutRights, .gid = 1, .access = tarix::Access::None};
     }
     ~ExecuteTest() override
     {
@@ -160,7 +164,7 @@ TEST_F(ExecuteTest, RunsOnEveryListedSwitchAndComesBack)
 TEST_F(ExecuteTest, ChassisClassesRunInTheDefaultSwitchOthersInTheCallers)
 {
     enter(3);
-    tarix::model().accounts.chassisClasses.insert("Zorvant_Memtest");
+    tarix::model().part<tarix::Accounts>().chassisClasses.insert("Zorvant_Memtest");
     run(MOX_OP_GET, 2);
     ASSERT_EQ(calls.size(), 2u);
     for (const auto& call : calls) { // the first object's run leaves nothing behind
@@ -168,7 +172,7 @@ TEST_F(ExecuteTest, ChassisClassesRunInTheDefaultSwitchOthersInTheCallers)
         EXPECT_EQ(call.target, wwnOfSwitch(0));
     }
     EXPECT_EQ(getMySwitch(), 3);
-    tarix::model().accounts.chassisClasses.erase("Zorvant_Memtest");
+    tarix::model().part<tarix::Accounts>().chassisClasses.erase("Zorvant_Memtest");
     run(MOX_OP_GET, 1);
     EXPECT_EQ(calls.back().logicalSwitch, 3);
     EXPECT_EQ(calls.back().fabricId, 33);
@@ -200,7 +204,7 @@ TEST_F(ExecuteTest, NobodyWaitsForACommandOrAnotherSwitch)
     EXPECT_TRUE(calls[0].alone);
     EXPECT_FALSE(calls[1].alone);
 
-    auto& other = tarix::findSwitch(0)->fabric.switches.at(2);
+    auto& other = tarix::findSwitch(0)->part<tarix::Fabric>().switches.at(2);
     other.answer = [this](auto...) {
         record(&session, wwn);
         return "<Response opcode=\"SetInstance\"/>";

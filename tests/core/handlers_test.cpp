@@ -5,7 +5,7 @@
 #include "platform/system/files.h"
 #include "platform/system/shared_segment.h"
 #include "tarix/ipc.h"
-#include "tarix/model.h"
+#include "tarix/standin/model.h"
 #include "tests/fixture.h"
 
 using namespace mox;

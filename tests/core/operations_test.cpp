@@ -2,7 +2,7 @@
 #include <mox/classes/core.h>
 #include <mox/classes/rest_examples.h>
 
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"
 

@@ -5,7 +5,7 @@
 
 #include "core/async/remote_download.h"
 #include "platform/system/files.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 
 using namespace mox;
 

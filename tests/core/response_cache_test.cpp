@@ -11,7 +11,9 @@
 #include "platform/switch/wwn.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
-#include "tarix/model.h"
+#include "tarix/standin/model.h"
+#include "tarix/standin/identity/accounts.h"
+#include "tarix/switch.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"
 
@@ -185,7 +187,7 @@ TEST_F(ResponseCacheTest, KeepsNoMoreThanItsLimits)
 TEST_F(ResponseCacheTest, ChassisClassesHaveOneFileForAllSwitches)
 {
     tarix::createSwitch(3, 33).wwn = {0x10, 0, 0, 0, 0, 0, 0, 3};
-    tarix::model().accounts.chassisClasses.insert("Zorvant_SampleContainer");
+    tarix::model().part<tarix::Accounts>().chassisClasses.insert("Zorvant_SampleContainer");
     ask(xml);
     setMySwitch(3);
     mox_initCache();

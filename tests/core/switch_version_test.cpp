@@ -2,9 +2,12 @@
 
 #include <mox/records.h>
 
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 #include "tarix/fup.h"
-#include "tarix/model.h"
+#include "tarix/standin/model.h"
+#include "tarix/standin/operations/progress.h"
+#include "tarix/standin/chassis/processors.h"
+#include "tarix/standin/chassis/inventory.h"
 #include "tarix/scn.h"
 
 namespace {
@@ -22,7 +25,7 @@ TEST(SwitchVersion, SlotsOfAFixedPortSwitchAndOfAChassis)
     uint8_t cleared[36] = {1};
     tarix::reset();
     tarix::model().chassis.slots = 1;
-    tarix::model().chassis.firmware[0] = "v1";
+    tarix::model().part<tarix::Firmware>().bySlot[0] = "v1";
     EXPECT_EQ(mox_switchVersionInitialize(), 0);
     EXPECT_EQ(versionOf(0) + versionOf(1), "v1v1");
     EXPECT_EQ(mox_switchVersionGet(2, &record, nullptr), -1);
@@ -42,12 +45,11 @@ TEST(SwitchVersion, SlotsOfAFixedPortSwitchAndOfAChassis)
 TEST(SwitchVersion, ChangesAreAskedForAnew)
 {
     tarix::reset(tarix::Preset::Chassis);
-    auto& chassis = tarix::model().chassis;
-    chassis.units[{1, 3}].type = EM_AP_BLADE;
-    chassis.units[{1, 4}] = {};
+    tarix::model().part<tarix::Inventory>().units[{1, 3}].type = EM_AP_BLADE;
+    tarix::model().part<tarix::Inventory>().units[{1, 4}] = {};
     EXPECT_EQ(mox_switchVersionInitialize(), 0);
     for (int slot = 1; slot <= 4; ++slot)
-        chassis.firmware[slot] = "new";
+        tarix::model().part<tarix::Firmware>().bySlot[slot] = "new";
 
     const struct {
         StateChange change;
@@ -76,17 +78,17 @@ TEST(SwitchVersion, ChangesAreAskedForAnew)
 TEST(SwitchVersion, RestartsWaitForTheStandbyAndTheLock)
 {
     tarix::reset(tarix::Preset::Chassis);
-    auto& chassis = tarix::model().chassis;
-    chassis.haStatus = HAM_ENABLED | HAM_REDUNDANT | HAM_HEARTBEAT; // the standby is behind
+    tarix::model().part<tarix::HighAvailability>().status =
+        HAM_ENABLED | HAM_REDUNDANT | HAM_HEARTBEAT; // the standby is behind
     EXPECT_EQ(checkHAtoRestart(1001), 0);
-    chassis.haStatus |= HAM_SYNCHRONIZED;
+    tarix::model().part<tarix::HighAvailability>().status |= HAM_SYNCHRONIZED;
     EXPECT_EQ(checkHAtoRestart(1001), 1);
-    EXPECT_TRUE(chassis.haLocks.empty());
+    EXPECT_TRUE(tarix::model().part<tarix::HighAvailability>().locks.empty());
     EXPECT_EQ(checkHAtoRestart(7), 1);
     EXPECT_EQ(checkHAtoRestart(7), 0); // still locked
-    chassis.haLocks.insert(1001);
+    tarix::model().part<tarix::HighAvailability>().locks.insert(1001);
     EXPECT_EQ(checkHAtoRestart(1001), 0);
-    EXPECT_TRUE(chassis.haLocks.contains(1001));
+    EXPECT_TRUE(tarix::model().part<tarix::HighAvailability>().locks.contains(1001));
 }
 
 } // namespace

@@ -3,7 +3,9 @@
 #include "core/async/request_files.h"
 #include "platform/system/files.h"
 #include "tarix/acl.h"
-#include "tarix/model.h"
+#include "tarix/standin/model.h"
+#include "tarix/standin/fabric/zoning.h"
+#include "tarix/switch.h"
 #include "tests/core/daemon_double.h"
 
 using namespace mox;
@@ -70,7 +72,7 @@ TEST_F(TransactionsTest, FailuresComeWithTheirTexts)
 TEST_F(TransactionsTest, AnotherProcessesTransactionIsStoppedByForce)
 {
     int32_t id = 1234;
-    auto& zoning = tarix::currentSwitch()->fabric.zoning;
+    auto& zoning = tarix::currentSwitch()->part<tarix::Zoning>();
     const auto openElsewhere = [&](bool abortable) { zoning.transaction = {id, abortable, {}, {}}; };
 
     openElsewhere(false);

@@ -3,7 +3,7 @@
 
 #include <mox/api.h>
 
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 
 namespace mox::test {
 

@@ -14,6 +14,7 @@
 
 #include "platform/switch/em_objects.h"
 #include "tests/fixture.h"
+#include "tarix/standin/chassis/inventory.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -396,7 +397,7 @@ TEST_F(DaemonTest, RunsDocumentsAndKnowsTheHardware)
 
     std::vector<MOX_EmObject> objects;
     EXPECT_EQ(mox_getAllEmObjects(objects), 0);
-    EXPECT_EQ(objects.size(), tarix::model().chassis.units.size());
+    EXPECT_EQ(objects.size(), tarix::model().part<tarix::Inventory>().units.size());
     MOX_EmChassisObject chassis{};
     EXPECT_EQ(mox_getEmChassisObject(chassis), 0);
     EXPECT_EQ(chassis.modules, tarix::model().chassis.slots);

@@ -17,6 +17,8 @@
 #include "tarix/geps.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"
+#include "tarix/standin/identity/accounts.h"
+#include "tarix/switch.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -146,7 +148,8 @@ TEST_F(SendersTest, EveryRoadKeepsTheSenderAndTheSwitch)
 
 TEST_F(SendersTest, AUserHasTheRightsOfTheFabric)
 {
-    tarix::model().accounts.accounts.at("user").roles[10] = -1; // the production fabric; not the home one
+    tarix::model().part<tarix::Accounts>().accounts.at("user").roles[10] =
+        -1; // the production fabric; not the home one
     for (const auto& request : {document("", userLogin), multiCode(userLogin), document("type=\"async\"", userLogin)})
         EXPECT_NE(send(request).find("Authorization Error"), std::string::npos);
     EXPECT_TRUE(calls.empty());
@@ -169,10 +172,11 @@ TEST_F(SendersTest, PasswordsDoNotWaitWithTheirDocuments)
             EXPECT_EQ(text.find("dXNlcjp1c2VyLVBhc3Mx"), text.npos) << entry.path();
         }
         EXPECT_GT(documents, 0u);
-        tarix::model().accounts.accounts.at("user").setPassword("changed-Pass1"); // he was let in when he asked
+        tarix::model().part<tarix::Accounts>().accounts.at("user").setPassword(
+            "changed-Pass1"); // he was let in when he asked
         lock.unlock();
         EXPECT_EQ(seen().name, "user");
-        tarix::model().accounts.accounts.at("user").setPassword("user-Pass1");
+        tarix::model().part<tarix::Accounts>().accounts.at("user").setPassword("user-Pass1");
     }
 }
 

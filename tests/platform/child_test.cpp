@@ -8,7 +8,7 @@
 #include <thread>
 
 #include "platform/system/files.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 
 using namespace mox;
 using namespace std::chrono_literals;

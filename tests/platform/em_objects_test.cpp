@@ -7,7 +7,7 @@
 #include "platform/switch/em_objects.h"
 #include "platform/switch/remote_support.h"
 #include "platform/system/shared_segment.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 #include "tarix/ipc.h"
 
 using namespace mox;

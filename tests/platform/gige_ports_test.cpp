@@ -2,7 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
+#include "tarix/standin/chassis/inventory.h"
 #include "tarix/port.h"
 
 namespace mox {
@@ -48,7 +49,7 @@ TEST_F(GigePortsTest, FindsPortsForTunnels)
 TEST_F(GigePortsTest, NamesPorts)
 {
     const uint32_t tenGigabits[] = {GE_10G, 0};
-    tarix::model().chassis.units[{1, 2}].bladeType = 75 << 8;
+    tarix::model().part<tarix::Inventory>().units[{1, 2}].bladeType = 75 << 8;
     EXPECT_EQ(getGigePortname(2, 12, tenGigabits), "xge2");
     EXPECT_EQ(getGigePortname(2, 12, nullptr), "ge12");
     EXPECT_EQ(getGigePortname(3, 12, tenGigabits), "ge12");

@@ -2,7 +2,8 @@
 
 #include <gtest/gtest.h>
 
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
+#include "tarix/standin/fabric/zoning.h"
 #include "tarix/em.h"
 #include "tarix/switch.h"
 
@@ -37,7 +38,7 @@ TEST_F(InteropModeTest, ReturnsToNativeMode)
     current().config["switch.drvlFabricMode"] = 1;
     current().config["switch.drvlSafeZone"] = 1;
     current().config["switch.domain_id_offset"] = 64;
-    auto& zoning = current().fabric.zoning;
+    auto& zoning = current().part<tarix::Zoning>();
     zoning.defined["z"] = {"zone", {"1,1"}};
     zoning.effectiveConfiguration = "c";
     const Wwn factory = current().wwn;

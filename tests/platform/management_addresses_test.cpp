@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "tests/fixture.h"
+#include "tarix/standin/mgmt/addresses.h"
 
 namespace mox::test {
 namespace {
@@ -301,7 +302,7 @@ TEST_F(ChassisAddressTest, BothProcessorsTakeGatewayAndMask)
 
 TEST_F(ChassisAddressTest, BladesHaveInterfacesAndAGatewayOfTheirOwn)
 {
-    auto& platform = tarix::model().chassis.addresses;
+    auto& platform = tarix::model().part<tarix::ManagementAddresses>();
     for (const int32_t interface : {0, 1})
         platform.local.push_back({{interface, 0, IPADM_BLADE, 3, AF_INET}, {}, 0, IPADM_NO_ADDRESS});
     platform.gateways.push_back({{IPADM_BLADE, 3, AF_INET}, {}, IPADM_NO_ADDRESS});

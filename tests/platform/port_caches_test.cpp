@@ -4,10 +4,12 @@
 
 #include "platform/switch/configuration.h"
 #include "platform/switch/remote_support.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 #include "tarix/esm.h"
 #include "tarix/isw.h"
-#include "tarix/model.h"
+#include "tarix/standin/model.h"
+#include "tarix/standin/ethernet/extension.h"
+#include "tarix/standin/fcr/router.h"
 
 using namespace mox;
 
@@ -16,7 +18,7 @@ namespace {
 TEST(PortCaches, ExPortsAreFetchedOnceAndReleased)
 {
     tarix::reset();
-    auto& router = tarix::model().chassis.router.emplace();
+    auto& router = tarix::model().part<tarix::RouterService>().emplace();
     router.exPorts[5].edgeFabricId = 20;
     ExPortConfig config{};
     mox_uninit_isw_port_details();
@@ -47,9 +49,9 @@ TEST(PortCaches, GePortsOfTheExtensionService)
     tarix::reset();
     EsmPortConfig config{};
     mox_uninit_esm_portcfg();
-    tarix::model().extensionPorts.clear();
+    tarix::model().part<tarix::Extension>().ports.clear();
     EXPECT_EQ(mox_get_esm_portcfg(40, &config), -1);
-    tarix::model().extensionPorts = {{40, 2, 3}, {41, 1, 9}, {42, 2, 8}};
+    tarix::model().part<tarix::Extension>().ports = {{40, 2, 3}, {41, 1, 9}, {42, 2, 8}};
     EXPECT_EQ(mox_init_esm_portcfg(), 0);
     EXPECT_EQ(mox_get_esm_portcfg(42, &config), 0);
     EXPECT_EQ(config.speed, 8);

@@ -6,7 +6,7 @@
 #include "platform/ports/port_speeds.h"
 #include "platform/switch/hardware.h"
 #include "platform/text/extension_enums.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 
 namespace mox {
 namespace {

@@ -3,7 +3,10 @@
 #include <gtest/gtest.h>
 
 #include "platform/ports/trunks.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
+#include "tarix/standin/ports/trunks.h"
+#include "tarix/standin/ports/media.h"
+#include "tarix/switch.h"
 
 namespace mox {
 namespace {
@@ -102,7 +105,7 @@ TEST_F(PortsTest, ReadsTrunkAreas)
 {
     constexpr int logicalPort = 60;
     tarix::formTrunkArea(32, {32, 33, 34, 35}, logicalPort);
-    tarix::model().trunkAreas[36] = {{36, 37}, -1};
+    tarix::model().part<tarix::Trunks>().areas[36] = {{36, 37}, -1};
     EXPECT_EQ(mox_GetTrunkAreaList(), (Ports{32, 36}));
     EXPECT_EQ(portsOf(mox_GetFPortTrunkMembers(32).value()), (Ports{32, 33, 34, 35}));
     EXPECT_FALSE(mox_GetFPortTrunkMembers(33));
@@ -157,7 +160,7 @@ TEST_F(PortsTest, NamesMediaAndAddresses)
 {
     EXPECT_EQ(getPortMod(0), "sw");
     EXPECT_EQ(getPortMod(63), "--");
-    tarix::model().ports[0].media->type = "idlw";
+    tarix::model().ports[0].part<tarix::MediaSlot>()->type = "idlw";
     EXPECT_EQ(getPortMod(0), "lw");
     tarix::fail("gbicSerialId", 0);
     EXPECT_EQ(getPortMod(0), "idlw");

@@ -3,7 +3,7 @@
 #include <mox/agents.h>
 
 #include "platform/system/files.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 
 namespace mox {
 namespace {

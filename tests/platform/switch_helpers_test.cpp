@@ -10,6 +10,12 @@
 #include "tarix/geps.h"
 #include "tarix/switch.h"
 #include "tests/fixture.h"
+#include "tarix/standin/identity/accounts.h"
+#include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/fabric/hba_agents.h"
+#include "tarix/standin/logging/trace_dumps.h"
+#include "tarix/standin/chassis/processors.h"
+#include "tarix/standin/chassis/inventory.h"
 
 namespace mox::test {
 namespace {
@@ -51,7 +57,7 @@ TEST_F(ChassisHelpersTest, RequestsForTheCurrentSwitchAreLocal)
 
 TEST_F(SwitchHelpersTest, SwitchesOfTheFabric)
 {
-    const auto& fabric = tarix::model().switches.at(0).fabric;
+    const auto& fabric = tarix::model().switches.at(0).part<tarix::Fabric>();
     const std::vector<Wwn> whole = {tarix::model().switches.at(0).wwn, fabric.switches.at(2).wwn,
                                     fabric.switches.at(3).wwn};
     EXPECT_EQ(mox_GetSwitchList(), whole);
@@ -150,19 +156,21 @@ TEST_F(ChassisHelpersTest, StatesOfServices)
     EXPECT_FALSE(isFCoEEnabled());
     chassis.ethernetService = true;
     EXPECT_FALSE(isFCoEEnabled());
-    chassis.units.at({1, 2}).bladeType = 74 << 8;
+    tarix::model().part<tarix::Inventory>().units.at({1, 2}).bladeType = 74 << 8;
     EXPECT_TRUE(isFCoEEnabled());
-    chassis.units.at({1, 2}).state = EM_FAULTY;
+    tarix::model().part<tarix::Inventory>().units.at({1, 2}).state = EM_FAULTY;
     EXPECT_FALSE(isFCoEEnabled());
     EXPECT_FALSE(isFiconDisabledBlade(1));
-    chassis.units.at({1, 1}).bladeType = 0x01002400;
+    tarix::model().part<tarix::Inventory>().units.at({1, 1}).bladeType = 0x01002400;
     EXPECT_TRUE(isFiconDisabledBlade(1));
 
     EXPECT_FALSE(mox_getFwdlType());
-    chassis.processors[0].status.flags = 0x82;
+    tarix::model().part<tarix::HighAvailability>().processors[0].status.flags = 0x82;
     EXPECT_TRUE(mox_getFwdlType());
 
-    chassis.traceDumps[chassis.processors[0].status.slot] = {1234567890, 0};
+    tarix::model()
+        .part<tarix::TraceDumps>()
+        .bySlot[tarix::model().part<tarix::HighAvailability>().processors[0].status.slot] = {1234567890, 0};
     EXPECT_EQ(getTraceDumpTime(), 1234567890);
     tarix::fail("trace_dump_get_status", -1);
     EXPECT_EQ(getTraceDumpTime(), -1);
@@ -178,7 +186,7 @@ TEST_F(ChassisHelpersTest, StatesOfServices)
 
 TEST_F(SwitchHelpersTest, AdminDomainLists)
 {
-    auto& fabric = tarix::model().switches.at(0).fabric;
+    auto& fabric = tarix::model().switches.at(0).part<tarix::Fabric>();
     fabric.effectiveDomains = {{1, {"red"}}, {3, {"blue"}}};
     fabric.definedDomains = fabric.effectiveDomains;
     fabric.definedDomains[4] = {"green"};
@@ -201,7 +209,7 @@ TEST_F(SwitchHelpersTest, AdminDomainLists)
     EXPECT_EQ(list, "blue");
     EXPECT_TRUE(isTrueADEnvironment());
     EXPECT_EQ(geps_ad_code(), 3);
-    tarix::model().accounts.secureFabric = true;
+    tarix::model().part<tarix::Accounts>().secureFabric = true;
     EXPECT_FALSE(isTrueADEnvironment());
 }
 
@@ -223,7 +231,7 @@ TEST_F(ChassisHelpersTest, WhatAUserMayWorkOn)
     EXPECT_TRUE(info.vfRoleList.starts_with("admin,admin,")) << info.vfRoleList;
     EXPECT_FALSE(info.vfRoleList.ends_with(','));
 
-    auto& account = tarix::model().accounts.accounts.at("user");
+    auto& account = tarix::model().part<tarix::Accounts>().accounts.at("user");
     account.adminDomains = {0, 5};
     account.roles.fill(-1);
     account.roles[10] = 3;
@@ -268,7 +276,7 @@ protected:
     HbaRequestTest()
     {
         EXPECT_TRUE(writeFile("/etc/tarix/hba_ct_key", key));
-        tarix::model().hbaAnswer = [this](const CtUnit& unit) {
+        tarix::model().part<tarix::HbaAgents>().answer = [this](const CtUnit& unit) {
             header.assign(unit.header, unit.header + 88);
             payload.assign(unit.payload, unit.payload + unit.payloadLength);
             destination = unit.destination;
@@ -289,7 +297,7 @@ protected:
     HbaAnswer send() { return mox_HBASendCT(device.portWwn.data(), 0x120, bytesOf("payload"), 2000); }
 
     const std::string key = "twenty bytes of key.";
-    const tarix::Device device = tarix::model().switches.at(0).fabric.devices.at(0);
+    const tarix::Device device = tarix::model().switches.at(0).part<tarix::Fabric>().devices.at(0);
     std::vector<uint8_t> header;
     std::vector<uint8_t> payload;
     uint32_t destination = 0;
@@ -342,7 +350,7 @@ TEST_F(SwitchHelpersTest, CapabilitiesOfOtherSwitches)
 {
     EXPECT_EQ(MOX_GetRemoteCapability(2, 0), -1); // all bits
     EXPECT_EQ(MOX_essGetIsFeatureSupported(2, 0x10, 0), 4);
-    auto& other = tarix::model().switches.at(0).fabric.switches.at(2);
+    auto& other = tarix::model().switches.at(0).part<tarix::Fabric>().switches.at(2);
     other.capabilities.clear();
     EXPECT_EQ(MOX_GetRemoteCapability(2, 0), 0);
     EXPECT_EQ(MOX_essGetIsFeatureSupported(2, 0x10, 0), 0);

@@ -18,8 +18,11 @@
 #include "platform/system/restart.h"
 #include "platform/text/arguments.h"
 #include "providers/common/service_errors.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
+#include "tarix/standin/ag_vf/gateway.h"
+#include "tarix/standin/chassis/processors.h"
 #include "tarix/port.h"
+#include "tarix/switch.h"
 #include "tests/fixture.h"
 #include "tarix/geps.h"
 #include "platform/switch/configuration.h"
@@ -200,7 +203,7 @@ TEST_F(ChassisServicesTest, RestartsAloneWhenTheStandbyIsNotInStep)
         tarix::installCommand(command, "exit 1");
     const std::string searched = getenv("PATH");
     setenv("PATH", (tarix::path("/tarix/cliexec:") + searched).c_str(), 1);
-    tarix::model().chassis.haStatus &= ~HAM_SYNCHRONIZED;
+    tarix::model().part<tarix::HighAvailability>().status &= ~HAM_SYNCHRONIZED;
     EXPECT_NE(configSystemReboot(), 0);
     EXPECT_EQ(tarix::journal(Event::Run), (Texts{"hadisable", "hainfo RebootReason interopMode", "fastboot"}));
     setenv("PATH", searched.c_str(), 1);
@@ -268,9 +271,9 @@ TEST_F(SwitchServicesTest, ClearsTheMapOfAnNPort)
     EXPECT_FALSE(clearNFMapping(999, message));
     EXPECT_EQ(message, "Unable to get Nport configuration");
     tarix::model().ports[4].configuration[0] = PORT_G_LOCKED | PORT_E_DISABLED;
-    current().nPortMap[4] = {10, 11};
+    current().part<tarix::AccessGateway>().nPortMap[4] = {10, 11};
     EXPECT_TRUE(clearNFMapping(4, message));
-    EXPECT_TRUE(current().nPortMap[4].empty());
+    EXPECT_TRUE(current().part<tarix::AccessGateway>().nPortMap[4].empty());
 }
 
 TEST(TrapFilter, KeepsPairs)

@@ -3,6 +3,7 @@
 #include "platform/text/base64.h"
 #include "providers/common/numbers.h"
 #include "tests/fixture.h"
+#include "tarix/standin/ethernet/extension.h"
 
 namespace mox::test {
 namespace {
@@ -32,7 +33,7 @@ TEST_F(ValuesTest, NumbersOfRequestsAreCheckedWhole)
 
 TEST_F(ValuesTest, ErrorTextOfTheExtensionServiceIsOneLine)
 {
-    tarix::model().extensionError = "Tunnel 1 & 2\nare busy\n";
+    tarix::model().part<tarix::Extension>().error = "Tunnel 1 & 2\nare busy\n";
     EXPECT_EQ(mox_esm_lasterr(0), "Tunnel 1 & 2 are busy");
 }
 

@@ -5,12 +5,16 @@
 #include <filesystem>
 
 #include <fcntl.h>
+#include <spawn.h>
 #include <sys/mman.h>
 #include <unistd.h>
 
 #include "tarix/chassis.h"
 #include "tarix/config.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
+#include "tarix/standin/events.h"
+#include "tarix/standin/files.h"
+#include "tarix/switch.h"
 #include "tarix/ls.h"
 #include "tarix/ras.h"
 
@@ -49,7 +53,7 @@ TEST_P(Presets, TablesOfTheSwitchServicesAgreeWithTheModel)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(All, Presets, testing::Values(Preset::FixedPort, Preset::Chassis));
+INSTANTIATE_TEST_SUITE_P(All, Presets, testing::ValuesIn(allPresets()));
 
 TEST(Control, ResetForgetsChangesFailuresAndJournal)
 {
@@ -98,6 +102,46 @@ TEST(Control, CommandsAppearInTheJournalAndChangeTheModel)
     installCommand("/tarix/link_bin/refuse", "exit 3");
     EXPECT_EQ(WEXITSTATUS(system(path("/tarix/link_bin/refuse").c_str())), 3);
     EXPECT_EQ(journal(Event::Run), (Texts{"configcommit -i 1", "refuse"}));
+}
+
+struct Moves {
+    std::string seen;
+};
+
+TEST(Control, CommandsReadWhatAListenerHasKeptInTheModel)
+{
+    const Listener<PortMoved> listener([](const PortMoved& moved) {
+        if (moved.from >= 0)
+            model().part<Moves>().seen += std::to_string(moved.from) + '>' + std::to_string(moved.to);
+    });
+    const ModelFile file("/run/tarix/moves", [] { return model().part<Moves>().seen; });
+    reset(Preset::Chassis);
+    movePort(3, 2);
+    installCommand("/bin/check", R"sh([ "$(cat "$MOX_ROOT/run/tarix/moves")" = '0>2' ])sh");
+
+    std::string program = path("/bin/check");
+    char* const arguments[] = {program.data(), nullptr};
+    pid_t child;
+    int status = -1;
+    ASSERT_EQ(posix_spawnp(&child, program.c_str(), nullptr, nullptr, arguments, environ), 0);
+    waitpid(child, &status, 0);
+    EXPECT_EQ(status, 0);
+
+    reset();
+    EXPECT_EQ(model().part<Moves>().seen, "");
+}
+
+TEST(Control, ResetRestoresTheCommands)
+{
+    reset();
+    installCommand("/tarix/cliexec/reboot", "exit 3");
+    installCommand("/tarix/cliexec/added");
+    std::filesystem::remove(path("/tarix/cliexec/sysshutdown"));
+    reset();
+    for (const char* command : {"reboot", "sysshutdown", "supportsave"})
+        EXPECT_EQ(system((path("/tarix/cliexec/") + command).c_str()), 0) << command;
+    EXPECT_EQ(journal(Event::Run), (Texts{"reboot", "sysshutdown", "supportsave"}));
+    EXPECT_FALSE(std::filesystem::exists(path("/tarix/cliexec/added")));
 }
 
 TEST(Control, EventsCarryTheArgumentsOfTheirMessage)

@@ -3,7 +3,7 @@
 
 #include <algorithm>
 
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 #include "tarix/ipadm.h"
 
 using namespace tarix;

@@ -9,7 +9,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
 #include "tarix/ipc.h"
 
 using namespace tarix;

@@ -10,7 +10,10 @@
 #include "tarix/ad.h"
 #include "tarix/appsrv.h"
 #include "tarix/config.h"
-#include "tarix/control.h"
+#include "tarix/standin/control.h"
+#include "tarix/standin/identity/accounts.h"
+#include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/fabric/hba_agents.h"
 #include "tarix/ct.h"
 #include "tarix/fabric.h"
 #include "tarix/geps.h"
@@ -18,6 +21,7 @@
 #include "tarix/ls.h"
 #include "tarix/rbac.h"
 #include "tarix/security.h"
+#include "tarix/switch.h"
 
 using namespace tarix;
 
@@ -116,7 +120,7 @@ TEST(Fabric, ListsItsSwitchesWithTheirNames)
                             "10:00:02:0a:0b:00:01: 1", "10:00:02:0a:0b:00:01:000"})
         EXPECT_LT(wwnscanf(bad, found), 0) << bad;
 
-    const Device& device = findSwitch(0)->fabric.devices[3];
+    const Device& device = findSwitch(0)->part<Fabric>().devices[3];
     EXPECT_EQ(nsWwnToId(device.portWwn.data()), int(device.portId));
     EXPECT_EQ(nsWwnToId(own), -1);
 
@@ -131,14 +135,14 @@ TEST(Fabric, ListsItsSwitchesWithTheirNames)
 TEST(Ct, AnotherSwitchAnswersRequestDocuments)
 {
     reset();
-    RemoteSwitch& other = findSwitch(0)->fabric.switches.at(2);
+    RemoteSwitch& other = findSwitch(0)->part<Fabric>().switches.at(2);
     char* reply;
     int32_t length;
     EXPECT_EQ(MOX_CtRequest(other.wwn.data(), 4, "<Request/>", 10, &reply, &length).code, MOX_NOT_FOUND);
     EXPECT_EQ(reply, nullptr);
 
     other.answer = [](uint16_t opcode, const Wwn& target, const std::string& document) {
-        const bool reached = target == findSwitch(0)->fabric.switches.at(2).wwn;
+        const bool reached = target == findSwitch(0)->part<Fabric>().switches.at(2).wwn;
         return std::to_string(opcode) + (reached ? " to 2 " : " ") + document;
     };
     EXPECT_EQ(MOX_CtRequest(other.wwn.data(), 4, "<Request/>", 10, &reply, &length).code, 0);
@@ -159,7 +163,7 @@ TEST(Ct, AnHbaAnswersWithHeaderAndPayload)
     EXPECT_LT(ctCommand(request, &reply, 2000), 0);
     EXPECT_EQ(reply, nullptr);
 
-    model().hbaAnswer = [](const CtUnit& unit) {
+    model().part<HbaAgents>().answer = [](const CtUnit& unit) {
         return std::string(16, '\x80') + std::string(reinterpret_cast<char*>(unit.payload), unit.payloadLength);
     };
     ASSERT_EQ(ctCommand(request, &reply, 2000), 0);
@@ -190,7 +194,7 @@ TEST(Security, PasswordsOpenOnlyUsableAccounts)
     EXPECT_EQ(login("user", "user-Pass1"), -1);
     signal(SIGCHLD, SIG_DFL);
 
-    Account& account = model().accounts.accounts["user"];
+    Account& account = model().part<Accounts>().accounts["user"];
     account.setPassword("another");
     EXPECT_LT(login("user", "user-Pass1"), 0);
     account.changeEnforced = true;
@@ -252,7 +256,7 @@ TEST(Rbac, RolesReadOrChange)
         EXPECT_EQ(verifyRbac_mox(&switchClass, c.opcode, c.userRole, c.chassisRole, c.fabric, nullptr) == 0, c.allowed)
             << c.opcode << ' ' << c.userRole << ' ' << c.chassisRole << ' ' << c.fabric;
 
-    model().accounts.roles["admin"].classes["zorvant_switch"] = Access::Observe;
+    model().part<Accounts>().roles["admin"].classes["zorvant_switch"] = Access::Observe;
     EXPECT_NE(verifyRbac(&switchClass, set, admin, admin, 128, nullptr), 0);
 }
 
@@ -274,7 +278,7 @@ TEST(AdminDomains, ShowOnlyTheDomainsOfTheirSource)
 {
     reset();
     EXPECT_EQ(adFeatureActive(), 0);
-    Fabric& fabric = findSwitch(0)->fabric;
+    Fabric& fabric = findSwitch(0)->part<Fabric>();
     fabric.definedDomains = {{1, {"red"}}, {3, {"blue"}}};
     fabric.effectiveDomains = {{3, {"blue"}}};
     EXPECT_NE(adFeatureActive(), 0);

@@ -1,5 +1,6 @@
 #include "tests/fixture.h"
 #include <mox/classes/fabric_zoning.h>
+#include "tarix/standin/fabric/zoning.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -52,7 +53,7 @@ protected:
 
     static Texts notices() { return tarix::journal(tarix::Event::Run); }
 
-    tarix::Zoning& zoning = tarix::currentSwitch()->fabric.zoning;
+    tarix::Zoning& zoning = tarix::currentSwitch()->part<tarix::Zoning>();
 };
 
 TEST_F(EffectiveConfigurationTest, CommitsAreGuardedByTheChecksum)

@@ -1,6 +1,7 @@
 #include "platform/switch/configuration.h"
 #include "providers/fabric/classes.h"
 #include "tests/fixture.h"
+#include "tarix/standin/fabric/fabric.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -38,7 +39,7 @@ protected:
         return fabric;
     }
 
-    tarix::PrincipalSelection& selection() { return tarix::currentSwitch()->fabric.principalSelection; }
+    tarix::PrincipalSelection& selection() { return tarix::currentSwitch()->part<tarix::Fabric>().principalSelection; }
     size_t commits() { return tarix::journal(tarix::Event::Run).size(); }
 };
 

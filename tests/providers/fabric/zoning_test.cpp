@@ -1,6 +1,7 @@
 // Zones, zone configurations and aliases.
 #include "tests/fixture.h"
 #include <mox/classes/fabric_zoning.h>
+#include "tarix/standin/fabric/zoning.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -113,7 +114,7 @@ protected:
     }
     Texts membersOf(const char* name) { return find(name) ? find(name)->members : Texts{"no such list"}; }
 
-    tarix::Zoning& zoning = tarix::currentSwitch()->fabric.zoning;
+    tarix::Zoning& zoning = tarix::currentSwitch()->part<tarix::Zoning>();
     mox_obj_err_t error{};
 };
 

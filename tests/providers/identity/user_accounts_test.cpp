@@ -5,6 +5,7 @@
 #include "platform/system/caller.h"
 #include "tarix/geps.h"
 #include "tests/fixture.h"
+#include "tarix/standin/identity/accounts.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -118,7 +119,7 @@ protected:
         return names;
     }
 
-    tarix::Account& account(const char* name) { return tarix::model().accounts.accounts.at(name); }
+    tarix::Account& account(const char* name) { return tarix::model().part<tarix::Accounts>().accounts.at(name); }
 
     // The session of a user who has logged in at a front end.
     void logIn(const char* name)
@@ -281,7 +282,7 @@ TEST_F(FabricAccountsTest, NobodyRaisesTheOwnRights)
     EXPECT_EQ(add("ada", {"admin=10"}), "");
     EXPECT_EQ(add("eve", {"user=10", "admin=20"}), "");
     EXPECT_EQ(add("bob", {"operator=10"}), "");
-    const auto before = tarix::model().accounts.accounts;
+    const auto before = tarix::model().part<tarix::Accounts>().accounts;
     const struct {
         const char* caller;
         int32_t opcode;
@@ -311,7 +312,7 @@ TEST_F(FabricAccountsTest, NobodyRaisesTheOwnRights)
 TEST_F(FabricAccountsTest, RolesOfOnesOwnMayAllowPartOfTheChanges)
 {
     constexpr int helper = 40;
-    tarix::model().accounts.roles["helper"] = {.id = helper, .gid = 710};
+    tarix::model().part<tarix::Accounts>().roles["helper"] = {.id = helper, .gid = 710};
     EXPECT_EQ(add("ada", {"helper=10-12"}), "");
     EXPECT_EQ(add("bob", {"user=10,11"}), "");
     logIn("ada");
@@ -460,11 +461,11 @@ TEST_F(PlainAccountsTest, SomeAccountsCannotBeSwitchedOnOrOff)
     const Given password{passwordId, "analytical-1"};
     for (const char* name : {"rooted", "maintenance"})
         EXPECT_EQ(create(name, {password, {roleId, "user"}}), "");
-    tarix::model().accounts.fips["fips.simulate"] = 1;
+    tarix::model().part<tarix::Accounts>().fips["fips.simulate"] = 1;
     EXPECT_EQ(change("rooted", {{enabledId, 0}}), "Simulate mode is in active state. Cannot disable root account.");
     tarix::fail("secFipsGet", -1);
     EXPECT_EQ(change("rooted", {{enabledId, 0}}), "Error in retrieving fips.simulate");
-    tarix::model().accounts.fips.clear();
+    tarix::model().part<tarix::Accounts>().fips.clear();
 
     tarix::model().chassis.supplierBranded = true;
     for (const char* name : {"rooted", "maintenance"}) {
@@ -517,7 +518,7 @@ TEST_F(FabricAccountsTest, XmlRequestsHaveTheRightsOfTheirUser)
                            authId, role));
     };
     constexpr char user[] = "dXNlcjp1c2VyLVBhc3Mx", guard[] = "Z3VhcmQ6YW5hbHl0aWNhbC0x";
-    auto& accounts = tarix::model().accounts.accounts;
+    auto& accounts = tarix::model().part<tarix::Accounts>().accounts;
     EXPECT_NE(createWith("user", user).find("Authorization Error"), std::string::npos);
     EXPECT_NE(createWith("admin", guard).find(notPermitted), std::string::npos);
     EXPECT_FALSE(accounts.contains("new"));

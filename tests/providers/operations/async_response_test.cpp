@@ -4,7 +4,8 @@
 #include "core/async/async_record.h"
 #include "platform/system/files.h"
 #include "providers/operations/status/async_response.h"
-#include "tarix/model.h"
+#include "tarix/standin/model.h"
+#include "tarix/standin/operations/progress.h"
 #include "tests/core/daemon_double.h"
 
 using namespace mox;
@@ -57,13 +58,13 @@ protected:
     std::vector<std::string> firmware() { return messages(ZORVANT_ASYNCRESPONSE_FIRMWAREDOWNLOADSTATUS_ID); }
     std::vector<std::string> config() { return messages(ZORVANT_ASYNCRESPONSE_CONFIGDOWNLOADSTATUS_ID); }
 
-    tarix::FirmwareUpgrade& upgrade = tarix::model().progress.upgrade;
+    tarix::FirmwareUpgrade& upgrade = tarix::model().part<tarix::Progress>().upgrade;
     InstancePtr status;
 };
 
 TEST_F(AsyncResponseTest, TellsStatusAndPercentageOfEachOperation)
 {
-    tarix::model().progress.supportSave = SupportSaveProgress{40, 4, 6};
+    tarix::model().part<tarix::Progress>().supportSave = SupportSaveProgress{40, 4, 6};
     const struct {
         const char* method;
         int32_t state;

@@ -2,7 +2,8 @@
 #include <mox/classes/operations_status.h>
 
 #include "tarix/ipc.h"
-#include "tarix/model.h"
+#include "tarix/standin/model.h"
+#include "tarix/standin/fabric/zoning.h"
 #include "tests/core/daemon_double.h"
 
 using namespace mox;
@@ -34,7 +35,7 @@ protected:
     void openElsewhere(bool abortable) { zoning.transaction = {1234, abortable, {}, {}}; }
 
     DaemonDouble daemon;
-    tarix::Zoning& zoning = tarix::currentSwitch()->fabric.zoning;
+    tarix::Zoning& zoning = tarix::currentSwitch()->part<tarix::Zoning>();
     InstancePtr transaction;
 };
 

@@ -2,6 +2,9 @@
 #include "tarix/port_config.h"
 #include "tests/providers/ports/fc_port_support.h"
 #include <mox/classes/ports_fc_port.h>
+#include "tarix/standin/ficon/ficon.h"
+#include "tarix/standin/fcr/router.h"
+#include "tarix/standin/ports/settings.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -65,16 +68,16 @@ TEST_F(FcPortChangeTest, PortsAreDisabledAndEnabled)
 
 TEST_F(FcPortChangeTest, EnablingForgetsTheUsersReason)
 {
-    model(28).settings.disableReason = "cable";
+    model(28).part<tarix::PortSettings>().disableReason = "cable";
     change("0/28", {{isEnabledId, 1}});
-    EXPECT_EQ(model(28).settings.disableReason, "cable"); // of no user
+    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "cable"); // of no user
     change("0/28", {{isEnabledId, 0}});
     record(28).disableReason = 228;
     tarix::fail("portEnableAudit", -1);
     change("0/28", {{isEnabledId, 1}});
-    EXPECT_EQ(model(28).settings.disableReason, "cable");
+    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "cable");
     change("0/28", {{isEnabledId, 1}});
-    EXPECT_EQ(model(28).settings.disableReason, "");
+    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "");
 }
 
 TEST_F(FcPortChangeTest, PersistentDisablingLasts)
@@ -84,7 +87,7 @@ TEST_F(FcPortChangeTest, PersistentDisablingLasts)
     EXPECT_NE(errorOfChange("0/5", requestedStateId, 2), "");
     tarix::fail("portCfgPersistentDisableAudit", -1); // is not asked again
     EXPECT_EQ(errorOfChange("0/5", persistentId, 1), "");
-    tarix::currentSwitch()->ficonManaged = true;
+    tarix::currentSwitch()->part<tarix::Ficon>().managed = true;
     tarix::fail("portCfgPersistentEnableAudit", -1);
     EXPECT_EQ(errorOfChange("0/5", persistentId, 0),
               "Persistent enable option is not allowed in FMS Mode.Please use Port enable option instead.");
@@ -160,8 +163,8 @@ TEST_F(FcPortChangeTest, Speeds)
     const auto& protocolId = ZORVANT_SWITCHFCPORT_PROTOCOLSPEED_ID;
     const auto& highestId = ZORVANT_SWITCHFCPORT_MAXAUTONEGSPEED_ID;
     const auto isNow = [&](int code, int level) {
-        EXPECT_EQ(model(5).settings.speedCode, code);
-        EXPECT_EQ(model(5).settings.speedLevel, level);
+        EXPECT_EQ(model(5).part<tarix::PortSettings>().speedCode, code);
+        EXPECT_EQ(model(5).part<tarix::PortSettings>().speedLevel, level);
     };
     change("0/5", {{speedId, 8'000'000'000}});
     isNow(5, 0);
@@ -299,11 +302,11 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
     const auto& credits = ZORVANT_SWITCHFCPORT_BBCREDITSENABLED_ID;
     const auto& reserved = ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID;
     change("0/5", {{reserved, 20}}); // alone it changes nothing
-    EXPECT_EQ(model(5).settings.buffers, 0);
+    EXPECT_EQ(model(5).part<tarix::PortSettings>().buffers, 0);
     for (const char* error : {"", "Warning:Same configuration"}) {
         const auto object = change("0/5", {{credits, 1}, {reserved, 20}});
         EXPECT_EQ(propertyError(*object, reserved), error);
-        EXPECT_EQ(model(5).settings.buffers, 20);
+        EXPECT_EQ(model(5).part<tarix::PortSettings>().buffers, 20);
     }
     EXPECT_EQ(textOfError(change("0/5", {{credits, 1}})->objectError), "Warning:Same configuration");
 
@@ -312,16 +315,16 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
 
     const auto& eport = ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID;
     change("0/16", {{eport, 12}});
-    EXPECT_EQ(model(16).settings.eportCredits, 12);
+    EXPECT_EQ(model(16).part<tarix::PortSettings>().eportCredits, 12);
     change("0/16", {{eport, 14}, {ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID, 0}});
-    EXPECT_EQ(model(16).settings.eportCredits, 0);
+    EXPECT_EQ(model(16).part<tarix::PortSettings>().eportCredits, 0);
     tarix::fail("portCfgCreditsUpdate", -161);
     EXPECT_EQ(errorOfChange("0/16", eport, 9), "The port configuration was not changed");
 
     const auto& fport = ZORVANT_SWITCHFCPORT_FPORTBUFFERS_ID;
     change("0/6", {{fport, 16}, {ZORVANT_SWITCHFCPORT_FILLWORD_ID, 3}});
-    EXPECT_EQ(model(6).settings.buffers, 16);
-    EXPECT_EQ(model(6).settings.fillWord, 3);
+    EXPECT_EQ(model(6).part<tarix::PortSettings>().buffers, 16);
+    EXPECT_EQ(model(6).part<tarix::PortSettings>().fillWord, 3);
     EXPECT_EQ(errorOfChange("0/6", fport, -1), "Invalid Input Parameter");
 }
 
@@ -340,14 +343,14 @@ TEST_F(FcPortChangeTest, LongDistances)
     EXPECT_EQ(propertyError(*change("0/16", {{mode, 2}, {distance, 25}}), mode), fixed);
     change("0/16", {{mode, 5}, {distance, 25}, {frameSize, 1024}});
     EXPECT_EQ(model(16).configuration[0] & PortConfig::distanceMode.mask, 5u << 11);
-    EXPECT_EQ(model(16).settings.distance, 25);
-    EXPECT_EQ(model(16).settings.frameSize, 1024);
+    EXPECT_EQ(model(16).part<tarix::PortSettings>().distance, 25);
+    EXPECT_EQ(model(16).part<tarix::PortSettings>().frameSize, 1024);
     EXPECT_EQ(errorOfChange("0/16", distance, 5), tooShort);
 
     change("0/16", {{frameSize, 512}, {credits, 40}}); // change nothing without one of the others
     change("0/16", {{mode, 6}, {credits, 40}});
-    EXPECT_EQ(model(16).settings.distanceCredits, 40);
-    EXPECT_EQ(model(16).settings.frameSize, 1024);
+    EXPECT_EQ(model(16).part<tarix::PortSettings>().distanceCredits, 40);
+    EXPECT_EQ(model(16).part<tarix::PortSettings>().frameSize, 1024);
 
     constexpr int32_t refused = MOX_INVALID_PARAMETER;
     EXPECT_EQ(propertyError(*change("0/16", {{mode, 5}, {frameSize, 512}}, refused), frameSize), together);
@@ -363,7 +366,7 @@ TEST_F(FcPortChangeTest, ExPorts)
     const auto& fabric = ZORVANT_SWITCHFCPORT_EXPORTEDGEFABRICID_ID;
     const auto& domain = ZORVANT_SWITCHFCPORT_EXPORTDOMAINID_ID;
     const auto& timeout = ZORVANT_SWITCHFCPORT_EXPORTRATOV_ID;
-    auto& exPorts = tarix::model().chassis.router->exPorts;
+    auto& exPorts = tarix::model().part<tarix::RouterService>()->exPorts;
 
     change("0/5", {{isExPort, 1}, {fabric, 30}, {timeout, 9000}});
     EXPECT_EQ(value("0/5", isExPort), "1");
@@ -398,7 +401,7 @@ TEST_F(FcPortChassisTest, ExPortsBelongToTheBaseSwitch)
     EXPECT_EQ(textOfError(change("1/3", {{timeout, 8000}, {eport, 1}})->objectError),
               "EX-Port related operations are allowed on base switch only, not on any other logical switch.");
     EXPECT_FALSE(isSet(3, PortConfig::eportDisabled)); // would have come after it
-    EXPECT_EQ(tarix::model().chassis.router->exPorts[3].resourceTimeout, 9000);
+    EXPECT_EQ(tarix::model().part<tarix::RouterService>()->exPorts[3].resourceTimeout, 9000);
 }
 
 TEST_F(FcPortChassisTest, PortsAreChangedByDocuments)
@@ -409,7 +412,7 @@ TEST_F(FcPortChassisTest, PortsAreChangedByDocuments)
     send(start + R"("user-friendly-name": "tape", "is-enabled-state": false, "speed": 16000000000}}}})");
     EXPECT_EQ(model(3).name, "tape");
     EXPECT_TRUE(isDisabled(3));
-    EXPECT_EQ(model(3).settings.speedCode, 7);
+    EXPECT_EQ(model(3).part<tarix::PortSettings>().speedCode, 7);
     EXPECT_NE(send(start + R"("npiv-pp-limit": 5}}}})").find("Operation not supported"), std::string::npos);
 
     session.flags = 0;

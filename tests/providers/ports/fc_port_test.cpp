@@ -7,6 +7,8 @@
 #include "tarix/port.h"
 #include "tarix/port_config.h"
 #include "tests/providers/ports/fc_port_support.h"
+#include "tarix/standin/ports/trunks.h"
+#include "tarix/standin/ports/settings.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -100,7 +102,7 @@ TEST_F(FixedPortTest, KeysCanBeUsedForRequests)
     EXPECT_EQ(valueIn(*ports[17], slotPortId), "0/17");
 
     PortLatencies* latencies = nullptr;
-    model(5).settings.latency = 2;
+    model(5).part<tarix::PortSettings>().latency = 2;
     EXPECT_EQ(getFPIState(&latencies), 0);
     EXPECT_EQ(latencies->count, 1);
     EXPECT_EQ(latencies->ports[0].port, 5);
@@ -224,7 +226,7 @@ TEST_F(FixedPortTest, TypesOfPorts)
     EXPECT_EQ(value("0/5", typeId), "n-port");
 
     // A port channel is shown to REST clients only.
-    tarix::model().portChannels["channel1"] = {"0/5", "0/6"};
+    tarix::model().part<tarix::Trunks>().channels["channel1"] = {"0/5", "0/6"};
     EXPECT_EQ(value("0/5", typeId), "n-port");
     session.flags = MOX_SESSION_REST;
     EXPECT_EQ(value("0/5", typeId), "fc-lag-port");

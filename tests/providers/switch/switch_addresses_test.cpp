@@ -3,6 +3,7 @@
 #include "platform/system/files.h"
 #include "tests/providers/switch/switch_support.h"
 #include <mox/classes/switch.h>
+#include "tarix/standin/mgmt/addresses.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -24,7 +25,7 @@ class SwitchAddressesTest : public SwitchObjectTest<SwitchTest> {
 protected:
     SwitchAddressesTest() { session.flags = MOX_SESSION_REST; }
     static size_t writes() { return tarix::journal(tarix::Event::Committed).size(); }
-    tarix::ManagementAddresses& addresses() { return tarix::model().chassis.addresses; }
+    tarix::ManagementAddresses& addresses() { return tarix::model().part<tarix::ManagementAddresses>(); }
 };
 class ChassisSwitchAddressesTest : public SwitchObjectTest<ChassisTest> {};
 

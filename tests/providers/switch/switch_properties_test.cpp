@@ -2,6 +2,8 @@
 #include "platform/switch/configuration.h"
 #include "tests/providers/switch/switch_support.h"
 #include <mox/classes/switch.h>
+#include "tarix/standin/monitoring/monitoring.h"
+#include "tarix/standin/mgmt/addresses.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -149,7 +151,7 @@ TEST_F(SwitchPropertiesTest, HealthIsThatOfTheMonitoringSuite)
 {
     const auto& statusId = ZORVANT_SWITCH_OPERATIONALSTATUS_ID;
     const auto& reasonId = ZORVANT_SWITCH_STATUSREASON_ID;
-    auto& monitoring = logicalSwitch().monitoring;
+    auto& monitoring = logicalSwitch().part<tarix::Monitoring>();
     const std::pair<int, int> cases[] = {{1, 6}, {2, 3}, {3, 2}, {0, 0}, {4, 0}, {-1, 0}};
     for (const auto& [health, status] : cases) {
         monitoring.health = health;
@@ -221,7 +223,7 @@ TEST_F(SwitchPropertiesTest, DnsServers)
     EXPECT_EQ(errorOfChange(dnsServers, Texts{"10.0.0.1", "10.0.0.10"}), "");
     EXPECT_EQ(texts(dnsServers), (Texts{"10.0.0.1", "10.0.0.10"}));
 
-    auto& record = tarix::model().chassis.nameServers;
+    auto& record = tarix::model().part<tarix::NameService>().servers;
     record->servers[0][0] = '\0';
     EXPECT_EQ(texts(dnsServers), Texts{"10.0.0.10"});
 

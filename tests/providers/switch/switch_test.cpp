@@ -4,6 +4,7 @@
 #include "platform/switch/configuration.h"
 #include "tests/providers/switch/switch_support.h"
 #include <mox/classes/switch.h>
+#include "tarix/standin/fabric/fabric.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -59,7 +60,7 @@ TEST_F(SwitchClassTest, ARequestNamesTheSwitch)
 
 TEST_F(SwitchClassTest, AnAdminDomainSeesItsOwnNameOfTheSwitch)
 {
-    auto& domain = tarix::currentSwitch()->fabric.effectiveDomains[7];
+    auto& domain = tarix::currentSwitch()->part<tarix::Fabric>().effectiveDomains[7];
     const AdminDomainGuard guard(7);
     EXPECT_EQ(findText(*keys(), nameKey), "10:07:02:0a:0b:00:01:00");
     EXPECT_EQ(text(friendlyName), "core1");

@@ -1,0 +1,15 @@
+// A switch as an Access Gateway.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <vector>
+
+namespace tarix {
+
+// Part of a logical switch.
+struct AccessGateway {
+    std::map<int, std::vector<uint8_t>> nPortMap; // the F-ports of each N-port
+};
+
+} // namespace tarix

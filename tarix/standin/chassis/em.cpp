@@ -1,0 +1,114 @@
+#include "tarix/em.h"
+
+#include <cstdio>
+#include <cstring>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/chassis/inventory.h"
+
+using namespace tarix;
+
+int em_GetOneInventory(int type, int unit, EmInventory* inventory)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto found = model().part<Inventory>().units.find({type, unit});
+    if (found == model().part<Inventory>().units.end())
+        return -113;
+    *inventory = found->second;
+    return 0;
+}
+
+int em_get_hil_led_blade_disabled(int slot)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto found = model().part<Inventory>().units.find({1, slot});
+    return found == model().part<Inventory>().units.end() || found->second.state != EM_ON;
+}
+
+int em_get_slot_count()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : model().chassis.slots;
+}
+
+int em_IsTelcoModel(int* flag)
+{
+    const Call call(__func__);
+    if (!call.fails)
+        *flag = model().chassis.telco;
+    return call.code;
+}
+
+int em_IsSupplierBrandedSwitch(int)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : model().chassis.supplierBranded;
+}
+
+int em_GetEnclosureModel(uint32_t size, char* text)
+{
+    const Call call(__func__);
+    if (!call.fails)
+        snprintf(text, size, "%s", model().chassis.enclosure.c_str());
+    return call.code;
+}
+
+int em_GetSwitchWWN(int logicalSwitch, uint8_t wwn[8])
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const LogicalSwitch* asked = findSwitch(logicalSwitch);
+    if (!asked && logicalSwitch != -1)
+        return -1;
+    memcpy(wwn, asked ? asked->wwn.data() : model().chassis.wwn.data(), 8);
+    return 0;
+}
+
+int em_GetFactoryWWN(int logicalSwitch, uint8_t wwn[8])
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const LogicalSwitch* asked = findSwitch(logicalSwitch);
+    if (!asked)
+        return -1;
+    memcpy(wwn, asked->factoryWwn.value_or(asked->wwn).data(), 8);
+    return 0;
+}
+
+int em_SetSwitchWWN(const uint8_t wwn[8])
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    LogicalSwitch* current = currentSwitch();
+    if (!current)
+        return -118;
+    if (!current->factoryWwn)
+        current->factoryWwn = current->wwn;
+    memcpy(current->wwn.data(), wwn, 8);
+    return 0;
+}
+
+int em_CommitSwitchWWN()
+{
+    const Call call(__func__);
+    return call.code;
+}
+
+int hil_get_wwn_alloc(int use, uint32_t* offset)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    constexpr int ofChassis = 3;
+    if (use != ofChassis || !model().chassis.wwnOffset)
+        return -10;
+    *offset = *model().chassis.wwnOffset;
+    return 0;
+}

@@ -1,0 +1,24 @@
+// The control processors.
+#pragma once
+
+#include <set>
+#include <string>
+#include <vector>
+
+#include "tarix/ham.h"
+
+namespace tarix {
+
+struct ControlProcessor {
+    CpStatus status{};
+    std::string address; // inside the chassis
+};
+
+// Part of the model.
+struct HighAvailability {
+    std::vector<ControlProcessor> processors; // this one, then its peer
+    int status = 0;                           // HamStatus bits
+    std::set<int> locks;                      // numbers of the transactions that hold one
+};
+
+} // namespace tarix

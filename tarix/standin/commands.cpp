@@ -1,0 +1,127 @@
+#include "tarix/standin/commands.h"
+
+#include <cstdio>
+#include <cstring>
+
+#include <fcntl.h>
+#include <sys/mman.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include "tarix/standin/control.h"
+#include "tarix/standin/embedded.h"
+#include "tarix/standin/files.h"
+#include "tarix/standin/registry.h"
+
+namespace tarix {
+
+namespace {
+
+constexpr int commandMode = 0755;
+constexpr timespec installed{1'600'000'000, 0}; // the time of a command that nobody has changed
+
+struct Effect {
+    std::string name;
+    void (*apply)(const std::string& arguments);
+};
+
+// The log of commands: first a mark that each command changes when it has written its line. The
+// mark is mapped, so that to look for news costs nothing.
+constexpr char logFile[] = "/run/tarix/commands";
+constexpr size_t markSize = 8;
+constexpr char firstMark[] = "00000000\n";
+
+struct {
+    int file = -1;
+    const char* mark = nullptr;
+    char seenMark[markSize];
+    off_t end; // what lies before it has been read
+} log;
+
+std::string nameOf(const std::string& path)
+{
+    return path.substr(path.rfind('/') + 1);
+}
+
+void takeEffect(const std::string& line)
+{
+    const auto blank = line.find(' ');
+    const auto name = line.substr(0, blank);
+    note(Event::Run, line);
+    for (const Effect& effect : registered<Effect>())
+        if (effect.name == name)
+            effect.apply(blank == std::string::npos ? "" : line.substr(blank + 1));
+}
+
+} // namespace
+
+CommandEffect::CommandEffect(const char* name, void (*apply)(const std::string& arguments))
+{
+    registered<Effect>().push_back({name, apply});
+}
+
+void installCommand(const std::string& absolute, const std::string& shellLines)
+{
+    const std::string written = '\'' + path(logFile) + '\'';
+    std::string script = "#!/bin/sh\n";
+    script += "printf '%s\\n' \"" + nameOf(absolute) + "${*:+ $*}\" >>" + written + '\n';
+    script += "printf '%08d' $$ 1<>" + written + '\n';
+    writeFile(absolute, script + shellLines + '\n', commandMode);
+}
+
+bool isIntactCommand(std::string_view absolute)
+{
+    struct stat status;
+    if (lstat(path(absolute).c_str(), &status) != 0 || status.st_mode != (S_IFREG | commandMode) ||
+        status.st_mtime != installed.tv_sec)
+        return false;
+    for (const EmbeddedFile& file : embeddedFiles())
+        if (file.path == absolute)
+            return true;
+    return false;
+}
+
+void installCommands()
+{
+    for (const EmbeddedFile& file : embeddedFiles()) {
+        if (file.folder != "commands" || isIntactCommand(file.path))
+            continue;
+        installCommand(std::string(file.path), std::string(file.content));
+        const timespec times[] = {installed, installed};
+        utimensat(AT_FDCWD, path(file.path).c_str(), times, 0);
+    }
+    writeFile(logFile, firstMark, 0664);
+}
+
+void watchCommands()
+{
+    if (log.file >= 0) {
+        munmap(const_cast<char*>(log.mark), markSize);
+        close(log.file);
+    }
+    log.file = open(path(logFile).c_str(), O_RDONLY | O_CLOEXEC);
+    void* mapped = mmap(nullptr, markSize, PROT_READ, MAP_SHARED, log.file, 0);
+    if (mapped == MAP_FAILED) {
+        perror("tarix: log of commands");
+        abort();
+    }
+    log.mark = static_cast<const char*>(mapped);
+    memcpy(log.seenMark, log.mark, markSize);
+    log.end = lseek(log.file, 0, SEEK_END);
+}
+
+void noticeCommands()
+{
+    if (memcmp(log.mark, log.seenMark, markSize) == 0)
+        return;
+    memcpy(log.seenMark, log.mark, markSize);
+    std::string text(lseek(log.file, 0, SEEK_END) - log.end, '\0');
+    text.resize(std::max<ssize_t>(pread(log.file, text.data(), text.size(), log.end), 0));
+    text.resize(text.rfind('\n') + 1); // whole lines
+    log.end += text.size();            // first: an effect may call the switch OS
+    size_t start = 0;
+    for (size_t end; (end = text.find('\n', start)) != std::string::npos; start = end + 1)
+        takeEffect(text.substr(start, end - start));
+}
+
+} // namespace tarix

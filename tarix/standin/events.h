@@ -1,0 +1,45 @@
+// Changes that have consequences in other families. A family may announce types of its own.
+#pragma once
+
+#include "tarix/standin/model.h"
+#include "tarix/standin/registry.h"
+
+namespace tarix {
+
+struct SwitchCreated {
+    LogicalSwitch& logicalSwitch; // has its number and fabric id, and no ports yet
+};
+
+struct SwitchDeleted {
+    LogicalSwitch& logicalSwitch; // goes after the listeners have run
+};
+
+struct SwitchStateChanged {
+    LogicalSwitch& logicalSwitch; // has been enabled or disabled
+};
+
+struct ConfigurationCommitted {
+    LogicalSwitch& logicalSwitch;
+};
+
+struct PortMoved {
+    int port;
+    bool gePort;
+    int from; // logical switches; -1: the port is new
+    int to;
+};
+
+// As a static object: runs at each such change, also while a preset is built.
+template <class Change>
+struct Listener {
+    explicit Listener(void (*react)(const Change&)) { registered<void (*)(const Change&)>().push_back(react); }
+};
+
+template <class Change>
+void announce(const Change& change)
+{
+    for (const auto react : registered<void (*)(const Change&)>())
+        react(change);
+}
+
+} // namespace tarix

@@ -1,0 +1,102 @@
+#include "tarix/ct.h"
+
+#include <cstdlib>
+#include <cstring>
+
+#include "tarix/standin/call.h"
+#include "tarix/switch.h"
+#include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/fabric/hba_agents.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr int replyHeaderLength = 16;
+
+MOX_Result result(int code, const char* text)
+{
+    MOX_Result failed{code, 0, {}};
+    strncpy(failed.text, text, sizeof failed.text - 1);
+    return failed;
+}
+
+// The switch's way to answer; empty when it has none or is unknown.
+std::function<std::string(uint16_t, const Wwn&, const std::string&)> answerOf(const Wwn& wwn)
+{
+    for (const auto& [number, one] : model().switches)
+        for (const auto& [domain, other] : one.part<Fabric>().switches)
+            if (other.wwn == wwn && other.reachable)
+                return other.answer;
+    return {};
+}
+
+} // namespace
+
+MOX_Result MOX_CtRequest(const uint8_t targetWwn[8], uint16_t opcode, const char* document, int32_t length,
+                         char** reply, int32_t* replyLength)
+{
+    Wwn target;
+    memcpy(target.data(), targetWwn, target.size());
+    *reply = nullptr;
+    *replyLength = 0;
+
+    decltype(answerOf(target)) answer;
+    {
+        const Call call(__func__);
+        if (call.fails)
+            return result(call.code, "");
+        char wwn[24];
+        note(Event::Sent, "ct " + std::string(wwnfmt_r(targetWwn, wwn, sizeof wwn)) + ' ' + std::to_string(opcode));
+        answer = answerOf(target);
+    }
+    if (!answer)
+        return result(MOX_NOT_FOUND, "switch does not answer");
+
+    // The other switch works on its own: the model is free for it.
+    const std::string text = answer(opcode, target, std::string(document, length));
+    *reply = static_cast<char*>(malloc(text.size() + 1));
+    memcpy(*reply, text.c_str(), text.size() + 1);
+    *replyLength = text.size();
+    return {};
+}
+
+CtUnit* ct_malloc(int32_t length)
+{
+    const Call call(__func__);
+    if (call.fails || length < 0)
+        return nullptr;
+    auto* unit = static_cast<CtUnit*>(calloc(1, sizeof(CtUnit) + length));
+    unit->header = unit->payload = reinterpret_cast<uint8_t*>(unit + 1);
+    unit->payloadLength = length;
+    return unit;
+}
+
+void iu_free(CtUnit* unit)
+{
+    free(unit);
+}
+
+int ctCommand(const CtUnit* request, CtUnit** reply, uint32_t)
+{
+    *reply = nullptr;
+    decltype(model().part<HbaAgents>().answer) answer;
+    {
+        const Call call(__func__);
+        if (call.fails)
+            return call.code;
+        note(Event::Sent, "hba " + std::to_string(request->destination));
+        answer = model().part<HbaAgents>().answer;
+    }
+    const auto bytes = answer ? answer(*request) : std::nullopt;
+    if (!bytes || bytes->size() < replyHeaderLength)
+        return -1;
+    *reply = ct_malloc(bytes->size());
+    if (!*reply)
+        return -1;
+    memcpy((*reply)->header, bytes->data(), bytes->size());
+    (*reply)->payload += replyHeaderLength;
+    (*reply)->headerLength = replyHeaderLength;
+    (*reply)->payloadLength -= replyHeaderLength;
+    return 0;
+}

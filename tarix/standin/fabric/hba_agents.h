@@ -1,0 +1,18 @@
+// The management agents of HBAs.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "tarix/ct.h"
+
+namespace tarix {
+
+// Part of the model.
+struct HbaAgents {
+    // Header and payload of the reply.
+    std::function<std::optional<std::string>(const CtUnit& request)> answer;
+};
+
+} // namespace tarix

@@ -1,0 +1,58 @@
+#include "tarix/isw.h"
+
+#include <cstdio>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/fcr/router.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr int noRouter = -5;
+
+struct ErrorText {
+    int code;
+    const char* text;
+};
+constexpr ErrorText errorTexts[] = {
+    {noRouter, "The FC router service is not running"},
+    {-12, "The FC router service has no memory left"},
+    {-13, "The FC router service refuses the arguments"},
+    {-16, "The FC router service does not support this"},
+};
+
+} // namespace
+
+int isw_get_fcr_state(uint16_t* state)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!model().part<RouterService>())
+        return noRouter;
+    *state = model().part<RouterService>()->state;
+    return 0;
+}
+
+int isw_get_fabric_tag(uint16_t* backboneFabricId)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!model().part<RouterService>())
+        return noRouter;
+    *backboneFabricId = model().part<RouterService>()->backboneFabricId;
+    return 0;
+}
+
+int isw_get_err_string(int code, char* text, int size)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    for (const auto& row : errorTexts)
+        if (row.code == code)
+            return snprintf(text, size, "%s", row.text);
+    return snprintf(text, size, "FC router error %d", code);
+}

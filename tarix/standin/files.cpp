@@ -1,0 +1,77 @@
+#include "tarix/standin/files.h"
+
+#include <cstdio>
+#include <filesystem>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <dlfcn.h>
+#include <spawn.h>
+#include <unistd.h>
+
+#include "tarix/standin/commands.h"
+#include "tarix/standin/embedded.h"
+#include "tarix/standin/registry.h"
+
+namespace tarix {
+
+namespace {
+
+void writeModelFiles()
+{
+    const std::lock_guard lock(mutex());
+    noticeCommands();
+    for (const ModelFile& file : registered<ModelFile>())
+        file.write();
+}
+
+} // namespace
+
+ModelFile::ModelFile(const char* path, std::string (*content)()) : path(path), content(content)
+{
+    registered<ModelFile>().push_back(*this);
+}
+
+void ModelFile::write() const
+{
+    const std::lock_guard lock(mutex());
+    writeFile(path, content());
+}
+
+void writeFile(std::string_view absolute, std::string_view content, int mode)
+{
+    const std::string name = path(absolute);
+    const std::string draft = name + '.' + std::to_string(gettid());
+    const auto create = [&] { return open(draft.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode); };
+    int file = create();
+    if (file < 0) {
+        std::error_code seenBelow;
+        std::filesystem::create_directories(name.substr(0, name.rfind('/')), seenBelow);
+        file = create();
+    }
+    const bool written =
+        write(file, content.data(), content.size()) == ssize_t(content.size()) && fchmod(file, mode) == 0;
+    if (close(file) != 0 || !written || rename(draft.c_str(), name.c_str()) != 0)
+        perror(("tarix: " + name).c_str());
+}
+
+void installFiles(Preset preset)
+{
+    for (const std::string& folder : {std::string("files"), std::string("files-") + presetName(preset)})
+        for (const EmbeddedFile& file : embeddedFiles())
+            if (file.folder == folder)
+                writeFile(file.path, file.content);
+    for (const ModelFile& file : registered<ModelFile>())
+        file.write();
+}
+
+} // namespace tarix
+
+// Commands start here. This library is searched before the C library, so it can first write down what they will read.
+int posix_spawnp(pid_t* child, const char* program, const posix_spawn_file_actions_t* actions,
+                 const posix_spawnattr_t* attributes, char* const arguments[], char* const environment[])
+{
+    static const auto spawn = reinterpret_cast<decltype(&posix_spawnp)>(dlsym(RTLD_NEXT, "posix_spawnp"));
+    tarix::writeModelFiles();
+    return spawn(child, program, actions, attributes, arguments, environment);
+}

@@ -1,0 +1,445 @@
+// The account library.
+#include "tarix/security.h"
+
+#include <algorithm>
+#include <csignal>
+#include <cstdlib>
+#include <cstring>
+#include <sstream>
+#include <string_view>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/identity/accounts.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr int fabricLimit = 129;
+constexpr int chassisRoleEntry = 255;
+constexpr int none = -1;
+constexpr char accountClass[] = "Zorvant_UserConfig";
+
+constexpr struct {
+    std::string_view name;
+    uint8_t bit;
+} systemAccounts[] = {{"root", 0x80}, {"admin", 0x20}, {"user", 0x10}, {"maintenance", 0x01}};
+
+constexpr struct {
+    int code;
+    const char* text;
+} messages[] = {
+    {SEC_ACCT_UNKNOWN, "The account does not exist"},
+    {SEC_ACCT_NO_SUCH_ROLE, "The role does not exist"},
+    {SEC_ACCT_BAD_NAME, "The account name is not valid"},
+    {SEC_ACCT_EXISTS, "The account already exists"},
+    {SEC_ACCT_OF_SYSTEM, "The account belongs to the system"},
+    {SEC_ACCT_HOME_NOT_LISTED, "The account has no role in its home fabric"},
+    {SEC_ACCT_BAD_FABRIC_LIST, "The list of fabric ids is not valid"},
+    {SEC_ACCT_BAD_FABRIC, "The fabric id is not valid"},
+    {SEC_ACCT_NO_FABRIC_LEFT, "The account would have no role in any fabric"},
+    {SEC_ACCT_NOT_PERMITTED, "The caller may not do this to the account"},
+    {SEC_ACCT_ROLE_NOT_HELD, "The account does not have that role in the fabric"},
+    {SEC_ACCT_NO_SUCH_CHASSIS_ROLE, "The chassis role does not exist"},
+    {SEC_ACCT_FABRIC_TWICE, "A fabric id is listed twice"},
+};
+
+Account* findAccount(const char* name)
+{
+    auto& accounts = model().part<Accounts>().accounts;
+    const auto found = accounts.find(name ? name : "");
+    return found == accounts.end() ? nullptr : &found->second;
+}
+
+const Role* roleOf(const char* name)
+{
+    const auto& roles = model().part<Accounts>().roles;
+    const auto found = roles.find(name ? name : "");
+    return found == roles.end() ? nullptr : &found->second;
+}
+
+template <typename Test>
+const std::pair<const std::string, Role>* findRole(Test test)
+{
+    const auto& roles = model().part<Accounts>().roles;
+    const auto found = std::find_if(roles.begin(), roles.end(), [&](const auto& entry) { return test(entry.second); });
+    return found == roles.end() ? nullptr : &*found;
+}
+
+const Role* roleOfGroup(int gid)
+{
+    const auto* found = findRole([&](const Role& role) { return role.gid == gid; });
+    return found ? &found->second : nullptr;
+}
+
+const Role* roleOfId(int id)
+{
+    const auto* found = findRole([&](const Role& role) { return role.id == id; });
+    return found ? &found->second : nullptr;
+}
+
+// Whether a caller may manage accounts, and this role: the first three stand above all others.
+bool mayManage(const Role* caller, const Role* role)
+{
+    constexpr int admin = 2;
+    if (!caller)
+        return false;
+    const auto listed = caller->classes.find(accountClass);
+    const Access access = listed == caller->classes.end() ? caller->access : listed->second;
+    return access == Access::Modify && (!role || role->id > admin || caller->id <= role->id);
+}
+
+SecAcctRecord recordOf(const std::string& name, const Account& account)
+{
+    SecAcctRecord record{};
+    record.name = strdup(name.c_str());
+    record.role = strdup(account.role.c_str());
+    record.description = strdup(account.description.c_str());
+    record.enabled = account.enabled;
+    record.passwordChangeEnforced = account.changeEnforced;
+    record.locked = account.locked;
+    record.home = account.homeFabric;
+    std::copy(account.roles.begin(), account.roles.end(), record.vfRoles);
+    record.accessStart = account.accessStart;
+    record.accessEnd = account.accessEnd;
+    return record;
+}
+
+template <typename T>
+void take(T& stored, int32_t wanted)
+{
+    if (wanted != none)
+        stored = wanted;
+}
+
+void takeRoles(Account& account, const SecAcctRecord& request)
+{
+    if (request.vfMode) {
+        for (int fabric = 0; fabric < 256; fabric++) {
+            const Role* role = roleOfGroup(request.vfRoles[fabric]);
+            account.roles[fabric] = role ? role->id : none;
+        }
+    } else if (const Role* role = roleOf(request.role)) {
+        std::fill_n(account.roles.begin(), fabricLimit, role->id);
+    }
+}
+
+void takeRequest(Account& account, const SecAcctRecord& request)
+{
+    if (request.role)
+        account.role = request.role;
+    if (request.description)
+        account.description = request.description;
+    take(account.enabled, request.enabled);
+    take(account.changeEnforced, request.passwordChangeEnforced);
+    take(account.locked, request.locked);
+    take(account.homeFabric, request.home);
+    takeRoles(account, request);
+    account.accessStart = request.accessStart;
+    account.accessEnd = request.accessEnd;
+}
+
+bool isName(std::string_view name)
+{
+    constexpr size_t longest = 32;
+    const auto isAllowed = [](unsigned char c) { return isalnum(c) || c == '_' || c == '-' || c == '.'; };
+    return !name.empty() && name.size() <= longest && isalpha(static_cast<unsigned char>(name[0])) &&
+           std::all_of(name.begin(), name.end(), isAllowed);
+}
+
+} // namespace
+
+const char* secAcctErrMsgMap(int code, int)
+{
+    const Call call(__func__);
+    for (const auto& message : messages)
+        if (message.code == code)
+            return message.text;
+    return "The account library has failed";
+}
+
+int secAcctGet(const char* name, SecAcctRecord** out, int* count, int vfMode)
+{
+    const Call call(__func__);
+    int found = 0;
+    *out = nullptr;
+    const int code = call.fails ? call.code : name ? secAcctGet2(name, out, &found, 0, vfMode) : SEC_ACCT_UNKNOWN;
+    if (count)
+        *count = found;
+    return code;
+}
+
+int secAcctGet2(const char* name, SecAcctRecord** out, int* count, int, int)
+{
+    const Call call(__func__);
+    *out = nullptr;
+    *count = 0;
+    if (call.fails)
+        return call.code;
+    if (name && !findAccount(name))
+        return SEC_ACCT_UNKNOWN;
+    const auto& accounts = model().part<Accounts>().accounts;
+    *out = static_cast<SecAcctRecord*>(calloc(accounts.size() + 1, sizeof(SecAcctRecord)));
+    for (const auto& [each, account] : accounts)
+        if (!name || each == name)
+            (*out)[(*count)++] = recordOf(each, account);
+    return 0;
+}
+
+void secAcctClean(SecAcctRecord* records, int count)
+{
+    for (int i = 0; records && i < count; i++)
+        for (char* text : {records[i].name, records[i].role, records[i].description, records[i].password})
+            free(text);
+    free(records);
+}
+
+int secAcctADGet(const SecAcctRecord* record, uint8_t list[256], int* count)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const Account* account = findAccount(record->name);
+    if (!account)
+        return SEC_ACCT_UNKNOWN;
+    *count = account->adminDomains.size();
+    std::copy(account->adminDomains.begin(), account->adminDomains.end(), list);
+    return 0;
+}
+
+int secAcctVFGet(const SecAcctRecord* record, uint8_t list[257], int* count)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    *count = 0;
+    for (int fabric = 0; fabric < chassisRoleEntry; fabric++)
+        if (record->vfRoles[fabric] != none)
+            list[(*count)++] = fabric;
+    list[*count] = 255;
+    return 0;
+}
+
+int secAcctIdGet(const SecAcctRecord* record)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const Account* account = findAccount(record->name);
+    return account ? account->userId : SEC_ACCT_UNKNOWN;
+}
+
+int is_rest_auth_token_present(const char* name)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const Account* account = findAccount(name);
+    return account && account->restToken;
+}
+
+int secIsAcctSysNameDefault(const char* name)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    return std::any_of(std::begin(systemAccounts), std::end(systemAccounts),
+                       [&](const auto& account) { return account.name == name; });
+}
+
+void secChkDefaultPasswdbitmap(uint8_t* accounts)
+{
+    const Call call(__func__);
+    *accounts = 0;
+    for (const auto& [name, bit] : systemAccounts) {
+        const Account* account = findAccount(name.data());
+        if (!call.fails && account && account->defaultPassword)
+            *accounts |= bit;
+    }
+}
+
+int secAcctAdd(const SecAcctRecord* request)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!isName(request->name))
+        return SEC_ACCT_BAD_NAME;
+    if (findAccount(request->name))
+        return SEC_ACCT_EXISTS;
+    Account account;
+    account.userId = 1000 + model().part<Accounts>().accounts.size();
+    account.password = request->password;
+    account.homeFabric = 0;
+    account.roles.fill(none);
+    account.adminDomains = {0};
+    takeRequest(account, *request);
+    model().part<Accounts>().accounts[request->name] = account;
+    return 0;
+}
+
+int secAcctChange(const SecAcctRecord* request)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    Account* account = findAccount(request->name);
+    if (!account)
+        return SEC_ACCT_UNKNOWN;
+    takeRequest(*account, *request);
+    return 0;
+}
+
+int secAcctDelete(const char* name)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    return model().part<Accounts>().accounts.erase(name) ? 0 : SEC_ACCT_UNKNOWN;
+}
+
+void secAcctConvertRoleIDToGID(int32_t roles[256])
+{
+    const Call call(__func__);
+    if (call.fails)
+        return;
+    std::map<int, int> groups;
+    for (const auto& [name, role] : model().part<Accounts>().roles)
+        groups[role.id] = role.gid;
+    for (int i = 0; i < 256; i++)
+        roles[i] = groups.contains(roles[i]) ? groups[roles[i]] : none;
+}
+
+int secAcctGetGIDFromRole(const char* name)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const Role* role = roleOf(name);
+    return role ? role->gid : none;
+}
+
+char* secAcctGetRoleFromGID(int gid)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return nullptr;
+    const auto* found = findRole([&](const Role& role) { return role.gid == gid; });
+    return found ? strdup(found->first.c_str()) : nullptr;
+}
+
+void secVFRoleMapStr(const int32_t roles[256], char* text, int size)
+{
+    const Call call(__func__);
+    std::map<int, std::string> lists; // by group id
+    for (int fabric = 1; fabric < fabricLimit && !call.fails; fabric++) {
+        if (roles[fabric] == none)
+            continue;
+        const int first = fabric;
+        while (fabric + 1 < fabricLimit && roles[fabric + 1] == roles[first])
+            fabric++;
+        lists[roles[first]] += ' ' + std::to_string(first) + (fabric > first ? '-' + std::to_string(fabric) : "");
+    }
+    std::string map;
+    for (const auto& [gid, fabrics] : lists) {
+        const auto* role = findRole([&, gid = gid](const Role& each) { return each.gid == gid; });
+        map += ' ' + (role ? role->first : "unknown") + ':' + fabrics;
+    }
+    snprintf(text, size, "%s", map.c_str());
+}
+
+int secAcctGetHomeAD(const uint8_t* fabrics, int count, int* home)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (count == 0)
+        return SEC_ACCT_HOME_NOT_LISTED;
+    *home = *std::min_element(fabrics, fabrics + count);
+    return 0;
+}
+
+int secAcctValidateVFRoles(const int32_t roles[256], int, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const bool isKnown = std::all_of(roles, roles + 256, [](int gid) { return gid == none || roleOfGroup(gid); });
+    return isKnown ? 0 : SEC_ACCT_NO_SUCH_ROLE;
+}
+
+int secAcctGetFinalAddVFMap(const SecAcctRecord* stored, SecAcctRecord* request)
+{
+    const Call call(__func__);
+    for (int fabric = 0; fabric < 256 && !call.fails; fabric++)
+        if (request->vfRoles[fabric] == none)
+            request->vfRoles[fabric] = stored->vfRoles[fabric];
+    return call.code;
+}
+
+int secAcctGetFinalDelVFMap(SecAcctRecord* request, const uint8_t* fabrics, int count)
+{
+    const Call call(__func__);
+    for (int i = 0; i < count && !call.fails; i++)
+        request->vfRoles[fabrics[i]] = none;
+    return call.code;
+}
+
+int secAcctRuleCheck1(int operation, int, const SecAcctRecord* request, const char*)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    struct sigaction childEnds;
+    sigaction(SIGCHLD, nullptr, &childEnds);
+    if (childEnds.sa_handler == SIG_IGN) // the child's answer would be lost
+        return SEC_ACCT_NOT_PERMITTED;
+    const Account* account = findAccount(request->name);
+    if (operation != SEC_ACCT_CREATE && !account)
+        return SEC_ACCT_UNKNOWN;
+    const bool losesRole = operation == SEC_ACCT_DELETE ||
+                           (operation == SEC_ACCT_CHANGE && request->role && request->role != account->role);
+    if (losesRole && secIsAcctSysNameDefault(request->name))
+        return SEC_ACCT_OF_SYSTEM;
+    const bool givesRole = !request->vfMode && request->role;
+    if (givesRole && !mayManage(roleOf(environment().role.c_str()), roleOf(request->role)))
+        return SEC_ACCT_NOT_PERMITTED;
+    return 0;
+}
+
+int secAcctADPermCheck(const char* name, const uint8_t*, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const Account* account = findAccount(name);
+    const Role* role = account ? roleOf(account->role.c_str()) : nullptr;
+    return mayManage(roleOf(environment().role.c_str()), role) ? 0 : SEC_ACCT_NOT_PERMITTED;
+}
+
+int secAcctGetCurrUserVFMap(int32_t roles[256], const char* callerGroups)
+{
+    const Call call(__func__);
+    std::fill_n(roles, 256, none);
+    std::istringstream groups(callerGroups);
+    std::string group;
+    for (int fabric = 0; fabric < 256 && !call.fails && std::getline(groups, group, ':'); fabric++)
+        roles[fabric] = atoi(group.c_str());
+    return call.code;
+}
+
+int secAcctVFPermCheck(const SecAcctRecord* request, const int32_t callerRoles[256], const int32_t permissions[256])
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const Account* account = findAccount(request->name);
+    for (int fabric = 0; fabric < 256; fabric++) {
+        const Role* held = account ? roleOfId(account->roles[fabric]) : nullptr;
+        const Role* given = roleOfGroup(request->vfRoles[fabric]);
+        const Role* caller = permissions[fabric] ? roleOfGroup(callerRoles[fabric]) : nullptr;
+        if ((held && !mayManage(caller, held)) || (given && !mayManage(caller, given)))
+            return SEC_ACCT_NOT_PERMITTED;
+    }
+    return 0;
+}

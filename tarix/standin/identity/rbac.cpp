@@ -1,0 +1,132 @@
+#include "tarix/rbac.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <string_view>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/identity/accounts.h"
+
+using namespace tarix;
+
+int32_t LQAuthMode;
+
+// The library's own; missing in a process without it.
+extern "C" __attribute__((weak)) const char* mox_getClassName(const MOX_Instance*);
+
+namespace {
+
+constexpr int chassisFabric = 255;
+
+// What a MOX_ClassId starts with.
+struct ClassIdentity {
+    int32_t index;
+    char name[41];
+};
+
+Access accessNeeded(int opcode)
+{
+    // Get, the enumerations and GetAssociatedInstance.
+    const bool reads = opcode == 0 || (opcode >= 4 && opcode <= 8) || opcode == 15;
+    return reads ? Access::Observe : Access::Modify;
+}
+
+Access accessOf(int roleId, const std::string& className)
+{
+    for (const auto& [name, role] : model().part<Accounts>().roles) {
+        if (role.id != roleId)
+            continue;
+        const auto listed = role.classes.find(className);
+        return listed == role.classes.end() ? role.access : listed->second;
+    }
+    return Access::None;
+}
+
+int verify(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole, int fabricId)
+{
+    const std::string className = classId ? reinterpret_cast<const ClassIdentity*>(classId)->name : "";
+    Access access = accessOf(userRole, className);
+    // A caller known by a password alone comes with chassis role 0: that must not make it more than it is.
+    if (fabricId == chassisFabric)
+        access = std::min(access, accessOf(chassisRole, className));
+    return access >= accessNeeded(opcode) ? 0 : -1;
+}
+
+// The roles need a right to the class that a command works on.
+bool mayUse(int roleId, std::string_view command, std::string_view option)
+{
+    if (command != "userconfig")
+        return false;
+    return accessOf(roleId, "Zorvant_UserConfig") >= (option == "show" ? Access::Observe : Access::Modify);
+}
+
+int callerMayUse(const char* command, const char* option)
+{
+    const auto role = model().part<Accounts>().roles.find(environment().role);
+    return role != model().part<Accounts>().roles.end() && mayUse(role->second.id, command, option) ? 0 : -1;
+}
+
+} // namespace
+
+int verifyRbac(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole, int fabricId, const char*)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : verify(classId, opcode, userRole, chassisRole, fabricId);
+}
+
+int verifyRbac_mox(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole, int fabricId, const char*)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : verify(classId, opcode, userRole, chassisRole, fabricId);
+}
+
+int isChassisAcess_mox(const MOX_Instance* instance, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const char* name = instance && mox_getClassName ? mox_getClassName(instance) : nullptr;
+    return name && model().part<Accounts>().chassisClasses.contains(name);
+}
+
+int vyxRoleToRoleName(int id, char text[64])
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    for (const auto& [name, role] : model().part<Accounts>().roles) {
+        if (role.id == id) {
+            snprintf(text, 64, "%s", name.c_str());
+            return 0;
+        }
+    }
+    return -1;
+}
+
+int rbac_cli_opt_check(const char* command, const char* option)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : callerMayUse(command, option);
+}
+
+int rbac_context_type_handler(const char* command, const char* option)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : callerMayUse(command, option);
+}
+
+void rbac_close()
+{
+    const Call call(__func__);
+}
+
+int rbac_udrole_check_permission(int group, const char* command, const char* option)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    for (const auto& [name, role] : model().part<Accounts>().roles)
+        if (role.gid == group)
+            return mayUse(role.id, command, option);
+    return false;
+}

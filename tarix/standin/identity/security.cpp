@@ -1,0 +1,191 @@
+#include "tarix/security.h"
+
+#include <algorithm>
+#include <csignal>
+#include <cstdio>
+#include <cstring>
+#include <memory>
+#include <regex>
+
+#include <malloc.h>
+#include <openssl/crypto.h>
+#include <openssl/evp.h>
+#include <openssl/rand.h>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/identity/accounts.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr int chassisRoleEntry = 255;
+constexpr int passwordTooShort = -5;
+
+constexpr size_t saltSize = 16;
+
+// Salt and hash, as one text.
+std::string encrypt(const std::string& password, std::string salt)
+{
+    constexpr int rounds = 1000;
+    uint8_t hash[32];
+    PKCS5_PBKDF2_HMAC(password.data(), password.size(), reinterpret_cast<const uint8_t*>(salt.data()), salt.size(),
+                      rounds, EVP_sha256(), sizeof hash, hash);
+    salt.append(reinterpret_cast<const char*>(hash), sizeof hash);
+    std::string text(salt.size() / 3 * 4 + 1, '\0');
+    text.resize(EVP_EncodeBlock(reinterpret_cast<uint8_t*>(text.data()), reinterpret_cast<const uint8_t*>(salt.data()),
+                                salt.size()));
+    return text;
+}
+
+std::string encrypt(const std::string& password)
+{
+    std::string salt(saltSize, '\0');
+    RAND_bytes(reinterpret_cast<uint8_t*>(salt.data()), salt.size());
+    return encrypt(password, salt);
+}
+
+const Account* findAccount(const std::string& name)
+{
+    const auto found = model().part<Accounts>().accounts.find(name);
+    return found == model().part<Accounts>().accounts.end() ? nullptr : &found->second;
+}
+
+// A text with the size that its caller gives, which counts the NUL.
+std::string textOf(const char* text, int size)
+{
+    return text && size > 0 ? std::string(text, strnlen(text, size)) : "";
+}
+
+void put(int* out, int value)
+{
+    if (out)
+        *out = value;
+}
+
+} // namespace
+
+void Account::setPassword(const std::string& chosen)
+{
+    password = encrypt(chosen);
+}
+
+bool Account::hasPassword(const std::string& tried) const
+{
+    int length = 0;
+    const std::unique_ptr<char, void (*)(void*)> stored(sec_mem_base64decode(password.c_str(), &length), sec_mem_free);
+    if (length < int(saltSize))
+        return false;
+    const std::string encrypted = encrypt(tried, std::string(stored.get(), saltSize));
+    return encrypted.size() == password.size() &&
+           CRYPTO_memcmp(encrypted.data(), password.data(), password.size()) == 0;
+}
+
+int secPasswdAuth(const char* user, int userSize, const char* password, int passwordSize, int* role, int* chassisRole,
+                  int* homeFabric, int* passwordAge)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    struct sigaction childEnds;
+    sigaction(SIGCHLD, nullptr, &childEnds);
+    if (childEnds.sa_handler == SIG_IGN) // the child's answer would be lost
+        return -1;
+
+    const Account* account = findAccount(textOf(user, userSize));
+    if (!account || !account->enabled || account->locked || !account->hasPassword(textOf(password, passwordSize)))
+        return -1;
+    put(role, account->roles[account->homeFabric]);
+    put(chassisRole, account->roles[chassisRoleEntry]);
+    put(homeFabric, account->homeFabric);
+    put(passwordAge, 0);
+    constexpr int passwordMustChange = -42;
+    return account->defaultPassword || account->changeEnforced ? passwordMustChange : 0;
+}
+
+char* sec_mem_base64decode(const char* text, int* length)
+{
+    const Call call(__func__);
+    const int size = text ? strlen(text) : 0;
+    *length = 0;
+    if (call.fails || size == 0 || size % 4 != 0)
+        return nullptr;
+    auto* bytes = static_cast<char*>(malloc(size / 4 * 3));
+    int decoded = EVP_DecodeBlock(reinterpret_cast<uint8_t*>(bytes), reinterpret_cast<const uint8_t*>(text), size);
+    if (decoded < 0) {
+        free(bytes);
+        return nullptr;
+    }
+    for (int i = size - 1; i >= size - 2 && text[i] == '='; i--)
+        decoded--;
+    *length = decoded;
+    return bytes;
+}
+
+void sec_mem_free(void* bytes)
+{
+    if (bytes)
+        OPENSSL_cleanse(bytes, malloc_usable_size(bytes));
+    free(bytes);
+}
+
+int secIsFabricSecured()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : model().part<Accounts>().secureFabric;
+}
+
+int secAmISecure()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : model().part<Accounts>().secureFabric;
+}
+
+int secFipsGet(const char* setting)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto& settings = model().part<Accounts>().fips;
+    const auto found = settings.find(setting);
+    return found == settings.end() ? 0 : found->second;
+}
+
+int isUnicode(const char* text)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    return std::any_of(text, text + strlen(text), [](char c) { return static_cast<uint8_t>(c) >= 0x80; });
+}
+
+int secEncryptedPasswdGet(const char*, const char*, int, const char* password, int, int, char** encrypted)
+{
+    const Call call(__func__);
+    *encrypted = nullptr;
+    if (call.fails)
+        return call.code;
+    if (strlen(password) < model().part<Accounts>().shortestPassword)
+        return passwordTooShort;
+    *encrypted = strdup(encrypt(password).c_str());
+    return 0;
+}
+
+char* secPwdErrMsg(int code, char* text, int size)
+{
+    const Call call(__func__);
+    snprintf(text, size, "%s", code == passwordTooShort ? "The password is too short" : "The password is not accepted");
+    return text;
+}
+
+int secValidateFingerprintFormat(const char* text)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    static const std::regex fingerprint("(MD5:)?[0-9a-fA-F]{2}(:[0-9a-fA-F]{2}){15}|SHA1:[0-9a-zA-Z+/]{27}=?|"
+                                        "SHA256:[0-9a-zA-Z+/]{43}=?|SHA384:[0-9a-zA-Z+/]{64}|"
+                                        "SHA512:[0-9a-zA-Z+/]{86}(==)?");
+    constexpr size_t longest = 95;
+    return strnlen(text, longest + 1) <= longest && std::regex_match(text, fingerprint) ? 0 : -1;
+}

@@ -1,0 +1,234 @@
+#include "tarix/ipc.h"
+
+#include <algorithm>
+#include <cerrno>
+#include <cstring>
+#include <thread>
+#include <vector>
+
+#include <sys/socket.h>
+#include <sys/stat.h>
+#include <sys/un.h>
+#include <unistd.h>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/daemons.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr int failed = -1;
+constexpr int timedOut = -5;
+constexpr int replyTooLong = -6;
+constexpr int32_t longestMessage = 16 * 1024 * 1024;
+
+// What stands before the bytes of a request or reply.
+struct Header {
+    int32_t message;
+    int32_t length;
+};
+
+class Socket {
+public:
+    explicit Socket(int fd) : fd(fd) {}
+    Socket(const Socket&) = delete;
+    Socket& operator=(const Socket&) = delete;
+    ~Socket()
+    {
+        if (fd >= 0)
+            close(fd);
+    }
+
+    const int fd;
+};
+
+std::optional<sockaddr_un> addressOf(const std::string& service)
+{
+    const std::string file = path("/run/tarix/ipc/" + service);
+    sockaddr_un address{AF_UNIX, {}};
+    if (service.empty() || service.find('/') != std::string::npos || file.size() >= sizeof address.sun_path)
+        return std::nullopt;
+    memcpy(address.sun_path, file.c_str(), file.size());
+    return address;
+}
+
+const sockaddr* generic(const sockaddr_un& address)
+{
+    return reinterpret_cast<const sockaddr*>(&address);
+}
+
+// Every wait on the socket ends after the time limit; 0 is none.
+void limitWaits(int fd, const timeval& limit)
+{
+    setsockopt(fd, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
+    setsockopt(fd, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+}
+
+bool sendAll(int fd, const std::string& data)
+{
+    for (size_t done = 0; done < data.size();) {
+        const ssize_t size = send(fd, data.data() + done, data.size() - done, MSG_NOSIGNAL);
+        if (size <= 0 && errno != EINTR)
+            return false;
+        done += std::max<ssize_t>(size, 0);
+    }
+    return true;
+}
+
+bool receiveAll(int fd, void* data, size_t wanted)
+{
+    for (size_t done = 0; done < wanted;) {
+        errno = 0;
+        const ssize_t size = recv(fd, static_cast<char*>(data) + done, wanted - done, 0);
+        if (size <= 0 && errno != EINTR)
+            return false;
+        done += std::max<ssize_t>(size, 0);
+    }
+    return true;
+}
+
+// A header, then the bytes it announces.
+std::string packed(int32_t message, std::string_view data)
+{
+    const Header header{message, int32_t(data.size())};
+    return std::string(reinterpret_cast<const char*>(&header), sizeof header).append(data);
+}
+
+int failure()
+{
+    return errno == EAGAIN || errno == EWOULDBLOCK ? timedOut : failed;
+}
+
+} // namespace
+
+uint16_t myNode()
+{
+    return 1;
+}
+
+MOX_Result mox_ipcdb_init()
+{
+    const Call call(__func__);
+    return {call.code, 0, {}};
+}
+
+int ipcSendRcv(const IpcAddress* to, int32_t message, const void* request, int32_t length, void* reply,
+               int32_t* replyLength, const int32_t timeLimit[2])
+{
+    const std::string service(to->service, strnlen(to->service, sizeof to->service));
+    {
+        const Call call(__func__);
+        if (call.fails)
+            return call.code;
+        note(Event::Sent, service + ' ' + std::to_string(message));
+    }
+
+    if (isDaemon(service)) {
+        const auto answer =
+            askDaemon(service, {message, {static_cast<const char*>(request), size_t(length)}, getuid(), getgid()});
+        if (!answer)
+            return failed;
+        if (int32_t(answer->size()) > *replyLength)
+            return replyTooLong;
+        memcpy(reply, answer->data(), answer->size());
+        *replyLength = int32_t(answer->size());
+        return 0;
+    }
+
+    const auto address = addressOf(service);
+    const Socket socket(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
+    if (!address || socket.fd < 0)
+        return failed;
+    limitWaits(socket.fd, timeLimit ? timeval{timeLimit[0], timeLimit[1]} : timeval{});
+    Header answer;
+    if (connect(socket.fd, generic(*address), sizeof *address) != 0 ||
+        !sendAll(socket.fd, packed(message, {static_cast<const char*>(request), size_t(length)})) ||
+        !receiveAll(socket.fd, &answer, sizeof answer))
+        return failure();
+    if (answer.length > *replyLength)
+        return replyTooLong;
+    if (!receiveAll(socket.fd, reply, answer.length))
+        return failure();
+    *replyLength = answer.length;
+    return 0;
+}
+
+int ipcSend(const IpcAddress* to, int32_t message, const void* data, int32_t length, const int32_t timeLimit[2])
+{
+    char nothing = 0;
+    int32_t size = 0;
+    return ipcSendRcv(to, message, data, length, &nothing, &size, timeLimit);
+}
+
+struct IpcService::Inside {
+    Inside(const std::string& name, Handler handler) : handler(std::move(handler)), address(addressOf(name)) {}
+
+    bool listen() const
+    {
+        if (!address || socket.fd < 0)
+            return false;
+        const Socket other(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
+        if (connect(other.fd, generic(*address), sizeof *address) == 0)
+            return false;
+        unlink(address->sun_path); // left by a service that ended badly
+        fchmod(socket.fd, 0600);
+        return bind(socket.fd, generic(*address), sizeof *address) == 0 && chmod(address->sun_path, 0660) == 0 &&
+               ::listen(socket.fd, 64) == 0;
+    }
+
+    void serve() const
+    {
+        for (;;) {
+            const Socket client(accept4(socket.fd, nullptr, nullptr, SOCK_CLOEXEC));
+            if (client.fd >= 0)
+                answer(client.fd);
+            else if (errno == EINVAL) // shut down
+                return;
+        }
+    }
+
+    void answer(int client) const
+    {
+        limitWaits(client, {5, 0});
+        Header header;
+        ucred sender;
+        socklen_t size = sizeof sender;
+        if (getsockopt(client, SOL_SOCKET, SO_PEERCRED, &sender, &size) != 0 ||
+            !receiveAll(client, &header, sizeof header) || header.length < 0 || header.length > longestMessage)
+            return;
+        IpcRequest request{header.message, std::string(header.length, '\0'), sender.uid, sender.gid};
+        if (!receiveAll(client, request.data.data(), request.data.size()))
+            return;
+        if (const auto reply = handler(request))
+            sendAll(client, packed(0, *reply));
+    }
+
+    const Handler handler;
+    const std::optional<sockaddr_un> address;
+    const Socket socket{::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0)};
+    std::vector<std::jthread> threads;
+};
+
+IpcService::IpcService(const std::string& name, Handler handler, int threads)
+    : inside(std::make_unique<Inside>(name, std::move(handler)))
+{
+    if (!inside->listen())
+        return;
+    for (int i = 0; i < threads; i++)
+        inside->threads.emplace_back([inside = inside.get()] { inside->serve(); });
+}
+
+IpcService::~IpcService()
+{
+    if (!running())
+        return;
+    shutdown(inside->socket.fd, SHUT_RDWR);
+    inside->threads.clear();
+    unlink(inside->address->sun_path);
+}
+
+bool IpcService::running() const
+{
+    return !inside->threads.empty();
+}

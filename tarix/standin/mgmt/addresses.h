@@ -1,0 +1,33 @@
+// The management network: parts of the model.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "tarix/dns.h"
+#include "tarix/ipadm.h"
+
+namespace tarix {
+
+struct ManagementAddresses {
+    struct Local {
+        ipAdmLocalAddrId id;
+        sockaddr_storage address;
+        uint8_t prefix;
+        uint32_t flags;
+    };
+    struct Gateway {
+        ipAdmGwAddrId id;
+        sockaddr_storage address;
+        uint32_t flags;
+    };
+    std::vector<Local> local;
+    std::vector<Gateway> gateways;
+    uint32_t flags = 0; // ipAdmAddrTable::Flag
+};
+
+struct NameService {
+    std::optional<NameServers> servers;
+};
+
+} // namespace tarix

@@ -1,0 +1,140 @@
+#include "tarix/ipadm.h"
+
+#include <bit>
+#include <cstdio>
+#include <cstring>
+
+#include <arpa/inet.h>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/mgmt/addresses.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr int noRoom = -1;
+constexpr int refused = -1;
+
+bool parse(const char* text, uint32_t* address)
+{
+    in_addr parsed;
+    if (!text || inet_pton(AF_INET, text, &parsed) != 1)
+        return false;
+    *address = ntohl(parsed.s_addr);
+    return true;
+}
+
+// The slots of a table that the caller read before: the same ones in the same order.
+bool fits(const ipAdmAddrTable& table)
+{
+    const auto& addresses = model().part<ManagementAddresses>();
+    return table.localCount == int(addresses.local.size()) && table.gwCount == int(addresses.gateways.size());
+}
+
+} // namespace
+
+int ipAdmLocalAddrIdGet(ipAdmLocalAddrId* ids, int32_t* count)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto& slots = model().part<ManagementAddresses>().local;
+    if (*count < int(slots.size()))
+        return noRoom;
+    *count = 0;
+    for (const auto& slot : slots)
+        ids[(*count)++] = slot.id;
+    return 0;
+}
+
+int ipAdmGwAddrIdGet(ipAdmGwAddrId* ids, int32_t* count)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto& slots = model().part<ManagementAddresses>().gateways;
+    if (*count < int(slots.size()))
+        return noRoom;
+    *count = 0;
+    for (const auto& slot : slots)
+        ids[(*count)++] = slot.id;
+    return 0;
+}
+
+int ipAdmIpAddrGet(ipAdmAddrTable* table)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!fits(*table))
+        return refused;
+    const auto& addresses = model().part<ManagementAddresses>();
+    for (int i = 0; i < table->localCount; i++) {
+        table->localAddrs[i] = addresses.local[i].address;
+        table->localPrefixes[i] = addresses.local[i].prefix;
+        table->localFlags[i] = addresses.local[i].flags;
+    }
+    for (int i = 0; i < table->gwCount; i++) {
+        table->gwAddrs[i] = addresses.gateways[i].address;
+        table->gwFlags[i] = addresses.gateways[i].flags;
+    }
+    table->flags = addresses.flags;
+    return 0;
+}
+
+int ipAdmIpAddrSet(const ipAdmAddrTable* table, int, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!fits(*table))
+        return refused;
+    auto& addresses = model().part<ManagementAddresses>();
+    for (int i = 0; i < table->localCount; i++)
+        addresses.local[i] = {table->localIds[i], table->localAddrs[i], table->localPrefixes[i], table->localFlags[i]};
+    for (int i = 0; i < table->gwCount; i++)
+        addresses.gateways[i] = {table->gwIds[i], table->gwAddrs[i], table->gwFlags[i]};
+    addresses.flags = table->flags;
+    note(Event::Committed, "management addresses");
+    return 0;
+}
+
+const char* ipadm_error_to_string(int status)
+{
+    const Call call(__func__);
+    return status == refused ? "The addresses were refused" : "The address service did not answer";
+}
+
+int ipAdmAddrValid(const char* text, int)
+{
+    const Call call(__func__);
+    uint32_t address;
+    return call.fails || !parse(text, &address) ? refused : 0;
+}
+
+int ipAdmMaskValid(const char* text, int)
+{
+    const Call call(__func__);
+    uint32_t mask;
+    // Ones, then zeros.
+    return call.fails || !parse(text, &mask) || std::popcount(mask) != std::countl_one(mask) ? refused : 0;
+}
+
+int ipAdmMaskToPrefix(const char* text, uint8_t* prefix)
+{
+    uint32_t mask;
+    if (ipAdmMaskValid(text, 0) != 0 || !parse(text, &mask))
+        return refused;
+    *prefix = std::popcount(mask);
+    return 0;
+}
+
+int ipAdmPrefixToMask(int prefix, char* mask, int size)
+{
+    const Call call(__func__);
+    if (call.fails || prefix < 0 || prefix > 32)
+        return refused;
+    const in_addr address{htonl(prefix ? ~0u << (32 - prefix) : 0)};
+    return inet_ntop(AF_INET, &address, mask, size) ? 0 : refused;
+}

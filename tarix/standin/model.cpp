@@ -1,0 +1,116 @@
+#include "tarix/standin/model.h"
+
+#include <algorithm>
+
+#include "tarix/standin/control.h"
+#include "tarix/standin/events.h"
+
+SwitchInstance* tarix_fcsw_instances[logicalSwitchLimit];
+ChassisRecords* chassis_mmap_info;
+
+namespace tarix {
+
+namespace {
+
+void changeOwner(int port, bool gePort, int to)
+{
+    int from = -1;
+    for (auto& [number, owner] : model().switches) {
+        auto& entry = gePort ? owner.ports.ge[port] : owner.ports.fc[port];
+        if (entry & PortMap::MEMBER)
+            from = number;
+        entry = number == to ? PortMap::MEMBER : 0;
+    }
+    if (from != to)
+        announce(PortMoved{port, gePort, from, to});
+}
+
+} // namespace
+
+LogicalSwitch* findSwitch(int number)
+{
+    const auto found = model().switches.find(number);
+    return found == model().switches.end() ? nullptr : &found->second;
+}
+
+LogicalSwitch* findSwitch(SwitchHandle handle)
+{
+    return findSwitch(static_cast<int>(handle));
+}
+
+LogicalSwitch* currentSwitch()
+{
+    return findSwitch(environment().logicalSwitch);
+}
+
+LogicalSwitch& createSwitch(int number, int fabricId)
+{
+    LogicalSwitch& created = model().switches[number];
+    created.number = number;
+    created.fabricId = fabricId;
+    created.instance = {SwitchHandle(number), &model().records, &created.ports};
+    tarix_fcsw_instances[number] = &created.instance;
+
+    SwitchRecord& record = model().records.switches[number];
+    record = {};
+    record.fabric.hbaTimeout = 2000;
+    record.domain = record.principalDomain = 1;
+    record.domainLimit = 240;
+    record.fabricState = 5;
+    record.userPorts = record.portRecords = model().ports.empty() ? 0 : model().ports.rbegin()->first + 1;
+    record.gePorts = model().gePorts.empty() ? 0 : model().gePorts.rbegin()->first + 1;
+    announce(SwitchCreated{created});
+    return created;
+}
+
+void deleteSwitch(int number)
+{
+    if (LogicalSwitch* deleted = findSwitch(number))
+        announce(SwitchDeleted{*deleted});
+    tarix_fcsw_instances[number] = nullptr;
+    model().records.switches[number] = {};
+    model().switches.erase(number);
+}
+
+void movePort(int port, int logicalSwitch)
+{
+    changeOwner(port, false, logicalSwitch);
+}
+
+void moveGePort(int port, int logicalSwitch)
+{
+    changeOwner(port, true, logicalSwitch);
+}
+
+int ownerOf(int port)
+{
+    for (const auto& [number, owner] : model().switches)
+        if (owner.ports.fc[port] & PortMap::MEMBER)
+            return number;
+    return 0;
+}
+
+void setSwitchEnabled(LogicalSwitch& logicalSwitch, bool enabled)
+{
+    if (std::exchange(logicalSwitch.enabled, enabled) != enabled)
+        announce(SwitchStateChanged{logicalSwitch});
+}
+
+void commitConfiguration(int logicalSwitch)
+{
+    LogicalSwitch* committed = findSwitch(logicalSwitch);
+    if (!committed)
+        return;
+    const auto before = std::exchange(committed->committedConfig, committed->config);
+    const auto valueIn = [](const auto& config) {
+        const auto domain = config.find("fabric.domain");
+        return domain == config.end() ? -1 : std::get<int32_t>(domain->second);
+    };
+    const int domain = valueIn(committed->config);
+    if (!committed->enabled && domain != valueIn(before))
+        model().records.switches[logicalSwitch].domain = domain;
+    note(Event::Committed, "switch " + std::to_string(logicalSwitch));
+    announce(ConfigurationCommitted{*committed});
+}
+
+} // namespace tarix

@@ -1,0 +1,27 @@
+#include "tarix/fup.h"
+
+#include <cstdio>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/operations/progress.h"
+
+using namespace tarix;
+
+int fup_retrieve(int slot, FupRecord* out, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    constexpr int wholeSwitch = 153;
+    const Chassis& chassis = model().chassis;
+    if (slot != wholeSwitch && (slot < 0 || slot > chassis.slots))
+        return -1;
+    const auto own = model().part<Firmware>().bySlot.find(slot);
+    const char* version = own == model().part<Firmware>().bySlot.end() ? "v9.2.0" : own->second.c_str();
+    *out = {};
+    FupApplication& system = out->applications[0];
+    snprintf(system.name, sizeof system.name, "TVYX");
+    snprintf(system.primaryVersion, sizeof system.primaryVersion, "%s", version);
+    snprintf(system.secondaryVersion, sizeof system.secondaryVersion, "%s", version);
+    return 0;
+}

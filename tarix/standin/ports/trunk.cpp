@@ -1,0 +1,140 @@
+#include "tarix/trunk.h"
+
+#include <algorithm>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/ports/trunks.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr int none = -1;
+
+bool isOf(int port, uint32_t kinds)
+{
+    return port >= 0 && port < fcPortLimit && model().records.ports[port].kind & kinds;
+}
+
+int membersOf(int master, TrunkEntry members[trunkEntryLimit])
+{
+    int count = 0;
+    for (const auto& [number, port] : model().ports) {
+        if (port.trunkMaster != master)
+            continue;
+        if (count < trunkEntryLimit)
+            members[count] = {number, 0};
+        count++;
+    }
+    return count;
+}
+
+int masterOf(int port, uint32_t kinds)
+{
+    return isOf(port, kinds) && model().ports.contains(port) ? model().ports[port].trunkMaster : none;
+}
+
+const std::pair<const int, TrunkArea>* areaOf(int port)
+{
+    for (const auto& area : model().part<Trunks>().areas)
+        if (std::ranges::count(area.second.ports, port))
+            return &area;
+    return nullptr;
+}
+
+} // namespace
+
+namespace tarix {
+
+void formTrunkArea(int index, const std::vector<int>& ports, int logicalPort)
+{
+    model().part<Trunks>().areas[index] = {ports, logicalPort};
+    for (const int port : ports) {
+        PortRecord& record = model().records.ports[port];
+        record.flags |= PortRecord::ACTIVE;
+        record.kind = PortRecord::F_PORT | PortRecord::TRUNKED | PortRecord::F_TRUNK_MEMBER;
+        record.state = PortRecord::ONLINE;
+        model().ports[port].trunkMaster = ports.front();
+    }
+    model().records.ports[ports.front()].kind |= PortRecord::F_TRUNK_MASTER;
+}
+
+} // namespace tarix
+
+int fportGetTInfo(SwitchHandle, int master, TrunkEntry members[trunkEntryLimit], int* count)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!isOf(master, PortRecord::ISL_TRUNK_MASTER))
+        return none;
+    *count = membersOf(master, members);
+    return 0;
+}
+
+int fportGetTMaster(SwitchHandle, int port)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : masterOf(port, PortRecord::E_PORT | PortRecord::EX_PORT);
+}
+
+int getTrunkInfo(int master, TrunkInfo* info)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!isOf(master, PortRecord::F_TRUNK_MASTER))
+        return none;
+    info->count = membersOf(master, info->members);
+    return 0;
+}
+
+int fportGetTFMaster(SwitchHandle, int port)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : masterOf(port, PortRecord::F_TRUNK_MEMBER);
+}
+
+int trunkAreaValid(int port)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : areaOf(port) != nullptr;
+}
+
+int getTrunkAreaFromPort(int port)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto* area = areaOf(port);
+    return area ? area->first : none;
+}
+
+int getIndexFromBoundPort(int port, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto* area = areaOf(port);
+    return area ? area->first : model().ports.contains(port) ? port : none;
+}
+
+int getBoundPortFromIndex(int index, int, int which)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto area = model().part<Trunks>().areas.find(index);
+    if (area == model().part<Trunks>().areas.end())
+        return which == 0 && model().ports.contains(index) ? index : none;
+    return which == 0 ? area->second.ports.front() : area->second.logicalPort;
+}
+
+int getLgcPortFromPort(int port)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto* area = areaOf(port);
+    return area ? area->second.logicalPort : none;
+}

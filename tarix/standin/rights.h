@@ -1,0 +1,24 @@
+// Who may use the classes of a family.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+namespace tarix {
+
+// What a role may do with objects of a class.
+enum class Access { None = 0, Observe = 1, Modify = 3 };
+
+enum class Context { LogicalSwitch, Chassis };
+
+// As a static object: where these classes are served, and the roles whose access to them is not their usual one.
+struct ClassRights {
+    ClassRights(std::vector<std::string> classes, Context, std::map<std::string, Access> byRole = {});
+
+    std::vector<std::string> classes;
+    Context context;
+    std::map<std::string, Access> byRole;
+};
+
+} // namespace tarix

@@ -1,0 +1,138 @@
+#include "tarix/standin/root.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "tarix/standin/commands.h"
+#include "tarix/standin/control.h"
+
+namespace tarix {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr char rootVariable[] = "MOX_ROOT";
+constexpr char ipcFolder[] = "/run/tarix/ipc";
+constexpr char timeFile[] = "/tmp/mox_shm_file";
+constexpr int chassisTimes = 3;
+constexpr int switchTimes = 8;
+
+const char* const folders[] = {"/etc/tarix", "/tmp", "/tarix/lib", "/tarix/cliexec", ipcFolder};
+
+bool rootIsOwn = false;
+
+// The folder that this process made. Its children leave it alone.
+class OwnRoot {
+public:
+    OwnRoot()
+    {
+        std::string name = fs::temp_directory_path() / "tarix-XXXXXX";
+        if (!mkdtemp(name.data())) {
+            perror("tarix: no root folder");
+            abort();
+        }
+        folder = name;
+        rootIsOwn = true;
+        setenv(rootVariable, folder.c_str(), 1);
+    }
+
+    ~OwnRoot()
+    {
+        std::error_code ignored;
+        if (getpid() == owner)
+            fs::remove_all(folder, ignored);
+    }
+
+    fs::path folder;
+
+private:
+    pid_t owner = getpid();
+};
+
+// Removes all but the commands that are as they were installed. True: some of those are in the folder.
+bool clear(const fs::path& folder, const std::string& absolute)
+{
+    bool kept = false;
+    for (const auto& entry : fs::directory_iterator(folder)) {
+        const std::string name = absolute + '/' + entry.path().filename().string();
+        if (!entry.is_symlink() && entry.is_directory() ? clear(entry, name) : isIntactCommand(name))
+            kept = true;
+        else
+            fs::remove(entry);
+    }
+    return kept;
+}
+
+OwnRoot& ownRoot()
+{
+    static OwnRoot root;
+    return root;
+}
+
+void writeTimes(off_t place, const std::string& bytes)
+{
+    const int file = open(path(timeFile).c_str(), O_WRONLY | O_CREAT | O_CLOEXEC, 0664);
+    if (pwrite(file, bytes.data(), bytes.size(), place) != ssize_t(bytes.size()))
+        perror("tarix: event times");
+    close(file);
+}
+
+void furnish()
+{
+    for (const char* folder : folders)
+        fs::create_directories(path(folder));
+    fs::permissions(path(ipcFolder), fs::perms(0750));
+    installCommands();
+    writeTimes(0, std::string((chassisTimes + logicalSwitchLimit * switchTimes) * sizeof(uint32_t), '\0'));
+}
+
+} // namespace
+
+std::string path(std::string_view absolute)
+{
+    const char* root = getenv(rootVariable);
+    return (root ? root : "") + std::string(absolute);
+}
+
+void adoptRoot()
+{
+    // Any other folder, such as the real root, is not ours to write to.
+    const bool inherited = getenv(rootVariable) && fs::exists(path(ipcFolder));
+    if (!inherited) {
+        ownRoot();
+        furnish();
+    }
+    watchCommands();
+}
+
+bool ownsRoot()
+{
+    return rootIsOwn;
+}
+
+void renewRoot()
+{
+    const auto& root = ownRoot();
+
+    // Processes map the event times once, so their file stays the same one.
+    const std::string kept = root.folder.string() + ".times";
+    rename(path(timeFile).c_str(), kept.c_str());
+    clear(root.folder, "");
+    fs::create_directories(path("/tmp"));
+    rename(kept.c_str(), path(timeFile).c_str());
+    furnish();
+    watchCommands();
+}
+
+void setEventTime(int logicalSwitch, int word, uint32_t time)
+{
+    const int place = logicalSwitch < 0 ? word : chassisTimes + logicalSwitch * switchTimes + word;
+    writeTimes(place * sizeof time, {char(time >> 24), char(time >> 16), char(time >> 8), char(time)});
+}
+
+} // namespace tarix

@@ -1,0 +1,147 @@
+// The transactions of the policies and of FCoE: one open at a time of each kind.
+#include "tarix/acl.h"
+#include "tarix/standin/call.h"
+#include "tarix/standin/security/transactions.h"
+#include "tarix/fcoe.h"
+#include "tarix/ipfilter.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr int alreadyOpen = -20;
+constexpr int wrongId = -21;
+constexpr int notAbortable = -22;
+constexpr int noTransaction = -115;
+
+int begin(const char* function, Transaction Transactions::*kind)
+{
+    const Call call(function);
+    if (call.fails)
+        return call.code;
+    Transaction& transaction = model().part<Transactions>().*kind;
+    if (transaction.id != 0)
+        return alreadyOpen;
+    transaction = {++model().part<Transactions>().lastId};
+    return transaction.id;
+}
+
+int end(const char* function, Transaction Transactions::*kind)
+{
+    const Call call(function);
+    if (call.fails)
+        return call.code;
+    Transaction& transaction = model().part<Transactions>().*kind;
+    if (transaction.id == 0)
+        return noTransaction;
+    transaction = {};
+    return 0;
+}
+
+int end(const char* function, Transaction Transactions::*kind, int id)
+{
+    const int open = (model().part<Transactions>().*kind).id;
+    return open != 0 && open != id ? wrongId : end(function, kind);
+}
+
+int abort(const char* function, Transaction Transactions::*kind, int id)
+{
+    return (model().part<Transactions>().*kind).abortable ? end(function, kind, id) : notAbortable;
+}
+
+int show(const char* function, Transaction Transactions::*kind, int32_t* abortable)
+{
+    const Call call(function);
+    if (call.fails)
+        return call.code;
+    const Transaction& transaction = model().part<Transactions>().*kind;
+    *abortable = transaction.id != 0 && transaction.abortable;
+    return transaction.id;
+}
+
+} // namespace
+
+int secTransBegin()
+{
+    const int id = begin(__func__, &Transactions::secure);
+    return id > 0 ? 0 : id;
+}
+
+int secTransEnd()
+{
+    return end(__func__, &Transactions::secure);
+}
+
+int secPolicySave()
+{
+    return end(__func__, &Transactions::secure);
+}
+
+int acltransBegin()
+{
+    return begin(__func__, &Transactions::acl);
+}
+
+int acltransAbort(int id)
+{
+    return abort(__func__, &Transactions::acl, id);
+}
+
+int aclPolicySave()
+{
+    return end(__func__, &Transactions::acl);
+}
+
+int aclgetActiveTransaction(int32_t* id, int32_t* owner)
+{
+    *id = show(__func__, &Transactions::acl, owner);
+    if (*id == 0)
+        return noTransaction;
+    return *id > 0 ? 0 : *id;
+}
+
+int fcoe_transbegin_front_end(int)
+{
+    return begin(__func__, &Transactions::fcoe);
+}
+
+int fcoe_transabort_front_end(int)
+{
+    return end(__func__, &Transactions::fcoe);
+}
+
+int fcoe_lcfg_commit_front_end(int)
+{
+    return end(__func__, &Transactions::fcoe);
+}
+
+int fcoe_transshow_front_end(int32_t* abortable)
+{
+    return show(__func__, &Transactions::fcoe, abortable);
+}
+
+int ipfTransBegin()
+{
+    return environment().logicalSwitch == 0 ? begin(__func__, &Transactions::ipFilter) : -1;
+}
+
+int ipfTransAbort(int id)
+{
+    return abort(__func__, &Transactions::ipFilter, id);
+}
+
+int ipfTransEnd(int id)
+{
+    return end(__func__, &Transactions::ipFilter, id);
+}
+
+int ipfTransGet(int32_t* abortable)
+{
+    return show(__func__, &Transactions::ipFilter, abortable);
+}
+
+int ipfPolicySave(const char*, char*, int)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : 0;
+}

@@ -1,0 +1,20 @@
+// Transactions of the settings that belong to the chassis.
+#pragma once
+
+namespace tarix {
+
+struct Transaction {
+    int id = 0; // 0: none is open
+    bool abortable = true;
+};
+
+// Part of the model.
+struct Transactions {
+    Transaction secure; // of a secure fabric
+    Transaction acl;
+    Transaction fcoe;
+    Transaction ipFilter;
+    int lastId = 0;
+};
+
+} // namespace tarix

@@ -1,0 +1,17 @@
+// What the commands of a logical switch do to the model.
+#include <cstdio>
+
+#include "tarix/standin/commands.h"
+#include "tarix/standin/model.h"
+
+namespace tarix {
+namespace {
+
+const CommandEffect configCommit("configcommit", [](const std::string& arguments) {
+    int logicalSwitch = 0;
+    if (sscanf(arguments.c_str(), "-i %d", &logicalSwitch) == 1)
+        commitConfiguration(logicalSwitch);
+});
+
+} // namespace
+} // namespace tarix
