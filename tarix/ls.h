@@ -5,13 +5,14 @@ struct SystemModule;
 
 extern "C" {
 
+int VF_SUPPORTED(void);
 int VF_ENABLED(void);
 
 // Numbers: "FID", "LF", "BSW", "FICON_SW", "ADDRM". Texts of up to 32 characters, with their NUL:
 // "SWNAME", "SWNAME2". Negative on failure.
 int ls_get_attribute(int logicalSwitch, const char* name, char* text);
-void scf_get_swname(int logicalSwitch, char* name); // the configured name, of up to 32 characters with its NUL
-void fixpercent(const char* stored, char* name);    // undoes the percent escapes of a stored name
+void scf_get_swname(int logicalSwitch, char* name);     // the configured name, of up to 32 characters with its NUL
+void fixpercent(const char* stored, char* name);        // undoes the percent escapes of a stored name
 int ls_get_sys_attribute(const char* name, char* text); // "ETHSW_ENABLED", "DFSW_NO_LF"
 
 int ls_mgr_set_sysmod_handle(SystemModule*); // 0 or -4: accepted

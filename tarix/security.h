@@ -74,6 +74,11 @@ int is_rest_auth_token_present(const char* name);
 int secIsAcctSysNameDefault(const char* name);
 void secChkDefaultPasswdbitmap(uint8_t* accounts); // 0x80 root, 0x20 admin, 0x10 user, 0x01 maintenance
 
+// An account's access times: as the library's file has them, and from there into a record.
+enum { SEC_ACCESS_TIME_READ = -3, SEC_ACCESS_TIME_SIZE = 10 };
+int secModifyAccessDayTime(const char* name, int operation, char text[SEC_ACCESS_TIME_SIZE]);
+void acctExtractFileAccessTime(const char* text, SecAcctRecord* out);
+
 // In records that go to the library the roles are group ids.
 int secAcctAdd(const SecAcctRecord*);
 int secAcctChange(const SecAcctRecord*); // with virtual fabrics all roles, in any case the access times
@@ -84,6 +89,9 @@ int secAcctGetGIDFromRole(const char* role);                          // 0 or ne
 char* secAcctGetRoleFromGID(int gid);                                 // the caller frees it; NULL: no such role
 void secVFRoleMapStr(const int32_t roles[256], char* text, int size); // " admin: 1-5 7 user: 20"
 int secAcctGetHomeAD(const uint8_t* fabrics, int count, int* home);   // the home fabric that a list implies
+int secAcctADListCheck(const uint8_t* fabrics, int count, int home);  // 0: the home is among them; of Admin Domains too
+int secAcctVFConvert(const char* text, int vfMode);                   // the fabric id; negative: no number
+int secAcctGetVFList(uint8_t fabrics[256], int* count, const char* list, int vfMode); // "1,3-5"
 int secAcctValidateVFRoles(const int32_t roles[256], int, int);
 // Into the request: the roles of the stored account beside its own; its roles without those in the fabrics.
 int secAcctGetFinalAddVFMap(const SecAcctRecord* stored, SecAcctRecord* request);

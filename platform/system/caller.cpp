@@ -100,7 +100,7 @@ std::array<int32_t, 256> callerGroups(const MOX_Session& session)
     return groups;
 }
 
-std::string roleMapText(std::span<const int32_t> roles)
+std::string secAcctConvertGIDToStr(std::span<const int32_t> roles)
 {
     std::string text;
     for (const int32_t role : roles)
@@ -119,7 +119,7 @@ CallerEnvironment::CallerEnvironment(const MOX_Session& session)
         "CURRENT_VF=" + std::to_string(fabricId),
         "ROLE_ID=" + (fabricId >= 0 && fabricId < chassis ? roleName(groups[fabricId]) : "unknown"),
         "CHASSIS_ROLEID=" + std::to_string(groups[chassis]),
-        "VFROLEMAP=" + (knowsRoles(session) ? roleMapText(session.roleTable) : ""),
+        "VFROLEMAP=" + (knowsRoles(session) ? secAcctConvertGIDToStr(session.roleTable) : ""),
     };
     for (const auto& variable : variables)
         list.push_back(variable.c_str());

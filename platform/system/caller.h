@@ -42,7 +42,7 @@ private:
 std::array<int32_t, 256> callerGroups(const MOX_Session&);
 
 // Roles by fabric as the platform's services pass them on: "602:602:-1:..."
-std::string roleMapText(std::span<const int32_t> roles);
+std::string secAcctConvertGIDToStr(std::span<const int32_t> roles);
 
 // The one way to export the caller. While one exists, the libraries of the switch OS that this thread
 // calls, and the commands that it runs, find:

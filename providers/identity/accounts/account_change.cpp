@@ -1,7 +1,6 @@
 #include "providers/identity/accounts/account_change.h"
 
 #include <cctype>
-#include <charconv>
 #include <cstring>
 
 #include "platform/log.h"
@@ -16,44 +15,56 @@ namespace mox {
 namespace {
 
 constexpr int32_t unchanged = -1;
-constexpr int32_t none = -1;
-constexpr int32_t lastFabric = 128;
-constexpr char invalidInput[] = "Invalid or extra parameters in input request";
 constexpr char invalidParameters[] = "Invalid input parameters";
+constexpr char nameInvalid[] = "missing or invalid NAME property";
 
-std::vector<uint8_t> fabricsOf(const int32_t (&roles)[256])
+const auto& nameId = ZORVANT_USERCONFIG_NAME_ID;
+
+// NULL when the request has none.
+char* textIn(const MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
 {
-    std::vector<uint8_t> fabrics;
-    for (int32_t fabric = 1; fabric <= lastFabric; ++fabric) {
-        if (roles[fabric] != none)
-            fabrics.push_back(static_cast<uint8_t>(fabric));
-    }
-    return fabrics;
+    const auto* property = find(instance, descriptor);
+    return property ? property->value.string : nullptr;
 }
 
-// Gives the role in the fabrics of a list, "1,3-5". 0, or the library's code for what is wrong with it.
-int32_t addRole(int32_t group, std::string_view list, int32_t (&roles)[256])
+bool isEmpty(const char* text)
 {
-    const auto* text = list.data();
-    const auto* const end = text + list.size();
-    while (text != end) {
-        int32_t first = 0;
-        auto read = std::from_chars(text, end, first);
-        int32_t last = first;
-        if (read.ec == std::errc() && read.ptr != end && *read.ptr == '-')
-            read = std::from_chars(read.ptr + 1, end, last);
-        if (read.ec != std::errc() || (read.ptr != end && *read.ptr != ',') || first > last)
-            return SEC_ACCT_BAD_FABRIC_LIST;
-        if (first < 1 || last > lastFabric)
-            return SEC_ACCT_BAD_FABRIC;
-        for (int32_t fabric = first; fabric <= last; ++fabric) {
-            if (roles[fabric] != none)
-                return SEC_ACCT_FABRIC_TWICE;
-            roles[fabric] = group;
-        }
-        text = read.ptr == end ? end : read.ptr + 1;
-    }
-    return 0;
+    return !text || !*text;
+}
+
+bool isRoleId(const MOX_ValueMapEntry& entry)
+{
+    return entry.mapId && strcmp(entry.mapId, "role-id") == 0;
+}
+
+bool namesFabrics(const RoleEntry& entry)
+{
+    return entry.fabrics && isdigit(static_cast<unsigned char>((*entry.fabrics)[0]));
+}
+
+// 0 when the home is among them.
+int32_t checkHome(const FabricIds& fabrics, int32_t home)
+{
+    return secAcctADListCheck(fabrics.data(), static_cast<int>(fabrics.size()), home);
+}
+
+// The lowest of the homes that the lists imply. 0, or why this list implies none.
+int32_t implyHome(const FabricIds& fabrics, int32_t& home)
+{
+    int32_t implied = unchanged;
+    const int32_t code = secAcctGetHomeAD(fabrics.data(), static_cast<int>(fabrics.size()), &implied);
+    if (code == 0 && (home == unchanged || implied < home))
+        home = implied;
+    return code;
+}
+
+// Whether each of the caller's roles allows this kind of change.
+void checkUserconfigPermission(const int32_t (&roles)[256], int32_t (&permissions)[256], const char* option)
+{
+    constexpr int32_t lastSystemGroup = 700; // the roles above are user-defined
+    std::transform(std::begin(roles), std::end(roles), permissions, [&](int32_t group) {
+        return group > lastSystemGroup ? rbac_udrole_check_permission(group, "userconfig", option) : 1;
+    });
 }
 
 // "08:00-17:30" in minutes of the day.
@@ -79,23 +90,26 @@ mox_obj_err_t passwordError(int32_t code)
 
 } // namespace
 
-mox_obj_err_t accountError(int32_t code)
+void mox_vyxErrorCode(MOX_Session* session, MOX_Instance& instance, int32_t opcode, int32_t code)
 {
-    return platformError(code, secAcctErrMsgMap(code, VF_ENABLED()), MOX_ERROR, MOX_AREA_SECURITY);
+    addOperationError(session, instance, opcode,
+                      platformError(code, secAcctErrMsgMap(code, VF_ENABLED()), MOX_ERROR, MOX_AREA_SECURITY));
 }
 
-char* requiredText(MOX_Session* session, MOX_Instance& instance, int32_t opcode, const MOX_PropertyDesc& descriptor,
-                   std::string_view text)
+void refuseMissing(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, std::string_view text,
+                   std::string_view resultText)
 {
-    const auto* property = find(instance, descriptor);
-    if (property && property->value.string && *property->value.string)
-        return property->value.string;
     const auto error = libraryError(MOX_MISSING_KEY, text);
-    if (property)
-        addPropertyError(session, instance, descriptor, error);
+    if (find(request.instance, descriptor))
+        addPropertyError(request.session, request.instance, descriptor, error);
     else
-        addOperationError(session, instance, opcode, error);
-    fail(MOX_SUCCESS, text);
+        request.reportOperation(error);
+    fail(MOX_SUCCESS, resultText);
+}
+
+bool hasFabricRoles()
+{
+    return VF_SUPPORTED() && VF_ENABLED();
 }
 
 std::string roleName(int32_t group)
@@ -112,12 +126,10 @@ std::string accessTime(int32_t minutes)
 AccountChange::AccountChange(MOX_Session* session, MOX_Instance* object, int32_t opcode)
     : PropertySet(session, *object, opcode), secrets(instance), environment(*session)
 {
-    record.name =
-        mox::requiredText(session, instance, opcode, ZORVANT_USERCONFIG_NAME_ID,
-                          opcode == MOX_OP_CREATE ? "missing or invalid NAME property" : "missing NAME property");
+    record.name = textIn(instance, nameId);
     record.enabled = record.passwordChangeEnforced = record.locked = record.home = unchanged;
     record.vfMode = VF_ENABLED();
-    std::fill(std::begin(record.vfRoles), std::end(record.vfRoles), none);
+    std::fill(std::begin(record.vfRoles), std::end(record.vfRoles), noRole);
 }
 
 void AccountChange::refuse(std::string_view text) const
@@ -125,21 +137,22 @@ void AccountChange::refuse(std::string_view text) const
     refuse(MOX_INVALID_PARAMETER, text);
 }
 
-void AccountChange::refuseInput() const
+void AccountChange::refuseInput(int32_t code, const char* text) const
 {
-    reportOperation(libraryError(MOX_INVALID_PARAMETER, invalidInput));
+    reportOperation(libraryError(code, text));
     fail(MOX_SUCCESS, invalidParameters);
 }
 
 void AccountChange::check(int32_t code) const
 {
-    if (code != 0)
-        refuse(accountError(code));
+    if (code == 0)
+        return;
+    mox_vyxErrorCode(session, instance, opcode, code);
+    fail(MOX_SUCCESS);
 }
 
-AccountPtr AccountChange::readStored()
+AccountPtr AccountChange::readStored() const
 {
-    constexpr int32_t lastMinute = 24 * 60 - 1;
     SecAcctRecord* found = nullptr;
     int32_t code = secAcctGet(record.name, &found, nullptr, record.vfMode);
     if (code == 0 && !found)
@@ -147,17 +160,35 @@ AccountPtr AccountChange::readStored()
     if (code != 0)
         MOX_LOG(3, "Unable to get account information for %s, ret = %d\n", record.name, code);
     check(code);
-    AccountPtr stored(found);
-    if (stored->accessStart > lastMinute || stored->accessEnd > lastMinute)
-        refuse("Operation failed, invalid configuration found for this user");
-    record.accessStart = stored->accessStart;
-    record.accessEnd = stored->accessEnd;
-    stored->vfMode = record.vfMode; // the library need not fill it
-    secAcctConvertRoleIDToGID(stored->vfRoles);
-    return stored;
+    secAcctConvertRoleIDToGID(found->vfRoles);
+    return AccountPtr(found);
 }
 
-// ---- What the request says of roles and times
+// ---- Access times
+
+// To go on without them would lift the account's limits.
+void AccountChange::readAccessTimes()
+{
+    constexpr int32_t lastMinute = 24 * 60 - 1;
+    char stored[SEC_ACCESS_TIME_SIZE] = "";
+    const bool isRead = secModifyAccessDayTime(record.name, SEC_ACCESS_TIME_READ, stored) == 0;
+    if (isRead)
+        acctExtractFileAccessTime(stored, &record);
+    if (!isRead || record.accessStart > lastMinute || record.accessEnd > lastMinute)
+        refuse("Operation failed, invalid configuration found for this user");
+}
+
+// They come together. An empty one leaves both as they are; "00:00" twice lifts the limits.
+void AccountChange::takeAccessTimes()
+{
+    const char* start = textIn(instance, ZORVANT_USERCONFIG_ACCESSSTARTTIME_ID);
+    const char* end = textIn(instance, ZORVANT_USERCONFIG_ACCESSENDTIME_ID);
+    const bool areBothGiven = !isEmpty(start) && !isEmpty(end);
+    if (!start != !end || (areBothGiven && !parseAccessTimeWindow(format("%s-%s", start, end), record)))
+        refuse("Invalid start and end time");
+}
+
+// ---- Roles
 
 bool AccountChange::hasOnlyRoles() const
 {
@@ -166,71 +197,45 @@ bool AccountChange::hasOnlyRoles() const
     });
 }
 
-// Entries such as "admin=1-10,12".
-void AccountChange::takeRoles(const MOX_Property& list, int32_t (&roles)[256]) const
+// A first look at the list. Its first role stands for the account's until the home fabric is known.
+void AccountChange::checkRoleList(const char* otherKind)
 {
-    if (isEmptyList(list))
+    const auto entries = entriesOf(*roleList);
+    if (entries.empty())
         refuseInput();
-    for (const auto& entry : mapsOf(list)) {
-        const std::string text = entry.value ? entry.value : "";
-        const size_t equals = text.find('=');
-        if (!entry.mapId || strcmp(entry.mapId, "role-id") != 0)
-            refuse(libraryError(MOX_MISSING_KEY, opcode == MOX_OP_SET ? invalidParameters : invalidInput));
-        const int32_t group = secAcctGetGIDFromRole(text.substr(0, equals).c_str());
-        if (group <= 0)
-            check(SEC_ACCT_NO_SUCH_ROLE);
-        if (equals == text.npos || !isdigit(static_cast<unsigned char>(text[equals + 1])))
-            refuseInput();
-        check(addRole(group, std::string_view(text).substr(equals + 1), roles));
-    }
-}
-
-bool AccountChange::hasSameRoles(const SecAcctRecord& stored) const
-{
-    if (!record.vfMode)
-        return false;
-    if (isEmptyList(*property))
-        return true;
-    int32_t roles[256];
-    std::fill(std::begin(roles), std::end(roles), none);
-    takeRoles(*property, roles);
-    return std::equal(roles + 1, roles + lastFabric + 1, stored.vfRoles + 1);
-}
-
-void AccountChange::takeAccessTimes()
-{
-    if (accessStart.empty() && accessEnd.empty())
-        return;
-    if (!parseAccessTimeWindow(accessStart + "-" + accessEnd, record))
-        refuse("Invalid start and end time");
-}
-
-// ---- The home fabric: the role that an account has there is its role
-
-void AccountChange::takeHome(int32_t fabric)
-{
-    if (fabric < 1 || fabric > lastFabric || record.vfRoles[fabric] == none)
-        check(SEC_ACCT_HOME_NOT_LISTED);
-    record.home = fabric;
-    role = roleName(record.vfRoles[fabric]);
+    if (!std::all_of(entries.begin(), entries.end(), isRoleId))
+        refuseInput(MOX_MISSING_KEY, otherKind);
+    const RoleEntry first(entries.front());
+    if (first.group <= 0)
+        check(SEC_ACCT_NO_SUCH_ROLE);
+    role = first.role;
     record.role = role.data();
 }
 
-int32_t AccountChange::impliedHome() const
+FabricIds AccountChange::takeRoles(const RoleEntry& entry)
 {
-    const auto fabrics = fabricsOf(record.vfRoles);
-    int32_t home = none;
-    check(secAcctGetHomeAD(fabrics.data(), static_cast<int>(fabrics.size()), &home));
-    return home;
+    if (entry.group <= 0)
+        check(SEC_ACCT_NO_SUCH_ROLE);
+    if (!namesFabrics(entry))
+        opcode == MOX_OP_CREATE ? refuseInput() : refuse(invalidInput);
+    FabricIds fabrics;
+    check(mox_secAcctGetVFList(*entry.fabrics, entry.group, record.vfRoles, fabrics));
+    return fabrics;
 }
 
-// As long as the account has a role there.
-void AccountChange::keepHome(int32_t fabric)
+// The role that an account has in its home fabric is its role.
+void AccountChange::takeRoleIn(int32_t home)
 {
-    const auto fabrics = fabricsOf(record.vfRoles);
-    if (fabrics.empty())
-        check(SEC_ACCT_NO_FABRIC_LEFT);
-    takeHome(std::find(fabrics.begin(), fabrics.end(), fabric) != fabrics.end() ? fabric : fabrics.front());
+    role = home >= 0 && home < chassisRole ? roleName(record.vfRoles[home]) : "";
+    record.role = role.empty() ? nullptr : role.data();
+}
+
+FabricIds AccountChange::fabricsOf(const SecAcctRecord& account) const
+{
+    uint8_t fabrics[257];
+    int32_t count = 0;
+    check(secAcctVFGet(&account, fabrics, &count));
+    return {fabrics, fabrics + std::clamp(count, 0, 256)};
 }
 
 // ---- What the platform allows
@@ -243,33 +248,37 @@ void AccountChange::checkRules(SecAcctOperation operation) const
 
 int32_t AccountChange::askForRights(const char* option) const
 {
-    constexpr int32_t lastSystemGroup = 700; // the roles above are user-defined
     if (!record.vfMode)
         return secAcctADPermCheck(record.name, nullptr, 0);
     int32_t roles[256]{};
     int32_t permissions[256];
-    check(secAcctGetCurrUserVFMap(roles, roleMapText(callerGroups(*session)).c_str()));
-    std::transform(std::begin(roles), std::end(roles), permissions, [&](int32_t group) {
-        return group > lastSystemGroup ? rbac_udrole_check_permission(group, "userconfig", option) : 1;
-    });
+    check(secAcctGetCurrUserVFMap(roles, secAcctConvertGIDToStr(callerGroups(*session)).c_str()));
+    checkUserconfigPermission(roles, permissions, option);
     return secAcctVFPermCheck(&record, roles, permissions);
 }
 
-// Who may only add or only withdraw fabric roles may do that much with a new list of them.
-void AccountChange::checkRightsToChange(const SecAcctRecord& stored) const
+// A new role list needs one of three rights. True when the caller has the widest.
+bool AccountChange::checkRightsToEntry() const
 {
-    const int32_t code = askForRights("change");
-    if (code != SEC_ACCT_NOT_PERMITTED || !hasOnlyRoles())
-        return check(code);
+    int32_t code = askForRights("change");
+    const bool mayChange = code == 0;
+    for (const char* option : {"addlf", "deletelf"}) {
+        if (code == SEC_ACCT_NOT_PERMITTED)
+            code = askForRights(option);
+    }
+    check(code);
+    return mayChange;
+}
+
+// The right to withdraw roles is none to give them, nor the other way round.
+void AccountChange::checkRightsToAddAndWithdraw(const SecAcctRecord& stored) const
+{
     bool adds = false;
     bool withdraws = false;
-    for (int32_t fabric = 1; fabric <= lastFabric; ++fabric) {
-        const int32_t held = stored.vfRoles[fabric];
-        const int32_t wanted = record.vfRoles[fabric];
-        if (held != wanted && held != none && wanted != none)
-            check(code);
-        adds |= held == none && wanted != none;
-        withdraws |= held != none && wanted == none;
+    for (int32_t fabric = 1; fabric <= chassisRole; ++fabric) {
+        const bool differs = stored.vfRoles[fabric] != record.vfRoles[fabric];
+        adds |= differs && record.vfRoles[fabric] != noRole;
+        withdraws |= differs && stored.vfRoles[fabric] != noRole;
     }
     if (adds)
         check(askForRights("addlf"));
@@ -281,7 +290,10 @@ void AccountChange::checkRightsToChange(const SecAcctRecord& stored) const
 
 void AccountChange::create()
 {
-    if (roleList && hasOnlyRoles())
+    const bool addsRoles = roleList && hasOnlyRoles() && find(instance, nameId);
+    if (isEmpty(record.name))
+        refuseMissing(*this, nameId, nameInvalid, addsRoles ? invalidParameters : "");
+    if (addsRoles)
         addFabricRoles();
     else
         createAccount();
@@ -289,22 +301,29 @@ void AccountChange::create()
 
 void AccountChange::createAccount()
 {
-    const char* password = mox::requiredText(session, instance, opcode, ZORVANT_USERCONFIG_PASSWORD_ID,
-                                             "missing or invalid NEWPASSWORD  property");
+    const char* password = textIn(instance, ZORVANT_USERCONFIG_PASSWORD_ID);
+    if (isEmpty(password))
+        refuseMissing(*this, ZORVANT_USERCONFIG_PASSWORD_ID, "missing or invalid NEWPASSWORD  property");
     if (isUnicode(password))
         refuse("Password contains invalid characters");
     record.enabled = record.enabled != 0;
     record.passwordChangeEnforced = record.passwordChangeEnforced == 1;
     record.locked = 0;
-    if (record.vfMode ? !roleList : !record.role || record.home != none)
+    if (record.vfMode ? !roleList || roleGiven : !roleGiven)
         refuseInput();
-    takeAccessTimes();
     if (record.vfMode) {
-        takeRoles(*roleList, record.vfRoles);
-        takeHome(record.home == none ? impliedHome() : record.home);
+        checkRoleList(invalidInput);
+        takeAccessTimes();
+        takeRolesAndHome();
+        checkRules(SEC_ACCT_CREATE);
+        check(askForRights("add"));
+    } else {
+        takeAccessTimes();
+        if (record.home != unchanged)
+            refuseInput();
+        check(askForRights("add"));
+        checkRules(SEC_ACCT_CREATE);
     }
-    checkRules(SEC_ACCT_CREATE);
-    check(askForRights("add"));
 
     const int32_t code = secEncryptedPasswdGet(record.name, "1stpasswd", 0, password, 0, 0, &record.password);
     const std::unique_ptr<char, void (*)(void*)> encrypted(record.password, free);
@@ -313,49 +332,60 @@ void AccountChange::createAccount()
     check(secAcctAdd(&record));
 }
 
+void AccountChange::takeRolesAndHome()
+{
+    const bool isHomeGiven = record.home != unchanged;
+    int32_t homeFault = isHomeGiven ? SEC_ACCT_HOME_NOT_LISTED : 0;
+    for (const auto& entry : entriesOf(*roleList)) {
+        const auto fabrics = takeRoles(RoleEntry(entry));
+        if (!isHomeGiven)
+            check(implyHome(fabrics, record.home));
+        else if (homeFault != 0)
+            homeFault = checkHome(fabrics, record.home);
+    }
+    check(homeFault);
+    takeRoleIn(record.home);
+}
+
 void AccountChange::addFabricRoles()
 {
+    if (entriesOf(*roleList).empty())
+        refuseInput();
+    for (const auto& entry : entriesOf(*roleList)) {
+        if (!isRoleId(entry))
+            refuseInput(MOX_MISSING_KEY);
+        takeRoles(RoleEntry(entry));
+    }
     const auto stored = readStored();
-    takeRoles(*roleList, record.vfRoles);
+    record.accessStart = stored->accessStart;
+    record.accessEnd = stored->accessEnd;
     checkRules(SEC_ACCT_ADD_FABRICS);
     check(askForRights("addlf"));
     check(secAcctGetFinalAddVFMap(stored.get(), &record));
-    keepHome(stored->home);
+    takeRoleIn(stored->home);
     check(secAcctChange(&record));
 }
 
 // ---- Set
 
-void AccountChange::apply(const SecAcctRecord& stored)
+void AccountChange::apply()
 {
+    if (record.vfMode && roleGiven)
+        refuseInput();
+    if (roleList)
+        checkRoleList(invalidParameters);
+    const auto stored = readStored();
     takeAccessTimes();
-    if (stored.passwordChangeEnforced && record.passwordChangeEnforced == 0)
+    if (stored->passwordChangeEnforced && record.passwordChangeEnforced == 0)
         refuse("Cannot disable password change enforcement if password has expired already");
-    if (roleList) { // the rules look at the role that comes of it
-        takeRoles(*roleList, record.vfRoles);
-        takeHome(record.home == unchanged ? impliedHome() : record.home);
+    if (record.vfMode) {
+        checkRules(SEC_ACCT_CHANGE);
+        roleList ? applyRoleList(*stored) : applyWithoutRoleList(*stored);
+    } else {
+        applyToAdminDomains(*stored);
     }
-    checkRules(SEC_ACCT_CHANGE);
-    if (record.vfMode)
-        applyToFabrics(stored);
-    else
-        applyToAdminDomains(stored);
     if (const int32_t code = secAcctChange(&record); code != SEC_ACCT_DONE)
         check(code);
-}
-
-// A list replaces all roles but the chassis role.
-void AccountChange::applyToFabrics(const SecAcctRecord& stored)
-{
-    const int32_t newChassisRole = record.vfRoles[chassisRole];
-    if (!roleList)
-        std::copy(std::begin(stored.vfRoles), std::end(stored.vfRoles), record.vfRoles);
-    record.vfRoles[chassisRole] = newChassisRole == none ? stored.vfRoles[chassisRole] : newChassisRole;
-    if (roleList || newChassisRole != none)
-        check(secAcctValidateVFRoles(record.vfRoles, 0, 0));
-    if (!roleList && record.home != unchanged)
-        takeHome(record.home);
-    checkRightsToChange(stored);
 }
 
 void AccountChange::applyToAdminDomains(const SecAcctRecord& stored)
@@ -364,8 +394,47 @@ void AccountChange::applyToAdminDomains(const SecAcctRecord& stored)
         uint8_t domains[256];
         int32_t count = 0;
         check(secAcctADGet(&stored, domains, &count));
-        if (std::find(domains, domains + count, record.home) == domains + count)
-            check(SEC_ACCT_HOME_NOT_LISTED);
+        check(secAcctADListCheck(domains, count, record.home));
+    }
+    check(askForRights("change"));
+    checkRules(SEC_ACCT_CHANGE);
+}
+
+// The list replaces all roles but the chassis role.
+void AccountChange::applyRoleList(const SecAcctRecord& stored)
+{
+    if (record.vfRoles[chassisRole] == noRole)
+        record.vfRoles[chassisRole] = stored.vfRoles[chassisRole];
+    int32_t home = record.home;
+    bool hasHome = false;
+    bool mayChange = true;
+    for (const auto& entry : entriesOf(*roleList)) {
+        const auto fabrics = takeRoles(RoleEntry(entry));
+        hasHome |= (record.home == unchanged ? implyHome(fabrics, home) : checkHome(fabricsOf(record), home)) == 0;
+        mayChange &= checkRightsToEntry();
+    }
+    if (!mayChange)
+        checkRightsToAddAndWithdraw(stored);
+    check(secAcctValidateVFRoles(record.vfRoles, 0, 0));
+    if (!hasHome)
+        check(SEC_ACCT_HOME_NOT_LISTED);
+    const auto checkedRole = role;
+    takeRoleIn(record.home = home);
+    if (role != checkedRole) // the rules have to see the role that the account gets
+        checkRules(SEC_ACCT_CHANGE);
+}
+
+void AccountChange::applyWithoutRoleList(const SecAcctRecord& stored)
+{
+    const int32_t newChassisRole = record.vfRoles[chassisRole];
+    std::copy(std::begin(stored.vfRoles), std::end(stored.vfRoles), record.vfRoles);
+    if (newChassisRole != noRole) {
+        record.vfRoles[chassisRole] = newChassisRole;
+        check(secAcctValidateVFRoles(record.vfRoles, 0, 0));
+    }
+    if (record.home != unchanged) {
+        check(checkHome(fabricsOf(record), record.home));
+        takeRoleIn(record.home);
     }
     check(askForRights("change"));
 }
@@ -375,16 +444,46 @@ void AccountChange::applyToAdminDomains(const SecAcctRecord& stored)
 void AccountChange::remove()
 {
     roleList = find(instance, ZORVANT_USERCONFIG_VFROLELIST_ID);
-    if (!hasOnlyRoles() || (roleList && !record.vfMode))
+    if (roleList && !record.vfMode)
+        refuse(invalidInput);
+    if (!hasOnlyRoles() || (roleList && !find(instance, nameId)))
         refuseInput();
+    if (roleList ? isEmpty(record.name) : !record.name)
+        refuseMissing(*this, nameId, nameMissing, nameMissing);
     if (roleList)
         return withdrawFabricRoles();
     checkRules(SEC_ACCT_DELETE);
     check(askForRights("delete"));
     if (const int32_t code = secAcctDelete(record.name)) {
-        addOperationError(session, instance, opcode, accountError(code));
+        mox_vyxErrorCode(session, instance, opcode, code);
         fail(MOX_SUCCESS, "account delete failed");
     }
+}
+
+// The account has to hold each role where the list says.
+FabricIds AccountChange::fabricsToWithdraw(SecAcctRecord& stored) const
+{
+    constexpr size_t longestList = 1535;
+    if (entriesOf(*roleList).empty())
+        refuse(invalidInput);
+    std::string joined;
+    for (const auto& each : entriesOf(*roleList)) {
+        if (!isRoleId(each))
+            refuse(MOX_MISSING_KEY, invalidInput);
+        const RoleEntry entry(each);
+        if (entry.group <= 0)
+            check(SEC_ACCT_NO_SUCH_ROLE);
+        if (!namesFabrics(entry))
+            refuse(invalidInput);
+        joined.append(joined.empty() ? "" : ",").append(*entry.fabrics);
+        if (joined.size() > longestList)
+            check(SEC_ACCT_BAD_FABRIC_LIST);
+        check(mox_secAcctCheckVFList(*entry.fabrics, entry.group, stored.vfRoles));
+    }
+    uint8_t fabrics[256];
+    int32_t count = 0;
+    check(secAcctGetVFList(fabrics, &count, joined.c_str(), record.vfMode));
+    return {fabrics, fabrics + std::clamp(count, 0, 256)};
 }
 
 void AccountChange::withdrawFabricRoles()
@@ -392,17 +491,21 @@ void AccountChange::withdrawFabricRoles()
     if (secIsAcctSysNameDefault(record.name))
         check(SEC_ACCT_OF_SYSTEM);
     const auto stored = readStored();
+    record.accessStart = stored->accessStart;
+    record.accessEnd = stored->accessEnd;
+    const auto withdrawn = fabricsToWithdraw(*stored);
     checkRules(SEC_ACCT_WITHDRAW_FABRICS);
-    takeRoles(*roleList, record.vfRoles);
-    const auto withdrawn = fabricsOf(record.vfRoles);
-    for (const uint8_t fabric : withdrawn) {
-        if (stored->vfRoles[fabric] != record.vfRoles[fabric])
-            check(SEC_ACCT_ROLE_NOT_HELD);
-    }
     check(askForRights("deletelf"));
     std::copy(std::begin(stored->vfRoles), std::end(stored->vfRoles), record.vfRoles);
     check(secAcctGetFinalDelVFMap(&record, withdrawn.data(), static_cast<int>(withdrawn.size())));
-    keepHome(stored->home);
+    if (checkHome(withdrawn, stored->home) == 0) {
+        auto remaining = fabricsOf(*stored);
+        std::erase_if(remaining, [&](uint8_t fabric) { return std::ranges::count(withdrawn, fabric) > 0; });
+        if (remaining.empty())
+            check(SEC_ACCT_NO_FABRIC_LEFT);
+        record.home = std::ranges::min(remaining);
+    }
+    takeRoleIn(record.home == unchanged ? stored->home : record.home);
     check(secAcctChange(&record));
 }
 

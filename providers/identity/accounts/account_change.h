@@ -11,22 +11,26 @@
 #include "core/objects/secrets.h"
 #include "platform/system/caller.h"
 #include "tarix/security.h"
+#include "providers/identity/accounts/fabric_lists.h"
 
 namespace mox {
-
-constexpr int32_t chassisRole = 255; // its place among an account's roles
 
 struct AccountDeleter {
     void operator()(SecAcctRecord* account) const { secAcctClean(account, 1); }
 };
 using AccountPtr = std::unique_ptr<SecAcctRecord, AccountDeleter>;
 
-// What the account library says of a failure.
-mox_obj_err_t accountError(int32_t code);
+// A failure of the account library, in its words, as the error of the operation.
+void mox_vyxErrorCode(MOX_Session*, MOX_Instance&, int32_t opcode, int32_t code);
 
-// A text that a request has to have. Without it the call ends, with an error of the property or of the object.
-char* requiredText(MOX_Session*, MOX_Instance&, int32_t opcode, const MOX_PropertyDesc&, std::string_view error);
+// Ends the call with an error of the property, or of the operation when the request does not have it.
+[[noreturn]] void refuseMissing(const ObjectRequest&, const MOX_PropertyDesc&, std::string_view error,
+                                std::string_view resultText = {});
 
+constexpr char nameMissing[] = "missing NAME property";
+constexpr char invalidInput[] = "Invalid or extra parameters in input request";
+
+bool hasFabricRoles();                   // accounts have a role in each fabric, and one for the chassis
 std::string roleName(int32_t group);     // empty: no such role
 std::string accessTime(int32_t minutes); // "08:30"
 
@@ -34,42 +38,48 @@ class AccountChange : public PropertySet {
 public:
     AccountChange(MOX_Session*, MOX_Instance*, int32_t opcode);
 
+    // All end the call with success and an error of the operation.
     using ObjectRequest::refuse;
     [[noreturn]] void refuse(std::string_view text) const;
-    [[noreturn]] void refuseInput() const; // something in the request has no place there
-    void check(int32_t code) const;        // the account library's
+    // Something in the request has no place there, and the result has a text that says so as well.
+    [[noreturn]] void refuseInput(int32_t code = MOX_INVALID_PARAMETER, const char* text = invalidInput) const;
+    void check(int32_t code) const; // the account library's
 
-    // The account as it is, with group ids for roles. Its access times stay unless the request has others.
-    AccountPtr readStored();
-    bool isAsStored(const SecAcctRecord& stored);
-    bool hasSameRoles(const SecAcctRecord& stored) const; // in the list whose turn it is
+    // Whether the account is as the request asks already.
+    bool compareUserConfigProperty();
+    void readAccessTimes(); // they stay unless the request has others
 
     void create(); // an account, or more fabric roles for one
-    void apply(const SecAcctRecord& stored);
+    void apply();
     void remove(); // the account, or some of its fabric roles
 
     SecAcctRecord record{}; // what the library gets; its texts belong to the object
     const MOX_Property* roleList = nullptr;
-    std::string accessStart;
-    std::string accessEnd;
+    bool roleGiven = false;
 
 private:
+    AccountPtr readStored() const; // with group ids for roles
+
     void createAccount();
+    void takeRolesAndHome();
     void addFabricRoles();
-    void withdrawFabricRoles();
-    void applyToFabrics(const SecAcctRecord& stored);
     void applyToAdminDomains(const SecAcctRecord& stored);
+    void applyRoleList(const SecAcctRecord& stored);
+    void applyWithoutRoleList(const SecAcctRecord& stored);
+    void withdrawFabricRoles();
+    FabricIds fabricsToWithdraw(SecAcctRecord& stored) const;
 
     bool hasOnlyRoles() const;
-    void takeRoles(const MOX_Property& list, int32_t (&roles)[256]) const;
+    void checkRoleList(const char* otherKind);
+    FabricIds takeRoles(const RoleEntry&);
     void takeAccessTimes();
-    void takeHome(int32_t fabric);
-    int32_t impliedHome() const;
-    void keepHome(int32_t fabric);
+    void takeRoleIn(int32_t home);
+    FabricIds fabricsOf(const SecAcctRecord&) const;
 
     void checkRules(SecAcctOperation) const;
     int32_t askForRights(const char* option) const;
-    void checkRightsToChange(const SecAcctRecord& stored) const;
+    bool checkRightsToEntry() const;
+    void checkRightsToAddAndWithdraw(const SecAcctRecord& stored) const;
 
     const SecretsGuard secrets;
     const CallerEnvironment environment;

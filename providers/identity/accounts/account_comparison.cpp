@@ -3,6 +3,7 @@
 #include "platform/text/values.h"
 #include "providers/identity/accounts/account_change.h"
 #include "providers/identity/accounts/classes.h"
+#include <array>
 
 namespace mox {
 namespace {
@@ -21,12 +22,16 @@ bool isSameText(const AccountChange& change, const char* stored)
     return isSame(change, stored ? stored : "", change.text());
 }
 
-bool isSameNumber(const AccountChange& change, int32_t stored)
+bool isSame(const AccountChange& change, int32_t stored, int32_t wanted)
 {
-    const auto wanted = static_cast<int32_t>(change.integer());
     if (stored != wanted)
         MOX_LOG(6, "Property mismatch %s : [%d] [%d]\n", change.descriptor().restName, stored, wanted);
     return stored == wanted;
+}
+
+bool isSameNumber(const AccountChange& change, int32_t stored)
+{
+    return isSame(change, stored, static_cast<int32_t>(change.integer()));
 }
 
 bool isSameTime(const AccountChange& change, int32_t stored)
@@ -34,14 +39,54 @@ bool isSameTime(const AccountChange& change, int32_t stored)
     return (stored == 0 && change.text().empty()) || isSame(change, accessTime(stored), change.text());
 }
 
+bool lacksFabricRoles(const AccountChange& change)
+{
+    if (hasFabricRoles())
+        return false;
+    MOX_LOG(6, "VF is Disabled,Property mismatch %s \n", change.descriptor().restName);
+    return true;
+}
+
+// Of which kind the entries are is looked at only when they differ.
+bool isSameRoleList(const AccountChange& change, const SecAcctRecord& stored)
+{
+    if (lacksFabricRoles(change))
+        return false;
+    const auto entries = entriesOf(*change.property);
+    if (entries.empty())
+        return true;
+    std::array<int32_t, 256> wanted;
+    wanted.fill(noRole);
+    for (const auto& each : entries) {
+        const RoleEntry entry(each);
+        if (entry.group < 0)
+            change.check(SEC_ACCT_NO_SUCH_ROLE);
+        if (!entry.fabrics)
+            change.check(SEC_ACCT_BAD_FABRIC_LIST);
+        FabricIds listed;
+        change.check(mox_secAcctGetVFList(*entry.fabrics, entry.group, wanted, listed));
+    }
+    for (int32_t fabric = 1; fabric <= lastFabric; ++fabric) {
+        if (stored.vfRoles[fabric] != wanted[fabric]) {
+            MOX_LOG(6, "Property mismatch %s at %d : [%d] [%d]\n", change.descriptor().restName, fabric,
+                    stored.vfRoles[fabric], wanted[fabric]);
+            return false;
+        }
+    }
+    return true;
+}
+
 bool isSameChassisRole(const AccountChange& change, const SecAcctRecord& stored)
 {
-    const int32_t held = stored.vfRoles[chassisRole];
-    if (!stored.vfMode)
+    if (lacksFabricRoles(change))
         return false;
+    const int32_t held = stored.vfRoles[chassisRole];
     if (change.text().empty())
-        return held == -1;
-    return held != -1 && held == secAcctGetGIDFromRole(strToLowerCase(change.text()).c_str());
+        return held == noRole;
+    setText(*change.property, strToLowerCase(change.text()));
+    if (held == noRole)
+        return isSame(change, "", change.text());
+    return isSame(change, held, secAcctGetGIDFromRole(change.property->value.string));
 }
 
 struct Comparison {
@@ -59,7 +104,7 @@ constexpr Comparison comparisons[] = {
      [](Change change, Stored stored) { return isSameNumber(change, stored.passwordChangeEnforced); }},
     {USERCONFIG_LOCKED, [](Change change, Stored stored) { return isSameNumber(change, stored.locked); }},
     {USERCONFIG_HOMEAD, [](Change change, Stored stored) { return isSameNumber(change, stored.home); }},
-    {USERCONFIG_VFROLELIST, [](Change change, Stored stored) { return change.hasSameRoles(stored); }},
+    {USERCONFIG_VFROLELIST, isSameRoleList},
     {USERCONFIG_CHASSISACCESS, isSameChassisRole},
     {USERCONFIG_ACCESSSTARTTIME, [](Change change, Stored stored) { return isSameTime(change, stored.accessStart); }},
     {USERCONFIG_ACCESSENDTIME, [](Change change, Stored stored) { return isSameTime(change, stored.accessEnd); }},
@@ -67,18 +112,28 @@ constexpr Comparison comparisons[] = {
 
 } // namespace
 
-bool AccountChange::isAsStored(const SecAcctRecord& stored)
-{
+bool AccountChange::compareUserConfigProperty()
+try {
+    const auto stored = readStored();
     for (const auto& each : instance.properties) {
         property = each.get();
         if (descriptor().isKey || descriptor().access == MOX_READ)
             continue;
         const auto* comparison = findRule(comparisons, descriptor().index);
-        if (!comparison || !comparison->isSame(*this, stored))
+        if (!comparison) { // the password, above all
+            MOX_LOG(3, "%s\n", invalidInput);
+            refuse(invalidInput);
+        }
+        if (!comparison->isSame(*this, *stored)) {
+            MOX_LOG(6, "Proceed with Set as requested properties are NOT same as of the account\n");
             return false;
+        }
     }
     MOX_LOG(6, "The requested properties are same as of the account\n");
     return true;
+} catch (const Failure&) {
+    MOX_LOG(6, "Error in compare properties routine\n");
+    throw;
 }
 
 } // namespace mox

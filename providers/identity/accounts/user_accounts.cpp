@@ -69,7 +69,7 @@ void getHome(AccountGet& get)
 // The platform writes " admin: 1-10 12 user: 20", documents "admin=1-10,12" and "user=20".
 void getFabricRoles(AccountGet& get)
 {
-    if (!get.account.vfMode)
+    if (!hasFabricRoles())
         return get.unsupported();
     char text[2250] = "";
     secVFRoleMapStr(get.account.vfRoles, text, sizeof text);
@@ -89,7 +89,7 @@ void getFabricRoles(AccountGet& get)
 
 void getChassisRole(AccountGet& get)
 {
-    if (!get.account.vfMode)
+    if (!hasFabricRoles())
         return get.unsupported();
     if (const auto role = roleName(get.account.vfRoles[chassisRole]); !role.empty())
         get.value(role);
@@ -127,11 +127,21 @@ void setPassword(AccountChange& change)
 // A role for the whole switch, which is one without virtual fabrics.
 void setRole(AccountChange& change)
 {
+    change.roleGiven = true;
     if (change.record.vfMode)
-        change.refuseInput();
+        return;
     change.record.role = change.property->value.string;
     if (secAcctGetGIDFromRole(std::string(change.text()).c_str()) <= 0)
         change.check(SEC_ACCT_NO_SUCH_ROLE);
+}
+
+// An empty one takes that of an existing account away.
+void setDescription(AccountChange& change)
+{
+    if (change.opcode == MOX_OP_SET && !change.property->value.string)
+        setText(*change.property, "");
+    if (change.opcode == MOX_OP_SET || !change.text().empty())
+        change.record.description = change.property->value.string;
 }
 
 void checkSimulateMode(const AccountChange& change)
@@ -174,18 +184,23 @@ void setHome(AccountChange& change)
         change.check(SEC_ACCT_BAD_FABRIC);
 }
 
-void setFabricRoles(AccountChange& change)
+void requireVirtualFabrics(const AccountChange& change)
 {
     if (!change.record.vfMode)
-        change.refuseInput();
+        change.opcode == MOX_OP_SET ? change.refuseInput() : change.refuse(invalidInput);
+}
+
+void setFabricRoles(AccountChange& change)
+{
+    requireVirtualFabrics(change);
     change.roleList = change.property;
 }
 
 void setChassisRole(AccountChange& change)
 {
-    if (!change.record.vfMode)
-        change.refuseInput();
-    const int32_t group = secAcctGetGIDFromRole(strToLowerCase(change.text()).c_str());
+    requireVirtualFabrics(change);
+    setText(*change.property, strToLowerCase(change.text()));
+    const int32_t group = secAcctGetGIDFromRole(change.property->value.string);
     if (group <= 0)
         change.check(SEC_ACCT_NO_SUCH_CHASSIS_ROLE);
     change.record.vfRoles[chassisRole] = group;
@@ -195,8 +210,7 @@ constexpr PropertyRule<AccountGet, AccountChange> rules[] = {
     {USERCONFIG_NAME, [](AccountGet& get) { get.text(get.account.name); }},
     {USERCONFIG_PASSWORD, [](AccountGet& get) { get.unsupported(); }, setPassword},
     {USERCONFIG_ROLE, getRole, setRole},
-    {USERCONFIG_DESCRIPTION, [](AccountGet& get) { get.text(get.account.description); },
-     [](AccountChange& change) { change.record.description = change.property->value.string; }},
+    {USERCONFIG_DESCRIPTION, [](AccountGet& get) { get.text(get.account.description); }, setDescription},
     {USERCONFIG_STATUS, [](AccountGet& get) { get.value(get.account.enabled != 0); }, setEnabled},
     {USERCONFIG_DEFAULTPASSWORDSTATUS, getDefaultPasswordStatus, refuse},
     {USERCONFIG_PROMPTCHANGE, [](AccountGet& get) { get.value(get.account.passwordChangeEnforced != 0); },
@@ -205,10 +219,8 @@ constexpr PropertyRule<AccountGet, AccountChange> rules[] = {
     {USERCONFIG_HOMEAD, getHome, setHome},
     {USERCONFIG_VFROLELIST, getFabricRoles, setFabricRoles},
     {USERCONFIG_CHASSISACCESS, getChassisRole, setChassisRole},
-    {USERCONFIG_ACCESSSTARTTIME, [](AccountGet& get) { getAccessTime(get, get.account.accessStart); },
-     [](AccountChange& change) { change.accessStart = change.text(); }},
-    {USERCONFIG_ACCESSENDTIME, [](AccountGet& get) { getAccessTime(get, get.account.accessEnd); },
-     [](AccountChange& change) { change.accessEnd = change.text(); }},
+    {USERCONFIG_ACCESSSTARTTIME, [](AccountGet& get) { getAccessTime(get, get.account.accessStart); }},
+    {USERCONFIG_ACCESSENDTIME, [](AccountGet& get) { getAccessTime(get, get.account.accessEnd); }},
     {USERCONFIG_AUTHTOKENPRESENT, getTokenPresent, refuse},
 };
 
@@ -267,15 +279,18 @@ MOX_Result mox::mox_GetUserConfigInstance(MOX_Session* session, const uint8_t*, 
 {
     const CallerEnvironment environment(*session);
     const ReadRights rights;
-    const char* name =
-        requiredText(session, *instance, MOX_OP_GET, ZORVANT_USERCONFIG_NAME_ID, "missing NAME property");
+    const auto* key = find(*instance, ZORVANT_USERCONFIG_NAME_ID);
+    const char* name = key ? key->value.string : nullptr;
+    if (!name)
+        refuseMissing(ObjectRequest(session, *instance, MOX_OP_GET), ZORVANT_USERCONFIG_NAME_ID, nameMissing,
+                      nameMissing);
     rights.require("show");
     if (!isOwnAccount(name))
         rights.require("showuser");
     const Accounts found(name, false);
     if (found.status != 0 || found.begin() == found.end()) {
         const int32_t code = found.status != 0 ? found.status : SEC_ACCT_UNKNOWN;
-        addOperationError(session, *instance, MOX_OP_GET, accountError(code));
+        mox_vyxErrorCode(session, *instance, MOX_OP_GET, code);
         return failure(MOX_SUCCESS, "Unable to get account information");
     }
     AccountGet get(session, *instance, *found.begin(), false);
@@ -316,13 +331,15 @@ MOX_Result mox::mox_CreateUserConfigInstance(MOX_Session* session, MOX_Instance*
 MOX_Result mox::mox_SetUserConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     AccountChange change(session, instance, MOX_OP_SET);
-    const auto stored = change.readStored();
-    if (change.isAsStored(*stored))
+    if (!change.record.name)
+        refuseMissing(change, ZORVANT_USERCONFIG_NAME_ID, nameMissing);
+    if (change.compareUserConfigProperty())
         return success();
     if (change.record.name == std::string_view("root"))
         change.refuse("Named account does not exist.");
+    change.readAccessTimes();
     setProperties(change, rules);
-    change.apply(*stored);
+    change.apply();
     return success();
 }
 

@@ -9,6 +9,12 @@
 
 using namespace tarix;
 
+int VF_SUPPORTED()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : 1;
+}
+
 int VF_ENABLED()
 {
     const Call call(__func__);

@@ -7,6 +7,7 @@
 #include <cstring>
 #include <sstream>
 #include <string_view>
+#include <charconv>
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/accounts.h"
@@ -357,6 +358,62 @@ int secAcctGetHomeAD(const uint8_t* fabrics, int count, int* home)
         return SEC_ACCT_HOME_NOT_LISTED;
     *home = *std::min_element(fabrics, fabrics + count);
     return 0;
+}
+
+int secAcctADListCheck(const uint8_t* fabrics, int count, int home)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    return std::count(fabrics, fabrics + count, home) > 0 ? 0 : SEC_ACCT_HOME_NOT_LISTED;
+}
+
+int secAcctVFConvert(const char* text, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    int fabric = none;
+    return *std::from_chars(text, text + strlen(text), fabric).ptr == '\0' ? fabric : none;
+}
+
+int secAcctGetVFList(uint8_t fabrics[256], int* count, const char* list, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    *count = 0;
+    std::istringstream items(list);
+    for (std::string item; std::getline(items, item, ',');) {
+        int first = 0, last = 0;
+        const int read = sscanf(item.c_str(), "%d-%d", &first, &last);
+        for (int fabric = first; read > 0 && fabric <= std::max(first, last); fabric++) {
+            if (fabric < 1 || fabric >= fabricLimit)
+                return SEC_ACCT_BAD_FABRIC;
+            if (std::count(fabrics, fabrics + *count, fabric) > 0)
+                return SEC_ACCT_FABRIC_TWICE;
+            fabrics[(*count)++] = fabric;
+        }
+    }
+    return 0;
+}
+
+int secModifyAccessDayTime(const char* name, int operation, char text[SEC_ACCESS_TIME_SIZE])
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const Account* account = findAccount(name);
+    if (!account || operation != SEC_ACCESS_TIME_READ)
+        return SEC_ACCT_UNKNOWN;
+    snprintf(text, SEC_ACCESS_TIME_SIZE, "%d-%d", account->accessStart, account->accessEnd);
+    return 0;
+}
+
+void acctExtractFileAccessTime(const char* text, SecAcctRecord* out)
+{
+    const Call call(__func__);
+    sscanf(text, "%d-%d", &out->accessStart, &out->accessEnd);
 }
 
 int secAcctValidateVFRoles(const int32_t roles[256], int, int)

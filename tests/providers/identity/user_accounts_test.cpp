@@ -2,7 +2,6 @@
 #include <variant>
 #include <mox/classes/identity_accounts.h>
 
-#include "platform/system/caller.h"
 #include "tarix/geps.h"
 #include "tests/fixture.h"
 #include "tarix/standin/identity/accounts.h"
@@ -80,6 +79,7 @@ protected:
                             : opcode == MOX_OP_DELETE ? MOX_DeleteInstance(&session, instance.get(), wwn)
                                                       : MOX_SetInstance(&session, instance.get(), wwn);
         EXPECT_EQ(result.code, MOX_SUCCESS) << result.text;
+        resultText = result.text;
         EXPECT_FALSE(findText(*instance, passwordId) && *findText(*instance, passwordId) != "");
         for (const auto& property : instance->properties) {
             if (const auto error = propertyError(*instance, *property->id); !error.empty())
@@ -132,6 +132,7 @@ protected:
     }
 
     MOX_Result readResult{};
+    std::string resultText; // of the last change
 };
 
 class FabricAccountsTest : public AccountsTest {
@@ -204,10 +205,10 @@ TEST_F(FabricAccountsTest, RoleListsAreChecked)
         {{"admin=1--2"}, badList},
         {{"admin=1-"}, badList},
         {{"admin=1-2-3"}, badList},
-        {{"admin=1x"}, badList},
+        {{"admin=1x"}, badId},
         {{"admin=0"}, badId},
         {{"admin=129"}, badId},
-        {{"admin=4294967297"}, badList},
+        {{"admin=4294967297"}, badId},
         {{"admin=1,1"}, twice},
         {{"admin=2", "user=1-3"}, twice},
         {{"admin=9", "user="}, invalidInput},
@@ -216,7 +217,7 @@ TEST_F(FabricAccountsTest, RoleListsAreChecked)
     for (const auto& [roles, error] : cases) {
         const std::string shown = roles.empty() ? "" : roles.back();
         EXPECT_EQ(add("ada", roles), error) << shown;
-        EXPECT_EQ(change("eve", {roles, {descriptionId, "x"}}), error) << shown;
+        EXPECT_EQ(change("eve", {{descriptionId, "x"}, roles}), error) << shown;
     }
     const auto otherKind = request("ada", {{passwordId, "analytical-1"}, Roles{}});
     setMaps(*find(*otherKind, rolesId), std::vector<MapEntry>{{"role", "user=1"}});
@@ -275,6 +276,7 @@ TEST_F(FabricAccountsTest, ASetReplacesTheRolesAndKeepsTheRest)
     EXPECT_EQ(account("ada").description, "Engines");
     EXPECT_EQ(change("ada", {{roleId, "user"}}), invalidInput);
     EXPECT_EQ(change("admin", {Roles{"user=1"}}), "The account belongs to the system") << "the rules see its new role";
+    EXPECT_EQ(change("admin", {Roles{"admin=5", "user=1"}}), "The account belongs to the system");
 }
 
 TEST_F(FabricAccountsTest, NobodyRaisesTheOwnRights)
@@ -316,15 +318,15 @@ TEST_F(FabricAccountsTest, RolesOfOnesOwnMayAllowPartOfTheChanges)
     EXPECT_EQ(add("ada", {"helper=10-12"}), "");
     EXPECT_EQ(add("bob", {"user=10,11"}), "");
     logIn("ada");
-    const auto changeWith = [&](const Request& givens) {
-        tarix::fail("rbac_udrole_check_permission", 0, 3); // the first question is for the option "change"
+    // The options are asked in the order "change", "addlf", "deletelf", for each of her three fabrics.
+    const auto changeWithout = [&](int options, const Request& givens) {
+        tarix::fail("rbac_udrole_check_permission", 0, 3 * options);
         return change("bob", givens);
     };
-    EXPECT_EQ(changeWith({{descriptionId, "x"}}), notPermitted);
-    EXPECT_EQ(changeWith({Roles{"user=10-12"}, {descriptionId, "x"}}), notPermitted);
-    EXPECT_EQ(changeWith({Roles{"user=10", "operator=11"}}), notPermitted);
-    EXPECT_EQ(changeWith({Roles{"user=10-12"}}), "");
-    EXPECT_EQ(changeWith({Roles{"user=12"}}), "");
+    EXPECT_EQ(changeWithout(1, {{descriptionId, "x"}}), notPermitted);
+    EXPECT_EQ(changeWithout(3, {Roles{"user=10-12"}}), notPermitted);
+    EXPECT_EQ(changeWithout(1, {Roles{"user=10-12"}, {descriptionId, "x"}}), "");
+    EXPECT_EQ(changeWithout(2, {Roles{"user=12"}}), "");
     EXPECT_EQ(rolesOf("bob"), Roles{"user=12"});
 }
 
@@ -343,12 +345,83 @@ TEST_F(FabricAccountsTest, UsersReadTheirOwnAccount)
     EXPECT_EQ(findInteger(*read("user"), tokenId), 1);
     EXPECT_EQ(textOfError(read("nobody")->operationError), "The account does not exist");
     EXPECT_RESULT(readResult, MOX_SUCCESS, "Unable to get account information");
-    EXPECT_EQ(propertyError(*read(""), nameId), "missing NAME property");
+    EXPECT_EQ(propertyError(*read(nullptr), nameId), "missing NAME property");
     tarix::fail("secAcctGet2", -7);
     EXPECT_EQ(listed(), Roles{"cannot get account list"});
 }
 
+struct Refusal {
+    int32_t opcode;
+    const char* name;
+    Request givens;
+    std::string error;
+    std::string resultText;
+};
+constexpr char invalidParameters[] = "Invalid input parameters";
+
+TEST_F(FabricAccountsTest, TheFirstFaultIsToldAndSomeInTheResultToo)
+{
+    constexpr char badName[] = "missing or invalid NAME property", noName[] = "missing NAME property";
+    const Given password{passwordId, "analytical-1"}, other{descriptionId, "x"}, badStart{startId, "8"};
+    const Refusal refusals[] = {
+        {MOX_OP_CREATE, "", {{lockedId, 1}}, invalidInput, invalidParameters},
+        {MOX_OP_CREATE, "", {password}, badName, ""},
+        {MOX_OP_CREATE, "", {Roles{"user=1"}}, badName, invalidParameters},
+        {MOX_OP_CREATE, nullptr, {Roles{"user=1"}}, badName, ""},
+        {MOX_OP_CREATE, "new", {{roleId, "user"}}, "missing or invalid NEWPASSWORD  property", ""},
+        {MOX_OP_CREATE, "new", {password, Roles{"nobody=1"}, badStart}, "The role does not exist", ""},
+        {MOX_OP_CREATE, "new", {password, Roles{"user=0"}, badStart}, badTimes, ""},
+        {MOX_OP_CREATE, "new", {Roles{"user="}}, invalidInput, invalidParameters},
+        {MOX_OP_SET, nullptr, {other}, noName, ""},
+        {MOX_OP_SET, "root", {password}, invalidInput, ""},
+        {MOX_OP_SET, "ada", {other, password}, invalidInput, invalidParameters},
+        {MOX_OP_SET, "ada", {Roles{"user"}}, "The list of fabric ids is not valid", ""},
+        {MOX_OP_SET, "ada", {Roles{"user="}}, invalidInput, ""},
+        {MOX_OP_SET, "ada", {{roleId, "admin"}, {homeId, 0x80000001}}, "The fabric id is not valid", ""},
+        {MOX_OP_SET, "ada", {other, Roles{}, badStart}, invalidInput, invalidParameters},
+        {MOX_OP_DELETE, nullptr, {}, noName, noName},
+        {MOX_OP_DELETE, nullptr, {Roles{"user=1"}}, invalidInput, invalidParameters},
+        {MOX_OP_DELETE, "ada", {Roles{}}, invalidInput, ""},
+        {MOX_OP_DELETE, "ada", {Roles{"user=2", "user=0"}}, "The account does not have that role in the fabric", ""},
+    };
+    EXPECT_EQ(add("ada", {"user=1"}), "");
+    for (const auto& row : refusals) {
+        EXPECT_EQ(run(row.opcode, row.name, row.givens), row.error) << &row - refusals;
+        EXPECT_EQ(resultText, row.resultText) << &row - refusals;
+    }
+}
+
+TEST_F(FabricAccountsTest, TheAccountLibraryJudgesFabricsAndHomes)
+{
+    tarix::fail("secAcctVFConvert", 7);
+    EXPECT_EQ(add("ada", {"user=1", "admin=9"}), "");
+    EXPECT_EQ(account("ada").homeFabric, 7);
+    tarix::fail("secAcctADListCheck", -99);
+    EXPECT_EQ(change("ada", {{homeId, 9}}), "The account library has failed");
+    tarix::fail("secAcctGetVFList", -99);
+    EXPECT_EQ(remove("ada", {Roles{"admin=9"}}), "The account library has failed");
+}
+
 // ---- Without virtual fabrics
+
+TEST_F(PlainAccountsTest, TheFirstFaultIsToldAndSomeInTheResultToo)
+{
+    const Given password{passwordId, "analytical-1"}, role{roleId, "user"};
+    const Refusal refusals[] = {
+        {MOX_OP_CREATE, "new", {Roles{"user=1"}}, invalidInput, ""},
+        {MOX_OP_CREATE, "new", {password, role, {homeId, 1}, {startId, "8"}}, badTimes, ""},
+        {MOX_OP_SET, "user", {Roles{"user=1"}}, invalidInput, invalidParameters},
+        {MOX_OP_DELETE, "user", {Roles{"user=1"}}, invalidInput, ""},
+    };
+    for (const auto& row : refusals) {
+        EXPECT_EQ(run(row.opcode, row.name, row.givens), row.error) << &row - refusals;
+        EXPECT_EQ(resultText, row.resultText) << &row - refusals;
+    }
+    logIn("user");
+    tarix::fail("secAcctRuleCheck1", -99, 2); // the rights come before the rules
+    EXPECT_EQ(create("new", {password, role}), notPermitted);
+    EXPECT_EQ(change("user", {{descriptionId, "x"}}), notPermitted);
+}
 
 TEST_F(PlainAccountsTest, AnAccountHasOneRole)
 {
@@ -433,13 +506,8 @@ TEST_F(PlainAccountsTest, OnlyDifferencesReachTheAccount)
 TEST_F(PlainAccountsTest, AccessTimes)
 {
     const auto times = [](const char* start, const char* end) { return Request{{startId, start}, {endId, end}}; };
-    for (const auto& [start, end] : {std::pair{"24:00", "10:00"},
-                                     {"08:60", "09:00"},
-                                     {"8:00", "17:30"},
-                                     {"08:00", ""},
-                                     {"08:00", "17:30 "},
-                                     {"08-00", "17:30"},
-                                     {"", "09:00"}})
+    for (const auto& [start, end] :
+         {std::pair{"24:00", "10:00"}, {"08:60", "09:00"}, {"8:00", "17:30"}, {"08:00", "17:30 "}, {"08-00", "17:30"}})
         EXPECT_EQ(change("user", times(start, end)), badTimes) << start << '-' << end;
     EXPECT_EQ(change("user", {{startId, "08:00"}}), badTimes);
     EXPECT_FALSE(findText(*read("user"), startId));
@@ -447,6 +515,11 @@ TEST_F(PlainAccountsTest, AccessTimes)
     EXPECT_EQ(change("user", times("00:00", "10:00")), "");
     EXPECT_EQ(findText(*read("user"), startId), "00:00");
     EXPECT_EQ(change("user", {{descriptionId, "x"}}), "");
+    EXPECT_EQ(change("user", times("", "")), "");
+    EXPECT_EQ(change("user", times("08:00", "")), "");
+    EXPECT_EQ(change("user", {{endId, ""}}), badTimes);
+    tarix::fail("secModifyAccessDayTime", -1);
+    EXPECT_EQ(change("user", {{descriptionId, "y"}}), "Operation failed, invalid configuration found for this user");
     EXPECT_EQ(findText(*read("user"), endId), "10:00") << "other changes leave the times alone";
     EXPECT_EQ(change("user", times("17:00", "08:00")), "") << "over midnight";
     EXPECT_EQ(account("user").accessStart, 17 * 60);

@@ -1,0 +1,72 @@
+#include "providers/identity/accounts/fabric_lists.h"
+
+#include <sstream>
+
+#include "tarix/security.h"
+
+namespace mox {
+namespace {
+
+// Visits the ids in their order, until there is a fault or a visit gives one.
+int32_t forEachFabric(std::string_view list, const auto& visit)
+{
+    constexpr int withVirtualFabrics = 1; // there are no role lists without them
+    std::istringstream items{std::string(list)};
+    for (std::string item; std::getline(items, item, ',');) {
+        if (item.empty())
+            continue;
+        const size_t dash = item.find('-');
+        const auto from = item.substr(0, dash);
+        const auto to = dash == item.npos ? from : item.substr(dash + 1);
+        if (from.empty() || to.empty() || to.find('-') != to.npos)
+            return SEC_ACCT_BAD_FABRIC_LIST;
+        const int32_t first = secAcctVFConvert(from.c_str(), withVirtualFabrics);
+        const int32_t last = dash == item.npos ? first : secAcctVFConvert(to.c_str(), withVirtualFabrics);
+        if (first > last)
+            return SEC_ACCT_BAD_FABRIC_LIST;
+        if (first < 1 || last > lastFabric)
+            return SEC_ACCT_BAD_FABRIC;
+        for (int32_t fabric = first; fabric <= last; ++fabric) {
+            if (const int32_t code = visit(static_cast<uint8_t>(fabric)))
+                return code;
+        }
+    }
+    return 0;
+}
+
+} // namespace
+
+std::span<const MOX_ValueMapEntry> entriesOf(const MOX_Property& roleList)
+{
+    const auto entries = mapsOf(roleList);
+    return entries.size() == 1 && !(entries[0].value && *entries[0].value) ? entries.first(0) : entries;
+}
+
+RoleEntry::RoleEntry(const MOX_ValueMapEntry& entry)
+{
+    const std::string_view text = entry.value ? entry.value : "";
+    const size_t equals = text.find('=');
+    role = text.substr(0, equals);
+    group = secAcctGetGIDFromRole(role.c_str());
+    if (equals != text.npos)
+        fabrics = text.substr(equals + 1);
+}
+
+int32_t mox_secAcctGetVFList(std::string_view list, int32_t group, FabricRoles roles, FabricIds& listed)
+{
+    listed.clear();
+    return forEachFabric(list, [&](uint8_t fabric) -> int32_t {
+        if (roles[fabric] != noRole)
+            return SEC_ACCT_FABRIC_TWICE;
+        roles[fabric] = group;
+        listed.push_back(fabric);
+        return 0;
+    });
+}
+
+int32_t mox_secAcctCheckVFList(std::string_view list, int32_t group, FabricRoles roles)
+{
+    return forEachFabric(list, [&](uint8_t fabric) { return roles[fabric] == group ? 0 : SEC_ACCT_ROLE_NOT_HELD; });
+}
+
+} // namespace mox

@@ -1,0 +1,39 @@
+// Lists of fabric ids, "1,3-5", and the entries of an account's role list, "admin=1,3-5".
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "core/kit/provider.h"
+
+namespace mox {
+
+constexpr int32_t lastFabric = 128;
+constexpr int32_t chassisRole = 255; // its place among an account's roles
+constexpr int32_t noRole = -1;
+
+using FabricIds = std::vector<uint8_t>;
+using FabricRoles = std::span<int32_t, 256>; // group ids, by fabric id
+
+// The entries of a role list; none for "[]" in JSON, too.
+std::span<const MOX_ValueMapEntry> entriesOf(const MOX_Property& roleList);
+
+struct RoleEntry {
+    explicit RoleEntry(const MOX_ValueMapEntry&);
+
+    std::string role;
+    int32_t group;                      // 0 or negative: no role that can be given
+    std::optional<std::string> fabrics; // what follows "="
+};
+
+// Both give 0, or the account library's code for the first fault of the list.
+
+// Gives the role in the listed fabrics, where there is none yet, and says which they are.
+int32_t mox_secAcctGetVFList(std::string_view list, int32_t group, FabricRoles, FabricIds& listed);
+// Whether the role is held in all of them.
+int32_t mox_secAcctCheckVFList(std::string_view list, int32_t group, FabricRoles);
+
+} // namespace mox
