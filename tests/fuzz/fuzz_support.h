@@ -1,35 +1,61 @@
-// A session on a switch of the stand-in, for every document of a run.
+// The switch that the fuzzer's documents go to, all the way down to the providers.
 #pragma once
 
-#include <mox/api.h>
+#include <sched.h>
+
+#include <cstring>
 
 #include "tarix/standin/control.h"
+#include "tests/documents.h"
 
 namespace mox::test {
 
-struct FuzzedSwitch {
+class FuzzedSwitch {
+public:
     FuzzedSwitch()
     {
-        tarix::reset();
-        MOX_Initialize("fuzz", &session, nullptr, wwn);
+        // Some classes connect to the host that a request names: here there is none to reach.
+        if (unshare(CLONE_NEWNET) != 0) {
+            perror("the fuzzer runs only in a network namespace of its own");
+            exit(2);
+        }
+    }
+
+    // The document's length picks the session's flags, so that a finding can be repeated.
+    void answer(const std::string& document, bool isJson)
+    {
+        constexpr uint32_t flags[] = {0, MOX_SESSION_REST, MOX_SESSION_REST | MOX_SESSION_STREAM,
+                                      MOX_SESSION_REST | MOX_SESSION_SKIP_UNKNOWN};
+        if (documents++ % documentsPerSwitch == 0)
+            renew();
+        session.flags = flags[document.size() % std::size(flags)];
+        answerTo(session, wwn, document, isJson);
     }
 
     MOX_Session session{};
+
+private:
+    static constexpr size_t documentsPerSwitch = 500; // their changes add up
+
+    void renew()
+    {
+        if (switches > 0)
+            MOX_Cleanup();
+        const auto presets = tarix::allPresets();
+        tarix::reset(presets[switches++ % presets.size()]);
+        session = {};
+        MOX_Initialize("moxd", &session, nullptr, wwn); // under this name nothing is handed on to the daemon
+    }
+
     uint8_t wwn[8]{};
+    size_t documents = 0;
+    size_t switches = 0;
 };
 
 inline FuzzedSwitch& fuzzedSwitch()
 {
     static FuzzedSwitch instance;
     return instance;
-}
-
-inline void freeAttributes(MOX_RequestAttributes& attributes)
-{
-    free(attributes.className);
-    free(attributes.opname);
-    free(attributes.responseUrl);
-    attributes = {};
 }
 
 } // namespace mox::test

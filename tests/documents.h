@@ -1,0 +1,64 @@
+// Request documents made from the class table, and their way through the library as a front end takes it.
+#pragma once
+
+#include <pthread.h>
+
+#include <cstdlib>
+#include <span>
+#include <string>
+
+#include <mox/api.h>
+
+namespace mox::test {
+
+enum class Form { PlainXml, RestXml, Json };
+
+// A request with one object of the class, whose content is written in the request's form.
+inline std::string requestFor(const MOX_ClassEntry& entry, Form form, const std::string& opcode,
+                              const std::string& content = "", const std::string& method = "")
+{
+    const std::string name = form == Form::PlainXml ? entry.classId->name : entry.classId->restName;
+    if (form == Form::Json)
+        return R"({"request": {"restFormat": 2, "restOperation": 16, "opcode": ")" + opcode +
+               (method.empty() ? "" : R"(", "opname": ")" + method) + R"(", "classname": ")" + name +
+               R"(", "class": {")" + name + "\": {" + content + "}}}}";
+    const auto start =
+        R"(<Request objectCount="1" opcode=")" + opcode + (method.empty() ? "" : R"(" opname=")" + method) + '"';
+    if (form == Form::RestXml)
+        return start + R"( restFormat="1" restOperation="16"><Class name=")" + name + "\"><" + name + '>' + content +
+               "</" + name + "></Class></Request>";
+    size_t count = 0;
+    for (size_t place = 0; (place = content.find("<Property ", place)) != content.npos; ++place)
+        ++count;
+    return start + "><Class name=\"" + name + R"(" majorVersion="1" minorVersion="3" propertyCount=")" +
+           std::to_string(count) + "\">" + content + "</Class></Request>";
+}
+
+struct Answer {
+    MOX_Result result;
+    std::string reply; // the response file where one was written
+};
+
+inline Answer answerTo(MOX_Session& session, const uint8_t* wwn, const std::string& document, bool isJson)
+{
+    char* reply = nullptr;
+    int32_t length = 0;
+    int32_t opcode = MOX_OP_NONE;
+    MOX_RequestAttributes attributes{};
+    const auto handler = isJson ? mox_jsonHandler : mox_xmlHandler;
+    Answer answer{handler(&session, document.c_str(), static_cast<int32_t>(document.size()), &reply, &length, wwn,
+                          nullptr, &opcode, isJson ? &attributes : nullptr),
+                  {}};
+    answer.reply = reply ? reply : "";
+    for (char* owned : {reply, attributes.responseUrl, attributes.className, attributes.opname})
+        free(owned);
+    for (const std::string stem : {"/tmp/xmlresponse_", "/tmp/restresponse_"}) {
+        if (char* streamed = get_file_response((stem + std::to_string(pthread_self())).c_str(), &length)) {
+            answer.reply = streamed;
+            free(streamed);
+        }
+    }
+    return answer;
+}
+
+} // namespace mox::test
