@@ -10,7 +10,7 @@
 #include "platform/events.h"
 #include "platform/guards.h"
 #include "platform/result.h"
-#include "providers/common/service_errors.h"
+#include "platform/text/zoning_errors.h"
 #include "tarix/acl.h"
 #include "tarix/ad.h"
 #include "tarix/fcoe.h"

@@ -34,12 +34,6 @@ mox_obj_err_t mox_get_fcr_errstr(int32_t code)
     return platformError(code, text, MOX_ERROR, MOX_AREA_FC_ROUTE);
 }
 
-std::string zn_error_wrapper(int32_t code)
-{
-    const char* text = zn_strError(code);
-    return text ? text : format("Operation failed with error code = %d\n", code);
-}
-
 mox_obj_err_t zoningError(const MOX_Session& session, int32_t code, const ZoneRestStatus& status)
 {
     std::string message(status.message, strnlen(status.message, sizeof status.message));

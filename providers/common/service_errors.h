@@ -6,13 +6,12 @@
 
 #include <mox/instance.h>
 
+#include "platform/text/zoning_errors.h"
 #include "tarix/zoning.h"
 
 namespace mox {
 
 mox_obj_err_t mox_get_fcr_errstr(int32_t code);
-
-std::string zn_error_wrapper(int32_t code);
 
 // What the zoning service says of an object, in one line for REST clients.
 mox_obj_err_t zoningError(const MOX_Session&, int32_t code, const ZoneRestStatus&);
