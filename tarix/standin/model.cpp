@@ -90,10 +90,31 @@ int ownerOf(int port)
     return 0;
 }
 
+// While a switch is out of its fabric. The addresses of its ports follow.
+static void takeConfiguredDomain(const LogicalSwitch& logicalSwitch)
+{
+    const auto configured = logicalSwitch.config.find("fabric.domain");
+    if (configured == logicalSwitch.config.end())
+        return;
+    const int domain = std::get<int32_t>(configured->second);
+    SwitchRecord& record = model().records.switches[logicalSwitch.number];
+    if (record.principalDomain == record.domain)
+        record.principalDomain = domain;
+    record.domain = domain;
+    for (const auto& [port, unused] : model().ports) {
+        auto& address = model().records.ports[port].address;
+        if (address != 0 && ownerOf(port) == logicalSwitch.number)
+            address = domain << 16 | (address & 0xffff);
+    }
+}
+
 void setSwitchEnabled(LogicalSwitch& logicalSwitch, bool enabled)
 {
-    if (std::exchange(logicalSwitch.enabled, enabled) != enabled)
-        announce(SwitchStateChanged{logicalSwitch});
+    if (std::exchange(logicalSwitch.enabled, enabled) == enabled)
+        return;
+    if (enabled)
+        takeConfiguredDomain(logicalSwitch);
+    announce(SwitchStateChanged{logicalSwitch});
 }
 
 void commitConfiguration(int logicalSwitch)
@@ -102,13 +123,10 @@ void commitConfiguration(int logicalSwitch)
     if (!committed)
         return;
     const auto before = std::exchange(committed->committedConfig, committed->config);
-    const auto valueIn = [](const auto& config) {
-        const auto domain = config.find("fabric.domain");
-        return domain == config.end() ? -1 : std::get<int32_t>(domain->second);
-    };
-    const int domain = valueIn(committed->config);
-    if (!committed->enabled && domain != valueIn(before))
-        model().records.switches[logicalSwitch].domain = domain;
+    const auto domain = committed->config.find("fabric.domain");
+    const bool isNewDomain = domain != committed->config.end() && std::ranges::count(before, *domain) == 0;
+    if (!committed->enabled && isNewDomain)
+        takeConfiguredDomain(*committed);
     note(Event::Committed, "switch " + std::to_string(logicalSwitch));
     announce(ConfigurationCommitted{*committed});
 }

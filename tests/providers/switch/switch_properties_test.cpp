@@ -89,6 +89,14 @@ TEST_F(SwitchPropertiesTest, DomainIdsAreChecked)
     EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts{"configcommit -i 0"});
 }
 
+TEST_F(SwitchPropertiesTest, OneSetDisablesChangesTheDomainAndEnables)
+{
+    change(enabledState, 3, domainText, "9", enabledStateRest, true);
+    EXPECT_EQ(text(domainText), "9");
+    EXPECT_EQ(number(enabledState), 2);
+    EXPECT_EQ(tarix::model().records.ports[5].address >> 16, 9u);
+}
+
 TEST_F(SwitchPropertiesTest, AFailedCommitIsReported)
 {
     logicalSwitch().enabled = false;
