@@ -58,7 +58,7 @@ MOX_Result mox::mox_GetSampleContainerInstance(MOX_Session* session, const uint8
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
     const std::lock_guard lock(mutex);
-    return fillSample(session, *instance, stored());
+    return mox_fillSampleInstance(session, *instance, stored());
 }
 
 MOX_Result mox::mox_EnumerateSampleContainerInstances(MOX_Session* session, const MOX_ClassId*,

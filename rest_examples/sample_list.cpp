@@ -75,7 +75,7 @@ MOX_Result mox::mox_GetSampleListInstance(MOX_Session* session, const uint8_t*, 
     const auto* slot = slotWith(keyOf(request));
     if (!slot)
         request.refuse(MOX_OBJECT_NOT_FOUND, "Object not found");
-    return fillSample(session, *instance, **slot);
+    return mox_fillSampleInstance(session, *instance, **slot);
 }
 
 MOX_Result mox::mox_EnumerateSampleListInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
@@ -85,7 +85,7 @@ MOX_Result mox::mox_EnumerateSampleListInstances(MOX_Session* session, const MOX
     const std::lock_guard lock(mutex);
     for (const auto& slot : slots) {
         if (slot)
-            list.add([&](MOX_Instance& object) { return fillSample(session, object, *slot); });
+            list.add([&](MOX_Instance& object) { return mox_fillSampleInstance(session, object, *slot); });
     }
     check(list.finish(IfNone::AddEmptyList));
     MOX_LOG(6, "[%s] Operation successful", __func__);

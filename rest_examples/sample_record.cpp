@@ -157,7 +157,7 @@ constexpr PropertyRule<SampleGet, SampleSet> rules[] = {
 
 } // namespace
 
-MOX_Result fillSample(MOX_Session* session, MOX_Instance& instance, const SampleRecord& record)
+MOX_Result mox_fillSampleInstance(MOX_Session* session, MOX_Instance& instance, const SampleRecord& record)
 {
     SampleGet get(session, instance, record);
     return getProperties(get, rules);

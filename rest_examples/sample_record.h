@@ -37,7 +37,7 @@ struct SampleOperation {
     bool ignoresNoTime;      // a time of 0 changes nothing
 };
 
-MOX_Result fillSample(MOX_Session*, MOX_Instance&, const SampleRecord&);
+MOX_Result mox_fillSampleInstance(MOX_Session*, MOX_Instance&, const SampleRecord&);
 
 // Takes the request's values into the record. A refused request ends the call here, so that the record
 // is not stored.

@@ -51,7 +51,7 @@ void setTestValue(MOX_Property& property)
         clearValue(property);
 }
 
-InstancePtr newMemtest(MOX_Session* session, const uint8_t* targetWwn, uint16_t key)
+InstancePtr createMemtestKeys(MOX_Session* session, const uint8_t* targetWwn, uint16_t key)
 {
     auto object = newObject(session, targetWwn, ZORVANT_MEMTEST_ID);
     set(session, *object, memtestKey, key);
@@ -59,7 +59,7 @@ InstancePtr newMemtest(MOX_Session* session, const uint8_t* targetWwn, uint16_t 
 }
 
 // Changes of a Memtest object only look for its key.
-void requireKey(MOX_Session* session, MOX_Instance& instance, int32_t opcode, std::string_view missing)
+void mox_ValidateMemtestInstance(MOX_Session* session, MOX_Instance& instance, int32_t opcode, std::string_view missing)
 {
     ObjectRequest(session, instance, opcode).requiredInteger(memtestKey, missing);
 }
@@ -69,7 +69,7 @@ void requireKey(MOX_Session* session, MOX_Instance& instance, int32_t opcode, st
 constexpr uint16_t csvTextSize = 11264;
 constexpr uint16_t csvLineSize = 2560;
 
-bool writeApplication(CsvWriter* writer, int row)
+bool csv_fillAppServerDetails(CsvWriter* writer, int row)
 {
     const std::string texts[CSV_FIELDS] = {format("portid%d", row), format("appid%d", row), format("entityid%d", row),
                                            format("entityname%d", row)};
@@ -83,8 +83,8 @@ bool writeApplication(CsvWriter* writer, int row)
 std::optional<std::string> applicationText()
 {
     const std::unique_ptr<CsvWriter, decltype(&csvClose)> writer(csvOpen(csvTextSize, csvLineSize), csvClose);
-    if (!writer || csvWriteHeader(writer.get()) != 0 || !writeApplication(writer.get(), 0) ||
-        !writeApplication(writer.get(), 1))
+    if (!writer || csvWriteHeader(writer.get()) != 0 || !csv_fillAppServerDetails(writer.get(), 0) ||
+        !csv_fillAppServerDetails(writer.get(), 1))
         return {};
     std::string text = csvText(writer.get());
     text.pop_back();
@@ -109,7 +109,7 @@ MOX_Result mox::mox_GetMemtestInstance(MOX_Session*, const uint8_t*, MOX_Instanc
 MOX_Result mox::mox_EnumerateMemtestInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
                                                  MOX_InstanceList* out)
 {
-    *out = listOf(newMemtest(session, targetWwn, 0));
+    *out = listOf(createMemtestKeys(session, targetWwn, 0));
     return success();
 }
 
@@ -125,7 +125,7 @@ MOX_Result mox::mox_EnumerateMemtestAssociatedInstanceKeys(MOX_Session* session,
     if (!sameText(associated->name, memtestAssociation))
         request.refuse(MOX_INVALID_PARAMETER, "Invalid association name");
     if (find(*instance, memtestKey))
-        *out = listOf(newMemtest(session, targetWwn, 0));
+        *out = listOf(createMemtestKeys(session, targetWwn, 0));
     else
         addObjectError(session, *instance, libraryError(MOX_MISSING_KEY, "Missing key property"));
     return success();
@@ -134,7 +134,7 @@ MOX_Result mox::mox_EnumerateMemtestAssociatedInstanceKeys(MOX_Session* session,
 // The one change that shows: the boolean comes back inverted.
 MOX_Result mox::mox_SetMemtestInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    requireKey(session, *instance, MOX_OP_SET, "Missing key property");
+    mox_ValidateMemtestInstance(session, *instance, MOX_OP_SET, "Missing key property");
     if (auto* property = find(*instance, ZORVANT_MEMTEST_BOOLEAN_ID))
         property->value.boolean = !property->value.boolean;
     return success();
@@ -142,13 +142,13 @@ MOX_Result mox::mox_SetMemtestInstance(MOX_Session* session, MOX_Instance* insta
 
 MOX_Result mox::mox_CreateMemtestInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    requireKey(session, *instance, MOX_OP_CREATE, "Missing key property");
+    mox_ValidateMemtestInstance(session, *instance, MOX_OP_CREATE, "Missing key property");
     return success();
 }
 
 MOX_Result mox::mox_DeleteMemtestInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    requireKey(session, *instance, MOX_OP_DELETE, "Missing key property");
+    mox_ValidateMemtestInstance(session, *instance, MOX_OP_DELETE, "Missing key property");
     return success();
 }
 
@@ -166,7 +166,7 @@ MOX_Result mox::mox_DeleteMemtestAssociatedInstances(MOX_Session*, const uint8_t
 
 MOX_Result mox::mox_memtestRenameStub(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    requireKey(session, *instance, MOX_OP_RENAME, "Missing key property uint16");
+    mox_ValidateMemtestInstance(session, *instance, MOX_OP_RENAME, "Missing key property uint16");
     MOX_Property* newValue = nullptr;
     if (failed(MOX_GetNewKeyProperty(session, instance, &memtestKey, &newValue)))
         addPropertyError(session, *instance, memtestKey,

@@ -65,7 +65,7 @@ EventMap mapEventTimes()
 }
 
 // One mapping serves the whole process. Without the file, the next MOX_Initialize looks again.
-EventMap eventTimes()
+EventMap mox_getSharedMapHandle()
 {
     static std::mutex mutex;
     static EventMap map;
@@ -129,7 +129,7 @@ MOX_Result MOX_Initialize(const char* appName, MOX_Session* session, const int32
     return guarded([&] {
         static std::once_flag once;
         std::call_once(once, initialiseProcess);
-        session->eventMap = eventTimes().words;
+        session->eventMap = mox_getSharedMapHandle().words;
         const std::lock_guard lock(switchMutex);
         if (const auto result = openSystemModule(); failed(result))
             return result;
@@ -162,7 +162,7 @@ uint32_t mox_getEventTs(const MOX_Session* session, int32_t kind)
         return 0;
     const auto [ofChassis, word] = eventWords[kind - 1];
     const size_t place = ofChassis ? word : chassisWords + switchWords * getMySwitch() + word;
-    const auto map = eventTimes();
+    const auto map = mox_getSharedMapHandle();
     if (place >= map.count)
         return 0;
     const volatile uint32_t& time = map.words[place]; // changes at any time, but always as a whole

@@ -107,7 +107,7 @@ SlotChange writeAddress(LocalAddress& slot, const std::string& text, bool maskGo
 }
 
 template <typename Table>
-auto findGateway(Table& table, const AddressOwner& owner, int family)
+auto locate_gw_idx(Table& table, const AddressOwner& owner, int family)
 {
     const auto found = std::find_if(table.gateways.begin(), table.gateways.end(), [&](const Gateway& gateway) {
         return gateway.id.ownerKind == owner.kind && gateway.id.owner == owner.number && gateway.id.family == family;
@@ -117,7 +117,7 @@ auto findGateway(Table& table, const AddressOwner& owner, int family)
 
 std::optional<std::string> ipv4Gateway(const AddressTable& table, const AddressOwner& owner)
 {
-    const auto* gateway = findGateway(table, owner, AF_INET);
+    const auto* gateway = locate_gw_idx(table, owner, AF_INET);
     if (!gateway)
         return std::nullopt;
     return gateway->isSet() ? getGatewayStr(*gateway) : "0.0.0.0";
@@ -127,7 +127,7 @@ SlotChange setIpv4Gateway(AddressTable& table, const std::string& text, const Ad
 {
     if (ipAdmAddrValid(text.c_str(), 0) != 0)
         return badAddress(text);
-    auto* gateway = findGateway(table, owner, AF_INET);
+    auto* gateway = locate_gw_idx(table, owner, AF_INET);
     if (!gateway)
         return {false, format("Invalid Gateway specified: %s\n", text.c_str())};
     return setGatewayIpAddr(*gateway, text);
@@ -359,7 +359,7 @@ std::optional<std::string> getGWIPStr(const AddressTable& table, int32_t slot)
 
 std::optional<std::string> getIpv6GWIPAddrStr(const AddressTable& table)
 {
-    const auto* gateway = findGateway(table, {IPADM_CP, getThisCPNum()}, AF_INET6);
+    const auto* gateway = locate_gw_idx(table, {IPADM_CP, getThisCPNum()}, AF_INET6);
     if (!gateway || !gateway->isSet() || !(gateway->flags & IPADM_STATIC_GATEWAY))
         return std::nullopt;
     return getGatewayStr(*gateway);
@@ -377,7 +377,7 @@ SlotChange setGwIP(AddressTable& table, const std::string& text, int32_t slot)
 
 SlotChange setIpv6GwIpAddr(AddressTable& table, const std::string& text)
 {
-    auto* gateway = findGateway(table, {IPADM_CP, getThisCPNum()}, AF_INET6);
+    auto* gateway = locate_gw_idx(table, {IPADM_CP, getThisCPNum()}, AF_INET6);
     if (!gateway)
         return {};
     if (!text.empty())

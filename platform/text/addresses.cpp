@@ -37,13 +37,13 @@ Ipv6 networkOf(Ipv6 address, uint32_t prefix)
     return address;
 }
 
-bool admitsIpv4(const char* accessHost, const char* client)
+// 0 when the client matches, else 1. A byte 0 of the access host stands for any.
+int32_t verify_ipv4access(const char* accessHost, const char* client)
 {
     const auto host = parse<Ipv4>(accessHost);
     const auto address = parse<Ipv4>(client);
-    return host && address &&
-           std::equal(host->begin(), host->end(), address->begin(),
-                      [](uint8_t wanted, uint8_t byte) { return wanted == 0 || wanted == byte; });
+    const auto admits = [](uint8_t wanted, uint8_t byte) { return wanted == 0 || wanted == byte; };
+    return host && address && std::equal(host->begin(), host->end(), address->begin(), admits) ? 0 : 1;
 }
 
 int32_t verify_ipv6access(const char* accessHost, const char* client)
@@ -145,5 +145,5 @@ int32_t verify_ipaccess(const char* accessHost, const char* client)
     const bool isIpv6 = strchr(client, ':');
     if (isIpv6 != (strchr(accessHost, ':') != nullptr))
         return 1;
-    return isIpv6 ? verify_ipv6access(accessHost, client) : !admitsIpv4(accessHost, client);
+    return isIpv6 ? verify_ipv6access(accessHost, client) : verify_ipv4access(accessHost, client);
 }

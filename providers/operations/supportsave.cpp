@@ -128,13 +128,14 @@ MOX_Result mox::mox_SupportSave(MOX_Session* session, const uint8_t*, MOX_Operat
         return success();
     }
     const bool isSerial = findInteger(object, ZORVANT_CONNECTION_SSMETHOD_ID).value_or(0);
-    const Command command(connection, isSerial, isReduced(object));
+    const bool reduced = isReduced(object);
+    const Command command(connection, isSerial, reduced);
     MOX_LOG(5, "Supportsave to %s:%s\n", connection.host.c_str(), connection.path.c_str());
     if (const int status = command.run(); status != 0) {
         addOperationError(session, object, MOX_OP_EXTRINSIC, errorOf(status));
         return success();
     }
-    MOX_LOG(5, "Supportsave Success\n");
+    MOX_LOG(5, "%s\n", reduced ? "Mini Supportsave Success" : "Supportsave Success");
     addResult(*operation, withoutPassword(session, object));
     return success();
 }

@@ -20,7 +20,7 @@ constexpr Word<Action> actions[] = {
 using Checksum = std::array<uint8_t, 16>;
 
 // Pages that show the zoning are out of date now. The change is the action, or the new default access.
-void notifyWebFrontEnd(int32_t change)
+void mox_zoneCfgNotify(int32_t change)
 {
     constexpr DaemonMessage zoningChanged{.service = "tessilor", .number = 19, .seconds = 30};
     tellDaemon(zoningChanged, RecordWriter().i32(change));
@@ -98,7 +98,7 @@ MOX_Result mox::mox_SetEffectiveCfgInstance(MOX_Session* session, MOX_Instance* 
     const auto action = readAction(request);
     if (action == ABORT) { // whatever else the request asks for
         request.check(cfgTransAbort_restapi(request.newStatus(), handle));
-        notifyWebFrontEnd(ABORT);
+        mox_zoneCfgNotify(ABORT);
     }
     if (!hasGoodValues(*instance))
         request.refuse(MOX_INVALID_PARAMETER, "Invalid input parameters");
@@ -108,11 +108,11 @@ MOX_Result mox::mox_SetEffectiveCfgInstance(MOX_Session* session, MOX_Instance* 
 
     if (action == CLEAR) {
         request.check(cfgClear_restapi(request.newStatus(), handle));
-        notifyWebFrontEnd(CLEAR);
+        mox_zoneCfgNotify(CLEAR);
     }
     if (access) {
         request.check(zoneSetDefZoneMode_restapi(static_cast<int32_t>(*access) + 1, request.newStatus(), handle));
-        notifyWebFrontEnd(static_cast<int32_t>(*access));
+        mox_zoneCfgNotify(static_cast<int32_t>(*access));
     }
     if (name)
         request.check(cfgEnable_restapi(name->data(), request.newStatus(), checksum.data(), handle));

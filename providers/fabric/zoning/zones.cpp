@@ -44,7 +44,7 @@ int32_t allowedType(const ZoningRequest& request, int32_t type)
     return type;
 }
 
-std::optional<int64_t> typeByCode(const ZoningRequest& request)
+std::optional<int64_t> mox_GetZoneTypeProperty(const ZoningRequest& request)
 {
     const auto code = findInteger(request.instance, ZORVANT_ZONE_ZONETYPE_ID);
     if (!code)
@@ -54,7 +54,7 @@ std::optional<int64_t> typeByCode(const ZoningRequest& request)
     return allowedType(request, static_cast<int32_t>(*code));
 }
 
-std::optional<int64_t> typeByText(const ZoningRequest& request)
+std::optional<int64_t> mox_GetZoneTypeStringProperty(const ZoningRequest& request)
 {
     const auto* property = find(request.instance, ZORVANT_ZONE_ZONETYPESTRING_ID);
     if (!property)
@@ -68,8 +68,8 @@ std::optional<int64_t> typeByText(const ZoningRequest& request)
 
 bool isPeerZone(const ZoningRequest& request)
 {
-    const auto code = typeByCode(request);
-    return request.agreed({code, typeByText(request)},
+    const auto code = mox_GetZoneTypeProperty(request);
+    return request.agreed({code, mox_GetZoneTypeStringProperty(request)},
                           "'zone-type' and 'zone-type-string' fields do not convey the same type") == PEER_ZONE;
 }
 
@@ -87,7 +87,7 @@ bool hasPrincipal(const ZoningListRequest& request)
 }
 
 // The service's own mark, the principal members, then the others.
-std::optional<std::string> peerMembers(ZoningListRequest& request)
+std::optional<std::string> check_populate_peer_zone(ZoningListRequest& request)
 {
     std::string principals, others;
     for (const auto& member : request.members()) {
@@ -106,7 +106,7 @@ std::optional<std::string> peerMembers(ZoningListRequest& request)
 
 std::string readMembers(ZoningListRequest& request, bool isPeer)
 {
-    if (const auto text = isPeer ? peerMembers(request) : request.memberText())
+    if (const auto text = isPeer ? check_populate_peer_zone(request) : request.memberText())
         return *text;
     if (request.opcode == MOX_OP_DELETE)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid zone members in the zone object");

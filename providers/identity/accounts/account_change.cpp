@@ -9,7 +9,6 @@
 #include "tarix/geps.h"
 #include "tarix/ls.h"
 #include "tarix/rbac.h"
-#include "core/kit/list_values.h"
 
 namespace mox {
 namespace {

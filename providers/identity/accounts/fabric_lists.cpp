@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "tarix/security.h"
+#include "core/kit/list_values.h"
 
 namespace mox {
 namespace {
@@ -38,8 +39,7 @@ int32_t forEachFabric(std::string_view list, const auto& visit)
 
 std::span<const MOX_ValueMapEntry> entriesOf(const MOX_Property& roleList)
 {
-    const auto entries = mapsOf(roleList);
-    return entries.size() == 1 && !(entries[0].value && *entries[0].value) ? entries.first(0) : entries;
+    return isEmptyList(roleList) ? std::span<const MOX_ValueMapEntry>() : mapsOf(roleList);
 }
 
 RoleEntry::RoleEntry(const MOX_ValueMapEntry& entry)

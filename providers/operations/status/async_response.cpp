@@ -50,7 +50,7 @@ bool isFinished(const MOX_AsyncRecord& record)
     return record.state == MOX_DONE || record.state == MOX_DELIVERED;
 }
 
-std::string inOneLine(std::string text)
+std::string mox_flattenNewlines(std::string text)
 {
     std::replace(text.begin(), text.end(), '\n', '.');
     return text;
@@ -125,7 +125,7 @@ int32_t mox_getPercentageStatus(const MOX_AsyncRecord& record)
 using Messages = std::vector<std::string>;
 
 // The lines that the download has left, up to the end mark.
-Messages configDownloadLines()
+Messages process_configdownload_status()
 {
     const auto text = readFile(configDownloadMessages);
     if (!text)
@@ -150,7 +150,7 @@ std::string firmwareCheckError()
 {
     char text[4096] = "";
     qev_fup_sanity_status_get(text, sizeof text);
-    const std::string error = inOneLine(text);
+    const std::string error = mox_flattenNewlines(text);
     return error.size() > 20 ? error : "";
 }
 
@@ -201,7 +201,8 @@ class StatusGet : public PropertyGet {
 public:
     StatusGet(MOX_Session* session, MOX_Instance& instance, const MOX_AsyncRecord& record, bool isNew)
         : PropertyGet(session, instance), record(record), isNew(isNew)
-    {}
+    {
+    }
 
     // Goes out as a value map, as whatever the class declares the list.
     void messages(const Messages& texts)
@@ -246,7 +247,7 @@ void getUpgrade(StatusGet& get)
     Messages messages;
     char text[4096] = "";
     qev_fwdl_sanity_warn_get(text, sizeof text);
-    if (const auto warning = inOneLine(text); warning.size() > 10)
+    if (const auto warning = mox_flattenNewlines(text); warning.size() > 10)
         messages.push_back(warning);
     for (const auto& step : firmwareSteps()) {
         if ((step.message & 0xff) == 0x1e)
@@ -322,7 +323,7 @@ void getConfigDownloadMessages(StatusGet& get)
         return get.messages({"configdownload request queued"});
     if (isThere(configDownloadRunning))
         return get.messages({"configdownload is in progress"});
-    get.messages(configDownloadLines());
+    get.messages(process_configdownload_status());
 }
 
 constexpr PropertyRule<StatusGet> rules[] = {
