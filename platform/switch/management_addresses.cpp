@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <span>
 
 #include "platform/result.h"
 #include "platform/text/addresses.h"
