@@ -76,14 +76,8 @@ Answer::Answer(MOX_Operation& operation, Shown shown) : operation(operation), sh
         sets.push_back(objectsOf(operation.objects.instances, operation.objects.count));
     for (auto* set = operation.results; set; set = set->next)
         sets.push_back(objectsOf(set->instances, set->count));
-    for (const auto set : sets) {
+    for (const auto set : sets)
         objectCount += set.size();
-        for (auto* object : set) {
-            if (shown.associations == Associations::Beside)
-                forEachAssociation(*object, shown.associations,
-                                   [&](const char*, Objects associated) { objectCount += associated.size(); });
-        }
-    }
 }
 
 Shown shownOf(int32_t opcode, bool isReply)

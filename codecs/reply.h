@@ -52,7 +52,7 @@ struct Answer {
     const MOX_Operation& operation;
     Shown shown;
     std::vector<Objects> sets;
-    size_t objectCount = 0; // with the associated objects that stand beside them
+    size_t objectCount = 0; // without their associated objects
 };
 
 void walk(Objects, Shown, ReplyForm&);

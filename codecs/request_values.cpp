@@ -4,6 +4,7 @@
 #include <cstring>
 #include <limits>
 #include <new>
+#include <cmath>
 
 #include "codecs/request.h"
 #include "platform/text/base64.h"
@@ -54,6 +55,16 @@ float realFrom(const char* text)
     float real = 0;
     std::from_chars(digits, digits + strlen(digits), real);
     return negative ? -real : real;
+}
+
+// The text is a number that a float can hold, and nothing else.
+bool isReal(const char* text)
+{
+    bool negative = false;
+    const char* digits = skipToDigits(text, negative);
+    float real = 0;
+    const auto [end, error] = std::from_chars(digits, digits + strlen(digits), real);
+    return error == std::errc{} && *end == '\0' && *digits != '-' && std::isfinite(real);
 }
 
 } // namespace
@@ -167,7 +178,9 @@ bool isAcceptable(const PropertyType& type, const char* text)
         return strcmp(text, "0") == 0 || strcmp(text, "1") == 0;
     if (type.type == mox_ptype_boolean_v2)
         return mox_parse_booleanv2(text) >= 0;
-    if (type.kind != ValueKind::Integer || type.isArray)
+    if (type.kind == ValueKind::Real)
+        return isReal(text);
+    if (type.kind != ValueKind::Integer && type.kind != ValueKind::Time)
         return true;
     const auto number = numberFrom(text);
     if (!number.isWhole || number.overflows)

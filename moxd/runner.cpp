@@ -76,6 +76,8 @@ public:
         }
         result = MOX_Initialize("moxd", &session, nullptr, wwn);
         session.flags = caller.sessionFlags;
+        if (session.flags & MOX_SESSION_COLLECT) // rows in this session would never reach the caller
+            session.flags &= ~MOX_SESSION_STREAM;
         session.asyncId = caller.id;
         session.nothingWritten = noResponseFile;
         std::copy(std::begin(caller.roleTable), std::end(caller.roleTable), session.roleTable);

@@ -2,6 +2,8 @@
 
 #include <string>
 #include <vector>
+#include <cmath>
+#include <limits>
 
 #include "codecs/request_values.h"
 #include "codecs/rest/rest_objects.h"
@@ -53,6 +55,7 @@ Items arrayItems(const MOX_PropertyDesc& leaf, json_t* wrapper)
     return items;
 }
 
+// A value, or an item of an array.
 bool isAcceptable(const PropertyType& type, const json_t* value)
 {
     const json_int_t number = json_integer_value(value);
@@ -62,7 +65,12 @@ bool isAcceptable(const PropertyType& type, const json_t* value)
     case mox_ptype_boolean_v2:
         return json_is_boolean(value);
     case mox_ptype_string:
+    case mox_ptype_string_array:
         return json_is_string(value);
+    case mox_ptype_real32:
+        return json_is_number(value) && std::abs(json_number_value(value)) <= std::numeric_limits<float>::max();
+    case mox_ptype_datetime:
+        return json_is_integer(value) && fits(type, number);
     default:
         return type.kind != ValueKind::Integer || (json_is_integer(value) && fits(type, number));
     }
@@ -131,6 +139,8 @@ std::optional<MOX_Value> jsonValue(const MOX_PropertyDesc& leaf, json_t* value, 
         fail(MOX_INVALID_PARAMETER, "Invalid input data");
     ValueBuilder list(leaf.type, items.size());
     for (const auto& item : items) {
+        if (checked && item.value && !isAcceptable(type, item.value))
+            fail(MOX_INVALID_PARAMETER, "Invalid input data");
         add(list, leaf, item, opcode);
         if (!type.isArray)
             break;

@@ -145,7 +145,7 @@ InstancePtr readObject(const ObjectContext& context, const XmlElement& element, 
     return instance;
 }
 
-// A reply shows associated objects beside the object that was asked about. Older switches count that one only.
+// A reply shows associated objects beside the object that was asked about. It counts that one only.
 bool showsAssociated(const XmlElement& parent, int32_t opcode)
 {
     const bool isEnumeration =

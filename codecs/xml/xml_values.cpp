@@ -62,7 +62,11 @@ MOX_Value xmlArray(const MOX_PropertyDesc& descriptor, const XmlElement* item, i
         const char* mapId = isMap ? mapIdOf(*item, form) : nullptr;
         if (isMap && !mapId)
             fail(MOX_NO_RESOURCES, "cannot create property");
-        addText(value, descriptor, decoded(descriptor, item->text, opcode, bytes), mapId);
+        const char* text = decoded(descriptor, item->text, opcode, bytes);
+        if (form == XmlForm::Rest && isChecked(descriptor, opcode) &&
+            !isAcceptable(propertyType(descriptor.type), text))
+            fail(MOX_INVALID_PARAMETER, "Invalid input data");
+        addText(value, descriptor, text, mapId);
         --limit;
     }
     return value.release();

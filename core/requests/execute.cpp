@@ -184,6 +184,10 @@ MOX_Result enumerateAssociated(MOX_Session* session, MOX_Instance& object, const
         freeList(std::exchange(association.instances, nullptr));
         const auto result = call(session, target, &association.classId, &object, &association.instances);
         association.count = -1;
+        // Replies pass over the first of the list, the copy of the object. An error may stand in its place.
+        const auto* first = association.instances ? association.instances[0] : nullptr;
+        if (first && holdsError(first->operationError))
+            MOX_AddError(session, &object, first->operationErrorOpcode, nullptr, &first->operationError);
         if (!failed(outcome))
             outcome = result;
     }
@@ -263,8 +267,9 @@ MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& 
                      const uint8_t* targetWwn)
 {
     const auto runs = runsOf(session, object, operation.opcode, targetWwn);
-    const bool isAlone = runs.size() == 1 && operation.objects.count <= 1 && request.op.opcode != MOX_OP_MULTICODE;
-    const NotStreamed lists(!isAlone && !(session.flags & MOX_SESSION_COLLECT));
+    const bool isAlone = runs.size() == 1 && operation.objects.count <= 1;
+    const bool collects = session.flags & MOX_SESSION_COLLECT;
+    const NotStreamed lists(request.op.opcode == MOX_OP_MULTICODE || !(isAlone || collects));
     MOX_Result outcome{};
     size_t refused = 0;
     for (const auto& run : runs) {
@@ -414,6 +419,7 @@ MOX_Result mox_ExecuteOpCode(MOX_Session* session, const uint8_t* targetWwn, MOX
             return runMethod(*session, *request, *operation, targetWwn);
         if (static_cast<uint32_t>(operation->opcode) > highestOpcode)
             return failure(MOX_INVALID_OPCODE, "Invalid opcode received, request rejected.", operation->opcode);
+        const CollectedTogether rows(*session);
         MOX_Result result{};
         for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i] && !failed(result); ++i) {
             objects.instances[i]->audit = request->audit;

@@ -6,6 +6,7 @@
 
 #include "platform/switch/wwn.h"
 #include "tarix/ct.h"
+#include "core/streams/streams.h"
 
 namespace mox {
 
@@ -41,6 +42,13 @@ template <typename Slot, typename... Arguments>
 MOX_Result callSlot(Slot* slot, Arguments... arguments)
 {
     return guarded([&] { return slot(arguments...); });
+}
+
+// The same for a slot that answers into the list, or with a stream.
+template <typename Slot, typename... Arguments>
+MOX_Result callEnumeration(MOX_InstanceList* out, Slot* slot, MOX_Session* session, Arguments... arguments)
+{
+    return guarded([&] { return runEnumeration(*session, out, [&] { return slot(session, arguments...); }); });
 }
 
 // An answer of one object that carries an error.
@@ -82,7 +90,7 @@ MOX_Result enumerate(MOX_Session* session, const MOX_ClassId* id, const uint8_t*
         return failure(MOX_NOT_SUPPORTED, "class not recognized");
     if (!(found->entry.operations->*slot))
         return listWithError(session, targetWwn, *id, out, opcode, &methodNotSupported);
-    const auto result = callSlot(found->entry.operations->*slot, session, id, targetWwn, out);
+    const auto result = callEnumeration(out, found->entry.operations->*slot, session, id, targetWwn, out);
     if (failed(result))
         discard(out);
     return result;
@@ -109,7 +117,9 @@ MOX_Result defaultEnumerateSelectedInstances(MOX_Session* session, const MOX_Cla
     if (!operations || !operations->enumerateInstanceKeys)
         return failure(MOX_NOT_SUPPORTED,
                        "Cannot use defaultEnumerateSelectedInstances. enumerateInstanceKeys not implemented");
-    if (const auto result = callSlot(operations->enumerateInstanceKeys, session, id, targetWwn, out); failed(result))
+    const NotStreamed keys;
+    if (const auto result = callEnumeration(out, operations->enumerateInstanceKeys, session, id, targetWwn, out);
+        failed(result))
         return result;
     if (!operations->get)
         return failure(MOX_NOT_SUPPORTED, "Cannot use defaultEnumerateSelectedInstances. getInstance not implemented");
@@ -180,7 +190,7 @@ MOX_Result enumerateAssociated(MOX_Session* session, const uint8_t* targetWwn, c
     const auto* operations = operationsOf(*instance);
     if (!operations || !(operations->*slot))
         return listWithError(session, targetWwn, *associated, out, opcode, &associationNotSupported);
-    const auto result = callSlot(operations->*slot, session, targetWwn, associated, instance, out);
+    const auto result = callEnumeration(out, operations->*slot, session, targetWwn, associated, instance, out);
     if (failed(result)) {
         discard(out);
         return result;
@@ -385,7 +395,7 @@ MOX_Result MOX_EnumerateSelectedInstances(MOX_Session* session, const MOX_ClassI
     const auto* operations = found->entry.operations;
     const auto result =
         operations && operations->enumerateSelectedInstances
-            ? callSlot(operations->enumerateSelectedInstances, session, id, targetWwn, out, selection)
+            ? callEnumeration(out, operations->enumerateSelectedInstances, session, id, targetWwn, out, selection)
             : guarded([&] {
                   return defaultEnumerateSelectedInstances(session, found->entry, id, targetWwn, out, *selection);
               });
@@ -495,8 +505,8 @@ MOX_Result mox_DefaultEnumerateAssociatedInstances(MOX_Session* session, const u
     *out = nullptr;
     if (!operations->enumerateAssociatedInstanceKeys)
         return notSupported(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES, associationNotSupported);
-    const auto result =
-        callSlot(operations->enumerateAssociatedInstanceKeys, session, targetWwn, associated, instance, out);
+    const auto result = callEnumeration(out, operations->enumerateAssociatedInstanceKeys, session, targetWwn,
+                                        associated, instance, out);
     if (failed(result))
         discard(out);
     if (!*out || !**out || isMissingSlotList(***out))

@@ -344,13 +344,34 @@ private:
         return listText(leaf.id->restItemName, items);
     }
 
+    // JSON knows no "0x1f", "007", "+1" or ".5".
+    static bool isNumber(std::string_view text)
+    {
+        const auto skip = [&](std::string_view any) {
+            const bool found = !text.empty() && any.find(text[0]) != any.npos;
+            text.remove_prefix(found);
+            return found;
+        };
+        const auto skipDigits = [&] {
+            const size_t count = std::min(text.find_first_not_of("0123456789"), text.size());
+            text.remove_prefix(count);
+            return count > 0;
+        };
+        skip("-");
+        if ((!skip("0") && !skipDigits()) || (skip(".") && !skipDigits()))
+            return false;
+        if (!skip("eE"))
+            return text.empty();
+        skip("+-");
+        return skipDigits() && text.empty();
+    }
+
     // A value of a map: as it is when it is the number that its type says.
     static std::string entryText(const MOX_ValueMapEntry& entry)
     {
-        char* end = nullptr;
-        const bool isNumber = scalarFrom(entry).kind != ValueKind::Text && std::isfinite(strtod(entry.value, &end)) &&
-                              end != entry.value && *end == '\0';
-        return isNumber ? entry.value : json(entry.value);
+        const bool isBare = scalarFrom(entry).kind != ValueKind::Text && isNumber(entry.value) &&
+                            std::isfinite(strtod(entry.value, nullptr));
+        return isBare ? entry.value : json(entry.value);
     }
 
     static std::string mapsText(Entries entries)

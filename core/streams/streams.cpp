@@ -38,6 +38,39 @@ bool write(const MOX_Session& session, const std::string& text)
     return fwrite(text.data(), 1, text.size(), session.responseFile) == text.size();
 }
 
+thread_local int notStreamed = 0;       // how many say so
+thread_local int collectedTogether = 0; // likewise
+
+// An enumeration under way in this thread, and what it does with its rows.
+struct Enumeration {
+    // One that runs between the rows of another leaves that one's file alone.
+    explicit Enumeration(MOX_Session& session)
+        : session(session), outer(std::exchange(current, this)),
+          outerFile(outer ? std::exchange(session.responseFile, nullptr) : nullptr), besideFile(outerFile != nullptr)
+    {
+    }
+    ~Enumeration()
+    {
+        if (outerFile)
+            session.responseFile = outerFile;
+        if (outer)
+            outer->hasOpened |= hasOpened;
+        current = outer;
+    }
+    Enumeration(const Enumeration&) = delete;
+    Enumeration& operator=(const Enumeration&) = delete;
+
+    static inline thread_local Enumeration* current = nullptr;
+
+    MOX_Session& session;
+    Enumeration* const outer;
+    FILE* const outerFile;
+    const NotStreamed besideFile;
+    bool hasOpened = false;  // a response file
+    InstanceList rows;       // written without one
+    InstancePtr emptyAnswer; // there as soon as it has begun to write without one
+};
+
 bool closeFile(MOX_Session& session)
 {
     FILE* file = std::exchange(session.responseFile, nullptr);
@@ -56,9 +89,12 @@ bool open(MOX_Session& session)
             close(descriptor);
         return false;
     }
+    if (Enumeration::current)
+        Enumeration::current->hasOpened = true;
     session.nothingWritten = 1;
     if (collects(session)) {
-        session.collected = {};
+        if (collectedTogether == 0)
+            session.collected = {};
         return true;
     }
     if (write(session, streamFormat(session).head(session)))
@@ -93,6 +129,27 @@ void freeLargeValues(MOX_Instance& row)
     }
 }
 
+// Keeps a copy for the list. The provider gets its row back as if it had been written.
+bool keepRow(MOX_Session& session, MOX_Instance& row, InstanceList& rows)
+{
+    MOX_Instance* clone = nullptr;
+    if (failed(MOX_CloneObject(&session, &clone, &row)))
+        return false;
+    InstancePtr copy(clone);
+    copy->operationError = row.operationError;
+    copy->operationErrorOpcode = row.operationErrorOpcode;
+    copy->objectError = row.objectError;
+    for (const auto& [property, error] : row.propertyErrors) {
+        if (auto* same = copy->find(property->id->name))
+            copy->addPropertyError(same, error);
+    }
+    rows.add(std::move(copy));
+    freeLargeValues(row);
+    for (const auto& property : row.properties)
+        property->unsupported = 0;
+    return true;
+}
+
 bool writeRow(MOX_Session& session, MOX_Instance*& row)
 {
     const bool isFirst = std::exchange(session.nothingWritten, 0);
@@ -114,14 +171,15 @@ bool print(MOX_Session& session, MOX_Instance** row, int32_t phase)
 {
     if (phase == Open)
         return open(session);
-    if (!session.responseFile)
-        return false;
+    if (!session.responseFile) {
+        auto* enumeration = Enumeration::current;
+        return phase == Row && row && *row && enumeration && enumeration->emptyAnswer &&
+               keepRow(session, **row, enumeration->rows);
+    }
     if (phase == Close)
         return finish(session, row ? *row : nullptr);
     return phase == Row && row && *row && writeRow(session, *row);
 }
-
-thread_local int notStreamed = 0; // how many say so
 
 // Sessions without flags stream the switch's own classes.
 bool streams(const MOX_Session& session, const MOX_ClassId& id)
@@ -134,7 +192,46 @@ bool streams(const MOX_Session& session, const MOX_ClassId& id)
     return session.flags == 0 && sameText(std::string_view(id.name).substr(0, ownClasses.size()), ownClasses);
 }
 
+bool hasError(MOX_InstanceList list)
+{
+    for (; list && *list; ++list) {
+        if (MOX_CheckErrors(nullptr, *list, 0, nullptr, nullptr, 0) != 0)
+            return true;
+    }
+    return false;
+}
+
 } // namespace
+
+mox::CollectedTogether::CollectedTogether(MOX_Session& session)
+{
+    if (collectedTogether++ == 0 && collects(session))
+        session.collected = {}; // what was there is the caller's
+}
+
+mox::CollectedTogether::~CollectedTogether()
+{
+    --collectedTogether;
+}
+
+MOX_Result mox::runEnumeration(MOX_Session& session, MOX_InstanceList* out, const std::function<MOX_Result()>& slot)
+{
+    Enumeration enumeration(session);
+    const auto result = guarded(slot);
+    if (failed(result) || hasError(*out)) {
+        if (enumeration.hasOpened) {
+            closeFile(session);
+            dropResponse(session);
+        }
+        return result;
+    }
+    auto& rows = enumeration.rows;
+    if (rows.size() == 0 && !*out && enumeration.emptyAnswer)
+        rows.add(std::move(enumeration.emptyAnswer));
+    if (rows.size() > 0)
+        freeList(std::exchange(*out, rows.release()));
+    return result;
+}
 
 mox::NotStreamed::NotStreamed(bool applies) : applies(applies)
 {
@@ -182,7 +279,14 @@ MOX_Result MOX_AllocFileWriteInstance(MOX_Session* session, const uint8_t* targe
     const auto refusal = failure(MOX_NO_RESOURCES, "Could not allocate resource");
     if (failed(MOX_AllocInstance(session, targetWwn, id, row)))
         return refusal;
-    if (streams(*session, *id) && MOX_FilePrint(session, nullptr, Open) != MOX_SUCCESS) {
+    bool isReady = true;
+    if (streams(*session, *id)) {
+        isReady = MOX_FilePrint(session, nullptr, Open) == MOX_SUCCESS;
+    } else if (auto* enumeration = Enumeration::current) {
+        enumeration->emptyAnswer = newInstance(session, targetWwn, *id).instance;
+        isReady = enumeration->emptyAnswer != nullptr;
+    }
+    if (!isReady) {
         MOX_FreeInstance(session, std::exchange(*row, nullptr));
         return refusal;
     }

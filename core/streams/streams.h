@@ -4,9 +4,10 @@
 #pragma once
 
 #include <ctime>
+#include <functional>
 #include <string>
 
-#include <mox/session.h>
+#include <mox/class.h>
 
 namespace mox {
 
@@ -22,6 +23,20 @@ public:
 private:
     const bool applies;
 };
+
+// While one exists, a session in collect mode keeps the rows of all enumerations of this thread. Without one,
+// each begins the session's list anew.
+class CollectedTogether {
+public:
+    explicit CollectedTogether(MOX_Session&);
+    ~CollectedTogether();
+    CollectedTogether(const CollectedTogether&) = delete;
+    CollectedTogether& operator=(const CollectedTogether&) = delete;
+};
+
+// Calls a class's enumeration, whose answer is then in one place only. Rows that it writes although there is no
+// stream become the list. After a failure, or with an error in the list, no response file is left.
+MOX_Result runEnumeration(MOX_Session&, MOX_InstanceList* out, const std::function<MOX_Result()>& slot);
 
 // Removes what an enumeration that failed has left in the thread's response file: the next request's reader
 // would take it for an answer.

@@ -159,7 +159,7 @@ TEST_F(EncodeReplyTest, AssociatedObjectsStandBesideOrWithinTheirObject)
 
     const auto enumeration = reply(MOX_PLAIN_XML, {source.get()}, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES).text;
     EXPECT_EQ(outline(enumeration), "(1)(8)(9)");
-    EXPECT_NE(enumeration.find("opcode=\"EnumerateAssociatedInstances\" objectCount=\"3\""), enumeration.npos);
+    EXPECT_NE(enumeration.find("opcode=\"EnumerateAssociatedInstances\" objectCount=\"1\""), enumeration.npos);
     EXPECT_EQ(association.count, 3);
     EXPECT_EQ(outline(reply(MOX_PLAIN_XML, {source.get()}, MOX_OP_GET_ASSOCIATED_INSTANCE).text),
               "(1<Association name=\"Zorvant_SampleList\" objectCount=\"3\">(1)(8)(9))");
@@ -325,23 +325,47 @@ TEST_F(EncodeReplyTest, ObjectsOfAPropertyStandUnderTheirClass)
               plain.npos);
 }
 
-TEST_F(EncodeReplyTest, RepliesToChangesDoNotRepeatSecrets)
+TEST_F(EncodeReplyTest, OnlyRequestsCarrySecrets)
 {
-    const MOX_PropertyDesc password{.type = mox_ptype_string,
-                                    .name = "newPassword",
-                                    .isRest = 1,
-                                    .restName = "new-password",
-                                    .access = MOX_WRITE,
-                                    .secret = 1};
-    auto [result, object] = newInstance(&session, otherWwn, {-1, "Zorvant_Test", "test-object"});
-    mox::set(&session, *object, password, "hidden");
+    const MOX_PropertyDesc phrase{
+        .type = mox_ptype_string, .name = "Phrase", .isKey = 1, .isRest = 1, .restName = "phrase", .secret = 1};
+    const MOX_PropertyDesc inner{.type = mox_ptype_object_array, .name = "Inner", .isRest = 1, .restName = "inner"};
+    const auto withSecret = [&] {
+        auto object = newObject(&session, otherWwn, {-1, "Zorvant_Test", "test-object"});
+        mox::set(&session, *object, phrase, "hidden");
+        return object;
+    };
+    const auto object = withSecret();
     MOX_Instance* objects[] = {object.get(), nullptr};
     auto request = requestFor(MOX_OP_SET, objects, 1);
     EXPECT_NE(encode(request).text.find("hidden"), std::string::npos);
+
+    const MOX_PropertyDesc asInDocuments{.type = mox_ptype_string, .name = "Phrase"};
+    const MOX_Value newValue{.string = strdup("hidden")};
+    EXPECT_RESULT(mox_AddNewKeyProperty(&session, object.get(), &asInDocuments, &newValue), MOX_SUCCESS, "");
+    InstanceList nested;
+    nested.add(withSecret());
+    setObjects(property(&session, *object, inner), std::move(nested));
     for (auto format : {MOX_PLAIN_XML, MOX_REST_XML, MOX_REST_JSON}) {
-        const auto text = reply(format, {object.get()}, MOX_OP_SET).text;
-        EXPECT_EQ(text.find("hidden"), text.npos);
-        EXPECT_NE(text.find(format == MOX_PLAIN_XML ? "newPassword" : "new-password"), text.npos);
+        for (auto opcode : {MOX_OP_GET, MOX_OP_SET, MOX_OP_RENAME, MOX_OP_ENUMERATE_INSTANCES, MOX_OP_EXTRINSIC}) {
+            const auto text = reply(format, {object.get()}, opcode).text;
+            EXPECT_EQ(text.find("hidden"), text.npos) << text;
+            EXPECT_NE(text.find("hrase"), text.npos) << text;
+        }
+    }
+    addObjectError(&session, *object, libraryError(MOX_FAILED, "its path names the key"));
+    EXPECT_EQ(reply(MOX_REST_XML, {object.get()}).text.find("hidden"), std::string::npos);
+}
+
+TEST_F(EncodeReplyTest, TheClassSaysWhatIsSecretAlsoOnOtherSwitches)
+{
+    const MOX_PropertyDesc asInDocuments{.type = mox_ptype_string, .name = "password", .encoding = MOX_BASE64_ENCODING};
+    for (const uint8_t* target : {static_cast<const uint8_t*>(wwn), otherWwn}) {
+        for (const char* name : {"Zorvant_UserConfig", "Zorvant_Connection"}) {
+            const auto object = newObject(&session, target, *MOX_getClassByName(name)->classId);
+            mox::set(&session, *object, asInDocuments, "hidden");
+            EXPECT_EQ(reply(MOX_PLAIN_XML, {object.get()}).text.find("aGlkZGVu"), std::string::npos) << name;
+        }
     }
 }
 

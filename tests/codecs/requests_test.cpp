@@ -62,11 +62,12 @@ constexpr char key[] = R"(<Property name="uint16" type="uint16"><Value>7</Value>
 
 TEST_F(RequestsTest, APlainReplyShowsTheObjectAsItIsAfterwards)
 {
-    EXPECT_EQ(ask(plainRequest(R"(opcode="setinstance" majorVersion="1" minorVersion="2")", "zorvant_memtest",
-                               std::string(key) + R"(<Property name="boolean" type="boolean"
+    EXPECT_EQ(
+        ask(plainRequest(R"(opcode="setinstance" majorVersion="1" minorVersion="2")", "zorvant_memtest",
+                         std::string(key) + R"(<Property name="boolean" type="boolean"
                                    encoding="Base64 Encoding"><Value>MQ==</Value></Property>)")),
-              plainReply(R"(opcode="SetInstance" objectCount="1" hasError="0" ad="255" majorVersion="1" minorVersion="2")",
-                         R"(  <Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="2" hasError="0">
+        plainReply(R"(opcode="SetInstance" objectCount="1" hasError="0" ad="255" majorVersion="1" minorVersion="2")",
+                   R"(  <Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="2" hasError="0">
     <Property name="uint16" type="uint16" encoding="No Encoding" typeLength="1">
       <Value>7</Value>
     </Property>
@@ -79,10 +80,11 @@ TEST_F(RequestsTest, APlainReplyShowsTheObjectAsItIsAfterwards)
 
 TEST_F(RequestsTest, AnAssociationIsAnsweredWithItsSourceFirst)
 {
-    EXPECT_EQ(ask(plainRequest(R"(opcode="EnumerateAssociatedInstanceKeys")", "Zorvant_Memtest",
-                               std::string(key) + R"(<Association name="memtest_in_memtest"/>)")),
-              plainReply(R"(opcode="EnumerateAssociatedInstanceKeys" objectCount="2" hasError="0" ad="255")",
-                         R"(  <Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="1" hasError="0">
+    EXPECT_EQ(
+        ask(plainRequest(R"(opcode="EnumerateAssociatedInstanceKeys")", "Zorvant_Memtest",
+                         std::string(key) + R"(<Association name="memtest_in_memtest"/>)")),
+        plainReply(R"(opcode="EnumerateAssociatedInstanceKeys" objectCount="1" hasError="0" ad="255")",
+                   R"(  <Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="1" hasError="0">
     <Property name="uint16" type="uint16" encoding="No Encoding" typeLength="1">
       <Value>7</Value>
     </Property>
@@ -97,9 +99,10 @@ TEST_F(RequestsTest, AnAssociationIsAnsweredWithItsSourceFirst)
 
 TEST_F(RequestsTest, APlainReplyCarriesErrorsAsProperties)
 {
-    EXPECT_EQ(ask(plainRequest(R"(opcode="CreateInstance")", "Zorvant_MetaInfo")),
-              plainReply(R"(opcode="CreateInstance" objectCount="1" hasError="1" ad="255")",
-                         R"(  <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0" hasError="1">
+    EXPECT_EQ(
+        ask(plainRequest(R"(opcode="CreateInstance")", "Zorvant_MetaInfo")),
+        plainReply(R"(opcode="CreateInstance" objectCount="1" hasError="1" ad="255")",
+                   R"(  <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0" hasError="1">
     <Property name="mox_operation.mox_error_rc" type="sint32" encoding="No Encoding" typeLength="6">
       <Value>720897</Value>
     </Property>
@@ -159,10 +162,10 @@ TEST_F(RequestsTest, TheDaemonRunsMultiCodeRequestsUpToTheFirstFailure)
     </Class>
   </Operation>
 )"));
-    EXPECT_EQ(ask("<Request opcode=\"MultiCode\">" + keys + operation("SetInstance", "Zorvant_Memtest") + keys +
-                      "</Request>",
-                  MOX_FAILED, "No settable data"),
-              "");
+    EXPECT_EQ(
+        ask("<Request opcode=\"MultiCode\">" + keys + operation("SetInstance", "Zorvant_Memtest") + keys + "</Request>",
+            MOX_FAILED, "No settable data"),
+        "");
     EXPECT_NE(ask("<Request opcode=\"MultiCode\"/>").find(R"(opcode="MultiCode" objectCount="0" hasError="0")"),
               std::string::npos);
 }
@@ -219,7 +222,8 @@ TEST_F(RequestsTest, ARestListIsCreatedReadAndDeleted)
 
 TEST_F(RequestsTest, RestDocumentsComeInXmlToo)
 {
-    constexpr char get[] = R"(<Request opcode="GetInstance" restFormat="1" objectCount="1"><Class name="sample-container">
+    constexpr char get[] =
+        R"(<Request opcode="GetInstance" restFormat="1" objectCount="1"><Class name="sample-container">
         <sample-container><sample-real32>0</sample-real32><sample-container-string-leaflist/></sample-container>
         </Class></Request>)";
     EXPECT_EQ(ask(get), R"(<?xml version="1.0"?>

@@ -257,6 +257,82 @@ TEST_F(ExecuteTest, OnlyASingleEnumerationGoesIntoAResponseFile)
     EXPECT_EQ(setsOf(1), 2);
 }
 
+// Three rows, written as class modules do it.
+MOX_Result writeRows(MOX_Session* session, const MOX_ClassId* id, const uint8_t* target, MOX_InstanceList*)
+{
+    MOX_Instance* row = nullptr;
+    check(MOX_AllocFileWriteInstance(session, target, id, &row));
+    for (int i = 0; i < 3; ++i) {
+        set(session, *row, ZORVANT_MEMTEST_UINT32_ID, 10 * getMySwitch() + i);
+        if (i == 2)
+            addPropertyError(session, *row, ZORVANT_MEMTEST_UINT32_ID, libraryError(MOX_FAILED, "odd"));
+        EXPECT_EQ(MOX_FileWriteInstance(session, &row), 0u);
+    }
+    return MOX_FreeFileWriteInstance(session, row);
+}
+
+std::vector<int64_t> numbersOf(MOX_InstanceList rows)
+{
+    std::vector<int64_t> numbers;
+    for (; rows && *rows; ++rows)
+        numbers.push_back(findInteger(**rows, ZORVANT_MEMTEST_UINT32_ID).value_or(-1));
+    return numbers;
+}
+
+TEST_F(ExecuteTest, RowsOfAClassModuleBecomeAListWhereNothingStreams)
+{
+    memtest.operations.enumerateInstances = writeRows;
+    EXPECT_RESULT(run(MOX_OP_ENUMERATE_INSTANCES, 2), MOX_SUCCESS, "");
+    ASSERT_TRUE(request.op.results && request.op.results->next);
+    const auto rows = request.op.results->next->instances;
+    ASSERT_EQ(numbersOf(rows), (std::vector<int64_t>{0, 1, 2}));
+    EXPECT_EQ(propertyError(*rows[1], ZORVANT_MEMTEST_UINT32_ID), "");
+    EXPECT_EQ(propertyError(*rows[2], ZORVANT_MEMTEST_UINT32_ID), "odd");
+}
+
+TEST_F(ExecuteTest, CollectModeKeepsTheRowsOfAllRunsOfOneOperation)
+{
+    memtest.operations.enumerateInstances = writeRows;
+    session.flags = MOX_SESSION_STREAM | MOX_SESSION_COLLECT | MOX_SESSION_ALL_FABRICS;
+    session.fabricIds[3] = 33;
+    session.fabricIds[9] = 39;
+    const auto collected = [&](int objects) {
+        EXPECT_RESULT(run(MOX_OP_ENUMERATE_INSTANCES, objects), MOX_SUCCESS, "");
+        const auto numbers = numbersOf(session.collected.items);
+        MOX_FreeInstances(&session, session.collected.items, session.collected.count);
+        return numbers;
+    };
+    EXPECT_EQ(collected(1), (std::vector<int64_t>{30, 31, 32, 90, 91, 92}));
+    EXPECT_EQ(collected(2).size(), 12u);
+}
+
+TEST_F(ExecuteTest, AnErrorBehindStreamedRowsLeavesNoResponseFile)
+{
+    memtest.operations.enumerateInstances = [](MOX_Session* own, const MOX_ClassId* id, const uint8_t* target,
+                                               MOX_InstanceList* out) {
+        RowWriter rows(own, target, *id, out);
+        rows.next();
+        rows.write();
+        const auto error = libraryError(MOX_FAILED, "the service is gone");
+        return mox_AddEnumerateError(own, target, id, out, MOX_OP_ENUMERATE_INSTANCES, &error);
+    };
+    EXPECT_RESULT(run(MOX_OP_ENUMERATE_INSTANCES, 1), MOX_SUCCESS, "");
+    ASSERT_NE(request.op.results, nullptr);
+    EXPECT_EQ(textOfError(request.op.results->instances[0]->operationError), "the service is gone");
+    int32_t length = 0;
+    EXPECT_EQ(get_file_response(format("/tmp/xmlresponse_%lu", pthread_self()).c_str(), &length), nullptr);
+}
+
+TEST_F(ExecuteTest, AnAssociationThatTheClassDoesNotEnumerateSaysSo)
+{
+    memtest.operations.enumerateAssociatedInstances = nullptr;
+    const auto reply = send(R"(<Request opcode="EnumerateAssociatedInstances" objectCount="1">
+        <Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="0">
+        <Association name="Zorvant_Switch" objectCount="0"/></Class></Request>)");
+    EXPECT_NE(reply.find(R"(objectCount="1" hasError="1")"), reply.npos) << reply;
+    EXPECT_NE(reply.find("method not supported"), reply.npos) << reply;
+}
+
 TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)
 {
     caller = &guest;

@@ -237,6 +237,45 @@ TEST_F(StreamTest, WithoutAStreamThereIsAList)
     }
 }
 
+TEST_F(StreamTest, AChangedTypeHoldsForOneRow)
+{
+    session.flags = MOX_SESSION_STREAM;
+    const auto text = stream(ZORVANT_SAMPLELIST_ID, 2, [](MOX_Instance& row, int i) {
+        auto& number = *find(row, ZORVANT_SAMPLELIST_SAMPLEUINT32_ID);
+        if (i == 0)
+            held(number).setType(mox_ptype_boolean_v2);
+        setInteger(number, i == 0 ? 1 : 70000);
+    });
+    EXPECT_NE(text.find("<sample-uint32>true<"), text.npos) << text;
+    EXPECT_NE(text.find("<sample-uint32>70000<"), text.npos) << text;
+}
+
+TEST_F(StreamTest, OnlyNumbersOfJsonStandBare)
+{
+    session.flags = MOX_SESSION_STREAM | MOX_SESSION_JSON;
+    const std::pair<std::string, bool> cases[] = {{"0", true},    {"-12", true},    {"1.5e-3", true}, {"0x1f", false},
+                                                  {"007", false}, {"+1", false},    {" 1", false},    {".5", false},
+                                                  {"1.", false},  {"1e999", false}, {"", false}};
+    for (const auto& one : cases) {
+        const auto text = stream(ZORVANT_SAMPLELIST_ID, 1, [&](MOX_Instance& row, int) {
+            const MapEntry entries[] = {{"a", one.first, mox_ptype_uint32}, {"b", ""}};
+            setMaps(*find(row, ZORVANT_SAMPLELIST_SAMPLEVALUEMAPARRAY_ID), entries);
+        });
+        EXPECT_NE(text.find("{\"a\": " + (one.second ? one.first : '"' + one.first + '"') + ","), text.npos) << text;
+    }
+}
+
+TEST_F(StreamTest, RowsShowNoSecrets)
+{
+    const auto& id = *MOX_getClassByName("Zorvant_Connection")->classId;
+    for (uint32_t flags : {0u, uint32_t{MOX_SESSION_STREAM}, uint32_t{MOX_SESSION_STREAM | MOX_SESSION_JSON}}) {
+        session.flags = flags;
+        const auto text = stream(id, 1, [](MOX_Instance& row, int) { setText(*row.find("Password"), "hidden"); });
+        EXPECT_NE(text.find("assword"), text.npos) << text;
+        EXPECT_EQ(text.find(flags == 0 ? "aGlkZGVu" : "hidden"), text.npos) << text;
+    }
+}
+
 TEST_F(StreamTest, CollectedRowsStayInTheSession)
 {
     session.flags = MOX_SESSION_STREAM | MOX_SESSION_COLLECT;

@@ -72,7 +72,8 @@ MOX_Result enumerate(MOX_Session* session, const MOX_ClassId* id, const uint8_t*
     ListOwner objects;
     {
         const NotStreamed whileAsking;
-        check((entry.operations->*slot)(session, entry.classId, targetWwn, &objects.list));
+        const auto call = [&] { return (entry.operations->*slot)(session, entry.classId, targetWwn, &objects.list); };
+        check(runEnumeration(*session, &objects.list, call));
     }
     auto wrapper = newObject(session, targetWwn, *id);
     set(session, *wrapper, *MOX_getPropertyIdByName(id, switchKey), session->currentFabricId);
