@@ -25,6 +25,11 @@ struct Effect {
     void (*apply)(const std::string& arguments);
 };
 
+struct Secret {
+    std::string command;
+    std::string argument;
+};
+
 // The log of commands: first a mark that each command changes when it has written its line. The
 // mark is mapped, so that to look for news costs nothing.
 constexpr char logFile[] = "/run/tarix/commands";
@@ -41,6 +46,39 @@ struct {
 std::string nameOf(const std::string& path)
 {
     return path.substr(path.rfind('/') + 1);
+}
+
+// A shell function that writes a command's line: its name, then its arguments but for the secrets.
+std::string lineWriter()
+{
+    std::string byPlace, byWord, byTool;
+    for (const auto& [command, argument] : registered<Secret>()) {
+        const std::string both = '\'' + command + ' ' + argument + '\'';
+        if (argument.find_first_not_of("0123456789") == argument.npos)
+            byPlace += both + ") shown='***';; ";
+        else if (argument.ends_with('='))
+            byWord += both + "*) [ \"$shown\" = '***' ] || shown='" + argument + "***';; ";
+        else
+            byWord += both + ") next='***';; ";
+        byTool += '\'' + command + "') tool=${word##*/} place=0;; ";
+    }
+    return "tarix_line() {\n"
+           "  local line= tool= place=0 next= word shown\n"
+           "  for word; do\n"
+           "    shown=${next:-$word} next= place=$((place + 1))\n"
+           "    case \"$tool $place\" in " +
+           byPlace +
+           "esac\n"
+           "    case \"$tool $word\" in " +
+           byWord +
+           "esac\n"
+           "    [ \"$tool\" ] || case ${word##*/} in " +
+           byTool +
+           "esac\n"
+           "    line=\"${line:+$line }$shown\"\n"
+           "  done\n"
+           "  printf '%s\\n' \"$line\"\n"
+           "}\n";
 }
 
 void takeEffect(const std::string& line)
@@ -60,11 +98,17 @@ CommandEffect::CommandEffect(const char* name, void (*apply)(const std::string& 
     registered<Effect>().push_back({name, apply});
 }
 
+SecretArguments::SecretArguments(const char* name, std::initializer_list<const char*> arguments)
+{
+    for (const char* argument : arguments)
+        registered<Secret>().push_back({name, argument});
+}
+
 void installCommand(const std::string& absolute, const std::string& shellLines)
 {
     const std::string written = '\'' + path(logFile) + '\'';
-    std::string script = "#!/bin/sh\n";
-    script += "printf '%s\\n' \"" + nameOf(absolute) + "${*:+ $*}\" >>" + written + '\n';
+    std::string script = "#!/bin/sh\n" + lineWriter();
+    script += "tarix_line '" + nameOf(absolute) + "' \"$@\" >>" + written + '\n';
     script += "printf '%08d' $$ 1<>" + written + '\n';
     writeFile(absolute, script + shellLines + '\n', commandMode);
 }

@@ -11,6 +11,7 @@
 
 #include "tarix/chassis.h"
 #include "tarix/config.h"
+#include "tarix/standin/commands.h"
 #include "tarix/standin/control.h"
 #include "tarix/standin/events.h"
 #include "tarix/standin/files.h"
@@ -129,6 +130,27 @@ TEST(Control, CommandsReadWhatAListenerHasKeptInTheModel)
 
     reset();
     EXPECT_EQ(model().part<Moves>().seen, "");
+}
+
+TEST(Control, SecretArgumentsReachTheCommandButNotTheLog)
+{
+    const SecretArguments secrets("enrol", {"-p", "--key=", "1"});
+    reset();
+    installCommand("/bin/enrol", "[ \"$1\" = pin ]");
+    installCommand("/bin/remote");
+    const std::pair<const char*, Texts> cases[] = {
+        {"/bin/enrol pin -u me -p 'a b' --key=k -v", {"enrol *** -u me -p *** --key=*** -v"}},
+        {"/bin/enrol pin -u -p -p word", {"enrol *** -u -p *** ***"}},
+        {"/tarix/cliexec/supportsave -p word -s", {"supportsave -p *** -s"}},
+        {"/tarix/cliexec/reboot -p 1", {"reboot -p 1"}},
+        {"/bin/remote /bin/enrol pin -v", {"remote /bin/enrol *** -v"}},
+    };
+    Texts expected;
+    for (const auto& [line, shown] : cases) {
+        EXPECT_EQ(system(("MOX_ROOT=" + path("/") + ' ' + path("/") + line).c_str()), 0) << line;
+        expected.insert(expected.end(), shown.begin(), shown.end());
+    }
+    EXPECT_EQ(journal(Event::Run), expected); // it is read from the log
 }
 
 TEST(Control, ResetRestoresTheCommands)
