@@ -2,10 +2,16 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <chrono>
+#include <condition_variable>
 #include <cstring>
+#include <list>
+#include <mutex>
 #include <thread>
 #include <vector>
 
+#include <poll.h>
+#include <sys/eventfd.h>
 #include <sys/socket.h>
 #include <sys/stat.h>
 #include <sys/un.h>
@@ -100,6 +106,34 @@ int failure()
     return errno == EAGAIN || errno == EWOULDBLOCK ? timedOut : failed;
 }
 
+// A connection to a service, and what has come over it. It takes only the room of bytes that are there.
+struct Client {
+    using Clock = std::chrono::steady_clock;
+    enum State { Sending, Complete, Lost };
+
+    explicit Client(int fd) : socket(fd) {}
+
+    State receive()
+    {
+        char piece[65'536];
+        const ssize_t size = recv(socket.fd, piece, sizeof piece, MSG_DONTWAIT);
+        if (size <= 0)
+            return size < 0 && (errno == EAGAIN || errno == EINTR) ? Sending : Lost;
+        bytes.append(piece, size);
+        if (bytes.size() < sizeof header)
+            return Sending;
+        memcpy(&header, bytes.data(), sizeof header);
+        if (header.length < 0 || header.length > longestMessage)
+            return Lost;
+        return bytes.size() - sizeof header >= size_t(header.length) ? Complete : Sending;
+    }
+
+    const Socket socket;
+    const Clock::time_point end = Clock::now() + std::chrono::seconds(5);
+    Header header{};
+    std::string bytes;
+};
+
 } // namespace
 
 uint16_t myNode()
@@ -146,7 +180,7 @@ int ipcSendRcv(const IpcAddress* to, int32_t message, const void* request, int32
         !sendAll(socket.fd, packed(message, {static_cast<const char*>(request), size_t(length)})) ||
         !receiveAll(socket.fd, &answer, sizeof answer))
         return failure();
-    if (answer.length > *replyLength)
+    if (answer.length < 0 || answer.length > *replyLength)
         return replyTooLong;
     if (!receiveAll(socket.fd, reply, answer.length))
         return failure();
@@ -166,7 +200,7 @@ struct IpcService::Inside {
 
     bool listen() const
     {
-        if (!address || socket.fd < 0)
+        if (!address || socket.fd < 0 || stop.fd < 0)
             return false;
         const Socket other(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0));
         if (connect(other.fd, generic(*address), sizeof *address) == 0)
@@ -177,36 +211,80 @@ struct IpcService::Inside {
                ::listen(socket.fd, 64) == 0;
     }
 
-    void serve() const
+    // One thread takes all requests in, so that a client that is slow or silent keeps nobody waiting.
+    void receive()
     {
+        constexpr size_t mostSending = 128;
+        std::list<Client> sending; // the oldest first
         for (;;) {
-            const Socket client(accept4(socket.fd, nullptr, nullptr, SOCK_CLOEXEC));
-            if (client.fd >= 0)
-                answer(client.fd);
-            else if (errno == EINVAL) // shut down
+            std::vector<pollfd> waited{{stop.fd, POLLIN, 0}, {socket.fd, POLLIN, 0}};
+            for (const auto& client : sending)
+                waited.push_back({client.socket.fd, POLLIN, 0});
+            poll(waited.data(), waited.size(), sending.empty() ? -1 : 1000);
+            if (waited[0].revents)
                 return;
+            auto next = sending.begin();
+            for (size_t i = 2; i < waited.size(); ++i) {
+                const auto client = next++;
+                const auto state = waited[i].revents ? client->receive() : Client::Sending;
+                if (state == Client::Complete)
+                    handOn(sending, client);
+                else if (state == Client::Lost || Client::Clock::now() > client->end)
+                    sending.erase(client);
+            }
+            if (const int fd = waited[1].revents ? accept4(socket.fd, nullptr, nullptr, SOCK_CLOEXEC) : -1; fd >= 0)
+                sending.emplace_back(fd);
+            if (sending.size() > mostSending)
+                sending.pop_front();
         }
     }
 
-    void answer(int client) const
+    void handOn(std::list<Client>& sending, std::list<Client>::iterator client)
     {
-        limitWaits(client, {5, 0});
-        Header header;
+        constexpr size_t mostWaiting = 256;
+        const std::lock_guard lock(mutex);
+        if (waiting.size() < mostWaiting)
+            waiting.splice(waiting.end(), sending, client);
+        else
+            sending.erase(client);
+        changed.notify_one();
+    }
+
+    void serve()
+    {
+        for (;;) {
+            std::list<Client> taken;
+            {
+                std::unique_lock lock(mutex);
+                changed.wait(lock, [this] { return isStopping || !waiting.empty(); });
+                if (isStopping)
+                    return;
+                taken.splice(taken.end(), waiting, waiting.begin());
+            }
+            answer(taken.front());
+        }
+    }
+
+    void answer(const Client& client) const
+    {
+        limitWaits(client.socket.fd, {5, 0});
         ucred sender;
         socklen_t size = sizeof sender;
-        if (getsockopt(client, SOL_SOCKET, SO_PEERCRED, &sender, &size) != 0 ||
-            !receiveAll(client, &header, sizeof header) || header.length < 0 || header.length > longestMessage)
+        if (getsockopt(client.socket.fd, SOL_SOCKET, SO_PEERCRED, &sender, &size) != 0)
             return;
-        IpcRequest request{header.message, std::string(header.length, '\0'), sender.uid, sender.gid};
-        if (!receiveAll(client, request.data.data(), request.data.size()))
-            return;
-        if (const auto reply = handler(request))
-            sendAll(client, packed(0, *reply));
+        const auto& [message, length] = client.header;
+        if (const auto reply = handler({message, client.bytes.substr(sizeof(Header), length), sender.uid, sender.gid}))
+            sendAll(client.socket.fd, packed(0, *reply));
     }
 
     const Handler handler;
     const std::optional<sockaddr_un> address;
-    const Socket socket{::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0)};
+    const Socket socket{::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0)};
+    const Socket stop{eventfd(0, EFD_CLOEXEC)};
+    std::mutex mutex; // of the next three
+    std::condition_variable changed;
+    std::list<Client> waiting; // whole requests
+    bool isStopping = false;
     std::vector<std::jthread> threads;
 };
 
@@ -215,6 +293,7 @@ IpcService::IpcService(const std::string& name, Handler handler, int threads)
 {
     if (!inside->listen())
         return;
+    inside->threads.emplace_back([inside = inside.get()] { inside->receive(); });
     for (int i = 0; i < threads; i++)
         inside->threads.emplace_back([inside = inside.get()] { inside->serve(); });
 }
@@ -224,6 +303,12 @@ IpcService::~IpcService()
     if (!running())
         return;
     shutdown(inside->socket.fd, SHUT_RDWR);
+    eventfd_write(inside->stop.fd, 1);
+    {
+        const std::lock_guard lock(inside->mutex);
+        inside->isStopping = true;
+    }
+    inside->changed.notify_all();
     inside->threads.clear();
     unlink(inside->address->sun_path);
 }

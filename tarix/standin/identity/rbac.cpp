@@ -4,6 +4,9 @@
 #include <cstdio>
 #include <string_view>
 
+#include <strings.h>
+
+#include "tarix/ls.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/accounts.h"
 
@@ -42,12 +45,39 @@ Access accessOf(int roleId, const std::string& className)
     return Access::None;
 }
 
-int verify(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole, int fabricId)
+// These act on the whole chassis, in whichever logical switch they are called.
+constexpr const char* chassisMethods[] = {
+    "ChassisDistribute",
+    "DateOperation",
+    "FactoryReset",
+    "FirmwareDownload",
+    "MgmtEthifParams",
+    "PcieHealth",
+    "RestartOp",
+    "RestartOperation",
+    "SecurityCertificateOperation",
+    "securityIpfilterOperation",
+    "securityrbacRoleConfigOperation",
+    "slotconfig",
+    "SupportSave",
+    "SwapBlade",
+    "TimeServerOperation",
+    "UsbOperation",
+};
+
+bool actsOnChassis(const char* method)
+{
+    return method && std::any_of(std::begin(chassisMethods), std::end(chassisMethods),
+                                 [&](const char* name) { return strcasecmp(name, method) == 0; });
+}
+
+int verify(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole, int fabricId, const char* method)
 {
     const std::string className = classId ? reinterpret_cast<const ClassIdentity*>(classId)->name : "";
     Access access = accessOf(userRole, className);
-    // A caller known by a password alone comes with chassis role 0: that must not make it more than it is.
-    if (fabricId == chassisFabric)
+    if (VF_ENABLED() && actsOnChassis(method))
+        access = accessOf(chassisRole, className);
+    else if (fabricId == chassisFabric) // a record that leaves the chassis role at 0 does not make its caller root
         access = std::min(access, accessOf(chassisRole, className));
     return access >= accessNeeded(opcode) ? 0 : -1;
 }
@@ -68,16 +98,17 @@ int callerMayUse(const char* command, const char* option)
 
 } // namespace
 
-int verifyRbac(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole, int fabricId, const char*)
+int verifyRbac(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole, int fabricId, const char* method)
 {
     const Call call(__func__);
-    return call.fails ? call.code : verify(classId, opcode, userRole, chassisRole, fabricId);
+    return call.fails ? call.code : verify(classId, opcode, userRole, chassisRole, fabricId, method);
 }
 
-int verifyRbac_mox(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole, int fabricId, const char*)
+int verifyRbac_mox(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole, int fabricId,
+                   const char* method)
 {
     const Call call(__func__);
-    return call.fails ? call.code : verify(classId, opcode, userRole, chassisRole, fabricId);
+    return call.fails ? call.code : verify(classId, opcode, userRole, chassisRole, fabricId, method);
 }
 
 int isChassisAcess_mox(const MOX_Instance* instance, int)
