@@ -69,8 +69,12 @@ int main(int count, char** arguments)
 
     MOX_Session session{};
     const MOX_Result result = MOX_Initialize("moxd", &session, nullptr, nullptr);
-    if (result.code != MOX_SUCCESS || !moxd::Store::open()) {
+    if (result.code != MOX_SUCCESS) {
         fprintf(stderr, "moxd: cannot start: %#x %s\n", result.code, result.text);
+        return 1;
+    }
+    if (const auto reason = moxd::Store::open(); !reason.empty()) {
+        fprintf(stderr, "moxd: cannot start: %s\n", reason.c_str());
         return 1;
     }
     const MOX_CacheSettings cache{30, 0, "/tmp/moxd_cache", "moxd", nullptr};

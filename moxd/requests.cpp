@@ -10,6 +10,7 @@
 #include <optional>
 #include <string>
 
+#include "moxd/owners.h"
 #include "moxd/runner.h"
 #include "platform/result.h"
 
@@ -20,10 +21,22 @@ constexpr int32_t refused = -1;
 constexpr char interrupted[] = "The request was interrupted by a restart of the daemon";
 constexpr char transactionLost[] = "The transaction was aborted by a restart of the daemon";
 constexpr char transactionClosed[] = "The transaction was closed before this step";
+constexpr char storeFull[] = "Max request limit exceeded: too many replies have not been fetched";
+constexpr char notRecorded[] = "The start of the request could not be recorded";
+
+constexpr size_t recordBytes = 8 << 10; // what a request counts without its documents: there are not many either
+constexpr time_t handingOver = 60;      // seconds: a client has given up by then
+
+thread_local int32_t runningId = 0; // of the task that this thread is running
 
 bool isWaitingOrRunning(const MOX_AsyncRecord& record)
 {
     return record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS;
+}
+
+bool isFetched(const MOX_AsyncRecord& record)
+{
+    return record.state == MOX_DELIVERED || record.state == MOX_PURGED;
 }
 
 bool isOpenTransaction(const MOX_AsyncRecord& record)
@@ -79,7 +92,7 @@ MOX_AsyncRecord runAsync(const Task& task)
     else if (!keepsOutput(record, reply) && mox_save(record.id, reply.data(), static_cast<int32_t>(reply.size())) != 0)
         fail(record, MOX_APPLICATION_ERROR, "The reply could not be saved");
     if (record.state != MOX_DONE)
-        mox_remove(record.id); // the request's own document, which may hold secrets
+        mox_remove(record.id);
     return record;
 }
 
@@ -130,23 +143,22 @@ MOX_AsyncRecord endTransaction(const Task& task)
     return record;
 }
 
-MOX_AsyncRecord refuseStep(const Task& task, const char* reason)
+MOX_AsyncRecord refuse(const Task& task, const char* reason)
 {
     MOX_AsyncRecord record = task.request;
-    fail(record, MOX_ASYNC_ERROR, reason);
-    if (record.txnAction == MOX_TXN_STEP) {
+    const bool isTransaction = record.requestType == MOX_REQUEST_TXN;
+    fail(record, isTransaction ? MOX_ASYNC_ERROR : MOX_APPLICATION_ERROR, reason);
+    if (isTransaction && record.txnAction == MOX_TXN_STEP) {
         const auto reply = statusReply(record);
         mox_saveSequence(record.id, record.sequence, reply.data(), static_cast<int32_t>(reply.size()));
     }
     return record;
 }
 
-MOX_AsyncRecord run(const Task& task, bool isClosed)
+MOX_AsyncRecord run(const Task& task)
 {
     if (task.request.requestType != MOX_REQUEST_TXN)
         return runAsync(task);
-    if (isClosed)
-        return refuseStep(task, transactionClosed);
     return task.request.txnAction == MOX_TXN_STEP ? runStep(task) : endTransaction(task);
 }
 
@@ -183,35 +195,21 @@ Requests::~Requests()
 MOX_AsyncRecord Requests::answer(const MOX_AsyncRecord& question, bool isOwnProcess)
 {
     const std::lock_guard lock(mutex);
-    int32_t status = MOX_ACCEPTED;
-    switch (question.command) {
-    case MOX_GET_STATUS:
-        break;
-    case MOX_SCHEDULE_ASYNC:
-        status = schedule(question);
-        break;
-    case MOX_SET_STATUS:
-        status = setStatus(question, isOwnProcess);
-        break;
-    case MOX_SCHEDULE_TXN:
-        status = scheduleTransaction(question);
-        break;
-    case MOX_FINISH_AD_COMMIT:
-        status = finishDomainCommit(question);
-        break;
-    case MOX_ABORT_ASYNC:
-        status = abort(question);
-        break;
-    default:
-        status = refused;
-    }
-    const auto* record = find(question.id);
+    const auto ownRecord = [&]() -> const MOX_AsyncRecord* {
+        const auto* record = find(question.id);
+        const bool isOfPlatform = question.command == MOX_FINISH_AD_COMMIT;
+        return record && (isOfPlatform || question.id == runningId || belongsTo(*record, question)) ? record : nullptr;
+    };
+    const bool isNew = question.command == MOX_SCHEDULE_ASYNC ||
+                       (question.command == MOX_SCHEDULE_TXN && question.txnAction == MOX_TXN_START);
+    const int32_t status = isNew || ownRecord() ? obey(question, isOwnProcess) : MOX_UNKNOWN_REQUEST;
+    const auto* record = ownRecord();
     MOX_AsyncRecord reply = record ? *record : question;
     if (!record)
         reply.state = 0;
     else if (isWaitingOrRunning(*record))
         reply.changedAt = static_cast<uint32_t>(time(nullptr));
-    reply.replyStatus = status == MOX_ACCEPTED && !record ? MOX_UNKNOWN_REQUEST : status;
+    reply.replyStatus = status;
     return reply;
 }
 
@@ -220,7 +218,8 @@ int32_t Requests::transactionOf(const MOX_AsyncRecord& question)
     const std::lock_guard lock(mutex);
     for (const auto& [id, record] : records) {
         if (isOpenTransaction(record) && record.txnType == question.txnType &&
-            record.activeTxnId == question.activeTxnId)
+            record.activeTxnId == question.activeTxnId &&
+            record.context.logicalSwitch == question.context.logicalSwitch)
             return id;
     }
     return 0;
@@ -241,7 +240,66 @@ void Requests::change(MOX_AsyncRecord& record, int32_t state, const std::string&
     store.keep(record);
 }
 
+void Requests::forgetFiles(const MOX_AsyncRecord& record)
+{
+    store.forget(record);
+    replyBytes.erase(record.id);
+}
+
+// Whether the store has room for more of this sender. Requests that have no reply to be fetched make way.
+bool Requests::makeRoomFor(const MOX_AsyncRecord& sender, Counted counted)
+{
+    size_t own = 0;
+    size_t total = 0;
+    const auto bytesOf = [&](const MOX_AsyncRecord& record) { return recordBytes + replyBytes[record.id]; };
+    const auto count = [&](const MOX_AsyncRecord& record, size_t bytes) {
+        total += bytes;
+        own += isSameSender(record, sender) ? bytes : 0;
+    };
+    for (const auto& [id, record] : records)
+        count(record, bytesOf(record));
+    for (const auto* worker : {&asyncWorker, &transactionWorker}) {
+        for (const auto& task : worker->waiting)
+            count(task.request, counted == Counted::Everything ? task.document.size() : 0);
+    }
+    const auto isFull = [&] { return total > limits.totalBytes && !isAdministrator(sender); };
+    for (auto it = records.begin(); it != records.end() && (own > limits.senderBytes || isFull());) {
+        const auto& record = it->second;
+        const bool isOwn = isSameSender(record, sender);
+        const bool isSpare = (isFetched(record) || record.state == MOX_APPLICATION_ERROR) && !isOpenTransaction(record);
+        if (!isSpare || !(isOwn || isFull())) {
+            ++it;
+            continue;
+        }
+        total -= bytesOf(record);
+        own -= isOwn ? bytesOf(record) : 0;
+        forgetFiles(record);
+        it = records.erase(it);
+    }
+    return own <= limits.senderBytes && !isFull();
+}
+
 // ---- Commands
+
+int32_t Requests::obey(const MOX_AsyncRecord& question, bool isOwnProcess)
+{
+    switch (question.command) {
+    case MOX_GET_STATUS:
+        return MOX_ACCEPTED;
+    case MOX_SCHEDULE_ASYNC:
+        return schedule(question);
+    case MOX_SET_STATUS:
+        return setStatus(question, isOwnProcess);
+    case MOX_SCHEDULE_TXN:
+        return scheduleTransaction(question);
+    case MOX_FINISH_AD_COMMIT:
+        return finishDomainCommit(question);
+    case MOX_ABORT_ASYNC:
+        return abort(question);
+    default:
+        return refused;
+    }
+}
 
 // Takes a task on: it and its record are in files before anybody hears of it.
 int32_t Requests::promise(Worker& worker, const MOX_AsyncRecord& record, Task task)
@@ -266,13 +324,20 @@ int32_t Requests::schedule(const MOX_AsyncRecord& request)
     const auto document = savedDocument(request.id);
     if (request.id <= 0 || !document)
         return refused;
+    if (!makeRoomFor(request))
+        return MOX_TOO_MANY_REQUESTS;
     MOX_AsyncRecord record = request;
     record.requestType = MOX_REQUEST_ASYNC;
     record.state = MOX_QUEUED;
     record.sequence = 0;
     record.message[0] = '\0';
     record.startedAt = record.changedAt = static_cast<uint32_t>(time(nullptr));
-    return promise(asyncWorker, record, {record, *document});
+    const int32_t status = promise(asyncWorker, record, {record, *document});
+    if (status == MOX_ACCEPTED) {
+        store.emptyDocument(request.id); // the task has it
+        replyBytes.erase(request.id);
+    }
+    return status;
 }
 
 int32_t Requests::scheduleTransaction(const MOX_AsyncRecord& request)
@@ -288,6 +353,8 @@ int32_t Requests::scheduleTransaction(const MOX_AsyncRecord& request)
 // Opened at once: the client hears whether it has a transaction.
 int32_t Requests::open(MOX_AsyncRecord record)
 {
+    if (!makeRoomFor(record))
+        return MOX_TOO_MANY_REQUESTS;
     const SwitchOf selected(record);
     char text[1024] = "";
     if (!selected.exists || mox_startTxn(record.txnType, &record.activeTxnId, text, sizeof text) != 0)
@@ -307,8 +374,6 @@ int32_t Requests::open(MOX_AsyncRecord record)
 
 int32_t Requests::append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request)
 {
-    if (request.context.logicalSwitch != record.context.logicalSwitch)
-        return refused; // the sender has rights on another switch, and the step would change that one
     Task task{request, {}};
     MOX_AsyncRecord next = record;
     next.state = MOX_QUEUED;
@@ -317,6 +382,8 @@ int32_t Requests::append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request
         const auto document = savedDocument(request.id);
         if (!document)
             return refused;
+        if (!makeRoomFor(record))
+            return MOX_TOO_MANY_REQUESTS;
         task.document = *document;
         ++next.sequence;
     } else if (request.txnAction < MOX_TXN_STOP || request.txnAction > MOX_TXN_COMMIT) {
@@ -337,8 +404,6 @@ int32_t Requests::append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request
 int32_t Requests::setStatus(const MOX_AsyncRecord& request, bool isOwnProcess)
 {
     auto* record = find(request.id);
-    if (!record)
-        return MOX_UNKNOWN_REQUEST;
     if (request.state == MOX_DELIVERED && !isWaitingOrRunning(*record) && record->state != MOX_APPLICATION_ERROR)
         change(*record, MOX_DELIVERED, record->message);
     else if (isOwnProcess && record->state == MOX_IN_PROGRESS)
@@ -349,8 +414,6 @@ int32_t Requests::setStatus(const MOX_AsyncRecord& request, bool isOwnProcess)
 int32_t Requests::abort(const MOX_AsyncRecord& request)
 {
     auto* record = find(request.id);
-    if (!record)
-        return MOX_UNKNOWN_REQUEST;
     auto& waiting = asyncWorker.waiting;
     const auto task =
         std::find_if(waiting.begin(), waiting.end(), [&](const Task& task) { return task.request.id == request.id; });
@@ -390,14 +453,26 @@ void Requests::work(Worker& worker)
             return;
         const Task task = std::move(worker.waiting.front());
         worker.waiting.pop_front();
-        auto& record = records[task.request.id];
-        change(record, MOX_IN_PROGRESS);
-        const bool isClosed = record.txnStatus == MOX_TXN_CLOSED;
+        const char* refusal = begin(task, records[task.request.id]);
         lock.unlock();
-        const auto outcome = run(task, isClosed);
+        runningId = task.request.id;
+        const auto outcome = refusal ? refuse(task, refusal) : run(task);
+        runningId = 0;
         lock.lock();
         finish(task, outcome);
     }
+}
+
+// Why the task does not run; NULL when it does. No other daemon will run it, whatever happens from here on.
+const char* Requests::begin(const Task& task, MOX_AsyncRecord& record)
+{
+    const bool isSpent = store.spend(task);
+    change(record, MOX_IN_PROGRESS);
+    if (!isSpent)
+        return notRecorded;
+    if (record.requestType == MOX_REQUEST_TXN) // a step that was accepted is not left out of its transaction
+        return record.txnStatus == MOX_TXN_CLOSED ? transactionClosed : nullptr;
+    return makeRoomFor(record, Counted::Replies) ? nullptr : storeFull; // its forerunners may have filled it
 }
 
 void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome)
@@ -410,6 +485,8 @@ void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome)
         record.txnStatus = MOX_TXN_CLOSED;
     change(record, goesOn ? int32_t{MOX_QUEUED} : outcome.state, outcome.message);
     store.forget(task);
+    if (task.request.requestType != MOX_REQUEST_TXN || task.request.txnAction == MOX_TXN_STEP)
+        replyBytes[record.id] += store.sizeOfReply(record.id, task.request.sequence);
 }
 
 // ---- The end, and the start after it
@@ -429,7 +506,7 @@ void Requests::close(MOX_AsyncRecord& record, const char* reason)
     for (const auto& task : waiting) {
         if (task.request.id != record.id)
             continue;
-        refuseStep(task, reason);
+        refuse(task, reason);
         store.forget(task);
     }
     std::erase_if(waiting, [&](const Task& task) { return task.request.id == record.id; });
@@ -439,12 +516,17 @@ void Requests::close(MOX_AsyncRecord& record, const char* reason)
 
 void Requests::recover()
 {
-    for (const auto& record : store.records())
+    for (const auto& record : store.records()) {
         records[record.id] = record;
+        for (int32_t sequence = 0; sequence <= record.sequence; ++sequence)
+            replyBytes[record.id] += store.sizeOfReply(record.id, sequence);
+        if (isWaitingOrRunning(record))
+            store.emptyDocument(record.id); // no reply yet, so it can only be the request or half an output
+    }
     for (auto& task : store.tasks()) {
         auto* record = find(task.request.id);
         const bool isTransaction = task.request.requestType == MOX_REQUEST_TXN;
-        if (record && (isTransaction || record->state == MOX_QUEUED))
+        if (record && (isTransaction || (record->state == MOX_QUEUED && !task.document.empty())))
             (isTransaction ? transactionWorker : asyncWorker).waiting.push_back(std::move(task));
         else
             store.forget(task); // it was running, or nobody was told of it
@@ -460,6 +542,7 @@ void Requests::recover()
         else if (isWaitingOrRunning(record) && !isWaiting(id))
             change(record, MOX_APPLICATION_ERROR, interrupted);
     }
+    forgetOld();
 }
 
 void Requests::forgetOld(time_t now)
@@ -469,19 +552,22 @@ void Requests::forgetOld(time_t now)
         auto& record = it->second;
         const time_t age = now - static_cast<time_t>(record.changedAt);
         const bool isHeld = isWaitingOrRunning(record) || isOpenTransaction(record);
-        const bool isFetched = record.state == MOX_DELIVERED || record.state == MOX_PURGED;
         if (isHeld || age <= (record.state == MOX_DELIVERED ? limits.delivered : limits.finished)) {
             ++it;
             continue;
         }
-        store.forget(record);
-        if (isFetched) {
+        forgetFiles(record);
+        if (isFetched(record)) {
             it = records.erase(it);
         } else {
             change(record, MOX_PURGED, "Nobody has fetched the reply in time");
             ++it;
         }
     }
+    store.forgetStrays(now - handingOver, [this](int32_t id) {
+        const auto* record = find(id);
+        return record && record->requestType == MOX_REQUEST_ASYNC;
+    });
 }
 
 } // namespace moxd

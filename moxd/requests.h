@@ -1,7 +1,8 @@
 // The async requests and transactions that the daemon holds: who waits, who runs, what came of it.
 //
 // Two workers run them, one the async requests and one the steps of transactions, each in the order
-// in which they came. All that a client was promised is in files before it hears of it.
+// in which they came. All that a client was promised is in files before it hears of it. A request's own
+// document may hold passwords: it is in a file only as long as the request waits.
 #pragma once
 
 #include <condition_variable>
@@ -19,6 +20,9 @@ struct Limits {
     size_t waiting = 64;            // for each worker
     time_t delivered = 600;         // seconds that a fetched reply can be fetched again
     time_t finished = 24 * 60 * 60; // and that a reply waits for somebody to fetch it
+    // In the store, for requests that wait and replies that are not fetched: beyond these nothing new is started.
+    size_t senderBytes = 64 << 20;
+    size_t totalBytes = 256 << 20; // does not keep administrators out
 };
 
 class Requests {
@@ -33,10 +37,11 @@ public:
     Requests& operator=(const Requests&) = delete;
 
     // Does what the record's command says and gives the record as it stands then. Only the daemon's
-    // own process may tell which command a request is running.
+    // own process may tell which command a request is running. Requests are unknown to all but their owners
+    // (moxd/owners.h).
     MOX_AsyncRecord answer(const MOX_AsyncRecord&, bool isOwnProcess);
 
-    // The open transaction that the platform knows by that type and id; 0: none of ours.
+    // The open transaction that the platform knows by that type and id on that logical switch; 0: none of ours.
     int32_t transactionOf(const MOX_AsyncRecord&);
 
     void forgetOld(time_t now = time(nullptr));
@@ -48,6 +53,7 @@ private:
         std::thread thread;
     };
 
+    int32_t obey(const MOX_AsyncRecord&, bool isOwnProcess);
     int32_t schedule(const MOX_AsyncRecord&);
     int32_t scheduleTransaction(const MOX_AsyncRecord&);
     int32_t open(MOX_AsyncRecord);
@@ -57,17 +63,22 @@ private:
     int32_t abort(const MOX_AsyncRecord&);
     int32_t finishDomainCommit(const MOX_AsyncRecord&);
 
+    enum class Counted { Everything, Replies };
+    bool makeRoomFor(const MOX_AsyncRecord& sender, Counted = Counted::Everything);
     void work(Worker&);
+    const char* begin(const Task&, MOX_AsyncRecord&);
     void finish(const Task&, const MOX_AsyncRecord& outcome);
     void recover();
     void close(MOX_AsyncRecord&, const char* reason);
     void change(MOX_AsyncRecord&, int32_t state, const std::string& message = {});
+    void forgetFiles(const MOX_AsyncRecord&);
     MOX_AsyncRecord* find(int32_t id);
 
     const Limits limits;
     std::mutex mutex;
     Store store;
     std::map<int32_t, MOX_AsyncRecord> records; // by id
+    std::map<int32_t, size_t> replyBytes;       // in the store, by id
     Worker asyncWorker;
     Worker transactionWorker;
     bool stopping = false;

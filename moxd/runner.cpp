@@ -70,6 +70,8 @@ public:
     explicit CallersSession(const MOX_AsyncRecord& caller)
         : context(caller.context), rights{nullptr, nullptr, context.userRole, context.chassisRole, context.mode}
     {
+        if (context.hasRights == MOX_RIGHTS_BY_FABRIC)
+            rights.authId = checkedCredentials;
         if (!actFor(caller)) {
             result = failure(MOX_NOT_FOUND, "The logical switch of the request does not exist");
             return;
@@ -98,6 +100,7 @@ public:
 private:
     const MOX_RequestContext& context;
     MOX_AuthInfo rights;
+    char checkedCredentials[1] = "";
     uint8_t wwn[8]{};
 };
 

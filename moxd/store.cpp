@@ -2,10 +2,13 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
+#include <cstring>
 #include <filesystem>
 #include <memory>
 #include <optional>
@@ -19,12 +22,36 @@ namespace {
 constexpr char folder[] = "/tmp/mox"; // of the requests' documents
 constexpr char recordEnding[] = ".record";
 constexpr char taskEnding[] = ".task";
+constexpr char documentEnding[] = ".xml";
 
 using RecordBytes = char[sizeof(MOX_AsyncRecord)];
 
 std::string nameOf(int64_t number, const char* ending)
 {
     return std::to_string(number) + ending;
+}
+
+std::string pathOf(const std::string& name)
+{
+    return tarix::path(std::string(folder) + "/" + name);
+}
+
+bool cutTo(const std::string& name, off_t size)
+{
+    const int file = ::open(pathOf(name).c_str(), O_WRONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    const bool isCut = file >= 0 && ftruncate(file, size) == 0;
+    if (file >= 0)
+        close(file);
+    return isCut;
+}
+
+// Files are written under their name with a point and six more characters, and then renamed.
+bool isHalfWritten(const std::string& name)
+{
+    const auto parts = std::filesystem::path(name);
+    const auto ending = parts.stem().extension();
+    return parts.extension().native().size() == 7 &&
+           (ending == documentEnding || ending == taskEnding || ending == recordEnding);
 }
 
 // The numbers of the files with that ending, in order.
@@ -76,14 +103,18 @@ MOX_AsyncRecord recordIn(const std::string& data)
 
 } // namespace
 
-bool Store::open()
+std::string Store::open()
 {
-    const auto pid = std::to_string(getpid());
-    if (!save("moxd.pid", pid)) // makes the folder
-        return false;
-    const auto name = tarix::path(std::string(folder) + "/moxd.lock");
-    const int file = ::open(name.c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
-    return file >= 0 && flock(file, LOCK_EX) == 0; // held as long as the process lives
+    save("moxd.pid", std::to_string(getpid())); // makes the folder
+    struct stat status;
+    if (lstat(tarix::path(folder).c_str(), &status) != 0)
+        return std::string(folder) + ": " + strerror(errno);
+    if (!S_ISDIR(status.st_mode) || (status.st_uid != 0 && status.st_uid != geteuid()))
+        return std::string(folder) + " is no folder of root or of this user";
+    const int file = ::open(pathOf("moxd.lock").c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
+    if (file < 0 || flock(file, LOCK_EX) != 0) // held as long as the process lives
+        return std::string(folder) + "/moxd.lock: " + strerror(errno);
+    return {};
 }
 
 std::vector<MOX_AsyncRecord> Store::records() const
@@ -123,12 +154,44 @@ void Store::forget(const Task& task) const
     mox_removeFileFromDir(folder, nameOf(task.number, taskEnding).c_str());
 }
 
+bool Store::spend(const Task& task) const
+{
+    const auto name = nameOf(task.number, taskEnding);
+    return cutTo(name, sizeof(MOX_AsyncRecord)) || unlink(pathOf(name).c_str()) == 0 || errno == ENOENT;
+}
+
+void Store::emptyDocument(int32_t id) const
+{
+    if (!cutTo(nameOf(id, documentEnding), 0))
+        mox_remove(id);
+}
+
 void Store::forget(const MOX_AsyncRecord& record) const
 {
     mox_removeFileFromDir(folder, nameOf(record.id, recordEnding).c_str());
     mox_remove(record.id);
     for (int32_t sequence = 1; sequence <= record.sequence; ++sequence)
         mox_removeSequence(record.id, sequence);
+}
+
+void Store::forgetStrays(time_t before, const std::function<bool(int32_t)>& hasReply) const
+{
+    std::error_code none;
+    for (const auto& entry : std::filesystem::directory_iterator(tarix::path(folder), none)) {
+        const auto name = entry.path().filename().string();
+        const int32_t id = atoi(name.c_str());
+        const bool isStray = id > 0 && (isHalfWritten(name) || (name == nameOf(id, documentEnding) && !hasReply(id)));
+        struct stat status;
+        if (isStray && lstat(entry.path().c_str(), &status) == 0 && status.st_mtime < before)
+            mox_removeFileFromDir(folder, name.c_str());
+    }
+}
+
+size_t Store::sizeOfReply(int32_t id, int32_t sequence) const
+{
+    const auto name = sequence == 0 ? nameOf(id, documentEnding) : nameOf(id, ".") + nameOf(sequence, documentEnding);
+    struct stat status;
+    return lstat(pathOf(name).c_str(), &status) == 0 ? static_cast<size_t>(status.st_size) : 0;
 }
 
 } // namespace moxd

@@ -16,6 +16,7 @@ namespace {
 
 constexpr std::string_view authType = "BASICSESSION";
 constexpr int passwordToBeChanged = -42; // a success
+constexpr int chassisEntry = 255;        // of a table of roles
 
 // The name and the password behind an "AuthId". Wiped when it goes.
 class Credentials {
@@ -38,24 +39,38 @@ public:
 
     bool areComplete() const { return password; }
 
-    // The user's role; nothing when the password is wrong.
-    std::optional<int32_t> check() const
+    struct Login {
+        int role = -1; // in the home fabric
+        int chassisRole = -1;
+        int homeFabric = 0;
+    };
+
+    // Nothing when the password is wrong.
+    std::optional<Login> check() const
     {
         const ChildSection section;
-        int role = -1, chassisRole = 0, homeFabric = 0, passwordAge = 0;
-        const int result = secPasswdAuth(text, strlen(text) + 1, password, strlen(password) + 1, &role, &chassisRole,
-                                         &homeFabric, &passwordAge);
-        return result == 0 || result == passwordToBeChanged ? std::optional(role) : std::nullopt;
+        Login login;
+        int passwordAge = 0;
+        const int result = secPasswdAuth(text, strlen(text) + 1, password, strlen(password) + 1, &login.role,
+                                         &login.chassisRole, &login.homeFabric, &passwordAge);
+        return result == 0 || result == passwordToBeChanged ? std::optional(login) : std::nullopt;
     }
 
-    // What the user may do in each fabric; users of other directories have their one role everywhere.
-    void takeRoles(int32_t role, MOX_Session& session) const
+    // What the user may do in each fabric. Users of other directories have their one role in all of them; of an
+    // account that cannot be read only the home fabric is known.
+    void takeRoles(const Login& login, MOX_Session& session) const
     {
-        std::fill(std::begin(session.roleTable), std::end(session.roleTable), role);
+        auto& roles = session.roleTable;
         SecAcctRecord* account = nullptr;
         int count = 0;
-        if (secAcctGet(text, &account, &count, VF_ENABLED()) == 0)
-            std::copy(std::begin(account->vfRoles), std::end(account->vfRoles), session.roleTable);
+        const int status = secAcctGet(text, &account, &count, VF_ENABLED());
+        if (status == 0) {
+            std::copy(std::begin(account->vfRoles), std::end(account->vfRoles), roles);
+        } else {
+            std::fill(std::begin(roles), std::end(roles), status == SEC_ACCT_UNKNOWN ? login.role : -1);
+            roles[std::clamp(login.homeFabric, 0, chassisEntry)] = login.role;
+            roles[chassisEntry] = login.chassisRole;
+        }
         secAcctClean(account, count);
     }
 
@@ -66,7 +81,8 @@ private:
 
 void readAuthentication(MOX_Session& session, MOX_Request& request, const XmlElement& element)
 {
-    freeAuthInfo(request);
+    if (findNamed(element.next, "Authentication")) // each would try a password
+        fail(MOX_INVALID_PARAMETER, "Only one Authentication element is allowed");
     const char* id = element.attribute("AuthId");
     const char* type = element.attribute("AuthType");
     request.authIncomplete = !id || !type;
@@ -77,13 +93,14 @@ void readAuthentication(MOX_Session& session, MOX_Request& request, const XmlEle
     const Credentials credentials(id);
     if (!credentials.areComplete())
         fail(MOX_INVALID_PARAMETER, "AuthId attribute not provided.");
-    const auto role = credentials.check();
-    if (!role)
+    const auto login = credentials.check();
+    if (!login)
         fail(MOX_INVALID_PARAMETER, "Invalid credentials passed.");
-    credentials.takeRoles(*role, session);
+    credentials.takeRoles(*login, session);
     request.auth_p = newRecord<MOX_AuthInfo>();
     request.ownsAuth = 1;
-    request.auth_p->userRole = *role;
+    request.auth_p->userRole = login->role;
+    request.auth_p->chassisRole = VF_ENABLED() ? session.roleTable[chassisEntry] : login->role;
     request.auth_p->authType = copyOf(type);
     request.auth_p->authId = copyOf(id);
 }

@@ -56,6 +56,14 @@ int32_t exchange(MOX_Session* session, int32_t command, MOX_AsyncRecord* record,
     return mox_notifyAsyncHandler(session, record, reply);
 }
 
+// In the name of the one whom this thread works for.
+int32_t ask(MOX_Session* session, int32_t command, MOX_AsyncRecord* record, MOX_AsyncRecord* reply)
+{
+    if (record)
+        describeAsker(*record);
+    return exchange(session, command, record, reply);
+}
+
 // Methods that run once at a time, and are known by one id.
 struct OwnId {
     int32_t id;
@@ -125,7 +133,7 @@ int32_t mox_scheduleTxnRequest(MOX_Session* session, MOX_AsyncRecord* record, MO
 
 int32_t mox_getAsyncStatus(MOX_Session* session, MOX_AsyncRecord* record, MOX_AsyncRecord* reply)
 {
-    return exchange(session, MOX_GET_STATUS, record, reply);
+    return ask(session, MOX_GET_STATUS, record, reply);
 }
 
 int32_t mox_setAsyncStatus(MOX_Session* session, MOX_AsyncRecord* record, MOX_AsyncRecord* reply)
@@ -135,13 +143,16 @@ int32_t mox_setAsyncStatus(MOX_Session* session, MOX_AsyncRecord* record, MOX_As
 
 int32_t mox_abortAsyncOperation(MOX_Session* session, MOX_AsyncRecord* record, MOX_AsyncRecord* reply)
 {
-    return exchange(session, MOX_ABORT_ASYNC, record, reply);
+    return ask(session, MOX_ABORT_ASYNC, record, reply);
 }
 
 int32_t mox_getTxnMaxSeqNum(MOX_Session* session, MOX_AsyncRecord* record, int32_t* sequence)
 {
+    if (!record)
+        return -1;
+    MOX_AsyncRecord question = *record;
     MOX_AsyncRecord reply{};
-    const int32_t status = mox_getAsyncStatus(session, record, &reply);
+    const int32_t status = mox_getAsyncStatus(session, &question, &reply);
     if (status == 0 && sequence)
         *sequence = reply.sequence;
     return status;
@@ -159,6 +170,7 @@ int32_t mox_getTxnIdFromPid(MOX_Session*, MOX_AsyncRecord* record, int32_t* txnI
     if (!record || !txnId)
         return -1;
     record->command = MOX_GET_TXN_OF_PROCESS;
+    describeAsker(*record);
     RecordBytes request;
     mox_writeAsyncRecord(record, request);
     uint32_t id = 0;

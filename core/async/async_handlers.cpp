@@ -56,17 +56,19 @@ MOX_Result refusal(int32_t status)
     }
 }
 
-MOX_AsyncRecord newRequest(const MOX_RequestAttributes& attributes, const char* className, int32_t format)
+// Only a method has a name, and with some names an id of its own.
+MOX_AsyncRecord newRequest(int32_t opcode, const char* opname, const char* className, int32_t format)
 {
-    int32_t id = static_cast<int32_t>(mox_getId(attributes.opname));
-    while (!mox_get_static_asyncId(attributes.opname) && !claimRequestFile(id))
+    const char* method = opcode == MOX_OP_EXTRINSIC && opname ? opname : "";
+    int32_t id = static_cast<int32_t>(mox_getId(method));
+    while (!mox_get_static_asyncId(method) && !claimRequestFile(id))
         id = static_cast<int32_t>(mox_getId(nullptr));
     auto request = recordOf(MOX_REQUEST_ASYNC, id);
     request.state = MOX_DELIVERED;
-    request.opcode = attributes.opcode;
+    request.opcode = opcode;
     request.format = format;
     copyText(request.className, className ? className : "");
-    copyText(request.methodName, attributes.opname ? attributes.opname : "");
+    copyText(request.methodName, method);
     return request;
 }
 
@@ -128,7 +130,8 @@ bool isUnderWay(const MOX_AsyncRecord& record)
     return record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS;
 }
 
-// Ids can be guessed: what has come of a request is for those who may ask the same.
+// The daemon shows a request to the administrators of its logical switch too. Its reply may be about the whole
+// chassis: they get it only if they may ask the same.
 bool maySeeReply(const MOX_Session& session, const MOX_AsyncRecord& record, const MOX_AuthInfo& rights)
 {
     const auto& sender = record.context;
@@ -197,16 +200,18 @@ private:
     {
         if (attributes.type != MOX_REQUEST_ASYNC)
             return failure(MOX_FAILED, "Not a async request");
-        if (restClass)
-            return start({document, *caller}, restClass->classId->name);
+        const char* className = restClass ? restClass->classId->name : attributes.className;
+        if (restClass && format == MOX_REST_JSON) // which holds no credentials
+            return start({document, *caller}, className);
         return passChecked(session, document, targetWwn, caller,
-                           [this](const CheckedDocument& checked) { return start(checked, attributes.className); });
+                           [&](const CheckedDocument& checked) { return start(checked, className); });
     }
 
     MOX_Result start(const CheckedDocument& checked, const char* className)
     {
         const RequestEnd end;
-        auto request = newRequest(attributes, className, format);
+        const CallerRole role(checked.rights);
+        auto request = newRequest(attributes.opcode, attributes.opname, className, format);
         describeCaller(request, *session, targetWwn, &checked.rights);
         MOX_AsyncRecord reply{};
         const auto result = schedule(session, request, checked.text, reply);
@@ -216,7 +221,7 @@ private:
     // Of a poll only the credentials count: it need not say what it asks for.
     MOX_Result poll()
     {
-        if (session->flags != 0)
+        if (session->flags != 0 && format == MOX_REST_JSON)
             return answer({document, *caller});
         const auto poll = splitCredentials(document);
         const auto question = "<Request opcode=\"GetInstance\" objectCount=\"1\">" + poll.credentials +
@@ -232,11 +237,17 @@ private:
         MOX_AsyncRecord record;
         if (restClass && isOwnIdOfMethod(id(), record))
             return answerStatus(record);
+        std::optional<RequestFolderLock> lock;
+        if (is_mox_static_asyncId(id(), nullptr))
+            lock.emplace(); // the file of the reply takes the next request's document too
+        const CallerRole role(checked.rights);
         const auto result = askForStatus(session, id(), record);
         if (failed(result))
             return result;
-        if (isUnderWay(record))
+        if (isUnderWay(record)) {
+            lock.reset();
             return attributes.asyncPartialResp ? answerPartly(checked) : answerStatus(record);
+        }
         const bool showsReply = !restClass || strcasecmp(record.methodName, "CLICommand") == 0;
         if (showsReply && !maySeeReply(*session, record, checked.rights))
             return notAuthorized();
@@ -334,7 +345,7 @@ MOX_Result startCliRequest(MOX_Session* session, MOX_Instance& parameters, const
     const auto document = cliRequest(session, parameters, attributes.opname ? attributes.opname : "", restName);
     if (document.empty())
         return failure(MOX_FAILED, notEncoded);
-    auto request = newRequest(attributes, restName, MOX_REST_XML);
+    auto request = newRequest(MOX_OP_EXTRINSIC, attributes.opname, restName, MOX_REST_XML);
     const auto rights = rightsOf(*session);
     describeCaller(request, *session, parameters.targetWwn, rights ? &*rights : nullptr);
     MOX_AsyncRecord reply{};
@@ -391,6 +402,9 @@ MOX_Result mox_cliAsyncHandler(MOX_Session* session, MOX_Instance* parameters, M
         return failure(MOX_INVALID_PARAMETER, "NULL data");
     *status = nullptr;
     return guarded([&] {
+        std::optional<CallerRole> role;
+        if (const auto rights = rightsOf(*session))
+            role.emplace(*rights);
         if (attributes->asyncId != 0)
             return pollCliRequest(session, static_cast<int32_t>(attributes->asyncId), status);
         if (!parameters)

@@ -87,19 +87,24 @@ void describeCaller(MOX_AsyncRecord& record, const MOX_Session& session, const u
 {
     copyText(record.appName, geps_app_name());
     copyText(record.appUser, geps_app_user_name());
-    mox_copyGeps(record.environment);
+    describeAsker(record);
     record.sessionFlags = session.flags;
     std::copy(std::begin(session.roleTable), std::end(session.roleTable), record.roleTable);
-    record.context.logicalSwitch = getMySwitch();
     std::copy(std::begin(session.fabricIds), std::end(session.fabricIds), record.context.fabricIds);
     if (targetWwn)
         std::copy_n(targetWwn, sizeof record.context.targetWwn, record.context.targetWwn);
     if (caller) {
-        record.context.hasRights = 1;
+        record.context.hasRights = caller->authId ? MOX_RIGHTS_BY_FABRIC : MOX_CALLERS_RIGHTS;
         record.context.userRole = caller->userRole;
         record.context.chassisRole = caller->chassisRole;
         record.context.mode = caller->mode;
     }
+}
+
+void describeAsker(MOX_AsyncRecord& record)
+{
+    mox_copyGeps(record.environment);
+    record.context.logicalSwitch = getMySwitch();
 }
 
 void mox_copyGeps(MOX_Environment& environment)

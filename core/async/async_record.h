@@ -12,6 +12,9 @@ MOX_AsyncRecord recordOf(MOX_RequestType, int32_t id);
 // the rights are those of the document.
 void describeCaller(MOX_AsyncRecord&, const MOX_Session&, const uint8_t* targetWwn, const MOX_AuthInfo* caller);
 
+// Only what the daemon needs to tell whose requests he may reach: the thread's user, role and logical switch.
+void describeAsker(MOX_AsyncRecord&);
+
 // Copies the calling thread's environment.
 void mox_copyGeps(MOX_Environment&);
 

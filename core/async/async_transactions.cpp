@@ -5,12 +5,13 @@
 #include <string_view>
 #include <mox/classes/operations_status.h>
 
-
 #include "core/async/async_record.h"
 #include "core/async/async_reply.h"
 #include "core/async/request_files.h"
 #include "core/async/transactions.h"
 #include "core/objects/instance.h"
+#include "core/requests/handlers.h"
+#include "platform/switch/switch_records.h"
 
 using namespace mox;
 
@@ -149,7 +150,7 @@ private:
 } // namespace
 
 MOX_Result mox::handleTransactionRequest(MOX_Session* session, const char* document, char** reply, int32_t* replyLength,
-                                         const uint8_t* targetWwn, const MOX_AuthInfo* caller,
+                                         const uint8_t* targetWwn, MOX_AuthInfo* caller,
                                          const MOX_RequestAttributes* attributes)
 {
     if (!session || !document || !attributes || !reply || !replyLength)
@@ -158,9 +159,12 @@ MOX_Result mox::handleTransactionRequest(MOX_Session* session, const char* docum
         return failure(MOX_FAILED, "Not a txn request");
     *reply = nullptr;
     *replyLength = 0;
-    return guarded([&] {
-        return TransactionDocument{session, document, {reply, replyLength}, targetWwn, caller, *attributes}.run();
-    });
+    const auto run = [&](const CheckedDocument& checked) {
+        const ReplyOut out{reply, replyLength};
+        return TransactionDocument{session, checked.text, out, targetWwn, &checked.rights, *attributes}.run();
+    };
+    return guarded(
+        [&] { return passChecked(session, document, targetWwn ? targetWwn : switchWwn().data(), caller, run); });
 }
 
 MOX_Result mox_txnHandler(MOX_Session* session, const char* document, int32_t, char** reply, int32_t* replyLength,

@@ -407,6 +407,8 @@ MOX_Result MOX_AllocInstance(MOX_Session* session, const uint8_t* targetWwn, con
             instance->classId = *id;
             instance->classId.index = -1;
         }
+        constexpr size_t propertyBytes = 80; // with an ordinary value: any read may fill them all
+        instance->charge.take(sizeof(MOX_Instance) + instance->placeOf.size() * propertyBytes);
         *out = instance.release();
         return success();
     });

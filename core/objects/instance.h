@@ -9,6 +9,7 @@
 #include <mox/instance.h>
 #include <mox/request.h>
 
+#include "core/objects/budget.h"
 #include "core/objects/class_table.h"
 #include "platform/result.h"
 
@@ -133,6 +134,7 @@ struct MOX_Instance {
     mox_obj_err_t objectError{};
     int32_t restOperation = -1;           // 16 to 8192: an object of a REST request
     const MOX_AuditData* audit = nullptr; // of the request that the object belongs to
+    mox::ObjectCharge charge;
 
     mox::HeldProperty* find(const char* name) const;
     int32_t placeOfError(const MOX_Property*) const; // of its first record in propertyErrors, or -1

@@ -34,7 +34,8 @@ static MOX_Result takeReply(const DocumentReply& answer, char** reply, int32_t* 
     const int32_t length = answer.document.length;
     if (length <= 0)
         return answer.result;
-    const auto segment = SharedSegment::adopt(answer.document.segment);
+    auto segment = SharedSegment::adopt(answer.document.segment);
+    segment.removeWhenLeft();
     if (!segment.data())
         return failure(MOX_NO_RESOURCES, "could not attach to shared memory");
     if (static_cast<size_t>(length) > segment.size())
@@ -52,11 +53,12 @@ static MOX_Result takeReply(const DocumentReply& answer, char** reply, int32_t* 
 MOX_Result mox::runInDaemon(const MOX_AsyncRecord& caller, std::string_view document, char** reply,
                             int32_t* replyLength)
 {
-    const SharedSegment segment(document.size() + 1 + sizeof caller);
+    SharedSegment segment(document.size() + 1 + sizeof caller);
     if (!segment.exists())
         return failure(MOX_NO_RESOURCES, "could not create new shared memory");
     if (!segment.data())
         return failure(MOX_NO_RESOURCES, "could not attach to shared memory");
+    segment.removeWhenLeft(); // the document may hold passwords
     memcpy(segment.data(), document.data(), document.size());
     mox_writeAsyncRecord(&caller, segment.data() + document.size() + 1);
 

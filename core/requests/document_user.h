@@ -4,6 +4,8 @@
 #include <string>
 #include <string_view>
 
+#include <mox/request.h>
+
 namespace mox {
 
 // While one exists, the thread's request is that user's and not the front end's: account rules and the
@@ -21,7 +23,19 @@ private:
     const std::string role;
 };
 
-// A well-formed document, and the credentials taken out of it.
+// While one exists, the thread's request has the role of these rights, or none: the daemon goes by it.
+class CallerRole {
+public:
+    explicit CallerRole(const MOX_AuthInfo&);
+    ~CallerRole();
+    CallerRole(const CallerRole&) = delete;
+    CallerRole& operator=(const CallerRole&) = delete;
+
+private:
+    const std::string before;
+};
+
+// A document in UTF-8, and the credentials taken out of it. What is no XML throws a Failure.
 struct SplitDocument {
     std::string content;
     std::string credentials; // its Authentication elements

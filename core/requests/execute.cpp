@@ -21,7 +21,7 @@
 
 namespace mox {
 
-std::shared_mutex grw_lock;
+FairLock grw_lock;
 
 // The global lock, as the call under way holds it.
 class CallLock {
@@ -66,6 +66,7 @@ const mox_obj_err_t authorizationError = libraryError(MOX_NOT_AUTHORIZED, "Autho
 namespace {
 
 constexpr int32_t chassisFabric = 255;
+constexpr int32_t noRole = -1;
 constexpr uint32_t highestOpcode = 17;
 constexpr int32_t classBasedRights = 2; // MOX_AuthInfo::mode
 
@@ -150,8 +151,11 @@ std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, 
 // A user whose credentials are in the document has a role of his own in each fabric, and none in some.
 int32_t roleIn(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t fabricId)
 {
-    const bool isOfFabric = VF_ENABLED() && fabricId >= 0 && fabricId < chassisFabric;
-    return caller.authId && isOfFabric ? session.roleTable[fabricId] : caller.userRole;
+    if (!caller.authId || !VF_ENABLED())
+        return caller.userRole;
+    if (fabricId == chassisFabric)
+        return caller.chassisRole;
+    return fabricId >= 0 && fabricId < chassisFabric ? session.roleTable[fabricId] : noRole;
 }
 
 // The platform's answer for one class; 0 allowed.
@@ -247,11 +251,17 @@ MOX_Result runOnce(MOX_Session& session, MOX_Operation& operation, MOX_Instance&
     const uint8_t* target = run.target ? run.target->data() : nullptr;
     MOX_InstanceList results = nullptr;
     MOX_Result result;
+    RequestBudget::beforeCall(operation.opcode, object.classId.name);
     {
         std::optional<CallLock> lock;
         if (mox_isWWNLocal(target))
             lock.emplace(runsAlone(operation.opcode, object));
         result = callOperation(&session, operation.opcode, object, target, &results);
+    }
+    try {
+        RequestBudget::afterCall(isRead(operation.opcode));
+    } catch (const Failure& spent) {
+        result = spent.result;
     }
     if (failed(result)) {
         freeList(results);
@@ -333,11 +343,20 @@ MOX_Result runMethod(MOX_Session& session, MOX_Request& request, MOX_Operation& 
     return mox_ExecuteExtrinsicOp(&session, targetWwn, operation);
 }
 
+// An operation without objects does nothing here, but elsewhere it takes a place or is answered from a file.
+bool mayAskForNothing(const MOX_Session& session, const MOX_Request& request, int32_t opcode)
+{
+    return session.flags & MOX_SESSION_REST ||
+           verify(session, *request.auth_p, opcode, noClass, currentFabric(), request.restFormat, nullptr) == 0;
+}
+
 bool mayRun(const MOX_Session& session, const MOX_Request& request, const MOX_Operation& operation,
             const uint8_t* targetWwn)
 {
     if (operation.opcode == MOX_OP_EXTRINSIC)
         return mayCallMethod(session, request, operation);
+    if (!firstObject(operation))
+        return mayAskForNothing(session, request, operation.opcode);
     const auto& objects = operation.objects;
     for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i) {
         const auto& object = *objects.instances[i];
@@ -370,9 +389,9 @@ int32_t authorize_object_op(const MOX_Session& session, const MOX_AuthInfo* call
 
 MOX_AuthInfo rightsHere(const MOX_Session& session, const MOX_AuthInfo& caller)
 {
-    const int32_t role = roleIn(session, caller, currentFabric());
-    // Who has none here may still ask for the chassis.
-    return {nullptr, nullptr, role >= 0 ? role : caller.userRole, caller.chassisRole, caller.mode};
+    static char checked[] = "";
+    return {nullptr, caller.authId ? checked : nullptr, roleIn(session, caller, currentFabric()), caller.chassisRole,
+            caller.mode};
 }
 
 bool mayRun(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t opcode, std::string_view className,
@@ -389,6 +408,8 @@ bool mayRun(const MOX_Session& session, const MOX_Request& request, const uint8_
         return true;
     if (request.op.opcode != MOX_OP_MULTICODE)
         return mayRun(session, request, request.op, targetWwn);
+    if (!request.operations)
+        return mayAskForNothing(session, request, MOX_OP_GET);
     for (const auto* operation = request.operations; operation; operation = operation->next) {
         if (!mayRun(session, request, *operation, targetWwn))
             return false;
@@ -413,6 +434,7 @@ MOX_Result mox_ExecuteOpCode(MOX_Session* session, const uint8_t* targetWwn, MOX
     if (!operation || !session || !request)
         return failure(MOX_INVALID_PARAMETER, "NULL input paramters");
     return guarded([&] {
+        const RequestBudget budget;
         const auto& objects = operation->objects;
         session->objectCount = objects.count;
         if (operation->opcode == MOX_OP_EXTRINSIC)

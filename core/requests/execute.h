@@ -2,17 +2,18 @@
 // The function that does it, mox_ExecuteOpCode, is declared in mox/request.h.
 #pragma once
 
-#include <shared_mutex>
 #include <string_view>
 
 #include <mox/request.h>
+
+#include "platform/system/fair_lock.h"
 
 namespace mox {
 
 // Held around every provider call of a request: shared by reads, alone by changes. Handlers and
 // providers never take it. Calls of the MOX_* functions outside of requests go without, and so do requests
 // for other switches: two that wait for each other's answer must not keep it from each other.
-extern std::shared_mutex grw_lock;
+extern FairLock grw_lock;
 
 // While one exists, other requests run although the call of this thread is under way: for waiting on a
 // command.
@@ -36,7 +37,8 @@ MOX_Result notAuthorized();
 int32_t authorize_object_op(const MOX_Session&, const MOX_AuthInfo*, int32_t opcode, const MOX_Instance*,
                             int32_t fabricId, int32_t restFormat, const char* method);
 
-// The caller's rights on the current logical switch, as they go with a request that runs elsewhere.
+// The caller's rights on the current logical switch, as they go with a request that runs elsewhere. A user who
+// gave his credentials keeps an empty authId: his roles are those of the session's table, fabric by fabric.
 MOX_AuthInfo rightsHere(const MOX_Session&, const MOX_AuthInfo&);
 
 // Whether those rights allow an operation on a class; one that is not known here counts as any other.

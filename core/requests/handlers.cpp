@@ -87,23 +87,44 @@ public:
                              : MOX_EncodeXML(session, reply.text, reply.length, &request);
     }
 
-    // The document that was decoded, for somewhere else. It lives as long as this object.
-    CheckedDocument forOthers(const Document& document)
+    // For an XML document that runs elsewhere or later. The request is then decoded from the very text that is
+    // passed on, and has the very rights: what runs there is what is checked here.
+    MOX_Result decodeForOthers(const Document& document)
     {
-        CheckedDocument checked{{document.text, static_cast<size_t>(document.length)},
-                                rightsHere(*session, *request.auth_p)};
-        if (request.ownsAuth || request.authIncomplete)
-            checked.text = content = splitCredentials(checked.text).content;
-        return checked;
+        if (const auto result = decode(document); failed(result))
+            return result;
+        passed = {{document.text, static_cast<size_t>(document.length)}, rightsHere(*session, *request.auth_p)};
+        if (!request.ownsAuth && !request.authIncomplete)
+            return success();
+        passed.text = content = splitCredentials(passed.text).content;
+        mox_FreeRequest(session, &request);
+        request = {};
+        const auto result =
+            MOX_DecodeXML(session, content.c_str(), static_cast<int32_t>(content.size()), document.targetWwn, &request);
+        request.auth_p = &passed.rights;
+        return result;
     }
+
+    // Once the request is found to be allowed. From then on the thread has the sender's role in this fabric.
+    const CheckedDocument& forOthers()
+    {
+        if (!hasDefaultRights())
+            role.emplace(passed.rights);
+        return passed;
+    }
+
+    bool hasDefaultRights() const { return request.auth_p == &defaultRights; }
 
     MOX_Request request{};
 
 private:
+    const RequestBudget budget;
     MOX_Session* session;
     std::array<int32_t, 256> roles;
     std::optional<DocumentUser> user;
+    std::optional<CallerRole> role;
     std::string content; // without credentials
+    CheckedDocument passed{};
     MOX_AuthInfo defaultRights{nullptr, nullptr, defaultRole, defaultRole, 0};
 };
 
@@ -187,30 +208,20 @@ MOX_Result forward(const Document& document, const Reply& reply, int32_t* opcode
 {
     DecodedRequest decoded(document.session);
     auto& request = decoded.request;
-    if (const auto result = decoded.decode(document); failed(result))
+    if (const auto result = decoded.decodeForOthers(document); failed(result))
         return result;
     if (opcode && request.op.opcode != MOX_OP_MULTICODE)
         *opcode = request.op.opcode;
     if (mayRun(*document.session, request, document.targetWwn)) {
-        const auto checked = decoded.forOthers(document);
+        const auto& checked = decoded.forOthers();
         MOX_AsyncRecord caller{};
-        describeCaller(caller, *document.session, nullptr, &checked.rights);
+        describeCaller(caller, *document.session, nullptr, decoded.hasDefaultRights() ? nullptr : &checked.rights);
         return runInDaemon(caller, checked.text, reply.text, reply.length);
     }
     int32_t refused = refuse(document.session, request.op);
     for (auto* operation = request.operations; operation; operation = operation->next)
         refused += refuse(document.session, *operation);
     return refused > 0 ? decoded.encode(document, reply) : notAuthorized();
-}
-
-MOX_Result runInTransaction(const Document& document, const Reply& reply, const MOX_RequestAttributes& attributes)
-{
-    const auto pass = [&](const CheckedDocument& checked) {
-        return handleTransactionRequest(document.session, checked.text.data(), reply.text, reply.length,
-                                        document.targetWwn, &checked.rights, &attributes);
-    };
-    return passChecked(document.session, {document.text, static_cast<size_t>(document.length)}, document.targetWwn,
-                       document.caller, pass);
 }
 
 // The texts of a request's attributes. They are freed with the request, whoever supplied the record.
@@ -259,7 +270,7 @@ MOX_Result route(const Document& document, const Reply& reply, int32_t* opcode, 
         return mox_asyncHandler(session, text, length, reply.text, reply.length, targetWwn, caller, opcode, &attributes,
                                 MOX_REST_XML);
     if (attributes.type == MOX_REQUEST_TXN)
-        return runInTransaction(document, reply, attributes);
+        return handleTransactionRequest(session, text, reply.text, reply.length, targetWwn, caller, &attributes);
     if (attributes.type == MOX_REQUEST_SYNC)
         return mox_syncHandler(session, text, length, reply.text, reply.length, targetWwn, caller, opcode, &attributes);
     return xml_handler(session, text, length, reply.text, reply.length, targetWwn, caller, opcode);
@@ -272,9 +283,9 @@ MOX_Result passChecked(MOX_Session* session, std::string_view text, const uint8_
 {
     DecodedRequest decoded(session);
     const Document document{session, text.data(), static_cast<int32_t>(text.size()), targetWwn, caller};
-    if (const auto result = decoded.decode(document); failed(result))
+    if (const auto result = decoded.decodeForOthers(document); failed(result))
         return result;
-    return mayRun(*session, decoded.request, targetWwn) ? pass(decoded.forOthers(document)) : notAuthorized();
+    return mayRun(*session, decoded.request, targetWwn) ? pass(decoded.forOthers()) : notAuthorized();
 }
 
 } // namespace mox

@@ -14,7 +14,7 @@ struct CheckedDocument {
     MOX_AuthInfo rights;   // the sender's
 };
 
-// Passes an XML document on if its sender may run everything that it asks for. That is the user whose
+// Passes an XML document on if its sender may run everything that the passed text asks for. That is the user whose
 // credentials it holds: the session and the thread are his until the document is passed on. Without any,
 // the caller's rights count, or else the default ones.
 // What pass gives; {0xff100f, 0, "Authorization Error"}; or why the document cannot be read.

@@ -71,11 +71,18 @@ struct MOX_Environment {
     int32_t interface;
 };
 
+// Which rights go with a request.
+enum MOX_RightsKind : int32_t {
+    MOX_NO_RIGHTS_GIVEN = 0,  // those of the document, or the default ones
+    MOX_CALLERS_RIGHTS = 1,   // the roles of the context
+    MOX_RIGHTS_BY_FABRIC = 2, // of a user who gave his credentials: in each fabric the role of the role table
+};
+
 // Where a saved request runs, and with whose rights.
 struct MOX_RequestContext {
     int32_t logicalSwitch;
     uint8_t targetWwn[8]; // all zero: none was given
-    int32_t hasRights;    // 1: the roles below are the caller's; 0: those of the document, or the default ones
+    int32_t hasRights;    // MOX_RightsKind
     int32_t userRole;
     int32_t chassisRole;
     int32_t mode;
@@ -129,6 +136,10 @@ typedef int32_t MOX_AsyncHook(const void* record, int32_t length, char** reply, 
 extern MOX_AsyncHook* local_moxdAsyncRequest;
 
 // Exchanges with the daemon: 0 when a reply came. Each sets its own command in the record.
+//
+// A request or transaction belongs to its sender (user name and role) on his logical switch, and to the
+// administrators of that switch. To anybody else the daemon answers MOX_UNKNOWN_REQUEST. Whoever asks for a status
+// or an abort is the one whom the calling thread works for, whatever the record says.
 int32_t mox_notifyAsyncHandler(MOX_Session*, const MOX_AsyncRecord*, MOX_AsyncRecord* reply);
 int32_t mox_scheduleAsyncRequest(MOX_Session*, MOX_AsyncRecord*, MOX_AsyncRecord* reply);
 int32_t mox_scheduleTxnRequest(MOX_Session*, MOX_AsyncRecord*, MOX_AsyncRecord* reply);

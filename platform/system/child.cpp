@@ -38,6 +38,8 @@ constexpr int programNotRun = 127;
 std::mutex sectionMutex;
 int openSections = 0;
 
+thread_local size_t childrenStarted = 0;
+
 void setChildDisposition(void (*handler)(int))
 {
     struct sigaction action {};
@@ -130,6 +132,7 @@ public:
 int start(const std::vector<std::string>& arguments, const ChildOptions& options, const SpawnSettings& settings,
           pid_t& child)
 {
+    ++childrenStarted;
     const auto& name = arguments.front();
     const auto program = name.starts_with('/') ? path(name) : name;
     const auto environment = environmentWith(options.environment);
@@ -260,6 +263,11 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
     if (result.timedOut || result.outputCut)
         MOX_LOG(1, "%s passed its %s limit\n", arguments.front().c_str(), result.timedOut ? "time" : "output");
     return result;
+}
+
+size_t childrenOfThread()
+{
+    return childrenStarted;
 }
 
 bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>& arguments, const ChildOptions& options)

@@ -67,6 +67,9 @@ struct ChildResult {
 // It sees to SIGCHLD itself. A word from a request that begins with '-' is the caller's to refuse.
 ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptions& = {});
 
+// How many programs the calling thread has started so far.
+size_t childrenOfThread();
+
 // Starts a program, given by its absolute path, after a delay. Nobody waits for it, and it goes on when
 // this process ends. False when it cannot be started. Of the options the environment and the input count.
 bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>& arguments, const ChildOptions& = {});

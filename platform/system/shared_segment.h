@@ -25,14 +25,14 @@ public:
     }
     SharedSegment(SharedSegment&& other) noexcept
         : segment(std::exchange(other.segment, -1)), bytes(std::exchange(other.bytes, nullptr)),
-          length(std::exchange(other.length, 0))
+          length(std::exchange(other.length, 0)), isDoomed(other.isDoomed)
     {
     }
     SharedSegment& operator=(SharedSegment&&) = delete;
     ~SharedSegment()
     {
         const int32_t id = release();
-        if (id >= 0)
+        if (id >= 0 && !isDoomed)
             shmctl(id, IPC_RMID, nullptr);
     }
 
@@ -40,6 +40,10 @@ public:
     int32_t id() const { return segment; }
     char* data() const { return bytes; } // NULL when it could not be attached
     size_t size() const { return length; }
+
+    // Has the system remove it when nobody is attached any more, so that it does not outlive a process that is
+    // killed. Until then the other side can still attach.
+    void removeWhenLeft() { isDoomed = bytes && shmctl(segment, IPC_RMID, nullptr) == 0; }
 
     // Leaves the segment to the other side.
     int32_t release()
@@ -67,6 +71,7 @@ private:
     int32_t segment = -1;
     char* bytes = nullptr;
     size_t length = 0;
+    bool isDoomed = false;
 };
 
 } // namespace mox

@@ -274,6 +274,13 @@ TEST_F(DecodeXmlTest, AuthenticationIsChecked)
     EXPECT_EQ(request.auth_p, nullptr);
 }
 
+TEST_F(DecodeXmlTest, ADocumentTriesOnePassword)
+{
+    const std::string login = "<Authentication AuthType='BASICSESSION' AuthId='dXNlcjp1c2VyLVBhc3Mx'/>";
+    EXPECT_EQ(outcome(decodeXml(requestWith(login))), "");
+    EXPECT_EQ(outcome(decodeXml(requestWith(login + login))), "ff1002 Only one Authentication element is allowed");
+}
+
 TEST_F(DecodeXmlTest, RefusesWhatIsMeantToHurt)
 {
     const std::string request = "<Request opcode='GetInstance'>&x;</Request>";

@@ -158,6 +158,58 @@ TEST_F(AsyncTest, NobodyGainsRightsByWaiting)
     EXPECT_TRUE(daemon.asked.empty());
 }
 
+TEST_F(AsyncTest, ARequestWithoutObjectsNeedsRightsToo)
+{
+    for (
+        const char* document : {
+            R"(<Request type="async" opcode="GetInstance" objectCount="0"/>)",
+            R"(<Request type="txn" txnId="77" opcode="SetInstance" objectCount="0"><Class name="Zorvant_zone"/></Request>)",
+            R"(<Request type="txn" txnId="77" opcode="EnumerateAssociatedInstances" objectCount="0">
+                <Class name="Zorvant_TxnResponse"/></Request>)",
+            R"(<Request type="txn" txnId="77" opcode="MultiCode"/>)",
+            R"(<Request type="async" opcode="MultiCode"><Operation opcode="SetInstance"/></Request>)",
+        })
+        EXPECT_RESULT(ask(document, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
+    EXPECT_TRUE(daemon.asked.empty());
+}
+
+TEST_F(AsyncTest, OnlyMethodsHaveIdsOfTheirOwn)
+{
+    std::string read = request;
+    read.insert(read.find(" opcode"), R"( opname="FirmwareDownload")");
+    EXPECT_RESULT(ask(read.c_str()), MOX_SUCCESS, "");
+    EXPECT_GT(daemon.asked.at(0).id, 21000);
+    EXPECT_STREQ(daemon.asked.at(0).methodName, "");
+    EXPECT_RESULT(ask(R"(<Request type="async" opcode="Extrinsic" opname="FirmwareDownload"/>)"), MOX_SUCCESS, "");
+    EXPECT_EQ(daemon.asked.at(1).id, 20000);
+}
+
+TEST_F(AsyncTest, NoRoadSavesCredentials)
+{
+    constexpr char login[] = R"(<Authentication AuthType="BASICSESSION" AuthId="dXNlcjp1c2VyLVBhc3Mx"/>)";
+    const std::string rest = std::string(R"(<Request type="async" opcode="GetInstance" restFormat="1" objectCount="1"
+        restOperation="16">)") +
+                             login + R"(<Class name="sample-container"><sample-container/></Class></Request>)";
+    session.flags = MOX_SESSION_REST;
+    EXPECT_RESULT(ask(rest.c_str(), &admin), MOX_SUCCESS, "");
+
+    session.flags = 0;
+    std::string step = request;
+    step.insert(step.find('>') + 1, login);
+    MOX_RequestAttributes attributes{.type = MOX_REQUEST_TXN, .txnId = 77};
+    char* text = nullptr;
+    int32_t length = 0;
+    EXPECT_RESULT(mox_txnHandler(&session, step.c_str(), 0, &text, &length, &attributes), MOX_SUCCESS, "");
+    free(text);
+
+    for (const auto& record : {daemon.asked.at(0), daemon.asked.back()}) {
+        const auto saved = readFile(requestFile(record.id)).value_or("");
+        EXPECT_NE(saved.find("<Class"), saved.npos);
+        EXPECT_EQ(saved.find("dXNlcjp1"), saved.npos) << saved;
+        EXPECT_STREQ(record.environment.userName, "user");
+    }
+}
+
 TEST_F(AsyncTest, AFinishedRequestIsFetchedAndMarked)
 {
     daemon.answer.state = MOX_IN_PROGRESS;
@@ -305,19 +357,24 @@ TEST_F(AsyncTest, RequestFilesAreForTheirOwnersAlone)
 
 TEST(RequestFiles, CredentialsAreTakenOutOfDocuments)
 {
-    constexpr std::pair<const char*, const char*> cases[] = {
-        {"<Request><Authentication AuthId='a>'/><Class/></Request>", "<Authentication AuthId='a>'/>"},
-        {"<?xml version='1.0'?><!-- <a> --><R> <x:authentication><b/> </x:authentication > </R>",
-         "<x:authentication><b/> </x:authentication >"},
-        {"<R><!-- <Authentication/> --><A><Authentication/><![CDATA[<Authentication>]]></A></R>", ""},
-        {"<R><Authentication/>-<Authentication></Authentication>-</R>",
-         "<Authentication/><Authentication></Authentication>"},
+    const struct {
+        const char* document;
+        const char* content;
+        const char* credentials;
+    } cases[] = {
+        {"<R><x:authentication a='>'/><C/></R>", "<R><C></C></R>", "<authentication a=\"&gt;\"></authentication>"},
+        {"<R><!-- <Authentication/> --><A><Authentication/></A></R>", "<R><A><Authentication></Authentication></A></R>",
+         ""},
+        // Values stay what they are.
+        {"<?xml version='1.0' encoding='ISO-8859-1'?><R a='\"&#10;'>\xe4 &amp;lt;&#13;<![CDATA[<b>]]]]>&gt;</R>",
+         "<R a=\"&quot;&#10;\">&#xE4; &amp;lt;&#13;&lt;b&gt;]]&gt;</R>", ""},
+        // No name turns into another one.
+        {"<R xmlns:a='a' xmlns:b='b' a:n='1' b:n='2' a:b:opcode='3'><a:b:Operation/></R>", "<R n=\"1\"></R>", ""},
     };
-    for (const auto& [document, credentials] : cases) {
+    for (const auto& [document, content, credentials] : cases) {
         const auto parts = splitCredentials(document);
+        EXPECT_EQ(parts.content, content);
         EXPECT_EQ(parts.credentials, credentials);
-        EXPECT_EQ(parts.content.size() + parts.credentials.size(), strlen(document)) << parts.content;
-        EXPECT_TRUE(parts.content.ends_with(std::string_view(document).substr(strlen(document) - 3)));
     }
 }
 

@@ -1,3 +1,5 @@
+#include <future>
+#include <shared_mutex>
 #include <thread>
 #include <mox/classes/core.h>
 
@@ -190,6 +192,24 @@ TEST_F(ExecuteTest, ChangesAndSomeReadsRunAlone)
     EXPECT_TRUE(calls[2].alone);
     EXPECT_TRUE(grw_lock.try_lock());
     grw_lock.unlock();
+}
+
+TEST_F(ExecuteTest, AWaitingChangeGetsItsTurn)
+{
+    std::shared_lock reading(grw_lock);
+    EXPECT_FALSE(isHeldAlone());
+    auto change = std::async(std::launch::async, [&] { return run(MOX_OP_SET, 1); });
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    while (!isHeldAlone() && std::chrono::steady_clock::now() < end)
+        std::this_thread::yield();
+    auto laterRead = std::async(std::launch::async, [] {
+        const std::shared_lock lock(grw_lock);
+        return calls.size();
+    });
+    EXPECT_EQ(laterRead.wait_for(std::chrono::milliseconds(20)), std::future_status::timeout);
+    reading.unlock();
+    EXPECT_EQ(change.get().code, MOX_SUCCESS);
+    EXPECT_EQ(laterRead.get(), 1u) << "it has overtaken the change";
 }
 
 TEST_F(ExecuteTest, NobodyWaitsForACommandOrAnotherSwitch)

@@ -23,6 +23,7 @@ class Daemon {
 public:
     std::string document;
     MOX_AsyncRecord caller{};
+    bool segmentGoesWithSender = false;
     DocumentReply answer{};
     std::string reply = "<Response/>";
     size_t answerSize = sizeof answer;
@@ -36,6 +37,8 @@ private:
         memcpy(&message, request.data.data(), sizeof message);
         message = swapOrder(message);
         auto segment = SharedSegment::adopt(message.segment);
+        shmid_ds status{};
+        segmentGoesWithSender = shmctl(message.segment, IPC_STAT, &status) == 0 && status.shm_perm.mode & SHM_DEST;
         document.assign(segment.data(), message.length);
         caller = callerOf({segment.data(), segment.size()}, message);
         segment.release();
@@ -114,7 +117,9 @@ TEST_F(HandlersTest, AnIncompleteAuthenticationGivesNoRights)
 TEST_F(HandlersTest, SendSomeDocumentsToTheDaemon)
 {
     Daemon daemon;
-    EXPECT_RESULT(ask(multi), MOX_SUCCESS, "");
+    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+    EXPECT_RESULT(ask(multi, &admin), MOX_SUCCESS, "");
+    EXPECT_TRUE(daemon.segmentGoesWithSender) << "or a killed sender leaves its passwords behind";
     EXPECT_EQ(daemon.document, multi);
     EXPECT_EQ(daemon.caller.context.logicalSwitch, 0);
     EXPECT_EQ(daemon.caller.context.userRole, 2);

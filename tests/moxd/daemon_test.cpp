@@ -252,6 +252,11 @@ TEST_F(DaemonTest, AKilledDaemonLosesNothingInSilence)
     const auto waiting = start("show");
     pollWhile(running, ">Queued<");
     daemon.stop(SIGKILL);
+    for (const auto& entry : fs::directory_iterator(tarix::path("/tmp/mox"))) {
+        std::ifstream file(entry.path());
+        const std::string text{std::istreambuf_iterator<char>(file), {}};
+        EXPECT_EQ(text.find(">wait<"), text.npos) << "it might have been a password: " << entry.path();
+    }
     letGo();
     daemon.start();
     EXPECT_RESULT(result(running), MOX_FAILED, "The request was interrupted by a restart of the daemon");

@@ -2,6 +2,7 @@
 #include <chrono>
 #include <thread>
 
+#include "core/async/async_record.h"
 #include "core/async/request_files.h"
 #include "moxd/requests.h"
 #include "moxd/service.h"
@@ -52,11 +53,10 @@ protected:
             free(owned);
         const size_t id = status.find(isJson ? "message-id" : "name=\"id\"");
         record.id = atoi(status.c_str() + status.find_first_of("123456789", status.find(isJson ? ":" : "<Value>", id)));
-        record.command = MOX_GET_STATUS;
+        auto question = recordOf(MOX_REQUEST_ASYNC, record.id);
         do {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
-            record = requests.answer(record, false);
-            record.command = MOX_GET_STATUS;
+            EXPECT_EQ(mox_getAsyncStatus(&session, &question, &record), 0);
         } while (record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS);
         return readFile(requestFile(record.id)).value_or("");
     }

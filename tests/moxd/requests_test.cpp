@@ -1,8 +1,11 @@
 // What the daemon promises and keeps, without the process around it.
 #include <chrono>
 #include <filesystem>
+#include <list>
 #include <thread>
 
+#include <sys/socket.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 #include "core/async/async_record.h"
@@ -10,7 +13,9 @@
 #include "core/requests/execute.h"
 #include "moxd/requests.h"
 #include "moxd/service.h"
+#include "platform/services.h"
 #include "platform/switch/em_objects.h"
+#include "platform/system/descriptor.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/shared_segment.h"
@@ -147,6 +152,30 @@ TEST_F(RequestsTest, OnlyUserAndGroupAreAnswered)
     EXPECT_NE(shmctl(left, IPC_STAT, &status), 0) << "nobody has come for it";
 }
 
+TEST_F(RequestsTest, SilentClientsKeepNobodyWaiting)
+{
+    const tarix::IpcService echo(
+        "MOXDIPC", [](const auto& request) { return request.data; }, 2);
+    sockaddr_un address{AF_UNIX, {}};
+    copyText(address.sun_path, path("/run/tarix/ipc/MOXDIPC"));
+    std::list<Descriptor> silent;
+    for (int i = 0; i < 20; ++i) {
+        const int client = silent.emplace_back(socket(AF_UNIX, SOCK_STREAM, 0));
+        ASSERT_EQ(connect(client, reinterpret_cast<sockaddr*>(&address), sizeof address), 0);
+        const int32_t claim[] = {1, 16 << 20};
+        ASSERT_GE(write(client, claim, i % 2 ? sizeof claim : 0), 0);
+    }
+    const auto service = serviceAddress("MOXDIPC");
+    constexpr int32_t timeLimit[2] = {3, 0};
+    for (const size_t size : {0, 300'000}) {
+        const std::string data(size, 'x');
+        std::string reply(size, '?');
+        auto length = static_cast<int32_t>(size);
+        EXPECT_EQ(ipcSendRcv(&service, 1, data.data(), length, reply.data(), &length, timeLimit), 0);
+        EXPECT_TRUE(reply == data);
+    }
+}
+
 TEST_F(RequestsTest, PromisesNothingThatItCannotKeep)
 {
     moxd::Requests requests;
@@ -164,8 +193,87 @@ TEST_F(RequestsTest, PromisesNothingThatItCannotKeep)
     ASSERT_EQ(rmdir(path(inTheWay).c_str()), 0);
     record.context.logicalSwitch = 5;
     EXPECT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);
-    waitFor(requests, 101, MOX_APPLICATION_ERROR);
-    EXPECT_STREQ(ask(requests, 101).message, "The logical switch of the request does not exist");
+    record.command = MOX_GET_STATUS;
+    while (requests.answer(record, false).state != MOX_APPLICATION_ERROR)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_STREQ(requests.answer(record, false).message, "The logical switch of the request does not exist");
+}
+
+TEST_F(RequestsTest, NobodyFillsTheStore)
+{
+    std::string large = R"(<Request opcode="GetInstance" objectCount="100">)";
+    for (int i = 0; i < 100; ++i)
+        large += R"(<Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/>)";
+    large += "</Request>";
+    const auto scheduleFor = [&](moxd::Requests& requests, const char* role, int32_t id) {
+        EXPECT_EQ(mox_save(id, large.data(), large.size()), 0);
+        auto record = recordOf(MOX_REQUEST_ASYNC, id);
+        copyText(record.environment.role, role);
+        record.command = MOX_SCHEDULE_ASYNC;
+        return requests.answer(record, false).replyStatus;
+    };
+    const moxd::Limits limits{.senderBytes = 40'000, .totalBytes = 40'000}; // one reply is more
+    {
+        moxd::Requests requests(limits);
+        for (const int32_t id : {101, 102})
+            EXPECT_EQ(scheduleFor(requests, "", id), MOX_ACCEPTED);
+        requests.start();
+        waitFor(requests, 102, MOX_APPLICATION_ERROR);
+        EXPECT_TRUE(std::string(ask(requests, 102).message).starts_with("Max request limit exceeded"));
+        EXPECT_EQ(scheduleFor(requests, "", 103), MOX_TOO_MANY_REQUESTS);
+    }
+    moxd::Requests requests(limits);
+    EXPECT_EQ(scheduleFor(requests, "", 103), MOX_TOO_MANY_REQUESTS) << "the next daemon counts them too";
+    EXPECT_EQ(scheduleFor(requests, "operator", 104), MOX_TOO_MANY_REQUESTS);
+    EXPECT_EQ(scheduleFor(requests, "admin", 105), MOX_ACCEPTED);
+    ask(requests, 101, MOX_SET_STATUS, MOX_DELIVERED);
+    EXPECT_EQ(scheduleFor(requests, "", 103), MOX_ACCEPTED);
+    EXPECT_EQ(readFile(requestFile(101)), std::nullopt) << "a fetched reply has made way";
+}
+
+TEST_F(RequestsTest, NothingRunsTwiceAlthoughNothingCanBeWritten)
+{
+    {
+        moxd::Requests requests;
+        EXPECT_EQ(schedule(requests, 101), MOX_ACCEPTED);
+        const auto queued = readFile("/tmp/mox/101.record");
+        std::unique_lock lock(grw_lock);
+        requests.start();
+        waitFor(requests, 101, MOX_IN_PROGRESS);
+        // What a daemon leaves that is killed now, on a full disk.
+        std::filesystem::copy(path(asyncFolder), path("/tmp/left"));
+        ASSERT_TRUE(writeFile("/tmp/left/101.record", queued.value()));
+    }
+    std::filesystem::remove_all(path(asyncFolder));
+    std::filesystem::rename(path("/tmp/left"), path(asyncFolder));
+    moxd::Requests requests;
+    EXPECT_STREQ(ask(requests, 101).message, "The request was interrupted by a restart of the daemon");
+}
+
+TEST_F(RequestsTest, WhatKilledProcessesLeaveIsRemoved)
+{
+    moxd::Requests requests;
+    requests.start();
+    EXPECT_EQ(schedule(requests, 101), MOX_ACCEPTED);
+    waitFor(requests, 101, MOX_DONE);
+    const char* const strays[] = {"/tmp/mox/102.xml", "/tmp/mox/103.xml.aB3dE5", "/tmp/mox/7.task.aB3dE5"};
+    for (const char* stray : strays)
+        ASSERT_TRUE(writeFile(stray, "a password"));
+    requests.forgetOld();
+    EXPECT_TRUE(readFile(strays[0])) << "it may be on its way";
+    requests.forgetOld(time(nullptr) + 100);
+    for (const char* stray : strays)
+        EXPECT_FALSE(readFile(stray)) << stray;
+    EXPECT_TRUE(readFile(requestFile(101)));
+}
+
+TEST_F(RequestsTest, TheStoreOpensWithoutRoomOrSaysWhyNot)
+{
+    ASSERT_TRUE(writeFile(asyncFolder, "in the way"));
+    EXPECT_EQ(moxd::Store::open(), "/tmp/mox is no folder of root or of this user");
+    ASSERT_TRUE(removeFile(asyncFolder));
+    std::filesystem::create_directories(path("/tmp/mox/moxd.pid")); // cannot be written
+    EXPECT_EQ(moxd::Store::open(), "");
 }
 
 } // namespace

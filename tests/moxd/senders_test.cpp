@@ -5,6 +5,7 @@
 #include <mutex>
 #include <thread>
 #include <mox/classes/core.h>
+#include <mox/classes/operations_status.h>
 
 #include "core/async/async_record.h"
 #include "core/async/request_files.h"
@@ -17,6 +18,7 @@
 #include "tarix/geps.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"
+#include "tarix/standin/fabric/zoning.h"
 #include "tarix/standin/identity/accounts.h"
 #include "tarix/switch.h"
 
@@ -59,6 +61,8 @@ constexpr char userLogin[] = R"(<Authentication AuthType="BASICSESSION" AuthId="
 class SendersTest : public ChassisTest {
 protected:
     static constexpr int production = 1; // the logical switch that the front end works on
+    static constexpr int productionFabric = 10, defaultFabric = 128, chassis = 255;
+    static constexpr int32_t admin = 2, observer = 3, switchAdmin = 4;
 
     SendersTest()
     {
@@ -113,15 +117,51 @@ protected:
         return seen();
     }
 
+    // In the name of the account "user".
     std::string openTransaction()
     {
         auto record = recordOf(MOX_REQUEST_TXN, 77);
         record.command = MOX_SCHEDULE_TXN;
         record.txnAction = MOX_TXN_START;
         record.context.logicalSwitch = production;
+        copyText(record.environment.userName, "user");
+        copyText(record.environment.role, "user");
         EXPECT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);
         return "77";
     }
+
+    // A new account with the password "secret", and the element that logs it in.
+    static std::string account(const std::string& name, std::map<int, int32_t> roles)
+    {
+        auto& account = tarix::model().part<tarix::Accounts>().accounts[name];
+        account.setPassword("secret");
+        account.homeFabric = roles.begin()->first;
+        account.roles.fill(-1);
+        for (const auto& [fabric, role] : roles)
+            account.roles[fabric] = role;
+        const std::map<std::string, std::string> ids{
+            {"ada", "YWRhOnNlY3JldA=="}, {"bob", "Ym9iOnNlY3JldA=="}, {"eve", "ZXZlOnNlY3JldA=="}};
+        return R"(<Authentication AuthType="BASICSESSION" AuthId=")" + ids.at(name) + "\"/>";
+    }
+
+    // The id of an async request, as soon as it has run.
+    int32_t finished(const std::string& request)
+    {
+        reply = send(request);
+        const int32_t id = atoi(reply.c_str() + reply.find("<Value>", reply.find("name=\"id\"")) + 7);
+        settle(id);
+        return id;
+    }
+    void settle(int32_t id)
+    {
+        auto question = recordOf(MOX_REQUEST_ASYNC, id);
+        MOX_AsyncRecord record{};
+        while (mox_getAsyncStatus(&session, &question, &record) == 0 &&
+               (record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS))
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+
+    static bool holds(const std::string& text, const char* part) { return text.find(part) != text.npos; }
 
     std::string reply;
     PatchedClass memtest{ZORVANT_MEMTEST_ID};
@@ -164,7 +204,8 @@ TEST_F(SendersTest, PasswordsDoNotWaitWithTheirDocuments)
     for (const auto& attributes : {std::string("type=\"async\""), step}) {
         calls.clear();
         std::unique_lock lock(grw_lock); // nothing gets done
-        EXPECT_NE(send(document(attributes, userLogin)).find("Queued"), std::string::npos);
+        send(document(attributes));      // keeps the worker busy
+        EXPECT_TRUE(holds(send(document(attributes, userLogin)), "Queued"));
         size_t documents = 0;
         for (const auto& entry : std::filesystem::directory_iterator(tarix::path(asyncFolder))) {
             const auto text = readFile(asyncFolder + ("/" + entry.path().filename().string())).value_or("");
@@ -175,6 +216,8 @@ TEST_F(SendersTest, PasswordsDoNotWaitWithTheirDocuments)
         tarix::model().part<tarix::Accounts>().accounts.at("user").setPassword(
             "changed-Pass1"); // he was let in when he asked
         lock.unlock();
+        for (int i = 0; i < 5000 && seen().name != "user"; ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
         EXPECT_EQ(seen().name, "user");
         tarix::model().part<tarix::Accounts>().accounts.at("user").setPassword("user-Pass1");
     }
@@ -184,9 +227,150 @@ TEST_F(SendersTest, AStepBelongsToTheSwitchOfItsTransaction)
 {
     const std::string step = "type=\"txn\" txnId=\"" + openTransaction() + '"';
     enter(0);
-    EXPECT_EQ(send(document(step)), "Unable to process async request");
+    EXPECT_TRUE(send(document(step)).starts_with("Unable to retrieve txn context"));
     enter(production);
     EXPECT_EQ(seenOf(document(step)).logicalSwitch, production);
+}
+
+TEST_F(SendersTest, NoEncodingHidesAnOperationFromTheCheck)
+{
+    const auto login = account("ada", {{productionFabric, admin}});
+    enter(0);
+    const std::string operation = std::string("<Operation opcode='GetInstance' objectCount='1'>") + memtestObject;
+    const std::string hidden = "<?xml version='1.0' encoding='UTF-7'?><Request opcode='MultiCode'>" +
+                               login.substr(0, login.size() - 2) + ">+ADw-/Authentication>+ADw-!--</Authentication>" +
+                               operation +
+                               "</Operation><Authentication>-->+ADw-!--</Authentication>+AC0ALQA+-</Request>";
+    EXPECT_EQ(send(hidden), "Authorization Error");
+    enter(production);
+    EXPECT_TRUE(holds(send(hidden), "<Response")) << "she may ask for nothing in her own fabric";
+    EXPECT_TRUE(calls.empty());
+}
+
+TEST_F(SendersTest, NoRoleIsHandedOnForAFabricWithoutOne)
+{
+    tarix::model().part<tarix::Accounts>().chassisClasses.insert("Zorvant_Memtest");
+    const auto login = account("ada", {{productionFabric, admin}, {chassis, observer}});
+    enter(0);
+    std::unique_lock lock(grw_lock);
+    send(document("type=\"async\"")); // keeps the worker busy
+    EXPECT_TRUE(holds(send(document("type=\"async\"", login)), "Queued")) << "she may look at the chassis from here";
+    tarix::model().part<tarix::Accounts>().chassisClasses.erase(
+        "Zorvant_Memtest"); // the daemon's check is the only one left
+    lock.unlock();
+    finished(document("type=\"async\""));
+    EXPECT_EQ(calls.size(), 2u);
+}
+
+TEST_F(SendersTest, AUserHasHisOwnChassisRole)
+{
+    tarix::model().part<tarix::Accounts>().chassisClasses.insert("Zorvant_Memtest");
+    const auto ofFabric = account("ada", {{productionFabric, admin}});
+    const auto ofChassis = account("bob", {{productionFabric, observer}, {chassis, admin}});
+    for (const auto& request : {document("", ofFabric), multiCode(ofFabric), document("type=\"async\"", ofFabric)})
+        EXPECT_TRUE(holds(send(request), "Authorization Error"));
+    tarix::fail("secAcctGet", -7);
+    EXPECT_TRUE(holds(send(document("", ofFabric)), "Authorization Error")) << "of an account that cannot be read";
+    EXPECT_TRUE(calls.empty());
+    for (const auto& request : {document("", ofChassis), multiCode(ofChassis), document("type=\"async\"", ofChassis)})
+        EXPECT_EQ(seenOf(request), (Seen{0, true, "bob", "bob", "admin"}));
+}
+
+TEST_F(SendersTest, TheAdministratorOfOneFabricDoesNotRestartTheChassis)
+{
+    const auto restart = [&](const std::string& login) {
+        return send("<Request opcode='Extrinsic' opname='restartoperation'>" + login + "</Request>");
+    };
+    EXPECT_EQ(restart(account("ada", {{productionFabric, admin}})), "Authorization Error");
+    EXPECT_EQ(restart(account("bob", {{productionFabric, observer}, {chassis, admin}})), "Null object passed");
+}
+
+TEST_F(SendersTest, AReplyBelongsToItsSenderAndHisAdministrators)
+{
+    const auto sender = account("ada", {{productionFabric, switchAdmin}, {defaultFabric, switchAdmin}});
+    const auto peer = account("bob", {{productionFabric, switchAdmin}});
+    const auto stranger = account("eve", {{defaultFabric, admin}});
+    const auto id = std::to_string(finished(document("type=\"async\"", sender)));
+    const auto status = "<Class name='Zorvant_AsyncResponse' majorVersion='1' minorVersion='3' propertyCount='1'>"
+                        "<Property name='id' type='uint32'><Value>" +
+                        id + "</Value></Property></Class>";
+    const struct {
+        std::string login;
+        int logicalSwitch;
+        bool reaches;
+    } cases[] = {
+        {sender, production, true},     {"", production, true},        {sender, 0, false},
+        {peer, production, false},      {stranger, production, false}, {stranger, 0, false},
+        {userLogin, production, false},
+    };
+    for (const auto& [login, logicalSwitch, reaches] : cases) {
+        enter(logicalSwitch);
+        for (const std::string opcode : {"GetInstance", "MultiCode"}) {
+            reply = send("<Request opcode='" + opcode + "' asyncId='" + id + "'>" + login + "</Request>");
+            EXPECT_EQ(holds(reply, "Zorvant_Memtest"), reaches) << login << opcode << reply;
+        }
+        reply = send("<Request opcode='GetInstance' objectCount='1'>" + login + status + "</Request>");
+        EXPECT_EQ(holds(reply, ">Delivered<"), reaches) << login << reply;
+    }
+}
+
+TEST_F(SendersTest, ATransactionBelongsToItsSenderAndHisAdministrators)
+{
+    const std::string ofIt = "type='txn' txnId='" + openTransaction() + "'";
+    seenOf(document(ofIt, userLogin));
+    settle(77);
+    const auto replies = [&](const std::string& login) {
+        return send(
+            "<Request opcode='EnumerateAssociatedInstances' objectCount='1' " + ofIt + ">" + login +
+            "<Class name='Zorvant_TxnResponse' majorVersion='1' minorVersion='3' propertyCount='0'/></Request>");
+    };
+    const auto other = account("eve", {{productionFabric, switchAdmin}});
+    EXPECT_FALSE(holds(replies(other), "Zorvant_Memtest"));
+    EXPECT_TRUE(holds(replies(userLogin), "Zorvant_Memtest"));
+    EXPECT_TRUE(holds(replies(""), "Zorvant_Memtest"));
+    EXPECT_TRUE(send(document(ofIt, other)).starts_with("Unable to retrieve txn context"));
+
+    // Neither by the daemon's id nor by the platform's.
+    gset_name("eve");
+    gset_eff_name("eve");
+    gset_role("switchadmin");
+    for (const int32_t id : {77, getpid()}) {
+        auto transaction = object(ZORVANT_TXN_ID);
+        set(&session, *transaction, ZORVANT_TXN_ID_ID, id);
+        set(&session, *transaction, ZORVANT_TXN_TYPE_ID, "ZONE_TXN");
+        set(&session, *transaction, ZORVANT_TXN_ACTION_ID, "STOP");
+        MOX_SetInstance(&session, transaction.get(), wwn);
+        EXPECT_TRUE(holdsError(transaction->operationError)) << id;
+    }
+    EXPECT_TRUE(tarix::currentSwitch()->part<tarix::Zoning>().transaction);
+}
+
+TEST_F(SendersTest, AnAbortBelongsToTheSenderAndHisAdministrators)
+{
+    const struct {
+        const char* name;
+        const char* role;
+        int logicalSwitch;
+        int32_t status;
+    } cases[] = {
+        {"eve", "user", production, MOX_UNKNOWN_REQUEST}, {"user", "operator", production, MOX_UNKNOWN_REQUEST},
+        {"eve", "admin", 0, MOX_UNKNOWN_REQUEST},         {"user", "user", 0, MOX_UNKNOWN_REQUEST},
+        {"user", "user", production, MOX_ACCEPTED},       {"eve", "admin", production, MOX_ACCEPTED},
+    };
+    const std::unique_lock lock(grw_lock);
+    send(document("type=\"async\"")); // keeps the worker busy
+    for (const auto& [name, role, logicalSwitch, status] : cases) {
+        enter(production);
+        reply = send(document("type=\"async\"", userLogin));
+        auto question = recordOf(MOX_REQUEST_ASYNC, atoi(&reply.at(reply.find("<Value>", reply.find("\"id\"")) + 7)));
+        enter(logicalSwitch);
+        gset_eff_name(name);
+        gset_role(role);
+        MOX_AsyncRecord answer{};
+        EXPECT_EQ(mox_abortAsyncOperation(&session, &question, &answer), 0);
+        EXPECT_EQ(answer.replyStatus, status) << name << ' ' << role << ' ' << logicalSwitch;
+        EXPECT_EQ(answer.state, status == MOX_ACCEPTED ? MOX_APPLICATION_ERROR : 0);
+    }
 }
 
 TEST_F(SendersTest, AFileThatSomebodyHasLeftIsNoReply)

@@ -6,7 +6,6 @@
 #include "core/async/async_record.h"
 #include "core/kit/provider.h"
 #include "providers/operations/status/classes.h"
-#include "tarix/switch.h"
 
 using namespace mox;
 
@@ -77,6 +76,16 @@ void stopForeign(MOX_Session* session, MOX_Instance& instance, int32_t type, int
     }
 }
 
+// The daemon's id of the platform's transaction; 0 when it is that of another tool.
+int32_t idInDaemon(MOX_Session* session, const MOX_ActiveTxn& active, int32_t type)
+{
+    MOX_AsyncRecord question{};
+    question.txnType = type;
+    question.activeTxnId = active.id;
+    int32_t id = 0;
+    return mox_getTxnIdFromPid(session, &question, &id) == 0 ? std::max(id, 0) : 0;
+}
+
 // Another tool of the switch has opened the transaction: it can be stopped, if the platform allows it.
 void setForeign(MOX_Session* session, MOX_Instance& instance, int32_t id)
 {
@@ -94,6 +103,8 @@ void setForeign(MOX_Session* session, MOX_Instance& instance, int32_t id)
         return refuse(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
     if (active.id <= 0 || active.id != id)
         return refuse(session, instance, MOX_OP_SET, "Invalid transaction id");
+    if (idInDaemon(session, active, type) > 0) // which ends it for those to whom it belongs
+        return refuse(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
     if (!active.abortable)
         return refuse(session, instance, MOX_OP_SET, "Transaction not abortable");
     stopForeign(session, instance, type, id);
@@ -109,11 +120,8 @@ MOX_Result lookUp(MOX_Session* session, const MOX_Instance& instance, const MOX_
 // A transaction of this type is open already: says whose it is, and whether it can be stopped.
 void showActive(MOX_Session* session, MOX_Instance& instance, const MOX_ActiveTxn& active, int32_t type)
 {
-    MOX_AsyncRecord question{};
-    question.txnType = type;
-    question.activeTxnId = active.id;
-    int32_t own = 0;
-    const bool owned = mox_getTxnIdFromPid(session, &question, &own) == 0 && own > 0;
+    const int32_t own = idInDaemon(session, active, type);
+    const bool owned = own > 0;
     set(session, instance, ZORVANT_TXN_ID_ID, owned ? own : active.id);
     set(session, instance, ZORVANT_TXN_OWNED_ID, owned);
     set(session, instance, ZORVANT_TXN_ABORTABLE_ID, active.abortable != 0);
@@ -165,8 +173,7 @@ MOX_Result mox::mox_SetTxnInstance(MOX_Session* session, MOX_Instance* instance,
         return success();
     }
     const int32_t action = readAction(session, *instance, MOX_OP_SET);
-    mox_copyGeps(transaction.environment); // of the one who ends it
-    transaction.context.logicalSwitch = getMySwitch();
+    describeAsker(transaction); // the one who ends it
     if (action >= 0)
         schedule(session, *instance, MOX_OP_SET, transaction, action);
     return success();

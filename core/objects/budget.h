@@ -1,0 +1,61 @@
+// What one request may cost. A few bytes of a document can ask for much, and memory, time and processes
+// are shared by everybody who manages the switch.
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <map>
+#include <string>
+
+namespace mox {
+
+// While one exists, the calling thread works for one request; one that is made inside another does not count.
+// Beyond a limit a Failure is thrown: MOX_NO_RESOURCES, with a text that names the limit.
+class RequestBudget {
+public:
+    // On each logical switch, so that they grow with what there is to manage.
+    static constexpr size_t objectBytes = 256 << 20; // at one time: 50,000 zones, or 10,000 FC ports
+    static constexpr size_t enumerationsOfClass = 32;
+    // In all.
+    static constexpr size_t commandsOfReads = 500;
+    static constexpr size_t commandsOfChanges = 10'000;
+
+    RequestBudget();
+    ~RequestBudget();
+    RequestBudget(const RequestBudget&) = delete;
+    RequestBudget& operator=(const RequestBudget&) = delete;
+
+    // Around each call of a class's operation. A provider may turn a refused object into an error record, but
+    // the request ends nevertheless.
+    static void beforeCall(int32_t opcode, const char* className);
+    static void afterCall(bool wasRead);
+
+private:
+    friend class ObjectCharge;
+
+    uint64_t number = 0;         // 0: it does not count
+    std::map<int, size_t> bytes; // by logical switch
+    bool hasRefusedObject = false;
+    std::map<std::pair<int, std::string>, size_t> enumerations;
+    size_t childrenBeforeCall = 0;
+    size_t readCommands = 0;
+    size_t changeCommands = 0;
+};
+
+// An object's share of the budget of the request that made it, given back when the object goes.
+class ObjectCharge {
+public:
+    ObjectCharge() = default;
+    ~ObjectCharge();
+    ObjectCharge(const ObjectCharge&) = delete;
+    ObjectCharge& operator=(const ObjectCharge&) = delete;
+
+    void take(size_t bytes); // once
+
+private:
+    uint64_t budget = 0;
+    int logicalSwitch = 0;
+    size_t taken = 0;
+};
+
+} // namespace mox

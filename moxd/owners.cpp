@@ -1,0 +1,26 @@
+#include "moxd/owners.h"
+
+#include <cstring>
+#include <string_view>
+
+namespace moxd {
+
+bool isAdministrator(const MOX_AsyncRecord& record)
+{
+    const std::string_view role = record.environment.role;
+    return role == "admin" || role == "root";
+}
+
+bool isSameSender(const MOX_AsyncRecord& one, const MOX_AsyncRecord& other)
+{
+    return strcmp(one.environment.userName, other.environment.userName) == 0 &&
+           strcmp(one.environment.role, other.environment.role) == 0;
+}
+
+bool belongsTo(const MOX_AsyncRecord& request, const MOX_AsyncRecord& asker)
+{
+    return request.context.logicalSwitch == asker.context.logicalSwitch &&
+           (isSameSender(request, asker) || isAdministrator(asker));
+}
+
+} // namespace moxd

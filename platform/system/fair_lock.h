@@ -1,0 +1,36 @@
+// A reader/writer lock that serves in the order of arrival, so that neither side can starve the other.
+#pragma once
+
+#include <condition_variable>
+#include <cstdint>
+#include <mutex>
+
+namespace mox {
+
+// Used like std::shared_mutex. A thread that holds it must not ask for it again, not even shared.
+class FairLock {
+public:
+    void lock();
+    bool try_lock();
+    void unlock();
+
+    void lock_shared();
+    bool try_lock_shared();
+    void unlock_shared();
+
+private:
+    void enter(bool alone);
+    bool tryEnter(bool alone);
+    bool hasRoom(bool alone) const { return holders == 0 || (!alone && holders != writer); }
+    bool isAwaited() const { return turn != nextTicket; }
+
+    static constexpr int writer = -1;
+
+    std::mutex mutex;
+    std::condition_variable changed;
+    uint64_t nextTicket = 0;
+    uint64_t turn = 0; // the ticket that enters next
+    int holders = 0;   // the number of readers, or writer
+};
+
+} // namespace mox
