@@ -8,12 +8,12 @@ namespace mox {
 namespace {
 
 // Frees what an operation holds: its objects and its result sets.
-void freeOperation(MOX_Operation& operation)
+void mox_FreeOperation(MOX_Operation& operation)
 {
-    freeObjects(operation.objects);
+    MOX_FreeObjArry(operation.objects);
     while (auto* results = operation.results) {
         operation.results = results->next;
-        freeObjects(*results);
+        MOX_FreeObjArry(*results);
         free(results);
     }
 }
@@ -27,7 +27,7 @@ void freeSecret(char* text)
 
 } // namespace
 
-int32_t opcodeFromName(const char* name)
+int32_t mox_opcodeFromName(const char* name)
 {
     for (int32_t opcode = 0; name && opcode < MOX_OP_PUT; ++opcode) {
         if (sameText(opcodeNames[opcode], name))
@@ -60,7 +60,7 @@ MOX_ObjArray RequestObjects::release()
     return {nullptr, count ? list.release() : nullptr, count};
 }
 
-void freeObjects(MOX_ObjArray& objects)
+void MOX_FreeObjArry(MOX_ObjArray& objects)
 {
     freeList(objects.instances);
     objects.instances = nullptr;
@@ -88,10 +88,10 @@ void mox_FreeRequest(MOX_Session*, MOX_Request* request)
         return;
     while (auto* operation = request->operations) {
         request->operations = operation->next;
-        freeOperation(*operation);
+        mox_FreeOperation(*operation);
         free(operation);
     }
-    freeOperation(request->op);
+    mox_FreeOperation(request->op);
     free(request->audit);
     request->audit = nullptr;
     freeAuthInfo(*request);

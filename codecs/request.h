@@ -11,7 +11,7 @@ namespace mox {
 
 // By the name that documents use, in any case. MOX_OP_NONE for any other name, and for PutInstance,
 // which no request may ask for.
-int32_t opcodeFromName(const char* name);
+int32_t mox_opcodeFromName(const char* name);
 
 constexpr bool isRead(int32_t opcode)
 {
@@ -44,7 +44,7 @@ private:
 };
 
 // Frees the objects and their array, and empties the record.
-void freeObjects(MOX_ObjArray&);
+void MOX_FreeObjArry(MOX_ObjArray&);
 
 // Frees what the request's Authentication element left behind.
 void freeAuthInfo(MOX_Request&);

@@ -34,7 +34,7 @@ void copyAttribute(const XmlElement& element, const char* name, char*& out)
 int32_t opcodeAttribute(const XmlElement& element)
 {
     const char* name = element.attribute("opcode");
-    return name ? opcodeFromName(name) : 0;
+    return name ? mox_opcodeFromName(name) : 0;
 }
 
 void copyAudit(const XmlElement& element, const char* name, char (&out)[64])
@@ -65,7 +65,7 @@ int32_t replyMarkerOf(const XmlElement& root)
     return root.isNamed("Response") ? 1 : -1;
 }
 
-void readAudit(MOX_Request& request, const XmlElement& element)
+void mox_ParseAuditData(MOX_Request& request, const XmlElement& element)
 {
     if (!request.audit)
         request.audit = newRecord<MOX_AuditData>();
@@ -122,7 +122,7 @@ MOX_Result MOX_ParseAuditFromReq(MOX_Session*, const char* document, int32_t len
         if (request->replyMarker >= 0) {
             for (auto* child = xml.root().firstChild; child; child = child->next) {
                 if (child->isNamed("Audit"))
-                    readAudit(*request, *child);
+                    mox_ParseAuditData(*request, *child);
             }
         }
         return success();

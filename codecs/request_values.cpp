@@ -170,7 +170,7 @@ bool isChecked(const MOX_PropertyDesc& descriptor, int32_t opcode)
     }
 }
 
-bool isAcceptable(const PropertyType& type, const char* text)
+bool mox_rest_prop_validation(const PropertyType& type, const char* text)
 {
     if (!text)
         text = "";

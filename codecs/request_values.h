@@ -49,7 +49,7 @@ const char* decoded(const MOX_PropertyDesc&, const char* text, int32_t opcode, D
 // REST clients get an error for a value that cannot be stored as it is. Reads are checked in their
 // keys only, enumerations not at all.
 bool isChecked(const MOX_PropertyDesc&, int32_t opcode);
-bool isAcceptable(const PropertyType&, const char* text); // of an array: one of its items
+bool mox_rest_prop_validation(const PropertyType&, const char* text); // of an array: one of its items
 // Signed types also take the unsigned form of their negative numbers.
 bool fits(const PropertyType&, int64_t number);
 

@@ -68,7 +68,8 @@ class ResourceReader {
 public:
     ResourceReader(MOX_Session* session, const uint8_t* targetWwn, int32_t opcode, int32_t restOperation)
         : session(session), targetWwn(targetWwn), opcode(opcode), restOperation(restOperation)
-    {}
+    {
+    }
 
     // One object, or a list of them.
     void read(const ClassIndex& resource, json_t* value)
@@ -108,7 +109,7 @@ private:
     void readLeaf(MOX_Instance& instance, const ClassIndex& resource, const char* name, json_t* value)
     {
         const auto* leaf = findLeaf(resource, name, opcode, session->flags & MOX_SESSION_SKIP_UNKNOWN);
-        const auto decoded = leaf ? jsonValue(*leaf, value, opcode) : std::nullopt;
+        const auto decoded = leaf ? mox_makeprop_json(*leaf, value, opcode) : std::nullopt;
         if (decoded) {
             const MOX_Property property{leaf, *decoded, 0, 0};
             check(MOX_AddProperty(session, &instance, &property));
@@ -141,7 +142,7 @@ void readRequest(MOX_Session* session, const json_t* json, const uint8_t* target
         fail(MOX_INVALID_PARAMETER, "Invalid json request");
     request.restFormat = MOX_REST_JSON;
     copyMember(json, "opname", request.op.opname, 41);
-    request.op.opcode = opcodeFromName(json_string_value(requiredMember(json, "opcode")));
+    request.op.opcode = mox_opcodeFromName(json_string_value(requiredMember(json, "opcode")));
     if (request.op.opcode == MOX_OP_NONE)
         fail(MOX_INVALID_OPCODE, "Invalid opcode received, request rejected.", MOX_OP_NONE);
     attributes.opcode = request.op.opcode;
@@ -173,7 +174,7 @@ void readAttributes(const json_t* json, MOX_RequestAttributes& attributes)
         attributes.type = MOX_REQUEST_ASYNC;
         attributes.asyncId = static_cast<uint32_t>(json_integer_value(json_object_get(json, "asyncId")));
     }
-    attributes.opcode = opcodeFromName(json_string_value(json_object_get(json, "opcode")));
+    attributes.opcode = mox_opcodeFromName(json_string_value(json_object_get(json, "opcode")));
     if (attributes.opcode == MOX_OP_NONE)
         fail(MOX_INVALID_OPCODE, "Invalid opcode received, request rejected.");
     replaceText(attributes.className, json_string_value(json_object_get(json, "classname")));

@@ -56,7 +56,7 @@ Items arrayItems(const MOX_PropertyDesc& leaf, json_t* wrapper)
 }
 
 // A value, or an item of an array.
-bool isAcceptable(const PropertyType& type, const json_t* value)
+bool mox_rest_prop_validation_json(const PropertyType& type, const json_t* value)
 {
     const json_int_t number = json_integer_value(value);
     switch (type.type) {
@@ -121,12 +121,12 @@ void add(ValueBuilder& out, const MOX_PropertyDesc& leaf, const Item& item, int3
 
 } // namespace
 
-std::optional<MOX_Value> jsonValue(const MOX_PropertyDesc& leaf, json_t* value, int32_t opcode)
+std::optional<MOX_Value> mox_makeprop_json(const MOX_PropertyDesc& leaf, json_t* value, int32_t opcode)
 {
     const auto& type = propertyType(leaf.type);
     const bool checked = isChecked(leaf, opcode);
     if (!holdsItems(leaf)) {
-        if (checked && !isAcceptable(type, value))
+        if (checked && !mox_rest_prop_validation_json(type, value))
             fail(MOX_INVALID_PARAMETER, "Invalid input data");
         ValueBuilder single(leaf.type);
         add(single, leaf, {nullptr, value}, opcode);
@@ -139,7 +139,7 @@ std::optional<MOX_Value> jsonValue(const MOX_PropertyDesc& leaf, json_t* value, 
         fail(MOX_INVALID_PARAMETER, "Invalid input data");
     ValueBuilder list(leaf.type, items.size());
     for (const auto& item : items) {
-        if (checked && item.value && !isAcceptable(type, item.value))
+        if (checked && item.value && !mox_rest_prop_validation_json(type, item.value))
             fail(MOX_INVALID_PARAMETER, "Invalid input data");
         add(list, leaf, item, opcode);
         if (!type.isArray)

@@ -10,6 +10,6 @@
 namespace mox {
 
 // The value of a leaf. Nothing for one without items, which only a GetInstance request may name.
-std::optional<MOX_Value> jsonValue(const MOX_PropertyDesc& leaf, json_t* value, int32_t opcode);
+std::optional<MOX_Value> mox_makeprop_json(const MOX_PropertyDesc& leaf, json_t* value, int32_t opcode);
 
 } // namespace mox

@@ -25,7 +25,7 @@ void PlainForm::openObject(const MOX_Instance& object)
 
 void PlainForm::error(const mox_obj_err_t& error, const MOX_PropertyDesc* property, int32_t opcode)
 {
-    for (const auto& field : errorProperties(error, property, opcode)) {
+    for (const auto& field : mox_EncodeErrorProperties(error, property, opcode)) {
         openProperty(field.name, field.type, MOX_NO_ENCODING);
         scalar(field.type == mox_ptype_string ? std::string(field.text) : std::to_string(field.number));
         out.closeObject();

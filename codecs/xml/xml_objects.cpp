@@ -101,7 +101,7 @@ void readProperty(const ObjectContext& context, MOX_Instance& instance, const Xm
         return;
     ValueOwner owner(descriptor.type);
     owner.value = propertyType(descriptor.type).isArray ? xmlArray(descriptor, first, itemCount, XmlForm::Plain, opcode)
-                                                        : xmlValue(descriptor, first, XmlForm::Plain, opcode);
+                                                        : mox_makeprop(descriptor, first, XmlForm::Plain, opcode);
     if (isErrorField(descriptor.name))
         return addErrorField(context, instance, {&descriptor, owner.value, 0, 0}, opcode);
     if (strstr(descriptor.name, "mox_new"))
@@ -120,7 +120,7 @@ void readAssociation(const ObjectContext& context, MOX_Instance& instance, const
     auto& association = instance.associations.emplace_back();
     association.classId.index = -1;
     copyText(association.classId.name, name);
-    const auto objects = readObjects(context, element, opcode);
+    const auto objects = mox_ParseObjects(context, element, opcode);
     association.instances = objects.instances;
     association.count = objects.count;
 }
@@ -155,7 +155,7 @@ bool showsAssociated(const XmlElement& parent, int32_t opcode)
 
 } // namespace
 
-MOX_ObjArray readObjects(const ObjectContext& context, const XmlElement& parent, int32_t opcode)
+MOX_ObjArray mox_ParseObjects(const ObjectContext& context, const XmlElement& parent, int32_t opcode)
 {
     const int32_t count = showsAssociated(parent, opcode) ? INT32_MAX : parent.number("objectCount");
     RequestObjects objects;

@@ -15,7 +15,7 @@ struct ObjectContext {
 
 // The "Class" elements in an element: as many as its "objectCount" says. Association operations also
 // read the objects that each one is related to.
-MOX_ObjArray readObjects(const ObjectContext&, const XmlElement& parent, int32_t opcode);
+MOX_ObjArray mox_ParseObjects(const ObjectContext&, const XmlElement& parent, int32_t opcode);
 
 // The resources in the "Class" elements of a REST document's root.
 MOX_ObjArray readRestObjects(const ObjectContext&, const XmlElement& root, int32_t opcode);

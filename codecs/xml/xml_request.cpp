@@ -108,7 +108,7 @@ void readAuthentication(MOX_Session& session, MOX_Request& request, const XmlEle
 int32_t requiredOpcode(const XmlElement& element)
 {
     const char* name = element.attribute("opcode");
-    const int32_t opcode = opcodeFromName(name);
+    const int32_t opcode = mox_opcodeFromName(name);
     if (opcode == MOX_OP_NONE)
         fail(MOX_INVALID_OPCODE, "Invalid opcode received, request rejected.", name ? MOX_OP_NONE : 0);
     return opcode;
@@ -140,7 +140,7 @@ MOX_ObjArray readRootObjects(const ObjectContext& context, const MOX_Request& re
 {
     switch (request.restFormat) {
     case MOX_PLAIN_XML:
-        return readObjects(context, root, request.op.opcode);
+        return mox_ParseObjects(context, root, request.op.opcode);
     case MOX_REST_XML:
         return readRestObjects(context, root, request.op.opcode);
     default:
@@ -156,12 +156,12 @@ void readContent(const ObjectContext& context, MOX_Request& request, const XmlEl
         if (child->isNamed("Authentication")) {
             readAuthentication(*context.session, request, *child);
         } else if (child->isNamed("Audit")) {
-            readAudit(request, *child);
+            mox_ParseAuditData(request, *child);
         } else if (child->isNamed("Operation")) {
             auto& operation = *(*nextOperation = newRecord<MOX_Operation>());
             nextOperation = &operation.next;
             operation.opcode = requiredOpcode(*child);
-            operation.objects = readObjects(context, *child, operation.opcode);
+            operation.objects = mox_ParseObjects(context, *child, operation.opcode);
         } else if (child->isNamed("Class") && !hasObjects) {
             hasObjects = true; // all of them
             request.op.objects = readRootObjects(context, request, root);

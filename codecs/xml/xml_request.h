@@ -11,6 +11,6 @@ namespace mox {
 int32_t replyMarkerOf(const XmlElement& root);
 
 // Who and what a request comes from. Takes the place of what an earlier "Audit" element said.
-void readAudit(MOX_Request&, const XmlElement&);
+void mox_ParseAuditData(MOX_Request&, const XmlElement&);
 
 } // namespace mox

@@ -30,7 +30,7 @@ int32_t countItems(const MOX_PropertyDesc& leaf, const XmlElement* item)
 std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, const XmlElement& element, int32_t opcode)
 {
     if (!holdsItems(leaf))
-        return xmlValue(leaf, &element, XmlForm::Rest, opcode);
+        return mox_makeprop(leaf, &element, XmlForm::Rest, opcode);
     auto* first = element.firstChild;
     const int32_t count = countItems(leaf, first);
     if (count == 0)
@@ -39,7 +39,7 @@ std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, const XmlElemen
         return xmlArray(leaf, first, count, XmlForm::Rest, opcode);
     if (count > 1 && isChecked(leaf, opcode))
         fail(MOX_INVALID_PARAMETER, "Invalid input data");
-    return xmlValue(leaf, first, XmlForm::Rest, opcode);
+    return mox_makeprop(leaf, first, XmlForm::Rest, opcode);
 }
 
 void readLeaf(const ObjectContext& context, MOX_Instance& instance, const ClassIndex& resource,

@@ -35,12 +35,12 @@ const XmlElement* findValue(const XmlElement* element)
     return element;
 }
 
-MOX_Value xmlValue(const MOX_PropertyDesc& descriptor, const XmlElement* element, XmlForm form, int32_t opcode)
+MOX_Value mox_makeprop(const MOX_PropertyDesc& descriptor, const XmlElement* element, XmlForm form, int32_t opcode)
 {
     DecodedText bytes;
     const char* text = element ? decoded(descriptor, element->text, opcode, bytes) : nullptr;
     const auto& type = propertyType(descriptor.type);
-    if (form == XmlForm::Rest && isChecked(descriptor, opcode) && !isAcceptable(type, text))
+    if (form == XmlForm::Rest && isChecked(descriptor, opcode) && !mox_rest_prop_validation(type, text))
         fail(MOX_INVALID_PARAMETER, "Invalid input data");
     ValueBuilder value(descriptor.type);
     addText(value, descriptor, text, element && type.kind == ValueKind::ValueMap ? mapIdOf(*element, form) : nullptr);
@@ -64,7 +64,7 @@ MOX_Value xmlArray(const MOX_PropertyDesc& descriptor, const XmlElement* item, i
             fail(MOX_NO_RESOURCES, "cannot create property");
         const char* text = decoded(descriptor, item->text, opcode, bytes);
         if (form == XmlForm::Rest && isChecked(descriptor, opcode) &&
-            !isAcceptable(propertyType(descriptor.type), text))
+            !mox_rest_prop_validation(propertyType(descriptor.type), text))
             fail(MOX_INVALID_PARAMETER, "Invalid input data");
         addText(value, descriptor, text, mapId);
         --limit;

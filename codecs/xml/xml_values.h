@@ -13,7 +13,7 @@ enum class XmlForm {
 };
 
 // The value that an element holds; without an element, or a text in it, 0 or an empty text.
-MOX_Value xmlValue(const MOX_PropertyDesc&, const XmlElement* element, XmlForm, int32_t opcode);
+MOX_Value mox_makeprop(const MOX_PropertyDesc&, const XmlElement* element, XmlForm, int32_t opcode);
 
 // The values of an array, which stand one after the other from the first on: as many as there are, up to
 // the limit. Elements without a text are left out.

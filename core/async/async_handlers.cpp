@@ -307,7 +307,7 @@ constexpr char cliRequestForm[] = "\" type=\"async\" restFormat=\"1\" objectCoun
 std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const char* methodName, const char* restName)
 {
     MOX_Instance* objects[] = {&parameters, nullptr};
-    auto request = requestFor(MOX_OP_EXTRINSIC, objects, 1);
+    auto request = mox_CreateRequest(MOX_OP_EXTRINSIC, objects, 1);
     request.restFormat = session->flags != 0 ? MOX_REST_XML : MOX_PLAIN_XML;
     char* text = nullptr;
     int32_t length = 0;

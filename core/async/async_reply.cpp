@@ -13,7 +13,7 @@ int32_t mox_objectToXml(MOX_Session* session, MOX_Instance* object, const ReplyO
     *out.text = nullptr;
     *out.length = 0;
     MOX_Instance* objects[] = {object, nullptr};
-    auto request = requestFor(opcode, objects, 1);
+    auto request = mox_CreateRequest(opcode, objects, 1);
     request.replyMarker = 1;
     if (session->flags != 0)
         request.restFormat = format;

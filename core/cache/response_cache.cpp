@@ -139,7 +139,7 @@ CachedReply::CachedReply(MOX_Session& session, const MOX_Request& request)
                        object->localClass->entry.classId->name, format == MOX_REST_JSON ? "json" : "xml");
 }
 
-bool CachedReply::isValid(const MOX_Token& token) const
+bool CachedReply::mox_IsCacheValid(const MOX_Token& token) const
 {
     const LogicalSwitchGuard guard(ofChassis ? 0 : getMySwitch());
     return MOX_ValidateCache(session, object, &token).code == MOX_SUCCESS;
@@ -162,22 +162,22 @@ char* CachedReply::read(int32_t* length) const
     const size_t bodyStart = sizeof header - tokenHeaderSize + token.length;
     if (!hasHeader || !isStorable(token) || file->size() < bodyStart || !isSound(header, file->size() - bodyStart)) {
         MOX_LOG(6, "mox_checkCache: Error! Damaged cache file\n");
-        discard();
+        mox_deleteCacheFile();
         return nullptr;
     }
     memcpy(token.value, file->data() + sizeof header, token.length - tokenHeaderSize);
     if (header.format != format || variantOf(header) != variant)
         return nullptr;
-    if (!isValid(token)) {
+    if (!mox_IsCacheValid(token)) {
         MOX_LOG(6, "mox_checkCache: Cache file invalid\n");
-        discard();
+        mox_deleteCacheFile();
         return nullptr;
     }
     std::unique_ptr<char, decltype(&free)> reply(static_cast<char*>(malloc(header.length)), free);
     if (!reply || !unpack(header, std::string_view(*file).substr(bodyStart), reply.get()) ||
         reply.get()[header.length - 1] != '\0') {
         MOX_LOG(6, "mox_checkCache: Uncompression failed!\n");
-        discard();
+        mox_deleteCacheFile();
         return nullptr;
     }
     MOX_LOG(6, "mox_checkCache: Successfully retrieved data from cache\n");
@@ -221,7 +221,7 @@ try {
     MOX_LOG(6, "mox_cacheData: memory allocation failed\n");
 }
 
-void CachedReply::discard() const
+void CachedReply::mox_deleteCacheFile() const
 {
     auto& slot = currentPartition();
     const std::lock_guard lock(slot.cacheMutex);

@@ -25,8 +25,8 @@ public:
 private:
     CachedReply(MOX_Session&, const MOX_Request&);
 
-    bool isValid(const MOX_Token&) const;
-    void discard() const;
+    bool mox_IsCacheValid(const MOX_Token&) const;
+    void mox_deleteCacheFile() const;
 
     MOX_Session* session;
     MOX_Instance* object;

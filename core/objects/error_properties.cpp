@@ -155,7 +155,8 @@ std::string_view severityName(int32_t severity)
     return severities[0].second;
 }
 
-std::vector<ErrorProperty> errorProperties(const mox_obj_err_t& error, const MOX_PropertyDesc* property, int32_t opcode)
+std::vector<ErrorProperty> mox_EncodeErrorProperties(const mox_obj_err_t& error, const MOX_PropertyDesc* property,
+                                                     int32_t opcode)
 {
     std::vector<ErrorProperty> result;
     for (const auto& [prefix, member] : halves) {

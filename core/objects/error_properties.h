@@ -18,7 +18,8 @@ struct ErrorProperty {
 
 // The platform's half comes first. With a property the record is that property's; without, it
 // belongs to an operation, or with MOX_OP_NONE to the object itself.
-std::vector<ErrorProperty> errorProperties(const mox_obj_err_t&, const MOX_PropertyDesc* property, int32_t opcode);
+std::vector<ErrorProperty> mox_EncodeErrorProperties(const mox_obj_err_t&, const MOX_PropertyDesc* property,
+                                                     int32_t opcode);
 
 std::string_view severityName(int32_t severity);
 

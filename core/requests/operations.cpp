@@ -263,7 +263,7 @@ MOX_Result readAnswer(MOX_Session* session, const uint8_t* targetWwn, const char
 
 } // namespace
 
-MOX_Request requestFor(int32_t opcode, MOX_InstanceList objects, int32_t count)
+MOX_Request mox_CreateRequest(int32_t opcode, MOX_InstanceList objects, int32_t count)
 {
     MOX_Request request{};
     request.op.opcode = opcode;
@@ -277,7 +277,7 @@ MOX_Result mox_ProcessRemoteReq(MOX_Session* session, const uint8_t* targetWwn, 
     if (out)
         *out = nullptr;
     MOX_Instance* objects[] = {&instance, nullptr};
-    auto request = requestFor(opcode, objects, 1);
+    auto request = mox_CreateRequest(opcode, objects, 1);
     char* text = nullptr;
     int32_t length = 0;
     auto result = MOX_EncodeXML(session, &text, &length, &request);

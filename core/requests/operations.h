@@ -11,7 +11,7 @@ extern const mox_obj_err_t methodNotSupported;
 extern const mox_obj_err_t associationNotSupported;
 
 // A request that holds one operation on the given objects, which it does not own.
-MOX_Request requestFor(int32_t opcode, MOX_InstanceList objects, int32_t count);
+MOX_Request mox_CreateRequest(int32_t opcode, MOX_InstanceList objects, int32_t count);
 
 // Runs one operation on one object at another switch. With a list the answer's objects go there,
 // else the object itself becomes the answer.

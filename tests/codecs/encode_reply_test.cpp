@@ -76,7 +76,7 @@ TEST_F(EncodeReplyTest, PlainReplyShowsPropertiesAndErrors)
 TEST_F(EncodeReplyTest, RootTellsOfTheRequest)
 {
     MOX_Instance* none[] = {nullptr};
-    auto request = requestFor(MOX_OP_ENUMERATE_INSTANCES, none, 0);
+    auto request = mox_CreateRequest(MOX_OP_ENUMERATE_INSTANCES, none, 0);
     request.replyMarker = 1;
     const auto attributes = [&] { return between(encode(request).text, "MYSWITCH=\"0\" ", "/>\n"); };
     EXPECT_EQ(attributes(), "opcode=\"EnumerateInstances\" objectCount=\"0\" hasError=\"0\" ad=\"255\"");
@@ -180,7 +180,7 @@ TEST_F(EncodeReplyTest, RequestForAnotherSwitchReadsBackWhole)
     newKey.uint16 = 8;
     addNewKey(*object, &ZORVANT_MEMTEST_UINT16_ID, newKey);
     MOX_Instance* objects[] = {object.get(), nullptr};
-    auto sent = requestFor(MOX_OP_RENAME, objects, 1);
+    auto sent = mox_CreateRequest(MOX_OP_RENAME, objects, 1);
     const auto text = encode(sent).text;
 
     MOX_Request read{};
@@ -337,7 +337,7 @@ TEST_F(EncodeReplyTest, OnlyRequestsCarrySecrets)
     };
     const auto object = withSecret();
     MOX_Instance* objects[] = {object.get(), nullptr};
-    auto request = requestFor(MOX_OP_SET, objects, 1);
+    auto request = mox_CreateRequest(MOX_OP_SET, objects, 1);
     EXPECT_NE(encode(request).text.find("hidden"), std::string::npos);
 
     const MOX_PropertyDesc asInDocuments{.type = mox_ptype_string, .name = "Phrase"};
@@ -406,7 +406,7 @@ TEST_F(EncodeReplyTest, ResultSetsAreAnsweredInPlaceOfTheObjects)
     MOX_Instance* inputs[] = {input.get(), nullptr};
     MOX_Instance* sets[3][2] = {{one.get()}, {two.get()}, {container.get()}};
     MOX_ObjArray third{nullptr, sets[2], -1}, second{&third, sets[1], -1}, first{&second, sets[0], -1};
-    auto request = requestFor(MOX_OP_ENUMERATE_INSTANCES, inputs, 1);
+    auto request = mox_CreateRequest(MOX_OP_ENUMERATE_INSTANCES, inputs, 1);
     request.op.results = &first;
     request.replyMarker = 1;
     EXPECT_NE(encode(request).text.find("objectCount=\"3\""), std::string::npos);

@@ -32,7 +32,7 @@ protected:
     {
         auto list = objects;
         list.push_back(nullptr);
-        auto request = requestFor(opcode, list.data(), static_cast<int32_t>(objects.size()));
+        auto request = mox_CreateRequest(opcode, list.data(), static_cast<int32_t>(objects.size()));
         request.replyMarker = 1;
         request.restFormat = format;
         return encode(request);

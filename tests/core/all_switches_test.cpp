@@ -65,7 +65,7 @@ TEST_F(AllSwitchesTest, EachLogicalSwitchHoldsItsObjects)
     session.fabricIds[9] = 39;
     auto asked = object(ZORVANT_VFALLSWITCH_ID);
     MOX_Instance* objects[] = {asked.get(), nullptr};
-    auto request = requestFor(MOX_OP_ENUMERATE_INSTANCES, objects, 1);
+    auto request = mox_CreateRequest(MOX_OP_ENUMERATE_INSTANCES, objects, 1);
     EXPECT_RESULT(mox_ExecuteOpCode(&session, wwn, &request, &request.op), MOX_SUCCESS, "");
 
     auto* results = request.op.results;

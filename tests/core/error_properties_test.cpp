@@ -42,14 +42,14 @@ protected:
 TEST_F(ErrorPropertiesTest, EachHalfWithAnErrorHasFiveFields)
 {
     auto error = libraryError(5, "library", 16);
-    EXPECT_TRUE(errorProperties(mox_obj_err_t{}, nullptr, MOX_OP_NONE).empty());
-    EXPECT_EQ(errorProperties(error, nullptr, MOX_OP_NONE)[0].name, "mox_object.mox_error_rc");
-    EXPECT_EQ(errorProperties(error, nullptr, MOX_OP_GET)[4].name, "mox_operation.mox_error_severity_desc");
-    EXPECT_EQ(errorProperties(error, nullptr, MOX_OP_GET)[4].text, "Unknown");
+    EXPECT_TRUE(mox_EncodeErrorProperties(mox_obj_err_t{}, nullptr, MOX_OP_NONE).empty());
+    EXPECT_EQ(mox_EncodeErrorProperties(error, nullptr, MOX_OP_NONE)[0].name, "mox_object.mox_error_rc");
+    EXPECT_EQ(mox_EncodeErrorProperties(error, nullptr, MOX_OP_GET)[4].name, "mox_operation.mox_error_severity_desc");
+    EXPECT_EQ(mox_EncodeErrorProperties(error, nullptr, MOX_OP_GET)[4].text, "Unknown");
 
     error.platform.rc = 1;
     error.platform.index = 3;
-    const auto fields = errorProperties(error, &ZORVANT_MEMTEST_SINT8_ID, MOX_OP_NONE);
+    const auto fields = mox_EncodeErrorProperties(error, &ZORVANT_MEMTEST_SINT8_ID, MOX_OP_NONE);
     ASSERT_EQ(fields.size(), 10u);
     EXPECT_EQ(fields[0].name, "mox_property.vyx_error_rc.3");
     EXPECT_EQ(fields[6].name, "mox_property.mox_error_desc.sint8");
