@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-#include "tarix/records.h"
+#include "tarix/switch.h"
 
 extern "C" {
 
@@ -12,6 +12,14 @@ extern "C" {
 int essQueryVendUniqCap(int domain, int vendor, int command, int item, void* value, int* length, int option);
 
 int nsWwnToId(const uint8_t portWwn[8]); // 24-bit port id; -1: not logged in
+
+int nsIdToWwn(uint32_t portId, uint8_t portWwn[8]); // 0 ok
+// The devices that are logged in at a port of the switch: their number, and their ids from malloc.
+int nsFPnameToIds(const uint8_t switchPortWwn[8], uint32_t** portIds);
+
+// Switches of the fabric, this one among them; -1: there is no such switch.
+int ffabGetSwitchID(SwitchHandle, const uint8_t nodeWwn[8]); // its domain
+int fabGetName(int domain, char* name, int size);
 
 // Parameters of the current logical switch.
 int ffabOpSet(const FabricParameters*);

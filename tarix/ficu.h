@@ -5,4 +5,18 @@ extern "C" {
 
 int ficu_fmsmode_get(void); // 1: a mainframe manages the ports of the logical switch
 
+// Tells the mainframe that a port was taken out of service.
+struct FicuPortNotice {
+    enum Type : int { FENCED = 1, DECOMMISSIONED = 2 };
+    enum Object : int { OTHER_PORT = 0, E_PORT = 1, F_PORT = 2 };
+
+    int type;
+    int object;
+    int reason;
+    int severity;
+    int port;
+    int reserved[2];
+};
+int ficu_PELK_notify_rule_triggered_action(const FicuPortNotice*);
+
 } // extern "C"

@@ -62,4 +62,12 @@ struct IswRoute {
 };
 int isw_get_routes(IswRoute** out, int* count); // the array comes from malloc
 
+// Where the other end of an EX-port is in its switch; slot 255 or port 65535: not known.
+struct IswSlotPort {
+    int32_t slot;
+    int32_t port;
+};
+int isw_get_nbr_slotport_info(int port, IswSlotPort*);
+int iswPortCfgDefault(int port); // the router forgets the port
+
 } // extern "C"

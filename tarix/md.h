@@ -25,4 +25,7 @@ struct PortLatencies {
 static_assert(sizeof(PortLatencies) == 14404);
 int md_get_ports_latency(PortLatencies*); // 0 ok
 
+// The text of one of the suite's codes; a few of them tell more with a context.
+void mapCliErrToStr(int code, char* text, int size, const void* context = nullptr);
+
 } // extern "C"

@@ -4,39 +4,95 @@
 // one for a warning.
 #pragma once
 
+#include <bit>
+
 #include "tarix/switch.h"
 
 // A setting among the four words of fportGetCfgBm.
 struct PortBits {
     int word;
     uint32_t mask;
+
+    // Of bits that hold a number.
+    constexpr uint32_t numberIn(const uint32_t* words) const { return (words[word] & mask) >> std::countr_zero(mask); }
 };
 
 namespace PortConfig {
 constexpr PortBits mirror{0, 0x2};
-constexpr PortBits distanceMode{0, 0x7800};
-constexpr PortBits delayedLogin{0, 0xe0000}; // any of them
+constexpr PortBits noStateChanges{0, 0x8}; // other devices are not told of the port's
+constexpr PortBits npivChosen{0, 0x10};    // else it is as the port's capabilities say
+constexpr PortBits npiv{0, 0x20};
 constexpr PortBits loopModeHigh{0, 0x100}; // of the lock as L-port
 constexpr PortBits loopModeLow{0, 0x200};
+constexpr PortBits distanceMode{0, 0x7800};
+constexpr PortBits islReady{0, 0x10000};
+constexpr PortBits delayedLogin{0, 0xe0000}; // any of them
 constexpr PortBits loopOption{0, 0x200000};
 constexpr PortBits loopLocked{0, 0x400000};
 constexpr PortBits eportDisabled{0, 0x800000};
+constexpr PortBits trunking{0, 0x10000000};
 constexpr PortBits gportLocked{0, 0x20000000};
 constexpr PortBits nport{0, 0x20800000};
+constexpr PortBits faultDelay{1, 0x1};
+constexpr PortBits rateLimitHigh{1, 0x2}; // bit 4 of its speed code
+constexpr PortBits autoDisableEvents{1, 0xf8};
+constexpr PortBits encryption{1, 0x100};
+constexpr PortBits compression{1, 0x200};
 constexpr PortBits sim{1, 0x400};
+constexpr PortBits csctl{1, 0x2000};
 constexpr PortBits eportLocked{1, 0x4000};
 constexpr PortBits buffers{1, 0x20000};
+constexpr PortBits autoDisable{1, 0x40000};
+constexpr PortBits noCreditRecovery{1, 0x80000};
+constexpr PortBits signalTimeoutFixed{1, 0x200000};
+constexpr PortBits rateLimitLow{1, 0x3c000000};
+constexpr PortBits congestionSignal{2, 0x2};
+constexpr PortBits applicationHeader{2, 0x4};
+constexpr PortBits cleanAddress{2, 0x8};
+constexpr PortBits targetZoning{2, 0x4000};
+constexpr PortBits signalTimeoutAll{2, 0x8000};
 constexpr PortBits analytics{2, 0x10000};
 constexpr PortBits trainingSignal{2, 0x20000}; // error correction is negotiated with it
+constexpr PortBits fixedSpeed{2, 0x1f00000};   // any of them
+constexpr PortBits baseLogout{2, 0x2000000};   // the first login may leave while the others stay
 constexpr PortBits eportCredits{2, 0x10000000};
 constexpr PortBits dportDwdm{2, 0x20000000};
 constexpr PortBits noErrorCorrection{2, 0x40000000};
 constexpr PortBits dport{2, 0x80000000};
+constexpr PortBits dwdmLossOfSync{3, 0x10};
 } // namespace PortConfig
 
 // And among the three words of fportGetCapBm.
 namespace PortCapability {
+constexpr PortBits bufferCredits{0, 0x4};
+constexpr PortBits speed1{0, 0x8}; // Gbit/s
+constexpr PortBits speed2{0, 0x10};
+constexpr PortBits speed3{0, 0x20};
+constexpr PortBits speed4{0, 0x40};
+constexpr PortBits speed10{0, 0x80};
+constexpr PortBits creditSharing{0, 0x100};
+constexpr PortBits broadcastReset{0, 0x200};
+constexpr PortBits speed8{0, 0x1000};
+constexpr PortBits npiv{0, 0x4000};
+constexpr PortBits npivOffAtFirst{0, 0x8000};
+constexpr PortBits mirror{0, 0x200000};
+constexpr PortBits qos{0, 0x1000000};
+constexpr PortBits rateLimit{0, 0x2000000};
+constexpr PortBits creditRecovery{0, 0x8000000};
+constexpr PortBits csctl{0, 0x80000000};
+constexpr PortBits noNpiv{1, 0x800};
+constexpr PortBits noOctets = noNpiv;
+constexpr PortBits speed16{1, 0x8000};
+constexpr PortBits speed10InOctet{1, 0x80000};
+constexpr PortBits applicationHeaderOld{1, 0x100000}; // ports with either report no highest speed
+constexpr PortBits speed40{1, 0x1000000};
+constexpr PortBits applicationHeader{1, 0x10000000};
+constexpr PortBits speed64{1, 0x20000000};
+constexpr PortBits speed50{1, 0x40000000};
+constexpr PortBits congestionSignal{1, 0x80000000};
+constexpr PortBits dport{2, 0x1};
 constexpr PortBits errorCorrection{2, 0x4};
+constexpr PortBits speed32{2, 0x400};
 constexpr PortBits flexPort{2, 0x4000000};
 } // namespace PortCapability
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tarix/standin/ports/settings.h"
 #include "tarix/standin/registry.h"
 
 namespace tarix {
@@ -29,6 +30,8 @@ void addPort(int port, int slot, int portInSlot)
         .name = (slot ? "slot" + std::to_string(slot) + " port" : "port") + std::to_string(portInSlot),
         .slot = slot,
         .portInSlot = portInSlot,
+        .configuration = usualConfiguration,
+        .capabilities = usualCapabilities,
         .speed = model().chassis.speed,
     };
     PortRecord& record = model().records.ports[port];
@@ -74,7 +77,6 @@ void buildFixedPort()
 
 void buildChassis()
 {
-    constexpr int portsPerSlot = 48; // numbers kept for a slot, whatever its blade has
     Chassis& chassis = model().chassis;
     chassis.wwn = switchWwn(thisSwitch);
     chassis.wwnOffset = 0x80;

@@ -30,6 +30,7 @@ Wwn wwnOf(uint8_t first, uint8_t second, uint32_t number);
 Wwn switchWwn(uint32_t number);
 Wwn portWwn(int port, uint32_t switchNumber); // "20:nn:...": the port's number and its switch
 
+constexpr int portsPerSlot = 48;                  // numbers kept for a slot, whatever its blade has
 void addPort(int port, int slot, int portInSlot); // offline, and of no logical switch yet
 LogicalSwitch& addSwitch(int number, int fabricId, int domain, const std::string& name);
 

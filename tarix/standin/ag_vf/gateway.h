@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <vector>
 
 namespace tarix {
@@ -10,6 +11,7 @@ namespace tarix {
 // Part of a logical switch.
 struct AccessGateway {
     std::map<int, std::vector<uint8_t>> nPortMap; // the F-ports of each N-port
+    std::set<int> policies;                       // those that are enabled
 };
 
 } // namespace tarix

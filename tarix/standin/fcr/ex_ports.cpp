@@ -4,6 +4,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/fcr/router.h"
 #include "tarix/isw.h"
+#include "tarix/port_link.h"
 
 using namespace tarix;
 
@@ -68,6 +69,8 @@ int isw_set_ex_cfg(int port, const ExPortConfig* wanted)
     store(config.pidFormat, wanted->pidFormat, EX_PID_FORMAT_UNCHANGED);
     store(config.interopMode, wanted->interopMode, EX_MODE_UNCHANGED);
     store(config.negotiate, wanted->negotiate, EX_MODE_UNCHANGED);
+    store(config.frontDomain, wanted->domain, EX_ADMIN_UNCHANGED);
+    store(config.frontState, int32_t{wanted->negotiate}, EX_MODE_UNCHANGED);
     uint32_t& kind = model().records.ports[port].kind;
     kind = config.admin == 1 ? kind | PortRecord::EX_PORT : kind & ~PortRecord::EX_PORT;
     return 0;
@@ -98,5 +101,25 @@ int isw_get_routes(IswRoute** out, int* count)
     *count = int(routes.size());
     *out = static_cast<IswRoute*>(calloc(routes.size() + 1, sizeof(IswRoute)));
     std::copy(routes.begin(), routes.end(), *out);
+    return 0;
+}
+
+int isw_get_nbr_slotport_info(int port, IswSlotPort* out)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : fabGetRemSlotPort(port, &out->slot, &out->port);
+}
+
+int iswPortCfgDefault(int port)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    auto& router = model().part<RouterService>();
+    if (!router)
+        return noRouter;
+    if (router->exPorts.erase(port))
+        model().records.ports[port].kind &= ~PortRecord::EX_PORT;
+    std::erase_if(router->routes, [&](const IswRoute& route) { return route.port == port; });
     return 0;
 }

@@ -4,6 +4,8 @@
 #include <cstring>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/ports/settings.h"
+#include "tarix/standin/presets.h"
 
 using namespace tarix;
 
@@ -37,6 +39,18 @@ int copyWords(const std::array<uint32_t, size>* from, uint32_t* to, size_t count
         return none;
     std::copy_n(from->begin(), count, to);
     return 0;
+}
+
+// Looks at all ports only when it is not the likely one.
+template <typename Test>
+int portWhere(int likely, Test test)
+{
+    if (const Port* port = findIn(model().ports, likely); port && test(*port))
+        return likely;
+    for (const auto& [number, port] : model().ports)
+        if (test(port))
+            return number;
+    return none;
 }
 
 bool isListed(int port)
@@ -104,10 +118,8 @@ int fchassisUserPortNumber(int slot, int, int portInSlot)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    for (const auto& [number, port] : model().ports)
-        if (port.slot == slot && port.portInSlot == portInSlot)
-            return number;
-    return none;
+    const int64_t likely = int64_t{std::max(slot, 1) - 1} * portsPerSlot + portInSlot;
+    return portWhere(int(likely), [&](const Port& port) { return port.slot == slot && port.portInSlot == portInSlot; });
 }
 
 int get_max_phy_port()
@@ -135,10 +147,13 @@ int getPortByPWWN(const uint8_t wwn[8])
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    for (const auto& [number, port] : model().ports)
-        if (std::equal(port.wwn.begin(), port.wwn.end(), wwn))
-            return number;
-    return none;
+    // The port at the other end of a link is known, too: by its number in its own switch.
+    const auto isNamed = [&](const Wwn& name) { return std::equal(name.begin(), name.end(), wwn); };
+    const int number = portNumberIn(wwn);
+    if (const Port* opposite = findIn(model().ports, number);
+        opposite && opposite->neighbourPort != Wwn{} && isNamed(opposite->neighbourPort))
+        return number;
+    return portWhere(number, [&](const Port& port) { return isNamed(port.wwn); });
 }
 
 int fportGetCfgBm(SwitchHandle, int port, uint32_t configuration[4])

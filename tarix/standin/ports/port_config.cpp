@@ -3,23 +3,20 @@
 #include <cstdio>
 #include <utility>
 
-#include "tarix/standin/call.h"
-#include "tarix/standin/ports/settings.h"
+#include "tarix/standin/ports/configure.h"
 
 using namespace tarix;
+using namespace tarix::ports;
 
 namespace {
-
-constexpr int unchanged = 1;
-constexpr int noSuchPort = -1;
-constexpr int notSupported = -16;
-constexpr int notTogether = -26;
 
 const char* textOf(int code)
 {
     switch (code) {
     case noSuchPort:
         return "The port does not exist";
+    case invalidValue:
+        return "The value is not valid";
     case notSupported:
         return "This port does not support the setting";
     case notTogether:
@@ -29,54 +26,15 @@ const char* textOf(int code)
     }
 }
 
-Port* find(int number)
+// 0 for a code that names no speed of its own.
+int gigabitsOf(int speedCode)
 {
-    const auto found = model().ports.find(number);
-    return found == model().ports.end() ? nullptr : &found->second;
-}
-
-// Runs a change on a port that exists.
-template <typename Change>
-int configure(const char* function, int port, Change change)
-{
-    const Call call(function);
-    if (call.fails)
-        return call.code;
-    Port* found = find(port);
-    return found ? change(*found) : noSuchPort;
-}
-
-template <typename Value>
-int store(Value& to, Value value)
-{
-    return std::exchange(to, value) == value ? unchanged : 0;
-}
-
-int setBits(Port& port, PortBits bits, uint32_t value)
-{
-    uint32_t& word = port.configuration[bits.word];
-    return store(word, (word & ~bits.mask) | (value & bits.mask));
-}
-
-int setBits(Port& port, PortBits bits, bool on)
-{
-    return setBits(port, bits, on ? bits.mask : 0);
-}
-
-// 0 when any of the changes was one.
-template <typename... Codes>
-int anyChange(Codes... codes)
-{
-    return ((codes == unchanged) && ...) ? unchanged : 0;
-}
-
-// A setting that is read back as it was stored.
-int readBack(const char* function, int port, int32_t PortSettings::*setting, int* out)
-{
-    return configure(function, port, [&](Port& found) {
-        *out = found.part<PortSettings>().*setting;
-        return 0;
-    });
+    constexpr std::pair<int, int> speeds[] = {{1, 1},  {2, 2},   {3, 3},   {4, 4},   {5, 8},   {6, 10},
+                                              {7, 16}, {17, 32}, {19, 25}, {20, 40}, {22, 53}, {23, 64}};
+    for (const auto& [code, gigabits] : speeds)
+        if (code == speedCode)
+            return gigabits;
+    return 0;
 }
 
 } // namespace
@@ -163,6 +121,7 @@ int portCfgSetEport(int port, int value, int)
     return configure(__func__, port, [&](Port& found) {
         setBits(found, PortConfig::eportDisabled, (value & 1) != 0);
         setBits(found, PortConfig::eportLocked, (value & 2) != 0);
+        updateLink(port);
         return 0;
     });
 }
@@ -200,6 +159,7 @@ int portCfgSpeedAudit(int port, int speedCode, int level, PortConfigText*)
     return configure(__func__, port, [&](Port& found) {
         if (speedCode < -1 || speedCode > highestCode || (speedCode < 0 && level == 0))
             return notSupported;
+        found.speed = gigabitsOf(speedCode) ? gigabitsOf(speedCode) : model().chassis.speed;
         return anyChange(store(found.part<PortSettings>().speedCode, speedCode),
                          store(found.part<PortSettings>().speedLevel, level));
     });

@@ -28,11 +28,6 @@ std::optional<FoundPort> find(int number)
     return FoundPort{found->second, model().records.ports[number]};
 }
 
-bool hasLink(const PortRecord& record)
-{
-    return record.peer.flags != 0;
-}
-
 int disable(int number, int reason)
 {
     const auto found = find(number);
@@ -40,9 +35,9 @@ int disable(int number, int reason)
         return noSuchPort;
     auto& record = found->record;
     record.transitions += !(record.flags & PortRecord::DISABLED);
-    record.flags = (record.flags | PortRecord::DISABLED) & ~PortRecord::ACTIVE;
-    record.state = PortRecord::OFFLINE;
+    record.flags |= PortRecord::DISABLED;
     record.disableReason = reason;
+    updateLink(number);
     return 0;
 }
 
@@ -55,10 +50,7 @@ int enable(int number)
     record.transitions += (record.flags & PortRecord::DISABLED) != 0;
     record.flags &= ~PortRecord::DISABLED;
     record.disableReason = 0;
-    if (hasLink(record)) {
-        record.flags |= PortRecord::ACTIVE;
-        record.state = PortRecord::ONLINE;
-    }
+    updateLink(number);
     return 0;
 }
 

@@ -1,4 +1,8 @@
-// The ports of the presets that have no link.
+// The ports of the presets beside those that lead to devices and into the fabric.
+#include "tarix/port_link.h"
+#include "tarix/standin/fabric/links.h"
+#include "tarix/standin/ports/configure.h"
+#include "tarix/standin/ports/trunks.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/ports/media.h"
 
@@ -11,12 +15,46 @@ Media shortWaveMedia(int port)
 
 namespace {
 
-const PresetShare share(Stage::Links, [](Preset preset) {
-    if (preset != Preset::FixedPort)
-        return;
+// To a switch that is no part of the fabric.
+PortRecord& linkToStranger(int port, uint32_t kind)
+{
+    constexpr uint32_t stranger = neighbour + 0xf0;
+    Wwn& otherPort = model().ports.at(port).neighbourPort = portWwn(port, stranger);
+    return bringOnline(port, kind, otherPort, switchWwn(stranger));
+}
+
+void furnishFixedPort()
+{
+    constexpr int zoneConflict = 4;
+    auto& all = model().ports;
     for (int port = 24; port < 28; port++) // without light
-        model().ports[port].part<MediaSlot>() = shortWaveMedia(port);
-    model().records.ports[28].flags |= PortRecord::DISABLED;
+        all[port].part<MediaSlot>() = shortWaveMedia(port);
+    ports::recordOf(28).flags |= PortRecord::DISABLED;
+
+    all[20].part<PortLink>() = {.length = 12, .authentication = {LINK_AUTH_DHCHAP, 4, LINK_SHA256}};
+    linkToStranger(50, PortRecord::E_PORT | PortRecord::SEGMENTED);
+    all[50].part<PortLink>().segmentReason = zoneConflict;
+    linkToStranger(51, PortRecord::E_PORT).dportState = 1;
+    ports::setBits(all[51], PortConfig::dport, true);
+    ports::setBits(all[52], PortConfig::nport, true); // for when the switch is an Access Gateway
+    all[53].capabilities[PortCapability::applicationHeader.word] |= PortCapability::applicationHeader.mask;
+    model().part<Trunks>().channels["backup"] = {"0/54", "0/55"};
+}
+
+const PresetShare share(Stage::Links, [](Preset preset) {
+    if (preset == Preset::FixedPort)
+        furnishFixedPort();
+    if (preset == Preset::Chassis)
+        ports::recordOf(15).attributes |= PortRecord::ICL; // no other chassis is cabled to it
+});
+
+const PresetShare lastChanges(Stage::Late, [](Preset) {
+    for (const auto& [number, port] : model().ports) {
+        PortRecord& record = ports::recordOf(number);
+        record.stateChange = stateChangeOf(record);
+        record.generation = ports::isOnline(number);
+        record.chipInstance = port.portInSlot / 32;
+    }
 });
 
 } // namespace

@@ -1,8 +1,12 @@
 // What the switch remembers of an FC port beside its shared record and its configuration bits.
 #pragma once
 
+#include <array>
 #include <cstdint>
+#include <optional>
 #include <string>
+
+#include "tarix/port_config.h"
 
 namespace tarix {
 
@@ -24,6 +28,63 @@ struct PortSettings {
     int32_t frameSize = 0;
     int32_t distanceCredits = 0;
     int32_t vcLinkInit = 0;
+
+    int32_t octetCombination = 0;
+    int32_t loginLimit = 126;
+    bool qos = true;
+    bool withoutEqualizer = false;
+    int32_t peerBeacon = 0;
 };
+
+// Part of an FC port: its cable, and what happened when the link came up.
+struct PortLink {
+    int32_t length = 0; // km
+    int32_t segmentReason = 0;
+    struct {
+        int type = 0;
+        int group = 0;
+        int hash = 0;
+    } authentication;
+    int trunk = -1; // that it joins whenever it can, named by its first master
+};
+
+// Part of an FC port.
+struct PortBinding {
+    std::optional<int> address; // that a user has chosen
+    bool hasWholeArea = false;
+};
+
+// Part of the model.
+struct AreaAddressing {
+    bool isDynamic = false;
+    bool has8Bits = false;
+};
+
+constexpr std::array<uint32_t, 4> wordsOf(std::initializer_list<PortBits> all)
+{
+    std::array<uint32_t, 4> words{};
+    for (const PortBits bits : all)
+        words[bits.word] |= bits.mask;
+    return words;
+}
+
+// Of a new port.
+constexpr auto usualConfiguration = wordsOf({PortConfig::trunking, PortConfig::congestionSignal});
+constexpr auto usualCapabilities = [] {
+    using namespace PortCapability;
+    return wordsOf({speed4, speed8, speed10InOctet, speed16, speed32, bufferCredits, creditSharing, broadcastReset,
+                    npiv, mirror, qos, rateLimit, creditRecovery, csctl, congestionSignal, dport, errorCorrection});
+}();
+
+// After a change: the port is online if it has a cable and its settings and its switch allow it, and its
+// trunk is formed anew.
+void updateLink(int port);
+uint32_t stateChangeOf(const PortRecord&); // what the port has last told the switch
+
+// The second byte of a port's WWN is its number, with the next bits before it.
+inline int portNumberIn(const uint8_t wwn[8])
+{
+    return (wwn[0] & 0xf) << 8 | wwn[1];
+}
 
 } // namespace tarix

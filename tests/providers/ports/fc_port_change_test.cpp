@@ -236,6 +236,7 @@ TEST_F(FcPortChangeTest, ErrorCorrectionBouncesThePort)
 {
     const auto& correction = ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID;
     const auto& negotiation = ZORVANT_SWITCHFCPORT_ISPORTTTSENABLED_ID;
+    model(5).capabilities = {};
     EXPECT_EQ(errorOfChange("0/5", correction, 2), "FEC feature is not supported on this port");
     for (const int port : {5, 28})
         model(port).capabilities[PortCapability::errorCorrection.word] = PortCapability::errorCorrection.mask;

@@ -1,0 +1,58 @@
+// How the FC ports are doing, and the lights that show it.
+#pragma once
+
+#include "tarix/switch.h"
+
+extern "C" {
+
+// What the monitoring service has sampled of a port.
+struct PortSample {
+    enum State : int32_t { FAULTY = 1, ERROR, ONLINE, OFFLINE, MARGINAL };
+
+    int32_t state; // any other: not monitored
+    uint32_t totalTime;
+    uint32_t downCount;
+    uint32_t downTime;
+    uint32_t offlineTime[2]; // the two count together
+    uint32_t upTime[2];
+};
+struct PortSamples {
+    PortSample ports[fcPortLimit]; // by user port
+};
+int getSamData(PortSamples** out); // 0 ok; from malloc
+
+// A table of names, and the one that it has for a number; NULL: none.
+struct StringMap {
+    int32_t value;
+    const char* text; // NULL at the end
+};
+const char* getString(int value, const StringMap*);
+
+struct PortHardwareHealth {
+    int32_t error; // of the monitoring suite
+    int32_t count;
+    struct {
+        int32_t port;
+        int32_t state; // portStateMap names it
+    } ports[fcPortLimit];
+};
+constexpr int HARDWARE_HEALTH_OF_PORTS = 45;
+int hwMsGetHwHealthData(PortHardwareHealth** out, int kind); // 0 ok; from malloc
+extern const StringMap portStateMap[];
+
+uint32_t getPortLedState(int port);
+int portBeaconSet(int port, int enable, int slot, char text[128]); // 0 ok, else the text says why not
+
+// A beacon at both ends of a link.
+struct PeerBeaconRequest {
+    int32_t enable;
+    int32_t port;
+    uint8_t frequency = 2;
+    uint8_t colours = 3;
+};
+int porte2eBeaconSet(const PeerBeaconRequest*, char* text, int size); // negative: the text says why not
+int fportLCBeaconGet(SwitchHandle, int port, int* isOn);
+int isPeerBeaconEnabled(int port);                // 1: it is
+int port_peer_beacon_check(int size, char* text); // a port that has one, and words on it; negative: none
+
+} // extern "C"
