@@ -19,4 +19,6 @@ struct FicuPortNotice {
 };
 int ficu_PELK_notify_rule_triggered_action(const FicuPortNotice*);
 
+int isFiconSupported(int);
+
 } // extern "C"

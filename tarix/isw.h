@@ -70,4 +70,17 @@ struct IswSlotPort {
 int isw_get_nbr_slotport_info(int port, IswSlotPort*);
 int iswPortCfgDefault(int port); // the router forgets the port
 
+int isw_set_fcr_state(int state); // -16: not while there are EX-ports
+
+enum LsanTagKind : int32_t { LSAN_ENFORCE_TAG = 1, LSAN_SPEED_TAG = 2 };
+struct LsanTag {
+    int32_t kind;
+    char text[12];
+};
+struct LsanTagList {
+    int32_t count;
+    LsanTag tags[8];
+};
+int isw_get_lsan_tag(LsanTagList** out); // from malloc
+
 } // extern "C"

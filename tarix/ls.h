@@ -1,6 +1,8 @@
 // Logical switches and virtual fabrics.
 #pragma once
 
+#include <cstdint>
+
 struct SystemModule;
 
 extern "C" {
@@ -18,5 +20,13 @@ int ls_get_sys_attribute(const char* name, char* text); // "ETHSW_ENABLED", "DFS
 int ls_mgr_set_sysmod_handle(SystemModule*); // 0 or -4: accepted
 int ls_mgr_get_bs(void);                     // the base switch; negative: none
 int ls_mgr_get_ls_id(int fabricId);          // -2: no such fabric id
+
+int ls_set_attribute(int logicalSwitch, const char* name, const char* text); // "LF": "1" or "0"
+
+struct MOX_LsInfo {
+    int32_t lsId;
+    int32_t fabricId;
+};
+int ls_mgr_get_all_ls_info(MOX_LsInfo* out, int room); // how many it has filled
 
 } // extern "C"

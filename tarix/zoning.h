@@ -77,4 +77,7 @@ int32_t cfgClear_restapi(ZoneRestStatus*, int32_t handle);
 int32_t cfgTransAbort_restapi(ZoneRestStatus*, int32_t handle);
 int32_t zoneSetDefZoneMode_restapi(int32_t mode, ZoneRestStatus*, int32_t handle);
 
+// How many minutes the zoning lock of the fabric may be held; 0: there is no lock. Not 0: refused.
+int zoneFabLock_set(uint16_t timeout, ZoneRestStatus*, int);
+
 } // extern "C"

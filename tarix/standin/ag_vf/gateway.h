@@ -12,6 +12,7 @@ namespace tarix {
 struct AccessGateway {
     std::map<int, std::vector<uint8_t>> nPortMap; // the F-ports of each N-port
     std::set<int> policies;                       // those that are enabled
+    std::set<int> balancedKinds;                  // AgPortKind: those that it balances by itself
 };
 
 } // namespace tarix

@@ -14,6 +14,7 @@ struct Router {
     uint16_t backboneFabricId = 128;
     std::map<int, ExPortConfig> exPorts; // by user port
     std::vector<IswRoute> routes;
+    std::vector<LsanTag> lsanTags{{LSAN_ENFORCE_TAG, "backup"}, {LSAN_SPEED_TAG, "fast"}};
 };
 
 using RouterService = std::optional<Router>; // part of the model; empty where the hardware cannot route

@@ -1,0 +1,47 @@
+// Settings that are integer keys of the configuration database: a class lists them in a table, and one
+// routine checks and stores them all. Events and the commit are the class's.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace mox {
+
+struct IntegerSetting {
+    const char* key;
+    int64_t minimum = INT32_MIN;
+    int64_t maximum = INT32_MAX; // 0: the platform does not have the setting
+    int32_t step = 1;            // values are multiples of it
+    bool needsDisabledSwitch = false;
+};
+
+// The statuses that the configuration classes answer with.
+enum SettingCode : int32_t {
+    SETTING_DONE = 0,
+    SETTING_INVALID = -25,
+    SETTING_SWITCH_ENABLED = -26,
+    SETTING_NOT_LOADED = -27,
+    SETTING_UNSUPPORTED = -29,
+    SETTING_NOT_STORED = -30,
+};
+
+constexpr char switchMustBeDisabled[] = "Switch must be disabled to modify this property";
+
+struct SettingStatus {
+    int32_t code = SETTING_DONE;
+    std::string text{};
+
+    bool failed() const { return code != SETTING_DONE; }
+};
+
+struct SettingChange : SettingStatus {
+    bool stored = false;        // not so when it had that value
+    int32_t platformStatus = 0; // why it was not stored
+};
+
+// Checks the switch's state, then the range. A value that equals the current one, where that is given, is
+// not stored again.
+SettingChange changeSetting(const IntegerSetting&, int64_t value, std::optional<int32_t> current = {});
+
+} // namespace mox

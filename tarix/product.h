@@ -1,0 +1,26 @@
+// What the switch says of itself.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+const char* msVendorName(void); // NULL: not known, as the next
+const char* msModelNum(void);
+int em_get_swmodel_name(char name[256]);
+int em_get_platform_option(int, int* option); // 1: the "E" variant of its model
+
+struct ReleaseInfo {
+    char reserved0[36];
+    char version[128]; // "Tarix Version 9.2.0"
+};
+int get_release_info(int, ReleaseInfo*);
+
+int fchassisGetNumSlots(void);
+
+int secIsCertInstalled(void);
+int secFipsModeGet(void); // not 0: FIPS mode is on
+
+void console_printf(const char* format, ...) __attribute__((format(printf, 1, 2)));
+
+} // extern "C"

@@ -1,0 +1,30 @@
+// The Ethernet configuration service: what it keeps of the whole switch, and how it answers.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+
+namespace tarix {
+
+// Part of the model.
+struct EthernetSwitch {
+    bool lacpCapable = false;
+    bool fcoeCapable = false;
+    uint16_t lacpPriority = 32768;
+    uint32_t enodes = 0;
+};
+
+// As a static object: the answer to one message. Without a reply the next one for that message is asked, and
+// after the last the call fails.
+struct UcidAnswer {
+    using Handler = std::optional<std::string> (*)(const std::string& request);
+
+    UcidAnswer(int service, int message, Handler);
+
+    int service;
+    int message;
+    Handler handler;
+};
+
+} // namespace tarix

@@ -1,0 +1,20 @@
+// Where the logs are forwarded to.
+#pragma once
+
+#include <string>
+#include <vector>
+
+namespace tarix {
+
+// Part of the model.
+struct Syslog {
+    struct Server {
+        std::string address;
+        int port = 514;
+        bool secure = false;
+    };
+    std::vector<Server> servers;
+    int facility = 7;
+};
+
+} // namespace tarix

@@ -1,0 +1,329 @@
+// Modes of a logical switch, its banner, its fabric's name and its port log.
+#include <algorithm>
+#include <cstring>
+
+#include "tarix/banner.h"
+#include "tarix/distribution.h"
+#include "tarix/ms.h"
+#include "tarix/portlog.h"
+#include "tarix/standin/call.h"
+#include "tarix/standin/ports/configure.h"
+#include "tarix/standin/switch/settings.h"
+#include "tarix/switch_modes.h"
+#include "tarix/zoning.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr int switchEnabled = -3;
+constexpr int badValue = -22;
+
+SwitchSettings& settings(LogicalSwitch* named = currentSwitch())
+{
+    return servedSwitch(named).part<SwitchSettings>();
+}
+
+// As the services do that keep a key themselves: it lasts at once.
+void keep(LogicalSwitch& owner, const char* key, int32_t value)
+{
+    owner.config[key] = owner.committedConfig[key] = value;
+}
+
+const char* reasonOf(int status)
+{
+    if (status == 0 || status == ADDRESS_MODE_UNCHANGED)
+        return nullptr;
+    return status == switchEnabled ? "The switch has to be disabled" : "The mode cannot be set";
+}
+
+std::string& bannerOf(int logicalSwitch, int kind)
+{
+    return kind == BANNER_OF_THE_DAY ? model().part<ChassisSettings>().messageOfTheDay
+                                     : settings(findSwitch(logicalSwitch)).banner;
+}
+
+} // namespace
+
+// ---- Addressing
+
+int fswitchConfigAddrMode(SwitchHandle handle, int mode)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    LogicalSwitch& asked = servedSwitch(findSwitch(handle));
+    if (asked.enabled)
+        return switchEnabled;
+    if (mode < 0 || mode > 2)
+        return badValue;
+    return std::exchange(asked.addressMode, mode) == mode ? ADDRESS_MODE_UNCHANGED : 0;
+}
+
+void fswitchAddrModeGetErrorMsg(SwitchHandle, int status, const char** text)
+{
+    const Call call(__func__);
+    *text = reasonOf(status);
+}
+
+int getPersistentPID()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : settings().persistentPids;
+}
+
+int fswitchConfigPersistentPIDMode(SwitchHandle handle, int on)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    settings(findSwitch(handle)).persistentPids = on;
+    return 0;
+}
+
+void fswitchConfigPersistentPIDModeGetErrorMsg(SwitchHandle, int status, const char** text)
+{
+    const Call call(__func__);
+    *text = reasonOf(status);
+}
+
+// ---- Other modes
+
+int fswitchSetEdgeHoldTime(int device, int, int)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : (device < 0 ? badValue : 0);
+}
+
+int fswitchCfgPersistent(SwitchHandle handle, int disable, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    LogicalSwitch& asked = servedSwitch(findSwitch(handle));
+    keep(asked, "switch.persistentDisable", disable);
+    setSwitchEnabled(asked, !disable);
+    return 0;
+}
+
+int fswitchCfgSuspend(SwitchHandle handle, int suspend, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    settings(findSwitch(handle)).suspended = suspend;
+    return 0;
+}
+
+int switchCfgTrunkPortAudit(int enable, char* message, int size)
+{
+    const Call call(__func__);
+    snprintf(message, size, "%s", call.fails ? "Trunking could not be changed" : "");
+    if (call.fails)
+        return call.code;
+    for (auto& [number, port] : model().ports) {
+        const bool changes = ownerOf(number) == servedSwitch().number &&
+                             ports::setBits(port, PortConfig::trunking, enable != 0) != ports::unchanged;
+        if (changes && ports::isOnline(number))
+            updateLink(number);
+    }
+    return 0;
+}
+
+int configGetIdidMode()
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto& config = servedSwitch().config;
+    const auto mode = config.find("fabric.ididmode");
+    return mode != config.end() && mode->second != ConfigValue(0);
+}
+
+int configGetHIFMode()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : settings().highIntegrity;
+}
+
+int get_fcoe_vf_ports()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : settings().fcoePorts;
+}
+
+int isAppHeaderConfiguredInLS()
+{
+    const Call call(__func__);
+    const auto hasHeader = [](const auto& port) {
+        return ownerOf(port.first) == servedSwitch().number && ports::has(port.second, PortConfig::applicationHeader);
+    };
+    return call.fails ? call.code : std::ranges::any_of(model().ports, hasHeader);
+}
+
+int essIsDomainFrontPhantom(int domain, int)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : settings().frontDomains.contains(domain);
+}
+
+int acceptDist(int database)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : settings().acceptedDatabases.contains(database);
+}
+
+int zoneFabLock_set(uint16_t timeout, ZoneRestStatus* status, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (timeout > 30) {
+        strcpy(status->message, "The fabric lock timeout is from 0 to 30 minutes");
+        return badValue;
+    }
+    keep(servedSwitch(), "zoning.FabLockTimeout", timeout);
+    return 0;
+}
+
+// ---- Names and banners
+
+// A format is letters for the parts of a name, with separators between them.
+int dynamicPortnameCfg(int operation, char* format)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (operation == PORT_NAME_FORMAT_GET) {
+        snprintf(format, portNameFormatSize, "%s", settings().portNameFormat.c_str());
+        return 0;
+    }
+    const size_t length = strlen(format);
+    if (length == 0 || length >= portNameFormatSize || strspn(format, "STICAFR.-_") != length)
+        return 1;
+    settings().portNameFormat = format;
+    return 0;
+}
+
+void dynamicPortNameCfgErrReturnStr(int, char* text, int size)
+{
+    const Call call(__func__);
+    snprintf(text, size, "Invalid port name format");
+}
+
+void configPortnameScn(SwitchHandle, int, int dynamic)
+{
+    const Call call(__func__);
+    note(Event::Sent, "portname " + std::to_string(dynamic));
+}
+
+int configFabNameGet(FabricName* out)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    out->length = uint8_t(snprintf(out->name, sizeof out->name, "%s", settings().fabricName.c_str()));
+    return 1;
+}
+
+int msConfigFabricName(int, const FabricNameRequest* request)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const size_t length = request->action == FabricNameRequest::SET ? request->length : 0;
+    settings(findSwitch(request->logicalSwitch)).fabricName.assign(request->name, length);
+    return FABRIC_NAME_DONE;
+}
+
+int msGetCurrentLIRRPort()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : settings().lirrPort;
+}
+
+int msSetCurrentLIRRPort(int port)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!model().ports.contains(port) || ownerOf(port) != servedSwitch().number)
+        return badValue;
+    settings().lirrPort = port;
+    return 0;
+}
+
+int secBannerGet(char* text, int size, int logicalSwitch, int kind)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    snprintf(text, size, "%s", bannerOf(logicalSwitch, kind).c_str());
+    return 0;
+}
+
+int secBannerSet(const char* text, int logicalSwitch, int kind)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const std::string_view banner = text;
+    if (!std::ranges::all_of(banner, [](char c) { return c == '\n' || (c >= ' ' && c <= '~'); }))
+        return BANNER_BAD_CHARACTER;
+    if (banner.size() > 1022)
+        return badValue;
+    bannerOf(logicalSwitch, kind) = banner;
+    return 0;
+}
+
+// ---- The port log
+
+int portLogDisabled()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : !servedSwitch().part<PortLog>().running;
+}
+
+int portLogEnable()
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    servedSwitch().part<PortLog>().running = true;
+    return 0;
+}
+
+int portLogDisable()
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    servedSwitch().part<PortLog>().running = false;
+    return 0;
+}
+
+int portLogSetDisable(int eventType, int disable)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    auto& disabled = servedSwitch().part<PortLog>().disabledEvents;
+    if (disable)
+        disabled.insert(eventType);
+    else
+        disabled.erase(eventType);
+    return 0;
+}
+
+int portLogControl(int device, unsigned long code, PortLogRequest* request)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (device < 0 || code != PORTLOG_GET_EVENT_STATUS)
+        return -1;
+    const auto& disabled = servedSwitch(findSwitch(request->logicalSwitch)).part<PortLog>().disabledEvents;
+    for (int type = 0; type < request->size / int(sizeof(int32_t)); ++type)
+        request->disabled[type] = disabled.contains(type);
+    return 0;
+}

@@ -1,0 +1,84 @@
+// The settings that a switch comes with, and what follows from changes of its state and its configuration.
+#include "tarix/standin/events.h"
+#include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/presets.h"
+#include "tarix/standin/rights.h"
+#include "tarix/standin/switch/settings.h"
+
+namespace tarix {
+namespace {
+
+constexpr std::pair<const char*, int32_t> factorySettings[] = {
+    {"fabric.ops.R_A_TOV", 10000}, {"fabric.ops.E_D_TOV", 2000},       {"fabric.ops.wan_tov", 0},
+    {"fabric.ops.max_hops", 7},    {"fabric.ops.dataFieldSize", 2112}, {"fabric.ops.BBCredit", 16},
+    {"switch.edgeHoldTime", 220},  {"zoning.FabLockTimeout", 5},       {"lantrex.session.ttl", 7200},
+    {"vyx.sddqChassisLimit", 10},
+};
+
+// These have one value for all logical switches.
+constexpr const char* chassisKeys[] = {
+    "cfgload.firmware_sync", "cfgload.secure",       "cfgload.cfgfile_suffix",  "lantrex.session.ttl",
+    "vyx.csctlMode",         "vyx.sddqChassisLimit", "vyx.vTapQosHiZnCompMode", "Custom.index",
+};
+
+void provide(LogicalSwitch& owner, const char* key, const ConfigValue& value)
+{
+    owner.config[key] = owner.committedConfig[key] = value;
+}
+
+void shareChassisKeys(const LogicalSwitch& from, LogicalSwitch& to)
+{
+    for (const char* key : chassisKeys)
+        if (const auto found = from.committedConfig.find(key); found != from.committedConfig.end() && &from != &to)
+            provide(to, key, found->second);
+}
+
+void provideFactorySettings(LogicalSwitch& owner)
+{
+    for (const auto& [key, value] : factorySettings)
+        provide(owner, key, value);
+    provide(owner, "switch.xisluse", owner.usesBaseSwitch);
+}
+
+const PresetShare share(Stage::Settings, [](Preset) {
+    for (auto& [number, one] : model().switches) {
+        provideFactorySettings(one);
+        one.part<SwitchSettings>().fabricName = "fabric" + std::to_string(one.fabricId);
+    }
+    provide(model().switches.at(0), "http.BoundApplication", std::string());
+});
+
+const Listener<SwitchCreated> furnish([](const SwitchCreated& created) {
+    provideFactorySettings(created.logicalSwitch);
+    if (const LogicalSwitch* first = findSwitch(0))
+        shareChassisKeys(*first, created.logicalSwitch);
+});
+
+const Listener<ConfigurationCommitted> spread([](const ConfigurationCommitted& committed) {
+    for (auto& [number, other] : model().switches)
+        shareChassisKeys(committed.logicalSwitch, other);
+});
+
+// Part of a disabled logical switch: what it comes back to. Its ports follow by themselves.
+struct LeftFabric {
+    int fabricState = 5;
+};
+
+const Listener<SwitchStateChanged> follow([](const SwitchStateChanged& changed) {
+    const LogicalSwitch& one = changed.logicalSwitch;
+    SwitchRecord& record = model().records.switches[one.number];
+    if (!one.enabled) {
+        one.part<LeftFabric>().fabricState = std::exchange(record.fabricState, 0);
+        return;
+    }
+    record.fabricState = one.part<LeftFabric>().fabricState;
+    for (Device& device : one.part<Fabric>().devices)
+        if (device.port >= 0)
+            device.portId = record.domain << 16 | (device.portId & 0xffff);
+});
+
+const ClassRights chassisRights({"Zorvant_ConfigureConfig", "Zorvant_snchassis"}, Context::Chassis);
+const ClassRights zoningRights({"Zorvant_ConfigureZone"}, Context::LogicalSwitch, {{"zoneadmin", Access::Modify}});
+
+} // namespace
+} // namespace tarix

@@ -1,0 +1,92 @@
+// What the switch says of itself, and its reboot.
+#include <cstdio>
+
+#include "tarix/ficu.h"
+#include "tarix/product.h"
+#include "tarix/reboot.h"
+#include "tarix/standin/call.h"
+#include "tarix/standin/switch/settings.h"
+#include "tarix/standin/text.h"
+
+using namespace tarix;
+
+const char* msVendorName()
+{
+    const Call call(__func__);
+    return call.fails ? nullptr : "Zorvant";
+}
+
+const char* msModelNum()
+{
+    const Call call(__func__);
+    thread_local std::string number;
+    number = std::to_string(model().chassis.model) + ".0";
+    return call.fails ? nullptr : number.c_str();
+}
+
+int em_get_swmodel_name(char name[256])
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    snprintf(name, 256, "%s", model().chassis.slotBased ? "Zorvant DX-8" : "Zorvant FX-64");
+    return 0;
+}
+
+int em_get_platform_option(int, int* option)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    *option = 0;
+    return 0;
+}
+
+int get_release_info(int, ReleaseInfo* out)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    snprintf(out->version, sizeof out->version, "Tarix Version 9.2.0");
+    return 0;
+}
+
+int fchassisGetNumSlots()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : model().chassis.slots;
+}
+
+int isFiconSupported(int)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : 1;
+}
+
+int secIsCertInstalled()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : model().part<ChassisSettings>().certificateInstalled;
+}
+
+int secFipsModeGet()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : model().part<ChassisSettings>().fipsMode;
+}
+
+void console_printf(const char* format, ...)
+{
+    const Call call(__func__);
+    va_list arguments;
+    va_start(arguments, format);
+    note(Event::Logged, "console " + formatted(format, arguments));
+    va_end(arguments);
+}
+
+void* reboot_system(void*)
+{
+    const Call call(__func__);
+    note(Event::Run, "reboot_system");
+    return nullptr;
+}

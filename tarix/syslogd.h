@@ -1,0 +1,33 @@
+// The servers that the switch forwards its logs to.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+constexpr int syslogServerLimit = 6;
+
+struct SyslogServers {
+    int32_t count;
+    char address[syslogServerLimit][256]; // or host name
+    int32_t port[syslogServerLimit];
+    int32_t secure[syslogServerLimit];
+};
+static_assert(sizeof(SyslogServers) == 1588);
+
+enum SyslogAnswer : int32_t {
+    SYSLOG_DONE = 0,
+    SYSLOG_ALREADY_CONFIGURED = 1,
+    SYSLOG_TOO_MANY = 2,
+    SYSLOG_BAD_ADDRESS = 3,
+    SYSLOG_NOT_CONFIGURED = 4,
+};
+
+int syslogdIpGetNew(SyslogServers*);
+int syslogdIpAdd(const char* address, int port, int secure); // port 0: the usual one
+int syslogdIpClear(void);
+
+int syslogdFacilityGet(void); // 0 to 7; negative on failure
+int syslogdFacilitySet(int facility);
+
+} // extern "C"
