@@ -1,8 +1,10 @@
 // All properties of 60, 600 and 1,800 FC ports by way of JSON documents, as monitoring asks for them: the
-// whole request, what of it is the class's own work, and the same rows streamed into a response file.
+// whole request, what of it is the class's own work, and the same rows streamed into a response file. And one
+// property of one port among them.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
+#include <string>
 #include <string_view>
 
 #include <mox/api.h>
@@ -42,6 +44,19 @@ public:
     }
     ~Switch() { MOX_Cleanup(); }
 
+    std::string answer(std::string_view document)
+    {
+        char* reply = nullptr;
+        int32_t length = 0;
+        MOX_RequestAttributes attributes{};
+        const auto result = mox_jsonHandler(&session, document.data(), static_cast<int32_t>(document.size()), &reply,
+                                            &length, wwn, nullptr, nullptr, &attributes);
+        const std::string text = result.code == MOX_SUCCESS && reply ? std::string(reply, length) : "";
+        for (void* block : {reply, attributes.responseUrl, attributes.className, attributes.opname})
+            free(block);
+        return text;
+    }
+
     MOX_Session session{};
     uint8_t wwn[8]{};
 };
@@ -57,17 +72,8 @@ void readPortsAsJson(benchmark::State& state)
 {
     Switch theSwitch(static_cast<int>(state.range(0)));
     for (auto _ : state) {
-        char* reply = nullptr;
-        int32_t length = 0;
-        MOX_RequestAttributes attributes{};
-        const auto result = mox_jsonHandler(&theSwitch.session, request.data(), static_cast<int32_t>(request.size()),
-                                            &reply, &length, theSwitch.wwn, nullptr, nullptr, &attributes);
-        if (result.code != MOX_SUCCESS || length < state.range(0) * 100)
-            state.SkipWithError(result.text);
-        free(reply);
-        free(attributes.responseUrl);
-        free(attributes.className);
-        free(attributes.opname);
+        if (std::ssize(theSwitch.answer(request)) < state.range(0) * 100)
+            state.SkipWithError("the reply is too short");
     }
     countPorts(state);
 }
@@ -87,11 +93,24 @@ void readPorts(benchmark::State& state, uint32_t moreFlags)
     countPorts(state);
 }
 
+void readOneProperty(benchmark::State& state)
+{
+    Switch theSwitch(static_cast<int>(state.range(0)));
+    const std::string lastPort = R"({"request": {"restFormat": 2, "restOperation": 16, "opcode": "GetInstance",
+        "classname": "fibrechannel", "class": {"fibrechannel": {"speed": "", "name": "0/)" +
+                                 std::to_string(state.range(0) - 1) + R"("}}}})";
+    for (auto _ : state) {
+        if (theSwitch.answer(lastPort).find("32000000000") == std::string::npos)
+            state.SkipWithError("no speed in the reply");
+    }
+}
+
 void sizes(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->Arg(60)->Arg(600)->Arg(1800)->Unit(benchmark::kMillisecond);
 }
 
+BENCHMARK(readOneProperty)->Arg(60)->Arg(1800)->Unit(benchmark::kMicrosecond);
 BENCHMARK(readPortsAsJson)->Apply(sizes);
 BENCHMARK_CAPTURE(readPorts, as_objects, 0)->Apply(sizes);
 BENCHMARK_CAPTURE(readPorts, streamed, MOX_SESSION_STREAM)->Apply(sizes);

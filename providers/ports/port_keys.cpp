@@ -36,4 +36,17 @@ bool mayChangePort(int32_t port)
     return ad_has_port_ctrl_by_area(fgetMyDomain(switchHandle()) & 0xff, getIndexFromBoundPort(port, 0)) != 0;
 }
 
+int32_t getDefaultIndex(int32_t port)
+{
+    SlotPort place;
+    fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port);
+    if (place.slot > 0 || port < 256)
+        return port;
+    const int board = sysconHwBoardModel();
+    const int32_t limit = board == 50 || board == 118 || board == 140 ? 736 : 768;
+    if (port >= limit)
+        return port - limit;
+    return port - (port & 0x8 ? 136 : 120); // they share the indexes from 128 up, eight and eight crosswise
+}
+
 } // namespace mox

@@ -25,4 +25,7 @@ extern const mox_obj_err_t reservedForEncryption;
 // Whether the request's Admin Domain may change the port.
 bool mayChangePort(int32_t port);
 
+// The index that a port has unless it was swapped or put into a trunk area.
+int32_t getDefaultIndex(int32_t port);
+
 } // namespace mox

@@ -15,11 +15,13 @@ using namespace mox;
 
 namespace {
 
-// These steer an operation; it reads them itself.
+// These steer an operation, which reads them itself, or are left from earlier versions of the class.
 constexpr FcPortRule steeringRules[] = {
+    {SWITCHFCPORT_EEMONITOR, keepAsGiven},
     {SWITCHFCPORT_INCLUDEPORTTYPE, keepAsGiven, keepAsGiven},
     {SWITCHFCPORT_FORCE, keepAsGiven, keepAsGiven},
     {SWITCHFCPORT_PORTBUFFERS, keepAsGiven},
+    {SWITCHFCPORT_WWN, keepAsGiven},
 };
 
 constexpr const MOX_PropertyDesc* keys[] = {
@@ -64,8 +66,11 @@ int32_t listingFor(const MOX_Instance& selection)
 
 const FcPortRuleTable& mox::fcPortRules()
 {
-    static const FcPortRuleTable rules{steeringRules,   fcPortIdentityRules, fcPortStateRules,    fcPortSpeedRules,
-                                       fcPortModeRules, fcPortLinkRules,     fcPortDistanceRules, fcPortRouterRules};
+    static const FcPortRuleTable rules{
+        steeringRules,       fcPortIdentityRules,  fcPortStateRules,   fcPortSpeedRules,   fcPortModeRules,
+        fcPortLinkRules,     fcPortDistanceRules,  fcPortRouterRules,  fcPortBitRules,     fcPortFeatureRules,
+        fcPortHardwareRules, fcPortAddressRules,   fcPortTrafficRules, fcPortFencingRules, fcPortEncryptionRules,
+        fcPortHealthRules,   fcPortNeighbourRules, fcPortBufferRules};
     return rules;
 }
 
@@ -118,7 +123,7 @@ MOX_Result mox::mox_EnumerateSwitchFCPortInstanceKeys(MOX_Session* session, cons
 
 MOX_Result mox::mox_GetSwitchFCPortInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    FcPortReading reading;
+    FcPortReading reading{.ofAllPorts = false};
     if (const auto port = findFcPort(session, *instance))
         readFcPort(reading, session, *instance, *port);
     return success();
@@ -128,7 +133,7 @@ MOX_Result mox::mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const
                                                      const uint8_t* targetWwn, MOX_InstanceList* out,
                                                      MOX_Instance* selection)
 {
-    FcPortReading reading;
+    FcPortReading reading{.ofAllPorts = true};
     InstanceList ports;
     for (const int32_t number : listedPorts(session, listingFor(*selection))) {
         auto port = newObject(session, targetWwn, *id);
@@ -145,7 +150,7 @@ MOX_Result mox::mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const
 MOX_Result mox::mox_EnumerateSwitchFCPortInstances(MOX_Session* session, const MOX_ClassId* id,
                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    FcPortReading reading;
+    FcPortReading reading{.ofAllPorts = true};
     const auto ports = listedPorts(session, PORTS_ALL);
     session->objectCount = static_cast<int32_t>(ports.size());
     RowWriter rows(session, targetWwn, *id, out);

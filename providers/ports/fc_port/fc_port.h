@@ -19,6 +19,16 @@ extern const FcPortRules fcPortModeRules;
 extern const FcPortRules fcPortLinkRules;
 extern const FcPortRules fcPortDistanceRules;
 extern const FcPortRules fcPortRouterRules;
+extern const FcPortRules fcPortBitRules;
+extern const FcPortRules fcPortFeatureRules;
+extern const FcPortRules fcPortHardwareRules;
+extern const FcPortRules fcPortAddressRules;
+extern const FcPortRules fcPortTrafficRules;
+extern const FcPortRules fcPortFencingRules;
+extern const FcPortRules fcPortEncryptionRules;
+extern const FcPortRules fcPortHealthRules;
+extern const FcPortRules fcPortNeighbourRules;
+extern const FcPortRules fcPortBufferRules;
 
 using FcPortRuleTable = RuleTable<FcPortGet, FcPortSet, SWITCHFCPORT_PORTSCN + 1>;
 const FcPortRuleTable& fcPortRules();

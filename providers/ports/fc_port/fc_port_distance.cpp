@@ -1,4 +1,5 @@
 // Zorvant_SwitchFCPort: credits of the port's buffers, and links over long distances.
+#include "platform/text/values.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/chassis.h"
@@ -8,6 +9,72 @@ namespace mox {
 namespace {
 
 constexpr int32_t notInThisMode = 0xff1502;
+
+// Modes that work from a distance: one that is measured, and one that is told.
+enum DistanceMode { MeasuredDistance = 5, ToldDistance = 6 };
+
+// ---- Reading
+
+int32_t modeOf(FcPortGet& get)
+{
+    return static_cast<int32_t>(PortConfig::distanceMode.numberIn(get.settings().words));
+}
+
+void getModeNumber(FcPortGet& get)
+{
+    if (get.hasCapabilities())
+        get.valueAs(mox_ptype_uint8, modeOf(get) == 0 ? 0 : modeOf(get) + 1);
+}
+
+void getModeName(FcPortGet& get)
+{
+    constexpr size_t longest = 8;
+    if (!get.hasCapabilities())
+        return;
+    const char* name = modeOf(get) == 0 ? "disabled" : portDistance2chCode(modeOf(get));
+    get.value(strToLowerCase(cutText(name ? name : "", longest)));
+}
+
+struct Length {
+    explicit Length(const FcPortGet& get)
+    {
+        if (fportLxDistance(get.handle, get.port, &measured, &estimated) != 0)
+            measured = estimated = -1;
+    }
+
+    int measured = -1; // km
+    int estimated = -1;
+};
+
+std::string measuredText(FcPortGet& get)
+{
+    constexpr size_t digits = 3;
+    const bool joinsSwitches =
+        get.isA(PortRecord::E_PORT | PortRecord::EX_PORT) || get.settings().has(PortConfig::dport);
+    if (get.isA(PortRecord::LOGICAL) || !get.isOnline() || !joinsSwitches)
+        return "-";
+    const int km = get.shared<Length>().measured;
+    int option = NO_DISTANCE_VALUE;
+    fportGetLongdistOption(get.handle, get.port, &option);
+    if (km < 0 || (modeOf(get) == ToldDistance && option == DISTANCE_CREDITS))
+        return "-";
+    return km < 2 ? "lt 2" : std::to_string(km).substr(0, digits);
+}
+
+void getMeasuredText(FcPortGet& get)
+{
+    if (get.onlyIf(!endsTunnel(get.record) && !get.isFcoe() && !get.isA(PortRecord::ETHERNET) && !get.isVePort()))
+        get.value(measuredText(get));
+}
+
+void getDistanceCredits(FcPortGet& get)
+{
+    int credits = 0;
+    const bool isKnown = !get.isA(PortRecord::LOGICAL) && fportGetEstdBuffers(get.handle, get.port, &credits) >= 0;
+    get.value(isKnown ? credits : -1);
+}
+
+// ---- Changing
 
 bool mayHaveLongDistance(FcPortSet& set)
 {
@@ -46,7 +113,7 @@ void refuseExcess(FcPortSet& set, const MOX_Property* property)
 const char* distanceFault(int32_t mode, int32_t distance)
 {
     constexpr int32_t shortest = 10;
-    if (mode == 5 || mode == 6)
+    if (mode == MeasuredDistance || mode == ToldDistance)
         return distance < shortest ? "Failed: desired distance should be 10 Km or more" : nullptr;
     return distance > 0 ? "Failed: cannot set estimated long distance if extended fabric distance is not set to auto"
                         : nullptr;
@@ -91,14 +158,22 @@ void setCreditSharing(FcPortSet& set)
 }
 
 constexpr FcPortRule rules[] = {
+    {SWITCHFCPORT_ISLONGDISTANCECAPABLE, getModeNumber},
+    {SWITCHFCPORT_ISLONGDISTANCECAPABLESTRING, getModeName},
     {SWITCHFCPORT_ISCREDITSHARINGENABLED, getCreditSharing, setCreditSharing},
-    {SWITCHFCPORT_BBCREDITSENABLED, getSetting<PortConfig::buffers>, applyLater<&FcPortChanges::bufferCredits>},
+    {SWITCHFCPORT_BBCREDITSENABLED, nullptr, applyLater<&FcPortChanges::bufferCredits>},
     {SWITCHFCPORT_RESVBBCREDITS, nullptr, applyLater<&FcPortChanges::reservedCredits>},
-    {SWITCHFCPORT_LINKDISTANCE, nullptr, applyLater<&FcPortChanges::distanceMode>},
-    {SWITCHFCPORT_VCXLTLINKINIT, nullptr, applyLater<&FcPortChanges::vcLinkInit>},
-    {SWITCHFCPORT_ESTIMATEDDISTANCE, nullptr, applyLater<&FcPortChanges::distance>},
+    {SWITCHFCPORT_LINKDISTANCE, [](FcPortGet& get) { get.value(fportDistance(get.handle, get.port)); },
+     applyLater<&FcPortChanges::distanceMode>},
+    {SWITCHFCPORT_VCXLTLINKINIT, [](FcPortGet& get) { get.value(fportVcxltLinit(get.handle, get.port)); },
+     applyLater<&FcPortChanges::vcLinkInit>},
+    {SWITCHFCPORT_VCXLTLINKINITV2, [](FcPortGet& get) { get.value(fportVcxltLinit(get.handle, get.port) == 1); }},
+    {SWITCHFCPORT_ESTIMATEDDISTANCE, [](FcPortGet& get) { get.value(get.shared<Length>().estimated); },
+     applyLater<&FcPortChanges::distance>},
+    {SWITCHFCPORT_ACTUALDISTANCE, [](FcPortGet& get) { get.valueAs(mox_ptype_uint16, get.shared<Length>().measured); }},
+    {SWITCHFCPORT_RESTACTUALDISTANCE, getMeasuredText},
     {SWITCHFCPORT_FRAMESIZE, nullptr, applyLater<&FcPortChanges::frameSize>},
-    {SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS, nullptr, applyLater<&FcPortChanges::distanceCredits>},
+    {SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS, getDistanceCredits, applyLater<&FcPortChanges::distanceCredits>},
 };
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "providers/ports/fc_port/fc_port.h"
 #include "providers/ports/port_keys.h"
 #include "tarix/isw.h"
+#include "tarix/port_state.h"
 
 namespace mox {
 
@@ -47,43 +48,56 @@ bool hasPossiblePlan(FcPortGet& get)
     return false;
 }
 
+// The FC router's tables: its EX-ports, and its routes by their ports.
+struct ExPorts {
+    explicit ExPorts(const FcPortReading&)
+    {
+        ExPort* found = nullptr;
+        int count = 0;
+        isListed = isw_get_ex_ports(&found, &count) == 0 && found;
+        const FromPlatform<ExPort> owner(found);
+        for (int i = 0; isListed && i < count; ++i)
+            byPort.try_emplace(found[i].port, found[i].config);
+    }
+
+    bool isListed;
+    std::map<int32_t, ExPortConfig> byPort;
+};
+
+struct Routes {
+    explicit Routes(const FcPortReading&)
+    {
+        IswRoute* found = nullptr;
+        int count = 0;
+        code = isw_get_routes(&found, &count);
+        const FromPlatform<IswRoute> owner(found);
+        if (code == 0 && !found)
+            code = -1;
+        for (int i = 0; code == 0 && i < count; ++i)
+            byPort.emplace(found[i].port, found[i]);
+    }
+
+    int code;
+    std::multimap<int32_t, IswRoute> byPort;
+};
+
 // An EX-port is read only while the FC router answers.
 bool hasRouter(FcPortGet& get)
 {
     constexpr int notRunning = -5;
     if (!get.isA(PortRecord::EX_PORT))
         return true;
-    const auto& router = get.sharedByAll<RouterView>();
-    if (router.portStatus != 0)
-        addObjectError(get.session, get.instance, mox_get_fcr_errstr(router.portStatus));
-    if (router.routeStatus == 0)
+    if (get.exPort().code != 0)
+        addObjectError(get.session, get.instance, mox_get_fcr_errstr(get.exPort().code));
+    const int code = get.sharedByAll<Routes>().code;
+    if (code == 0)
         return true;
-    const char* text =
-        router.routeStatus == notRunning ? "FC Router daemon is not running" : "Error retrieving routers information";
-    get.reportOperation(platformError(router.routeStatus, text, MOX_ERROR, MOX_AREA_FC_ROUTE));
+    const char* text = code == notRunning ? "FC Router daemon is not running" : "Error retrieving routers information";
+    get.reportOperation(platformError(code, text, MOX_ERROR, MOX_AREA_FC_ROUTE));
     return false;
 }
 
 } // namespace
-
-RouterView::RouterView(const FcPortReading&)
-{
-    ExPort* found = nullptr;
-    int count = 0;
-    portStatus = isw_get_ex_ports(&found, &count);
-    const std::unique_ptr<ExPort, decltype(&free)> owner(found, free);
-    for (int i = 0; found && i < count; ++i)
-        ports[found[i].port] = found[i].config;
-
-    IswRoute* table = nullptr;
-    count = 0;
-    routeStatus = isw_get_routes(&table, &count);
-    const std::unique_ptr<IswRoute, decltype(&free)> tableOwner(table, free);
-    if (table)
-        routes.assign(table, table + count);
-    else if (routeStatus == 0)
-        routeStatus = -1;
-}
 
 BufferNeeds::BufferNeeds(const FcPortGet& get)
 {
@@ -113,9 +127,64 @@ mox_obj_err_t portError(int code, std::string_view text)
 
 mox_obj_err_t portAnswer(int32_t port, int code)
 {
+    return portError(code, portWords(port, code));
+}
+
+mox_obj_err_t portFailure(int code, std::string_view text)
+{
+    return platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT);
+}
+
+mox_obj_err_t unknownCapabilities(int code)
+{
+    return portFailure(code, "portGetCapBm failed");
+}
+
+std::string portWords(int32_t port, int code)
+{
     char text[640] = "";
     portCfgFailureMsg(code, port, text, sizeof text);
-    return portError(code, text);
+    return std::string(textIn(text));
+}
+
+bool actsAsFPort(const PortRecord& record)
+{
+    const bool followsMaster = record.kind & PortRecord::F_TRUNK_MEMBER && !(record.kind & PortRecord::F_TRUNK_MASTER);
+    return record.kind & PortRecord::F_PORT && !followsMaster && !(record.flags & PortRecord::NOT_F_PORT);
+}
+
+bool endsTunnel(const PortRecord& record)
+{
+    if (record.kind & PortRecord::E_PORT && record.attributes & PortRecord::EXTENSION)
+        return true;
+    return record.kind & PortRecord::EX_PORT && record.kind & KIND_VIRTUAL && !(record.flags & PortRecord::ACTIVE) &&
+           record.attributes & PortRecord::VE_PORT;
+}
+
+bool FcPortGet::isLogical() const
+{
+    return fportLogicalPort(handle, port) != 0;
+}
+
+bool FcPortGet::isIcl() const
+{
+    return fportICLPort(handle, port) != 0;
+}
+
+bool FcPortGet::isFcoe() const
+{
+    return fportFcoEPort(handle, port) != 0;
+}
+
+bool FcPortGet::isDport()
+{
+    return settings().has(PortConfig::dport) || record.dportState != 0;
+}
+
+bool FcPortGet::hasApplicationHeader()
+{
+    return capabilities().has(PortCapability::applicationHeader) ||
+           capabilities().has(PortCapability::applicationHeaderOld);
 }
 
 const PortWords& FcPortGet::settings()
@@ -140,13 +209,61 @@ const PortWords& FcPortGet::capabilities()
     return *knownCapabilities;
 }
 
-SlotPort FcPortGet::place()
+bool FcPortGet::hasCapabilities()
+{
+    const int status = capabilities().status;
+    if (status != 0)
+        report(unknownCapabilities(status));
+    return status == 0;
+}
+
+const ExPortAnswer& FcPortGet::exPort()
+{
+    if (knownExPort)
+        return *knownExPort;
+    auto& answer = knownExPort.emplace();
+    if (!isA(PortRecord::EX_PORT))
+        return answer;
+    const auto* all = reading.ofAllPorts ? &sharedByAll<ExPorts>() : nullptr;
+    if (!all || !all->isListed)
+        answer.code = isw_get_ex_cfg(port, &answer.config);
+    else if (const auto listed = all->byPort.find(port); listed != all->byPort.end())
+        answer.config = listed->second;
+    return answer;
+}
+
+bool FcPortGet::hasExPortConfig()
+{
+    const int code = exPort().code;
+    if (code != 0)
+        report(mox_get_fcr_errstr(code));
+    return code >= 0;
+}
+
+std::vector<const IswRoute*> FcPortGet::routesFrom(int32_t domain)
+{
+    std::vector<const IswRoute*> found;
+    for (auto [route, end] = sharedByAll<Routes>().byPort.equal_range(port); route != end; ++route) {
+        if (isDomain(domain) && static_cast<int32_t>(route->second.routerAddress >> 16 & 0xff) == domain)
+            found.push_back(&route->second);
+    }
+    return found;
+}
+
+const PortPlace& FcPortGet::place()
 {
     if (!knownPlace) {
         knownPlace.emplace();
-        fportGetSlot(handle, port, &knownPlace->slot, nullptr, &knownPlace->port);
+        fportGetSlot(handle, port, &knownPlace->slot, &knownPlace->subslot, &knownPlace->port);
     }
     return *knownPlace;
+}
+
+int32_t FcPortGet::bladeId() const
+{
+    int id = 0;
+    fGetBladeID(handle, switchGetPhySlotNum(port), &id);
+    return id;
 }
 
 const Wwn& FcPortGet::wwn()
@@ -164,8 +281,15 @@ void readFcPort(FcPortReading& reading, MOX_Session* session, MOX_Instance& inst
     FcPortGet get(session, instance, reading, port, *record);
     if (get.isRest() && isReservedForEncryption(port))
         return addObjectError(session, instance, reservedForEncryption);
-    if (hasRouter(get) && hasPossiblePlan(get))
-        check(getProperties(get, fcPortRules()));
+    if (!hasRouter(get) || !hasPossiblePlan(get))
+        return;
+    if (get.isRest()) {
+        if (!usablePort(port)) // its blade may go at any time
+            addOperationError(session, instance, MOX_OP_GET,
+                              portFailure(-1, "Failed to retrieve the port information"));
+        measureBuffers(get);
+    }
+    check(getProperties(get, fcPortRules()));
 }
 
 } // namespace mox

@@ -1,6 +1,8 @@
 // Zorvant_SwitchFCPort: what the rules share that read a port.
 #pragma once
 
+#include <cstdlib>
+#include <cstring>
 #include <map>
 #include <memory>
 #include <utility>
@@ -10,9 +12,31 @@
 #include "platform/ports/ports.h"
 #include "platform/switch/features.h"
 #include "tarix/isw.h"
-#include "tarix/port_config.h"
+#include "tarix/port_features.h"
+#include "tarix/port_link.h"
 
 namespace mox {
+
+// ---- What the platform hands out
+
+struct Free {
+    void operator()(void* block) const { free(block); }
+};
+template <typename Record>
+using FromPlatform = std::unique_ptr<Record, Free>;
+
+// As many entries as a count says, and no more than there are.
+template <typename Entry, size_t size>
+std::span<const Entry> filledPart(const Entry (&entries)[size], int32_t count)
+{
+    return {entries, static_cast<size_t>(std::clamp<int32_t>(count, 0, size))};
+}
+
+template <size_t size>
+std::string_view textIn(const char (&field)[size])
+{
+    return {field, strnlen(field, size)};
+}
 
 // Settings or capabilities of a port; all off when the platform cannot tell them.
 struct PortWords {
@@ -20,6 +44,7 @@ struct PortWords {
     uint32_t words[4]{};
 
     bool has(PortBits bits) const { return (words[bits.word] & bits.mask) == bits.mask; }
+    bool hasAnyOf(PortBits bits) const { return (words[bits.word] & bits.mask) != 0; }
 };
 PortWords portSettings(int32_t port);
 PortWords portCapabilities(int32_t port);
@@ -27,6 +52,14 @@ PortWords portCapabilities(int32_t port);
 // What a port service answered: an error when negative, else a warning. In the platform's words without a text.
 mox_obj_err_t portError(int code, std::string_view text);
 mox_obj_err_t portAnswer(int32_t port, int code);
+mox_obj_err_t portFailure(int code, std::string_view text); // an error, whatever the code
+mox_obj_err_t unknownCapabilities(int code);
+std::string portWords(int32_t port, int code);
+
+bool actsAsFPort(const PortRecord&); // of a trunk only its master does
+bool endsTunnel(const PortRecord&);  // a VE-port, or an EX-port that waits for its tunnel
+
+// ---- Reading
 
 // Answers of the platform that several rules need. Each kind is a struct of the theme that needs it;
 // its constructor asks, the first time that a rule wants it.
@@ -35,24 +68,46 @@ public:
     template <typename Answer, typename From>
     const Answer& get(From& from)
     {
-        static constexpr char kind = 0;
-        for (const auto& [knownKind, answer] : answers) {
-            if (knownKind == &kind)
-                return *static_cast<const Answer*>(answer.get());
-        }
+        if (const auto* known = find<Answer>())
+            return *known;
         const auto answer = std::make_shared<const Answer>(from);
-        answers.emplace_back(&kind, answer);
+        answers.emplace_back(&kind<Answer>, answer);
         return *answer;
     }
 
+    // NULL while nobody has asked.
+    template <typename Answer>
+    const Answer* find() const
+    {
+        for (const auto& [knownKind, answer] : answers) {
+            if (knownKind == &kind<Answer>)
+                return static_cast<const Answer*>(answer.get());
+        }
+        return nullptr;
+    }
+
 private:
+    template <typename Answer>
+    static inline char kind = 0; // its address tells the kinds apart
+
     std::vector<std::pair<const void*, std::shared_ptr<const void>>> answers;
 };
 
 // An operation that reads FC ports, one or all of them.
 struct FcPortReading {
+    const bool ofAllPorts;
     const bool inAccessGateway = inAccessGatewayMode();
-    SharedAnswers answers;
+    SharedAnswers answers = {};
+};
+
+struct PortPlace : SlotPort {
+    int32_t subslot = 0;
+};
+
+// What the FC router knows of a port; nothing of one that is no EX-port.
+struct ExPortAnswer {
+    int code = 0;
+    ExPortConfig config{};
 };
 
 // The reading of one port.
@@ -66,13 +121,43 @@ public:
 
     bool isA(uint32_t kinds) const { return record.kind & kinds; }
     bool is(uint32_t flags) const { return record.flags & flags; }
-    const PortWords& settings();
-    bool hasSettings(); // else the property says that they cannot be read
-    const PortWords& capabilities();
-    SlotPort place();
-    const Wwn& wwn();
+    bool isOnline() const { return record.state == PortRecord::ONLINE; }
+    bool isVePort() const { return record.attributes & PortRecord::VE_PORT; }
+    bool isInternal() const { return record.internal & INTERNAL_PORT; }
+    bool isLogical() const;
+    bool isIcl() const;
+    bool isFcoe() const;
+    bool isDport(); // by its settings, or for the time of a test
+    bool hasApplicationHeader();
 
-    // shared<PortType>(): of this port. sharedByAll<RouterView>(): of the whole operation.
+    const PortWords& settings();
+    const PortWords& capabilities();
+    const ExPortAnswer& exPort();
+    // Whether these three could be read; else the property says why not.
+    bool hasSettings();
+    bool hasCapabilities();
+    bool hasExPortConfig();
+
+    const PortPlace& place();
+    int32_t bladeId() const;
+    const Wwn& wwn();
+    // Those of an EX-port that start at a domain, in the router's order.
+    std::vector<const IswRoute*> routesFrom(int32_t domain);
+
+    // For a value that not every port has: the property is left without one unless it is so.
+    bool onlyIf(bool isSo)
+    {
+        if (!isSo)
+            unsupported();
+        return isSo;
+    }
+
+    // shared<PortType>(): of this port. sharedByAll<Latencies>(): of the whole operation.
+    template <typename Answer>
+    bool knows() const
+    {
+        return answers.find<Answer>() != nullptr;
+    }
     template <typename Answer>
     const Answer& shared()
     {
@@ -88,23 +173,28 @@ public:
     const int32_t port;
     const SwitchHandle handle = switchHandle();
     const PortRecord& record;
+    std::optional<PortBufferUsage> bufferUsage; // measured for REST clients
+
+    // What properties leave for later ones.
+    int32_t index = -1;
+    int peerBeacon = 0;
 
 private:
     std::optional<PortWords> knownSettings;
     std::optional<PortWords> knownCapabilities;
-    std::optional<SlotPort> knownPlace;
+    std::optional<ExPortAnswer> knownExPort;
+    std::optional<PortPlace> knownPlace;
     std::optional<Wwn> knownWwn;
     SharedAnswers answers;
 };
 
-// The FC router's EX-ports and its routes to their fabrics; codes of the service when it has none.
-struct RouterView {
-    explicit RouterView(const FcPortReading&);
+// The port channel of a port, of which only REST clients are told.
+struct PortChannel {
+    explicit PortChannel(FcPortGet&);
 
-    int portStatus = 0;
-    int routeStatus = 0;
-    std::map<int32_t, ExPortConfig> ports;
-    std::vector<IswRoute> routes;
+    bool isMember = false;
+    std::string member; // "slot/port"
+    std::string name;
 };
 
 // The buffers that a link needs, as it is or as the request describes it.
@@ -115,18 +205,12 @@ struct BufferNeeds {
     PortBufferNeeds needs{};
 };
 
-// A rule for a value that is one of the record's bits, and one for a setting that is on or off.
-template <PortRecord::Kind kind>
-void getKind(FcPortGet& get)
-{
-    get.value(get.isA(kind));
-}
+void measureBuffers(FcPortGet&);
+int32_t domainInFabric(SwitchHandle); // of this switch, as the fabric knows it
 
-template <PortBits setting>
-void getSetting(FcPortGet& get)
+constexpr bool isDomain(int64_t number)
 {
-    if (get.hasSettings())
-        get.value(get.settings().has(setting));
+    return number >= 1 && number <= 239;
 }
 
 } // namespace mox

@@ -3,7 +3,6 @@
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/chassis.h"
-#include "tarix/fclag.h"
 #include "tarix/port_state.h"
 
 namespace mox {
@@ -36,22 +35,9 @@ constexpr TypeName iclPort{32, "icl-port"};
 constexpr TypeName channelPort{33, "fc-lag-port"};
 constexpr TypeName loopbackPort{0x8000, "loopback-port"};
 
-// Only REST clients are told of port channels.
-bool isInChannel(FcPortGet& get)
-{
-    if (!get.isRest())
-        return false;
-    const auto [slot, port] = get.place();
-    int isMember = 0;
-    int unused = 0;
-    char channel[32];
-    verify_fclag_mbr_exist(format("%d/%d", slot, port).c_str(), &isMember, &unused, channel);
-    return isMember != 0;
-}
-
 TypeName unlessDiagnostic(FcPortGet& get, TypeName type)
 {
-    return get.settings().has(PortConfig::dport) || get.record.dportState != 0 ? dPort : type;
+    return get.isDport() ? dPort : type;
 }
 
 TypeName typeOfActivePort(FcPortGet& get)
@@ -80,15 +66,15 @@ TypeName typeOfActivePort(FcPortGet& get)
 
 TypeName typeOf(FcPortGet& get)
 {
-    if (isInChannel(get))
+    if (get.shared<PortChannel>().isMember)
         return channelPort;
     if (get.settings().has(PortConfig::analytics))
         return afPort;
     if (get.isA(PortRecord::AE_PORT))
         return aePort;
-    if (fportFcoEPort(get.handle, get.port))
+    if (get.isFcoe())
         return fcoePort;
-    if (get.record.attributes & PortRecord::VE_PORT)
+    if (get.isVePort())
         return vePort;
     if (get.isA(PortRecord::ETHERNET))
         return ethernetPort;
@@ -96,7 +82,7 @@ TypeName typeOf(FcPortGet& get)
         return simPort;
     if (get.settings().has(PortConfig::mirror))
         return mirrorPort;
-    if (fportICLPort(get.handle, get.port))
+    if (get.isIcl())
         return iclPort;
     if (get.reading.inAccessGateway && get.settings().has(PortConfig::nport))
         return nPort;
@@ -123,8 +109,7 @@ void getDeviceId(FcPortGet& get)
 
 void getSlotPort(FcPortGet& get)
 {
-    const auto [slot, port] = get.place();
-    get.value(format("%d/%d", slot, port));
+    get.value(format("%d/%d", get.place().slot, get.place().port));
 }
 
 void getIclStatus(FcPortGet& get)

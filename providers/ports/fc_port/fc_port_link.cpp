@@ -9,6 +9,58 @@ namespace {
 
 // ---- Error correction and its negotiation: 1 on, 2 off
 
+bool mayCorrectErrors(FcPortGet& get)
+{
+    return get.capabilities().has(PortCapability::errorCorrection);
+}
+
+bool correctsErrors(const FcPortGet& get)
+{
+    return fportFECState(get.handle, get.port) == 1;
+}
+
+struct ErrorCorrection {
+    explicit ErrorCorrection(const FcPortGet& get)
+        : code(portCfgFwdErrCorrection(get.port, SIGNAL_READ, &isOn, 1, &isNegotiated, 0))
+    {
+    }
+
+    int isOn = 0;
+    int isNegotiated = 0;
+    const int code;
+};
+
+template <int ErrorCorrection::*state>
+void getErrorCorrection(FcPortGet& get)
+{
+    if (!mayCorrectErrors(get))
+        return get.value(-1);
+    if (const auto& correction = get.shared<ErrorCorrection>(); correction.code == 0)
+        get.value(correction.*state);
+}
+
+void getCorrectionActive(FcPortGet& get)
+{
+    if (get.onlyIf(mayCorrectErrors(get)))
+        get.value(correctsErrors(get));
+}
+
+SignalMode modeFor(const FcPortSet& set)
+{
+    return set.number() != 0 ? SIGNAL_ENABLE : SIGNAL_DISABLE;
+}
+
+void setErrorCorrectionAtOnce(FcPortSet& set)
+{
+    if (!set.hasValidSwitch())
+        return;
+    int unused[2];
+    if (const int code =
+            unlessUnchanged(portCfgFwdErrCorrectionAudit(set.port, modeFor(set), &unused[0], 0, &unused[1], 0)))
+        return set.reportFailure(code);
+    set.bounce(set.property);
+}
+
 template <int32_t flag>
 void setErrorCorrection(FcPortSet& set)
 {
@@ -18,7 +70,51 @@ void setErrorCorrection(FcPortSet& set)
     change.property = set.property;
 }
 
+// ---- The receiver's equalizer, and fill words
+
+void getWithoutEqualizer(FcPortGet& get)
+{
+    int isSo = 0;
+    get.value(portCfgNonDfe(get.port, SIGNAL_READ, &isSo) == 0 ? isSo : 0);
+}
+
+void setWithoutEqualizer(FcPortSet& set)
+{
+    if (!set.hasValidSwitch())
+        return;
+    int unused = 0;
+    if (const int code = convertCliErrToRestErr(portCfgNonDfeAudit(set.port, modeFor(set), &unused)))
+        return set.report(portAnswer(set.port, code));
+    set.bounce(set.property);
+}
+
+void getFillWord(FcPortGet& get)
+{
+    FillWordSetting setting{};
+    PortConfigText unused{};
+    const int code = portCfgGetFillword(get.port, &setting, &unused);
+    get.value(code < 0 ? code : setting.fillWord);
+}
+
 // ---- Diagnostic port
+
+// REST clients are told the setting alone.
+void getDport(FcPortGet& get)
+{
+    get.value(get.isRest() ? get.settings().has(PortConfig::dport) : get.isDport());
+}
+
+void getDportTests(FcPortGet& get)
+{
+    const MapEntry tests[] = {{"ELoopback", "True"}, {"OLoopback", "True"}};
+    get.maps(tests);
+}
+
+void getDportParameters(FcPortGet& get)
+{
+    const MapEntry parameters[] = {{"DWDM", get.settings().has(PortConfig::dportDwdm) ? "1" : "0"}};
+    get.maps(parameters);
+}
 
 void setDport(FcPortSet& set)
 {
@@ -52,6 +148,25 @@ bool isQsfpPort(int32_t port)
 
 // ---- Buffers
 
+void getEportCredits(FcPortGet& get)
+{
+    int credits = 0;
+    const int code =
+        get.settings().has(PortConfig::eportCredits) ? fportGetEportCredits(get.handle, get.port, &credits) : 0;
+    if (code != 0)
+        return get.report(portFailure(code, "E-port Credits Failed"));
+    get.value(credits);
+}
+
+void getFportBuffers(FcPortGet& get)
+{
+    if (!get.settings().has(PortConfig::buffers))
+        return get.valueAs(mox_ptype_boolean, false);
+    int buffers = 0;
+    fportGetFportBuffers(get.handle, get.port, &buffers);
+    get.valueAs(mox_ptype_uint32, buffers);
+}
+
 int32_t eportCreditsNow(const FcPortSet& set)
 {
     int credits = 0;
@@ -74,31 +189,36 @@ void setEportCredits(FcPortSet& set)
 
 void setFportBuffers(FcPortSet& set)
 {
-    const auto refuse = [&](const char* text) {
-        set.report(platformError(-1, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT));
-    };
     const int32_t buffers = numberIn(set.property);
     int now = 0;
     fportGetFportBuffers(set.handle, set.port, &now);
     if (buffers == now)
         return;
     if (inAccessGatewayMode())
-        return refuse("This command is not supported in AG mode");
+        return set.decline("This command is not supported in AG mode");
     if (buffers < 0)
-        return refuse("Invalid Input Parameter");
+        return set.decline("Invalid Input Parameter");
     set.changes.fportBuffers = set.property;
 }
 
 constexpr FcPortRule rules[] = {
-    {SWITCHFCPORT_EPORTCREDITS, nullptr, setEportCredits},
-    {SWITCHFCPORT_EPORTCREDITSTATE, getSetting<PortConfig::eportCredits>, applyLater<&FcPortChanges::eportCreditMode>},
-    {SWITCHFCPORT_DPORTCFG, nullptr, setDport},
-    {SWITCHFCPORT_DPORTCFGV2, nullptr, setDport},
-    {SWITCHFCPORT_DPORTCFGPARAMS, nullptr, setDportParameters},
-    {SWITCHFCPORT_ISPORTFECENABLED, nullptr, setErrorCorrection<ERROR_CORRECTION>},
-    {SWITCHFCPORT_ISPORTTTSENABLED, nullptr, setErrorCorrection<ERROR_CORRECTION_NEGOTIATION>},
-    {SWITCHFCPORT_FILLWORD, nullptr, applyLater<&FcPortChanges::fillWord>},
-    {SWITCHFCPORT_FPORTBUFFERS, nullptr, setFportBuffers},
+    {SWITCHFCPORT_EPORTCREDITS, getEportCredits, setEportCredits},
+    {SWITCHFCPORT_EPORTCREDITSTATE, nullptr, applyLater<&FcPortChanges::eportCreditMode>},
+    {SWITCHFCPORT_DPORTCFG, getDport, setDport},
+    {SWITCHFCPORT_DPORTCFGV2, getDport, setDport},
+    {SWITCHFCPORT_DPORTCAPABILITIES, getDportTests},
+    {SWITCHFCPORT_DPORTCFGPARAMS, getDportParameters, setDportParameters},
+    {SWITCHFCPORT_ISPORTFECSTATE, [](FcPortGet& get) { get.value(correctsErrors(get) ? "Active" : "InActive"); }},
+    {SWITCHFCPORT_ISPORTFECENABLED, getErrorCorrection<&ErrorCorrection::isOn>, setErrorCorrection<ERROR_CORRECTION>},
+    {SWITCHFCPORT_ISPORTTTSENABLED, getErrorCorrection<&ErrorCorrection::isNegotiated>,
+     setErrorCorrection<ERROR_CORRECTION_NEGOTIATION>},
+    {SWITCHFCPORT_ISPORTNONDFEENABLED, getWithoutEqualizer, setWithoutEqualizer},
+    {SWITCHFCPORT_ISPORTFEC10G16G, nullptr, setErrorCorrectionAtOnce},
+    {SWITCHFCPORT_ISPORTFEC10G16GV2, nullptr, setErrorCorrectionAtOnce},
+    {SWITCHFCPORT_FECENFORCED, getCorrectionActive},
+    {SWITCHFCPORT_FECENFORCEDV2, getCorrectionActive},
+    {SWITCHFCPORT_FILLWORD, getFillWord, applyLater<&FcPortChanges::fillWord>},
+    {SWITCHFCPORT_FPORTBUFFERS, getFportBuffers, setFportBuffers},
 };
 
 } // namespace

@@ -67,9 +67,8 @@ void getEportStatus(FcPortGet& get)
 
 void getDelayedLogin(FcPortGet& get)
 {
-    constexpr auto delay = PortConfig::delayedLogin;
     if (get.hasSettings())
-        get.value((get.settings().words[delay.word] & delay.mask) != 0);
+        get.value(get.settings().hasAnyOf(PortConfig::delayedLogin));
 }
 
 void setDelayedLogin(FcPortSet& set)
@@ -83,12 +82,11 @@ constexpr auto nport = applyLater<&FcPortChanges::nport>;
 
 constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_ISLPORTLOCKED, getLportLock, setLportLock},
-    {SWITCHFCPORT_ISGPORTLOCKED, getSetting<PortConfig::gportLocked>, setGportLock},
-    {SWITCHFCPORT_ISEPORTLOCKED, getSetting<PortConfig::eportLocked>},
-    {SWITCHFCPORT_ISEPORTDISABLED, getSetting<PortConfig::eportDisabled>, eport},
-    {SWITCHFCPORT_ISEPORTDISABLEDV2, getSetting<PortConfig::eportDisabled>, eport},
-    {SWITCHFCPORT_ISNPORTENABLED, getSetting<PortConfig::nport>, nport},
-    {SWITCHFCPORT_ISNPORTENABLEDV2, getSetting<PortConfig::nport>, nport},
+    {SWITCHFCPORT_ISGPORTLOCKED, nullptr, setGportLock},
+    {SWITCHFCPORT_ISEPORTDISABLED, nullptr, eport},
+    {SWITCHFCPORT_ISEPORTDISABLEDV2, nullptr, eport},
+    {SWITCHFCPORT_ISNPORTENABLED, nullptr, nport},
+    {SWITCHFCPORT_ISNPORTENABLEDV2, nullptr, nport},
     {SWITCHFCPORT_EPORTFEATURESTATUS, getEportStatus, eport},
     {SWITCHFCPORT_ISDELAYEDFLOGI, getDelayedLogin, setDelayedLogin},
 };

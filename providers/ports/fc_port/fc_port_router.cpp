@@ -1,4 +1,6 @@
 // Zorvant_SwitchFCPort: EX-ports, which attach other fabrics to the FC router of the switch.
+#include <arpa/inet.h>
+
 #include "providers/common/service_errors.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
@@ -15,7 +17,42 @@ mox_obj_err_t routerRefusal(const char* text)
     return platformError(MOX_FAILED, text, MOX_ERROR, MOX_AREA_FC_ROUTE);
 }
 
-// A rule for a field of the configuration.
+// ---- Configuration
+
+void getIsExPort(FcPortGet& get)
+{
+    get.value(get.isA(PortRecord::EX_PORT));
+}
+
+template <void (*rule)(FcPortGet&)>
+void ofExPort(FcPortGet& get)
+{
+    if (get.onlyIf(get.isA(PortRecord::EX_PORT)))
+        rule(get);
+}
+
+template <auto ExPortConfig::*field>
+void getField(FcPortGet& get)
+{
+    if (get.hasExPortConfig())
+        get.value(get.exPort().config.*field);
+}
+
+void getFrontDomain(FcPortGet& get)
+{
+    constexpr int32_t negotiated = 1;
+    const auto& config = get.exPort().config;
+    if (get.hasExPortConfig())
+        get.value(config.frontState == negotiated ? config.frontDomain : config.domain);
+}
+
+void getPidFormat(FcPortGet& get)
+{
+    const uint32_t bits = get.exPort().config.pidFormat;
+    if (get.hasExPortConfig())
+        get.value(bits == FabricParameters::PORT_ID_FORMAT_1 ? 1 : bits == FabricParameters::PORT_ID_FORMAT_2 ? 2 : 3);
+}
+
 template <auto ExPortConfig::*field>
 void setField(FcPortSet& set)
 {
@@ -54,32 +91,59 @@ void setEdgeFabric(FcPortSet& set)
 
 void setFrontDomain(FcPortSet& set)
 {
-    if (set.integer() >= 1 && set.integer() <= 239)
+    if (isDomain(set.integer()))
         return setField<&ExPortConfig::domain>(set);
     set.report(routerRefusal("Invalid Domain ID. Enter a valid domain ID in the range [1-239]"));
     set.stop();
 }
 
-// ---- Cost of the way through the port, which is set at once
+// ---- The edge fabric, as the routes through the port tell of it
 
-int32_t costOf(FcPortGet& get)
+using Routes = std::vector<const IswRoute*>;
+
+std::string principalOf(const Routes& routes)
 {
-    const auto& exPorts = get.sharedByAll<RouterView>().ports;
-    const auto found = exPorts.find(get.port);
-    return found == exPorts.end() ? 0 : static_cast<int32_t>(found->second.portCost);
+    return wwnText(routes.back()->principalWwn);
 }
+
+std::string fabricNameOf(const Routes& routes)
+{
+    return std::string(textIn(routes.back()->fabricName));
+}
+
+std::string ipv4Of(const Routes& routes)
+{
+    const uint32_t address = routes.front()->ipv4;
+    return format("%u.%u.%u.%u", address >> 24, address >> 16 & 0xff, address >> 8 & 0xff, address & 0xff);
+}
+
+std::string ipv6Of(const Routes& routes)
+{
+    char text[INET6_ADDRSTRLEN] = "";
+    for (const auto* route : routes) {
+        if (!inet_ntop(AF_INET6, route->ipv6, text, sizeof text) || textIn(text) == "::")
+            return "";
+    }
+    return text;
+}
+
+template <std::string (*textOfRoutes)(const Routes&), int32_t (*ownDomain)(SwitchHandle)>
+void getOfEdge(FcPortGet& get)
+{
+    if (!get.onlyIf(get.isA(PortRecord::EX_PORT) && get.isOnline()))
+        return;
+    const int32_t domain = ownDomain(get.handle);
+    if (!isDomain(domain))
+        return get.value("");
+    if (const auto routes = get.routesFrom(domain); !routes.empty())
+        get.value(textOfRoutes(routes));
+}
+
+// ---- Cost of the way through the port, which is set at once
 
 void getCost(FcPortGet& get)
 {
-    get.value(get.isA(PortRecord::EX_PORT) ? costOf(get) : 0);
-}
-
-void getCostOfExPort(FcPortGet& get)
-{
-    if (get.isA(PortRecord::EX_PORT))
-        get.value(costOf(get));
-    else
-        get.unsupported();
+    get.value(get.exPort().config.portCost);
 }
 
 void setCost(FcPortSet& set)
@@ -100,18 +164,23 @@ void setUsualCost(FcPortSet& set)
 }
 
 constexpr FcPortRule rules[] = {
-    {SWITCHFCPORT_ISEXPORTLOCKED, getKind<PortRecord::EX_PORT>, setIsExPort},
-    {SWITCHFCPORT_ISEXPORTLOCKEDV2, getKind<PortRecord::EX_PORT>, setIsExPort},
-    {SWITCHFCPORT_FCROUTERPORTCOST, getCostOfExPort, setUsualCost},
-    {SWITCHFCPORT_EXPORTFABRICID, nullptr, setField<&ExPortConfig::edgeFabricId>},
-    {SWITCHFCPORT_EXPORTEDGEFABRICID, nullptr, setEdgeFabric},
-    {SWITCHFCPORT_EXPORTRATOV, nullptr, setField<&ExPortConfig::resourceTimeout>},
-    {SWITCHFCPORT_EXPORTEDTOV, nullptr, setField<&ExPortConfig::errorTimeout>},
-    {SWITCHFCPORT_EXPORTDOMAINID, nullptr, setFrontDomain},
-    {SWITCHFCPORT_EXPORTEDGEDOMAINID, nullptr, setFrontDomain},
-    {SWITCHFCPORT_EXPORTPIDFORMAT, nullptr, setField<&ExPortConfig::pidFormat>},
-    {SWITCHFCPORT_EXPORTINTEROPMODE, nullptr, setField<&ExPortConfig::interopMode>},
-    {SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM, nullptr, setField<&ExPortConfig::negotiate>},
+    {SWITCHFCPORT_ISEXPORTLOCKED, getIsExPort, setIsExPort},
+    {SWITCHFCPORT_ISEXPORTLOCKEDV2, getIsExPort, setIsExPort},
+    {SWITCHFCPORT_FCROUTERPORTCOST, ofExPort<getCost>, setUsualCost},
+    {SWITCHFCPORT_EXPORTFABRICID, getField<&ExPortConfig::edgeFabricId>, setField<&ExPortConfig::edgeFabricId>},
+    {SWITCHFCPORT_EXPORTEDGEFABRICID, ofExPort<getField<&ExPortConfig::edgeFabricId>>, setEdgeFabric},
+    {SWITCHFCPORT_DESTFABPRINCIPALWWN, getOfEdge<principalOf, fgetMyDomain>},
+    {SWITCHFCPORT_NEIGHBORFABRICNAME, getOfEdge<fabricNameOf, fgetMyDomain>},
+    {SWITCHFCPORT_EXPORTRATOV, getField<&ExPortConfig::resourceTimeout>, setField<&ExPortConfig::resourceTimeout>},
+    {SWITCHFCPORT_EXPORTEDTOV, getField<&ExPortConfig::errorTimeout>, setField<&ExPortConfig::errorTimeout>},
+    {SWITCHFCPORT_EXPORTDOMAINID, getField<&ExPortConfig::domain>, setFrontDomain},
+    {SWITCHFCPORT_EXPORTEDGEDOMAINID, ofExPort<getFrontDomain>, setFrontDomain},
+    {SWITCHFCPORT_EXPORTDOMAINOFFSET, getField<&ExPortConfig::domainOffset>},
+    {SWITCHFCPORT_EXPORTPIDFORMAT, getPidFormat, setField<&ExPortConfig::pidFormat>},
+    {SWITCHFCPORT_EXPORTINTEROPMODE, getField<&ExPortConfig::interopMode>, setField<&ExPortConfig::interopMode>},
+    {SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM, getField<&ExPortConfig::frontState>, setField<&ExPortConfig::negotiate>},
+    {SWITCHFCPORT_NBRSWITCHIPV4, getOfEdge<ipv4Of, domainInFabric>},
+    {SWITCHFCPORT_NBRSWITCHIPV6, getOfEdge<ipv6Of, domainInFabric>},
     {SWITCHFCPORT_FCRROUTERPORTCOST, getCost, setCost},
 };
 

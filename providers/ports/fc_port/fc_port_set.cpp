@@ -90,6 +90,20 @@ constexpr void (*stepsAfterwards[])(FcPortSet&) = {
 
 } // namespace
 
+bool FcPortSet::hasValidSwitch()
+{
+    const bool isValid = descriptor().type == mox_ptype_boolean_v2 || number() == 0 || number() == 1;
+    if (!isValid)
+        decline("Invalid range as input");
+    return isValid;
+}
+
+void FcPortSet::reportFailure(int code)
+{
+    if (code != 0)
+        report(portFailure(code, portWords(port, code)));
+}
+
 void FcPortSet::reportOn(const MOX_Property* of, const mox_obj_err_t& error)
 {
     if (of)

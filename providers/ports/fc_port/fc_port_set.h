@@ -54,6 +54,15 @@ public:
     {
     }
 
+    int32_t number() const { return static_cast<int32_t>(integer()); }
+    bool isAlready(PortBits setting) const { return number() == settings.has(setting); }
+    // A number that stands for on or off has to be 1 or 0; else the property says so.
+    bool hasValidSwitch();
+
+    void decline(std::string_view why) { report(portFailure(-1, why)); }
+    // An error of this property, in the platform's words for the code; nothing when it is 0.
+    void reportFailure(int code);
+
     // On the property, or on the object when the request has no such property.
     void reportOn(const MOX_Property*, const mox_obj_err_t&);
     // What a call answered: an error when negative, a warning when positive, nothing when 0.
@@ -71,7 +80,7 @@ public:
 
     const int32_t port;
     const SwitchHandle handle = switchHandle();
-    const PortWords settings; // before the change
+    PortWords settings; // before the change
     FcPortChanges changes;
 
 private:

@@ -1,5 +1,6 @@
-// Zorvant_SwitchFCPort: the speed of the link.
+// Zorvant_SwitchFCPort: the speed of the link, and the speeds that the ports of an octet share.
 #include "platform/events.h"
+#include "platform/text/words.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/port_state.h"
@@ -9,6 +10,7 @@ namespace mox {
 namespace {
 
 constexpr uint32_t speedChanged = 0x3f0004;
+constexpr int64_t gigabit = 1'000'000'000;
 
 // What the platform calls a speed that is to be set.
 enum SpeedCode { Negotiated = 0, NegotiatedFirst = 9, NegotiatedLast = 11, UnknownSpeed = -1 };
@@ -24,6 +26,175 @@ constexpr Speed speeds[] = {
     {32, "32-gfc", 17}, {40, "40-gfc", 20}, {53, "53-gfc", 22}, {64, "64-gfc", 23},
 };
 
+// ---- Reading
+
+const char* convert_speed_to_proto_speed(int32_t gigabits)
+{
+    const auto speed = std::ranges::find(speeds, gigabits, &Speed::gigabits);
+    return speed == std::end(speeds) ? "auto-negotiated" : speed->text;
+}
+
+// As a number or as a text, whichever the property takes.
+void giveSpeed(FcPortGet& get, int32_t gigabits)
+{
+    if (get.descriptor().type == mox_ptype_string)
+        get.value(convert_speed_to_proto_speed(gigabits));
+    else
+        get.value(gigabits * gigabit);
+}
+
+// NULL for a code that is not known.
+const BaudRate* rateOf(const FcPortGet& get)
+{
+    const auto rate = std::ranges::find(baudRates, fportGetBaudrate(get.handle, get.port), &BaudRate::code);
+    return rate == std::end(baudRates) ? nullptr : rate;
+}
+
+void getSpeed(FcPortGet& get)
+{
+    const bool hasLink = get.isInternal() || !get.isLogical();
+    if (!hasLink && get.descriptor().type == mox_ptype_string)
+        return get.value("not-established");
+    const auto* rate = hasLink ? rateOf(get) : nullptr;
+    giveSpeed(get, rate ? rate->gigabits : 0);
+}
+
+// Some ports run at a fixed rate although nobody has set one.
+bool wouldNegotiate(FcPortGet& get)
+{
+    const auto& settings = get.settings();
+    if (get.isA(PortRecord::ETHERNET) || settings.hasAnyOf(PortConfig::fixedSpeed))
+        return false;
+    return settings.has(PortConfig::sim) || fportICLPort(get.handle, get.port) == 1 ||
+           settings.has(PortConfig::mirror) || portGetAsicID(getMySwitch(), get.port) != ASIC_WITH_FLOW_FILTERS;
+}
+
+void getNegotiation(FcPortGet& get)
+{
+    const auto* rate = rateOf(get);
+    get.value(rate && (rate->isNegotiated || (get.isRest() && wouldNegotiate(get))));
+}
+
+constexpr int32_t speedOfFcoe = 10;
+
+std::vector<int32_t> speedsOf(const PortWords& able)
+{
+    using namespace PortCapability;
+    const std::pair<int32_t, bool> all[] = {
+        {1, able.has(speed1)},   {2, able.has(speed2)},   {3, able.has(speed3)},
+        {4, able.has(speed4)},   {8, able.has(speed8)},   {10, able.has(speed10) || able.has(speed10InOctet)},
+        {16, able.has(speed16)}, {32, able.has(speed32)}, {50, able.has(speed50)},
+        {64, able.has(speed64)},
+    };
+    std::vector<int32_t> found;
+    for (const auto& [gigabits, isPossible] : all) {
+        if (isPossible)
+            found.push_back(gigabits);
+    }
+    return found;
+}
+
+int32_t highestOfHardware(FcPortGet& get)
+{
+    constexpr int octetWith10 = 1;
+    if (get.capabilities().has(PortCapability::speed40))
+        return 40;
+    auto possible = speedsOf(get.capabilities());
+    std::erase(possible, 50); // is never told as the highest
+    const int32_t highest = possible.empty() ? 0 : possible.back();
+    return (highest == 16 || highest == 32) && portCfgGetOctetSpeedCombo(get.port, 0) == octetWith10 ? 10 : highest;
+}
+
+void getHighestSpeed(FcPortGet& get)
+{
+    if (get.hasApplicationHeader())
+        return get.unsupported();
+    if (get.isFcoe())
+        return giveSpeed(get, speedOfFcoe);
+    if (endsTunnel(get.record))
+        return get.unsupported();
+    const bool isLogical = get.isLogical();
+    if (!isLogical && !get.hasCapabilities())
+        return;
+    const int32_t highest = isLogical ? 0 : highestOfHardware(get);
+    if (get.onlyIf(highest != 0 || !get.isRest()))
+        giveSpeed(get, highest);
+}
+
+void getPossibleSpeeds(FcPortGet& get)
+{
+    std::vector<int64_t> possible;
+    if (get.isFcoe()) {
+        possible = {speedOfFcoe * gigabit};
+    } else if (get.isLogical()) {
+        possible = {0};
+    } else if (get.hasCapabilities()) {
+        for (const int32_t gigabits : speedsOf(get.capabilities()))
+            possible.push_back(gigabits * gigabit);
+    }
+    get.integers(possible);
+}
+
+// ---- Octets. REST clients count their combinations from 1, and the platform judges what is asked for.
+
+constexpr Word<> combinations[] = {{"2g-4g-8g-16g-32g-mode", 0}, {"2g-4g-8g-10g-mode", 1}, {"10g-16g-mode", 2}};
+
+// Negative for a port that has none to choose.
+int32_t getOctetSpeedComboREST(FcPortGet& get)
+{
+    constexpr int32_t bladesWithout[] = {153, 190, 196, 213};
+    const auto& able = get.capabilities();
+    const bool hasChoice = !able.has(PortCapability::noOctets) && able.has(PortCapability::speed10InOctet) &&
+                           able.has(PortCapability::speed16) && std::ranges::count(bladesWithout, get.bladeId()) == 0;
+    return hasChoice ? portCfgGetOctetSpeedCombo(get.port, 0) : -1;
+}
+
+void getCombinationNumber(FcPortGet& get)
+{
+    if (const int32_t code = getOctetSpeedComboREST(get); get.onlyIf(code >= 0))
+        get.value(code + 1);
+}
+
+void getCombinationName(FcPortGet& get)
+{
+    if (const int32_t code = getOctetSpeedComboREST(get); get.onlyIf(code >= 0))
+        get.value(wordOfValue(combinations, code, combinations[0].word));
+}
+
+void getOctet(FcPortGet& get)
+{
+    int ports[portsOfOctet]{};
+    int count = 0;
+    if (fportGetQPorts(get.handle, get.port, ports, &count) == -1)
+        return get.value("None");
+    std::string text;
+    for (const int port : filledPart(ports, count))
+        text += (text.empty() ? "" : ",") + std::to_string(port);
+    get.value(text);
+}
+
+int combine(FcPortSet& set, int64_t code)
+{
+    return portCfgOctetSpeedCombo(set.port, static_cast<int>(code), set.message(), 0);
+}
+
+void setCombination(FcPortSet& set)
+{
+    set.reportAnswer(set.property, combine(set, set.integer()));
+}
+
+void setCombinationNumber(FcPortSet& set)
+{
+    set.reportAnswer(set.property, unlessUnchanged(combine(set, set.integer() - 1)));
+}
+
+void setCombinationName(FcPortSet& set)
+{
+    set.reportAnswer(set.property, unlessUnchanged(combine(set, valueOfWord(combinations, set.text()).value_or(-1))));
+}
+
+// ---- Changing
+
 template <typename Test>
 int32_t codeWhere(Test test)
 {
@@ -33,7 +204,6 @@ int32_t codeWhere(Test test)
 
 int32_t codeOfNumber(int64_t bitsPerSecond)
 {
-    constexpr int64_t gigabit = 1'000'000'000;
     constexpr int32_t onlyAsText = 3;
     switch (bitsPerSecond) {
     case 0:
@@ -103,10 +273,18 @@ bool isOnline(const FcPortSet& set)
 }
 
 constexpr FcPortRule rules[] = {
-    {SWITCHFCPORT_SPEED, nullptr, setSpeed},
-    {SWITCHFCPORT_PROTOCOLSPEED, nullptr, setProtocolSpeed},
-    {SWITCHFCPORT_AUTOSENSE, nullptr, setNegotiation},
-    {SWITCHFCPORT_AUTOSENSEV2, nullptr, setNegotiation},
+    {SWITCHFCPORT_SPEED, getSpeed, setSpeed},
+    {SWITCHFCPORT_PROTOCOLSPEED, getSpeed, setProtocolSpeed},
+    {SWITCHFCPORT_MAXSPEED, getHighestSpeed},
+    {SWITCHFCPORT_MAXPROTOCOLSPEED, getHighestSpeed},
+    {SWITCHFCPORT_AUTOSENSE, getNegotiation, setNegotiation},
+    {SWITCHFCPORT_AUTOSENSEV2, getNegotiation, setNegotiation},
+    {SWITCHFCPORT_SUPPORTEDPORTSPEEDS, getPossibleSpeeds},
+    {SWITCHFCPORT_OCTETSPEEDCOMBO, [](FcPortGet& get) { get.value(portCfgGetOctetSpeedCombo(get.port, 0)); },
+     setCombination},
+    {SWITCHFCPORT_OCTETRANGE, getOctet},
+    {SWITCHFCPORT_OCTETSPEEDCOMBOREST, getCombinationNumber, setCombinationNumber},
+    {SWITCHFCPORT_OCTETSPEEDCOMBORESTSTR, getCombinationName, setCombinationName},
     {SWITCHFCPORT_MAXAUTONEGSPEED, keepAsGiven, applyLater<&FcPortChanges::highestSpeed>},
 };
 

@@ -12,11 +12,6 @@ namespace mox {
 
 namespace {
 
-mox_obj_err_t failureOf(int code, std::string_view text)
-{
-    return platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT);
-}
-
 // ---- Name
 
 void getPortName(FcPortGet& get)
@@ -81,7 +76,7 @@ void getTrunkMaster(FcPortGet& get)
 {
     const int master = fportGetTMaster(get.handle, get.port);
     if (master < 0 && get.isA(PortRecord::TRUNKED))
-        get.report(failureOf(master, "portGetTMaster failed"));
+        get.report(portFailure(master, "portGetTMaster failed"));
     else
         get.value(master);
 }
@@ -130,7 +125,7 @@ int setEnabled(const FcPortSet& set, bool enabled)
 void reportEnabling(FcPortSet& set, int code, bool enabled)
 {
     const char* text = portOpErrMsg(code);
-    set.report(failureOf(code, text ? text : enabled ? "Port Enable Failed" : "Port Disable Failed"));
+    set.report(portFailure(code, text ? text : enabled ? "Port Enable Failed" : "Port Disable Failed"));
 }
 
 // Members of a port channel have a state there, too.
@@ -153,9 +148,8 @@ void setRequestedState(FcPortSet& set)
 // A user's reason goes once the port is enabled again.
 void forgetDisableReason(const FcPortSet& set, uint32_t reason)
 {
-    constexpr uint32_t givenByUser = 228;
     char text[256] = "";
-    if (reason == givenByUser && portCfgReadDisableReason(set.port, text) == 0 && *text)
+    if (reason == DISABLED_BY_USERS_WORDS && portCfgReadDisableReason(set.port, text) == 0 && *text)
         portCfgWriteDisableReason(set.port, "");
 }
 
@@ -177,7 +171,7 @@ void setIsEnabled(FcPortSet& set)
 void reportPersistent(FcPortSet& set, int code, const char* text, const char* refusedByFicon)
 {
     if (code != 0)
-        set.report(failureOf(code, ficu_fmsmode_get() == 1 ? refusedByFicon : text));
+        set.report(portFailure(code, ficu_fmsmode_get() == 1 ? refusedByFicon : text));
 }
 
 void setPersistentlyDisabled(FcPortSet& set)

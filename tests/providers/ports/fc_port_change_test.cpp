@@ -129,11 +129,11 @@ TEST_F(FcPortChangeTest, OnePropertyDoesNotStopTheOthers)
 {
     const auto& trunkId = ZORVANT_SWITCHFCPORT_TRUNK_ENABLED_ID;
     const auto object = change("0/5", {{ZORVANT_SWITCHFCPORT_PORTTYPE_ID, 5},
-                                       {trunkId, 1},
+                                       {trunkId, 2},
                                        {ZORVANT_SWITCHFCPORT_OPERATIONALSTATUS_ID, 3},
                                        {nameId, "renamed"}});
     EXPECT_EQ(propertyError(*object, ZORVANT_SWITCHFCPORT_PORTTYPE_ID), "Invalid value for port type");
-    EXPECT_EQ(propertyError(*object, trunkId), "Operation not supported");
+    EXPECT_EQ(propertyError(*object, trunkId), "invalid parameter");
     EXPECT_EQ(propertyError(*object, ZORVANT_SWITCHFCPORT_OPERATIONALSTATUS_ID), "");
     EXPECT_EQ(value("0/5", nameId), "renamed");
 }
@@ -414,7 +414,7 @@ TEST_F(FcPortChassisTest, PortsAreChangedByDocuments)
     EXPECT_EQ(model(3).name, "tape");
     EXPECT_TRUE(isDisabled(3));
     EXPECT_EQ(model(3).part<tarix::PortSettings>().speedCode, 7);
-    EXPECT_NE(send(start + R"("npiv-pp-limit": 5}}}})").find("Operation not supported"), std::string::npos);
+    EXPECT_NE(send(start + R"("npiv-pp-limit": 0}}}})").find("1 to 255 logins"), std::string::npos);
 
     session.flags = 0;
     send(R"(<Request opcode="SetInstance" objectCount="1">

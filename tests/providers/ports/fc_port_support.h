@@ -45,8 +45,21 @@ protected:
         const auto* property = find(object, descriptor);
         if (!property || property->unsupported)
             return "-";
-        return property->id->type == mox_ptype_string ? std::string(textOf(*property))
-                                                      : std::to_string(integerOf(*property));
+        std::string list;
+        switch (property->id->type) {
+        case mox_ptype_string:
+            return std::string(textOf(*property));
+        case mox_ptype_string_array:
+            for (const auto& text : textsOf(*property))
+                list += text + ';';
+            return list;
+        case mox_ptype_valuemap_array:
+            for (const auto& entry : mapsOf(*property))
+                list += format("%s=%s;", entry.mapId, entry.value);
+            return list;
+        default:
+            return std::to_string(integerOf(*property));
+        }
     }
 
     InstancePtr change(const char* slotPort, std::initializer_list<Wanted> wanted, int32_t expectedCode = MOX_SUCCESS)

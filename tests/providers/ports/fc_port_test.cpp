@@ -144,7 +144,7 @@ TEST_F(FixedPortTest, EveryRowShowsItsOwnPort)
         EXPECT_EQ(valueIn(second, nameId), "");
         EXPECT_EQ(propertyError(second, nameId), "");
         EXPECT_EQ(valueIn(second, deviceId), "20:01:02:0a:0b:00:01:00");
-        EXPECT_EQ(valueIn(second, ZORVANT_SWITCHFCPORT_SPEED_ID), "-");
+        EXPECT_EQ(valueIn(second, ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID), "-");
     }
 }
 
@@ -317,7 +317,7 @@ TEST_F(FixedPortTest, ExPortsAreReadWithTheirRouter)
         EXPECT_EQ(textOfError(port->operationError), error);
         EXPECT_EQ(valueIn(*port, typeId), "");
     }
-    tarix::fail("isw_get_ex_ports", -7);
+    tarix::fail("isw_get_ex_cfg", -7);
     const auto port = read("0/5", {&typeId});
     EXPECT_EQ(textOfError(port->objectError), "FC router error -7");
     EXPECT_EQ(valueIn(*port, typeId), "ex-port");
