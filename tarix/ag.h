@@ -1,45 +1,253 @@
-// Access Gateway: N-ports that reach the fabric for F-ports.
+// Access Gateway: N-ports that reach the fabric for F-ports. Ports are user port numbers; a list of ports is
+// bytes and their count. Records come in one block each, which the caller frees.
 #pragma once
 
 #include <cstdint>
 
+#include "tarix/ag_mode.h"
+
 extern "C" {
 
-int aglib_get_nport_master(int port); // of an N-port trunk; 255: none
+enum AgCode : int32_t {
+    AG_STATICALLY_MAPPED = 1,
+    AG_FAILED = -1,
+    AG_EDIT_OF_NO_GROUP = -4,
+    AG_EDIT_REFUSED = -5,
+    AG_PREFERRED_IS_PRIMARY = -6,
+    AG_PREFERRED_WITHOUT_PRIMARY = -7,
+    AG_PREFERRED_IN_OTHER_GROUP = -8,
+    AG_PREFERRED_WHILE_BALANCING = -9,
+    AG_DEFAULT_GROUP = -10,
+    AG_GROUPING_DISABLED = -11,
+    AG_NO_SUCH_GROUP = -12,
+    AG_INVALID_GROUP_ID = -13,
+    AG_NOT_MAPPED = -14,
+    AG_MAPPED_ELSEWHERE = -15,
+    AG_UNMAPPING_STATIC = -16,
+    AG_GROUP_EXISTS = -17,
+    AG_INVALID_PORT_LIST = -18,
+    AG_NOT_BALANCING = -19,
+    AG_MODE_ALREADY_ON = -20,
+    AG_MODE_ALREADY_OFF = -21,
+    AG_ALREADY_MAPPED = -23,
+    AG_NOT_AN_F_PORT = -24,
+    AG_NO_PORT_CONFIGURATION = -25,
+    AG_NOT_AN_N_PORT = -27,
+    AG_N_PORT_GROUPED = -28,
+    AG_NOT_IN_GROUP = -29,
+    AG_GROUP_UNKNOWN = -30,
+    AG_UNCHANGED = -34,
+    AG_N_PORT_TRUNKED = -35,
+    AG_PREFERRED_OF_STATIC = -43,
+    AG_TOO_MANY_N_PORTS = -48,
+    AG_F_PORT_GROUPED = -49,
+    AG_NOTHING_MAPPED = -77,
+    AG_NO_N_PORT_CONFIGURATION = -78,
+    AG_BALANCED_ALREADY = -81,
+    AG_N_PORTS_MISSING = -82,
+    AG_NAME_OF_EXISTING_GROUP = -83,
+    AG_MODE_OF_EXISTING_GROUP = -84,
+    AG_DEFAULT_GROUP_FIXED = -91,
+};
 
-// The F-ports that are mapped to an N-port, all anew. 0 ok.
-int agd_portcfgnporttopo(int nPort, const uint8_t* fPorts, int count);
+// Why an operation failed: 1 any, 2 disabling and 3 enabling Access Gateway mode or changing its ports.
+void ag_errto_string(int operation, int code, char* text, int size);
+
+// ---- Ports
+
+enum : int32_t { AG_NO_PORT = 255, AG_PORT_LIMIT = 256 };
+enum AgPortType : int32_t { AG_F_PORT = 0, AG_N_PORT = 1, AG_OFFLINE_PORT = 0xff };
+
+struct AgPortList {
+    int32_t count;
+    uint8_t ports[AG_PORT_LIMIT];
+};
+
+struct AgNPortInfo {
+    int32_t port;
+    uint32_t address;
+    int32_t online;
+    AgPortList currentFPorts; // logged in through it now
+    AgPortList configuredFPorts;
+    AgPortList staticFPorts;
+    uint8_t attachedPortWwn[8];
+    uint8_t fabricName[8];
+    char attachedSwitchName[256];
+    char attachedSwitchAddress[256];
+    int32_t attachedPort;
+};
+
+struct AgFPortInfo {
+    int32_t port;
+    uint32_t address;
+    int32_t online;
+    int32_t isStatic;
+    uint8_t currentNPort; // these three can be AG_NO_PORT
+    uint8_t preferredNPort;
+    uint8_t configuredNPort;
+    int32_t loginExceeded;
+};
+
+int get_max_fi_port(void); // internal ports; their numbers follow those of the physical ones
+
+int agd_get_port_type(int port); // an AgPortType; offline: none yet, under the auto policy
+int agd_is_nport(int port);
+AgNPortInfo* agd_get_nport_info(int port); // NULL when there is none
+AgFPortInfo* agd_get_fport_info(int port);
+int aglib_get_nport_master(int port); // of an N-port trunk; 255: none
 
 // Makes a port an N-port, or one of the others again. 0 ok, -34 when it is so already.
 int agd_portcfgnport(int port, int enable);
 
-// Why an operation failed: 1 any, 2 disabling and 3 enabling Access Gateway mode.
-void ag_errto_string(int operation, int code, char* text, int size);
+int agd_get_nport_failover(int nPort);
+int agd_get_nport_failback(int nPort);
+int agd_portcfgnportfailover(int nPort, int enable);
+int agd_portcfgnportfailback(int nPort, int enable);
 
-enum AgPortType : int32_t { AG_F_PORT = 0, AG_N_PORT = 1, AG_OFFLINE_PORT = 0xff };
-int agd_get_port_type(int port);
+int agd_get_unreliable(int nPort);
+int aglib_reliability_counter_show(void); // negative on failure
+int aglib_reliability_counter(int value);
 
-constexpr int AG_AUTO_POLICY = 2;     // ports find out by themselves whether they are F- or N-ports
-int agd_is_policyenabled(int policy); // not 0: it is
+// ---- Which N-port an F-port uses. Changes give 0 or an AgCode.
 
-// These three come from malloc; NULL for a port of another type.
-struct AgFPortInfo {
-    int32_t port;
-    uint32_t address;
+enum AgStaticChange : int32_t { AG_STATIC_ADD = 2, AG_STATIC_REMOVE = 3, AG_STATIC_REPLACE = 4 };
+
+int agd_is_port_mapped(int fPort);         // 1, 0, negative on failure
+int agd_get_staticfport_config(int fPort); // 1: its mapping is static
+int agd_is_sfportsconfigured(void);        // not 0: some mapping is
+
+int agd_portcfgnporttopo(int nPort, const uint8_t* fPorts, int count); // its configured F-ports, all anew
+int agd_mapdel(int nPort, const uint8_t* fPorts, int count, int* refusedPort);
+int ag_apply_static_fport_to_nport_config(int nPort, const uint8_t* fPorts, int count, int change);
+int agd_staticportcfgnporttopo(int nPort, const uint8_t* fPorts, int count, int change); // removing none: all
+
+int aglib_getprefnport(int nPort, AgPortList* fPorts);
+int aglib_setprefnport(int nPort, const uint8_t* fPorts, int count);
+int aglib_delprefnport(int nPort, const uint8_t* fPorts, int count);
+
+// ---- Policies
+
+enum AgPolicy : int32_t { AG_PORT_GROUP_POLICY = 1, AG_AUTO_POLICY = 2 }; // and AG_ADS_POLICY
+enum AgPolicyCode : int32_t {                                             // 0, 2 and 3: the change may be made
+    AG_POLICY_UNCHANGED = 1,
+    AG_POLICY_CONFLICT = 4,
+    AG_POLICY_NEEDS_GROUPS = 5,
+    AG_POLICY_FAILED = 6,
+    AG_POLICY_SWITCH_ENABLED = 8,
+    AG_POLICY_NOT_ON_PLATFORM = 9,
+    AG_POLICY_WWN_MAPPINGS = 10,
 };
-AgFPortInfo* agd_get_fport_info(int port);
-struct AgNPortInfo {
-    int32_t port;
-    uint32_t address;
+
+int agd_is_policyenabled(int policy);
+int aglib_checkpolicy(int policy, int enable, int* conflicting);
+
+// Automatic balancing of the logins of a port group: agd_automapbalance with this scope.
+constexpr int AG_BALANCE_GROUP = 8;
+int agd_is_automapbal_pg_fport_enabled(int group);
+int agd_is_automapbal_pg_nport_enabled(int group);
+
+// ---- Port groups. Group 0 has the N-ports that no other has.
+
+enum AgGroupMode : uint32_t { AG_LOAD_BALANCING = 1, AG_FABRIC_NAME_MONITORING = 2 };
+enum AgGroupEdit : int32_t {
+    AG_ADD_N_PORTS = 27,
+    AG_ADD_F_PORTS = 31,
+    AG_REMOVE_F_PORTS = 32,
+    AG_MODE_ON = 48,
+    AG_MODE_OFF = 49,
 };
-AgNPortInfo* agd_get_nport_info(int port);
+
+struct AgPortGroup {
+    uint32_t id;
+    char name[64]; // empty: there is no such group
+    uint32_t modes;
+    AgPortList nPorts;
+    AgPortList fPorts;
+};
+
+int aglib_getpginfo(int group, AgPortGroup** record);
+int aglib_is_port_grouped(int nPort); // its group; negative on failure
+int aglib_is_fport_grouped(int fPort, int askingGroup);
+
+int aglib_pgmodes_bm(const char* text, uint32_t* modes); // "default", "lb", "mfnm" or "lb,mfnm"
+int aglib_pgcreate(int group, const char* name, uint32_t modes, const uint8_t* nPorts, int count);
+int aglib_pgrm(int group);
+int aglib_pgrename(int group, const char* name);
+int aglib_pgmodes_edit(int group, int mode, int edit, int);
+int aglib_set_pgfailover(int group, int enable);
+int aglib_set_pgfailback(int group, int enable);
+int aglib_mapreset(int group, char** report); // spreads its F-ports anew; the caller frees the report
+
+int aglib_pgedit(int group, const uint8_t* nPorts, int count, int edit);
+int ag_plat_pgdel(int group, const uint8_t* nPorts, int count);
+int aglib_pgmap(int group, const uint8_t* fPorts, int count, int edit);
+int ag_apply_nport_to_pg_config(int group, const uint8_t* nPorts, int count); // these two: all anew
+int ag_apply_fport_to_pg_config(int group, const uint8_t* fPorts, int count);
+
+// ---- Devices
+
 struct AgDevice {
     uint8_t portWwn[8];
+    uint32_t address;
 };
 struct AgDevices {
     int32_t count;
-    AgDevice* devices; // in the same block
+    AgDevice* devices;
 };
-AgDevices* agd_get_fport_wwninfo(int port);
+
+AgDevices* agd_get_fport_wwninfo(int fPort);    // NULL when there is none
+int aglib_agdGetPidBywwn(const uint8_t wwn[8]); // these three: negative when it is not logged in
+int aglib_agdGetPortByPid(int address);
+int aglib_getdevicenport(const uint8_t wwn[8]);
+
+// The AL_PA that a port keeps for each WWN. The caller frees both arrays; negative on failure.
+int aglib_pwwn_alpa_map_mox(const int* fPort, uint8_t (**wwns)[8], int32_t** alpas, int* count);
+int aglib_clearPersistentTable(int fPort);
+
+// Device security: who may log in at an F-port.
+enum AgAllowMode : int32_t { AG_ALLOW_ALL = 0, AG_ALLOW_NONE = 1, AG_ALLOW_LISTED = 2 };
+struct AgAllowedDevices {
+    int32_t mode;
+    int32_t count;
+    uint8_t (*wwns)[8];
+};
+
+int aglib_getadsinfo(int fPort, AgAllowedDevices** record); // negative on failure
+int aglib_adsset(int mode, int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports, int* refusedPort);
+int aglib_adsadd(int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports, int* refusedPort);
+int aglib_adsdel(int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports, int* refusedPort);
+
+// ---- Which N-port a device uses, wherever it logs in
+
+enum AgWwnCode : int32_t {
+    AG_WWN_OK = 1,
+    AG_WWN_NO_MAPPING = -2,
+    AG_WWN_NOT_AN_N_PORT = -3,
+    AG_WWN_NO_SUCH_GROUP = -4,
+    AG_WWN_SAME_N_PORT = -5,
+    AG_WWN_AUTO_POLICY = -6,
+};
+enum : uint32_t { AG_WWN_NOT_SET = 0xffffffff };
+
+struct AgWwnMapping {
+    uint8_t wwn[8];
+    uint32_t nPort;
+    uint32_t failoverNPort;
+    uint32_t portGroup;
+    uint32_t failoverEnabled;
+    uint32_t failbackEnabled;
+    uint32_t ruleEnabled;
+    uint32_t currentNPort;
+};
+
+// What a new mapping, a change and a removal start from.
+extern const AgWwnMapping wwn_default_mapping;
+extern const AgWwnMapping wwn_blank_mapping;
+extern const AgWwnMapping wwn_erase_mapping;
+
+int aglib_wwn_get_mapping_list(int* count, AgWwnMapping** list);
+int aglib_wwn_set_mapping(const AgWwnMapping*);
+int aglib_wwn_rebalance_pg(int group);
+const char* aglib_wwn_err_str(int code);
 
 } // extern "C"

@@ -7,7 +7,14 @@ extern "C" {
 
 int lf_compatible(void); // 0: the switch cannot run logical fabrics
 
-enum LfmCommand : int32_t { LFM_ENABLE_LISLS = 9, LFM_LISL_USE = 15 };
+enum LfmCommand : int32_t {
+    LFM_COUNT_FABRICS = 4, // answers fabrics: their number
+    LFM_FABRIC = 5,        // of the index in fabrics: answers fabricId and links
+    LFM_LINKS = 6,         // of those three: answers with a record for each link
+    LFM_ENABLE_LISLS = 9,  // of fabricId, with lfmAllPorts
+    LFM_LISL_USE = 15,     // of fabricId: answers state, 1 or 0
+};
+constexpr int32_t LFM_LINK_ONLINE = 7; // a state of a link
 constexpr int32_t lfmAllPorts = 128;
 
 // Request and answer.
@@ -24,5 +31,9 @@ struct MOX_LfmRecord {
 };
 static_assert(sizeof(MOX_LfmRecord) == 52);
 int lf_mgr_get_all_llink_info(MOX_LfmRecord*, int size);
+
+// In the base switch: the ports that carry a logical port, and their number.
+constexpr int LFM_CHILD_LIMIT = 32;
+int fswitchLifGetChildAll(int logicalPort, int32_t children[LFM_CHILD_LIMIT], int* master);
 
 } // extern "C"

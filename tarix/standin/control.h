@@ -15,6 +15,7 @@ namespace tarix {
 enum class Preset {
     FixedPort, // 64 ports, one logical switch
     Chassis,   // 12 slots, two control processors, virtual fabrics with a base switch
+    Gateway,   // the fixed-port switch in Access Gateway mode
 };
 
 std::vector<Preset> allPresets();

@@ -75,6 +75,12 @@ void buildFixedPort()
         movePort(port, 0);
 }
 
+void buildGateway()
+{
+    buildFixedPort();
+    findSwitch(0)->name = "gateway1";
+}
+
 void buildChassis()
 {
     Chassis& chassis = model().chassis;
@@ -116,6 +122,7 @@ struct Row {
 constexpr Row table[] = {
     {Preset::FixedPort, "fixed-port", buildFixedPort},
     {Preset::Chassis, "chassis", buildChassis},
+    {Preset::Gateway, "gateway", buildGateway},
 };
 
 const Row& rowOf(Preset preset)

@@ -1,18 +1,89 @@
-// A switch as an Access Gateway.
+// A switch as an Access Gateway, and the gateways of a fabric.
 #pragma once
 
-#include <cstdint>
+#include <cstdlib>
 #include <map>
 #include <set>
+#include <span>
+#include <string>
 #include <vector>
+
+#include "tarix/ag.h"
+#include "tarix/standin/model.h"
 
 namespace tarix {
 
-// Part of a logical switch.
+struct NPortSettings {
+    bool failover = true;
+    bool failback = true;
+    bool unreliable = false;
+};
+
+struct PortGroup {
+    std::string name;
+    uint32_t modes = 0;
+    std::set<int> nPorts; // empty in group 0
+    std::set<int> fPorts;
+    std::set<int> balancedKinds; // AgPortKind: those that it balances by itself
+};
+
+struct AllowedDevices {
+    int mode = AG_ALLOW_ALL;
+    std::vector<Wwn> wwns;
+};
+
+// Part of a logical switch. A mapped F-port is in nPortMap or in staticNPort, once.
 struct AccessGateway {
     std::map<int, std::vector<uint8_t>> nPortMap; // the F-ports of each N-port
-    std::set<int> policies;                       // those that are enabled
-    std::set<int> balancedKinds;                  // AgPortKind: those that it balances by itself
+    std::map<int, int> staticNPort;               // by F-port
+    std::map<int, int> preferredNPort;
+    std::map<int, NPortSettings> nPorts;
+    std::map<int, PortGroup> groups = {{0, {.name = "pg0"}}};
+    std::set<int> policies = {AG_PORT_GROUP_POLICY}; // those that are enabled
+    int reliabilityCounter = 25;
+    std::set<int> balancedKinds;             // AgPortKind: those that it balances by itself
+    std::map<int, AllowedDevices> allowed;   // by F-port
+    std::map<int, std::map<Wwn, int>> alpas; // by F-port
+    std::map<Wwn, AgWwnMapping> wwnMappings;
 };
+
+// A gateway that is logged in to the fabric. Its devices are the further logins at its ports.
+struct KnownGateway {
+    std::string name;
+    Wwn wwn;
+    std::string ipv4;
+    std::string ipv6;
+    std::vector<int> attachedAt; // user ports here
+    bool edge = false;
+    std::vector<Wwn> behind; // edge gateways
+};
+
+// Part of a logical switch.
+struct FabricGateways {
+    std::vector<KnownGateway> gateways;
+};
+
+// Of the current logical switch.
+AccessGateway& gateway();
+bool isGateway();
+bool isGatewayNPort(int port);
+bool isGatewayFPort(int port);
+int groupOfNPort(int port);
+int configuredNPort(int fPort); // these two: AG_NO_PORT for none
+int currentNPort(int fPort);
+
+inline std::span<const uint8_t> portsOf(const uint8_t* ports, int count)
+{
+    return {ports, size_t(count)};
+}
+
+void append(AgPortList&, int port);
+
+// A zeroed record with room for items behind it.
+template <class Record, class Item = char>
+Record* newBlock(size_t items = 0)
+{
+    return static_cast<Record*>(calloc(1, sizeof(Record) + items * sizeof(Item)));
+}
 
 } // namespace tarix

@@ -4,7 +4,6 @@
 #include "tarix/lf.h"
 #include "tarix/ls.h"
 #include "tarix/standin/call.h"
-#include "tarix/standin/switch/settings.h"
 
 using namespace tarix;
 
@@ -12,20 +11,6 @@ int lf_compatible()
 {
     const Call call(__func__);
     return call.fails ? call.code : model().chassis.virtualFabrics;
-}
-
-int lf_mgr_get_all_llink_info(MOX_LfmRecord* record, int)
-{
-    const Call call(__func__);
-    if (call.fails)
-        return call.code;
-    const LogicalSwitch* asked = findSwitch(ls_mgr_get_ls_id(record->fabricId));
-    if (!asked || (record->command != LFM_ENABLE_LISLS && record->command != LFM_LISL_USE))
-        return -1;
-    bool& used = asked->part<SwitchSettings>().logicalIsls;
-    used |= record->command == LFM_ENABLE_LISLS;
-    record->state = used;
-    return 0;
 }
 
 int ls_set_attribute(int logicalSwitch, const char* name, const char* text)

@@ -30,4 +30,6 @@ struct NameService {
     std::optional<NameServers> servers;
 };
 
+void addIpfcAddress(int logicalSwitch); // its slot, still free
+
 } // namespace tarix

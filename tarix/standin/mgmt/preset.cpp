@@ -1,6 +1,7 @@
 // The management addresses of the presets.
 #include <arpa/inet.h>
 
+#include "tarix/standin/events.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/mgmt/addresses.h"
 #include "tarix/standin/chassis/processors.h"
@@ -39,13 +40,6 @@ void addGateways(int processor)
         {{IPADM_CP, processor, AF_INET6}, address(AF_INET6, "::"), IPADM_STATIC_GATEWAY | IPADM_NO_ADDRESS});
 }
 
-void addIpfcAddresses()
-{
-    for (const auto& [number, one] : model().switches)
-        model().part<ManagementAddresses>().local.push_back(
-            {{IPADM_IPFC, number, IPADM_SWITCH, number, AF_INET}, address(AF_INET, "0.0.0.0"), 0, freeSlot});
-}
-
 const PresetShare share(Stage::Settings, [](Preset) {
     addAddresses(IPADM_SWITCH, 0, "192.0.2.20");
     for (const ControlProcessor& processor : model().part<HighAvailability>().processors) {
@@ -53,8 +47,22 @@ const PresetShare share(Stage::Settings, [](Preset) {
         addAddresses(IPADM_CP, number, "192.0.2." + std::to_string(21 + number));
         addGateways(number);
     }
-    addIpfcAddresses();
+    for (const auto& [number, one] : model().switches)
+        addIpfcAddress(number);
+});
+
+const Listener<SwitchDeleted> dropIpfcAddress([](const SwitchDeleted& deleted) {
+    std::erase_if(model().part<ManagementAddresses>().local, [&](const auto& slot) {
+        return slot.id.interface == IPADM_IPFC && slot.id.logicalSwitch == deleted.logicalSwitch.number;
+    });
 });
 
 } // namespace
+
+void addIpfcAddress(int number)
+{
+    model().part<ManagementAddresses>().local.push_back(
+        {{IPADM_IPFC, number, IPADM_SWITCH, number, AF_INET}, address(AF_INET, "0.0.0.0"), 0, freeSlot});
+}
+
 } // namespace tarix

@@ -1,5 +1,6 @@
 #include "tarix/flow.h"
 
+#include "tarix/port_config.h"
 #include "tarix/standin/call.h"
 
 using namespace tarix;
@@ -26,4 +27,13 @@ int tqGetPortCapability(int port)
     if (call.fails)
         return call.code;
     return model().ports.contains(port) ? 0x3 : -2518;
+}
+
+int tqIsPortMirrorPort(int port)
+{
+    const Call call(__func__);
+    const auto found = model().ports.find(port);
+    if (call.fails || found == model().ports.end())
+        return call.code;
+    return (found->second.configuration[PortConfig::mirror.word] & PortConfig::mirror.mask) != 0;
 }

@@ -1,0 +1,12 @@
+// GigE ports, and the switches that have them.
+#pragma once
+
+#include "tarix/records.h"
+
+extern "C" {
+
+int IsESMCapableFCIPSwitch(void);                           // not 0: it has tunnels of the extension service
+int fswitchGeUserPortNumber(int slot, int, int portInSlot); // -1: none
+int fgetGeMac(SwitchHandle, int gePort, uint8_t mac[6]);    // -1 on failure
+
+} // extern "C"

@@ -1,0 +1,53 @@
+// The Access Gateways that the fabric's management server knows.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+struct MsGatewayFPort {
+    uint32_t address;
+    int32_t port;
+    uint8_t portWwn[8];
+};
+
+// A gateway behind a gateway.
+struct MsGatewayEdge {
+    char name[256];
+    uint8_t wwn[8];
+    char links[560];
+};
+
+struct MsGateway {
+    enum Connectivity : int32_t { REMOTE = 0, LOCAL = 1 }; // any other: both
+
+    char name[256];
+    uint8_t wwn[8];
+    char ipv4[256]; // empty: none; both can begin with "http://"
+    char ipv6[256];
+    char firmware[292];
+    int32_t switchType; // 0: not told
+    int32_t ports;
+    int32_t fPorts;
+    int32_t nPorts;
+    int32_t connectivity;
+    int32_t isEdge;
+
+    int32_t nPortAddressCount;
+    uint32_t nPortAddresses[64];
+    int32_t fPortEntryCount;
+    MsGatewayFPort fPortEntries[256];
+    int32_t edgeCount;
+    MsGatewayEdge edges[16];
+};
+
+struct MsGatewayList {
+    int32_t count;
+    MsGateway* gateways;
+};
+
+enum MsGatewaySelector : int32_t { MS_FABRIC_GATEWAYS = 0, MS_EDGE_GATEWAYS = 1 };
+
+int msag_get_gaginfo(MsGatewayList** list, int selector); // 0 and one block, which the caller frees
+
+} // extern "C"

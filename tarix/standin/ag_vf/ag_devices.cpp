@@ -1,0 +1,319 @@
+// The devices behind an Access Gateway, and the gateways of a fabric.
+#include <algorithm>
+#include <cstdio>
+#include <cstring>
+
+#include "tarix/msag.h"
+#include "tarix/standin/ag_vf/gateway.h"
+#include "tarix/standin/call.h"
+#include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/ports/configure.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr uint32_t keep = 0xfffffffe; // fields of a change
+constexpr uint32_t erase = 0xfffffffd;
+
+Wwn wwnAt(const uint8_t bytes[8])
+{
+    Wwn wwn;
+    std::copy_n(bytes, wwn.size(), wwn.begin());
+    return wwn;
+}
+
+std::span<const Device> devices()
+{
+    return currentSwitch() ? currentSwitch()->part<Fabric>().devices : std::span<const Device>();
+}
+
+template <class Test>
+const Device* findLoggedIn(Test test)
+{
+    const auto all = devices();
+    const auto found = std::ranges::find_if(
+        all, [&](const Device& device) { return test(device) && currentNPort(device.port) != AG_NO_PORT; });
+    return found == all.end() ? nullptr : &*found;
+}
+
+const Device* deviceNamed(const uint8_t wwn[8])
+{
+    return findLoggedIn([name = wwnAt(wwn)](const Device& device) { return device.portWwn == name; });
+}
+
+int nPortOf(const Device& device)
+{
+    const auto rule = gateway().wwnMappings.find(device.portWwn);
+    const bool applies =
+        rule != gateway().wwnMappings.end() && rule->second.ruleEnabled && isGatewayNPort(rule->second.nPort);
+    return applies ? rule->second.nPort : currentNPort(device.port);
+}
+
+template <class Change>
+int changeAllowed(const Call& call, const int* fPorts, int count, int* refusedPort, Change change)
+{
+    if (call.fails)
+        return call.code;
+    if (!gateway().policies.contains(AG_ADS_POLICY))
+        return AG_FAILED;
+    for (const int port : std::span(fPorts, count)) {
+        *refusedPort = port;
+        if (!isGatewayFPort(port))
+            return AG_NOT_AN_F_PORT;
+        AllowedDevices& allowed = gateway().allowed[port];
+        change(allowed);
+        if (allowed.mode == AG_ALLOW_LISTED && allowed.wwns.empty())
+            allowed.mode = AG_ALLOW_NONE;
+    }
+    return 0;
+}
+
+void allow(AllowedDevices& allowed, const uint8_t (*wwns)[8], int count)
+{
+    for (int i = 0; i < count; i++)
+        if (!std::ranges::count(allowed.wwns, wwnAt(wwns[i])))
+            allowed.wwns.push_back(wwnAt(wwns[i]));
+}
+
+int checkMapping(const AgWwnMapping& mapping)
+{
+    if (gateway().policies.contains(AG_AUTO_POLICY))
+        return AG_WWN_AUTO_POLICY;
+    for (const uint32_t port : {mapping.nPort, mapping.failoverNPort})
+        if (port != AG_WWN_NOT_SET && !isGatewayNPort(port))
+            return AG_WWN_NOT_AN_N_PORT;
+    if (mapping.nPort != AG_WWN_NOT_SET && mapping.nPort == mapping.failoverNPort)
+        return AG_WWN_SAME_N_PORT;
+    return mapping.portGroup == AG_WWN_NOT_SET || gateway().groups.contains(mapping.portGroup) ? AG_WWN_OK
+                                                                                               : AG_WWN_NO_SUCH_GROUP;
+}
+
+void describeLogins(MsGateway& record, const KnownGateway& known)
+{
+    for (const Device& device : devices()) {
+        if (!std::ranges::count(known.attachedAt, device.port))
+            continue;
+        if (device.portId == model().records.ports[device.port].address) {
+            if (record.nPortAddressCount < std::ssize(record.nPortAddresses))
+                record.nPortAddresses[record.nPortAddressCount++] = device.portId;
+        } else if (record.fPortEntryCount < std::ssize(record.fPortEntries)) {
+            MsGatewayFPort& entry = record.fPortEntries[record.fPortEntryCount];
+            entry = {device.portId, record.fPortEntryCount++, {}};
+            std::ranges::copy(device.portWwn, entry.portWwn);
+        }
+    }
+    record.nPorts = record.nPortAddressCount;
+    record.fPorts = record.fPortEntryCount;
+}
+
+void describe(MsGateway& record, const KnownGateway& known, std::span<const KnownGateway> all)
+{
+    snprintf(record.name, sizeof record.name, "%s", known.name.c_str());
+    std::ranges::copy(known.wwn, record.wwn);
+    snprintf(record.ipv4, sizeof record.ipv4, "%s", known.ipv4.c_str());
+    snprintf(record.ipv6, sizeof record.ipv6, "%s", known.ipv6.c_str());
+    strcpy(record.firmware, "v9.1.0");
+    record.ports = 24;
+    record.connectivity = known.attachedAt.empty() ? MsGateway::REMOTE : MsGateway::LOCAL;
+    record.isEdge = known.edge;
+    describeLogins(record, known);
+    for (const KnownGateway& other : all) {
+        if (!std::ranges::count(known.behind, other.wwn) || record.edgeCount == std::ssize(record.edges))
+            continue;
+        MsGatewayEdge& edge = record.edges[record.edgeCount];
+        snprintf(edge.name, sizeof edge.name, "%s", other.name.c_str());
+        std::ranges::copy(other.wwn, edge.wwn);
+        snprintf(edge.links, sizeof edge.links, "%d:16", record.edgeCount++);
+    }
+}
+
+} // namespace
+
+AgDevices* agd_get_fport_wwninfo(int fPort)
+{
+    const Call call(__func__);
+    // A switch that has just become a gateway has no map yet, and still its devices.
+    const bool unmapped = isGateway() && gateway().nPortMap.empty() && isGatewayFPort(fPort) && ports::isOnline(fPort);
+    if (call.fails || (currentNPort(fPort) == AG_NO_PORT && !unmapped))
+        return nullptr;
+    auto* list = newBlock<AgDevices, AgDevice>(std::ranges::count(devices(), fPort, &Device::port));
+    list->devices = reinterpret_cast<AgDevice*>(list + 1);
+    for (const Device& device : devices())
+        if (device.port == fPort) {
+            std::ranges::copy(device.portWwn, list->devices[list->count].portWwn);
+            list->devices[list->count++].address = device.portId;
+        }
+    return list;
+}
+
+int aglib_agdGetPidBywwn(const uint8_t wwn[8])
+{
+    const Call call(__func__);
+    const Device* device = deviceNamed(wwn);
+    return call.fails ? call.code : device ? int(device->portId) : -1;
+}
+
+int aglib_agdGetPortByPid(int address)
+{
+    const Call call(__func__);
+    const Device* device = findLoggedIn([&](const Device& one) { return int(one.portId) == address; });
+    return call.fails ? call.code : device ? device->port : -1;
+}
+
+int aglib_getdevicenport(const uint8_t wwn[8])
+{
+    const Call call(__func__);
+    const Device* device = deviceNamed(wwn);
+    return call.fails ? call.code : device ? nPortOf(*device) : -1;
+}
+
+int aglib_pwwn_alpa_map_mox(const int* fPort, uint8_t (**wwns)[8], int32_t** alpas, int* count)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto& table = gateway().alpas[*fPort];
+    *wwns = static_cast<uint8_t(*)[8]>(calloc(table.size() + 1, sizeof **wwns));
+    *alpas = static_cast<int32_t*>(calloc(table.size() + 1, sizeof **alpas));
+    *count = 0;
+    for (const auto& [wwn, alpa] : table) {
+        std::ranges::copy(wwn, (*wwns)[*count]);
+        (*alpas)[(*count)++] = alpa;
+    }
+    return 0;
+}
+
+int aglib_clearPersistentTable(int fPort)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    gateway().alpas.erase(fPort);
+    return isGatewayFPort(fPort) ? 0 : AG_NOT_AN_F_PORT;
+}
+
+int aglib_getadsinfo(int fPort, AgAllowedDevices** record)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const AllowedDevices& allowed = gateway().allowed[fPort];
+    AgAllowedDevices& info = *(*record = newBlock<AgAllowedDevices, Wwn>(allowed.wwns.size()));
+    info.mode = allowed.mode;
+    info.wwns = reinterpret_cast<uint8_t(*)[8]>(&info + 1);
+    for (const Wwn& wwn : allowed.wwns)
+        std::ranges::copy(wwn, info.wwns[info.count++]);
+    return 0;
+}
+
+int aglib_adsset(int mode, int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports, int* refusedPort)
+{
+    return changeAllowed(Call(__func__), fPorts, ports, refusedPort, [&](AllowedDevices& allowed) {
+        allowed = {mode, {}};
+        allow(allowed, wwns, count);
+    });
+}
+
+int aglib_adsadd(int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports, int* refusedPort)
+{
+    return changeAllowed(Call(__func__), fPorts, ports, refusedPort, [&](AllowedDevices& allowed) {
+        allowed.mode = AG_ALLOW_LISTED;
+        allow(allowed, wwns, count);
+    });
+}
+
+int aglib_adsdel(int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports, int* refusedPort)
+{
+    return changeAllowed(Call(__func__), fPorts, ports, refusedPort, [&](AllowedDevices& allowed) {
+        for (int i = 0; i < count; i++)
+            std::erase(allowed.wwns, wwnAt(wwns[i]));
+    });
+}
+
+const AgWwnMapping wwn_default_mapping = {{}, AG_WWN_NOT_SET, AG_WWN_NOT_SET, AG_WWN_NOT_SET, 1, 1, 1, AG_WWN_NOT_SET};
+const AgWwnMapping wwn_blank_mapping = {{}, keep, keep, keep, keep, keep, keep, keep};
+const AgWwnMapping wwn_erase_mapping = {{}, erase, erase, erase, erase, erase, erase, erase};
+
+int aglib_wwn_get_mapping_list(int* count, AgWwnMapping** list)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    *list = newBlock<AgWwnMapping, AgWwnMapping>(gateway().wwnMappings.size());
+    *count = 0;
+    for (const auto& [wwn, mapping] : gateway().wwnMappings) {
+        const Device* device = deviceNamed(wwn.data());
+        (*list)[*count] = mapping;
+        (*list)[(*count)++].currentNPort = device ? nPortOf(*device) : int(AG_WWN_NOT_SET);
+    }
+    return AG_WWN_OK;
+}
+
+int aglib_wwn_set_mapping(const AgWwnMapping* given)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    auto& mappings = gateway().wwnMappings;
+    const Wwn wwn = wwnAt(given->wwn);
+    if (given->currentNPort == erase)
+        return mappings.erase(wwn) ? AG_WWN_OK : AG_WWN_NO_MAPPING;
+
+    AgWwnMapping changed = mappings.contains(wwn) ? mappings.at(wwn) : wwn_default_mapping;
+    std::ranges::copy(wwn, changed.wwn);
+    using Mapping = AgWwnMapping;
+    for (const auto field : {&Mapping::nPort, &Mapping::failoverNPort, &Mapping::portGroup, &Mapping::failoverEnabled,
+                             &Mapping::failbackEnabled, &Mapping::ruleEnabled})
+        if (given->*field != keep)
+            changed.*field = given->*field;
+    const int code = checkMapping(changed);
+    if (code == AG_WWN_OK)
+        mappings[wwn] = changed;
+    return code;
+}
+
+int aglib_wwn_rebalance_pg(int group)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    return gateway().groups.contains(group) ? AG_WWN_OK : AG_WWN_NO_SUCH_GROUP;
+}
+
+const char* aglib_wwn_err_str(int code)
+{
+    const Call call(__func__);
+    switch (code) {
+    case AG_WWN_OK:
+        return "Success";
+    case AG_WWN_NO_MAPPING:
+        return "WWN has no mapping";
+    case AG_WWN_NOT_AN_N_PORT:
+        return "Port is not an N_Port";
+    case AG_WWN_NO_SUCH_GROUP:
+        return "Port group does not exist";
+    case AG_WWN_SAME_N_PORT:
+        return "N_Port and failover N_Port are the same";
+    case AG_WWN_AUTO_POLICY:
+        return "Not allowed while the auto policy is enabled";
+    default:
+        return "Operation failed";
+    }
+}
+
+int msag_get_gaginfo(MsGatewayList** list, int selector)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!currentSwitch())
+        return -1;
+    const auto& all = currentSwitch()->part<FabricGateways>().gateways;
+    MsGatewayList& answer = *(*list = newBlock<MsGatewayList, MsGateway>(all.size()));
+    answer.gateways = reinterpret_cast<MsGateway*>(&answer + 1);
+    for (const KnownGateway& known : all)
+        if (known.edge == (selector == MS_EDGE_GATEWAYS))
+            describe(answer.gateways[answer.count++], known, all);
+    return 0;
+}
