@@ -22,5 +22,25 @@ struct UcidError {
 // Requests and replies are big-endian records. The reply comes from malloc, also after a failure; NULL: no data.
 int ucid_make_vyx_ipc_call(int service, int message, const void* request, int length, void** reply, int* replyLength,
                            int mode, UcidError*);
+// The same for the standby control processor. The caller puts a zeroed block into reply, and frees what is there after.
+int ucid_make_vyx_ipc_call_standby(int service, int message, const void* request, int length, void** reply,
+                                   int* replyLength, int mode, UcidError*);
+void ucid_lib_map_errnum_to_string(int service, int message, const UcidError*, char* text, int size);
+
+// Interfaces are named "slot/port".
+constexpr int ucidIsMember = -105; // of a port channel: what the next two return when they fill their output
+struct UcidMembership {
+    uint32_t priority;
+    int32_t shortTimeout;
+    char channel[32];
+    uint8_t hasTimeout;
+};
+int get_lacp_port_channel_info_for_the_eth_port(const char* interface, UcidMembership*);
+int verify_lacp_port_available(const char* interface, char channel[32], int*);
+int is_static_lag(const char* channel);
+int ucid_delete_port_from_lag(int slot, int portInSlot, int port); // 0: it is in no port channel now
+
+int mox_is_lldp_profile_exists(const char* name);            // its index; -1: there is none
+int ucid_get_fcoe_provision_for_intf(const char* interface); // negative on failure, 0 none, 3 UCS mode
 
 } // extern "C"

@@ -57,7 +57,48 @@ const UcidAnswer lacpPriority(UCID_LACP, 7, [](const std::string& request) -> Re
     return words({0});
 });
 
+// The request that is being answered, while the model is guarded.
+struct {
+    bool onStandby = false;
+    int refusal = 0;
+} exchange;
+
+int failWith(int number, UcidError* error)
+{
+    *error = {number, 0, sizeof *error, "ucid"};
+    return number;
+}
+
+int answer(int service, int message, const void* request, int length, void** reply, int* replyLength, UcidError* error)
+{
+    const std::string bytes(static_cast<const char*>(request), length);
+    for (const UcidAnswer* one : registered<const UcidAnswer*>()) {
+        const auto given = one->service == service && one->message == message ? one->handler(bytes) : Reply();
+        if (exchange.refusal)
+            return failWith(exchange.refusal, error);
+        if (!given)
+            continue;
+        *replyLength = int(given->size());
+        if (!given->empty())
+            free(std::exchange(*reply, memcpy(malloc(given->size()), given->data(), given->size())));
+        return 0;
+    }
+    return failWith(-1, error);
+}
+
 } // namespace
+
+Reply tarix::ucidRefusal(int number, const std::string& text)
+{
+    exchange.refusal = number;
+    ethernet().errorTexts[number] = text;
+    return {};
+}
+
+bool tarix::ucidAskedOnStandby()
+{
+    return exchange.onStandby;
+}
 
 int is_lacp_capable_switch()
 {
@@ -82,19 +123,29 @@ int mox_ValidateEnode(uint32_t count, char refusal[256])
 }
 
 int ucid_make_vyx_ipc_call(int service, int message, const void* request, int length, void** reply, int* replyLength,
-                           int, UcidError*)
+                           int, UcidError* error)
 {
     const Call call(__func__);
-    if (call.fails)
-        return call.code;
-    const std::string bytes(static_cast<const char*>(request), length);
-    for (const UcidAnswer* one : registered<const UcidAnswer*>()) {
-        const auto answer = one->service == service && one->message == message ? one->handler(bytes) : Reply();
-        if (!answer)
-            continue;
-        *replyLength = int(answer->size());
-        *reply = answer->empty() ? nullptr : memcpy(malloc(answer->size()), answer->data(), answer->size());
-        return 0;
-    }
-    return -1;
+    exchange = {};
+    return call.fails ? failWith(call.code, error)
+                      : answer(service, message, request, length, reply, replyLength, error);
+}
+
+int ucid_make_vyx_ipc_call_standby(int service, int message, const void* request, int length, void** reply,
+                                   int* replyLength, int, UcidError* error)
+{
+    const Call call(__func__);
+    exchange = {.onStandby = true};
+    return call.fails ? failWith(call.code, error)
+                      : answer(service, message, request, length, reply, replyLength, error);
+}
+
+void ucid_lib_map_errnum_to_string(int, int, const UcidError* error, char* text, int size)
+{
+    const Call call(__func__);
+    const auto known = ethernet().errorTexts.find(error->number);
+    if (known != ethernet().errorTexts.end())
+        snprintf(text, size, "%s", known->second.c_str());
+    else
+        snprintf(text, size, "Error %d of the Ethernet service", error->number);
 }

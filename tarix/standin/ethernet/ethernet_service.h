@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 
@@ -13,6 +14,7 @@ struct EthernetSwitch {
     bool fcoeCapable = false;
     uint16_t lacpPriority = 32768;
     uint32_t enodes = 0;
+    std::map<int, std::string> errorTexts; // by error number
 };
 
 // As a static object: the answer to one message. Without a reply the next one for that message is asked, and
@@ -26,5 +28,11 @@ struct UcidAnswer {
     int message;
     Handler handler;
 };
+
+// For a handler to return: the call fails with this error number, which the text explains.
+std::optional<std::string> ucidRefusal(int number, const std::string& text);
+
+// For a handler: whether the request went to the standby control processor.
+bool ucidAskedOnStandby();
 
 } // namespace tarix

@@ -1,0 +1,144 @@
+// The Ethernet configuration service's answers about one interface.
+#include "tarix/standin/ethernet/interfaces.h"
+
+#include <cstdio>
+
+#include "platform/big_endian.h"
+#include "tarix/standin/call.h"
+#include "tarix/standin/ethernet/ethernet_service.h"
+#include "tarix/ucid.h"
+
+using namespace tarix;
+using mox::RecordReader;
+using mox::RecordWriter;
+
+namespace {
+
+using Reply = std::optional<std::string>;
+
+EthernetInterfaces& state()
+{
+    return model().part<EthernetInterfaces>();
+}
+
+EthernetInterface* findInterface(const std::string& name)
+{
+    const auto found = state().interfaces.find(name);
+    return found != state().interfaces.end() ? &found->second : nullptr;
+}
+
+std::pair<const std::string, PortChannel>* channelOf(const std::string& interface)
+{
+    for (auto& channel : state().channels)
+        if (channel.second.members.contains(interface))
+            return &channel;
+    return nullptr;
+}
+
+int placeOfProfile(const std::string& name)
+{
+    const auto& profiles = state().lldpProfiles;
+    const auto found = std::ranges::find(profiles, name, &LldpProfile::name);
+    return found != profiles.end() ? int(found - profiles.begin()) : -1;
+}
+
+const UcidAnswer interfaceRecord(UCID_INTERFACES, 103, [](const std::string& bytes) -> Reply {
+    RecordReader request(bytes);
+    const auto* interface = request.u32() == 4 ? findInterface(request.text(64)) : nullptr;
+    if (!interface)
+        return {};
+    uint32_t vlans[128]{};
+    for (const int vlan : interface->vlans)
+        vlans[vlan / 32] |= 1u << vlan % 32;
+    RecordWriter reply;
+    reply.at(72).u8(interface->lldpDisabled).at(92).padded(interface->lldpProfile, 32).at(138);
+    for (const uint32_t word : vlans)
+        reply.u32(word);
+    return reply.str();
+});
+
+const UcidAnswer lldpSettings(UCID_INTERFACES, 102, [](const std::string& bytes) -> Reply {
+    enum : uint32_t { disable = 0x1, setProfile = 0x4, enable = 0x40, clearProfile = 0x80 };
+    RecordReader request(bytes);
+    const uint32_t command = request.at(4).u32();
+    auto* interface = findInterface(request.at(92).text(64));
+    const auto profile = request.at(164).text(64);
+    if (!interface)
+        return ucidRefusal(-2, "No such interface");
+    if (command == disable || command == enable)
+        interface->lldpDisabled = command == disable;
+    else if (command == setProfile && !profile.empty() && placeOfProfile(profile) < 0)
+        return ucidRefusal(-119, "No such profile");
+    else if (command == setProfile || command == clearProfile)
+        interface->lldpProfile = profile;
+    else
+        return {};
+    return "";
+});
+
+const UcidAnswer memberTimeout(UCID_LACP, 8, [](const std::string& bytes) -> Reply {
+    RecordReader request(bytes);
+    if (request.u32() != 0x20)
+        return {};
+    const auto name = request.at(16).text(48);
+    auto* channel = channelOf(name);
+    if (!channel || channel->first != request.at(72).text(32))
+        return ucidRefusal(-124, "The port is no member of that port channel");
+    channel->second.members[name].shortTimeout = request.at(8).u32();
+    return "";
+});
+
+} // namespace
+
+int get_lacp_port_channel_info_for_the_eth_port(const char* interface, UcidMembership* out)
+{
+    const Call call(__func__);
+    const auto* channel = channelOf(interface);
+    if (call.fails || !channel)
+        return call.fails ? call.code : 0;
+    const ChannelMember& member = channel->second.members.at(interface);
+    *out = {member.priority, member.shortTimeout, {}, !channel->second.isStatic};
+    snprintf(out->channel, sizeof out->channel, "%s", channel->first.c_str());
+    return ucidIsMember;
+}
+
+int verify_lacp_port_available(const char* interface, char channelName[32], int*)
+{
+    const Call call(__func__);
+    const auto* channel = channelOf(interface);
+    if (call.fails || !channel)
+        return call.fails ? call.code : 0;
+    snprintf(channelName, 32, "%s", channel->first.c_str());
+    return ucidIsMember;
+}
+
+int is_static_lag(const char* channel)
+{
+    const Call call(__func__);
+    const auto found = state().channels.find(channel);
+    return call.fails ? call.code : found != state().channels.end() && found->second.isStatic;
+}
+
+int ucid_delete_port_from_lag(int slot, int portInSlot, int)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto name = std::to_string(slot) + '/' + std::to_string(portInSlot);
+    if (auto* channel = channelOf(name))
+        channel->second.members.erase(name);
+    return 0;
+}
+
+int mox_is_lldp_profile_exists(const char* name)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : placeOfProfile(name);
+}
+
+int ucid_get_fcoe_provision_for_intf(const char* interface)
+{
+    const Call call(__func__);
+    const auto* found = findInterface(interface);
+    return call.fails ? call.code : found ? found->fcoeProvision : -1;
+}
