@@ -43,36 +43,35 @@ constexpr SwitchRule classRules[] = {
     {SWITCH_STARTSLOT, [](SwitchGet& get) { get.value(-1); }},
     {SWITCH_ISISCSIENABLED, [](SwitchGet& get) { get.value(false); }, setIscsiEnabled},
     {SWITCH_ISCSIGWTGTIQNPREFIX, [](SwitchGet& get) { get.value(""); }, setIscsiNamePrefix},
+    {SWITCH_BOUNDAPPLICATION, [](SwitchGet& get) { getBoundApplication(get); },
+     [](SwitchSet& set) { set.binding.address = set.text(); }},
+    {SWITCH_FORCE, keepAsGiven, [](SwitchSet& set) { set.binding.force = set.integer() != 0; }},
 };
 
 using AllRules = RuleTable<SwitchGet, SwitchSet, SWITCH_FORCE + 1>;
 
 const AllRules& allRules()
 {
-    static const AllRules table{classRules, switchIdentityRules, switchStateRules, switchNameServerRules,
-                                switchAddressRules};
+    static const AllRules table{classRules,
+                                switchIdentityRules,
+                                switchStateRules,
+                                switchNameServerRules,
+                                switchAddressRules,
+                                switchGatewayRules,
+                                switchTimeRules,
+                                switchServerRules,
+                                switchFabricParameterRules,
+                                switchAccessGatewayRules,
+                                switchLogicalRules,
+                                switchServiceRules,
+                                switchCapabilityRules,
+                                switchRoutingRules,
+                                switchModeRules,
+                                switchEthernetRules};
     return table;
 }
 
 // ---- Set
-
-// The Access Gateway mode can be given as a text and as a number, which then have to agree.
-void checkAccessGatewayMode(const MOX_Instance& instance)
-{
-    constexpr struct {
-        std::string_view text;
-        int32_t number;
-    } modes[] = {{"disabled", 1}, {"enabled", 3}, {"not-supported", 0}};
-    const auto text = findText(instance, ZORVANT_SWITCH_ISAGMODESTRING_ID);
-    if (!text)
-        return;
-    const auto mode = std::find_if(std::begin(modes), std::end(modes),
-                                   [&](const auto& mode) { return text->starts_with(mode.text); });
-    if (mode == std::end(modes))
-        fail(MOX_INVALID_PARAMETER, "invalid inputs");
-    if (findInteger(instance, ZORVANT_SWITCH_ISAGMODE_ID).value_or(mode->number) != mode->number)
-        fail(MOX_INVALID_PARAMETER);
-}
 
 void applyProperties(SwitchSet& set, bool mayChange)
 {
@@ -88,8 +87,7 @@ void applyProperties(SwitchSet& set, bool mayChange)
     }
 }
 
-// What the properties have gathered takes effect, also when others were refused.
-void finish(SwitchSet& set)
+void writeAddressesAndCommit(SwitchSet& set)
 {
     const bool writes = set.addressesRead && (set.addressesChanged || set.ipfcFailure);
     const int32_t status = writes ? setIPAddresses(set.addresses) : 0;
@@ -99,6 +97,16 @@ void finish(SwitchSet& set)
         return;
     const std::string failure = set.addressesChanged ? "Address change failed:" : set.ipfcFailure;
     set.reportOperation(platformError(status, failure + ipadm_error_to_string(status), MOX_ERROR, MOX_AREA_IP_ADMIN));
+}
+
+// What the properties have gathered takes effect, also when others were refused.
+void finish(SwitchSet& set)
+{
+    applyBinding(set, ZORVANT_SWITCH_BOUNDAPPLICATION_ID, set.binding);
+    applyInteropMode(set);
+    writeAddressesAndCommit(set);
+    applyRouting(set);
+    rebootForAccessGatewayMode(set);
 }
 
 } // namespace
@@ -115,11 +123,12 @@ bool mox::readAddresses(const ObjectRequest& request, AddressTable& table, const
 
 SwitchGet::SwitchGet(MOX_Session* session, MOX_Instance& instance) : PropertyGet(session, instance)
 {
-    constexpr int modelWithApplications = 55;
     constexpr int wholeSwitch = 153;
     readAddresses(*this, addresses);
     if (const int status = model == modelWithApplications ? fup_retrieve(wholeSwitch, &firmware, 0) : 0)
         reportOperation(platformError(status, "fup_retrieve api failed.", MOX_ERROR, MOX_AREA_CRESTMON));
+    enodeInfo = readEnodeInfo(*this);
+    lacpInfo = readLacpInfo(*this);
 }
 
 SwitchSet::SwitchSet(MOX_Session* session, MOX_Instance& instance)
@@ -165,7 +174,7 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
     checkAccessGatewayMode(*instance);
     applyProperties(set, access > 0 && access & AD_CONTROL);
     finish(set);
-    return success();
+    return set.result;
 }
 
 MOX_Result mox_CreateSwitchObjectKeys(MOX_Session* session, const uint8_t* targetWwn, const uint8_t switchWwn[8],

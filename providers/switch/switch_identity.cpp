@@ -108,6 +108,7 @@ constexpr SwitchRule rules[] = {
     {SWITCH_DOMAINIDCONFIRMED, [](SwitchGet& get) { get.value(isDomainConfirmed()); }},
     {SWITCH_ISPRINCIPAL, [](SwitchGet& get) { get.value(isPrincipal()); }},
     {SWITCH_ISPRINCIPALSTR, [](SwitchGet& get) { get.value(isPrincipal()); }},
+    {SWITCH_ADDRESSKNOWN, [](SwitchGet& get) { get.value(isDomainConfirmed()); }},
 };
 
 } // namespace

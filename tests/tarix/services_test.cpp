@@ -57,19 +57,19 @@ TEST(Config, BelongsToTheCurrentSwitchAndLastsOnceCommitted)
     reset(Preset::Chassis);
     char address[] = "192.0.2.77";
     const ConfigString text{int32_t(strlen(address)), address};
-    EXPECT_EQ(configSet("http.BoundApplication", CONFIG_STRING, &text), 0);
-    EXPECT_FALSE(findSwitch(0)->committedConfig.contains("http.BoundApplication"));
+    EXPECT_EQ(configSet("http.testOnly", CONFIG_STRING, &text), 0);
+    EXPECT_FALSE(findSwitch(0)->committedConfig.contains("http.testOnly"));
     EXPECT_EQ(configUpdate(), 0);
-    EXPECT_TRUE(findSwitch(0)->committedConfig.contains("http.BoundApplication"));
+    EXPECT_TRUE(findSwitch(0)->committedConfig.contains("http.testOnly"));
 
     ConfigString read{};
-    ASSERT_EQ(configGet("http.BoundApplication", CONFIG_STRING, &read), 0);
+    ASSERT_EQ(configGet("http.testOnly", CONFIG_STRING, &read), 0);
     EXPECT_STREQ(read.text, address);
     EXPECT_EQ(read.length, text.length);
     free(read.text);
 
     int32_t number = 7;
-    EXPECT_LT(configGet("http.BoundApplication", CONFIG_INT32, &number), 0);
+    EXPECT_LT(configGet("http.testOnly", CONFIG_INT32, &number), 0);
     EXPECT_EQ(number, 7);
     configGetDefault("no.such.key", CONFIG_INT32, &number, 96);
     EXPECT_EQ(number, 96);

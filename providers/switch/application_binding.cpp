@@ -1,0 +1,140 @@
+// The binding, and Zorvant_snchassis, which holds nothing else.
+#include "providers/switch/application_binding.h"
+
+#include "platform/events.h"
+#include "platform/guards.h"
+#include "platform/switch/configuration.h"
+#include "platform/text/values.h"
+#include "providers/switch/allocated.h"
+#include "providers/switch/classes.h"
+#include "tarix/config.h"
+#include "tarix/ls.h"
+#include "tarix/md.h"
+#include "tarix/telemetry.h"
+
+namespace mox {
+
+namespace {
+
+constexpr char bindingKey[] = "http.BoundApplication"; // of logical switch 0
+constexpr char cannotRead[] = "QEV bind IP address get failed";
+constexpr char cannotStore[] = "QEV bind IP address set failed";
+constexpr size_t messageSize = 1024;
+
+enum BindingEvent : uint32_t { BOUND = 0xf1003d, UNBOUND = 0xf1003e };
+
+using Refusal = std::optional<std::string>;
+
+mox_obj_err_t bindingError(std::string_view text)
+{
+    return platformError(MOX_NOT_FOUND, text, MOX_ERROR, MOX_AREA_ACCESS_GATEWAY);
+}
+
+std::optional<std::string> boundAddress()
+{
+    ConfigString stored{};
+    const int status = configGet(bindingKey, CONFIG_STRING, &stored);
+    const Allocated<char> text(stored.text);
+    if (status < 0)
+        return std::nullopt;
+    return text && stored.length > 0 ? text.get() : "";
+}
+
+Refusal store(const std::string& address, BindingEvent event, std::string_view named)
+{
+    constexpr size_t longestInEvent = 49;
+    if (address.size() >= messageSize || storeConfig(bindingKey, address) < 0)
+        return cannotStore;
+    openEventLog();
+    const RasHandle handle = rasevt_gethndl_internal();
+    rasevt_log2("libmox", "", 0, "VYX", &handle, 0, 4, event, std::string(cutText(named, longestInEvent)).c_str());
+    return configUpdate() < 0 ? Refusal(cannotStore) : std::nullopt;
+}
+
+// What the application has subscribed to ends with its binding.
+Refusal removeTelemetry()
+{
+    constexpr char kafkaAuthority[] = "raZarozod";
+    char message[messageSize] = "";
+    MOX_LsInfo switches[16]{};
+    const int room = static_cast<int>(std::size(switches));
+    const int count = std::clamp(ls_mgr_get_all_ls_info(switches, room), 0, room);
+    for (const auto& one : std::span(switches, count)) {
+        const LogicalSwitchGuard there(one.lsId);
+        int32_t status = 0;
+        const int code = collection_config_remove_all(&status);
+        if (code != 0 || status != 0) {
+            mapCliErrToStr(code ? code : status, message, sizeof message);
+            return message;
+        }
+    }
+    if (const int code = telClearConfig(kafkaAuthority, sizeof kafkaAuthority)) {
+        tel_err2str(static_cast<int16_t>(code), message);
+        return message;
+    }
+    return std::nullopt;
+}
+
+Refusal QEV_bind_config(const std::string& address, bool force)
+{
+    constexpr size_t longestRefusal = 149;
+    const LogicalSwitchGuard defaultSwitch(0);
+    const auto bound = boundAddress();
+    if (!bound)
+        return cannotRead;
+    if (!address.empty() && !bound->empty() && !force)
+        return std::string(cutText("Logical entity is already bound with " + *bound, longestRefusal));
+    if (!address.empty())
+        return store(address, BOUND, address);
+    if (bound->empty())
+        return "Application unbinding error, IP is not available";
+    const auto refusal = removeTelemetry();
+    return refusal ? refusal : store(address, UNBOUND, *bound);
+}
+
+struct SnChassisSet : PropertySet {
+    using PropertySet::PropertySet;
+    BindingRequest binding;
+};
+
+constexpr PropertyRule<PropertyGet, SnChassisSet> rules[] = {
+    {SNCHASSIS_BOUNDAPPLICATION, getBoundApplication, [](SnChassisSet& set) { set.binding.address = set.text(); }},
+    {SNCHASSIS_FORCE, nullptr, [](SnChassisSet& set) { set.binding.force = set.integer() == 1; }},
+};
+
+} // namespace
+
+void getBoundApplication(PropertyGet& get)
+{
+    const LogicalSwitchGuard defaultSwitch(0);
+    if (const auto address = boundAddress())
+        get.value(*address);
+    else
+        get.report(bindingError(cannotRead));
+}
+
+void applyBinding(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, const BindingRequest& binding)
+{
+    if (const auto refusal = binding.address ? QEV_bind_config(*binding.address, binding.force) : std::nullopt)
+        addPropertyError(request.session, request.instance, descriptor, bindingError(*refusal));
+}
+
+MOX_Result mox_GetSnChassisInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    PropertyGet get(session, *instance);
+    return getProperties(get, rules);
+}
+
+MOX_Result mox_SetSnChassisInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    SnChassisSet set(session, *instance);
+    setProperties(set, rules);
+    applyBinding(set, ZORVANT_SNCHASSIS_BOUNDAPPLICATION_ID, set.binding);
+    return success();
+}
+
+} // namespace mox

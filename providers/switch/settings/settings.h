@@ -1,0 +1,30 @@
+// What the configuration classes share.
+#pragma once
+
+#include "core/kit/provider.h"
+#include "providers/common/integer_setting.h"
+#include "tarix/config.h"
+
+namespace mox {
+
+// Events: a setting's name and its new value.
+constexpr uint32_t fabricSettingChanged = 0x18000e; // a number
+constexpr uint32_t switchSettingTurned = 0x18000f;  // a word
+constexpr uint32_t switchSettingChanged = 0x180012; // a number
+
+inline mox_obj_err_t settingError(const SettingStatus& status, int32_t area = MOX_AREA_FABRIC)
+{
+    return platformError(status.code, status.text, MOX_ERROR, area);
+}
+
+// The key's value, or its default. The call fails when that comes to the class's mark for no value.
+inline int32_t loadSetting(const char* key, int32_t otherwise, int32_t notLoaded)
+{
+    int32_t value = notLoaded;
+    configGetDefault(key, CONFIG_INT32, &value, otherwise);
+    if (value == notLoaded)
+        fail(SETTING_NOT_LOADED, "Error Loading the configured parameter");
+    return value;
+}
+
+} // namespace mox

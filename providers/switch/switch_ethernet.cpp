@@ -1,0 +1,107 @@
+// Zorvant_Switch: link aggregation (LACP) and FCoE ENodes, which the Ethernet service keeps.
+#include "platform/big_endian.h"
+#include "providers/switch/allocated.h"
+#include "providers/switch/classes.h"
+#include "providers/switch/switch.h"
+#include "tarix/ucid.h"
+
+namespace mox {
+
+namespace {
+
+struct Message {
+    UcidService service;
+    int number;
+    UcidMode mode;
+    size_t size;
+    uint32_t subject; // the first word
+};
+constexpr Message enodeQuery{UCID_FCOE, 9, UCID_STATUS_QUERY, 120, 20};
+constexpr Message lacpQuery{UCID_LACP, 11, UCID_STATUS_QUERY, 44, 16};
+constexpr Message enodeChange{UCID_FCOE, 2, UCID_REQUEST, 12, 2};
+constexpr Message lacpChange{UCID_LACP, 7, UCID_REQUEST, 124, 0x200};
+
+// The reply; none on failure.
+std::optional<std::string> ask(const Message& message, uint32_t value = 0)
+{
+    RecordWriter request(message.size);
+    request.u32(message.subject).u32(value);
+    void* given = nullptr;
+    int length = 0;
+    UcidError error{};
+    const int status = ucid_make_vyx_ipc_call(message.service, message.number, request.str().data(),
+                                              static_cast<int>(request.size()), &given, &length, message.mode, &error);
+    const Allocated<char> reply(static_cast<char*>(given));
+    if (status != 0 || !reply)
+        return std::nullopt;
+    return std::string(reply.get(), std::max(length, 0));
+}
+
+template <auto field>
+void getLacp(SwitchGet& get)
+{
+    if (get.isRest())
+        get.lacpInfo ? get.value(*get.lacpInfo.*field) : get.unsupported();
+}
+
+void setLacpPriority(SwitchSet& set)
+{
+    const auto refuse = [&](const char* text) { addObjectError(set.session, set.instance, libraryError(-1, text)); };
+    if (!is_lacp_capable_switch())
+        return refuse("Error :: LACP Not supported on this platform");
+    if (set.integer() > UINT16_MAX)
+        return refuse("Error :: system Priority Value is out of range [0 - 65535]");
+    if (!ask(lacpChange, static_cast<uint32_t>(set.integer())))
+        set.reportOperation(libraryError(-1, "Failed to set LACP system prio"));
+}
+
+void setEnodes(SwitchSet& set)
+{
+    const auto count = static_cast<uint32_t>(set.integer());
+    char refusal[256] = "";
+    if (const int code = mox_ValidateEnode(count, refusal))
+        return set.reportOperation(libraryError(code, textOfField(refusal)));
+    if (!ask(enodeChange, count))
+        set.reportOperation(libraryError(-1, "Failed to set the ENODES"));
+}
+
+constexpr SwitchRule rules[] = {
+    {SWITCH_LACPSYSTEMMAC, getLacp<&LacpInfo::macAddress>},
+    {SWITCH_LACPSYSTEMPRIORITY, getLacp<&LacpInfo::priority>, setLacpPriority},
+    {SWITCH_ENODES, [](SwitchGet& get) { get.value(get.enodeInfo.enodes); }, setEnodes},
+    {SWITCH_MACADDRESS, [](SwitchGet& get) { get.value(get.enodeInfo.macAddress); }},
+    {SWITCH_DOMAINID, [](SwitchGet& get) { get.value(get.enodeInfo.domain); }},
+};
+
+} // namespace
+
+const SwitchRules switchEthernetRules = rules;
+
+EnodeInfo readEnodeInfo(const ObjectRequest& request)
+{
+    if (is_switch_FCoE_capable() != 1)
+        return {};
+    const auto bytes = ask(enodeQuery).value_or("");
+    RecordReader reply(bytes);
+    EnodeInfo info{reply.at(12).text(20), reply.u32(), reply.u32()};
+    if (!reply.ok())
+        request.refuse(-1, "Failed to get the ENODES details");
+    return info;
+}
+
+std::optional<LacpInfo> readLacpInfo(const ObjectRequest& request)
+{
+    constexpr int macAddressSize = 6;
+    if (is_lacp_capable_switch() != 1)
+        return std::nullopt;
+    const auto bytes = ask(lacpQuery).value_or("");
+    RecordReader reply(bytes);
+    LacpInfo info{reply.at(16).u16(), {}};
+    for (int i = 0; i < macAddressSize; ++i)
+        info.macAddress += format("%s%02x", i ? ":" : "", reply.u8());
+    if (!reply.ok())
+        request.refuse(-1, "Failed to get the LACP details");
+    return info;
+}
+
+} // namespace mox

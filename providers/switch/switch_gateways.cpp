@@ -1,0 +1,91 @@
+// Zorvant_Switch: the gateways of this control processor, and IPv6 autoconfiguration.
+#include <arpa/inet.h>
+
+#include "core/kit/list_values.h"
+#include "providers/common/management_address_properties.h"
+#include "providers/switch/classes.h"
+#include "providers/switch/switch.h"
+#include "tarix/ham.h"
+
+namespace mox {
+
+namespace {
+
+void getStaticGateways(SwitchGet& get)
+{
+    std::vector<std::string> gateways;
+    for (const auto& gateway : {getGWIPAddrStr(get.addresses, getThisCPNum()), getIpv6GWIPAddrStr(get.addresses)})
+        if (gateway && get.isRest())
+            gateways.push_back(*gateway);
+    get.maps(entriesNamed("ip-static-gateway", gateways));
+}
+
+// Empty: there is to be none.
+struct GatewayPair {
+    std::string ipv4;
+    std::string ipv6;
+};
+
+// NULL, or why the list is refused.
+const char* sortByFamily(const std::vector<std::string>& gateways, GatewayPair& pair)
+{
+    if (gateways.size() > 2)
+        return "More than two gateways not allowed";
+    for (const auto& gateway : gateways) {
+        in6_addr address;
+        const bool isIpv4 = inet_pton(AF_INET, gateway.c_str(), &address) == 1;
+        if (!isIpv4 && inet_pton(AF_INET6, gateway.c_str(), &address) != 1)
+            return "Not a valid ipaddress";
+        if (!std::exchange(isIpv4 ? pair.ipv4 : pair.ipv6, gateway).empty())
+            return isIpv4 ? "Only one ipv4 gateway allowed" : "Only one ipv6 gateway allowed";
+    }
+    if (!pair.ipv4.empty() && ipAdmAddrValid(pair.ipv4.c_str(), 0) == -1)
+        return "ipAdmAddrValid verification failed";
+    return nullptr;
+}
+
+void setStaticGateways(SwitchSet& set)
+{
+    GatewayPair wanted;
+    if (const char* refusal = sortByFamily(listedTexts(*set.property), wanted))
+        return set.reportInvalid(refusal);
+    const auto ipv4 = setGwIpAddr(set.addresses, wanted.ipv4.empty() ? "0.0.0.0" : wanted.ipv4, getThisCPNum());
+    if (ipv4.refused())
+        set.report(platformError(-1, "Could not set ipv4 GW IpAddr", MOX_ERROR, MOX_AREA_APPLICATION));
+    const auto ipv6 = setIpv6GwIpAddr(set.addresses, wanted.ipv6);
+    if (ipv6.refused())
+        set.reportInvalid("Not a valid ipaddress");
+    set.addressesChanged |= ipv4.changed || ipv6.changed;
+}
+
+template <Ipv6Info wanted>
+void getIpv6List(SwitchGet& get)
+{
+    if (get.addresses.autoconfiguration())
+        mox_get_ipv6_address_info(get, get.addresses, wanted);
+    else
+        get.texts({});
+}
+
+void setAutoconfiguration(SwitchSet& set)
+{
+    constexpr uint32_t bit = ipAdmAddrTable::AUTOCONFIGURATION;
+    auto& flags = set.addresses.flags;
+    flags = set.integer() == 1 ? flags | bit : flags & ~bit;
+    set.addressesChanged = true;
+}
+
+constexpr SwitchRule rules[] = {
+    {SWITCH_GATEWAYLIST, [](SwitchGet& get) { mox_get_gateway(get, get.addresses, getThisCPNum()); }},
+    {SWITCH_STATICGATEWAYLIST, getStaticGateways, setStaticGateways},
+    {SWITCH_OUTBANDIPV6ADDRESSLIST, getIpv6List<Ipv6Info::Addresses>},
+    {SWITCH_OUTBANDIPV6ADDRESSSTATELIST, getIpv6List<Ipv6Info::States>},
+    {SWITCH_OUTBANDIPV6ADDRESSCONFIGUREDSTATELIST, getIpv6List<Ipv6Info::Origins>},
+    {SWITCH_AUTOCONF, [](SwitchGet& get) { get.value(get.addresses.autoconfiguration()); }, setAutoconfiguration},
+};
+
+} // namespace
+
+const SwitchRules switchGatewayRules = rules;
+
+} // namespace mox

@@ -1,0 +1,224 @@
+// Zorvant_Switch: its clock servers and syslog servers.
+#include "core/kit/list_values.h"
+#include "platform/text/comma_lists.h"
+#include "platform/text/numbers.h"
+#include "platform/text/values.h"
+#include "providers/switch/allocated.h"
+#include "providers/switch/classes.h"
+#include "providers/switch/switch.h"
+#include "tarix/syslogd.h"
+#include "tarix/ts.h"
+
+namespace mox {
+
+namespace {
+
+// ---- Clock servers
+
+mox_obj_err_t clockError(int status, const char* text)
+{
+    return platformError(status, text, MOX_ERROR, MOX_AREA_TIME_SERVER);
+}
+
+int readClockText(int (*read)(char**), std::string& text)
+{
+    char* given = nullptr;
+    const int status = read(&given);
+    const Allocated<char> owner(given);
+    text = given ? given : "";
+    return status;
+}
+
+// The active one first.
+void getClockServers(SwitchGet& get)
+{
+    std::string active;
+    std::string configured;
+    int status = readClockText(tsGetClockServer, active);
+    if (status == 0)
+        status = readClockText(tsGetClockServerList, configured);
+    if (status != 0)
+        return get.report(clockError(status, "tsGetClockServer failed"));
+    auto servers = splitList(configured, ";");
+    if (!active.empty()) {
+        std::erase(servers, active);
+        servers.insert(servers.begin(), active);
+    }
+    get.texts(servers);
+}
+
+void setClockServers(SwitchSet& set)
+{
+    const auto servers = listedTexts(*set.property);
+    if (servers.empty())
+        return;
+    const auto list = joinListWithin(servers, tsServerListLimit, ";");
+    if (const int status = list ? tsSetClockServer(list->c_str()) : -1)
+        set.report(clockError(status, "tsSetClockServer failed"));
+}
+
+// ---- Syslog servers
+
+struct SyslogServer {
+    std::string address;
+    int32_t port = 0;
+    int32_t secure = 0;
+    std::optional<int32_t> facility{}; // of all servers: the last one given stays
+};
+using SyslogList = std::vector<SyslogServer>;
+
+struct RefusedServer {
+    std::string address;
+    int status;
+};
+
+mox_obj_err_t syslogError(int status, const char* text)
+{
+    return platformError(status, text, MOX_ERROR, MOX_AREA_APPLICATION);
+}
+
+std::optional<SyslogList> readSyslogServers(PropertyTurn& turn)
+{
+    SyslogServers record{};
+    if (const int status = syslogdIpGetNew(&record)) {
+        turn.report(syslogError(status, "syslogdIpGet failed"));
+        return std::nullopt;
+    }
+    SyslogList servers;
+    for (int i = 0; i < std::min(record.count, syslogServerLimit); ++i)
+        servers.push_back({std::string(textOfField(record.address[i])), record.port[i], record.secure[i]});
+    return servers;
+}
+
+std::optional<int> readFacility(SwitchGet& get)
+{
+    const int facility = syslogdFacilityGet();
+    if (facility >= 0)
+        return facility;
+    get.report(syslogError(facility, "syslogFacilityGet failed"));
+    return std::nullopt;
+}
+
+void getSyslogAddresses(SwitchGet& get)
+{
+    const auto servers = readSyslogServers(get);
+    if (!servers)
+        return;
+    std::vector<std::string> addresses;
+    for (const auto& server : *servers)
+        addresses.push_back(server.address);
+    get.texts(addresses);
+}
+
+void getSyslogServers(SwitchGet& get)
+{
+    const auto servers = readSyslogServers(get);
+    const auto facility = servers ? readFacility(get) : std::nullopt;
+    if (!facility)
+        return;
+    std::vector<MapEntry> entries;
+    for (const auto& server : *servers)
+        entries.push_back({server.address, format("%d,%d,%d", server.port, server.secure, *facility)});
+    get.maps(entries);
+}
+
+std::vector<RefusedServer> addServers(const SyslogList& servers)
+{
+    std::vector<RefusedServer> refused;
+    for (const auto& server : servers)
+        if (const int status = syslogdIpAdd(server.address.c_str(), server.port, server.secure))
+            refused.push_back({server.address, status});
+    return refused;
+}
+
+// The former servers and their facility stay when the list is too long, or when none of it is accepted.
+std::vector<RefusedServer> replaceServers(SwitchSet& set, const SyslogList& servers)
+{
+    if (servers.size() > syslogServerLimit)
+        return {{servers[syslogServerLimit].address, SYSLOG_TOO_MANY}};
+    const auto former = readSyslogServers(set);
+    if (!former)
+        return {};
+    if (const int status = syslogdIpClear(); status != 0 && !former->empty()) {
+        set.report(syslogError(status, "syslogdIpClear failed"));
+        return {};
+    }
+    auto refused = addServers(servers);
+    if (!refused.empty() && refused.size() == servers.size()) {
+        addServers(*former);
+        return refused;
+    }
+    for (const auto& server : servers)
+        if (const int status = server.facility ? syslogdFacilitySet(*server.facility) : 0)
+            set.report(syslogError(status, "syslog set facility failed"));
+    return refused;
+}
+
+void setSyslogAddresses(SwitchSet& set)
+{
+    SyslogList servers;
+    for (auto& address : listedTexts(*set.property))
+        servers.push_back({std::move(address)});
+    for (const auto& refused : replaceServers(set, servers))
+        set.report(syslogError(refused.status, "syslogdIpAdd failed"));
+}
+
+// The value is "port,secure,facility"; what is left out is 0.
+std::optional<SyslogServer> parseServer(const MOX_ValueMapEntry& entry)
+{
+    const auto given = splitList(textOfEntry(entry), ",", EmptyItems::Keep);
+    int32_t numbers[3] = {};
+    for (size_t i = 0; i < std::min(given.size(), std::size(numbers)); ++i) {
+        const auto text = trimbuffer(given[i]);
+        const auto number = text.empty() ? 0 : parseNumber(text);
+        if (!number)
+            return std::nullopt;
+        numbers[i] = *number;
+    }
+    return SyslogServer{std::string(idOfEntry(entry)), numbers[0], numbers[1], numbers[2]};
+}
+
+// A server that is refused makes the whole Set fail, when all else is done.
+void setSyslogServers(SwitchSet& set)
+{
+    constexpr size_t longestMessage = 255;
+    SyslogList servers;
+    for (const auto& entry : set.maps()) {
+        const auto server = parseServer(entry);
+        if (!server)
+            return set.reportInvalid("invalid parameter");
+        if (!server->address.empty() || !textOfEntry(entry).empty())
+            servers.push_back(*server);
+    }
+    std::string message;
+    for (const auto& [address, status] : replaceServers(set, servers))
+        message += message.empty() ? format("Failed to add syslog server %s Error Code: %d", address.c_str(), status)
+                                   : format(",%s  Error Code: %d", address.c_str(), status);
+    if (!message.empty())
+        set.result = failure(-1, cutText(message, longestMessage));
+}
+
+void getFacility(SwitchGet& get)
+{
+    if (const auto facility = readFacility(get))
+        get.value(*facility);
+}
+
+void setFacility(SwitchSet& set)
+{
+    if (const int status = syslogdFacilitySet(static_cast<int>(set.integer())))
+        set.report(syslogError(status, "syslog set error failed"));
+}
+
+constexpr SwitchRule rules[] = {
+    {SWITCH_SNTPADDRESSLIST, getClockServers, setClockServers},
+    {SWITCH_SYSLOGADDRESSLIST, getSyslogAddresses, setSyslogAddresses},
+    {SWITCH_SYSLOGSERVERINFO, getSyslogServers, setSyslogServers},
+    {SWITCH_SYSLOGERRORLEVEL, getFacility, setFacility},
+};
+
+} // namespace
+
+const SwitchRules switchServerRules = rules;
+
+} // namespace mox

@@ -1,0 +1,119 @@
+// Zorvant_Switch: services that can be turned on and off, and the applications that it hosts.
+#include "platform/events.h"
+#include "platform/switch/configuration.h"
+#include "platform/switch/switch_records.h"
+#include "providers/common/applications.h"
+#include "providers/common/fc_router_state.h"
+#include "providers/switch/classes.h"
+#include "providers/switch/switch.h"
+#include "tarix/distribution.h"
+#include "tarix/isw.h"
+#include "tarix/portlog.h"
+#include "tarix/switch_modes.h"
+
+namespace mox {
+
+namespace {
+
+// ---- Read link status
+
+constexpr char linkStatusOffKey[] = "rlsDisable";
+
+void setLinkStatusService(SwitchSet& set)
+{
+    if (const int status = storeConfig(linkStatusOffKey, set.integer() == 0))
+        return set.report(libraryError(status, "RLSServiceStatus set failed"));
+    set.commitAfterwards();
+}
+
+// ---- The FC router
+
+void getRouterEnabled(SwitchGet& get)
+{
+    constexpr uint16_t disabled = 2;
+    constexpr uint16_t beingDisabled = 3;
+    uint16_t state = 0;
+    get.value(isw_get_fcr_state(&state) == 0 && state != disabled && state != beingDisabled);
+}
+
+void getRouterSupported(SwitchGet& get)
+{
+    constexpr int noRouter = -5;
+    uint16_t backboneFabricId = 0;
+    get.value(isw_get_fabric_tag(&backboneFabricId) != noRouter);
+}
+
+// ---- Whether the switch is enabled when it starts
+
+constexpr char startsDisabledKey[] = "switch.persistentDisable";
+
+void setPersistentState(SwitchSet& set)
+{
+    if (set.integer() != 0 && set.integer() != 1)
+        return set.reportInvalid("invalid parameter");
+    const int disable = set.integer() == 0;
+    if (configInteger(startsDisabledKey, -1) == disable)
+        return;
+    const int status = fswitchCfgPersistent(switchHandle(), disable, 1);
+    if (status != 0 && status != 1)
+        set.report(platformError(status,
+                                 disable ? "switchCfgPersistentDisable failed" : "switchCfgPersistentEnable failed",
+                                 MOX_ERROR, MOX_AREA_APPLICATION));
+}
+
+// ---- Security. IPsec is in no switch any more.
+
+void setIpsec(SwitchSet& set)
+{
+    if (set.integer() != 1)
+        set.reportInvalid("IPSEC feature is already disabled");
+}
+
+void flushSecurityAssociations(SwitchSet& set)
+{
+    constexpr uint32_t flushRefused = 0x560114;
+    if (set.integer() != 1)
+        return;
+    set.reportInvalid("IPSEC feature is disabled");
+    raiseEvent(flushRefused, "disabled");
+}
+
+void getAcceptedDatabases(SwitchGet& get)
+{
+    uint32_t accepted = 0;
+    for (int database = 1; database <= lastDistributedDatabase; ++database)
+        if (acceptDist(database) == 1)
+            accepted |= 1u << database;
+    get.value(accepted);
+}
+
+// ---- Applications
+
+void getApplications(SwitchGet& get)
+{
+    if (get.model == modelWithApplications)
+        mox_fillAppVersions(get, get.firmware);
+}
+
+constexpr SwitchRule rules[] = {
+    {SWITCH_RLSSERVICESTATUS, [](SwitchGet& get) { get.value(configInteger(linkStatusOffKey, 1) == 0); },
+     setLinkStatusService},
+    {SWITCH_ISFCRENABLED, getRouterEnabled, [](SwitchSet& set) { setFcRouterState(set, SameRouterState::Refused); }},
+    {SWITCH_ISFCRSUPPORTED, getRouterSupported},
+    {SWITCH_ISPORTLOGENABLED, [](SwitchGet& get) { get.value(portLogDisabled() == 0); },
+     [](SwitchSet& set) { set.integer() ? portLogEnable() : portLogDisable(); }},
+    {SWITCH_APPLNAMES, getApplications},
+    {SWITCH_APPLVERSIONS, getApplications},
+    {SWITCH_PERSISTENTENABLEDSTATE, [](SwitchGet& get) { get.value(configInteger(startsDisabledKey) == 0); },
+     setPersistentState},
+    {SWITCH_ISIPSECENABLED, [](SwitchGet& get) { get.value(false); }, setIpsec},
+    {SWITCH_FWALARMSFILTERED, keepAsGiven, keepAsGiven},
+    {SWITCH_ACLDBDISTCONFIG, getAcceptedDatabases},
+    {SWITCH_FLUSHMANUALSA, keepAsGiven, flushSecurityAssociations},
+};
+
+} // namespace
+
+const SwitchRules switchServiceRules = rules;
+
+} // namespace mox

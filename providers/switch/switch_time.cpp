@@ -1,0 +1,161 @@
+// Zorvant_Switch: its clock and time zone, its banner, and when and why it last started.
+#include <clocale>
+#include <ctime>
+#include <dirent.h>
+#include <sys/stat.h>
+
+#include "platform/system/child.h"
+#include "platform/system/paths.h"
+#include "platform/system/restart.h"
+#include "providers/switch/allocated.h"
+#include "providers/switch/classes.h"
+#include "providers/switch/switch.h"
+#include "tarix/banner.h"
+#include "tarix/ham.h"
+#include "tarix/switch.h"
+#include "tarix/ts.h"
+
+namespace mox {
+
+namespace {
+
+constexpr int minutesPerHour = 60;
+
+// ---- The clock
+
+// As the clock command reads it: in the switch's zone, and in English whatever the host process speaks.
+std::string clockText(int64_t seconds)
+{
+    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
+    const time_t time = static_cast<time_t>(seconds);
+    tm parts{};
+    char text[256];
+    tzset();
+    if (time != seconds || !localtime_r(&time, &parts))
+        return {};
+    return {text, strftime_l(text, sizeof text, "%a %b %d %T %Y", &parts, plain)};
+}
+
+void setClock(SwitchSet& set)
+{
+    if (const int status = tsIsUpdatable())
+        return set.report(platformError(status, "tsIsUpdatable failed", MOX_ERROR, MOX_AREA_TIME_SERVER));
+    const auto text = clockText(set.integer());
+    if (text.empty())
+        return set.reportInvalid("invalid parameter");
+    if (const auto date = runChild({"/tarix/link_bin/date", "--set=" + text}); !date.succeeded())
+        set.report(platformError(date.exitCode(), "Failed to set the switch time", MOX_ERROR, MOX_AREA_TIME_SERVER));
+}
+
+// ---- The time zone
+
+void getZoneName(SwitchGet& get)
+{
+    int hours = 0;
+    int minutes = 0;
+    getTsTimeZone(&hours, &minutes);
+    if (const Allocated<char> name{tsGetTZFileName(hours, minutes)})
+        get.value(name.get());
+}
+
+void setZoneName(SwitchSet& set)
+{
+    if (const int status = tsSetSystemTZNameExt(std::string(set.text()).c_str()))
+        set.report(libraryError(status, "Timezone setting failed: Invalid timezone"));
+}
+
+void getZoneOffset(SwitchGet& get)
+{
+    int hours = 0;
+    int minutes = 0;
+    getTsTimeZone(&hours, &minutes);
+    get.value(hours * minutesPerHour + minutes);
+}
+
+int applyZoneOffset(int hours, int minutes)
+{
+    constexpr int noZoneOfThatOffset = -200;
+    if (!tsUsingNewTimeZoneFormat())
+        return setTsTimeZoneExt(hours, minutes);
+    const Allocated<char> name{tsGetTZFileName(hours, minutes)};
+    return name ? tsSetSystemTZNameExt(name.get()) : noZoneOfThatOffset;
+}
+
+const char* zoneRefusal(int status)
+{
+    if (status == TS_BAD_HOURS)
+        return "Timezone setting failed: Invalid offset hours value specified";
+    if (status == TS_BAD_COMBINATION)
+        return "Timezone setting failed: Invalid offset hours and minutes combination specified";
+    return "Timezone setting failed: Invalid offset minutes value specified";
+}
+
+void setZoneOffset(SwitchSet& set)
+{
+    const auto [hours, minutes] = std::div(static_cast<int>(set.integer()), minutesPerHour);
+    if (const int status = tsValidateTimeZone(hours, minutes))
+        return set.reportOperation(libraryError(status, zoneRefusal(status)));
+    if (const int status = applyZoneOffset(hours, minutes))
+        set.report(libraryError(status, "Timezone setting failed: Invalid offset value specified"));
+}
+
+// ---- The banner
+
+void getBanner(SwitchGet& get)
+{
+    char banner[1024] = "";
+    if (const int status = secBannerGet(banner, sizeof banner, getMySwitch(), BANNER_OF_SWITCH))
+        return get.report(platformError(status, "secBannerGet failed", MOX_WARNING, MOX_AREA_SECURITY));
+    get.value(textOfField(banner));
+}
+
+void setBanner(SwitchSet& set)
+{
+    const int status = secBannerSet(std::string(set.text()).c_str(), getMySwitch(), BANNER_OF_SWITCH);
+    const char* text =
+        status == BANNER_BAD_CHARACTER ? "secBannerSet failed: contains invalid characters" : "secBannerSet failed";
+    if (status != 0)
+        set.report(platformError(status, text, MOX_ERROR, MOX_AREA_SECURITY));
+}
+
+// ---- The past
+
+// The folder's own entry counts, so that a file that was removed does too.
+time_t lastConfigurationChange()
+{
+    DIR* folder = opendir(path("/etc/tarix").c_str());
+    if (!folder)
+        return 0;
+    time_t newest = 0;
+    while (const dirent* entry = readdir(folder)) {
+        struct stat file;
+        if (fstatat(dirfd(folder), entry->d_name, &file, 0) == 0)
+            newest = std::max(newest, file.st_mtime);
+    }
+    closedir(folder);
+    return newest;
+}
+
+void getRebootReason(SwitchGet& get)
+{
+    CpStatus active{};
+    if (const int status = getActiveStatus(&active))
+        return get.report(platformError(status, "getActiveStatus failed", MOX_ERROR, MOX_AREA_APPLICATION));
+    get.value(textOfField(active.rebootReason).substr(0, sizeof active.rebootReason - 1));
+}
+
+constexpr SwitchRule rules[] = {
+    {SWITCH_SWITCHTIME, [](SwitchGet& get) { get.value(time(nullptr)); }, setClock},
+    {SWITCH_BANNER, getBanner, setBanner},
+    {SWITCH_UPTIME, [](SwitchGet& get) { get.value(getsysUptime(SINCE_START)); }},
+    {SWITCH_LASTCONFIGCHANGETIME, [](SwitchGet& get) { get.value(lastConfigurationChange()); }},
+    {SWITCH_REBOOTREASON, getRebootReason},
+    {SWITCH_TIMEZONE, getZoneName, setZoneName},
+    {SWITCH_TIMEZONEOFFSET, getZoneOffset, setZoneOffset},
+};
+
+} // namespace
+
+const SwitchRules switchTimeRules = rules;
+
+} // namespace mox
