@@ -80,7 +80,9 @@ void applyProperties(SwitchSet& set, bool mayChange)
         if (descriptor.isKey)
             continue;
         set.property = property.get();
-        if (!mayChange)
+        const bool isIscsi =
+            descriptor.index == SWITCH_ISISCSIENABLED || descriptor.index == SWITCH_ISCSIGWTGTIQNPREFIX;
+        if (!mayChange && !isIscsi) // those have refusals of their own
             set.report(adminDomainRefused);
         else if (const auto* rule = findRule(allRules(), descriptor.index))
             rule->set(set);

@@ -74,7 +74,7 @@ TEST(Config, BelongsToTheCurrentSwitchAndLastsOnceCommitted)
     configGetDefault("no.such.key", CONFIG_INT32, &number, 96);
     EXPECT_EQ(number, 96);
     EXPECT_EQ(setMySwitch(1), 0);
-    EXPECT_LT(configGet("http.BoundApplication", CONFIG_STRING, &read), 0);
+    EXPECT_LT(configGet("http.testOnly", CONFIG_STRING, &read), 0);
 }
 
 TEST(LogicalSwitch, AppearsAndDisappearsEverywhere)
