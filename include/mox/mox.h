@@ -5,5 +5,7 @@
 // operations on them (MOX_GetInstance and its siblings).
 #pragma once
 
+#include <mox/ag_vf.h>
 #include <mox/api.h>
 #include <mox/classes.h>
+#include <mox/web_front_end.h>

@@ -1,0 +1,293 @@
+// Zorvant_AGFPort: the N-ports that an F-port uses, and the devices that may log in at it.
+#include <mox/ag_vf.h>
+
+#include "platform/ports/ports.h"
+#include "platform/text/words.h"
+#include "providers/ag_vf/gateway/service.h"
+#include "tarix/flow.h"
+#include "tarix/port_config.h"
+
+namespace mox {
+namespace {
+
+const auto& restKey = ZORVANT_AGFPORT_FPORTFPORT_ID;
+constexpr char missingKey[] = "missing key property";
+
+using WwnBytes = uint8_t[8];
+
+AgFPortInfo infoOf(int32_t port)
+{
+    const AgRecord<AgFPortInfo> info(agd_get_fport_info(port));
+    return info ? *info
+                : AgFPortInfo{.currentNPort = AG_NO_PORT, .preferredNPort = AG_NO_PORT, .configuredNPort = AG_NO_PORT};
+}
+
+struct Get : PropertyGet {
+    Get(MOX_Session* session, MOX_Instance& instance, int32_t port) : PropertyGet(session, instance), port(port) {}
+
+    const int32_t port;
+    const AgFPortInfo info = infoOf(port);
+    const AgRecord<AgPortGroup> group =
+        info.configuredNPort == AG_NO_PORT ? nullptr : groupOfNPort(*this, info.configuredNPort);
+};
+
+struct Set : PropertySet {
+    Set(MOX_Session* session, MOX_Instance& instance, int32_t port) : PropertySet(session, instance), port(port) {}
+
+    const int port;
+    int refusedPort = 0;
+};
+
+void getGroupId(Get& get)
+{
+    if (get.group)
+        get.value(get.group->id);
+}
+
+void getGroupName(Get& get)
+{
+    if (get.group)
+        get.value(textOfField(get.group->name));
+}
+
+void getStaticNPort(Get& get)
+{
+    get.value(get.info.isStatic == 1 ? get.info.configuredNPort : int(AG_NO_PORT));
+}
+
+void getAllowedDevices(Get& get)
+{
+    if (!agd_is_policyenabled(AG_ADS_POLICY))
+        return;
+    AgAllowedDevices* record = nullptr;
+    const int code = aglib_getadsinfo(get.port, &record);
+    const AgRecord<AgAllowedDevices> allowed(record);
+    if (code < 0 || !allowed)
+        return get.report(libraryError(MOX_FAILED, "Unable to get ads information"));
+    std::vector<std::string> texts;
+    if (allowed->mode == AG_ALLOW_ALL || allowed->mode == AG_ALLOW_NONE)
+        texts.emplace_back(allowed->mode == AG_ALLOW_ALL ? "All" : "No");
+    else
+        for (int32_t i = 0; i < allowed->count; ++i)
+            texts.push_back(wwnText(allowed->wwns[i]));
+    get.texts(texts);
+}
+
+void getAlpaTable(Get& get)
+{
+    WwnBytes* wwns = nullptr;
+    int32_t* alpas = nullptr;
+    int count = 0;
+    const int code = aglib_pwwn_alpa_map_mox(&get.port, &wwns, &alpas, &count);
+    const AgRecord<void> owners[] = {AgRecord<void>(wwns), AgRecord<void>(alpas)};
+    if (code < 0)
+        get.report(libraryError(MOX_FAILED, "Unable to get the ALPA and PWWN information"));
+    std::vector<MapEntry> entries;
+    for (int i = 0; code >= 0 && wwns && alpas && i < count; ++i) {
+        entries.push_back({"MapId", wwnText(wwns[i])});
+        entries.push_back({"Value", std::to_string(alpas[i])});
+    }
+    get.maps(entries);
+}
+
+void getOnline(Get& get)
+{
+    if (get.isRest())
+        get.value(get.info.online);
+}
+
+void getOperationalStatus(Get& get)
+{
+    if (get.isRest())
+        get.value(get.info.online ? "online" : "offline");
+}
+
+void getLogin(Get& get)
+{
+    if (!get.isRest() || !get.info.online)
+        return;
+    const auto exceeded = std::to_string(get.info.loginExceeded);
+    const MapEntry entries[] = {
+        {nPortEntry, agPortText(get.info.currentNPort)},
+        {"login-exceeded", exceeded, mox_ptype_uint8},
+        {"login-exceeded-v2", exceeded, mox_ptype_boolean_v2},
+    };
+    get.maps(entries);
+}
+
+// Hands the listed devices to the service; none of them unless all are WWNs.
+void sendDevices(Set& set, const char* failure, auto send)
+{
+    const auto texts = listedTexts(*set.property);
+    if (texts.empty())
+        return;
+    const auto wwns = std::make_unique<WwnBytes[]>(texts.size());
+    bool allRead = true;
+    for (size_t i = 0; i < texts.size(); ++i)
+        allRead &= mox_string_to_wwn(texts[i].c_str(), wwns[i]) == 0;
+    if (!allRead || send(wwns.get(), static_cast<int>(texts.size())) != 0)
+        set.report(libraryError(MOX_FAILED, failure));
+}
+
+void setAllowedDevices(Set& set)
+{
+    constexpr char failure[] = "ADS set operation failed";
+    constexpr Word<AgAllowMode> wholeAnswers[] = {{"No", AG_ALLOW_NONE}, {"All", AG_ALLOW_ALL}};
+    const auto allow = [&](AgAllowMode mode, const WwnBytes* wwns, int count) {
+        return aglib_adsset(mode, 0, wwns, count, &set.port, 1, &set.refusedPort);
+    };
+    const auto texts = set.texts();
+    const auto* whole = texts.size() == 1 ? findWord(wholeAnswers, texts[0], Match::LeadingAnyCase) : nullptr;
+    if (!whole)
+        sendDevices(set, failure, [&](const WwnBytes* wwns, int count) { return allow(AG_ALLOW_LISTED, wwns, count); });
+    else if (allow(whole->value, nullptr, 0) != 0)
+        set.report(libraryError(MOX_FAILED, failure));
+}
+
+template <auto change>
+void changeAllowedDevices(Set& set)
+{
+    sendDevices(set, "ADS add operation failed", [&](const WwnBytes* wwns, int count) {
+        return change(0, wwns, count, &set.port, 1, &set.refusedPort);
+    });
+}
+
+void clearAlpaTable(Set& set)
+{
+    if (set.integer() && aglib_clearPersistentTable(set.port) != 0)
+        set.report(libraryError(MOX_FAILED, "Unable to clear Persistent Table"));
+}
+
+constexpr PropertyRule<Get, Set> rules[] = {
+    {AGFPORT_FPORT, [](Get& get) { get.value(get.port); }},
+    {AGFPORT_PORTGROUPID, getGroupId},
+    {AGFPORT_PORTGROUPNAME, getGroupName},
+    {AGFPORT_MAPPEDNPORT, [](Get& get) { get.value(get.info.configuredNPort); }},
+    {AGFPORT_STATICNPORT, getStaticNPort},
+    {AGFPORT_PREFERREDNPORT, [](Get& get) { get.value(get.info.preferredNPort); }},
+    {AGFPORT_ALLOWEDDEVICES, getAllowedDevices, setAllowedDevices},
+    {AGFPORT_PAWWNMAP, getAlpaTable},
+    {AGFPORT_ADDALLOWEDDEVICES, nullptr, changeAllowedDevices<aglib_adsadd>},
+    {AGFPORT_DELETEALLOWEDDEVICES, nullptr, changeAllowedDevices<aglib_adsdel>},
+    {AGFPORT_PACLEARWWNMAP, nullptr, clearAlpaTable},
+    {AGFPORT_FPORTSTATUS, getOnline},
+    {AGFPORT_FPORTOPERATIONALSTATUS, getOperationalStatus},
+    {AGFPORT_FPORTINFO, getLogin},
+};
+
+int32_t portInKey(const ObjectRequest& request)
+{
+    const auto* key = find(request.instance, restKey);
+    if (!key)
+        refuseAsObject(request, MOX_MISSING_KEY, missingKey);
+    const auto place = mox_ag_get_slotport(textOf(*key));
+    if (!place)
+        refuseAsObject(request, MOX_INVALID_PORT, "Invalid port Number");
+    return place->port;
+}
+
+int32_t portInNumber(const ObjectRequest& request)
+{
+    const auto port = findInteger(request.instance, ZORVANT_AGFPORT_FPORT_ID);
+    if (!port)
+        refuseAsObject(request, MOX_MISSING_KEY, missingKey);
+    return static_cast<int32_t>(*port);
+}
+
+void requireFPort(const ObjectRequest& request, int32_t port)
+{
+    const auto configuration = configurationOf(port);
+    if (!configuration)
+        request.refuse(MOX_FAILED, "Failed to get FPort details");
+    if (configuration->isNPort() || configuration->words[PortConfig::mirror.word] & PortConfig::mirror.mask ||
+        configuration->isUnconfigurable())
+        refuseAsObject(request, MOX_INVALID_PORT, "Port is not an F-Port");
+}
+
+bool isListed(int32_t port)
+{
+    if (agd_is_nport(port))
+        return false;
+    if (const auto configuration = configurationOf(port); configuration && configuration->isUnconfigurable())
+        return false;
+    const auto* record = usablePort(port);
+    return !(record && record->attributes & (PortRecord::ICL | PortRecord::EXTENSION)) && !tqIsPortMirrorPort(port);
+}
+
+std::vector<int32_t> mox_getFPortlist()
+{
+    std::vector<int32_t> ports;
+    for (int32_t port = 0, limit = allPortsLimit(); port < limit; ++port)
+        if (isListed(port))
+            ports.push_back(port);
+    return ports;
+}
+
+void copyProperties(MOX_Session* session, const MOX_Instance& from, MOX_Instance& to)
+{
+    for (const auto& original : from.properties) {
+        const MOX_Property copy{original->id, copyValue(original->id->type, original->value)};
+        check(MOX_AddProperty(session, &to, &copy));
+    }
+}
+
+} // namespace
+} // namespace mox
+
+using namespace mox;
+
+MOX_Result mox_GetAGFPortObject(MOX_Session* session, MOX_Instance** object, int32_t port)
+{
+    return withPortObject(session, object, ZORVANT_AGFPORT_ID, [&](MOX_Instance& instance) {
+        Get get(session, instance, port);
+        return getProperties(get, rules);
+    });
+}
+
+MOX_Result mox_SetAGFPortObject(MOX_Session* session, MOX_Instance** object, int32_t port)
+{
+    return withPortObject(session, object, ZORVANT_AGFPORT_ID, [&](MOX_Instance& instance) {
+        Set set(session, instance, port);
+        return setProperties(set, rules);
+    });
+}
+
+MOX_Result mox::mox_GetAGFPortInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const bool byKey = request.isRest() || !findText(*instance, restKey).value_or("").empty();
+    const int32_t port = byKey ? portInKey(request) : portInNumber(request);
+    if (request.isRest())
+        requireFPort(request, port);
+    return mox_GetAGFPortObject(session, &instance, port);
+}
+
+MOX_Result mox::mox_SetAGFPortInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return mox_SetAGFPortObject(session, &instance, portInNumber(ObjectRequest(session, *instance, MOX_OP_SET)));
+}
+
+MOX_Result mox::mox_EnumerateAGFPortInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                             MOX_InstanceList* out)
+{
+    const Wwn here = switchWwn();
+    ListBuilder list(session, id, here.data(), out);
+    for (const int32_t port : mox_getFPortlist())
+        set(session, list.addBare(), restKey, agPortText(port));
+    return list.finish(session->flags ? IfNone::AddEmptyList : IfNone::NoEntries);
+}
+
+MOX_Result mox::mox_EnumerateSelectedAGFPortInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                                     MOX_InstanceList* out, MOX_Instance* selection)
+{
+    const Wwn here = switchWwn();
+    ListBuilder list(session, id, here.data(), out);
+    if (session->flags == 0) {
+        for (const int32_t port : mox_getFPortlist()) {
+            auto* object = &list.addBare();
+            copyProperties(session, *selection, *object);
+            check(mox_GetAGFPortObject(session, &object, port));
+        }
+    }
+    return list.finish(IfNone::NoEntries);
+}

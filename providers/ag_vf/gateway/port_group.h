@@ -1,0 +1,43 @@
+// Zorvant_AGPortGroup: what its operations share.
+#pragma once
+
+#include "providers/ag_vf/gateway/service.h"
+
+namespace mox {
+
+constexpr int32_t defaultGroup = 0;
+constexpr char missingGroupId[] = "Missing key property: PortGroupID";
+
+// The modes of a group, as the entries of "port-group-mode" name them.
+struct GroupMode {
+    AgGroupMode bit;
+    const char* name;
+    const char* nameV2;
+};
+constexpr GroupMode groupModes[] = {
+    {AG_LOAD_BALANCING, "load-balancing-mode-enabled", "load-balancing-mode-enabled-v2"},
+    {AG_FABRIC_NAME_MONITORING, "multiple-fabric-name-monitoring-mode-enabled",
+     "multiple-fabric-name-monitoring-mode-enabled-v2"},
+};
+
+struct GroupAnswer {
+    int code;                     // of the service; AG_NO_SUCH_GROUP for a record without a name
+    AgRecord<AgPortGroup> record; // can be missing even after success
+};
+GroupAnswer readGroup(int32_t id);
+
+int32_t groupIdIn(const ObjectRequest&, const char* missing = missingGroupId);
+
+// The record of the group; the request is refused when there is no such group.
+AgRecord<AgPortGroup> existingGroup(const ObjectRequest&, int32_t id);
+
+// Whether the ports can join a group: 0 or an AgCode.
+int validateNPorts(std::string_view nPorts);
+
+// These fail with -1 and a text of their own, or with a code of the service.
+MOX_Result addNPortsToPG(int32_t id, std::string_view nPorts);
+MOX_Result delNPortsFromPG(int32_t id, std::string_view nPorts);
+MOX_Result addFPortsToPG(int32_t id, std::string_view fPorts);
+MOX_Result delFPortsFromPG(int32_t id, std::string_view fPorts);
+
+} // namespace mox

@@ -1,0 +1,142 @@
+// Zorvant_LogicalFabric: the logical E-ports of the current logical switch.
+#include "platform/guards.h"
+#include "platform/switch/switch_records.h"
+#include "providers/ag_vf/logical/logical_switch.h"
+#include "providers/ag_vf/logical/port_sets.h"
+#include "tarix/lf.h"
+#include "tarix/ls.h"
+#include "tarix/port.h"
+
+namespace mox {
+namespace {
+
+const auto& portKey = ZORVANT_LOGICALFABRIC_LISLPORT_ID;
+
+constexpr const char* stateNames[] = {"Init",
+                                      "CreateRequestSent",
+                                      "CreatReqRtryPendg",
+                                      "PeerLSDown",
+                                      "CreateFailed",
+                                      "PeerReqInProcess",
+                                      "PeerReqReceived",
+                                      "PortOnline",
+                                      "DeleteSent",
+                                      "Invalid"};
+
+// What the manager of logical fabrics says of that of the current logical switch.
+MOX_LfmRecord currentFabric()
+{
+    if (!VF_ENABLED())
+        fail(vfNotEnabled, vfNotEnabledText);
+    if (ls_get_attribute(getMySwitch(), "LF", nullptr) == 0)
+        fail(MOX_FAILED, "XISL Use is OFF in the Switch");
+    const int32_t fabricId = ls_get_attribute(getMySwitch(), "FID", nullptr);
+    if (!isFabricId(fabricId))
+        fail(MOX_FAILED, "Fabric Id does not exist");
+
+    MOX_LfmRecord all{.command = LFM_COUNT_FABRICS};
+    lf_mgr_get_all_llink_info(&all, sizeof all);
+    for (int32_t index = 0; index < std::min(all.fabrics, logicalSwitchLimit); ++index) {
+        MOX_LfmRecord fabric{.command = LFM_FABRIC, .fabrics = index};
+        lf_mgr_get_all_llink_info(&fabric, sizeof fabric);
+        if (fabric.fabricId == fabricId)
+            return {.fabricId = fabricId, .links = fabric.links, .fabrics = index};
+    }
+    fail(MOX_FAILED, "Fabric Id not found");
+}
+
+std::optional<std::vector<MOX_LfmRecord>> linksOf(const MOX_LfmRecord& fabric)
+{
+    if (fabric.links < 0 || fabric.links > fcPortLimit)
+        return std::nullopt;
+    std::vector<MOX_LfmRecord> links(fabric.links);
+    if (links.empty())
+        return links;
+    links[0] = fabric;
+    links[0].command = LFM_LINKS;
+    if (lf_mgr_get_all_llink_info(links.data(), links.size() * sizeof links[0]) != 0)
+        return std::nullopt;
+    return links;
+}
+
+MOX_LfmRecord mox_validateLislPort(const ObjectRequest& request, const MOX_LfmRecord& fabric)
+{
+    requireVirtualFabrics(request);
+    const auto port = findInteger(request.instance, portKey);
+    if (!port)
+        refuseAsObject(request, MOX_MISSING_KEY, "Missing key property: LISLPORT");
+    const auto links = linksOf(fabric);
+    if (!links)
+        refuseAsObject(request, MOX_FAILED, "lfm ipc error during validation");
+    const auto link = std::ranges::find(*links, *port, &MOX_LfmRecord::port);
+    if (link == links->end())
+        refuseAsObject(request, MOX_FAILED, "Logical E-Port does not exist");
+    return *link;
+}
+
+struct Get : PropertyGet {
+    using PropertyGet::PropertyGet;
+
+    MOX_LfmRecord fabric{};
+    MOX_LfmRecord link{};
+};
+
+void getOfflineReason(Get& get)
+{
+    if (get.link.state == LFM_LINK_ONLINE)
+        return get.unsupported();
+    get.value(stateNames[std::min<size_t>(get.link.state, std::size(stateNames) - 1)]);
+}
+
+void getPhysicalPorts(Get& get)
+{
+    const int32_t base = ls_mgr_get_bs();
+    if (base < 0)
+        return get.maps({});
+    const bool hasSlots = chassisHasSlots();
+    const LogicalSwitchGuard there(base);
+    int32_t children[LFM_CHILD_LIMIT]{};
+    int master = 0;
+    const int count = std::clamp<int>(fswitchLifGetChildAll(get.link.port, children, &master), 0, LFM_CHILD_LIMIT);
+    std::vector<MapEntry> entries;
+    for (const int32_t child : std::span(children, count)) {
+        SlotPort place{0, child};
+        if (hasSlots)
+            fportGetSlot(switchHandle(), child, &place.slot, nullptr, &place.port);
+        entries.push_back({"port", slotPortText(place.slot, place.port)});
+    }
+    get.maps(entries);
+}
+
+constexpr PropertyRule<Get> rules[] = {
+    {LOGICALFABRIC_FABRICID, [](Get& get) { get.value(get.fabric.fabricId); }},
+    {LOGICALFABRIC_LISLPORTSTATE,
+     [](Get& get) { get.value(get.link.state == LFM_LINK_ONLINE ? "online" : "offline"); }},
+    {LOGICALFABRIC_LISLOFFLINEREASON, getOfflineReason},
+    {LOGICALFABRIC_REMOTESWITCHWWN, [](Get& get) { get.value(wwnText(get.link.neighbourWwn)); }},
+    {LOGICALFABRIC_XISLPORTLIST, getPhysicalPorts},
+};
+
+} // namespace
+} // namespace mox
+
+MOX_Result mox::mox_GetLogicalFabricLislInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    Get get(session, *instance);
+    requireRest(get);
+    get.fabric = currentFabric();
+    get.link = mox_validateLislPort(get, get.fabric);
+    return getProperties(get, rules);
+}
+
+MOX_Result mox::mox_EnumerateLogicalFabricLislInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                           const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    const auto links = linksOf(currentFabric());
+    if (!links)
+        return failure(MOX_NOT_FOUND, "lfm ipc error during enumeration");
+    for (const auto& link : *links)
+        set(session, list.addBare(), portKey, link.port);
+    return list.finish(IfNone::AddEmptyList);
+}

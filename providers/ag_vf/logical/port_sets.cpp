@@ -1,0 +1,303 @@
+#include "providers/ag_vf/logical/port_sets.h"
+
+#include <set>
+
+#include "core/cache/partition.h"
+#include "platform/ports/ports.h"
+#include "platform/text/numbers.h"
+#include "providers/ag_vf/logical/logical_switch.h"
+#include "tarix/chassis.h"
+#include "tarix/ge_port.h"
+#include "tarix/geps.h"
+
+namespace mox {
+namespace {
+
+std::vector<int32_t> onlyIn(const MOX_LsPortSet& one, const MOX_LsPortSet& other)
+{
+    auto ports = physicalPortsOf(one);
+    std::erase_if(ports, [&](int32_t port) { return holds(other, port); });
+    return ports;
+}
+
+// The indexes of a list, and what is wrong with the last of its bad entries.
+struct IndexList {
+    std::set<int32_t> indexes;
+    const char* problem = nullptr;
+};
+
+IndexList readIndexes(const MOX_Property& list)
+{
+    IndexList read;
+    for (const auto& entry : mapsOf(list)) {
+        auto text = textOfEntry(entry);
+        if (!idOfEntry(entry).starts_with(indexEntry))
+            read.problem = "Invalid port index input(s)";
+        else if (const auto index = takeDecimal(text))
+            read.indexes.insert(*index);
+        else
+            read.problem = "Invalid data in port index member list";
+    }
+    return read;
+}
+
+// A bad entry is reported and has no index.
+std::optional<int32_t> indexOfMember(const ObjectRequest& request, const MOX_ValueMapEntry& entry)
+{
+    const auto report = [&](int32_t code, const char* text) {
+        request.reportOperation(libraryError(code, text));
+        return std::nullopt;
+    };
+    if (!idOfEntry(entry).starts_with(memberEntry))
+        return report(MOX_INVALID_PARAMETER, "Invalid input(s)");
+    auto text = textOfEntry(entry);
+    const auto place = takeSlotPort(text);
+    if (!place)
+        return report(MOX_FAILED, "Invalid port member list");
+    int32_t index = place->port;
+    if (chassisHasSlots()) {
+        if (place->slot < 1)
+            request.refuse(MOX_FAILED, "Invalid slot in port member list");
+        index = ls_mgr_get_generic_fc_port(place->slot, place->port);
+    }
+    if (index < 0)
+        return report(MOX_FAILED, "Invalid port in port member list");
+    return index;
+}
+
+std::optional<SlotPort> placeOfIndex(std::string_view text, bool hasSlots, const MOX_LsMembership* all)
+{
+    const auto index = parseNumber<uint32_t>(text, 0, fcPortLimit - 1);
+    if (!index)
+        return std::nullopt;
+    if (!hasSlots)
+        return SlotPort{0, static_cast<int32_t>(*index)};
+    const int32_t slot = get_slot_from_fc_port(*index, all);
+    const int32_t port = get_slot_port_from_fc_port_slot(slot, *index);
+    return port < 0 ? std::nullopt : std::optional(SlotPort{slot, port});
+}
+
+std::string reasonOf(const MOX_LsStatus& status)
+{
+    return status.reason ? status.reason : "";
+}
+
+int32_t portInSlot(const MOX_LsStatus& status, int (*indexOf)(int slot, int portInSlot))
+{
+    const int32_t count = ls_mgr_num_ports(status.slot);
+    int32_t port = 0;
+    while (port < count && indexOf(status.slot, port) != status.port)
+        ++port;
+    return port;
+}
+
+std::string explained(const MOX_LsStatus& status, const std::string& port)
+{
+    auto text = (port.empty() ? "" : "Port " + port + ": ") + reasonOf(status);
+    if (status.detailFlag)
+        text.append(" ").append(status.detail, strnlen(status.detail, sizeof status.detail));
+    return text;
+}
+
+std::string Mox_ErrFCport(const MOX_LsStatus& status)
+{
+    if (status.port < 0)
+        return explained(status, "");
+    if (status.slot < 1)
+        return explained(status, std::to_string(status.port));
+    return explained(status, slotPortText(status.slot, portInSlot(status, ls_mgr_get_generic_fc_port)));
+}
+
+std::string Mox_ErrGEport(const MOX_LsStatus& status)
+{
+    constexpr int32_t firstXgePort = 10;
+    if (status.port < 0)
+        return explained(status, "");
+    if (status.slot < 1)
+        return explained(status, format("GE%d", status.port));
+    const int32_t port = portInSlot(status, ls_mgr_get_generic_ge_port);
+    if (port >= firstXgePort && !IsESMCapableFCIPSwitch())
+        return explained(status, format("%d/XGE%d", status.slot, port - firstXgePort));
+    return explained(status, format("%d/GE%d", status.slot, port));
+}
+
+} // namespace
+
+bool chassisHasSlots()
+{
+    return sysCfgIsSlotBased(currentPartition().sysmodHandle) != 0;
+}
+
+std::vector<int32_t> physicalPortsOf(const MOX_LsPortSet& set)
+{
+    std::vector<int32_t> ports;
+    const int32_t limit = std::min(get_max_phy_port_range(), fcPortLimit);
+    for (int32_t port = 0; port < limit; ++port)
+        if (holds(set, port))
+            ports.push_back(port);
+    return ports;
+}
+
+MOX_LsPortSet portSetOf(LsPortKind kind, std::span<const int32_t> ports)
+{
+    MOX_LsPortSet set{kind, {}};
+    for (const int32_t port : ports)
+        set.port[port] = MOX_LsPortSet::MEMBER;
+    return set;
+}
+
+bool mox_lsPortSetIsEmpty(const MOX_LsPortSet& set)
+{
+    return physicalPortsOf(set).empty();
+}
+
+bool includes(const MOX_LsPortSet& whole, const MOX_LsPortSet& part)
+{
+    for (int32_t port = 0; port < fcPortLimit; ++port)
+        if (holds(part, port) && !holds(whole, port))
+            return false;
+    return true;
+}
+
+std::optional<MOX_LsMembership> membersOf(int32_t logicalSwitch)
+{
+    MOX_LsMembership members{};
+    return ls_get_swport(logicalSwitch, &members) < 0 ? std::nullopt : std::optional(members);
+}
+
+bool isPresent(LsPortKind kind, int32_t port)
+{
+    if (kind == LS_FC_PORTS)
+        return usablePort(port) != nullptr;
+    const auto* current = switchRecord();
+    return current && port < std::min(current->gePorts, gePortLimit) && portMap()->ge[port] & PortMap::MEMBER &&
+           chassisRecords()->gePorts[port].flags & GePortRecord::VALID;
+}
+
+bool mox_lsRequestHasOnlyMembers(const MOX_Instance& instance)
+{
+    return std::ranges::all_of(instance.properties, [](const auto& property) {
+        const int32_t index = property->id->index;
+        return index == LOGICALSWITCH_FABRICID || index == LOGICALSWITCH_PORTMEMBERLIST ||
+               index == LOGICALSWITCH_GEPORTMEMBERLIST || index == LOGICALSWITCH_PORTINDEXMEMBERS;
+    });
+}
+
+void mox_lsValidateMemberLists(const ObjectRequest& request)
+{
+    requireVirtualFabrics(request);
+    const auto* byIndex = find(request.instance, ZORVANT_LOGICALSWITCH_PORTINDEXMEMBERS_ID);
+    const auto* byPlace = find(request.instance, ZORVANT_LOGICALSWITCH_PORTMEMBERLIST_ID);
+    if (!byIndex || !byPlace)
+        return;
+    if (request.opcode == MOX_OP_SET)
+        request.refuse(MOX_FAILED, "Cannot have both index and port-member list");
+
+    const auto [indexes, problem] = readIndexes(*byIndex);
+    for (const auto& entry : mapsOf(*byPlace)) {
+        const auto index = indexOfMember(request, entry);
+        if (index && indexes.contains(*index))
+            request.refuse(MOX_ALREADY_EXISTS, "Duplicate port index entry exists.");
+        if (index && problem)
+            request.reportOperation(libraryError(MOX_FAILED, problem));
+    }
+}
+
+std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Property& list)
+{
+    if (mapsOf(list).empty())
+        return std::nullopt;
+    std::vector<MOX_LsMembership> all(LS_MANAGED_LIMIT);
+    for (int32_t logicalSwitch = 0; logicalSwitch < LS_MANAGED_LIMIT; ++logicalSwitch)
+        ls_get_swport(logicalSwitch, &all[logicalSwitch]);
+    const bool hasSlots = chassisHasSlots();
+
+    MOX_LsPortSet set{kind, {}};
+    bool byIndex = false; // from the first index on
+    for (const auto& entry : mapsOf(list)) {
+        if (idOfEntry(entry).starts_with(indexEntry))
+            byIndex = true;
+        else if (!idOfEntry(entry).starts_with(memberEntry))
+            return std::nullopt;
+        auto text = textOfEntry(entry);
+        const auto place = byIndex ? placeOfIndex(text, hasSlots, all.data()) : takeSlotPort(text);
+        if (!place || (hasSlots && place->slot < 1) ||
+            ls_mgr_fill_bit_map(&set, place->slot, place->port, place->port, -1, kind == LS_GE_PORTS) != 0)
+            return std::nullopt;
+    }
+    return set;
+}
+
+bool mox_lsNoEffectiveMemberChange(const MOX_LsPortSet& current, const MOX_LsPortSet& requested)
+{
+    const auto isThere = [&](int32_t port) { return isPresent(LsPortKind(requested.kind), port); };
+    return onlyIn(requested, current).empty() && std::ranges::none_of(onlyIn(current, requested), isThere);
+}
+
+void mox_AddVyxError(const ObjectRequest& request, std::string_view text, int32_t code)
+{
+    // A record with the code 0 would count as none.
+    request.reportOperation(platformError(code != 0 ? code : MOX_FAILED, text, MOX_ERROR, MOX_AREA_VIRTUAL_FABRIC));
+}
+
+void refuseWithVyxError(const ObjectRequest& request, std::string_view text, int32_t code)
+{
+    mox_AddVyxError(request, text, code);
+    throw Failure{success()};
+}
+
+bool managerAgrees(const ObjectRequest& request, int32_t code)
+{
+    if (code == 0)
+        return true;
+    const char* text = nullptr;
+    ls_mgr_qev_error_msg(code, &text);
+    mox_AddVyxError(request, text ? text : "", code);
+    return false;
+}
+
+void checkManager(const ObjectRequest& request, int32_t code)
+{
+    if (!managerAgrees(request, code))
+        throw Failure{success()};
+}
+
+bool validateMove(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& set)
+{
+    const bool isGe = set.kind == LS_GE_PORTS;
+    MOX_LsStatus status{};
+    const int code = isGe ? ls_mgr_validate_ge_config_change(&set, logicalSwitch, &status)
+                          : ls_mgr_validate_config_change(&set, logicalSwitch, &status);
+    if (code != 0)
+        mox_AddVyxError(request, isGe ? Mox_ErrGEport(status) : Mox_ErrFCport(status), code);
+    return code == 0;
+}
+
+bool applyMove(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& set)
+{
+    MOX_LsStatus status{};
+    const int code = set.kind == LS_GE_PORTS ? ls_mgr_ge_config_change(&set, logicalSwitch, &status)
+                                             : ls_mgr_fc_config_change(&set, logicalSwitch, &status, 0);
+    if (code != 0)
+        mox_AddVyxError(request, reasonOf(status), code);
+    return code == 0;
+}
+
+bool mox_lsApplyMemberChange(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& set)
+{
+    if (!validateMove(request, logicalSwitch, set))
+        return false;
+    geps_2env();
+    return applyMove(request, logicalSwitch, set);
+}
+
+bool mox_lsMoveMemberDifference(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& current,
+                                const MOX_LsPortSet& requested)
+{
+    const auto move = [&](const std::vector<int32_t>& ports, int32_t to) {
+        return ports.empty() || mox_lsApplyMemberChange(request, to, portSetOf(LsPortKind(requested.kind), ports));
+    };
+    return move(onlyIn(current, requested), LS_DEFAULT_SWITCH) && move(onlyIn(requested, current), logicalSwitch);
+}
+
+} // namespace mox

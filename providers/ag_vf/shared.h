@@ -1,0 +1,65 @@
+// What the classes of logical switches and of the Access Gateway have in common.
+#pragma once
+
+#include <charconv>
+
+#include "core/kit/enumeration.h"
+#include "core/kit/list_values.h"
+#include "platform/ports/port_lists.h"
+
+namespace mox {
+
+// Ends the slot's call with an error of the object, and success as its result.
+[[noreturn]] inline void refuseAsObject(const ObjectRequest& request, const mox_obj_err_t& error)
+{
+    addObjectError(request.session, request.instance, error);
+    throw Failure{success()};
+}
+
+[[noreturn]] inline void refuseAsObject(const ObjectRequest& request, int32_t code, std::string_view text)
+{
+    refuseAsObject(request, libraryError(code, text));
+}
+
+[[noreturn]] inline void refuseInvalidInput(const ObjectRequest& request)
+{
+    request.refuse(MOX_INVALID_PARAMETER, "Invalid input(s)");
+}
+
+// The slots of some classes serve REST requests alone.
+inline void requireRest(const ObjectRequest& request)
+{
+    if (!request.isRest())
+        fail(MOX_INVALID_OPCODE);
+}
+
+// Takes the decimal number that a text begins with off it, with its blanks and its sign. Nothing when there is none,
+// or when it does not fit.
+inline std::optional<int32_t> takeDecimal(std::string_view& text)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
+    if (text.size() > 1 && text[0] == '+' && text[1] != '-')
+        text.remove_prefix(1);
+    int32_t number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    text.remove_prefix(end - text.data());
+    return error == std::errc() ? std::optional(number) : std::nullopt;
+}
+
+// The same for "slot/port".
+inline std::optional<SlotPort> takeSlotPort(std::string_view& text)
+{
+    const auto slot = takeDecimal(text);
+    if (!slot || !text.starts_with('/'))
+        return std::nullopt;
+    text.remove_prefix(1);
+    const auto port = takeDecimal(text);
+    return port ? std::optional(SlotPort{*slot, *port}) : std::nullopt;
+}
+
+inline std::string slotPortText(int32_t slot, int32_t port)
+{
+    return format("%d/%d", slot, port);
+}
+
+} // namespace mox
