@@ -9,13 +9,15 @@ enum EmBladeType : int32_t { // 3, 4, 5, 9 and 11 carry ports
     EM_CP_BLADE = 2,
     EM_SW_BLADE = 3,
     EM_AP_BLADE = 9,
-    EM_CORE_BLADE = 10,
+    EM_CP_BLADE_2 = 10, // another kind of control processor
+    EM_CORE_BLADE = 11,
 };
 
 enum EmState : int32_t {
     EM_VACANT = 1,
     EM_INSERTED = 2,
     EM_ON = 16,
+    EM_DISABLED = 32,
     EM_FAULTY = 64,
 };
 

@@ -19,7 +19,7 @@ EmObject objectOf(int objectClass, int unit, const EmInventory& inventory)
     object.owner = -1;
     for (int group = 0; group < inventory.sensorGroups; ++group)
         object.sensors += inventory.sensorGroup[group].sensors;
-    object.handle = objectClass << 8 | unit;
+    object.handle = handleOf(objectClass, unit);
     return object;
 }
 

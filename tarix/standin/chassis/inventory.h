@@ -3,16 +3,43 @@
 
 #include <map>
 #include <utility>
+#include <vector>
 
-#include "tarix/em.h"
+#include "tarix/em_units.h"
 
 namespace tarix {
+
+// What a unit has beyond its inventory record.
+struct UnitDetails {
+    EmChassisUnit record{};
+    std::vector<EmSensor> sensors; // those of one type make a group
+    EmSupplyStatus supply{EmSupplyStatus::OK, 0};
+    float volts = 230;
+};
 
 // Part of the model.
 struct Inventory {
     std::map<std::pair<int, int>, EmInventory> units; // by class and number: {1, slot} the blades
+    std::map<std::pair<int, int>, UnitDetails> details;
+    std::vector<EmHistoryEntry> history;
 };
 
 void addBlade(int slot, int type, int bladeId, const char* name, int state = EM_ON);
+
+// How the monitor's calls name a unit.
+constexpr int handleOf(int objectClass, int unit)
+{
+    return objectClass << 8 | unit;
+}
+constexpr std::pair<int, int> placeOf(int handle)
+{
+    return {handle >> 8, handle & 0xff};
+}
+
+// An event: a blade has another EmState, and its ports have followed.
+struct SlotStateChanged {
+    int slot;
+    int state;
+};
 
 } // namespace tarix

@@ -1,6 +1,8 @@
-// The blades and control processors of the presets.
+// The blades, control processors and other units of the presets.
+#include <cstdio>
 #include <cstring>
 
+#include "tarix/standin/mgmt/addresses.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/rights.h"
 #include "tarix/standin/chassis/processors.h"
@@ -8,19 +10,96 @@
 
 namespace tarix {
 
+namespace {
+
+constexpr int32_t installation = 1710756000; // 18 March 2024
+
+UnitDetails& addUnit(int objectClass, int unit, int type, const char* name, int state = EM_ON)
+{
+    Inventory& inventory = model().part<Inventory>();
+    EmInventory& added = inventory.units[{objectClass, unit}] = {};
+    added.unit = unit;
+    added.type = type;
+    added.state = state;
+    strncpy(added.model, name, sizeof added.model - 1);
+    added.removable = unit > 0;
+
+    UnitDetails& details = inventory.details[{objectClass, unit}] = {};
+    EmChassisUnit& record = details.record;
+    record.unit = unit;
+    record.type = type;
+    if (state == EM_VACANT)
+        return details;
+    record.presence = EmChassisUnit::PRESENT;
+    record.headerVersion = 2;
+    record.hoursAlive = 9650;
+    record.hoursAwake = 1210;
+    EmFruHeader& header = record.header;
+    header.manufactured = {7, 2, 2024};
+    header.updated = {18, 3, 2024};
+    snprintf(header.partNumber, sizeof header.partNumber, "60-1000%03u-01", unsigned(type) % 1000);
+    snprintf(header.serialNumber, sizeof header.serialNumber, "ZV%u24A%03u", unsigned(objectClass) % 10, unsigned(unit) % 1000);
+    strcpy(header.vendorId, "ZORVANT");
+    strcpy(header.vendorPartNumber, header.partNumber);
+    strcpy(header.vendorSerialNumber, header.serialNumber);
+    strcpy(header.vendorRevision, "A1");
+
+    EmHistoryEntry entry{{}, {}, uint8_t(unit), EmHistoryEntry::INSERTED, uint8_t(type), installation};
+    entry.time += 60 * int32_t(inventory.history.size());
+    strcpy(entry.partNumber, header.partNumber);
+    strcpy(entry.serialNumber, header.serialNumber);
+    inventory.history.push_back(entry);
+    return details;
+}
+
+// A group of sensors with these readings.
+void addSensors(int objectClass, int unit, int type, std::initializer_list<int32_t> values)
+{
+    EmInventory& owner = model().part<Inventory>().units.at({objectClass, unit});
+    owner.sensorGroup[owner.sensorGroups++] = {type, int32_t(values.size())};
+    auto& sensors = model().part<Inventory>().details.at({objectClass, unit}).sensors;
+    int number = 0;
+    for (const int32_t value : values)
+        sensors.push_back({objectClass, unit, owner.state, type, ++number, EM_SENSOR_OK, value});
+}
+
+} // namespace
+
 void addBlade(int slot, int type, int bladeId, const char* name, int state)
 {
-    EmInventory blade{};
-    blade.unit = slot;
-    blade.type = type;
-    blade.state = state;
-    blade.bladeType = bladeId << 8;
-    strncpy(blade.model, name, sizeof blade.model - 1);
-    blade.removable = slot > 0;
-    model().part<Inventory>().units[{1, slot}] = blade;
+    EmChassisUnit& record = addUnit(EM_CLASS_BLADE, slot, type, name, state).record;
+    model().part<Inventory>().units.at({EM_CLASS_BLADE, slot}).bladeType = bladeId << 8;
+    if (state == EM_VACANT)
+        return;
+    record.power = -245;
+    record.secondPower = 120 + slot;
+    addSensors(EM_CLASS_BLADE, slot, EM_TEMPERATURE, {34 + slot, 41 + slot});
+    addSensors(EM_CLASS_BLADE, slot, EM_VOLTAGE, {12});
 }
 
 namespace {
+
+void addSuppliesAndFans(int supplies, int fans, int wwnCards)
+{
+    constexpr int32_t intake = 2, alternatingCurrent = 4;
+    for (int unit = 1; unit <= supplies; ++unit) {
+        EmChassisUnit& record = addUnit(EM_CLASS_POWER_SUPPLY, unit, EM_POWER_SUPPLY, "PS").record;
+        record.power = 2870;
+        record.secondPower = -410;
+        record.code = intake | alternatingCurrent;
+    }
+    for (int unit = 1; unit <= fans; ++unit) {
+        EmChassisUnit& record = addUnit(EM_CLASS_FAN, unit, EM_FAN, "FAN").record;
+        record.power = -300;
+        record.code = intake;
+        addSensors(EM_CLASS_FAN, unit, EM_FAN_SPEED, {5400 + 20 * unit});
+    }
+    for (int unit = 1; unit <= wwnCards; ++unit) {
+        EmChassisUnit& record = addUnit(EM_CLASS_WWN_CARD, unit, EM_WWN_CARD, "WWN").record;
+        record.power = -1;
+        record.code = intake;
+    }
+}
 
 void addProcessor(int number, int slot)
 {
@@ -36,6 +115,7 @@ void equipFixedPort()
 {
     model().part<HighAvailability>().status = HAM_ACTIVE;
     addBlade(0, EM_SW_BLADE, 178, "FIXED-64");
+    addSuppliesAndFans(2, 3, 1);
     addProcessor(0, 0);
 }
 
@@ -49,12 +129,13 @@ void equipChassis()
     addBlade(2, EM_SW_BLADE, 178, "FC32-32");
     addBlade(3, EM_AP_BLADE, 186, "EXT-16");
     addBlade(4, EM_SW_BLADE, 178, "FC32-32", EM_FAULTY);
-    addBlade(5, EM_CORE_BLADE, 175, "CORE-8");
-    addBlade(6, EM_CP_BLADE, 50, "CP");
-    addBlade(7, EM_CP_BLADE, 50, "CP");
-    addBlade(8, EM_CORE_BLADE, 175, "CORE-8");
+    addBlade(5, EM_CORE_BLADE, 177, "CORE-8");
+    addBlade(6, EM_CP_BLADE, 175, "CP");
+    addBlade(7, EM_CP_BLADE, 175, "CP");
+    addBlade(8, EM_CORE_BLADE, 177, "CORE-8");
     for (int slot = 9; slot <= 12; slot++)
         addBlade(slot, 0, 0, "", EM_VACANT);
+    addSuppliesAndFans(4, 3, 2);
     addProcessor(0, 6);
     addProcessor(1, 7);
 }
@@ -62,7 +143,24 @@ void equipChassis()
 const PresetShare share(Stage::Hardware,
                         [](Preset preset) { preset == Preset::Chassis ? equipChassis() : equipFixedPort(); });
 
-const ClassRights rights({"Zorvant_Chassis"}, Context::Chassis);
+// The extension blade has two management interfaces and a gateway of its own, none of them set.
+const PresetShare addresses(Stage::Late, [](Preset preset) {
+    if (preset != Preset::Chassis)
+        return;
+    constexpr int slot = 3;
+    sockaddr_storage none{};
+    none.ss_family = AF_INET;
+    auto& table = model().part<ManagementAddresses>();
+    for (const int interface : {0, 1})
+        table.local.push_back({{interface, 0, IPADM_BLADE, slot, AF_INET}, none, 0, IPADM_NO_ADDRESS | IPADM_NO_PREFIX});
+    table.gateways.push_back({{IPADM_BLADE, slot, AF_INET}, none, IPADM_NO_ADDRESS});
+});
+
+const ClassRights rights({"Zorvant_Chassis", "Zorvant_HAstatus", "Zorvant_creditRecovery", "Zorvant_Blade", "Zorvant_FRU",
+                          "Zorvant_Powersupply", "Zorvant_Fan", "Zorvant_WWNCARD", "Zorvant_History", "Zorvant_Sensor"},
+                         Context::Chassis, {{"securityadmin", Access::Observe}, {"zoneadmin", Access::Observe}});
+const ClassRights portModules({"Zorvant_PortModule"}, Context::LogicalSwitch,
+                              {{"securityadmin", Access::Observe}, {"zoneadmin", Access::Observe}});
 
 } // namespace
 } // namespace tarix

@@ -1,0 +1,194 @@
+// The environmental monitor's records of single units: headers, live readings, power and history.
+// All calls give 0 on success unless they say otherwise.
+#pragma once
+
+#include <cstdint>
+
+#include "tarix/em.h"
+
+extern "C" {
+
+enum EmClass : int32_t { EM_CLASS_BLADE = 1, EM_CLASS_POWER_SUPPLY = 2, EM_CLASS_FAN = 3, EM_CLASS_WWN_CARD = 4 };
+enum EmUnitType : int32_t { EM_FAN = 6, EM_POWER_SUPPLY = 7, EM_WWN_CARD = 8 }; // beside those of EmBladeType
+enum EmCode : int32_t { EM_NOT_PRESENT = -101, EM_NO_SUCH_UNIT = -113 };
+
+const char* emConvertObjType(int type); // "SW BLADE"; NULL: it has no name
+
+// ---- What is written in a unit. Texts that fill their field have no NUL.
+
+struct EmDate {
+    uint8_t day;
+    uint8_t month;
+    int16_t year;
+};
+
+struct EmFruHeader {
+    enum Invalid : uint8_t { NO_POWER = 0x01, NO_NUMBERS = 0x02, NO_MANUFACTURE = 0x04, NO_UPDATE = 0x08, NO_VENDOR = 0x10 };
+
+    EmDate manufactured;
+    EmDate updated;
+    uint8_t invalid;
+    char partNumber[15];
+    char serialNumber[13];
+    char vendorId[11];
+    char vendorPartNumber[21];
+    char vendorSerialNumber[21];
+    char vendorRevision[6];
+};
+
+struct EmFru {
+    int32_t objectClass;
+    int32_t unit;
+    EmFruHeader header;
+};
+
+struct EmFruUsage {
+    enum Invalid : uint8_t { NO_POWER_FACTOR = 0x01, NO_TIME_ALIVE = 0x08 };
+
+    uint8_t invalid;
+    uint8_t headerVersion;
+    int32_t hoursAlive;
+    int32_t hoursAwake;
+    int32_t powerFactor;
+};
+
+int em_obj_oid_from_type_unit(int objectClass, int unit); // the object's handle; -1: none
+int em_obj_inventory(int handle, EmInventory*);
+int em_obj_fru(int handle, EmFru*);
+int emGetfru_record(int handle, EmFruUsage*);
+int em_get_slot_inventory_status(const EmInventory*, char* text, int size, int); // "ENABLED", "VACANT", ...
+
+int em_GetInventoryCount(int* count);
+int em_GetInventoryFruInfo(EmFru* out, int count);
+
+struct EmSupplierData {
+    int32_t objectClass; // the caller says whose
+    int32_t unit;
+    char vendorPartNumber[21];
+    char vendorSerialNumber[21];
+    char vendorRevision[5];
+    char serialNumber[13];
+};
+int em_GetSuppData(EmSupplierData*);
+int em_GetChassisSN(char* text, int size);
+int em_GetOnePNSN(int unit, int serialNumber, char* text, int size); // unit -1: the chassis; 0: its part number
+
+// ---- The list of all units of the chassis
+
+struct EmRange {
+    int32_t first;
+    int32_t end; // one past the last
+};
+
+struct EmChassisUnit {
+    enum Presence : int32_t { ABSENT = 0, UNKNOWN = 1, PRESENT = 2 }; // or higher
+    enum Code : int32_t { AIRFLOW = 0x03, INPUT = 0x7c };
+
+    int32_t presence;
+    int32_t unit;
+    int32_t type;
+    uint8_t headerVersion;
+    int32_t power;       // W: produced by a power supply, else used
+    int32_t secondPower; // W: used by a blade; by a power supply, as a negative number
+    int32_t hoursAlive;
+    int32_t hoursAwake;
+    int32_t code;
+    EmFruHeader header;
+};
+int em_GetChassisObjectCount(int* count);
+int em_GetChassisInfo(EmChassisUnit* out, const EmRange*);
+
+int em_GetChassisPsCount(int* count);
+int em_GetChassisFanCount(int* count);
+int em_GetChassisWWNCount(int* count);
+int em_GetChassisWWNcards_ID(int unit, uint32_t* generation);
+
+// ---- Readings
+
+enum EmSensorState : int32_t {
+    EM_SENSOR_UNKNOWN = 0,
+    EM_SENSOR_OK = 1,
+    EM_SENSOR_FAULTY = 2,
+    EM_SENSOR_ABSENT = 16,
+    EM_SENSOR_BELOW_MINIMUM = 33,
+    EM_SENSOR_ABOVE_MAXIMUM = 34,
+};
+const char* sensorStateName(int state);
+
+enum EmSensorType : int32_t { EM_TEMPERATURE = 1024, EM_FAN_SPEED = 2048, EM_VOLTAGE = 3072, EM_POWER = 4096 };
+
+struct EmSensor {
+    int32_t objectClass;
+    int32_t unit;
+    int32_t state; // of its unit
+    int32_t type;
+    int32_t number;
+    int32_t status; // EmSensorState
+    int32_t value;
+};
+int em_obj_sensor(int handle, int groupKey, EmSensor* out, int count);
+
+struct EmTemperature {
+    static constexpr uint16_t secondBank = 176;     // indexes from here on
+    static constexpr uint32_t noValue = 0xdeadfeed; // only there
+
+    int32_t id;
+    int32_t state; // EmSensorState
+    int32_t celsius;
+    uint16_t slot;
+    uint16_t index;
+};
+struct EmTemperatures {
+    EmTemperature entries[1200];
+    int32_t count;
+};
+int emProcessTempSensor(EmTemperatures*); // negative on failure
+
+struct EmSupplyStatus {
+    enum State : int32_t { ABSENT = 0, FAULTY = 1, OK = 2, FAILED = 4, PREDICTS_FAILURE = 8 };
+
+    int32_t state;
+    int32_t unknown; // 1: the state says nothing
+};
+int em_GetOnePsHwStatus(int unit, EmSupplyStatus*);
+
+struct EmSupplyTemperature {
+    float celsius;
+    int32_t error;
+    int32_t state; // EmSensorState
+};
+int em_Get_PSTempSensor_Supported(int* supported); // 1
+int em_GetOnePsTemp(int unit, EmSupplyTemperature*);
+int em_GetOnePsVin(int unit, float* volts); // 1.11: it cannot be measured
+
+struct EmFanStatus {
+    int32_t state; // EmSensorState
+    uint32_t speed;
+};
+int em_GetOneFanRpm(int unit, EmFanStatus*);
+
+// ---- Power
+
+int em_obj_power_control(int handle, int on);
+int em_SlotPowerOn(int logicalSwitch, int slot);
+int em_SlotPowerOff(int logicalSwitch, int slot);
+int em_SlotOn(int logicalSwitch, int slot); // enable and disable a blade that has power
+int em_SlotOff(int logicalSwitch, int slot);
+
+// ---- History
+
+struct EmHistoryEntry {
+    enum Event : uint8_t { REMOVED = 1, INSERTED = 2 };
+
+    char partNumber[15];
+    char serialNumber[13];
+    uint8_t unit;
+    uint8_t event;
+    uint8_t type;
+    int32_t time;
+};
+constexpr int emHistoryEntries = 40; // a kind of things to count
+int em_GetGenericCount(int kind, int* count);
+int em_GetHistoryInfo(EmHistoryEntry* out, const EmRange*);
+
+} // extern "C"

@@ -1,0 +1,190 @@
+#include "tarix/blades.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/chassis/inventory.h"
+#include "tarix/standin/chassis/settings.h"
+#include "tarix/standin/ethernet/extension.h"
+
+using namespace tarix;
+
+namespace {
+
+constexpr int extensionBlade = 186;
+
+const EmInventory* bladeIn(int slot)
+{
+    const auto& units = model().part<Inventory>().units;
+    const auto found = units.find({EM_CLASS_BLADE, slot});
+    return found == units.end() || found->second.state == EM_VACANT ? nullptr : &found->second;
+}
+
+bool isExtensionSlot(int slot)
+{
+    return bladeIn(slot) && (bladeIn(slot)->bladeType >> 8 & 0xffff) == extensionBlade;
+}
+
+std::vector<int> extensionSlots()
+{
+    std::vector<int> slots;
+    for (int slot = 0; slot <= model().chassis.slots; ++slot)
+        if (isExtensionSlot(slot))
+            slots.push_back(slot);
+    return slots;
+}
+
+int supports(const char* function, int slot, int mode, std::initializer_list<int> modes)
+{
+    const Call call(function);
+    return call.fails ? call.code : isExtensionSlot(slot) && std::ranges::count(modes, mode);
+}
+
+// NULL, with the reason as the service's last error, unless a running extension blade is there.
+EsmBladeConfig* configOf(int slot)
+{
+    if (!isExtensionSlot(slot) || bladeIn(slot)->state != EM_ON) {
+        model().part<Extension>().error = "The slot has no extension blade that is ready";
+        return nullptr;
+    }
+    const EsmBladeConfig usual{slot, ESM_10VE, ESM_GE_COPPER, ESM_APP_FCIP, 0};
+    return &model().part<BladeSettings>().modes.try_emplace(slot, usual).first->second;
+}
+
+int portsIn(const auto& ports, int slot)
+{
+    return int(std::ranges::count_if(ports, [&](const auto& port) { return port.second.slot == slot; }));
+}
+
+} // namespace
+
+int fswitchPortsOnBlade(SwitchHandle, int slot)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : portsIn(model().ports, slot);
+}
+
+int fbladeNumGePortsGet(int slot)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : portsIn(model().gePorts, slot);
+}
+
+int fswitchPerformBladeSwap(SwitchHandle, uint32_t slot, uint32_t otherSlot, int* messages)
+{
+    const Call call(__func__);
+    *messages = 0;
+    if (call.fails)
+        return call.code;
+    auto& refusals = model().part<BladeSettings>().swapRefusals;
+    refusals.clear();
+    for (const uint32_t one : {slot, otherSlot})
+        if (portsIn(model().ports, int(one)) == 0)
+            refusals.push_back({1, "Slot " + std::to_string(one) + " has no port blade"});
+    if (slot == otherSlot)
+        refusals.push_back({2, "A blade cannot be swapped with itself"});
+    if (refusals.empty() && bladeIn(int(slot))->bladeType != bladeIn(int(otherSlot))->bladeType)
+        refusals.push_back({3, "The blades are of different types"});
+    *messages = int(refusals.size());
+    if (*messages > 0)
+        return -1;
+
+    for (auto& [number, port] : model().ports) {
+        for (auto& [otherNumber, other] : model().ports) {
+            if (port.slot != int(slot) || other.slot != int(otherSlot) || port.portInSlot != other.portInSlot)
+                continue;
+            std::swap(port.configuration, other.configuration);
+            std::swap(model().records.ports[number].area, model().records.ports[otherNumber].area);
+        }
+    }
+    return 0;
+}
+
+int fswitchBladeSwapGetErrorMsg(SwitchHandle, int* messages, const char** text, int* code)
+{
+    const Call call(__func__);
+    const auto& refusals = model().part<BladeSettings>().swapRefusals;
+    if (call.fails || *messages < 1 || size_t(*messages) > refusals.size())
+        return call.fails ? call.code : -1;
+    const auto& next = refusals[refusals.size() - size_t((*messages)--)];
+    *code = next.first;
+    *text = next.second.c_str();
+    return 0;
+}
+
+int IsESMCapableFCIPSwitch(uint32_t)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : !extensionSlots().empty();
+}
+
+int esm_is_extn_blade(int bladeId)
+{
+    return bladeId == extensionBlade;
+}
+
+int esm_is_extn_slot(int slot)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : isExtensionSlot(slot);
+}
+
+int esm_supported_appmode(int slot, int mode)
+{
+    return supports(__func__, slot, mode, {ESM_APP_FCIP, ESM_APP_HYBRID});
+}
+
+int esm_supported_vemode(int slot, int mode)
+{
+    return supports(__func__, slot, mode, {ESM_10VE, ESM_20VE});
+}
+
+int esm_supported_gemode(int slot, int mode)
+{
+    return supports(__func__, slot, mode, {ESM_GE_COPPER, ESM_GE_OPTICAL});
+}
+
+int esm_bladecfg_get_mode(int, int slot, EsmBladeConfig* out)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!configOf(slot))
+        return -1;
+    *out = *configOf(slot);
+    return 0;
+}
+
+int esm_bladecfg_modify(int, int slot, const EsmBladeConfig* change)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    EsmBladeConfig* config = configOf(slot);
+    if (!config)
+        return -1;
+    if (change->changes & EsmBladeConfig::VE_MODE)
+        config->veMode = change->veMode;
+    if (change->changes & EsmBladeConfig::APP_MODE)
+        config->appMode = change->appMode;
+    if (change->changes & EsmBladeConfig::GE_MODE)
+        config->geMode = change->geMode;
+    return change->changes & (EsmBladeConfig::VE_MODE | EsmBladeConfig::APP_MODE) ? esmRestartNeeded : 0;
+}
+
+int esm_tunnel_ha_status(int, int slot, int, EsmHaStatus** out)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    std::vector<EsmProcessorStatus> processors;
+    for (const int one : extensionSlots())
+        for (const uint16_t processor : {0, 1})
+            if (slot == -1 || slot == one)
+                processors.push_back({uint16_t(one), processor, "9.2.0"});
+    *out = static_cast<EsmHaStatus*>(malloc(sizeof **out));
+    **out = {int32_t(processors.size()), static_cast<EsmProcessorStatus*>(calloc(processors.size() + 1, sizeof processors[0]))};
+    std::ranges::copy(processors, (*out)->entries);
+    return 0;
+}

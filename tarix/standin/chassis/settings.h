@@ -1,0 +1,39 @@
+// What is set for the whole chassis and for its blades: parts of the model.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "tarix/blades.h"
+#include "tarix/chassis_services.h"
+
+namespace tarix {
+
+struct ChassisSettings {
+    std::string name = "Chassis1";
+    std::string organization = "Example Storage2402";
+    bool beacon = false;
+    bool enabled = true;
+    std::vector<int> heldDown; // logical switches that were running when the chassis was disabled
+    bool supportsVirtualFabrics = true;
+    int restarts = 0;
+};
+
+struct CreditRecovery {
+    int32_t state = CREDIT_LOSS_RECOVERY | CREDIT_MODE_RESET_ONLY | CREDIT_RESET_AT_ONCE;
+    int32_t threshold = 2;
+    int32_t faultOption = FAULT_EDGE_BLADE;
+};
+
+struct BladeSettings {
+    std::map<int, EsmBladeConfig> modes;                   // by slot
+    std::vector<std::pair<int, std::string>> swapRefusals; // of the last swap
+};
+
+struct UsbDevice {
+    bool plugged = true;
+    bool enabled = false;
+};
+
+} // namespace tarix

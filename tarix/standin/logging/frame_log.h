@@ -1,0 +1,16 @@
+// The frames that ports have discarded.
+#pragma once
+
+#include <vector>
+
+#include "tarix/frame_log.h"
+
+namespace tarix {
+
+// Part of the model.
+struct FrameLog {
+    bool enabled = true;
+    std::vector<DiscardRecord> records;
+};
+
+} // namespace tarix

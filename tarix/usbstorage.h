@@ -1,0 +1,18 @@
+// The USB storage device. Calls give 0, or a code for usbstorage_err_string.
+#pragma once
+
+extern "C" {
+
+constexpr int usbAlreadyDisabled = -1;
+constexpr int usbPathSize = 128;
+
+int usbstorage_status(void); // 1 enabled, 0 not
+int usbstorage_enable(void);
+int usbstorage_disable(void);
+const char* usbstorage_err_string(int code);
+
+// Takes the device into use, and tells the folder of a type of elements; "root": of the whole device.
+int usbstorage_init(const char* type, char folder[usbPathSize]);
+void usbstorage_exit(void);
+
+} // extern "C"
