@@ -1,0 +1,25 @@
+// The environmental monitor's records for a process that reads them itself: the values of the hooks
+// local_moxdGetAllEmObj and local_moxdGetEmChassisObject.
+#pragma once
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "tarix/em.h"
+
+namespace moxd {
+
+inline int32_t copyObjects(EmObject** out)
+{
+    const int32_t count = em_GetObjects(nullptr, 0);
+    *out = count > 0 ? static_cast<EmObject*>(calloc(count, sizeof(EmObject))) : nullptr;
+    return *out ? std::min(em_GetObjects(*out, count), count) : std::min(count, 0);
+}
+
+inline int32_t copyChassis(EmChassisObject** out)
+{
+    *out = static_cast<EmChassisObject*>(calloc(1, sizeof(EmChassisObject)));
+    return *out ? em_GetChassisObject(*out) : -1;
+}
+
+} // namespace moxd

@@ -1,0 +1,34 @@
+// What the chassis can only learn or change through commands of the switch OS.
+#pragma once
+
+#include <array>
+
+#include "core/kit/provider.h"
+
+namespace mox {
+
+struct IdleTimeouts { // minutes; 0: none
+    uint32_t shell = 0;
+    uint32_t session = 0;
+};
+
+struct SystemLoad {
+    int32_t users = 0;
+    double averages[3] = {}; // over 1, 5 and 15 minutes
+};
+
+enum MemoryFigure { TOTAL_MEMORY, USED_MEMORY, FREE_MEMORY, SHARED_MEMORY, CACHE_MEMORY, AVAILABLE_MEMORY };
+using MemoryFigures = std::array<uint64_t, 6>; // KiB
+
+// Each refuses the request when its command gives no answer that can be read.
+IdleTimeouts readIdleTimeouts(const ObjectRequest&);
+SystemLoad readSystemLoad(const ObjectRequest&);
+MemoryFigures readMemoryFigures(const ObjectRequest&);
+
+// A failure of these is put on the object.
+bool setShellTimeout(const ObjectRequest&, uint32_t minutes);
+bool setSessionTimeout(const ObjectRequest&, uint32_t minutes);
+std::optional<uint32_t> mox_GetTcpTimeoutLevel(const ObjectRequest&);
+bool mox_SetTcpTimeoutLevel(const ObjectRequest&, int32_t level);
+
+} // namespace mox

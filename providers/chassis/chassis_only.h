@@ -1,0 +1,24 @@
+// The key enumeration of the containers that only REST clients can list, and only on a chassis with slots.
+#pragma once
+
+#include "core/kit/enumeration.h"
+#include "providers/chassis/hardware.h"
+#include "tarix/chassis.h"
+
+namespace mox {
+
+// They have no keys: the one object comes with its values.
+inline MOX_Result enumerateChassisContainer(MOX_Session* session, const MOX_ClassId& id, const uint8_t* targetWwn,
+                                            MOX_InstanceList* out, MOX_Result (*fill)(MOX_Session*, MOX_Instance&))
+{
+    ListBuilder list(session, &id, targetWwn, out);
+    if (session->flags == 0)
+        return failure(MOX_NO_RESOURCES);
+    if (isSlotBased())
+        list.add([&](MOX_Instance& object) { return fill(session, object); });
+    else
+        addOperationError(session, list.addBare(), MOX_OP_CREATE, notOnThisPlatform()); // clients know it by that code
+    return list.finish(IfNone::NullList);
+}
+
+} // namespace mox

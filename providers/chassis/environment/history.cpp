@@ -1,0 +1,96 @@
+// Zorvant_History: the monitor's log of the units that were inserted and removed.
+#include "core/kit/enumeration.h"
+#include "core/streams/streams.h"
+#include "platform/log.h"
+#include "platform/switch/switch_records.h"
+#include "platform/text/values.h"
+#include "platform/text/words.h"
+#include "providers/chassis/environment/classes.h"
+#include "providers/chassis/hardware.h"
+#include "providers/chassis/product_names.h"
+
+using namespace mox;
+
+namespace {
+
+struct HistoryGet : PropertyGet {
+    HistoryGet(MOX_Session* session, MOX_Instance& instance, const EmHistoryEntry& entry)
+        : PropertyGet(session, instance), entry(entry)
+    {
+    }
+
+    const EmHistoryEntry& entry;
+};
+
+bool holdsExtensionBlade(int32_t slot)
+{
+    EmInventory blade{};
+    return em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) == 0 && textIn(blade.model).starts_with(extensionBladeModel);
+}
+
+void getType(HistoryGet& get)
+{
+    constexpr size_t longest = 24;
+    const char* name = emConvertObjType(get.entry.type);
+    if (!name)
+        return;
+    const auto type = cutText(name, longest);
+    const bool hostsApplications = type.starts_with("AP BLADE") || (type.starts_with("SW BLADE") && holdsExtensionBlade(get.entry.unit));
+    get.value(hostsApplications ? "application blade" : strToLowerCase(type));
+}
+
+void getEvent(HistoryGet& get)
+{
+    constexpr Word<> events[] = {{"inserted", EmHistoryEntry::INSERTED}, {"removed", EmHistoryEntry::REMOVED}};
+    get.value(wordOfValue(events, get.entry.event, "invalid"));
+}
+
+void getTime(HistoryGet& get)
+{
+    if (const auto text = mox_TimeToRFC3339(get.entry.time); !text.empty())
+        get.value(text);
+}
+
+template <auto field>
+void getNumber(HistoryGet& get)
+{
+    const auto text = textIn(get.entry.*field);
+    valueOrUnsupported(get, !beginsBlank(text), text);
+}
+
+constexpr PropertyRule<HistoryGet> rules[] = {
+    {HISTORY_FRUTYPE, getType},
+    {HISTORY_UNITNUMBER, [](HistoryGet& get) { get.value(get.entry.unit); }},
+    {HISTORY_FRUSTATE, getEvent},
+    {HISTORY_DATE, getTime},
+    {HISTORY_SERIALNUMBER, getNumber<&EmHistoryEntry::serialNumber>},
+    {HISTORY_PARTNUMBER, getNumber<&EmHistoryEntry::partNumber>},
+};
+
+void mox_FillHistoryData(MOX_Session* session, MOX_Instance& instance, const EmHistoryEntry& entry)
+{
+    HistoryGet get(session, instance, entry);
+    getProperties(get, rules);
+}
+
+} // namespace
+
+MOX_Result mox::mox_EnumerateHistoryInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
+                                              MOX_InstanceList* out)
+{
+    if (!session)
+        return failure(MOX_INVALID_PARAMETER, "input NULL");
+    const Wwn owner = switchWwn();
+    ListBuilder list(session, &ZORVANT_HISTORY_ID, owner.data(), out);
+    int count = 0;
+    if (const int status = em_GetGenericCount(emHistoryEntries, &count))
+        return list.error(monitorError(status, "unable to retrieve history information"), MOX_OP_ENUMERATE_INSTANCES);
+    MOX_LOG(4, "total history count:%d\n", count);
+    const int status = readInRanges(count, em_GetHistoryInfo, [&](const EmHistoryEntry& entry) {
+        mox_FillHistoryData(session, list.add(), entry);
+        return false;
+    });
+    if (status != 0)
+        return list.error(monitorError(status, "unable to get history information"), MOX_OP_ENUMERATE_INSTANCES);
+    return list.finish(IfNone::NoEntries);
+}

@@ -1,0 +1,257 @@
+// Zorvant_Sensor is two classes in one. REST clients get the table of temperatures, by SensorId; the others get
+// every sensor of the monitor's objects, by DeviceID.
+#include <mox/chassis.h>
+
+#include "core/kit/enumeration.h"
+#include "core/kit/required.h"
+#include "platform/switch/em_objects.h"
+#include "platform/switch/switch_records.h"
+#include "platform/text/values.h"
+#include "platform/text/words.h"
+#include "providers/chassis/environment/classes.h"
+#include "providers/chassis/hardware.h"
+
+using namespace mox;
+
+namespace {
+
+// ---- Temperatures
+
+constexpr char noTemperatures[] = "unable to retrieve information";
+
+struct Temperatures {
+    std::span<const EmTemperature> entries() const
+    {
+        return {table->entries, std::min(static_cast<size_t>(std::max(table->count, 0)), std::size(table->entries))};
+    }
+
+    const std::unique_ptr<EmTemperatures> table = std::make_unique<EmTemperatures>();
+    const int status = emProcessTempSensor(table.get());
+};
+
+struct TemperatureGet : PropertyGet {
+    TemperatureGet(MOX_Session* session, MOX_Instance& instance, const EmTemperature& sensor)
+        : PropertyGet(session, instance), sensor(sensor)
+    {
+    }
+
+    bool measures() const { return sensor.state != EM_SENSOR_UNKNOWN && sensor.state != EM_SENSOR_ABSENT; }
+    bool inSecondBank() const { return sensor.index >= EmTemperature::secondBank; }
+    int64_t celsius() const // 0 stands for no reading
+    {
+        return inSecondBank() && static_cast<uint32_t>(sensor.celsius) == EmTemperature::noValue ? 0 : sensor.celsius;
+    }
+
+    const EmTemperature& sensor;
+};
+
+void getIndex(TemperatureGet& get)
+{
+    get.value(get.sensor.index - (get.inSecondBank() ? EmTemperature::secondBank : 0));
+}
+
+void getStateName(TemperatureGet& get)
+{
+    constexpr size_t longest = 19;
+    if (const char* name = sensorStateName(get.sensor.state))
+        get.value(strToLowerCase(cutText(name, longest)));
+}
+
+// The property has no sign.
+void getCelsius(TemperatureGet& get)
+{
+    valueOrUnsupported(get, get.measures() && get.celsius() >= 0, get.celsius());
+}
+
+void getFahrenheit(TemperatureGet& get)
+{
+    valueOrUnsupported(get, get.measures(), get.celsius() == 0 ? 0 : get.celsius() * 9 / 5 + 32);
+}
+
+constexpr PropertyRule<TemperatureGet> temperatureRules[] = {
+    {SENSOR_SENSORID, [](TemperatureGet& get) { get.value(get.sensor.id); }},
+    {SENSOR_SLOTNUMBER, [](TemperatureGet& get) { valueOrUnsupported(get, get.sensor.slot != 0, get.sensor.slot); }},
+    {SENSOR_SENSORINDEX, getIndex},
+    {SENSOR_SENSORSTATE, getStateName},
+    {SENSOR_SENSORTYPE, [](TemperatureGet& get) { valueOrUnsupported(get, get.measures(), "temperature"); }},
+    {SENSOR_TEMPERATURE, getCelsius},
+    {SENSOR_TEMPERATUREINFAHRENHEIT, getFahrenheit},
+};
+
+MOX_Result mox_printsensorInfo(MOX_Session* session, MOX_Instance& instance, const EmTemperature& sensor)
+{
+    TemperatureGet get(session, instance, sensor);
+    return getProperties(get, temperatureRules);
+}
+
+MOX_Result readTemperature(const ObjectRequest& request)
+{
+    const auto id = findInteger(request.instance, ZORVANT_SENSOR_SENSORID_ID);
+    if (!id)
+        refuseObject(request, MOX_MISSING_KEY, "sensor id is absent");
+    const Temperatures temperatures;
+    if (temperatures.status < 0)
+        request.refuse(monitorError(temperatures.status, noTemperatures));
+    const auto entries = temperatures.entries();
+    if (*id < 1 || *id > std::ssize(entries))
+        refuseProperty(request, ZORVANT_SENSOR_SENSORID_ID, libraryError(MOX_INVALID_PARAMETER, "invalid sensor id"));
+    const auto sensor = std::ranges::find(entries, *id, &EmTemperature::id);
+    return sensor == entries.end() ? success() : mox_printsensorInfo(request.session, request.instance, *sensor);
+}
+
+MOX_Result listTemperatures(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out)
+{
+    const Wwn owner = switchWwn();
+    ListBuilder list(session, id, owner.data(), out);
+    const Temperatures temperatures;
+    if (temperatures.status < 0)
+        return list.error(monitorError(temperatures.status, noTemperatures));
+    for (const auto& sensor : temperatures.entries())
+        mox_printsensorInfo(session, list.add(), sensor);
+    return list.finish(IfNone::NoEntries);
+}
+
+// ---- The sensors of objects
+
+constexpr int32_t idsPerObject = 100;
+
+struct SensorGroup {
+    int32_t key;
+    int32_t sensors;
+};
+
+// None when the object's inventory cannot be read.
+std::vector<SensorGroup> groupsOf(const EmObject& object)
+{
+    std::vector<SensorGroup> groups;
+    EmInventory inventory{};
+    if (em_obj_inventory(object.handle, &inventory) != 0)
+        return groups;
+    for (const auto& group : inventory.sensorGroup)
+        if (std::ssize(groups) < inventory.sensorGroups)
+            groups.push_back({group.key, std::clamp(group.sensors, 0, idsPerObject)});
+    return groups;
+}
+
+std::optional<EmSensor> mox_getSensorByID(int32_t id)
+{
+    std::vector<EmObject> objects;
+    int32_t n = id % idsPerObject;
+    if (n < 1 || mox_getAllEmObjects(objects) != 0)
+        return std::nullopt;
+    const auto place = static_cast<size_t>(getEmObjIndex(objects, id / idsPerObject));
+    if (place >= objects.size())
+        return std::nullopt;
+    for (const auto& group : groupsOf(objects[place])) {
+        if (n > group.sensors) {
+            n -= group.sensors;
+            continue;
+        }
+        std::vector<EmSensor> sensors(static_cast<size_t>(group.sensors));
+        if (em_obj_sensor(objects[place].handle, group.key, sensors.data(), group.sensors) != 0)
+            break;
+        return sensors[static_cast<size_t>(n - 1)];
+    }
+    return std::nullopt;
+}
+
+struct SensorGet : PropertyGet {
+    using PropertyGet::PropertyGet;
+
+    EmSensor sensor{};
+};
+
+template <int32_t EmSensor::*field>
+void getField(SensorGet& get)
+{
+    get.value(get.sensor.*field);
+}
+
+void getDescription(SensorGet& get)
+{
+    const EmSensor& sensor = get.sensor;
+    std::string place;
+    if (sensor.objectClass == EM_CLASS_BLADE)
+        place = format("SLOT #%d: ", sensor.unit);
+    else if (sensor.objectClass == EM_CLASS_FAN)
+        place = format("FAN FRU #%d: ", sensor.unit);
+    get.valueAs(mox_ptype_string, format("%s%s #%d", place.c_str(), convSensorTypeToString(&sensor), sensor.number));
+}
+
+constexpr PropertyRule<SensorGet> sensorRules[] = {
+    {SENSOR_TYPE, getField<&EmSensor::type>},
+    {SENSOR_SUBTYPE, getField<&EmSensor::number>},
+    {SENSOR_VALUE, getField<&EmSensor::value>},
+    {SENSOR_DESCRIPTION, getDescription},
+    {SENSOR_STATUS, getField<&EmSensor::status>},
+    {SENSOR_FRUTYPE, getField<&EmSensor::objectClass>},
+    {SENSOR_UNITNUMBER, getField<&EmSensor::unit>},
+    {SENSOR_STATE, getField<&EmSensor::state>},
+    {SENSOR_TYPEVALUE, [](SensorGet& get) { get.value(convSensorTypeToString(&get.sensor)); }},
+};
+
+MOX_Result readSensor(SensorGet& get)
+{
+    if (!find(get.instance, ZORVANT_SENSOR_CREATIONCLASSNAME_ID))
+        refuseObject(get, MOX_MISSING_KEY, "Incorrect creation class name");
+    const auto id = findInteger(get.instance, ZORVANT_SENSOR_DEVICEID_ID);
+    if (!id)
+        refuseObject(get, MOX_MISSING_KEY, "No Device ID");
+    if (*id == UINT32_MAX)
+        refuseProperty(get, ZORVANT_SENSOR_DEVICEID_ID, libraryError(-1, "Incorrect Device ID"));
+    const auto sensor = mox_getSensorByID(static_cast<int32_t>(*id));
+    if (!sensor)
+        refuseObject(get, MOX_INVALID_PARAMETER, "EM Inventory API error");
+    get.sensor = *sensor;
+    return getProperties(get, sensorRules);
+}
+
+// Whole groups only, as long as the list stays within the limit.
+void mox_CreateSensorObjectsKeys(MOX_Session* session, ListBuilder& list, const EmObject& object, int32_t limit)
+{
+    int32_t n = 0;
+    for (const auto& group : groupsOf(object)) {
+        if (static_cast<int32_t>(list.size()) + group.sensors > limit)
+            return;
+        for (int32_t i = 0; i < group.sensors; ++i) {
+            auto& sensor = list.addBare();
+            set(session, sensor, ZORVANT_SENSOR_CREATIONCLASSNAME_ID, "Zorvant_Sensor");
+            set(session, sensor, ZORVANT_SENSOR_DEVICEID_ID, getSensorID(object, ++n));
+        }
+    }
+}
+
+MOX_Result listSensors(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    std::vector<EmObject> objects;
+    if (mox_getAllEmObjects(objects) != 0 || objects.empty())
+        return list.error(monitorError(-1, "EM API Failed"));
+    const int32_t total = getNumSensors(objects);
+    for (const auto& object : objects)
+        if ((object.owner == -1 || object.owner == getMySwitch()) && getObjNumSensors(object) > 0)
+            mox_CreateSensorObjectsKeys(session, list, object, total);
+    return list.finish(total == 0 ? IfNone::NullList : IfNone::NoEntries);
+}
+
+} // namespace
+
+const char* convSensorTypeToString(const EmSensor* sensor)
+{
+    constexpr Word<> types[] = {{"UNKNOWN", 0}, {"TEMP", EM_TEMPERATURE}, {"FAN", EM_FAN_SPEED}, {"VOLT", EM_VOLTAGE}, {"RTpwr", EM_POWER}};
+    return wordOfValue(types, sensor ? sensor->type : 0, "OTHER");
+}
+
+MOX_Result mox::mox_GetSensorInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    SensorGet get(session, *instance);
+    return get.isRest() ? readTemperature(get) : readSensor(get);
+}
+
+MOX_Result mox::mox_EnumerateSensorInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                                MOX_InstanceList* out)
+{
+    return session->flags != 0 ? listTemperatures(session, id, out) : listSensors(session, id, targetWwn, out);
+}

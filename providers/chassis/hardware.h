@@ -1,0 +1,118 @@
+// What the classes of the chassis share: errors, the texts in the headers of units, and the monitor's lists.
+#pragma once
+
+#include <chrono>
+
+#include "core/kit/provider.h"
+#include "tarix/em_units.h"
+
+namespace mox {
+
+// For the commands that only print something. A Get that waits holds up every change.
+constexpr std::chrono::seconds queryTimeLimit{20};
+
+constexpr int32_t hoursInDay = 24;
+
+// ---- Errors
+
+inline mox_obj_err_t monitorError(int32_t code, std::string_view text)
+{
+    return platformError(code, text, MOX_ERROR, MOX_AREA_ENVIRONMENTAL_MONITOR);
+}
+
+inline mox_obj_err_t applicationError(int32_t code, std::string_view text, int32_t severity = MOX_ERROR)
+{
+    return platformError(code, text, severity, MOX_AREA_APPLICATION);
+}
+
+// What a fixed-port switch answers when it is asked for something that only a chassis has.
+inline mox_obj_err_t notOnThisPlatform()
+{
+    return libraryError(0xff1010, "Not supported on this platform");
+}
+
+// Ends the slot's call with an error of the object, and success as its result.
+[[noreturn]] inline void refuseObject(const ObjectRequest& request, int32_t code, std::string_view text)
+{
+    addObjectError(request.session, request.instance, libraryError(code, text));
+    throw Failure{success()};
+}
+
+// ---- Rules
+
+// The rule for REST requests; for others the property is passed over.
+template <auto rule, typename Turn>
+void restOnly(Turn& turn)
+{
+    if (turn.isRest())
+        rule(turn);
+}
+
+void valueOrUnsupported(PropertyGet& get, bool exists, const auto& value)
+{
+    if (exists)
+        get.value(value);
+    else
+        get.unsupported();
+}
+
+// ---- Headers of units
+
+template <size_t size>
+std::string_view textIn(const char (&field)[size])
+{
+    return {field, strnlen(field, size)};
+}
+
+// Fields that were never written hold "none".
+inline bool isBlank(std::string_view text)
+{
+    return text.empty() || text == "none";
+}
+inline bool beginsBlank(std::string_view text)
+{
+    return text.empty() || text.starts_with("none");
+}
+
+inline std::string dayMonthYear(const EmDate& date)
+{
+    return format("Day: %2d  Month: %2d  Year: %d", date.day, date.month, date.year);
+}
+
+inline std::string paddedDate(const EmDate& date)
+{
+    return format("%2d/%2d/%4d", date.month, date.day, date.year);
+}
+
+// ---- Lists
+
+// Reads a list of the monitor ten records at a time, until the visitor returns true. 0, or the monitor's code.
+template <typename Record>
+int readInRanges(int count, int (*read)(Record*, const EmRange*), auto&& visit)
+{
+    constexpr int rangeSize = 10;
+    for (int first = 0; first < count; first += rangeSize) {
+        Record records[rangeSize] = {};
+        const EmRange range{first, first + std::min(rangeSize, count - first)};
+        if (const int status = read(records, &range))
+            return status;
+        if (std::any_of(records, records + (range.end - first), visit))
+            break;
+    }
+    return 0;
+}
+
+// The first unit of the chassis that passes the test, if there is one. 0, or the monitor's code.
+int findChassisUnit(std::optional<EmChassisUnit>& found, auto&& test)
+{
+    int count = 0;
+    if (const int status = em_GetChassisObjectCount(&count))
+        return status;
+    return readInRanges(count, em_GetChassisInfo, [&](const EmChassisUnit& unit) {
+        if (test(unit))
+            found = unit;
+        return found.has_value();
+    });
+}
+
+} // namespace mox
