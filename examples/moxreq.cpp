@@ -16,7 +16,9 @@
 #include <vector>
 
 #include <mox/api.h>
+#include <mox/records.h>
 
+#include "moxd/inventory.h"
 #include "tarix/standin/control.h"
 
 namespace {
@@ -115,6 +117,9 @@ int main(int count, char** arguments)
     const Options options = parse(count, arguments);
     if (options.preset)
         tarix::reset(*options.preset);
+    // The inventory needs no daemon here.
+    local_moxdGetAllEmObj = moxd::copyObjects;
+    local_moxdGetEmChassisObject = moxd::copyChassis;
     MOX_Session session{};
     uint8_t switchWwn[8];
     MOX_Result result = MOX_Initialize("moxreq", &session, nullptr, switchWwn);

@@ -11,6 +11,7 @@
 
 #include "core/requests/daemon_forward.h"
 #include "moxd/runner.h"
+#include "moxd/inventory.h"
 #include "platform/result.h"
 #include "platform/switch/em_objects.h"
 #include "platform/switch/remote_support.h"
@@ -64,19 +65,6 @@ bool isOf(uid_t sender, int32_t segment)
 }
 
 // ---- The environmental monitor
-
-int32_t copyObjects(MOX_EmObject** out)
-{
-    const int32_t count = em_GetObjects(nullptr, 0);
-    *out = count > 0 ? static_cast<MOX_EmObject*>(calloc(count, sizeof(MOX_EmObject))) : nullptr;
-    return *out ? std::min(em_GetObjects(*out, count), count) : std::min(count, 0);
-}
-
-int32_t copyChassis(MOX_EmChassisObject** out)
-{
-    *out = static_cast<MOX_EmChassisObject*>(calloc(1, sizeof(MOX_EmChassisObject)));
-    return *out ? em_GetChassisObject(*out) : -1;
-}
 
 // Writes records into the segment that the sender has made; their number, or a failure.
 template <typename Record>

@@ -16,6 +16,7 @@ void ad_morph_sw_wwn(const uint8_t wwn[8], uint8_t seen[8], int, int);
 enum AdAccess : int32_t { AD_CONTROL = 0x4 };
 // What the request's Admin Domain may do with a switch: AdAccess bits.
 int ad_get_switch_access_ng(const uint8_t wwn[8]);
+int ad_get_area_access(int domain, int index); // to a port, by its index; positive: it sees the port
 // Whether it controls a port, by its index; 0: it does not.
 int ad_has_port_ctrl_by_area(int domain, int index);
 

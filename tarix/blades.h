@@ -15,7 +15,6 @@ int fswitchPerformBladeSwap(SwitchHandle, uint32_t slot, uint32_t otherSlot, int
 int fswitchBladeSwapGetErrorMsg(SwitchHandle, int* messages, const char** text, int* code);
 
 // Not 0: yes.
-int IsESMCapableFCIPSwitch(uint32_t sessionFlags);
 int esm_is_extn_blade(int bladeId);
 int esm_is_extn_slot(int slot);
 

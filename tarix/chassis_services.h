@@ -42,11 +42,21 @@ int groupStatsClear(int group);
 
 // Virtual fabrics. A change takes effect with the next start; the message says why there was none.
 enum VfCode : int32_t { VF_ALREADY_ENABLED = -9997, VF_ALREADY_DISABLED = -9998, VF_NOT_SUPPORTED = -9999 };
-int VF_SUPPORTED(void);     // not 0: they are
 int get_max_switches(void); // logical ones
 int do_vf_enable(char* message, int size);
 int do_vf_disable(char* message, int size);
-void* reboot_system(void*); // the body of a thread
+
+int scf_get_fid(int logicalSwitch); // its fabric id
+
+// The configuration database of the whole chassis; the types are those of config.h.
+int isConfigChassisInitialized(void); // not 0: it is open
+int configChassisInit(void);
+int configChassisSet(const char* key, int type, const void* value);
+int configChassisUpdate(void);
+
+// Turn the monitoring suite on, with a policy, and off. Codes are those of mapCliErrToStr.
+int pelk_migrate(const char* policy);
+int pelk_disable(void);
 
 // Recovery on the links between blades. A value of -1 is left as it is.
 enum CreditRecoveryState : int32_t {

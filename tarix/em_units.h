@@ -23,7 +23,13 @@ struct EmDate {
 };
 
 struct EmFruHeader {
-    enum Invalid : uint8_t { NO_POWER = 0x01, NO_NUMBERS = 0x02, NO_MANUFACTURE = 0x04, NO_UPDATE = 0x08, NO_VENDOR = 0x10 };
+    enum Invalid : uint8_t {
+        NO_POWER = 0x01,
+        NO_NUMBERS = 0x02,
+        NO_MANUFACTURE = 0x04,
+        NO_UPDATE = 0x08,
+        NO_VENDOR = 0x10
+    };
 
     EmDate manufactured;
     EmDate updated;

@@ -13,6 +13,7 @@
 
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
+#include "platform/switch/system_module.h"
 #include "platform/system/paths.h"
 #include "tarix/chassis.h"
 #include "tarix/em.h"
@@ -91,22 +92,6 @@ bool runsFcoe(int32_t slot)
 // How many SteadyMode objects the thread has, and what it saw of the mode since the first.
 thread_local int steadyModes = 0;
 thread_local std::optional<bool> seenMode;
-
-// The platform's system-configuration module, open for one question.
-class OpenModule {
-public:
-    OpenModule() : opened(sysModInit_v1(&module) == 0 && module) {}
-    ~OpenModule()
-    {
-        if (module)
-            sysModClose(&module);
-    }
-    OpenModule(const OpenModule&) = delete;
-    OpenModule& operator=(const OpenModule&) = delete;
-
-    SystemModule* module = nullptr;
-    bool opened;
-};
 
 } // namespace
 

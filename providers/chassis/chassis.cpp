@@ -1,7 +1,7 @@
 // Zorvant_Chassis: its keys, and the frames that its ports have discarded.
 #include <memory>
 
-#include <mox/classes/FRAMEHEADER.h>
+#include <mox/classes/logging_frame_viewer.h>
 
 #include "core/kit/enumeration.h"
 #include "platform/log.h"

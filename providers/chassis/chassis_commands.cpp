@@ -7,7 +7,7 @@
 #include "platform/text/arguments.h"
 #include "platform/text/numbers.h"
 #include "providers/chassis/hardware.h"
-#include "tarix/ls.h"
+#include "tarix/chassis_services.h"
 #include "tarix/switch.h"
 
 namespace mox {
@@ -67,9 +67,10 @@ std::optional<std::string> runEthif(const ObjectRequest& request, int32_t fabric
 {
     command.insert(command.begin(), "/tarix/link_sbin/ethif");
     const int32_t chassisRole = callerGroups(*request.session)[wholeChassis];
-    auto answer = runChild(command, {.environment = {format("CURRENT_VF=%d", fabricId), format("CHASSIS_ROLEID=%d", chassisRole)},
-                                     .keepErrors = false,
-                                     .timeLimit = queryTimeLimit});
+    auto answer =
+        runChild(command, {.environment = {format("CURRENT_VF=%d", fabricId), format("CHASSIS_ROLEID=%d", chassisRole)},
+                           .keepErrors = false,
+                           .timeLimit = queryTimeLimit});
     if (answer.ranToItsEnd())
         return std::move(answer.output);
     request.reportOperation(libraryError(MOX_NOT_FOUND, ethifFailure));
@@ -114,7 +115,8 @@ SystemLoad readSystemLoad(const ObjectRequest& request)
     if (averages == std::string::npos)
         return load;
 
-    constexpr const char* unreadable[] = {"Failed to get 1 minute load average.", "Failed to get 5 minutes load average.",
+    constexpr const char* unreadable[] = {"Failed to get 1 minute load average.",
+                                          "Failed to get 5 minutes load average.",
                                           "Failed to get 15 minutes load average."};
     line.seekg(static_cast<std::streamoff>(line.view().find(':', averages)));
     for (size_t i = 0; i < std::size(unreadable); ++i)
@@ -173,7 +175,8 @@ bool mox_SetTcpTimeoutLevel(const ObjectRequest& request, int32_t level)
                        libraryError(MOX_INVALID_PARAMETER, "Allowed values for tcp-timeout-level are 1 to 5."));
         return false;
     }
-    const auto output = runEthif(request, scf_get_fid(getMySwitch()), {"--set", "-tcptimeoutlevel", std::to_string(level)});
+    const auto output =
+        runEthif(request, scf_get_fid(getMySwitch()), {"--set", "-tcptimeoutlevel", std::to_string(level)});
     if (!output)
         return false;
     if (containsAny(*output, {format("Timeout level changed to %d", level),

@@ -24,7 +24,7 @@
 #include "tarix/fup_status.h"
 #include "tarix/isw.h"
 #include "tarix/ls.h"
-#include "tarix/security.h"
+#include "tarix/banner.h"
 #include "tarix/switch.h"
 #include "tarix/usbstorage.h"
 
@@ -58,7 +58,8 @@ Registration readRegistration()
         return {-3, "RON not set"};
 
     constexpr size_t dateDigits = 4; // YYMM
-    constexpr const char* months[] = {"jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"};
+    constexpr const char* months[] = {"jan", "feb", "mar", "apr", "may", "jun",
+                                      "jul", "aug", "sep", "oct", "nov", "dec"};
     if (text.size() < dateDigits)
         return {status, std::string(text)};
     Registration registration{status, std::string(text.substr(0, text.size() - dateDigits))};

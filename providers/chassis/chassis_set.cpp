@@ -12,7 +12,7 @@
 #include "tarix/fup.h"
 #include "tarix/ls.h"
 #include "tarix/md.h"
-#include "tarix/security.h"
+#include "tarix/banner.h"
 #include "tarix/switch.h"
 #include "tarix/usbstorage.h"
 
@@ -52,7 +52,8 @@ void setName(ChassisSet& set)
     const int status = name.size() < chassisNameSize ? ipAdmChassisNameSet(name.c_str()) : CHASSIS_NAME_INVALID;
     if (status == 0)
         return;
-    set.report(applicationError(status, status == CHASSIS_NAME_INVALID ? "New name is invalid." : "ipAdmChassisNameSet failed"));
+    set.report(applicationError(status, status == CHASSIS_NAME_INVALID ? "New name is invalid."
+                                                                       : "ipAdmChassisNameSet failed"));
     set.stop();
 }
 
@@ -185,8 +186,9 @@ void setUsbDevice(ChassisSet& set)
     if (status == 0 || (!enable && status == usbAlreadyDisabled))
         return;
     const char* reason = usbstorage_err_string(status);
-    set.reportOperation(libraryError(
-        MOX_FAILED, format(enable ? "Unable to enable usb device:%s" : "Unable to disable usb device:%s", reason ? reason : "")));
+    set.reportOperation(
+        libraryError(MOX_FAILED, format(enable ? "Unable to enable usb device:%s" : "Unable to disable usb device:%s",
+                                        reason ? reason : "")));
     set.abandon();
 }
 
@@ -209,7 +211,8 @@ constexpr PropertyRule<PropertyGet, ChassisSet> rules[] = {
     {CHASSIS_ISCHASSISENABLED, nullptr, restOnly<setEnabled>},
     {CHASSIS_STATSCLEAR, nullptr, clearStatistics},
     {CHASSIS_SHELLTIMEOUT, nullptr, [](ChassisSet& set) { set.shellTimeout = static_cast<uint32_t>(set.integer()); }},
-    {CHASSIS_SSHSESSIONTIMEOUT, nullptr, [](ChassisSet& set) { set.sessionTimeout = static_cast<uint32_t>(set.integer()); }},
+    {CHASSIS_SSHSESSIONTIMEOUT, nullptr,
+     [](ChassisSet& set) { set.sessionTimeout = static_cast<uint32_t>(set.integer()); }},
     {CHASSIS_MESSAGEOFTHEDAY, nullptr, setMessageOfTheDay},
     {CHASSIS_USBDEVICEENABLED, nullptr, setUsbDevice},
     {CHASSIS_TCPTIMEOUTLEVEL, nullptr, restOnly<setTcpTimeoutLevel>},

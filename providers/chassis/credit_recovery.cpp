@@ -60,7 +60,8 @@ struct RecoverySet : PropertySet, Recovery {
 
 void apply(RecoverySet& set, std::initializer_list<Stored> changed)
 {
-    if (!set.goesOn(fChassisSetBEPortCrdLossHandling(set.state, set.threshold, set.faultOption), "Set Credit Loss state failed"))
+    if (!set.goesOn(fChassisSetBEPortCrdLossHandling(set.state, set.threshold, set.faultOption),
+                    "Set Credit Loss state failed"))
         return;
     if (!isConfigChassisInitialized())
         configChassisInit();
@@ -135,8 +136,9 @@ void setLossOfSync(RecoverySet& set)
     else if (set.state & (CREDIT_MODE_RESET_ONLY | CREDIT_MODE_THRESHOLD))
         set.state |= CREDIT_SYNC_RECOVERY;
     else
-        set.refuse(MOX_INVALID_PARAMETER,
-                   "Configure either link-reset-only or link-reset-threshold before enabling loss of sync's Link Reset");
+        set.refuse(
+            MOX_INVALID_PARAMETER,
+            "Configure either link-reset-only or link-reset-threshold before enabling loss of sync's Link Reset");
     apply(set, {storedState});
 }
 
@@ -149,7 +151,8 @@ void getFlag(RecoveryGet& get)
 constexpr PropertyRule<RecoveryGet, RecoverySet> rules[] = {
     {CREDITRECOVERY_MODE, getMode, setMode},
     {CREDITRECOVERY_LINKRESETTHRESHOLD, [](RecoveryGet& get) { get.value(get.threshold); }, setThreshold},
-    {CREDITRECOVERY_FAULTOPTION, [](RecoveryGet& get) { get.value(wordOfValue(faultOptions, get.faultOption, "")); }, setFaultOption},
+    {CREDITRECOVERY_FAULTOPTION, [](RecoveryGet& get) { get.value(wordOfValue(faultOptions, get.faultOption, "")); },
+     setFaultOption},
     {CREDITRECOVERY_BACKENDCREDITLOSSENABLED, getFlag<CREDIT_LOSS_RECOVERY>, setCreditLoss},
     {CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED, getFlag<CREDIT_SYNC_RECOVERY>, setLossOfSync},
 };

@@ -69,10 +69,13 @@ void getFlag(HaGet& get)
 }
 
 constexpr PropertyRule<HaGet> rules[] = {
-    {HASTATUS_ACTIVECPID, [](HaGet& get) { get.value(format("cp%d", get.active("Failed to get Active CP id").number)); }},
-    {HASTATUS_STANDBYCPID, [](HaGet& get) { get.value(format("cp%d", ofStandby(getPeerCPNum(), "Failed to get Standby CP id"))); }},
+    {HASTATUS_ACTIVECPID,
+     [](HaGet& get) { get.value(format("cp%d", get.active("Failed to get Active CP id").number)); }},
+    {HASTATUS_STANDBYCPID,
+     [](HaGet& get) { get.value(format("cp%d", ofStandby(getPeerCPNum(), "Failed to get Standby CP id"))); }},
     {HASTATUS_ACTIVESLOTNO, [](HaGet& get) { get.value(get.active("Failed to get Active slot info").slot); }},
-    {HASTATUS_STANDBYSLOTNO, [](HaGet& get) { get.value(ofStandby(getPeerCPSlot(), "Failed to get Standby Slot info")); }},
+    {HASTATUS_STANDBYSLOTNO,
+     [](HaGet& get) { get.value(ofStandby(getPeerCPSlot(), "Failed to get Standby Slot info")); }},
     {HASTATUS_RECOVERYTYPE, getRecoveryType},
     {HASTATUS_STANDBYHEALTH, getStandbyHealth},
     {HASTATUS_HAENABLED, getFlag<HAM_ENABLED>},
@@ -99,5 +102,6 @@ MOX_Result mox::mox_GetHAstatusInstance(MOX_Session* session, const uint8_t*, MO
 MOX_Result mox::mox_EnumerateHAstatusKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
                                           MOX_InstanceList* out)
 {
-    return enumerateChassisContainer(session, ZORVANT_HASTATUS_ID, targetWwn, out, fill<MOX_OP_ENUMERATE_INSTANCE_KEYS>);
+    return enumerateChassisContainer(session, ZORVANT_HASTATUS_ID, targetWwn, out,
+                                     fill<MOX_OP_ENUMERATE_INSTANCE_KEYS>);
 }

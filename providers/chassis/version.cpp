@@ -37,7 +37,8 @@ void getTime(VersionGet& get)
 }
 
 constexpr PropertyRule<VersionGet> rules[] = {
-    {VERSION_KERNEL, getText}, {VERSION_TARIX, getText}, {VERSION_MADEON, getTime}, {VERSION_FLASH, getTime}, {VERSION_BOOTPROM, getText},
+    {VERSION_KERNEL, getText}, {VERSION_TARIX, getText},    {VERSION_MADEON, getTime},
+    {VERSION_FLASH, getTime},  {VERSION_BOOTPROM, getText},
 };
 
 MOX_Result mox_populateSwitchVersion(MOX_Session* session, MOX_Instance& instance)

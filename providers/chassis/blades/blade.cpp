@@ -138,7 +138,7 @@ MOX_Result mox::mox_SwapBlade(MOX_Session* session, const uint8_t* targetWwn, MO
 {
     if (!session || !operation)
         return failure(MOX_INVALID_PARAMETER);
-    if (operation->INPUTCOUNT != 2)
+    if (operation->objects.count != 2)
         return failure(MOX_INVALID_PARAMETER, "Invalid no. of objects");
 
     constexpr MethodObjects blades{.className = "Zorvant_Blade",

@@ -38,9 +38,11 @@ int32_t getbladePwrRT(int32_t slot);
 
 // The modes of an extension blade.
 constexpr Word<> appModes[] = {{"FCIP", ESM_APP_FCIP}, {"hybrid", ESM_APP_HYBRID}};
-constexpr Word<> geModes[] = {{"not applicable", ESM_GE_NOT_APPLICABLE}, {"copper", ESM_GE_COPPER}, {"optical", ESM_GE_OPTICAL}};
+constexpr Word<> geModes[] = {
+    {"not applicable", ESM_GE_NOT_APPLICABLE}, {"copper", ESM_GE_COPPER}, {"optical", ESM_GE_OPTICAL}};
 constexpr Word<> veModes[] = {
-    {"10VE", ESM_10VE}, {"20VE", ESM_20VE}, {"not applicable", ESM_VE_NOT_APPLICABLE}, {"6VE", ESM_6VE}, {"18VE", ESM_18VE},
+    {"10VE", ESM_10VE}, {"20VE", ESM_20VE}, {"not applicable", ESM_VE_NOT_APPLICABLE},
+    {"6VE", ESM_6VE},   {"18VE", ESM_18VE},
 };
 
 struct VePorts {

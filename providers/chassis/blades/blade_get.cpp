@@ -13,7 +13,7 @@
 #include "providers/common/management_address_properties.h"
 #include "tarix/chassis_services.h"
 #include "tarix/ham.h"
-#include "tarix/RELEASEHEADER.h"
+#include "tarix/product.h"
 
 using namespace mox;
 
@@ -84,7 +84,8 @@ void readProcessorVersion(BladeGet& get)
     const std::unique_ptr<EsmHaStatus, decltype(&free)> owner(list, free);
     const std::unique_ptr<EsmProcessorStatus[], decltype(&free)> entries(list ? list->entries : nullptr, free);
     if (status != 0)
-        return get.reportOperation(platformError(status, "failed to get the version", MOX_ERROR, MOX_AREA_EXTENSION_SERVICE));
+        return get.reportOperation(
+            platformError(status, "failed to get the version", MOX_ERROR, MOX_AREA_EXTENSION_SERVICE));
     for (int32_t i = 0; entries && i < list->count; ++i)
         if (const auto& entry = list->entries[i]; entry.slot == get.slot && entry.processor == 0)
             get.processorVersion = textIn(entry.version);
@@ -99,7 +100,8 @@ void readFirmware(BladeGet& get)
         if (!isInSlot(getActiveStatus, get.slot) && !isInSlot(getStandbyStatus, get.slot))
             return;
         if (const int status = fup_retrieve(get.slot, &get.firmware, 0))
-            get.reportOperation(platformError(status, "failed to retrieve version details", MOX_ERROR, MOX_AREA_CRESTMON));
+            get.reportOperation(
+                platformError(status, "failed to retrieve version details", MOX_ERROR, MOX_AREA_CRESTMON));
     } else if (get.id() == APPLICATION_HOST_BLADE && get.isOn()) {
         if (const int status = fup_retrieve(get.slot, &get.firmware, 0))
             get.refuse(platformError(status, "fup_retrieve api failed.", MOX_ERROR, MOX_AREA_CRESTMON));
@@ -135,7 +137,8 @@ void getNumber(BladeGet& get)
     if (get.lacks(EmFruHeader::NO_NUMBERS) || (!get.isRest() && !get.blade.removable))
         get.value("");
     else
-        valueOrUnsupported(get, !get.isRest() || (get.blade.removable == 1 && !get.isAbsent()), textIn(get.fru.header.*field));
+        valueOrUnsupported(get, !get.isRest() || (get.blade.removable == 1 && !get.isAbsent()),
+                           textIn(get.fru.header.*field));
 }
 
 template <auto field>
@@ -174,7 +177,8 @@ void getHeaderVersion(BladeGet& get)
 
 void getTimeAlive(BladeGet& get)
 {
-    valueOrUnsupported(get, get.hasHeader() && !(get.usage.invalid & EmFruUsage::NO_TIME_ALIVE), get.usage.hoursAlive / hoursInDay);
+    valueOrUnsupported(get, get.hasHeader() && !(get.usage.invalid & EmFruUsage::NO_TIME_ALIVE),
+                       get.usage.hoursAlive / hoursInDay);
 }
 
 void getTimeAwake(BladeGet& get)
@@ -184,7 +188,8 @@ void getTimeAwake(BladeGet& get)
 
 void getPowerFactor(BladeGet& get)
 {
-    valueOrUnsupported(get, get.hasHeader() && !(get.usage.invalid & EmFruUsage::NO_POWER_FACTOR), get.usage.powerFactor);
+    valueOrUnsupported(get, get.hasHeader() && !(get.usage.invalid & EmFruUsage::NO_POWER_FACTOR),
+                       get.usage.powerFactor);
 }
 
 void getPowerUsage(BladeGet& get)
@@ -256,7 +261,8 @@ void getHardwareVersion(BladeGet& get)
     if (get.isAbsent())
         return get.unsupported();
     const OpenModule system;
-    if (uint32_t revision = 0; system.opened && get.isOn() && sysCtrlGetHWRevision(system.module, get.blade.unit, &revision) == 0)
+    if (uint32_t revision = 0;
+        system.opened && get.isOn() && sysCtrlGetHWRevision(system.module, get.blade.unit, &revision) == 0)
         get.value(format("0x%x", revision));
 }
 
@@ -272,7 +278,8 @@ void getFcPorts(BladeGet& get)
     if (const int ports = fswitchPortsOnBlade(switchHandle(), blade.unit); ports >= 0)
         get.value(ports);
     else
-        get.report(monitorError(MOX_INVALID_PARAMETER, get.isRest() ? "failed to get the number of ports" : "switchPortsOnBlade failed"));
+        get.report(monitorError(MOX_INVALID_PARAMETER,
+                                get.isRest() ? "failed to get the number of ports" : "switchPortsOnBlade failed"));
 }
 
 void getGePorts(BladeGet& get)
@@ -298,7 +305,10 @@ void answerVersion(BladeGet& get, std::string_view version)
 
 void answerRelease(BladeGet& get)
 {
-    RELEASECODE
+    constexpr size_t introduction = std::string_view("Tarix Version ").size();
+    ReleaseInfo release{};
+    if (get_release_info(0, &release) == 0 && textIn(release.version).size() > introduction)
+        answerVersion(get, textIn(release.version).substr(introduction));
     else
         get.report(applicationError(-1, "failed to get version details"));
 }
@@ -351,7 +361,8 @@ void getAddressOrMask(BladeGet& get, int32_t processor)
         return;
     const int32_t index = get.descriptor().index;
     addObjectError(get.session, get.instance,
-                   libraryError(MOX_NOT_FOUND, index == BLADE_SUBNETMASK ? "cant get the Subnet Mask." : "cant get the Ip address."));
+                   libraryError(MOX_NOT_FOUND,
+                                index == BLADE_SUBNETMASK ? "cant get the Subnet Mask." : "cant get the Ip address."));
     get.stop(failure(status, {}, index));
 }
 

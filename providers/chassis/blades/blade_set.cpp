@@ -11,6 +11,7 @@
 #include "providers/common/delayed_reboot.h"
 #include "providers/common/management_address_properties.h"
 #include "tarix/chassis.h"
+#include "tarix/ge_port.h"
 
 using namespace mox;
 using namespace std::chrono_literals;
@@ -43,7 +44,7 @@ struct BladeSet : PropertySet {
 
 void findBlade(BladeSet& set)
 {
-    const bool extends = IsESMCapableFCIPSwitch(set.session->flags);
+    const bool extends = IsESMCapableFCIPSwitch();
     if (const auto slot = findInteger(set.instance, ZORVANT_BLADE_SLOTNUMBER_ID)) {
         set.slot = static_cast<int32_t>(*slot);
         if (!isValidSlot(set.slot))
@@ -121,16 +122,36 @@ struct AddressSetting {
     const char* unreadable;
     const char* refused;
 };
-constexpr AddressSetting eth0{ipAdmAddrValid, setLocalIpAddr, 0, "ipAdmAddrValid verification failed for eth0",
-                              "Could not get IP Address ", "Could not set IP Address for eth0"};
-constexpr AddressSetting mask0{ipAdmMaskValid, setLocalIpMask, 0, "ipAdmMaskValid verification failed for mask0",
-                               "Could not get Mask IP Address", "Could not set IP mask for eth0"};
-constexpr AddressSetting eth1{ipAdmAddrValid, setLocalIpAddr, 1, "ipAdmAddrValid verification failed for eth1",
-                              "Could not get IP Address", "Could not set IP Address for eth1"};
-constexpr AddressSetting mask1{ipAdmMaskValid, setLocalIpMask, 1, "ipAdmMaskValid verification failed for mask1",
-                               "Could not get Mask IP Address", "Could not set IP mask for eth1"};
-constexpr AddressSetting gateway{ipAdmAddrValid, nullptr, 0, "ipAdmAddrValid verification failed for Gateway IP",
-                                 "Could not get GW IP Address", "Could not set IP Address for Gateway IP"};
+constexpr AddressSetting eth0{ipAdmAddrValid,
+                              setLocalIpAddr,
+                              0,
+                              "ipAdmAddrValid verification failed for eth0",
+                              "Could not get IP Address ",
+                              "Could not set IP Address for eth0"};
+constexpr AddressSetting mask0{ipAdmMaskValid,
+                               setLocalIpMask,
+                               0,
+                               "ipAdmMaskValid verification failed for mask0",
+                               "Could not get Mask IP Address",
+                               "Could not set IP mask for eth0"};
+constexpr AddressSetting eth1{ipAdmAddrValid,
+                              setLocalIpAddr,
+                              1,
+                              "ipAdmAddrValid verification failed for eth1",
+                              "Could not get IP Address",
+                              "Could not set IP Address for eth1"};
+constexpr AddressSetting mask1{ipAdmMaskValid,
+                               setLocalIpMask,
+                               1,
+                               "ipAdmMaskValid verification failed for mask1",
+                               "Could not get Mask IP Address",
+                               "Could not set IP mask for eth1"};
+constexpr AddressSetting gateway{ipAdmAddrValid,
+                                 nullptr,
+                                 0,
+                                 "ipAdmAddrValid verification failed for Gateway IP",
+                                 "Could not get GW IP Address",
+                                 "Could not set IP Address for Gateway IP"};
 
 void changeAddress(BladeSet& set, const AddressSetting& setting)
 {
@@ -155,9 +176,9 @@ void writeAddresses(const BladeSet& set)
 {
     const int32_t status = set.interfacesChanged || set.processorChanged ? setIPAddresses(set.addresses) : 0;
     if (status != 0)
-        set.reportOperation(addressError(status, set.processorChanged
-                                                     ? format("Setting of IP Addresses failed : %s", ipadm_error_to_string(status))
-                                                     : "setting of ip addresses failed"));
+        set.reportOperation(addressError(
+            status, set.processorChanged ? format("Setting of IP Addresses failed : %s", ipadm_error_to_string(status))
+                                         : "setting of ip addresses failed"));
 }
 
 // ---- The modes of extension blades
@@ -187,10 +208,12 @@ void setMode(BladeSet& set)
         if (!set.isRest())
             return;
         MOX_LOG(1, "Error : Extension mode not supported\n");
-        return set.report(platformError(MOX_INVALID_PARAMETER, "Extension modes are not supported for this platform", MOX_ERROR, MOX_AREA_MOX));
+        return set.report(platformError(MOX_INVALID_PARAMETER, "Extension modes are not supported for this platform",
+                                        MOX_ERROR, MOX_AREA_MOX));
     }
     if (EmInventory blade{}; em_obj_inventory(set.handle, &blade) != 0)
-        set.refuse(monitorError(MOX_INVALID_PARAMETER, "Missing or invalid slot number argument : em_obj_inventory failed."));
+        set.refuse(
+            monitorError(MOX_INVALID_PARAMETER, "Missing or invalid slot number argument : em_obj_inventory failed."));
     set.done();
     const auto text = findText(set.instance, set.descriptor());
     if (!text)
@@ -199,7 +222,8 @@ void setMode(BladeSet& set)
     if (!mode && set.modes.changes & kind.bit)
         mode = set.modes.*kind.mode;
     if (!mode || !kind.isSupported(set.slot, *mode))
-        set.refuse(platformError(MOX_INVALID_PARAMETER, format("Incorrect %s Mode \"%s\" Provided.", kind.name, std::string(*text).c_str()),
+        set.refuse(platformError(MOX_INVALID_PARAMETER,
+                                 format("Incorrect %s Mode \"%s\" Provided.", kind.name, std::string(*text).c_str()),
                                  MOX_ERROR, MOX_AREA_REST));
     request(set, kind, *mode);
 }
@@ -210,7 +234,8 @@ void setVePorts(BladeSet& set)
         return;
     const auto* row = std::ranges::find(vePorts, set.integer(), &VePorts::ports);
     if (row == std::end(vePorts))
-        return set.failed(platformError(MOX_INVALID_PARAMETER, "Invalid value for VE mode", MOX_ERROR, MOX_AREA_EXTENSION_SERVICE));
+        return set.failed(
+            platformError(MOX_INVALID_PARAMETER, "Invalid value for VE mode", MOX_ERROR, MOX_AREA_EXTENSION_SERVICE));
     request(set, veMode, row->mode);
 }
 
@@ -221,14 +246,16 @@ std::string restartBlade(const BladeSet& set)
         sync();
         if (startRebootCommand({"-f", "-s"}, 3s))
             return "";
-        return "Config changes are completed but reboot of the switch failed. Please try it manually to completethe operation.";
+        return "Config changes are completed but reboot of the switch failed. Please try it manually to completethe "
+               "operation.";
     }
     const bool wentOff = em_obj_power_control(set.handle, 0) == 0;
     letSettle(5s);
     const bool cameOn = em_obj_power_control(set.handle, 1) == 0;
     if (wentOff && cameOn)
         return "";
-    return format("Config changes are completed but slot power %s for slot %d failed. Please try it manually to complete the operation.",
+    return format("Config changes are completed but slot power %s for slot %d failed. Please try it manually to "
+                  "complete the operation.",
                   cameOn ? "off/on" : "on", set.slot);
 }
 

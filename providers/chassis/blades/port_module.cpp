@@ -14,6 +14,7 @@
 #include "tarix/chassis.h"
 #include "tarix/ls.h"
 #include "tarix/port.h"
+#include "tarix/trunk.h"
 
 using namespace mox;
 
@@ -53,7 +54,8 @@ std::vector<int32_t> presentPorts(int32_t slot, int32_t count)
     std::vector<int32_t> ports;
     const PortMap* map = portMap();
     for (int32_t i = 0; map && i < count; ++i)
-        if (const int port = fchassisUserPortNumber(slot, 0, i); port >= 0 && port < fcPortLimit && map->fc[port] & PortMap::MEMBER)
+        if (const int port = fchassisUserPortNumber(slot, 0, i);
+            port >= 0 && port < fcPortLimit && map->fc[port] & PortMap::MEMBER)
             ports.push_back(port);
     return ports;
 }
@@ -87,7 +89,8 @@ std::vector<int32_t> visiblePorts(const ModuleGet& get)
     if (std::ranges::any_of(ports, [&](int32_t port) { return !record || port >= record->userPorts; }))
         refuseObject(get, MOX_INVALID_PORT, "invalid port number.");
     if (!VF_ENABLED())
-        std::erase_if(ports, [&](int32_t port) { return ad_get_area_access(get.domain, getIndexFromBoundPort(port, 0)) <= 0; });
+        std::erase_if(
+            ports, [&](int32_t port) { return ad_get_area_access(get.domain, getIndexFromBoundPort(port, 0)) <= 0; });
     return ports;
 }
 
@@ -156,7 +159,10 @@ void setState(ModuleSet& set)
     constexpr struct {
         ModuleState state;
         int (*change)(int logicalSwitch, int slot);
-    } changes[] = {{SWITCHED_OFF, em_SlotOff}, {POWERED_OFF, em_SlotPowerOff}, {POWERED_ON, em_SlotPowerOn}, {SWITCHED_ON, em_SlotOn}};
+    } changes[] = {{SWITCHED_OFF, em_SlotOff},
+                   {POWERED_OFF, em_SlotPowerOff},
+                   {POWERED_ON, em_SlotPowerOn},
+                   {SWITCHED_ON, em_SlotOn}};
     for (const auto& [state, change] : changes) {
         if (state != set.integer())
             continue;

@@ -61,7 +61,8 @@ template <EmDate Header::*field, Header::Invalid invalid>
 void getDate(FruGet& get)
 {
     const EmDate& date = get.fru.header.*field;
-    get.valueAs(mox_ptype_string, get.fru.header.invalid & invalid ? "" : format("%d/%d/%d", date.month, date.day, date.year));
+    get.valueAs(mox_ptype_string,
+                get.fru.header.invalid & invalid ? "" : format("%d/%d/%d", date.month, date.day, date.year));
 }
 
 void getType(FruGet& get)

@@ -25,7 +25,8 @@ struct HistoryGet : PropertyGet {
 bool holdsExtensionBlade(int32_t slot)
 {
     EmInventory blade{};
-    return em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) == 0 && textIn(blade.model).starts_with(extensionBladeModel);
+    return em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) == 0 &&
+           textIn(blade.model).starts_with(extensionBladeModel);
 }
 
 void getType(HistoryGet& get)
@@ -35,7 +36,8 @@ void getType(HistoryGet& get)
     if (!name)
         return;
     const auto type = cutText(name, longest);
-    const bool hostsApplications = type.starts_with("AP BLADE") || (type.starts_with("SW BLADE") && holdsExtensionBlade(get.entry.unit));
+    const bool hostsApplications =
+        type.starts_with("AP BLADE") || (type.starts_with("SW BLADE") && holdsExtensionBlade(get.entry.unit));
     get.value(hostsApplications ? "application blade" : strToLowerCase(type));
 }
 

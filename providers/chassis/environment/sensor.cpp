@@ -238,7 +238,8 @@ MOX_Result listSensors(MOX_Session* session, const MOX_ClassId* id, const uint8_
 
 const char* convSensorTypeToString(const EmSensor* sensor)
 {
-    constexpr Word<> types[] = {{"UNKNOWN", 0}, {"TEMP", EM_TEMPERATURE}, {"FAN", EM_FAN_SPEED}, {"VOLT", EM_VOLTAGE}, {"RTpwr", EM_POWER}};
+    constexpr Word<> types[] = {
+        {"UNKNOWN", 0}, {"TEMP", EM_TEMPERATURE}, {"FAN", EM_FAN_SPEED}, {"VOLT", EM_VOLTAGE}, {"RTpwr", EM_POWER}};
     return wordOfValue(types, sensor ? sensor->type : 0, "OTHER");
 }
 

@@ -91,7 +91,8 @@ void readSupply(UnitGet& get)
 {
     EmSupplyStatus status{};
     get.supply = em_GetOnePsHwStatus(get.unit.unit, &status) == 0 ? std::optional(status) : std::nullopt;
-    get.absent |= get.supply && (status.state == EmSupplyStatus::ABSENT || status.state == EmSupplyStatus::PREDICTS_FAILURE);
+    get.absent |=
+        get.supply && (status.state == EmSupplyStatus::ABSENT || status.state == EmSupplyStatus::PREDICTS_FAILURE);
 
     int supported = 0;
     EmSupplyTemperature reading{};
@@ -103,15 +104,19 @@ void readSupply(UnitGet& get)
 
 void getSupplySource(UnitGet& get)
 {
-    valueOrUnsupported(get, get.unit.code != 0 && !get.absent, getPSFanstring(get.unit.code & EmChassisUnit::INPUT, false));
+    valueOrUnsupported(get, get.unit.code != 0 && !get.absent,
+                       getPSFanstring(get.unit.code & EmChassisUnit::INPUT, false));
 }
 
 void getSupplyState(UnitGet& get)
 {
     constexpr char unknown[] = "unknown, try reseating unit";
     constexpr Word<> states[] = {
-        {"absent", EmSupplyStatus::ABSENT}, {"faulty", EmSupplyStatus::FAULTY}, {"faulty", EmSupplyStatus::FAILED},
-        {"ok", EmSupplyStatus::OK},         {"predicting failure", EmSupplyStatus::PREDICTS_FAILURE},
+        {"absent", EmSupplyStatus::ABSENT},
+        {"faulty", EmSupplyStatus::FAULTY},
+        {"faulty", EmSupplyStatus::FAILED},
+        {"ok", EmSupplyStatus::OK},
+        {"predicting failure", EmSupplyStatus::PREDICTS_FAILURE},
     };
     if (get.supply)
         get.value(get.supply->unknown == 1 ? unknown : wordOfValue(states, get.supply->state, unknown));
@@ -138,7 +143,8 @@ void getSupplyAirflow(UnitGet& get)
     constexpr int32_t modelsWithMakersData[] = {133, 148};
     if (std::ranges::count(modelsWithMakersData, sysconModel()))
         return getAirflowFromMaker(get);
-    const char* text = get.absent || get.unit.code == 0 ? notApplicable : getPSFanstring(get.unit.code & EmChassisUnit::AIRFLOW, true);
+    const char* text =
+        get.absent || get.unit.code == 0 ? notApplicable : getPSFanstring(get.unit.code & EmChassisUnit::AIRFLOW, true);
     valueOrUnsupported(get, text != nullptr, text);
 }
 
@@ -175,11 +181,13 @@ constexpr Rule supplyRules[] = {
     {POWERSUPPLY_OPERATIONALSTATE, getSupplyState},
     {POWERSUPPLY_PSDIRECTION, getSupplyAirflow},
     {POWERSUPPLY_POWERVOLTAGEINPUT, getSupplyVoltage},
-    {POWERSUPPLY_TEMPERATURE, [](UnitGet& get) { valueOrUnsupported(get, get.celsius.has_value(), get.celsius.value_or(0)); }},
+    {POWERSUPPLY_TEMPERATURE,
+     [](UnitGet& get) { valueOrUnsupported(get, get.celsius.has_value(), get.celsius.value_or(0)); }},
     {POWERSUPPLY_TIMEALIVE, getTimeAlive<hoursInDay>},
     {POWERSUPPLY_TIMEAWAKE, getTimeAwake<hoursInDay>},
     {POWERSUPPLY_POWERUSAGE, getSupplyUsage},
-    {POWERSUPPLY_TEMPMONITORSUPPORTED, [](UnitGet& get) { valueOrUnsupported(get, !get.absent, get.celsius.has_value()); }},
+    {POWERSUPPLY_TEMPMONITORSUPPORTED,
+     [](UnitGet& get) { valueOrUnsupported(get, !get.absent, get.celsius.has_value()); }},
     {POWERSUPPLY_VENDORVERSION, getSupplyVendor<&Header::vendorRevision>},
     {POWERSUPPLY_VENDORPARTNUMBER, getSupplyVendor<&Header::vendorPartNumber>},
     {POWERSUPPLY_VENDORSERIALNUMBER, getSupplyVendor<&Header::vendorSerialNumber>},
@@ -206,7 +214,8 @@ void getFanState(UnitGet& get)
 
 void getFanSpeed(UnitGet& get)
 {
-    constexpr int32_t withoutSpeed[] = {EM_SENSOR_UNKNOWN, EM_SENSOR_FAULTY, EM_SENSOR_ABSENT, EM_SENSOR_BELOW_MINIMUM, EM_SENSOR_ABOVE_MAXIMUM};
+    constexpr int32_t withoutSpeed[] = {EM_SENSOR_UNKNOWN, EM_SENSOR_FAULTY, EM_SENSOR_ABSENT, EM_SENSOR_BELOW_MINIMUM,
+                                        EM_SENSOR_ABOVE_MAXIMUM};
     const auto fan = get.fan.value_or(EmFanStatus{});
     valueOrUnsupported(get, !std::ranges::count(withoutSpeed, fan.state), fan.speed);
 }
@@ -302,13 +311,30 @@ struct UnitKind {
     const char* invalidKey;
 };
 
-const UnitKind supplies{ZORVANT_POWERSUPPLY_UNITNUMBER_ID, EM_POWER_SUPPLY, em_GetChassisPsCount, readSupply, supplyRules,
-                        "cannot get total powersupply count", "missing key property: powersupply unit number",
+const UnitKind supplies{ZORVANT_POWERSUPPLY_UNITNUMBER_ID,
+                        EM_POWER_SUPPLY,
+                        em_GetChassisPsCount,
+                        readSupply,
+                        supplyRules,
+                        "cannot get total powersupply count",
+                        "missing key property: powersupply unit number",
                         "invalid powersupply unit number"};
-const UnitKind fans{ZORVANT_FAN_UNITNUMBER_ID, EM_FAN, em_GetChassisFanCount, readFan, fanRules,
-                    "cannot get total fan count", "missing key property: fan unit number", "invalid fan unit number"};
-const UnitKind cards{ZORVANT_WWNCARD_UNITNUMBER_ID, EM_WWN_CARD, em_GetChassisWWNCount, [](UnitGet&) {}, cardRules,
-                     "cannot get total wwn count", "missing key property: wwn unit number", "invalid wwn card unit number"};
+const UnitKind fans{ZORVANT_FAN_UNITNUMBER_ID,
+                    EM_FAN,
+                    em_GetChassisFanCount,
+                    readFan,
+                    fanRules,
+                    "cannot get total fan count",
+                    "missing key property: fan unit number",
+                    "invalid fan unit number"};
+const UnitKind cards{ZORVANT_WWNCARD_UNITNUMBER_ID,
+                     EM_WWN_CARD,
+                     em_GetChassisWWNCount,
+                     [](UnitGet&) {},
+                     cardRules,
+                     "cannot get total wwn count",
+                     "missing key property: wwn unit number",
+                     "invalid wwn card unit number"};
 
 MOX_Result listUnits(const UnitKind& kind, MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out)
 {
@@ -338,7 +364,8 @@ MOX_Result readUnit(const UnitKind& kind, MOX_Session* session, MOX_Instance* in
         refuseProperty(get, kind.key, libraryError(MOX_INVALID_PARAMETER, kind.invalidKey));
 
     std::optional<EmChassisUnit> unit;
-    if (findChassisUnit(unit, [&](const EmChassisUnit& one) { return one.type == kind.type && one.unit == *number; }) != 0)
+    if (findChassisUnit(unit, [&](const EmChassisUnit& one) { return one.type == kind.type && one.unit == *number; }) !=
+        0)
         get.refuse(unreadable);
     if (!unit)
         return success();
@@ -346,7 +373,8 @@ MOX_Result readUnit(const UnitKind& kind, MOX_Session* session, MOX_Instance* in
     for (const auto& property : instance->properties) {
         get.property = property.get();
         kind.readStatus(get);
-        if (const auto rule = std::ranges::find(kind.rules, get.descriptor().index, &Rule::index); rule != kind.rules.end())
+        if (const auto rule = std::ranges::find(kind.rules, get.descriptor().index, &Rule::index);
+            rule != kind.rules.end())
             rule->get(get);
     }
     return success();
@@ -354,7 +382,8 @@ MOX_Result readUnit(const UnitKind& kind, MOX_Session* session, MOX_Instance* in
 
 } // namespace
 
-MOX_Result mox::mox_EnumeratePSInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*, MOX_InstanceList* out)
+MOX_Result mox::mox_EnumeratePSInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                            MOX_InstanceList* out)
 {
     return listUnits(supplies, session, id, out);
 }
@@ -364,7 +393,8 @@ MOX_Result mox::mox_GetPSInstance(MOX_Session* session, const uint8_t*, MOX_Inst
     return readUnit(supplies, session, instance);
 }
 
-MOX_Result mox::mox_EnumerateFANInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*, MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateFANInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                             MOX_InstanceList* out)
 {
     return listUnits(fans, session, id, out);
 }
@@ -374,7 +404,8 @@ MOX_Result mox::mox_GetFANInstance(MOX_Session* session, const uint8_t*, MOX_Ins
     return readUnit(fans, session, instance);
 }
 
-MOX_Result mox::mox_EnumerateWWNInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*, MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateWWNInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                             MOX_InstanceList* out)
 {
     return listUnits(cards, session, id, out);
 }
@@ -383,4 +414,3 @@ MOX_Result mox::mox_GetWWNInstance(MOX_Session* session, const uint8_t*, MOX_Ins
 {
     return readUnit(cards, session, instance);
 }
-

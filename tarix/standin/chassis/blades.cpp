@@ -113,12 +113,6 @@ int fswitchBladeSwapGetErrorMsg(SwitchHandle, int* messages, const char** text, 
     return 0;
 }
 
-int IsESMCapableFCIPSwitch(uint32_t)
-{
-    const Call call(__func__);
-    return call.fails ? call.code : !extensionSlots().empty();
-}
-
 int esm_is_extn_blade(int bladeId)
 {
     return bladeId == extensionBlade;
@@ -184,7 +178,8 @@ int esm_tunnel_ha_status(int, int slot, int, EsmHaStatus** out)
             if (slot == -1 || slot == one)
                 processors.push_back({uint16_t(one), processor, "9.2.0"});
     *out = static_cast<EsmHaStatus*>(malloc(sizeof **out));
-    **out = {int32_t(processors.size()), static_cast<EsmProcessorStatus*>(calloc(processors.size() + 1, sizeof processors[0]))};
+    **out = {int32_t(processors.size()),
+             static_cast<EsmProcessorStatus*>(calloc(processors.size() + 1, sizeof processors[0]))};
     std::ranges::copy(processors, (*out)->entries);
     return 0;
 }

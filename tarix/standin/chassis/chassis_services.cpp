@@ -6,6 +6,7 @@
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/settings.h"
+#include "tarix/standin/monitoring/monitoring.h"
 
 using namespace tarix;
 
@@ -25,6 +26,12 @@ int perform(const char* function, auto action)
     return call.code;
 }
 
+void turnMonitoring(bool on)
+{
+    for (const auto& [number, one] : model().switches)
+        one.part<Monitoring>().enabled = on;
+}
+
 int changeVirtualFabrics(const char* function, bool on, char* message, int size)
 {
     const Call call(function);
@@ -34,8 +41,6 @@ int changeVirtualFabrics(const char* function, bool on, char* message, int size)
     };
     if (call.fails)
         return refuse(call.code, "The virtual fabric mode could not be changed");
-    if (!settings().supportsVirtualFabrics)
-        return refuse(VF_NOT_SUPPORTED, "Virtual fabrics are not supported");
     if (model().chassis.virtualFabrics == on)
         return on ? refuse(VF_ALREADY_ENABLED, "Virtual fabrics are already enabled")
                   : refuse(VF_ALREADY_DISABLED, "Virtual fabrics are already disabled");
@@ -153,12 +158,6 @@ int groupStatsClear(int)
     });
 }
 
-int VF_SUPPORTED()
-{
-    const Call call(__func__);
-    return call.fails ? call.code : settings().supportsVirtualFabrics;
-}
-
 int get_max_switches()
 {
     const Call call(__func__);
@@ -175,10 +174,41 @@ int do_vf_disable(char* message, int size)
     return changeVirtualFabrics(__func__, false, message, size);
 }
 
-void* reboot_system(void*)
+int scf_get_fid(int logicalSwitch)
 {
-    perform(__func__, [] { ++settings().restarts; });
-    return nullptr;
+    const Call call(__func__);
+    return call.fails ? call.code : findSwitch(logicalSwitch) ? findSwitch(logicalSwitch)->fabricId : -1;
+}
+
+int isConfigChassisInitialized()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : 1;
+}
+
+int configChassisInit()
+{
+    return perform(__func__, [] {});
+}
+
+int configChassisSet(const char* key, int, const void* value)
+{
+    return perform(__func__, [&] { settings().config[key] = *static_cast<const int32_t*>(value); });
+}
+
+int configChassisUpdate()
+{
+    return perform(__func__, [] { settings().committedConfig = settings().config; });
+}
+
+int pelk_migrate(const char* policy)
+{
+    return *policy ? perform(__func__, [] { turnMonitoring(true); }) : -1;
+}
+
+int pelk_disable()
+{
+    return perform(__func__, [] { turnMonitoring(false); });
 }
 
 int fChassisGetBEPortCrdLossState(int32_t* state, int32_t* threshold, int32_t* faultOption)

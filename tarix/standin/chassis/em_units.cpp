@@ -58,8 +58,9 @@ constexpr std::pair<int, int> firstWwnCard{EM_CLASS_WWN_CARD, 1};
 const char* emConvertObjType(int type)
 {
     static const std::map<int, const char*> names = {
-        {EM_CP_BLADE, "CP BLADE"}, {EM_CP_BLADE_2, "CP BLADE"}, {EM_SW_BLADE, "SW BLADE"}, {EM_AP_BLADE, "AP BLADE"},
-        {EM_CORE_BLADE, "CORE BLADE"}, {EM_FAN, "FAN"}, {EM_POWER_SUPPLY, "POWER SUPPLY"}, {EM_WWN_CARD, "WWN"},
+        {EM_CP_BLADE, "CP BLADE"},         {EM_CP_BLADE_2, "CP BLADE"},   {EM_SW_BLADE, "SW BLADE"},
+        {EM_AP_BLADE, "AP BLADE"},         {EM_CORE_BLADE, "CORE BLADE"}, {EM_FAN, "FAN"},
+        {EM_POWER_SUPPLY, "POWER SUPPLY"}, {EM_WWN_CARD, "WWN"},
     };
     return names.contains(type) ? names.at(type) : nullptr;
 }
@@ -67,8 +68,11 @@ const char* emConvertObjType(int type)
 const char* sensorStateName(int state)
 {
     static const std::map<int, const char*> names = {
-        {EM_SENSOR_OK, "Ok"}, {EM_SENSOR_FAULTY, "Faulty"}, {EM_SENSOR_ABSENT, "Absent"},
-        {EM_SENSOR_BELOW_MINIMUM, "Below minimum"}, {EM_SENSOR_ABOVE_MAXIMUM, "Above maximum"},
+        {EM_SENSOR_OK, "Ok"},
+        {EM_SENSOR_FAULTY, "Faulty"},
+        {EM_SENSOR_ABSENT, "Absent"},
+        {EM_SENSOR_BELOW_MINIMUM, "Below minimum"},
+        {EM_SENSOR_ABOVE_MAXIMUM, "Above maximum"},
     };
     return names.contains(state) ? names.at(state) : "Unknown";
 }
@@ -98,8 +102,9 @@ int em_obj_inventory(int handle, EmInventory* out)
 
 int em_obj_fru(int handle, EmFru* out)
 {
-    return read(__func__, placeOf(handle),
-                [&](const UnitDetails& unit) { *out = {placeOf(handle).first, unit.record.unit, unit.record.header}; });
+    return read(__func__, placeOf(handle), [&](const UnitDetails& unit) {
+        *out = {placeOf(handle).first, unit.record.unit, unit.record.header};
+    });
 }
 
 int emGetfru_record(int handle, EmFruUsage* out)
@@ -136,7 +141,8 @@ int em_GetSuppData(EmSupplierData* data)
 
 int em_GetChassisSN(char* text, int size)
 {
-    return read(__func__, firstWwnCard, [&](const UnitDetails&) { snprintf(text, size, "ZVC2411F%03d", model().chassis.model); });
+    return read(__func__, firstWwnCard,
+                [&](const UnitDetails&) { snprintf(text, size, "ZVC2411F%03d", model().chassis.model); });
 }
 
 int em_GetOnePNSN(int, int serialNumber, char* text, int size)
@@ -235,8 +241,9 @@ int em_Get_PSTempSensor_Supported(int* supported)
 
 int em_GetOnePsTemp(int unit, EmSupplyTemperature* reading)
 {
-    return read(__func__, {EM_CLASS_POWER_SUPPLY, unit},
-                [&](const UnitDetails&) { *reading = {30.5f + float(unit), 0, EM_SENSOR_OK}; });
+    return read(__func__, {EM_CLASS_POWER_SUPPLY, unit}, [&](const UnitDetails&) {
+        *reading = {30.5f + float(unit), 0, EM_SENSOR_OK};
+    });
 }
 
 int em_GetOnePsVin(int unit, float* volts)

@@ -38,7 +38,8 @@ UnitDetails& addUnit(int objectClass, int unit, int type, const char* name, int 
     header.manufactured = {7, 2, 2024};
     header.updated = {18, 3, 2024};
     snprintf(header.partNumber, sizeof header.partNumber, "60-1000%03u-01", unsigned(type) % 1000);
-    snprintf(header.serialNumber, sizeof header.serialNumber, "ZV%u24A%03u", unsigned(objectClass) % 10, unsigned(unit) % 1000);
+    snprintf(header.serialNumber, sizeof header.serialNumber, "ZV%u24A%03u", unsigned(objectClass) % 10,
+             unsigned(unit) % 1000);
     strcpy(header.vendorId, "ZORVANT");
     strcpy(header.vendorPartNumber, header.partNumber);
     strcpy(header.vendorSerialNumber, header.serialNumber);
@@ -152,12 +153,14 @@ const PresetShare addresses(Stage::Late, [](Preset preset) {
     none.ss_family = AF_INET;
     auto& table = model().part<ManagementAddresses>();
     for (const int interface : {0, 1})
-        table.local.push_back({{interface, 0, IPADM_BLADE, slot, AF_INET}, none, 0, IPADM_NO_ADDRESS | IPADM_NO_PREFIX});
+        table.local.push_back(
+            {{interface, 0, IPADM_BLADE, slot, AF_INET}, none, 0, IPADM_NO_ADDRESS | IPADM_NO_PREFIX});
     table.gateways.push_back({{IPADM_BLADE, slot, AF_INET}, none, IPADM_NO_ADDRESS});
 });
 
-const ClassRights rights({"Zorvant_Chassis", "Zorvant_HAstatus", "Zorvant_creditRecovery", "Zorvant_Blade", "Zorvant_FRU",
-                          "Zorvant_Powersupply", "Zorvant_Fan", "Zorvant_WWNCARD", "Zorvant_History", "Zorvant_Sensor"},
+const ClassRights rights({"Zorvant_Chassis", "Zorvant_HAstatus", "Zorvant_creditRecovery", "Zorvant_Blade",
+                          "Zorvant_FRU", "Zorvant_Powersupply", "Zorvant_Fan", "Zorvant_WWNCARD", "Zorvant_History",
+                          "Zorvant_Sensor"},
                          Context::Chassis, {{"securityadmin", Access::Observe}, {"zoneadmin", Access::Observe}});
 const ClassRights portModules({"Zorvant_PortModule"}, Context::LogicalSwitch,
                               {{"securityadmin", Access::Observe}, {"zoneadmin", Access::Observe}});

@@ -16,8 +16,9 @@ struct ChassisSettings {
     bool beacon = false;
     bool enabled = true;
     std::vector<int> heldDown; // logical switches that were running when the chassis was disabled
-    bool supportsVirtualFabrics = true;
-    int restarts = 0;
+
+    std::map<std::string, int32_t> config; // the configuration database of the chassis
+    std::map<std::string, int32_t> committedConfig;
 };
 
 struct CreditRecovery {

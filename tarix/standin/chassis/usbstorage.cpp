@@ -41,7 +41,9 @@ int usbstorage_disable()
 
 const char* usbstorage_err_string(int code)
 {
-    return code == notPlugged ? "No USB device is plugged in" : code == notEnabled ? "The USB device is not enabled" : "The USB device has failed";
+    return code == notPlugged   ? "No USB device is plugged in"
+           : code == notEnabled ? "The USB device is not enabled"
+                                : "The USB device has failed";
 }
 
 int usbstorage_init(const char* type, char folder[usbPathSize])

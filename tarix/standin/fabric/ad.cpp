@@ -88,3 +88,9 @@ int ad_has_port_ctrl_by_area(int domain, int index)
     const auto& members = found->second.members;
     return std::count(members.begin(), members.end(), std::to_string(domain) + ',' + std::to_string(index)) > 0;
 }
+
+int ad_get_area_access(int, int)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : AD_CONTROL;
+}

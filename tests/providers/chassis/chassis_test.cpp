@@ -1,0 +1,180 @@
+#include <mox/chassis.h>
+
+#include "tarix/standin/chassis/processors.h"
+#include "tests/providers/chassis/support.h"
+
+namespace mox::test {
+namespace {
+
+const MOX_ClassId& chassis = ZORVANT_CHASSIS_ID;
+const MOX_ClassId& recovery = ZORVANT_CREDITRECOVERY_ID;
+
+TEST_F(Director, ChassisShowsMoreToRestClients)
+{
+    const auto plain = list(chassis);
+    ASSERT_EQ(plain.size(), 1u);
+    expectValues(*plain[0], {{"Tag", "10:00:02:0a:0b:00:01:00"},
+                             {"UpdateDate", " 3/18/2024"},
+                             {"TotalMem", "0"},
+                             {"RegisteredOrganizationName", "Example Storage"},
+                             {"OrganizationRegistrationDate", "mar 2024"}});
+    asRest();
+    const auto rest = read(chassis);
+    EXPECT_EQ(errorsOf(*rest), "");
+    expectValues(*rest, {{"Modelnumber", "zd-12"},
+                         {"MaxNumOfBlades", "12"},
+                         {"UserSessions", "2"},
+                         {"OneMinuteLoadAverage", "0.25"},
+                         {"FiveMinutesLoadAverage", "0.5"},
+                         {"FifteenMinutesLoadAverage", "0.75"},
+                         {"TotalMem", "8048576"},
+                         {"AvailMem", "5431296"},
+                         {"BackplaneRevisionnumber", "0x2C"}});
+}
+
+TEST_F(Director, RegistrationWithoutADate)
+{
+    for (const char* stored : {"ACME2112", "AB", "ACME21-1"}) {
+        tarix::model().part<tarix::ChassisSettings>().organization = stored;
+        EXPECT_EQ(get_ron(), 0);
+        EXPECT_STREQ(reg_org_date, "N/A") << stored;
+    }
+}
+
+TEST_F(FixedPort, ACommandThatFailsEmptiesTheChassis)
+{
+    const struct {
+        const char* command;
+        const char* script;
+        const char* error;
+    } cases[] = {
+        {"memshow", "echo 'Mem: 1 2 3'", "Failed to fetch memory usage."},
+        {"memshow", "echo Swap", "Failed to read memory usage data."},
+        {"uptime", "echo 'up 2:05, 1 user, load average: 0.1, x'", "Failed to get 5 minutes load average."},
+        {"uptime", "true", "Failed to read uptime data."},
+        {"timeout", "exit 127", "internal command failure"},
+    };
+    for (const auto& one : cases) {
+        tarix::installCommand(std::string("/tarix/cliexec/") + one.command, one.script);
+        const auto answer = read(chassis);
+        EXPECT_EQ(errorsOf(*answer), one.error);
+        expectValues(*answer, {{"ElementName", ""}});
+    }
+}
+
+TEST_F(FixedPort, ChassisChangesReadBack)
+{
+    asRest();
+    const Given changes = {{"ElementName", "Rack-4"},
+                           {"Beacon", "1"},
+                           {"ShellTimeout", "30"},
+                           {"SSHSessionTimeout", "45"},
+                           {"MessageOfTheDay", "Mind the gap"},
+                           {"UsbDeviceEnabled", "1"},
+                           {"TcpTimeoutLevel", "2"},
+                           {"IsChassisEnabled", "0"}};
+    for (int twice = 0; twice < 2; ++twice)
+        EXPECT_EQ(change(chassis, changes), "");
+    expectValues(*read(chassis), Values(changes.begin(), changes.end()));
+    EXPECT_FALSE(tarix::currentSwitch()->enabled);
+}
+
+TEST_F(FixedPort, ChassisRefusals)
+{
+    asRest();
+    EXPECT_EQ(change(chassis, {{"ElementName", std::string(40, 'a')}}),
+              "invalid input - new name is too long or too short");
+    EXPECT_EQ(change(chassis, {{"TcpTimeoutLevel", "6"}, {"Beacon", "1"}}),
+              "Allowed values for tcp-timeout-level are 1 to 5.");
+    EXPECT_EQ(change(chassis, {{"ShellTimeout", "100000"}, {"SSHSessionTimeout", "5"}}),
+              "Shell Idle Timeout must be 0 to 99999 minutes");
+    tarix::fail("VF_SUPPORTED", 0);
+    EXPECT_EQ(change(chassis, {{"ShellTimeout", "7"}, {"VFEnabled", "1"}}), "VF is not supported on this platform.");
+    expectValues(*read(chassis), {{"ElementName", "Chassis1"},
+                                  {"Beacon", "0"},
+                                  {"ShellTimeout", "10"},
+                                  {"SSHSessionTimeout", "0"},
+                                  {"RegisteredOrganizationName", "-"}});
+}
+
+TEST_F(FixedPort, TheRebootOfVirtualFabricsSurvivesALaterFailure)
+{
+    asRest();
+    EXPECT_EQ(change(chassis, {{"VFEnabled", "0"}}), "");
+    tarix::model().part<tarix::UsbDevice>().plugged = false;
+    EXPECT_EQ(change(chassis, {{"VFEnabled", "1"}, {"UsbDeviceEnabled", "1"}}),
+              "Unable to enable usb device:No USB device is plugged inVF state has changed. Switch will reboot");
+    const auto rebooted = [] { return std::ranges::count(tarix::journal(tarix::Event::Run), "reboot_system") == 1; };
+    for (int tries = 0; tries < 500 && !rebooted(); ++tries)
+        usleep(10000);
+    EXPECT_TRUE(rebooted());
+    expectValues(*read(chassis), {{"VFEnabled", "1"}});
+}
+
+TEST_F(FixedPort, DiscardedFrames)
+{
+    const auto owner = object(chassis);
+    const auto frames = associated(*owner, "SUMMARY");
+    ASSERT_EQ(frames.size(), 2u);
+    expectValues(*frames[1],
+                 {{"TxPort", "0/2"}, {"SID", "0x010100"}, {"Type", "unroute"}, {"SUID", "vm-17"}, {"DUID", "N/A"}});
+    EXPECT_EQ(change(chassis, {{"framelogOpcode", "2"}}), "");
+    EXPECT_TRUE(associated(*owner, "Summary").empty());
+    associated(*owner, "Zorvant_FrameViewerSummary");
+    EXPECT_EQ(errorsOf(*owner), "FrameViewer association class not recognized\n");
+}
+
+TEST_F(FixedPort, Versions)
+{
+    const auto versions = list(ZORVANT_VERSION_ID);
+    expectValues(*versions.at(0), {{"kernel", "5.4.66"}, {"bootprom", "4.0.17"}});
+    EXPECT_TRUE(shown(*versions[0]->find("madeon")).starts_with("2025-01-10T12:00:00"));
+    tarix::installCommand("/tarix/cliexec/version", "printf 'a: 1\\nb: 2\\nc: soon\\n'");
+    expectValues(*read(ZORVANT_VERSION_ID), {{"tarix", "2"}, {"madeon", "-"}});
+}
+
+TEST_F(Director, HighAvailability)
+{
+    MOX_InstanceList out = nullptr;
+    EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_HASTATUS_ID, wwn, &out), MOX_NO_RESOURCES, "");
+    asRest();
+    expectValues(*list(ZORVANT_HASTATUS_ID).at(0), {{"activeCPId", "cp0"},
+                                                    {"standbySlotNo", "7"},
+                                                    {"recoveryType", "warm"},
+                                                    {"standbyHealth", "healthy"},
+                                                    {"haSynchronized", "1"}});
+    auto& availability = tarix::model().part<tarix::HighAvailability>();
+    availability.status = 0xc1;
+    expectValues(*read(ZORVANT_HASTATUS_ID), {{"standbyHealth", "non-redundant"}, {"recoveryType", "cold"}});
+    availability.processors.pop_back();
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, object(ZORVANT_HASTATUS_ID).get()), MOX_NOT_FOUND,
+                  "Failed to get Standby CP id");
+}
+
+TEST_F(FixedPort, HasNoThingsOfAChassis)
+{
+    asRest();
+    for (const auto* id : {&ZORVANT_HASTATUS_ID, &recovery})
+        EXPECT_EQ(errorsOf(*list(*id).at(0)), "Not supported on this platform");
+    EXPECT_EQ(change(recovery, {{"mode", "off"}}), "Not supported on this platform");
+}
+
+TEST_F(Director, CreditRecovery)
+{
+    const auto& stored = tarix::model().part<tarix::ChassisSettings>().committedConfig;
+    EXPECT_EQ(change(recovery,
+                     {{"mode", "link-reset-only"}, {"backendLossOfSyncEnabled", "0"}, {"linkResetThreshold", "10"}}),
+              "");
+    EXPECT_EQ(stored.at("system.intPortCrdRecov"), 0x29);
+    EXPECT_EQ(change(recovery, {{"mode", "OFF"}, {"linkResetThreshold", "11"}}),
+              "Allowed values for link reset threshold are 2 to 10");
+    EXPECT_EQ(stored.at("bottleneck.BECreditLossFaultingBlade"), 1);
+    EXPECT_TRUE(
+        change(recovery, {{"backendCreditLossEnabled", "1"}}).ends_with("before enabling credit loss Link Reset"));
+    expectValues(*read(recovery), {{"mode", "off"}, {"linkResetThreshold", "10"}, {"faultOption", "core-blade"}});
+    tarix::fail("configChassisSet", -1);
+    EXPECT_EQ(change(recovery, {{"faultOption", "edge-blade"}}), "Failed to save Credit Loss state");
+}
+
+} // namespace
+} // namespace mox::test

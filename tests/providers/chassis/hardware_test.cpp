@@ -1,0 +1,215 @@
+#include "tests/providers/chassis/support.h"
+
+namespace mox::test {
+namespace {
+
+const MOX_ClassId& blade = ZORVANT_BLADE_ID;
+const MOX_ClassId& module = ZORVANT_PORTMODULE_ID;
+
+TEST_F(Director, BladesOfEveryKind)
+{
+    const auto present = list(blade);
+    ASSERT_EQ(present.size(), 8u);
+    expectValues(*present[2],
+                 {{"ManufactureDate", " 2/ 7/2024"}, {"Manufacturer", "Zorvant"}, {"GigeMode", "10"}, {"AppMode", ""}});
+    asRest();
+    const auto slots = list(blade);
+    ASSERT_EQ(slots.size(), 12u);
+    for (const auto& slot : slots)
+        EXPECT_EQ(errorsOf(*slot), "");
+    // A power supply and a fan have the number of the first slot.
+    expectValues(*slots[0], {{"NumPorts", "32"},
+                             {"PowerUsage", "-121"},
+                             {"TimeAlive", "402"},
+                             {"FirmwareVersion", "v9.2.0"},
+                             {"IPAddress", "-"},
+                             {"AppMode", "-"},
+                             {"IsManufactureDate", "Day:  7  Month:  2  Year: 2024"}});
+    expectValues(*slots[2], {{"VendorEquipmentType", "application blade"},
+                             {"VeMode", "10VE"},
+                             {"GigEPortcount", "18"},
+                             {"FirmwareVersion", "v9.2.0"}});
+    expectValues(*slots[3], {{"SlotState", "faulty"}, {"NumPorts", "0"}});
+    expectValues(
+        *slots[6],
+        {{"IPAddress", "192.0.2.22"}, {"SubnetMask", "255.255.255.0"}, {"ModelName", "CP-2"}, {"NumPorts", "-"}});
+    expectValues(*slots[8], {{"SlotNumber", "65535"}, {"ID", "-"}, {"SerialNumber", "-"}, {"PoweredOn", "0"}});
+    tarix::installCommand("/usr/bin/rsh", "echo 'SWBD, SWBD166, x'");
+    expectValues(*read(blade, {{"SlotNumber", "7"}}), {{"ModelName", "CP"}});
+}
+
+TEST_F(Director, NoSlotIsSwitchedThatWasNotNamed)
+{
+    for (const char* slot : {"abc", "1x", "", "-1", "0", "9", "13", "4294967297"})
+        EXPECT_EQ(change(module, {{"DeviceID", slot}, {"State", "3"}}), "invalid value for DEVICEID property") << slot;
+    EXPECT_EQ(change(module, {{"DeviceID", "1"}, {"State", "2"}}), "invalid value for STATE property");
+    EXPECT_EQ(change(ZORVANT_FRU_ID, {{"CreationClassName", "x"}, {"Tag", "257x"}, {"PoweredOn", "0"}}),
+              "TAG is invalid");
+    EXPECT_EQ(change(blade, {{"PoweredOn", "0"}}), "Invalid  Slot");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "13"}, {"PoweredOn", "0"}}), "Invalid  Slot");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"PoweredOn", "0"}}), "Powered On was not supported");
+    EXPECT_EQ(inventory().units.at({1, 1}).state, EM_ON);
+    EXPECT_EQ(inventory().units.at({1, 6}).state, EM_ON);
+}
+
+TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
+{
+    const Given first = {{"DeviceID", "1"}};
+    EXPECT_EQ(list(module).size(), 6u);
+    expectValues(*read(module, first), {{"NumPorts", "16"}, {"PortList", "16 texts"}, {"State", "6"}});
+    expectValues(*read(module, {{"DeviceID", "4"}}), {{"NumPorts", "-1"}, {"State", "1"}, {"Status", "1"}});
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", "0"}}), "");
+    expectValues(*read(module, first), {{"NumPorts", "0"}, {"State", "3"}});
+    EXPECT_EQ(change(module, {{"DeviceID", "1"}, {"State", "4"}}), "");
+    EXPECT_EQ(associated(*with(module, first), "port_in_portmodule").size(), 16u);
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"SlotOn", "0"}}), "");
+    expectValues(*read(module, first), {{"NumPorts", "16"}, {"State", "1"}});
+}
+
+TEST_F(Director, BladeAddresses)
+{
+    asRest();
+    EXPECT_EQ(change(blade, {{"SlotNumber", "7"}, {"StaticIPAddress", "192.0.2.77"}, {"EthIP0", "10.1.2.3"}}),
+              "Could not locate ethernet interface eth0");
+    expectValues(*read(blade, {{"SlotNumber", "7"}}), {{"IPAddress", "192.0.2.77"}});
+    EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"EthIP1", "10.1.2.300"}}),
+              "ipAdmAddrValid verification failed for eth1");
+
+    // What was accepted before a mode that is refused stays.
+    EXPECT_EQ(change(blade, {{"SlotNumber", "3"},
+                             {"EthIP0", "10.1.2.3"},
+                             {"Mask0", "255.255.0.0"},
+                             {"GwIP", "10.1.0.1"},
+                             {"AppMode", "fcip"}}),
+              "Incorrect App Mode \"fcip\" Provided.");
+    expectValues(*read(blade, {{"SlotNumber", "3"}}),
+                 {{"EthIP0", "10.1.2.3"}, {"Mask0", "255.255.0.0"}, {"GwIP", "10.1.0.1"}});
+}
+
+TEST_F(Director, ExtensionModes)
+{
+    const auto powerCycles = [] {
+        return std::ranges::count(tarix::journal(tarix::Event::Logged), "em_obj_power_control 3 off");
+    };
+    EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"GeMode", "optical"}, {"GigeMode", "12"}}),
+              "Invalid value for VE mode");
+    expectValues(*read(blade, {{"SlotNumber", "3"}}), {{"GeMode", "copper"}});
+    asRest();
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"VeMode", "20VE"}}),
+              "Extension modes are not supported for this platform");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"GeMode", "optical"}, {"VeMode", "10VE"}}), "");
+    EXPECT_EQ(powerCycles(), 0);
+    EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"VeMode", "20VE"}}), "");
+    EXPECT_EQ(powerCycles(), 1);
+    tarix::fail("em_obj_power_control", -5);
+    EXPECT_NE(change(blade, {{"SlotNumber", "3"}, {"AppMode", "hybrid"}}).find("power off/on for slot 3 failed"),
+              std::string::npos);
+    expectValues(*read(blade, {{"SlotNumber", "3"}}),
+                 {{"GeMode", "optical"}, {"VeMode", "20VE"}, {"AppMode", "hybrid"}, {"PoweredOn", "1"}});
+    tarix::fail("esm_bladecfg_get_mode", -1);
+    expectValues(*read(blade, {{"SlotNumber", "3"}}), {{"VeMode", "unavailable"}});
+}
+
+std::string swapRequest(std::initializer_list<int> slots)
+{
+    std::string request = format(R"(<Request opcode="Extrinsic" opname="SwapBlade" objectCount="%zu">)", slots.size());
+    for (const int slot : slots)
+        request += format(
+            R"(<Class name="Zorvant_Blade" majorVersion="1" minorVersion="3" propertyCount="1"><Property name="SlotNumber" )"
+            R"(type="uint16" encoding="No Encoding"><Value>%d</Value></Property></Class>)",
+            slot);
+    return request + "</Request>";
+}
+
+#define EXPECT_HOLDS(text, part) EXPECT_PRED_FORMAT2(testing::IsSubstring, part, text)
+
+TEST_F(Director, SwappingBlades)
+{
+    EXPECT_HOLDS(send(swapRequest({1, 2})), "Success");
+    EXPECT_EQ(tarix::model().records.ports[0].area, 48u);
+    const auto refused = send(swapRequest({9, 10}));
+    EXPECT_HOLDS(refused, "Slot 9 has no port blade");
+    EXPECT_HOLDS(refused, "Slot 10 has no port blade");
+    EXPECT_HOLDS(send(swapRequest({1})), "Invalid no. of objects");
+    tarix::fail("fswitchPerformBladeSwap", 77);
+    EXPECT_HOLDS(send(swapRequest({1, 2})), ">77<");
+}
+
+TEST_F(FixedPort, IsOneBladeInSlotZero)
+{
+    expectValues(*list(module).at(0), {{"DeviceID", "0"}, {"NumPorts", "64"}});
+    EXPECT_HOLDS(send(swapRequest({1, 2})), "Operation is not support on this platform");
+    asRest();
+    expectValues(*list(blade).at(0), {{"SlotNumber", "0"}, {"ModelName", "-"}, {"NumPorts", "64"}});
+    EXPECT_EQ(errorsOf(*read(blade, {{"SlotNumber", "1"}})), "Invalid  Slot");
+}
+
+TEST_F(Director, SuppliesFansAndCards)
+{
+    asRest();
+    inventory().details.at({EM_CLASS_POWER_SUPPLY, 2}).supply.state = EmSupplyStatus::PREDICTS_FAILURE;
+    inventory().details.at({EM_CLASS_POWER_SUPPLY, 3}).volts = 1.11f;
+    const auto supplies = list(ZORVANT_POWERSUPPLY_ID);
+    ASSERT_EQ(supplies.size(), 4u);
+    expectValues(*supplies[0], {{"Operationalstate", "ok"},
+                                {"Powersource", "AC"},
+                                {"PowerUsage", "410"},
+                                {"temperature", "31.5"},
+                                {"Psdirection", "non-portside intake"},
+                                {"TimeAlive", "402"}});
+    expectValues(*supplies[1],
+                 {{"Operationalstate", "predicting failure"}, {"TimeAlive", "-"}, {"Psdirection", "not applicable"}});
+    expectValues(*supplies[2], {{"Powervoltageinput", "-1"}});
+    EXPECT_EQ(errorsOf(*read(ZORVANT_POWERSUPPLY_ID, {{"Unitnumber", "5"}})), "invalid powersupply unit number");
+    tarix::model().chassis.model = 133;
+    expectValues(*read(ZORVANT_POWERSUPPLY_ID, {{"Unitnumber", "1"}}), {{"Psdirection", "portside exhaust"}});
+
+    expectValues(*list(ZORVANT_WWNCARD_ID).at(1), {{"Generationnumber", "7"}, {"TimeAliveInHours", "9650"}});
+    expectValues(*list(ZORVANT_FAN_ID).at(0), {{"FanSpeed", "5420"}, {"Operationalstate", "ok"}});
+    const Given fan = {{"CreationClassName", "Zorvant_FRU"}, {"Tag", "769"}};
+    EXPECT_EQ(change(ZORVANT_FRU_ID, {fan[0], fan[1], {"PoweredOn", "0"}}), "");
+    expectValues(*read(ZORVANT_FRU_ID, fan),
+                 {{"PoweredOn", "0"}, {"ManufactureDate", "2/7/2024"}, {"VendorEquipmentType", "FAN"}});
+    expectValues(*list(ZORVANT_FAN_ID).at(0), {{"FanSpeed", "-"}});
+    EXPECT_EQ(list(ZORVANT_FRU_ID).size(), 9u);
+    tarix::fail("em_GetChassisFanCount", -3);
+    EXPECT_EQ(errorsOf(*list(ZORVANT_FAN_ID).at(0)), "cannot get total fan count");
+}
+
+TEST_F(Director, History)
+{
+    strcpy(inventory().history.at(11).serialNumber, "none");
+    const auto entries = list(ZORVANT_HISTORY_ID);
+    ASSERT_EQ(entries.size(), 17u);
+    expectValues(*entries[2], {{"FruType", "application blade"}, {"Unitnumber", "3"}, {"FruState", "inserted"}});
+    expectValues(*entries[11], {{"FruType", "power supply"}, {"SerialNumber", "-"}});
+    tarix::fail("em_GetHistoryInfo", -2);
+    EXPECT_EQ(errorsOf(*list(ZORVANT_HISTORY_ID).at(0)), "unable to get history information");
+}
+
+TEST_F(Director, Sensors)
+{
+    const auto byId = [&](const char* id) {
+        return read(ZORVANT_SENSOR_ID, {{"CreationClassName", "x"}, {"DeviceID", id}});
+    };
+    EXPECT_EQ(list(ZORVANT_SENSOR_ID).size(), 8u * 3 + 3);
+    expectValues(*byId("10203"), {{"Description", "SLOT #2: VOLT #1"}, {"Value", "12"}});
+    expectValues(*byId("30201"), {{"Description", "FAN FRU #2: FAN #1"}});
+    for (const char* id : {"10200", "10204", "99901"})
+        EXPECT_EQ(errorsOf(*byId(id)), "EM Inventory API error");
+
+    asRest();
+    auto& sensors = inventory().details.at({EM_CLASS_BLADE, 1}).sensors;
+    sensors[0].value = -10;
+    sensors[1].number = 181;
+    sensors[1].value = static_cast<int32_t>(EmTemperature::noValue);
+    const auto temperatures = list(ZORVANT_SENSOR_ID);
+    ASSERT_EQ(temperatures.size(), 16u);
+    expectValues(*temperatures[0], {{"Temperature", "-"}, {"TemperatureInFahrenheit", "14"}});
+    expectValues(*temperatures[1], {{"SensorIndex", "4"}, {"Temperature", "0"}, {"TemperatureInFahrenheit", "0"}});
+    expectValues(*temperatures[2], {{"SlotNumber", "2"}, {"Temperature", "36"}, {"TemperatureInFahrenheit", "96"}});
+    EXPECT_EQ(errorsOf(*read(ZORVANT_SENSOR_ID, {{"SensorId", "17"}})), "invalid sensor id");
+}
+
+} // namespace
+} // namespace mox::test
