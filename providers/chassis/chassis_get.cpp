@@ -276,7 +276,7 @@ void getEnabled(ChassisGet& get)
 void getMessageOfTheDay(ChassisGet& get)
 {
     char banner[1024] = "";
-    if (const int status = secBannerGet(banner, sizeof banner, getMySwitch(), 1))
+    if (const int status = secBannerGet(banner, sizeof banner, getMySwitch(), BANNER_OF_THE_DAY))
         return get.report(platformError(status, "Error in getting motd banner message", MOX_ERROR, MOX_AREA_SECURITY));
     get.value(textIn(banner).substr(0, textIn(banner).find('\n')));
 }

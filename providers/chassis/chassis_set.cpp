@@ -169,11 +169,10 @@ void clearStatistics(ChassisSet& set)
 
 void setMessageOfTheDay(ChassisSet& set)
 {
-    constexpr int invalidCharacters = -96;
-    if (const int status = secBannerSet(std::string(set.text()).c_str(), getMySwitch(), 1))
+    if (const int status = secBannerSet(std::string(set.text()).c_str(), getMySwitch(), BANNER_OF_THE_DAY))
         set.report(platformError(status,
-                                 status == invalidCharacters ? "Motd banner message contains invalid characters"
-                                                             : "Error in setting Motd banner message",
+                                 status == BANNER_BAD_CHARACTER ? "Motd banner message contains invalid characters"
+                                                                : "Error in setting Motd banner message",
                                  MOX_ERROR, MOX_AREA_SECURITY));
 }
 

@@ -12,9 +12,9 @@ using namespace tarix;
 
 namespace {
 
-ChassisSettings& settings()
+ChassisServices& settings()
 {
-    return model().part<ChassisSettings>();
+    return model().part<ChassisServices>();
 }
 
 // A call that does one thing and gives 0.

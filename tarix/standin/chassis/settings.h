@@ -10,7 +10,7 @@
 
 namespace tarix {
 
-struct ChassisSettings {
+struct ChassisServices {
     std::string name = "Chassis1";
     std::string organization = "Example Storage2402";
     bool beacon = false;

@@ -35,7 +35,7 @@ TEST_F(Director, ChassisShowsMoreToRestClients)
 TEST_F(Director, RegistrationWithoutADate)
 {
     for (const char* stored : {"ACME2112", "AB", "ACME21-1"}) {
-        tarix::model().part<tarix::ChassisSettings>().organization = stored;
+        tarix::model().part<tarix::ChassisServices>().organization = stored;
         EXPECT_EQ(get_ron(), 0);
         EXPECT_STREQ(reg_org_date, "N/A") << stored;
     }
@@ -161,7 +161,7 @@ TEST_F(FixedPort, HasNoThingsOfAChassis)
 
 TEST_F(Director, CreditRecovery)
 {
-    const auto& stored = tarix::model().part<tarix::ChassisSettings>().committedConfig;
+    const auto& stored = tarix::model().part<tarix::ChassisServices>().committedConfig;
     EXPECT_EQ(change(recovery,
                      {{"mode", "link-reset-only"}, {"backendLossOfSyncEnabled", "0"}, {"linkResetThreshold", "10"}}),
               "");
