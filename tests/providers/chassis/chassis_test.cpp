@@ -65,18 +65,18 @@ TEST_F(FixedPort, ACommandThatFailsEmptiesTheChassis)
 TEST_F(FixedPort, ChassisChangesReadBack)
 {
     asRest();
-    const Given changes = {{"ElementName", "Rack-4"},
-                           {"Beacon", "1"},
-                           {"ShellTimeout", "30"},
-                           {"SSHSessionTimeout", "45"},
-                           {"MessageOfTheDay", "Mind the gap"},
-                           {"UsbDeviceEnabled", "1"},
-                           {"TcpTimeoutLevel", "2"},
+    const Given changes = {{"ElementName", "Rack-4"},   {"ShellTimeout", "30"},
+                           {"SSHSessionTimeout", "45"}, {"MessageOfTheDay", "Mind the gap"},
+                           {"UsbDeviceEnabled", "1"},   {"TcpTimeoutLevel", "2"},
                            {"IsChassisEnabled", "0"}};
     for (int twice = 0; twice < 2; ++twice)
         EXPECT_EQ(change(chassis, changes), "");
     expectValues(*read(chassis), Values(changes.begin(), changes.end()));
     EXPECT_FALSE(tarix::currentSwitch()->enabled);
+    asPlain();
+    EXPECT_EQ(change(chassis, {{"Beacon", "1"}, {"ChassisEnabled", "1"}}), "");
+    expectValues(*read(chassis), {{"Beacon", "1"}});
+    EXPECT_TRUE(tarix::currentSwitch()->enabled);
 }
 
 TEST_F(FixedPort, ChassisRefusals)
@@ -90,6 +90,7 @@ TEST_F(FixedPort, ChassisRefusals)
               "Shell Idle Timeout must be 0 to 99999 minutes");
     tarix::fail("VF_SUPPORTED", 0);
     EXPECT_EQ(change(chassis, {{"ShellTimeout", "7"}, {"VFEnabled", "1"}}), "VF is not supported on this platform.");
+    asPlain();
     expectValues(*read(chassis), {{"ElementName", "Chassis1"},
                                   {"Beacon", "0"},
                                   {"ShellTimeout", "10"},

@@ -33,7 +33,7 @@ TEST_F(Director, BladesOfEveryKind)
     expectValues(
         *slots[6],
         {{"IPAddress", "192.0.2.22"}, {"SubnetMask", "255.255.255.0"}, {"ModelName", "CP-2"}, {"NumPorts", "-"}});
-    expectValues(*slots[8], {{"SlotNumber", "65535"}, {"ID", "-"}, {"SerialNumber", "-"}, {"PoweredOn", "0"}});
+    expectValues(*slots[8], {{"SlotNumber", "65535"}, {"ID", "-"}, {"SerialNumber", "-"}, {"SlotState", "vacant"}});
     tarix::installCommand("/usr/bin/rsh", "echo 'SWBD, SWBD166, x'");
     expectValues(*read(blade, {{"SlotNumber", "7"}}), {{"ModelName", "CP"}});
 }
@@ -82,6 +82,7 @@ TEST_F(Director, BladeAddresses)
                              {"GwIP", "10.1.0.1"},
                              {"AppMode", "fcip"}}),
               "Incorrect App Mode \"fcip\" Provided.");
+    asPlain();
     expectValues(*read(blade, {{"SlotNumber", "3"}}),
                  {{"EthIP0", "10.1.2.3"}, {"Mask0", "255.255.0.0"}, {"GwIP", "10.1.0.1"}});
 }
@@ -105,7 +106,7 @@ TEST_F(Director, ExtensionModes)
     EXPECT_NE(change(blade, {{"SlotNumber", "3"}, {"AppMode", "hybrid"}}).find("power off/on for slot 3 failed"),
               std::string::npos);
     expectValues(*read(blade, {{"SlotNumber", "3"}}),
-                 {{"GeMode", "optical"}, {"VeMode", "20VE"}, {"AppMode", "hybrid"}, {"PoweredOn", "1"}});
+                 {{"GeMode", "optical"}, {"VeMode", "20VE"}, {"AppMode", "hybrid"}, {"SlotState", "enabled"}});
     tarix::fail("esm_bladecfg_get_mode", -1);
     expectValues(*read(blade, {{"SlotNumber", "3"}}), {{"VeMode", "unavailable"}});
 }
@@ -166,6 +167,7 @@ TEST_F(Director, SuppliesFansAndCards)
 
     expectValues(*list(ZORVANT_WWNCARD_ID).at(1), {{"Generationnumber", "7"}, {"TimeAliveInHours", "9650"}});
     expectValues(*list(ZORVANT_FAN_ID).at(0), {{"FanSpeed", "5420"}, {"Operationalstate", "ok"}});
+    asPlain();
     const Given fan = {{"CreationClassName", "Zorvant_FRU"}, {"Tag", "769"}};
     EXPECT_EQ(change(ZORVANT_FRU_ID, {fan[0], fan[1], {"PoweredOn", "0"}}), "");
     expectValues(*read(ZORVANT_FRU_ID, fan),

@@ -9,6 +9,7 @@
 #include <mox/records.h>
 
 #include "moxd/inventory.h"
+#include "platform/system/settle.h"
 #include "tarix/standin/chassis/inventory.h"
 #include "tarix/standin/chassis/settings.h"
 #include "tests/fixture.h"
@@ -64,15 +65,19 @@ protected:
     {
         local_moxdGetAllEmObj = moxd::copyObjects;
         local_moxdGetEmChassisObject = moxd::copyChassis;
+        settleAtOnce();
     }
 
-    void asRest() { session.flags = MOX_SESSION_REST; }
+    void asRest() { session.flags = MOX_SESSION_JSON; }
+    void asPlain() { session.flags = 0; }
 
     // With these properties in this order.
     InstancePtr with(const MOX_ClassId& id, const Given& values)
     {
         const auto all = object(id);
-        MOX_AddAllProperties(&session, all.get());
+        MOX_Session plain = session; // a REST session gets the leaves alone
+        plain.flags = 0;
+        MOX_AddAllProperties(&plain, all.get());
         auto made = object(id);
         for (const auto& [name, value] : values) {
             auto& added = property(&session, *made, *all->find(name)->id);
@@ -123,7 +128,10 @@ protected:
         copyText(association.name, name);
         MOX_InstanceList out = nullptr;
         EXPECT_RESULT(MOX_EnumerateAssociatedInstances(&session, wwn, &association, &instance, &out), 0, "");
-        return owned(out);
+        auto objects = owned(out);
+        if (!objects.empty()) // the object itself comes first
+            objects.erase(objects.begin());
+        return objects;
     }
 
     static tarix::Inventory& inventory() { return tarix::model().part<tarix::Inventory>(); }
