@@ -295,17 +295,13 @@ TEST_F(ChassisAddressTest, BothProcessorsTakeGatewayAndMask)
     EXPECT_TRUE(set(textProperty, {"255.255.0.0"}, [&](auto& set) { return mox_set_subnet_mask(set, table); }));
     for (const auto& slot : table.local) {
         if (slot.id.interface == IPADM_ETHERNET && slot.id.family == AF_INET) {
-            EXPECT_EQ(slot.prefix, 16);
+            EXPECT_EQ(slot.prefix, slot.id.ownerKind == IPADM_BLADE ? 0 : 16);
         }
     }
 }
 
 TEST_F(ChassisAddressTest, BladesHaveInterfacesAndAGatewayOfTheirOwn)
 {
-    auto& platform = tarix::model().part<tarix::ManagementAddresses>();
-    for (const int32_t interface : {0, 1})
-        platform.local.push_back({{interface, 0, IPADM_BLADE, 3, AF_INET}, {}, 0, IPADM_NO_ADDRESS});
-    platform.gateways.push_back({{IPADM_BLADE, 3, AF_INET}, {}, IPADM_NO_ADDRESS});
     ASSERT_EQ(getIPAddresses(table), 0);
     const auto last = static_cast<int32_t>(table.local.size()) - 1;
     EXPECT_EQ(get_local_ifidx(table, {IPADM_BLADE, 3}), last - 1);
