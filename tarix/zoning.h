@@ -59,6 +59,11 @@ int32_t groupCreate_restapi(int32_t type, const char* name, const char* members,
 int32_t groupAdd_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t, int32_t handle);
 int32_t groupRemove_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t handle);
 int32_t groupDelete_restapi(int32_t type, const char* name, ZoneRestStatus*, int32_t handle);
+// These two also change the objects that have it as a member.
+constexpr int32_t ZONING_ANY_TYPE = -1;
+constexpr int32_t ZONING_SAME_NAME = -4; // the result of a renaming that changes nothing
+int32_t groupExpunge_restapi(int32_t type, const char* name, ZoneRestStatus*, int32_t handle);
+int32_t groupRename_restapi(int32_t type, const char* name, const char* newName, ZoneRestStatus*, int32_t handle);
 // One object of a request that creates very many. The entries, from malloc, tell what became of them.
 int32_t groupCreateBulk_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t handle,
                                 int32_t objectCount, MOX_Instance** object, ZoneBulkStatusEntry** entries,

@@ -8,35 +8,89 @@
 
 using namespace tarix;
 
-int essQueryVendUniqCap(int domain, int, int, int item, void* value, int* length, int)
+namespace tarix {
+
+const Fabric& currentFabric()
 {
-    const Call call(__func__);
-    if (call.fails)
-        return call.code;
-    const LogicalSwitch* current = currentSwitch();
-    if (!current)
-        return -1000;
-    const auto other = current->part<Fabric>().switches.find(domain);
-    if (other == current->part<Fabric>().switches.end() || !other->second.reachable)
-        return -1000;
-    const auto capability = other->second.capabilities.find(item);
-    if (capability == other->second.capabilities.end())
-        return -1002;
-    *length = std::min<int>(*length, capability->second.size());
-    memcpy(value, capability->second.data(), *length);
-    return 0;
+    static const Fabric none;
+    return currentSwitch() ? currentSwitch()->part<Fabric>() : none;
 }
+
+int currentDomain()
+{
+    return currentSwitch() ? model().records.switches[currentSwitch()->number].domain : -1;
+}
+
+const RemoteSwitch* findDomain(int domain)
+{
+    const auto& switches = currentFabric().switches;
+    const auto found = switches.find(domain);
+    return found == switches.end() ? nullptr : &found->second;
+}
+
+bool isLoggedIn(const Device& device)
+{
+    if (!currentSwitch()->enabled)
+        return false;
+    if (device.remote) {
+        const RemoteSwitch* owner = findDomain(device.portId >> 16);
+        return owner && owner->reachable;
+    }
+    return device.port < 0 || model().records.ports[device.port].state == PortRecord::ONLINE;
+}
+
+const Device* findDevice(const uint8_t portWwn[8])
+{
+    for (const Device& device : currentFabric().devices)
+        if (memcmp(device.portWwn.data(), portWwn, sizeof(Wwn)) == 0 && isLoggedIn(device))
+            return &device;
+    return nullptr;
+}
+
+const Device* findDevice(uint32_t portId)
+{
+    for (const Device& device : currentFabric().devices)
+        if (device.portId == portId && isLoggedIn(device))
+            return &device;
+    return nullptr;
+}
+
+int portIndexOf(const Device& device)
+{
+    return device.port >= 0 ? device.port : int(device.portId >> 8 & 0xff);
+}
+
+Wwn fabricPortOf(const Device& device)
+{
+    return device.port >= 0 ? model().ports.at(device.port).wwn : device.fabricPortWwn;
+}
+
+std::vector<int> portsTo(const RemoteSwitch& other)
+{
+    std::vector<int> ports;
+    const LogicalSwitch* current = currentSwitch();
+    for (const auto& [number, port] : model().ports) {
+        const PortRecord& record = model().records.ports[number];
+        if (current->enabled && current->ports.fc[number] & PortMap::MEMBER && record.kind & PortRecord::E_PORT &&
+            record.state == PortRecord::ONLINE && std::ranges::equal(other.wwn, record.peer.nodeWwn))
+            ports.push_back(number);
+    }
+    return ports;
+}
+
+// The second byte of a port's WWN is its number, with the next bits before it.
+int numberInPortWwn(const Wwn& port)
+{
+    return (port[0] & 0xf) << 8 | port[1];
+}
+
+} // namespace tarix
 
 int nsWwnToId(const uint8_t portWwn[8])
 {
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    const LogicalSwitch* current = currentSwitch();
-    if (!current)
-        return -1;
-    for (const Device& device : current->part<Fabric>().devices)
-        if (std::equal(device.portWwn.begin(), device.portWwn.end(), portWwn))
-            return device.portId;
-    return -1;
+    const Device* device = findDevice(portWwn);
+    return device ? int(device->portId) : -1;
 }

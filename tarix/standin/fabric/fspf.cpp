@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 #include <cstring>
 #include <string>
 
@@ -13,12 +14,6 @@ using namespace tarix;
 namespace {
 
 constexpr int linkCost = 500;
-
-// The second byte of a port's WWN is its number, with the next bits before it.
-int numberOf(const Wwn& port)
-{
-    return (port[0] & 0xf) << 8 | port[1];
-}
 
 // One line a link; a trunk is one link.
 std::string topology(int& links)
@@ -39,12 +34,37 @@ std::string topology(int& links)
                 continue;
             char line[80];
             snprintf(line, sizeof line, "%d,%d,%d,%d,%d,%d\n", model().records.switches[current->number].domain, domain,
-                     number, numberOf(port.neighbourPort), linkCost, port.speed);
+                     number, numberInPortWwn(port.neighbourPort), linkCost, port.speed);
             text += line;
             links++;
         }
     }
     return text;
+}
+
+void setBit(uint32_t* bitmap, int element)
+{
+    bitmap[element / 32] |= 1u << element % 32;
+}
+
+// How frames reach another switch; a trunk is one path.
+struct Way {
+    int hops = 1;
+    std::vector<int> outPorts;
+};
+
+Way wayTo(const RemoteSwitch& target)
+{
+    Way way;
+    const RemoteSwitch* next = &target;
+    for (; next && next->reachable && next->behind; way.hops++)
+        next = findDomain(next->behind);
+    if (!next || !next->reachable)
+        return way;
+    for (const int port : portsTo(*next))
+        if (const int master = model().ports.at(port).trunkMaster; master < 0 || master == port)
+            way.outPorts.push_back(port);
+    return way;
 }
 
 } // namespace
@@ -77,4 +97,94 @@ int fspfGetTopology(char* text, int size, int* links)
         return -1;
     strcpy(text, lines.c_str());
     return *links;
+}
+
+int getLogicalDomainBitmap(DomainBitmap bitmap)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    memset(bitmap, 0, sizeof(DomainBitmap));
+    for (const auto& [domain, other] : currentFabric().switches)
+        if (other.translates)
+            setBit(bitmap, domain);
+    return 0;
+}
+
+int fspfGetPathCount(int domain, uint32_t* count)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const RemoteSwitch* other = findDomain(domain);
+    if (!other)
+        return domain == currentDomain() ? FSPF_OWN_DOMAIN : FSPF_BAD_DOMAIN;
+    *count = wayTo(*other).outPorts.size();
+    return 0;
+}
+
+int fspfGetTopoDomainsInfo(int wanted, FspfDomain** out)
+{
+    const Call call(__func__);
+    *out = nullptr;
+    if (call.fails)
+        return call.code;
+    if (wanted != FSPF_ALL_DOMAINS && !findDomain(wanted))
+        return wanted == currentDomain() ? FSPF_OWN_DOMAIN : FSPF_BAD_DOMAIN;
+    const auto& switches = currentFabric().switches;
+    auto* records = *out = static_cast<FspfDomain*>(calloc(switches.size() + 1, sizeof(FspfDomain)));
+    for (const auto& [domain, other] : switches) {
+        const Way way = wayTo(other);
+        if ((wanted != FSPF_ALL_DOMAINS && wanted != domain) || way.outPorts.empty())
+            continue;
+        FspfDomain& record = records[records->records++];
+        record.domain = domain;
+        record.pathCount = way.outPorts.size();
+        record.outPortCount = std::min(way.outPorts.size(), std::size(record.outPorts));
+        record.metric = way.hops * linkCost;
+        std::copy_n(way.outPorts.begin(), record.outPortCount, record.outPorts);
+    }
+    return wanted != FSPF_ALL_DOMAINS && records->records == 0 ? FSPF_UNREACHABLE : 0;
+}
+
+int fspfGetTopoDomRoutes(int domain, FspfRoutes* out, void** workArea)
+{
+    const Call call(__func__);
+    *workArea = nullptr;
+    if (call.fails)
+        return call.code;
+    const RemoteSwitch* other = findDomain(domain);
+    if (!other)
+        return domain == currentDomain() ? FSPF_NO_ROUTES : FSPF_BAD_DOMAIN;
+    const Way way = wayTo(*other);
+    if (way.outPorts.empty())
+        return FSPF_NO_ROUTES;
+    *out = {uint32_t(domain), uint32_t(way.hops), uint32_t(std::min(way.outPorts.size(), std::size(out->routes))), {}};
+    for (size_t i = 0; i < out->count; i++)
+        out->routes[i].outPort = way.outPorts[i];
+    // The ports of the devices are dealt out to the paths.
+    for (const Device& device : currentFabric().devices)
+        if (device.port >= 0 && isLoggedIn(device))
+            setBit(out->routes[device.port % out->count].inPorts, device.port);
+    return 0;
+}
+
+int fspfGetTopologyErrors(FspfErrors* errors)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    *errors = {};
+    const auto report = [&](uint32_t* bitmap, int domain) {
+        errors->hasReport = 1;
+        setBit(bitmap, domain);
+    };
+    for (const auto& [domain, other] : currentFabric().switches)
+        if (!other.reachable)
+            report(errors->unreachable, domain);
+    for (const int domain : currentFabric().nonRoutingDomains)
+        report(errors->nonRouting, domain);
+    for (const int domain : currentFabric().logicalIslRestrictedDomains)
+        report(errors->logicalIslRestricted, domain);
+    return 0;
 }

@@ -1,5 +1,6 @@
 #include "tarix/standin/fabric/links.h"
 
+#include <algorithm>
 #include <cstring>
 
 #include "tarix/standin/presets.h"
@@ -42,16 +43,59 @@ PortRecord& bringOnline(int port, uint32_t kind, const Wwn& peerPort, const Wwn&
     return record;
 }
 
+namespace {
+
+Fabric& fabricOf(int logicalSwitch)
+{
+    return model().switches.at(logicalSwitch).part<Fabric>();
+}
+
+Device numberedDevice(uint32_t number)
+{
+    const bool isHost = number % 2;
+    const std::string name = (isHost ? "host " : "array ") + std::to_string(number);
+    return {.portWwn = wwnOf(0x10, 0, firstDevice + number),
+            .nodeWwn = wwnOf(0x20, 0, firstDevice + number),
+            .symbolicName = name,
+            .nodeSymbolicName = name + (isHost ? " adapter" : " controller"),
+            .type = uint8_t(NS_PHYSICAL | (isHost ? NS_INITIATOR : NS_TARGET))};
+}
+
+} // namespace
+
 void attachDevice(int port)
 {
-    const Wwn portName = wwnOf(0x10, 0, firstDevice + port);
-    const Wwn nodeName = wwnOf(0x20, 0, firstDevice + port);
-    const PortRecord& record = bringOnline(port, PortRecord::F_PORT, portName, nodeName);
-    const std::string name = (port % 2 ? "host " : "array ") + std::to_string(port);
-    model()
-        .switches.at(ownerOf(port))
-        .part<Fabric>()
-        .devices.push_back({record.address, portName, nodeName, name, port});
+    Device device = numberedDevice(port);
+    device.portId = bringOnline(port, PortRecord::F_PORT, device.portWwn, device.nodeWwn).address;
+    device.port = port;
+    fabricOf(ownerOf(port)).devices.push_back(device);
+    registerHba(ownerOf(port), device);
+}
+
+void addNpivLogins(int port, int count)
+{
+    auto& devices = fabricOf(ownerOf(port)).devices;
+    const Device host = *std::ranges::find(devices, port, &Device::port);
+    for (int login = 1; login <= count; login++) {
+        Device& guest = devices.emplace_back(host);
+        guest.portId += login;
+        guest.portWwn[1] = guest.nodeWwn[1] = login;
+        guest.symbolicName += " guest " + std::to_string(login);
+        guest.nodeSymbolicName.clear();
+        guest.type = NS_NPIV | NS_INITIATOR;
+        guest.permanentWwn = host.portWwn;
+    }
+}
+
+void attachRemoteDevice(int logicalSwitch, int domain, int port)
+{
+    constexpr int numbersPerDomain = 1000;
+    Device device = numberedDevice(domain * numbersPerDomain + port);
+    device.portId = domain << 16 | port << 8;
+    device.remote = true;
+    device.fabricPortWwn = portWwn(port, neighbour + domain);
+    fabricOf(logicalSwitch).devices.push_back(device);
+    registerHba(logicalSwitch, device);
 }
 
 RemoteSwitch& addNeighbour(int logicalSwitch, int domain)
@@ -60,6 +104,14 @@ RemoteSwitch& addNeighbour(int logicalSwitch, int domain)
     other.wwn = switchWwn(neighbour + domain);
     other.name = "edge" + std::to_string(domain);
     other.capabilities = {{10, std::string(4, '\xff')}, {41, std::string(4, '\xff')}};
+    other.capabilities[ESS_FIRMWARE] = "v9.1.1";
+    other.capabilities[ESS_SERIAL_NUMBER] = "ZE" + std::to_string(30'000 + domain);
+    other.chassisWwn = wwnOf(0x10, 0, neighbour + 0x8000 + domain);
+    other.chassisName = "rack" + std::to_string(domain);
+    other.model = 170;
+    other.revision = 2;
+    other.addresses = {0xcb007100u + domain, {0x20, 0x01, 0x0d, 0xb8}}; // 203.0.113.n
+    other.addresses.ipv6[15] = domain;
     return other;
 }
 

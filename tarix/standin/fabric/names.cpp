@@ -15,11 +15,8 @@ int nsIdToWwn(uint32_t portId, uint8_t portWwn[8])
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    if (!currentSwitch())
-        return -1;
-    const auto& devices = currentSwitch()->part<Fabric>().devices;
-    const auto device = std::ranges::find(devices, portId, &Device::portId);
-    if (device == devices.end())
+    const Device* device = findDevice(portId);
+    if (!device)
         return -1;
     std::ranges::copy(device->portWwn, portWwn);
     return 0;

@@ -1,5 +1,6 @@
 #include <cstring>
 
+#include "tarix/ad.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/fabric/zoning.h"
 #include "tarix/zone_transaction.h"
@@ -25,6 +26,7 @@ constexpr ErrorText errorTexts[] = {
     {ZONING_NO_PRINCIPAL, "A peer zone needs a principal member"},
     {ZONING_OTHER_TYPE, "The name belongs to an object of another type"},
     {ZONING_NAME_EXISTS, "The name is in use"},
+    {AD_NOT_AVAILABLE, "There are no Admin Domains while virtual fabrics are on"},
 };
 
 Zoning& zoning()

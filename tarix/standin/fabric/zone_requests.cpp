@@ -242,6 +242,37 @@ int32_t groupDelete_restapi(int32_t type, const char* name, ZoneRestStatus* stat
     return run(__func__, name, status, handle, [&](Objects& objects) { return erase(objects, name, typeNames[type]); });
 }
 
+int32_t groupExpunge_restapi(int32_t, const char* name, ZoneRestStatus* status, int32_t handle)
+{
+    return run(__func__, name, status, handle, [&](Objects& objects) -> int {
+        if (objects.erase(name) == 0)
+            return ZONING_NOT_FOUND;
+        for (auto& [other, object] : objects)
+            for (auto* list : {&object.members, &object.principals})
+                std::erase(*list, name);
+        return 0;
+    });
+}
+
+int32_t groupRename_restapi(int32_t, const char* name, const char* newName, ZoneRestStatus* status, int32_t handle)
+{
+    return run(__func__, name, status, handle, [&](Objects& objects) -> int {
+        if (!objects.contains(name))
+            return ZONING_NOT_FOUND;
+        if (strcmp(name, newName) == 0)
+            return ZONING_SAME_NAME;
+        if (!isName(newName))
+            return ZONING_BAD_NAME;
+        if (!objects.emplace(newName, objects.at(name)).second)
+            return ZONING_NAME_EXISTS;
+        objects.erase(name);
+        for (auto& [other, object] : objects)
+            for (auto* list : {&object.members, &object.principals})
+                std::ranges::replace(*list, std::string(name), std::string(newName));
+        return 0;
+    });
+}
+
 int32_t groupCreateBulk_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus* status,
                                 int32_t handle, int32_t, MOX_Instance** object, ZoneBulkStatusEntry** entries,
                                 int32_t* entryCount)

@@ -107,7 +107,8 @@ int adApply()
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    const int code = end(*currentSwitch(), true);
+    const bool isSaved = !currentSwitch()->part<Zoning>().transaction && adIsDefBufNewer();
+    const int code = isSaved ? 0 : end(*currentSwitch(), true);
     if (code == 0)
         fabric().effectiveDomains = fabric().definedDomains;
     return code;

@@ -73,7 +73,7 @@ const Listener<SwitchStateChanged> follow([](const SwitchStateChanged& changed) 
     }
     record.fabricState = one.part<LeftFabric>().fabricState;
     for (Device& device : one.part<Fabric>().devices)
-        if (device.port >= 0)
+        if (!device.remote)
             device.portId = record.domain << 16 | (device.portId & 0xffff);
 });
 

@@ -1,0 +1,55 @@
+// The device management server (FDMI): what host bus adapters have registered of themselves and their ports.
+//
+// Its records are big-endian. Attributes are {uint16 type, uint16 length with these four bytes, value}.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+enum FdmiCode : int32_t {
+    FDMI_FAILED = 1,
+    FDMI_NO_MEMORY = 2,
+    FDMI_NOT_REGISTERED = 3,
+    FDMI_NO_ANSWER = 4, // the call's result says more
+    FDMI_CANNOT_OPEN = 6,
+    FDMI_TRUNCATED = 7,
+    FDMI_BAD_DATA = 8,
+    FDMI_BAD_WWN = 10,
+};
+const char* fdmi_printErrorDescription(int code);
+
+// An HBA's block:  {HBA, domain, number of ports, their WWNs, number of attributes, attributes}.
+// A port's block:  {HBA, domain, port WWN, number of attributes, attributes}.
+// Lengths hold the room on entry and what came on return. 0, or a failure whose FdmiCode is the status.
+int fdmix_getHbaAttributes(const uint8_t hba[8], int mode, void* block, int* length, int* status);
+int fdmix_getPortAttributes(const uint8_t portWwn[8], int mode, void* block, int* length, int* status);
+int ipc_max_msg_size(int); // no block is longer
+
+// Writes all blocks of a kind into a file, which the caller removes: {int32 count, int32 length of the file,
+// 8 bytes of stamp}, then for each {uint16 FdmiEntryType, int16 size with these four bytes, block}.
+enum FdmiKind : int32_t { FDMI_HBAS = 1, FDMI_PORTS = 2 };
+enum FdmiEntryType : uint16_t { FDMI_HBA_ENTRY = 0xafff, FDMI_PORT_ENTRY = 0xbfff };
+int fdmix_getBulkFdmiInfo(char* path, int* length, int tag, int kind, int mode, int* status);
+int fdmix_validateCache(const uint8_t stamp[8]); // 0: a dump with that stamp is still current
+
+// The older records. The size holds the room on entry and that of the record on return.
+enum FdmiAnswer : int32_t { FDMI_NONE = -1, FDMI_MORE_ROOM = -2 };
+int fdmix_getOneHba(const uint8_t hba[8], void* record, int* size);      // {HBA, number of ports, their WWNs}
+int fdmix_getOnePort(const uint8_t portWwn[8], void* record, int* size); // {HBA, port WWN, number, attributes}
+
+struct FdmiHbaList {
+    int32_t count;
+    uint8_t hba[8];
+};
+int fdmix_getNextNHba(const uint8_t previous[8], int count, FdmiHbaList*); // NULL: the first; FDMI_NONE at the end
+
+// Values as texts, which last until the thread's next such call.
+const char* fdmi_Fc4TypeToStr(const uint8_t types[32], int);
+const char* fdmi_PortSpeedToStr(uint32_t speeds, int);
+const char* fdmi_PortSpeedIndexToProtocolString(int bit, int);
+const char* fdmi_PorttypeToStr(uint32_t portType, int);
+const char* fdmi_CosToStr(uint32_t classes, int);
+const char* fdmi_FSCAttrToStr(uint32_t value, int attribute, int);
+
+} // extern "C"
