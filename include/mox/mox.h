@@ -8,4 +8,5 @@
 #include <mox/ag_vf.h>
 #include <mox/api.h>
 #include <mox/classes.h>
+#include <mox/fabric.h>
 #include <mox/web_front_end.h>

@@ -1,0 +1,50 @@
+// What the classes of logged-in devices share.
+#pragma once
+
+#include <functional>
+#include <span>
+
+#include "core/kit/enumeration.h"
+#include "providers/fabric/answers.h"
+#include "tarix/name_server.h"
+
+namespace mox {
+
+// An answer of the name server: entries, or a negative count.
+template <typename Entry>
+struct Entries {
+    Entries() = default;
+    template <typename Ask>
+    explicit Entries(Ask&& ask)
+    {
+        Entry* answer = nullptr;
+        count = ask(&answer);
+        owned.reset(answer);
+    }
+    std::span<const Entry> all() const { return {owned.get(), owned && count > 0 ? static_cast<size_t>(count) : 0}; }
+
+    int count = 0;
+    Allocated<Entry> owned;
+};
+
+// A field in the words of one of the name server's functions.
+template <size_t size, typename Field>
+std::string wordsFor(void (*write)(Field, char*, int), std::type_identity_t<Field> field)
+{
+    return textFrom<size>([&](char* text, int room) { write(field, text, room); });
+}
+
+std::string symbolicNameText(const NsSymbolicName&); // empty for none
+
+// Not the zero WWN either.
+std::optional<Wwn> parsePortWwn(std::string_view);
+mox_obj_err_t badPortWwn(int32_t area);
+
+// A record of the device management server, with as much room as it asks for.
+struct FdmiRecord {
+    int status;
+    std::string bytes;
+};
+FdmiRecord readFdmiRecord(int (*read)(const uint8_t*, void*, int*), const uint8_t name[8]);
+
+} // namespace mox

@@ -1,0 +1,86 @@
+// Zorvant_VirtualSwitchFCPort: the ports through which the switch has logged in entities of its own.
+#include <set>
+
+#include <mox/fabric.h>
+
+#include "platform/text/words.h"
+#include "providers/fabric/devices/classes.h"
+#include "providers/fabric/devices/devices.h"
+
+namespace mox {
+namespace {
+
+bool isInternal(const NsEntry& entry)
+{
+    const std::string_view name(entry.portName.text, entry.portName.length);
+    return name.starts_with("Zorvant DPC Entity") || name.starts_with("Zorvant Virtual Initiator") ||
+           name.starts_with("Zorvant Virtual Target");
+}
+
+mox_obj_err_t entriesError(int count, const char* text = "nsGetLocEntries call failed")
+{
+    return platformError(count != 0 ? count : refused, text, MOX_ERROR, MOX_AREA_APPLICATION);
+}
+
+} // namespace
+
+MOX_Result mox_EnumerateVirtualSwitchFCPortInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                                     MOX_InstanceList* out)
+{
+    const Wwn thisSwitch = switchWwn();
+    ListBuilder list(session, id, thisSwitch.data(), out);
+    const Entries<NsEntry> entries(nsGetLocEntries);
+    if (entries.count < 0 || !entries.owned)
+        return list.error(entriesError(entries.count));
+    std::set<Wwn> listed;
+    for (const auto& entry : entries.all()) {
+        if (!isInternal(entry) || !listed.insert(std::to_array(entry.fabricPortWwn)).second)
+            continue;
+        auto& port = list.addBare();
+        set(session, port, ZORVANT_VIRTUALSWITCHFCPORT_PORTWWN_ID, wwnText(entry.fabricPortWwn));
+        set(session, port, ZORVANT_VIRTUALSWITCHFCPORT_SLOTNUMBER_ID, nsGetSlotForPID(entry.portId & 0xffffff) & 0xff);
+    }
+    return list.finish(IfNone::NoEntries);
+}
+
+MOX_Result mox_EnumerateVirtualSwitchFCPortAssociatedInstanceKeys(MOX_Session* session, const uint8_t* targetWwn,
+                                                                  const MOX_ClassId* associated, MOX_Instance* instance,
+                                                                  MOX_InstanceList* out)
+{
+    if (!matchesWord(associated->name, "ConnectedNode", Match::LeadingAnyCase))
+        ObjectRequest(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS)
+            .refuse(MOX_NOT_SUPPORTED, "Operation not supported");
+    ListBuilder list(session, &ZORVANT_NODE_ID, targetWwn, out);
+    const auto key = findText(*instance, ZORVANT_VIRTUALSWITCHFCPORT_PORTWWN_ID);
+    if (!key)
+        return list.error(libraryError(MOX_MISSING_KEY, "Missing key property port wwn"),
+                          MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
+    const auto port = parsePortWwn(*key);
+    if (!port)
+        return list.error(badPortWwn(MOX_AREA_APPLICATION), MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
+    const Entries<NsEntry> entries(nsGetLocEntries);
+    if (entries.count < 0)
+        return list.error(entriesError(entries.count));
+    for (const auto& entry : entries.all())
+        if (isInternal(entry) && std::ranges::equal(entry.fabricPortWwn, *port))
+            set(session, list.addBare(), ZORVANT_NODE_PORTWWN_ID, wwnText(entry.portWwn));
+    if (list.size() == 0)
+        return list.error(entriesError(entries.count, "No such virtual port present"));
+    return list.finish(IfNone::NoEntries);
+}
+
+} // namespace mox
+
+MOX_Result mox_GetVirtualSwitchFCPortInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    using namespace mox;
+    return guarded([&] {
+        if (!session || !instance)
+            return failure(MOX_INVALID_PARAMETER);
+        ObjectRequest(session, *instance, MOX_OP_GET)
+            .requiredText(ZORVANT_VIRTUALSWITCHFCPORT_PORTWWN_ID, "Missing key property: portWwn");
+        if (auto* slot = find(*instance, ZORVANT_VIRTUALSWITCHFCPORT_SLOTNUMBER_ID))
+            setInteger(*slot, 0);
+        return success();
+    });
+}

@@ -1,0 +1,79 @@
+// The frame of the two classes that show what host bus adapters have registered. A class says how its blocks begin,
+// and has a table that leads from attributes to properties.
+#pragma once
+
+#include <variant>
+
+#include "core/kit/provider.h"
+#include "platform/big_endian.h"
+#include "tarix/fdmi.h"
+
+namespace mox {
+
+// Hands type and value of each attribute on. False at the first one that does not lie within the record.
+template <typename Use>
+bool forEachAttribute(RecordReader& record, uint32_t count, Use&& use)
+{
+    constexpr size_t headerSize = 4;
+    for (; count > 0; --count) {
+        const uint16_t type = record.u16();
+        const size_t length = record.u16();
+        if (length < headerSize || length - headerSize > record.left())
+            return false;
+        use(type, record.bytes(length - headerSize));
+    }
+    return record.ok();
+}
+
+// What a block says, by the index of each property; the first alternative: nothing.
+using FdmiValue = std::variant<std::monostate, std::string, uint32_t, std::vector<MapEntry>>;
+using FdmiValues = std::vector<FdmiValue>;
+
+struct FdmiAttribute {
+    uint16_t type;
+    std::string_view bytes;
+    const FdmiValues& earlier; // what the block has said before it
+
+    std::optional<uint32_t> word() const; // nothing when it is too short
+};
+
+// An attribute may feed several properties.
+struct AttributeRule {
+    uint16_t type;
+    int32_t index;
+    FdmiValue (*decode)(const FdmiAttribute&);
+};
+
+FdmiValue asText(const FdmiAttribute&);
+FdmiValue asNumber(const FdmiAttribute&);
+FdmiValue asWwn(const FdmiAttribute&);
+FdmiValue numberOrNone(uint32_t); // all bits set: none
+
+// The attribute's word as a text.
+template <auto describe>
+FdmiValue asWords(const FdmiAttribute& attribute)
+{
+    const auto word = attribute.word();
+    return word ? FdmiValue(std::string(describe(*word))) : FdmiValue();
+}
+
+struct FdmiClass {
+    const char* name; // in the log
+    FdmiKind kind;
+    FdmiEntryType entryType;
+    int (*getBlock)(const uint8_t* name, int mode, void* block, int* length, int* status);
+    const MOX_PropertyDesc& key;
+    const char* keyMissing;
+    size_t propertyCount;
+    uint32_t (*readHead)(RecordReader&, FdmiValues&); // up to the attributes; gives their number
+    std::span<const AttributeRule> rules;
+    bool (*isConsistent)(const FdmiValues&) = nullptr;
+};
+
+MOX_Result getFdmiObject(const FdmiClass&, MOX_Session*, MOX_Instance*);
+// Its result carries the token of the dump that the rows were read from.
+MOX_Result enumerateFdmiObjects(const FdmiClass&, MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,
+                                MOX_InstanceList* out);
+MOX_Result validateFdmiToken(const MOX_Token*);
+
+} // namespace mox

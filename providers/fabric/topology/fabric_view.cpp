@@ -1,0 +1,193 @@
+// Zorvant_FabricView: the switches of the fabric.
+#include <arpa/inet.h>
+
+#include <mutex>
+
+#include "core/kit/enumeration.h"
+#include "providers/fabric/answers.h"
+#include "providers/fabric/fabric.h"
+#include "providers/fabric/topology/classes.h"
+#include "tarix/chassis_services.h"
+#include "tarix/em.h"
+#include "tarix/fabric.h"
+#include "tarix/fabric_switches.h"
+#include "tarix/fspf.h"
+
+namespace mox {
+namespace {
+
+constexpr size_t nameSize = 32;
+
+struct FabricDomainEntry {
+    int32_t domain;
+    Wwn wwn{};
+    Wwn chassisWwn{};
+    std::string name;
+    std::string chassisName;
+    uint32_t elementId = 0;
+    int model = 0;
+    int revision = 0;
+    std::string firmware;
+    std::string serialNumber;
+    SwitchAddresses addresses{};
+    uint32_t fcAddress = 0;
+    bool isPrincipal = false;
+    uint32_t pathCount = 0;
+};
+
+// Domain 0 is this switch.
+template <size_t size>
+std::string askForItem(int32_t domain, SwitchItem item, const char* ifNotSupported, const char* ifFailed)
+{
+    constexpr int vendor = 0xe0, command = 0x30;
+    return textFrom<size>([&](char* text, int length) {
+        if (const int status = essQueryVendUniqCap(domain, vendor, command, item, text, &length, 0); status != 0)
+            copyText(text, size, status == ESS_NOT_SUPPORTED ? ifNotSupported : ifFailed);
+    });
+}
+
+// Only one model has versions that begin like "v41".
+std::string firmwareOf(int32_t domain, int model)
+{
+    constexpr int modelWithVersion41 = 171;
+    const auto version = askForItem<64>(domain, ESS_FIRMWARE, "", "v000");
+    return model != modelWithVersion41 && version.find("41", 1) == 1 ? "" : version;
+}
+
+void readChassis(FabricDomainEntry& entry, bool isOwn)
+{
+    if (isOwn) {
+        mox_GetChassisWWN(entry.chassisWwn.data());
+        if (entry.chassisWwn[0] == 0)
+            em_GetSwitchWWN(-1, entry.chassisWwn.data());
+    } else {
+        essGetChassisWwn(entry.domain, entry.chassisWwn.data(), 0);
+    }
+    entry.chassisName = textFrom<nameSize>([&](char* name, int) {
+        if ((isOwn ? ipAdmChassisNameGet(name) : essGetChassisName(entry.domain, name, 0)) != 0)
+            *name = '\0';
+    });
+}
+
+FabricDomainEntry readDomain(int32_t domain, bool isOwn)
+{
+    FabricDomainEntry entry{domain};
+    const auto* record = switchRecord();
+    ffabGetWwn(switchHandle(), domain, entry.wwn.data());
+    readChassis(entry, isOwn);
+    entry.name = textFrom<nameSize>([&](char* name, int size) {
+        if (fabGetName(domain, name, size) != 0)
+            copyText(name, size, "unresolved");
+    });
+    entry.elementId = fabGetElementID(record, domain);
+    int flags = 0;
+    fabGetModelRevPlusFlags(domain, &entry.model, &entry.revision, &flags);
+    entry.firmware = firmwareOf(isOwn ? 0 : domain, entry.model);
+    if (fabGetIpAddr2(domain, SWITCH_ETHERNET, &entry.addresses) != 0)
+        entry.addresses = {};
+    entry.fcAddress = fabGetIpAddr(domain, SWITCH_IP_OVER_FC);
+    entry.isPrincipal = record && record->principalDomain == domain;
+    if (fspfGetPathCount(domain, &entry.pathCount) != 0)
+        entry.pathCount = 0;
+    entry.serialNumber = askForItem<21>(isOwn ? 0 : domain, ESS_SERIAL_NUMBER, "N/A", "");
+    return entry;
+}
+
+// One thread at a time may ask these services.
+std::vector<FabricDomainEntry> mox_initDomains(const std::vector<uint8_t>& domains)
+{
+    static std::mutex asking;
+    const std::lock_guard lock(asking);
+    const int ownDomain = fgetMyDomain(switchHandle());
+    std::vector<FabricDomainEntry> entries;
+    for (const int32_t domain : domains)
+        entries.push_back(readDomain(domain, domain == ownDomain));
+    return entries;
+}
+
+struct DomainGet : PropertyGet {
+    DomainGet(MOX_Session* session, MOX_Instance& object, const FabricDomainEntry& entry)
+        : PropertyGet(session, object), entry(entry)
+    {
+    }
+
+    const FabricDomainEntry& entry;
+};
+
+void getChassisWwn(DomainGet& get)
+{
+    const uint8_t* wwn = get.entry.chassisWwn.data();
+    get.value(mox_isWWNZero(wwn) ? "" : wwnText(wwn));
+}
+
+void getIpv6Address(DomainGet& get)
+{
+    get.value(textFrom<INET6_ADDRSTRLEN>(
+        [&](char* text, int size) { inet_ntop(AF_INET6, get.entry.addresses.ipv6, text, size); }));
+}
+
+void getModel(DomainGet& get)
+{
+    get.value(get.entry.model ? format("%d.%d", get.entry.model, get.entry.revision) : "");
+}
+
+constexpr PropertyRule<DomainGet> rules[] = {
+    {FABRICVIEW_SWITCHWWN, [](DomainGet& get) { get.value(wwnText(get.entry.wwn.data())); }},
+    {FABRICVIEW_CHASSISWWN, getChassisWwn},
+    {FABRICVIEW_DID, [](DomainGet& get) { get.value(get.entry.domain); }},
+    {FABRICVIEW_FCID, [](DomainGet& get) { get.value(get.entry.elementId); }},
+    {FABRICVIEW_FCIDHEX, [](DomainGet& get) { get.value(format("0x%06x", get.entry.elementId)); }},
+    {FABRICVIEW_SWITCHNAME, [](DomainGet& get) { get.value(get.entry.name); }},
+    {FABRICVIEW_CHASSISNAME, [](DomainGet& get) { get.value(get.entry.chassisName); }},
+    {FABRICVIEW_FIRMWAREVERSION, [](DomainGet& get) { get.value(get.entry.firmware); }},
+    {FABRICVIEW_ETHERNETIPADDR, [](DomainGet& get) { get.value(getIPAddrFromInt(get.entry.addresses.ipv4)); }},
+    {FABRICVIEW_FCIPADDR, [](DomainGet& get) { get.value(getIPAddrFromInt(get.entry.fcAddress)); }},
+    {FABRICVIEW_ETHERNETIPV6ADDR, getIpv6Address},
+    {FABRICVIEW_ISPRINCIPALSWITCH, [](DomainGet& get) { get.value(get.entry.isPrincipal); }},
+    {FABRICVIEW_ISPRINCIPALSWITCHSTR, [](DomainGet& get) { get.value(get.entry.isPrincipal); }},
+    {FABRICVIEW_PATHCOUNT, [](DomainGet& get) { get.value(get.entry.pathCount); }},
+    {FABRICVIEW_SWITCHMODEL, getModel},
+    {FABRICVIEW_SERIALNUMBER, [](DomainGet& get) { get.value(get.entry.serialNumber); }},
+};
+
+MOX_Result mox_populateFabricObjects(MOX_Session* session, MOX_Instance& object, const FabricDomainEntry& entry)
+{
+    DomainGet get(session, object, entry);
+    return getProperties(get, rules);
+}
+
+} // namespace
+
+std::string getIPAddrFromInt(uint32_t address)
+{
+    return format("%u.%u.%u.%u", address >> 24, address >> 16 & 0xff, address >> 8 & 0xff, address & 0xff);
+}
+
+MOX_Result mox_GetFabricViewInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    const ObjectRequest request(session, *instance, MOX_OP_NONE);
+    const auto key = request.requiredText(ZORVANT_FABRICVIEW_SWITCHWWN_ID, "missing key resource");
+    if (key.empty())
+        request.refuse(MOX_MISSING_KEY, "key resource is empty");
+    const auto wwn = parseWwn(key);
+    if (!wwn)
+        request.refuse(MOX_INVALID_PARAMETER, "invalid key resource");
+    const int domain = ffabGetSwitchID(switchHandle(), wwn->data());
+    if (domain <= 0 || !isDomainId(domain))
+        request.refuse(MOX_FAILED, "invalid fabric element name");
+    if (!domainReachable(domain))
+        request.refuse(MOX_FAILED, "remote switch is not reachable");
+    return mox_populateFabricObjects(session, *instance, mox_initDomains({static_cast<uint8_t>(domain)})[0]);
+}
+
+MOX_Result mox_EnumerateFabricViewInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
+                                            MOX_InstanceList* out)
+{
+    const Wwn thisSwitch = switchWwn();
+    ListBuilder list(session, &ZORVANT_FABRICVIEW_ID, thisSwitch.data(), out);
+    for (const auto& entry : mox_initDomains(fabricDomains()))
+        check(mox_populateFabricObjects(session, list.add(), entry));
+    return list.finish(IfNone::NoEntries);
+}
+
+} // namespace mox
