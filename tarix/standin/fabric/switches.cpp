@@ -7,6 +7,7 @@
 #include <cstring>
 
 #include "platform/big_endian.h"
+#include "tarix/em_units.h"
 #include "tarix/fabric.h"
 #include "tarix/fup.h"
 #include "tarix/standin/call.h"
@@ -26,8 +27,9 @@ std::optional<std::string> ownItem(int item)
     FupRecord firmware{};
     if (item == ESS_FIRMWARE && fup_retrieve(0, &firmware, 0) == 0)
         return firmware.applications[0].primaryVersion;
-    if (item == ESS_SERIAL_NUMBER)
-        return "ZC" + std::to_string(30'000 + model().chassis.model);
+    char serialNumber[21]{};
+    if (item == ESS_SERIAL_NUMBER && em_GetOnePNSN(-1, 1, serialNumber, sizeof serialNumber) == 0)
+        return serialNumber;
     return {};
 }
 
