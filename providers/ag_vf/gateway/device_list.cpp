@@ -30,7 +30,7 @@ MOX_Result mox::mox_GetDevicelistInstance(MOX_Session* session, const uint8_t*, 
 {
     Get get(session, *instance);
     requireRest(get);
-    get.wwn = deviceWwnIn(get, wwnKey);
+    get.wwn = mox_ValidateAGWWNEntitykeyproperty(get, wwnKey);
     get.address = aglib_agdGetPidBywwn(get.wwn.data());
     get.fPort = aglib_agdGetPortByPid(get.address);
     get.nPort = aglib_getdevicenport(get.wwn.data());

@@ -102,7 +102,7 @@ AgRecord<AgPortGroup> groupOfNPort(const ObjectRequest& request, int32_t nPort)
     return group;
 }
 
-Wwn deviceWwnIn(const ObjectRequest& request, const MOX_PropertyDesc& key)
+Wwn mox_ValidateAGWWNEntitykeyproperty(const ObjectRequest& request, const MOX_PropertyDesc& key)
 {
     const auto* given = find(request.instance, key);
     if (!given)

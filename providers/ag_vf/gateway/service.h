@@ -49,7 +49,7 @@ mox_obj_err_t ownOrAgError(const MOX_Result&);
 AgRecord<AgPortGroup> groupOfNPort(const ObjectRequest&, int32_t nPort);
 
 // The WWN in the key of a device; else the request is refused.
-Wwn deviceWwnIn(const ObjectRequest&, const MOX_PropertyDesc& key);
+Wwn mox_ValidateAGWWNEntitykeyproperty(const ObjectRequest&, const MOX_PropertyDesc& key);
 
 // The body of an exported function that reads or changes a port for the FC port class. Rules go by the indexes of
 // properties, so an object of another class must not reach them.

@@ -82,7 +82,7 @@ MOX_Result send(const ObjectRequest& request, const AgWwnMapping& mapping, const
 MOX_Result mox::mox_GetAGWWNEntityInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    const auto mapping = existingMapping(request, deviceWwnIn(request, wwnKey));
+    const auto mapping = existingMapping(request, mox_ValidateAGWWNEntitykeyproperty(request, wwnKey));
     for (const auto& field : settings)
         if (auto* asked = find(*instance, field.descriptor))
             setInteger(*asked, field.counted(mapping.*field.member));
@@ -94,7 +94,7 @@ MOX_Result mox::mox_GetAGWWNEntityInstance(MOX_Session* session, const uint8_t*,
 MOX_Result mox::mox_SetAGWWNEntityInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    const Wwn wwn = deviceWwnIn(request, wwnKey);
+    const Wwn wwn = mox_ValidateAGWWNEntitykeyproperty(request, wwnKey);
     existingMapping(request, wwn);
     return send(request, withSettings(mappingOf(wwn, wwn_blank_mapping), *instance), ": Set mapping failed");
 }
@@ -102,7 +102,8 @@ MOX_Result mox::mox_SetAGWWNEntityInstance(MOX_Session* session, MOX_Instance* i
 MOX_Result mox::mox_CreateAGWWNEntityInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
-    const auto mapping = withSettings(mappingOf(deviceWwnIn(request, wwnKey), wwn_default_mapping), *instance);
+    const auto mapping =
+        withSettings(mappingOf(mox_ValidateAGWWNEntitykeyproperty(request, wwnKey), wwn_default_mapping), *instance);
     if (mapping.nPort != AG_WWN_NOT_SET && mapping.nPort == mapping.failoverNPort)
         refuseAsObject(request, wwnError(AG_WWN_SAME_N_PORT));
     return send(request, mapping, "");
@@ -111,7 +112,8 @@ MOX_Result mox::mox_CreateAGWWNEntityInstance(MOX_Session* session, MOX_Instance
 MOX_Result mox::mox_DeleteAGWWNEntityInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
-    return send(request, mappingOf(deviceWwnIn(request, wwnKey), wwn_erase_mapping), ": Delete mapping list failed");
+    return send(request, mappingOf(mox_ValidateAGWWNEntitykeyproperty(request, wwnKey), wwn_erase_mapping),
+                ": Delete mapping list failed");
 }
 
 MOX_Result mox::mox_EnumerateAGWWNEntityInstanceKeys(MOX_Session* session, const MOX_ClassId* id,

@@ -33,12 +33,12 @@ protected:
 
     std::string shown(int id) { return rest(switchId, "GetInstance", "'fabric-id':" + std::to_string(id)); }
 
-    std::string portsOfSwitch(int number)
+    std::string askPorts(int number, const char* opcode = "EnumerateInstances", const std::string& content = "")
     {
         const LogicalSwitchGuard there(number);
         const Wwn own = switchWwn();
         std::ranges::copy(own, wwn);
-        const auto reply = rest(ZORVANT_SWITCHFCPORT_ID, "EnumerateInstances");
+        const auto reply = rest(ZORVANT_SWITCHFCPORT_ID, opcode, content);
         std::ranges::copy(findSwitch(0)->wwn, wwn);
         return reply;
     }
@@ -85,8 +85,9 @@ TEST_F(LogicalSwitchTest, IsCarvedOutUsedAndDeleted)
     const int number = ls_mgr_get_ls_id(7);
     EXPECT_HOLDS(shown(7), "'port-member':['1/0','1/4','1/5']");
     EXPECT_HOLDS(shown(7), "'port-member':['3/2']");
-    EXPECT_HOLDS(portsOfSwitch(number), "'name':'1/4'");
-    EXPECT_LACKS(portsOfSwitch(0), "'name':'1/4'");
+    EXPECT_LACKS(askPorts(number, "SetInstance", "'name':'1/4','user-friendly-name':'tape1'"), "error");
+    EXPECT_HOLDS(askPorts(number), "'user-friendly-name':'tape1'");
+    EXPECT_LACKS(askPorts(0), "'name':'1/4'");
 
     change(switchId, "CreateInstance", "'fabric-id':7" + ports("'1/6'"));
     change(switchId, "DeleteInstance", "'fabric-id':7" + indexes("0"));
