@@ -5,17 +5,35 @@
 
 extern "C" {
 
+enum EsmSpeed : int32_t {
+    ESM_SPEED_1G = 2,
+    ESM_SPEED_10G = 3,
+    ESM_SPEED_40G = 4,
+    ESM_SPEED_100G = 7,
+    ESM_SPEED_25G = 8
+};
+enum EsmProtocol : uint16_t { ESM_LAN_MODE = 0x4000, ESM_ANY_LAN_MODE = 0xc000 };
+enum EsmPortField : uint16_t { ESM_PORT_AUTO_NEGOTIATION = 0x1, ESM_PORT_SPEED = 0x2, ESM_PORT_FEC = 0x20 };
+
 struct EsmPortConfig {
-    int32_t port; // user port
+    int32_t port;  // user port
     uint16_t kind; // 2: GE port
-    int32_t speed; // 2 1G, 3 10G, 8 25G, 4 40G, 7 100G
+    int32_t speed; // EsmSpeed
     int32_t autoNegotiation;
+    int32_t unassigned; // -1 in requests
     uint8_t fecMode;
-    uint16_t protocol; // 0xc000, either bit: the port runs in LAN mode
+    uint16_t protocol;
+    uint16_t validMask; // both: the EsmPortField bits of what a request changes
+    uint16_t changeMask;
 };
 
 // Ports of one kind; port -1: all of them. The array comes from malloc.
 int esm_portcfg_get(int application, int port, int kind, EsmPortConfig** out, int* count);
+enum EsmPortOperation : int32_t { ESM_PORT_MODIFY = 1, ESM_PORT_TO_LAN = 15, ESM_PORT_TO_WAN = 16 };
+int esm_portcfg_set(int application, const EsmPortConfig*, int operation);
+
+const char* esm_portfec2str(int mode);
+int esm_str2portfec(const char* text); // 0 or less: no mode
 
 // The first and last port of a kind in a slot; negative when there is none.
 int esm_get_min_port(int slot, int, int, int kind);
@@ -23,6 +41,7 @@ int esm_get_max_port(int slot, int, int, int kind);
 
 int esm_get_uport(int slot, int portInSlot, int kind); // user port; negative: none
 int esm_port_present(int port, int kind);
+int esm_get_port_type(int port); // its kind
 
 const char* esm_lasterr(int code); // what the code of a call means; 0: the last failure
 

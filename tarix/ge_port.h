@@ -5,7 +5,7 @@
 
 extern "C" {
 
-int IsESMCapableFCIPSwitch(void);                           // not 0: it has tunnels of the extension service
+int IsESMCapableFCIPSwitch(uint32_t sessionFlags = 0);      // not 0: it has tunnels of the extension service
 int fswitchGeUserPortNumber(int slot, int, int portInSlot); // -1: none
 int fgetGeMac(SwitchHandle, int gePort, uint8_t mac[6]);    // -1 on failure
 

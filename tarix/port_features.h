@@ -5,8 +5,8 @@
 
 extern "C" {
 
-int portcfg_commit(void);                                     // 0 ok
-int portCfgDefault(int port, PortConfigText*, int, int, int); // all settings as they were delivered
+int portcfg_commit(void);                                                       // 0 ok
+int portCfgDefault(int port, PortConfigText*, int isGePort, int, int, int = 0); // all settings as they were delivered
 enum PortAuditEntry : int32_t { PORT_AUDIT_NPIV = 28 };
 void port_audit_log(int entry, int port);
 

@@ -1,5 +1,5 @@
 // Zorvant_Switch: link aggregation (LACP) and FCoE ENodes, which the Ethernet service keeps.
-#include "platform/big_endian.h"
+#include "platform/ethernet_request.h"
 #include "providers/switch/allocated.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
@@ -10,31 +10,19 @@ namespace mox {
 namespace {
 
 struct Message {
-    UcidService service;
-    int number;
-    UcidMode mode;
-    size_t size;
+    EthernetMessage kind;
     uint32_t subject; // the first word
 };
-constexpr Message enodeQuery{UCID_FCOE, 9, UCID_STATUS_QUERY, 120, 20};
-constexpr Message lacpQuery{UCID_LACP, 11, UCID_STATUS_QUERY, 44, 16};
-constexpr Message enodeChange{UCID_FCOE, 2, UCID_REQUEST, 12, 2};
-constexpr Message lacpChange{UCID_LACP, 7, UCID_REQUEST, 124, 0x200};
+constexpr Message enodeQuery{EthernetMessages::fcoeQuery, 20};
+constexpr Message lacpQuery{{UCID_LACP, 11, 44, UCID_STATUS_QUERY}, 16};
+constexpr Message enodeChange{EthernetMessages::fcoeSwitch, 2};
+constexpr Message lacpChange{EthernetMessages::portChannel, 0x200};
 
 // The reply; none on failure.
 std::optional<std::string> ask(const Message& message, uint32_t value = 0)
 {
-    RecordWriter request(message.size);
-    request.u32(message.subject).u32(value);
-    void* given = nullptr;
-    int length = 0;
-    UcidError error{};
-    const int status = ucid_make_vyx_ipc_call(message.service, message.number, request.str().data(),
-                                              static_cast<int>(request.size()), &given, &length, message.mode, &error);
-    const Allocated<char> reply(static_cast<char*>(given));
-    if (status != 0 || !reply)
-        return std::nullopt;
-    return std::string(reply.get(), std::max(length, 0));
+    const auto reply = askEthernetService(message.kind, message.kind.record().u32(message.subject).u32(value));
+    return reply.status == 0 && reply.hasData ? std::optional(reply.data) : std::nullopt;
 }
 
 template <auto field>

@@ -4,6 +4,7 @@
 
 #include "tarix/standin/control.h"
 #include "tarix/standin/chassis/inventory.h"
+#include "tarix/standin/ethernet/extension.h"
 #include "tarix/port.h"
 
 namespace mox {
@@ -58,6 +59,8 @@ TEST_F(GigePortsTest, NamesPorts)
 
 TEST_F(GigePortsTest, TellsTheKindsApart)
 {
+    EXPECT_EQ(get_esm_port_type_from_slot_port(3, 18), ESM_LAN_PORT);
+    tarix::model().part<tarix::Extension>().lanPorts.clear();
     for (const int port : {14, 15})
         tarix::model().gePorts[port].kind = ESM_LAN_PORT;
     for (const int port : {16, 17})

@@ -1,5 +1,7 @@
 #include "tarix/esm.h"
 
+#include <strings.h>
+
 #include <algorithm>
 #include <cstdlib>
 #include <iterator>
@@ -11,18 +13,34 @@ using namespace tarix;
 
 namespace {
 
-// The ports in a slot of one kind, in order.
-std::vector<int> portsOf(int slot, int kind)
+const char* const fecModes[] = {"Off", "CL108", "CL91"}; // from mode 1
+
+// The GE and LAN ports in a slot of one kind: from their numbers there to their user ports.
+std::map<int, int> portsOf(int slot, int kind)
 {
-    std::vector<int> ports;
-    for (const auto& [number, port] : model().gePorts)
-        if (port.slot == slot && port.kind == kind)
-            ports.push_back(port.portInSlot);
-    std::sort(ports.begin(), ports.end());
+    std::map<int, int> ports;
+    for (const auto* table : {&model().gePorts, &model().part<Extension>().lanPorts})
+        for (const auto& [number, port] : *table)
+            if (port.slot == slot && port.kind == kind)
+                ports[port.portInSlot] = number;
     return ports;
 }
 
 } // namespace
+
+const GePort* tarix::findExtensionPort(int port)
+{
+    for (const auto* table : {&model().gePorts, &model().part<Extension>().lanPorts})
+        if (const auto found = table->find(port); found != table->end())
+            return &found->second;
+    return nullptr;
+}
+
+int tarix::esmRefusal(const std::string& text)
+{
+    model().part<Extension>().error = text;
+    return -22;
+}
 
 int esm_portcfg_get(int, int port, int kind, EsmPortConfig** out, int* count)
 {
@@ -43,32 +61,48 @@ int esm_get_min_port(int slot, int, int, int kind)
 {
     const Call call(__func__);
     const auto ports = portsOf(slot, kind);
-    return call.fails ? call.code : ports.empty() ? -1 : ports.front();
+    return call.fails ? call.code : ports.empty() ? -1 : ports.begin()->first;
 }
 
 int esm_get_max_port(int slot, int, int, int kind)
 {
     const Call call(__func__);
     const auto ports = portsOf(slot, kind);
-    return call.fails ? call.code : ports.empty() ? -1 : ports.back();
+    return call.fails ? call.code : ports.empty() ? -1 : ports.rbegin()->first;
 }
 
 int esm_get_uport(int slot, int portInSlot, int kind)
 {
     const Call call(__func__);
-    if (call.fails)
-        return call.code;
-    for (const auto& [number, port] : model().gePorts)
-        if (port.slot == slot && port.portInSlot == portInSlot && port.kind == kind)
-            return number;
-    return -1;
+    const auto ports = portsOf(slot, kind);
+    return call.fails ? call.code : ports.contains(portInSlot) ? ports.at(portInSlot) : -1;
 }
 
 int esm_port_present(int port, int kind)
 {
     const Call call(__func__);
-    const auto found = model().gePorts.find(port);
-    return !call.fails && found != model().gePorts.end() && found->second.kind == kind;
+    const GePort* found = findExtensionPort(port);
+    return !call.fails && found && found->kind == kind;
+}
+
+int esm_get_port_type(int port)
+{
+    const Call call(__func__);
+    const GePort* found = findExtensionPort(port);
+    return call.fails ? call.code : found ? found->kind : -1;
+}
+
+const char* esm_portfec2str(int mode)
+{
+    return mode >= 1 && mode <= int(std::size(fecModes)) ? fecModes[mode - 1] : "Unknown";
+}
+
+int esm_str2portfec(const char* text)
+{
+    for (int mode = 1; mode <= int(std::size(fecModes)); ++mode)
+        if (strcasecmp(text, fecModes[mode - 1]) == 0)
+            return mode;
+    return -1;
 }
 
 const char* esm_lasterr(int)

@@ -78,9 +78,10 @@ int answer(int service, int message, const void* request, int length, void** rep
             return failWith(exchange.refusal, error);
         if (!given)
             continue;
-        *replyLength = int(given->size());
-        if (!given->empty())
-            free(std::exchange(*reply, memcpy(malloc(given->size()), given->data(), given->size())));
+        const size_t size = std::min(given->size(), ethernet().longestReply);
+        *replyLength = int(size);
+        if (size > 0)
+            free(std::exchange(*reply, memcpy(malloc(size), given->data(), size)));
         return 0;
     }
     return failWith(-1, error);

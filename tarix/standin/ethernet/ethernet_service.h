@@ -14,6 +14,7 @@ struct EthernetSwitch {
     bool fcoeCapable = false;
     uint16_t lacpPriority = 32768;
     uint32_t enodes = 0;
+    size_t longestReply = SIZE_MAX;        // for tests: what is longer comes cut short
     std::map<int, std::string> errorTexts; // by error number
 };
 

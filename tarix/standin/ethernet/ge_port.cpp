@@ -6,7 +6,7 @@
 
 using namespace tarix;
 
-int IsESMCapableFCIPSwitch()
+int IsESMCapableFCIPSwitch(uint32_t)
 {
     const Call call(__func__);
     return call.fails ? call.code : !model().gePorts.empty();

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <string_view>
 
+#include "tarix/standin/ethernet/extension.h"
 #include "tarix/standin/ports/configure.h"
 
 using namespace tarix;
@@ -87,8 +88,10 @@ int portcfg_commit()
     return call.code;
 }
 
-int portCfgDefault(int port, PortConfigText*, int, int, int)
+int portCfgDefault(int port, PortConfigText*, int isGePort, int, int, int)
 {
+    if (isGePort)
+        return resetGePort(port);
     return configure(__func__, port, [&](Port& found) {
         PortSettings& settings = settingsOf(found);
         found.configuration = usualConfiguration;

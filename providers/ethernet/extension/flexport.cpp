@@ -1,0 +1,147 @@
+// Zorvant_flexport: ports that run either Fibre Channel or Ethernet.
+#include "platform/events.h"
+#include "platform/ports/ports.h"
+#include "platform/text/words.h"
+#include "providers/ethernet/extension/classes.h"
+#include "providers/ethernet/extension/support.h"
+#include "tarix/port_config.h"
+#include "tarix/port_state.h"
+
+namespace mox {
+
+namespace {
+
+enum FlexMode : int32_t { ETHERNET = 0, FIBRE_CHANNEL = 1 };
+constexpr Word<FlexMode> protocols[] = {{"ethernet", ETHERNET}, {"fibrechannel", FIBRE_CHANNEL}};
+
+struct FlexPort {
+    SlotPort place;
+    int32_t number;
+};
+
+const char* protocolOf(int32_t port)
+{
+    return wordOfValue(protocols, isUserPort(port) && hasKind(port, PortRecord::ETHERNET) ? ETHERNET : FIBRE_CHANNEL);
+}
+
+// Nothing when the port service does not say.
+std::optional<bool> isFlexPort(int32_t port)
+{
+    uint32_t capabilities[3]{};
+    if (fportGetCapBm(switchHandle(), port, capabilities) != 0)
+        return std::nullopt;
+    return PortCapability::flexPort.numberIn(capabilities) != 0;
+}
+
+[[noreturn]] void refusePort(MOX_Session* session, MOX_Instance& object, const char* text, int32_t result = MOX_SUCCESS)
+{
+    addObjectError(session, object, libraryError(MOX_INVALID_PORT, text));
+    fail(result);
+}
+
+FlexPort requestedPort(MOX_Session* session, MOX_Instance& object)
+{
+    const auto place = process_slotport_str(findText(object, ZORVANT_FLEXPORT_SLOTPORT_ID).value_or(""));
+    const int32_t port = place ? fchassisUserPortNumber(place->slot, 0, place->port) : -1;
+    if (!isUserPort(port))
+        refusePort(session, object, "invalid port number.");
+    return {*place, port};
+}
+
+void fill(MOX_Session* session, MOX_Instance& object, const FlexPort& port)
+{
+    set(session, object, ZORVANT_FLEXPORT_SLOTPORT_ID, slotPortText(port.place));
+    if (auto* protocol = find(object, ZORVANT_FLEXPORT_PROTOCOL_ID))
+        setText(*protocol, protocolOf(port.number));
+}
+
+MOX_Result mox_getFlexport(MOX_Session* session, MOX_Instance& object)
+{
+    const FlexPort port = requestedPort(session, object);
+    uint32_t configuration[4]{};
+    if (fportGetCfgBm(switchHandle(), port.number, configuration) != 0)
+        refusePort(session, object, "Failed to get port config", MOX_NO_RESOURCES);
+    fill(session, object, port);
+    return success();
+}
+
+InstancePtr mox_CreateFlexportObjectKeys(MOX_Session* session, int32_t port)
+{
+    auto object = newObject(session, switchWwn().data(), ZORVANT_FLEXPORT_ID);
+    SlotPort place{-1, -1};
+    fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port);
+    set(session, *object, ZORVANT_FLEXPORT_SLOTPORT_ID, slotPortText(place));
+    set(session, *object, ZORVANT_FLEXPORT_PROTOCOL_ID, protocolOf(port));
+    return object;
+}
+
+MOX_Result listFlexPorts(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
+                         Detail detail)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    bool anyFlexPort = false;
+    for (const Wwn& wwn : mox_GetFilteredPortList(session, PORTS_USER)) {
+        const int32_t port = getPortByPWWN(wwn.data());
+        if (!isFlexPort(port).value_or(false))
+            continue;
+        anyFlexPort = true;
+        auto object = mox_CreateFlexportObjectKeys(session, port);
+        if (detail == Detail::Keys || !failed(guarded([&] { return mox_getFlexport(session, *object); })))
+            list.add(std::move(object));
+    }
+    if (detail == Detail::Values && isRestSession(session) && !anyFlexPort)
+        return list.error(libraryError(MOX_OBJECT_NOT_FOUND, "No ports found in the switch"),
+                          MOX_OP_ENUMERATE_INSTANCES);
+    return list.finish(IfNone::NoEntries);
+}
+
+} // namespace
+
+} // namespace mox
+
+MOX_Result mox::mox_EnumerateFlexportInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                                  MOX_InstanceList* out)
+{
+    return listFlexPorts(session, id, targetWwn, out, Detail::Keys);
+}
+
+MOX_Result mox::mox_EnumerateFlexportInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                               MOX_InstanceList* out)
+{
+    if (!session || !id || !out)
+        return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
+    return listFlexPorts(session, id, targetWwn, out, Detail::Values);
+}
+
+MOX_Result mox::mox_GetPortTypeInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    openEventLog();
+    const FlexPort port = requestedPort(session, *instance);
+    const auto isFlex = isFlexPort(port.number);
+    if (!isFlex.value_or(false))
+        refusePort(session, *instance, isFlex ? "Port is not a flexport." : "Failed to get port capability",
+                   MOX_NO_RESOURCES);
+    fill(session, *instance, port);
+    return success();
+}
+
+MOX_Result mox::mox_SetPortTypeInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!find(requiredObject(session, instance), ZORVANT_FLEXPORT_SLOTPORT_ID))
+        refusePort(session, *instance, "invalid property.");
+    const FlexPort port = requestedPort(session, *instance);
+    set(session, *instance, ZORVANT_FLEXPORT_SLOTPORT_ID, slotPortText(port.place));
+    const auto* protocol = find(*instance, ZORVANT_FLEXPORT_PROTOCOL_ID);
+    if (!protocol)
+        return success();
+    const auto mode = valueOfWord(protocols, textOf(*protocol), Match::LeadingAnyCase);
+    if (!mode)
+        return failure(MOX_INVALID_PARAMETER, "Invalid protocol");
+    char message[640]{};
+    if (const int code = fportFlexPort(switchHandle(), port.number, *mode, message, sizeof message))
+        addPropertyError(session, *instance, ZORVANT_FLEXPORT_PROTOCOL_ID,
+                         portServiceError(code, {message, strnlen(message, sizeof message)}));
+    return success();
+}

@@ -1,0 +1,277 @@
+// Zorvant_IPRoute: the IP routes of GE and LAN ports.
+#include "platform/log.h"
+#include "platform/text/extension_enums.h"
+#include "platform/text/values.h"
+#include "platform/text/words.h"
+#include "providers/ethernet/extension/classes.h"
+#include "providers/ethernet/extension/ip_selector.h"
+
+namespace mox {
+
+namespace {
+
+constexpr char noGateway[] = "*";
+constexpr uint32_t keyFields = ESM_IP_PORT | ESM_IP_DP | ESM_IP_ADDRESS | ESM_IP_MASK;
+
+const IpKeys keys{{ZORVANT_IPROUTE_SLOTPORT_ID, ZORVANT_IPROUTE_SLOTNUMBER_ID, ZORVANT_IPROUTE_GIGEPORTNUMBER_ID},
+                  ZORVANT_IPROUTE_DP_ID,
+                  ZORVANT_IPROUTE_IPADDRESS_ID,
+                  ZORVANT_IPROUTE_NETMASK_ID,
+                  ZORVANT_IPROUTE_PREFIXLENGTH_ID,
+                  nullptr,
+                  MOX_INVALID_PARAMETER};
+
+const SelectorRules getAndDeleteRules{keys, Prefix::Required, "IP Address should not contain the prefix length.",
+                                      "ip-prefix-length is not specified"};
+const SelectorRules createAndSetRules{keys, Prefix::Required, "IP Address should not contain prefix length.",
+                                      "ip-prefix-length is not specified"};
+
+std::string gatewayOf(const esm_iproute_rec& route)
+{
+    constexpr uint8_t none[16]{};
+    return ipaddr_comp(route.gateway, none, route.family) == 0 ? noGateway : ipText(route.gateway, route.family);
+}
+
+// REST clients see no link-local and multicast routes.
+bool isHidden(const MOX_Session* session, const esm_iproute_rec& route)
+{
+    constexpr struct {
+        const char* word;
+    } hidden[] = {{"fe80"}, {"ff01"}, {"ff02"}};
+    return isRestSession(session) && route.family == IP_V6 &&
+           findWord(hidden, ipText(route.address, IP_V6), Match::LeadingAnyCase);
+}
+
+EsmRecords<esm_iproute_rec> routesOf(const MOX_Session* session, uint32_t node, int32_t port)
+{
+    auto routes = fetchRecords(esm_iproute_get, session, node, port);
+    std::erase_if(routes.all, [&](const auto& route) { return isHidden(session, route); });
+    return routes;
+}
+
+// ---- Enumerations
+
+void addRoute(MOX_Session* session, MOX_Instance& object, const esm_iproute_rec& route, Detail detail)
+{
+    set(session, object, keys.dp, route.dp);
+    if (isRestSession(session)) {
+        set(session, object, keys.address, ipText(route.address, route.family));
+        set(session, object, keys.prefixLength, prefixLengthOf(route));
+    } else {
+        set(session, object, keys.address, addressWithPrefix(route));
+    }
+    if (detail == Detail::Keys)
+        return;
+    set(session, object, ZORVANT_IPROUTE_GATEWAY_ID, gatewayOf(route));
+    set(session, object, ZORVANT_IPROUTE_STATUSFLAGS_ID, flagsText(esm_iproute_flags_ntos, route.status, 44));
+}
+
+// The routes of one GE port; the extension manager's code.
+int getIPRouteObjects_Quorbel(MOX_Session* session, ListBuilder& list, SlotPort place, Detail detail)
+{
+    const EsmPort port = esmPortAt(place);
+    if (!port.isPresent())
+        return 0;
+    const auto routes = routesOf(session, esmAllNodes, port.number);
+    for (const auto& route : routes.all) {
+        auto& object = list.addBare();
+        set(session, object, keys.port.slot, place.slot);
+        set(session, object, keys.port.port, place.port);
+        if (isRestSession(session))
+            set(session, object, keys.port.slotPort, slotPortText(place));
+        addRoute(session, object, route, detail);
+        if (isRestSession(session) && route.family == IP_V4)
+            set(session, object, keys.netMask, ipText(route.mask, IP_V4));
+    }
+    return routes.status;
+}
+
+// Those of the logical switch's GE ports.
+int mox_getIPRoutes_Quorbel(MOX_Session* session, ListBuilder& list, Detail detail)
+{
+    for (const GigePort& port : gigePorts())
+        if (const int code = getIPRouteObjects_Quorbel(session, list, {port.slot, port.port}, detail))
+            return code;
+    return 0;
+}
+
+// Those of all extension slots.
+int mox_getIPRoutes_Quorbel_rest(MOX_Session* session, ListBuilder& list, Detail detail)
+{
+    const auto ports = allEsmPorts();
+    if (ports.empty())
+        return 0;
+    const auto routes = routesOf(session, esmAllNodes, esmAllPorts);
+    auto ofPort = routes.byPort();
+    for (const EsmPort& port : ports) {
+        for (const auto& route : ofPort[port.number]) {
+            auto& object = list.addBare();
+            set(session, object, keys.port.slotPort, port.restName());
+            addRoute(session, object, route, detail);
+        }
+    }
+    return routes.status;
+}
+
+MOX_Result finish(ListBuilder& list, int code, Detail detail, IfNone form)
+{
+    if (code == 0)
+        return list.finish(form);
+    return list.error(extensionError(code, "Failed to get iproute"),
+                      detail == Detail::Keys ? MOX_OP_ENUMERATE_INSTANCE_KEYS : MOX_OP_ENUMERATE_INSTANCES);
+}
+
+MOX_Result listRoutes(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
+                      Detail detail)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    if (isRestSession(session))
+        return finish(list, mox_getIPRoutes_Quorbel_rest(session, list, detail), detail, IfNone::AddEmptyList);
+    return finish(list, mox_getIPRoutes_Quorbel(session, list, detail), detail, IfNone::NoEntries);
+}
+
+// ---- Get
+
+struct RouteGet : PropertyGet {
+    using PropertyGet::PropertyGet;
+    esm_iproute_rec route{};
+};
+
+void getNetMask(RouteGet& get)
+{
+    if (isRestSession(get.session) && get.route.family == IP_V4)
+        get.value(ipText(get.route.mask, IP_V4));
+}
+
+void getPrefixLength(RouteGet& get)
+{
+    if (isRestSession(get.session))
+        get.value(prefixLengthOf(get.route));
+}
+
+constexpr PropertyRule<RouteGet> rules[] = {
+    {IPROUTE_DP, [](RouteGet& get) { get.value(get.route.dp); }},
+    {IPROUTE_IPADDRESS, [](RouteGet& get) { get.value(ipText(get.route.address, get.route.family)); }},
+    {IPROUTE_NETMASK, getNetMask},
+    {IPROUTE_PREFIXLENGTH, getPrefixLength},
+    {IPROUTE_GATEWAY, [](RouteGet& get) { get.value(gatewayOf(get.route)); }},
+    {IPROUTE_STATUSFLAGS, [](RouteGet& get) { get.value(flagsText(esm_iproute_flags_ntos, get.route.status, 126)); }},
+};
+
+esm_iproute_rec lookUp(const ObjectRequest& request)
+{
+    const IpSelector selector = readSelector(request, getAndDeleteRules);
+    const int32_t length =
+        ip_get_pfx(readMask(request, getAndDeleteRules, selector).value().data(), selector.address.family);
+    const auto routes = routesOf(request.session, selector.node, selector.port);
+    if (routes.status != 0) {
+        MOX_LOG(3, "%s: Could not find IP route with given parameters", mox_esm_lasterr(routes.status).c_str());
+        request.refuse(extensionObjectNotFound, "Requested Extension IP route not found");
+    }
+    for (const auto& route : routes.all)
+        if (isSelected(route, selector, length))
+            return route;
+    request.refuse(extensionObjectNotFound, "Requested Extension IP route not found.");
+}
+
+// ---- Create, Set and Delete
+
+esm_iproute_rec requestedRoute(const ObjectRequest& request, const uint8_t* targetWwn, const SelectorRules& rules)
+{
+    requireExtensionForRest(request.session);
+    if (!isExtensionSwitch(request.session))
+        fail(MOX_INVALID_PARAMETER, "Operation Not Supported");
+    requireAdminDomainControl(request, targetWwn);
+    const IpSelector selector = readSelector(request, rules);
+    esm_iproute_rec route{.unassigned = 0xffff};
+    putSelector(route, selector, readMask(request, rules, selector));
+    return route;
+}
+
+// Nothing for a route without gateway: it comes and goes with its interface.
+std::optional<esm_iproute_rec> requestedStaticRoute(const ObjectRequest& request, const uint8_t* targetWwn)
+{
+    auto route = requestedRoute(request, targetWwn, createAndSetRules);
+    const std::string gateway(givenText(request, ZORVANT_IPROUTE_GATEWAY_ID));
+    if (gateway.empty())
+        refuseLogged(request, MOX_MISSING_KEY, "IP gateway is not specified");
+    if (gateway.starts_with(noGateway)) {
+        MOX_LOG(3, "Skipping non-static routes");
+        return std::nullopt;
+    }
+    const int family = ip_pton(route.gateway, gateway.c_str());
+    if (family <= 0)
+        request.refuse(MOX_INVALID_PARAMETER, "Invalid Gateway IP Address");
+    if (family != route.family)
+        request.refuse(MOX_INVALID_PARAMETER, "IP Version mismatch for destination / gateway.");
+    if (isRestSession(request.session) && find(request.instance, ZORVANT_IPROUTE_STATUSFLAGS_ID))
+        refuseLogged(request, MOX_INVALID_PARAMETER, readOnlyGiven);
+    return route;
+}
+
+} // namespace
+
+MOX_Result getIPRoutesPerPort(MOX_Session* session, const uint8_t* targetWwn, SlotPort place, Detail detail,
+                              MOX_InstanceList* out)
+{
+    ListBuilder list(session, &ZORVANT_IPROUTE_ID, targetWwn, out);
+    const int code = isExtensionSwitch(session) ? getIPRouteObjects_Quorbel(session, list, place, detail) : 0;
+    return finish(list, code, detail, IfNone::NoEntries);
+}
+
+} // namespace mox
+
+MOX_Result mox::mox_EnumerateIPRouteInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                                 MOX_InstanceList* out)
+{
+    return listRoutes(session, id, targetWwn, out, Detail::Keys);
+}
+
+MOX_Result mox::mox_EnumerateIPRouteInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                              MOX_InstanceList* out)
+{
+    if (!out)
+        return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
+    return listRoutes(session, id, targetWwn, out, Detail::Values);
+}
+
+MOX_Result mox::mox_GetIPRouteInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    RouteGet get(session, requiredObject(session, instance));
+    if (!isExtensionSwitch(session))
+        return success();
+    get.route = lookUp(get);
+    if (!isRestSession(session))
+        check(MOX_AddAllProperties(session, instance));
+    return getProperties(get, rules);
+}
+
+MOX_Result mox::mox_CreateIPRouteInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
+{
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_CREATE);
+    if (auto route = requestedStaticRoute(request, targetWwn)) {
+        markSupplied(*route, keyFields | ESM_IP_GATEWAY);
+        reportEsmFailure(request, esm_iproute_add(mox_get_extension_app_name(session), &*route),
+                         "Failed to create IP route.");
+    }
+    return success();
+}
+
+MOX_Result mox::mox_SetIPRouteInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
+{
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
+    if (const auto route = requestedStaticRoute(request, targetWwn))
+        reportEsmFailure(request, mox_esm_get_set_error(esm_iproute_mod(mox_get_extension_app_name(session), &*route)),
+                         "Failed to modify IP route.");
+    return success();
+}
+
+MOX_Result mox::mox_DeleteIPRouteInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
+{
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_DELETE);
+    auto route = requestedRoute(request, targetWwn, getAndDeleteRules);
+    markSupplied(route, keyFields);
+    reportEsmFailure(request, esm_iproute_del(mox_get_extension_app_name(session), &route),
+                     "Failed to delete IP route.");
+    return success();
+}

@@ -1,0 +1,369 @@
+// Zorvant_SwitchGigEPort: listing and reading GE ports, and what they are associated with.
+#include "providers/ethernet/extension/switchgigeport.h"
+
+#include "platform/log.h"
+#include "platform/switch/switch_records.h"
+#include "platform/system/caller.h"
+#include "platform/text/values.h"
+#include "platform/text/words.h"
+#include "providers/ethernet/extension/classes.h"
+#include "tarix/ge_port.h"
+#include "tarix/port.h"
+
+namespace mox {
+
+namespace {
+
+const SlotPortKeys keys{ZORVANT_SWITCHGIGEPORT_SLOTPORT_ID, ZORVANT_SWITCHGIGEPORT_SLOTNUMBER_ID,
+                        ZORVANT_SWITCHGIGEPORT_GIGEPORTNUMBER_ID};
+
+struct GePortGet : PropertyGet {
+    GePortGet(MOX_Session* session, MOX_Instance& instance)
+        : PropertyGet(session, instance), port(getSlotPort(session, instance)),
+          name(slotPortText({port.slot, port.port}))
+    {
+    }
+
+    const GigePort port;
+    const std::string name;
+    uint32_t capabilities[2]{};
+    std::optional<UcidMembership> membership; // of a port channel
+    std::optional<GeInterface> interface;     // once it has been fetched
+};
+
+// ---- From the port service
+
+std::optional<GePortState> stateOf(const GePortGet& get)
+{
+    GePortState state{};
+    return fgePortGetState(switchHandle(), get.port.index, &state) == 0 ? std::optional(state) : std::nullopt;
+}
+
+void getName(GePortGet& get)
+{
+    if (isRestSession(get.session))
+        get.value(get.name);
+}
+
+void getEnabled(GePortGet& get)
+{
+    const auto state = stateOf(get);
+    get.value(!state || !state->disabled);
+}
+
+template <uint8_t GePortState::*field>
+void getStateByte(GePortGet& get)
+{
+    constexpr int unknown = 65534;
+    const auto state = stateOf(get);
+    get.value(state ? *state.*field : unknown);
+}
+
+template <auto form>
+void getGigePortSpeed(GePortGet& get)
+{
+    int32_t code = 0;
+    const int status = fgeGetportSpeed(switchHandle(), get.port.index, &code);
+    MOX_LOG(6, "uport:0x%x rc:%d speed:0x%x(%d)\n", get.port.index, status, code, code);
+    const auto* speed = std::ranges::find(gePortSpeeds, code, &GePortSpeed::portCode);
+    if (status == 0 && speed != std::end(gePortSpeeds))
+        return get.value(speed->*form);
+    if (status != 0)
+        MOX_LOG(3, "uport:0x%x rc:%d speed:0x%x: gePortSpeedGet error\n", get.port.index, status, code);
+    else
+        MOX_LOG(3, "uport:0x%x  speed:0x%x: unknown speed\n", get.port.index, code);
+    get.report(platformError(status ? status : -1, "Error getting gige speed", MOX_ERROR, MOX_AREA_IP_STORAGE));
+}
+
+void getGigePortMaxSpeed(GePortGet& get)
+{
+    get.value(gigabit * (get.capabilities[1] & GE_40G ? 40 : get.capabilities[0] & GE_10G ? 10 : 1));
+}
+
+void getMacAddress(GePortGet& get)
+{
+    uint8_t mac[6]{};
+    if (const int code = fgetGeMac(switchHandle(), get.port.index, mac); code < 0) {
+        MOX_LOG(3, "Error retrieving port attributes: rc:%d\n", code);
+        get.refuse(MOX_NOT_FOUND, "Error retrieving port MAC attribute");
+    }
+    get.value(format("%.2x:%.2x:%.2x:%.2x:%.2x:%.2x", mac[0], mac[1], mac[2], mac[3], mac[4], mac[5]));
+}
+
+void getPortName(GePortGet& get)
+{
+    get.value(getGigePortname(get.port.slot, get.port.port, get.capabilities));
+}
+
+void getPersistentlyDisabled(GePortGet& get)
+{
+    GePortConfig config{};
+    fgePortCfgGet(switchHandle(), get.port.index, &config, GE_CONFIG_PERSISTENT_DISABLE);
+    get.value(config.persistentlyDisabled != 0);
+}
+
+// ---- From the Ethernet configuration service
+
+void getChannelName(GePortGet& get)
+{
+    const auto membership = get.membership.value_or(UcidMembership{});
+    if (isRestSession(get.session))
+        get.value(std::string_view(membership.channel, strnlen(membership.channel, sizeof membership.channel)));
+}
+
+void getMemberTimeout(GePortGet& get)
+{
+    if (get.membership && get.membership->hasTimeout)
+        get.value(get.membership->shortTimeout ? "short" : "long");
+    else if (isRestSession(get.session))
+        get.unsupported();
+}
+
+const GeInterface* interfaceOf(GePortGet& get)
+{
+    if (!get.interface)
+        get.interface = mox_getGePortIfConfig(get.name);
+    if (!get.interface)
+        return nullptr;
+    if (get.interface->isComplete)
+        return &*get.interface;
+    get.report(libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
+    return nullptr;
+}
+
+void getLldpProfile(GePortGet& get)
+{
+    if (const auto* interface = interfaceOf(get))
+        get.value(interface->lldpProfile);
+}
+
+void getLldpEnabled(GePortGet& get)
+{
+    if (const auto* interface = interfaceOf(get))
+        get.value(!interface->lldpDisabled);
+}
+
+void getVlans(GePortGet& get)
+{
+    constexpr size_t mostListed = 128;
+    const auto* interface = interfaceOf(get);
+    if (!interface)
+        return;
+    std::vector<MapEntry> entries;
+    for (const int32_t vlan : std::span(interface->vlans).first(std::min(interface->vlans.size(), mostListed)))
+        entries.push_back({"vlan", std::to_string(vlan), mox_ptype_uint32});
+    get.maps(entries);
+}
+
+// ---- From the extension manager
+
+struct ConfigReply {
+    int status;
+    std::optional<EsmPortConfig> config;
+};
+
+ConfigReply askConfig(int application, int32_t port)
+{
+    EsmPortConfig* config = nullptr;
+    int count = 0;
+    const int status = esm_portcfg_get(application, port, ESM_GE_PORT, &config, &count);
+    const Allocation<EsmPortConfig> owner(config);
+    return {status, status == 0 && config && count > 0 ? std::optional(*config) : std::nullopt};
+}
+
+void getCapabilities(GePortGet& get)
+{
+    constexpr int webApplication = 6;
+    if (const auto config = askConfig(webApplication, get.port.index).config)
+        get.texts(std::array<std::string, 1>{config->protocol & ESM_ANY_LAN_MODE ? "LAN" : "FCIP"});
+}
+
+// Without it the property has been dealt with.
+std::optional<EsmPortConfig> configOf(GePortGet& get)
+{
+    if (esm_get_port_type(get.port.index) != ESM_GE_PORT) {
+        get.reportOperation(platformError(MOX_INVALID_PARAMETER, "This request is only supported for GE ports",
+                                          MOX_ERROR, MOX_AREA_REST));
+        return std::nullopt;
+    }
+    const auto [status, config] = askConfig(mox_get_extension_app_name(get.session), get.port.index);
+    if (status != 0)
+        get.reportOperation(extensionError(status, mox_esm_lasterr(status)));
+    else if (!config)
+        get.unsupported();
+    return config;
+}
+
+void getProtocol(GePortGet& get)
+{
+    if (const auto config = configOf(get))
+        get.value(config->protocol & ESM_ANY_LAN_MODE ? "LAN" : "WAN");
+}
+
+void getAutoNegotiation(GePortGet& get)
+{
+    if (const auto config = configOf(get)) {
+        get.value(config->autoNegotiation == 1);
+        get.property->unsupported = config->speed != ESM_SPEED_1G;
+    }
+}
+
+void getFec(GePortGet& get)
+{
+    constexpr uint8_t lastMode = 3;
+    constexpr size_t longest = 30;
+    if (const auto config = configOf(get)) {
+        const char* name =
+            config->fecMode >= 1 && config->fecMode <= lastMode ? esm_portfec2str(config->fecMode) : nullptr;
+        get.value(name ? strToLowerCase(cutText(name, longest)) : "N/A");
+    }
+}
+
+constexpr PropertyRule<GePortGet> rules[] = {
+    {SWITCHGIGEPORT_SLOTPORT, getName},
+    {SWITCHGIGEPORT_ENABLED, getEnabled},
+    {SWITCHGIGEPORT_ENABLEDV1, getEnabled},
+    {SWITCHGIGEPORT_ENABLEDV2, getEnabled},
+    {SWITCHGIGEPORT_SPEED, getGigePortSpeed<&GePortSpeed::bitsPerSecond>},
+    {SWITCHGIGEPORT_PROTOCOLSPEED, getGigePortSpeed<&GePortSpeed::word>},
+    {SWITCHGIGEPORT_MAXSPEED, getGigePortMaxSpeed},
+    {SWITCHGIGEPORT_MACADDRESS, getMacAddress},
+    {SWITCHGIGEPORT_PORTNAME, getPortName},
+    {SWITCHGIGEPORT_OPERATIONALSTATUS, getStateByte<&GePortState::status>},
+    {SWITCHGIGEPORT_LEDSTATE, getStateByte<&GePortState::led>},
+    {SWITCHGIGEPORT_SPEEDLEDSTATE, getStateByte<&GePortState::speedLed>},
+    {SWITCHGIGEPORT_PORTTYPE, [](GePortGet& get) { get.value("1000BaseT"); }},
+    {SWITCHGIGEPORT_ISPERSISTENTLYDISABLED, getPersistentlyDisabled},
+    {SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1, getPersistentlyDisabled},
+    {SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2, getPersistentlyDisabled},
+    {SWITCHGIGEPORT_MODE, [](GePortGet& get) { get.value("Mode configuration not supported"); }},
+    {SWITCHGIGEPORT_INBANDMGMTENABLED, [](GePortGet& get) { get.valueAs(mox_ptype_string, "No supported"); }},
+    {SWITCHGIGEPORT_CAPABILITIES, getCapabilities},
+    {SWITCHGIGEPORT_LAGNAME, getChannelName},
+    {SWITCHGIGEPORT_LAGMBRTIMEOUT, getMemberTimeout},
+    {SWITCHGIGEPORT_LLDPPROFILE, getLldpProfile},
+    {SWITCHGIGEPORT_LLDPENABLEDSTATE, getLldpEnabled},
+    {SWITCHGIGEPORT_EXTENSIONVLANS, getVlans},
+    {SWITCHGIGEPORT_GEPROTOCOL, getProtocol},
+    {SWITCHGIGEPORT_AUTONEGOTIATION, getAutoNegotiation},
+    {SWITCHGIGEPORT_GEFEC, getFec},
+};
+
+// ---- Associations
+
+enum class Related { Interfaces, Nothing, IscsiPort, Routes };
+
+constexpr Word<Related> associations[] = {
+    {"IPInterface_In_Port", Related::Interfaces}, {"FCIPTunnel_In_Port", Related::Nothing},
+    {"FCPort_In_Port", Related::Nothing},         {"iSCSIPort_In_Port", Related::IscsiPort},
+    {"IPRoute_In_Port", Related::Routes},
+};
+
+Related relatedBy(const MOX_Session* session, const MOX_ClassId* association, const MOX_Instance* instance,
+                  MOX_InstanceList* out)
+{
+    if (!session || !instance || !out)
+        fail(MOX_INVALID_PARAMETER, "Base Object uninitialized");
+    *out = nullptr;
+    if (!association)
+        fail(MOX_INVALID_PARAMETER, "Association name unspecified");
+    const auto related = valueOfWord(associations, association->name, Match::LeadingAnyCase);
+    if (!related)
+        fail(MOX_INVALID_PARAMETER, "Unrecognized association name unspecified");
+    return *related;
+}
+
+} // namespace
+
+GigePort getSlotPort(MOX_Session* session, MOX_Instance& instance)
+{
+    return requestedGePort({session, instance, MOX_OP_GET}, keys);
+}
+
+std::optional<GeInterface> mox_getGePortIfConfig(const std::string& interfaceName)
+{
+    constexpr uint32_t interfaceQuery = 4;
+    constexpr int32_t vlanCount = 4096;
+    auto request = EthernetMessages::lldpQuery.record();
+    request.u32(interfaceQuery).text(interfaceName, 64);
+    const auto reply = askEthernetService(EthernetMessages::lldpQuery, request);
+    if (reply.status != 0 || reply.data.empty())
+        return std::nullopt;
+
+    auto record = reply.reader();
+    GeInterface interface {
+    };
+    interface.lldpDisabled = record.at(72).u8() & 1;
+    interface.lldpProfile = record.at(92).text(32);
+    record.at(138);
+    for (int32_t first = 0; first < vlanCount; first += 32)
+        for (uint32_t bits = record.u32(); bits != 0; bits &= bits - 1)
+            interface.vlans.push_back(first + std::countr_zero(bits));
+    interface.isComplete = record.ok();
+    return interface;
+}
+
+} // namespace mox
+
+MOX_Result mox::mox_GetSwitchGigEPortInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    requireExtensionForRest(session);
+    GePortGet get(session, requiredObject(session, instance));
+    UcidMembership membership{};
+    if (isRestSession(session) &&
+        get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) == ucidIsMember)
+        get.membership = membership;
+    if (const int code = fportGetGeCapBm(switchHandle(), get.port.index, get.capabilities); code < 0) {
+        MOX_LOG(3, "Error retrieving port attributes: vyx_err1:%d\n", code);
+        get.refuse(MOX_NOT_FOUND, "Error retrieving port attributes");
+    }
+    return getProperties(get, rules);
+}
+
+MOX_Result mox::mox_EnumerateSwitchGigEPortInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                        const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    requireExtensionForRest(session);
+    for (const GigePort& port : gigePorts()) {
+        auto& object = list.addBare();
+        set(session, object, keys.slot, port.slot);
+        set(session, object, keys.port, port.port);
+        if (isRestSession(session))
+            set(session, object, keys.slotPort, slotPortText({port.slot, port.port}));
+    }
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
+}
+
+MOX_Result mox::mox_EnumerateSwitchGigEPortAssociatedInstanceKeys(MOX_Session* session, const uint8_t* targetWwn,
+                                                                  const MOX_ClassId* associated, MOX_Instance* instance,
+                                                                  MOX_InstanceList* out)
+{
+    const Related related = relatedBy(session, associated, instance, out);
+    if (related == Related::Nothing)
+        return success();
+    if (related == Related::IscsiPort && !MOX_getClassByName(iscsiPortClass))
+        return failure(MOX_INVALID_PARAMETER, "MOX_getClassByName failed");
+    const GigePort port = getSlotPort(session, *instance);
+    const SlotPort place{port.slot, port.port};
+    if (related == Related::Interfaces)
+        return createSwitchPortIPKeys(session, targetWwn, place, out);
+    if (related == Related::Routes)
+        return getIPRoutesPerPort(session, targetWwn, place, Detail::Keys, out);
+    if (isGePort(port.index))
+        *out = iscsiPortList(session, targetWwn, place);
+    else
+        addOperationError(session, *instance, MOX_OP_GET,
+                          libraryError(MOX_FAILED, "Specified gige port is not present"));
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateSwitchGigEPortAssociatedInstances(MOX_Session* session, const uint8_t* targetWwn,
+                                                               const MOX_ClassId* associated, MOX_Instance* instance,
+                                                               MOX_InstanceList* out)
+{
+    if (relatedBy(session, associated, instance, out) != Related::Routes)
+        return mox_DefaultEnumerateAssociatedInstances(session, targetWwn, associated, instance, out);
+    const GigePort port = getSlotPort(session, *instance);
+    return getIPRoutesPerPort(session, targetWwn, {port.slot, port.port}, Detail::Values, out);
+}

@@ -1,0 +1,362 @@
+// Zorvant_SwitchGigEPort: changing a GE port. Speed, auto-negotiation and the timeout of a port channel's member are
+// sent after the other properties, unless one of those has ended the request.
+#include "codecs/rest/deprecated_leaves.h"
+#include "platform/log.h"
+#include "platform/switch/switch_records.h"
+#include "platform/system/caller.h"
+#include "platform/text/extension_enums.h"
+#include "platform/text/values.h"
+#include "platform/text/words.h"
+#include "providers/ethernet/extension/classes.h"
+#include "providers/ethernet/extension/switchgigeport.h"
+#include "tarix/ad.h"
+#include "tarix/port.h"
+#include "tarix/port_features.h"
+#include "tarix/port_state.h"
+
+namespace mox {
+
+namespace {
+
+// Codes of the Ethernet configuration service.
+constexpr int32_t noSuchProfile = -119;
+constexpr int32_t serviceFailed = -120;
+constexpr int32_t notAMember = -124;
+constexpr int32_t badTimeout = -134;
+constexpr int32_t staticChannel = -152;
+
+struct GePortSet : PropertySet {
+    GePortSet(MOX_Session* session, MOX_Instance& instance)
+        : PropertySet(session, instance), port(getSlotPort(session, instance)),
+          name(slotPortText({port.slot, port.port}))
+    {
+    }
+
+    const GigePort port;
+    const std::string name;
+    std::string portName; // "ge2"
+    MOX_DeprecatedLeaf pairs[2] = {
+        {&ZORVANT_SWITCHGIGEPORT_ENABLED_ID, &ZORVANT_SWITCHGIGEPORT_ENABLEDV1_ID, &ZORVANT_SWITCHGIGEPORT_ENABLEDV2_ID,
+         mox_cmp_uint_booleanv2},
+        {&ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID, &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1_ID,
+         &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2_ID, mox_cmp_uint_booleanv2},
+    };
+
+    bool modified = false;
+    std::optional<EsmSpeed> speed;
+    std::optional<bool> autoNegotiation;
+    std::optional<bool> shortTimeout;
+};
+
+// ---- Enabling and disabling
+
+mox_obj_err_t stateError(const GePortSet& set, int32_t code, const char* text)
+{
+    return platformError(code, format("%d/%s: %s", set.port.slot, set.portName.c_str(), text ? text : "Unknown error"),
+                         MOX_ERROR, MOX_AREA_IP_STORAGE);
+}
+
+int turnPort(const GePortSet& set, bool on)
+{
+    constexpr int byAdministrator = 2;
+    return on ? fgePortDoEnable(switchHandle(), set.port.index, 0)
+              : fgePortDoDisable(switchHandle(), set.port.index, byAdministrator, 0);
+}
+
+// What the three forms of a setting ask for; nothing when another of them acts for this one.
+std::optional<bool> agreedValue(GePortSet& set, const MOX_PropertyDesc& base, const char* attribute)
+{
+    if (mox_get_deprecated_skip_once(set.pairs, base, set.descriptor().index))
+        return std::nullopt;
+    const int32_t value = mox_get_deprecated_valueint(set.pairs, base);
+    if (isRestSession(set.session) && value != 0 && value != 1)
+        set.refuse(MOX_INVALID_PARAMETER,
+                   format("Invalid value for %s attribute (\"%d\") specified in request. Valid values are 0 and 1.",
+                          attribute, value));
+    set.modified = true;
+    return value != 0;
+}
+
+void setEnabled(GePortSet& set)
+{
+    const auto enable = agreedValue(set, ZORVANT_SWITCHGIGEPORT_ENABLED_ID, "enabled state");
+    if (const int code = enable ? turnPort(set, *enable) : 0)
+        addObjectError(set.session, set.instance, stateError(set, code, portOpErrMsg(code)));
+}
+
+void setPersistentlyDisabled(GePortSet& set)
+{
+    const auto disable = agreedValue(set, ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID, "persistent disable");
+    if (!disable)
+        return;
+    GePortConfig stored{};
+    if (fgePortCfgGet(switchHandle(), set.port.index, &stored, GE_CONFIG_PERSISTENT_DISABLE) >= 0 &&
+        (stored.persistentlyDisabled != 0) == *disable)
+        return;
+    if (ge_portcfg_set(set.port.index, *disable, GE_CONFIG_PERSISTENT_DISABLE) < 0)
+        addObjectError(set.session, set.instance,
+                       stateError(set, -1,
+                                  *disable ? "Could not persistently disable the port."
+                                           : "Could not persistently enable the port."));
+    else if (const int code = turnPort(set, !*disable))
+        set.report(stateError(set, code, portOpErrMsg(code)));
+}
+
+void resetToDefaults(GePortSet& set)
+{
+    if (!set.integer())
+        return;
+    if (ucid_delete_port_from_lag(set.port.slot, set.port.port, set.port.index) != 0)
+        return set.report(portServiceError(-1, "PortCfgdefault: lag member-port removal failed"));
+    PortConfigText message{};
+    if (portCfgDefault(set.port.index, &message, 1, 0, 1, 0) != 0)
+        set.report(portServiceError(-1, {message.text, strnlen(message.text, sizeof message.text)}));
+}
+
+void refuseReadOnly(GePortSet& set)
+{
+    if (isRestSession(set.session))
+        set.refuse(MOX_INVALID_PARAMETER, readOnlyGiven);
+}
+
+void setMode(GePortSet& set)
+{
+    addObjectError(set.session, set.instance, portServiceError(MOX_NOT_SUPPORTED, "Operation not supported"));
+}
+
+// ---- The extension manager's settings
+
+// Plain XML requests may carry these, to no effect.
+template <void (*change)(GePortSet&)>
+void forRest(GePortSet& set)
+{
+    if (isRestSession(set.session))
+        change(set);
+    set.modified = true;
+}
+
+[[noreturn]] void refuseValue(const GePortSet& set, const std::string& text)
+{
+    set.refuse(platformError(MOX_INVALID_PARAMETER, text, MOX_ERROR, MOX_AREA_REST));
+}
+
+// A request to the extension manager that changes nothing yet.
+EsmPortConfig configFor(const GePortSet& set, int32_t kind)
+{
+    return {.port = set.port.index, .kind = static_cast<uint16_t>(kind), .unassigned = -1};
+}
+
+void requireGeKind(const GePortSet& set)
+{
+    if (esm_get_port_type(set.port.index) != ESM_GE_PORT)
+        refuseValue(set, "This Request is only supported for GE port");
+}
+
+void sendConfig(const GePortSet& set, EsmPortConfig config, EsmPortOperation operation, const char* consequence = "")
+{
+    config.validMask = config.changeMask;
+    const int status = esm_portcfg_set(mox_get_extension_app_name(set.session), &config, operation);
+    if (const int32_t code = mox_esm_get_set_error(status))
+        set.refuse(extensionError(code, mox_esm_lasterr(code) + consequence));
+}
+
+void requestSpeed(GePortSet& set, const GePortSpeed* speed, const char* refusal)
+{
+    if (speed != std::end(gePortSpeeds)) {
+        set.speed = speed->esmCode;
+        return;
+    }
+    set.report(portServiceError(-1, refusal));
+    set.stop();
+}
+
+void setSpeed(GePortSet& set)
+{
+    requestSpeed(set, std::ranges::find(gePortSpeeds, set.integer(), &GePortSpeed::bitsPerSecond),
+                 "Invalid speed value specified in request");
+}
+
+void setProtocolSpeed(GePortSet& set)
+{
+    if (!set.text().empty())
+        requestSpeed(set, std::ranges::find(gePortSpeeds, set.text(), &GePortSpeed::word),
+                     "Invalid protocol-speed value specified in request valid values e.g 1-ge, 10-ge etc");
+}
+
+void setAutoNegotiation(GePortSet& set)
+{
+    requireGeKind(set);
+    if (set.integer() != 0 && set.integer() != 1)
+        refuseValue(set, format("Incorrect auto-negotiate value \"%s\" given for GE port",
+                                std::to_string(set.integer()).c_str()));
+    set.autoNegotiation = set.integer() == 1;
+}
+
+void setProtocol(GePortSet& set)
+{
+    constexpr Word<EsmPortOperation> protocols[] = {{"LAN", ESM_PORT_TO_LAN}, {"WAN", ESM_PORT_TO_WAN}};
+    requireGeKind(set);
+    const std::string text(set.text());
+    const auto operation = valueOfWord(protocols, text);
+    if (!operation)
+        refuseValue(set, format("Incorrect protocol \"%s\" used for GE port", text.c_str()));
+    MOX_LOG(6, "GEPROTOCOL SET: %s", text.c_str());
+    auto config = configFor(set, ESM_GE_PORT);
+    config.protocol = ESM_LAN_MODE;
+    sendConfig(set, config, *operation);
+}
+
+void setFec(GePortSet& set)
+{
+    requireGeKind(set);
+    const std::string text(set.text());
+    const int mode = isLowerCase(text) ? esm_str2portfec(text.c_str()) : 0;
+    if (mode <= 0)
+        refuseValue(set, format("Incorrect FEC value \"%s\" given for GE port", text.c_str()));
+    MOX_LOG(6, "GEFEC SET: FEC %d", mode);
+    auto config = configFor(set, ESM_GE_PORT);
+    config.fecMode = static_cast<uint8_t>(mode);
+    config.changeMask = ESM_PORT_FEC;
+    sendConfig(set, config, ESM_PORT_MODIFY);
+}
+
+void sendSpeed(const GePortSet& set)
+{
+    auto config = configFor(set, esm_get_port_type(set.port.index));
+    if (set.speed) {
+        config.speed = *set.speed;
+        config.changeMask |= ESM_PORT_SPEED;
+    }
+    if (set.autoNegotiation) {
+        config.autoNegotiation = *set.autoNegotiation;
+        config.changeMask |= ESM_PORT_AUTO_NEGOTIATION;
+    }
+    sendConfig(set, config, ESM_PORT_MODIFY, set.speed ? " Failed to set speed." : ".");
+}
+
+// ---- LLDP and port channels
+
+enum class LldpCommand : uint32_t { Disable = 0x1, SetProfile = 0x4, Enable = 0x40, ClearProfile = 0x80 };
+
+EthernetReply askLldp(const GePortSet& set, LldpCommand command, std::string_view profile = {})
+{
+    const auto code = static_cast<uint32_t>(command);
+    auto request = EthernetMessages::lldpInterface.record();
+    request.at(4).u32(code).at(16).u32(code).at(92).text(set.name, 64);
+    request.at(160).u16(command == LldpCommand::Disable).at(164).text(profile, 64);
+    return askEthernetService(EthernetMessages::lldpInterface, request);
+}
+
+bool changeLldp(GePortSet& set, LldpCommand command, std::string_view profile = {})
+{
+    const auto reply = askLldp(set, command, profile);
+    if (reply.status != 0)
+        set.report(platformError(reply.status, reply.errorText(), MOX_ERROR, MOX_AREA_LLDP));
+    return reply.status == 0;
+}
+
+void setLldpProfile(GePortSet& set)
+{
+    const std::string profile(set.text());
+    if (!profile.empty() && mox_is_lldp_profile_exists(profile.c_str()) < 0) {
+        set.report(libraryError(noSuchProfile, "Profile not found. Please create the profile first"));
+        return set.stop();
+    }
+    set.modified = true;
+    // The service takes a profile only where there is none. If it then refuses, the port gets its former one back.
+    const auto before = mox_getGePortIfConfig(set.name);
+    if (changeLldp(set, LldpCommand::ClearProfile) && !changeLldp(set, LldpCommand::SetProfile, profile) && before &&
+        !before->lldpProfile.empty())
+        askLldp(set, LldpCommand::SetProfile, before->lldpProfile);
+}
+
+void setLldpEnabled(GePortSet& set)
+{
+    set.modified = true;
+    changeLldp(set, set.integer() ? LldpCommand::Enable : LldpCommand::Disable);
+}
+
+void setMemberTimeout(GePortSet& set)
+{
+    if (set.text() != "short" && set.text() != "long")
+        set.refuse(badTimeout, "Invalid input for the timeout. Value  must be either long or short");
+    set.shortTimeout = set.text() == "short";
+    set.modified = true;
+}
+
+void sendMemberTimeout(const GePortSet& set)
+{
+    constexpr uint32_t setTimeout = 0x20;
+    constexpr size_t nameWidth = 32;
+    char channel[nameWidth + 1] = " ";
+    int unused = 0;
+    if (verify_lacp_port_available(set.name.c_str(), channel, &unused) != ucidIsMember)
+        set.refuse(notAMember, "Port is not member of a portchannel");
+    if (is_static_lag(channel) != 0)
+        set.refuse(staticChannel, "Static LAG member-port type not supported for this op");
+    auto request = EthernetMessages::channelMember.record();
+    request.u32(setTimeout).i32(-1).i32(*set.shortTimeout).at(16).text(set.name, 48);
+    request.at(72).padded(channel, nameWidth).i32(-1).at(113).u8(0xff);
+    if (askEthernetService(EthernetMessages::channelMember, request).status != 0)
+        set.refuse(serviceFailed, "IPC call to backend failed");
+}
+
+constexpr PropertyRule<PropertyGet, GePortSet> rules[] = {
+    {SWITCHGIGEPORT_ENABLED, nullptr, setEnabled},
+    {SWITCHGIGEPORT_ENABLEDV1, nullptr, setEnabled},
+    {SWITCHGIGEPORT_ENABLEDV2, nullptr, setEnabled},
+    {SWITCHGIGEPORT_SPEED, nullptr, forRest<setSpeed>},
+    {SWITCHGIGEPORT_PROTOCOLSPEED, nullptr, forRest<setProtocolSpeed>},
+    {SWITCHGIGEPORT_MACADDRESS, nullptr, refuseReadOnly},
+    {SWITCHGIGEPORT_OPERATIONALSTATUS, nullptr, refuseReadOnly},
+    {SWITCHGIGEPORT_ISPERSISTENTLYDISABLED, nullptr, setPersistentlyDisabled},
+    {SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1, nullptr, setPersistentlyDisabled},
+    {SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2, nullptr, setPersistentlyDisabled},
+    {SWITCHGIGEPORT_MODE, nullptr, setMode},
+    {SWITCHGIGEPORT_ISPORTCFGDEFAULT, nullptr, resetToDefaults},
+    {SWITCHGIGEPORT_LAGMBRTIMEOUT, nullptr, setMemberTimeout},
+    {SWITCHGIGEPORT_LLDPPROFILE, nullptr, setLldpProfile},
+    {SWITCHGIGEPORT_LLDPENABLEDSTATE, nullptr, setLldpEnabled},
+    {SWITCHGIGEPORT_GEPROTOCOL, nullptr, forRest<setProtocol>},
+    {SWITCHGIGEPORT_AUTONEGOTIATION, nullptr, forRest<setAutoNegotiation>},
+    {SWITCHGIGEPORT_GEFEC, nullptr, forRest<setFec>},
+};
+
+[[noreturn]] void refuseObject(const GePortSet& set, const mox_obj_err_t& error)
+{
+    addObjectError(set.session, set.instance, error);
+    endRequest();
+}
+
+void prepare(GePortSet& set, const uint8_t* targetWwn)
+{
+    if (ad_get_switch_access_ng(targetWwn) != AD_CONTROL)
+        refuseObject(set, libraryError(MOX_NOT_AUTHORIZED, "input parameters failed ad check."));
+    uint32_t capabilities[2]{};
+    if (const int code = fportGetGeCapBm(switchHandle(), set.port.index, capabilities); code < 0)
+        refuseObject(set, portServiceError(code, "Could not get port GE capability"));
+    if (const auto validation = mox_property_validate_v2(*set.session, set.instance, set.pairs); failed(validation))
+        set.refuse(validation.code, validation.text);
+    set.portName = getGigePortname(set.port.slot, set.port.port, capabilities);
+}
+
+} // namespace
+
+} // namespace mox
+
+MOX_Result mox::mox_SetSwitchGigEPortInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
+{
+    requireExtensionForRest(session);
+    GePortSet set(session, requiredObject(session, instance));
+    prepare(set, targetWwn);
+    setProperties(set, rules);
+    if (set.stopped)
+        return success();
+    if (set.speed || set.autoNegotiation)
+        sendSpeed(set);
+    if (set.shortTimeout)
+        sendMemberTimeout(set);
+    if (isRestSession(session) && !set.modified)
+        refuseLogged(set, MOX_INVALID_PARAMETER, "Nothing to modify.");
+    return success();
+}

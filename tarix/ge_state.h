@@ -1,0 +1,77 @@
+// State, settings and counters of the GE ports, by their user port numbers. Calls return 0, or a negative code.
+#pragma once
+
+#include "tarix/records.h"
+
+extern "C" {
+
+// Beside those of GePortCapability.
+constexpr uint32_t GE_NO_IP_INTERFACES = 0x800000; // of the first word
+constexpr uint32_t GE_40G = 0x1000000;             // of the second
+
+struct GePortState {
+    enum Status : uint8_t { ONLINE = 1, OFFLINE = 2 };
+
+    bool disabled;
+    uint8_t status;
+    uint8_t led;
+    uint8_t speedLed;
+};
+int fgePortGetState(SwitchHandle, int gePort, GePortState*); // fails for a port whose record is not valid
+const char* fgeportStateName(int gePort);
+
+enum GeSpeed : int32_t {
+    GE_SPEED_1G = 0x10,
+    GE_SPEED_10G = 0x800,
+    GE_SPEED_10G_FIXED = 0x4000,
+    GE_SPEED_40G = 0x40000,
+    GE_SPEED_25G = 0x800000,
+    GE_SPEED_100G = 0x8000000,
+};
+int fgeGetportSpeed(SwitchHandle, int gePort, int32_t* speed);
+
+// Until the next restart. portOpErrMsg explains their codes.
+int fgePortDoEnable(SwitchHandle, int gePort, int);
+int fgePortDoDisable(SwitchHandle, int gePort, int reason, int);
+
+struct GePortConfig {
+    uint32_t persistentlyDisabled;
+};
+constexpr int GE_CONFIG_PERSISTENT_DISABLE = 1;
+int fgePortCfgGet(SwitchHandle, int gePort, GePortConfig*, int setting);
+int ge_portcfg_set(int gePort, int value, int setting);
+
+struct GeTraffic {
+    uint64_t frames;
+    uint64_t bytes;
+    uint64_t unicastFrames;
+    uint64_t multicastFrames;
+    uint64_t broadcastFrames;
+    uint64_t vlanFrames;
+    uint32_t pauseFrames;
+};
+struct GeErrors {
+    uint32_t carrierLoss;
+    uint32_t collision;
+    uint32_t length;
+    uint32_t crc;
+    uint32_t dribbling;
+    uint32_t runt;
+    uint32_t jabber;
+    uint32_t abort;
+    uint32_t overrun;
+    uint32_t fifoOverflow;
+};
+struct GeCounters {
+    GeTraffic sent;
+    GeTraffic received;
+    GeErrors errors;
+};
+struct GePortStatistics {
+    int16_t port;
+    uint8_t mac[8];
+    GeCounters counters;
+};
+int fchassisGetBulkGEPortStats(GePortStatistics* entries, int room); // how many it has filled
+
+} // extern "C"

@@ -1,0 +1,20 @@
+#include "tarix/counter_reset.h"
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/ethernet/extension.h"
+
+using namespace tarix;
+
+int portClrStatsAudit(int port, int isGePort)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (isGePort ? !model().gePorts.contains(port) : !model().ports.contains(port))
+        return -1;
+    if (isGePort)
+        model().gePorts.at(port).part<GeLink>().counters = {};
+    else
+        model().records.ports[port].counters = {};
+    return 0;
+}

@@ -1,0 +1,166 @@
+#include "tarix/standin/ethernet/ethernet_service.h"
+#include "tarix/standin/ethernet/interfaces.h"
+#include "tests/providers/ethernet/extension/extension_support.h"
+
+namespace mox::test {
+namespace {
+
+const auto& ports = ZORVANT_SWITCHGIGEPORT_ID;
+const auto& counters = ZORVANT_GIGESTATS_ID;
+
+struct GePortTest : ExtensionTest {
+    std::string read(const std::string& port, const std::string& names)
+    {
+        const auto error = run(MOX_OP_GET, ports, "SlotPort=" + port + ' ' + names);
+        return error.empty() ? show(*last, names) : error;
+    }
+    std::string change(const std::string& port, const std::string& settings)
+    {
+        return run(MOX_OP_SET, ports, "SlotPort=" + port + ' ' + settings);
+    }
+    std::string associated(const char* name, const std::string& names)
+    {
+        MOX_ClassId association{-1};
+        copyText(association.name, name);
+        const auto port = make(ports, "SlotNumber=3 GigEPortNumber=2");
+        MOX_InstanceList found = nullptr;
+        const auto result = MOX_EnumerateAssociatedInstances(&session, wwn, &association, port.get(), &found);
+        return rows(result, found, names).substr(found ? 1 : 0); // the port itself comes first
+    }
+    static auto& service() { return tarix::model().part<tarix::EthernetInterfaces>(); }
+};
+
+TEST_F(GePortTest, ShowsAPort)
+{
+    EXPECT_EQ(
+        read("3/2",
+             "Enabled Speed ProtocolSpeed MaxSpeed MACAddress PortName OperationalStatus InBandMgmtEnabled GEFec"),
+        "1 10000000000 10-ge 10000000000 02:0a:0b:00:01:02 ge2 1 No supported N/A");
+    EXPECT_EQ(read("3/0", "MaxSpeed OperationalStatus GEProtocol AutoNegotiation"), "40000000000 2 WAN");
+    useRest();
+    EXPECT_EQ(read("3/2", "lagName lagMbrTimeout"), "");
+    EXPECT_EQ(read("3/16", "lagName lagMbrTimeout GEProtocol"), "lan-uplink long LAN");
+    EXPECT_EQ(run(MOX_OP_GET, ports, "SlotPort=3/16 extensionVlans"), "");
+    const auto vlans = mapsOf(*last->find("extensionVlans"));
+    ASSERT_EQ(vlans.size(), 2u);
+    EXPECT_STREQ(vlans[1].value, "100");
+
+    tarix::fail("fgeGetportSpeed", -4);
+    EXPECT_EQ(read("3/2", "Speed"), "Error getting gige speed");
+    tarix::moveGePort(2, 1);
+    EXPECT_EQ(read("3/2", "Speed"), "GE port 3/2 is not present in the system");
+    EXPECT_EQ(run(MOX_OP_SET, counters, "SlotPort=3/2 ClearStats=1"), "GE port 3/2 is not present in the system");
+}
+
+TEST_F(GePortTest, ChangesReadBack)
+{
+    useRest();
+    service().lldpProfiles.push_back({"edge"});
+    const std::array<const char*, 3> steps[] = {
+        {"EnabledV1=0 EnabledV2=0", "EnabledV2 OperationalStatus IsPersistentlyDisabledV2", "0 2 0"},
+        {"EnabledV2=1", "EnabledV1 OperationalStatus", "1 1"},
+        {"IsPersistentlyDisabledV1=1", "EnabledV2 IsPersistentlyDisabledV2", "0 1"},
+        {"IsPersistentlyDisabledV2=0", "EnabledV2 IsPersistentlyDisabledV1", "1 0"},
+        {"ProtocolSpeed=1-ge AutoNegotiation=1", "Speed AutoNegotiation", "1000000000 1"},
+        {"GEFec=cl91 GEProtocol=WAN", "GEFec GEProtocol", "cl91 WAN"},
+        {"lldpProfile=edge lldpEnabledState=0", "lldpProfile lldpEnabledState", "edge 0"},
+        {"lldpProfile= lldpEnabledState=1", "lldpProfile lldpEnabledState", "1"},
+        {"lagMbrTimeout=short", "lagMbrTimeout", "short"},
+    };
+    for (const auto& [settings, names, values] : steps) {
+        EXPECT_EQ(change("3/16", settings), "") << settings;
+        EXPECT_EQ(read("3/16", names), values) << settings;
+    }
+    useRest(false);
+    EXPECT_EQ(change("3/16", "isPortCfgDefault=1 ProtocolSpeed=40-ge"), "");
+    EXPECT_EQ(read("3/16", "ProtocolSpeed GEFec"), "10-ge N/A");
+    EXPECT_FALSE(service().channels["lan-uplink"].members.contains("3/16"));
+}
+
+TEST_F(GePortTest, RefusalsDropWhatWasCollected)
+{
+    useRest();
+    const std::pair<const char*, const char*> cases[] = {
+        {"ProtocolSpeed=1-ge Speed=5", "Invalid speed value specified in request"},
+        {"ProtocolSpeed=1-ge GEFec=CL91", "Incorrect FEC value \"CL91\" given for GE port"},
+        {"ProtocolSpeed=1-ge GEProtocol=lan", "Incorrect protocol \"lan\" used for GE port"},
+        {"ProtocolSpeed=1-ge lldpProfile=none", "Profile not found. Please create the profile first"},
+        {"MACAddress=x EnabledV2=0", "Invalid read-only attribute specified in request"},
+        {"ProtocolSpeed=100-ge", "The port cannot run at that speed. Failed to set speed."},
+        {"lagMbrTimeout=short", "Port is not member of a portchannel"},
+        {"PortName=x", "Nothing to modify."},
+    };
+    for (const auto& [settings, error] : cases)
+        EXPECT_EQ(change("3/2", settings), error);
+    EXPECT_NE(change("3/2", "EnabledV1=0 EnabledV2=1"), "");
+    EXPECT_EQ(read("3/2", "ProtocolSpeed EnabledV2"), "10-ge 1");
+}
+
+TEST_F(GePortTest, FailuresOfTheServicesAreReported)
+{
+    tarix::fail("ucid_make_vyx_ipc_call", -7);
+    EXPECT_EQ(change("3/2", "lldpEnabledState=0"), "Error -7 of the Ethernet service");
+    tarix::fail("fgePortDoDisable", -9);
+    EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "3/ge2: Unknown error");
+
+    service().lldpProfiles.push_back({"edge"});
+    EXPECT_EQ(change("3/2", "lldpProfile=edge"), "");
+    tarix::fail("mox_is_lldp_profile_exists", 0); // deleted between the question and the change
+    EXPECT_EQ(change("3/2", "lldpProfile=gone"), "No such profile");
+    EXPECT_EQ(read("3/2", "lldpProfile"), "edge");
+
+    tarix::model().part<tarix::EthernetSwitch>().longestReply = 200;
+    EXPECT_EQ(read("3/2", "lldpEnabledState"), "Error retrieving port attributes");
+}
+
+TEST_F(GePortTest, LeadsToItsInterfacesAndRoutes)
+{
+    EXPECT_EQ(associated("ipinterface_in_port", "IPAddress flags"), "192.0.2.65/26 U R\n");
+    EXPECT_EQ(associated("IPRoute_In_Port", "IPAddress Gateway"), "198.51.100.0/24 192.0.2.126\n192.0.2.64/26 *\n");
+    EXPECT_EQ(associated("FCPort_In_Port", ""), "");
+    EXPECT_EQ(associated("iSCSIPort_In_Port", ""), "MOX_getClassByName failed");
+    EXPECT_EQ(associated("Other", ""), "Unrecognized association name unspecified");
+}
+
+TEST_F(GePortTest, CountersAreReadAndCleared)
+{
+    const auto read = [&] {
+        const auto error = run(MOX_OP_GET, counters, "Slot=3 GigEPort=16");
+        return error + show(*last, "BytesTransmitted FramesReceived ErrorCrc");
+    };
+    EXPECT_EQ(run(MOX_OP_SET, counters, "Slot=3 GigEPort=16 ClearStats=0"), "");
+    EXPECT_EQ(read(), "22400000000 8000030 16");
+    EXPECT_EQ(run(MOX_OP_SET, counters, "Slot=3 GigEPort=16 ClearStats=1"), "");
+    EXPECT_EQ(read(), "0 0 0");
+    useRest();
+    EXPECT_TRUE(list(counters, "SlotPort ErrorCrc").starts_with("3/0 0\n3/1 0\n3/2 2\n"));
+    EXPECT_TRUE(run(MOX_OP_SET, counters, "SlotPort=3/2 ClearStats=0").starts_with("Invalid value for reset"));
+    tarix::fail("fchassisGetBulkGEPortStats", -1);
+    EXPECT_EQ(list(counters, ""), "Cannot retrieve GIGE stats information\n");
+    EXPECT_EQ(run(MOX_OP_GET, ZORVANT_IPPORTSTATS_ID, "Slot=3"), "Not supported on this platform");
+}
+
+TEST_F(GePortTest, WrappersListPortsAndCounters)
+{
+    session.flags = MOX_SESSION_REST | MOX_SESSION_JSON;
+    for (const auto& [name, leaf] :
+         {std::pair("Zorvant_VFAllSwitchGigEPort", "lan-uplink"), std::pair("Zorvant_VFAllGigEStats", "22400000000")}) {
+        const auto request = requestFor(*MOX_getClassByName(name), Form::Json, "EnumerateInstances");
+        const auto reply = answerTo(session, wwn, request, true).reply;
+        EXPECT_NE(reply.find(leaf), reply.npos) << reply.substr(0, 1000);
+    }
+}
+
+TEST_F(GePortTest, FlexPortsChangeTheirProtocol)
+{
+    const auto& flex = ZORVANT_FLEXPORT_ID;
+    EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/12 protocol=EtherNet"), "");
+    EXPECT_EQ(list(flex, "slotport protocol"), "1/12 ethernet\n1/13 fibrechannel\n");
+    EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/12 protocol=fc"), "Invalid protocol");
+    EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/2 protocol=ethernet"), "The protocol of this port cannot be changed");
+    EXPECT_EQ(run(MOX_OP_GET, flex, "slotport=1/2"), "Port is not a flexport.");
+    EXPECT_EQ(run(MOX_OP_GET, flex, "slotport=1/70"), "invalid port number.");
+}
+
+} // namespace
+} // namespace mox::test
