@@ -1,0 +1,121 @@
+// Requests to the statistics daemon, and what enumerations make of its replies.
+#include <mox/statistics.h>
+
+#include <pthread.h>
+
+#include "core/kit/enumeration.h"
+#include "platform/daemon_request.h"
+#include "platform/system/files.h"
+#include "providers/ports/ports.h"
+
+namespace mox {
+namespace {
+
+using enum DumpStatus;
+
+constexpr char service[] = "wyrdc";
+constexpr size_t statusSize = 4;
+constexpr int32_t statusRoom = 64; // so that a longer reply is told from a failure of the transport
+
+constexpr DaemonMessage performanceAsJson{service, 1, 4, 60};
+constexpr DaemonMessage portPerformance{service, 3, statusRoom, 180};
+constexpr DaemonMessage portCounters{service, 4, statusRoom, 120};
+constexpr DaemonMessage portFlows{service, 5, statusRoom, 240};
+constexpr DaemonMessage performanceGroups{service, 6, statusRoom, 500};
+constexpr DaemonMessage simulateLoad{service, 7, 12, 60};
+
+// What the daemon may say instead of writing. Any other word means that it has written.
+constexpr DumpStatus portRefusals[] = {CannotOpenFile, NothingToReport, NoBackEnd, InvalidThread};
+constexpr DumpStatus groupRefusals[] = {CannotOpenFile, NoBackEnd, InvalidThread, NoGroupsToReport, NoGroupName};
+
+constexpr DumpFailure usualWords[] = {
+    {TimedOut, "IPC timed out"},
+    {TransportFailed, "IPC failed"},
+    {WrongReplySize, "Error in dumping the file from wyr daemon."},
+    {NoBackEnd, "BAckend ptr is NULL."},
+    {InvalidThread, "Error in dumping the file because invalid thread ID is received from tessilor."},
+    {CannotOpenFile, "fopen fails for data dump"},
+    {NoGroupName, "Error in getting PG name from CFSd."},
+};
+
+DumpStatus askForDump(const DaemonMessage& message, std::span<const DumpStatus> refusals)
+try {
+    const auto reply = askDaemon(message, RecordWriter().u32(static_cast<uint32_t>(pthread_self())));
+    if (reply.status != 0)
+        return reply.status == daemonTimedOut ? TimedOut : TransportFailed;
+    if (reply.data.size() != statusSize)
+        return WrongReplySize;
+    const auto word = static_cast<DumpStatus>(reply.reader().i32());
+    return std::ranges::count(refusals, word) > 0 ? word : Written;
+} catch (const std::bad_alloc&) {
+    return NoMemory;
+}
+
+const DumpFailure* findFailure(std::span<const DumpFailure> failures, DumpStatus status)
+{
+    const auto found = std::ranges::find(failures, status, &DumpFailure::status);
+    return found != failures.end() ? &*found : nullptr;
+}
+
+// Front ends of sessions without flags do not collect the daemon's file: it must not answer a later request.
+void handOverDump(MOX_Session& session)
+{
+    if (session.flags != 0)
+        session.nothingWritten = 0;
+    else
+        removeFile(format("/tmp/restresponse_%lu", static_cast<unsigned long>(pthread_self())));
+}
+
+} // namespace
+
+DumpStatus dump_wyr_port_perf_file()
+{
+    return askForDump(portPerformance, portRefusals);
+}
+
+DumpStatus dump_wyr_port_stats_file()
+{
+    return askForDump(portCounters, portRefusals);
+}
+
+DumpStatus dump_wyr_tw_port_stats_file()
+{
+    return askForDump(portFlows, portRefusals);
+}
+
+DumpStatus dump_wyr_to_pg_stats_file()
+{
+    return askForDump(performanceGroups, groupRefusals);
+}
+
+MOX_Result answerToDump(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
+                        DumpStatus status, std::span<const DumpFailure> ownWords)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    for (const auto* words : {findFailure(ownWords, status), findFailure(usualWords, status)}) {
+        if (words)
+            return list.error(libraryError(words->code, words->text), MOX_OP_ENUMERATE_INSTANCES);
+    }
+    if (status == NoMemory)
+        return failure(MOX_NO_RESOURCES, "cannot allocate memory for object array");
+    if (status != Written)
+        return list.finish(IfNone::AddEmptyList);
+    handOverDump(*session);
+    return success();
+}
+
+} // namespace mox
+
+int32_t wyrdc_lib_dump_port_perf_json_file()
+try {
+    return mox::askDaemon(mox::performanceAsJson, mox::RecordWriter().i32(1)).status;
+} catch (const std::bad_alloc&) {
+    return static_cast<int32_t>(mox::NoMemory);
+}
+
+int32_t simulate_wyr_cpu_busy_tm(int32_t first, int32_t second)
+try {
+    return mox::askDaemon(mox::simulateLoad, mox::RecordWriter().i32(2).i32(first).i32(second)).status;
+} catch (const std::bad_alloc&) {
+    return static_cast<int32_t>(mox::NoMemory);
+}

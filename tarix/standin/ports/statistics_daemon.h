@@ -1,0 +1,34 @@
+// The statistics daemon, "wyrdc". It writes its dumps as JSON into the REST response file of the thread that asks.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <utility>
+#include <vector>
+
+namespace tarix {
+
+// A port or a group: its name, and its samples by REST leaf.
+struct SampledObject {
+    std::string name;
+    std::vector<std::pair<std::string, std::vector<uint64_t>>> samples;
+};
+
+// As a static object: what the dump of a message (3 to 6) holds. Without one, or without objects, the daemon has
+// nothing to report.
+struct StatisticsDump {
+    StatisticsDump(int32_t message, const char* resource, const char* keyLeaf, std::vector<SampledObject> (*objects)());
+
+    int32_t message;
+    const char* resource;
+    const char* keyLeaf;
+    std::vector<SampledObject> (*objects)();
+};
+
+// Part of the model.
+struct StatisticsDaemon {
+    std::optional<std::string> reply; // for tests: what it says to requests for dumps, without writing one
+};
+
+} // namespace tarix
