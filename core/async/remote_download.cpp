@@ -1,6 +1,5 @@
 #include "core/async/remote_download.h"
 
-#include <sys/mman.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -15,9 +14,9 @@
 #include "platform/log.h"
 #include "platform/result.h"
 #include "platform/system/child.h"
-#include "platform/system/descriptor.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
+#include "platform/system/transfer_tools.h"
 #include "tarix/cfgupdown.h"
 #include "tarix/ls.h"
 #include "tarix/geps.h"
@@ -25,8 +24,6 @@
 namespace mox {
 namespace {
 
-constexpr char systemScript[] = "/tarix/lantrex/htdocs/vyx_system_script";
-constexpr char askPassword[] = "/tarix/libexec/moxdaskpass";
 constexpr char installFolder[] = "/etc/tarix/";
 constexpr char transferFailed[] = "Login/File Information Incorrect";
 
@@ -53,31 +50,6 @@ private:
     std::string place; // below the root folder of the switch
     bool isMade;
 };
-
-// Keeps a password where moxdaskpass reads it when the SSH client asks: in memory that only
-// processes of our own user can open.
-class PasswordOffer {
-public:
-    explicit PasswordOffer(const std::string& password) : file(memfd_create("password", MFD_CLOEXEC))
-    {
-        written = write(file, password.data(), password.size()) == static_cast<ssize_t>(password.size());
-    }
-    bool stands() const { return written; }
-    Words environment() const
-    {
-        return {"SSH_ASKPASS=" + path(askPassword), "SSH_ASKPASS_REQUIRE=force", "DISPLAY=.",
-                format("MOX_ASKPASS=/proc/%d/fd/%d", getpid(), static_cast<int>(file))};
-    }
-
-private:
-    Descriptor file;
-    bool written;
-};
-
-bool hasControlCharacter(std::string_view text)
-{
-    return std::any_of(text.begin(), text.end(), [](unsigned char c) { return c < ' ' || c == 0x7f; });
-}
 
 bool isFileName(std::string_view name)
 {
@@ -107,26 +79,6 @@ bool transfer(const Words& command, ChildOptions options)
     const auto result = runChild(words, options);
     MOX_LOG(6, "state :%d\n", result.status);
     return result.succeeded();
-}
-
-// A path of which every character means itself: in a URL, and to the SSH tools, which split it at
-// blanks or hand it to a shell at the other end.
-std::string urlPath(std::string_view path)
-{
-    std::string escaped;
-    for (const char c : path)
-        escaped += std::string_view("%;?#").find(c) == std::string_view::npos ? std::string(1, c) : format("%%%02x", c);
-    return escaped;
-}
-std::string sshPath(std::string_view path)
-{
-    std::string escaped;
-    for (const char c : path) {
-        if (std::string_view(" \"'\\$`;&|<>(){}[]*?!#").find(c) != std::string_view::npos)
-            escaped += '\\';
-        escaped += c;
-    }
-    return escaped;
 }
 
 // The tool reads the URL from its input, since it holds the password.

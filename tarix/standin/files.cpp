@@ -25,6 +25,16 @@ void writeModelFiles()
         file.write();
 }
 
+// A bare name is a command of the switch before it is one of this machine.
+std::string onSearchPath(const std::string& program)
+{
+    if (program.find('/') == program.npos)
+        for (const char* folder : {"/tarix/cliexec/", "/tarix/link_bin/"})
+            if (const auto command = path(folder + program); access(command.c_str(), X_OK) == 0)
+                return command;
+    return program;
+}
+
 } // namespace
 
 ModelFile::ModelFile(const char* path, std::string (*content)()) : path(path), content(content)
@@ -73,5 +83,5 @@ int posix_spawnp(pid_t* child, const char* program, const posix_spawn_file_actio
 {
     static const auto spawn = reinterpret_cast<decltype(&posix_spawnp)>(dlsym(RTLD_NEXT, "posix_spawnp"));
     tarix::writeModelFiles();
-    return spawn(child, program, actions, attributes, arguments, environment);
+    return spawn(child, tarix::onSearchPath(program).c_str(), actions, attributes, arguments, environment);
 }

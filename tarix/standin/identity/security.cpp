@@ -148,7 +148,11 @@ int secFipsGet(const char* setting)
         return call.code;
     const auto& settings = model().part<Accounts>().fips;
     const auto found = settings.find(setting);
-    return found == settings.end() ? 0 : found->second;
+    if (found != settings.end())
+        return found->second;
+    const auto& config = findSwitch(0)->config; // those that the crypto commands store
+    const auto* stored = config.contains(setting) ? std::get_if<int32_t>(&config.at(setting)) : nullptr;
+    return stored ? *stored : 0;
 }
 
 int isUnicode(const char* text)

@@ -1,0 +1,31 @@
+# For the commands that reach other hosts. The files of HOST lie in /remote/HOST; a host without a folder cannot be
+# reached. It takes any user, and any password unless the file /remote/HOST.password holds one.
+
+# logIn HOST PASSWORD: from then on $remote is the folder of the host.
+logIn()
+{
+    remote="$MOX_ROOT/remote/$1"
+    [ "$1" ] && [ -d "$remote" ] || return 1
+    [ ! -f "$remote.password" ] || [ "$(cat "$remote.password")" = "$2" ]
+}
+
+# onRemote PATH: where a file or folder of that host lies.
+onRemote()
+{
+    case "/$1/" in */../*) return 1 ;; esac
+    printf '%s\n' "$remote/$1"
+}
+
+fetchFile() { place=$(onRemote "$1") && cp "$place" "$2"; } # REMOTE LOCAL
+sendFile() { place=$(onRemote "$2") && cp "$1" "$place"; }  # LOCAL REMOTE
+
+unescaped() { printf '%s\n' "$1" | sed 's/\\\(.\)/\1/g'; }
+
+# sshLogIn USER@[HOST]:PATH STRICT: $path is the path then. A strict client wants the host among the known ones.
+sshLogIn()
+{
+    host=${1%%]*} host=${host##*[@\[]} path=
+    case $1 in *]:*) path=$(unescaped "${1#*]:}") ;; esac
+    [ -z "$2" ] || cut -d ' ' -f 1 "$MOX_ROOT/etc/tarix/ssh_known_hosts" | grep -qxF -- "$host" || return 1
+    logIn "$host" "$([ -z "$MOX_ASKPASS" ] || "$SSH_ASKPASS" Password:)"
+}
