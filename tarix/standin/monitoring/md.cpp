@@ -41,9 +41,3 @@ int md_get_ports_latency(PortLatencies* out)
             out->ports[out->count++] = {number, port.part<PortSettings>().latency};
     return 0;
 }
-
-void mapCliErrToStr(int code, char* text, int size, const void*)
-{
-    const Call call(__func__);
-    snprintf(text, size, "Monitoring error %d", code);
-}

@@ -1,0 +1,163 @@
+// The flow library: definitions and counters of named flows, and what Tidewatch sees on the ports.
+#pragma once
+
+#include <sys/time.h>
+
+#include <cstdint>
+
+extern "C" {
+
+void tqLibStatus2ErrStrConversion(int code, int size, char* text);
+
+// ---- Definitions
+
+// What a definition names, or leaves to a wildcard.
+enum FlowField : uint32_t {
+    FLOW_SOURCE_DOMAIN = 0x2,
+    FLOW_DESTINATION_DOMAIN = 0x4,
+    FLOW_SOURCE_FABRIC = 0x8,
+    FLOW_DESTINATION_FABRIC = 0x10,
+    FLOW_LUN = 0x1000,
+    FLOW_BOTH_DIRECTIONS = 0x8000,
+    FLOW_SOURCE_DEVICE = 0x100000,
+    FLOW_DESTINATION_DEVICE = 0x200000,
+    FLOW_SOURCE_PORT = 0x400000,
+    FLOW_DESTINATION_PORT = 0x800000,
+    FLOW_DEVICES_AND_PORTS = 0xf00000,
+};
+constexpr int FLOW_NAME_SIZE = 21;
+constexpr int32_t FLOW_WILDCARD = -1;
+
+struct FlowDefinition {
+    uint32_t fields;
+};
+
+constexpr int32_t FLOW_FEATURE_ACTIVE = 2;
+struct FlowFeatureStates {
+    int32_t generator, mirror, statistics;
+};
+// Negative: failure. The definition is from malloc.
+int tqGetFlowDef(const char* name, FlowDefinition** out, int32_t* reference, FlowFeatureStates*);
+
+// ---- Counters
+
+struct FlowEnds {
+    int32_t sourceDevice, destinationDevice; // FC addresses
+    int32_t sourceFabric, destinationFabric;
+    int32_t sourcePort, destinationPort;
+    int32_t sourceDomain, destinationDomain;
+    int32_t lun;
+};
+
+// Its entries follow it.
+struct alignas(8) GeneratorSection {
+    uint32_t count;
+    uint32_t option;
+    uint32_t completeRuns;
+    uint32_t percentCompleteRuns;
+};
+struct GeneratorEntry {
+    FlowEnds ends;
+    uint64_t received, transmitted;
+    uint32_t csCtl, oxId;
+};
+
+struct MirrorSection {
+    uint32_t frames, transmitted, received;
+};
+
+// Its entries follow it.
+struct alignas(8) StatisticsSection {
+    enum IoKind : uint32_t { SCSI_IO = 0x40000, NVME_IO = 0x10000000 };
+    enum Flag : uint32_t {
+        FRAMES = 0x800001, // any of the bits, here and below
+        SCSI_WITH_FRAMES = 0x8,
+        SCSI = 0x10,
+        RECEIVED_FRAMES = 0x1000004,
+        TRANSMITTED_FRAMES = 0x2000002,
+    };
+
+    uint32_t count;
+    uint32_t ioKind;
+    uint32_t flags;
+    timeval stamp;
+};
+struct FrameCounters {
+    uint64_t words, frames;
+    uint32_t frameRate, averageFrameSize;
+    uint64_t throughput; // bytes
+};
+struct ScsiCounters {
+    uint64_t writeData, readData, writes, reads;
+    uint32_t writeRate, readRate, writeDataRate, readDataRate;
+};
+struct StatisticsEntry {
+    enum Kind : uint32_t { SCSI = 0x200, NVME = 0x400 };
+
+    FlowEnds ends;
+    uint32_t kind;
+    uint32_t fieldMask, auxMask, wildcardMask; // those of the last entry hold for the section
+    FrameCounters transmit, receive;
+    ScsiCounters scsi[2];
+};
+
+// The sections follow it: generator, statistics, mirror. A size of 0 means no data.
+struct alignas(8) FlowData {
+    uint32_t generatorSize, mirrorSize, statisticsSize;
+};
+
+enum FlowFeature : int32_t { FLOW_GENERATOR = 1, FLOW_MIRROR = 2, FLOW_STATISTICS = 4 };
+struct FlowDataRequest {
+    static constexpr int32_t NO_LUN = -2;
+
+    timeval now;
+    int32_t sourceDevice, destinationDevice, lun; // the subflow that is of interest
+};
+int tqGetFlowDataByApp(const char* name, int feature, const FlowDataRequest*, FlowData** out, // from malloc
+                       int32_t* reference);
+
+enum SubFlowKind : int32_t { GENERATOR_SUBFLOW = 0, STATISTICS_SUBFLOW = 2 };
+void tqGetSubFlowString(int kind, const FlowDefinition*, const void* section, int index, char* text, int size);
+
+// ---- Tidewatch
+
+struct WatchedFlow {
+    uint16_t vmid;
+    uint32_t sid, did;
+};
+
+struct TopFlow {
+    WatchedFlow flow;
+    uint64_t value;
+};
+// By metric: completion time, first response time, pending IO, IO per second, bits per second.
+struct TopFlows {
+    TopFlow byMetric[5][5];
+};
+int tqGetTopFlows(TopFlows*);
+
+int tqGetValidTidewatchPorts(int* ports, int* capacity); // how many were written; negative: failure
+
+struct PortFlowMetadata {
+    uint32_t port_id;
+    uint8_t is_npiv, dev_type, protocol;
+    uint32_t npiv_dev_count, port_speed;
+    uint32_t flow_count; // of the port: may be more than were asked for
+    WatchedFlow flows[8192];
+};
+int tqGetPortFlowMetadata(int port, int vmid, int sid, int did, int most, PortFlowMetadata*); // -1: not watched
+
+// ---- Top talkers
+
+// Its ports follow it.
+struct TopTalkingFlow {
+    struct Port {
+        uint32_t slot, port;
+    };
+
+    uint32_t sid, did;
+    uint32_t rate; // words a second
+    uint32_t portCount;
+};
+
+} // extern "C"

@@ -1,0 +1,154 @@
+// Rules, policies and groups of the monitoring suite. Unless noted, calls answer 0 or an MdCode; a change leaves
+// the number to report in its status word too. Lists are texts, "a,b"; those handed out are from malloc, or NULL.
+#pragma once
+
+#include "tarix/md_settings.h"
+
+extern "C" {
+
+extern int32_t md_globals[]; // the first word: how many groups users may define
+
+// ---- Rules
+
+constexpr char MD_UNCHANGED[] = "none_empty"; // in a field of a change; an empty field is a value
+
+struct QMTRuleRecord {
+    enum Kind : uint32_t { POLICY_RULE = 0, THRESHOLD = 4 }; // a threshold's group is a collection
+
+    uint32_t kind;
+    uint16_t marker;
+    char isRuleOnRule[5]; // "1"; the monitoring system is then the rule that it watches
+    char name[73];
+    char cloneName[73];
+    char actions[MD_ACTION_TEXT_SIZE];
+    char group[33];
+    char monitor[73];
+    char timeBase[17];
+    char threshold[33];
+    char logicalOperator[17];
+    char libraryText[13];
+    uint32_t isPredefined;
+    char toggleTime[13];
+    char quietTime[13];
+    char severity[16];
+    char unquarantineTimeout[13]; // seconds
+    char defaultSeverity[16];
+    char defaultActions[MD_ACTION_TEXT_SIZE];
+};
+int md_rule_add(const QMTRuleRecord*, int* status);
+int md_rule_add_validate(const QMTRuleRecord*, int* status, int);
+int md_rule_config(const QMTRuleRecord*, int* status);
+int md_rule_clone(const QMTRuleRecord*, int* status);
+int md_rule_delete(const QMTRuleRecord*, int* status);
+int md_get_rule(const char* name, QMTRuleRecord*);
+char* md_get_all_rule_list(int kind);
+int isItValidQuietTimeout(const char* seconds);        // not 0: it is; so is the empty text
+int isItValidUnQuarantineTimeout(const char* seconds); // the same
+int isRuleROR(const char* name, int* status);
+
+// ---- Policies
+
+constexpr int MD_RULE_LIST_SIZE = 40151;
+constexpr char MD_NO_RULES[] = "none";
+constexpr char MD_ALWAYS_ACTIVE_POLICY[] = "dflt_always_active_policy";
+
+struct QMTPolicyRecord {
+    enum Operation : uint32_t { ADD_RULES = 0, REMOVE_RULES = 1, REPLACE_RULES = 2 };
+
+    char name[33];
+    char rules[MD_RULE_LIST_SIZE];
+    uint32_t operation;
+    char source[33]; // of a clone
+};
+struct QMTActiveRuleLists {
+    char unmonitored[MD_RULE_LIST_SIZE];
+    char system[MD_RULE_LIST_SIZE];
+};
+int md_config_is_policy_present(const char* name, const QMTPolicyRecord*); // not 0: it is
+int md_policy_create(const QMTPolicyRecord*, int* status);
+int md_policy_config(const QMTPolicyRecord*, int* status);
+int md_policy_enable(const QMTPolicyRecord*, int* status);
+int md_policy_clone(const QMTPolicyRecord*, int* status);
+int md_policy_delete(const QMTPolicyRecord*, int* status);
+char* md_config_get_active_policy(int* word);
+int md_policy_get_active_rl(QMTActiveRuleLists*);
+char* md_get_policy_rule_list(const char* name, int word); // NULL: no such policy
+char* md_config_get_deleted_rule_list_per_dflt_policy(const char* name, int* word);
+int md_is_dflt_policy(const char* name, int word);
+char* md_get_all_policies(int);
+
+// ---- Groups
+
+enum MdGroupType : int32_t {
+    MD_ALL_TYPES = -2, // for pausing
+    MD_NO_TYPE = 0,
+    MD_PORTS = 3,
+    MD_CIRCUITS = 4,
+    MD_SFPS = 7,
+    MD_FLOWS = 14,
+    MD_BACK_END_PORTS = 17,
+    MD_GE_PORTS = 19,
+    MD_ETHERNET_PORTS = 22,
+    MD_PIDS = 23,
+    MD_GROUP_TYPES = 26,
+};
+struct MdGroupTypeName {
+    char name[32];
+    char restName[32];
+    int32_t type;
+};
+extern const MdGroupTypeName g_typeKeyMap[MD_GROUP_TYPES];
+int mapGetGroupTypeSize(void);
+const char* mapGetGroupType(int type); // NULL: none
+const char* mapGetRestGroupType(int type);
+int validateRestGroupType(const char* restName); // the type, or MD_NO_TYPE
+int isItValidRestKeyType(const char* name);      // the same, by either name
+
+constexpr int MD_MEMBER_LIST_SIZE = 12289;
+
+// Members of MD_PORTS and MD_SFPS are port indexes.
+struct QMTGroupRecord {
+    enum Feature : int32_t { STATIC = 0, PREDEFINED = 1, PORT_NAME = 2, NODE_WWN = 3 };
+
+    int32_t type;
+    int32_t force;
+    int32_t feature;
+    char name[33];
+    char source[33]; // of a clone
+    char members[MD_MEMBER_LIST_SIZE];
+    char pattern[MD_MEMBER_LIST_SIZE];
+    char added[MD_MEMBER_LIST_SIZE];
+    char removed[MD_MEMBER_LIST_SIZE];
+    int32_t isModifiable;
+};
+int md_get_group(const char* name, int isPredefined, QMTGroupRecord*);
+int mdConfigGetGroup(const char* name, int, QMTGroupRecord*);
+int mdConfigGetGrpFeature(const char* name);
+char* md_get_default_group_list(int);
+char* md_get_ud_group_list(int);
+int md_group_create(const QMTGroupRecord*, int* status);
+int md_group_clone(const QMTGroupRecord*, int* status);
+int md_group_delete(const QMTGroupRecord*, int* status);
+int md_group_member_add(const QMTGroupRecord*, int* status);
+int md_group_member_delete(const QMTGroupRecord*, int* status);
+int md_group_member_restore(const QMTGroupRecord*, int* status); // "-all"
+int md_group_member_update(const QMTGroupRecord*, int* status);
+int md_group_pattern_update(const QMTGroupRecord*, int* status);
+int md_convert_to_portindex(const char* members, char** out);
+int md_convert_to_slot(const char* members, char** out);
+
+// ---- Pausing
+
+struct QMTPauseRecord {
+    enum Action : int32_t { PAUSE = 1, CONTINUE = 2 };
+
+    int32_t action;
+    int32_t type;
+    char members[MD_MEMBER_LIST_SIZE]; // or "all"
+};
+int isTypeValidForPauseContinue(int type);
+int isMembersRequired(int type);
+char* mdConfigGetGroupPauseList(int type, int* status);
+int md_config_apply(const QMTPauseRecord*, int* status);
+
+} // extern "C"

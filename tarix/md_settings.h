@@ -1,0 +1,126 @@
+// Switch-wide settings of the monitoring suite, and its profiles. Unless noted, calls answer 0 or an MdCode, and
+// texts that they hand out are from malloc, or NULL.
+#pragma once
+
+#include "tarix/md_codes.h"
+
+extern "C" {
+
+// ---- Actions, as one text: "RASLOG,EMAIL"
+
+constexpr int MD_ACTION_TEXT_SIZE = 141;
+
+struct MdAction {
+    char word[33];
+    char restWord[35];
+    int32_t bit; // -1 ends the table
+};
+const MdAction* md_get_action_bmap(void);
+int md_get_actions(char text[MD_ACTION_TEXT_SIZE]);
+int md_set_actions(const char* text);
+void mdGetActionsString(uint32_t bits, char* text, int size);
+int md_config_get_supported_actions(uint32_t* bits, int* status);
+const char* mdGetActionSeverityStr(int severity); // 1 to 4
+
+// ---- Mail
+
+// An empty field is left as it is; "NONE" clears it.
+struct MdMailRecord {
+    enum Operation : int32_t { SET = 2, CLEAR_RELAY = 3 };
+
+    int32_t operation;
+    char recipients[646]; // "a,b"
+    char relayHost[41];
+    char domain[257];
+    char subject[257];
+    char body[513];
+    char sender[129];
+};
+int md_config_get_relay_ip_dname(char** relayHost, char** domain, int* status); // kept by logical switch 0
+char* md_config_get_email_address(int* status);
+char* md_config_get_from_address(int* status);
+int validateEmailAddress(const char* addresses, int most);
+int md_cfg_email_update(const MdMailRecord*); // recipients and sender
+int relayHostConfig(const MdMailRecord*);
+int mdWelcomeMail(const MdMailRecord*);
+
+// ---- Modes
+
+enum MdDecommissionMode : int32_t { MD_DECOMMISSION_WITH_DISABLE = 0, MD_DECOMMISSION_IMPAIR = 1 };
+int md_config_get_effective_decom_mode(int* mode, int* status);
+int md_set_decom_behavior(int mode);
+int mdGetGlobalQtConfig(uint32_t* seconds);
+int mdSetGlobalQtConfig(int, const char* seconds);
+int mdGetPelkNotifyMode(int* mode);
+const char* getPelkNotifModeStr(int mode);
+int mdProcessPelkNotifyMode(const char* mode);
+
+// ---- Profiles of fabric performance impact (FPI)
+
+constexpr uint32_t FPI_NOT_GIVEN = 0xffffffff;
+
+struct FpiState {
+    enum Threshold {
+        IMPACT_LATENCY,
+        LOSS_LATENCY,
+        CREDIT_ZERO_1_SEC,
+        CREDIT_ZERO_5_SEC,
+        CREDIT_ZERO_10_SEC,
+        TRANSMIT_PERCENTAGE = 20, // those before it are the library's own
+    };
+
+    char name[33];
+    uint32_t thresholds[TRANSMIT_PERCENTAGE + 1];
+};
+
+struct FpiProfile {
+    enum PortKind : uint32_t { F_PORTS = 2, E_PORTS = 4 };
+    enum Flag : uint32_t { ACTIVE = 1, PREDEFINED = 2 };
+
+    char name[33];
+    uint32_t portKinds;
+    uint32_t flags;
+    char action[33];
+    char actionParam[33]; // the name of a clone
+    FpiState oversubscription;
+    FpiState performanceImpact;
+    FpiState frameLoss;
+};
+
+struct FpiProfileList {
+    int32_t count;
+    FpiProfile profiles[16];
+};
+int md_get_fpi_policy(const char* name, FpiProfile*);
+int md_get_fpi_state_thresh(const char* name, FpiProfile*);
+int md_get_fpi_all_policies(FpiProfileList** out, int); // from malloc
+int md_fpi_policy_present(const FpiProfile*);           // 0: it is
+int md_create_fpi_policy(const FpiProfileList*);
+int md_update_fpi_policy(const FpiProfileList*);
+int md_clone_fpi_policy(const FpiProfileList*);
+int md_delete_fpi_policy(const FpiProfileList*);
+int md_enable_fpi_policy(const FpiProfileList*); // each for its port kinds
+int md_config_get_fpi_act_f_port_pl(const FpiProfileList*, FpiProfileList* out);
+int md_config_get_fpi_act_e_port_pl(const FpiProfileList*, FpiProfileList* out);
+void fpipl_set_thesh_invalid_fltr(FpiProfile*); // every threshold becomes FPI_NOT_GIVEN
+void fpi_process_md_errs(int code, const FpiProfile* context, char* text, int size);
+
+// ---- Flow profiles
+
+struct QMTProfile {
+    char name[33];
+    uint32_t threshold;
+    char description[81];
+};
+struct QMTProfileList {
+    int32_t count;
+    QMTProfile profiles[144];
+};
+int md_get_all_profiles(QMTProfileList*);
+int validateProfileThreshold(const char* name, uint32_t threshold);
+int md_profile_update(const QMTProfile*); // threshold and description
+int md_profile_ipc_reset(void);
+int md_profile_ipc_activate(void);
+int md_profile_ipc_deactivate(void);
+
+} // extern "C"

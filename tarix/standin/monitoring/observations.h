@@ -1,0 +1,59 @@
+// What the monitoring suite and flow monitoring have seen.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "tarix/flow_data.h"
+#include "tarix/md_dashboard.h"
+
+namespace tarix {
+
+struct CountedOnDay {
+    int day; // 0: today
+    int counter;
+    HistoryEntry entry; // the key's type tells a back-end counter from a front-end one
+};
+
+// Part of a logical switch.
+struct Dashboard {
+    time_t started = 0;
+    std::multimap<int, FiredRule> firedRules; // by category
+    std::map<uint32_t, uint32_t> flowsOfPid;
+    std::vector<PortCongestion> congestion;
+    std::vector<CountedOnDay> history;
+    std::set<int> fencedPorts;
+    std::set<int> decommissionedPorts;
+    std::vector<MemberKey> fencedCircuits;
+    std::set<int> quarantinedPorts;
+    std::vector<AVQDeviceRecord> remoteQuarantined;
+};
+
+// Part of the model.
+struct ComponentHealth {
+    EnvironmentDetails details{3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3, 3};
+};
+
+MemberKey keyOfPort(int port);
+
+// A feature is active when its section is there. The counts of the sections are handed out as they stand.
+struct NamedFlow {
+    FlowDefinition definition{};
+    std::optional<GeneratorSection> generator;
+    std::vector<GeneratorEntry> generated;
+    std::optional<MirrorSection> mirror;
+    std::optional<StatisticsSection> statistics;
+    std::vector<StatisticsEntry> counted;
+};
+
+// Part of a logical switch.
+struct Flows {
+    std::map<std::string, NamedFlow> named;
+    std::map<int, std::vector<WatchedFlow>> byPort;
+    TopFlows top{};
+};
+
+} // namespace tarix

@@ -1,0 +1,67 @@
+// The configuration of the monitoring suite: policies hold rules, rules watch groups, groups have members.
+// It is stored and checked; no rule is ever evaluated.
+#pragma once
+
+#include <map>
+#include <string>
+#include <vector>
+
+#include "tarix/md_policies.h"
+
+namespace tarix {
+
+struct MonitoringPolicy {
+    std::vector<std::string> rules;
+    bool isPredefined = false;
+};
+
+struct MonitoringGroup {
+    int32_t type = MD_PORTS;
+    int32_t feature = QMTGroupRecord::STATIC;
+    std::vector<std::string> members; // unless a pattern or the port kinds choose them
+    std::string pattern;
+    uint32_t portKinds = 0; // of a predefined group: PortRecord kinds
+    bool isModifiable = true;
+    std::vector<std::string> added; // by hand, to a group that is not static
+    std::vector<std::string> removed;
+};
+
+// As they leave the factory. What a predefined policy lacks of these are its deleted rules.
+std::map<std::string, QMTRuleRecord> predefinedRules();
+std::map<std::string, MonitoringPolicy> predefinedPolicies();
+std::map<std::string, MonitoringGroup> predefinedGroups();
+std::map<std::string, FpiProfile> predefinedFpiProfiles();
+std::vector<QMTProfile> predefinedFlowProfiles();
+
+QMTRuleRecord monitoringRule(const char* name, const char* group, const char* monitor, const char* timeBase,
+                             const char* threshold, const char* actions);
+
+// Part of a logical switch.
+struct MonitoringStore {
+    std::map<std::string, QMTRuleRecord> rules = predefinedRules();
+    std::map<std::string, MonitoringPolicy> policies = predefinedPolicies();
+    std::map<std::string, MonitoringGroup> groups = predefinedGroups();
+    std::string activePolicy = "dflt_base_policy";
+    std::map<int, std::vector<std::string>> paused; // by group type: members, or "all"
+};
+
+// Part of a logical switch.
+struct MonitoringSettings {
+    std::string actions = "RASLOG";
+    std::string recipients;
+    std::string sender;
+    std::string relayHost;
+    std::string domain;
+    std::vector<std::string> sentMails; // "<subject>: <body>"
+    int decommissionMode = MD_DECOMMISSION_WITH_DISABLE;
+    uint32_t quietTime = 0;
+    int notificationMode = 0;
+
+    std::map<std::string, FpiProfile> fpiProfiles = predefinedFpiProfiles();
+    std::string fPortProfile = "dflt_fpi_profile";
+    std::string ePortProfile = "dflt_fpi_profile";
+    std::vector<QMTProfile> flowProfiles = predefinedFlowProfiles();
+    bool flowProfilesActive = true;
+};
+
+} // namespace tarix
