@@ -43,9 +43,9 @@ constexpr int MONITORING_SYSTEMS = 252;
 const MonitoringSystem* msGetMetaDataUsingEnum(int first);
 
 int md_is_valid_platform(uint32_t platformMask, uint32_t flags);
-const char* getExtMSName(int system);                            // NULL: none
+const char* getExtMSName(int system);                             // NULL: none
 int md_get_valid_dataset(uint32_t dataset, int size, char* text); // "type: range"
-int dbGetError(int system);                                      // its dashboard category, or -1
+int dbGetError(int system);                                       // its dashboard category, or -1
 int db_get_cat_from_ext_database(int system);
 const char* pelkGetdbRestMap(int category); // NULL: none
 

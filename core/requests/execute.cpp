@@ -81,6 +81,7 @@ constexpr std::string_view exclusiveClasses[] = {
     "Zorvant_DynamicFeature",
     "Zorvant_DynfeatureWyr",
     "Zorvant_MgmtEthernetInterface",
+    "Zorvant_PELKConfig",
     "Zorvant_seccert_show",
     "Zorvant_seccert_show_extension",
     "Zorvant_SecCryptoTemplate",

@@ -211,7 +211,8 @@ int sddqClear(const uint32_t* ports, const uint32_t*, int bits, int force)
 {
     return answer(__func__, [&] {
         const auto isNamed = [&](int port) { return port < bits && ports[port / bitsInWord] >> port % bitsInWord & 1; };
-        return std::erase_if(dashboard().quarantinedPorts, isNamed) || force ? MD_QUARANTINE_RELEASED : MD_NOT_QUARANTINED;
+        return std::erase_if(dashboard().quarantinedPorts, isNamed) || force ? MD_QUARANTINE_RELEASED
+                                                                             : MD_NOT_QUARANTINED;
     });
 }
 

@@ -12,13 +12,32 @@ using namespace tarix::md;
 int32_t md_globals[] = {64};
 
 const MdGroupTypeName g_typeKeyMap[MD_GROUP_TYPES] = {
-    {"", "", 0}, {"ps", "power-supply", 1}, {"fan", "fan", 2}, {"port", "fc-port", 3},
-    {"circuit", "circuit", 4}, {"circuitqos", "circuit-qos", 5}, {"temp", "temperature-sensor", 6}, {"sfp", "sfp", 7},
-    {"blade", "blade", 8}, {"flash", "flash", 9}, {"switch", "switch", 10}, {"chassis", "chassis", 11},
-    {"wwn", "wwn-card", 12}, {"cp", "control-processor", 13}, {"flow", "flow", 14}, {"certificate", "certificate", 15},
-    {"asic", "asic", 16}, {"beport", "backend-port", 17}, {"tunnel", "tunnel", 18}, {"geport", "ge-port", 19},
-    {"dp", "data-processor", 20}, {"tunnelqos", "tunnel-qos", 21}, {"ethport", "ethernet-port", 22},
-    {"pid", "device-pid", 23}, {"rule", "rule", 24}, {"gesfp", "ge-sfp", 25},
+    {"", "", 0},
+    {"ps", "power-supply", 1},
+    {"fan", "fan", 2},
+    {"port", "fc-port", 3},
+    {"circuit", "circuit", 4},
+    {"circuitqos", "circuit-qos", 5},
+    {"temp", "temperature-sensor", 6},
+    {"sfp", "sfp", 7},
+    {"blade", "blade", 8},
+    {"flash", "flash", 9},
+    {"switch", "switch", 10},
+    {"chassis", "chassis", 11},
+    {"wwn", "wwn-card", 12},
+    {"cp", "control-processor", 13},
+    {"flow", "flow", 14},
+    {"certificate", "certificate", 15},
+    {"asic", "asic", 16},
+    {"beport", "backend-port", 17},
+    {"tunnel", "tunnel", 18},
+    {"geport", "ge-port", 19},
+    {"dp", "data-processor", 20},
+    {"tunnelqos", "tunnel-qos", 21},
+    {"ethport", "ethernet-port", 22},
+    {"pid", "device-pid", 23},
+    {"rule", "rule", 24},
+    {"gesfp", "ge-sfp", 25},
 };
 
 namespace {
@@ -66,6 +85,11 @@ std::optional<Names> portIndexes(const std::string& list)
         }
     }
     return indexes;
+}
+
+std::optional<Names> membersIn(const std::string& list, int type)
+{
+    return type == MD_PORTS || type == MD_SFPS ? portIndexes(list) : split(list);
 }
 
 bool chooses(const MonitoringGroup& group, int port)
@@ -135,16 +159,17 @@ int edit(const char* function, const QMTGroupRecord* record, int* status, auto&&
 
 int addMembers(MonitoringGroup& group, const char* list)
 {
-    if ((group.type == MD_PORTS || group.type == MD_SFPS) && !portIndexes(list))
+    const auto members = membersIn(list, group.type);
+    if (!members)
         return MD_BAD_MEMBERS;
-    addAll(group.feature == STATIC ? group.members : group.added, split(list));
-    removeAll(group.removed, split(list));
+    addAll(group.feature == STATIC ? group.members : group.added, *members);
+    removeAll(group.removed, *members);
     return 0;
 }
 
 int removeMembers(MonitoringGroup& group, const char* list, bool force)
 {
-    const Names gone = split(list);
+    const Names gone = membersIn(list, group.type).value_or(split(list));
     Names strangers = gone;
     removeAll(strangers, membersOf(group));
     if (!strangers.empty() && !force)
@@ -185,7 +210,7 @@ int pauseOrContinue(int type, int action, const std::string& list)
         paused = pauses ? Names{"all"} : Names();
         return 0;
     }
-    const auto members = type == MD_PORTS || type == MD_SFPS ? portIndexes(list) : split(list);
+    const auto members = membersIn(list, type);
     if (!members)
         return MD_MEMBERS_OUT_OF_RANGE;
     if (has(paused, "all"))

@@ -32,7 +32,8 @@ int checkRules(const Names& rules)
 {
     if (rules.size() > mostRulesInPolicy)
         return MD_LIMIT_REACHED;
-    return std::ranges::all_of(rules, [](const auto& rule) { return store().rules.contains(rule); }) ? 0 : MD_NO_SUCH_RULE;
+    return std::ranges::all_of(rules, [](const auto& rule) { return store().rules.contains(rule); }) ? 0
+                                                                                                     : MD_NO_SUCH_RULE;
 }
 
 int add(const char* name, const Names& rules)

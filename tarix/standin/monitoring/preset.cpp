@@ -79,7 +79,8 @@ void fillDashboard(const LogicalSwitch& owner, const Devices& devices)
     if (model().chassis.slotBased)
         dashboard.history.push_back({0, BACK_END_ITW, {{MD_BACK_END_PORTS, 0, 1, 40}, {3}}});
     if (owner.number == 0 && !model().gePorts.empty())
-        dashboard.history.push_back({0, HISTORY_GE_CRC, {{MD_GE_PORTS, 0, uint32_t(model().gePorts.begin()->second.slot), 0}, {2}}});
+        dashboard.history.push_back(
+            {0, HISTORY_GE_CRC, {{MD_GE_PORTS, 0, uint32_t(model().gePorts.begin()->second.slot), 0}, {2}}});
 }
 
 // Each further device talks to the first; the later, the less.
@@ -93,10 +94,16 @@ void addFlows(const LogicalSwitch& owner, const Devices& devices)
         const Device& host = devices[rank];
         const uint32_t load = 6000 / rank;
         const FrameCounters frames{load * 512'000ull, load * 1000ull, load, 2048, load * 2048ull};
-        const ScsiCounters scsi{load * 8192ull, load * 16'384ull, load, load * 2, load / 10, load / 5, load * 512, load * 1024};
-        counted.push_back({.ends = {.sourceDevice = int32_t(host.portId), .destinationDevice = int32_t(target.portId),
-                                    .sourcePort = host.port, .destinationPort = target.port},
-                           .kind = StatisticsEntry::SCSI, .fieldMask = fields, .transmit = frames, .receive = frames,
+        const ScsiCounters scsi{load * 8192ull, load * 16'384ull, load,       load * 2,
+                                load / 10,      load / 5,         load * 512, load * 1024};
+        counted.push_back({.ends = {.sourceDevice = int32_t(host.portId),
+                                    .destinationDevice = int32_t(target.portId),
+                                    .sourcePort = host.port,
+                                    .destinationPort = target.port},
+                           .kind = StatisticsEntry::SCSI,
+                           .fieldMask = fields,
+                           .transmit = frames,
+                           .receive = frames,
                            .scsi = {scsi}});
 
         const WatchedFlow watched{0, host.portId, target.portId};
@@ -108,10 +115,13 @@ void addFlows(const LogicalSwitch& owner, const Devices& devices)
     }
 
     const auto section = [](size_t count, uint32_t ioKind) {
-        return StatisticsSection{uint32_t(count), ioKind, StatisticsSection::FRAMES | StatisticsSection::SCSI_WITH_FRAMES,
+        return StatisticsSection{uint32_t(count),
+                                 ioKind,
+                                 StatisticsSection::FRAMES | StatisticsSection::SCSI_WITH_FRAMES,
                                  {time(nullptr), 0}};
     };
-    flows.named["sys_mon_all_fports"] = {.definition = {fields}, .statistics = section(counted.size(), 0), .counted = counted};
+    flows.named["sys_mon_all_fports"] = {
+        .definition = {fields}, .statistics = section(counted.size(), 0), .counted = counted};
     flows.named["host_to_array"] = {
         .definition = {fields},
         .generator = GeneratorSection{1, 0, 12, 40},
@@ -151,8 +161,8 @@ const Listener<PortMoved> forgetPort([](const PortMoved& moved) {
 });
 
 const ClassRights rights({"Zorvant_PELKConfig", "Zorvant_QMTRule", "Zorvant_QMTPolicy", "Zorvant_QMTGroup",
-                          "Zorvant_FPIPolicy", "Zorvant_pauseContinue", "Zorvant_profile", "Zorvant_DashboardInfoParams",
-                          "Zorvant_SlowDrainDevice"},
+                          "Zorvant_FPIPolicy", "Zorvant_pauseContinue", "Zorvant_profile",
+                          "Zorvant_DashboardInfoParams", "Zorvant_SlowDrainDevice"},
                          Context::LogicalSwitch, {{"switchadmin", Access::Modify}, {"operator", Access::Observe}});
 
 } // namespace

@@ -125,7 +125,8 @@ int md_get_fpi_all_policies(FpiProfileList** out, int)
 
 int md_fpi_policy_present(const FpiProfile* profile)
 {
-    return answer(__func__, [&] { return settings().fpiProfiles.contains(profile->name) ? 0 : MD_NO_SUCH_FPI_PROFILE; });
+    return answer(__func__,
+                  [&] { return settings().fpiProfiles.contains(profile->name) ? 0 : MD_NO_SUCH_FPI_PROFILE; });
 }
 
 int md_create_fpi_policy(const FpiProfileList* list)
@@ -135,7 +136,8 @@ int md_create_fpi_policy(const FpiProfileList* list)
 
 int md_clone_fpi_policy(const FpiProfileList* list)
 {
-    return answer(__func__, [&] { return addCopy(list->profiles->name, list->profiles->actionParam, *list->profiles); });
+    return answer(__func__,
+                  [&] { return addCopy(list->profiles->name, list->profiles->actionParam, *list->profiles); });
 }
 
 int md_update_fpi_policy(const FpiProfileList* list)
@@ -144,7 +146,8 @@ int md_update_fpi_policy(const FpiProfileList* list)
         const auto found = settings().fpiProfiles.find(list->profiles->name);
         if (found == settings().fpiProfiles.end())
             return MD_NO_SUCH_FPI_PROFILE;
-        return found->second.flags & FpiProfile::PREDEFINED ? MD_PREDEFINED : store(found->second, *list->profiles, true);
+        return found->second.flags & FpiProfile::PREDEFINED ? MD_PREDEFINED
+                                                            : store(found->second, *list->profiles, true);
     });
 }
 
@@ -197,7 +200,8 @@ int md_get_all_profiles(QMTProfileList* out)
 {
     return answer(__func__, [&] {
         out->count = int(settings().flowProfiles.size());
-        std::copy_n(settings().flowProfiles.begin(), std::min<size_t>(out->count, std::size(out->profiles)), out->profiles);
+        std::copy_n(settings().flowProfiles.begin(), std::min<size_t>(out->count, std::size(out->profiles)),
+                    out->profiles);
         return 0;
     });
 }

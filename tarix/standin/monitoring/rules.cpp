@@ -63,9 +63,8 @@ int checkNew(const QMTRuleRecord& rule)
         return MD_BAD_NAME;
     if (store().rules.contains(rule.name))
         return MD_NAME_TAKEN;
-    const auto count = std::ranges::count_if(store().rules, [&](const auto& other) {
-        return !other.second.isPredefined && other.second.kind == rule.kind;
-    });
+    const auto count = std::ranges::count_if(
+        store().rules, [&](const auto& other) { return !other.second.isPredefined && other.second.kind == rule.kind; });
     if (count >= (rule.kind == QMTRuleRecord::THRESHOLD ? mostThresholds : mostUserRules))
         return MD_RULE_LIMIT_REACHED;
     return checkFields(rule);
@@ -100,8 +99,9 @@ bool sameCondition(const QMTRuleRecord& a, const QMTRuleRecord& b)
 bool isInUse(const std::string& name)
 {
     return std::ranges::any_of(store().policies, [&](const auto& policy) { return has(policy.second.rules, name); }) ||
-           std::ranges::any_of(store().rules,
-                               [&](const auto& rule) { return isRuleOnRule(rule.second) && rule.second.monitor == name; });
+           std::ranges::any_of(store().rules, [&](const auto& rule) {
+               return isRuleOnRule(rule.second) && rule.second.monitor == name;
+           });
 }
 
 int withRule(const char* name, auto&& use)

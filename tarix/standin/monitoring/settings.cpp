@@ -122,7 +122,8 @@ int validateEmailAddress(const char* addresses, int most)
             return std::ranges::count(address, '@') == 1 && address.front() != '@' && address.back() != '@' &&
                    std::ranges::all_of(address, [](unsigned char c) { return isgraph(c); });
         };
-        return same(addresses, "NONE") || (!listed.empty() && std::ranges::all_of(listed, isAddress)) ? 0 : MD_BAD_ADDRESS;
+        return same(addresses, "NONE") || (!listed.empty() && std::ranges::all_of(listed, isAddress)) ? 0
+                                                                                                      : MD_BAD_ADDRESS;
     });
 }
 

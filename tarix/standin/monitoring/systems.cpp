@@ -24,7 +24,8 @@ constexpr MdTimeBase counted[] = {{"MIN", MINUTE}, {"HOUR", HOUR}, {"DAY", DAY},
 constexpr MdTimeBase momentary[] = {{"NONE", NONE}, {}};
 constexpr MdTimeBase ofRulesOnRules[] = {{"MIN", MINUTE}, {"HOUR", HOUR}, {"DAY", DAY}, {"WEEK", WEEK}, {}};
 
-constexpr MdOperand ordered[] = {{"g", "WARNING"}, {"ge", "WARNING"}, {"l", "INFO"}, {"le", "INFO"}, {"eq", "INFO"}, {}};
+constexpr MdOperand ordered[] = {{"g", "WARNING"}, {"ge", "WARNING"}, {"l", "INFO"},
+                                 {"le", "INFO"},   {"eq", "INFO"},    {}};
 constexpr MdOperand compared[] = {{"eq", "ERROR"}, {"ne", "ERROR"}, {}};
 
 enum Dataset : uint32_t { COUNT, PERCENT, DEGREES, UNIT_STATE, UNTYPED };
@@ -32,10 +33,20 @@ constexpr const char* datasets[] = {"uint32: 0-999999999", "percentage: 0-100", 
                                     "enum: ON,OFF,IN,OUT,FAULTY", "none"};
 
 constexpr const char* categories[] = {
-    "port-health",         "backend-port-health",       "extension-ge-port-health", "fru-health",
-    "security-violations", "fabric-state-changes",      "switch-resource",          "traffic-performance",
-    "extension-health",    "fabric-performance-impact", "switch-status-policy",     "io-health",
-    "io-latency",          "rule-on-rule",
+    "port-health",
+    "backend-port-health",
+    "extension-ge-port-health",
+    "fru-health",
+    "security-violations",
+    "fabric-state-changes",
+    "switch-resource",
+    "traffic-performance",
+    "extension-health",
+    "fabric-performance-impact",
+    "switch-status-policy",
+    "io-health",
+    "io-latency",
+    "rule-on-rule",
 };
 enum Category { PORT_HEALTH, BACK_END_HEALTH, GE_HEALTH, FRU_HEALTH, SWITCH_RESOURCE = 6, TRAFFIC };
 
@@ -46,7 +57,7 @@ constexpr MdUnit utilization{"%", "Share of the capacity that is in use", "perce
 constexpr MdUnit temperature{"C", "Temperature of the transceiver", "celsius"};
 constexpr MdUnit flows{"flows", "Flows of one device", "flows"};
 
-constexpr uint32_t notices = 0x87;               // RASLOG, SNMP, EMAIL, FMS
+constexpr uint32_t notices = 0x87;                // RASLOG, SNMP, EMAIL, FMS
 constexpr uint32_t portActions = notices | 0x968; // and FENCE, DECOM, TOGGLE, UNQUAR, SDDQ
 constexpr uint32_t fixedPort = 1, slotBased = 2, anywhere = fixedPort | slotBased;
 constexpr int32_t powerSupplies = 1, wholeChassis = 11;

@@ -1,0 +1,135 @@
+// The loose items of the dashboard, and clearing it.
+#include "providers/monitoring/dashboards/classes.h"
+
+#include "core/kit/enumeration.h"
+#include "core/streams/streams.h"
+#include "providers/monitoring/dashboards/dashboard.h"
+#include "tarix/platform_kinds.h"
+
+namespace mox {
+namespace {
+
+constexpr char apiFailed[] = "Dashboard API failed";
+
+struct InfoGet : PropertyGet {
+    InfoGet(MOX_Session* session, MOX_Instance& instance) : PropertyGet(session, instance)
+    {
+        if (!data)
+            refuse(monitoringRefusal(apiFailed));
+    }
+
+    const Allocated<dbRuleData> data = fetchFiredRules().record;
+};
+
+void mox_fillCongDbStartTime(InfoGet& get)
+{
+    const auto [table, error] = fetchCongestion();
+    if (!table)
+        return addObjectError(get.session, get.instance, error);
+    const auto last = std::find_if(std::rbegin(table->ports), std::rend(table->ports), isReportable);
+    get.value(mox_TimeToRFC3339(last != std::rend(table->ports) ? last->started : 0));
+}
+
+void listKeys(InfoGet& get, const MemberKeys& list, const char* mapId)
+{
+    std::vector<MapEntry> entries;
+    for (const auto& key : itemsInUse(list.keys, list.count))
+        entries.push_back({mapId, keyText(key)});
+    get.maps(entries);
+}
+
+// A list for REST; else the daemon's text.
+template <auto readList, auto readText>
+void getPorts(InfoGet& get)
+{
+    if (get.isRest()) {
+        MemberKeys* list = nullptr;
+        const int code = readList(&list, HW_ALL_PORTS);
+        const Allocated<MemberKeys> owner(list);
+        if (code == 0 && list && list->count > 0)
+            listKeys(get, *list, "port");
+        return;
+    }
+    char* answer = nullptr;
+    const int code = readText(&answer);
+    const auto text = takeText(answer);
+    valueRetyped(get, mox_ptype_string, code == 0 && text ? *text : "None");
+    if (code != 0)
+        get.stop(failure(code, "", get.descriptor().index));
+}
+
+void getQuarantinedPorts(InfoGet& get)
+{
+    char text[512] = {};
+    sddqShow(text, sizeof text);
+    if (!get.isRest())
+        return valueRetyped(get, mox_ptype_string, textOfField(text));
+    const auto ports = newRecord<QuarantinedPorts>();
+    mdGetSddqData(ports.get());
+    std::vector<MapEntry> entries;
+    for (const auto& name : itemsInUse(ports->names, ports->count))
+        entries.push_back({"port", std::string(textOfField(name))});
+    if (!entries.empty())
+        get.maps(entries);
+}
+
+void mox_fillFencedCkts(InfoGet& get)
+{
+    if (!isSystemXFCIPCapable())
+        return get.maps(std::array{MapEntry{"circuit", "N/A"}});
+    const auto circuits = newRecord<MemberKeys>();
+    if (hwGetFencedCkts(circuits.get()) == 0)
+        listKeys(get, *circuits, "circuit");
+}
+
+void getPidFlows(InfoGet& get)
+{
+    std::vector<MapEntry> entries;
+    for (const auto& [pid, count] : get.data->pidFlows) {
+        if (count != 0)
+            entries.push_back({"pid", format("0x%06x(%u)", pid, count)});
+    }
+    get.maps(entries);
+}
+
+void clearDashboard(PropertySet& set)
+{
+    if (set.integer() == 1 && dbClearData(DB_ALL_DATA) != 0)
+        set.reportOperation(monitoringRefusal(apiFailed));
+}
+
+constexpr PropertyRule<InfoGet> rules[] = {
+    {DASHBOARDINFOPARAMS_DBSTARTTIME, [](InfoGet& get) { get.value(mox_TimeToRFC3339(get.data->started)); }},
+    {DASHBOARDINFOPARAMS_CONGDBSTARTTIME, mox_fillCongDbStartTime},
+    {DASHBOARDINFOPARAMS_FENCEDPORTS, getPorts<hwGetFencedPorts, mdGetFencedPorts>},
+    {DASHBOARDINFOPARAMS_DECOMMISSIONEDPORTS, getPorts<hwGetDecommissionedPorts, mdGetDecommissionedPorts>},
+    {DASHBOARDINFOPARAMS_QUARANTINEDPORTS, getQuarantinedPorts},
+    {DASHBOARDINFOPARAMS_FENCEDCIRCUITS, mox_fillFencedCkts},
+    {DASHBOARDINFOPARAMS_PIDITFLOWS, getPidFlows},
+    {DASHBOARDINFOPARAMS_CLEARDASHBOARDDATA, leaveOut, clearDashboard},
+};
+
+} // namespace
+
+MOX_Result mox_DashboardInfoParamsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    InfoGet get(session, requiredInput(session, instance, ""));
+    return getProperties(get, rules);
+}
+
+MOX_Result mox_EnumDashboardInfoParamsInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                               MOX_InstanceList* out)
+{
+    return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
+        InfoGet get(session, object);
+        getProperties(get, rules); // what was filled before a failure is the answer
+    });
+}
+
+MOX_Result mox_SetDashboard(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    PropertySet set(session, requiredInput(session, instance));
+    return setProperties(set, rules);
+}
+
+} // namespace mox

@@ -1,0 +1,109 @@
+// Devices in quarantine, and releasing their ports.
+#include "providers/monitoring/dashboards/classes.h"
+
+#include "core/kit/enumeration.h"
+#include "core/kit/list_values.h"
+#include "platform/ports/ports.h"
+#include "platform/switch/switch_records.h"
+#include "platform/switch/wwn.h"
+#include "platform/text/numbers.h"
+#include "platform/text/words.h"
+#include "providers/monitoring/dashboards/dashboard.h"
+#include "tarix/port.h"
+
+namespace mox {
+namespace {
+
+constexpr int bitsInWord = 32;
+
+std::array<MapEntry, 2> switchPortOf(const AVQDeviceRecord& device)
+{
+    int slot = 0, subslot = 0, port = 0;
+    fportGetSlot(switchHandle(), static_cast<int>(device.userPort), &slot, &subslot, &port);
+    switch (device.flags & AVQDeviceRecord::LOCALITY) {
+    case AVQDeviceRecord::LOCAL:
+        return {{{"Slot", std::to_string(slot)}, {"PortNo", std::to_string(port)}}};
+    case AVQDeviceRecord::REMOTE:
+        return {{{"Slot", "Remote"}, {"PortNo", std::to_string(device.userPort)}}};
+    default:
+        return {};
+    }
+}
+
+// The key of a remote device names no port of this switch.
+int32_t requestedPort(const ObjectRequest& request)
+{
+    std::optional<int32_t> slot = 0;
+    std::optional<int32_t> port;
+    if (const auto* key = find(request.instance, ZORVANT_SLOWDRAINDEVICE_SWITCHPORT_ID)) {
+        for (const auto& entry : mapsOf(*key)) {
+            if (idOfEntry(entry).empty())
+                continue;
+            if (matchesWord(idOfEntry(entry), "Slot", Match::Abbreviated))
+                slot = parseNumber(textOfEntry(entry), 0);
+            else if (matchesWord(idOfEntry(entry), "PortNo", Match::Abbreviated))
+                port = parseNumber(textOfEntry(entry), 0);
+        }
+    }
+    const int32_t userPort = slot && port ? fchassisUserPortNumber(*slot, 0, *port) : -1;
+    if (userPort < 0 || !usablePort(userPort))
+        refuseObject(request, MOX_INVALID_PORT, "invalid port number.");
+    return userPort;
+}
+
+std::optional<mox_obj_err_t> releaseQuarantine(int32_t port)
+{
+    uint32_t* quarantined = nullptr;
+    uint32_t* releasable = nullptr;
+    int bits = 0;
+    const int code = getQuarantGrpBmp(&quarantined, &releasable, &bits);
+    const Allocated<uint32_t> owners[] = {Allocated<uint32_t>(quarantined), Allocated<uint32_t>(releasable)};
+    const uint32_t bit = 1u << port % bitsInWord;
+    if (code < 0 || !quarantined || !releasable || port >= bits || !(quarantined[port / bitsInWord] & bit))
+        return libraryError(-1, "Port is not quarantined. No action needed");
+
+    for (const auto& words : owners)
+        std::fill_n(words.get(), (bits + bitsInWord - 1) / bitsInWord, 0);
+    quarantined[port / bitsInWord] = bit;
+    if (const int answer = sddqClear(quarantined, releasable, bits, 0); answer != MD_QUARANTINE_RELEASED)
+        return monitoringRefusal(monitoringError(answer).platform.desc);
+    return std::nullopt;
+}
+
+} // namespace
+
+MOX_Result mox_EnumerateSlowDrainDeviceInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                                 MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    AVQDeviceRecord* devices = nullptr;
+    const int count = nsGetAllAVQDeviceFourTuples(&devices);
+    const Allocated<AVQDeviceRecord> owner(devices);
+    if (count < 0)
+        return list.error(platformError(count,
+                                        "Failed to get Slow Drain DeviceDetails - nsGetAllAVQDeviceFourTuples failed",
+                                        MOX_ERROR, MOX_AREA_EXTENSION_SERVICE),
+                          MOX_OP_ENUMERATE_INSTANCES);
+    for (const auto& device : std::span(devices, devices ? count : 0)) {
+        auto& object = list.add();
+        setMaps(property(session, object, ZORVANT_SLOWDRAINDEVICE_SWITCHPORT_ID), switchPortOf(device));
+        setMaps(
+            property(session, object, ZORVANT_SLOWDRAINDEVICE_DEVICEID_ID),
+            std::array{MapEntry{"PID", std::to_string(device.portId)}, MapEntry{"DeviceWWN", wwnText(device.portWwn)}});
+    }
+    return list.finish(IfNone::NoEntries);
+}
+
+MOX_Result mox_SetSlowDrainDeviceInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const int32_t port = requestedPort({session, requiredInput(session, instance), MOX_OP_SET});
+    const auto* operation = find(*instance, ZORVANT_SLOWDRAINDEVICE_OPERATION_ID);
+    if (!operation)
+        return success();
+    if (const auto error =
+            textOf(*operation) == "restore" ? releaseQuarantine(port) : libraryError(-1, "Invalid Operation"))
+        addPropertyError(session, *instance, ZORVANT_SLOWDRAINDEVICE_OPERATION_ID, *error);
+    return success();
+}
+
+} // namespace mox

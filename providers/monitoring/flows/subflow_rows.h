@@ -1,0 +1,43 @@
+// The rows that show the subflows of a flow's statistics section.
+#pragma once
+
+#include "core/kit/provider.h"
+#include "tarix/flow_data.h"
+
+namespace mox {
+
+// Which counters a section has.
+enum StatsFlag : uint32_t {
+    NO_STATISTICS = 0,
+    FRAME_STATISTICS = 1, // both directions
+    SCSI_STATISTICS = 2,
+    RECEIVE_STATISTICS = 4,
+    TRANSMIT_STATISTICS = 8,
+    SCSI_IO_STATISTICS = 16 | SCSI_STATISTICS,
+    NVME_STATISTICS = 32,
+};
+
+// A section whose count can be trusted.
+template <typename Entry, typename Section>
+std::span<const Entry> entriesOf(const Section& section)
+{
+    return {reinterpret_cast<const Entry*>(&section + 1), section.count};
+}
+
+// For Stats rows, and for IO rows. The section has entries.
+uint32_t statsFlagOf(const StatisticsSection&);
+uint32_t mox_get_stats_flag(const StatisticsSection&);
+
+struct Subflow {
+    const StatisticsSection& section;
+    size_t index;
+    uint32_t statsFlag;
+};
+
+void mox_printFlowStatsInfo(MOX_Session*, MOX_Instance& row, const Subflow&);
+void mox_fillIOStats(MOX_Session*, MOX_Instance& row, const Subflow&);
+void mox_fillNVMeStats(MOX_Session*, MOX_Instance& row, const Subflow&);
+
+std::string subFlowText(SubFlowKind, const FlowDefinition*, const void* section, size_t index);
+
+} // namespace mox

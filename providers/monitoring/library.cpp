@@ -1,0 +1,53 @@
+#include "providers/monitoring/library.h"
+
+namespace mox {
+
+mox_obj_err_t monitoringError(int32_t code, int32_t severity)
+{
+    char text[256] = {};
+    mapCliErrToStr(code, text, sizeof text);
+    return platformError(code, textOfField(text), severity, MOX_AREA_PELK);
+}
+
+mox_obj_err_t monitoringErrorOrWarning(int32_t code)
+{
+    return monitoringError(code, code > MD_HIGHEST_ERROR ? MOX_WARNING : MOX_ERROR);
+}
+
+mox_obj_err_t monitoringRefusal(std::string_view text, int32_t code)
+{
+    return platformError(code, text, MOX_ERROR, MOX_AREA_PELK);
+}
+
+void reportFirst(const ObjectRequest& request, const mox_obj_err_t& error)
+{
+    const auto isFailure = [](const mox_obj_err_t& record) {
+        return record.platform.severity == MOX_ERROR || record.library.severity == MOX_ERROR;
+    };
+    const auto& earlier = request.instance.operationError;
+    if (!holdsError(earlier) || (!isFailure(earlier) && isFailure(error)))
+        request.reportOperation(error);
+}
+
+void refuseObject(const ObjectRequest& request, int32_t code, std::string_view text)
+{
+    addObjectError(request.session, request.instance, libraryError(code, text));
+    throw Failure{success()};
+}
+
+MOX_Instance& requiredInput(MOX_Session* session, MOX_Instance* instance, std::string_view text)
+{
+    if (!session || !instance)
+        fail(MOX_INVALID_PARAMETER, text);
+    return *instance;
+}
+
+void allowOnly(const ObjectRequest& request, std::initializer_list<int32_t> indexes)
+{
+    for (const auto& property : request.instance.properties) {
+        if (std::ranges::find(indexes, property->id->index) == indexes.end())
+            fail(MOX_INVALID_PARAMETER, "Input parameters are invalid");
+    }
+}
+
+} // namespace mox

@@ -1,0 +1,273 @@
+// Monitoring groups: creating, changing and deleting them. REST sessions say what the group is to be; the others
+// name an action.
+#include "core/kit/list_values.h"
+#include "platform/text/comma_lists.h"
+#include "providers/monitoring/policies/classes.h"
+#include "providers/monitoring/policies/group.h"
+
+namespace mox {
+namespace {
+
+constexpr int32_t conversionFailure = 0xff1502;
+
+using LibraryCall = int(const Group*, int* status);
+
+struct GroupChange : ObjectRequest {
+    GroupChange(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
+        : ObjectRequest(session, requiredInput(session, instance), opcode)
+    {
+        copyText(group->name, mox_getQMTGroupKey(*this));
+    }
+
+    std::span<const MOX_ValueMapEntry> entriesOf(const MOX_PropertyDesc& descriptor) const
+    {
+        const auto* list = find(instance, descriptor);
+        return list ? mapsOf(*list) : std::span<const MOX_ValueMapEntry>();
+    }
+
+    void require(int32_t code) const
+    {
+        if (code != 0)
+            refuse(monitoringError(code));
+    }
+
+    // Ends the request with the number that the library answers.
+    void send(LibraryCall* call) const
+    {
+        int status = 0;
+        require(call(group.get(), &status));
+    }
+
+    // The same for an action: the status word is reported, and carries the answer along.
+    void sendAction(LibraryCall* call) const
+    {
+        int status = 0;
+        const int answer = call(group.get(), &status);
+        if (status == 0 && answer == 0)
+            return;
+        auto error = monitoringError(status != 0 ? status : answer);
+        error.platform.index = answer;
+        refuse(error);
+    }
+
+    const Allocated<Group> group = newRecord<Group>();
+};
+
+int32_t typeNamed(const ObjectRequest& request, std::string_view name)
+{
+    for (int32_t type = 0; type < mapGetGroupTypeSize(); ++type) {
+        if (matchesWord(name, pelkGetGroupType(request, type), Match::AnyCase))
+            return type;
+    }
+    return MD_NO_TYPE;
+}
+
+// 0 when the group exists; the record then has its type.
+int takeConfiguredType(const GroupChange& change)
+{
+    const auto configured = newRecord<Group>();
+    const int code = mdConfigGetGroup(change.group->name, 0, configured.get());
+    if (code == 0)
+        change.group->type = configured->type;
+    return code;
+}
+
+// All of them, or the request is refused.
+void joinMembers(const GroupChange& change, const MOX_PropertyDesc& descriptor, MemberField& field)
+{
+    std::vector<std::string> members;
+    for (const auto& entry : change.entriesOf(descriptor)) {
+        if (!textOfEntry(entry).empty())
+            members.emplace_back(textOfEntry(entry));
+    }
+    putField(change, field, joinList(members), MD_MEMBERS_OUT_OF_RANGE);
+}
+
+// 0, or the library's answer.
+int convertToPortIndexes(const GroupChange& change, MemberField& field)
+{
+    if (!hasPortIndexes(change.group->type) || !*field)
+        return 0;
+    char* converted = nullptr;
+    const int code = md_convert_to_portindex(field, &converted);
+    const auto indexes = takeText(converted);
+    if (code == 0)
+        putField(change, field, indexes.value_or(""), MD_MEMBERS_OUT_OF_RANGE);
+    return code;
+}
+
+void moxGetMembersForNewGroup(const GroupChange& change)
+{
+    auto& group = *change.group;
+    joinMembers(change, ZORVANT_QMTGROUP_MEMBER_ID, group.members);
+    if (const auto name = findText(change.instance, ZORVANT_QMTGROUP_GTYPE_ID); name && !name->empty()) {
+        const int32_t type = typeNamed(change, *name);
+        if (change.opcode == MOX_OP_SET && type != MD_NO_TYPE && type != group.type)
+            change.require(MD_GROUP_TYPE_FIXED);
+        group.type = type;
+    }
+    if (group.type == MD_NO_TYPE)
+        change.require(MD_BAD_GROUP_TYPE);
+    if (convertToPortIndexes(change, group.members) != 0)
+        change.require(MD_BAD_PORT);
+}
+
+void moxGetMembers(const GroupChange& change)
+{
+    change.require(takeConfiguredType(change));
+    moxGetMembersForNewGroup(change);
+}
+
+// False when the request names neither feature nor pattern.
+bool takeRestFeature(const GroupChange& change)
+{
+    const auto name = findText(change.instance, ZORVANT_QMTGROUP_FEATURENAME_ID);
+    const auto pattern = findText(change.instance, ZORVANT_QMTGROUP_PATTERN_ID);
+    if (!name && !pattern)
+        return false;
+    change.group->feature = valueOfWord(restFeatureNames, name.value_or(""), Match::AnyCase).value_or(Group::STATIC);
+    if (change.group->feature == Group::STATIC)
+        change.require(MD_BAD_FEATURE);
+    if (!pattern)
+        change.require(MD_PATTERN_MISSING);
+    putField(change, change.group->pattern, *pattern);
+    return true;
+}
+
+// False when the request has no feature property.
+bool takeFeature(const GroupChange& change)
+{
+    const auto requireWithin = [&](std::string_view text, size_t longest) {
+        if (text.size() > longest)
+            change.refuse(monitoringRefusal(format("Maximum permessible length is: %d", int{longestShownPattern})));
+    };
+    const auto entries = change.entriesOf(ZORVANT_QMTGROUP_FEATURE_ID);
+    if (!entries.empty()) {
+        const auto feature = valueOfWord(featureNames, idOfEntry(entries[0]), Match::AnyCase);
+        if (!feature)
+            change.refuse(MOX_INVALID_PARAMETER, "Invalid Feature");
+        change.group->feature = *feature;
+    }
+    std::string pattern;
+    for (const auto& entry : entries) {
+        requireWithin(textOfEntry(entry), longestShownPattern - 1);
+        pattern.append(pattern.empty() ? "" : ",").append(textOfEntry(entry));
+        requireWithin(pattern, longestShownPattern);
+    }
+    copyText(change.group->pattern, pattern);
+    return find(change.instance, ZORVANT_QMTGROUP_FEATURE_ID);
+}
+
+void manageGroup(const GroupChange& change)
+{
+    auto& group = *change.group;
+    allowOnly(change, {QMTGROUP_GROUPNAME, QMTGROUP_GTYPE, QMTGROUP_PATTERN, QMTGROUP_FEATURENAME, QMTGROUP_MEMBER});
+    moxGetMembers(change);
+    if (takeRestFeature(change))
+        change.send(md_group_pattern_update);
+    if (mdConfigGetGrpFeature(group.name) == Group::STATIC)
+        change.require(MD_BAD_FEATURE);
+    copyText(group.added, group.members);
+    change.send(md_group_member_update);
+}
+
+// ---- Actions
+
+// The map ids of a list name the type of its members.
+void takeList(const GroupChange& change, const MOX_PropertyDesc& descriptor, MemberField& field)
+{
+    joinMembers(change, descriptor, field);
+    for (const auto& entry : change.entriesOf(descriptor)) {
+        if (const int32_t type = typeNamed(change, idOfEntry(entry)); type != MD_NO_TYPE)
+            change.group->type = type;
+    }
+    if (const int code = convertToPortIndexes(change, field)) {
+        auto error = libraryError(conversionFailure, conversionFailed);
+        error.library.index = code;
+        change.refuse(error);
+    }
+}
+
+void cloneGroup(const GroupChange& change, std::string_view name)
+{
+    if (name.empty())
+        change.refuse(MOX_MISSING_KEY, "Missing action param property");
+    copyText(change.group->source, change.group->name);
+    putField(change, change.group->name, name, MD_GROUP_NAME_TOO_LONG);
+    change.sendAction(md_group_clone);
+}
+
+void runAction(const GroupChange& change)
+{
+    auto& group = *change.group;
+    const auto action = change.requiredText(ZORVANT_QMTGROUP_ACTION_ID, "Missing action property");
+    const auto parameter = findText(change.instance, ZORVANT_QMTGROUP_ACTIONPARAM_ID).value_or("");
+    if (action.starts_with("clone"))
+        return cloneGroup(change, parameter);
+
+    const bool adds = action.starts_with("add");
+    const bool removes = action.starts_with("delete");
+    const bool updates = action == "update";
+    const bool updatesFeature = action.starts_with("updatefeature");
+    const bool hasPattern = (updates || updatesFeature) && takeFeature(change);
+    if (adds || removes || updates)
+        takeList(change, ZORVANT_QMTGROUP_MEMBER_ID, group.members);
+    takeList(change, ZORVANT_QMTGROUP_ADDLIST_ID, group.added);
+    takeList(change, ZORVANT_QMTGROUP_DELLIST_ID, group.removed);
+
+    if ((adds || removes) && *group.members) {
+        group.force = parameter.starts_with("force");
+        change.sendAction(adds ? md_group_member_add : md_group_member_delete);
+    } else if (action.starts_with("reset")) {
+        copyText(group.members, "-all");
+        change.sendAction(md_group_member_restore);
+    } else if (updates) {
+        if (isPredefinedGroup(change, group.name))
+            group.feature = Group::PREDEFINED;
+        else if (!*group.pattern)
+            group.feature = Group::STATIC;
+        change.sendAction(md_group_member_update);
+    } else if (updatesFeature) {
+        if (!hasPattern)
+            change.refuse(-1, "Feature/Pattern is not specified");
+        group.type = MD_PORTS;
+        change.sendAction(md_group_pattern_update);
+    }
+}
+
+} // namespace
+
+MOX_Result mox_CreateQMTGroupInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const GroupChange change(session, instance, MOX_OP_CREATE);
+    const bool exists = takeConfiguredType(change) == 0;
+    if (exists)
+        allowOnly(change, {QMTGROUP_GROUPNAME, QMTGROUP_MEMBER});
+    const auto members = change.entriesOf(ZORVANT_QMTGROUP_MEMBER_ID);
+    if (!change.isRest() && change.group->type == MD_NO_TYPE && !members.empty())
+        change.group->type = typeNamed(change, idOfEntry(members[0]));
+    moxGetMembersForNewGroup(change);
+    change.isRest() ? takeRestFeature(change) : takeFeature(change);
+    change.send(exists && *change.group->members ? md_group_member_add : md_group_create);
+    return success();
+}
+
+MOX_Result mox_SetQMTGroupInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const GroupChange change(session, instance, MOX_OP_SET);
+    change.isRest() ? manageGroup(change) : runAction(change);
+    return success();
+}
+
+MOX_Result mox_DeleteQMTGroupInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const GroupChange change(session, instance, MOX_OP_DELETE);
+    allowOnly(change, {QMTGROUP_GROUPNAME, QMTGROUP_MEMBER});
+    const bool onlyMembers = change.isRest() && !change.entriesOf(ZORVANT_QMTGROUP_MEMBER_ID).empty();
+    if (onlyMembers)
+        moxGetMembers(change);
+    change.send(onlyMembers ? md_group_member_delete : md_group_delete);
+    return success();
+}
+
+} // namespace mox

@@ -1,0 +1,112 @@
+// Flow profiles.
+#include "providers/monitoring/settings/classes.h"
+
+#include "core/kit/enumeration.h"
+#include "platform/log.h"
+#include "providers/monitoring/library.h"
+#include "tarix/md_settings.h"
+
+namespace mox {
+namespace {
+
+std::string requiredName(const ObjectRequest& request)
+{
+    const auto* name = find(request.instance, ZORVANT_PROFILE_NAME_ID);
+    if (!name)
+        refuseObject(request, MOX_MISSING_KEY, "Missing key property: name");
+    return std::string(textOf(*name));
+}
+
+QMTProfile storedProfile(const ObjectRequest& request, std::string_view name)
+{
+    const auto list = newRecord<QMTProfileList>();
+    if (const int code = md_get_all_profiles(list.get()))
+        request.refuse(monitoringError(code));
+    for (const auto& profile : itemsInUse(list->profiles, list->count)) {
+        if (!name.empty() && textOfField(profile.name) == name)
+            return profile;
+    }
+    request.refuse(monitoringError(MD_NO_SUCH_FLOW_PROFILE));
+}
+
+struct ProfileGet : PropertyGet {
+    ProfileGet(MOX_Session* session, MOX_Instance& instance, const QMTProfile& profile)
+        : PropertyGet(session, instance), profile(profile)
+    {
+    }
+
+    const QMTProfile profile;
+};
+
+struct ProfileSet : PropertySet {
+    using PropertySet::PropertySet;
+
+    std::string name;
+    std::optional<uint32_t> threshold;
+    std::optional<std::string_view> description;
+};
+
+void setThreshold(ProfileSet& set)
+{
+    set.threshold = static_cast<uint32_t>(set.integer());
+    if (const int code = validateProfileThreshold(set.name.c_str(), *set.threshold))
+        set.refuse(monitoringErrorOrWarning(code));
+}
+
+void setDescription(ProfileSet& set)
+{
+    set.description = set.text();
+    if (set.text().size() >= sizeof(QMTProfile::description))
+        set.refuse(monitoringError(MD_DESCRIPTION_TOO_LONG));
+}
+
+constexpr PropertyRule<ProfileGet, ProfileSet> rules[] = {
+    {PROFILE_NAME, [](ProfileGet& get) { get.value(textOfField(get.profile.name)); }},
+    {PROFILE_THRESHOLD, [](ProfileGet& get) { get.value(get.profile.threshold); }, setThreshold},
+    {PROFILE_CUSTOMDESCRIPTION, [](ProfileGet& get) { get.value(textOfField(get.profile.description)); },
+     setDescription},
+};
+
+MOX_Result mox_fillProfileInstance(MOX_Session* session, MOX_Instance& instance, const QMTProfile& profile)
+{
+    ProfileGet get(session, instance, profile);
+    return getProperties(get, rules);
+}
+
+} // namespace
+
+MOX_Result mox_GetProfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    return mox_fillProfileInstance(session, *instance, storedProfile(request, requiredName(request)));
+}
+
+MOX_Result mox_GetAllProfileConfig(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                   MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    const auto all = newRecord<QMTProfileList>();
+    if (const int code = md_get_all_profiles(all.get()))
+        MOX_LOG(3, "md_get_all_profiles failed: %d", code);
+    for (const auto& profile : itemsInUse(all->profiles, all->count))
+        check(mox_fillProfileInstance(session, list.add(), profile));
+    return list.finish(IfNone::NoEntries);
+}
+
+MOX_Result mox_SetProfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    ProfileSet set(session, requiredInput(session, instance, ""));
+    set.name = requiredName(set);
+    check(setProperties(set, rules));
+    auto profile = storedProfile(set, set.name);
+    if (!set.threshold && !set.description)
+        return success();
+    profile.threshold = set.threshold.value_or(profile.threshold);
+    if (set.description)
+        copyText(profile.description, *set.description);
+    if (const int code = md_profile_update(&profile))
+        set.refuse(monitoringErrorOrWarning(code));
+    return success();
+}
+
+} // namespace mox

@@ -1,0 +1,383 @@
+// The switch-wide settings of the monitoring suite.
+#include "providers/monitoring/settings/classes.h"
+
+#include <mox/monitoring.h>
+
+#include "core/kit/enumeration.h"
+#include "core/kit/list_values.h"
+#include "platform/guards.h"
+#include "platform/log.h"
+#include "platform/switch/wwn.h"
+#include "platform/text/comma_lists.h"
+#include "platform/text/values.h"
+#include "platform/text/words.h"
+#include "providers/monitoring/actions.h"
+#include "providers/monitoring/library.h"
+#include "tarix/md_settings.h"
+
+namespace mox {
+namespace {
+
+constexpr int mostRecipients = 5;
+constexpr size_t longestRestDomain = 255;
+constexpr int relaySwitch = 0; // keeps the relay host for the whole chassis
+constexpr char none[] = "NONE";
+
+constexpr Word<> decommissionModes[] = {{"with-disable", MD_DECOMMISSION_WITH_DISABLE},
+                                        {"impair", MD_DECOMMISSION_IMPAIR}};
+
+void requireKey(const ObjectRequest& request)
+{
+    if (!request.isRest() && !find(request.instance, ZORVANT_PELKCONFIG_NAME_ID))
+        refuseObject(request, MOX_MISSING_KEY, "Missing key property: Name");
+}
+
+// ---- Get
+
+struct ConfigGet : PropertyGet {
+    ConfigGet(MOX_Session* session, MOX_Instance& instance) : PropertyGet(session, instance)
+    {
+        int status = 0;
+        {
+            const LogicalSwitchGuard guard(relaySwitch);
+            char* relayText = nullptr;
+            char* domainText = nullptr;
+            md_config_get_relay_ip_dname(&relayText, &domainText, &status);
+            relayHost = takeText(relayText);
+            domain = takeText(domainText);
+        }
+        recipients = takeText(md_config_get_email_address(&status));
+        sender = takeText(md_config_get_from_address(&status));
+    }
+
+    // Asked once; a failure ends the request.
+    const std::string& actions()
+    {
+        if (!actionText) {
+            char text[MD_ACTION_TEXT_SIZE] = {};
+            if (const int code = md_get_actions(text))
+                refuse(monitoringError(code));
+            actionText = textOfField(text);
+        }
+        return *actionText;
+    }
+
+    std::optional<std::string> relayHost, domain, recipients, sender, actionText;
+};
+
+template <auto text>
+void getIfSet(ConfigGet& get)
+{
+    if (get.*text)
+        get.value(*(get.*text));
+}
+
+void getRecipientList(ConfigGet& get)
+{
+    auto addresses = splitList(get.recipients.value_or(""));
+    if (addresses.size() > mostRecipients)
+        addresses.resize(mostRecipients);
+    get.maps(entriesNamed("recipient-address", addresses));
+}
+
+void getDecommissionMode(ConfigGet& get)
+{
+    int mode = 0;
+    int status = 0;
+    const bool impairs = md_config_get_effective_decom_mode(&mode, &status) == 0 && mode == MD_DECOMMISSION_IMPAIR;
+    get.value(wordOfValue(decommissionModes, impairs ? MD_DECOMMISSION_IMPAIR : MD_DECOMMISSION_WITH_DISABLE));
+}
+
+void getQuietTime(ConfigGet& get)
+{
+    uint32_t seconds = 0;
+    mdGetGlobalQtConfig(&seconds);
+    get.value(seconds);
+}
+
+template <auto read>
+void getActiveFpiProfile(ConfigGet& get)
+{
+    const auto list = newRecord<FpiProfileList>();
+    if (const int code = read(list.get(), list.get()))
+        return reportFirst(get, monitoringError(code));
+    get.value(list->count ? textOfField(list->profiles[0].name) : "Not Found");
+}
+
+void getNotification(ConfigGet& get)
+{
+    int mode = 0;
+    if (const int code = mdGetPelkNotifyMode(&mode)) {
+        MOX_LOG(3, "mdGetPelkNotifyMode failed. Notification Behavior: Unknown %d", code);
+        return get.value("");
+    }
+    const char* name = getPelkNotifModeStr(mode);
+    get.value(strToLowerCase(name ? name : ""));
+}
+
+// ---- Set
+
+// What has to go together or in a certain order is gathered by the walk, and applied after it.
+struct ConfigSet : PropertySet {
+    using PropertySet::PropertySet;
+
+    // A number other than 0 ends the request: as an error of the operation, and as the call's failure.
+    void require(int32_t code, const void* context = nullptr) const
+    {
+        if (code == 0)
+            return;
+        char text[255] = {};
+        mapCliErrToStrWrapper(code, text, sizeof text, context);
+        reportFirst(*this, monitoringRefusal(textOfField(text), code));
+        fail(MOX_MONITORING_FAILED, textOfField(text));
+    }
+
+    template <size_t size>
+    void put(char (&field)[size], std::string_view value, int32_t ifTooLong = MD_TEXT_TOO_LONG) const
+    {
+        require(copyText(field, value) ? 0 : ifTooLong);
+    }
+
+    [[noreturn]] void giveUp(const mox_obj_err_t& error) const
+    {
+        reportFirst(*this, error);
+        throw Failure{success()};
+    }
+
+    void updateMail()
+    {
+        mail.operation = MdMailRecord::SET;
+        require(md_cfg_email_update(&mail));
+    }
+
+    MdMailRecord mail{};
+    std::optional<std::string> recipients, sender; // of a session that is not REST
+    bool hasRelayHost = false;
+    bool hasDomain = false;
+    const MOX_Property* actions = nullptr;
+    std::optional<int32_t> decommissionMode;
+    std::optional<int32_t> quietTime;
+    const Allocated<FpiProfileList> profiles = newRecord<FpiProfileList>();
+};
+
+bool isNone(std::string_view text)
+{
+    return matchesWord(strToLowerCase(text), "none", Match::Abbreviated);
+}
+
+void setRecipientList(ConfigSet& set)
+{
+    const auto addresses = listedTexts(*set.property);
+    set.put(set.mail.recipients, addresses.empty() ? none : joinList(addresses), MD_RECIPIENTS_TOO_LONG);
+    if (!addresses.empty())
+        set.require(validateEmailAddress(set.mail.recipients, mostRecipients));
+    set.updateMail();
+}
+
+void setRelayHost(ConfigSet& set)
+{
+    set.put(set.mail.relayHost, set.text().empty() ? none : set.text());
+    set.hasRelayHost = true;
+}
+
+void setDomain(ConfigSet& set)
+{
+    if (set.isRest() && set.text().size() > longestRestDomain)
+        set.require(MD_TEXT_TOO_LONG);
+    set.put(set.mail.domain, set.text().empty() ? none : set.text());
+    set.hasDomain = true;
+}
+
+void storeSender(ConfigSet& set, std::string_view address)
+{
+    set.put(set.mail.sender, address.empty() ? none : address);
+    if (!address.empty())
+        set.require(validateEmailAddress(set.mail.sender, 1));
+    set.updateMail();
+}
+
+void setSender(ConfigSet& set)
+{
+    if (set.isRest())
+        storeSender(set, set.text());
+    else
+        set.sender = set.text();
+}
+
+int32_t readTestMail(const ConfigSet& set, MdMailRecord& mail)
+{
+    for (const auto& entry : set.maps()) {
+        const auto id = strToLowerCase(idOfEntry(entry));
+        if (matchesWord(id, "subject", Match::Abbreviated)) {
+            if (!copyText(mail.subject, textOfEntry(entry)))
+                return MD_SUBJECT_TOO_LONG;
+        } else if (matchesWord(id, "body", Match::Abbreviated)) {
+            if (!copyText(mail.body, textOfEntry(entry)))
+                return MD_BODY_TOO_LONG;
+        } else if (set.isRest()) {
+            return MD_BAD_MAIL_FIELD;
+        }
+    }
+    return 0;
+}
+
+void mox_send_testEmail(ConfigSet& set)
+{
+    MdMailRecord mail{};
+    if (const int32_t code = readTestMail(set, mail)) {
+        char text[256] = {};
+        mapCliErrToStrWrapper(code, text, sizeof text, nullptr);
+        return reportFirst(set, platformError(-1, textOfField(text), MOX_ERROR, MOX_AREA_MOX));
+    }
+    if (const int code = mdWelcomeMail(&mail))
+        reportFirst(set, monitoringError(code));
+}
+
+void setDecommissionMode(ConfigSet& set)
+{
+    set.decommissionMode = valueOfWord(decommissionModes, set.text(), Match::AnyCase);
+    set.require(set.decommissionMode ? 0 : MD_BAD_DECOMMISSION_MODE);
+}
+
+template <FpiProfile::PortKind kind>
+void setActiveFpiProfile(ConfigSet& set)
+{
+    auto& profile = set.profiles->profiles[set.profiles->count++];
+    profile.portKinds = kind;
+    if (!copyText(profile.name, set.text()) || md_fpi_policy_present(&profile) != 0)
+        set.require(MD_NO_SUCH_FPI_PROFILE, &profile);
+}
+
+void runFlowProfileOperation(ConfigSet& set)
+{
+    constexpr Word<int (*)()> operations[] = {{"reset", md_profile_ipc_reset},
+                                              {"activate", md_profile_ipc_activate},
+                                              {"deactivate", md_profile_ipc_deactivate}};
+    if (const auto operation = valueOfWord(operations, set.text(), Match::Leading))
+        set.require((*operation)());
+}
+
+void setNotification(ConfigSet& set)
+{
+    const int code = mdProcessPelkNotifyMode(std::string(set.text()).c_str());
+    set.require(code >= MD_FIRST_NOTIFICATION_SET && code <= MD_LAST_NOTIFICATION_SET ? 0 : code);
+}
+
+void mox_setAction(const ConfigSet& set)
+{
+    const auto text = mox_formActionString(set, *set.actions);
+    if (const int code = text ? md_set_actions(text->c_str()) : MD_BAD_ACTION_ENTRY)
+        reportFirst(set, code == MD_BAD_OPTIONS ? monitoringRefusal("Invalid request options", code)
+                                                : monitoringError(code));
+}
+
+// Which actions go together depends on the mode, so the laxer mode is in force while they change.
+void applyActions(const ConfigSet& set)
+{
+    if (set.decommissionMode == MD_DECOMMISSION_IMPAIR)
+        set.require(md_set_decom_behavior(MD_DECOMMISSION_IMPAIR));
+    if (set.actions)
+        mox_setAction(set);
+    if (set.decommissionMode == MD_DECOMMISSION_WITH_DISABLE)
+        set.require(md_set_decom_behavior(MD_DECOMMISSION_WITH_DISABLE));
+}
+
+void applyFpiProfiles(const ConfigSet& set)
+{
+    if (const int code = set.profiles->count ? md_enable_fpi_policy(set.profiles.get()) : 0)
+        set.giveUp(monitoringRefusal(monitoringError(code).platform.desc));
+}
+
+void applyRelayHost(ConfigSet& set)
+{
+    const bool clears = isNone(set.mail.relayHost);
+    set.require(clears == isNone(set.mail.domain) ? 0 : MD_RELAY_HALF_CLEARED);
+    set.mail.operation = clears ? MdMailRecord::CLEAR_RELAY : MdMailRecord::SET;
+    const LogicalSwitchGuard guard(relaySwitch);
+    set.require(relayHostConfig(&set.mail));
+}
+
+// Other sessions than REST give recipients, relay host and domain together.
+void applyMailGroup(ConfigSet& set)
+{
+    if (!set.recipients && (set.isRest() || (!set.hasRelayHost && !set.hasDomain))) {
+        if (set.sender)
+            storeSender(set, *set.sender);
+        return;
+    }
+    if (set.isRest() || !set.recipients || !set.hasRelayHost || !set.hasDomain)
+        set.giveUp(platformError(-1, "Missing either email or relay ip or domain name", MOX_ERROR, MOX_AREA_MOX));
+    set.put(set.mail.recipients, *set.recipients, MD_RECIPIENTS_TOO_LONG);
+    set.require(validateEmailAddress(set.mail.recipients, mostRecipients));
+    if (set.sender)
+        storeSender(set, *set.sender);
+    else
+        set.updateMail();
+}
+
+constexpr PropertyRule<ConfigGet, ConfigSet> rules[] = {
+    {PELKCONFIG_EMAIL, getIfSet<&ConfigGet::recipients>, [](ConfigSet& set) { set.recipients = set.text(); }},
+    {PELKCONFIG_EMAILV2, getRecipientList, setRecipientList},
+    {PELKCONFIG_RELAYIP, getIfSet<&ConfigGet::relayHost>, setRelayHost},
+    {PELKCONFIG_DOMAINNAME, getIfSet<&ConfigGet::domain>, setDomain},
+    {PELKCONFIG_ACTION, [](ConfigGet& get) { mox_printActionValue(get, get.actions()); },
+     [](ConfigSet& set) { set.actions = set.property; }},
+    {PELKCONFIG_TESTEMAIL, leaveOut, mox_send_testEmail},
+    {PELKCONFIG_NETMON, [](ConfigGet& get) { get.value(1); }},
+    {PELKCONFIG_FROM, getIfSet<&ConfigGet::sender>, setSender},
+    {PELKCONFIG_DECOMBEHAVIOR, getDecommissionMode, setDecommissionMode},
+    {PELKCONFIG_QUIETTIME, getQuietTime, [](ConfigSet& set) { set.quietTime = static_cast<int32_t>(set.integer()); }},
+    {PELKCONFIG_FPORTFPIPOLICY, getActiveFpiProfile<md_config_get_fpi_act_f_port_pl>,
+     setActiveFpiProfile<FpiProfile::F_PORTS>},
+    {PELKCONFIG_EPORTFPIPOLICY, getActiveFpiProfile<md_config_get_fpi_act_e_port_pl>,
+     setActiveFpiProfile<FpiProfile::E_PORTS>},
+    {PELKCONFIG_FLOWPROFILEOPS, nullptr, runFlowProfileOperation},
+    {PELKCONFIG_NOTIFICATION, getNotification, setNotification},
+};
+
+} // namespace
+
+MOX_Result mox_GetPELKConfigInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    requireKey({session, *instance, MOX_OP_GET});
+    ConfigGet get(session, *instance);
+    get.actions();
+    return getProperties(get, rules);
+}
+
+MOX_Result mox_GetAllPELKConfig(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                MOX_InstanceList* out)
+{
+    return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
+        ConfigGet get(session, object);
+        return getProperties(get, rules);
+    });
+}
+
+MOX_Result mox_SetPELKConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    ConfigSet set(session, *instance);
+    requireKey(set);
+    check(setProperties(set, rules));
+    applyActions(set);
+    applyFpiProfiles(set);
+    if (set.quietTime)
+        set.require(mdSetGlobalQtConfig(0, std::to_string(*set.quietTime).c_str()));
+    applyMailGroup(set);
+    if (set.hasRelayHost != set.hasDomain)
+        set.giveUp(platformError(-1, "Please configure both Relay IP and Domain Name", MOX_ERROR, MOX_AREA_MOX));
+    if (set.hasRelayHost)
+        applyRelayHost(set);
+    return success();
+}
+
+} // namespace mox
+
+MOX_Result mox_pelkcfg_set_keyprop(const uint8_t switchWwn[8], MOX_Session* session, MOX_Instance* instance)
+{
+    using namespace mox;
+    return guarded([&] {
+        set(session, requiredInput(session, instance), ZORVANT_PELKCONFIG_NAME_ID, wwnText(switchWwn));
+        return success();
+    });
+}
