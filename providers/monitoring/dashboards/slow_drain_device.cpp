@@ -16,15 +16,15 @@ namespace {
 
 constexpr int bitsInWord = 32;
 
-std::array<MapEntry, 2> switchPortOf(const AVQDeviceRecord& device)
+std::vector<MapEntry> switchPortOf(const AVQDeviceRecord& device)
 {
     int slot = 0, subslot = 0, port = 0;
     fportGetSlot(switchHandle(), static_cast<int>(device.userPort), &slot, &subslot, &port);
     switch (device.flags & AVQDeviceRecord::LOCALITY) {
     case AVQDeviceRecord::LOCAL:
-        return {{{"Slot", std::to_string(slot)}, {"PortNo", std::to_string(port)}}};
+        return {{"Slot", std::to_string(slot)}, {"PortNo", std::to_string(port)}};
     case AVQDeviceRecord::REMOTE:
-        return {{{"Slot", "Remote"}, {"PortNo", std::to_string(device.userPort)}}};
+        return {{"Slot", "Remote"}, {"PortNo", std::to_string(device.userPort)}};
     default:
         return {};
     }

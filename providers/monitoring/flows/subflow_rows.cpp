@@ -12,7 +12,6 @@ namespace mox {
 namespace {
 
 constexpr float perMegabyte = 1.0f / (1 << 20);
-constexpr size_t flowKeyEntries = 9;
 
 uint32_t flagOfHeader(const StatisticsSection& section)
 {
@@ -127,7 +126,6 @@ void mox_AddIosKeyProperty(SubflowGet& get)
         if (const auto text = textOfEnd(get))
             entries.push_back({name, *text});
     }
-    entries.resize(flowKeyEntries, {"", "", mox_ptype_invalid});
     get.maps(entries);
 }
 

@@ -1,0 +1,125 @@
+#include <mox/monitoring.h>
+
+#include "platform/system/files.h"
+#include "tests/providers/monitoring/monitoring_test.h"
+
+namespace mox::test {
+namespace {
+
+struct FlowStatistics : MonitoringTest {
+    // The flow's own error comes as a row.
+    std::vector<Shown> rowsOf(const char* association, const std::string& name = "host_to_array")
+    {
+        session.flags = 0;
+        const auto key = request(ZORVANT_TREVANE_STATS_ID, {{"flowName", name}});
+        MOX_ClassId associated{};
+        copyText(associated.name, association);
+        MOX_InstanceList out = nullptr;
+        EXPECT_EQ(MOX_EnumerateAssociatedInstances(&session, wwn, &associated, key.get(), &out).code, MOX_SUCCESS);
+        auto rows = take(out);
+        std::erase_if(rows, [](Shown& row) { return row.contains("flowName"); }); // the flow itself comes first
+        return errorOf(*key).empty() ? rows : std::vector{shown(*key)};
+    }
+
+    tarix::Flows& flows = state<tarix::Flows>();
+    tarix::NamedFlow& flow = flows.named.at("host_to_array");
+};
+
+TEST_F(FlowStatistics, AssociationsAreChosenByName)
+{
+    EXPECT_SHOWS(rowsOf("MIRROR").at(0), {"framecount", "256"});
+    EXPECT_SHOWS(rowsOf("Other").at(0), {"error", "TQ association class not recognized\n"});
+    EXPECT_SHOWS(rowsOf("Stats", "unknown").at(0), {"error", "The flow does not exist"});
+    EXPECT_TRUE(rowsOf("Mirror", "sys_mon_all_fports").empty());
+    tarix::fail("tqIsSupportedPlatform", -7);
+    EXPECT_NE(rowsOf("Stats").at(0)["error"], "");
+}
+
+TEST_F(FlowStatistics, SeveralGeneratedSubflowsEndWithASummary)
+{
+    EXPECT_SHOWS(rowsOf("generator").at(0), {"RXCount", "120000"}, {"TXCount", "-1"});
+    flow.generated.resize(3, flow.generated[0]);
+    flow.generator->count = 1000;
+    const auto rows = rowsOf("Generator");
+    ASSERT_EQ(rows.size(), 4u);
+    EXPECT_SHOWS(rows[0], {"RXCount", "-1"});
+    EXPECT_SHOWS(rows[3], {"srcdev", "*"}, {"RXCount", "120000"});
+}
+
+TEST_F(FlowStatistics, RowsShowTheCountersThatTheFlowHas)
+{
+    auto& entry = flow.counted[0];
+    entry.scsi[0].readDataRate = 3'145'728;
+    entry.scsi[1].readDataRate = 5'242'880 + 1000;
+    EXPECT_SHOWS(rowsOf("Stats").at(0), {"RDR", "8.000000"}, {"TxFrt", "6000"});
+    EXPECT_SHOWS(rowsOf("IOStats").at(0), {"RDR", "8.00"}, {"RdCnt", "12000"});
+
+    flow.statistics->flags = StatisticsSection::RECEIVED_FRAMES;
+    EXPECT_SHOWS(rowsOf("Stats").at(0), {"RxFrt", "6000"}, {"TxFCnt", "-1"}, {"RxWdCnt", "-1"}, {"RDR", ""});
+    EXPECT_SHOWS(rowsOf("IOStats").at(0), {"RxFrt", "6000"}, {"TxFCnt", "0"});
+    entry.auxMask = 1; // counts for Stats rows only
+    EXPECT_SHOWS(rowsOf("Stats").at(0), {"TxFrt", "6000"});
+    EXPECT_SHOWS(rowsOf("IOStats").at(0), {"TxFrt", "0"});
+    flow.counted.clear();
+    EXPECT_TRUE(rowsOf("IOStats").empty());
+
+    auto& all = flows.named.at("sys_mon_all_fports").counted;
+    all[1].kind = 0;
+    EXPECT_EQ(rowsOf("IOStats", "sys_mon_all_fports").size(), all.size() - 1);
+}
+
+TEST_F(FlowStatistics, OneSubflowIsFoundByItsKey)
+{
+    session.flags = 0;
+    flow.counted[0].ends = {.sourceDevice = 16, .destinationDevice = 32, .sourcePort = 3, .lun = 10};
+    const auto subflow = [&](const char* source) {
+        return get(
+            ZORVANT_TREVANE_STATS_IOS_ID,
+            {{"FlowId", Entries{{"flowname", "host_to_array"}, {"lun", "10"}, {"srcdev", source}, {"dstdev", "*"}}}});
+    };
+    EXPECT_SHOWS(subflow("10"), {"FlowId", "srcdev=000010,dstdev=000020,srcport=3"}, {"WCnt", "6000"});
+    EXPECT_SHOWS(subflow("0a"), {"error", "specified flow combination is not found"});
+}
+
+TEST_F(FlowStatistics, BusyPortsAreReadWholeUpToALimit)
+{
+    flows.byPort = {{1, std::vector(1500, WatchedFlow{7, 0xa, 0xb})}, {2, {}}};
+    const auto reply = json(ZORVANT_TWPORTMETADATA_ID, "EnumerateInstances");
+    size_t listed = 0;
+    for (size_t place = 0; (place = reply.find("\"0xa\"", place)) != reply.npos; ++place)
+        ++listed;
+    EXPECT_EQ(listed, 1500u);
+    EXPECT_SHOWS(list(ZORVANT_TWPORTMETADATA_ID).at(1), {"Name", "0/2"}, {"FlowCount", "0"});
+    flows.byPort[2].resize(9000);
+    EXPECT_SHOWS(list(ZORVANT_TWPORTMETADATA_ID).at(0), {"error", "MetaData from TW returned flows greater than 8k"});
+}
+
+TEST_F(FlowStatistics, TopFlowsAreAlwaysTwentyFiveAndDumpedOnDemand)
+{
+    flows.top = {};
+    flows.top.byMetric[4][0] = {{1, 0xa, 0xb}, 99};
+    for (const char* folder : {"/tmp/tarix", "/var", "/var/log"})
+        makeFolder(folder, 0700);
+    ASSERT_TRUE(writeFile("/tmp/tarix/.enabletwtopflows", ""));
+    const auto rows = list(ZORVANT_TWTOPFLOWS_ID);
+    ASSERT_EQ(rows.size(), 25u);
+    EXPECT_SHOWS(rows[20], {"SID", "0xa"}, {"MetricType", "bits-per-second"}, {"MetricValue", "99"});
+    EXPECT_NE(readFile("/var/log/twtopflows").value_or("").find("vmid 1 sid 0xa did 0xb metric 99\n"),
+              std::string::npos);
+}
+
+TEST_F(FlowStatistics, ATopTalkingFlowBecomesAnObject)
+{
+    const struct {
+        TopTalkingFlow flow{0x10400, 0x20500, 250'000, 2};
+        TopTalkingFlow::Port ports[2]{{1, 3}, {2, 10}};
+    } record;
+    MOX_Instance* made = nullptr;
+    EXPECT_EQ(mox_CreateTopTalkingFlows(&session, wwn, &record.flow, &made).code, MOX_SUCCESS);
+    const InstancePtr owner(made);
+    EXPECT_SHOWS(shown(*made), {"SID", "0x010400"}, {"SlotPort", "1/3,2/10"});
+    EXPECT_EQ(find(*made, ZORVANT_TOPTALKINGFLOWS_DATARATE_ID)->value.real32, 1.0f);
+}
+
+} // namespace
+} // namespace mox::test

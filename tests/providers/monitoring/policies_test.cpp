@@ -1,0 +1,184 @@
+#include "tests/providers/monitoring/monitoring_test.h"
+
+namespace mox::test {
+namespace {
+
+const auto& rule = ZORVANT_QMTRULE_ID;
+const auto& policy = ZORVANT_QMTPOLICY_ID;
+const auto& group = ZORVANT_QMTGROUP_ID;
+const auto& paused = ZORVANT_PAUSECONTINUE_ID;
+
+Entries members(const Texts& names, const char* id = "member")
+{
+    return entriesNamed(id, names);
+}
+
+// A later field takes the place of an earlier one.
+Fields newRule(const Fields& more = {})
+{
+    Fields fields{{"RuleName", "crc"},
+                  {"Monitor", "CRC"},
+                  {"TimeBase", "min"},
+                  {"opsName", "g"},
+                  {"opsValue", "5"},
+                  {"GroupName", "ALL_PORTS"},
+                  {"ActionsList", entriesNamed("action", Texts{"raslog", "un-quarantine"})}};
+    fields.insert(fields.end(), more.begin(), more.end());
+    return fields;
+}
+
+using Policies = MonitoringTest;
+
+TEST_F(Policies, AGroupARuleAndAPolicyAreMadeEnabledAndDeletedInOrder)
+{
+    EXPECT_EQ(create(group, {{"GroupName", "hosts"}, {"GType", "fc-port"}, {"Member", members({"0/1", "0/3-4"})}}), "");
+    EXPECT_EQ(create(rule, newRule({{"GroupName", "hosts"}})), "");
+    EXPECT_EQ(create(policy, {{"PolicyName", "mine"}, {"RuleList", Texts{"crc"}}, {"isActive", 1}}), "");
+
+    EXPECT_SHOWS(get(group, {{"GroupName", "hosts"}}), {"Member", "member=0/1,member=0/3,member=0/4"},
+                 {"pattern", "(left out)"});
+    EXPECT_SHOWS(get(rule, {{"RuleName", "crc"}}), {"TimeBase", "min"},
+                 {"ActionsList", "action=raslog,action=un-quarantine"}, {"ToggleTime", "(left out)"},
+                 {"uqttimeV2", "0"});
+    EXPECT_SHOWS(get(policy, {{"PolicyName", "mine"}}), {"RuleList", "crc"}, {"isActive", "1"}, {"isDefault", "0"});
+    EXPECT_SHOWS(get(policy, {{"PolicyName", "site_policy"}}), {"isActive", "0"}, {"SysRuleList", ""});
+
+    EXPECT_EQ(remove(group, {{"GroupName", "hosts"}}), "17");
+    EXPECT_EQ(remove(rule, {{"RuleName", "crc"}}), "17");
+    EXPECT_EQ(remove(policy, {{"PolicyName", "mine"}}), "17");
+    EXPECT_EQ(remove(policy, {{"PolicyName", "dflt_base_policy"}}), "18");
+    EXPECT_EQ(change(policy, {{"PolicyName", "dflt_base_policy"}, {"isActive", 1}}), "");
+    EXPECT_EQ(remove(policy, {{"PolicyName", "mine"}}), "");
+    EXPECT_EQ(remove(rule, {{"RuleName", "crc"}, {"opsName", "g"}}), "Input parameters are invalid!");
+    EXPECT_EQ(remove(rule, {{"RuleName", "crc"}}), "");
+    EXPECT_EQ(remove(group, {{"GroupName", "hosts"}}), "");
+    EXPECT_SHOWS(get(policy, {{"PolicyName", "mine"}}), {"error", "Policy Not Present"});
+}
+
+TEST_F(Policies, ABadRuleIsNotCreated)
+{
+    const std::pair<Fields, std::string> cases[] = {
+        {{{"RuleName", ""}}, "Missing key property: RuleName"},
+        {{{"RuleName", std::string(73, 'r')}}, "88"},
+        {{{"ActionsList", Entries{}}, {"Monitor", ""}}, "8"},
+        {{{"ActionsList", entriesNamed("action", Texts{"raslog", "none"})}}, "49"},
+        {{{"GroupName", ""}, {"opsValue", ""}}, "6"},
+        {{{"GroupName", std::string(33, 'g')}}, "3"},
+        {{{"TimeBase", "fortnight"}}, "10"},
+        {{{"QuietTime", 5}}, "123"},
+        {{{"uqttimeV2", 2}, {"uqtunit", "moon"}}, "170"},
+        {{{"uqttimeV2", 49711}, {"uqtunit", "day"}}, "170"}, // 63,104 seconds in 32 bits
+        {{{"uqttime", "soon"}, {"uqtunit", "day"}}, "170"},
+        {{{"validateFlag", 0}}, ""},
+    };
+    const auto before = state<tarix::MonitoringStore>().rules.size();
+    for (const auto& [fields, error] : cases)
+        EXPECT_EQ(create(rule, newRule(fields)), error) << fields[0].first;
+    EXPECT_EQ(state<tarix::MonitoringStore>().rules.size(), before);
+}
+
+TEST_F(Policies, ASetChangesOnlyWhatItNamesOfARule)
+{
+    ASSERT_EQ(create(rule, newRule({{"QuietTime", 120}})), "");
+    const auto set = [&](Fields fields) {
+        fields.push_back({"RuleName", "crc"});
+        return change(rule, fields);
+    };
+    EXPECT_EQ(set({{"uqttimeV2", 2}, {"uqtunit", "HOUR"}}), "");
+    EXPECT_SHOWS(get(rule, {{"RuleName", "crc"}}), {"uqttimeV2", "7200"}, {"QuietTime", "120"}, {"opsValue", "5"});
+    EXPECT_EQ(set({{"uqttimeV2", 2}, {"uqrtclear", 1}}), "141");
+    EXPECT_EQ(set({{"qtclear", 0}}), "Unknown value for quiet-time-clear");
+    EXPECT_EQ(set({{"isItRoRRule", 1}}), "Invalid value specified in request (is-rule-on-rule)");
+    EXPECT_EQ(set({{"qtclear", 1}, {"uqrtclear", 1}, {"cloneRuleName", "twin"}}), "");
+    EXPECT_SHOWS(get(rule, {{"RuleName", "twin"}}), {"uqttime", "(left out)"}, {"QuietTime", "0"});
+    tarix::fail("md_rule_config", 10001);
+    EXPECT_EQ(set({}), "10001 (warning)");
+}
+
+TEST_F(Policies, TheRulesAreListedBeyondOneThatHasGone)
+{
+    tarix::fail("md_get_rule", MD_NO_SUCH_RULE);
+    EXPECT_EQ(list(rule).size(), state<tarix::MonitoringStore>().rules.size() - 1);
+}
+
+TEST_F(Policies, RuleListsAreTakenWholeAndTheFirstFailureIsReported)
+{
+    const std::pair<std::string, std::string> site{"PolicyName", "site_policy"};
+    const auto& rules = state<tarix::MonitoringStore>().policies.at("site_policy").rules;
+    const auto before = rules;
+    EXPECT_EQ(change(policy, {site, {"RuleList", Texts(4000, "critical_crc")}}), "3");
+    EXPECT_EQ(change(policy, {site, {"RuleList", Texts{"unknown"}}, {"isActive", 1}}), "13");
+    EXPECT_EQ(change(policy, {site, {"Action", "clone"}, {"ActionParam", std::string(33, 'p')}}), "10012");
+    json(policy, "DeleteInstance", R"("name": "site_policy", "rule-list": {"rule": []})");
+    EXPECT_EQ(rules, before);
+
+    EXPECT_EQ(create(policy, {site, {"RuleList", Texts{"defCHASSISCPU_80"}}}), "");
+    EXPECT_EQ(remove(policy, {site, {"RuleList", before}}), "");
+    EXPECT_EQ(change(policy, {site, {"Action", "clone"}, {"ActionParam", "copy"}}), "");
+    EXPECT_SHOWS(get(policy, {{"PolicyName", "copy"}}), {"RuleList", "defCHASSISCPU_80"});
+
+    tarix::fail("md_policy_enable", MD_LIMIT_REACHED);
+    EXPECT_EQ(create(policy, {{"PolicyName", "late"}, {"isActive", 1}}), "19");
+    const auto listedForRest = list(policy).size();
+    session.flags = 0;
+    EXPECT_EQ(list(policy).size(), listedForRest - 1);
+}
+
+TEST_F(Policies, RestChangesGroups)
+{
+    const std::pair<std::string, std::string> name{"GroupName", "named"}, ports{"GType", "fc-port"};
+    EXPECT_EQ(create(group, {name, {"GType", "nothing"}}), "21");
+    EXPECT_EQ(create(group, {name, ports, {"pattern", "x"}}), "10014");
+    EXPECT_EQ(create(group, {name, ports, {"featureName", "port-name"}}), "150");
+    EXPECT_EQ(create(group, {name, ports, {"Member", members({"0/1", "9/9"})}}), "72");
+    EXPECT_EQ(create(group, {name, ports, {"Member", members(Texts(3100, "0/1"))}}), "74");
+    EXPECT_EQ(create(group, {name, ports, {"featureName", "port-name"}, {"pattern", "port6[01]"}}), "");
+    EXPECT_EQ(change(group, {name, {"GType", "sfp"}}), "10017");
+    EXPECT_EQ(
+        change(group, {name, {"featureName", "port-name"}, {"pattern", "port6[23]"}, {"Member", members({"0/5"})}}),
+        "");
+    EXPECT_EQ(remove(group, {name, {"Member", members({"0/62"})}}), "");
+    EXPECT_SHOWS(get(group, {name}), {"Member", "member=0/63,member=0/5"}, {"featureName", "port-name"});
+    EXPECT_SHOWS(get(group, {{"GroupName", "ALL_PIDS"}}), {"Member", "member=All Pids monitored"},
+                 {"isItDefault", "1"});
+    EXPECT_SHOWS(list(group).back(), {"GroupName", "named"}, {"isItDefault", "0"});
+}
+
+TEST_F(Policies, OtherSessionsChangeGroupsByActions)
+{
+    session.flags = 0;
+    const std::pair<std::string, std::string> name{"GroupName", "few"};
+    EXPECT_EQ(create(group, {name, {"Member", members({"0/1"}, "port")}}), "");
+    EXPECT_EQ(change(group, {name}), "Missing action property");
+    EXPECT_EQ(change(group, {name, {"Action", "add"}, {"Member", members({"0/2", "0/3"}, "port")}}), "");
+    EXPECT_EQ(change(group, {name, {"Action", "delete"}, {"Member", members({"0/9"}, "port")}}), "168");
+    EXPECT_EQ(change(group, {name, {"Action", "update"}, {"Dellist", members({"0/2"}, "port")}}), "");
+    EXPECT_EQ(change(group, {name, {"Action", "updatefeature"}}), "Feature/Pattern is not specified");
+    EXPECT_EQ(
+        change(group, {name, {"Action", "updatefeature"}, {"feature", members({std::string(32, 'x')}, "PORTNAME")}}),
+        "Maximum permessible length is: 32");
+    EXPECT_EQ(change(group, {name, {"Action", "clone"}, {"ActionParam", "a_long_clone_name"}}), "");
+    EXPECT_SHOWS(get(group, {{"GroupName", "a_long_clone_name"}}), {"Member", "port=0/1,port=0/3"},
+                 {"feature", "N/A=-"});
+}
+
+TEST_F(Policies, MembersArePausedAllOrNone)
+{
+    const std::pair<std::string, std::string> ports{"groupType", "fc-port"};
+    const std::pair<Texts, std::string> refused[] = {{{"0/1", "all"}, "Invalid members"},
+                                                     {{"1/1"}, "Invalid members"},
+                                                     {{"0/1", "0/99"}, "Members out of range"},
+                                                     {Texts(5000, "0/10"), "Members out of range"}};
+    for (const auto& [names, error] : refused)
+        EXPECT_EQ(create(paused, {ports, {"members", members(names)}}), error);
+    EXPECT_EQ(create(paused, {ports}), "Members are not found");
+    EXPECT_EQ(create(paused, {{"groupType", "toaster"}}), "group-type not found");
+    EXPECT_EQ(create(paused, {ports, {"members", members({"0/4", "0/5"})}}), "");
+    EXPECT_EQ(remove(paused, {ports, {"members", members({"0/4"})}}), "");
+    EXPECT_SHOWS(get(paused, {ports}), {"members", "member=0/5"});
+    EXPECT_EQ(remove(paused, {{"groupType", "all"}, {"members", members({"all"})}}), "");
+    EXPECT_EQ(list(paused), std::vector{Shown({{"error", ""}})});
+}
+
+} // namespace
+} // namespace mox::test

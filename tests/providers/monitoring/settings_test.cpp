@@ -1,0 +1,133 @@
+#include "tarix/switch.h"
+#include "tests/providers/monitoring/monitoring_test.h"
+
+namespace mox::test {
+namespace {
+
+const auto& config = ZORVANT_PELKCONFIG_ID;
+const auto& fpi = ZORVANT_FPIPOLICY_ID;
+
+using Settings = MonitoringTest;
+
+TEST_F(Settings, ChangesReadBack)
+{
+    EXPECT_EQ(change(config, {{"emailV2", entriesNamed("recipient-address", Texts{"a@x.org", "b@x.org"})},
+                              {"RelayIP", "192.0.2.7"},
+                              {"DomainName", "x.org"},
+                              {"From", "sw@x.org"},
+                              {"Action", entriesNamed("action", Texts{"e-mail", "raslog"})},
+                              {"decomBehavior", "IMPAIR"},
+                              {"QuietTime", 600},
+                              {"Notification", "adaptive"},
+                              {"testEmail", Entries{{"sub", "Hi"}}}}),
+              "");
+    EXPECT_SHOWS(get(config), {"email", "a@x.org,b@x.org"}, {"RelayIP", "192.0.2.7"}, {"From", "sw@x.org"},
+                 {"Action", "action=raslog,action=e-mail"}, {"decomBehavior", "impair"}, {"QuietTime", "600"},
+                 {"Notification", "adaptive"}, {"testEmail", "(left out)"});
+    EXPECT_EQ(state<tarix::MonitoringSettings>().sentMails, Texts{"Hi: "});
+
+    EXPECT_EQ(change(config, {{"emailV2", Entries{}}, {"From", ""}, {"RelayIP", ""}, {"DomainName", "none"}}), "");
+    EXPECT_SHOWS(get(config), {"email", ""}, {"From", ""}, {"RelayIP", ""});
+}
+
+TEST_F(Settings, BadValuesChangeNothing)
+{
+    const std::pair<Fields, std::string> cases[] = {
+        {{{"emailV2", entriesNamed("recipient-address", Texts(6, "a@x.org"))}}, "75"},
+        {{{"RelayIP", "192.0.2.7"}}, "Please configure both Relay IP and Domain Name"},
+        {{{"RelayIP", "none"}, {"DomainName", "x.org"}}, "119"},
+        {{{"DomainName", std::string(256, 'd')}}, "3"},
+        {{{"decomBehavior", "disable"}}, "10010"},
+        {{{"fportFpiPolicy", "unknown"}}, "179"},
+        {{{"Action", Entries{{"action", "dance"}}}, {"QuietTime", 1}}, "49"},
+    };
+    const auto before = get(config);
+    for (const auto& [fields, error] : cases)
+        EXPECT_EQ(change(config, fields), error);
+    EXPECT_EQ(get(config), before);
+}
+
+TEST_F(Settings, OtherSessionsNeedTheKeyAndTheWholeMailGroup)
+{
+    session.flags = 0;
+    const std::pair<std::string, std::string> key{"Name", "x"};
+    EXPECT_EQ(change(config, {{"QuietTime", 60}}), "Missing key property: Name");
+    EXPECT_EQ(change(config, {key, {"email", "a@x.org"}, {"RelayIP", "r"}}),
+              "Missing either email or relay ip or domain name");
+    EXPECT_EQ(change(config, {key,
+                              {"email", "a@x.org"},
+                              {"RelayIP", "r"},
+                              {"DomainName", "d"},
+                              {"Action", Entries{{"RASLOG", "1"}, {"SNMP", "0"}, {"EMAIL", "1"}}}}),
+              "");
+    EXPECT_SHOWS(get(config, {key}), {"email", "a@x.org"}, {"DomainName", "d"});
+    EXPECT_EQ(state<tarix::MonitoringSettings>().actions, "RASLOG,EMAIL");
+}
+
+struct ChassisSettings : MonitoringTest {
+    ChassisSettings() : MonitoringTest(tarix::Preset::Chassis) {}
+};
+
+TEST_F(ChassisSettings, TheRelayHostIsThatOfTheFirstLogicalSwitch)
+{
+    setMySwitch(1);
+    std::ranges::copy(tarix::findSwitch(1)->wwn, wwn);
+    EXPECT_EQ(change(config, {{"RelayIP", "192.0.2.7"}, {"DomainName", "x.org"}}), "");
+    EXPECT_SHOWS(get(config), {"RelayIP", "192.0.2.7"});
+    EXPECT_EQ(getMySwitch(), 1);
+    EXPECT_EQ(state<tarix::MonitoringSettings>().relayHost, "192.0.2.7");
+    setMySwitch(0);
+}
+
+TEST_F(Settings, AnFpiProfileLives)
+{
+    const std::pair<std::string, std::string> name{"policyName", "strict"};
+    EXPECT_EQ(create(fpi, {name, {"frameLoss", Entries{{"transmit", "1"}}}}), "Invalid input name!");
+    EXPECT_EQ(create(fpi, {{"policyName", std::string(33, 'p')}}), "10013");
+    EXPECT_EQ(json(fpi, "CreateInstance", R"("name": "strict", "frame-loss": {"transmit-queue-latency": "7"})"),
+              "Invalid input data type");
+    json(fpi, "CreateInstance", R"("name": "strict", "port-oversubscription": {"transmit-percentage": 80})");
+    EXPECT_EQ(change(fpi, {name,
+                           {"perfImpact", Entries{{"credit-zero-percentage-5-sec", "20"}}},
+                           {"frameLoss", Entries{{"class-3-frame-timeout", "9"}}}}),
+              "");
+    EXPECT_EQ(change(fpi, {name, {"action", "CLONE"}}), "Missing key property: policy");
+    EXPECT_EQ(change(fpi, {name, {"action", "CLONE"}, {"actionParam", "twin"}}), "");
+    EXPECT_EQ(change(config, {{"eportFpiPolicy", "twin"}}), "");
+    EXPECT_SHOWS(get(fpi, {{"policyName", "twin"}}), {"isActive", "1"}, {"oversubscription", "transmit-percentage=80"},
+                 {"frameLoss", "transmit-queue-latency=80"},
+                 {"perfImpact", "transmit-queue-latency=10,credit-zero-percentage-1-sec=70,"
+                                "credit-zero-percentage-5-sec=20,credit-zero-percentage-10-sec=30"});
+    EXPECT_EQ(remove(fpi, {{"policyName", "twin"}}), "17");
+    EXPECT_EQ(remove(fpi, {name}), "");
+    EXPECT_SHOWS(get(fpi, {name}), {"error", "The FPI profile name not found"});
+}
+
+TEST_F(Settings, AFlowProfileIsStoredAndFoundByItsWholeName)
+{
+    const auto& profile = ZORVANT_PROFILE_ID;
+    const std::pair<std::string, std::string> name{"name", "pending_io"};
+    EXPECT_EQ(change(profile, {name, {"threshold", 7}, {"customDescription", std::string(81, 'd')}}), "183");
+    EXPECT_EQ(change(profile, {name, {"customDescription", "mine"}}), "");
+    EXPECT_SHOWS(get(profile, {name}), {"threshold", "250"}, {"customDescription", "mine"});
+    EXPECT_SHOWS(get(profile, {{"name", "pending_io_2"}}), {"error", "202"});
+}
+
+TEST_F(Settings, TheMatrixDescribesEachSystem)
+{
+    const auto& matrix = ZORVANT_MS_ID;
+    EXPECT_SHOWS(get(matrix, {{"msName", "crc"}, {"groupType", "fc-port"}}), {"msName", "CRC"}, {"dataType", "uint32"},
+                 {"dataRange", "0-999999999"}, {"rorTimeBasesMap", "MIN:HOUR,DAY,WEEK,HOUR:DAY,WEEK,DAY:WEEK"},
+                 {"isThresholdRangeBasedV2", "poll-based"}, {"dbCatagory", "port-health"});
+    EXPECT_SHOWS(get(matrix, {{"msName", "PS_STATE"}, {"groupType", "power-supply"}}), {"RORtimeBaseV2", "(left out)"},
+                 {"minQuietTime", "(left out)"}, {"logicalOperators", "logical-operator=eq"});
+    EXPECT_SHOWS(get(matrix, {{"msName", "DAEMON_RESTART"}, {"groupType", "chassis"}}),
+                 {"error", "Monitoring System not found"});
+    EXPECT_EQ(list(matrix).size(), 8u);
+    session.flags = 0;
+    EXPECT_SHOWS(get(ZORVANT_META_DATA_ID), {"severityList", "CRITICAL,ERROR,WARNING,INFO"});
+    EXPECT_SHOWS(get(ZORVANT_PELKLIMIT_ID), {"maxRuleInPolicy", "550"}, {"maxUDGroups", "64"});
+}
+
+} // namespace
+} // namespace mox::test
