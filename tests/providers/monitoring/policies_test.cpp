@@ -92,7 +92,7 @@ TEST_F(Policies, ASetChangesOnlyWhatItNamesOfARule)
     EXPECT_EQ(set({{"qtclear", 1}, {"uqrtclear", 1}, {"cloneRuleName", "twin"}}), "");
     EXPECT_SHOWS(get(rule, {{"RuleName", "twin"}}), {"uqttime", "(left out)"}, {"QuietTime", "0"});
     tarix::fail("md_rule_config", 10001);
-    EXPECT_EQ(set({}), "10001 (warning)");
+    EXPECT_EQ(set({{"opsValue", "6"}}), "10001 (warning)");
 }
 
 TEST_F(Policies, TheRulesAreListedBeyondOneThatHasGone)
