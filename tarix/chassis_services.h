@@ -51,6 +51,7 @@ int scf_get_fid(int logicalSwitch); // its fabric id
 // The configuration database of the whole chassis; the types are those of config.h.
 int isConfigChassisInitialized(void); // not 0: it is open
 int configChassisInit(void);
+void configChassisClean(void);
 int configChassisSet(const char* key, int type, const void* value);
 int configChassisUpdate(void);
 

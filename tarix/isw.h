@@ -83,4 +83,12 @@ struct LsanTagList {
 };
 int isw_get_lsan_tag(LsanTagList** out); // from malloc
 
+// The switch of an edge fabric that an EX-port is attached to.
+struct EdgeNeighbour {
+    int32_t domain;
+    int32_t edgeFabricId;
+    char switchName[64];
+};
+int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour*); // 0: it is one
+
 } // extern "C"

@@ -11,6 +11,7 @@
 
 #include "tarix/standin/commands.h"
 #include "tarix/standin/embedded.h"
+#include "tarix/standin/events.h"
 #include "tarix/standin/registry.h"
 
 namespace tarix {
@@ -37,7 +38,7 @@ std::string onSearchPath(const std::string& program)
 
 } // namespace
 
-ModelFile::ModelFile(const char* path, std::string (*content)()) : path(path), content(content)
+ModelFile::ModelFile(const char* path, std::string (*content)(), int mode) : path(path), content(content), mode(mode)
 {
     registered<ModelFile>().push_back(*this);
 }
@@ -45,7 +46,7 @@ ModelFile::ModelFile(const char* path, std::string (*content)()) : path(path), c
 void ModelFile::write() const
 {
     const std::lock_guard lock(mutex());
-    writeFile(path, content());
+    writeFile(path, content(), mode);
 }
 
 void writeFile(std::string_view absolute, std::string_view content, int mode)
@@ -73,6 +74,7 @@ void installFiles(Preset preset)
                 writeFile(file.path, file.content);
     for (const ModelFile& file : registered<ModelFile>())
         file.write();
+    announce(FilesInstalled{});
 }
 
 } // namespace tarix

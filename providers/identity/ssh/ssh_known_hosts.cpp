@@ -3,11 +3,9 @@
 #include <sstream>
 
 #include "core/kit/provider.h"
-#include "core/requests/execute.h"
 #include "platform/switch/switch_records.h"
-#include "platform/system/caller.h"
-#include "platform/system/child.h"
 #include "providers/identity/ssh/classes.h"
+#include "providers/identity/ssh/ssh_util.h"
 #include "tarix/resolver.h"
 #include "tarix/security.h"
 
@@ -20,54 +18,14 @@ constexpr char fingerprintMap[] = "fingerprint";
 
 // ---- The command
 
-constexpr int32_t commandFailed = 0x50000;
-
-struct Answer {
-    std::vector<std::string> lines;
-    int exitCode;
-
-    // It ran to its end. When it reads, its lines say the rest: to find nothing may have an exit code too.
-    bool isWhole() const { return exitCode < 127; }
-};
-
-// It checks the rights of the caller itself.
-Answer askSshUtil(const MOX_Session& session, const std::vector<std::string>& words)
-{
-    std::vector<std::string> command{"/tarix/cliexec/sshutil"};
-    command.insert(command.end(), words.begin(), words.end());
-    const CallerEnvironment caller(session);
-    const OthersMayRun whileWaiting; // servers can take their time
-    const auto result = runChild(command, {.keepErrors = false, .timeLimit = std::chrono::minutes(5)});
-    return {result.lines(), result.exitCode()};
-}
-
-bool holds(std::string_view line, std::string_view words)
-{
-    return line.find(words) != line.npos;
-}
-
 bool isRefusal(std::string_view line)
 {
     return holds(line, "Permission denied") || holds(line, "Named user doesn't have chassis permission");
 }
 
-// Every line but the confirmations is an error. An empty one does not replace another's text.
 void change(const ObjectRequest& request, const std::vector<std::string>& words, std::string_view confirmation)
 {
-    const auto answer = askSshUtil(*request.session, words);
-    const auto confirms = [&](std::string_view line) {
-        const size_t at = line.find(confirmation);
-        return at != line.npos && (at == 0 || !isalpha(static_cast<unsigned char>(line[at - 1])));
-    };
-    bool isReported = false;
-    for (const auto& line : answer.lines) {
-        if (confirms(line) || (line.empty() && isReported))
-            continue;
-        request.reportOperation(libraryError(-1, line));
-        isReported = true;
-    }
-    if (!isReported && answer.exitCode != 0)
-        request.refuse(-1, "internal command failure");
+    reportAnswer(request, askSshUtil(*request.session, words), {confirmation});
 }
 
 // ---- Hosts in requests
@@ -171,7 +129,7 @@ constexpr PropertyRule<KnownHostGet> rules[] = {
 
 [[noreturn]] void refuseInput(const ObjectRequest& request)
 {
-    request.refuse(MOX_INVALID_PARAMETER, "Invalid or extra parameters in input request");
+    request.refuse(MOX_INVALID_PARAMETER, extraParameters);
 }
 
 // The one that a request gives; empty for none.
@@ -196,17 +154,18 @@ MOX_Result mox::mox_EnumerateSshutilKnownhost(MOX_Session* session, const MOX_Cl
                                               MOX_InstanceList* out)
 {
     constexpr size_t mostHosts = 128;
-    auto answer = askSshUtil(*session, {"showknownhost", "-all"});
-    answer.lines.resize(std::min(answer.lines.size(), mostHosts));
-    const auto refusal = std::find_if(answer.lines.begin(), answer.lines.end(), isRefusal);
-    if (refusal != answer.lines.end())
+    const auto answer = askSshUtil(*session, {"showknownhost", "-all"});
+    auto lines = answer.lines();
+    lines.resize(std::min(lines.size(), mostHosts));
+    const auto refusal = std::find_if(lines.begin(), lines.end(), isRefusal);
+    if (refusal != lines.end())
         return failure(-1, *refusal);
-    if (!answer.isWhole())
+    if (!answer.ranToItsEnd())
         return failure(commandFailed);
 
     InstanceList list;
     const auto wwn = switchWwn();
-    for (const auto& line : answer.lines) {
+    for (const auto& line : lines) {
         if (holds(line, "does not exist"))
             return failure(MOX_SUCCESS, "Known Host(s) does not exist.");
         std::string name;
@@ -232,7 +191,7 @@ MOX_Result mox::mox_GetSecSshutilKnownhostInstance(MOX_Session* session, const u
     const auto answer = askSshUtil(*session, {"showknownhost", hosts});
     bool isFound = false;
     std::string otherLine;
-    for (const auto& line : answer.lines) {
+    for (const auto& line : answer.lines()) {
         if (isRefusal(line) || holds(line, "does not exist") || holds(line, "Invalid hashtype"))
             return failure(-1, line);
         if (parse(line, get.host))
@@ -240,7 +199,7 @@ MOX_Result mox::mox_GetSecSshutilKnownhostInstance(MOX_Session* session, const u
         else if (!line.empty())
             otherLine = line;
     }
-    if (!answer.isWhole())
+    if (!answer.ranToItsEnd())
         return failure(commandFailed);
     if (isFound)
         return getProperties(get, rules);

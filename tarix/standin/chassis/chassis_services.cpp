@@ -191,6 +191,11 @@ int configChassisInit()
     return perform(__func__, [] {});
 }
 
+void configChassisClean()
+{
+    perform(__func__, [] {});
+}
+
 int configChassisSet(const char* key, int, const void* value)
 {
     return perform(__func__, [&] { settings().config[key] = *static_cast<const int32_t*>(value); });

@@ -56,3 +56,21 @@ int isw_get_err_string(int code, char* text, int size)
             return snprintf(text, size, "%s", row.text);
     return snprintf(text, size, "FC router error %d", code);
 }
+
+int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour* out)
+{
+    constexpr int32_t firstDomain = 1; // an edge fabric here is one switch
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!model().part<RouterService>())
+        return noRouter;
+    for (const IswRoute& route : model().part<RouterService>()->routes) {
+        if (!std::equal(nodeWwn, nodeWwn + 8, route.neighbourWwn))
+            continue;
+        *out = {firstDomain, route.edgeFabricId, ""};
+        snprintf(out->switchName, sizeof out->switchName, "%s", route.switchName);
+        return 0;
+    }
+    return -1;
+}

@@ -9,8 +9,11 @@
 #include <string_view>
 #include <charconv>
 
+#include <unistd.h>
+
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/accounts.h"
+#include "tarix/standin/identity/passwords.h"
 
 using namespace tarix;
 
@@ -79,17 +82,6 @@ const Role* roleOfId(int id)
     return found ? &found->second : nullptr;
 }
 
-// Whether a caller may manage accounts, and this role: the first three stand above all others.
-bool mayManage(const Role* caller, const Role* role)
-{
-    constexpr int admin = 2;
-    if (!caller)
-        return false;
-    const auto listed = caller->classes.find(accountClass);
-    const Access access = listed == caller->classes.end() ? caller->access : listed->second;
-    return access == Access::Modify && (!role || role->id > admin || caller->id <= role->id);
-}
-
 SecAcctRecord recordOf(const std::string& name, const Account& account)
 {
     SecAcctRecord record{};
@@ -149,6 +141,13 @@ bool isName(std::string_view name)
 }
 
 } // namespace
+
+bool tarix::mayManage(const Role* caller, const Role* role)
+{
+    constexpr int admin = 2;
+    return caller && caller->accessTo(accountClass) == Access::Modify &&
+           (!role || role->id > admin || caller->id <= role->id);
+}
 
 const char* secAcctErrMsgMap(int code, int)
 {
@@ -296,7 +295,11 @@ int secAcctDelete(const char* name)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    return model().part<Accounts>().accounts.erase(name) ? 0 : SEC_ACCT_UNKNOWN;
+    if (!model().part<Accounts>().accounts.erase(name))
+        return SEC_ACCT_UNKNOWN;
+    publishUserPolicies();
+    unlink(path(std::string("/etc/ssh/authorized_keys/") + name).c_str());
+    return 0;
 }
 
 void secAcctConvertRoleIDToGID(int32_t roles[256])

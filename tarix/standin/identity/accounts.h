@@ -4,8 +4,10 @@
 #include <array>
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
+#include <vector>
 
 #include <strings.h>
 
@@ -24,7 +26,20 @@ struct Role {
     std::string description;
     bool systemDefined = true;
     Access access = Access::Modify; // to classes that are not listed
+    // Management classes; in a role that an administrator has defined, RBAC classes (rbac_classes.h).
     std::map<std::string, Access, ClassNameOrder> classes;
+
+    Access accessTo(const std::string& managementClass) const;
+};
+
+// Whether a caller may manage accounts, and those of this role: the first three roles stand above all others.
+bool mayManage(const Role* caller, const Role* role);
+
+// In days, or SEC_PWD_NOT_SET.
+struct PasswordAges {
+    int32_t least;
+    int32_t most;
+    int32_t warning;
 };
 
 struct Account {
@@ -42,6 +57,8 @@ struct Account {
     int accessStart = 0; // minutes of the day; 0 in both: at any time
     int accessEnd = 0;
     bool restToken = false;
+    std::vector<std::string> formerPasswords; // encrypted, the latest first
+    std::optional<PasswordAges> ages;         // its own policy
 
     void setPassword(const std::string&);
     bool hasPassword(const std::string&) const;
@@ -52,8 +69,7 @@ struct Accounts {
     std::map<std::string, Account> accounts;
     std::map<std::string, Role> roles;
     std::set<std::string, ClassNameOrder> chassisClasses; // served in the chassis context
-    size_t shortestPassword = 8;
-    std::map<std::string, int> fips; // settings, such as "fips.simulate"
+    std::map<std::string, int> fips;                      // settings, such as "fips.simulate"
     bool secureFabric = false;
 };
 

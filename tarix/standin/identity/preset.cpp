@@ -14,7 +14,12 @@ void addAccount(const std::string& name, int userId, int roleId, bool ofChassis)
     account.userId = userId;
     account.role = name;
     account.description = "The " + name + " account";
-    account.setPassword(name + "-Pass1");
+    static std::map<std::string, std::string> hashes; // they take their time
+    if (hashes.contains(name))
+        account.password = hashes[name];
+    else
+        account.setPassword(name + "-Pass1");
+    hashes[name] = account.password;
     account.roles.fill(-1);
     const bool virtualFabrics = model().chassis.virtualFabrics;
     std::fill(account.roles.begin() + virtualFabrics, account.roles.begin() + 129, roleId);
@@ -53,12 +58,28 @@ void addAccounts(Preset)
 
 const PresetShare share(Stage::Settings, addAccounts);
 
-const ClassRights rights({"Zorvant_UserConfig"}, Context::LogicalSwitch,
-                         {{"switchadmin", Access::Observe},
-                          {"operator", Access::Observe},
-                          {"fabricadmin", Access::Observe},
-                          {"basicswitchadmin", Access::Observe},
-                          {"securityadmin", Access::Modify}});
+const std::map<std::string, Access> ofSecurity = {{"switchadmin", Access::Observe},
+                                                  {"operator", Access::Observe},
+                                                  {"fabricadmin", Access::Observe},
+                                                  {"basicswitchadmin", Access::Observe},
+                                                  {"securityadmin", Access::Modify}};
+
+const ClassRights switchRights({"Zorvant_UserConfig", "Zorvant_AuthUtil", "Zorvant_AUTHPolicy", "Zorvant_SecAuthSecret",
+                                "Zorvant_sshutil_knownhost"},
+                               Context::LogicalSwitch, ofSecurity);
+
+const ClassRights
+    chassisRights({"Zorvant_RoleConfig", "Zorvant_rbacClassConfig", "Zorvant_LdapCfg", "Zorvant_PasswdCfg",
+                   "Zorvant_UserPasswdCfg", "Zorvant_AAARadiusServer", "Zorvant_LdapServer", "Zorvant_TacacsPServer",
+                   "Zorvant_ServerOrder", "Zorvant_RadiusConfig", "Zorvant_RadiusServer", "Zorvant_AdirConfig",
+                   "Zorvant_AdirServer", "Zorvant_TacacsConfig", "Zorvant_TacacsServer", "Zorvant_sshutil",
+                   "Zorvant_sshutilKey", "Zorvant_sshutil_public_key", "Zorvant_sshutil_pub_key_action"},
+                  Context::Chassis, ofSecurity);
+
+// Everybody may change a password that he knows; the password program decides the rest.
+const ClassRights
+    passwordRights({"Zorvant_passwd"}, Context::LogicalSwitch,
+                   {{"user", Access::Modify}, {"zoneadmin", Access::Modify}, {"securityadmin", Access::Modify}});
 
 } // namespace
 } // namespace tarix

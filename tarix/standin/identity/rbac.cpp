@@ -37,10 +37,8 @@ Access accessNeeded(int opcode)
 Access accessOf(int roleId, const std::string& className)
 {
     for (const auto& [name, role] : model().part<Accounts>().roles) {
-        if (role.id != roleId)
-            continue;
-        const auto listed = role.classes.find(className);
-        return listed == role.classes.end() ? role.access : listed->second;
+        if (role.id == roleId)
+            return role.accessTo(className);
     }
     return Access::None;
 }

@@ -10,40 +10,16 @@
 #include <malloc.h>
 #include <openssl/crypto.h>
 #include <openssl/evp.h>
-#include <openssl/rand.h>
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/identity/accounts.h"
+#include "tarix/standin/identity/login.h"
 
 using namespace tarix;
 
 namespace {
 
 constexpr int chassisRoleEntry = 255;
-constexpr int passwordTooShort = -5;
-
-constexpr size_t saltSize = 16;
-
-// Salt and hash, as one text.
-std::string encrypt(const std::string& password, std::string salt)
-{
-    constexpr int rounds = 1000;
-    uint8_t hash[32];
-    PKCS5_PBKDF2_HMAC(password.data(), password.size(), reinterpret_cast<const uint8_t*>(salt.data()), salt.size(),
-                      rounds, EVP_sha256(), sizeof hash, hash);
-    salt.append(reinterpret_cast<const char*>(hash), sizeof hash);
-    std::string text(salt.size() / 3 * 4 + 1, '\0');
-    text.resize(EVP_EncodeBlock(reinterpret_cast<uint8_t*>(text.data()), reinterpret_cast<const uint8_t*>(salt.data()),
-                                salt.size()));
-    return text;
-}
-
-std::string encrypt(const std::string& password)
-{
-    std::string salt(saltSize, '\0');
-    RAND_bytes(reinterpret_cast<uint8_t*>(salt.data()), salt.size());
-    return encrypt(password, salt);
-}
 
 const Account* findAccount(const std::string& name)
 {
@@ -65,22 +41,6 @@ void put(int* out, int value)
 
 } // namespace
 
-void Account::setPassword(const std::string& chosen)
-{
-    password = encrypt(chosen);
-}
-
-bool Account::hasPassword(const std::string& tried) const
-{
-    int length = 0;
-    const std::unique_ptr<char, void (*)(void*)> stored(sec_mem_base64decode(password.c_str(), &length), sec_mem_free);
-    if (length < int(saltSize))
-        return false;
-    const std::string encrypted = encrypt(tried, std::string(stored.get(), saltSize));
-    return encrypted.size() == password.size() &&
-           CRYPTO_memcmp(encrypted.data(), password.data(), password.size()) == 0;
-}
-
 int secPasswdAuth(const char* user, int userSize, const char* password, int passwordSize, int* role, int* chassisRole,
                   int* homeFabric, int* passwordAge)
 {
@@ -90,6 +50,8 @@ int secPasswdAuth(const char* user, int userSize, const char* password, int pass
     struct sigaction childEnds;
     sigaction(SIGCHLD, nullptr, &childEnds);
     if (childEnds.sa_handler == SIG_IGN) // the child's answer would be lost
+        return -1;
+    if (!model().part<RemoteLogin>().admitsLocalAccounts())
         return -1;
 
     const Account* account = findAccount(textOf(user, userSize));
@@ -161,25 +123,6 @@ int isUnicode(const char* text)
     if (call.fails)
         return call.code;
     return std::any_of(text, text + strlen(text), [](char c) { return static_cast<uint8_t>(c) >= 0x80; });
-}
-
-int secEncryptedPasswdGet(const char*, const char*, int, const char* password, int, int, char** encrypted)
-{
-    const Call call(__func__);
-    *encrypted = nullptr;
-    if (call.fails)
-        return call.code;
-    if (strlen(password) < model().part<Accounts>().shortestPassword)
-        return passwordTooShort;
-    *encrypted = strdup(encrypt(password).c_str());
-    return 0;
-}
-
-char* secPwdErrMsg(int code, char* text, int size)
-{
-    const Call call(__func__);
-    snprintf(text, size, "%s", code == passwordTooShort ? "The password is too short" : "The password is not accepted");
-    return text;
 }
 
 int secValidateFingerprintFormat(const char* text)

@@ -59,3 +59,13 @@ void get_fqdn_err(int code, char message[128], int)
     const Call call(__func__);
     snprintf(message, 128, "%s", gai_strerror(code));
 }
+
+int getAddrIPv6(const char* text, uint8_t address[16])
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (inet_pton(AF_INET6, text, address) == 1)
+        return ADDRESS_IPV6;
+    return isAddress(text) || isHostName(text) ? ADDRESS_OTHER : ADDRESS_UNUSABLE;
+}

@@ -1,0 +1,101 @@
+// What the classes of identity and access share: their error records and their checks of a request.
+#pragma once
+
+#include <initializer_list>
+
+#include "core/kit/provider.h"
+
+// Other families have helpers of the same names.
+namespace mox::inline identity_access {
+
+constexpr char extraParameters[] = "Invalid or extra parameters in input request";
+constexpr char invalidParameters[] = "Invalid input parameters";
+
+// What the security libraries have refused.
+inline mox_obj_err_t securityError(int32_t code, std::string_view text)
+{
+    return platformError(code, text, MOX_ERROR, MOX_AREA_SECURITY);
+}
+
+inline mox_obj_err_t invalidValue(std::string_view text)
+{
+    return libraryError(MOX_INVALID_PARAMETER, text);
+}
+
+// As refuse(), and the successful result has a text.
+[[noreturn]] inline void refuseSaying(const ObjectRequest& request, const mox_obj_err_t& error, std::string_view text)
+{
+    request.reportOperation(error);
+    fail(MOX_SUCCESS, text);
+}
+
+// As refuse(), with an error of the object.
+[[noreturn]] inline void refuseObject(const ObjectRequest& request, const mox_obj_err_t& error)
+{
+    addObjectError(request.session, request.instance, error);
+    fail(MOX_SUCCESS);
+}
+
+// Refuses a request that has other properties than those of these indexes.
+inline void allowOnly(const ObjectRequest& request, std::initializer_list<int32_t> indexes)
+{
+    for (const auto& property : request.instance.properties)
+        if (std::ranges::find(indexes, property->id->index) == indexes.end())
+            request.refuse(invalidValue(extraParameters));
+}
+
+// For frames that serve several classes with the same indexes; NULL when the request does not have it.
+inline MOX_Property* propertyAt(const ObjectRequest& request, int32_t index)
+{
+    for (const auto& property : request.instance.properties)
+        if (property->id->index == index)
+            return property.get();
+    return nullptr;
+}
+
+// No longer than that, and without line ends or other control characters: fit for a line of a file, or for one
+// answer to a command.
+inline bool isOneLine(std::string_view text, size_t longest)
+{
+    return text.size() <= longest && std::ranges::none_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
+}
+
+// The same, and no command takes it for an option.
+inline bool isPlainValue(std::string_view text, size_t longest)
+{
+    return isOneLine(text, longest) && !text.starts_with('-');
+}
+
+// A text of the switch OS, which may be missing.
+inline std::string_view orEmpty(const char* text)
+{
+    return text ? text : "";
+}
+
+// A Get whose rules read from what the platform was asked before.
+template <typename Source>
+class GetFrom : public PropertyGet {
+public:
+    GetFrom(MOX_Session* session, MOX_Instance& instance, const Source& from)
+        : PropertyGet(session, instance), from(from)
+    {
+    }
+
+    // NULL leaves the property as it is.
+    void word(const char* text)
+    {
+        if (text)
+            value(text);
+    }
+
+    const Source& from;
+};
+
+template <typename Source, typename Rules>
+MOX_Result fillFrom(MOX_Session* session, MOX_Instance& instance, const Source& from, const Rules& rules)
+{
+    GetFrom<Source> get(session, instance, from);
+    return getProperties(get, rules);
+}
+
+} // namespace mox::inline identity_access

@@ -1,0 +1,220 @@
+// Zorvant_AUTHPolicy. Values match by their beginning, in any case; the platform gets the word that has matched.
+// The first refusal ends a Set, and what was changed before it stays.
+#include "core/kit/enumeration.h"
+#include "core/kit/list_values.h"
+#include "platform/big_endian.h"
+#include "platform/ports/ports.h"
+#include "platform/text/numbers.h"
+#include "platform/text/words.h"
+#include "providers/identity/fcsp/classes.h"
+#include "providers/identity/fcsp/system_name.h"
+#include "tarix/ad.h"
+#include "tarix/fcsp.h"
+#include "tarix/product.h"
+#include "tarix/switch.h"
+#include "tarix/trunk.h"
+
+using namespace mox;
+
+namespace {
+
+const auto& keyId = ZORVANT_AUTHPOLICY_SYSTEMNAME_ID;
+
+constexpr Word<std::string_view> types[] = {{"all", "all"}, {"fcap", "fcap"}, {"dhchap", "dhchap"}};
+constexpr Word<std::string_view> hashes[] = {
+    {"all", "all"},       {"md5", "md5"},           {"sha1md5", "sha1,md5"},
+    {"sha256", "sha256"}, {"sha1,md5", "sha1,md5"}, {"sha1", "sha1"},
+};
+constexpr int32_t strongestGroup = 4;
+
+[[noreturn]] void refuseCode(const ObjectRequest& request, int code, const char* otherwise)
+{
+    const char* text = authPolMapError(code);
+    request.refuse(securityError(code, text ? text : otherwise));
+}
+
+bool beginsWith(std::string_view text, const char* word)
+{
+    return word && matchesWord(text, word, Match::LeadingAnyCase);
+}
+
+// ---- Reading
+
+struct Settings {
+    char types[AUTH_SETTING_SIZE] = "";
+    char hashes[AUTH_SETTING_SIZE] = "";
+    char groups[AUTH_SETTING_SIZE] = "";
+};
+using SettingsGet = GetFrom<Settings>;
+
+void getPolicy(SettingsGet& get, AuthCommand command, const char* failure)
+{
+    const int policy = authGetPolicy(command);
+    if (policy < 0 || policy >= AUTH_POLICIES)
+        refuseCode(get, policy, failure);
+    get.word(authPolicyString[policy]);
+}
+
+void getSwitchPolicy(SettingsGet& get)
+{
+    getPolicy(get, AUTH_GET_SWITCH_POLICY, "Failed to retrieve Switch Authentication PolicyConfiguration");
+}
+
+void getDevicePolicy(SettingsGet& get)
+{
+    getPolicy(get, AUTH_GET_DEVICE_POLICY, "Failed to retrieve Device Authentication PolicyConfiguration");
+}
+
+// ---- Settings
+
+void setPolicy(PropertySet& set, std::initializer_list<AuthPolicy> choices, AuthCommand read, AuthCommand write,
+               const char* invalid)
+{
+    const auto policy =
+        std::ranges::find_if(choices, [&](AuthPolicy each) { return beginsWith(set.text(), authPolicyString[each]); });
+    if (policy == choices.end())
+        set.refuse(invalidValue(invalid));
+    if (const int code = *policy == authGetPolicy(read) ? 0 : authSetPolicy(write, *policy); code < 0)
+        refuseCode(set, code, "authSetPolicy call failed");
+}
+
+void setSwitchPolicy(PropertySet& set)
+{
+    setPolicy(set, {AUTH_PASSIVE, AUTH_ACTIVE, AUTH_ON, AUTH_OFF}, AUTH_GET_SWITCH_POLICY, AUTH_SET_SWITCH_POLICY,
+              "Invalid value for switch auth policy");
+}
+
+void setDevicePolicy(PropertySet& set)
+{
+    setPolicy(set, {AUTH_PASSIVE, AUTH_OFF, AUTH_ON}, AUTH_GET_DEVICE_POLICY, AUTH_SET_DEVICE_POLICY,
+              "Invalid value for device auth policy");
+}
+
+void apply(PropertySet& set, const char* command, const char* value, const char* failure)
+{
+    const char* const arguments[] = {command, value};
+    if (const int code = authApiSet(arguments); code < 0)
+        refuseCode(set, code, failure);
+}
+
+void setType(PropertySet& set)
+{
+    const auto type = valueOfWord(types, set.text(), Match::LeadingAnyCase);
+    if (!type)
+        set.refuse(invalidValue("Invalid authentication type"));
+    if (type == "fcap" && authGetPolicy(AUTH_GET_DEVICE_POLICY) == AUTH_PASSIVE)
+        set.refuse(invalidValue(
+            "Failed to set authentication protocol to fcap: device authentication policy is set to PASSIVE"));
+    apply(set, "authset", type->data(), "authApiSet call failed");
+}
+
+void setHash(PropertySet& set)
+{
+    const auto hash = valueOfWord(hashes, set.text(), Match::LeadingAnyCase);
+    if (!hash)
+        set.refuse(invalidValue("Invalid hash type"));
+    if (secFipsModeGet() && hash != "sha256") {
+        if (hash != "sha1")
+            set.refuse(
+                invalidValue(format("FIPS mode is enabled. %s cannot be configured at this time", hash->data())));
+        set.reportOperation(platformError(-1, "FIPS mode is enabled. sha1 is not recommeded in this mode", MOX_WARNING,
+                                          MOX_AREA_APPLICATION));
+    }
+    apply(set, "hashset", hash->data(), "authApiSet call failed for hash type");
+}
+
+void setGroup(PropertySet& set)
+{
+    const auto group = parseNumber(set.text(), 0, strongestGroup);
+    if (!group && !set.text().starts_with('*'))
+        refuseProperty(set, set.descriptor(), invalidValue("Invalid dhGroup"));
+    if (secFipsModeGet() && group != strongestGroup)
+        set.refuse(invalidValue("FIPS mode is enabled. This group type cannot be configured "));
+    apply(set, "groupset", group ? std::to_string(*group).c_str() : "*", "authApiSet call failed for Grouptype");
+}
+
+// ---- Starting the authentication
+
+std::vector<uint16_t> portsOf(const PropertySet& set, std::span<const MOX_ValueMapEntry> entries)
+{
+    if (!beginsWith(idOfEntry(entries[0]), "port"))
+        set.refuse(MOX_FAILED, "Invalid mapid in authinit");
+    std::vector<uint16_t> ports;
+    for (const auto& entry : entries) {
+        if (!beginsWith(idOfEntry(entry), "port"))
+            set.refuse(MOX_FAILED, "Invalid map id");
+        const auto port = parseNumber(textOfEntry(entry));
+        if (!port)
+            set.refuse(MOX_FAILED, "Input Error");
+        if (*port < 0 || !isUserPort(*port) || std::ssize(ports) >= userPortLimit())
+            set.refuse(MOX_FAILED, "Invalid port");
+        if (!ad_has_port_ctrl_by_area(fgetMyDomain(switchHandle()) & 0xff, getIndexFromBoundPort(*port, 0)))
+            set.refuse(MOX_FAILED, "AD Error for port");
+        ports.push_back(*port);
+    }
+    return ports;
+}
+
+void startAuthentication(PropertySet& set)
+{
+    const auto entries = set.maps();
+    if (entries.empty() || (isEmptyList(*set.property) && idOfEntry(entries[0]).empty()))
+        return;
+    if (authGetPolicy(AUTH_GET_SWITCH_POLICY) == AUTH_OFF)
+        set.refuse(invalidValue("Authentication can't be initiated since the policyis OFF"));
+    const bool isForAll = beginsWith(idOfEntry(entries[0]), "all");
+    if (isForAll && !beginsWith(textOfEntry(entries[0]), "allE"))
+        set.refuse(MOX_FAILED, "Invalid value for mapid all");
+    const auto ports = isForAll ? std::vector<uint16_t>() : portsOf(set, entries);
+
+    RecordWriter request(AUTH_REQUEST_SIZE + ports.size() * sizeof(uint16_t));
+    request.i32(AUTH_START).i32(isForAll ? AUTH_ALL_PORTS : AUTH_LISTED_PORTS).i32(ports.size());
+    for (const uint16_t port : ports)
+        request.u16(port);
+    char reply[AUTH_REPLY_SIZE] = "";
+    if (const int code = authPolicyUtil(request.str().data(), reply); code < 0) {
+        const auto reason = RecordReader(reply, sizeof reply).at(AUTH_REPLY_TEXT).text(sizeof reply - AUTH_REPLY_TEXT);
+        set.refuse(securityError(code, "Failed to initiate authentication. " + reason));
+    }
+}
+
+constexpr PropertyRule<SettingsGet> rules[] = {
+    {AUTHPOLICY_SWITCHAUTHPOLICY, getSwitchPolicy, setSwitchPolicy},
+    {AUTHPOLICY_DEVICEAUTHPOLICY, getDevicePolicy, setDevicePolicy},
+    {AUTHPOLICY_AUTHTYPE, [](SettingsGet& get) { get.value(get.from.types); }, setType},
+    {AUTHPOLICY_HASHTYPE, [](SettingsGet& get) { get.value(get.from.hashes); }, setHash},
+    {AUTHPOLICY_GROUPTYPE, [](SettingsGet& get) { get.value(get.from.groups); }, setGroup},
+    {AUTHPOLICY_AUTHINIT, nullptr, startAuthentication},
+};
+
+} // namespace
+
+MOX_Result mox::mox_EnumerateAUTHPolicyInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                                    MOX_InstanceList* out)
+{
+    const auto wwn = switchWwn();
+    ListBuilder list(session, id, wwn.data(), out);
+    set(session, list.addBare(), keyId, systemName());
+    return list.finish(IfNone::NoEntries);
+}
+
+MOX_Result mox::mox_GetAUTHPolicyInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    checkSystemName(request, keyId);
+    Settings settings;
+    if (const int code = authApiGetConfig(settings.types, settings.hashes, settings.groups); code < 0)
+        refuseCode(request, code, "authApiGetPolicy call failed");
+    return fillFrom(session, *instance, settings, rules);
+}
+
+MOX_Result mox::mox_SetAUTHPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    PropertySet set(session, *instance);
+    checkSystemName(set, keyId);
+    return setProperties(set, rules);
+}

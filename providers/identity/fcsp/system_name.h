@@ -1,0 +1,27 @@
+// The key of the older classes of link authentication: the switch's WWN, as the caller's Admin Domain sees it.
+#pragma once
+
+#include "core/kit/required.h"
+#include "platform/switch/switch_records.h"
+#include "platform/switch/wwn.h"
+#include "providers/identity/common.h"
+
+namespace mox {
+
+inline std::string systemName()
+{
+    return wwnText(seenByAdminDomain(switchWwn()).data());
+}
+
+inline void checkSystemName(const ObjectRequest& request, const MOX_PropertyDesc& key,
+                            int32_t codeIfMissing = MOX_MISSING_KEY,
+                            const char* missing = "Missing key property: SystemName")
+{
+    const auto name = findText(request.instance, key);
+    if (!name)
+        request.refuse(codeIfMissing, missing);
+    if (*name != systemName())
+        refuseProperty(request, key, invalidValue("WWN is invalid"));
+}
+
+} // namespace mox

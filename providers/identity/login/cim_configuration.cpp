@@ -1,0 +1,289 @@
+// Zorvant_RadiusConfig, Zorvant_TacacsConfig and Zorvant_AdirConfig.
+//
+// A Set has steps in a fixed order. Each reports its own failure, and the next is still taken.
+#include "core/kit/enumeration.h"
+#include "core/kit/list_values.h"
+#include "platform/system/caller.h"
+#include "platform/system/child.h"
+#include "platform/text/words.h"
+#include "providers/identity/login/cim_servers.h"
+#include "providers/identity/login/classes.h"
+#include "providers/identity/login/servers.h"
+#include "providers/identity/roles/ldap_roles.h"
+
+using namespace mox;
+
+namespace {
+
+void getClassName(PropertyGet& get)
+{
+    get.value(get.instance.classId.name);
+}
+
+void getServerOrder(PropertyGet& get)
+{
+    get.value("Get on serverOrder not supported");
+}
+
+const char* onOrOff(int isOn)
+{
+    return isOn ? "ON" : "OFF";
+}
+
+MOX_Result enumerateState(ListBuilder list, MOX_Session* session, const MOX_PropertyDesc& state, int isOn)
+{
+    set(session, list.addBare(), state, onOrOff(isOn));
+    return list.finish(IfNone::NoEntries);
+}
+
+void reportUnlessDone(const ObjectRequest& request, const MOX_PropertyDesc& on, int code, std::string_view text)
+{
+    if (code != 0)
+        addPropertyError(request.session, request.instance, on, securityError(code, text));
+}
+
+struct Mode {
+    const char* word;
+    SecAuthMode value;
+    const char* failed;
+};
+
+void enableAuthType(const ObjectRequest& request, const MOX_PropertyDesc& on, const Mode& mode)
+{
+    reportUnlessDone(request, on, secEnableAuthType(mode.value, 0), mode.failed);
+}
+
+// ---- RADIUS
+
+void getRadiusLocal(PropertyGet& get)
+{
+    get.value(secIsRadiusLocalBkupEnabled() ? "radiuslocalbackup" : secIsRadiusLocalEnabled() ? "radiuslocal" : "OFF");
+}
+
+constexpr PropertyRule<> radiusRules[] = {
+    {RADIUS_CONFIG_CREATIONCLASSNAME, getClassName},
+    {RADIUS_CONFIG_STATE, [](PropertyGet& get) { get.value(onOrOff(secIsRadiusEnabled())); }},
+    {RADIUS_CONFIG_CHANGEORDER, getServerOrder},
+    {RADIUS_CONFIG_LOCAL_STATE, getRadiusLocal},
+    {RADIUS_CONFIG_SERVER_COUNT, [](PropertyGet& get) { getServerCount(get, SEC_RADIUS); }},
+};
+
+void setRadiusState(const ObjectRequest& request, std::string_view state)
+{
+    if (state.starts_with("ON")) {
+        if (const int code = secAuthRadius(); code != SEC_MODE_ALREADY)
+            reportUnlessDone(request, ZORVANT_RADIUS_CONFIG_STATE_ID, code, "Failed to enable Radius configuration");
+    } else if (const int code = secAuthLocal(); code != 0 && code != SEC_LOCAL_ALREADY) {
+        addObjectError(request.session, request.instance,
+                       securityError(code, "Failed to disable Radius configuration"));
+    }
+}
+
+void setRadiusLocal(const ObjectRequest& request, std::string_view local)
+{
+    const auto& id = ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID;
+    if (local.starts_with("ON") || local.starts_with("radiuslocalbackup")) {
+        if (!secIsRadiusLocalBkupEnabled())
+            reportUnlessDone(request, id, secAuthRadiusLocalBkp(), "Failed to enable Local Radius configuration");
+    } else if (local.starts_with("radiuslocal")) {
+        if (!secIsRadiusLocalEnabled())
+            reportUnlessDone(request, id, secAuthRadiusLocal(), "Failed to enable Radius Localconfiguration");
+    } else if (secIsRadiusLocalBkupEnabled() == 1) {
+        const int code = secRadiusDisableLocal();
+        reportUnlessDone(
+            request, id, code,
+            format("Failed to disable Local Radius configuration: %s", loginMessage(secRadiusErrMsg, code)));
+    }
+}
+
+// ---- TACACS+
+
+constexpr Mode tacacsModes[] = {
+    {"tacacslocalbackup", SEC_AUTH_TACACS_BACKUP, "Failed to enable Tacacs Local Backup configuration"},
+    {"tacacslocal", SEC_AUTH_TACACS_LOCAL, "Failed to enable Tacacs Local configuration"},
+    {"tacacs", SEC_AUTH_TACACS, "Failed to enable Tacacs Only configuration"},
+};
+
+void getTacacsLocal(PropertyGet& get)
+{
+    for (const auto mode : {SEC_AUTH_TACACS_LOCAL, SEC_AUTH_TACACS_BACKUP})
+        if (secIsAuthTypeEnabled(mode))
+            return get.value(wordOfValue(tacacsModes, mode));
+    get.value("OFF");
+}
+
+constexpr PropertyRule<> tacacsRules[] = {
+    {TACACSCONFIG_CREATIONCLASSNAME, getClassName},
+    {TACACSCONFIG_STATE, [](PropertyGet& get) { get.value(onOrOff(secIsTacacsEnabled())); }},
+    {TACACSCONFIG_SERVERORDER, getServerOrder},
+    {TACACSCONFIG_LOCAL, getTacacsLocal},
+    {TACACSCONFIG_CURRENTTACACSCOUNT, [](PropertyGet& get) { getServerCount(get, SEC_TACACS); }},
+};
+
+void setTacacsState(const ObjectRequest& request, std::string_view state)
+{
+    const auto& id = ZORVANT_TACACSCONFIG_STATE_ID;
+    if (!state.starts_with("ON")) {
+        if (const int code = secEnableAuthType(SEC_AUTH_LOCAL, 0); code != 0)
+            addObjectError(request.session, request.instance,
+                           securityError(code, "Failed to disable Tacacs configuration"));
+    } else if (const int code = secEnableAuthType(SEC_AUTH_TACACS, 0); code == SEC_MODE_ALREADY) {
+        addPropertyError(request.session, request.instance, id,
+                         platformError(code, "Tacacs configuration already enabled", MOX_WARNING, MOX_AREA_SECURITY));
+    } else {
+        reportUnlessDone(request, id, code, "Failed to enable Tacacs configuration");
+    }
+}
+
+// ---- LDAP
+
+constexpr Mode ldapOnly{"ON", SEC_AUTH_LDAP, "Failed to enable Ldap Only configuration"};
+constexpr Mode ldapBackup{"Adirlocalbackup", SEC_AUTH_LDAP_BACKUP, "Failed to enable Ldap Local Backup configuration"};
+constexpr Mode ldapLocal{"Adirlocal", SEC_AUTH_LDAP_LOCAL, "Failed to enable Ldap Local configuration"};
+constexpr Mode localOnly{"Local", SEC_AUTH_LOCAL, "Failed to enable Local only configuration"};
+
+const Mode& ldapModeOf(std::string_view text)
+{
+    if (text.starts_with(ldapOnly.word))
+        return ldapOnly;
+    for (const auto* mode : {&ldapBackup, &ldapLocal})
+        if (matchesWord(text, mode->word, Match::LeadingAnyCase))
+            return *mode;
+    return localOnly;
+}
+
+void getLdapMode(PropertyGet& get)
+{
+    for (const auto& mode : {ldapOnly, ldapBackup, ldapLocal, localOnly})
+        if (secIsAuthTypeEnabled(mode.value))
+            return get.value(mode.word);
+    get.value("OFF");
+}
+
+void getRoleMap(PropertyGet& get)
+{
+    const auto map = readLdapRoleMap(secLdapConfigListClean);
+    if (map.count < 0)
+        return get.report(ldapRoleError(map.count));
+    if (map.count == 0)
+        return;
+    if (map.entries.empty())
+        return get.report(securityError(LDAP_ROLE_MAP_EMPTY, "Failed to retrieve Ldap configuration\n"));
+    std::vector<MapEntry> entries;
+    for (const auto& entry : map.entries)
+        entries.push_back({entry.ldapRole.value_or(""), entry.switchRole.value_or("")});
+    get.maps(entries);
+}
+
+constexpr PropertyRule<> ldapRules[] = {
+    {ADIRCONFIG_CREATIONCLASSNAME, getClassName},
+    {ADIRCONFIG_ACTIVEDIRECTORY, getLdapMode},
+    {ADIRCONFIG_SERVERORDER, getServerOrder},
+    {ADIRCONFIG_CURRENTADIRCOUNT, [](PropertyGet& get) { getServerCount(get, SEC_LDAP); }},
+    {ADIRCONFIG_ROLEMAP, getRoleMap},
+};
+
+int mapRoleAsEffectiveUser(const std::string& ldapRole, const std::string& switchRole)
+{
+    EffectiveUserGuard user;
+    if (!user.holds())
+        return LDAP_ROLE_FAILED;
+    const ChildSection children;
+    const int code = secLdapMapRole(ldapRole.c_str(), switchRole.c_str());
+    if (!user.restore())
+        fail(MOX_FAILED, "Failed to restore the user id");
+    return code;
+}
+
+// A switch role with a ";" in it removes the mapping.
+std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const std::string& switchRole)
+{
+    if (const auto fault = validldapRole(ldapRole))
+        return invalidValue(*fault);
+    const bool removes = switchRole.find(';') != switchRole.npos;
+    if (!removes && !validswRole(switchRole))
+        return securityError(-1, "Invalid input parameter");
+    const int code = removes ? secLdapUnmapRole(ldapRole.c_str()) : mapRoleAsEffectiveUser(ldapRole, switchRole);
+    return code != 0 ? std::optional(ldapRoleError(code)) : std::nullopt;
+}
+
+void ldapChangeConfig(const ObjectRequest& request, const MOX_Property& roleMap)
+{
+    for (const auto& entry : listedEntries(roleMap))
+        if (const auto error = changeMapping(std::string(idOfEntry(entry)), std::string(textOfEntry(entry))))
+            addPropertyError(request.session, request.instance, *roleMap.id, *error);
+}
+
+} // namespace
+
+MOX_Result mox::mox_GetRadiusCfgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    PropertyGet get(session, *instance);
+    return getProperties(get, radiusRules);
+}
+
+MOX_Result mox::mox_EnumerateRadiusConfigInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                      const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    return enumerateState({session, id, targetWwn, out}, session, ZORVANT_RADIUS_CONFIG_STATE_ID, secIsRadiusEnabled());
+}
+
+MOX_Result mox::mox_SetRadiusCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
+    if (const auto state = findText(*instance, ZORVANT_RADIUS_CONFIG_STATE_ID))
+        setRadiusState(request, *state);
+    changeOrder(request, ZORVANT_RADIUS_CONFIG_CHANGEORDER_ID, SEC_RADIUS);
+    if (const auto local = findText(*instance, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID))
+        setRadiusLocal(request, *local);
+    return success();
+}
+
+MOX_Result mox::mox_GetTacacsCfgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    PropertyGet get(session, *instance);
+    return getProperties(get, tacacsRules);
+}
+
+MOX_Result mox::mox_EnumerateTacacsConfigInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                      const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    return enumerateState({session, id, targetWwn, out}, session, ZORVANT_TACACSCONFIG_STATE_ID, secIsTacacsEnabled());
+}
+
+MOX_Result mox::mox_SetTacacsCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
+    if (const auto state = findText(*instance, ZORVANT_TACACSCONFIG_STATE_ID))
+        setTacacsState(request, *state);
+    changeOrder(request, ZORVANT_TACACSCONFIG_SERVERORDER_ID, SEC_TACACS);
+    const auto local = findText(*instance, ZORVANT_TACACSCONFIG_LOCAL_ID).value_or("");
+    if (const auto* mode = findWord(tacacsModes, local, Match::LeadingAnyCase))
+        enableAuthType(request, ZORVANT_TACACSCONFIG_LOCAL_ID, *mode);
+    return success();
+}
+
+MOX_Result mox::mox_GetAdirCfgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    PropertyGet get(session, *instance);
+    return getProperties(get, ldapRules);
+}
+
+MOX_Result mox::mox_EnumerateAdirConfigInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    list.addBare();
+    return list.finish(IfNone::NoEntries);
+}
+
+MOX_Result mox::mox_SetAdirCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
+    if (const auto mode = findText(*instance, ZORVANT_ADIRCONFIG_ACTIVEDIRECTORY_ID))
+        enableAuthType(request, ZORVANT_ADIRCONFIG_ACTIVEDIRECTORY_ID, ldapModeOf(*mode));
+    changeOrder(request, ZORVANT_ADIRCONFIG_SERVERORDER_ID, SEC_LDAP);
+    if (const auto* roleMap = find(*instance, ZORVANT_ADIRCONFIG_ROLEMAP_ID))
+        ldapChangeConfig(request, *roleMap);
+    return success();
+}

@@ -1,0 +1,94 @@
+// The platform's records of login servers, for the REST classes and for the older ones.
+#pragma once
+
+#include <cstdlib>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "providers/identity/common.h"
+#include "tarix/login.h"
+
+namespace mox {
+
+constexpr size_t longestServerText = SEC_SERVER_TEXT_SIZE - 1;
+constexpr int32_t tacacsAttempts = 3;
+constexpr char defaultDomain[] = "local";
+
+// The texts of a record; secrets are wiped first.
+void freeTexts(secRadConf_t&);
+void freeTexts(secLdapConf_t&);
+
+// Into a field of a record. The text is no longer than longestServerText.
+void replaceText(char*& field, std::string_view);
+
+// Makes the stored form of the secret, after any change of secret or encryption. 0, or the platform's code.
+int storeSecret(secRadConf_t&);
+
+// The platform's text for a code.
+const char* loginMessage(SecMessageTable, int code);
+
+// The calls that serve any kind, in the form of those that serve one.
+template <typename Record, SecServerKind kind>
+int readServers(Record** list, int* count)
+{
+    void* records = nullptr;
+    const int status = secAuthconfGet(kind, &records, count);
+    *list = static_cast<Record*>(records);
+    return status;
+}
+
+template <typename Record, SecServerKind kind>
+int moveServer(Record* server, int position)
+{
+    const secAuthconfReq_t request{server, kind};
+    return secAuthconfMove(&request, position);
+}
+
+// The servers of one kind, in the order in which they are asked.
+template <typename Record>
+class ServerList {
+public:
+    explicit ServerList(int (*read)(Record**, int*)) : status(read(&records, &count)) {}
+    ~ServerList()
+    {
+        for (auto& server : servers())
+            freeTexts(server);
+        free(records);
+    }
+    ServerList(const ServerList&) = delete;
+    ServerList& operator=(const ServerList&) = delete;
+
+    bool isMissing() const { return !records; }
+    bool hasFailed() const { return status < 0 && status != SEC_NO_SERVERS; }
+    int code() const { return status < 0 ? status : SEC_NO_SERVERS; } // for an error record
+
+    std::span<Record> servers() const { return {records, records && count > 0 ? size_t(count) : 0}; }
+
+    // NULL when none has exactly that name.
+    Record* named(std::string_view name) const
+    {
+        for (auto& server : servers())
+            if (server.server && server.server == name)
+                return &server;
+        return nullptr;
+    }
+
+private:
+    Record* records = nullptr;
+    int count = 0;
+
+public:
+    const int status;
+};
+
+// A record for the platform that begins with nothing but a name.
+template <typename Record>
+struct NewServer : Record {
+    explicit NewServer(std::string_view name) : Record{} { replaceText(this->server, name); }
+    ~NewServer() { freeTexts(*this); }
+    NewServer(const NewServer&) = delete;
+    NewServer& operator=(const NewServer&) = delete;
+};
+
+} // namespace mox

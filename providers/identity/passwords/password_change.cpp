@@ -1,0 +1,171 @@
+// Zorvant_passwd. The passwords stay in their properties until they become the input of the password program.
+#include <ctime>
+
+#include "core/objects/secrets.h"
+#include "platform/system/caller.h"
+#include "providers/identity/commands.h"
+#include "providers/identity/common.h"
+#include "providers/identity/local_account.h"
+#include "providers/identity/passwords/classes.h"
+#include "tarix/geps.h"
+#include "tarix/passwords.h"
+
+using namespace mox;
+
+namespace {
+
+constexpr size_t longestName = 32;
+constexpr size_t shortestPassword = 8;
+constexpr size_t longestPassword = 40;
+constexpr size_t longestFailure = 511;
+constexpr int32_t mustLogInFirst = 0x30000;
+
+bool hasPasswordLength(std::string_view text)
+{
+    return text.size() >= shortestPassword && text.size() <= longestPassword;
+}
+
+std::string_view trimmed(std::string_view text)
+{
+    constexpr char blanks[] = " \t\n\v\f\r";
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    return text.substr(0, text.find_last_not_of(blanks) + 1);
+}
+
+// Empty when nobody is known to be logged in.
+std::string callerName()
+{
+    geps_2env();
+    const std::string login(orEmpty(geps_getenv("LOGIN_ID")));
+    return login == "none" ? "" : login;
+}
+
+// Empty when it may be left out: by a known caller, for another account, outside REST.
+std::string_view oldPasswordOf(const ObjectRequest& request, const std::string& name, const std::string& caller)
+{
+    const auto given = findText(request.instance, ZORVANT_PASSWD_OLDPASSWORD_ID);
+    if (!given) {
+        if ((request.session->flags & MOX_SESSION_REST) || caller.empty() || caller == name)
+            request.refuse(MOX_MISSING_KEY, "Old password not provided.");
+        return "";
+    }
+    const auto password = trimmed(*given);
+    if (!hasPasswordLength(*given) || password.empty() || !isOneLine(password, longestPassword))
+        request.refuse(invalidValue("Invalid Old Password."));
+    return password;
+}
+
+std::string_view newPasswordOf(const ObjectRequest& request)
+{
+    const auto given = request.requiredText(ZORVANT_PASSWD_NEWPASSWORD_ID, "No new password received.");
+    const auto password = trimmed(given);
+    if (isUnicode(given.data()) || !isOneLine(password, given.size()))
+        request.refuse(invalidValue("Password contains invalid characters."));
+    if (!hasPasswordLength(given))
+        request.refuse(invalidValue("Password must be between 8 and 40 characters long."));
+    if (password.empty())
+        request.refuse(invalidValue("Invalid new password received."));
+    return password;
+}
+
+// A window that passes midnight includes its end.
+bool isAccessTime(int start, int end)
+{
+    const time_t now = time(nullptr);
+    tm local{};
+    localtime_r(&now, &local);
+    const int minute = local.tm_hour * 60 + local.tm_min;
+    return start < end ? minute >= start && minute < end : minute >= start || minute <= end;
+}
+
+// The role of an account that could log in now.
+std::string roleOfUsableAccount(const ObjectRequest& request, const std::string& name)
+{
+    const LocalAccount account(name);
+    if (!account.exists())
+        request.refuse(invalidValue("Unable to get account information."));
+    if (account->locked)
+        request.refuse(-1, "User account locked.");
+    if (!account->enabled)
+        request.refuse(-1, "User account disabled.");
+    if (!isAccessTime(account->accessStart, account->accessEnd))
+        request.refuse(-1, "User account is restricted by access time.");
+    if (orEmpty(account->role).empty())
+        request.refuse(invalidValue("Invalid user role."));
+    return account->role;
+}
+
+// While one exists, the audit context names the account. What else the request does is its caller's again.
+class ActingAs {
+public:
+    explicit ActingAs(const std::string& account) { become(account, account); }
+    ~ActingAs() { become(name, effectiveName); }
+    ActingAs(const ActingAs&) = delete;
+    ActingAs& operator=(const ActingAs&) = delete;
+
+private:
+    static void become(const std::string& user, const std::string& effectiveUser)
+    {
+        gset_name(user.c_str());
+        gset_eff_name(effectiveUser.c_str());
+        geps_2env();
+    }
+
+    const std::string name{orEmpty(geps_name())};
+    const std::string effectiveName{orEmpty(geps_eff_name())};
+};
+
+ChildResult runPasswd(const ObjectRequest& request, const std::string& name, std::string_view oldPassword,
+                      std::string_view newPassword)
+{
+    std::vector<std::string> command{"/tarix/link_bin/passwd", name};
+    if (!oldPassword.empty())
+        command.push_back("-old");
+    command.push_back("-new");
+
+    SecretInput options{oldPassword, newPassword};
+    options.environment = {"OLD_PASS_CHECK"};
+    std::optional<ActingAs> owner;
+    if (request.session->flags & MOX_SESSION_REST) {
+        options.environment = {"ROLE_ID=" + roleOfUsableAccount(request, name), "OLD_PASS_CHECK=Yes"};
+        owner.emplace(name);
+    }
+    const CallerEnvironment caller(*request.session);
+    return runChild(command, options);
+}
+
+} // namespace
+
+MOX_Result mox::mox_SetSecPasswdInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const SecretsGuard secrets(*instance);
+    if (session->flags == 0)
+        return failure(MOX_INVALID_OPCODE);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
+    const std::string name(request.requiredText(ZORVANT_PASSWD_USERNAME_ID, "No username received."));
+    if (name.empty())
+        return success();
+    if (name == "root")
+        request.refuse(-1, "Root user is not supported in REST.");
+    if (!isPlainValue(name, longestName) || !LocalAccount(name).exists())
+        request.refuse(-1, format("Unknown user name '%s'.", name.c_str()));
+
+    const auto caller = callerName();
+    const auto oldPassword = oldPasswordOf(request, name, caller);
+    if (!caller.empty() && caller != "admin" && secChkDefaultPasswd(name.c_str()))
+        request.refuse(mustLogInFirst, "You must first login as admin or user and answer password prompts before the "
+                                       "passwd command may be run");
+    const auto newPassword = newPasswordOf(request);
+    const bool logsOut = (name == "admin" || name == "user") && secChkDefaultPasswd(name.c_str());
+
+    auto result = runPasswd(request, name, oldPassword, newPassword);
+    if (!result.ranToItsEnd())
+        return failure(commandFailed);
+    if (!result.succeeded() || !says(result.output, "successfully")) {
+        std::ranges::replace(result.output, '\n', ' ');
+        request.refuse(-1, result.output.substr(0, longestFailure));
+    }
+    if (logsOut)
+        secUserLogout(name.c_str(), 1);
+    return success();
+}

@@ -1,0 +1,57 @@
+// The platform's roles, for every class and method that reads or changes them.
+#pragma once
+
+#include <span>
+#include <string>
+#include <vector>
+
+#include "core/kit/provider.h"
+#include "platform/text/words.h"
+#include "tarix/roles.h"
+
+namespace mox {
+
+constexpr Word<> permissionLetters[] = {
+    {"N", RBAC_NONE}, {"O", RBAC_OBSERVE}, {"M", RBAC_MODIFY}, {"OM", RBAC_OBSERVE_MODIFY}};
+
+// The RBAC library's text for one of its codes.
+std::string rbacMessage(int code);
+
+// Attaches that code and its text as the error of the operation.
+void mox_vyxrbacErrorCode(MOX_Session*, MOX_Instance&, int32_t opcode, int code);
+
+// The role of that name, or all roles for NULL.
+class StoredRoles {
+public:
+    explicit StoredRoles(const char* name);
+    ~StoredRoles();
+    StoredRoles(const StoredRoles&) = delete;
+    StoredRoles& operator=(const StoredRoles&) = delete;
+
+    int code() const { return status; } // 0: they were read, and by name there is one
+    std::span<const RbacRole> roles() const { return {records, status == 0 ? size_t(count) : 0}; }
+
+private:
+    RbacRole* records = nullptr;
+    int count = 0;
+    int status;
+};
+
+struct ClassPermission {
+    std::string name;
+    int32_t permission;
+};
+std::vector<ClassPermission> classesOf(const RbacRole&);
+
+// A role as a request describes it. Its texts fit the library's record.
+struct RoleRequest {
+    std::string name;
+    std::string description;
+    std::vector<ClassPermission> classes;
+
+    // Hands a record of it to the library, and gives the library's answer.
+    int sendTo(int (*call)(RbacRole*)) const;
+    void classtolower();
+};
+
+} // namespace mox

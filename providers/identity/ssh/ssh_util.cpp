@@ -1,0 +1,50 @@
+#include "providers/identity/ssh/ssh_util.h"
+
+#include "core/requests/execute.h"
+#include "platform/system/caller.h"
+#include "platform/text/values.h"
+#include "providers/identity/local_account.h"
+
+namespace mox {
+
+ChildResult runForCaller(const MOX_Session& session, const std::vector<std::string>& command, ChildOptions& options)
+{
+    options.keepErrors = false;
+    options.timeLimit = std::chrono::minutes(5);
+    const CallerEnvironment caller(session);
+    const OthersMayRun whileWaiting; // servers can take their time
+    return runChild(command, options);
+}
+
+ChildResult askSshUtil(const MOX_Session& session, const std::vector<std::string>& words, std::string input)
+{
+    std::vector<std::string> command{sshUtil};
+    command.insert(command.end(), words.begin(), words.end());
+    ChildOptions options;
+    options.input = std::move(input);
+    return runForCaller(session, command, options);
+}
+
+void reportAnswer(const ObjectRequest& request, const ChildResult& answer,
+                  std::initializer_list<std::string_view> confirmations, int32_t code, LetterCase letterCase)
+{
+    bool isReported = false;
+    for (const auto& line : answer.lines()) {
+        const auto text = letterCase == LetterCase::Any ? strToLowerCase(line) : line;
+        const auto isSaid = [&](std::string_view words) { return says(text, words); };
+        if (std::ranges::any_of(confirmations, isSaid) || (line.empty() && isReported))
+            continue;
+        request.reportOperation(libraryError(code, line));
+        isReported = true;
+    }
+    if (!isReported && !answer.succeeded())
+        request.refuse(-1, internalFailure);
+}
+
+bool isAccountName(std::string_view name)
+{
+    constexpr size_t longest = 63;
+    return isPlainValue(name, longest) && LocalAccount(name).exists();
+}
+
+} // namespace mox

@@ -1,0 +1,56 @@
+// The authentication of Fibre Channel links (FC-SP) on the current logical switch.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+enum AuthPolicy : int32_t { AUTH_PASSIVE = 0, AUTH_ACTIVE = 1, AUTH_ON = 2, AUTH_OFF = 3, AUTH_POLICIES = 4 };
+extern const char* const authPolicyString[AUTH_POLICIES];
+
+// Of the calls below, and of the daemon's message: {int32 command, int32 kind, int32 count, uint16 ports[count]}.
+// Its reply has the answer in its first word, and a text.
+enum AuthCommand : int32_t {
+    AUTH_GET_SWITCH_POLICY = 1,
+    AUTH_SET_SWITCH_POLICY = 2,
+    AUTH_START = 3,
+    AUTH_GET_DEVICE_POLICY = 4,
+    AUTH_SET_DEVICE_POLICY = 5,
+};
+enum AuthStartKind : int32_t { AUTH_ALL_PORTS = 4, AUTH_LISTED_PORTS = 5 };
+enum { AUTH_MESSAGE = 11, AUTH_REQUEST_SIZE = 16, AUTH_REPLY_SIZE = 264, AUTH_REPLY_TEXT = 8 };
+
+enum AuthCode : int32_t {
+    AUTH_NO_SECRET = -10,
+    AUTH_NO_CERTIFICATE = -23,
+    AUTH_FCAP_WITH_MD5 = -25,
+    AUTH_TYPE_NEEDS_CERTIFICATE = -26,
+    AUTH_TYPE_NEEDS_SECRET = -27,
+};
+const char* authPolMapError(int code); // both: NULL for a code without a text
+const char* authSecMapError(int code);
+
+int authGetPolicy(int command);
+int authSetPolicy(int command, int policy);
+int authPolicyUtil(const void* request, void* reply); // negative on failure
+int authIsCertKeyPresent(void);                       // negative: what the protocol needs is missing
+int authIsStandbyHAVersionCompatible(void);           // 0: it is
+int isSwitchEncryptionConfigured(int);                // in flight, on any port
+
+// Settings: "authset", "hashset" or "groupset", and a value. They also stand in /etc/tarix/authutil.<switch>.conf.
+enum { AUTH_SETTING_SIZE = 20 };
+int authUtilStart(const char* const setting[2]);
+int authApiSet(const char* const setting[2]);
+int authGetConfig(const char* setting, char value[AUTH_SETTING_SIZE]);
+int authApiGetConfig(char types[AUTH_SETTING_SIZE], char hashes[AUTH_SETTING_SIZE], char groups[AUTH_SETTING_SIZE]);
+
+// DH-CHAP secrets. A peer is a WWN, or the name or domain of a switch of the fabric.
+struct AuthPeer {
+    char wwn[24];
+};
+AuthPeer* authApiSecretGet(int* count);    // from malloc; the count is negative on failure
+int authApiIsSecPresent(const char* peer); // 1, 0, or a negative code
+int authApiSecretSet(const char* peer, const char* peerSecret, const char* localSecret);
+int authApiSecretRemove(const char* peer); // NULL: all
+
+} // extern "C"

@@ -1,0 +1,164 @@
+// Remote login: the servers that check it, the authentication mode, and the roles of LDAP users.
+#pragma once
+
+#include <cstdint>
+
+#include "tarix/list.h"
+
+extern "C" {
+
+// ---- Servers
+
+enum SecServerKind : int32_t { SEC_RADIUS = 0, SEC_LDAP = 1, SEC_TACACS = 2 };
+enum SecProtocol : uint8_t { SEC_CHAP = 0, SEC_PAP = 1, SEC_PEAP = 2 };
+enum SecEncryption : uint8_t { SEC_NOT_ENCRYPTED = 0, SEC_AES256 = 1 };
+enum SecTlsMode : int32_t { SEC_STARTTLS = 0, SEC_LDAPS = 1 };
+enum { SEC_SERVER_TEXT_SIZE = 256 };
+
+struct secRadConf_t {
+    char* server;
+    char* secret;
+    char* storedSecret; // what the library keeps: the secret, encrypted where that is asked for
+    int32_t timeout;    // seconds
+    int32_t attempts;   // of TACACS+
+    int32_t port;
+    uint8_t protocol;
+    uint8_t encryption;
+};
+using secTacacsConf_t = secRadConf_t;
+
+struct secLdapConf_t {
+    char* server;
+    char* domain;
+    int32_t timeout;
+    int32_t port;
+    char* reserved[3]; // NULL in a new record
+    int32_t tlsMode;
+};
+
+struct secAuthconfReq_t {
+    void* record; // of that kind
+    int32_t kind;
+};
+
+enum SecLoginCode : int32_t {
+    SEC_NO_SERVERS = -13,
+    SEC_LOCAL_ALREADY = -14,
+    SEC_SERVER_UNCHANGED = -16,
+    SEC_MODE_ALREADY = -17,
+    SEC_TACACS_NOT_MOVED = -23, // the server has that position
+    SEC_RADIUS_NOT_MOVED = -24,
+    SEC_LDAP_NOT_MOVED = -29,
+};
+
+// The text of a code is the entry at its absolute value.
+enum { SEC_LOGIN_MESSAGES = 30 };
+using SecMessageTable = const char* const*;
+extern const SecMessageTable secRadiusErrMsg, secLdapErrMsg, secTacacsErrMsg, secAuthErrMsg;
+
+// All return negative codes on failure. A list and the texts of its records come from malloc. Positions count from 1.
+int secRadiusGet(secRadConf_t** list, int* count);
+int secRadiusAdd(secRadConf_t*);
+int secRadiusChange(secRadConf_t*);
+int secRadiusRemove(secRadConf_t*);
+int secRadiusMove(secRadConf_t*, int position);
+
+int secTacacsGet(secTacacsConf_t** list, int* count);
+int secTacacsAdd(secTacacsConf_t*);
+int secTacacsChange(secTacacsConf_t*);
+int secTacacsRemove(secTacacsConf_t*);
+int secTacacsMove(secTacacsConf_t*, int position);
+
+int secLdapGet(secLdapConf_t** list, int* count);
+int secLdapAdd(secLdapConf_t*);
+int secLdapChange(secLdapConf_t*);
+int secLdapRemove(secLdapConf_t*);
+
+// The same for any kind.
+int secAuthconfGet(int kind, void** list, int* count);
+int secAuthconfAdd(const secAuthconfReq_t*);
+int secAuthconfChange(const secAuthconfReq_t*);
+int secAuthconfRemove(const secAuthconfReq_t*);
+int secAuthconfMove(const secAuthconfReq_t*, int position);
+
+int encryptPassword(const char* secret, char encrypted[SEC_SERVER_TEXT_SIZE]);
+
+// ---- The mode
+
+// LOCAL: the switch's own accounts count as well; BACKUP: only while no server answers.
+enum SecAuthMode : int32_t {
+    SEC_AUTH_LOCAL = 0,
+    SEC_AUTH_RADIUS = 1,
+    SEC_AUTH_RADIUS_BACKUP = 3,
+    SEC_AUTH_RADIUS_LOCAL = 5,
+    SEC_AUTH_LDAP = 6,
+    SEC_AUTH_LDAP_LOCAL = 7,
+    SEC_AUTH_LDAP_BACKUP = 8,
+    SEC_AUTH_TACACS = 13,
+    SEC_AUTH_TACACS_LOCAL = 14,
+    SEC_AUTH_TACACS_BACKUP = 15,
+    SEC_AUTH_RSA = 16,
+    SEC_AUTH_RSA_LOCAL = 17,
+    SEC_AUTH_RSA_BACKUP = 18,
+};
+
+int secAuthGetSpec(void);
+int secIsAuthTypeEnabled(int mode);
+int secEnableAuthType(int mode, int keepSessions); // 0, or a code
+
+int secAuthLocal(void);
+int secAuthRadius(void); // leaves any mode of RADIUS as it is
+int secAuthRadiusLocal(void);
+int secAuthRadiusLocalBkp(void);
+int secRadiusDisableLocal(void);
+
+// The first of each three holds in the other two modes as well.
+int secIsRadiusEnabled(void);
+int secIsRadiusLocalEnabled(void);
+int secIsRadiusLocalBkupEnabled(void);
+int secIsTacacsEnabled(void);
+int secIsTacacsLocalEnabled(void);
+int secIsTacacsLocalBkupEnabled(void);
+int secIsLdapEnabled(void);
+int secIsLdapLocalEnabled(void);
+int secIsLdapLocalBkupEnabled(void);
+int secIsRSAEnabled(void);
+int secIsRSALocalEnabled(void);
+int secIsRSALocalBkupEnabled(void);
+
+// Whether the answers of the servers are logged: "Yes" or "No".
+enum { SEC_LOG_TEXT_SIZE = 10 };
+int secLogMsgSet(const char* text);
+void secLogMsgGet(char** text); // a buffer from malloc, which it may replace by another
+
+// ---- The roles of LDAP users
+
+struct LdapRoleEntry {
+    ListNode node;
+    char* ldapRole;
+    char* switchRole;  // "admin", or "admin=1-5;user=7;"
+    char* homeFabric;  // this and the next begin with "(null)" when there is none
+    char* chassisRole; // may end with a line end
+};
+
+// What is NULL stays as it is.
+struct LdapRoleAttributes {
+    const char* ldapRole;
+    const char* switchRole;
+    const char* fabricRoles; // "admin=1-5;user=7"
+    const char* homeFabric;
+    const char* chassisRole;
+};
+
+enum LdapRoleCode : int32_t { LDAP_ROLE_FAILED = -1, LDAP_ROLE_UNKNOWN = -4, LDAP_ROLE_MAP_EMPTY = -10 };
+
+int moxReadLdapConfig(List*); // the number of entries, or a negative code
+void secLdapRoleConfigListClean(List*);
+void secLdapConfigListClean(List*);
+int secLdapMapRole(const char* ldapRole, const char* switchRole); // replaces its mapping; waits for a child process
+int secLdapMapAttr(const LdapRoleAttributes*);
+int secLdapUnmapRole(const char* ldapRole);
+const char* secLdapRoleMapErrCodeToMsgFunc(int code);
+int getgroupgid(const char* role); // 0 or -1: no role that can be given
+
+} // extern "C"

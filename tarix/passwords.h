@@ -1,0 +1,75 @@
+// The password policy of the switch and of single accounts.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+enum : int32_t { SEC_PWD_NOT_SET = -9999 };
+
+// Ages and the warning count days, the lock-out minutes. An account's own policy has its name, the two ages, the
+// warning and the expiry; the library ignores its other fields.
+struct SecPwdCfg {
+    int32_t minLength;
+    int32_t minLowerCase;
+    int32_t minUpperCase;
+    int32_t charSet; // letters, at least
+    int32_t userNameAllowed;
+    int32_t minDigits;
+    int32_t minSpecial;
+    int32_t history;
+    int32_t minAge;
+    int32_t maxAge;
+    int32_t warning;
+    int32_t lockOutThreshold;
+    int32_t lockOutDuration;
+    int32_t adminLockOut;
+    int32_t repeatLimit;   // 1: none
+    int32_t sequenceLimit; // 1: none
+    int32_t changed;       // it is not the default policy
+    int32_t reverseUserNameAllowed;
+    char* userName;        // NULL: of the switch
+    int32_t expire;        // 1: the passwords expire at once
+    int32_t minDifference; // from the old password
+    int32_t adminLockOutConsole;
+};
+
+enum SecPwdCode : int32_t {
+    SEC_PWD_UNREADABLE = -2,
+    SEC_PWD_DEFAULT_ALREADY = -25,
+    SEC_PWD_NO_ACCOUNT = -32,
+    SEC_PWD_NO_USER_POLICY = -33,
+    SEC_PWD_BAD_HASH = -40,
+    SEC_PWD_NO_USER_POLICIES = -46,
+};
+char* secPwdCfgErrMsg(int code, char* text, int size);
+
+int secPwdCfgGetAll(SecPwdCfg*);
+int secPwdCfgSet(const SecPwdCfg*, int, int); // may wait for a child process
+int secPwdCfgSetDefault(void);
+
+// The accounts' own policies are a text of the configuration.
+constexpr char SEC_PWD_USER_POLICIES_KEY[] = "passwdcfg.perusercfg";
+int secPwdCfgParamGetAll(const char* text, SecPwdCfg** out);   // their number; array and names come from malloc
+int secPwdCfgParamGetSingleUser(const char* name, SecPwdCfg*); // without the name; negative: it has none
+int secUserPwdCfgDeleteAll(const SecPwdCfg*, int, int);        // that of the named account, or all
+
+// How new passwords are stored: "md5", "sha256" or "sha512".
+struct SecPwdHashCfg {
+    char* type;     // from malloc when the library gives it
+    int32_t manual; // 0: a change of the type makes the passwords expire
+};
+int secPwdHashCfgGet(SecPwdHashCfg*);
+int secPwdHashCfgSet(const SecPwdHashCfg*);
+
+// How an account's password is stored.
+struct SecUserPwdHash {
+    char* userName; // from malloc, as the array is
+    const char* type;
+};
+int secUserPwdHashGet(const char* name, SecUserPwdHash** out, int* count); // NULL: all accounts; count may be NULL
+
+int secChkDefaultPasswd(const char* name); // not 0: it still has the password that it was delivered with
+int secUserLogout(const char* name, int);
+
+} // extern "C"

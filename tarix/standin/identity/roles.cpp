@@ -1,0 +1,219 @@
+// The roles that administrators define.
+#include "tarix/roles.h"
+
+#include <cstring>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/identity/login.h"
+#include "tarix/standin/identity/rbac_classes.h"
+
+using namespace tarix;
+
+namespace {
+
+enum Code : int { badName = -3, unknown = -5, ofSystem = -6, inUse = -7, tooMany = -9 };
+
+constexpr struct {
+    int code;
+    const char* text;
+} messages[] = {
+    {RBAC_BAD_PERMISSION, "The permission is not valid"},
+    {badName, "A role name has 4 to 16 lower-case letters and digits"},
+    {RBAC_ROLE_EXISTS, "The role already exists"},
+    {unknown, "The role does not exist"},
+    {ofSystem, "The role belongs to the system"},
+    {inUse, "The role is in use"},
+    {RBAC_NO_CHANGE, "The role has these settings already"},
+    {tooMany, "No more roles can be defined"},
+    {RBAC_BAD_CLASS, "The RBAC class does not exist"},
+    {RBAC_BAD_COMMAND, "The command does not exist"},
+    {RBAC_DESCRIPTION_TOO_LONG, "The description is too long"},
+    {RBAC_BAD_DESCRIPTION, "The description has an invalid character"},
+};
+
+constexpr size_t mostRoles = 160;
+
+// Part of the model. Numbers are not used again: a session may still carry that of a deleted role.
+struct RoleNumbers {
+    int nextId = 20;
+    int nextGroup = 701;
+};
+
+auto& roles()
+{
+    return model().part<Accounts>().roles;
+}
+
+std::span<RbacClassEntry* const> entriesOf(const RbacRole& record)
+{
+    return {record.classes, record.classes ? size_t(record.classCount) : 0};
+}
+
+int faultOfClasses(const RbacRole& record)
+{
+    for (const auto* entry : entriesOf(record)) {
+        const std::string_view name = entry->className;
+        if (!findCommandGroup(entry->className) ||
+            std::ranges::any_of(name, [](unsigned char c) { return isupper(c); }))
+            return RBAC_BAD_CLASS;
+        if (entry->permission != RBAC_NONE && entry->permission != RBAC_OBSERVE &&
+            entry->permission != RBAC_OBSERVE_MODIFY)
+            return RBAC_BAD_PERMISSION;
+    }
+    return 0;
+}
+
+int faultOfNew(const RbacRole& record)
+{
+    const std::string_view name = record.name;
+    if (name.size() < 4 || name.find_first_not_of("abcdefghijklmnopqrstuvwxyz0123456789") != name.npos)
+        return badName;
+    if (roles().contains(record.name))
+        return RBAC_ROLE_EXISTS;
+    return roles().size() >= mostRoles ? tooMany : faultOfClasses(record);
+}
+
+int faultOfStored(const char* name)
+{
+    return !roles().contains(name) ? unknown : roles().at(name).systemDefined ? ofSystem : 0;
+}
+
+int faultOfChange(const RbacRole& record)
+{
+    const int code = faultOfStored(record.name);
+    return code != 0 ? code : faultOfClasses(record);
+}
+
+Role changed(Role role, const RbacRole& record)
+{
+    if (record.description[0])
+        role.description = record.description;
+    for (const auto* entry : entriesOf(record)) {
+        const auto& group = *findCommandGroup(entry->className);
+        if (entry->permission == RBAC_NONE)
+            role.classes.erase(group.name);
+        else if (!group.ofEveryRole)
+            role.classes[group.name] = Access(entry->permission);
+    }
+    return role;
+}
+
+RbacRole recordOf(const std::string& name, const Role& role)
+{
+    RbacRole record{};
+    snprintf(record.name, sizeof record.name, "%s", name.c_str());
+    snprintf(record.description, sizeof record.description, "%s", role.description.c_str());
+    record.systemDefined = role.systemDefined;
+    record.classes = static_cast<RbacClassEntry**>(calloc(commandGroups().size() + 1, sizeof(RbacClassEntry*)));
+    for (const auto& group : commandGroups()) {
+        const Access access = permissionOn(role, group);
+        if (access == Access::None)
+            continue;
+        auto* entry = record.classes[record.classCount++] =
+            static_cast<RbacClassEntry*>(malloc(sizeof(RbacClassEntry)));
+        snprintf(entry->className, sizeof entry->className, "%s", group.name);
+        entry->permission = int32_t(access);
+    }
+    return record;
+}
+
+bool isInUse(const std::string& name)
+{
+    for (const auto& [user, account] : model().part<Accounts>().accounts)
+        if (std::ranges::count(account.roles, roles().at(name).id))
+            return true;
+    for (const auto& [ldapRole, group] : model().part<RemoteLogin>().groups)
+        if (group.chassisRole == name || group.switchRole == name ||
+            (';' + group.switchRole).find(';' + name + '=') != std::string::npos)
+            return true;
+    return false;
+}
+
+} // namespace
+
+void drbac_err_returnString(int code, char text[RBAC_MESSAGE_SIZE])
+{
+    const auto message = std::ranges::find_if(messages, [&](const auto& each) { return each.code == code; });
+    strcpy(text, message != std::end(messages) ? message->text : "The RBAC library has failed");
+}
+
+int drbac_role_get(const char* name, int selection, RbacRole** out, int* count)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (selection == RBAC_BY_NAME && !roles().contains(name))
+        return unknown;
+    *out = static_cast<RbacRole*>(calloc(roles().size(), sizeof(RbacRole)));
+    *count = 0;
+    for (const auto& [each, role] : roles())
+        if (selection != RBAC_BY_NAME || each == name)
+            (*out)[(*count)++] = recordOf(each, role);
+    return 0;
+}
+
+void drbac_free_role(RbacRole* record)
+{
+    for (auto* entry : entriesOf(*record))
+        free(entry);
+    free(std::exchange(record->classes, nullptr));
+}
+
+int drbac_role_show_rules_check(const char* name)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : roles().contains(name) ? 0 : unknown;
+}
+
+int drbac_role_add_rules_check(RbacRole* record)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : faultOfNew(*record);
+}
+
+int drbac_role_add(const RbacRole* record, int)
+{
+    const Call call(__func__);
+    if (const int code = call.fails ? call.code : faultOfNew(*record); code != 0 || call.fails)
+        return code;
+    auto& numbers = model().part<RoleNumbers>();
+    roles()[record->name] = changed({numbers.nextId++, numbers.nextGroup++, "", false, Access::None, {}}, *record);
+    return 0;
+}
+
+int drbac_role_change_rules_check(RbacRole* record)
+{
+    const Call call(__func__);
+    if (const int code = call.fails ? call.code : faultOfChange(*record); code != 0 || call.fails)
+        return code;
+    const Role& before = roles().at(record->name);
+    const Role after = changed(before, *record);
+    return after.description == before.description && after.classes == before.classes ? RBAC_NO_CHANGE : 0;
+}
+
+int drbac_role_change(const RbacRole* record)
+{
+    const Call call(__func__);
+    if (const int code = call.fails ? call.code : faultOfChange(*record); code != 0 || call.fails)
+        return code;
+    Role& role = roles().at(record->name);
+    role = changed(role, *record);
+    return 0;
+}
+
+int drbac_role_delete_rules_check(const char* name)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : faultOfStored(name);
+}
+
+int drbac_role_delete(const char* name)
+{
+    const Call call(__func__);
+    if (const int code = call.fails ? call.code : faultOfStored(name); code != 0 || call.fails)
+        return code;
+    if (isInUse(name))
+        return inUse;
+    roles().erase(name);
+    return 0;
+}

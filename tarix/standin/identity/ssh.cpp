@@ -1,0 +1,11 @@
+// What the SSH command knows of the switch.
+#include "tarix/standin/files.h"
+#include "tarix/standin/switch/settings.h"
+
+namespace tarix {
+namespace {
+
+const ModelFile fips("/run/tarix/fips", [] { return std::to_string(model().part<ChassisSettings>().fipsMode) + '\n'; });
+
+} // namespace
+} // namespace tarix

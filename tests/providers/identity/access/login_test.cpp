@@ -1,0 +1,170 @@
+// Login servers in both models, and the authentication mode.
+#include "tarix/standin/identity/login.h"
+#include "platform/system/child.h"
+#include "tarix/security.h"
+#include "tests/providers/identity/access/support.h"
+
+namespace mox::test {
+namespace {
+
+using LoginTest = AccessTest;
+
+auto& stored(int kind)
+{
+    return tarix::model().part<tarix::RemoteLogin>().servers[kind];
+}
+
+TEST_F(LoginTest, ANewServerHasItsDefaultsInBothModelsAndShowsNoSecret)
+{
+    ASSERT_EQ(create("AAARadiusServer", {{"Server", "r.example"}, {"Secret", "-shared"}}), "");
+    EXPECT_EQ(read("AAARadiusServer", {{"Server", "r.example"}}), (Object{{"Server", "r.example"},
+                                                                          {"ServerPort", "1812"},
+                                                                          {"Interval", "3"},
+                                                                          {"Authentication", "chap"},
+                                                                          {"EncryptionType", "none"},
+                                                                          {"Position", "3"}}));
+    EXPECT_EQ(read("AAARadiusServer", {{"Server", "r.example"}, {"Secret", ""}}, false)["error"], "Not supported");
+
+    ASSERT_EQ(create("TacacsPServer", {{"Server", "t.example"}, {"Secret", "shared"}, {"Authentication", "PEAP"}}), "");
+    EXPECT_EQ(list("TacacsServer").back(), (Object{{"CreationClassName", "Zorvant_TacacsServer"},
+                                                   {"server", "t.example"},
+                                                   {"port", "49"},
+                                                   {"timeout", "3"},
+                                                   {"authentication", "PEAP-MSCHAPV2"},
+                                                   {"Encryption", "NONE"}}));
+    EXPECT_EQ(stored(SEC_TACACS).back().attempts, 3);
+
+    ASSERT_EQ(create("AdirServer", {{"Server", "l.example"}, {"Port", "636"}, {"Timeout", "9"}, {"TlsMode", "ldaps!"}}),
+              "");
+    EXPECT_EQ(list("LdapServer").back(), (Object{{"Server", "l.example"},
+                                                 {"ServerPort", "636"},
+                                                 {"Domain", "local"},
+                                                 {"Interval", "9"},
+                                                 {"TlsMode", "ldaps"},
+                                                 {"Position", "2"}}));
+    EXPECT_EQ(remove("LdapServer", {{"Server", "l.example"}}), "");
+    EXPECT_EQ(remove("AdirServer", {{"Server", "ldap.example"}}), "");
+    EXPECT_EQ(list("LdapServer").size() + list("AdirServer").size(), 0u);
+    EXPECT_EQ(read("AdirServer", {{"Server", "ldap.example"}})["error"], "LDAP Configuration does not exist");
+    EXPECT_EQ(remove("TacacsPServer", {{"Server", "t.example"}}) + remove("TacacsServer", {{"server", "192.0.2.43"}}),
+              "");
+    EXPECT_EQ(column("TacacsServer", "error"), Texts{"list of tacacs entries is empty"});
+}
+
+TEST_F(LoginTest, TheStoredSecretFollowsEachChangeOfSecretOrEncryption)
+{
+    const auto& server = stored(SEC_RADIUS)[0];
+    ASSERT_EQ(change("AAARadiusServer", {{"Server", server.name}, {"EncryptionType", "AES256"}}), "");
+    EXPECT_EQ(server.secret(), "radius-Pass1");
+    EXPECT_EQ(server.storedSecret.find("Pass1"), std::string::npos);
+    ASSERT_EQ(change("RadiusServer", {{"server", server.name}, {"secret", "another"}, {"port", "-1"}}), "");
+    EXPECT_EQ(server.secret(), "another");
+    EXPECT_NE(server.storedSecret, "another");
+    EXPECT_EQ(textOf(*last->find("secret")), "");
+    ASSERT_EQ(change("RadiusServer", {{"server", server.name}, {"Encryption", "NONE"}}), "");
+    EXPECT_EQ(server.storedSecret, "another");
+    EXPECT_EQ(server.port, 1812);
+
+    tarix::fail("encryptPassword", -2);
+    EXPECT_EQ(change("AAARadiusServer", {{"Server", server.name}, {"EncryptionType", "aes256"}}),
+              "Radius shared secret encryption failed");
+    EXPECT_EQ(server.encryption, SEC_NOT_ENCRYPTED);
+}
+
+TEST_F(LoginTest, RefusedRequestsLeaveTheListAsItWas)
+{
+    const std::pair<std::string, std::string> fresh{"Server", "r.example"}, secret{"Secret", "shared"};
+    EXPECT_REFUSALS(create, "AAARadiusServer", {{secret}, "missing SERVER property"},
+                    {{{"Server", "-r"}, secret}, "invalid SERVER property"},
+                    {{{"Server", std::string(256, 'r')}, secret}, "invalid SERVER property"},
+                    {{{"Server", "a..b"}, secret}, "Name or service not known"}, {{fresh}, "Missing shared secret"},
+                    {{fresh, {"Secret", "a\nb"}}, "invalid SECRET property"},
+                    {{fresh, {"Secret", std::string(256, 's')}}, "invalid SECRET property"},
+                    {{fresh, secret, {"Position", "1"}}, "Position attribute not supported while adding a AAA server"},
+                    {{fresh, secret, {"Authentication", "peap"}}, "invalid AUTHENTICATION property"},
+                    {{fresh, secret, {"EncryptionType", "des"}}, "invalid ENCRYPTIONTYPE property"},
+                    {{{"Server", "192.0.2.41"}, secret}, "The server is configured already"});
+    EXPECT_REFUSALS(remove, "AAARadiusServer", {{{"Server", "192.0.2.41"}, {"ServerPort", "1"}}, extra});
+    EXPECT_REFUSALS(change, "LdapServer",
+                    {{{"Server", "ldap.example"}, {"Interval", "7"}, {"TlsMode", "LDAPS"}},
+                     "0xffffffff Invalid setting for LDAP TLS mode configuration (valid values: ldaps/starttls)"},
+                    {{{"Server", "ldap.example"}, {"Domain", "a\nb"}}, "invalid DOMAIN property"},
+                    {{{"Server", "LDAP.example"}, {"Interval", "7"}}, "(no text)"});
+    EXPECT_REFUSALS(create, "RadiusServer", {{{"server", "r.example"}, {"port", "1"}}, "missing SECRET property"},
+                    {{{"server", "r.example"},
+                      {"port", "x"},
+                      {"secret", "s"},
+                      {"timeout", "3"},
+                      {"authentication", "chapter"},
+                      {"Encryption", ""}},
+                     "Failed to add Radius configuration (r.example): The port must be from 1 to 65535"});
+    EXPECT_REFUSALS(change, "AdirServer", {{{"Port", "1"}}, "missing SERVERNAME property"},
+                    {{{"Server", "other"}, {"Port", "1"}}, "invalid Adir name"},
+                    {{{"Server", "ldap.example"}, {"Port", "0"}, {"Timeout", "x"}}, "invalid timeout value"},
+                    {{{"Server", "ldap.example"}, {"Port", "1"}, {"TlsMode", "tls"}}, "invalid tls value"});
+    tarix::fail("secAuthconfGet", -4000);
+    EXPECT_EQ(column("TacacsPServer", "error"), Texts{"Tacacs configuration failed: Unknown error"});
+}
+
+TEST_F(LoginTest, ServersMoveByPositionOrByOrder)
+{
+    ASSERT_EQ(create("AAARadiusServer", {{"Server", "2001:0db8:0:0:0:0:0:1"}, {"Secret", "shared"}}), "");
+    EXPECT_EQ(change("AAARadiusServer", {{"Server", "2001:db8::1"}, {"Position", "1"}}), "");
+    EXPECT_EQ(change("AAARadiusServer", {{"Server", "2001:db8::1"}, {"Position", "1"}}), "");
+    EXPECT_EQ(column("AAARadiusServer", "Server"), (Texts{"2001:db8::1", "192.0.2.41", "radius.example"}));
+
+    EXPECT_EQ(change("RadiusConfig", {{"serverOrder", "radius.example;;192.0.2.41"}}), "");
+    EXPECT_EQ(change("RadiusConfig", {{"serverOrder", "2001:db8::1;unknown"}}), "radius name invalid");
+    tarix::fail("secRadiusChange", -3);
+    EXPECT_NE(change("AAARadiusServer", {{"Server", "2001:db8::1"}, {"Position", "1"}}), "");
+    EXPECT_EQ(column("RadiusServer", "server"), (Texts{"radius.example", "192.0.2.41", "2001:db8::1"}));
+}
+
+TEST_F(LoginTest, AllClassesShareOneMode)
+{
+    const struct {
+        const char* name;
+        Values values;
+        const char *mode, *radiusLocal, *tacacsLocal, *directory;
+    } steps[] = {
+        {"RadiusConfig", {{"radius", "ON"}, {"local", "ON"}}, "radius;localbackup", "radiuslocalbackup", "OFF", "OFF"},
+        {"RadiusConfig", {{"local", "OFF"}}, "radius", "OFF", "OFF", "OFF"},
+        {"ServerOrder", {{"AuthMode", "radius;local"}}, "radius;local", "radiuslocal", "OFF", "OFF"},
+        {"RadiusConfig", {{"radius", "ON"}, {"local", "OFF"}}, "radius;local", "radiuslocal", "OFF", "OFF"},
+        {"TacacsConfig", {{"local", "TacacsLocal"}}, "tacacs+;local", "OFF", "tacacslocal", "OFF"},
+        {"AdirConfig", {{"ActiveDirectory", "ADIRLOCALBACKUP"}}, "ldap;localbackup", "OFF", "OFF", "Adirlocalbackup"},
+        {"AdirConfig", {{"ActiveDirectory", "on"}}, "local", "OFF", "OFF", "Local"},
+    };
+    for (const auto& step : steps) {
+        SCOPED_TRACE(step.mode);
+        EXPECT_EQ(change(step.name, step.values), "");
+        EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{step.mode});
+        EXPECT_EQ(column("RadiusConfig", "local"), Texts{step.radiusLocal});
+        EXPECT_EQ(column("TacacsConfig", "local"), Texts{step.tacacsLocal});
+        EXPECT_EQ(read("AdirConfig")["ActiveDirectory"], step.directory);
+    }
+    EXPECT_EQ(read("RadiusConfig")["currentRadiusCount"], "2");
+    EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}}), "");
+    EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}}), "Tacacs configuration already enabled");
+}
+
+TEST_F(LoginTest, TheModeDecidesWhetherLocalAccountsLogIn)
+{
+    const auto logsIn = [] {
+        const ChildSection children;
+        return secPasswdAuth("admin", 6, "admin-Pass1", 12, nullptr, nullptr, nullptr, nullptr) == 0;
+    };
+    EXPECT_REFUSALS(change, "ServerOrder", {{{"AuthMode", "LOCAL"}}, "Invalid authentication mode"},
+                    {{{"PrimaryAuthLog", "0"}}, "Missing authentication mode property: authentication-mode"},
+                    {{{"AuthMode", "rsa"}}, "No server is configured"});
+    ASSERT_EQ(change("ServerOrder", {{"AuthMode", "ldap"}, {"PrimaryAuthLog", "0"}}), "");
+    EXPECT_EQ(list("ServerOrder")[0], (Object{{"AuthMode", "ldap"}, {"PrimaryAuthLog", "0"}}));
+    EXPECT_EQ(read("ServerOrder")["error"], "Invalid resource attribute in the request");
+    EXPECT_FALSE(logsIn());
+    EXPECT_NE(remove("LdapServer", {{"Server", "ldap.example"}}), "");
+    ASSERT_EQ(change("ServerOrder", {{"AuthMode", "ldap;localbackup"}}), "");
+    EXPECT_TRUE(logsIn());
+}
+
+} // namespace
+} // namespace mox::test

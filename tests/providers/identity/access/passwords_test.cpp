@@ -1,0 +1,156 @@
+// The password policies, and changes of passwords.
+#include "tarix/geps.h"
+#include "tarix/standin/identity/accounts.h"
+#include "tests/providers/identity/access/support.h"
+
+namespace mox::test {
+namespace {
+
+class PasswordsTest : public AccessTest {
+protected:
+    static tarix::Account& account(const std::string& name)
+    {
+        tarix::journal(tarix::Event::Run); // what commands have changed
+        return tarix::model().part<tarix::Accounts>().accounts.at(name);
+    }
+
+    std::string passwd(const std::string& old, const std::string& chosen, const std::string& name = "user")
+    {
+        Values values{{"userName", name}, {"newPassword", chosen}};
+        if (!old.empty())
+            values.push_back({"oldPassword", old});
+        return change("passwd", values);
+    }
+};
+
+TEST_F(PasswordsTest, ASetChangesOnlyWhatItNames)
+{
+    auto expected = read("PasswdCfg");
+    EXPECT_FALSE(expected.contains("adminLockOutConsoleAccessEnabled") || expected.contains("expireActivated"));
+    const auto defaults = expected;
+    const Values changes{
+        {"minLength", "12"}, {"minDiff", "3"}, {"adminLockOutEnabled", "1"}, {"adminLockOutConsoleAccessEnabled", "1"}};
+    ASSERT_EQ(change("PasswdCfg", changes), "");
+    for (const auto& [name, value] : changes)
+        expected[name] = value;
+    expected["passwdConfigActivated"] = "1";
+    EXPECT_EQ(list("PasswdCfg")[0], expected);
+
+    EXPECT_REFUSALS(
+        change, "PasswdCfg", {{{"minLength", "9"}, {"expireActivated", "0"}}, "0xb0000 Deactivation Not Allowed"},
+        {{{"adminLockOutEnabled", "0"}, {"adminLockOutConsoleAccessEnabled", "1"}},
+         "0xff1002 admin-lock-out-console-access-enabled can not be true when admin-lock-out-enabled is false"},
+        {{{"maxPasswordAge", "4294957297"}}, "A value of the password policy is out of range"},
+        {{{"hashType", "md5"}}, extra}, {{{"passwdCfgAction", "default"}, {"minLength", "9"}}, extra},
+        {{{"passwdCfgAction", "hash-config"}, {"hashType", "SHA512"}}, "The hash type is not valid"},
+        {{{"passwdCfgAction", "reset"}}, "Invalid action parameter"});
+    for (int twice = 0; twice < 2; ++twice)
+        EXPECT_EQ(change("PasswdCfg", {{"passwdCfgAction", "default"}}), "");
+    EXPECT_EQ(read("PasswdCfg"), defaults);
+}
+
+TEST_F(PasswordsTest, ThePolicyRefusesWeakPasswordsOfNewAndOldAccounts)
+{
+    ASSERT_EQ(change("PasswdCfg", {{"minLength", "10"},
+                                   {"minNumericCharacter", "2"},
+                                   {"repeatCharacterLimit", "2"},
+                                   {"sequenceCharacterLimit", "3"},
+                                   {"userNameAllowed", "0"},
+                                   {"pastPasswordHistory", "2"},
+                                   {"minDiff", "2"}}),
+              "");
+    const std::pair<std::string, std::string> weak[] = {
+        {"shorty-19", "The password is too short"},
+        {"one-digit-7", "The password lacks the required letters, digits or special characters"},
+        {"waaait-for-19", "The password repeats a character too often"},
+        {"count-4321", "The password has too many characters in sequence"},
+    };
+    for (const auto& [password, reason] : weak) {
+        EXPECT_EQ(passwd("user-Pass1", password), reason + ". ");
+        EXPECT_NE(create("UserConfig", {{"Name", "ada"}, {"Password", password}, {"Role", "user"}}).find(reason),
+                  std::string::npos);
+    }
+    EXPECT_EQ(passwd("user-Pass1", "the-user-19"), "The password holds the name of the account. ");
+    ASSERT_EQ(passwd("user-Pass1", "-a \\$'good-19"), "");
+    EXPECT_EQ(passwd("-a \\$'good-19", "-a \\$'good-18"), "The password is too similar to the old one. ");
+    ASSERT_EQ(passwd("-a \\$'good-19", "better-one-57"), "");
+    EXPECT_EQ(passwd("better-one-57", "-a \\$'good-19"), "The password has been used before. ");
+    EXPECT_TRUE(account("user").hasPassword("better-one-57"));
+}
+
+TEST_F(PasswordsTest, AChangeUsesTheHashTypeAndLeavesNoTrace)
+{
+    ASSERT_EQ(
+        change("PasswdCfg", {{"passwdCfgAction", "hash-config"}, {"hashType", "sha256"}, {"manualHashChange", "1"}}),
+        "");
+    account("user").defaultPassword = account("user").restToken = true;
+    ASSERT_EQ(passwd("user-Pass1", " another-one "), "");
+    EXPECT_TRUE(account("user").hasPassword("another-one"));
+    EXPECT_FALSE(account("user").restToken);
+    EXPECT_EQ(column("UserPasswdCfg", "hashType"), (Texts{"sha512", "sha512", "sha256"}));
+    EXPECT_EQ(tarix::journal(tarix::Event::Run), (Texts{"passwd user -old -new", "storepasswd user"}));
+    EXPECT_EQ(textOf(*last->find("newPassword")), "");
+    EXPECT_STREQ(geps_name(), "admin");
+}
+
+TEST_F(PasswordsTest, RefusedChangesKeepThePassword)
+{
+    EXPECT_EQ(passwd("", "another-one"), "Old password not provided.");
+    EXPECT_EQ(passwd("user-Pass1\nanother-one", "another-two"), "Invalid Old Password.");
+    EXPECT_EQ(passwd("user-Pass1", "another-one\nmore"), "Password contains invalid characters.");
+    EXPECT_EQ(passwd("user-Pass1", std::string(41, 'x')), "Password must be between 8 and 40 characters long.");
+    EXPECT_EQ(passwd("root-Pass1", "another-one", "root"), "Root user is not supported in REST.");
+    EXPECT_EQ(passwd("user-Pass1", "another-one", "nobody"), "Unknown user name 'nobody'.");
+    account("user").locked = true;
+    EXPECT_EQ(passwd("user-Pass1", "another-one"), "User account locked.");
+    EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts{});
+
+    account("user").locked = false;
+    EXPECT_EQ(passwd("wrong-Pass1", "another-one"), "The old password is not correct. ");
+    tarix::installCommand("/tarix/link_bin/passwd", "echo Ended; echo unsuccessfully");
+    EXPECT_EQ(passwd("user-Pass1", "another-one"), "Ended unsuccessfully ");
+    EXPECT_TRUE(account("user").hasPassword("user-Pass1"));
+}
+
+TEST_F(PasswordsTest, OnlyAKnownAdministratorNeedsNoOldPassword)
+{
+    restFlags = MOX_SESSION_JSON;
+    for (const char* caller : {"", "none", "user"}) {
+        gset_name(caller);
+        EXPECT_EQ(passwd("", "another-one"), "Old password not provided.") << caller;
+    }
+    gset_name("ada");
+    gset_role("operator");
+    EXPECT_EQ(passwd("", "another-one"), "Permission denied. ");
+    gset_role("admin");
+    EXPECT_EQ(passwd("", "another-one"), "");
+    EXPECT_TRUE(account("user").hasPassword("another-one"));
+}
+
+TEST_F(PasswordsTest, AnAccountHasItsOwnAges)
+{
+    const std::pair<std::string, std::string> user{"passwdCfgUserName", "user"};
+    EXPECT_REFUSALS(create, "UserPasswdCfg", {{user}, extra},
+                    {{user, {"maxPasswordAge", "9"}, {"expireActivated", "1"}}, extra},
+                    {{{"passwdCfgUserName", "use"}, {"maxPasswordAge", "9"}}, "The account does not exist"});
+    EXPECT_EQ(change("UserPasswdCfg", {user, {"minPasswordAge", "1"}}),
+              "The account has no password policy of its own");
+    ASSERT_EQ(create("UserPasswdCfg", {user, {"maxPasswordAge", "90"}}), "");
+    EXPECT_EQ(create("UserPasswdCfg", {user, {"maxPasswordAge", "9"}}), "User specific password config already exists");
+    EXPECT_EQ(change("UserPasswdCfg", {user, {"warnOnExpire", "7"}}), "");
+    const Object expected{user, {"hashType", "sha512"}, {"maxPasswordAge", "90"}, {"warnOnExpire", "7"}};
+    EXPECT_EQ(read("UserPasswdCfg", {user}), expected);
+    EXPECT_EQ(list("UserPasswdCfg").back(), expected);
+    EXPECT_EQ(read("PasswdCfg")["minLength"], "8");
+
+    EXPECT_EQ(change("UserPasswdCfg", {user, {"expireActivated", "1"}}), "");
+    EXPECT_TRUE(account("user").changeEnforced);
+    EXPECT_EQ(change("UserPasswdCfg", {user, {"expireActivated", "0"}}),
+              "Cannot disable password change enforcement if password has expired already");
+    EXPECT_EQ(remove("UserPasswdCfg", {user}), "");
+    EXPECT_EQ(list("UserPasswdCfg").back(), (Object{user, {"hashType", "sha512"}}));
+    EXPECT_EQ(change("PasswdCfg", {{"passwdCfgAction", "delete-all"}}), "");
+}
+
+} // namespace
+} // namespace mox::test

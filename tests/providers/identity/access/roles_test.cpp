@@ -1,0 +1,162 @@
+// Roles, RBAC classes and the roles of LDAP groups.
+#include "tests/providers/identity/access/support.h"
+
+namespace mox::test {
+namespace {
+
+// "Zoning=O Security=OM" as a class list.
+std::pair<std::string, std::string> classList(const std::string& permissions)
+{
+    std::string list;
+    for (const auto& each : splitList(permissions, " "))
+        list += (list.empty() ? "class-permission:" : " class-permission:") + each;
+    return {"ClassList", list};
+}
+
+class RolesTest : public AccessTest {
+protected:
+    RolesTest() { EXPECT_EQ(create("RoleConfig", {name, classList("Zoning=OM Authentication")}), ""); }
+
+    void expectClasses(const std::string& own)
+    {
+        EXPECT_EQ(read("RoleConfig", {name})["ClassList"],
+                  classList("Nocheck=OM LocalUserEnvironment=OM " + own).second);
+    }
+
+    Texts rows(std::vector<std::pair<std::string, std::string>> parameters, const std::string& property)
+    {
+        std::vector<std::remove_cvref_t<decltype(*session.queries)>> queries;
+        for (auto& [key, value] : parameters)
+            queries.push_back({key.data(), value.data()});
+        session.queries = queries.data();
+        session.queryCount = queries.size();
+        const auto texts = column("rbacClassConfig", property);
+        session.queries = nullptr;
+        session.queryCount = 0;
+        return texts;
+    }
+
+    const std::pair<std::string, std::string> name{"RoleName", "auditor"};
+};
+
+TEST_F(RolesTest, ClassesAreAddedReplacedAndWithdrawn)
+{
+    expectClasses("Authentication=O Zoning=OM");
+    EXPECT_EQ(create("RoleConfig", {name, classList("Security=O")}), "");
+    expectClasses("Authentication=O Security=O Zoning=OM");
+    const Values replacement{name, {"RoleDescription", "Looks"}, classList("Security=OM Zoning=O")};
+    EXPECT_EQ(change("RoleConfig", replacement), "");
+    EXPECT_EQ(change("RoleConfig", replacement), "");
+    expectClasses("Security=OM Zoning=O");
+    EXPECT_EQ(remove("RoleConfig", {name, classList("Security=OM")}), "");
+    expectClasses("Zoning=O");
+    EXPECT_EQ(read("RoleConfig", {name})["RoleDescription"], "Looks");
+    EXPECT_EQ(read("RoleConfig", {{"RoleName", "admin"}})["RoleType"], "system-defined");
+    EXPECT_EQ(remove("RoleConfig", {name}), "");
+    EXPECT_EQ(read("RoleConfig", {name})["error"], "The role does not exist");
+}
+
+TEST_F(RolesTest, RefusalsChangeNoRole)
+{
+    constexpr char badName[] = "Role name should be in lowercase with 4-16 characters in length.";
+    constexpr char badPermission[] = "The permission is not valid";
+    EXPECT_REFUSALS(
+        create, "RoleConfig", {{{"RoleName", "Helper"}}, badName}, {{{"RoleName", "abc"}}, badName},
+        {{name}, "The role already exists"}, {{name, {"RoleType", "x"}}, extra},
+        {{name, {"RoleDescription", "a:b"}}, "The description has an invalid character"},
+        {{name, classList("Security=OM=O")}, badPermission},
+        {{name, classList(joinList(Texts(256, "Security"), " "))}, "RBAC class list cannot exceed 256 class names."},
+        {{name, classList("zoning=O")}, "Incorrect input class name 'zoning' instead of 'Zoning'."},
+        {{name, classList("Zoning=O")},
+         "Cannot add class name 'Zoning' for addition in 'class-permission' leaf-list, as its  already present."},
+        {{{"RoleName", "helper"}, classList("Nothing=O")}, "The RBAC class does not exist"});
+    EXPECT_REFUSALS(change, "RoleConfig", {{name, classList("Zoning")}, badPermission},
+                    {{name, classList("Zoning=N")}, badPermission},
+                    {{{"RoleName", "admin"}, classList("Zoning=O")}, "The role belongs to the system"});
+    EXPECT_REFUSALS(remove, "RoleConfig", {{}, "Missing key property: Role name"},
+                    {{name, classList("Security=O")}, "Incorrect class name 'Security' for delete, class not present."},
+                    {{name, classList("Zoning=O")},
+                     "Incorrect access permission 'O' instead of 'OM' for class 'Zoning' for delete."});
+}
+
+TEST_F(RolesTest, AnAccountOfTheRoleGetsItsRightsAndNoMore)
+{
+    ASSERT_EQ(create("UserConfig", {{"Name", "ada"}, {"Password", "analytical-1"}, {"Role", "auditor"}}), "");
+    EXPECT_EQ(remove("RoleConfig", {name}), "The role is in use");
+    const std::string login = "YWRhOmFuYWx5dGljYWwtMQ=="; // her name and password
+    const auto asAda = [&](const std::string& opcode, const std::string& className, const std::string& property) {
+        session.flags = 0;
+        const auto reply = send(
+            R"(<Request opcode=")" + opcode + R"(" objectCount="1"><Authentication AuthType="BASICSESSION" AuthId=")" +
+            login + R"("/><Class name="Zorvant_)" + className +
+            R"(" majorVersion="1" minorVersion="3" propertyCount="1"><Property name=")" + property +
+            R"(" type="string" encoding="No Encoding"><Value>ldap;local</Value></Property></Class></Request>)");
+        return reply.find("Authorization Error") == reply.npos;
+    };
+    EXPECT_TRUE(asAda("GetInstance", "ServerOrder", "AuthMode"));
+    EXPECT_FALSE(asAda("SetInstance", "ServerOrder", "AuthMode"));
+    EXPECT_FALSE(asAda("GetInstance", "PasswdCfg", "hashType"));
+    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{"local"});
+
+    ASSERT_EQ(change("RoleConfig", {name, classList("Authentication=OM")}), "");
+    EXPECT_TRUE(asAda("SetInstance", "ServerOrder", "AuthMode"));
+    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{"ldap;local"});
+}
+
+TEST_F(RolesTest, QueriesSelectTheCommandsOfClasses)
+{
+    EXPECT_GT(rows({}, "ClassName").size(), 20u);
+    EXPECT_EQ(rows({{"class-name", "Zoning"}}, "Permission"), (Texts{"O", "M"}));
+    EXPECT_EQ(rows({{"class-name", "Zoning"}}, "Context"), (Texts{"", ""}));
+    EXPECT_EQ(rows({{"command-name", "sshutil"}}, "ClassName"), (Texts{"Security", "Security"}));
+    EXPECT_EQ(rows({{"class-names", "Security"}, {"command-name", "ipfilter"}}, "CommandName"),
+              (Texts{"ipfilter", "ipfilter"}));
+    EXPECT_EQ(rows({{"class-name", "Security"}, {"command-name", "zone"}}, "CommandName"), Texts{});
+    EXPECT_EQ(rows({{"class-name", "Nocheck"}}, "error"), Texts{});
+    EXPECT_EQ(rows({{"class-name", "Nothing"}}, "error"), Texts{"The RBAC class does not exist"});
+    EXPECT_EQ(rows({{"class-name", "a"}, {"class-name", "b"}}, "error"), Texts{"Query combination not supported"});
+}
+
+TEST_F(RolesTest, TheOlderModelChecksAndChangesTheSameRoleMap)
+{
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor storage-admins:;"}}), "");
+    EXPECT_EQ(list("LdapCfg"), (std::vector<Object>{{{"LdapRole", "readers"}, {"SwitchRole", "auditor"}}}));
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "a/b:user"}}), "Invalid Character '/' in ldap role name.");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "a:$(reboot)"}}), "Invalid input parameter");
+    EXPECT_EQ(create("LdapCfg", {{"LdapRole", "a"}, {"SwitchRole", "user=1"}}),
+              "Input parameter not allowed in NON-VF mode of operations");
+    EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers:auditor");
+}
+
+TEST_F(ChassisAccessTest, LdapGroupsGetRolesByFabricAndEachChangeIsAnEvent)
+{
+    const Object mapped{
+        {"LdapRole", "ops"}, {"SwitchRole", "admin=1-5;user=7"}, {"HomeAD", "7"}, {"ChassisAccess", "user"}};
+    ASSERT_EQ(create("LdapCfg", Values(mapped.begin(), mapped.end())), "");
+    EXPECT_EQ(read("LdapCfg", {{"LdapRole", "ops"}}), mapped);
+    EXPECT_EQ(change("LdapCfg", {{"LdapRole", "ops"}, {"HomeAD", "2"}, {"ChassisAccess", ""}}), "");
+    EXPECT_EQ(read("LdapCfg", {{"LdapRole", "ops"}})["HomeAD"], "2");
+    EXPECT_EQ(remove("LdapCfg", {{"LdapRole", "ops"}}), "");
+    EXPECT_EQ(remove("LdapCfg", {{"LdapRole", "ops"}}), "The LDAP role is not mapped");
+    const auto events = tarix::journal(tarix::Event::Raised);
+    ASSERT_EQ(events.size(), 3u);
+    EXPECT_TRUE(events[1].ends_with("Change SUCCESS ops : homeAD,  has been changed successfully.")) << events[1];
+}
+
+TEST_F(ChassisAccessTest, ARefusedCreateKeepsTheMappingThatWasThere)
+{
+    const std::pair<std::string, std::string> known{"LdapRole", "storage-admins"}, user{"SwitchRole", "user=1"};
+    EXPECT_REFUSALS(
+        create, "LdapCfg", {{known, user, {"HomeAD", "129"}}, "Incorrect value for Home VF"},
+        {{known, user, {"ChassisAccess", "root"}}, "Invalid Chassis Role"},
+        {{known, {"SwitchRole", "user=1;nobody=2"}}, "The switch role does not exist"},
+        {{{"LdapRole", "new"}, {"SwitchRole", "user=999"}}, "The list of fabric ids is not valid"},
+        {{known, {"SwitchRole", "user=1;"}}, "Invalid input parameter"},
+        {{{"LdapRole", "a\nb"}, user}, "Invalid ldaprole."},
+        {{{"LdapRole", std::string(65, 'a')}, user}, "Maximum supported length for ldap role name is 64 characters"});
+    EXPECT_REFUSALS(change, "LdapCfg", {{known, {"HomeAD", "0"}}, "Invalid input parameter"},
+                    {{known, {"SwitchRole", "user="}}, "Invalid LF_ID list"}, {{user}, "missing LDAP role property"});
+}
+
+} // namespace
+} // namespace mox::test

@@ -1,0 +1,110 @@
+// SSH settings, the switch's keys and those of its accounts.
+#include "platform/system/child.h"
+#include "platform/system/files.h"
+#include "tests/providers/identity/access/support.h"
+
+namespace mox::test {
+namespace {
+
+using SshTest = AccessTest;
+
+// As ssh-keygen sees a public key: "256 SHA256:... comment (ECDSA)".
+std::string described(const std::string& key)
+{
+    ChildOptions options;
+    options.input = key;
+    return runChild({"ssh-keygen", "-l", "-f", "-"}, options).output;
+}
+
+TEST_F(SshTest, ASetChangesOneSetting)
+{
+    EXPECT_EQ(change("sshutil", {{"rekeyInterval", "1800"}}), "");
+    EXPECT_EQ(change("sshutil", {{"rekeyInterval", "900"}, {"userName", "user"}}), "");
+    EXPECT_EQ(read("sshutil"), (Object{{"userName", "user\n"}, {"rekeyInterval", "1800"}}));
+    EXPECT_REFUSALS(change, "sshutil", {{{"userName", "-user"}}, "Named account does not exist"},
+                    {{{"rekeyInterval", "1800"}}, ""},
+                    {{{"rekeyInterval", "5"}}, "The interval is 0, or 900 to 3600 seconds."});
+
+    tarix::installCommand("/tarix/cliexec/sshutil", "echo 'Configured Interval : 900'; echo Permission denied");
+    EXPECT_EQ(read("sshutil")["error"], "0xffffffff Permission denied");
+    EXPECT_EQ(list("sshutil")[0], (Object{{"rekeyInterval", "900"}}));
+}
+
+TEST_F(SshTest, GeneratedHostKeysAreRealOnes)
+{
+    const std::pair<std::string, std::string> host{"keyType", "host-key"}, ecdsa{"algorithmType", "ecdsa"};
+    EXPECT_EQ(column("sshutilKey", "keySize"), (Texts{"2048", "0", "P256"}));
+    EXPECT_REFUSALS(
+        create, "sshutilKey", {{host, ecdsa}, "Missing property: key size"},
+        {{host, ecdsa, {"keySize", "P256 -x"}}, "Invalid key size"},
+        {{host, {"algorithmType", "dsa"}, {"keySize", "1024"}}, "Invalid resource attribute in the request"},
+        {{{"keyType", "other"}, ecdsa, {"keySize", "P256"}}, "Invalid Key Type"},
+        {{host, {"algorithmType", "rsa"}, {"keySize", "4096"}},
+         "Key generation of keysize 4096 and 8192 is time intensive and not allowed from web application, "
+         "please use the CLI instead"});
+    ASSERT_EQ(create("sshutilKey", {host, ecdsa, {"keySize", "P384"}}), "");
+    auto key = read("sshutilKey", {host, ecdsa});
+    EXPECT_EQ(key["size"], "384");
+    EXPECT_EQ(described(*readFile("/etc/ssh/ssh_host_ecdsa_key.pub")),
+              "384 " + key["fingerPrint"] + " switch (ECDSA)\n");
+    EXPECT_EQ(remove("sshutilKey", {host, ecdsa}), "");
+    EXPECT_EQ(remove("sshutilKey", {host, ecdsa}), "The key does not exist.");
+
+    tarix::installCommand("/tarix/cliexec/sshutil", "echo Ended unsuccessfully");
+    EXPECT_EQ(create("sshutilKey", {host, ecdsa, {"keySize", "P384"}}), "Ended unsuccessfully");
+    tarix::installCommand("/tarix/cliexec/sshutil", "echo Ended successfully; exit 1");
+    EXPECT_EQ(create("sshutilKey", {host, ecdsa, {"keySize", "P384"}}), "internal command failure");
+}
+
+// A transfer with some values replaced or added.
+Values transfer(Object changes)
+{
+    changes.insert(
+        {{"action", "import"}, {"remoteHostName", "192.0.2.30"}, {"remoteDirectory", "/keys"}, {"loginName", "ada"}});
+    if (changes["action"] == "import")
+        changes.insert({{"userName", "user"}, {"publicKeyName", "ada.pub"}});
+    return {changes.begin(), changes.end()};
+}
+
+TEST_F(SshTest, KeysOfAccountsAreImportedShownAndRemoved)
+{
+    const Values user{{"userName", "user"}};
+    EXPECT_EQ(read("sshutil_public_key", user)["error"], "Public key is not configured for this user");
+    writeFile("/remote/192.0.2.30.password", "remote-Pass1");
+    EXPECT_EQ(change("sshutil_pub_key_action", transfer({{"loginPassword", "wrong"}})), "Failed to import public key.");
+    ASSERT_EQ(change("sshutil_pub_key_action", transfer({{"loginPassword", "remote-Pass1"}})), "");
+    EXPECT_EQ(tarix::journal(tarix::Event::Run).back(), "sshutil importpubkey user 192.0.2.30 /keys ada.pub ada");
+    EXPECT_EQ(joinList(tarix::journal(tarix::Event::Run)).find("Pass1"), std::string::npos);
+    EXPECT_EQ(column("sshutil_public_key", "userName"), (Texts{"admin", "user"}));
+    EXPECT_TRUE(described(read("sshutil_public_key", user)["publicKey"]).ends_with("ada@storage.example (ECDSA)\n"));
+    EXPECT_EQ(remove("sshutil_public_key", user), "");
+    EXPECT_EQ(remove("sshutil_public_key", user), "The user has no public keys.");
+    EXPECT_EQ(remove("sshutil_public_key", {{"userName", "admin\ny"}}), "Named account does not exist");
+    EXPECT_EQ(column("sshutil_public_key", "userName"), Texts{"admin"});
+}
+
+TEST_F(SshTest, TransfersCheckTheirValuesAndExplainTheirExitCodes)
+{
+    const Refusal refusals[] = {
+        {transfer({{"remoteHostName", "-oProxyCommand=x"}}), "Invalid remote server IP."},
+        {transfer({{"remoteDirectory", "/keys;reboot"}}), "Invalid remote server directory"},
+        {transfer({{"loginName", std::string(64, 'a')}}), "Invalid remote username."},
+        {transfer({{"loginPassword", "one\nyes"}}), "Invalid character found in Password."},
+        {transfer({{"userName", "root"}}), "This operation is not supported for root user"},
+        {transfer({{"publicKeyName", "ada.pub x"}}), "Invalid remote filename."},
+        {transfer({{"action", "export"}, {"userName", "user"}}), "Invalid input parameter for export action: UserName"},
+    };
+    for (const auto& [values, text] : refusals)
+        EXPECT_EQ(change("sshutil_pub_key_action", values), text);
+    EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts{});
+
+    EXPECT_EQ(change("sshutil_pub_key_action", transfer({{"publicKeyName", "none.pub"}})),
+              "Failed to import public key.");
+    EXPECT_EQ(change("sshutil_pub_key_action", transfer({{"action", "export"}, {"algorithmType", "dsa"}})),
+              "Public key doesn't exist.");
+    EXPECT_EQ(change("sshutil_pub_key_action", transfer({{"action", "export"}, {"algorithmType", "ecdsa"}})), "");
+    EXPECT_EQ(readFile("/remote/192.0.2.30/keys/id_ecdsa.pub"), readFile("/etc/ssh/id_ecdsa.pub"));
+}
+
+} // namespace
+} // namespace mox::test
