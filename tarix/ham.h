@@ -24,7 +24,8 @@ struct CpStatus {
     char rebootReason[32];
 };
 
-int getHAMStat(void); // negative on failure
+int getHAMStat(void);           // negative on failure
+int ham_get_state(void);        // the same bits
 int getActiveStatus(CpStatus*); // 0, or 1 while a firmware download runs elsewhere
 int getStandbyStatus(CpStatus*);
 

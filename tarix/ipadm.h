@@ -61,6 +61,11 @@ int ipAdmIpAddrGet(ipAdmAddrTable*);
 int ipAdmIpAddrSet(const ipAdmAddrTable*, int, int);
 const char* ipadm_error_to_string(int status); // of the calls above
 
+int ipAdmIsSlotBased(void); // 0: a fixed-port switch
+
+enum ipAdmDynamicDns : int { IPADM_DDNS_ON = 1, IPADM_DDNS_OFF = 2 };
+int ipAdmUpdateDNS(int change); // for IPv6; 0 on success
+
 // Texts of IPv4 addresses and masks: 0 valid, -1 refused.
 int ipAdmAddrValid(const char* text, int);
 int ipAdmMaskValid(const char* text, int);
@@ -77,7 +82,7 @@ struct SwitchNameReply {
     int32_t fabricId; // of that one
 };
 int ipAdmSwitchNameSet(int logicalSwitch, const SwitchNameRequest*, SwitchNameReply*);
-const char* mapErrorToStr(int code);                         // of a reply
+const char* mapErrorToStr(int code);                          // of a reply
 int isSwnameDupPortname(const char* name, char message[256]); // not 0: names the port
 
 } // extern "C"

@@ -21,6 +21,7 @@ struct IpcAddress {
 static_assert(sizeof(IpcAddress) == 24);
 
 uint16_t myNode(void);
+uint16_t peerNode(void); // the other control processor
 
 // Sends a request and waits for the reply. The reply length holds the room on entry and what came
 // on return; the time limit is {seconds, microseconds}, NULL for none. 0, or -5 when it has passed,
@@ -30,6 +31,13 @@ int ipcSendRcv(const IpcAddress*, int32_t message, const void* request, int32_t 
 
 // A message that wants no reply: the service's answer has no bytes.
 int ipcSend(const IpcAddress*, int32_t message, const void* data, int32_t length, const int32_t timeLimit[2]);
+
+// The same, put together from pieces.
+struct IpcItem {
+    const void* data;
+    int32_t length;
+};
+int ipcVASend(const IpcAddress*, int32_t message, int count, const IpcItem*);
 
 MOX_Result mox_ipcdb_init(void);
 

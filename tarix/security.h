@@ -13,6 +13,7 @@ int secPasswdAuth(const char* user, int userSize, const char* password, int pass
 // The decoded bytes, without a NUL; freed and wiped by sec_mem_free. NULL when the text is no Base64.
 char* sec_mem_base64decode(const char* text, int* length);
 void sec_mem_free(void*);
+char* sec_base64Encode(const void* bytes, int size); // from malloc; NULL on failure
 
 int secIsFabricSecured(void);
 int secAmISecure(void);

@@ -195,6 +195,14 @@ int ipcSend(const IpcAddress* to, int32_t message, const void* data, int32_t len
     return ipcSendRcv(to, message, data, length, &nothing, &size, timeLimit);
 }
 
+int ipcVASend(const IpcAddress* to, int32_t message, int count, const IpcItem* items)
+{
+    std::string data;
+    for (int i = 0; i < count; ++i)
+        data.append(static_cast<const char*>(items[i].data), items[i].length);
+    return ipcSend(to, message, data.data(), int32_t(data.size()), nullptr);
+}
+
 struct IpcService::Inside {
     Inside(const std::string& name, Handler handler) : handler(std::move(handler)), address(addressOf(name)) {}
 

@@ -77,3 +77,9 @@ const char* get_peer_ip_str()
     const Call call(__func__);
     return call.fails || !processor(standby) ? nullptr : processor(standby)->address.c_str();
 }
+
+int ham_get_state()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : model().part<HighAvailability>().status;
+}

@@ -65,6 +65,15 @@ int secPasswdAuth(const char* user, int userSize, const char* password, int pass
     return account->defaultPassword || account->changeEnforced ? passwordMustChange : 0;
 }
 
+char* sec_base64Encode(const void* bytes, int size)
+{
+    const Call call(__func__);
+    auto* text = call.fails ? nullptr : static_cast<char*>(malloc(size_t(size) / 3 * 4 + 5));
+    if (text)
+        EVP_EncodeBlock(reinterpret_cast<uint8_t*>(text), static_cast<const uint8_t*>(bytes), size);
+    return text;
+}
+
 char* sec_mem_base64decode(const char* text, int* length)
 {
     const Call call(__func__);

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <optional>
+#include <set>
+#include <string>
 #include <vector>
 
 #include "tarix/dns.h"
@@ -24,6 +26,11 @@ struct ManagementAddresses {
     std::vector<Local> local;
     std::vector<Gateway> gateways;
     uint32_t flags = 0; // ipAdmAddrTable::Flag
+};
+
+// The Ethernet interfaces of the control processors; ethif keeps their link modes in files.
+struct ManagementInterfaces {
+    std::set<std::pair<bool, std::string>> withoutLldp; // whether of the standby, and the name
 };
 
 struct NameService {

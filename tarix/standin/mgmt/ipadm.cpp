@@ -138,3 +138,17 @@ int ipAdmPrefixToMask(int prefix, char* mask, int size)
     const in_addr address{htonl(prefix ? ~0u << (32 - prefix) : 0)};
     return inet_ntop(AF_INET, &address, mask, size) ? 0 : refused;
 }
+
+int ipAdmIsSlotBased()
+{
+    const Call call(__func__);
+    return call.fails ? call.code : model().chassis.slotBased;
+}
+
+int ipAdmUpdateDNS(int change)
+{
+    const Call call(__func__);
+    if (!call.fails)
+        note(Event::Sent, "ddns " + std::to_string(change));
+    return call.code;
+}

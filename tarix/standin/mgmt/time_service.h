@@ -1,6 +1,7 @@
 // The clock servers and the time zone.
 #pragma once
 
+#include <map>
 #include <string>
 #include <vector>
 
@@ -10,6 +11,15 @@ namespace tarix {
 struct TimeService {
     std::vector<std::string> servers{"LOCL"};
     std::string activeServer = "LOCL";
+
+    struct Key {
+        std::string type;
+        std::string secret;
+    };
+    bool legacyMode = true;
+    int authMode = 0;
+    std::map<int, Key> keys;
+    std::map<std::string, int> keyOfServer; // counts only for those of the list
 
     int offsetMinutes = 0; // from GMT
     std::string zoneName;  // empty while the zone is set by its offset

@@ -133,6 +133,12 @@ int tsUsingNewTimeZoneFormat()
     return call.fails ? call.code : !service().zoneName.empty();
 }
 
+char* getTsTimeZoneName(char** name)
+{
+    const Call call(__func__);
+    return *name = call.fails ? nullptr : strdup(service().zoneName.c_str());
+}
+
 char* tsGetTZFileName(int hours, int minutes)
 {
     const Call call(__func__);

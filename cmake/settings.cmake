@@ -1,0 +1,8 @@
+# What an installation decides when it builds the library. The values become C string literals.
+set(MOX_UPLOAD_SERVER "upload.support.example.com" CACHE STRING "Default server of the support upload")
+set(MOX_UPLOAD_USER "wyr_vq_default_user" CACHE STRING "Default user of the support upload")
+set(MOX_UPLOAD_PASSWORD "vqx_ty_mornings_chalice" CACHE STRING "Default password of the support upload, up to 31 characters")
+foreach(user RANGE 1 7)
+  set(MOX_SNMP_PASSWORD_${user} "" CACHE STRING "Default password of predefined SNMPv3 user ${user}")
+endforeach()
+configure_file(${CMAKE_CURRENT_LIST_DIR}/settings.h.in ${GENERATED}/settings.h ESCAPE_QUOTES @ONLY)

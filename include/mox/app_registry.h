@@ -1,0 +1,84 @@
+// The fabric applications that have registered in this process. A registration lasts as long as the process.
+#pragma once
+
+#include <stdint.h>
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+// The runtime environment of an application.
+struct rte_info_t {
+    char description[257];
+    char version[257];
+    char id[257];
+};
+
+struct feature_info_t {
+    int32_t id;
+    char description[257];
+    char version[257];
+    char name[257];
+    char vendor[257];
+    uint32_t status;
+};
+
+struct app_info_t {
+    rte_info_t environment;
+    feature_info_t feature;
+};
+
+// Identified by its registered name and its three version numbers.
+struct data_model_t {
+    uint32_t organization;
+    char otherOrganization[257];
+    char name[257];
+    char description[257];
+    uint32_t major;
+    uint32_t minor;
+    uint32_t update;
+    char mofFile[257];
+    char topLevelClass[257];
+};
+
+// All answer 0, or -1 and leave their outputs alone. A second registration of an id changes nothing.
+int32_t addAppRegistry(const app_info_t*, const data_model_t* models, int32_t count);
+
+int32_t getRteInfoByID(const char* id, rte_info_t* out);
+int32_t getFeatureInfoByID(int32_t id, feature_info_t* out);
+int32_t getModelInfoByID(data_model_t* out, const char* name, uint32_t major, uint32_t minor, uint32_t update);
+
+// Arrays in the order of registration, without repetitions; the caller releases them.
+int32_t getAllRteInfo(rte_info_t** out, int32_t* count);
+int32_t getAllAppInfo(app_info_t** out, int32_t* count);
+int32_t getAllAppInfoByRteId(const char* id, app_info_t** out, int32_t* count); // -1 while nothing is registered
+int32_t getAllModelInfo(data_model_t** out, int32_t* count);
+int32_t getAllModelInfoByAppID(int32_t id, data_model_t** out, int32_t* count); // one update of each; -1: it has none
+void free_app_registry(void*);
+void free_data_model(void*);
+
+// New records, released like the arrays; texts are cut to 256 characters. NULL without memory.
+app_info_t* alloc_app_info(const char* environmentDescription, const char* environmentVersion,
+                           const char* environmentId, int32_t id, const char* description, const char* version,
+                           const char* name, const char* vendor, uint32_t status);
+app_info_t* clone_app_info(const app_info_t*);
+
+// Entries of the switch OS's lists, which begin with their links.
+struct List;
+struct data_model_entry_t {
+    void* links[2];
+    data_model_t model;
+};
+struct app_entry_t {
+    void* links[2];
+    app_info_t* application;
+    List* models;
+};
+data_model_entry_t* alloc_data_model(uint32_t organization, const char* otherOrganization, const char* name,
+                                     const char* description, uint32_t major, uint32_t minor, uint32_t update,
+                                     const char* mofFile, const char* topLevelClass);
+data_model_entry_t* clone_data_model(const data_model_t*);
+List* createDataModelList(const data_model_t* models, int32_t count);
+app_entry_t* appGetNodeByID(const List* applications, int32_t id);
+
+} // extern "C"
+#pragma GCC visibility pop

@@ -1,0 +1,222 @@
+// The application registry as classes: environments, the applications in them, and their data models.
+#include <mox/app_registry.h>
+
+#include "core/kit/enumeration.h"
+#include "platform/switch/switch_records.h"
+#include "platform/system/restart.h"
+#include "platform/text/comma_lists.h"
+#include "platform/text/numbers.h"
+#include "platform/text/words.h"
+#include "providers/mgmt/applications/classes.h"
+#include "tarix/switch.h"
+
+namespace mox {
+namespace {
+
+constexpr int32_t notRegistered = -1;
+constexpr int switchOnline = 1;
+enum OperationalStatus : uint32_t { STATUS_OK = 2, STATUS_LOST = 13 };
+
+// ---- Keys
+
+void addKeys(MOX_Session* session, MOX_Instance& object, const rte_info_t& environment)
+{
+    set(session, object, ZORVANT_FABRICAPPLICATIONSYSTEM_SYSTEMID_ID, environment.id);
+}
+
+void addKeys(MOX_Session* session, MOX_Instance& object, const app_info_t& application)
+{
+    set(session, object, ZORVANT_FABRICAGENTSOFTWAREFEATURE_FEATUREID_ID,
+        format("%s;%d", application.environment.id, application.feature.id));
+}
+
+void addKeys(MOX_Session* session, MOX_Instance& object, const data_model_t& model)
+{
+    set(session, object, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_REGISTEREDNAME_ID, model.name);
+    set(session, object, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MAJORVERSION_ID, model.major);
+    set(session, object, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MINORVERSION_ID, model.minor);
+    set(session, object, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_UPDATEVERSION_ID, model.update);
+}
+
+// The keys of what a query of the registry gives; false when it fails.
+template <typename Record, typename Query>
+bool addFound(MOX_Session* session, ListBuilder& list, Query query)
+{
+    Record* records = nullptr;
+    int32_t count = 0;
+    if (query(&records, &count) != 0)
+        return false;
+    const std::unique_ptr<void, decltype(&free_app_registry)> owner(records, free_app_registry);
+    for (const auto& record : std::span(records, count))
+        addKeys(session, list.addBare(), record);
+    return true;
+}
+
+template <typename Record>
+MOX_Result enumerateKeys(MOX_Session* session, ListBuilder list, int32_t (*query)(Record**, int32_t*),
+                         const char* otherwise)
+{
+    return addFound<Record>(session, list, query) ? list.finish(IfNone::NoEntries)
+                                                  : list.error(libraryError(MOX_NOT_FOUND, otherwise));
+}
+
+[[noreturn]] void refuseKey(const ObjectRequest& request, const char* text)
+{
+    addObjectError(request.session, request.instance, libraryError(MOX_MISSING_KEY, text));
+    throw Failure{success()};
+}
+
+std::string textKey(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, const char* missing)
+{
+    const auto text = findText(request.instance, descriptor);
+    if (!text)
+        refuseKey(request, missing);
+    return std::string(*text);
+}
+
+uint32_t numberKey(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, const char* missing)
+{
+    const auto number = findInteger(request.instance, descriptor);
+    if (!number)
+        refuseKey(request, missing);
+    return static_cast<uint32_t>(*number);
+}
+
+// It follows the key's last ";".
+int32_t applicationId(const ObjectRequest& request, const char* missing)
+{
+    const auto key = textKey(request, ZORVANT_FABRICAGENTSOFTWAREFEATURE_FEATUREID_ID, missing);
+    const size_t separator = key.rfind(';');
+    const auto id = separator == key.npos ? std::nullopt : parseNumber(key.substr(separator + 1));
+    if (!id)
+        refuseKey(request, "missing app ID in feature id");
+    return *id;
+}
+
+void requireAssociation(const ObjectRequest& request, const MOX_ClassId* associated, const char* name)
+{
+    if (!associated || !matchesWord(associated->name, name, Match::LeadingAnyCase))
+        request.refuse(MOX_NOT_SUPPORTED, "Unrecognized association name");
+}
+
+// ---- Properties
+
+template <typename Record>
+struct Get : PropertyGet {
+    using PropertyGet::PropertyGet;
+    Record record{};
+};
+
+template <auto field, typename Record>
+void show(Get<Record>& get)
+{
+    get.value(get.record.*field);
+}
+
+constexpr PropertyRule<Get<rte_info_t>> systemRules[] = {
+    {FABRICAPPLICATIONSYSTEM_DESCRIPTION, show<&rte_info_t::description>},
+    {FABRICAPPLICATIONSYSTEM_OPERATIONALSTATUS,
+     [](auto& get) { get.value(uint32_t{fswitchStateGet(switchHandle()) == switchOnline ? STATUS_OK : STATUS_LOST}); }},
+    {FABRICAPPLICATIONSYSTEM_VERSION, show<&rte_info_t::version>},
+    {FABRICAPPLICATIONSYSTEM_STARTUPTIME, [](auto& get) { get.value(getsysUptime(SINCE_START)); }},
+};
+
+constexpr PropertyRule<Get<feature_info_t>> featureRules[] = {
+    {FABRICAGENTSOFTWAREFEATURE_NAME, show<&feature_info_t::name>},
+    {FABRICAGENTSOFTWAREFEATURE_DESCRIPTION, show<&feature_info_t::description>},
+    {FABRICAGENTSOFTWAREFEATURE_VERSIONSTRING, show<&feature_info_t::version>},
+    {FABRICAGENTSOFTWAREFEATURE_PRODUCTNAME, show<&feature_info_t::name>},
+    {FABRICAGENTSOFTWAREFEATURE_VENDOR, show<&feature_info_t::vendor>},
+    {FABRICAGENTSOFTWAREFEATURE_OPERATIONALSTATUS, [](auto& get) { get.value(uint32_t{STATUS_OK}); }},
+};
+
+constexpr PropertyRule<Get<data_model_t>> modelRules[] = {
+    {FABRICAGENTSUPPORTEDMODELPROFILE_REGISTEREDORGANIZATION, show<&data_model_t::organization>},
+    {FABRICAGENTSUPPORTEDMODELPROFILE_OTHERREGISTEREDORGANIZATION, show<&data_model_t::otherOrganization>},
+    {FABRICAGENTSUPPORTEDMODELPROFILE_MOFFILENAME, show<&data_model_t::mofFile>},
+    {FABRICAGENTSUPPORTEDMODELPROFILE_DESCRIPTION, show<&data_model_t::description>},
+    {FABRICAGENTSUPPORTEDMODELPROFILE_ELEMENTNAME, show<&data_model_t::name>},
+    {FABRICAGENTSUPPORTEDMODELPROFILE_TOPLEVELELEMENTCLASSNAME, show<&data_model_t::topLevelClass>},
+};
+
+} // namespace
+} // namespace mox
+
+MOX_Result mox::mox_EnumerateFabricApplicationSystemInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                                 const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    return enumerateKeys(session, {session, id, targetWwn, out}, getAllRteInfo, "cannot get fabric app list");
+}
+
+MOX_Result mox::mox_EnumerateFabricAgentSoftwareFeatureInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    return enumerateKeys(session, {session, id, targetWwn, out}, getAllAppInfo, "cannot get fabric app list");
+}
+
+MOX_Result mox::mox_EnumerateFabricAgentSupportedModelProfileInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                                          const uint8_t* targetWwn,
+                                                                          MOX_InstanceList* out)
+{
+    return enumerateKeys(session, {session, id, targetWwn, out}, getAllModelInfo, "cannot get data model list");
+}
+
+MOX_Result mox::mox_GetFabricApplicationSystemInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    Get<rte_info_t> get(session, *instance);
+    const auto id = textKey(get, ZORVANT_FABRICAPPLICATIONSYSTEM_SYSTEMID_ID, "missing System ID property");
+    return getRteInfoByID(id.c_str(), &get.record) == 0 ? getProperties(get, systemRules) : failure(notRegistered);
+}
+
+MOX_Result mox::mox_GetFabricAgentSoftwareFeatureInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    Get<feature_info_t> get(session, *instance);
+    const int32_t id = applicationId(get, "missing Feature ID property");
+    return getFeatureInfoByID(id, &get.record) == 0 ? getProperties(get, featureRules) : failure(notRegistered);
+}
+
+MOX_Result mox::mox_GetFabricAgentSupportedModelProfileInstance(MOX_Session* session, const uint8_t*,
+                                                                MOX_Instance* instance)
+{
+    Get<data_model_t> get(session, *instance);
+    const auto name =
+        textKey(get, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_REGISTEREDNAME_ID, "missing Registered Name property");
+    const auto major =
+        numberKey(get, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MAJORVERSION_ID, "missing Major Version property");
+    const auto minor =
+        numberKey(get, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MINORVERSION_ID, "missing minor Version property");
+    const auto update =
+        numberKey(get, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_UPDATEVERSION_ID, "missing Update Version property");
+    if (getModelInfoByID(&get.record, name.c_str(), major, minor, update) != 0)
+        return failure(notRegistered);
+    return getProperties(get, modelRules);
+}
+
+MOX_Result mox::mox_EnumerateFabricApplicationSystemAssociatedInstanceKeys(MOX_Session* session,
+                                                                           const uint8_t* targetWwn,
+                                                                           const MOX_ClassId* associated,
+                                                                           MOX_Instance* instance,
+                                                                           MOX_InstanceList* out)
+{
+    ListBuilder list(session, &ZORVANT_FABRICAGENTSOFTWAREFEATURE_ID, targetWwn, out);
+    const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
+    requireAssociation(request, associated, "SoftwareFeaturesInSystem");
+    const auto id = textKey(request, ZORVANT_FABRICAPPLICATIONSYSTEM_SYSTEMID_ID, "Missing SystemId property");
+    addFound<app_info_t>(session, list, std::bind_front(getAllAppInfoByRteId, id.c_str()));
+    return list.finish(IfNone::NoEntries);
+}
+
+MOX_Result mox::mox_EnumerateFabricAgentSoftwareFeatureAssociatedInstanceKeys(MOX_Session* session,
+                                                                              const uint8_t* targetWwn,
+                                                                              const MOX_ClassId* associated,
+                                                                              MOX_Instance* instance,
+                                                                              MOX_InstanceList* out)
+{
+    ListBuilder list(session, &ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_ID, targetWwn, out);
+    const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
+    requireAssociation(request, associated, "ModelProfilesInSoftwareFeature");
+    const int32_t id = applicationId(request, "Missing FeatureId property");
+    if (!addFound<data_model_t>(session, list, std::bind_front(getAllModelInfoByAppID, id)))
+        request.refuse(MOX_MISSING_KEY, "No matching instances available");
+    return list.finish(IfNone::NoEntries);
+}

@@ -1,0 +1,325 @@
+// The management Ethernet interfaces of the control processors, and the method that clears their errors.
+#include "core/kit/enumeration.h"
+#include "core/kit/list_values.h"
+#include "core/requests/extrinsic.h"
+#include "platform/big_endian.h"
+#include "platform/text/words.h"
+#include "providers/mgmt/interfaces/classes.h"
+#include "providers/mgmt/interfaces/ethif.h"
+#include "providers/mgmt/stored_settings.h"
+#include "tarix/chassis.h"
+#include "tarix/ham.h"
+#include "tarix/ipadm.h"
+#include "tarix/ucid.h"
+
+namespace mox {
+namespace {
+
+constexpr char bond[] = "bond0";
+constexpr char onlyCp0[] = "Valid value of cp-name for fixed-port switch is only cp0";
+
+std::atomic_flag reading, changing, resetting;
+
+std::vector<ManagementInterface> interfaces()
+{
+    if (!ipAdmIsSlotBased())
+        return {{"cp0", "eth0"}};
+    return {{"cp0", "eth0"}, {"cp0", "eth3"}, {"cp0", bond}, {"cp1", "eth0"}, {"cp1", "eth3"}, {"cp1", bond}};
+}
+
+// Only so many characters of it count.
+std::string nameIn(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, size_t length, const char* missing)
+{
+    const auto text = findText(request.instance, descriptor);
+    if (!text)
+        refuseInterface(request, MOX_MISSING_KEY, missing);
+    return std::string(text->substr(0, length));
+}
+
+void require(const ObjectRequest& request, bool holds, const char* otherwise)
+{
+    if (!holds)
+        refuseInterface(request, MOX_INVALID_PARAMETER, otherwise);
+}
+
+ManagementInterface mox_ValidateManagementEthernetInterfaceInstance(const ObjectRequest& request)
+{
+    const ManagementInterface named{
+        nameIn(request, ZORVANT_MGMTETHERNETINTERFACE_CPNAME_ID, 3, "Missing key property cp-name"),
+        nameIn(request, ZORVANT_MGMTETHERNETINTERFACE_INTERFACENAME_ID, 5, "Missing key property interface-name")};
+    if (!ipAdmIsSlotBased()) {
+        require(request, named.cp == "cp0", onlyCp0);
+        require(request, named.name == "eth0", "Valid value of interface-name for fixed-port switch is only eth0");
+    }
+    require(request, request.opcode != MOX_OP_SET || named.name != bond,
+            "bond0 interface in chassis cannot be configured");
+    const auto isNamed = [&](const auto& one) { return one.cp == named.cp && one.name == named.name; };
+    require(request, std::ranges::any_of(interfaces(), isNamed),
+            "Invalid keys. Use cp0 or cp1 host with eth0, eth3 or bond0 interface.");
+    return named;
+}
+
+// ---- LLDP
+
+bool itsCpIsDown(const ManagementInterface& interface)
+{
+    constexpr int absent = HAM_HEARTBEAT | HAM_SYNCHRONIZED | HAM_STANDBY_UP;
+    return !interface.isOnThisCp() && (ham_get_state() & (absent | HAM_STANDBY_PRESENT)) == absent;
+}
+
+// Nothing on failure.
+std::optional<std::string> askLldp(const ManagementInterface& interface, int message, const RecordWriter& request,
+                                   size_t room)
+{
+    const bool local = interface.isOnThisCp();
+    void* reply = local ? nullptr : calloc(1, room);
+    int length = 0;
+    UcidError error{};
+    const auto call = local ? ucid_make_vyx_ipc_call : ucid_make_vyx_ipc_call_standby;
+    const int status = call(UCID_INTERFACES, message, request.str().data(), static_cast<int>(request.size()), &reply,
+                            &length, UCID_REQUEST, &error);
+    const MallocText bytes(static_cast<char*>(reply));
+    if (status != 0)
+        return std::nullopt;
+    return bytes && length > 0 ? std::string(bytes.get(), length) : std::string();
+}
+
+std::optional<bool> mox_getLLDPEnabledState(const ManagementInterface& interface)
+{
+    constexpr int query = 114;
+    constexpr size_t disabledByte = 72;
+    if (interface.name == bond || itsCpIsDown(interface))
+        return std::nullopt;
+    const auto reply = askLldp(interface, query, RecordWriter(144).i32(4).text(interface.name, 64), 666);
+    if (!reply || reply->size() <= disabledByte)
+        return std::nullopt;
+    return !((*reply)[disabledByte] & 1);
+}
+
+void mox_setLLDPEnabledState(const ObjectRequest& request, const ManagementInterface& interface, bool enable)
+{
+    constexpr int change = 116;
+    require(request, interface.name != bond, "Error: LLDP configuration is applicable only on eth0 or eth3");
+    const ObjectRequest asGet(request.session, request.instance, MOX_OP_GET);
+    if (itsCpIsDown(interface))
+        asGet.refuse(MOX_NOT_FOUND, "Error: Input CP is not up");
+    const uint32_t action = enable ? 0x40 : 1;
+    RecordWriter record(516);
+    record.at(4).u32(action).at(16).u32(action).at(92).text(interface.name, 10).at(160).u16(!enable);
+    if (!askLldp(interface, change, record, 4))
+        asGet.refuse(MOX_NOT_FOUND, "Error: Interface is not up for LLDP configuration");
+}
+
+// ---- Get
+
+struct Get : PropertyGet {
+    using PropertyGet::PropertyGet;
+
+    void listOrNothing(const char* id, const std::vector<std::string>& items)
+    {
+        items.empty() ? unsupported() : maps(entriesNamed(id, items));
+    }
+
+    const ManagementInterface interface = mox_ValidateManagementEthernetInterfaceInstance(*this);
+    const EthernetParams state = showInterface(*this, interface);
+};
+
+template <auto field>
+void show(Get& get)
+{
+    get.value(get.state.*field);
+}
+
+template <auto field>
+void showIfKnown(Get& get)
+{
+    (get.state.*field).empty() ? get.unsupported() : show<field>(get);
+}
+
+void getFlags(Get& get)
+{
+    if (!get.state.flags.empty())
+        get.maps(entriesNamed("flag", get.state.flags));
+}
+
+void getLldp(Get& get)
+{
+    const auto enabled = get.state.linkUp ? mox_getLLDPEnabledState(get.interface) : std::nullopt;
+    enabled ? get.value(*enabled) : get.unsupported();
+}
+
+// ---- Set
+
+constexpr int undetermined = 0;
+constexpr Word<> speeds[] = {
+    {"10BASE-T", 10}, {"100BASE-TX", 100}, {"1000BASE-T", 1000}, {"undetermined", undetermined}};
+constexpr char invalidSpeed[] =
+    "Invalid value passed for speed. Allowed values are only 10BASE-T, 100BASE-TX and 1000BASE-T.";
+
+struct Set : PropertySet {
+    using PropertySet::PropertySet;
+
+    const ManagementInterface interface = mox_ValidateManagementEthernetInterfaceInstance(*this);
+    std::optional<bool> autoNegotiate;
+    std::optional<int> speed;
+};
+
+void requireAdjustableLink(const Set& set)
+{
+    constexpr int modelsWithFixedLink[] = {0xbd, 0xbe, 0xbf, 0xc8, 0xc9};
+    constexpr int32_t notOnThisPlatform = 0xff1010;
+    if (std::ranges::count(modelsWithFixedLink, sysconModel()))
+        refuseInterface(set, notOnThisPlatform,
+                        "Configuration of speed and auto-negotiate attributes is not supported in this platform.");
+}
+
+void setAutoNegotiate(Set& set)
+{
+    requireAdjustableLink(set);
+    set.autoNegotiate = set.integer() == 1;
+}
+
+void setSpeed(Set& set)
+{
+    constexpr int gigabitOnlyBoard = 0xb0;
+    requireAdjustableLink(set);
+    set.speed = valueOfWord(speeds, set.text());
+    require(set, set.speed.has_value(), invalidSpeed);
+    require(set, get_swbd() != gigabitOnlyBoard || set.speed == 1000,
+            "Speed value allowed for morvane and quillet platforms is only 1000BASE-T.");
+}
+
+void applyLinkMode(const Set& set)
+{
+    if (set.autoNegotiate == false) {
+        require(set, set.speed.has_value(), "speed must be specified if auto-negotiate is false");
+        require(set, set.speed != 1000, "Invalid \"speed\", supports only 10|100 value on \"auto-negotiate\" off.");
+    }
+    require(set, set.autoNegotiate || !set.speed, "Unknown or invalid value for auto-negotiate");
+
+    if (set.speed == undetermined) { // only as a repetition of what a Get has shown
+        const auto now = showInterface(set, set.interface);
+        require(set, now.speed == "undetermined" && set.autoNegotiate == now.autoNegotiate, invalidSpeed);
+    } else if (set.autoNegotiate) {
+        setLinkMode(set, set.interface, *set.autoNegotiate, set.speed.value_or(0));
+    }
+}
+
+using P = EthernetParams;
+
+constexpr PropertyRule<Get, Set> rules[] = {
+    {MGMTETHERNETINTERFACE_AUTONEGOTIATE, show<&P::autoNegotiate>, setAutoNegotiate},
+    {MGMTETHERNETINTERFACE_SPEED, show<&P::speed>, setSpeed},
+    {MGMTETHERNETINTERFACE_DUPLEX, show<&P::duplex>},
+    {MGMTETHERNETINTERFACE_CONNECTIONESTABLISHEDSTATUS, show<&P::linkUp>},
+    {MGMTETHERNETINTERFACE_ETHERNETMACADDRESS, show<&P::macAddress>},
+    {MGMTETHERNETINTERFACE_ACTIVEINTERFACE, showIfKnown<&P::activeInterface>},
+    {MGMTETHERNETINTERFACE_SLAVEINTERFACE,
+     [](Get& get) { get.listOrNothing("interface", get.state.standbyInterfaces); }},
+    {MGMTETHERNETINTERFACE_INETADDRESS, showIfKnown<&P::inetAddress>},
+    {MGMTETHERNETINTERFACE_BROADCASTADDRESS, showIfKnown<&P::broadcastAddress>},
+    {MGMTETHERNETINTERFACE_SUBNETMASK, showIfKnown<&P::subnetMask>},
+    {MGMTETHERNETINTERFACE_GLOBALINET6ADDRESSES,
+     [](Get& get) { get.listOrNothing("global-inet6-address", get.state.globalInet6); }},
+    {MGMTETHERNETINTERFACE_LINKINET6ADDRESS, showIfKnown<&P::linkInet6Address>},
+    {MGMTETHERNETINTERFACE_FLAGS, getFlags},
+    {MGMTETHERNETINTERFACE_MTU, show<&P::mtu>},
+    {MGMTETHERNETINTERFACE_METRIC, show<&P::metric>},
+    {MGMTETHERNETINTERFACE_RXPACKETS, show<&P::rxPackets>},
+    {MGMTETHERNETINTERFACE_RXERRORS, show<&P::rxErrors>},
+    {MGMTETHERNETINTERFACE_RXDROPPED, show<&P::rxDropped>},
+    {MGMTETHERNETINTERFACE_RXOVERRUNS, show<&P::rxOverruns>},
+    {MGMTETHERNETINTERFACE_RXFRAME, show<&P::rxFrame>},
+    {MGMTETHERNETINTERFACE_RXBYTES, show<&P::rxBytes>},
+    {MGMTETHERNETINTERFACE_TXPACKETS, show<&P::txPackets>},
+    {MGMTETHERNETINTERFACE_TXERRORS, show<&P::txErrors>},
+    {MGMTETHERNETINTERFACE_TXDROPPED, show<&P::txDropped>},
+    {MGMTETHERNETINTERFACE_TXOVERRUNS, show<&P::txOverruns>},
+    {MGMTETHERNETINTERFACE_TXCARRIER, show<&P::txCarrier>},
+    {MGMTETHERNETINTERFACE_TXCOLLISIONS, show<&P::collisions>},
+    {MGMTETHERNETINTERFACE_TXQUEUELENGTH, show<&P::txQueueLength>},
+    {MGMTETHERNETINTERFACE_TXBYTES, show<&P::txBytes>},
+    {MGMTETHERNETINTERFACE_STARTMEMORYADDRESS, showIfKnown<&P::memoryStart>},
+    {MGMTETHERNETINTERFACE_ENDMEMORYADDRESS, showIfKnown<&P::memoryEnd>},
+    {MGMTETHERNETINTERFACE_LLDPENABLED, getLldp,
+     [](Set& set) { mox_setLLDPEnabledState(set, set.interface, set.integer() != 0); }},
+};
+
+// ---- Clearing the errors
+
+ManagementInterface mox_ValidateManagementEthernetInterfaceOperationParams(const ObjectRequest& request)
+{
+    const ManagementInterface named{
+        nameIn(request, ZORVANT_MGMTETHIFPARAMS_CPNAME_ID, 10, "Missing property cp-name"),
+        nameIn(request, ZORVANT_MGMTETHIFPARAMS_PHYSICALINTERFACE_ID, 4, "Missing property physical-interface")};
+    require(request, nameIn(request, ZORVANT_MGMTETHIFPARAMS_ACTION_ID, 15, "Missing property action") == "reset-error",
+            "Invalid value passed for action. Supported action is reset-error");
+    if (!ipAdmIsSlotBased()) {
+        require(request, named.cp == "cp0", onlyCp0);
+        require(request, named.name == "eth0", "Valid value of physical-interface for fixed-port switch is only eth0");
+    }
+    require(request, named.cp == "cp0" || named.cp == "cp1", "Valid values of cp-name in chassis are only cp0 and cp1");
+    require(request, named.name == "eth0" || named.name == "eth3",
+            "Valid values of physical-interface in chassis are only eth0 and eth3");
+    return named;
+}
+
+void mox_ResetError(const ObjectRequest& request, const ManagementInterface& interface)
+{
+    const auto output = mox_FormEthifCommand(*request.session, interface, {"--reseterror", interface.name}).run(511);
+    if (!output)
+        request.refuse(MOX_NOT_FOUND, ethifFailure);
+    if (*output != format("Statistics cleared for %s\n", interface.name.c_str()))
+        request.refuse(MOX_NOT_FOUND,
+                       format("Failed to reset error statistics of management ethernet interface %s in %s",
+                              interface.name.c_str(), interface.cp.c_str()));
+}
+
+} // namespace
+} // namespace mox
+
+MOX_Result mox::mox_EnumerateManagementEthernetInterfaceInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                                     const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    if (!session || !id)
+        return failure(MOX_INVALID_PARAMETER);
+    for (const auto& interface : interfaces()) {
+        auto& keys = list.addBare();
+        set(session, keys, ZORVANT_MGMTETHERNETINTERFACE_CPNAME_ID, interface.cp);
+        set(session, keys, ZORVANT_MGMTETHERNETINTERFACE_INTERFACENAME_ID, interface.name);
+    }
+    return list.finish(IfNone::NoEntries);
+}
+
+MOX_Result mox::mox_GetManagementEthernetInterfaceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const OneAtATime alone(reading,
+                           "Management ethernet interface configuration read operation is already in progress.");
+    Get get(session, *instance);
+    return getProperties(get, rules);
+}
+
+MOX_Result mox::mox_SetManagementEthernetInterfaceInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const OneAtATime alone(changing, "Configuration of management ethernet interface is already in progress.");
+    Set set(session, *instance);
+    check(setProperties(set, rules));
+    applyLinkMode(set);
+    return success();
+}
+
+MOX_Result mox::mox_ManagementEthernetInterfaceOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+{
+    const auto input = firstInput(session, operation, "Zorvant_MgmtEthifParams");
+    if (!input.object)
+        return input.result;
+    const OneAtATime alone(resetting, "Management ethernet interface reset error operation is already in progress.");
+    const ObjectRequest request(session, *input.object, MOX_OP_SET);
+    mox_ResetError(request, mox_ValidateManagementEthernetInterfaceOperationParams(request));
+    return success();
+}

@@ -1,0 +1,83 @@
+// The tool that shows and changes the management Ethernet interfaces, on this control processor or the other.
+#pragma once
+
+#include <atomic>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/kit/provider.h"
+
+namespace mox {
+
+constexpr char ethifFailure[] = "Internal ethif command failure";
+
+struct EthernetParams {
+    bool autoNegotiate = false;
+    std::string speed;
+    std::string duplex;
+    bool linkUp = false;
+    std::string macAddress;
+    std::string activeInterface;
+    std::vector<std::string> standbyInterfaces;
+    std::string inetAddress;
+    std::string broadcastAddress;
+    std::string subnetMask;
+    std::vector<std::string> globalInet6;
+    std::string linkInet6Address;
+    std::vector<std::string> flags;
+    uint64_t mtu = 0, metric = 0;
+    uint64_t rxPackets = 0, rxErrors = 0, rxDropped = 0, rxOverruns = 0, rxFrame = 0, rxBytes = 0;
+    uint64_t txPackets = 0, txErrors = 0, txDropped = 0, txOverruns = 0, txCarrier = 0, txBytes = 0;
+    uint64_t collisions = 0, txQueueLength = 0;
+    std::string memoryStart;
+    std::string memoryEnd;
+};
+
+// Checked names: "cp0" or "cp1", and "eth0", "eth3" or "bond0".
+struct ManagementInterface {
+    bool isOnThisCp() const;
+
+    std::string cp;
+    std::string name;
+};
+
+struct EthifCommand {
+    std::vector<std::string> words;
+    std::vector<std::string> environment;
+
+    // Its output, cut to that length; nothing when it did not run to its end.
+    std::optional<std::string> run(size_t longest) const;
+};
+
+EthifCommand mox_FormEthifCommand(const MOX_Session&, const ManagementInterface&,
+                                  const std::vector<std::string>& arguments);
+
+// False for a line that it does not know.
+bool mox_ParseEthifShowOutput(std::string_view line, EthernetParams&);
+
+// A failure ends the slot's call. After the tool's own "Error:" line, which is reported, the call goes on.
+EthernetParams showInterface(const ObjectRequest&, const ManagementInterface&);
+void setLinkMode(const ObjectRequest&, const ManagementInterface&, bool autoNegotiate, int speedOr0);
+
+// Ends the slot's call with an error of the object.
+[[noreturn]] void refuseInterface(const ObjectRequest&, int32_t code, std::string_view text);
+
+// Holds a flag of the process. Whoever finds it held does not wait: his call fails with the text.
+class OneAtATime {
+public:
+    OneAtATime(std::atomic_flag& busy, const char* refusal) : busy(busy)
+    {
+        constexpr int32_t inProgress = 0x50000;
+        if (busy.test_and_set())
+            fail(inProgress, refusal);
+    }
+    ~OneAtATime() { busy.clear(); }
+    OneAtATime(const OneAtATime&) = delete;
+    OneAtATime& operator=(const OneAtATime&) = delete;
+
+private:
+    std::atomic_flag& busy;
+};
+
+} // namespace mox

@@ -1,0 +1,94 @@
+// What the SNMP classes share. Each operation reads the agent's whole record, and a change writes it back at its
+// end: a refused request writes nothing.
+#pragma once
+
+#include <functional>
+
+#include <mox/snmp.h>
+
+#include "core/kit/provider.h"
+#include "providers/mgmt/snmp/classes.h"
+#include "tarix/snmp.h"
+
+namespace mox::snmp {
+
+constexpr char noIndex[] = "cannot find key parameter:index";
+constexpr char notReadable[] = "error in accessing SNMP object";
+constexpr char notWritten[] = "error setting SNMP attributes";
+constexpr char notDeleted[] = "error deleting SNMP account";
+
+struct Capacity {
+    int users;
+    int targets;
+};
+Capacity capacity(); // also tells the platform
+
+// A class whose objects are entries of one of the record's tables.
+struct Table {
+    const MOX_ClassId& id;
+    const MOX_PropertyDesc& index;
+    int size;
+    bool alwaysFrom0 = false; // else REST sessions count from 1
+};
+
+inline mox_obj_err_t agentError(std::string_view text, int32_t code = -1)
+{
+    return platformError(code, text, MOX_ERROR, MOX_AREA_APPLICATION);
+}
+
+// These end the slot's call: with an error of the operation, or of the object.
+[[noreturn]] void refuse(const ObjectRequest&, std::string_view text, int32_t code = -1);
+[[noreturn]] void refuseObject(const ObjectRequest&, const mox_obj_err_t&);
+[[noreturn]] void refuseObject(const ObjectRequest&, int32_t code, std::string_view text);
+
+// The entry that the Index key names, counted from 0.
+int entryOf(const ObjectRequest&, const Table&, const char* missing = noIndex);
+
+// The record holds passwords, so it is wiped.
+struct Record : AgtCfgRecord {
+    Record() : AgtCfgRecord{} {}
+    Record(const Record&) = delete;
+    ~Record() { explicit_bzero(bytes, sizeof bytes); }
+
+    void read(const ObjectRequest&);
+    void write(const ObjectRequest&, const char* otherwise = notWritten) const;
+};
+
+// A Get or a change with the record.
+template <typename Turn>
+struct OnRecord : Turn {
+    using Turn::Turn;
+
+    void open(const Table& table, const char* missingIndex = noIndex)
+    {
+        entry = entryOf(*this, table, missingIndex);
+        record.read(*this);
+    }
+
+    // The session decides, not the object: the keys of an enumeration have to count as the requests do.
+    const bool rest = this->session->flags != 0;
+    Record record;
+    int entry = 0;
+};
+using Get = OnRecord<PropertyGet>;
+using Set = OnRecord<PropertySet>;
+
+// The three keys that every class begins with, as far as the object has them.
+void fillKeys(MOX_Instance&, const uint8_t* targetWwn);
+InstancePtr keysOf(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&);
+
+// The keys of the entries that are listed.
+MOX_Result enumerateKeys(MOX_Session*, const uint8_t* targetWwn, MOX_InstanceList* out, const Table&,
+                         const std::function<bool(const Record&, int entry)>& isListed = nullptr);
+
+bool isDefaultHost(std::string_view);
+bool hasOuterSpace(std::string_view);
+bool informsAreOn(); // not when that cannot be read
+
+// The one mapping of groups: whatever is not known to allow writing reads as read-only.
+agtcfg::Group groupFor(bool readOnly);
+bool isReadOnly(int32_t group);
+const char* groupName(int32_t group);
+std::optional<agtcfg::Group> groupNamed(std::string_view);
+
+} // namespace mox::snmp

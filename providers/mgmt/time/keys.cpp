@@ -1,0 +1,106 @@
+// The keys with which NTP servers authenticate. No read shows a secret.
+#include "core/kit/enumeration.h"
+#include "core/objects/secrets.h"
+#include "platform/log.h"
+#include "providers/mgmt/time/time_service.h"
+
+namespace mox {
+namespace {
+
+// Room for the keys that the service hands out with their secrets.
+struct KeyEntries : std::vector<TsKeyEntry> {
+    using vector::vector;
+    ~KeyEntries() { explicit_bzero(data(), size() * sizeof(TsKeyEntry)); }
+};
+
+void fillKey(MOX_Instance& instance, const TsKeyEntry& entry)
+{
+    if (auto* index = find(instance, ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID))
+        setInteger(*index, entry.index);
+    if (auto* type = find(instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID))
+        setText(*type, {entry.type, strnlen(entry.type, sizeof entry.type)});
+    if (auto* secret = find(instance, ZORVANT_NTPCLOCKSERVERKEY_KEY_ID)) {
+        clearValue(*secret);
+        secret->unsupported = 1;
+    }
+}
+
+void refuseBeyond(const ObjectRequest& request, int32_t lastProperty)
+{
+    for (const auto& property : request.instance.properties) {
+        if (property->id->index > lastProperty)
+            request.refuse(MOX_INVALID_PARAMETER, extraParameters);
+    }
+}
+
+int indexOf(const MOX_Instance& instance, int otherwise)
+{
+    return static_cast<int>(findInteger(instance, ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID).value_or(otherwise));
+}
+
+} // namespace
+} // namespace mox
+
+MOX_Result mox::mox_GetNtpClockServerKeyInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    requireRest(request);
+    KeyEntries entries(1);
+    auto& entry = entries[0];
+    entry.index =
+        static_cast<int>(request.requiredInteger(ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID, "Missing key property: Index"));
+    if (const int status = tsGetNtpKeyEntry(entry.index, entry.type, entry.secret)) {
+        MOX_LOG(3, "Get operation failed %d\n", status);
+        request.refuse(timeServiceError(status));
+    }
+    fillKey(*instance, entry);
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateNtpClockServerKeyInstances(MOX_Session* session, const MOX_ClassId* id,
+                                                        const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    if (!session || !out)
+        return failure(MOX_INVALID_PARAMETER);
+    ListBuilder list(session, id, targetWwn, out);
+    KeyEntries entries(tsKeyLimit);
+    int count = 0;
+    if (tsGetAllNtpKeyEntries(entries.data(), tsKeyLimit, &count) != 0 || count <= 0) {
+        MOX_LOG(3, "No NTP authentication keys available\n");
+        return success();
+    }
+    for (const auto& entry : std::span(entries).first(std::min(count, tsKeyLimit)))
+        fillKey(list.add(), entry);
+    return list.finish(IfNone::NullList);
+}
+
+MOX_Result mox::mox_CreateNtpClockServerKeyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const SecretsGuard secrets(*instance);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
+    refuseBeyond(request, NTPCLOCKSERVERKEY_KEY);
+    const int index = indexOf(*instance, -1);
+    const auto type = findText(*instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID); // both end with a NUL
+    const auto secret = findText(*instance, ZORVANT_NTPCLOCKSERVERKEY_KEY_ID);
+    if (!type || !secret)
+        request.refuse(timeServiceError(TS_KEY_INCOMPLETE));
+    if (const int status = ts_check_ntp_key(index, type->data(), secret->data()))
+        request.refuse(timeServiceError(status));
+    if (type->size() >= sizeof TsKeyEntry::type || secret->size() >= sizeof TsKeyEntry::secret)
+        request.refuse(MOX_INVALID_PARAMETER, extraParameters);
+    if (const int status = tsAddKey(std::to_string(index).c_str(), type->data(), secret->data()); status < 0)
+        request.refuse(timeServiceError(status));
+    return success();
+}
+
+MOX_Result mox::mox_DeleteNtpClockServerKeyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const SecretsGuard secrets(*instance);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
+    refuseBeyond(request, NTPCLOCKSERVERKEY_INDEX);
+    const int index = indexOf(*instance, 0);
+    const int status = index >= 1 && index <= 65535 ? tsDeleteKey(std::to_string(index).c_str()) : TS_BAD_KEY_INDEX;
+    if (status < 0)
+        request.refuse(timeServiceError(status));
+    return success();
+}

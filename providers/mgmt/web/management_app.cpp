@@ -1,0 +1,226 @@
+// The management interface's settings, its sessions, and its map of URLs to access classes.
+#include <ctime>
+
+#include <mox/web.h>
+
+#include "core/kit/enumeration.h"
+#include "core/kit/query.h"
+#include "core/streams/streams.h"
+#include "platform/daemon_request.h"
+#include "platform/log.h"
+#include "providers/mgmt/web/classes.h"
+#include "tarix/ls.h"
+
+namespace mox {
+namespace {
+
+// ---- Settings
+
+struct SettingsGet : PropertyGet {
+    using PropertyGet::PropertyGet;
+    MgmtAppConfig settings{};
+};
+
+struct SettingsSet : PropertySet {
+    using PropertySet::PropertySet;
+    MgmtAppConfig settings{};
+
+    [[noreturn]] void refuseWith(int32_t status) const
+    {
+        auto error = libraryError(MOX_INVALID_PARAMETER, "Managementapp configuration failed");
+        error.library.index = status;
+        refuse(error);
+    }
+
+    int32_t within(int32_t lowest, int32_t highest) const
+    {
+        if (integer() < lowest || integer() > highest)
+            refuseWith(-1);
+        return static_cast<int32_t>(integer());
+    }
+};
+
+using Rule = PropertyRule<SettingsGet, SettingsSet>;
+
+// A property that is true while the field is 0.
+template <int32_t MgmtAppConfig::*field>
+constexpr Rule negated(int32_t index)
+{
+    return {index, [](SettingsGet& get) { get.value(!(get.settings.*field)); },
+            [](SettingsSet& set) { set.settings.*field = !set.within(0, 1); }};
+}
+
+constexpr Rule rules[] = {
+    negated<&MgmtAppConfig::restDisabled>(MGMTAPPCFG_RESTENABLED),
+    negated<&MgmtAppConfig::restOverHttp>(MGMTAPPCFG_HTTPPROTOCOLENABLED),
+    {MGMTAPPCFG_EFFECTIVEPROTOCOL,
+     [](SettingsGet& get) { get.value(get.settings.effectiveProtocol == 2 ? "https" : "http"); }},
+    {MGMTAPPCFG_MAXRESTSESSIONS, [](SettingsGet& get) { get.value(get.settings.maxRestSessions); },
+     [](SettingsSet& set) { set.settings.maxRestSessions = set.within(1, 10); }},
+    negated<&MgmtAppConfig::keepAliveDisabled>(MGMTAPPCFG_HTTPSKEEPALIVEENABLED),
+    {MGMTAPPCFG_HTTPSKEEPALIVETIMEOUT, [](SettingsGet& get) { get.value(get.settings.keepAliveTimeout); }},
+    negated<&MgmtAppConfig::nonAdminAccess>(MGMTAPPCFG_AUTHMODE),
+};
+
+MOX_Result mox_GetManagementAppObject(MOX_Session* session, MOX_Instance& instance, const MgmtAppConfig& settings)
+{
+    SettingsGet get(session, instance);
+    get.settings = settings;
+    return getProperties(get, rules);
+}
+
+// ---- Sessions and the access map
+
+constexpr int32_t sessionSize = 392;
+constexpr int32_t mapEntrySize = 359;
+constexpr DaemonMessage listSessions{.service = "WEBDIPC", .number = 11, .replyRoom = 150 * sessionSize, .seconds = 30};
+constexpr DaemonMessage listMap{.service = "tessilor", .number = 26, .replyRoom = 246 * mapEntrySize, .seconds = 5};
+
+struct WebSession {
+    explicit WebSession(RecordReader record)
+        : loginTime(record.text(65)), host(record.text(47)), user(record.text(129)), application(record.text(65)),
+          id(record.text(65)), fabricId(record.at(372).i32()), hasToken(record.i32()), protocol(record.text(8)),
+          active(record.i32())
+    {
+    }
+
+    std::string loginTime, host, user, application, id;
+    int32_t fabricId, hasToken;
+    std::string protocol;
+    int32_t active;
+};
+
+struct SessionGet : PropertyGet {
+    SessionGet(MOX_Session* session, MOX_Instance& instance, const WebSession& login)
+        : PropertyGet(session, instance), login(login)
+    {
+    }
+    const WebSession& login;
+};
+
+void getLoginTime(SessionGet& get)
+{
+    tm parts{};
+    const bool parsed = strptime(get.login.loginTime.c_str(), "%Y/%m/%d-%H:%M:%S", &parts);
+    parts.tm_isdst = -1;
+    if (const auto text = parsed ? mox_TimeToRFC3339(mktime(&parts)) : ""; !text.empty())
+        get.value(text);
+    else
+        MOX_LOG(5, "Error in converting to IETF. Time = %s\n", get.login.loginTime.c_str());
+}
+
+void getFabricId(SessionGet& get)
+{
+    if (VF_SUPPORTED() && VF_ENABLED())
+        get.valueAs(mox_ptype_uint16, get.login.fabricId);
+    else
+        get.unsupported();
+}
+
+constexpr PropertyRule<SessionGet> sessionRules[] = {
+    {MGMTSESSIONINFO_LOGINTIME, getLoginTime},
+    {MGMTSESSIONINFO_CLIENTNAME, [](SessionGet& get) { get.value(get.login.host); }},
+    {MGMTSESSIONINFO_USERNAME, [](SessionGet& get) { get.value(get.login.user); }},
+    {MGMTSESSIONINFO_APPNAME, [](SessionGet& get) { get.value(get.login.application); }},
+    {MGMTSESSIONINFO_SESSIONID, [](SessionGet& get) { get.value(get.login.id); }},
+    {MGMTSESSIONINFO_VFID, getFabricId},
+    {MGMTSESSIONINFO_AUTHTOKEN, [](SessionGet& get) { get.value(get.login.hasToken != 0); }},
+    {MGMTSESSIONINFO_PROTOCOL, [](SessionGet& get) { get.value(get.login.protocol); }},
+    {MGMTSESSIONINFO_ACTIVESESSION, [](SessionGet& get) { get.value(get.login.active != 0); }},
+};
+
+const char* refusalOf(const SingleQuery& query)
+{
+    if (query.kind == SingleQuery::Several)
+        return "Query combination is not supported";
+    if (query.kind == SingleQuery::OtherName)
+        return "Query parameter is not supported";
+    if (query.kind == SingleQuery::Given && query.value != "true" && query.value != "false")
+        return "Query parameter value is not supported";
+    return nullptr;
+}
+
+DaemonReply answerOf(const DaemonMessage& message)
+{
+    auto reply = askDaemon(message);
+    if (reply.status != 0)
+        fail(MOX_INVALID_PARAMETER);
+    return reply;
+}
+
+} // namespace
+} // namespace mox
+
+MOX_Result mox::mox_GetManagementAppInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    MgmtAppConfig settings{};
+    if (getMgmtAppConfig(&settings) < 0)
+        PropertyGet(session, *instance).refuse(MOX_OBJECT_NOT_FOUND, "No valid management interface configuration");
+    return mox_GetManagementAppObject(session, *instance, settings);
+}
+
+MOX_Result mox::mox_EnumerateManagementAppInstances(MOX_Session* session, const MOX_ClassId* id,
+                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    MgmtAppConfig settings{};
+    if (getMgmtAppConfig(&settings) < 0)
+        return list.error(libraryError(MOX_OBJECT_NOT_FOUND, "No valid managementapp configuration"),
+                          MOX_OP_ENUMERATE_INSTANCES);
+    check(mox_GetManagementAppObject(session, list.add(), settings));
+    return list.finish(IfNone::NullList);
+}
+
+MOX_Result mox::mox_SetManagementAppInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    SettingsSet set(session, *instance);
+    getMgmtAppConfig(&set.settings);
+    check(setProperties(set, rules));
+    if (const int32_t status = setMgmtAppConfig(&set.settings); status < 0)
+        set.refuseWith(status);
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateManagementSessionInfo(MOX_Session* session, const MOX_ClassId* id,
+                                                   const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    if (!session || !id)
+        return failure(MOX_INVALID_PARAMETER);
+    ListBuilder list(session, id, targetWwn, out);
+    const auto query = singleQuery(*session, "active");
+    if (const char* refusal = refusalOf(query))
+        return list.error(libraryError(MOX_QUERY_NOT_SUPPORTED, refusal));
+
+    const auto reply = answerOf(listSessions);
+    const auto records = reply.reader().records(sessionSize);
+    for (const auto& record : records) {
+        const WebSession login(record);
+        if (query.kind == SingleQuery::Given && login.active != (query.value == "true"))
+            continue;
+        SessionGet get(session, list.add(), login);
+        check(getProperties(get, sessionRules));
+    }
+    MOX_LOG(6, "[%s] Operation successful\n", __func__);
+    return list.finish(records.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
+}
+
+MOX_Result mox::mox_EnumerateManagementRBACInfo(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                                MOX_InstanceList* out)
+{
+    if (!session || !id)
+        return failure(MOX_INVALID_PARAMETER);
+    ListBuilder list(session, id, targetWwn, out);
+    const auto reply = answerOf(listMap);
+    for (auto record : reply.reader().records(mapEntrySize)) {
+        auto& entry = list.add();
+        set(session, entry, ZORVANT_MGMTRBACINFO_URL_ID, record.text(257));
+        set(session, entry, ZORVANT_MGMTRBACINFO_RBACCLASS_ID, record.text(51));
+        set(session, entry, ZORVANT_MGMTRBACINFO_CONTEXTTYPE_ID, record.text(51));
+    }
+    MOX_LOG(6, "[%s] Operation successful\n", __func__);
+    return list.finish(IfNone::AddEmptyList);
+}

@@ -1,0 +1,36 @@
+// The channel between the control processors.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+enum NodeRole : uint32_t { ACTIVE_NODE = 0x10001, STANDBY_NODE = 0x10002 };
+int get_nodeid(uint32_t role);
+uint32_t get_nodeip(int node, int otherNode); // the first one's IPv4 address on their link; 0: none
+
+struct IscRegistration {
+    char facility[16];
+    char instance[20];
+    char name[24];
+    int32_t kind;
+};
+
+struct IscRequest {
+    int32_t type;
+    const void* data;
+    int32_t length;
+    int32_t seconds;
+};
+
+struct IscResponse {
+    void* data;
+    int32_t length; // the room on entry, what came on return
+    int32_t status; // of the other processor's service
+};
+
+int isc_register(int service, const IscRegistration*, int); // a handle; negative on failure, as the next
+int isc_send_request(int handle, const IscRequest*, IscResponse*);
+void isc_unregister(int handle);
+
+} // extern "C"

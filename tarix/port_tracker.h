@@ -1,0 +1,20 @@
+// The tracker of the management port's connections: the list that it shares.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+constexpr int trackerIscService = 340;
+constexpr int trackedConnectionSize = 92;
+
+// An entry is a big-endian record that holds the index of the next one, and a connection.
+constexpr int abllEntrySize = 212;
+constexpr int abllNextOffset = 4;
+constexpr int abllDataOffset = 9;
+
+int abll_shm_read_attach(int32_t listKey, int32_t lockKey); // negative on failure, as the next
+// A copy from malloc; the number of its entries. The entry that points to the end holds no connection.
+int abll_get_list(void** entries, int32_t* first, int32_t* end);
+
+} // extern "C"
