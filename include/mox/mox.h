@@ -9,4 +9,7 @@
 #include <mox/api.h>
 #include <mox/classes.h>
 #include <mox/fabric.h>
+#include <mox/app_registry.h>
+#include <mox/snmp.h>
+#include <mox/support_upload.h>
 #include <mox/web_front_end.h>

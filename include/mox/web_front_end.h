@@ -1,21 +1,53 @@
-// Notices to the daemon of the web front end.
+// Settings of the web front end, for its daemons and for command-line tools. They are those of logical switch 0.
 #pragma once
 
-#include <cstdint>
+#include <stdint.h>
 
 #pragma GCC visibility push(default)
 extern "C" {
+
+extern int32_t cfg_read_failed_flag; // becomes 1 when a key below cannot be read
+
+// Paths in 257 bytes from malloc; empty when no file is named, NULL when that is not known.
+char* getCertFile(void);
+char* getKeyFile(void);
+char* getCACertFile(void);
+
+// These answer 1 or 0.
+int32_t check_cert(const char* certificate, const char* key, const char* authorityOrNull); // may have expired
+int32_t isValidCert(void);
+int32_t isHttpsEnabled(void); // the files are there
+int32_t isHttpEnabled(void);
+int32_t isKeepAliveEnabled(void);
+
+int32_t get_https_state(void); // as the web daemon says; 0: plain HTTP
+
+struct MgmtAppConfig {
+    int32_t maxRestSessions;
+    int32_t restDisabled;
+    int32_t effectiveProtocol; // 1 HTTP, 2 HTTPS
+    int32_t restOverHttp;
+    int32_t keepAliveDisabled;
+    int32_t keepAliveTimeout; // seconds
+    int32_t nonAdminAccess;
+};
+
+// Negative on failure.
+int32_t getMgmtAppConfig(MgmtAppConfig*);
+int32_t setMgmtAppConfig(const MgmtAppConfig*);
+int32_t LQauthModeUpdate(int32_t nonAdminAccess); // neither committed nor announced
+int32_t notifyWebd(int32_t nonAdminAccess);
 
 enum MOX_LsNotice : int32_t {
     MOX_LS_DELETE_STARTS = 4,
     MOX_LS_DELETE_DONE = 5,
     MOX_LS_DELETE_FAILED = 6,
-    MOX_LS_READ_STARTS = 7, // these two with the fabric id -1
+    MOX_LS_READ_STARTS = 7, // with fabric id -1, as the next
     MOX_LS_READ_ENDS = 8,
 };
+int32_t teslLSoperationNotify(int32_t notice, int32_t fabricId); // the daemon's answer; negative: none came
 
-// Tells of work on a logical switch. The daemon's answer, or the negative code of an exchange that failed.
-int32_t teslLSoperationNotify(int32_t notice, int32_t fabricId);
+uint32_t byteSwapLtoB(uint32_t); // the switch is big-endian: unchanged
 
 } // extern "C"
 #pragma GCC visibility pop

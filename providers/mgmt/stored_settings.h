@@ -20,7 +20,10 @@ Result orOnFailure(Result otherwise, Body&& body) noexcept
     }
 }
 
-using MallocText = std::unique_ptr<char, decltype([](char* text) { free(text); })>;
+struct FreeText {
+    void operator()(char* text) const { free(text); }
+};
+using MallocText = std::unique_ptr<char, FreeText>;
 
 // A text of the configuration with the status of its reading, which is negative on failure.
 struct StoredText {

@@ -5,6 +5,7 @@
 #include "platform/events.h"
 #include "platform/guards.h"
 #include "platform/log.h"
+#include "platform/result.h"
 #include "platform/switch/configuration.h"
 #include "platform/text/base64.h"
 #include "providers/mgmt/stored_settings.h"

@@ -3,7 +3,7 @@
 #include <openssl/x509.h>
 #include <sys/stat.h>
 
-#include <mox/web.h>
+#include <mox/web_front_end.h>
 
 #include "platform/guards.h"
 #include "platform/log.h"

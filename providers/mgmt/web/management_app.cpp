@@ -1,7 +1,7 @@
 // The management interface's settings, its sessions, and its map of URLs to access classes.
 #include <ctime>
 
-#include <mox/web.h>
+#include <mox/web_front_end.h>
 
 #include "core/kit/enumeration.h"
 #include "core/kit/query.h"

@@ -1,5 +1,5 @@
 // The settings of the management interface, and what the web front end's daemons are told.
-#include <mox/web.h>
+#include <mox/web_front_end.h>
 
 #include "platform/daemon_request.h"
 #include "platform/guards.h"

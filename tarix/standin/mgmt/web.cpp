@@ -147,7 +147,6 @@ const DaemonAnswer answers[] = {
     {"tessilor", 26, accessMap},
     {"tessilor", 29, [](const IpcRequest&) -> Reply { return words({web().httpsTestStatus}); }},
     {"tessilor", 30, uploadHistory},
-    {"tessilor", 31, acknowledge}, // work on a logical switch
     {"WEBDIPC", 2, [](const IpcRequest&) -> Reply { return ""; }},
     {"WEBDIPC", 11, sessions},
     {"WEBDIPC", 14, [](const IpcRequest&) -> Reply { return web().https ? "1" : "0"; }},

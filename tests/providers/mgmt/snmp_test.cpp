@@ -1,0 +1,231 @@
+#include <mox/classes/mgmt_snmp.h>
+#include <mox/snmp.h>
+
+#include "platform/text/base64.h"
+#include "tarix/standin/mgmt/snmp_agent.h"
+#include "tarix/standin/model.h"
+#include "tests/providers/mgmt/mgmt_support.h"
+
+namespace mox::test {
+namespace {
+
+tarix::SnmpAgent& agent()
+{
+    return tarix::model().part<tarix::SnmpAgent>();
+}
+
+std::string wholeRecord()
+{
+    return {agent().record.bytes, sizeof agent().record.bytes};
+}
+
+class SnmpTest : public MgmtTest {
+protected:
+    void expectRefused(const std::string& name, std::initializer_list<Refusal> cases, bool creating = false)
+    {
+        const auto before = wholeRecord();
+        for (const auto& [fields, text] : cases) {
+            EXPECT_SHOWS(creating ? create(name, fields) : change(name, fields), text);
+            EXPECT_TRUE(wholeRecord() == before) << text;
+        }
+    }
+};
+
+TEST_F(SnmpTest, AChangeTouchesOnlyItsOwnBytes)
+{
+    agent().record.bytes[10353] = 0x55;
+    auto expected = wholeRecord();
+    expected.replace(10487, 4, std::string("\0\0\x05\xa0", 4));
+    EXPECT_EQ(change("SNMP", {{"AuditInterval", "1440"}, {"GetSecLevel", "1"}, {"SetSecLevelString", "NO-ACCESS"}}),
+              "");
+    EXPECT_TRUE(wholeRecord() == expected);
+    EXPECT_EQ(read("SNMP")["GetSecLevelString"], "authentication-only");
+    EXPECT_EQ(read("SNMP")["SetSecLevel"], "3");
+
+    session.flags = 0;
+    EXPECT_EQ(change("SNMP", {{"AuditInterval", "5"}, {"SysLocation", "Hall <2>"}}), "");
+    EXPECT_EQ(column("SNMP", "SysLocation"), "Hall <2>");
+    EXPECT_EQ(agent().record.get(agtcfg::auditInterval), 1440);
+}
+
+TEST_F(SnmpTest, RefusedSettingsChangeNothing)
+{
+    agent().record.set(agtcfg::target(0).informs, 1);
+    agent().record.set(agtcfg::user(3).authProtocol, 1);
+    expectRefused(
+        "SNMP", {
+                    {{{"SysContact", "Someone"}, {"SysDescr", "abc"}}, "system description should be between 4 to 255"},
+                    {{{"SysContact", "Someone "}}, "The sysContact should not have space"},
+                    {{{"GetSecLevel", "2"}, {"SetSecLevel", "1"}}, "cannot be less secure"},
+                    {{{"GetSecLevel", "1"}, {"GetSecLevelString", "no-security"}}, "multiple inputs"},
+                    {{{"AuditInterval", "1441"}}, "1-1440"},
+                    {{{"InformsEnabled", "0"}}, "global informs cannot be disabled"},
+                    {{{"PasswordEncryption", "1"}}, "password for user snmpuser1 or"},
+                    {{{"Defaultlist", "default-control=SNMPv1"}}, "Invalid Defaultlist Value"},
+                });
+    EXPECT_EQ(agent().getLevel, 0);
+}
+
+TEST_F(SnmpTest, FieldsBesideAResetAreKept)
+{
+    EXPECT_EQ(change("SNMP", {{"SysContact", "Before"},
+                              {"Defaultlist", "default-control=snmpv1,default-control=system"},
+                              {"SysDescr", "After"}}),
+              "");
+    EXPECT_EQ(read("SNMP")["SysContact"] + read("SNMP")["SysDescr"], "BeforeAfter");
+    EXPECT_EQ(column("SNMPV1Account", "error"), "Zero objects found");
+}
+
+TEST_F(SnmpTest, SwitchingEncryptionOffForgetsThePasswords)
+{
+    EXPECT_EQ(change("SNMP", {{"PasswordEncryption", "1"}}), "");
+    EXPECT_EQ(agent().encryptsPasswords, 1);
+    EXPECT_EQ(change("SNMP", {{"PasswordEncryption", "0"}}), "");
+    EXPECT_EQ(wholeRecord().find("-Pass1"), std::string::npos);
+}
+
+TEST_F(SnmpTest, AskingForReadOnlyNeverGrantsWriting)
+{
+    session.flags = 0;
+    EXPECT_EQ(create("SNMPV1Account", {{"Index", "1"}, {"IsReadOnly", "1"}, {"Community", "guests"}}), "");
+    EXPECT_EQ(create("SNMPV3Account", {{"Index", "1"}, {"IsReadOnly", "1"}, {"Name", "guest"}}), "");
+    EXPECT_EQ(change("SNMPV1Account", {{"Index", "0"}, {"IsReadOnly", "1"}}), "");
+    EXPECT_EQ(change("SNMPV3Account", {{"Index", "0"}, {"IsReadOnly", "1"}}), "");
+    EXPECT_EQ(change("SNMPACL", {{"Index", "0"}, {"IsReadOnly", "true"}}), "");
+    EXPECT_EQ(change("SNMPACL", {{"Index", "4"}, {"HostIP", "192.0.2.9"}}), "");
+    EXPECT_EQ(column("SNMPV1Account", "IsReadOnly"), "1,1,1");
+
+    session.flags = MOX_SESSION_REST;
+    EXPECT_EQ(column("SNMPV1Account", "Index"), "1,2,4");
+    EXPECT_EQ(column("SNMPV1Account", "UserGroup"), "read-only,read-only,read-only");
+    EXPECT_EQ(column("SNMPV3Account", "userGroup"), "read-only,read-only,read-only");
+    EXPECT_EQ(column("SNMPACL", "HostIP"), "0.0.0.0,0.0.0.0,0.0.0.0,192.0.2.50,192.0.2.9,0.0.0.0");
+    EXPECT_EQ(column("SNMPACL", "IsReadOnly"), "rw,rw,rw,ro,ro,rw");
+}
+
+TEST_F(SnmpTest, HostsAndCommunitiesAreChecked)
+{
+    expectRefused("SNMPACL", {{{{"Index", "6"}}, "invalid index"},
+                              {{{"Index", "1"}, {"HostIP", "192.0.2.300"}}, "Invalid IP address entered"},
+                              {{{"Index", "1"}, {"IsReadOnly", "ro"}}, "Access cannot be modified"}});
+    expectRefused("SNMPV1Account",
+                  {{{{"Index", "0"}}, "invalid index"},
+                   {{{"Index", "2"}, {"Community", "abc"}}, "USERGROUP"},
+                   {{{"Index", "2"}, {"UserGroup", "rw"}, {"Community", "monitoring"}}, "two different groups"},
+                   {{{"Index", "2"}, {"UserGroup", "ro"}, {"Community", std::string(21, 'c')}}, "between 2 and 20"},
+                   {{{"Index", "1"}, {"UserGroup", "ro"}, {"Community", "abc"}}, "already exists"}},
+                  true);
+
+    EXPECT_SHOWS(remove("SNMPV1Account", {{"Index", "4"}}), "Trap Recipient is configured");
+    EXPECT_EQ(change("SNMPV1Trap", {{"Index", "4"}, {"HostIP", "0.0.0.0"}}), "");
+    EXPECT_EQ(remove("SNMPV1Account", {{"Index", "4"}}), "");
+    EXPECT_EQ(column("SNMPV1Account", "Community"), "operations");
+}
+
+TEST_F(SnmpTest, TrapRecipients)
+{
+    expectRefused("SNMPV1Trap", {{{{"Index", "2"}, {"HostIP", "192.0.2.9"}}, "Community doesn't exist"},
+                                 {{{"Index", "1"}, {"Port", "163"}}, "cannot be modified for default"},
+                                 {{{"Index", "4"}, {"SeverityName", "warn"}}, "Invalid severity level"},
+                                 {{{"Index", "4"}, {"HostIP", "a b c"}}, "Invalid DNS name"}});
+    expectRefused("SNMPV3Trap",
+                  {{{{"Index", "8"}}, "invalid index"},
+                   {{{"Index", "1"}, {"UsmIndex", "0"}}, "Invalid usm index"},
+                   {{{"Index", "1"}, {"UsmIndex", "2"}}, "User doesn't exist"},
+                   {{{"Index", "2"}, {"UsmIndex", "1"}}, "Usm index cannot be modified"},
+                   {{{"Index", "1"}, {"trapFilter", "1"}, {"InformEnable", "1"}}, "global Informs is in disabled"}});
+
+    EXPECT_EQ(change("SNMPV3Trap", {{"Index", "7"},
+                                    {"HostIP", "traps.example.com"},
+                                    {"UsmIndex", "4"},
+                                    {"TrapSeverityLevel", "WARNINGS"},
+                                    {"trapFilter", "1"}}),
+              "");
+    EXPECT_EQ(agent().record.get(agtcfg::trapFilter), "6,3;");
+    EXPECT_EQ(change("SNMPV3Trap", {{"Index", "1"}, {"HostIP", "0.0.0.0"}}), "");
+    EXPECT_EQ(column("SNMPV3Trap", "SeverityLevel"), "0,0,0,0,0,0,3");
+    EXPECT_EQ(read("SNMP")["SnmpV1Enabled"], "1");
+
+    session.flags = 0;
+    EXPECT_EQ(run(mox_CreateSNMPV3TrapInstance, "SNMPV3Trap", {{"HostIP", "192.0.2.9"}, {"UsmIndex", "4"}}), "");
+    EXPECT_EQ(run(mox_DeleteSNMPV3TrapInstance, "SNMPV3Trap", {{"Index", "6"}}), "");
+    EXPECT_EQ(column("SNMPV3Trap", "Index") + column("SNMPV3Trap", "UsmIndex"), "04");
+}
+
+TEST_F(SnmpTest, UsersNeedPasswordsForTheirProtocols)
+{
+    const auto password = base64Encode("Eight-Pass1");
+    expectRefused("SNMPV3Account",
+                  {{{{"Index", "1"}, {"AuthSecret", "not*base64*at*all*!!"}}, "should be base64 Encoded"},
+                   {{{"Index", "1"}, {"PrivSecret", base64Encode("1234567")}}, "privacy password length"},
+                   {{{"Index", "1"}, {"AuthenticateProtocol", "sha"}}, "Invalid Auth password length"},
+                   {{{"Index", "4"}, {"PrivacyProtocol", "aes128"}}, "cannot be set with no-auth"},
+                   {{{"Index", "4"}, {"Name", "snmpadmin1"}}, "User already exist"},
+                   {{{"Index", "4"}, {"managerEngineId", "80:00:00:00:01"}}, "Inform is not enabled"},
+                   {{{"Index", "8"}}, "invalid index"}});
+    Fields user{{"Index", "2"},
+                {"userGroup", "ro"},
+                {"Name", "ada"},
+                {"AuthenticateProtocol", "md5"},
+                {"PrivacyProtocol", "des"},
+                {"AuthSecret", password}};
+    expectRefused("SNMPV3Account", {{user, "Invalid password length"}}, true);
+    user.insert(user.end(), {{"PrivSecret", password}, {"managerEngineId", "80:00:00:00:01"}});
+    EXPECT_EQ(change("SNMP", {{"InformsEnabled", "1"}}), "");
+    tarix::fail("secFipsModeGet", 1);
+    expectRefused("SNMPV3Account", {{user, "MD5 configuration is not allowed"}}, true);
+
+    EXPECT_EQ(create("SNMPV3Account", user), "");
+    EXPECT_EQ(agent().record.get(agtcfg::user(1).privPassword), "Eight-Pass1");
+    EXPECT_EQ(column("SNMPV3Account", "AuthSecret"), ",,");
+    EXPECT_EQ(read("SNMPV3Account", {{"Index", "2"}})["managerEngineId"], "80:00:00:00:01");
+    EXPECT_SHOWS(remove("SNMPV3Account", {{"Index", "1"}}), "Trap Recipient is configured");
+    EXPECT_EQ(remove("SNMPV3Account", {{"Index", "2"}}), "");
+    EXPECT_EQ(agent().engineIds[1].id[0], 0);
+    EXPECT_EQ(wholeRecord().find("Eight-Pass1"), std::string::npos);
+}
+
+TEST_F(SnmpTest, ARefusedRequestLeavesTheLiveTrapTable)
+{
+    const std::string trap = "SNMPTRAPcapability";
+    const auto table = [&] { return column(trap, "TrapStatus") + column(trap, "Severity"); };
+    const auto before = table();
+    EXPECT_SHOWS(change(trap, {{"TrapName", "swEventTrap"}, {"TrapStatus", "0"}, {"Severity", "error"}}),
+                 "not applicable");
+    EXPECT_SHOWS(change(trap, {{"TrapName", "linkRLIRFailureIncident"}, {"TrapStatus", "1"}}), "MIB capability first");
+    EXPECT_SHOWS(change(trap, {{"TrapName", "T11ZsActivateNotify"}, {"TrapStatus", "0"}}), "not supported");
+    for (const char* failing : {"setSevLevel", "setMibCapbyMask"}) {
+        tarix::fail(failing, -1);
+        EXPECT_EQ(change(trap, {{"TrapName", "swEventTrap"}, {"TrapStatus", "1"}, {"Severity", "error"}}),
+                  "error setting SNMP mibcapability");
+    }
+    tarix::fail("setMibCapbyMask", -1);
+    EXPECT_NE(change("SNMPMIBcapability", {{"MIBName", "IF-MIB"}, {"MIBStatus", "0"}}), "");
+    EXPECT_EQ(table(), before);
+
+    EXPECT_EQ(change("SNMPMIBcapability", {{"MIBName", "switch-mib"}, {"MIBStatus", "1"}}), "");
+    EXPECT_EQ(change(trap, {{"TrapName", "swEventTrap"}, {"Severity", "error"}}), "Enable the swEventTrap First");
+    EXPECT_EQ(change(trap, {{"TrapName", "swEventTrap"}, {"TrapStatus", "1"}, {"Severity", "error"}}), "");
+    EXPECT_EQ(read(trap, {{"TrapName", "sweventtrap"}})["Severity"], "error");
+    EXPECT_EQ(agent().mibs[1].mask, 5u);
+}
+
+struct GatewaySnmpTest : MgmtTest {
+    GatewaySnmpTest() : MgmtTest(tarix::Preset::Gateway) {}
+};
+
+TEST_F(GatewaySnmpTest, OffersFewerMibs)
+{
+    EXPECT_EQ(column("SNMPMIBcapability", "MIBName"), "SWITCH-MIB,FA-MIB,IF-MIB");
+}
+
+TEST_F(MgmtChassisTest, SnmpHasTwelveUsersAndSixTargets)
+{
+    EXPECT_EQ(create("SNMPV3Account", {{"Index", "12"}, {"userGroup", "rw"}, {"Name", "last"}}), "");
+    EXPECT_EQ(column("SNMPV3Trap", "Index"), "1,2,3,4,5,6");
+    json("SNMPV3Trap", "SetInstance", R"("trap-index": 2, "usm-index": 12, "host": "192.0.2.77")");
+    EXPECT_SHOWS(json("SNMPV3Trap", "GetInstance", R"("trap-index": 2)"), "192.0.2.77");
+}
+
+} // namespace
+} // namespace mox::test

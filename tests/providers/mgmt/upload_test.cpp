@@ -1,0 +1,175 @@
+#include <arpa/inet.h>
+
+#include <mox/classes/mgmt_upload.h>
+#include <mox/support_upload.h>
+
+#include "platform/guards.h"
+#include "platform/switch/configuration.h"
+#include "platform/system/descriptor.h"
+#include "platform/system/files.h"
+#include "platform/text/base64.h"
+#include "tarix/standin/files.h"
+#include "tarix/standin/mgmt/web.h"
+#include "tarix/standin/model.h"
+#include "tests/providers/mgmt/mgmt_support.h"
+
+namespace mox::test {
+namespace {
+
+using UploadTest = MgmtTest;
+constexpr char profile[] = "velquistprofile";
+constexpr char report[] = "/var/log/rest_vqs_diag.txt";
+
+VQConfig stored()
+{
+    VQConfig config{};
+    EXPECT_EQ(getVQConfig(&config), 0);
+    return config;
+}
+
+tarix::WebFrontEnd& frontEnd()
+{
+    return tarix::model().part<tarix::WebFrontEnd>();
+}
+
+std::string diagnose(int32_t mode, const VqDiagRequest& request, int32_t expected)
+{
+    testing::internal::CaptureStdout();
+    const int32_t verdict = troubleshootVQ(mode, &request);
+    const auto printed = testing::internal::GetCapturedStdout();
+    EXPECT_EQ(verdict, expected) << printed;
+    return printed;
+}
+
+TEST(UploadChecks, DatesAndTimes)
+{
+    for (const char* date : {"02/29/2024", "02/29/2000", "Mon"})
+        EXPECT_TRUE(vq_is_valid_date(date)) << date;
+    for (const char* date : {"02/29/2100", "04/31/2020", "12/31/1969", "mon", "257/1/2020", ""})
+        EXPECT_FALSE(vq_is_valid_date(date)) << date;
+    for (const char* time : {"24:00", "12:60", "123", "1:2:3", "12-30", "-1:30"})
+        EXPECT_FALSE(vq_is_valid_cstime(time, 0)) << time;
+    EXPECT_TRUE(vq_is_valid_cstime("9:05", 0) && vq_is_valid_cstime("24:00", 1));
+}
+
+TEST_F(UploadTest, AProfileLeavesWhatAUserHasSet)
+{
+    EXPECT_EQ(change(profile, {{"port", "8443"}, {"proxyprotocol", "socks5"}, {"proxypassword", "Proxy-Pass1"}}), "");
+    EXPECT_EQ(configText("http.vq.proxy.protocolname"), "socks5");
+    EXPECT_STREQ(stored().proxyPassword, "Proxy-Pass1");
+    EXPECT_EQ(journal(tarix::Event::Raised), "0x1240002 user");
+    for (const char* hidden : {"password", "proxypassword", "feature", "cfgsrcbm", "proxyserver"})
+        EXPECT_FALSE(read(profile).contains(hidden)) << hidden;
+
+    session.flags |= MOX_SESSION_SKIP_UNKNOWN;
+    EXPECT_EQ(change(profile, {{"port", "443"}, {"server", "a;b"}, {"grouptag", "east"}}), "");
+    EXPECT_EQ(read(profile)["port"] + read(profile)["grouptag"] + read(profile)["server"], "8443east192.0.2.40");
+    EXPECT_EQ(change(profile, {{"retrytime", "23"}}), "Velquist configuration failed.");
+    EXPECT_EQ(change(profile, {{"isprofilemgmt", "1"}, {"port", "443"}}), "");
+    EXPECT_EQ(stored().port, 443);
+    EXPECT_EQ(journal(tarix::Event::Logged).find("-Pass1"), std::string::npos);
+}
+
+TEST_F(UploadTest, AUsersRefusedRequestWritesNothing)
+{
+    const Refusal cases[] = {{{{"port", "1"}, {"server", "a;b"}}, "Invalid server input."},
+                             {{{"username", "a:b"}}, "Invalid user-name input."},
+                             {{{"password", std::string(32, 'p')}}, "Invalid password input."},
+                             {{{"proxyprotocol", "none"}}, "Invalid proxy-protocol input."},
+                             {{{"sdate", "Mon"}}, "Invalid start-date and period combination."}};
+    for (const auto& [fields, text] : cases)
+        EXPECT_EQ(change(profile, fields), std::string("Velquist configuration failed. ") + text);
+    EXPECT_EQ(journal(tarix::Event::Committed), "");
+
+    EXPECT_EQ(change(profile, {{"sdate", "Mon"}, {"period", "7"}, {"cstarttime", "9:05"}}), "");
+    EXPECT_EQ(column(profile, "nextcstarttime"), "Mon 9:05");
+    EXPECT_EQ(column("velquisthistory", "index") + column("velquisthistory", "errCode"), "1,20,28");
+}
+
+TEST_F(MgmtChassisTest, UploadMethodsWorkFromAnyLogicalSwitch)
+{
+    const LogicalSwitchGuard other(1);
+    const auto act = [&](const char* action) { return call(::mox_VelQuistConfig, "velquist", {{{"action", action}}}); };
+    EXPECT_EQ(act("collect"), "");
+    frontEnd().uploadBusy = true;
+    EXPECT_SHOWS(act("send"), "already in progress");
+    EXPECT_EQ(act("Default"), "Action value is incorrect");
+    EXPECT_EQ(act("default"), "");
+    EXPECT_STREQ(stored().user, "wyr_vq_default_user");
+    EXPECT_EQ(stored().collectionHour, 24);
+    EXPECT_EQ(act("send"), "Velquist service is not enabled");
+}
+
+TEST_F(UploadTest, Inventory)
+{
+    const auto fetch = [&] { return call(::mox_VelQuistInventory, "velquistInventory", {{{"action", "inventory"}}}); };
+    const std::string archive("\x1f\x8b\0\xff", 4);
+    tarix::writeFile("/var/log/inventory.tar.gz", archive);
+    EXPECT_EQ(fetch(), "");
+    EXPECT_EQ(base64Decode(answer["result"]), archive);
+    tarix::writeFile("/var/log/inventory.tar.gz", "");
+    EXPECT_EQ(fetch(), "Inventory file is empty");
+}
+
+TEST_F(UploadTest, FeaturesChangeAsTheFrontEndGroupsThem)
+{
+    uint64_t bitmap = 0xf;
+    EXPECT_EQ(vq_is_valid_feature(0x2, &bitmap, VQ_REMOVE_FEATURE, 8), 1);
+    EXPECT_EQ(bitmap, 0x9u);
+    setVQFeature(bitmap);
+    EXPECT_TRUE(isVQfeatureDisabled(0x4) && !isVQfeatureDisabled(0x8));
+}
+
+TEST_F(UploadTest, DiagnosisOfTheUpload)
+{
+    const auto request = std::make_unique<VqDiagRequest>();
+    request->handlerRuns = 1;
+    setVQServer("127.0.0.1");
+    frontEnd().httpsTestStatus = 503;
+    EXPECT_SHOWS(diagnose(0, *request, 21), "server...(Failed)\nDiagnosis: Server not able");
+    EXPECT_SHOWS(readFile(report).value_or(""), "VQS Traceroute:\n\n 1  127.0.0.1");
+    frontEnd().httpsTestStatus = 0;
+    EXPECT_SHOWS(diagnose(0, *request, 0), "No issue found. However");
+    EXPECT_FALSE(readFile(report));
+    for (const char* ping : {"/bin/ping", "/bin/ping6"})
+        tarix::installCommand(ping, "exit 1");
+    diagnose(0, *request, 13);
+}
+
+TEST_F(UploadTest, DiagnosisOfTelemetryConnectsToNamesToo)
+{
+    Descriptor listener(socket(AF_INET, SOCK_STREAM, 0));
+    sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}};
+    socklen_t size = sizeof address;
+    auto* generic = reinterpret_cast<sockaddr*>(&address);
+    ASSERT_EQ(bind(listener, generic, size) | listen(listener, 8) | getsockname(listener, generic, &size), 0);
+
+    const auto request = std::make_unique<VqDiagRequest>();
+    request->handlerRuns = request->passes = 1;
+    copyText(request->streamAddress, format("127.0.0.1:%d", ntohs(address.sin_port)));
+    copyText(request->streamCertificate, "stream");
+    copyText(request->schemaUrl, "https://localhost");
+    EXPECT_EQ(diagnose(1, *request, -1), "");
+    copyText(request->schemaUrl, format("https://localhost:%d/schemas", ntohs(address.sin_port)));
+    diagnose(1, *request, 25);
+    tarix::writeFile("/etc/tarix/certs/kafka/stream.pem", "-");
+    tarix::installCommand("/usr/bin/openssl");
+    diagnose(1, *request, 0);
+    listener.close();
+    diagnose(1, *request, 15);
+}
+
+TEST_F(UploadTest, SupportDataGoesOutWithThePasswordAsOneWord)
+{
+    tarix::installCommand("/tarix/cliexec/supportsave", R"(printf '%s|' "$@" > "$MOX_ROOT/tmp/words")");
+    VqUploadRequest request{"192.0.2.30", "ada", "a'b $c", "/in", "sftp", 65536};
+    char message[512];
+    EXPECT_EQ(vqUploadDiag(&request, message), 4);
+    EXPECT_STREQ(message, "Invalid port number.");
+    request.port = 0;
+    EXPECT_EQ(vqUploadDiag(&request, message), 0);
+    EXPECT_EQ(readFile("/tmp/words"), "-n|-u|ada|-h|192.0.2.30|-d|/in|-l|sftp|-t|3|-p|a'b $c|-i|vqs.conf|");
+}
+
+} // namespace
+} // namespace mox::test

@@ -1,0 +1,73 @@
+#include <mox/web_front_end.h>
+
+#include "platform/switch/configuration.h"
+#include "platform/system/files.h"
+#include "platform/system/child.h"
+#include "platform/system/paths.h"
+#include "tests/providers/mgmt/mgmt_support.h"
+
+namespace mox::test {
+namespace {
+
+using WebTest = MgmtTest;
+
+TEST_F(WebTest, SettingsReadBack)
+{
+    EXPECT_EQ(change("MgmtAppCfg", {{"restenabled", "0"}, {"maxrestsessions", "11"}}),
+              "Managementapp configuration failed");
+    EXPECT_EQ(journal(tarix::Event::Committed), "");
+    EXPECT_EQ(
+        change("MgmtAppCfg",
+               {{"restenabled", "0"}, {"maxrestsessions", "10"}, {"httpskeepaliveenabled", "1"}, {"authmode", "1"}}),
+        "");
+    const Shown expected{{"restenabled", "0"},
+                         {"httpprotocolenabled", "0"},
+                         {"effectiveprotocol", "https"},
+                         {"maxrestsessions", "10"},
+                         {"httpskeepaliveenabled", "1"},
+                         {"httpskeepalivetimeout", "15"},
+                         {"authmode", "1"},
+                         {"error", ""}};
+    EXPECT_EQ(read("MgmtAppCfg"), expected);
+    EXPECT_EQ(configInteger("http.interfacestate"), 2);
+    EXPECT_SHOWS(journal(tarix::Event::Sent), "WEBDIPC 2");
+
+    removeFile("/etc/tarix/certs/sw0/switch.key"); // keep-alive belongs to HTTPS
+    EXPECT_EQ(change("MgmtAppCfg", {{"httpskeepaliveenabled", "0"}}), "");
+    EXPECT_TRUE(isKeepAliveEnabled());
+}
+
+TEST_F(WebTest, SessionsCanBeFiltered)
+{
+    EXPECT_EQ(column("MgmtSessionInfo", "username"), "admin,user");
+    EXPECT_SHOWS(column("MgmtSessionInfo", "logintime"), "2024-05-01T13:00:00");
+    EXPECT_EQ(column("MgmtRBACInfo", "contexttype"), "chassis,chassis,switch");
+    query({is("active", "false")});
+    EXPECT_EQ(column("MgmtSessionInfo", "protocol"), "http");
+    query({is("active", "yes")});
+    EXPECT_EQ(column("MgmtSessionInfo", "error"), "Query parameter value is not supported");
+}
+
+TEST_F(WebTest, ACertificateNeedsItsKeyAndItsAuthorityButMayHaveExpired)
+{
+    constexpr char issue[] = R"(cd "$0" && key='-newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes' &&
+        openssl req -x509 $key -subj /CN=authority -keyout authority.key -out authority.crt &&
+        openssl req $key -subj /CN=switch -keyout expired.key -out request &&
+        openssl x509 -req -in request -CA authority.crt -CAkey authority.key -days -1 -out expired.crt)";
+    const auto issued = runChild({"sh", "-c", issue, path("/etc/tarix/certs/sw0")});
+    ASSERT_TRUE(issued.succeeded()) << issued.output;
+    const auto isValid = [](const char* certificate, const char* key, const char* authority) {
+        storeConfig("ssl.certfile", certificate);
+        storeConfig("ssl.keyfile", key);
+        storeConfig("ssl.root.certfile", authority);
+        return isValidCert();
+    };
+    EXPECT_TRUE(isValid("authority.crt", "authority.key", "none"));
+    EXPECT_TRUE(isValid("expired.crt", "expired.key", "authority.crt"));
+    EXPECT_FALSE(isValid("expired.crt", "expired.key", "none"));
+    EXPECT_FALSE(isValid("expired.crt", "expired.key", "expired.crt"));
+    EXPECT_FALSE(isValid("expired.crt", "authority.key", "authority.crt"));
+}
+
+} // namespace
+} // namespace mox::test
