@@ -121,7 +121,7 @@ struct Get : PropertyGet {
     }
 
     const ManagementInterface interface = mox_ValidateManagementEthernetInterfaceInstance(*this);
-    const EthernetParams state = showInterface(*this, interface);
+    const EthernetParams state = mox_RunEthifShowCommandProcessResponse(*this, interface);
 };
 
 template <auto field>
@@ -198,10 +198,10 @@ void applyLinkMode(const Set& set)
     require(set, set.autoNegotiate || !set.speed, "Unknown or invalid value for auto-negotiate");
 
     if (set.speed == undetermined) { // only as a repetition of what a Get has shown
-        const auto now = showInterface(set, set.interface);
+        const auto now = mox_RunEthifShowCommandProcessResponse(set, set.interface);
         require(set, now.speed == "undetermined" && set.autoNegotiate == now.autoNegotiate, invalidSpeed);
     } else if (set.autoNegotiate) {
-        setLinkMode(set, set.interface, *set.autoNegotiate, set.speed.value_or(0));
+        mox_RunEthifSetCommandProcessResponse(set, set.interface, *set.autoNegotiate, set.speed.value_or(0));
     }
 }
 

@@ -1,7 +1,5 @@
 #include "providers/mgmt/interfaces/ethif.h"
 
-#include <cinttypes>
-
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/text/comma_lists.h"
@@ -200,7 +198,8 @@ bool mox_ParseEthifShowOutput(std::string_view text, EthernetParams& to)
     return parseLinkMode(line, to) || parseNames(line, to) || parseFlags(line, to) || parseCounters(line, to);
 }
 
-EthernetParams showInterface(const ObjectRequest& request, const ManagementInterface& interface)
+EthernetParams mox_RunEthifShowCommandProcessResponse(const ObjectRequest& request,
+                                                      const ManagementInterface& interface)
 {
     requireItsCp(request, interface, "GET");
     const auto output = mox_FormEthifCommand(*request.session, interface, {"--show", interface.name}).run(2047);
@@ -217,7 +216,8 @@ EthernetParams showInterface(const ObjectRequest& request, const ManagementInter
     return state;
 }
 
-void setLinkMode(const ObjectRequest& request, const ManagementInterface& interface, bool autoNegotiate, int speed)
+void mox_RunEthifSetCommandProcessResponse(const ObjectRequest& request, const ManagementInterface& interface,
+                                           bool autoNegotiate, int speed)
 {
     requireItsCp(request, interface, "SET");
     std::vector<std::string> arguments{"--set", interface.name, "-an", autoNegotiate ? "on" : "off"};

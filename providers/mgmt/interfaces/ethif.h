@@ -57,8 +57,9 @@ EthifCommand mox_FormEthifCommand(const MOX_Session&, const ManagementInterface&
 bool mox_ParseEthifShowOutput(std::string_view line, EthernetParams&);
 
 // A failure ends the slot's call. After the tool's own "Error:" line, which is reported, the call goes on.
-EthernetParams showInterface(const ObjectRequest&, const ManagementInterface&);
-void setLinkMode(const ObjectRequest&, const ManagementInterface&, bool autoNegotiate, int speedOr0);
+EthernetParams mox_RunEthifShowCommandProcessResponse(const ObjectRequest&, const ManagementInterface&);
+void mox_RunEthifSetCommandProcessResponse(const ObjectRequest&, const ManagementInterface&, bool autoNegotiate,
+                                           int speedOr0);
 
 // Ends the slot's call with an error of the object.
 [[noreturn]] void refuseInterface(const ObjectRequest&, int32_t code, std::string_view text);

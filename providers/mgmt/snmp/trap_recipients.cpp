@@ -222,22 +222,17 @@ constexpr Rule v3Rules[] = {
     {SNMPV3TRAP_INFORMENABLE, getRestInforms, setRestInforms},
 };
 
-std::span<const Rule> rulesOf(Version version)
-{
-    return version == V1 ? std::span<const Rule>(v1Rules) : v3Rules;
-}
-
 MOX_Result getRecipient(Version version, MOX_Session* session, const uint8_t* targetWwn, MOX_Instance& instance)
 {
     TrapGet get(version, session, instance, MOX_OP_GET);
     get.openEntry();
     fillKeys(instance, targetWwn);
-    return getProperties(get, rulesOf(version));
+    return version == V1 ? getProperties(get, v1Rules) : getProperties(get, v3Rules);
 }
 
 MOX_Result applyAndWrite(TrapSet& set)
 {
-    check(setProperties(set, rulesOf(set.version)));
+    check(set.version == V1 ? setProperties(set, v1Rules) : setProperties(set, v3Rules));
     if (set.version == V3 && set.newHost && isDefaultHost(*set.newHost))
         set.record.set(set.target().usmIndex, set.entry + 1);
     set.version == V1 ? set.record.write(set) : writeTarget(set);

@@ -32,7 +32,7 @@ struct Clock {
     int legacyMode = 0;
     int authMode = -1;
     std::string active;
-    std::string servers;
+    MallocText servers;
 };
 
 std::optional<mox_obj_err_t> readClock(Clock& clock, const char* noDetails)
@@ -49,7 +49,10 @@ std::optional<mox_obj_err_t> readClock(Clock& clock, const char* noDetails)
     } else if (const int status = askText(tsGetClockServer, clock.active)) {
         return unreadable(status, noDetails);
     }
-    if (const int status = askText(tsGetClockServerList, clock.servers))
+    char* servers = nullptr;
+    const int status = tsGetClockServerList(&servers);
+    clock.servers.reset(servers);
+    if (status != 0)
         return unreadable(status, noServerList);
     tsGetClockServerAuthSpec(&clock.authMode);
     return std::nullopt;
@@ -65,7 +68,7 @@ struct Get : PropertyGet {
 // Callers find the end of the list by two entries with neither id nor value.
 void getServers(Get& get)
 {
-    auto entries = entriesNamed(serverId, splitList(get.clock.servers, ";"));
+    auto entries = entriesNamed(serverId, splitList(get.clock.servers.get(), ";"));
     const size_t count = entries.size();
     entries.resize(std::max<size_t>(count, 1) + 2);
     get.maps(entries);
@@ -130,6 +133,8 @@ constexpr PropertyRule<Get> rules[] = {
 
 MOX_Result mox_fillClockServerInstance(MOX_Session* session, MOX_Instance& instance, const Clock& clock)
 {
+    if (!clock.servers)
+        return failure(MOX_INVALID_PARAMETER, "retAddrList : Invalid pointer");
     Get get(session, instance, clock);
     return getProperties(get, rules);
 }

@@ -1,5 +1,6 @@
 #include <mox/classes/mgmt_interfaces.h>
 
+#include "platform/guards.h"
 #include "platform/system/files.h"
 #include "tarix/geps.h"
 #include "tarix/standin/chassis/processors.h"
@@ -47,10 +48,9 @@ TEST_F(InterfacesTest, AnAddressShowsEverywhere)
 
 TEST_F(MgmtChassisTest, AnAddressChangedInAnotherLogicalSwitchReadsBack)
 {
-    setMySwitch(1);
+    const LogicalSwitchGuard other(1);
     EXPECT_EQ(change(ip, {{"StaticIPAddress", "ip-address=192.0.2.99"}}), "");
     EXPECT_EQ(read(ip)["StaticIPAddress"], "192.0.2.99");
-    setMySwitch(0);
 }
 
 TEST_F(InterfacesTest, RefusedLinkModesRunNoCommand)

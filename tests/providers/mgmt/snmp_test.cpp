@@ -143,7 +143,7 @@ TEST_F(SnmpTest, TrapRecipients)
               "");
     EXPECT_EQ(agent().record.get(agtcfg::trapFilter), "6,3;");
     EXPECT_EQ(change("SNMPV3Trap", {{"Index", "1"}, {"HostIP", "0.0.0.0"}}), "");
-    EXPECT_EQ(column("SNMPV3Trap", "SeverityLevel"), "0,0,0,0,0,0,3");
+    EXPECT_EQ(column("SNMPV3Trap", "TrapSeverityLevel"), "none,none,none,none,none,none,warning");
     EXPECT_EQ(read("SNMP")["SnmpV1Enabled"], "1");
 
     session.flags = 0;
