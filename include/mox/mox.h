@@ -8,6 +8,7 @@
 #include <mox/ag_vf.h>
 #include <mox/api.h>
 #include <mox/classes.h>
+#include <mox/crypto.h>
 #include <mox/fabric.h>
 #include <mox/app_registry.h>
 #include <mox/snmp.h>

@@ -1,0 +1,114 @@
+// The certificate store is the certificate tool's: its vocabulary, how it is run, and what its exit codes mean.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "core/kit/provider.h"
+#include "providers/security/tools.h"
+
+namespace mox {
+
+constexpr size_t longestWord = 15; // of an entity, a type or an action
+constexpr size_t longestTag = 31;
+constexpr size_t longestCertificateName = 63;
+constexpr size_t longestCertificateText = 41'959;
+
+constexpr char noEntity[] = "No certificate entity received";
+constexpr char noType[] = "Certificate type missing";
+constexpr char noAction[] = "Missing key property: action";
+constexpr char tagOnlyForExtension[] = "keypair-tag is for extension use only";
+constexpr char unsupportedCombination[] = "unsupported cert type/entity combination";
+constexpr char invalidCertificateName[] = "Invalid certificate name";
+constexpr char pemNotWritten[] = "Failed to convert certificate hex dump to .pem";
+
+// The exit codes that need more than their text.
+enum CertificateExitCode : int32_t {
+    FIRST_VERIFICATION_CODE = 2, // these are libcrypto's
+    LAST_VERIFICATION_CODE = 105,
+    BAD_TAG_CHARACTERS = 25,
+    TAG_TOO_LONG = 26,
+    NOT_SENT = 120,
+    NO_SUCH_FILE = 129,
+    NO_PEM_SUFFIX = 131,
+    BAD_COMMON_NAME = 139,
+};
+
+// Which one a request means.
+struct Certificate {
+    std::string entity; // "ca-client", "ca-server", "ca", "csr" or "cert"
+    std::string type;   // the service that it belongs to
+
+    bool ofExtension() const { return type == "extension"; }
+    bool ofKafka() const { return type == "kafka"; }
+    bool isServedByHttps() const { return entity == "cert" && type == "https"; }
+    bool canExist() const;
+
+    std::string entityOption() const; // "ca -client"
+};
+
+// ---- Requests: what is wrong ends them with a refusal.
+
+// Empty for a property without a text.
+std::optional<std::string> givenText(const ObjectRequest&, const MOX_PropertyDesc&);
+
+// Empty when the property is missing. The text has to fit, and to pass the platform's check.
+std::string checkedText(const ObjectRequest&, const MOX_PropertyDesc&, size_t longest, int (*validate)(const char*),
+                        const char* invalid);
+
+int validateCertificateName(const char*); // 0 for a file name without a folder
+
+enum class Types { Usual, WithKafka, WithKafkaAndAll };
+std::string checkedEntity(const ObjectRequest&, std::string_view);
+std::string checkedType(const ObjectRequest&, std::string_view, Types);
+Certificate requiredCertificate(const ObjectRequest&, const MOX_PropertyDesc& entity, const MOX_PropertyDesc& type,
+                                Types);
+
+std::string checkedTag(const ObjectRequest&, const MOX_PropertyDesc&);     // empty when the property is missing
+std::string requiredAction(const ObjectRequest&, const MOX_PropertyDesc&); // empty when it is too long
+void checkImportable(const ObjectRequest&, const Certificate&);
+
+// ---- The tool
+
+struct ToolRun {
+    int status; // as waitpid gives it; -1: the tool could not be run
+    std::string output;
+
+    bool failed() const { return status != 0; }
+    int exitCode() const { return status >> 8 & 0xff; } // 0 also when it was killed
+};
+
+// A command line, wiped when the scope ends since it may hold a password.
+class ToolCommand {
+public:
+    ToolCommand(std::string_view verb, const Certificate&);
+    explicit ToolCommand(std::vector<std::string> arguments);
+    ~ToolCommand();
+    ToolCommand(const ToolCommand&) = delete;
+    ToolCommand& operator=(const ToolCommand&) = delete;
+
+    // These leave out what is empty.
+    ToolCommand& add(std::string_view word);
+    ToolCommand& add(const char* option, std::string_view value);
+
+    ToolRun run() const;  // its output includes its errors
+    ToolRun read() const; // only what it prints
+
+private:
+    ToolRun runWith(const ChildOptions&) const;
+
+    std::vector<std::string> words;
+};
+
+// For the certificates of the extension service.
+const char* certExitCodeText(int exitCode);
+mox_obj_err_t extensionError(const ToolRun&, const std::string& verb);
+
+// For the import and export of all others.
+std::string certImportStatusText(const ToolRun&, const std::string& verb, const Certificate&, const std::string& host);
+
+// The web server takes up a new certificate, or learns that there is none.
+void afterHttpsImport(bool failed);
+
+} // namespace mox

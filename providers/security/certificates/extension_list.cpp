@@ -1,0 +1,160 @@
+// The certificates of the extension service: one object for each file of its folder.
+#include "providers/security/certificates/classes.h"
+
+#include <sys/wait.h>
+
+#include "core/kit/enumeration.h"
+#include "platform/system/caller.h"
+#include "platform/system/files.h"
+#include "platform/system/fixed_files.h"
+#include "platform/text/comma_lists.h"
+#include "platform/text/values.h"
+#include "providers/security/certificates/certificate_tool.h"
+#include "providers/security/errors.h"
+
+namespace mox {
+namespace {
+
+constexpr char folder[] = "/etc/tarix/certs/extn";
+constexpr size_t longestText = 42'983;
+
+struct FileKind {
+    std::string_view suffix;
+    std::string_view entity;
+    bool isLocal = false; // with a key of this switch, whose tag is the third field of the name
+};
+
+constexpr FileKind fileKinds[] = {
+    {".swcert.local.pem", "cert", true}, {".nohash.swcert.remote.pem", "cert"}, {".cacert.pem", "ca"}, {".csr", "csr"}};
+
+struct ExtnCertData {
+    const FileKind* kind;
+    std::string name, keypair;
+    std::string summary, verbose, pem;
+};
+
+// Nothing for a file that is no certificate.
+std::optional<ExtnCertData> describedBy(const std::string& file)
+{
+    const auto kind = std::ranges::find_if(fileKinds, [&](const auto& each) { return file.ends_with(each.suffix); });
+    if (kind == std::end(fileKinds) || file.starts_with('.') || !isPlainFileName(file))
+        return std::nullopt;
+    const auto fields = splitList(file, ".", EmptyItems::Keep);
+    return ExtnCertData{kind, fields[0] + '.' + fields[1], kind->isLocal ? fields[2] : ""};
+}
+
+size_t certificatesIn(const std::string& file)
+{
+    const auto lines = splitList(readFile(folder + ('/' + file)).value_or(""), "\n");
+    return std::ranges::count_if(
+        lines, [](const auto& line) { return line.find("-----BEGIN CERTIFICATE-----") != line.npos; });
+}
+
+// Of a chain, the verbose and the PEM text of each certificate follow each other.
+void sortLines(const std::string& output, size_t chainLength, ExtnCertData& data)
+{
+    std::string* text = &data.summary;
+    size_t finished = 0;
+    for (const auto& line : splitList(output, "\n")) {
+        const auto has = [&](const char* mark) { return line.find(mark) != line.npos; };
+        if (has("Displaying contents of"))
+            continue;
+        if (has("Certificate Request:") || has("Certificate:"))
+            text = &data.verbose;
+        else if (has("-----BEGIN CERTIFICATE"))
+            text = &data.pem;
+        *text += line + '\n';
+        if (text == &data.pem && has("-----END CERTIFICATE") && ++finished >= chainLength)
+            return;
+    }
+}
+
+// The run that failed, or both outputs in one.
+ToolRun show(const ExtnCertData& data)
+{
+    std::string output;
+    for (const char* detail : {"", "-verbose"}) {
+        ToolCommand command({"show"});
+        command.add(detail).add('-' + std::string(data.kind->entity)).add("extn").add(data.name);
+        const auto run = command.add("-keypair_tag", data.keypair).read();
+        if (run.failed())
+            return run;
+        output += run.output + '\n';
+    }
+    return {0, output};
+}
+
+mox_obj_err_t listingError(const ToolRun& run)
+{
+    if (run.status == -1)
+        return securityError(-1, "popen failure for certificate details query");
+    if (!WIFEXITED(run.status))
+        return securityError(run.status, "Certificate details query failed due to unexpected close");
+    return securityError(static_cast<int8_t>(run.exitCode()), certExitCodeText(run.exitCode()));
+}
+
+struct CertificateGet : PropertyGet {
+    CertificateGet(MOX_Session* session, MOX_Instance& instance, const ExtnCertData& data)
+        : PropertyGet(session, instance), data(data)
+    {
+    }
+    const ExtnCertData& data;
+};
+
+template <std::string ExtnCertData::*field, size_t longest>
+void getText(CertificateGet& get)
+{
+    get.value(cutText(get.data.*field, longest));
+}
+
+void getKeypair(CertificateGet& get)
+{
+    if (get.data.kind->isLocal)
+        get.value(cutText(get.data.keypair, longestTag));
+    else
+        get.unsupported();
+}
+
+void getIsLocal(CertificateGet& get)
+{
+    if (get.data.kind->entity == "cert")
+        get.valueAs(mox_ptype_boolean_v2, get.data.kind->isLocal);
+    else
+        get.unsupported();
+}
+
+constexpr PropertyRule<CertificateGet> rules[] = {
+    {SECCERT_SHOW_EXTENSION_CERTIFICATEENTITY, [](CertificateGet& get) { get.value(get.data.kind->entity); }},
+    {SECCERT_SHOW_EXTENSION_KEYPAIRTAG, getKeypair},
+    {SECCERT_SHOW_EXTENSION_CERTIFICATENAME, getText<&ExtnCertData::name, longestCertificateName>},
+    {SECCERT_SHOW_EXTENSION_LOCALCERTIFICATE, getIsLocal},
+    {SECCERT_SHOW_EXTENSION_CERTIFICATE, getText<&ExtnCertData::summary, longestText>},
+    {SECCERT_SHOW_EXTENSION_CERTIFICATEHEXDUMP, getText<&ExtnCertData::pem, longestText>},
+    {SECCERT_SHOW_EXTENSION_CERTIFICATEVERBOSE, getText<&ExtnCertData::verbose, longestText>},
+};
+
+} // namespace
+
+MOX_Result mox_EnumerateSecCertMgmtExtension(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
+                                             MOX_InstanceList* out)
+{
+    ListBuilder list(session, &ZORVANT_SECCERT_SHOW_EXTENSION_ID, targetWwn, out);
+    const auto files = filesIn(folder);
+    if (!files)
+        return list.error(securityError(-1, "opendir failure during certificate populate"), MOX_OP_ENUMERATE_INSTANCES);
+    const CallerEnvironment caller(*session);
+    for (const auto& file : *files) {
+        auto data = describedBy(file);
+        if (!data)
+            continue;
+        const auto run = show(*data);
+        if (run.failed())
+            return list.error(listingError(run), MOX_OP_ENUMERATE_INSTANCES);
+        sortLines(run.output, certificatesIn(file), *data);
+        CertificateGet get(session, list.add(), *data);
+        check(getProperties(get, rules));
+    }
+    return list.finish(IfNone::AddEmptyList);
+}
+
+} // namespace mox

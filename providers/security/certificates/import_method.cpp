@@ -1,0 +1,101 @@
+// The import of certificates whose text the request holds.
+#include "providers/security/certificates/classes.h"
+
+#include "core/kit/method_objects.h"
+#include "platform/system/caller.h"
+#include "platform/system/fixed_files.h"
+#include "providers/security/certificates/certificate_tool.h"
+
+namespace mox {
+namespace {
+
+constexpr char textFile[] = "tmpcert.pem"; // in /tmp
+
+constexpr MethodObjects inputs{.className = "Zorvant_SecurityCertificateOperation",
+                               .match = Match::Exact,
+                               .foreignText = "Not an instance of Zorvant_SecurityCertificateOperation class",
+                               .foreignOpcode = MOX_OP_EXTRINSIC,
+                               .ifNull = IfNull::Stop};
+
+struct Import {
+    Certificate certificate;
+    std::string name, tag, caName, text;
+};
+
+Import readImport(const ObjectRequest& request)
+{
+    Import asked{requiredCertificate(request, ZORVANT_SECURITYCERTIFICATEOPERATION_CERTIFICATEENTITY_ID,
+                                     ZORVANT_SECURITYCERTIFICATEOPERATION_CERTIFICATETYPE_ID,
+                                     request.session->flags == 0 ? Types::WithKafka : Types::Usual)};
+    const auto ofExtension = [&](const MOX_PropertyDesc& descriptor) -> const MOX_PropertyDesc& {
+        if (find(request.instance, descriptor) && !asked.certificate.ofExtension())
+            request.refuse(MOX_NOT_SUPPORTED,
+                           format("%s is used when certificate-type is extension only", descriptor.restName));
+        return descriptor;
+    };
+    const auto action = requiredAction(request, ZORVANT_SECURITYCERTIFICATEOPERATION_SECCERTMGMTACTION_ID);
+    asked.name = checkedText(request, ofExtension(ZORVANT_SECURITYCERTIFICATEOPERATION_CERTIFICATENAME_ID),
+                             longestCertificateName, validateCertificateName, invalidCertificateName);
+    if (asked.name.empty() && asked.certificate.ofExtension() && action.starts_with("import"))
+        request.refuse(MOX_MISSING_KEY, "Missing certificate name");
+    asked.tag = checkedTag(request, ofExtension(ZORVANT_SECURITYCERTIFICATEOPERATION_KEYPAIRTAG_ID));
+    asked.caName = checkedText(request, ofExtension(ZORVANT_SECURITYCERTIFICATEOPERATION_CACERTIFICATE_ID),
+                               longestCertificateName, validateCertificateName, "Invalid CA certificate name");
+    if (action != "import")
+        request.refuse(MOX_NOT_SUPPORTED, "Unsupported action type");
+    checkImportable(request, asked.certificate);
+
+    const auto text = givenText(request, ZORVANT_SECURITYCERTIFICATEOPERATION_CERTIFICATEHEXDUMP_ID);
+    if (!text)
+        request.refuse(MOX_MISSING_KEY, "Missing cert hex dump");
+    if (text->size() <= longestCertificateText)
+        asked.text = *text;
+    return asked;
+}
+
+mox_obj_err_t importError(const ToolRun& run, const Certificate& certificate)
+{
+    if (certificate.ofExtension())
+        return extensionError(run, "import");
+    if (run.exitCode() == NOT_SENT)
+        return libraryError(-1, "Failed to import " + certificate.entityOption() + ' ' + certificate.type +
+                                    " to remote host");
+    if (run.exitCode() == BAD_COMMON_NAME)
+        return libraryError(
+            -1, "Error: Invalid Common name(Invalid/Wildcards present in ip address identifier).Import failed");
+    return libraryError(-1, certImportStatusText(run, "import", certificate, ""));
+}
+
+// By this host the tool knows that the file is here already.
+bool runImport(const ObjectRequest& request, const Import& asked)
+{
+    const ScratchFile file(std::string("/tmp/") + textFile, asked.text);
+    if (!file.written)
+        request.refuse(-1, pemNotWritten);
+    const CallerEnvironment caller(*request.session);
+    ToolCommand command("import", asked.certificate);
+    command.add("-protocol", "scp").add("-ipaddr", "x.x.x.x").add("-remotedir", "/x/x").add("-login", "root");
+    command.add("-cacert", asked.caName).add("-certname", asked.certificate.ofExtension() ? asked.name : textFile);
+    const auto run = command.add("-keypair_tag", asked.tag).run();
+    if (run.failed())
+        request.reportOperation(importError(run, asked.certificate));
+    return !run.failed();
+}
+
+} // namespace
+
+MOX_Result mox_SecurityCertificateOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+{
+    bool anyFailed = false;
+    bool lastIsForHttps = false;
+    const bool ranAll = forEachInput(session, operation, inputs, [&](const ObjectRequest& request) {
+        const auto asked = readImport(request);
+        anyFailed |= !runImport(request, asked);
+        lastIsForHttps = asked.certificate.isServedByHttps();
+    });
+    if (ranAll && lastIsForHttps)
+        afterHttpsImport(anyFailed);
+    return success();
+}
+
+} // namespace mox

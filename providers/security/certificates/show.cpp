@@ -1,0 +1,95 @@
+// The certificates of the switch's services, as the certificate tool prints them.
+#include "providers/security/certificates/classes.h"
+
+#include <mox/crypto.h>
+
+#include "core/kit/enumeration.h"
+#include "platform/system/caller.h"
+#include "platform/text/comma_lists.h"
+#include "platform/text/values.h"
+#include "providers/security/certificates/certificate_tool.h"
+
+namespace mox {
+namespace {
+
+bool has(std::string_view line, std::string_view mark)
+{
+    return line.find(mark) != line.npos;
+}
+
+// Its lines but for the empty ones. Nothing when the first has none of the marks, if there are any.
+std::optional<std::string> shown(const ObjectRequest& request, const ToolCommand& command,
+                                 const std::vector<std::string_view>& firstMarks)
+{
+    const auto run = command.read();
+    if (run.status == -1)
+        request.refuse(-1, "");
+    std::string text;
+    for (const auto& line : splitList(run.output, "\n")) {
+        if (has(line, "Use -client option for commoncert"))
+            request.refuse(-1, line + '\n');
+        if (text.empty() && !firstMarks.empty() &&
+            std::ranges::none_of(firstMarks, [&](auto mark) { return has(line, mark); }))
+            return std::nullopt;
+        text += line + '\n';
+    }
+    return text;
+}
+
+void fill(MOX_Instance& instance, const MOX_PropertyDesc& descriptor, std::string_view text)
+{
+    if (auto* property = find(instance, descriptor))
+        setText(*property, cutText(text, longestCertificateText));
+}
+
+} // namespace
+
+MOX_Result mox_GetSecCertMgmtInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (session->flags == 0)
+        return failure(MOX_INVALID_OPCODE);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    auto certificate = requiredCertificate(request, ZORVANT_SECCERT_SHOW_CERTIFICATEENTITY_ID,
+                                           ZORVANT_SECCERT_SHOW_CERTIFICATETYPE_ID, Types::Usual);
+    if (!certificate.canExist())
+        request.refuse(MOX_NOT_SUPPORTED, unsupportedCombination);
+    if (certificate.entity == "ca")
+        certificate.entity = "ca-client";
+
+    const CallerEnvironment caller(*session);
+    ToolCommand command("show", certificate);
+    const auto summary = shown(request, command, {"Issued To"});
+    std::vector<std::string_view> marks;
+    if (!summary || summary->empty())
+        marks = {"Certificate:", "Certificate Request:"};
+    const auto whole = shown(request, command.add("-verbose"), marks);
+
+    if (summary)
+        fill(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATE_ID, *summary);
+    if (whole) {
+        const size_t mark = whole->find("-----BEGIN CERTIFICATE");
+        const size_t pemStart = mark == whole->npos ? whole->size() : whole->rfind('\n', mark) + 1;
+        fill(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATEVERBOSE_ID, whole->substr(0, pemStart));
+        fill(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATEHEXDUMP_ID, whole->substr(pemStart));
+    }
+    return success();
+}
+
+MOX_Result mox_EnumerateSecCertMgmt(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
+                                    MOX_InstanceList* out)
+{
+    ListBuilder list(session, &ZORVANT_SECCERT_SHOW_ID, targetWwn, out);
+    for (const char* entity : certEntities) {
+        for (const char* type : certTypes) {
+            const Certificate each{entity, type};
+            if (!each.canExist() || each.ofKafka() || (each.entity == "ca-server" && each.type == "commoncert"))
+                continue;
+            auto& object = list.addBare();
+            set(session, object, ZORVANT_SECCERT_SHOW_CERTIFICATEENTITY_ID, entity);
+            set(session, object, ZORVANT_SECCERT_SHOW_CERTIFICATETYPE_ID, type);
+        }
+    }
+    return list.finish(IfNone::NoEntries);
+}
+
+} // namespace mox

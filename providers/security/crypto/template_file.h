@@ -1,0 +1,58 @@
+// Security templates as files: lines "[Group]" and "Option:value".
+#pragma once
+
+#include <array>
+#include <list>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include <mox/crypto.h>
+
+#include "core/kit/provider.h"
+
+namespace mox {
+
+constexpr char templateFolder[] = "/etc/tarix/templates";
+
+inline std::string templatePath(std::string_view name)
+{
+    return templateFolder + ('/' + std::string(name));
+}
+
+// Nothing for a name that is not valid, and for a file that is missing or empty.
+std::optional<std::string> readTemplate(const std::string& name);
+
+// The text without its comments and empty lines.
+std::string withoutComments(std::string_view text);
+
+// A request's own copy of the groups, with the values of one template.
+class Template {
+public:
+    explicit Template(std::string_view text = {});
+    Template(const Template&) = delete;
+    Template& operator=(const Template&) = delete;
+
+    // By their places. The group is present from then on.
+    void set(int32_t group, int32_t option, std::string value);
+
+    const TemplateGroup& group(const char* name) const { return groups[IS_GRP_VALID(name)]; }
+
+    std::array<TemplateGroup, TEMPLATE_GROUP_COUNT> groups;
+    std::vector<std::string> errors; // a message for each line that is no entry
+    bool namesAnOption = false;
+
+private:
+    void takeOption(const std::string& groupName, const std::string& line);
+
+    std::list<std::string> values;
+};
+
+// ---- For the actions on templates
+
+std::string requiredTemplateName(const ObjectRequest&);
+void raiseTemplateEvent(const char* action, const std::string& name);
+void cryptoCfgImport(const ObjectRequest&);
+void cryptoCfgExport(const ObjectRequest&);
+
+} // namespace mox
