@@ -11,12 +11,18 @@ namespace {
 const auto& settings = ZORVANT_SECCRYPTOCFG_ID;
 
 struct CryptoSettingsTest : CryptoTest {
-    CryptoSettingsTest() : CryptoTest(tarix::Preset::Chassis) {}
+    CryptoSettingsTest() : CryptoTest(tarix::Preset::Chassis) { session.flags = 0; } // FIPS inside is no REST leaf
+
+    void enterSwitch(int number)
+    {
+        ASSERT_EQ(setMySwitch(number), 0);
+        std::ranges::copy(tarix::findSwitch(number)->wwn, wwn);
+    }
 };
 
 TEST_F(CryptoSettingsTest, EachChangeReadsBackInAnyLogicalSwitch)
 {
-    ASSERT_EQ(setMySwitch(1), 0);
+    enterSwitch(1);
     const Values changes = {
         {"ssh-cipher", "aes256-ctr"},
         {"ssh-kex", "ecdh-sha2-nistp384"},
@@ -88,7 +94,7 @@ TEST_F(CryptoSettingsTest, AnUnreadableKeyEndsAReadButLosesNoChange)
 
 TEST_F(CryptoSettingsTest, TheStoreReportsFailedWritesAndCommitsNothingThen)
 {
-    ASSERT_EQ(setMySwitch(1), 0);
+    enterSwitch(1);
     const auto ask = [](int32_t operation, int32_t option, const char* given = nullptr) {
         auto* value = const_cast<char*>(given);
         const int32_t result = secCryptoSystemConfig(operation, option, &value);

@@ -72,7 +72,7 @@ protected:
     }
     std::string remove(const MOX_ClassId& id, const Values& values)
     {
-        return outcome(MOX_DeleteInstance(&session, wwn, (last = request(id, values)).get()));
+        return outcome(MOX_DeleteInstance(&session, (last = request(id, values)).get(), wwn));
     }
     std::string get(const MOX_ClassId& id, const Values& values)
     {
