@@ -1,5 +1,6 @@
 // The groups of a template, and the one course that validates, applies and verifies their options.
 #include <cstdio>
+#include <memory>
 #include <utility>
 
 #include "platform/log.h"
