@@ -1,4 +1,10 @@
 // The registry of hosted fabric applications.
+#include <algorithm>
+#include <mutex>
+#include <set>
+#include <tuple>
+#include <vector>
+
 #include <mox/app_registry.h>
 
 #include "platform/result.h"

@@ -1,4 +1,7 @@
 // The application registry as classes: environments, the applications in them, and their data models.
+#include <functional>
+#include <memory>
+
 #include <mox/app_registry.h>
 
 #include "core/kit/enumeration.h"

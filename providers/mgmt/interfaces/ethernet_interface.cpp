@@ -1,4 +1,8 @@
 // The management Ethernet interfaces of the control processors, and the method that clears their errors.
+#include <algorithm>
+#include <optional>
+#include <vector>
+
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "core/requests/extrinsic.h"

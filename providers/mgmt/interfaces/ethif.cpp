@@ -1,5 +1,9 @@
 #include "providers/mgmt/interfaces/ethif.h"
 
+#include <cstdio>
+#include <optional>
+#include <vector>
+
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/text/comma_lists.h"

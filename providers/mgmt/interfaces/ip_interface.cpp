@@ -2,6 +2,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <chrono>
+
 #include "core/kit/enumeration.h"
 #include "platform/events.h"
 #include "platform/system/files.h"

@@ -1,6 +1,11 @@
 // The tracker of the management port: its settings, and the connections that it has seen.
 #include <arpa/inet.h>
 
+#include <mutex>
+#include <optional>
+#include <set>
+#include <vector>
+
 #include "core/kit/enumeration.h"
 #include "core/kit/query.h"
 #include "core/streams/streams.h"

@@ -1,5 +1,8 @@
 // The hosts that may ask the SNMP agent. REST sessions see an entry's access in its own word; for other sessions the
 // first three entries are those that may write.
+#include <optional>
+#include <utility>
+
 #include "platform/text/words.h"
 #include "providers/mgmt/snmp/agent.h"
 

@@ -1,5 +1,9 @@
 #include "providers/mgmt/snmp/agent.h"
 
+#include <functional>
+#include <mutex>
+#include <optional>
+
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "platform/switch/wwn.h"

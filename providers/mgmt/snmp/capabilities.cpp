@@ -1,5 +1,10 @@
 // Which MIBs and traps of the SNMP agent are switched on. The platform's table is live, so nothing is changed in
 // it before all checks have passed, and what cannot be committed is taken back.
+#include <algorithm>
+#include <optional>
+#include <utility>
+#include <vector>
+
 #include "core/kit/enumeration.h"
 #include "platform/text/words.h"
 #include "providers/mgmt/snmp/agent.h"

@@ -1,4 +1,6 @@
 // The SNMPv1 communities.
+#include <optional>
+
 #include "providers/mgmt/snmp/agent.h"
 
 namespace mox::snmp {

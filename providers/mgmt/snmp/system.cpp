@@ -1,4 +1,9 @@
 // The settings of the SNMP agent as a whole.
+#include <array>
+#include <functional>
+#include <optional>
+#include <vector>
+
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
 #include "platform/text/words.h"

@@ -1,4 +1,7 @@
 // Where the SNMP agent sends its traps: a recipient for each SNMPv1 community, and the SNMPv3 targets.
+#include <cctype>
+#include <optional>
+
 #include <mox/platform.h>
 
 #include "platform/switch/trap_filter.h"

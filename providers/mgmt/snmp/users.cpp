@@ -1,4 +1,7 @@
 // The SNMPv3 users. Their passwords come in Base64 from REST sessions, and are never shown.
+#include <array>
+#include <cstdio>
+
 #include "core/kit/required.h"
 #include "core/objects/secrets.h"
 #include "platform/log.h"

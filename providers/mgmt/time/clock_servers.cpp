@@ -1,4 +1,8 @@
 // The NTP servers: as a whole, one by one with their keys, and the method that sets both.
+#include <algorithm>
+#include <optional>
+#include <vector>
+
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "core/kit/method_objects.h"

@@ -1,4 +1,6 @@
 // The keys with which NTP servers authenticate. No read shows a secret.
+#include <vector>
+
 #include "core/kit/enumeration.h"
 #include "core/objects/secrets.h"
 #include "platform/log.h"

@@ -1,4 +1,6 @@
 // Checks of the support upload's hosts, texts, dates and times.
+#include <chrono>
+#include <cstdio>
 #include <cctype>
 
 #include <mox/platform.h>

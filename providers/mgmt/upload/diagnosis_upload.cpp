@@ -1,4 +1,7 @@
 // Sends the support data to a host that the user names.
+#include <chrono>
+#include <vector>
+
 #include <mox/support_upload.h>
 
 #include "platform/result.h"

@@ -1,4 +1,6 @@
 // The support upload's settings, schedule and history, as classes.
+#include <cstdio>
+#include <optional>
 #include <ctime>
 
 #include <mox/support_upload.h>

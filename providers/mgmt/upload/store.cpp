@@ -1,4 +1,6 @@
 // The support upload's settings in the configuration database. The web front end reads the same keys.
+#include <cstdio>
+
 #include <mox/support_upload.h>
 
 #include "platform/daemon_request.h"

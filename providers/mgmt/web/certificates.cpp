@@ -3,6 +3,10 @@
 #include <openssl/x509.h>
 #include <sys/stat.h>
 
+#include <cstdio>
+#include <memory>
+#include <optional>
+
 #include <mox/web_front_end.h>
 
 #include "platform/guards.h"

@@ -1,4 +1,6 @@
 // The settings of the management interface, and what the web front end's daemons are told.
+#include <optional>
+
 #include <mox/web_front_end.h>
 
 #include "platform/daemon_request.h"

@@ -1,6 +1,9 @@
 // The management Ethernet interfaces: what ethif shows of their addresses, and their LLDP switches.
 #include <arpa/inet.h>
 
+#include <optional>
+#include <utility>
+
 #include "platform/big_endian.h"
 #include "tarix/standin/chassis/processors.h"
 #include "tarix/standin/daemons.h"

@@ -3,6 +3,7 @@
 
 #include <arpa/inet.h>
 
+#include <optional>
 #include <cstring>
 #include <ctime>
 

@@ -2,6 +2,8 @@
 #include <arpa/inet.h>
 #include <strings.h>
 
+#include <algorithm>
+#include <optional>
 #include <cstdio>
 
 #include "tarix/standin/call.h"

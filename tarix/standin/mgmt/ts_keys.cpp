@@ -1,4 +1,8 @@
 // The time service: its modes, and the keys of its servers.
+#include <algorithm>
+#include <optional>
+#include <set>
+#include <vector>
 #include <cstdio>
 #include <cstring>
 

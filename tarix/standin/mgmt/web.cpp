@@ -1,6 +1,7 @@
 // The daemons of the web front end.
 #include "tarix/standin/mgmt/web.h"
 
+#include <optional>
 #include <cstdio>
 
 #include "platform/big_endian.h"
