@@ -20,6 +20,7 @@ int nsFPnameToIds(const uint8_t switchPortWwn[8], uint32_t** portIds);
 // Switches of the fabric, this one among them; -1: there is no such switch.
 int ffabGetSwitchID(SwitchHandle, const uint8_t nodeWwn[8]); // its domain
 int fabGetName(int domain, char* name, int size);
+int ffabFabricName(SwitchHandle, uint8_t wwn[8]); // that of the principal switch; 0 ok
 
 // Parameters of the current logical switch.
 int ffabOpSet(const FabricParameters*);

@@ -21,6 +21,7 @@ struct TrunkInfo {
 
 // Of the trunk between switches that a port leads: the first members, and how many there are.
 int fportGetTInfo(SwitchHandle, int master, TrunkEntry members[trunkEntryLimit], int* count);
+int fportTrunkable(SwitchHandle, int port);  // not 0: the port can trunk
 int fportGetTMaster(SwitchHandle, int port); // -1: the port is in no such trunk
 
 // The same of a trunk of F-ports.

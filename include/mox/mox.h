@@ -7,10 +7,11 @@
 
 #include <mox/ag_vf.h>
 #include <mox/api.h>
+#include <mox/app_registry.h>
 #include <mox/classes.h>
 #include <mox/crypto.h>
 #include <mox/fabric.h>
-#include <mox/app_registry.h>
+#include <mox/fcr.h>
 #include <mox/snmp.h>
 #include <mox/support_upload.h>
 #include <mox/web_front_end.h>

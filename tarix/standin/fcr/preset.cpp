@@ -5,9 +5,12 @@
 
 #include "tarix/standin/fabric/links.h"
 #include "tarix/standin/fcr/router.h"
+#include "tarix/standin/rights.h"
 
 namespace tarix {
 namespace {
+
+constexpr uint8_t frontDomain = 160;
 
 const PresetShare share(Stage::Hardware, [](Preset preset) {
     model().part<RouterService>() = preset == Preset::Chassis ? Router{1, 40} : Router{};
@@ -28,7 +31,7 @@ void attachEdgeFabric(int port, uint16_t fabricId)
     config.edgeFabricId = fabricId;
     config.resourceTimeout = 10'000;
     config.errorTimeout = 2000;
-    config.domain = config.frontDomain = 160;
+    config.domain = config.frontDomain = frontDomain;
     config.frontState = config.negotiate = 1;
     config.pidFormat = FabricParameters::PORT_ID_FORMAT_1;
     config.portCost = cost;
@@ -50,12 +53,49 @@ void attachEdgeFabric(int port, uint16_t fabricId)
     std::ranges::copy(node, route.neighbourWwn);
 }
 
+Wwn addEdgeDevice(Router& router, uint16_t fabricId, uint8_t port)
+{
+    const uint32_t number = firstDevice + 0x8000 + fabricId;
+    const Wwn wwn = wwnOf(0x10, port, number);
+    router.devices[wwn] = {fabricId, 0x010000u | port << 8, wwnOf(0x20, port, number)};
+    return wwn;
+}
+
+void addTranslateDomain(Router& router, uint16_t fabricId, uint16_t otherFabricId, uint8_t domain)
+{
+    IswTranslateDomain& added = router.translateDomains.emplace_back();
+    added = {.fabricId = fabricId, .otherFabricId = otherFabricId, .domain = domain, .ownerDomain = frontDomain};
+    std::ranges::copy(wwnOf(0x51, fabricId, thisSwitch + otherFabricId), added.wwn);
+}
+
+// A host of fabric 50 and a tape drive of fabric 60 see each other; a second drive is zoned, but not there.
+void shareDevices(Router& router)
+{
+    const Wwn host = addEdgeDevice(router, 50, 1);
+    const Wwn drive = addEdgeDevice(router, 60, 2);
+    const Wwn spareDrive = wwnOf(0x10, 3, firstDevice + 0x8000 + 60);
+    router.zones = {{"LSAN_backup", 50, {host, drive, spareDrive}}, {"LSAN_backup", 60, {host, drive}}};
+    router.proxySlots = {{{50, drive}, 0xf001}, {{50, spareDrive}, 0xf002}, {{60, host}, 0xf001}};
+    addTranslateDomain(router, 50, 60, 200);
+    addTranslateDomain(router, 60, 50, 201);
+    router.staleDomains[50] = {{210, frontDomain, 0}, {211, frontDomain + 1, IswStaleDomain::REMOTE_OWNER}};
+    router.aliases = {{40, "backbone"}, {50, "servers"}};
+    router.otherRouters = {42};
+}
+
 const PresetShare edgeFabrics(Stage::Links, [](Preset preset) {
     if (preset != Preset::Chassis)
         return;
     attachEdgeFabric(68, 50); // 2/20 and 2/24, of the base switch
     attachEdgeFabric(72, 60);
+    shareDevices(*model().part<RouterService>());
 });
+
+const ClassRights
+    rights({"Zorvant_FCRConfigure", "Zorvant_EdgeFabAlias", "Zorvant_ProxyConfig", "Zorvant_TranslateDomainConfig",
+            "Zorvant_StaleTranslateDomain", "Zorvant_Fabric", "Zorvant_PhantomSwitch"},
+           Context::LogicalSwitch,
+           {{"switchadmin", Access::Observe}, {"operator", Access::Observe}, {"basicswitchadmin", Access::Observe}});
 
 } // namespace
 } // namespace tarix

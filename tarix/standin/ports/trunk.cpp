@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "tarix/port_config.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/ports/trunks.h"
 
@@ -70,6 +71,13 @@ int fportGetTInfo(SwitchHandle, int master, TrunkEntry members[trunkEntryLimit],
         return none;
     *count = membersOf(master, members);
     return 0;
+}
+
+int fportTrunkable(SwitchHandle, int port)
+{
+    const Call call(__func__);
+    const auto [word, mask] = PortConfig::trunking;
+    return call.fails ? call.code : model().ports.contains(port) && model().ports[port].configuration[word] & mask;
 }
 
 int fportGetTMaster(SwitchHandle, int port)

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "tarix/fabric.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/fabric/fabric.h"
 
@@ -72,6 +73,15 @@ int fgetDomainLst(SwitchHandle handle, uint8_t list[256])
     for (const int domain : domains)
         list[++list[0]] = domain;
     return 0;
+}
+
+int ffabFabricName(SwitchHandle handle, uint8_t wwn[8])
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const LogicalSwitch* asked = findSwitch(handle);
+    return asked ? ffabGetWwn(handle, model().records.switches[asked->number].principalDomain, wwn) : -1;
 }
 
 int ffabGetWwn(SwitchHandle handle, int domain, uint8_t wwn[8])

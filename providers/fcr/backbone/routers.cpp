@@ -1,0 +1,160 @@
+// Zorvant_FCRouter and Zorvant_FibrechannelRouter: the FC routers of the backbone fabric.
+#include "core/kit/query.h"
+#include "platform/text/numbers.h"
+#include "providers/fabric/fabric.h"
+#include "providers/fcr/backbone/backbone.h"
+#include "tarix/fabric.h"
+#include "tarix/fabric_switches.h"
+
+using namespace mox;
+using namespace mox::fcr;
+
+namespace {
+
+constexpr char routersNotRead[] = "Error retrieving routers information";
+
+// A router, with what the fabric knows of its switch.
+struct Router : IswRouter {
+    std::optional<Wwn> wwn{};
+    SwitchAddresses addresses{};
+    std::string name{};
+};
+
+template <size_t nameSize>
+Router describe(const IswRouter& listed)
+{
+    Router router{listed};
+    const auto domain = static_cast<int>(listed.domain);
+    fabGetIpAddr2(domain, SWITCH_ETHERNET, &router.addresses);
+    char name[nameSize]{};
+    fabGetName(domain, name, sizeof name);
+    router.name = fieldText(name);
+    if (Wwn wwn{}; ffabGetWwn(switchHandle(), domain, wwn.data()) != -1)
+        router.wwn = wwn;
+    return router;
+}
+
+void getWwn(RecordGet<Router>& get)
+{
+    if (!get.record.wwn)
+        return get.report(
+            platformError(MOX_FAILED, "Could not get WWN for the specified Did", MOX_ERROR, MOX_AREA_APPLICATION));
+    get.value(wwnText(get.record.wwn->data()));
+}
+
+void getAddresses(RecordGet<Router>& get)
+{
+    const auto& [ipv4, ipv6] = get.record.addresses;
+    const MapEntry entries[] = {{"IPv6", ipv6Text(ipv6)}, {"IPv4", getIPAddrFromInt(ipv4)}};
+    get.maps(entries);
+}
+
+constexpr RecordRule<Router> rules[] = {
+    {FCROUTER_ROUTERDID, [](auto& get) { get.value(get.record.domain); }},
+    {FCROUTER_ROUTERWWN, getWwn},
+    {FCROUTER_BACKBONEFID, [](auto& get) { get.value(get.record.backboneFabricId); }},
+    {FCROUTER_IPADDRESSES, getAddresses},
+    {FCROUTER_SWITCHNAME, [](auto& get) { get.value(get.record.name); }},
+};
+
+void getRestWwn(RecordGet<Router>& get)
+{
+    const Wwn wwn = get.record.wwn.value_or(Wwn{});
+    get.value(wwn[0] == 0 ? "" : wwnText(wwn.data()));
+}
+
+void getRestIpv6(RecordGet<Router>& get)
+{
+    const auto text = ipv6Text(get.record.addresses.ipv6);
+    get.value(text.starts_with("::") ? "" : text);
+}
+
+constexpr RecordRule<Router> restRules[] = {
+    {FIBRECHANNELROUTER_DOMAINID,
+     [](auto& get) { get.record.domain ? get.value(get.record.domain) : get.unsupported(); }},
+    {FIBRECHANNELROUTER_ROUTERWWN, getRestWwn},
+    {FIBRECHANNELROUTER_IPV4ADDRESS, [](auto& get) { get.value(getIPAddrFromInt(get.record.addresses.ipv4)); }},
+    {FIBRECHANNELROUTER_IPV6ADDRESS, getRestIpv6},
+    {FIBRECHANNELROUTER_SWITCHNAME, [](auto& get) { get.value(get.record.name); }},
+};
+
+mox_obj_err_t restListError(int32_t status)
+{
+    constexpr Word<> texts[] = {
+        {"FC Router daemon is not running.", ISW_NOT_RUNNING},
+        {"FC Router is busy. Please try again later.", ISW_BUSY},
+    };
+    return libraryError(status != 0 ? status : MOX_FAILED,
+                        wordOfValue(texts, status, "Error retrieving routers information."));
+}
+
+} // namespace
+
+MOX_Result mox::mox_EnumerateFCRouterInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                                  MOX_InstanceList* out)
+{
+    const Wwn owner = switchWwn();
+    ListBuilder list(session, id, owner.data(), out);
+    const Listing<IswRouter> routers(isw_get_groups);
+    if (routers.status == ISW_NOT_RUNNING)
+        return list.error(libraryError(MOX_NOT_FOUND, notRunning));
+    if (routers.missing())
+        return list.error(routerError(routers.status, routersNotRead));
+    for (const auto& router : routers)
+        set(session, list.addBare(), ZORVANT_FCROUTER_ROUTERDID_ID, router.domain);
+    return list.finish(IfNone::NoEntries);
+}
+
+MOX_Result mox::mox_GetFCRouterInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    constexpr size_t nameSize = 128;
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const int64_t domain = request.requiredInteger(ZORVANT_FCROUTER_ROUTERDID_ID, "Missing key property: RouterDid");
+    const Listing<IswRouter> routers(isw_get_groups);
+    if (routers.missing())
+        request.refuse(readError(routers.status, routersNotRead, notRunning));
+    const auto* router = routers.find([&](const IswRouter& known) { return known.domain == domain; });
+    if (!router)
+        request.refuse(routerError(MOX_FAILED, "Required router not present in the fabric"));
+    return show(session, *instance, describe<nameSize>(*router), rules);
+}
+
+MOX_Result mox::mox_EnumerateFibrechannelRouterInstances(MOX_Session* session, const MOX_ClassId* id,
+                                                         const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    constexpr size_t nameSize = 33;
+    requireArguments(session, "Invalid context");
+    ListBuilder list(session, id, targetWwn, out);
+    uint16_t state = 0;
+    if (const int status = isw_get_fcr_state(&state))
+        return list.error(libraryError(status, "Internal error, cannot talk to FC Router daemon."),
+                          MOX_OP_ENUMERATE_INSTANCES);
+    std::vector<IswRouter> routers;
+    if (state != ISW_DISABLED && state != ISW_BEING_DISABLED && !switchIsDisabled() && is_base_switch_on()) {
+        const Listing<IswRouter> listed(isw_get_groups);
+        if (listed.missing())
+            return list.error(restListError(listed.status), MOX_OP_ENUMERATE_INSTANCES);
+        routers.assign(listed.begin(), listed.end());
+    }
+
+    const auto query = singleQuery(*session, "domain-id");
+    if (query.kind == SingleQuery::Several)
+        return list.error(libraryError(MOX_QUERY_NOT_SUPPORTED, "Multi-parameter queries are not supported"));
+    if (query.kind == SingleQuery::OtherName)
+        return failure(MOX_UNKNOWN_QUERY);
+    if (query.kind == SingleQuery::Given) {
+        const uint32_t wanted = parseNumber<uint32_t>(query.value).value_or(0);
+        if (!isDomain(wanted))
+            return list.error(libraryError(MOX_INVALID_PARAMETER, "Invalid domain-id property"));
+        std::erase_if(routers, [&](const IswRouter& router) { return router.domain != wanted; });
+    }
+
+    uint8_t domainList[256]{};
+    fgetDomainLst(switchHandle(), domainList);
+    const std::span domains(domainList + 1, domainList[0]);
+    for (const auto& router : routers) {
+        const bool isInFabric = std::ranges::count(domains, router.domain) > 0;
+        check(show(session, list.add(), isInFabric ? describe<nameSize>(router) : Router{router}, restRules));
+    }
+    return list.finish(IfNone::AddEmptyList);
+}

@@ -1,0 +1,84 @@
+// What the router's settings share.
+#pragma once
+
+#include "providers/fcr/service.h"
+#include "providers/fcr/settings/classes.h"
+
+namespace mox::fcr {
+
+// ---- Aliases of fabrics (edge_alias.cpp)
+
+constexpr size_t longestAlias = 30;
+constexpr char aliasTooLong[] = "Max length of alias name is 30. Please enter valid alias name.";
+constexpr char aliasesNotRead[] = "Failed to fetch aliases";
+constexpr char invalidListData[] = "Invalid list data";
+
+struct Aliases : Listing<IswAlias> {
+    Aliases() : Listing(iswu_cli_get_alias_name_for_all_fabrics) {}
+    std::optional<std::string_view> of(int32_t fabricId) const;
+};
+
+// Checks and stores the property's text; what is wrong ends the call.
+void nameFabric(const PropertySet&, int32_t fabricId);
+// An empty name removes the alias.
+std::optional<mox_obj_err_t> storeAlias(int32_t fabricId, std::string_view name);
+
+// ---- LSAN tags (lsan_tags.cpp)
+
+constexpr char tagsNotRead[] = "Error retrieving lsan tags";
+
+struct Tags {
+    int32_t status = 0;
+    bool missing = true;
+    std::vector<std::string> enforce;
+    std::vector<std::string> speed; // at most one
+
+    size_t size() const { return enforce.size() + speed.size(); }
+};
+enum class TagSlots { Counted, All }; // changes look at all that the list has room for
+Tags readTags(TagSlots = TagSlots::All);
+
+// The property's tags take the place of the current ones, which stay when that fails; what is wrong ends the call.
+void replaceEnforceTags(const PropertySet&, const Tags& current);
+void replaceSpeedTag(const PropertySet&, const Tags& current);
+
+// ---- What comes before a change; each ends the call when it does not hold
+
+void requireSwitchStatus(const ObjectRequest&, std::optional<int32_t> code = {}); // else with the monitor's code
+void requireDisabledSwitch(const PropertySet&);
+void requireBaseSwitch(const ObjectRequest&);
+
+// ---- Proxy slots and translate domains: lists that only the base switch has
+
+constexpr int32_t nothingConfigured = 0x900f3;
+constexpr char notRetrieved[] = "Failed to retrieve configuration";
+constexpr char dataNotFound[] = "Requested data not found";
+constexpr char notConfigured[] = "Configuration does not exist";
+constexpr char operationFailed[] = "Operation failed";
+constexpr char unknownReason[] = "Operation failed due to unknown reason.";
+
+// A number that the request must hold.
+uint16_t mox_ValidateAndGetFabricId(const ObjectRequest&, const MOX_PropertyDesc& key);
+uint8_t mox_ValidateAndGetDomainId(const ObjectRequest&, const MOX_PropertyDesc&);
+
+// The answer to a Get on another logical switch.
+MOX_Result showNoValues(MOX_Instance&);
+
+// Lists what the call gives, an object for each record.
+template <typename Record, size_t count, typename Read>
+MOX_Result listConfigured(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
+                          Read read, const RecordRule<Record> (&rules)[count])
+{
+    requireArguments(session, "Invalid context");
+    ListBuilder list(session, id, targetWwn, out);
+    if (!is_base_switch_on())
+        return list.finish(IfNone::AddEmptyList);
+    const Listing<Record> records = read();
+    if (records.status != 0)
+        return list.error(libraryError(records.status, notRetrieved), MOX_OP_ENUMERATE_INSTANCES);
+    for (const Record& record : records)
+        check(show(session, list.add(), record, rules));
+    return list.finish(IfNone::AddEmptyList);
+}
+
+} // namespace mox::fcr

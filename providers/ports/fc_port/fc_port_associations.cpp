@@ -1,0 +1,222 @@
+// Zorvant_SwitchFCPort: the node attached to a port, the phantom port behind an EX-port, and the port as one of an
+// Access Gateway.
+#include <cstdlib>
+#include <memory>
+
+#include "platform/ports/ports.h"
+#include "platform/text/words.h"
+#include "providers/ag_vf/ag_vf.h"
+#include "providers/fabric/fabric.h"
+#include "providers/fcr/fcr.h"
+#include "providers/ports/fc_port/fc_port.h"
+#include "providers/ports/port_keys.h"
+#include "tarix/isw_fabrics.h"
+
+using namespace mox;
+
+namespace {
+
+constexpr char connectedNode[] = "Connected_Node";
+
+// The name continues as it likes.
+bool isNamed(const MOX_ClassId& association, std::string_view name)
+{
+    return matchesWord(association.name, name, Match::LeadingAnyCase);
+}
+
+class PortRequest : public ObjectRequest {
+public:
+    PortRequest(MOX_Session* session, MOX_Instance& port)
+        : ObjectRequest(session, port, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS)
+    {
+    }
+
+    // Ends the call with an error of the port's object.
+    [[noreturn]] void refusePort(int32_t code, std::string_view text) const
+    {
+        addObjectError(session, instance, libraryError(code, text));
+        throw Failure{success()};
+    }
+
+    [[noreturn]] void refuseName() const { refuse(MOX_NOT_SUPPORTED, "Unrecognized association name"); }
+
+    // Associations know a port by its WWN only.
+    Wwn wwn(int32_t codeIfNone) const
+    {
+        if (!findFcPort(session, instance))
+            throw Failure{success()};
+        const auto text = findText(instance, ZORVANT_SWITCHFCPORT_DEVICEID_ID);
+        Wwn parsed{};
+        if (!text || wwnscanf(std::string(*text).c_str(), parsed.data()) != 0)
+            refusePort(codeIfNone, "Failed to parse port wwn");
+        return parsed;
+    }
+
+    int32_t port(int32_t codeIfNone) const { return getPortByPWWN(wwn(codeIfNone).data()); }
+
+    void requireUserPort(int32_t port) const
+    {
+        if (!isUserPort(port))
+            refusePort(MOX_INVALID_PORT, "invalid port number.");
+    }
+};
+
+// ---- The phantom port behind an EX-port
+
+void checkRouter(const PortRequest& request, int status)
+{
+    if (status == 0)
+        return;
+    char text[128] = "";
+    isw_get_err_string(status, text, sizeof text);
+    request.refuse(platformError(status, text, MOX_ERROR, MOX_AREA_FC_ROUTE));
+}
+
+// The port of the front domain whose link leaves through that EX-port.
+std::optional<IswPortKey> phantomPortBehind(const PortRequest& request, int32_t port)
+{
+    constexpr int32_t inUse = 1;
+    ExPortConfig config{};
+    checkRouter(request, isw_get_ex_cfg(port, &config));
+    if (config.frontState != inUse || mox_isWWNZero(config.frontWwn))
+        return std::nullopt;
+    int32_t outputPort = 0;
+    checkRouter(request, isw_get_output_port(port, &outputPort));
+
+    IswListedPort* listed = nullptr;
+    int count = 0;
+    const int status = isw_get_Gpl(config.frontWwn, &listed, &count);
+    const std::unique_ptr<IswListedPort, void (*)(void*)> owner(listed, free);
+    checkRouter(request, status);
+    for (const auto& candidate : std::span(listed, listed ? std::max(count, 0) : 0)) {
+        if (candidate.type != IswListedPort::EX_PORT)
+            continue;
+        IswPortKey key;
+        std::ranges::copy(config.frontWwn, key.phantomWwn);
+        std::ranges::copy(candidate.wwn, key.portWwn);
+        IswPhantomPort record{};
+        checkRouter(request, isw_get_GPort4(&key, &record));
+        if (record.localPort == outputPort)
+            return key;
+    }
+    return std::nullopt;
+}
+
+// Empty when there is none, and when an error of the port's object says why it is not known.
+MOX_InstanceList listPhantomPort(const PortRequest& request)
+{
+    const int32_t port = request.port(MOX_MISSING_KEY);
+    InstanceList list;
+    check(guarded([&] {
+        if (!hasKind(port, PortRecord::EX_PORT))
+            request.refusePort(MOX_MISSING_KEY, "Specified port is not an EX port");
+        const auto key = phantomPortBehind(request, port);
+        if (!key)
+            return success();
+        MOX_Instance* phantom = nullptr;
+        check(mox_CreatePhantomPortObjectKeys(request.session, key->phantomWwn, key->portWwn, &phantom));
+        list.add(InstancePtr(phantom));
+        return mox_AddPhantomPortAttributes(request.session, key->phantomWwn, key->portWwn, &phantom);
+    }));
+    return list.release();
+}
+
+// ---- Ports of an Access Gateway
+
+void requireNPort(const PortRequest& request, int32_t port)
+{
+    constexpr uint32_t nPort = PORT_G_LOCKED | PORT_E_DISABLED;
+    uint32_t configuration[4]{};
+    if (const int status = fportGetCfgBm(switchHandle(), port, configuration); status < 0)
+        request.refusePort(status, "Unable to get N port info");
+    if ((configuration[0] & nPort) != nPort)
+        request.refusePort(MOX_FAILED, "The port is not an N port");
+}
+
+struct GatewayRole {
+    const char* word; // the association's name
+    const MOX_ClassId& id;
+    MOX_Result (*get)(MOX_Session*, MOX_Instance**, int32_t port);
+    MOX_Result (*set)(MOX_Session*, MOX_Instance**, int32_t port);
+    void (*requireForList)(const PortRequest&, int32_t port);
+};
+
+constexpr GatewayRole gatewayRoles[] = {
+    {"AGNPortEntity", ZORVANT_AGNPORT_ID, mox_GetAGNPortObject, mox_SetAGNPortObject, requireNPort},
+    {"AGFPortEntity", ZORVANT_AGFPORT_ID, mox_GetAGFPortObject, mox_SetAGFPortObject, nullptr},
+};
+
+const GatewayRole* gatewayRole(const MOX_ClassId& association)
+{
+    return findWord(gatewayRoles, association.name, Match::LeadingAnyCase);
+}
+
+MOX_InstanceList listGatewayPort(const PortRequest& request, const GatewayRole& role)
+{
+    const int32_t port = request.port(MOX_INVALID_PARAMETER);
+    if (role.requireForList)
+        role.requireForList(request, port);
+    request.requireUserPort(port);
+    auto object = newObject(request.session, switchWwn().data(), role.id);
+    auto* filled = object.get();
+    check(MOX_AddAllProperties(request.session, filled));
+    check(role.get(request.session, &filled, port));
+    return listOf(std::move(object));
+}
+
+} // namespace
+
+MOX_Result mox::mox_EnumerateSwitchFCPortAssociatedInstances(MOX_Session* session, const uint8_t* targetWwn,
+                                                             const MOX_ClassId* associated, MOX_Instance* instance,
+                                                             MOX_InstanceList* out)
+{
+    *out = nullptr;
+    if (!session)
+        return failure(MOX_INVALID_PARAMETER, "Invalid context");
+    const PortRequest request(session, *instance);
+    if (isNamed(*associated, connectedNode))
+        return mox_GetConnectedNode(session, targetWwn, instance, request.wwn(MOX_MISSING_KEY).data(), out);
+    if (isNamed(*associated, "VirtualOutPort"))
+        *out = listPhantomPort(request);
+    else if (const auto* role = gatewayRole(*associated))
+        *out = listGatewayPort(request, *role);
+    else
+        request.refuseName();
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateSwitchFCPortAssociatedInstanceKeys(MOX_Session* session, const uint8_t*,
+                                                                const MOX_ClassId* associated, MOX_Instance* instance,
+                                                                MOX_InstanceList* out)
+{
+    *out = nullptr;
+    if (isNamed(*associated, connectedNode))
+        return failure(MOX_NOT_SUPPORTED, "Method not supported");
+    PortRequest(session, *instance).refuseName();
+}
+
+MOX_Result mox::mox_GetFCPortAssociatedInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance,
+                                                const MOX_ClassId* associated, MOX_InstanceList objects)
+{
+    const auto* role = gatewayRole(*associated);
+    if (!role)
+        return success();
+    const PortRequest request(session, *instance);
+    const int32_t port = request.port(MOX_INVALID_PARAMETER);
+    request.requireUserPort(port);
+    return role->get(session, objects, port);
+}
+
+MOX_Result mox::mox_SetFCPortAssociatedInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance,
+                                                const MOX_ClassId* associated, MOX_InstanceList objects)
+{
+    const auto* role = gatewayRole(*associated);
+    if (!role)
+        return success();
+    const PortRequest request(session, *instance);
+    const int32_t port = request.port(MOX_INVALID_PARAMETER);
+    request.requireUserPort(port);
+    if (!mayChangePort(port))
+        request.refusePort(MOX_NOT_AUTHORIZED, "input parameters failed ad check.");
+    return role->set(session, objects, port);
+}

@@ -1,0 +1,99 @@
+// Settings of the FC router service. Every call returns 0 or a negative code; arrays come from malloc.
+#pragma once
+
+#include "tarix/isw.h"
+
+enum IswCode : int32_t {
+    ISW_NOT_RUNNING = -5, // also where the platform has no router
+    ISW_NO_MEMORY = -12,
+    ISW_BUSY = -16,
+    ISW_UNCHANGED = -17, // of a mode that is set already; of other things: there is none
+    ISW_BAD_ARGUMENT = -22,
+};
+
+enum IswState : uint16_t { ISW_ENABLED = 1, ISW_DISABLED = 2, ISW_BEING_DISABLED = 3 };
+
+extern "C" {
+
+// The most LSAN zones. -11: it is so already; -53: not a limit on offer; -54: there are more zones than that.
+int isw_get_lsan_count(uint32_t* count);
+int isw_set_lsan_count(uint32_t count);
+
+int isw_set_fabric_tag(uint16_t backboneFabricId);            // ISW_BUSY while the router is enabled
+int isw_set_fabric_tag_with_check(uint16_t backboneFabricId); // also checks the state of the switch
+
+int isw_get_shortestifl_mode(uint32_t* on);
+int isw_set_shortestifl_mode(uint32_t on);
+int isw_get_migration_mode(uint32_t* on);
+int isw_set_migration_mode(uint32_t on); // -1: on, but not for traffic from the backbone to the edge
+int isw_get_persistxd_state(uint16_t* on);
+int isw_set_persistxd_state(uint16_t on);
+
+enum LsanTagAction : int32_t { LSAN_TAG_REMOVE = 0, LSAN_TAG_ADD = 1 };
+int isw_set_lsan_tag(const char* tag, int action, int kind);
+
+// ---- Names of fabrics
+
+struct IswAlias {
+    int32_t fabricId;
+    char name[32]; // at most 30 characters
+};
+int iswu_cli_get_alias_name_for_all_fabrics(IswAlias** out, int* count); // no array when there are none
+// An empty name removes the alias. -77: there is none; ISW_BAD_ARGUMENT: another fabric has that name.
+int isw_set_alias_name(const IswAlias*);
+
+// ---- Where an imported device appears: the last 16 bits of its proxy address
+
+struct IswProxySlot {
+    uint16_t fabricId;
+    uint8_t wwn[8];
+    int32_t slot;
+};
+int isw_get_proxy_pid(IswProxySlot** out, int* count);
+int isw_create_proxy_pid(uint16_t fabricId, const uint8_t wwn[8], uint32_t slot); // also moves a device
+int isw_remove_proxy_pid(uint16_t fabricId, const uint8_t wwn[8]);
+
+// ---- Translate domains: in one fabric, each stands for another
+
+struct IswTranslateDomain {
+    enum Flag : uint8_t { REMOTE_OWNER = 0x1, REMOTE_FABRIC = 0x4 };
+
+    uint16_t fabricId;       // where it is: the "imported" fabric
+    uint16_t otherFabricId;  // what it stands for: the "exported" fabric
+    uint8_t preferredDomain; // 0: none
+    uint8_t domain;
+    int32_t ownerDomain; // the front domain that presents it; no domain id while it is not in use
+    uint8_t wwn[8];
+    uint8_t flags;
+};
+// Fabric 0 is every fabric.
+int isw_get_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, IswTranslateDomain** out, int* count);
+// ISW_BUSY: it exists, and is not to be changed.
+int isw_create_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, uint8_t domain, int change);
+int isw_remove_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId);
+
+// One that has stayed behind in its fabric.
+struct IswStaleDomain {
+    enum Flag : int32_t { REMOTE_OWNER = 0x1, DUAL_BACKBONE = 0x2 };
+
+    int32_t domain;
+    int32_t ownerDomain;
+    int32_t flags;
+};
+struct IswStaleDomains {
+    int32_t fabricId;
+    int32_t count;
+    IswStaleDomain domains[239];
+};
+enum IswStaleCode : int32_t {
+    ISW_NO_EDGE_FABRICS = -2,
+    ISW_NO_STALE_DOMAINS = -6,
+    ISW_OTHER_OWNER = -8,
+    ISW_NOT_CONNECTED = -17,
+    ISW_NOT_IN_FABRIC = -19,
+    ISW_DOMAIN_IN_USE = -26,
+};
+int isw_get_stalexds(uint16_t fabricId, IswStaleDomains** out, int* count);    // fabric 0 is every fabric
+int isw_del_stalexd(uint16_t fabricId, uint16_t domain, int32_t* ownerDomain); // the owner with ISW_OTHER_OWNER
+
+} // extern "C"

@@ -1,0 +1,98 @@
+// What the FC router service knows of the fabrics that it joins. Every call returns 0 or a negative code; arrays
+// come from malloc.
+#pragma once
+
+#include "tarix/isw.h"
+
+extern "C" {
+
+struct IswRouter {
+    uint32_t backboneFabricId;
+    uint32_t domain;
+};
+int isw_get_groups(IswRouter** out, int* count);
+
+constexpr int iswPortLimit = 1216;
+struct IswResources { // in use; negative: not known
+    int32_t lsanZones;
+    int32_t lsanDevices;
+    int32_t proxySlots;
+    int32_t proxyDevices[iswPortLimit]; // by port index
+    int32_t nrPorts[iswPortLimit];
+};
+int isw_get_resources(IswResources*);
+
+// ---- LSAN zones and their devices
+
+struct IswLsanZone {
+    char name[72];
+    int32_t fabricId;
+    uint8_t members[500][8]; // up to the first zero WWN
+};
+int isw_get_lsanzones(IswLsanZone** out, int* count);
+
+// A device as one fabric sees it.
+struct IswLsanDevice {
+    enum State : int32_t { ABSENT = 1, EXISTS = 2, INITIALIZING = 3, IMPORTED = 4 };
+
+    uint16_t fabricId;
+    uint8_t portWwn[8];
+    uint16_t physicalFabricId;
+    uint32_t physicalAddress;
+    uint32_t proxyAddress;
+    int32_t state;
+    uint8_t nodeWwn[8];
+};
+int isw_get_devices(IswLsanDevice** out, int* count);
+int isw_get_device(uint16_t fabricId, const uint8_t portWwn[8], IswLsanDevice*);
+
+// ---- Ports of phantom domains
+
+struct IswListedPort {
+    enum Type : uint8_t { VIRTUAL = 0x80, EX_PORT = 0x84 }; // EX_PORT: it has a link out of the router
+
+    uint8_t wwn[8];
+    uint8_t type;
+};
+int isw_get_Gpl(const uint8_t phantomWwn[8], IswListedPort** out, int* count);
+
+// Each is a range of that list.
+struct IswModules {
+    struct Range {
+        uint32_t first;
+        uint32_t end; // one past the last
+    };
+    int32_t count;
+    Range modules[11];
+};
+int isw_get_GModule(const uint8_t phantomWwn[8], IswModules*);
+
+struct IswPortKey {
+    uint8_t phantomWwn[8];
+    uint8_t portWwn[8];
+};
+struct IswPhantomPort {
+    enum State : uint32_t { ONLINE = 2, OFFLINE = 3, FAULTY = 6 };
+    enum Type : uint32_t { L_PORT = 3, E_PORT = 4, G_PORT = 8 };
+    enum Speed : uint32_t { AUTO = 1, SPEED_1G = 2, SPEED_2G = 3, SPEED_4G = 6 };
+
+    int32_t localPort; // of this switch, behind it
+    uint32_t state;
+    uint32_t type;
+    uint32_t speed;
+    uint32_t cost;
+    uint32_t classOfService;
+    uint32_t address;
+};
+int isw_get_GPort4(const IswPortKey*, IswPhantomPort*);
+
+struct IswAttachedPort {
+    uint8_t wwn[8]; // of a switch, a phantom domain or a device
+    uint8_t portWwn[8];
+    uint32_t port;
+};
+int isw_get_attached_port_names_2(const IswPortKey*, IswAttachedPort** out, int* count);
+
+int isw_get_output_port(int port, int32_t* outputPort); // of an EX-port
+
+} // extern "C"

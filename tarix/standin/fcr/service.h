@@ -1,0 +1,50 @@
+// What the functions of the FC router service share.
+#pragma once
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "tarix/standin/call.h"
+#include "tarix/standin/fcr/router.h"
+
+namespace tarix {
+
+// A whole function of the service: the body runs when there is a router.
+template <typename Body>
+int withRouter(const char* function, Body body)
+{
+    const Call call(function);
+    if (call.fails)
+        return call.code;
+    auto& router = model().part<RouterService>();
+    return router ? body(*router) : ISW_NOT_RUNNING;
+}
+
+template <typename Record>
+int handOver(const std::vector<Record>& records, Record** out, int* count)
+{
+    *out = static_cast<Record*>(calloc(records.size() + 1, sizeof(Record)));
+    if (!*out)
+        return ISW_NO_MEMORY;
+    std::ranges::copy(records, *out);
+    *count = int(records.size());
+    return 0;
+}
+
+inline Wwn wwnAt(const uint8_t* bytes)
+{
+    Wwn wwn;
+    std::copy_n(bytes, wwn.size(), wwn.begin());
+    return wwn;
+}
+
+// The first EX-port that has a link to the fabric; -1 without one.
+int exPortTo(const Router&, int fabricId);
+
+// Whether a front domain presents it now.
+bool isPresented(const Router&, const IswTranslateDomain&);
+
+// Every member of an LSAN zone, as the zone's fabric sees it.
+std::vector<IswLsanDevice> lsanDevices(const Router&);
+
+} // namespace tarix
