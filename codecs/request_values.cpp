@@ -141,9 +141,10 @@ void addText(ValueBuilder& value, const MOX_PropertyDesc& descriptor, const char
 
 const char* decoded(const MOX_PropertyDesc& descriptor, const char* text, int32_t opcode, DecodedText& buffer)
 {
-    if (descriptor.encoding != MOX_BASE64_ENCODING || !text || !*text)
+    // A number is written in digits, whatever its class says of its encoding.
+    if (descriptor.encoding != MOX_BASE64_ENCODING || descriptor.type == mox_ptype_uint32 || !text || !*text)
         return text;
-    auto bytes = base64Decode(text);
+    auto bytes = isBase64(text) ? base64Decode(text) : std::nullopt;
     // A text ends at its first NUL: what follows must not be lost in silence.
     if (bytes && !isRead(opcode) &&
         bytes->find_first_not_of('\0', std::min(bytes->find('\0'), bytes->size())) != std::string::npos)

@@ -5,6 +5,7 @@
 // "-" is standard input. A document that begins with "{" is a JSON request of a REST front end, any
 // other an XML request; --flags sets the session flags of all. Results go to standard error. With
 // --preset they ask a new switch of that kind, else the one that the environment names, or a new one.
+// A JSON request that holds `"type": "async"` goes to the daemon, in the name of an administrator.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -22,6 +23,8 @@
 #include "tarix/standin/control.h"
 
 namespace {
+
+constexpr int32_t adminRole = 2;
 
 struct Options {
     long flags = -1; // as the document asks for
@@ -100,9 +103,15 @@ MOX_Result run(MOX_Session& session, long flags, const std::string& document, co
     int32_t length = 0;
     int32_t opcode = MOX_OP_NONE;
     MOX_RequestAttributes attributes{};
+    // A REST front end says which requests go to the daemon, and for whom.
+    MOX_AuthInfo admin{nullptr, nullptr, adminRole, adminRole, 0};
+    const bool isAsync = isJson && document.find(R"("type": "async")") != std::string::npos;
+    if (isAsync)
+        attributes.type = MOX_REQUEST_ASYNC;
     const auto handler = isJson ? mox_jsonHandler : mox_xmlHandler;
-    const MOX_Result result = handler(&session, document.c_str(), static_cast<int32_t>(document.size()), &reply,
-                                      &length, switchWwn, nullptr, &opcode, isJson ? &attributes : nullptr);
+    const MOX_Result result =
+        handler(&session, document.c_str(), static_cast<int32_t>(document.size()), &reply, &length, switchWwn,
+                isAsync ? &admin : nullptr, &opcode, isJson ? &attributes : nullptr);
     if (!printStreamedReply() && reply)
         print(reply);
     for (char* text : {reply, attributes.responseUrl, attributes.className, attributes.opname})

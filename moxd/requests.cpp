@@ -44,6 +44,11 @@ bool isOpenTransaction(const MOX_AsyncRecord& record)
     return record.requestType == MOX_REQUEST_TXN && record.txnStatus == MOX_TXN_OPEN;
 }
 
+bool isCommand(const MOX_AsyncRecord& record)
+{
+    return strcasecmp(record.methodName, "CLICommand") == 0;
+}
+
 std::optional<std::string> savedDocument(int32_t id)
 {
     char* text = nullptr;
@@ -61,6 +66,13 @@ std::string reasonOf(const MOX_Result& result)
     return result.text[0] ? result.text : text;
 }
 
+// The command that a request is running leads a process group of its own.
+int32_t stopCommand(const MOX_AsyncRecord& record)
+{
+    const bool isStopped = record.state == MOX_IN_PROGRESS && record.pid > 0 && kill(-record.pid, SIGTERM) == 0;
+    return isStopped ? MOX_ACCEPTED : MOX_NOT_ABORTABLE;
+}
+
 // ---- Running a task. The outcome is the request's record as it is to be from then on.
 
 void fail(MOX_AsyncRecord& record, int32_t state, std::string_view reason)
@@ -69,17 +81,10 @@ void fail(MOX_AsyncRecord& record, int32_t state, std::string_view reason)
     mox::copyText(record.message, reason);
 }
 
-bool hasError(const std::string& reply)
+// A command that has run well has left its output where the reply goes.
+bool keepsOutput(const MOX_AsyncRecord& request)
 {
-    MOX_Session session{};
-    MOX_ResponseAttributes attributes{};
-    return mox_getResponseAttributes(&session, reply.c_str(), &attributes).code == MOX_SUCCESS && attributes.hasError;
-}
-
-// A command has left its output where the reply goes. It stays, unless the reply tells of an error.
-bool keepsOutput(const MOX_AsyncRecord& request, const std::string& reply)
-{
-    return strcasecmp(request.methodName, "CLICommand") == 0 && !hasError(reply);
+    return isCommand(request) && savedDocument(request.id);
 }
 
 MOX_AsyncRecord runAsync(const Task& task)
@@ -89,7 +94,7 @@ MOX_AsyncRecord runAsync(const Task& task)
     record.state = MOX_DONE;
     if (result.code != MOX_SUCCESS)
         fail(record, MOX_APPLICATION_ERROR, reasonOf(result));
-    else if (!keepsOutput(record, reply) && mox_save(record.id, reply.data(), static_cast<int32_t>(reply.size())) != 0)
+    else if (!keepsOutput(record) && mox_save(record.id, reply.data(), static_cast<int32_t>(reply.size())) != 0)
         fail(record, MOX_APPLICATION_ERROR, "The reply could not be saved");
     if (record.state != MOX_DONE)
         mox_remove(record.id);
@@ -148,6 +153,8 @@ MOX_AsyncRecord refuse(const Task& task, const char* reason)
     MOX_AsyncRecord record = task.request;
     const bool isTransaction = record.requestType == MOX_REQUEST_TXN;
     fail(record, isTransaction ? MOX_ASYNC_ERROR : MOX_APPLICATION_ERROR, reason);
+    if (!isTransaction)
+        mox_remove(record.id);
     if (isTransaction && record.txnAction == MOX_TXN_STEP) {
         const auto reply = statusReply(record);
         mox_saveSequence(record.id, record.sequence, reply.data(), static_cast<int32_t>(reply.size()));
@@ -171,8 +178,19 @@ Requests::Requests(const Limits& limits) : limits(limits)
 
 void Requests::start()
 {
-    for (auto* worker : {&asyncWorker, &transactionWorker})
-        worker->thread = std::thread([this, worker] { work(*worker); });
+    for (auto* worker : workers) {
+        while (worker->threads.size() < (worker == &commandWorker ? limits.commands : 1))
+            worker->threads.emplace_back([this, worker] { work(*worker); });
+    }
+}
+
+Requests::Worker& Requests::workerFor(const MOX_AsyncRecord& request)
+{
+    if (request.requestType == MOX_REQUEST_TXN)
+        return transactionWorker;
+    if (isCommand(request))
+        return commandWorker;
+    return strcasecmp(request.methodName, "AbortOperation") == 0 ? abortWorker : asyncWorker;
 }
 
 Requests::~Requests()
@@ -181,10 +199,10 @@ Requests::~Requests()
         const std::lock_guard lock(mutex);
         stopping = true;
     }
-    for (auto* worker : {&asyncWorker, &transactionWorker}) {
+    for (auto* worker : workers) {
         worker->changed.notify_all();
-        if (worker->thread.joinable())
-            worker->thread.join();
+        for (auto& thread : worker->threads)
+            thread.join();
     }
     for (auto& [id, record] : records) {
         if (isOpenTransaction(record))
@@ -258,7 +276,7 @@ bool Requests::makeRoomFor(const MOX_AsyncRecord& sender, Counted counted)
     };
     for (const auto& [id, record] : records)
         count(record, bytesOf(record));
-    for (const auto* worker : {&asyncWorker, &transactionWorker}) {
+    for (const auto* worker : workers) {
         for (const auto& task : worker->waiting)
             count(task.request, counted == Counted::Everything ? task.document.size() : 0);
     }
@@ -332,7 +350,7 @@ int32_t Requests::schedule(const MOX_AsyncRecord& request)
     record.sequence = 0;
     record.message[0] = '\0';
     record.startedAt = record.changedAt = static_cast<uint32_t>(time(nullptr));
-    const int32_t status = promise(asyncWorker, record, {record, *document});
+    const int32_t status = promise(workerFor(record), record, {record, *document});
     if (status == MOX_ACCEPTED) {
         store.emptyDocument(request.id); // the task has it
         replyBytes.erase(request.id);
@@ -414,7 +432,9 @@ int32_t Requests::setStatus(const MOX_AsyncRecord& request, bool isOwnProcess)
 int32_t Requests::abort(const MOX_AsyncRecord& request)
 {
     auto* record = find(request.id);
-    auto& waiting = asyncWorker.waiting;
+    if (record->requestType == MOX_REQUEST_TXN)
+        return stopCommand(*record);
+    auto& waiting = workerFor(*record).waiting;
     const auto task =
         std::find_if(waiting.begin(), waiting.end(), [&](const Task& task) { return task.request.id == request.id; });
     if (task != waiting.end()) {
@@ -424,9 +444,7 @@ int32_t Requests::abort(const MOX_AsyncRecord& request)
         waiting.erase(task);
         return MOX_ACCEPTED;
     }
-    // The command leads a process group of its own.
-    return record->state == MOX_IN_PROGRESS && record->pid > 0 && kill(-record->pid, SIGTERM) == 0 ? MOX_ACCEPTED
-                                                                                                   : MOX_NOT_ABORTABLE;
+    return stopCommand(*record);
 }
 
 // The platform has ended the transaction itself.
@@ -527,20 +545,21 @@ void Requests::recover()
         auto* record = find(task.request.id);
         const bool isTransaction = task.request.requestType == MOX_REQUEST_TXN;
         if (record && (isTransaction || (record->state == MOX_QUEUED && !task.document.empty())))
-            (isTransaction ? transactionWorker : asyncWorker).waiting.push_back(std::move(task));
+            workerFor(task.request).waiting.push_back(std::move(task));
         else
             store.forget(task); // it was running, or nobody was told of it
     }
     const auto isWaiting = [&](int32_t id) {
         const auto isOf = [id](const Task& task) { return task.request.id == id; };
-        return std::any_of(asyncWorker.waiting.begin(), asyncWorker.waiting.end(), isOf) ||
-               std::any_of(transactionWorker.waiting.begin(), transactionWorker.waiting.end(), isOf);
+        return std::ranges::any_of(workers, [&](const Worker* one) { return std::ranges::any_of(one->waiting, isOf); });
     };
     for (auto& [id, record] : records) {
-        if (isOpenTransaction(record))
+        if (isOpenTransaction(record)) {
             close(record, transactionLost);
-        else if (isWaitingOrRunning(record) && !isWaiting(id))
+        } else if (isWaitingOrRunning(record) && !isWaiting(id)) {
             change(record, MOX_APPLICATION_ERROR, interrupted);
+            mox_remove(id); // an empty file says that a reply is still to come
+        }
     }
     forgetOld();
 }

@@ -1,16 +1,19 @@
 // The async requests and transactions that the daemon holds: who waits, who runs, what came of it.
 //
-// Two workers run them, one the async requests and one the steps of transactions, each in the order
-// in which they came. All that a client was promised is in files before it hears of it. A request's own
-// document may hold passwords: it is in a file only as long as the request waits.
+// One worker runs the async requests and one the steps of transactions, each in the order in which they
+// came. Commands of the command-line interface may take any time: a third worker runs several of them side
+// by side, and a fourth the requests to abort. All that a client was promised is in files before it hears
+// of it. A request's own document may hold passwords: it is in a file only as long as the request waits.
 #pragma once
 
+#include <array>
 #include <condition_variable>
 #include <ctime>
 #include <deque>
 #include <map>
 #include <mutex>
 #include <thread>
+#include <vector>
 
 #include "moxd/store.h"
 
@@ -18,6 +21,7 @@ namespace moxd {
 
 struct Limits {
     size_t waiting = 64;            // for each worker
+    size_t commands = 8;            // of the command-line interface, at once
     time_t delivered = 600;         // seconds that a fetched reply can be fetched again
     time_t finished = 24 * 60 * 60; // and that a reply waits for somebody to fetch it
     // In the store, for requests that wait and replies that are not fetched: beyond these nothing new is started.
@@ -50,8 +54,9 @@ private:
     struct Worker {
         std::deque<Task> waiting;
         std::condition_variable changed;
-        std::thread thread;
+        std::vector<std::thread> threads;
     };
+    Worker& workerFor(const MOX_AsyncRecord&);
 
     int32_t obey(const MOX_AsyncRecord&, bool isOwnProcess);
     int32_t schedule(const MOX_AsyncRecord&);
@@ -81,6 +86,9 @@ private:
     std::map<int32_t, size_t> replyBytes;       // in the store, by id
     Worker asyncWorker;
     Worker transactionWorker;
+    Worker commandWorker;
+    Worker abortWorker;
+    const std::array<Worker*, 4> workers{&asyncWorker, &transactionWorker, &commandWorker, &abortWorker};
     bool stopping = false;
 };
 

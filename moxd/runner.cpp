@@ -156,9 +156,14 @@ Outcome runSaved(const MOX_AsyncRecord& request, const std::string& document)
         return {session.result, {}};
     int32_t isTask = 1; // the reply says that the operation is done
     mox_addNVData("asyncMoxdTask", &isTask, nullptr);
-    const auto outcome = outliving(
+    MOX_Result commandFailure{};
+    mox_addNVData("asyncCommandFailure", &commandFailure, nullptr);
+    auto outcome = outliving(
         [&] { return request.format == MOX_REST_JSON ? runJson(session, document) : runXml(session, document); });
     mox_doOperationCleanup();
+    // A REST client never sees the reply to a command, only its status.
+    if (request.sessionFlags != 0 && mox::failed(commandFailure))
+        outcome.result = commandFailure;
     return outcome;
 }
 

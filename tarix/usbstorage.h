@@ -4,6 +4,10 @@
 extern "C" {
 
 constexpr int usbAlreadyDisabled = -1;
+constexpr int usbFolderUnreadable = -2;
+constexpr int usbEntryNotFound = -7;
+constexpr int usbEntryNotRemoved = -8;
+constexpr int usbEntryProtected = -9;
 constexpr int usbPathSize = 128;
 
 int usbstorage_status(void); // 1 enabled, 0 not

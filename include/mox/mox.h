@@ -14,4 +14,5 @@
 #include <mox/fcr.h>
 #include <mox/snmp.h>
 #include <mox/support_upload.h>
+#include <mox/maintenance.h>
 #include <mox/web_front_end.h>

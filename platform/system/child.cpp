@@ -18,6 +18,7 @@
 
 #include "platform/log.h"
 #include "platform/result.h"
+#include "platform/system/awaited_child.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
@@ -286,6 +287,29 @@ bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>&
     const ChildSection section; // leaves the process to the system to reap
     pid_t child;
     return start(words, options, SpawnSettings(input, nowhere, nowhere), child) == 0;
+}
+
+// Its output goes to a file in memory: a pipe that nobody reads any more would end it.
+Awaited startAndAwait(const std::vector<std::string>& arguments, std::string_view text, TimeLimit limit)
+{
+    const Descriptor nowhere(open("/dev/null", O_RDWR | O_CLOEXEC));
+    const Descriptor output(memfd_create("output", MFD_CLOEXEC));
+    const ChildSection section;
+    pid_t child;
+    if (nowhere < 0 || output < 0 || start(arguments, {}, SpawnSettings(nowhere, output, nowhere), child) != 0)
+        return Awaited::NotStarted;
+    std::string said;
+    for (const auto end = Clock::now() + limit.length; Clock::now() < end; poll(nullptr, 0, 20)) {
+        const bool hasEnded = waitpid(child, nullptr, WNOHANG) != 0;
+        char buffer[4096];
+        for (ssize_t count; (count = pread(output, buffer, sizeof buffer, static_cast<off_t>(said.size()))) > 0;)
+            said.append(buffer, count);
+        if (said.find(text) != std::string::npos)
+            return Awaited::Said;
+        if (hasEnded)
+            return Awaited::Ended;
+    }
+    return Awaited::Silent;
 }
 
 std::string shellWord(std::string_view text)

@@ -27,4 +27,20 @@ std::optional<std::string> base64Decode(std::string_view text)
     return bytes;
 }
 
+bool isBase64(std::string_view text)
+{
+    size_t length = 0;
+    size_t padding = 0;
+    for (const char c : text) {
+        if (g_ascii_isspace(c))
+            continue;
+        if (c == '=')
+            ++padding;
+        else if (padding > 0 || !(g_ascii_isalnum(c) || c == '+' || c == '/'))
+            return false;
+        ++length;
+    }
+    return length % 4 == 0 && padding <= 2;
+}
+
 } // namespace mox

@@ -5,7 +5,6 @@
 #include <mutex>
 
 #include "core/kit/provider.h"
-#include "core/objects/secrets.h"
 #include "core/requests/execute.h"
 #include "core/requests/extrinsic.h"
 #include "platform/log.h"
@@ -96,19 +95,6 @@ mox_obj_err_t errorOf(int status)
     else if (ss_error_string(status, text, sizeof text) == 0)
         copyText(text, "Supportsave operation failed");
     return platformError(status, text, MOX_ERROR, MOX_AREA_APPLICATION);
-}
-
-// What the reply shows of the connection.
-InstancePtr withoutPassword(MOX_Session* session, const MOX_Instance& connection)
-{
-    auto copy = newObject(session, connection.targetWwn, connection.classId);
-    for (const auto& property : connection.properties) {
-        if (isSecret(*property->id))
-            continue;
-        const MOX_Property shown{property->id, copyValue(property->id->type, property->value), property->unsupported};
-        check(MOX_AddProperty(session, copy.get(), &shown));
-    }
-    return copy;
 }
 
 } // namespace

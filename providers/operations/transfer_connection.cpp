@@ -6,6 +6,7 @@
 #include <mox/classes/identity_ssh.h>
 
 #include "core/kit/provider.h"
+#include "core/objects/secrets.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/addresses.h"
@@ -147,6 +148,18 @@ bool mox_ValidateConnectionInstance(MOX_Session* session, MOX_Instance& object, 
 {
     const Reading reading{session, object, out};
     return reading.takeTexts() && reading.takePort() && reading.forgetHostKey();
+}
+
+InstancePtr withoutPassword(MOX_Session* session, const MOX_Instance& object)
+{
+    auto copy = newObject(session, object.targetWwn, object.classId);
+    for (const auto& property : object.properties) {
+        if (isSecret(*property->id))
+            continue;
+        const MOX_Property shown{property->id, copyValue(property->id->type, property->value), property->unsupported};
+        check(MOX_AddProperty(session, copy.get(), &shown));
+    }
+    return copy;
 }
 
 } // namespace mox

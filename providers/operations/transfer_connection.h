@@ -4,6 +4,7 @@
 #include <mox/instance.h>
 
 #include "core/async/remote_download.h"
+#include "core/objects/instance.h"
 
 namespace mox {
 
@@ -20,5 +21,8 @@ struct TransferConnection : RemoteFile {
 // it. False when something is wrong: the object then says what, and the operation ends with success.
 // The protocol is for the operation to check.
 bool mox_ValidateConnectionInstance(MOX_Session*, MOX_Instance&, TransferConnection& out);
+
+// What a reply shows of an object that holds a login.
+InstancePtr withoutPassword(MOX_Session*, const MOX_Instance&);
 
 } // namespace mox

@@ -56,6 +56,8 @@ std::string lineWriter()
         const std::string both = '\'' + command + ' ' + argument + '\'';
         if (argument.find_first_not_of("0123456789") == argument.npos)
             byPlace += both + ") shown='***';; ";
+        else if (argument == ",,,")
+            byWord += '\'' + command + " '*,*,*,*) shown=${word%\"${word#*,*,*,}\"}'***';; ";
         else if (argument.ends_with('='))
             byWord += both + "*) [ \"$shown\" = '***' ] || shown='" + argument + "***';; ";
         else

@@ -15,7 +15,8 @@ struct CommandEffect {
 
 // As a static object: the arguments of the command of that name that are passwords or keys. The log of commands, the
 // journal and the command's effect get "***" in their place, also where another command is told to run this one.
-// "-p" stands for the word after that option, "--key=" for the rest of a word that begins so, "3" for the third word.
+// "-p" stands for the word after that option, "--key=" for the rest of a word that begins so, "3" for the third word,
+// ",,," for what follows the third comma of a word.
 struct SecretArguments {
     SecretArguments(const char* name, std::initializer_list<const char*> arguments);
 };

@@ -1,12 +1,10 @@
 #include "providers/operations/status/async_response.h"
 
 #include <strings.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstdlib>
 #include <string>
-#include <thread>
 #include <vector>
 
 #include <mox/async.h>
@@ -15,8 +13,10 @@
 #include "core/kit/provider.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/files.h"
-#include "platform/system/paths.h"
+#include "platform/system/settle.h"
+#include "providers/operations/firmware/steps.h"
 #include "providers/operations/status/classes.h"
+#include "providers/operations/status/download_files.h"
 #include "tarix/fup_status.h"
 
 namespace mox {
@@ -25,20 +25,7 @@ std::chrono::milliseconds firmwareStartTime{3000};
 
 namespace {
 
-// Left by the operations themselves.
-constexpr char firmwareCheckRunning[] = "/tmp/rest_preinst_progress";
-constexpr char firmwareCheckLocked[] = "/tmp/rest_preinst_locked";
-constexpr char firmwareRefusal[] = "/tmp/rest_fwdl_validation_err";
-constexpr char configDownloadRunning[] = "/tmp/configdownload_tmp.txt";
-constexpr char configDownloadStatus[] = "/var/log/configdownload_rest_status.log";
-constexpr char configDownloadMessages[] = "/var/log/configdownload_rest.log";
-
 constexpr char checkInProgress[] = "Firmwaredownload sanity check in-progress.";
-
-bool isThere(const char* file)
-{
-    return access(path(file).c_str(), R_OK) == 0;
-}
 
 bool isOperation(const MOX_AsyncRecord& record, std::string_view name)
 {
@@ -56,71 +43,7 @@ std::string mox_flattenNewlines(std::string text)
     return text;
 }
 
-// ---- Status and percentage
-
-std::string statusOf(const MOX_AsyncRecord& record, uint32_t sessionFlags)
-{
-    const char* state = mox_getReqState(record.state, sessionFlags);
-    const std::string status = state ? state : "Unknown";
-    if (status == "queued")
-        return status;
-    if (isOperation(record, "FirmwareDownload")) {
-        const int outcome = isThere(firmwareCheckRunning) ? 0 : fup_status_final();
-        return outcome == 1 ? "done" : outcome == 0 ? "in-progress" : status;
-    }
-    if (isOperation(record, "ConfigDownload"))
-        return isThere(configDownloadRunning) ? "in-progress" : "done";
-    return status;
-}
-
-int32_t supportSavePercentage(const MOX_AsyncRecord& record)
-{
-    SupportSaveProgress progress{};
-    if (ss_get_progress(&progress) != -1 && record.state == MOX_IN_PROGRESS)
-        return progress.percentage;
-    return isFinished(record) ? 100 : 0;
-}
-
-int32_t firmwarePercentage(const MOX_AsyncRecord& record)
-{
-    const bool isDone = fup_status_final() == 1;
-    return isDone && !isThere(firmwareCheckRunning) && record.state != MOX_QUEUED ? 100 : 0;
-}
-
-// A download that has failed is not complete, although its request is done.
-int32_t configDownloadPercentage(const MOX_AsyncRecord& record)
-{
-    if (!isFinished(record) && (isThere(configDownloadRunning) || record.state == MOX_QUEUED))
-        return 0;
-    const auto outcome = readFile(configDownloadStatus);
-    if (!outcome)
-        return isFinished(record) ? 100 : 0;
-    return atoi(outcome->c_str()) == 0 ? 100 : 0;
-}
-
-int32_t finishedPercentage(const MOX_AsyncRecord& record)
-{
-    return isFinished(record) ? 100 : 0;
-}
-
-int32_t mox_getPercentageStatus(const MOX_AsyncRecord& record)
-{
-    constexpr struct {
-        std::string_view operation;
-        int32_t (*percentage)(const MOX_AsyncRecord&);
-    } table[] = {
-        {"SupportSave", supportSavePercentage},       {"FirmwareDownload", firmwarePercentage},
-        {"CLICommand", finishedPercentage},           {"VelQuist", finishedPercentage},
-        {"ConfigDownload", configDownloadPercentage}, {"PortDecommission", finishedPercentage},
-    };
-    for (const auto& row : table) {
-        if (isOperation(record, row.operation))
-            return row.percentage(record);
-    }
-    return 0;
-}
-
-// ---- Messages
+// ---- What the downloads have left
 
 using Messages = std::vector<std::string>;
 
@@ -154,30 +77,110 @@ std::string firmwareCheckError()
     return error.size() > 20 ? error : "";
 }
 
-struct FirmwareStep {
-    int32_t message = 0;
-    std::string text;
-};
-
-std::vector<FirmwareStep> firmwareSteps()
+// Until then the files still tell of the download before. A poll under a download's own id has no record of the
+// daemon; but a request's file is empty from when the daemon takes it until the reply is there.
+bool isStillWithDaemon(const MOX_AsyncRecord& record)
 {
-    int32_t count = 0;
-    fup_status_count(&count);
-    std::vector<FirmwareStep> steps;
-    for (int32_t number = 1; number <= count; ++number) {
-        int32_t time = 0;
-        char name[64] = "";
-        char detail[8] = "";
-        char text[512] = "";
-        FirmwareStep step;
-        if (fup_status_get(number, &time, name, &step.message, detail) == 0) {
-            fup_status_msg(step.message, text);
-            step.text = text;
-        }
-        steps.push_back(step);
-    }
-    return steps;
+    if (record.state != 0)
+        return record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS;
+    return readFile(requestFile(record.id)) == "";
 }
+
+bool isFirmwareBeingChecked(const MOX_AsyncRecord& record)
+{
+    return isThere(firmwareCheckRunning) || isStillWithDaemon(record);
+}
+
+bool isConfigurationUnderWay(const MOX_AsyncRecord& record)
+{
+    return isThere(configDownloadRunning) || isStillWithDaemon(record);
+}
+
+bool isFirmwareRefused()
+{
+    return isThere(firmwareRefusal) || !firmwareCheckError().empty();
+}
+
+// One that never reached the platform leaves a message and no code; on a full disk not even that.
+bool hasConfigurationFailed(const MOX_AsyncRecord& record)
+{
+    if (const auto outcome = readFile(configDownloadStatus))
+        return atoi(outcome->c_str()) != 0;
+    return isThere(configDownloadMessages) ? !process_configdownload_status().empty() : record.state == 0;
+}
+
+// ---- Status and percentage
+
+std::string firmwareStatus(const MOX_AsyncRecord& record, const std::string& ofRecord)
+{
+    if (isFirmwareBeingChecked(record))
+        return "in-progress";
+    const int outcome = fup_status_final();
+    if (outcome == upgradeRunning)
+        return "in-progress";
+    if (outcome == upgradeFailed || isFirmwareRefused())
+        return "error";
+    return outcome == upgradeCompleted ? "done" : ofRecord;
+}
+
+std::string statusOf(const MOX_AsyncRecord& record, uint32_t sessionFlags)
+{
+    const char* state = mox_getReqState(record.state, sessionFlags);
+    const std::string status = state ? state : "Unknown";
+    if (status == "queued")
+        return status;
+    if (isOperation(record, "FirmwareDownload"))
+        return firmwareStatus(record, status);
+    if (isOperation(record, "ConfigDownload"))
+        return isConfigurationUnderWay(record) ? "in-progress" : hasConfigurationFailed(record) ? "error" : "done";
+    return status;
+}
+
+int32_t supportSavePercentage(const MOX_AsyncRecord& record)
+{
+    SupportSaveProgress progress{};
+    if (ss_get_progress(&progress) != -1 && record.state == MOX_IN_PROGRESS)
+        return progress.percentage;
+    return isFinished(record) ? 100 : 0;
+}
+
+int32_t firmwarePercentage(const MOX_AsyncRecord& record)
+{
+    const bool isDone = fup_status_final() == upgradeCompleted;
+    return isDone && !isFirmwareBeingChecked(record) && !isFirmwareRefused() ? 100 : 0;
+}
+
+// A download that has failed is not complete, although its request is done.
+int32_t configDownloadPercentage(const MOX_AsyncRecord& record)
+{
+    if (!isFinished(record) && isConfigurationUnderWay(record))
+        return 0;
+    return !hasConfigurationFailed(record) && (isFinished(record) || isThere(configDownloadStatus)) ? 100 : 0;
+}
+
+int32_t finishedPercentage(const MOX_AsyncRecord& record)
+{
+    return isFinished(record) ? 100 : 0;
+}
+
+int32_t mox_getPercentageStatus(const MOX_AsyncRecord& record)
+{
+    constexpr struct {
+        std::string_view operation;
+        int32_t (*percentage)(const MOX_AsyncRecord&);
+    } table[] = {
+        {"SupportSave", supportSavePercentage},       {"FirmwareDownload", firmwarePercentage},
+        {"CLICommand", finishedPercentage},           {"VelQuist", finishedPercentage},
+        {"ConfigDownload", configDownloadPercentage}, {"PortDecommission", finishedPercentage},
+    };
+    for (const auto& row : table) {
+        if (isOperation(record, row.operation))
+            return row.percentage(record);
+    }
+    return 0;
+}
+
+// ---- Messages
 
 // The last step says how far the upgrade went, in words for people.
 const char* finalText(const FirmwareStep& step)
@@ -249,7 +252,7 @@ void getUpgrade(StatusGet& get)
     qev_fwdl_sanity_warn_get(text, sizeof text);
     if (const auto warning = mox_flattenNewlines(text); warning.size() > 10)
         messages.push_back(warning);
-    for (const auto& step : firmwareSteps()) {
+    for (const auto& step : firmwareSteps().all) {
         if ((step.message & 0xff) == 0x1e)
             return get.stop(failure(-1, "Firmware download failed - New image has not been committed"));
         if (step.text.find("failed") != std::string::npos)
@@ -263,7 +266,7 @@ void getUpgrade(StatusGet& get)
 // A request that has just been queued may find another download at work.
 void getFirmwareStart(StatusGet& get)
 {
-    std::this_thread::sleep_for(firmwareStartTime);
+    letSettle(firmwareStartTime);
     if (check_fwdl_status() == 0 || (isThere(firmwareCheckRunning) && isThere(firmwareCheckLocked)))
         return get.stop(failure(-1, "Another Firmwaredownload is already running."));
     get.messages({checkInProgress});
@@ -273,6 +276,8 @@ void getFirmwareOutcome(StatusGet& get)
 {
     if (get.status == "queued")
         return getFirmwareStart(get);
+    if (isStillWithDaemon(get.record))
+        return get.messages({checkInProgress});
     if (isThere(firmwareRefusal))
         return get.stop(failure(MOX_INVALID_PARAMETER, readFile(firmwareRefusal).value_or("")));
     if (const auto error = firmwareCheckError(); !error.empty())
@@ -291,12 +296,12 @@ void getFirmwareMessages(StatusGet& get)
     }
     if (get.isNew)
         return getFirmwareOutcome(get);
-    if (isThere(firmwareCheckRunning))
+    if (isFirmwareBeingChecked(get.record))
         return get.messages({checkInProgress});
     if (const auto error = firmwareCheckError(); !error.empty())
         return get.stop(failure(-1, error));
     Messages messages;
-    for (const auto& step : firmwareSteps())
+    for (const auto& step : firmwareSteps().all)
         messages.push_back(step.text);
     get.messages(messages);
 }
@@ -321,7 +326,7 @@ void getConfigDownloadMessages(StatusGet& get)
         return get.unsupported();
     if (get.status == "queued")
         return get.messages({"configdownload request queued"});
-    if (isThere(configDownloadRunning))
+    if (isConfigurationUnderWay(get.record))
         return get.messages({"configdownload is in progress"});
     get.messages(process_configdownload_status());
 }

@@ -1,10 +1,11 @@
 #include "tarix/usbstorage.h"
 
 #include <cstdio>
-#include <cstring>
+#include <cctype>
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/settings.h"
+#include "tarix/standin/presets.h"
 
 using namespace tarix;
 
@@ -12,6 +13,9 @@ namespace {
 
 constexpr int notPlugged = -3;
 constexpr int notEnabled = -4;
+
+const PresetShare inUse(Stage::Settings,
+                        [](Preset preset) { model().part<UsbDevice>().enabled = preset == Preset::FixedPort; });
 
 } // namespace
 
@@ -41,9 +45,22 @@ int usbstorage_disable()
 
 const char* usbstorage_err_string(int code)
 {
-    return code == notPlugged   ? "No USB device is plugged in"
-           : code == notEnabled ? "The USB device is not enabled"
-                                : "The USB device has failed";
+    switch (code) {
+    case notPlugged:
+        return "No USB device is plugged in";
+    case notEnabled:
+        return "The USB device is not enabled";
+    case usbFolderUnreadable:
+        return "The directory cannot be opened";
+    case usbEntryNotFound:
+        return "There is no such file or directory";
+    case usbEntryNotRemoved:
+        return "The file or directory cannot be removed";
+    case usbEntryProtected:
+        return "The switch needs this directory";
+    default:
+        return "The USB device has failed";
+    }
 }
 
 int usbstorage_init(const char* type, char folder[usbPathSize])
@@ -53,10 +70,12 @@ int usbstorage_init(const char* type, char folder[usbPathSize])
         return call.code;
     if (!model().part<UsbDevice>().enabled)
         return notEnabled;
-    if (strcmp(type, "root") == 0)
+    std::string name = type;
+    std::ranges::transform(name, name.begin(), [](unsigned char c) { return tolower(c); });
+    if (name == "root" || name.starts_with('/'))
         snprintf(folder, usbPathSize, "/usb/usbstorage");
     else
-        snprintf(folder, usbPathSize, "/usb/usbstorage/zorvant/%s", type);
+        snprintf(folder, usbPathSize, "/usb/usbstorage/zorvant/%s", name.c_str());
     return 0;
 }
 

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/operations/files.h"
 #include "tarix/standin/operations/progress.h"
 
 using namespace tarix;
@@ -17,7 +18,8 @@ int fup_retrieve(int slot, FupRecord* out, int)
     if (slot != wholeSwitch && (slot < 0 || slot > chassis.slots))
         return -1;
     const auto own = model().part<Firmware>().bySlot.find(slot);
-    const char* version = own == model().part<Firmware>().bySlot.end() ? "v9.2.0" : own->second.c_str();
+    const std::string running = runningFirmware();
+    const char* version = own == model().part<Firmware>().bySlot.end() ? running.c_str() : own->second.c_str();
     *out = {};
     FupApplication& system = out->applications[0];
     snprintf(system.name, sizeof system.name, "TVYX");

@@ -1,17 +1,40 @@
 #include "tarix/fup_status.h"
 
 #include <cstdio>
+#include <sstream>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/operations/files.h"
 #include "tarix/standin/operations/progress.h"
 
 using namespace tarix;
 
 namespace {
 
+// Lines "step CODE TEXT", "error TEXT" and "outcome NUMBER".
+FirmwareUpgrade upgradeIn(const std::string& text)
+{
+    FirmwareUpgrade told;
+    std::istringstream lines(text.substr(0, text.rfind('\n') + 1));
+    for (std::string kind, rest; lines >> kind >> std::ws && std::getline(lines, rest);) {
+        if (kind == "step")
+            told.steps.push_back({int32_t(strtol(rest.c_str(), nullptr, 0)), rest.substr(rest.find(' ') + 1)});
+        else if (kind == "error")
+            told.error += (told.error.empty() ? "" : "\n") + rest;
+        else
+            told.outcome = atoi(rest.c_str());
+    }
+    told.running = told.outcome == 0;
+    return told;
+}
+
+// Once a firmware command has run, what it has written down holds.
 const FirmwareUpgrade& upgrade()
 {
-    return model().part<Progress>().upgrade;
+    auto& known = model().part<Progress>().upgrade;
+    if (const auto text = contentOf("/run/tarix/upgrade"))
+        known = upgradeIn(*text);
+    return known;
 }
 
 } // namespace

@@ -9,10 +9,17 @@ namespace tarix {
 namespace {
 
 constexpr std::pair<const char*, int32_t> factorySettings[] = {
-    {"fabric.ops.R_A_TOV", 10000}, {"fabric.ops.E_D_TOV", 2000},       {"fabric.ops.wan_tov", 0},
-    {"fabric.ops.max_hops", 7},    {"fabric.ops.dataFieldSize", 2112}, {"fabric.ops.BBCredit", 16},
-    {"switch.edgeHoldTime", 220},  {"zoning.FabLockTimeout", 5},       {"lantrex.session.ttl", 7200},
+    {"fabric.ops.R_A_TOV", 10000},
+    {"fabric.ops.E_D_TOV", 2000},
+    {"fabric.ops.wan_tov", 0},
+    {"fabric.ops.max_hops", 7},
+    {"fabric.ops.dataFieldSize", 2112},
+    {"fabric.ops.BBCredit", 16},
+    {"switch.edgeHoldTime", 220},
+    {"zoning.FabLockTimeout", 5},
+    {"lantrex.session.ttl", 7200},
     {"vyx.sddqChassisLimit", 10},
+    {"cfgload.secure", 0},
 };
 
 // These have one value for all logical switches.
@@ -31,13 +38,6 @@ void shareChassisKeys(const LogicalSwitch& from, LogicalSwitch& to)
     for (const char* key : chassisKeys)
         if (const auto found = from.committedConfig.find(key); found != from.committedConfig.end() && &from != &to)
             provide(to, key, found->second);
-}
-
-void provideFactorySettings(LogicalSwitch& owner)
-{
-    for (const auto& [key, value] : factorySettings)
-        provide(owner, key, value);
-    provide(owner, "switch.xisluse", owner.usesBaseSwitch);
 }
 
 const PresetShare share(Stage::Settings, [](Preset) {
@@ -81,4 +81,12 @@ const ClassRights chassisRights({"Zorvant_ConfigureConfig", "Zorvant_snchassis"}
 const ClassRights zoningRights({"Zorvant_ConfigureZone"}, Context::LogicalSwitch, {{"zoneadmin", Access::Modify}});
 
 } // namespace
+
+void provideFactorySettings(LogicalSwitch& owner)
+{
+    for (const auto& [key, value] : factorySettings)
+        provide(owner, key, value);
+    provide(owner, "switch.xisluse", owner.usesBaseSwitch);
+}
+
 } // namespace tarix

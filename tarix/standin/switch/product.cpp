@@ -5,6 +5,7 @@
 #include "tarix/product.h"
 #include "tarix/reboot.h"
 #include "tarix/standin/call.h"
+#include "tarix/standin/operations/files.h"
 #include "tarix/standin/switch/settings.h"
 #include "tarix/standin/text.h"
 
@@ -47,7 +48,7 @@ int get_release_info(int, ReleaseInfo* out)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    snprintf(out->version, sizeof out->version, "Tarix Version 9.2.0");
+    snprintf(out->version, sizeof out->version, "Tarix Version %s", runningFirmware().erase(0, 1).c_str());
     return 0;
 }
 

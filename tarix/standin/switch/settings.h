@@ -47,6 +47,9 @@ struct ChassisSettings {
     bool fipsMode = false;
 };
 
+// The keys of the configuration database that a new logical switch has.
+void provideFactorySettings(LogicalSwitch&);
+
 // The logical switch that a service works on: the default switch when the one that is named does not exist.
 inline LogicalSwitch& servedSwitch(LogicalSwitch* named = currentSwitch())
 {

@@ -222,12 +222,13 @@ TEST_F(CertificatesTest, ThoseOfTheExtensionServiceAreListedByFile)
                        row["local-certificate"]);
         openssl({row["certificate-entity"] == "csr" ? "req" : "x509"}, row["certificate-hexdump"]);
     }
-    ASSERT_EQ(seen, (Texts{"ca chain.pem  ", "cert east.pem east 1", "ca site.pem  ", "csr west.csr  "}));
+    ASSERT_EQ(seen, (Texts{"ca chain.pem  ", "cert east.pem east 1", "ca site.pem  ", "csr west.csr  ",
+                           "cert zone2.pem  0"}));
     EXPECT_EQ(all[0]["certificate-hexdump"], chain);
     EXPECT_TRUE(all[0]["certificate"].starts_with("Issued To"));
 
     EXPECT_EQ(remove(actions, own), "");
-    EXPECT_EQ(rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).size(), 3u);
+    EXPECT_EQ(rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).size(), 4u);
     tarix::installCommand(tool, "exit 38");
     EXPECT_EQ(rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).at(0)["error"], "Specified CA certificate does not exist.");
 }

@@ -1,0 +1,31 @@
+// What a folder of the switch holds.
+#pragma once
+
+#include <dirent.h>
+
+#include <algorithm>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/system/paths.h"
+
+namespace mox {
+
+// The names in their order, without "." and ".."; nothing when the folder cannot be read.
+inline std::optional<std::vector<std::string>> namesIn(const std::string& folder)
+{
+    const std::unique_ptr<DIR, int (*)(DIR*)> directory(opendir(path(folder).c_str()), closedir);
+    if (!directory)
+        return std::nullopt;
+    std::vector<std::string> names;
+    while (const dirent* entry = readdir(directory.get())) {
+        if (const std::string_view name = entry->d_name; name != "." && name != "..")
+            names.emplace_back(name);
+    }
+    std::ranges::sort(names);
+    return names;
+}
+
+} // namespace mox

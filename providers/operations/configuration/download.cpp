@@ -1,0 +1,298 @@
+// ConfigDownload: applies a configuration file, or only checks it. The file is in the request or on a server.
+#include <sys/stat.h>
+
+#include <bit>
+#include <mutex>
+
+#include <mox/classes/operations.h>
+#include <mox/maintenance.h>
+
+#include "core/kit/provider.h"
+#include "core/requests/execute.h"
+#include "core/requests/extrinsic.h"
+#include "core/streams/escape.h"
+#include "platform/log.h"
+#include "platform/system/caller.h"
+#include "platform/system/files.h"
+#include "platform/system/fixed_files.h"
+#include "providers/operations/configuration/classes.h"
+#include "providers/operations/configuration/parameters.h"
+#include "providers/operations/status/download_files.h"
+#include "providers/operations/transfer_connection.h"
+#include "tarix/config.h"
+#include "tarix/em.h"
+
+using namespace mox;
+
+namespace {
+
+constexpr char configurationFile[] = "/tmp/cfgData_mox.buf";
+constexpr int32_t fileNotWritten = 0xff100a;
+
+// ---- Why the platform has not taken a file
+
+enum Reason : int32_t { OTHER_REASON = -1, SWITCH_ONLINE = 1 << 1 };
+
+// By the highest bit of a reason.
+constexpr const char* reasonCodeDesc[] = {
+    "",
+    "SWITCH_ONLINE",
+    "INVALID_VALUE",
+    "UNKNOWN_KEY",
+    "BLOCKED_PLATFORM",
+    "BLOCKED_VERSION",
+    "BLOCKED_TIME",
+    "BLOCKED_ARCHITECTURE",
+    "BLOCKED_DISABLED",
+    "BLOCKED_LICENSE",
+    "BLOCKED_HARDWARE",
+    "SWITCH_REBOOT",
+    "INVALID_CONFIG",
+    "FAILED_TXN",
+    "INVALID_KEY",
+    "DUPLICATE_KEY",
+    "AD_CONTEXT_ERR",
+    "MISSING_FID",
+};
+
+struct Issue {
+    int32_t code; // the platform's
+    Reason reason;
+    std::string description;
+
+    std::string reasonText() const
+    {
+        if (reason == OTHER_REASON)
+            return "MOX_CFGDWLD_FAIL";
+        return reasonCodeDesc[std::bit_width(static_cast<uint32_t>(reason)) - 1];
+    }
+};
+
+std::string mox_formatConfigIssues(const Issue& issue)
+{
+    TextBuffer description;
+    appendXmlText(description, issue.description);
+    return format("<ConfigIssues itemCount=\"1\">\n"
+                  "<ConfigIssue>\n<Severity>Error</Severity>\n<Key>MOX_CONFIG_KEY</Key>\n<Value>%d</Value>\n"
+                  "<ReasonCode>%s</ReasonCode>\n<Description>%s</Description>\n</ConfigIssue>\n"
+                  "</ConfigIssues>",
+                  issue.code, issue.reasonText().c_str(), std::string(description.view()).c_str());
+}
+
+// ---- The download
+
+MOX_Result failureToPoll(std::string_view text)
+{
+    addAsyncErrortoFile(text);
+    return failure(MOX_INVALID_PARAMETER, text);
+}
+
+// One download at a time, also while it waits for a server and other requests run.
+std::unique_lock<std::mutex> takeTurn()
+{
+    static std::mutex mutex;
+    const OthersMayRun whileWaiting;
+    return std::unique_lock(mutex);
+}
+
+class ConfigDownload {
+public:
+    ConfigDownload(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation& operation)
+        : session(session), targetWwn(targetWwn), operation(operation)
+    {
+    }
+    ~ConfigDownload() { removeFile(configDownloadRunning); } // last: the other files are complete by now
+    ConfigDownload(const ConfigDownload&) = delete;
+    ConfigDownload& operator=(const ConfigDownload&) = delete;
+
+    void run()
+    {
+        for (int32_t i = 0; i < operation.objects.count; ++i)
+            take(operation.objects.instances[i]);
+        if (parameters) {
+            transfer = isRest ? mox_ValidateConfigDownParams(session, *parameters)
+                              : mox_ValidateConfigParamsInstance(session, *parameters, Direction::Download);
+        }
+        if (!parameters && !connection)
+            return;
+        placeFile();
+        const auto issue = apply();
+        if (isRest)
+            answerRest(issue);
+        else
+            answerPlainly(issue);
+    }
+
+private:
+    [[noreturn]] void refuse(MOX_Instance& object, const mox_obj_err_t& error) const
+    {
+        addAsyncErrortoFile(error.platform.rc != 0 ? error.platform.desc : error.library.desc);
+        ObjectRequest(session, object, MOX_OP_EXTRINSIC).refuse(error);
+    }
+    [[noreturn]] void refuse(const mox_obj_err_t& error) const
+    {
+        refuse(parameters ? *parameters : *connection, error);
+    }
+    [[noreturn]] void refuse(int32_t code, std::string_view text) const { refuse(libraryError(code, text)); }
+
+    static mox_obj_err_t errorOfPlatform(std::string_view text, int32_t code = -1)
+    {
+        return platformError(code, text.empty() ? "Config download failed" : text, MOX_ERROR, MOX_AREA_APPLICATION);
+    }
+
+    void take(MOX_Instance* object)
+    {
+        if (!object)
+            check(failureToPoll("Null object passed"));
+        const std::string_view name = object->classId.name;
+        if (name.starts_with(ZORVANT_CONNECTION_ID.name)) {
+            if (std::exchange(connection, object))
+                refuse(*object, libraryError(MOX_INVALID_CLASS, "Duplicate Zorvant_Connection class"));
+            return;
+        }
+        if (name.starts_with(ZORVANT_CONFIGDOWNLOAD_ID.name)) {
+            isRest = true;
+            writeFixedFile(configDownloadRunning, "", FileReaders::Everyone);
+            removeFile(configDownloadMessages);
+            removeFile(configDownloadStatus);
+        } else if (!name.starts_with(ZORVANT_CONFIGPARAMS_ID.name)) {
+            refuse(*object,
+                   libraryError(MOX_INVALID_CLASS, "Zorvant_ConfigParams or Zorvant_Connection class expected"));
+        }
+        if (std::exchange(parameters, object))
+            refuse(*object, libraryError(MOX_INVALID_CLASS, "Duplicate Zorvant_ConfigParams class"));
+    }
+
+    void placeFile() const
+    {
+        if (transfer.text && connection)
+            refuse(MOX_INVALID_PARAMETER, "Both buffer property and Connection class should not co-exist");
+        if (connection)
+            return fetchFile();
+        if (!transfer.text)
+            refuse(MOX_INVALID_PARAMETER, "No data to perform config download or validate.");
+        const std::string_view text = transfer.portToArea ? std::string_view(*transfer.text) : transfer.text->c_str();
+        if (!writeFixedFile(configurationFile, text))
+            refuse(fileNotWritten, "Open File Error in Config Download");
+    }
+
+    void fetchFile() const
+    {
+        TransferConnection server;
+        if (!mox_ValidateConnectionInstance(session, *connection, server)) {
+            if (isRest)
+                addAsyncErrortoFile("Invalid input parameters");
+            throw Failure{success()};
+        }
+        const auto fetched = [&] {
+            const OthersMayRun whileWaiting;
+            return mox_downloadFile(server, configurationFile);
+        }();
+        if (!fetched.succeeded)
+            refuse(*connection, errorOfPlatform(fetched.error));
+        chmod(path(configurationFile).c_str(), S_IRUSR | S_IWUSR);
+    }
+
+    void checkGatewayMode() const
+    {
+        const int status = cfg_validate_ag_status(configurationFile);
+        if (status == GATEWAY_FILE_ON_SWITCH || status == GATEWAY_FILE_ON_CHASSIS)
+            refuse(status, "Access Gateway configuration file cannot be downloaded on a Non-Access Gateway platform");
+        if (status < 0)
+            refuse(status, "The configuration file does not suit the Access Gateway mode of this switch");
+    }
+
+    std::optional<Issue> apply() const
+    {
+        uint8_t chassisWwn[8];
+        if (const int status = em_GetSwitchWWN(-1, chassisWwn); status != 0)
+            refuse(status, "em_GetSwitchWWN fails in Config Download");
+        configInit();
+        const ErrorInfo errors;
+        if (errors.allocated <= 0)
+            refuse(-1, "Config dwnld: allocErrInfo() failed");
+        if (clrErrInfo() != 0)
+            refuse(-1, "Config dwnld: clrErrInfo() failed");
+        checkGatewayMode();
+
+        const CallerEnvironment caller(*session);
+        char text[4096] = "";
+        const int code = configdownload(configurationFile, text, transfer.portToArea, transfer.validateOnly,
+                                        transfer.scope, transfer.sourceFabric);
+        if (code == DOWNLOAD_FAILED_WITH_TEXT)
+            refuse(errorOfPlatform({text, strnlen(text, sizeof text)}));
+        MOX_LOG(5, "configDownload_action retVal= %d \n", code);
+        if (code == 0)
+            return std::nullopt;
+        if (code == DOWNLOAD_NEEDS_DISABLED_SWITCH)
+            return Issue{code, SWITCH_ONLINE, "Switch needs to be disabled"};
+        return Issue{code, OTHER_REASON, transfer.validateOnly ? "Config Validation Failed" : errors.texts()};
+    }
+
+    InstancePtr resultObject() const
+    {
+        MOX_Instance* object = nullptr;
+        const auto result = parameters ? MOX_CloneObject(session, &object, parameters)
+                                       : MOX_AllocInstance(session, targetWwn, &ZORVANT_CONFIGPARAMS_ID, &object);
+        if (failed(result))
+            addAsyncErrortoFile(parameters ? "ConfigDownload: Object cloning error."
+                                           : "ConfigDownload: Object creation error.");
+        check(result);
+        return InstancePtr(object);
+    }
+
+    // Who polls reads the files; who waited for the reply finds a failure there.
+    void answerRest(const std::optional<Issue>& issue) const
+    {
+        const auto error = issue ? errorOfPlatform(issue->description, issue->code) : mox_obj_err_t{};
+        const bool written =
+            writeFixedFile(configDownloadStatus, std::to_string(error.platform.rc), FileReaders::Everyone);
+        addAsyncErrortoFile(written || issue ? error.platform.desc : "Failed to write final status");
+        auto result = resultObject();
+        if (issue)
+            addOperationError(session, *result, MOX_OP_EXTRINSIC, error);
+        addResult(operation, std::move(result));
+    }
+
+    void answerPlainly(const std::optional<Issue>& issue) const
+    {
+        auto result = resultObject();
+        const char* validated = issue ? "validation_failed" : "validation_successful";
+        const char* applied = issue ? "download_failed" : "download_successful";
+        set(session, *result, ZORVANT_CONFIGPARAMS_STATUS_ID, transfer.validateOnly ? validated : applied);
+        if (issue) {
+            setTexts(property(session, *result, ZORVANT_CONFIGPARAMS_REASONCODES_ID), std::vector{issue->reasonText()});
+            set(session, *result, ZORVANT_CONFIGPARAMS_STATUSDETAILS_ID, mox_formatConfigIssues(*issue).c_str());
+        }
+        addResult(operation, std::move(result));
+    }
+
+    const std::unique_lock<std::mutex> turn = takeTurn();
+    MOX_Session* const session;
+    const uint8_t* const targetWwn;
+    MOX_Operation& operation;
+    MOX_Instance* parameters = nullptr;
+    MOX_Instance* connection = nullptr;
+    bool isRest = false;
+    ConfigTransfer transfer;
+};
+
+} // namespace
+
+MOX_Result mox::mox_ConfigDownload(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)
+{
+    if (!session || !operation) {
+        addAsyncErrortoFile("Invalid input parameters");
+        return failure(MOX_INVALID_PARAMETER);
+    }
+    if (operation->objects.count > 2)
+        return failureToPoll("Invalid no. of objects");
+    ConfigDownload(session, targetWwn, *operation).run();
+    return success();
+}
+
+MOX_Result mox_ConfigDownloadOp(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)
+{
+    guarded([&] { return mox::mox_ConfigDownload(session, targetWwn, operation); });
+    return success();
+}

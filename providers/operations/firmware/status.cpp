@@ -1,0 +1,109 @@
+// Zorvant_Status: how far the current or last firmware download has got.
+#include "core/kit/enumeration.h"
+#include "platform/log.h"
+#include "platform/text/words.h"
+#include "providers/operations/firmware/classes.h"
+#include "providers/operations/firmware/steps.h"
+#include "tarix/fup_status.h"
+
+namespace mox {
+namespace {
+
+constexpr Word<int> states[] = {
+    {"Completed", upgradeCompleted}, {"Running", upgradeRunning}, {"Failed", upgradeFailed}};
+
+// What the check before the download has found.
+std::string sanityText()
+{
+    char text[4096] = "";
+    qev_fup_sanity_status_get(text, sizeof text);
+    return {text, strnlen(text, sizeof text)};
+}
+
+class UpgradeGet : public PropertyGet {
+public:
+    using PropertyGet::PropertyGet;
+
+    // In place of the steps.
+    void failWith(const std::string& text)
+    {
+        steps.all = {{.text = text}};
+        state = upgradeFailed;
+    }
+
+    const std::string sanity = sanityText();
+    FirmwareSteps steps = firmwareSteps();
+    int state = fup_status_final();
+};
+
+void getMessages(UpgradeGet& get)
+{
+    std::vector<MapEntry> entries;
+    for (const auto& step : get.steps.all)
+        entries.push_back({"message", step.text});
+    clearValue(*get.property);
+    held(*get.property).setType(mox_ptype_valuemap_array);
+    get.maps(entries);
+}
+
+void getState(UpgradeGet& get)
+{
+    if (const char* word = wordOfValue(states, get.state))
+        get.value(word);
+}
+
+constexpr PropertyRule<UpgradeGet> rules[] = {
+    {STATUS_DOWNLOADSTATUS, getMessages},
+    {STATUS_DOWNLOADSTATE, getState},
+};
+
+} // namespace
+
+FirmwareSteps firmwareSteps()
+{
+    int32_t count = 0;
+    FirmwareSteps steps{fup_status_count(&count) == 0, {}};
+    for (int32_t number = 1; steps.isCounted && number <= count; ++number) {
+        char name[64] = "";
+        char detail[8] = "";
+        char text[512] = "";
+        auto& step = steps.all.emplace_back();
+        if (fup_status_get(number, &step.time, name, &step.message, detail) != 0) {
+            MOX_LOG(3, "fup_status_get failed\n");
+            continue;
+        }
+        fup_status_msg(step.message, text);
+        step.text.assign(text, strnlen(text, sizeof text));
+    }
+    return steps;
+}
+
+MOX_Result mox_GetStatusInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    constexpr size_t longestIgnored = 10;
+    UpgradeGet get(session, *instance);
+    if (!get.steps.isCounted)
+        get.failWith("fup_status_count failed");
+    else if (get.sanity.size() > longestIgnored)
+        get.failWith(get.sanity);
+    return getProperties(get, rules);
+}
+
+MOX_Result mox_EnumeratestatusKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                   MOX_InstanceList* out)
+{
+    constexpr size_t longestIgnored = 20;
+    *out = nullptr;
+    if (session->flags == 0)
+        return failure(MOX_NO_RESOURCES);
+    return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
+        UpgradeGet get(session, object);
+        if (get.sanity.size() > longestIgnored)
+            get.failWith(get.sanity);
+        if (get.state > upgradeCompleted)
+            fail(MOX_NOT_FOUND, "Failed to get fwdStatus info", get.steps.all.empty() ? 0 : get.steps.all.back().time);
+        return getProperties(get, rules);
+    });
+}
+
+} // namespace mox

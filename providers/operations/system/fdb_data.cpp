@@ -1,0 +1,13 @@
+// A question that programs put to the daemon themselves.
+#include <mox/maintenance.h>
+
+#include "platform/services.h"
+
+int32_t mox_getFdbData(int32_t, const char request[12], void* reply, int32_t replySize)
+{
+    constexpr int32_t fdbDataMessage = 38;
+    constexpr int32_t requestSize = 12;
+    constexpr int32_t timeLimit[2] = {15, 0};
+    const auto daemon = mox::serviceAddress("MOXDIPC");
+    return ipcSendRcv(&daemon, fdbDataMessage, request, requestSize, reply, &replySize, timeLimit);
+}

@@ -1,0 +1,40 @@
+// What comes before and after a firmware download: its check, and the log of those that were made.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+int check_local_platform(int32_t* platform); // 0 on success
+
+// 0 when the firmware can be installed; else fup_sanity_status_get says why not.
+constexpr int upgradeOfThisProcessor = 0x200;
+int soft_upgrade_sanity(int mode, const char* protocol, int port, const char* host, const char* user, const char* path,
+                        const char* password, int32_t platform, char application[10], int32_t* outcome, uint32_t slots);
+int fup_sanity_status_get(char* text, int size);
+
+// An entry of a log is one record or several.
+struct GlogRecord {
+    uint32_t processId;
+    uint8_t reserved4[8];
+    int16_t length; // of the data
+    uint8_t reserved14[2];
+    int16_t part; // from 1
+    int16_t parts;
+    uint8_t reserved20[2];
+    uint16_t slot;
+    char switchName[32];
+    char data[256];
+};
+static_assert(sizeof(GlogRecord) == 312);
+
+// The data of its entries: the time as "%a %b %d %H:%M:%S %Y", and from this byte on the version.
+constexpr int firmwareLog = 3;
+constexpr int firmwareLogVersionAt = 34;
+
+struct Glog;
+Glog* glog_openlog(int log, int32_t* records); // NULL: it cannot be opened
+int glog_readlog(Glog*, GlogRecord*);          // not 0: there was another one
+void glog_closelog(Glog*);
+
+} // extern "C"

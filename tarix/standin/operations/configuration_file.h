@@ -1,0 +1,40 @@
+// The configuration as a text: a header, then sections of settings.
+//
+//   [switch 128]
+//   name:"core1
+//   config.fabric.ops.BBCredit:16
+//
+// A value is a number, or a text behind a quotation mark. "%XX" stands for a character that would mean something.
+#pragma once
+
+#include <map>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "tarix/standin/model.h"
+
+namespace tarix {
+
+constexpr char configurationHeader[] = "[Tarix configuration]\n";
+
+using Settings = std::map<std::string, ConfigValue>;
+using Sections = std::map<std::string, Settings>;
+
+std::string textOf(const Sections&); // without the header
+std::optional<Sections> parseConfiguration(const std::string& text, std::string& error);
+
+// What the model has, and what it becomes. A setting that is not named stays as it is; keys of the configuration
+// database and zones that are not named go.
+Settings settingsOf(LogicalSwitch&);
+void applySettings(const Settings&, LogicalSwitch&);
+Settings zoningOf(LogicalSwitch&);
+void applyZoning(const Settings&, LogicalSwitch&);
+Settings portMapOf(LogicalSwitch&);
+void applyPortMap(const Settings&, LogicalSwitch&);
+Settings chassisSettings();
+void applyChassisSettings(const Settings&);
+Settings virtualFabrics();
+void applyVirtualFabrics(const Settings&);
+
+} // namespace tarix

@@ -1,0 +1,26 @@
+// What the firmware commands keep in files, so that every process of the switch knows it.
+#pragma once
+
+#include <fstream>
+#include <iterator>
+#include <optional>
+#include <string>
+
+#include "tarix/standin/control.h"
+
+namespace tarix {
+
+inline std::optional<std::string> contentOf(std::string_view absolute)
+{
+    std::ifstream file(path(absolute));
+    return file ? std::optional(std::string(std::istreambuf_iterator<char>(file), {})) : std::nullopt;
+}
+
+// "v9.2.0"
+inline std::string runningFirmware()
+{
+    const auto line = contentOf("/etc/tarix/firmware/running").value_or("");
+    return line.substr(0, line.find('\n'));
+}
+
+} // namespace tarix

@@ -1,0 +1,109 @@
+// Commands of the command-line interface and downloads, as REST clients start, poll and abort them.
+#include "core/async/async_record.h"
+#include "core/requests/execute.h"
+#include "moxd/requests.h"
+#include "moxd/service.h"
+#include "tests/providers/operations/maintenance/support.h"
+
+namespace mox::test {
+namespace {
+
+class CommandsTest : public MaintenanceTest {
+protected:
+    CommandsTest()
+    {
+        session.flags = MOX_SESSION_REST;
+        tarix::installCommand("/tarix/link_bin/role", "echo \"role of $ROLE_ID\"");
+        tarix::installCommand("/tarix/link_bin/endless", "exec /bin/sleep 60");
+        moxd::setHooks(&requests);
+        requests.start();
+    }
+    ~CommandsTest() override { moxd::setHooks(nullptr); }
+
+    // The reply, or the text of the result.
+    std::string ask(const std::string& attributes, const std::string& name, const std::string& content)
+    {
+        const auto document = R"({"request": {"type": "async", "restFormat": 2, "opcode": "Extrinsic", )" + attributes +
+                              R"(, "restOperation": 16, "classname": ")" + name + R"(", "class": {")" + name + "\": {" +
+                              content + "}}}}";
+        MOX_RequestAttributes found{};
+        found.type = MOX_REQUEST_ASYNC;
+        char* text = nullptr;
+        int32_t length = 0;
+        result = mox_jsonHandler(&session, document.c_str(), static_cast<int32_t>(document.size()), &text, &length, wwn,
+                                 &caller, nullptr, &found);
+        const std::string reply = text ? text : result.text;
+        for (char* owned : {text, found.responseUrl, found.className, found.opname})
+            free(owned);
+        return reply;
+    }
+
+    int32_t start(const std::string& method, const std::string& name, const std::string& content)
+    {
+        const auto reply = ask("\"opname\": \"" + method + '"', name, content);
+        EXPECT_EQ(result.code, MOX_SUCCESS) << reply;
+        return atoi(reply.c_str() + std::min(reply.find_first_of("123456789", reply.find("message-id")), reply.size()));
+    }
+    int32_t run(const std::string& line)
+    {
+        return start("CLICommand", "cli-command", "\"command-buffer\": \"" + line + '"');
+    }
+
+    std::string status(int32_t id) { return ask("\"asyncId\": " + std::to_string(id), "show-status", ""); }
+    bool comesToShow(int32_t id, const char* text)
+    {
+        return comesTrue([&] { return status(id).find(text) != std::string::npos; });
+    }
+
+    bool isRunning(int32_t id)
+    {
+        auto question = recordOf(MOX_REQUEST_ASYNC, id);
+        MOX_AsyncRecord record{};
+        return mox_getAsyncStatus(&session, &question, &record) == 0 && record.pid > 0;
+    }
+
+    moxd::Requests requests;
+    MOX_AuthInfo caller{nullptr, nullptr, 2, 2, 0};
+};
+
+TEST_F(CommandsTest, ACommandRunsWithItsCallersRole)
+{
+    caller = {nullptr, nullptr, 5, 5, 0};
+    EXPECT_TRUE(comesToShow(run("role"), "role of operator"));
+    EXPECT_TRUE(comesToShow(run("unknown"), "Unable to execute the command"));
+    EXPECT_EQ(result.code, MOX_FAILED);
+}
+
+TEST_F(CommandsTest, ALongCommandKeepsNobodyWaiting)
+{
+    const int32_t endless = run("endless");
+    ASSERT_TRUE(comesTrue([&] { return isRunning(endless); }));
+    EXPECT_TRUE(comesToShow(run("role"), "role of admin"));
+    EXPECT_TRUE(comesToShow(
+        start("ConfigUpload", "configupload-parameters", R"("config-upload-download-option": "all")"), "\"done\""));
+
+    const auto id = std::to_string(endless);
+    tarix::environment().effectiveName = tarix::environment().role = "operator";
+    EXPECT_EQ(call("AbortOperation", make("Zorvant_AbortOperation", {{"messageId", id}})),
+              "Invalid message id received");
+    tarix::environment() = {};
+    start("AbortOperation", "abort-parameters", "\"message-id\": " + id);
+    EXPECT_TRUE(comesToShow(endless, "Operation aborted"));
+    EXPECT_EQ(call("AbortOperation", make("Zorvant_AbortOperation", {{"messageId", id}})),
+              "Unable to abort the operation");
+}
+
+TEST_F(CommandsTest, ADownloadThatWaitsIsNotTakenForTheOneBefore)
+{
+    tarix::writeFile("/var/log/configdownload_rest_status.log", "0");
+    std::unique_lock lock(grw_lock); // nothing gets done
+    const int32_t id =
+        start("ConfigDownload", "configdownload-parameters", R"("config-upload-download-option": "all")");
+    EXPECT_NE(status(id).find("in-progress"), std::string::npos) << status(id);
+    lock.unlock();
+    EXPECT_TRUE(comesToShow(id, "No data to perform config download or validate."));
+    EXPECT_NE(status(id).find("\"error\""), std::string::npos) << status(id);
+}
+
+} // namespace
+} // namespace mox::test

@@ -1,0 +1,184 @@
+#include <mox/maintenance.h>
+
+#include "providers/operations/status/download_files.h"
+#include "tarix/fup_status.h"
+#include "tarix/standin/operations/progress.h"
+#include "tests/providers/operations/maintenance/support.h"
+
+namespace mox::test {
+namespace {
+
+class FirmwareTest : public MaintenanceTest {
+protected:
+    FirmwareTest() { session.flags = MOX_SESSION_REST; }
+
+    // A download from the preset's server, but for the changes; "-" leaves a value out.
+    std::string download(Values changes = {})
+    {
+        changes.insert({{"Protocol", "scp"},
+                        {"HostIp", "192.0.2.30"},
+                        {"User", "builder"},
+                        {"Password", "a,b $c-Pass1"},
+                        {"Path", "/firmware/v9.2.1"}});
+        std::erase_if(changes, [](const auto& change) { return change.second == "-"; });
+        return ask(changes);
+    }
+
+    std::string ask(const Values& values) { return call("FirmwareDownload", make("Zorvant_FwdlParams", values)); }
+
+    std::string status() { return textIn(*poll("firmwaredownload"), "status"); }
+    bool becomes(const char* expected)
+    {
+        return comesTrue([&] { return status() == expected; });
+    }
+    static void holdBefore(const char* step) { tarix::writeFile("/run/tarix/upgrade.hold", step); }
+    Texts versions() { return column("Zorvant_FirmwareHistory", "FirmwareVersion"); }
+
+    std::string activate(const char* action)
+    {
+        const auto request = make("Zorvant_Activate", {{"action", action}});
+        result = MOX_SetInstance(&session, request.get(), wwn);
+        return result.text + errorOf(*request);
+    }
+};
+
+TEST_F(FirmwareTest, ADownloadMovesThroughItsStepsIntoTheHistory)
+{
+    tarix::writeFile("/remote/192.0.2.30.password", "a,b $c-Pass1");
+    holdBefore("0");
+    ASSERT_EQ(download({{"Port", "2222"}}), "");
+    EXPECT_FALSE(answer()->find("Password"));
+    ASSERT_TRUE(becomes("in-progress"));
+    EXPECT_EQ(valuesOfMaps(*poll("firmwaredownload"), "FirmwareDownloadStatus"),
+              Texts{"Firmwaredownload sanity check in-progress."});
+    EXPECT_EQ(download(), "Another Firmwaredownload is already running.");
+
+    holdBefore("2");
+    ASSERT_TRUE(comesTrue([&] { return valuesOfMaps(*list("Zorvant_Status").at(0), "downloadstatus").size() == 1; }));
+    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Running"});
+    EXPECT_EQ(download(), "Another Firmwaredownload is already running.");
+
+    holdBefore("");
+    ASSERT_TRUE(becomes("done"));
+    EXPECT_EQ(valuesOfMaps(*poll("firmwaredownload"), "FirmwareDownloadStatus").back(),
+              "Firmwaredownload command has completed successfully.");
+    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Completed"});
+    EXPECT_EQ(versions(), (Texts{"v9.1.1", "v9.2.0", "v9.2.1"}));
+    const auto history = list("Zorvant_FirmwareHistory");
+    EXPECT_EQ(integerOf(*history.back()->find("SequenceNumber")), 3);
+    EXPECT_TRUE(textIn(*history[0], "TimeStamp").starts_with("2024-03-12T09:41:07"));
+    EXPECT_EQ(tarix::journal(tarix::Event::Run),
+              Texts{"firmwaredownload -R -p scp -m 2222 192.0.2.30,builder,/firmware/v9.2.1,***"});
+
+    EXPECT_EQ(download({{"User", "a;b"}}), "Invalid Username value");
+    EXPECT_EQ(status(), "error") << "not that of the download before";
+}
+
+TEST_F(FirmwareTest, AFailedCheckIsTheOutcome)
+{
+    ASSERT_EQ(download({{"Path", "/firmware/none"}, {"CleanInstall", "1"}, {"Port", "22"}}), "");
+    ASSERT_TRUE(becomes("error"));
+    EXPECT_EQ(result.code, -1);
+    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Failed"});
+    EXPECT_EQ(valuesOfMaps(*list("Zorvant_Status").at(0), "downloadstatus"),
+              Texts{"The server is inaccessible or the firmware path is invalid.\n"
+                    "Check the host, the login and the path."});
+    EXPECT_EQ(tarix::journal(tarix::Event::Run),
+              Texts{"firmwarecleaninstall -f -p scp 192.0.2.30,builder,/firmware/none,***"});
+    EXPECT_FALSE(exists(firmwareCheckRunning));
+    EXPECT_EQ(versions().size(), 2u);
+
+    std::filesystem::remove(tarix::path("/tarix/cliexec/firmwaresync"));
+    EXPECT_EQ(ask({{"FirmwareSync", "1"}}), "popen to execute Firmwaredwonload failed");
+}
+
+TEST_F(FirmwareTest, StagedFirmwareWaitsForItsActivation)
+{
+    EXPECT_EQ(activate("0"), "Operation not supported");
+    EXPECT_EQ(activate("1"), "No Need to Actate firmware");
+    EXPECT_EQ(ask({{"FirmwareActivate", "1"}}), "No need to activate firmware");
+    EXPECT_EQ(readFile(firmwareRefusal), "No need to activate firmware");
+    ASSERT_EQ(download({{"StagedDownload", "1"}}), "");
+    ASSERT_TRUE(becomes("done"));
+    EXPECT_EQ(versions().back(), "v9.2.0");
+    holdBefore("1"); // the request is answered while the command runs on
+    EXPECT_EQ(ask({{"FirmwareActivate", "1"}}), "");
+    holdBefore("");
+    ASSERT_TRUE(becomes("done"));
+    EXPECT_EQ(versions().back(), "v9.2.1");
+    EXPECT_EQ(tarix::journal(tarix::Event::Raised).back(), "0x460039");
+}
+
+TEST_F(FirmwareTest, BadParametersStartNothing)
+{
+    const char* badHost = "Ip address/domain verification failed.";
+    const struct {
+        Values changes;
+        const char* whenPolled;
+        bool hasRecord;
+    } cases[] = {
+        {{{"StagedDownload", "1"}, {"FirmwareActivate", "0"}},
+         "Invalid staged-download and firmware-activate cannot be provided together",
+         false},
+        {{{"Protocol", "-"}}, "Protocol value missing. Only ftp/scp/sftp/http is supported.", false},
+        {{{"Protocol", "tftp"}}, "Invalid protocol value. Only ftp/scp/sftp/http is supported.", true},
+        {{{"Protocol", "http"}, {"CleanInstall", "1"}},
+         "Invalid protocol value. http is not supported for clean-install.",
+         false},
+        {{{"Protocol", "ftp"}, {"Port", "21"}}, "Port option is only supported for SCP ,SFTP or http protocol.", false},
+        {{{"Port", "65536"}}, "Invalid port number. Valid range of port is 1-65535.", false},
+        {{{"HostIp", "a"}}, "Host IP value is incorrect.", false},
+        {{{"HostIp", "-oProxy"}}, badHost, true},
+        {{{"HostIp", "host,other"}}, badHost, true},
+        {{{"HostIp", "1ab"}}, badHost, true},
+        {{{"User", "-"}}, "Missing user name property.", true},
+        {{{"User", "Anonymous"}}, "User name cannot be anonymous for scp/sftp/http protocol.", false},
+        {{{"Password", "-"}}, "Missing password property.", true},
+        {{{"Password", std::string(129, 'x')}}, "Password value is incorrect.", true},
+        {{{"Path", "/a,b"}}, "Path value is incorrect.", true},
+        {{{"FirmwareSync", "1"}}, "Invalid input parameters for  firmwaresync.", true},
+        {{{"FirmwareActivate", "1"}}, "Invalid input parameters for firmwareactivate.", true},
+    };
+    for (const auto& [changes, whenPolled, hasRecord] : cases) {
+        EXPECT_EQ(!download(changes).empty(), hasRecord) << whenPolled;
+        EXPECT_EQ(status(), "error");
+        EXPECT_STREQ(result.text, whenPolled);
+    }
+    tarix::model().switches.at(0).config["cfgload.secure"] = 1;
+    EXPECT_EQ(download({{"Protocol", "https"}}), "Secure mode is enabled. Please use SCP or SFTP for firmwaredownload");
+    EXPECT_EQ(call("FirmwareDownload", make("Zorvant_Blade")), "Slot No is absent");
+    call("FirmwareDownload", make("Zorvant_Connection"));
+    EXPECT_EQ(result.code, MOX_INVALID_PARAMETER);
+    EXPECT_TRUE(tarix::journal(tarix::Event::Run).empty());
+}
+
+TEST_F(FirmwareTest, GetAndEnumerationJudgeTheStatusDifferently)
+{
+    auto& upgrade = tarix::model().part<tarix::Progress>().upgrade;
+    upgrade = {false, 1, {{1, "Started"}}, "Fifteen letters", ""};
+    const auto asked = make("Zorvant_Status");
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, asked.get()), MOX_SUCCESS, "");
+    EXPECT_EQ(textIn(*asked, "downloadstate"), "Failed");
+    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Completed"});
+    upgrade.outcome = 2;
+    EXPECT_TRUE(list("Zorvant_Status").empty());
+    EXPECT_RESULT(result, MOX_NOT_FOUND, "Failed to get fwdStatus info");
+    tarix::fail("glog_readlog", 0);
+    EXPECT_TRUE(versions().empty());
+}
+
+TEST_F(FirmwareTest, ServesOtherPrograms)
+{
+    for (const auto& [slots, expected] : {std::pair{"0,5", 1u}, {"1,,3,40,66", 0xeu}, {"", 0u}}) {
+        uint32_t bitmap = 99;
+        mox_populate_slotbitmap(slots, &bitmap);
+        EXPECT_EQ(bitmap, expected) << slots;
+    }
+    char message[1024] = "";
+    EXPECT_EQ(mox_getSanityState("192.0.2.30", "/firmware/v9.2.1", "builder", "", 0, 1, message), 0);
+    EXPECT_NE(mox_getSanityState("192.0.2.30", "/none", "builder", "", 0, 1, message), 0);
+    EXPECT_STREQ(message, "The server is inaccessible or the firmware path is invalid.");
+}
+
+} // namespace
+} // namespace mox::test
