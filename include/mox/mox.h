@@ -10,6 +10,7 @@
 #include <mox/app_registry.h>
 #include <mox/classes.h>
 #include <mox/crypto.h>
+#include <mox/ethernet.h>
 #include <mox/fabric.h>
 #include <mox/fcr.h>
 #include <mox/snmp.h>

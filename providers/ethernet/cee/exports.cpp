@@ -1,0 +1,127 @@
+// Error records, names and requests to the daemon that front ends and plug-in modules use.
+#include <cstdio>
+#include <cstdlib>
+#include <memory>
+
+#include <mox/ethernet.h>
+
+#include "platform/daemon_request.h"
+#include "platform/log.h"
+#include "platform/result.h"
+#include "platform/services.h"
+#include "tarix/ethernet_port.h"
+#include "tarix/fcoe_config.h"
+#include "tarix/ipc_args.h"
+
+using namespace mox;
+
+namespace {
+
+constexpr int32_t daemonSeconds = 20;
+constexpr int32_t layer2 = 1;
+
+mox_obj_err_t serviceError(int32_t code, const char* text, int32_t area)
+{
+    constexpr size_t longest = 1022;
+    auto error = platformError(code, std::string_view(text ? text : "").substr(0, longest), MOX_ERROR, area);
+    error.library = {};
+    return error;
+}
+
+// The reply is a status, a count, a word without meaning, and the records.
+int32_t copyInterfaces(RecordReader reply, void** out)
+{
+    constexpr size_t recordsAt = 12, recordSize = 128, headerSize = 8;
+    if (const int32_t status = reply.i32()) {
+        MOX_LOG(4, "getAllCEEPhyTEInterface: status failed: rc-%d", status);
+        return status;
+    }
+    const int32_t announced = reply.i32();
+    if (!reply.at(recordsAt).ok() || announced < 0)
+        return -1;
+    const int32_t count = static_cast<int32_t>(std::min<size_t>(announced, reply.left() / recordSize));
+    const auto records = reply.bytes(count * recordSize);
+    auto* block = static_cast<char*>(calloc(headerSize + records.size(), 1));
+    if (!block) {
+        MOX_LOG(4, "getAllCEEPhyTEInterface:Calloc failed");
+        return -1;
+    }
+    memcpy(block, &count, sizeof count);
+    std::ranges::copy(records, block + headerSize);
+    MOX_LOG(6, "getAllCEEPhyTEInterface:count:%d", count);
+    *out = block;
+    return 0;
+}
+
+} // namespace
+
+mox_obj_err_t mox_get_fcoe_errstr(int32_t code)
+{
+    return serviceError(code, fcoed_err_msg(code), MOX_AREA_FCOE);
+}
+
+mox_obj_err_t mox_get_dce_errstr(int32_t code)
+{
+    return serviceError(code, dce_api_err_code2str(code), MOX_AREA_IP_INTERFACE);
+}
+
+uint64_t getCEEPortSpeed(uint32_t code)
+{
+    constexpr uint64_t gigabits[] = {0, 1, 2, 4, 8, 10};
+    return code < std::size(gigabits) ? gigabits[code] * 1'000'000'000 : 0;
+}
+
+const char* get_mode_string(int32_t mode)
+{
+    return mode == 0 ? "L3" : mode == layer2 ? "L2" : "None";
+}
+
+const char* get_L2Type_string(const MOX_CeeInterface* interface)
+{
+    constexpr const char* types[] = {"Invalid", "Access", "Converged", "Trunk"};
+    if (!interface || interface->mode != layer2)
+        return "NA";
+    const auto type = static_cast<uint32_t>(interface->layer2Type);
+    return types[type < std::size(types) ? type : 0];
+}
+
+char* dce_macprint(const uint8_t mac[6], char* text)
+{
+    snprintf(text, sizeof "0011.2200.0a01", "%02x%02x.%02x%02x.%02x%02x", mac[0], mac[1], mac[2], mac[3], mac[4],
+             mac[5]);
+    return text;
+}
+
+int32_t moxd_ipi_send_req(uint32_t first, uint32_t second)
+try {
+    constexpr DaemonMessage message{.service = "MOXDIPC", .number = 26, .replyRoom = 4, .seconds = daemonSeconds};
+    const auto reply = askDaemon(message, RecordWriter().u32(first).u32(second));
+    auto reader = reply.reader();
+    return reply.status == 0 && reader.i32() == 0 && reader.ok() ? 0 : -1;
+} catch (...) {
+    return -1;
+}
+
+int32_t getAllCEEPhyTEInterface(void** out)
+{
+    constexpr int32_t listInterfaces = 24;
+    int32_t argument = 0;
+    const VyxIpcArgs arguments{1, {{&argument, sizeof argument}}};
+    void* message = nullptr;
+    int32_t length = 0;
+    if (!out || vyxIpcArgsEncode(&arguments, &message, &length) != 0) {
+        MOX_LOG(4, "getAllCEEPhyTEInterface: Args Encode failed for send buf");
+        return -1;
+    }
+    const auto daemon = serviceAddress("MOXDIPC");
+    constexpr int32_t timeLimit[2] = {daemonSeconds, 0};
+    VyxIpcArgs reply{};
+    int32_t status = vyxIpcSendRcv(&daemon, listInterfaces, message, length, &reply, timeLimit);
+    if (status != 0)
+        MOX_LOG(4, "getAllCEEPhyTEInterface: vyxIPcSendRcv failed: rc:%d", status);
+    else
+        status = copyInterfaces(RecordReader(reply.items[0].data, std::max(reply.items[0].length, 0)), out);
+    vyxIpcArgsDestroy(&reply);
+    free(message);
+    return status;
+}

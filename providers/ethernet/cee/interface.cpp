@@ -1,0 +1,329 @@
+// Zorvant_CEEPhysicalInterface: reading the Ethernet ports.
+#include "providers/ethernet/cee/interface.h"
+
+#include <mox/ethernet.h>
+
+#include "platform/log.h"
+#include "platform/ports/ports.h"
+#include "providers/ethernet/cee/classes.h"
+#include "providers/ethernet/fcoe/fcoe.h"
+#include "tarix/fcoe_config.h"
+#include "tarix/port_state.h"
+
+namespace mox {
+
+namespace {
+
+struct LldpSettings {
+    bool isEnabled;
+    bool speaksCee; // else the DCBX that came before it
+    bool choosesVersion;
+    std::string profile;
+    uint8_t fcoePriorities;
+    uint32_t fcoeVlan; // 0: FCoE is not advertised
+};
+
+EthernetReply askAbout(const std::string& interface, int32_t subject)
+{
+    auto request = EthernetMessages::lldpQuery.record();
+    return askEthernetService(EthernetMessages::lldpQuery, request.i32(subject).padded(interface, 64));
+}
+
+std::optional<LldpSettings> mox_getCeePortIfConfig(const std::string& interface)
+{
+    constexpr int32_t interfaceRecord = 4;
+    constexpr uint8_t lldpDisabled = 0x1, cee = 2;
+    const auto reply = askAbout(interface, interfaceRecord);
+    auto record = reply.reader();
+    const LldpSettings settings{
+        .isEnabled = !(record.at(72).u8() & lldpDisabled),
+        .speaksCee = record.at(74).u8() == cee,
+        .choosesVersion = record.u8() != 0,
+        .profile = record.at(92).text(32),
+        .fcoePriorities = record.at(134).u8(),
+        .fcoeVlan = record.at(654).u32(),
+    };
+    return reply.status == 0 && record.ok() ? std::optional(settings) : std::nullopt;
+}
+
+std::string prioritiesText(uint8_t priorities)
+{
+    char text[128]{};
+    get_fcoe_prio_bmap(text, sizeof text, priorities, 0);
+    return writtenText(text);
+}
+
+struct InterfaceGet : PropertyGet {
+    using PropertyGet::PropertyGet;
+
+    // REST replies leave the property out; in plain ones it stays as it is.
+    bool onlyIf(bool applies)
+    {
+        if (!applies && isRest())
+            unsupported();
+        return applies;
+    }
+
+    SlotPort at;
+    int32_t port = -1;
+    uint8_t state = 0;
+    std::string name;
+    EthernetIdentity identity{};
+    uint32_t configuration[5]{};
+    int provision = 0;
+    std::optional<UcidMembership> membership; // of REST requests
+    std::optional<LldpSettings> lldp;         // once a property has needed it
+};
+
+void getIndex(InterfaceGet& get)
+{
+    const MapEntry entries[] = {{"ifId", std::to_string(get.identity.interfaceId)}, {"ifName", get.name}};
+    get.maps(entries);
+}
+
+void getOperationalStatus(InterfaceGet& get)
+{
+    constexpr Word<uint8_t> states[] = {{"Online", PortRecord::ONLINE},
+                                        {"Online", PortRecord::TESTING},
+                                        {"Offline", PortRecord::OFFLINE},
+                                        {"Faulty", PortRecord::FAULTY}};
+    get.value(wordOfValue(states, get.state, "Unknown"));
+}
+
+void getSpeed(InterfaceGet& get)
+{
+    const auto code = static_cast<EthernetSpeed>(EthernetConfig::speed.numberIn(get.configuration));
+    const auto* speed = std::ranges::find(interfaceSpeeds, code, &InterfaceSpeed::code);
+    get.value(speed != std::end(interfaceSpeeds) ? speed->gigabits : 0);
+}
+
+void getMacAddress(InterfaceGet& get)
+{
+    char text[33];
+    get.value(dce_macprint(get.identity.mac, text));
+}
+
+bool isDisabled(const InterfaceGet& get)
+{
+    return fportDisabled(switchHandle(), get.port) != 0;
+}
+
+template <void (*rule)(InterfaceGet&)>
+void withFcoe(InterfaceGet& get)
+{
+    if (get.onlyIf(get.provision > 0))
+        rule(get);
+}
+
+void getFcoeMode(InterfaceGet& get)
+{
+    get.value(get.provision == FCOE_UCS_MODE ? "ucs" : "default");
+}
+
+void getFabricMap(InterfaceGet& get)
+{
+    get.value("default");
+}
+
+void getForwarders(InterfaceGet& get)
+{
+    mox_FillFcoeFcfMacForInterface(get, get.name);
+}
+
+void getLogins(InterfaceGet& get)
+{
+    mox_FillFcoeLoginForInterface(get, get.name);
+}
+
+void getChannel(InterfaceGet& get)
+{
+    if (!get.isRest()) {
+        if (const auto channel = channelOfInterface(get.name))
+            get.value(*channel);
+    } else if (get.onlyIf(get.membership.has_value())) {
+        get.value(writtenText(get.membership->channel));
+    }
+}
+
+void getMemberPriority(InterfaceGet& get)
+{
+    if (get.onlyIf(get.membership.has_value()))
+        get.value(get.membership->priority);
+}
+
+void getMemberTimeout(InterfaceGet& get)
+{
+    if (get.onlyIf(get.membership.has_value()))
+        get.value(get.membership->shortTimeout ? "short" : "long");
+}
+
+template <void (*rule)(InterfaceGet&, const LldpSettings&)>
+void withLldp(InterfaceGet& get)
+{
+    if (!get.lldp)
+        get.lldp = mox_getCeePortIfConfig(get.name);
+    if (get.lldp)
+        rule(get, *get.lldp);
+}
+
+void getProfile(InterfaceGet& get, const LldpSettings& lldp)
+{
+    lldp.profile.empty() && get.isRest() ? get.unsupported() : get.value(lldp.profile);
+}
+
+void getLldpState(InterfaceGet& get, const LldpSettings& lldp)
+{
+    get.value(lldp.isEnabled);
+}
+
+// 1 CEE and 2 before it; 3 and 4 the same where the interface has chosen by itself.
+void getDcbxNumber(InterfaceGet& get, const LldpSettings& lldp)
+{
+    get.value((lldp.speaksCee ? 1 : 2) + (lldp.choosesVersion ? 2 : 0));
+}
+
+void getDcbxVersion(InterfaceGet& get, const LldpSettings& lldp)
+{
+    get.value(lldp.choosesVersion ? "auto" : lldp.speaksCee ? "cee" : "precee");
+}
+
+void getAdvertisesFcoe(InterfaceGet& get, const LldpSettings& lldp)
+{
+    get.value(lldp.fcoeVlan != 0);
+}
+
+void getFcoePriority(InterfaceGet& get, const LldpSettings& lldp)
+{
+    lldp.fcoeVlan ? get.value(strtol(prioritiesText(lldp.fcoePriorities).c_str(), nullptr, 10)) : get.unsupported();
+}
+
+void getFcoeVlan(InterfaceGet& get, const LldpSettings& lldp)
+{
+    lldp.fcoeVlan ? get.value(lldp.fcoeVlan) : get.unsupported();
+}
+
+void getPriorityBits(InterfaceGet& get)
+{
+    constexpr int32_t globalRecord = 1;
+    const auto reply = askAbout(get.name, globalRecord);
+    auto record = reply.reader();
+    const uint8_t priorities = record.at(5).u8();
+    if (reply.status == 0)
+        get.value(record.ok() ? prioritiesText(priorities) : "");
+}
+
+using Get = InterfaceGet;
+
+constexpr PropertyRule<Get> rules[] = {
+    {CEEPHYSICALINTERFACE_INDEX, getIndex},
+    {CEEPHYSICALINTERFACE_SLOTPORT, [](Get& get) { get.value(slotPortText(get.at)); }},
+    {CEEPHYSICALINTERFACE_PORTSTATUS, [](Get& get) { get.value(get.state == PortRecord::ONLINE); }},
+    {CEEPHYSICALINTERFACE_OPERATIONALSTATUS, getOperationalStatus},
+    {CEEPHYSICALINTERFACE_SPEED, getSpeed},
+    {CEEPHYSICALINTERFACE_MACADDRESS, getMacAddress},
+    {CEEPHYSICALINTERFACE_PORTSTATE,
+     [](Get& get) { get.value<uint32_t>(isDisabled(get) ? PORT_STATE_DISABLED : PORT_STATE_ENABLED); }},
+    {CEEPHYSICALINTERFACE_ENABLEDSTATE, [](Get& get) { get.value(!isDisabled(get)); }},
+    {CEEPHYSICALINTERFACE_PERSISTENTENABLEDSTATE,
+     [](Get& get) { get.value(EthernetConfig::persistentlyDisabled.numberIn(get.configuration) == 0); }},
+    {CEEPHYSICALINTERFACE_BREAKOUTENABLED,
+     [](Get& get) { get.value(EthernetConfig::breakout.numberIn(get.configuration) == 1); }},
+    {CEEPHYSICALINTERFACE_FCOEENABLE, [](Get& get) { get.value(get.provision > 0); }},
+    {CEEPHYSICALINTERFACE_FCOEMODE, withFcoe<getFcoeMode>},
+    {CEEPHYSICALINTERFACE_FCOEFABRICMAPNAME, withFcoe<getFabricMap>},
+    {CEEPHYSICALINTERFACE_FCOEFCFMACADDRESS, withFcoe<getForwarders>},
+    {CEEPHYSICALINTERFACE_FCOELOGIN, withFcoe<getLogins>},
+    {CEEPHYSICALINTERFACE_LAGNAME, getChannel},
+    {CEEPHYSICALINTERFACE_LAGMBRPRIORITY, getMemberPriority},
+    {CEEPHYSICALINTERFACE_LAGMBRTIMEOUT, getMemberTimeout},
+    {CEEPHYSICALINTERFACE_LLDPPROFILE, withLldp<getProfile>},
+    {CEEPHYSICALINTERFACE_LLDPSTATUS, withLldp<getLldpState>},
+    {CEEPHYSICALINTERFACE_LLDPDCBXVER, withLldp<getDcbxNumber>},
+    {CEEPHYSICALINTERFACE_LLDPDCBXVERSION, withLldp<getDcbxVersion>},
+    {CEEPHYSICALINTERFACE_LLDPFCOEENABLED, withLldp<getAdvertisesFcoe>},
+    {CEEPHYSICALINTERFACE_LLDPFCOEPRIORITY, withLldp<getFcoePriority>},
+    {CEEPHYSICALINTERFACE_LLDPFCOEVLAN, withLldp<getFcoeVlan>},
+    {CEEPHYSICALINTERFACE_FCOEPRIORITYBITS, getPriorityBits},
+    {CEEPHYSICALINTERFACE_FCOEPROVISION, [](Get& get) { get.value(get.provision); }},
+};
+
+MOX_Result MOX_FillCEEPhyInterface(MOX_Session* session, MOX_Instance& instance, const SlotPort& at)
+{
+    InterfaceGet get(session, instance);
+    get.at = at;
+    get.port = userPortOf(at);
+    requireRestPort(get, get.port);
+    const auto* record = usablePort(get.port);
+    if (!record)
+        return success();
+    get.state = record->state;
+    if (const int code = portcfg_get(get.port, get.configuration, 0))
+        MOX_LOG(4, "portCfgCheck is failed rval :%d", code);
+    fportGetEthIdentity(switchHandle(), get.port, &get.identity);
+    get.name = interfaceNameOf(get, at);
+    get.provision = ucid_get_fcoe_provision_for_intf(get.name.c_str());
+    UcidMembership membership{};
+    if (get.isRest() && get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) == ucidIsMember)
+        get.membership = membership;
+    if (get.provision < 0)
+        get.refuse(-1, "failed to get fcoe-enable info");
+    return getProperties(get, rules);
+}
+
+} // namespace
+
+std::string interfaceNameOf(const ObjectRequest& request, const SlotPort& at)
+{
+    char* name = nullptr;
+    const int code = get_ifname(slotPortText(at).c_str(), &name);
+    const std::unique_ptr<char, decltype(&free)> owner(name, free);
+    if (code != 0 || !name)
+        request.refuse(code ? code : -1, "invalid slot/port");
+    return name;
+}
+
+void requireRestPort(const ObjectRequest& request, int32_t port)
+{
+    if (request.isRest() && !isUserPort(port))
+        refuseObject(request, MOX_INVALID_PORT, "invalid port number.");
+}
+
+std::optional<std::string> channelOfInterface(const std::string& interface)
+{
+    char channel[32] = " ";
+    int unused = 0;
+    if (verify_lacp_port_available(interface.c_str(), channel, &unused) != ucidIsMember)
+        return std::nullopt;
+    return writtenText(channel);
+}
+
+MOX_Result mox_GetCEEPhysicalInterfaceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const auto at = process_slotport_str(
+        request.requiredText(ZORVANT_CEEPHYSICALINTERFACE_SLOTPORT_ID, "Missing key property: name"));
+    if (!hasKind(userPortOf(at), PortRecord::ETHERNET))
+        request.refuse(MOX_MISSING_KEY, "Error: Not a ethernet port");
+    if (failed(guarded([&] { return MOX_FillCEEPhyInterface(session, *instance, *at); })))
+        request.refuse(MOX_MISSING_KEY, "Failed get instance method");
+    return success();
+}
+
+MOX_Result mox_EnumerateCEEPhysicalInterfaceInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
+                                                      MOX_InstanceList* out)
+{
+    const Wwn wwn = switchWwn();
+    ListBuilder list(session, &ZORVANT_CEEPHYSICALINTERFACE_ID, wwn.data(), out);
+    const auto ports = ethernetPorts();
+    if (!ports)
+        return list.error(portsNotListed());
+    for (const int32_t port : *ports) {
+        uint32_t configuration[4]{};
+        if (fportGetCfgBm(switchHandle(), port, configuration) < 0)
+            return list.error(portsNotListed());
+        list.add([&](MOX_Instance& object) { return MOX_FillCEEPhyInterface(session, object, slotPortOf(port)); });
+    }
+    return list.finish(IfNone::NoEntries);
+}
+
+} // namespace mox

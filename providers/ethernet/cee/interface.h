@@ -1,0 +1,24 @@
+// What reading and changing an Ethernet port share.
+#pragma once
+
+#include "providers/ethernet/cee/support.h"
+#include "tarix/ethernet_port.h"
+
+namespace mox {
+
+struct InterfaceSpeed {
+    uint32_t gigabits;
+    EthernetSpeed code;
+};
+constexpr InterfaceSpeed interfaceSpeeds[] = {{10, ETHERNET_10G}, {25, ETHERNET_25G}, {40, ETHERNET_40G}};
+
+enum PortStateValue : uint32_t { PORT_STATE_ENABLED = 1, PORT_STATE_DISABLED = 2 };
+
+// Both refuse the request when there is no such port; the second only a REST request.
+std::string interfaceNameOf(const ObjectRequest&, const SlotPort&);
+void requireRestPort(const ObjectRequest&, int32_t port);
+
+// The port channel that an interface belongs to.
+std::optional<std::string> channelOfInterface(const std::string& interface);
+
+} // namespace mox

@@ -1,0 +1,100 @@
+#include "providers/ethernet/cee/support.h"
+
+#include "platform/ports/ports.h"
+#include "tarix/port_state.h"
+
+namespace mox {
+
+MOX_Instance& requiredObject(const MOX_Session* session, MOX_Instance* instance, std::string_view text)
+{
+    if (!session || !instance)
+        fail(MOX_INVALID_PARAMETER, text);
+    return *instance;
+}
+
+void requireSession(const MOX_Session* session, MOX_InstanceList* out)
+{
+    if (out)
+        *out = nullptr;
+    if (!session)
+        fail(MOX_INVALID_PARAMETER, invalidContext);
+}
+
+void refuseAs(const ObjectRequest& request, int32_t opcode, const mox_obj_err_t& error)
+{
+    ObjectRequest(request.session, request.instance, opcode).refuse(error);
+}
+
+void refuseObject(const ObjectRequest& request, int32_t code, std::string_view text)
+{
+    refuseAs(request, MOX_OP_NONE, libraryError(code, text));
+}
+
+void mox_err_vyx_print(const ObjectRequest& request, int32_t area, std::string_view text, int32_t code)
+{
+    request.refuse(platformError(code, text, MOX_ERROR, area));
+}
+
+std::string objectKey(const ObjectRequest& request, const MOX_PropertyDesc& key, std::string_view missing)
+{
+    const auto text = findText(request.instance, key);
+    if (!text)
+        refuseObject(request, MOX_MISSING_KEY, missing);
+    return std::string(*text);
+}
+
+bool isNamed(const MOX_ValueMapEntry& entry, std::string_view word)
+{
+    return !idOfEntry(entry).empty() && word.starts_with(idOfEntry(entry));
+}
+
+std::string slotPortText(const SlotPort& at)
+{
+    return format("%d/%d", at.slot, at.port);
+}
+
+SlotPort slotPortOf(int32_t port)
+{
+    SlotPort at{-1, -1};
+    fportGetSlot(switchHandle(), port, &at.slot, nullptr, &at.port);
+    return at;
+}
+
+int32_t userPortOf(const std::optional<SlotPort>& at)
+{
+    return at ? fchassisUserPortNumber(at->slot, 0, at->port) : -1;
+}
+
+std::optional<std::vector<int32_t>> ethernetPorts()
+{
+    const size_t limit = std::max(get_max_phy_port(), 0);
+    std::vector<int32_t> ports;
+    PortIterator iterator{};
+    bool listed = initPortIterator(&iterator, PORTS_USER) >= 0;
+    while (listed && hasNext(&iterator)) {
+        int port = -1;
+        getNext(&iterator);
+        listed = getUserPort(&iterator, &port) >= 0;
+        if (listed && ports.size() < limit && hasKind(port, PortRecord::ETHERNET))
+            ports.push_back(port);
+    }
+    cleanIterator(&iterator);
+    return listed ? std::optional(ports) : std::nullopt;
+}
+
+mox_obj_err_t portsNotListed()
+{
+    return libraryError(MOX_NOT_FOUND, "Failed to get the list of ports");
+}
+
+void enablePortAudited(PropertySet& set, int32_t port, bool enable)
+{
+    const int code = enable ? portEnableAudit(port) : portDisableAudit(port);
+    if (code == 0)
+        return;
+    const char* text = portOpErrMsg(code);
+    const char* otherwise = enable ? "Port Enable Failed" : "Port Disable Failed";
+    set.report(platformError(code, text ? text : otherwise, MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+}
+
+} // namespace mox

@@ -1,0 +1,98 @@
+// What the providers of Ethernet ports, port channels, LLDP and FCoE share.
+#pragma once
+
+#include "core/kit/enumeration.h"
+#include "core/kit/list_values.h"
+#include "platform/ethernet_request.h"
+#include "platform/ports/port_lists.h"
+#include "platform/text/words.h"
+
+namespace mox {
+
+// ---- Requests. The functions that refuse end the slot's call as ObjectRequest::refuse() does.
+
+constexpr const char* invalidContext = "Invalid context";
+
+// A slot's object; the call fails with that text without one, or without a session.
+MOX_Instance& requiredObject(const MOX_Session*, MOX_Instance*, std::string_view text = {});
+void requireSession(const MOX_Session*, MOX_InstanceList* out);
+
+// With an error of another operation than the request's, which is what clients of some classes get.
+[[noreturn]] void refuseAs(const ObjectRequest&, int32_t opcode, const mox_obj_err_t&);
+[[noreturn]] void refuseObject(const ObjectRequest&, int32_t code, std::string_view text);
+
+// With an error in the name of a service.
+[[noreturn]] void mox_err_vyx_print(const ObjectRequest&, int32_t area, std::string_view text, int32_t code);
+
+// The text of a key; without it the error is one of the object.
+std::string objectKey(const ObjectRequest&, const MOX_PropertyDesc&, std::string_view missing);
+
+// Whether the id of an entry of a key is that word or its beginning.
+bool isNamed(const MOX_ValueMapEntry&, std::string_view word);
+
+// ---- Objects that are filled from one record
+
+template <typename Source>
+struct GetFrom : PropertyGet {
+    GetFrom(MOX_Session* session, MOX_Instance& instance, const Source& from)
+        : PropertyGet(session, instance), from(from)
+    {
+    }
+    const Source& from;
+};
+
+template <typename Source>
+using FillRule = PropertyRule<GetFrom<Source>>;
+
+template <auto field>
+constexpr auto showField = [](auto& get) { get.value(get.from.*field); };
+
+template <typename Source, size_t count>
+MOX_Result fillFrom(MOX_Session* session, MOX_Instance& instance, const Source& source,
+                    const FillRule<Source> (&rules)[count])
+{
+    GetFrom<Source> get(session, instance, source);
+    return getProperties(get, rules);
+}
+
+// ---- Replies
+
+// The whole records of a reply, at most as many as its count says. Nothing when there is no reply, or when it ends
+// before the first record that it announces.
+template <typename Record>
+std::optional<std::vector<Record>> recordsIn(const EthernetReply& reply, size_t countAt, size_t firstAt, size_t size,
+                                             Record (*read)(RecordReader))
+{
+    auto reader = reply.reader();
+    const uint32_t count = reader.at(countAt).u32();
+    if (!reader.ok())
+        return std::nullopt;
+    std::vector<Record> records;
+    for (const auto& record : reader.at(firstAt).records(size, count))
+        records.push_back(read(record));
+    if (count > 0 && records.empty())
+        return std::nullopt;
+    return records;
+}
+
+// What the platform has written into a buffer, which it may have filled to the last byte.
+template <size_t size>
+std::string writtenText(const char (&buffer)[size])
+{
+    return {buffer, strnlen(buffer, size)};
+}
+
+// ---- Ports
+
+std::string slotPortText(const SlotPort&);
+SlotPort slotPortOf(int32_t port);
+int32_t userPortOf(const std::optional<SlotPort>&); // negative for none
+
+// The Ethernet ports of the logical switch; nothing when the platform cannot list them.
+std::optional<std::vector<int32_t>> ethernetPorts();
+mox_obj_err_t portsNotListed();
+
+// Through the audit log; a failure is an error of the property.
+void enablePortAudited(PropertySet&, int32_t port, bool enable);
+
+} // namespace mox

@@ -1,0 +1,223 @@
+// Zorvant_FCLAG: Create, Set and Delete. Each member is a message of its own, and none is taken back.
+#include "platform/switch/configuration.h"
+#include "providers/ethernet/lag/classes.h"
+#include "providers/ethernet/lag/fc_lag.h"
+#include "tarix/lacp.h"
+
+namespace mox {
+
+namespace {
+
+using Members = std::vector<std::string>;
+
+bool has(const Members& members, const std::string& member)
+{
+    return std::ranges::find(members, member) != members.end();
+}
+
+std::optional<FcLagFault> faultOfName(std::string_view name)
+{
+    constexpr std::string_view allowed = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_-";
+    if (name.size() >= FclagShow::nameSize)
+        return FcLagFault::NameTooLong;
+    if (name.empty())
+        return FcLagFault::NameEmpty;
+    if (name.find_first_not_of(allowed) != name.npos)
+        return FcLagFault::NameCharacters;
+    return std::nullopt;
+}
+
+struct LagRequest : PropertySet {
+    LagRequest(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
+        : PropertySet(session, requiredObject(session, instance), opcode),
+          name(objectKey(*this, ZORVANT_FCLAG_PONAME_ID, "Missing key property: PONAME"))
+    {
+        if (const auto fault = faultOfName(name))
+            refuseFcLag(*this, *fault);
+    }
+
+    void refuseIf(bool condition, FcLagFault fault) const
+    {
+        if (condition)
+            refuseFcLag(*this, fault);
+    }
+
+    // The step is what clients are told has failed.
+    void require(int status, std::string_view step) const
+    {
+        refuseIf(opcode == MOX_OP_CREATE && status == FCLAG_CONFIG_FAILED, FcLagFault::ConfigFailed);
+        if (status != 0)
+            refuse(status, "fclagd_make_vyx_ipc_call: " + std::string(step));
+    }
+
+    const std::string name;
+    std::optional<bool> enable;
+    Members members;
+};
+
+void takeState(LagRequest& request)
+{
+    if (request.opcode == MOX_OP_DELETE)
+        return;
+    if (request.integer() != 0 && request.integer() != 1) {
+        request.report(libraryError(-1, " invalid state supplied"));
+        refuseFcLag(request, FcLagFault::InvalidInput);
+    }
+    request.enable = request.integer() == 1;
+}
+
+std::string checkedMember(const LagRequest& request, const std::string& text)
+{
+    request.refuseIf(text.find('/') == text.npos, FcLagFault::InvalidPort);
+    SlotPort at{-1, fclag_get_PortNum(text.c_str())};
+    const char* cursor = text.c_str();
+    request.refuseIf(get_slot(&at.slot, &cursor, 0) == -1 || at.slot == -1 || at.port == -1, FcLagFault::InvalidPort);
+    const auto member = slotPortText(at);
+    const int kind = fclag_validate_fc_port(member.c_str());
+    request.refuseIf(kind != FCLAG_FC_PORT, kind == FCLAG_ICL_PORT ? FcLagFault::IclPort : FcLagFault::NotFcPort);
+    return member;
+}
+
+void takeMembers(LagRequest& request)
+{
+    const bool deletes = request.opcode == MOX_OP_DELETE;
+    const auto entries = listedEntries(*request.property);
+    request.refuseIf(entries.empty() && !deletes, FcLagFault::NoPortsGiven);
+    request.refuseIf(entries.size() > fclagMemberLimit, FcLagFault::TooManyGiven);
+    for (const auto& entry : entries) {
+        if (!idOfEntry(entry).starts_with("port"))
+            continue;
+        if (const auto member = checkedMember(request, std::string(textOfEntry(entry))); !has(request.members, member))
+            request.members.push_back(member);
+    }
+    // Without members, a Delete is one of the whole FC LAG.
+    request.refuseIf(deletes && request.members.empty(), FcLagFault::InvalidInput);
+}
+
+constexpr PropertyRule<PropertyGet, LagRequest> rules[] = {
+    {FCLAG_STATUS, nullptr, takeState},
+    {FCLAG_FCLAGMEMBERPORTS, nullptr, takeMembers},
+};
+
+std::optional<std::string> lagOf(const std::string& member)
+{
+    int isMember = 0, unused = 0;
+    char name[FclagShow::nameSize]{};
+    verify_fclag_mbr_exist(member.c_str(), &isMember, &unused, name);
+    return isMember ? std::optional(writtenText(name)) : std::nullopt;
+}
+
+void requireNewMembers(const LagRequest& request)
+{
+    int present = 0;
+    verify_fclag_mbr_count(request.name.c_str(), &present);
+    request.refuseIf(present >= fclagMemberLimit, FcLagFault::Full);
+    for (const auto& member : request.members)
+        request.refuseIf(lagOf(member).has_value(), FcLagFault::AlreadyMember);
+    request.refuseIf(present + std::ssize(request.members) > fclagMemberLimit, FcLagFault::Full);
+}
+
+void requireOwnMembers(const LagRequest& request)
+{
+    for (const auto& member : request.members) {
+        int exists = 0, isMember = 0, unused = 0;
+        verify_fclag_and_fclag_mbr_exist(request.name.c_str(), member.c_str(), &exists, &isMember, &unused);
+        request.refuseIf(exists && !isMember, FcLagFault::NoMember);
+    }
+}
+
+void createLag(const LagRequest& request)
+{
+    const int status = changeFcLag(FCLAG_CREATE, request.name);
+    request.refuseIf(status == FCLAG_TOO_MANY, FcLagFault::TooManyLags);
+    request.refuseIf(status == FCLAG_NOT_ADDED, FcLagFault::NotAdded);
+    request.refuseIf(status == FCLAG_NO_VIRTUAL_PORT, FcLagFault::NoVirtualPort);
+    request.require(status, "create");
+    request.require(changeFcLag(request.enable.value_or(true) ? FCLAG_ENABLE : FCLAG_DISABLE, request.name), "admin");
+}
+
+// Under which number the daemon keeps it in the configuration database.
+std::optional<int> configuredIndex(const std::string& name)
+{
+    uint32_t configured[fclagLimit / 32]{};
+    if (fclag_configGet_bm("fclagd.numberof.fclag.configured", configured, fclagLimit) != 0)
+        return std::nullopt;
+    for (int index = 0; index < fclagLimit; ++index) {
+        if (configured[index / 32] >> index % 32 & 1 &&
+            configText(format("fclagd.fclag.name.%d", index).c_str()) == name)
+            return index;
+    }
+    return std::nullopt;
+}
+
+// Removes the members that the request does not list. The keys of members have a place's bit, not its number.
+void delete_fclag_existing_members(const LagRequest& request)
+{
+    const auto index = configuredIndex(request.name);
+    if (!index)
+        return;
+    const int32_t places = configInteger(format("fclagd.numberof.port.configured.infclag.%d", *index).c_str());
+    for (int bit = 1; bit < 1 << fclagMemberLimit; bit <<= 1) {
+        const auto member = places & bit ? configText(format("fclagd.fclag.port.name.%d.%d", *index, bit).c_str()) : "";
+        if (!member.empty() && !has(request.members, member))
+            request.require(changeFcLag(FCLAG_REMOVE_MEMBER, request.name, member), "del member fail");
+    }
+}
+
+void replaceMembers(const LagRequest& request)
+{
+    Members added;
+    for (const auto& member : request.members) {
+        const auto lag = lagOf(member);
+        request.refuseIf(lag && lag != request.name, FcLagFault::AlreadyMember);
+        if (!lag)
+            added.push_back(member);
+    }
+    delete_fclag_existing_members(request);
+    for (const auto& member : added)
+        request.require(changeFcLag(FCLAG_ADD_MEMBER, request.name, member), "add member");
+}
+
+} // namespace
+
+// Of an FC LAG that exists, it adds members.
+MOX_Result mox_CreateFCLAGInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    LagRequest request(session, instance, MOX_OP_CREATE);
+    check(setProperties(request, rules));
+    const bool exists = fcLagExists(request.name);
+    request.refuseIf(exists && request.members.empty(), FcLagFault::Present);
+    requireNewMembers(request);
+    if (!exists)
+        createLag(request);
+    for (const auto& member : request.members)
+        request.require(changeFcLag(FCLAG_ADD_MEMBER, request.name, member), "add member fail");
+    return success();
+}
+
+MOX_Result mox_SetFCLAGInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    LagRequest request(session, instance, MOX_OP_SET);
+    const bool isEnabled = queryFcLag(request, request.name).isEnabled;
+    check(setProperties(request, rules));
+    if (!request.members.empty())
+        replaceMembers(request);
+    if (request.enable.value_or(isEnabled) != isEnabled)
+        request.require(changeFcLag(isEnabled ? FCLAG_DISABLE : FCLAG_ENABLE, request.name), "enable/disable ports");
+    return success();
+}
+
+MOX_Result mox_DeleteFCLAGInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    LagRequest request(session, instance, MOX_OP_DELETE);
+    check(setProperties(request, rules));
+    request.refuseIf(!fcLagExists(request.name), FcLagFault::Absent);
+    requireOwnMembers(request);
+    for (const auto& member : request.members)
+        request.require(changeFcLag(FCLAG_REMOVE_MEMBER, request.name, member), "del member fail");
+    if (request.members.empty())
+        request.require(changeFcLag(FCLAG_DELETE, request.name), "Delete failed");
+    return success();
+}
+
+} // namespace mox

@@ -1,0 +1,304 @@
+// Zorvant_LAG: reading the port channels.
+#include "providers/ethernet/lag/port_channel.h"
+
+#include <mox/ethernet.h>
+
+#include "platform/log.h"
+#include "platform/switch/switch_records.h"
+#include "providers/ethernet/lag/classes.h"
+#include "BLADEHEADER"
+
+namespace mox {
+
+namespace {
+
+constexpr const char* notSupported = "portchannel/lacp not supported on this platform";
+constexpr size_t recordSize = 1264;
+constexpr size_t memberCountAt = 96;
+constexpr size_t memberPortSize = 48;
+
+ChannelRecord readChannel(RecordReader record)
+{
+    constexpr size_t memberSize = 70;
+    ChannelRecord channel;
+    channel.key = record.at(8).u16();
+    for (const char byte : record.at(74).bytes(6))
+        channel.systemMac += format(channel.systemMac.empty() ? "%.02x" : ":%.02x", static_cast<uint8_t>(byte));
+    channel.systemPriority = record.at(86).u16();
+    const size_t members = std::min<size_t>(record.at(memberCountAt).u16(), channelMemberLimit);
+    for (auto member : record.records(memberSize, members))
+        channel.members.push_back({member.text(memberPortSize), member.at(64).u16(), member.u16() != 0, member.u16()});
+    channel.name = record.at(1218).text(channelNameSize);
+    channel.mode = record.u8();
+    channel.interfaceIndex = record.at(1252).u32();
+    channel.operationalState = record.u16();
+    return channel;
+}
+
+// The count is the first word of the first record.
+std::optional<std::vector<ChannelRecord>> channelsIn(const EthernetReply& reply)
+{
+    return recordsIn(reply, 16, 16, recordSize, readChannel);
+}
+
+enum class Wanted : int32_t { All = 2, One = 4 };
+
+EthernetReply ask(const EthernetMessage& message, Wanted wanted, int32_t key = 0, std::string_view name = {})
+{
+    return askEthernetService(message,
+                              message.record().i32(static_cast<int32_t>(wanted)).i32(key).text(name, channelNameSize));
+}
+
+int32_t bladeOfMember(const std::string& port)
+{
+    int blade = -1;
+    return fGetBladeID(switchHandle(), process_slot_str(port).value_or(0), &blade) < 0 ? -1 : blade;
+}
+
+// ---- Properties
+
+using Channel = ChannelRecord;
+using ChannelGet = GetFrom<Channel>;
+
+const char* nameOf(const ChannelGet& get)
+{
+    return get.from.name.c_str();
+}
+
+void getAdminState(ChannelGet& get)
+{
+    get.value(get_lag_admin_state(nameOf(get)));
+}
+
+void getNoPorts(ChannelGet& get)
+{
+    get.value("0");
+}
+
+void getProtocolSpeed(ChannelGet& get)
+{
+    if (const char* speed = get_portchannel_protocol_speed(nameOf(get)))
+        get.value(speed);
+}
+
+void getAutoNegotiation(ChannelGet& get)
+{
+    constexpr uint64_t gigabit = 1'000'000'000;
+    if (is_fcip_lag(nameOf(get)) && get_portchannel_speed_rest(nameOf(get)) == gigabit)
+        get.value(getPortchannelAutonegCfg(nameOf(get)) != 0);
+}
+
+void getIsUp(ChannelGet& get)
+{
+    get.value(std::ranges::count(get.from.members, 1, &Channel::Member::sync) > 0);
+}
+
+void getPrimaryMember(ChannelGet& get)
+{
+    if (get.from.mode == Channel::STATIC)
+        return get.unsupported();
+    for (const auto& member : get.from.members) {
+        if (member.isPrimary)
+            get.value(memberText(member.port));
+    }
+}
+
+void getMemberPorts(ChannelGet& get)
+{
+    std::vector<MapEntry> entries;
+    for (const auto& member : get.from.members)
+        entries.push_back({"port", memberText(member.port)});
+    if (!entries.empty())
+        get.maps(entries);
+}
+
+void getMemberStates(ChannelGet& get)
+{
+    std::vector<MapEntry> entries;
+    for (const auto& [port, sync, isPrimary, timeout] : get.from.members) {
+        if (get.from.mode == Channel::STATIC)
+            entries.push_back({"Link timeout", format("%s ,%d", port.c_str(), timeout)});
+        else
+            entries.push_back({"Link Sync timeout", format("%s, %d, %d", port.c_str(), sync, timeout)});
+    }
+    if (!entries.empty())
+        get.maps(entries);
+}
+
+// Enumerations have this form in plain sessions too.
+constexpr FillRule<Channel> restRules[] = {
+    {LAG_PONAME, showField<&Channel::name>},
+    {LAG_LAGNAME, showField<&Channel::name>},
+    {LAG_IFINDEX, showField<&Channel::interfaceIndex>},
+    {LAG_SYSTEMMAC,
+     [](ChannelGet& get) { get.from.mode == Channel::STATIC ? get.unsupported() : get.value(get.from.systemMac); }},
+    {LAG_OPERSTATE, showField<&Channel::operationalState>},
+    {LAG_STATE, getAdminState},
+    {LAG_MODE, showField<&Channel::mode>},
+    {LAG_ADDPORT, getNoPorts},
+    {LAG_DELETEPORT, getNoPorts},
+    {LAG_LAGTYPE, [](ChannelGet& get) { get.value(get.from.mode == Channel::STATIC ? "static" : "dynamic"); }},
+    {LAG_POSPEED, [](ChannelGet& get) { get.value(get_portchannel_speed_rest(nameOf(get))); }},
+    {LAG_POPROTOCOLSPEED, getProtocolSpeed},
+    {LAG_LAGADMINSTATE, [](ChannelGet& get) { get.value(get_lag_admin_state(nameOf(get)) != 0); }},
+    {LAG_AUTONEG, getAutoNegotiation},
+    {LAG_LAGOPERSTATE, getIsUp},
+    {LAG_GIGEPRIMARYMEMBER, getPrimaryMember},
+    {LAG_GIGELAGMEMBERPORTS, getMemberPorts},
+    {LAG_POKEY, showField<&Channel::key>},
+};
+
+constexpr FillRule<Channel> plainRules[] = {
+    {LAG_LAGNAME, showField<&Channel::name>},
+    {LAG_LAGID, showField<&Channel::key>},
+    {LAG_IFINDEX, showField<&Channel::interfaceIndex>},
+    {LAG_SYSTEMMAC, [](ChannelGet& get) { get.value(get.from.mode == Channel::LACP ? get.from.systemMac : "0"); }},
+    {LAG_OPERSTATE, [](ChannelGet& get) { get.value(get_lag_oper_status(nameOf(get))); }},
+    {LAG_STATE, getAdminState},
+    {LAG_MODE, showField<&Channel::mode>},
+    {LAG_SYSTEMPRIORITY,
+     [](ChannelGet& get) { get.value(get.from.mode == Channel::LACP ? get.from.systemPriority : 0); }},
+    {LAG_MEMBERS, getMemberStates},
+    {LAG_ADDPORT, getNoPorts},
+    {LAG_DELETEPORT, getNoPorts},
+};
+
+void requireFcoeState(MOX_Session* session, MOX_Instance& instance, const char* channel)
+{
+    if (ucid_get_fcoe_provision_for_intf(channel) < 0)
+        ObjectRequest(session, instance, MOX_OP_GET).refuse(-1, "failed to get fcoe-enable info");
+}
+
+MOX_Result mox_printlag_for_rest(MOX_Session* session, MOX_Instance& instance, const Channel& channel)
+{
+    if (const char* name = channel.name.c_str(); !is_static_lag(name) && !is_fcip_lag(name))
+        requireFcoeState(session, instance, name);
+    return fillFrom(session, instance, channel, restRules);
+}
+
+MOX_Result mox_printlag(MOX_Session* session, MOX_Instance& instance, const Channel& channel)
+{
+    if (const char* name = channel.name.c_str(); !is_static_lag(name))
+        requireFcoeState(session, instance, name);
+    return fillFrom(session, instance, channel, plainRules);
+}
+
+} // namespace
+
+void requirePortChannels(const ObjectRequest& request)
+{
+    if (!is_lacp_capable_switch())
+        refuseObject(request, -153, notSupported);
+}
+
+mox_obj_err_t channelAbsent(const std::string& name)
+{
+    return platformError(-1, format("Error :Portchannel [%s] does not exists", name.c_str()), MOX_ERROR,
+                         MOX_AREA_APPLICATION);
+}
+
+ChannelRecord queryChannel(const ObjectRequest& request, const std::string& name)
+{
+    const int key = get_lag_key_from_name(name.c_str());
+    if (key <= 0)
+        request.refuse(channelAbsent(name));
+    const bool isStatic = is_static_lag(name.c_str());
+    const auto& message = isStatic && !is_ol2_capable_switch() ? EthernetMessages::staticChannelQuery
+                                                               : EthernetMessages::dynamicChannelQuery;
+    const auto reply = ask(message, Wanted::One, isStatic ? 0 : key, name);
+    if (reply.status != 0)
+        request.refuse(reply.status, "ucid_make_vyx_ipc_call is failed");
+    auto record = reply.reader().at(16).record(recordSize);
+    if (record.size() == 0)
+        request.refuse(-1, "Total number of static/dynamic portchannels is = 0");
+    return readChannel(record);
+}
+
+bool isShown(const ChannelRecord& channel)
+{
+    return channel.members.empty() || is_ge_blade(bladeOfMember(channel.members.front().port));
+}
+
+MOX_Result enumerateChannels(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out, ChannelFill fill)
+{
+    constexpr struct {
+        const char* kind;
+        const EthernetMessage& message;
+    } queries[] = {{"static", EthernetMessages::staticChannelQuery}, {"dynamic", EthernetMessages::dynamicChannelQuery}};
+
+    requireSession(session, out);
+    const Wwn wwn = switchWwn();
+    ListBuilder list(session, id, wwn.data(), out);
+    if (!is_lacp_capable_switch())
+        return list.error(libraryError(MOX_NOT_FOUND, notSupported));
+    std::vector<ChannelRecord> channels;
+    for (const auto& [kind, message] : std::span(queries).subspan(is_ol2_capable_switch() ? 1 : 0)) {
+        const auto reply = ask(message, Wanted::All);
+        if (reply.status != 0)
+            return list.error(libraryError(MOX_NOT_FOUND, format("failed to get %s portchannel info", kind)));
+        const auto found = channelsIn(reply);
+        if (!found)
+            return list.error(libraryError(MOX_NOT_FOUND, format("Total number of %s portchannels is = 0", kind)));
+        MOX_LOG(4, "total %s portchannels:%zu", kind, found->size());
+        channels.insert(channels.end(), found->begin(), found->end());
+    }
+    MOX_LOG(4, "total portchannels:%zu", channels.size());
+    for (const auto& channel : channels) {
+        if (isShown(channel))
+            list.add([&](MOX_Instance& object) { return fill(session, object, channel); });
+    }
+    return list.finish(session->flags && channels.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
+}
+
+std::string memberText(const std::string& port)
+{
+    const size_t slash = port.find('/');
+    const auto slot = process_slot_str(port);
+    return slot && slash != port.npos ? std::to_string(*slot) + port.substr(slash) : port;
+}
+
+int ChannelChange::send() const
+{
+    auto request = EthernetMessages::portChannel.record();
+    request.u32(operations).u32(systemPriority).i32(key).text(name, channelNameSize);
+    request.at(48).u8(isDynamic).at(97).u8(negotiates).at(100).i32(-1);
+    return askEthernetService(EthernetMessages::portChannel, request).status;
+}
+
+RecordWriter memberRequest(std::string_view channel, std::string_view port, int32_t timeout)
+{
+    constexpr uint32_t changeAttributes = 0x20;
+    auto request = EthernetMessages::channelMember.record();
+    request.u32(changeAttributes).at(8).i32(timeout).at(16).padded(port, memberPortSize);
+    return request.at(72).text(channel, channelNameSize).i32(-1);
+}
+
+MOX_Result mox_GetLAGInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    requirePortChannels(request);
+    if (!request.isRest()) {
+        const auto name = objectKey(request, ZORVANT_LAG_LAGNAME_ID, "Missing key property: LAGNAME");
+        return mox_printlag(session, *instance, queryChannel(request, name));
+    }
+    const auto channel = queryChannel(request, objectKey(request, ZORVANT_LAG_PONAME_ID, "Missing key property: name"));
+    return isShown(channel) ? mox_printlag_for_rest(session, *instance, channel) : success();
+}
+
+MOX_Result mox_EnumerateLAGInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*, MOX_InstanceList* out)
+{
+    return enumerateChannels(session, id, out, mox_printlag_for_rest);
+}
+
+} // namespace mox
+
+int32_t mox_get_fclag_bl_id(const void* records, int32_t index, int32_t* noMember)
+try {
+    if (!records || index < 0 || !noMember)
+        return -1;
+    mox::RecordReader record(static_cast<const char*>(records) + index * mox::recordSize, mox::recordSize);
+    *noMember = record.at(mox::memberCountAt).u16() == 0;
+    return *noMember ? -1 : mox::bladeOfMember(record.text(mox::memberPortSize));
+} catch (...) {
+    return -1;
+}

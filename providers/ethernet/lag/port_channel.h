@@ -1,0 +1,69 @@
+// Port channels as the Ethernet service reports them, and the requests that change them.
+#pragma once
+
+#include "providers/ethernet/cee/support.h"
+#include "tarix/lacp.h"
+
+namespace mox {
+
+struct ChannelRecord {
+    enum Mode : uint8_t { STATIC = 0, LACP = 1 };
+    struct Member {
+        std::string port;
+        uint16_t sync; // 1: in sync
+        bool isPrimary;
+        uint16_t timeout;
+    };
+
+    std::string name;
+    uint16_t key = 0;
+    uint8_t mode = STATIC;
+    std::string systemMac;
+    uint16_t systemPriority = 0;
+    uint32_t interfaceIndex = 0;
+    uint16_t operationalState = 0;
+    std::vector<Member> members;
+};
+
+// These refuse the request when they cannot answer.
+void requirePortChannels(const ObjectRequest&);
+ChannelRecord queryChannel(const ObjectRequest&, const std::string& name);
+
+mox_obj_err_t channelAbsent(const std::string& name);
+
+// Whether clients are told of it: it has GE ports, or no members at all.
+bool isShown(const ChannelRecord&);
+
+using ChannelFill = MOX_Result (*)(MOX_Session*, MOX_Instance&, const ChannelRecord&);
+MOX_Result enumerateChannels(MOX_Session*, const MOX_ClassId*, MOX_InstanceList* out, ChannelFill);
+
+// A member as a service names it, without zeros before its slot.
+std::string memberText(const std::string& port);
+
+struct ChannelChange {
+    enum Operation : uint32_t {
+        CREATE = 0x2,
+        DELETE = 0x4,
+        ENABLE = 0x8,
+        DISABLE = 0x10,
+        AUTO_NEGOTIATION = 0x80,
+        SYSTEM_PRIORITY = 0x200,
+    };
+
+    int send() const; // 0, or the service's status
+
+    std::string name;
+    uint32_t operations = 0;
+    uint32_t systemPriority = 0;
+    int32_t key = 0;
+    bool isDynamic = false;
+    bool negotiates = false;
+};
+
+// For EthernetMessages::channelMember. The timeout is 1 short, 0 long, -1 as it is.
+RecordWriter memberRequest(std::string_view channel, std::string_view port, int32_t timeout);
+
+// Create, Set and Delete of a REST or JSON request.
+MOX_Result mox_processRestRequestForAllOperations(MOX_Session*, MOX_Instance&, int32_t opcode);
+
+} // namespace mox

@@ -1,0 +1,209 @@
+// Zorvant_LAG: the slots for Create, Set and Delete, and what they do with plain requests.
+#include <mox/ethernet.h>
+
+#include "core/kit/required.h"
+#include "platform/log.h"
+#include "providers/ethernet/fcoe/fcoe.h"
+#include "providers/ethernet/lag/classes.h"
+#include "providers/ethernet/lag/port_channel.h"
+
+namespace mox {
+
+namespace {
+
+constexpr const char* serviceFailed = "ucid_make_vyx_ipc_call is failed";
+
+struct ChannelSet : PropertySet {
+    using PropertySet::PropertySet;
+
+    const char* name() const { return change.name.c_str(); }
+
+    ChannelChange change;
+    std::optional<RecordWriter> memberChange;
+};
+using ChannelRule = PropertyRule<PropertyGet, ChannelSet>;
+
+mox_obj_err_t applicationError(std::string_view text)
+{
+    return platformError(-1, text, MOX_ERROR, MOX_AREA_APPLICATION);
+}
+
+void reportStatus(const ChannelSet& set, int status)
+{
+    if (status != 0)
+        set.reportOperation(libraryError(status, serviceFailed));
+}
+
+// ---- Create
+
+void checkName(const ChannelSet& set)
+{
+    constexpr struct {
+        int verdict;
+        int32_t code;
+        const char* text;
+    } refusals[] = {
+        {LACP_NAME_TOO_LONG, -109, "Error: Port-channel name should be max 31 character"},
+        {LACP_NAME_START, -110, "Error: Invalid portchannel name.Portchannel name should not be start with -"},
+        {LACP_NAME_CHARACTERS, -111,
+         "Error: Invalid portchannel name.Characters allowed:alphanumeric with special char _-"},
+        {LACP_NAME_OF_VLAN, -111, "Error: Invalid portchannel name. Lag name should not start with vlan"},
+    };
+    const int verdict = is_valid_agg_name(set.name());
+    for (const auto& refusal : refusals) {
+        if (refusal.verdict == verdict)
+            refuseProperty(set, ZORVANT_LAG_LAGNAME_ID, libraryError(refusal.code, refusal.text));
+    }
+}
+
+void takeKey(ChannelSet& set)
+{
+    if (set.integer() > 1000)
+        set.refuse(-1, "Invalid -key value, valid key range(1-1000)");
+    set.change.key = static_cast<int32_t>(set.integer());
+    if (verify_lacp_agg_exists_key(set.change.key) == LACP_EXISTS)
+        set.refuse(applicationError(format("Please choose other key than %d", set.change.key)));
+}
+
+constexpr ChannelRule createRules[] = {
+    {LAG_LAGID, nullptr, takeKey},
+    {LAG_MODE, nullptr, [](ChannelSet& set) { set.change.isDynamic = set.integer() != 0; }},
+};
+
+void createChannel(ChannelSet& set)
+{
+    checkName(set);
+    if (verify_lacp_agg_exists(set.name()) == LACP_EXISTS)
+        set.refuse(applicationError(format("Portchannel [%s] already exists", set.name())));
+    check(setProperties(set, createRules));
+    set.change.operations = ChannelChange::CREATE | ChannelChange::ENABLE;
+    reportStatus(set, set.change.send());
+}
+
+// ---- Set
+
+void setState(ChannelSet& set)
+{
+    if (set.integer() > 1)
+        return set.report(libraryError(-1, " invalid state supplied"));
+    set.change.operations |= set.integer() ? ChannelChange::ENABLE : ChannelChange::DISABLE;
+}
+
+void setSystemPriority(ChannelSet& set)
+{
+    if (set.integer() > UINT16_MAX)
+        return set.report(libraryError(-1, "Error :: system Priority Value is out of range [0 - 65535]"));
+    set.change.operations |= ChannelChange::SYSTEM_PRIORITY;
+    set.change.systemPriority = static_cast<uint32_t>(set.integer());
+}
+
+// "1/5,S" gives the member a short timeout, "1/5,L" a long one.
+void setMemberTimeout(ChannelSet& set)
+{
+    const auto entries = set.maps();
+    if (entries.empty() || !matchesWord(idOfEntry(entries[0]), "Link timeout", Match::LeadingAnyCase))
+        return set.report(libraryError(-1, " invalid  request"));
+    const std::string value(textOfEntry(entries[0]));
+    const auto port = value.substr(0, value.find(','));
+    const auto time = value.substr(port.size());
+    MOX_LOG(4, "port:%s,time:%s", port.c_str(), time.c_str());
+    char channel[channelNameSize]{};
+    if (get_lag_name_from_member_port(port.c_str(), channel) == LACP_NO_MEMBER)
+        refuseObject(set, LACP_NO_MEMBER, "Port  is not member of any portchannel");
+    if (writtenText(channel) != set.change.name)
+        refuseObject(set, LACP_NO_MEMBER, "Port is not member of this portchannel");
+    set.memberChange = memberRequest(set.change.name, port, matchesWord(time, ",s", Match::LeadingAnyCase));
+}
+
+template <decltype(mox_add_range_ports) change>
+void changeRange(ChannelSet& set)
+{
+    constexpr size_t longestRange = 256;
+    char refusal[256] = "The list of ports is too long";
+    if (set.text().size() > longestRange || change(set.name(), std::string(set.text()).c_str(), refusal) == -1)
+        set.reportOperation(applicationError(writtenText(refusal)));
+}
+
+constexpr ChannelRule setRules[] = {
+    {LAG_STATE, nullptr, setState},
+    {LAG_SYSTEMPRIORITY, nullptr, setSystemPriority},
+    {LAG_MEMBERS, nullptr, setMemberTimeout},
+    {LAG_ADDPORT, nullptr, changeRange<mox_add_range_ports>},
+    {LAG_DELETEPORT, nullptr, changeRange<mox_delete_range_ports>},
+};
+
+void setChannel(ChannelSet& set)
+{
+    if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
+        refuseProperty(set, ZORVANT_LAG_LAGNAME_ID, channelAbsent(set.change.name));
+    check(setProperties(set, setRules));
+    if (set.memberChange)
+        reportStatus(set, askEthernetService(EthernetMessages::channelMember, *set.memberChange).status);
+    if (set.change.operations)
+        reportStatus(set, set.change.send());
+}
+
+// ---- Delete
+
+void deleteChannel(ChannelSet& set)
+{
+    if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
+        set.refuse(channelAbsent(set.change.name));
+    set.change.operations = ChannelChange::DELETE;
+    reportStatus(set, set.change.send());
+}
+
+MOX_Result run(MOX_Session* session, MOX_Instance* instance, int32_t opcode, void (*plain)(ChannelSet&))
+{
+    ChannelSet set(session, requiredObject(session, instance), opcode);
+    requirePortChannels(set);
+    if (set.isRest())
+        return mox_processRestRequestForAllOperations(session, *instance, opcode);
+    set.change.name = objectKey(set, ZORVANT_LAG_LAGNAME_ID, "Missing key property: LAGNAME");
+    plain(set);
+    return success();
+}
+
+FcoeOutcome provisionChannel(const char* name, bool enable, int32_t mode)
+{
+    const int members = validate_fcoe_provision_on_lag_members(name);
+    if (members == FCOE_PROVISIONED)
+        return provisionRefusal(FCOE_MEMBERS_CONFLICT);
+    if (members != FCOE_NO_MEMBERS && validate_lag_having_ge_port(name) == FCOE_GE_MEMBER)
+        return provisionRefusal(FCOE_GE_MEMBER);
+    if (enable && is_static_lag(name))
+        return provisionRefusal(FCOE_STATIC_CHANNEL);
+    return changeProvision(name, FCOE_ON_CHANNEL, enable, mode);
+}
+
+} // namespace
+
+MOX_Result mox_CreateLAGInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return run(session, instance, MOX_OP_CREATE, createChannel);
+}
+
+MOX_Result mox_SetLAGInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return run(session, instance, MOX_OP_SET, setChannel);
+}
+
+MOX_Result mox_DeleteLAGInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return run(session, instance, MOX_OP_DELETE, deleteChannel);
+}
+
+} // namespace mox
+
+int32_t mox_SetFcoePropertiesOnLAG(const void*, const void*, const void*, const char* name, int32_t operation,
+                                   int32_t fcoeMode, int32_t, char* message, int32_t messageSize)
+try {
+    if (operation != 0 && operation != 1)
+        return 0;
+    const auto outcome = mox::provisionChannel(name ? name : "", operation == 1, fcoeMode);
+    if (outcome.isRefusal && message && messageSize > 0)
+        mox::copyText(message, messageSize, outcome.text);
+    return outcome.code;
+} catch (...) {
+    return -1;
+}
