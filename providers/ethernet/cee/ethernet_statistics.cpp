@@ -4,7 +4,7 @@
 #include "providers/ethernet/cee/classes.h"
 #include "providers/ethernet/cee/support.h"
 #include "tarix/ethernet_port.h"
-#include "PORTCLR"
+#include "tarix/counter_reset.h"
 
 namespace mox {
 

@@ -5,7 +5,7 @@
 #include "platform/ports/ports.h"
 #include "providers/ethernet/fcoe/classes.h"
 #include "providers/ethernet/fcoe/fcoe.h"
-#include "NSHEADER"
+#include "tarix/fabric.h"
 
 namespace mox {
 

@@ -6,7 +6,7 @@
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "providers/ethernet/lag/classes.h"
-#include "BLADEHEADER"
+#include "tarix/port_link.h"
 
 namespace mox {
 

@@ -1,0 +1,173 @@
+// The settings of LLDP: its TLVs, and the records in which the global settings and the profiles are read and changed.
+#pragma once
+
+#include <functional>
+
+#include "providers/ethernet/cee/support.h"
+#include "tarix/lldp.h"
+
+namespace mox {
+
+bool hasCeePorts();
+
+// ---- TLVs; a set of them is a mask of these bits
+
+enum Tlv : uint32_t {
+    TLV_CHASSIS_ID = 0x1,
+    TLV_PORT_ID = 0x2,
+    TLV_TIME_TO_LIVE = 0x4,
+    TLV_PORT_DESCRIPTION = 0x8,
+    TLV_SYSTEM_NAME = 0x10,
+    TLV_SYSTEM_DESCRIPTION = 0x20,
+    TLV_CAPABILITIES = 0x40,
+    TLV_MANAGEMENT_ADDRESS = 0x80,
+    TLV_DOT1 = 0x100,
+    TLV_DOT3 = 0x200,
+    TLV_DCBX = 0x400,
+    TLV_FCOE_APPLICATION = 0x800,
+    TLV_FCOE_LINK_STATUS = 0x1000,
+    TLV_ISCSI_APPLICATION = 0x8000,
+};
+constexpr uint32_t mandatoryTlvs = 0x7;
+constexpr uint32_t optionalTlvs = 0x9ff8;
+constexpr uint32_t fcoeTlvs = TLV_FCOE_APPLICATION | TLV_FCOE_LINK_STATUS; // they need DCBX
+
+MapEntry entryOf(Tlv);
+
+// ---- Reading
+
+enum class LldpQuery : int32_t {
+    Global = 1,
+    Profile = 2,
+    Profiles = 3,
+    Neighbours = 6,
+    Neighbour = 8,
+    AllCounters = 12,
+    Counters = 13,
+};
+
+// Of queries and of the requests that clear.
+RecordWriter lldpRequest(int32_t subject, std::string_view name = {});
+
+struct LldpGlobalRecord {
+    enum Flag : uint8_t { DISABLED = 0x1, MODE_2 = 0x2, MODE_8 = 0x8, NO_PROTOCOL = 0x20 };
+
+    uint8_t flags;
+    uint32_t tlvs;
+    uint32_t multiplier;
+    uint32_t txInterval;
+    std::string systemName;
+    std::string description;
+    std::string systemDescription;
+};
+std::optional<LldpGlobalRecord> queryGlobal(const EthernetMessage&);
+
+// ---- Changing
+
+constexpr size_t longestLldpName = 32;
+constexpr size_t longestShortDescription = 50;
+constexpr size_t longestSystemDescription = 255;
+
+enum class LldpFault : int32_t {
+    ProfileNameLength = -106,
+    SystemNameLength = -107,
+    DescriptionLength = -108,
+    Multiplier = -109,
+    TxInterval = -110,
+    UnknownTlv = -111,
+    NoTlv = -112,
+    Backend = -113,
+    NeedsDcbx = -115,
+    NotPermitted = -117,
+    Characters = -118,
+    MandatoryTlv = -120,
+    InvalidElements = -121,
+    AlreadyEnabled = -122,
+    NotEnabled = -123,
+};
+
+// One request about the global settings or about a profile, built change by change.
+class LldpChange {
+public:
+    LldpChange() = default;                  // of the global settings
+    explicit LldpChange(std::string profile); // of that profile
+
+    // Of profiles. A value of 0 gives one the default again.
+    LldpChange& create();
+    LldpChange& remove();
+
+    LldpChange& txInterval(uint32_t);
+    LldpChange& multiplier(uint32_t);
+    LldpChange& enableTlvs(uint32_t tlvs);
+    LldpChange& disableTlvs(uint32_t tlvs);
+
+    // Of the global settings.
+    LldpChange& enable(bool);
+    LldpChange& mode(uint32_t);
+    LldpChange& description(std::string_view);
+    LldpChange& systemName(std::string_view);
+    LldpChange& systemDescription(std::string_view);
+
+    LldpChange blank() const { return profile ? LldpChange(*profile) : LldpChange(); }
+    uint32_t changes() const { return mask; }
+    bool send() const;
+
+private:
+    LldpChange& listTlvs(uint32_t tlvs);
+
+    std::optional<std::string> profile;
+    uint32_t mask = 0;
+    RecordWriter record = EthernetMessages::lldpGlobal.record();
+};
+
+// A Create, Set or Delete in REST form. Create and Delete enable and disable the TLVs that they list, and a Set
+// makes its list the only ones.
+struct LldpSet : PropertySet {
+    using PropertySet::PropertySet;
+
+    void refuseIf(bool condition, LldpFault) const;
+
+    uint32_t multiplier() const; // of the property, within its range
+    uint32_t txInterval() const;
+
+    // Puts the TLVs of the property into the change, and returns them.
+    uint32_t takeTlvs(const std::function<bool(const char* tlv)>& alreadyIsSo, LldpFault ifMandatory);
+
+    void send(const LldpChange& one) const { refuseIf(!one.send(), LldpFault::Backend); }
+    void sendChange() const;
+
+    LldpChange change;
+    bool takesValues = opcode == MOX_OP_SET;
+    bool hasTlvs = false;
+};
+
+// ---- Profiles
+
+void requireProfiles(const ObjectRequest&);
+std::string profileKey(const ObjectRequest&); // the name, in the request's form
+mox_obj_err_t lldpError(const std::string& text);
+
+enum ProfileType : int32_t { GLOBAL_PROFILE = 1, NAMED_PROFILE = 2 };
+int64_t profileType(const ObjectRequest&);
+
+// ---- The management interfaces of the control processors
+
+struct ManagementInterface {
+    bool isOnThisCp() const;
+    void requireItsCp(const ObjectRequest&) const; // to be up
+
+    std::string cp;
+    std::string name;
+};
+
+constexpr const char* cpMissing = "CP name is missing from the input";
+constexpr const char* interfaceMissing = "Physical management interface is missing from the input";
+
+// These refuse the request when the chassis has no such name.
+void validate_cpname(const ObjectRequest&, std::string_view);
+void validate_phyintfname(const ObjectRequest&, std::string_view);
+
+bool is_standbycp_up();
+std::string thisCpName();
+
+} // namespace mox
