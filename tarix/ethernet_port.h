@@ -35,7 +35,7 @@ int fportValidateBreakoutPort(SwitchHandle, int port, int enable, char* text, in
 int fportBreakoutPort(SwitchHandle, int port, int enable, char* text, int size);
 
 struct EthernetCounters {
-    uint32_t frames[26]; // by size, error and kind
+    uint32_t frames[26];    // by size, error and kind
     uint32_t pauseTimes[8]; // by priority
 };
 enum PortAdminCommand : int32_t { PORT_READ_ETHERNET_COUNTERS = 96 };

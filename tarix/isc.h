@@ -21,6 +21,7 @@ struct IscRequest {
     const void* data;
     int32_t length;
     int32_t seconds;
+    int32_t operation = 0; // for services that have several of a type
 };
 
 struct IscResponse {

@@ -54,7 +54,7 @@ int get_slot(int* slot, const char** text, int wantsBlade);
 int get_PortNum(const char* text);
 int validate_fc_port(const char* name); // "3/ge5" or "1/5"; negative: no Ethernet or GE port
 int get_port_speed(int bladeId, int slot, int portInSlot);
-int validate_lan_mode(int slot, int portInSlot, int* autoNegotiation); // 0: it is in LAN mode
+int validate_lan_mode(int slot, int portInSlot, int* autoNegotiation);              // 0: it is in LAN mode
 int get_lag_name_from_member_port(const char* port, char channel[channelNameSize]); // or LACP_NO_MEMBER
 
 // Lists of members; empty entries do not count.

@@ -1,6 +1,5 @@
 // The daemon as a process of its own, with this process as its client.
 #include <signal.h>
-#include <spawn.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -13,6 +12,7 @@
 #include <mox/classes/operations_status.h>
 
 #include "platform/switch/em_objects.h"
+#include "tests/daemon_process.h"
 #include "tests/fixture.h"
 #include "tarix/standin/chassis/inventory.h"
 
@@ -21,53 +21,6 @@ using namespace mox::test;
 namespace fs = std::filesystem;
 
 namespace {
-
-class DaemonProcess {
-public:
-    ~DaemonProcess() { stop(SIGKILL); }
-
-    void start()
-    {
-        int ends[2];
-        ASSERT_EQ(pipe(ends), 0);
-        posix_spawn_file_actions_t files;
-        posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_adddup2(&files, ends[1], STDOUT_FILENO);
-        posix_spawn_file_actions_addclose(&files, ends[0]);
-        posix_spawn_file_actions_addclose(&files, ends[1]);
-        char name[] = MOXD;
-        char* arguments[] = {name, nullptr};
-        signal(SIGCHLD, SIG_DFL);
-        ASSERT_EQ(posix_spawn(&pid, name, &files, nullptr, arguments, environ), 0);
-        posix_spawn_file_actions_destroy(&files);
-        close(ends[1]);
-        char text[256] = "";
-        ASSERT_GT(read(ends[0], text, sizeof text - 1), 0);
-        close(ends[0]);
-        EXPECT_EQ(std::string(text).find("moxd: ready"), 0u) << text;
-    }
-
-    void tell(int signal) { kill(pid, signal); }
-
-    // What the process ended with.
-    int wait()
-    {
-        int status = -1;
-        waitpid(std::exchange(pid, 0), &status, 0);
-        return status;
-    }
-
-    void stop(int signal)
-    {
-        if (pid > 0) {
-            tell(signal);
-            wait();
-        }
-    }
-
-private:
-    pid_t pid = 0;
-};
 
 class DaemonTest : public SwitchTest {
 protected:

@@ -3,7 +3,7 @@
 #include "platform/ports/ports.h"
 #include "tarix/port_state.h"
 
-namespace mox {
+namespace mox::inline cee {
 
 MOX_Instance& requiredObject(const MOX_Session* session, MOX_Instance* instance, std::string_view text)
 {
@@ -97,4 +97,4 @@ void enablePortAudited(PropertySet& set, int32_t port, bool enable)
     set.report(platformError(code, text ? text : otherwise, MOX_ERROR, MOX_AREA_PLATFORM_PORT));
 }
 
-} // namespace mox
+} // namespace mox::inline cee

@@ -7,7 +7,7 @@
 #include "platform/ports/port_lists.h"
 #include "platform/text/words.h"
 
-namespace mox {
+namespace mox::inline cee {
 
 // ---- Requests. The functions that refuse end the slot's call as ObjectRequest::refuse() does.
 
@@ -95,4 +95,4 @@ mox_obj_err_t portsNotListed();
 // Through the audit log; a failure is an error of the property.
 void enablePortAudited(PropertySet&, int32_t port, bool enable);
 
-} // namespace mox
+} // namespace mox::inline cee

@@ -9,7 +9,9 @@ namespace {
 constexpr FillRule<FcoeLogin> rules[] = {
     {FCOECONNECTEDDEVICE_RESTSESSIONMAC, showField<&FcoeLogin::sessionMac>},
     {FCOECONNECTEDDEVICE_INDEX,
-     [](GetFrom<FcoeLogin>& get) { get.maps(entriesNamed("ifName", {&get.from.interface, 1})); }},
+     [](GetFrom<FcoeLogin>& get) {
+         get.maps(entriesNamed("ifName", {&get.from.interface, 1}));
+     }},
     {FCOECONNECTEDDEVICE_INTERFACENAME, showField<&FcoeLogin::interface>},
     {FCOECONNECTEDDEVICE_VFPORT, showField<&FcoeLogin::port>},
     {FCOECONNECTEDDEVICE_DEVICEWWN, showField<&FcoeLogin::deviceWwn>},

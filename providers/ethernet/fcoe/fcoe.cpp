@@ -13,7 +13,9 @@ FcoeLogin readLogin(RecordReader record)
 
 FcoeInterface readInterface(RecordReader record)
 {
-    FcoeInterface interface{record.u32(), record.at(60).text(128)};
+    FcoeInterface interface {
+        record.u32(), record.at(60).text(128)
+    };
     record.at(260);
     for (auto& counter : interface.counters)
         counter = record.u32();
@@ -72,8 +74,8 @@ void mox_FillFcoeFcfMacForInterface(PropertyGet& get, const std::string& interfa
     const auto reply = askFcoe(fcoeRequest(FcoeQuery::ForwardersOfInterface).at(16).text(interface, fcoeNameSize));
     if (reply.status != 0)
         get.refuse(reply.status, "failed to get fcoe-fcf-mac-address details");
-    const auto addresses =
-        recordsIn(reply, countAt, firstAt, recordSize, +[](RecordReader record) { return record.at(60).text(20); });
+    const auto addresses = recordsIn(
+        reply, countAt, firstAt, recordSize, +[](RecordReader record) { return record.at(60).text(20); });
     if (addresses && !addresses->empty())
         get.texts(*addresses);
 }

@@ -38,7 +38,10 @@ void getList(CountersGet& get, std::span<const Word<FipCounter>> counters)
 }
 
 constexpr FillRule<FcoeInterface> listRules[] = {
-    {ETHERNETSTATS_INDEX, [](CountersGet& get) { get.maps(entriesNamed("ifName", {&get.from.name, 1})); }},
+    {ETHERNETSTATS_INDEX,
+     [](CountersGet& get) {
+         get.maps(entriesNamed("ifName", {&get.from.name, 1}));
+     }},
     {ETHERNETSTATS_TX, [](CountersGet& get) { getList(get, sent); }},
     {ETHERNETSTATS_RX, [](CountersGet& get) { getList(get, received); }},
 };

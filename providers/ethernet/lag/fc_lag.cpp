@@ -46,9 +46,9 @@ Reply ask(FclagOperation operation, const RecordWriter& request)
     FclagHeader header{{}, "fclag_util"};
     void* block = nullptr;
     int length = 0;
-    const int status = fclagd_make_vyx_ipc_call(0, operation, request.str().data(), static_cast<int>(request.size()),
-                                                &block, &length, operation == FCLAG_SHOW ? FCLAG_QUERY : FCLAG_CHANGE,
-                                                &header);
+    const int status =
+        fclagd_make_vyx_ipc_call(0, operation, request.str().data(), static_cast<int>(request.size()), &block, &length,
+                                 operation == FCLAG_SHOW ? FCLAG_QUERY : FCLAG_CHANGE, &header);
     const std::unique_ptr<void, decltype(&free)> owner(block, free);
     return {status, block && length > 0 ? std::string(static_cast<const char*>(block), length) : ""};
 }

@@ -224,7 +224,8 @@ MOX_Result enumerateChannels(MOX_Session* session, const MOX_ClassId* id, MOX_In
     constexpr struct {
         const char* kind;
         const EthernetMessage& message;
-    } queries[] = {{"static", EthernetMessages::staticChannelQuery}, {"dynamic", EthernetMessages::dynamicChannelQuery}};
+    } queries[] = {{"static", EthernetMessages::staticChannelQuery},
+                   {"dynamic", EthernetMessages::dynamicChannelQuery}};
 
     requireSession(session, out);
     const Wwn wwn = switchWwn();

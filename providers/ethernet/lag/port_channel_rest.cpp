@@ -99,7 +99,8 @@ void takeType(ChannelRequest& request)
 void takeAdminState(ChannelRequest& request)
 {
     const int64_t state = request.integer();
-    request.refuseIf(state != 0 && state != 1, {-131, "Invalid Admin State of a Portchannel. Admin State must be 0 or 1"});
+    request.refuseIf(state != 0 && state != 1,
+                     {-131, "Invalid Admin State of a Portchannel. Admin State must be 0 or 1"});
     request.refuseIf(request.deletes(), notSupported);
     request.change.operations |= state ? ChannelChange::ENABLE : ChannelChange::DISABLE;
 }
@@ -134,7 +135,8 @@ std::string checkMember(ChannelRequest& request, const std::string& text)
     const auto& first = request.firstMember;
     kind.speed = request.deletes() ? 0 : get_port_speed(kind.blade, at.slot, at.port);
     request.refuseIf(first && kind.speed != first->speed, {-114, "Speed mismatch between portchannel member ports"});
-    request.refuseIf(first && kind.blade != first->blade, {-147, "Cannot add member ports from different type of blade"});
+    request.refuseIf(first && kind.blade != first->blade,
+                     {-147, "Cannot add member ports from different type of blade"});
     request.refuseIf(validate_lan_mode(at.slot, at.port, &kind.negotiates) != 0,
                      {-149, "Cannot add ports other than LAN mode"});
     request.refuseIf(first && kind.negotiates != first->negotiates,
@@ -198,7 +200,8 @@ void checkNewMembers(const ChannelRequest& request, LacpMemberChange change)
 
 void sendConfiguration(const ChannelRequest& request)
 {
-    request.refuseIf(request.change.operations != 0 && request.change.send() != 0, {-120, "IPC call to backend failed"});
+    request.refuseIf(request.change.operations != 0 && request.change.send() != 0,
+                     {-120, "IPC call to backend failed"});
 }
 
 void sendMembers(const ChannelRequest& request, LacpMemberChange change, const MemberKind& kind)

@@ -292,7 +292,7 @@ std::string filledKey(const ObjectRequest& request, const MOX_PropertyDesc& key,
 MOX_Result getManagement(MOX_Session* session, MOX_Instance* instance, const Subject& subject)
 {
     const ObjectRequest request(session, requiredObject(session, instance, invalidContext), MOX_OP_GET);
-    ManagementInterface interface;
+    CpInterface interface;
     validate_cpname(request, interface.cp = filledKey(request, ZORVANT_LLDPSTATSMGMT_CPNAME_ID, cpMissing));
     interface.name = filledKey(request, ZORVANT_LLDPSTATSMGMT_PHYSICALINTERFACE_ID, interfaceMissing);
     validate_phyintfname(request, interface.name);
@@ -342,7 +342,8 @@ MOX_Result mox_GetLLDPStatsInstance(MOX_Session* session, const uint8_t*, MOX_In
     return getPort(session, instance, counters);
 }
 
-MOX_Result mox_EnumerateLLDPStatsInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*, MOX_InstanceList* out)
+MOX_Result mox_EnumerateLLDPStatsInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                           MOX_InstanceList* out)
 {
     return listPorts(session, id, out, counters);
 }
@@ -352,7 +353,8 @@ MOX_Result mox_GetLLDPNbrInstance(MOX_Session* session, const uint8_t*, MOX_Inst
     return getPort(session, instance, neighbours);
 }
 
-MOX_Result mox_EnumerateLLDPNbrInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*, MOX_InstanceList* out)
+MOX_Result mox_EnumerateLLDPNbrInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                         MOX_InstanceList* out)
 {
     return listPorts(session, id, out, neighbours);
 }
@@ -362,7 +364,8 @@ MOX_Result mox_GetLLDPStatsMgmtInstance(MOX_Session* session, const uint8_t*, MO
     return getManagement(session, instance, counters);
 }
 
-MOX_Result mox_EnumerateLLDPStatsMgmtInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*, MOX_InstanceList* out)
+MOX_Result mox_EnumerateLLDPStatsMgmtInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                               MOX_InstanceList* out)
 {
     return listManagement(session, id, out, counters);
 }
@@ -372,7 +375,8 @@ MOX_Result mox_GetLLDPNbrMgmtInstance(MOX_Session* session, const uint8_t*, MOX_
     return getManagement(session, instance, neighbours);
 }
 
-MOX_Result mox_EnumerateLLDPNbrMgmtInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*, MOX_InstanceList* out)
+MOX_Result mox_EnumerateLLDPNbrMgmtInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                             MOX_InstanceList* out)
 {
     return listManagement(session, id, out, neighbours);
 }

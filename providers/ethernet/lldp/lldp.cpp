@@ -25,8 +25,17 @@ constexpr Word<Tlv> tlvNames[] = {
 
 // A request has a flag for each.
 constexpr Tlv flagOrder[] = {
-    TLV_ISCSI_APPLICATION,  TLV_FCOE_APPLICATION, TLV_FCOE_LINK_STATUS, TLV_DCBX,               TLV_DOT1,       TLV_DOT3,
-    TLV_MANAGEMENT_ADDRESS, TLV_PORT_DESCRIPTION, TLV_CAPABILITIES,     TLV_SYSTEM_DESCRIPTION, TLV_SYSTEM_NAME,
+    TLV_ISCSI_APPLICATION,
+    TLV_FCOE_APPLICATION,
+    TLV_FCOE_LINK_STATUS,
+    TLV_DCBX,
+    TLV_DOT1,
+    TLV_DOT3,
+    TLV_MANAGEMENT_ADDRESS,
+    TLV_PORT_DESCRIPTION,
+    TLV_CAPABILITIES,
+    TLV_SYSTEM_DESCRIPTION,
+    TLV_SYSTEM_NAME,
 };
 
 // Bits of the change mask, which has another meaning in each of the two messages.
@@ -53,7 +62,8 @@ constexpr Word<LldpFault> faultTexts[] = {
     {"The 'dcbx' tlv is required to configure 'fcoe-app' or 'fcoe-lls'", LldpFault::NeedsDcbx},
     {"The Requested operation is not Permitted", LldpFault::NotPermitted},
     {"Only alphanumeric characters and underscore(_) is allowed", LldpFault::Characters},
-    {"The chassis-id, port-id and time-to-live tlvs are mandatory TLVs and cannot be modified", LldpFault::MandatoryTlv},
+    {"The chassis-id, port-id and time-to-live tlvs are mandatory TLVs and cannot be modified",
+     LldpFault::MandatoryTlv},
     {"Invalid elements in the request body", LldpFault::InvalidElements},
     {"One or more TLVs in the request body is already enabled.", LldpFault::AlreadyEnabled},
     {"One or more TLVs in the request body is not enabled", LldpFault::NotEnabled},
@@ -214,7 +224,8 @@ uint32_t LldpSet::takeTlvs(const std::function<bool(const char* tlv)>& alreadyIs
     for (const auto& entry : entries) {
         const std::string name(textOfEntry(entry));
         refuseIf(!idOfEntry(entry).starts_with("tlv"), LldpFault::NoTlv);
-        refuseIf(!takesValues && alreadyIsSo(name.c_str()), disables ? LldpFault::NotEnabled : LldpFault::AlreadyEnabled);
+        refuseIf(!takesValues && alreadyIsSo(name.c_str()),
+                 disables ? LldpFault::NotEnabled : LldpFault::AlreadyEnabled);
         const auto tlv = valueOfWord(tlvNames, name);
         refuseIf(!tlv, LldpFault::UnknownTlv);
         refuseIf(*tlv & mandatoryTlvs, ifMandatory);

@@ -89,7 +89,7 @@ enum class LldpFault : int32_t {
 // One request about the global settings or about a profile, built change by change.
 class LldpChange {
 public:
-    LldpChange() = default;                  // of the global settings
+    LldpChange() = default;                   // of the global settings
     explicit LldpChange(std::string profile); // of that profile
 
     // Of profiles. A value of 0 gives one the default again.
@@ -152,7 +152,7 @@ int64_t profileType(const ObjectRequest&);
 
 // ---- The management interfaces of the control processors
 
-struct ManagementInterface {
+struct CpInterface {
     bool isOnThisCp() const;
     void requireItsCp(const ObjectRequest&) const; // to be up
 

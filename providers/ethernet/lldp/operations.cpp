@@ -36,12 +36,13 @@ void validate_portname(const ObjectRequest& request, std::string_view name)
     refuseIf(request, *slot < 0 || *port < 0, "Invalid port name. Slot and port should be non-negavtive integers.");
     refuseIf(request, userPortOf(SlotPort{*slot, *port}) < 0, "Port not found. Please provide a valid port name.");
     int blade = -1;
-    refuseIf(request, fGetBladeID(switchHandle(), *slot, &blade) < 0, "Invalid Blade. Please provide a vaid port name.");
+    refuseIf(request, fGetBladeID(switchHandle(), *slot, &blade) < 0,
+             "Invalid Blade. Please provide a vaid port name.");
     refuseIf(request, validate_fc_port(format(is_ge_blade(blade) ? "%d/ge%d" : "%d/%d", *slot, *port).c_str()) < 0,
              "Invalid port name. Operation not allowed on FC port.");
 }
 
-void checkTarget(const ObjectRequest& request, const std::string& port, const ManagementInterface& management)
+void checkTarget(const ObjectRequest& request, const std::string& port, const CpInterface& management)
 {
     const auto& [cp, interface] = management;
     if (!port.empty()) {
@@ -66,7 +67,7 @@ int32_t actionOf(const ObjectRequest& request)
     return *action;
 }
 
-int clear(const ObjectRequest& request, const ManagementInterface& interface, int32_t action)
+int clear(const ObjectRequest& request, const CpInterface& interface, int32_t action)
 {
     const auto record = lldpRequest(action, interface.name);
     if (interface.isOnThisCp())
@@ -92,7 +93,8 @@ void validate_phyintfname(const ObjectRequest& request, std::string_view name)
         refuseIf(request, name != "eth0" && name != "eth3",
                  "Invalid management interface name. Valid names are eth0 and eth3 for chassis switch");
     else
-        refuseIf(request, name != "eth0", "Invalid management interface name. Valid name is eth0 for fixed-port switch");
+        refuseIf(request, name != "eth0",
+                 "Invalid management interface name. Valid name is eth0 for fixed-port switch");
 }
 
 bool is_standbycp_up()
@@ -107,12 +109,12 @@ std::string thisCpName()
     return format("cp%d", getThisCPNum());
 }
 
-bool ManagementInterface::isOnThisCp() const
+bool CpInterface::isOnThisCp() const
 {
     return cp == thisCpName();
 }
 
-void ManagementInterface::requireItsCp(const ObjectRequest& request) const
+void CpInterface::requireItsCp(const ObjectRequest& request) const
 {
     if (!isOnThisCp() && !is_standbycp_up())
         request.refuse(MOX_NOT_FOUND, "Error: Input CP is not up");
@@ -130,8 +132,8 @@ MOX_Result mox_LLDPOperations(MOX_Session* session, const uint8_t*, MOX_Operatio
     const ObjectRequest request(session, *input.object, MOX_OP_GET); // the opcode that clients get with failures
     const auto text = [&](const MOX_PropertyDesc& of) { return std::string(findText(*input.object, of).value_or("")); };
     const auto port = text(ZORVANT_LLDPOPERATIONS_PORTNAME_ID);
-    const ManagementInterface management{text(ZORVANT_LLDPOPERATIONS_CPNAME_ID),
-                                         text(ZORVANT_LLDPOPERATIONS_PHYSICALINTERFACE_ID)};
+    const CpInterface management{text(ZORVANT_LLDPOPERATIONS_CPNAME_ID),
+                                 text(ZORVANT_LLDPOPERATIONS_PHYSICALINTERFACE_ID)};
     checkTarget(request, port, management);
     const int32_t action = actionOf(request);
     const int status = port.empty() ? clear(request, management, action)

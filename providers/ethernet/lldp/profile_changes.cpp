@@ -167,7 +167,8 @@ constexpr ProfileRule plainRules[] = {
 void sendPlain(const ProfileSet& set, const LldpChange& change)
 {
     if (!change.send())
-        set.refuse(-1, set.isGlobal() ? "Failed to set the lldp Global values" : "Failed to set the lldp profile values");
+        set.refuse(-1,
+                   set.isGlobal() ? "Failed to set the lldp Global values" : "Failed to set the lldp profile values");
 }
 
 void takePlainKeys(ProfileSet& set)

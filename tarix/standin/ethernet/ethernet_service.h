@@ -15,6 +15,7 @@ struct EthernetSwitch {
     uint16_t lacpPriority = 32768;
     uint32_t enodes = 0;
     size_t longestReply = SIZE_MAX;        // for tests: what is longer comes cut short
+    bool listsAllChannels = false;         // in the answer about the dynamic ones
     std::map<int, std::string> errorTexts; // by error number
 };
 

@@ -4,8 +4,11 @@
 #include <cstdio>
 
 #include "platform/big_endian.h"
+#include "platform/text/numbers.h"
+#include "tarix/port.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/ethernet/ethernet_service.h"
+#include "tarix/standin/ethernet/fcoe.h"
 #include "tarix/ucid.h"
 
 using namespace tarix;
@@ -21,20 +24,6 @@ EthernetInterfaces& state()
     return model().part<EthernetInterfaces>();
 }
 
-EthernetInterface* findInterface(const std::string& name)
-{
-    const auto found = state().interfaces.find(name);
-    return found != state().interfaces.end() ? &found->second : nullptr;
-}
-
-std::pair<const std::string, PortChannel>* channelOf(const std::string& interface)
-{
-    for (auto& channel : state().channels)
-        if (channel.second.members.contains(interface))
-            return &channel;
-    return nullptr;
-}
-
 int placeOfProfile(const std::string& name)
 {
     const auto& profiles = state().lldpProfiles;
@@ -44,21 +33,25 @@ int placeOfProfile(const std::string& name)
 
 const UcidAnswer interfaceRecord(UCID_INTERFACES, 103, [](const std::string& bytes) -> Reply {
     RecordReader request(bytes);
-    const auto* interface = request.u32() == 4 ? findInterface(request.text(64)) : nullptr;
+    const uint32_t subject = request.u32();
+    const auto name = request.text(64);
+    const auto* interface = subject == 4 ? findInterface(name) : nullptr;
     if (!interface)
         return {};
     uint32_t vlans[128]{};
     for (const int vlan : interface->vlans)
         vlans[vlan / 32] |= 1u << vlan % 32;
     RecordWriter reply;
-    reply.at(72).u8(interface->lldpDisabled).at(92).padded(interface->lldpProfile, 32).at(138);
+    const FabricMap& map = model().part<FcoeService>().maps.at("default");
+    reply.at(72).u8(interface->lldpDisabled).at(74).u8(interface->dcbxVersion == 2 ? 1 : 2).u8(!interface->dcbxVersion);
+    reply.at(92).padded(interface->lldpProfile, 32).at(134).u8(1 << map.priority).at(138);
     for (const uint32_t word : vlans)
         reply.u32(word);
-    return reply.str();
+    return reply.at(654).u32(fcoeProvisionOf(name) > 0 ? map.vlan : 0).str();
 });
 
 const UcidAnswer lldpSettings(UCID_INTERFACES, 102, [](const std::string& bytes) -> Reply {
-    enum : uint32_t { disable = 0x1, setProfile = 0x4, enable = 0x40, clearProfile = 0x80 };
+    enum : uint32_t { disable = 0x1, setVersion = 0x2, setProfile = 0x4, enable = 0x40, clearProfile = 0x80 };
     RecordReader request(bytes);
     const uint32_t command = request.at(4).u32();
     auto* interface = findInterface(request.at(92).text(64));
@@ -67,6 +60,8 @@ const UcidAnswer lldpSettings(UCID_INTERFACES, 102, [](const std::string& bytes)
         return ucidRefusal(-2, "No such interface");
     if (command == disable || command == enable)
         interface->lldpDisabled = command == disable;
+    else if (command == setVersion)
+        interface->dcbxVersion = request.at(162).u16();
     else if (command == setProfile && !profile.empty() && placeOfProfile(profile) < 0)
         return ucidRefusal(-119, "No such profile");
     else if (command == setProfile || command == clearProfile)
@@ -84,11 +79,57 @@ const UcidAnswer memberTimeout(UCID_LACP, 8, [](const std::string& bytes) -> Rep
     auto* channel = channelOf(name);
     if (!channel || channel->first != request.at(72).text(32))
         return ucidRefusal(-124, "The port is no member of that port channel");
-    channel->second.members[name].shortTimeout = request.at(8).u32();
+    ChannelMember& member = channel->second.members[name];
+    const bool hasPriority = request.at(113).u8() != 0;
+    if (const int32_t priority = request.at(4).i32(); hasPriority && priority >= 0)
+        member.priority = priority;
+    if (const int32_t timeout = request.at(8).i32(); timeout >= 0)
+        member.shortTimeout = timeout;
     return "";
 });
 
 } // namespace
+
+InterfacePlace tarix::placeOf(const std::string& interface)
+{
+    const size_t slash = interface.find('/');
+    const auto slot = mox::parseNumber(interface.substr(0, slash), 0, 255);
+    const auto port = slash != interface.npos ? mox::parseNumber(interface.substr(slash + 1), 0, 255) : std::nullopt;
+    return slot && port ? InterfacePlace{*slot, *port} : InterfacePlace{};
+}
+
+int tarix::interfaceNumber(const std::string& interface)
+{
+    const auto [slot, port] = placeOf(interface);
+    return slot < 0 ? 0 : 0x10000 | slot << 8 | port;
+}
+
+int tarix::ethernetPortOf(const std::string& interface)
+{
+    const auto [slot, portInSlot] = placeOf(interface);
+    const int port = fchassisUserPortNumber(slot, 0, portInSlot);
+    return port >= 0 && model().records.ports[port].kind & PortRecord::ETHERNET ? port : -1;
+}
+
+// A flex port becomes an interface by becoming an Ethernet port.
+EthernetInterface* tarix::findInterface(const std::string& name)
+{
+    return state().interfaces.contains(name) || ethernetPortOf(name) >= 0 ? &state().interfaces[name] : nullptr;
+}
+
+PortChannel* tarix::findChannel(const std::string& name)
+{
+    const auto found = state().channels.find(name);
+    return found != state().channels.end() ? &found->second : nullptr;
+}
+
+std::pair<const std::string, PortChannel>* tarix::channelOf(const std::string& interface)
+{
+    for (auto& channel : state().channels)
+        if (channel.second.members.contains(interface))
+            return &channel;
+    return nullptr;
+}
 
 int get_lacp_port_channel_info_for_the_eth_port(const char* interface, UcidMembership* out)
 {
@@ -139,6 +180,5 @@ int mox_is_lldp_profile_exists(const char* name)
 int ucid_get_fcoe_provision_for_intf(const char* interface)
 {
     const Call call(__func__);
-    const auto* found = findInterface(interface);
-    return call.fails ? call.code : found ? found->fcoeProvision : -1;
+    return call.fails ? call.code : fcoeProvisionOf(interface);
 }

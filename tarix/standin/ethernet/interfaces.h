@@ -1,19 +1,40 @@
 // What the Ethernet configuration service keeps of single interfaces, GE ports among them, and of port channels.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <map>
+#include <optional>
 #include <set>
 #include <string>
 #include <vector>
 
+#include "tarix/lacp.h"
+
 namespace tarix {
+
+// What LLDP has seen on an interface.
+struct LldpLink {
+    struct Neighbour {
+        std::string chassis;
+        std::string port;
+        std::string systemName;
+        uint32_t furtherTlvs = 0;
+    };
+    std::optional<Neighbour> neighbour{};
+    std::array<uint32_t, 7> counters{}; // sent, aged out, discarded, in error, received; TLVs discarded, unknown
+};
+
+using FipCounters = std::array<uint32_t, 16>;
 
 struct EthernetInterface {
     bool lldpDisabled = false;
     std::string lldpProfile{};
     std::set<int> vlans{};
     int fcoeProvision = 0;
+    int dcbxVersion = 0; // 0 chosen by itself, 1 CEE, 2 before it
+    LldpLink lldp{};
+    FipCounters fip{};
 };
 
 struct ChannelMember {
@@ -24,10 +45,18 @@ struct ChannelMember {
 struct PortChannel {
     bool isStatic = false;
     std::map<std::string, ChannelMember> members{}; // by "slot/port"
+    int key = 0;
+    bool enabled = true;
+    int fcoeProvision = 0;
+    LagCounters counters{};
+    FipCounters fip{};
 };
 
 struct LldpProfile {
     std::string name;
+    uint32_t txInterval = 0; // 0: as the global one, as the next
+    uint32_t multiplier = 0;
+    uint32_t tlvs = 0;
 };
 
 // Part of the model.
@@ -36,5 +65,36 @@ struct EthernetInterfaces {
     std::map<std::string, PortChannel> channels;         // by name
     std::vector<LldpProfile> lldpProfiles;
 };
+
+// Part of the model.
+struct LldpSwitch {
+    bool disabled = false;
+    uint32_t mode = 4;
+    uint32_t txInterval = 30;
+    uint32_t multiplier = 4;
+    uint32_t tlvs = 0x1c17;
+    std::string systemName;
+    std::string description;
+    std::string systemDescription;
+    std::array<std::map<std::string, LldpLink>, 2> management; // of the active and the standby processor
+};
+
+// Part of an FC port that runs as an Ethernet port.
+struct EthernetFrames {
+    std::array<uint32_t, 34> counters{};
+};
+
+struct InterfacePlace {
+    int slot = -1; // both: the text was no "slot/port"
+    int port = -1;
+};
+InterfacePlace placeOf(const std::string& interface);
+int interfaceNumber(const std::string& interface);
+int ethernetPortOf(const std::string& interface); // its user port; -1: it is a GE port, or none
+
+// NULL when there is none, as all below.
+EthernetInterface* findInterface(const std::string& name);
+PortChannel* findChannel(const std::string& name);
+std::pair<const std::string, PortChannel>* channelOf(const std::string& interface);
 
 } // namespace tarix

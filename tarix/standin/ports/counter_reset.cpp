@@ -2,6 +2,7 @@
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/ethernet/extension.h"
+#include "tarix/standin/ethernet/interfaces.h"
 
 using namespace tarix;
 
@@ -12,9 +13,11 @@ int portClrStatsAudit(int port, int isGePort)
         return call.code;
     if (isGePort ? !model().gePorts.contains(port) : !model().ports.contains(port))
         return -1;
-    if (isGePort)
+    if (isGePort) {
         model().gePorts.at(port).part<GeLink>().counters = {};
-    else
+    } else {
         model().records.ports[port].counters = {};
+        model().ports.at(port).part<EthernetFrames>() = {};
+    }
     return 0;
 }

@@ -38,7 +38,7 @@ void furnishFixedPort()
     ports::setBits(all[51], PortConfig::dport, true);
     ports::setBits(all[52], PortConfig::nport, true); // for when the switch is an Access Gateway
     all[53].capabilities[PortCapability::applicationHeader.word] |= PortCapability::applicationHeader.mask;
-    model().part<Trunks>().channels["backup"] = {"0/54", "0/55"};
+    addFcLag("backup", {"0/54", "0/55"});
 }
 
 const PresetShare share(Stage::Links, [](Preset preset) {

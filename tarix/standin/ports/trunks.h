@@ -1,6 +1,8 @@
 // FC ports that work as one.
 #pragma once
 
+#include <array>
+#include <cstdint>
 #include <map>
 #include <string>
 #include <vector>
@@ -15,11 +17,25 @@ struct TrunkArea {
 
 // Part of the model.
 struct Trunks {
-    std::map<int, TrunkArea> areas;                           // by index
-    std::map<std::string, std::vector<std::string>> channels; // "slot/port" of their members
+    std::map<int, TrunkArea> areas; // by index
 };
 
 // Makes a trunk area of F-ports, with a trunk in it that the first one leads.
 void formTrunkArea(int index, const std::vector<int>& ports, int logicalPort = -1);
+
+struct FcLag {
+    int index = 0;
+    bool enabled = false;
+    std::array<std::string, 16> members{}; // "slot/port"; empty for a free place
+};
+
+// Part of a logical switch, whose configuration keys say the same.
+struct FcLags {
+    std::map<std::string, FcLag> byName;
+    size_t longestReply = SIZE_MAX; // longer replies arrive cut
+};
+
+// An enabled one, in the current logical switch.
+void addFcLag(const std::string& name, const std::vector<std::string>& members);
 
 } // namespace tarix

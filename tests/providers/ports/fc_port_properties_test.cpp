@@ -138,7 +138,7 @@ TEST_F(PortPropertiesTest, WhatRestClientsRead)
 {
     useRest();
     tarix::currentSwitch()->part<tarix::Fabric>().devices.push_back({0x010001, {0xc0, 1}, {0xc1, 1}, "guest", 0});
-    tarix::model().part<tarix::Trunks>().channels["fast"] = {"0/24", "0/6"};
+    tarix::addFcLag("fast", {"0/24", "0/6"});
     expectValues({
         {"0/0", P(NEIGHBOR), "wwn=10:00:02:0a:0b:01:00:00;wwn=c0:01:00:00:00:00:00:00;"},
         {"0/0", P(NEIGHBORNODEWWN), "20:00:02:0a:0b:01:00:00"},

@@ -226,7 +226,7 @@ TEST_F(FixedPortTest, TypesOfPorts)
     EXPECT_EQ(value("0/5", typeId), "n-port");
 
     // A port channel is shown to REST clients only.
-    tarix::model().part<tarix::Trunks>().channels["channel1"] = {"0/5", "0/6"};
+    tarix::addFcLag("channel1", {"0/5", "0/6"});
     EXPECT_EQ(value("0/5", typeId), "n-port");
     session.flags = MOX_SESSION_REST;
     EXPECT_EQ(value("0/5", typeId), "fc-lag-port");

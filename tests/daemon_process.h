@@ -1,0 +1,63 @@
+// The daemon as a process of its own. The test program defines MOXD as its path.
+#pragma once
+
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <string>
+#include <utility>
+
+namespace mox::test {
+
+class DaemonProcess {
+public:
+    ~DaemonProcess() { stop(SIGKILL); }
+
+    void start(std::string preset = "fixed-port")
+    {
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        posix_spawn_file_actions_t files;
+        posix_spawn_file_actions_init(&files);
+        posix_spawn_file_actions_adddup2(&files, ends[1], STDOUT_FILENO);
+        posix_spawn_file_actions_addclose(&files, ends[0]);
+        posix_spawn_file_actions_addclose(&files, ends[1]);
+        char name[] = MOXD;
+        char option[] = "--preset";
+        char* arguments[] = {name, option, preset.data(), nullptr};
+        signal(SIGCHLD, SIG_DFL);
+        ASSERT_EQ(posix_spawn(&pid, name, &files, nullptr, arguments, environ), 0);
+        posix_spawn_file_actions_destroy(&files);
+        close(ends[1]);
+        char text[256] = "";
+        ASSERT_GT(read(ends[0], text, sizeof text - 1), 0);
+        close(ends[0]);
+        EXPECT_EQ(std::string(text).find("moxd: ready"), 0u) << text;
+    }
+
+    void tell(int signal) { kill(pid, signal); }
+
+    // What the process ended with.
+    int wait()
+    {
+        int status = -1;
+        waitpid(std::exchange(pid, 0), &status, 0);
+        return status;
+    }
+
+    void stop(int signal)
+    {
+        if (pid > 0) {
+            tell(signal);
+            wait();
+        }
+    }
+
+private:
+    pid_t pid = 0;
+};
+
+} // namespace mox::test

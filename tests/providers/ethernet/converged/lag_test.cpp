@@ -1,0 +1,226 @@
+// Port channels and FC LAGs.
+#include <mox/ethernet.h>
+
+#include "platform/guards.h"
+#include "tarix/fclag.h"
+#include "tarix/standin/ethernet/extension.h"
+#include "tarix/standin/ports/trunks.h"
+#include "tests/providers/ethernet/converged/support.h"
+
+namespace mox::test {
+namespace {
+
+class PortChannels : public Converged {
+protected:
+    PortChannels() : Converged("LAG")
+    {
+        for (const int port : {0, 4, 5, 6, 7})
+            gePort(port).protocol = ESM_LAN_MODE;
+        gePort(7).autoNegotiation = 1;
+    }
+    static EsmPortConfig& gePort(int port) { return tarix::model().part<tarix::Extension>().ports.at(port); }
+
+    std::string all() { return list("poname pokey LagType LagAdminState GigeLagMemberPorts"); }
+    const std::string preset = "lan-uplink 1 dynamic 1 3/16;3/17\n"; // that of the Ethernet ports is not shown
+};
+
+TEST_F(PortChannels, AreCreatedChangedListedAndDeleted)
+{
+    EXPECT_EQ(read("poname=lan-uplink", "SystemMAC poSpeed poProtocolSpeed LagOperState GigePrimaryMember"),
+              "02:0a:0b:00:01:80 10000000000 10-ge 1 3/16");
+    EXPECT_EQ(create("poname=dr LagType=static pokey=1000 GigeLagMemberPorts=03/4;prt>3/9"), "");
+    EXPECT_EQ(read("poname=dr", "SystemMAC GigePrimaryMember LagOperState"), "- - 0");
+    EXPECT_EQ(change("poname=dr LagType=static LagAdminState=0 GigeLagMemberPorts=3/5"), "");
+    EXPECT_EQ(all(), "dr 1000 static 0 3/4;3/5\n" + preset);
+    EXPECT_EQ(create("poname=dr LagAdminState=1 GigeLagMemberPorts=3/6"), "");
+    EXPECT_EQ(remove("poname=dr GigeLagMemberPorts=3/4"), "");
+    tarix::model().part<tarix::EthernetSwitch>().listsAllChannels = true;
+    EXPECT_EQ(all(), "dr 1000 static 1 3/5;3/6\n" + preset);
+
+    gePort(5).speed = gePort(6).speed = ESM_SPEED_1G;
+    EXPECT_EQ(change("poname=dr AutoNeg=1"), "");
+    EXPECT_EQ(read("poname=dr", "AutoNeg"), "1");
+    EXPECT_EQ(remove("poname=dr"), "");
+    EXPECT_EQ(read("poname=dr", ""), "Error :Portchannel [dr] does not exists");
+    service().channels.clear();
+    EXPECT_EQ(list("poname"), "-\n");
+}
+
+TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
+{
+    const std::string members = " GigeLagMemberPorts=", fresh = "poname=a LagType=dynamic", old = "poname=lan-uplink";
+    const std::string invalidPort = "Invalid Port specified in the input";
+    expectEach(MOX_OP_CREATE,
+               {
+                   {"LagType=static", "Missing key property: name"},
+                   {"poname=" + std::string(32, 'a'), "Portchannel name should be max 31 character"},
+                   {"poname=-a", "Portchannel name should not start with - character"},
+                   {"poname=vlan1", "Invalid LAG name. lag name cannot start with string vlan"},
+                   {"poname=a", "Portchannel Type is not specified in the request"},
+                   {"poname=a LagType=Static", "Invalid Type of a Portchannel. Type must dynamic or static"},
+                   {fresh + " pokey=0", "Portchannel key is Invalid. Key must be in range of 1 to 1000"},
+                   {fresh + " pokey=2", "Portchannel key is already in use"},
+                   {fresh + " AutoNeg=1", "The specified operation is not supported"},
+                   {fresh + members + portRange(3, 0, 17), "Exceeding maximum supported ports per portchannel"},
+                   {fresh + members + "4", invalidPort},
+                   {fresh + members + "1/10", invalidPort},
+                   {fresh + members + "3/40", invalidPort},
+                   {fresh + members + "3/4;3/0", "Speed mismatch between portchannel member ports"},
+                   {fresh + members + "3/2", "Cannot add ports other than LAN mode"},
+                   {fresh + members + "3/4;3/7", "Cannot add member ports with different auto-negotiation"},
+                   {fresh + members + "3/16", "Port is already member of a portchannel"},
+                   {old, "Portchannel is already present"},
+                   {old + members + "3/0", "Speed mismatch between portchannel and member ports"},
+                   {old + members + "3/7", "LAG & LAG member auto-negotiation mismatch"},
+               });
+    expectEach(MOX_OP_SET,
+               {
+                   {"poname=a", "Portchannel does not exist to perform operation"},
+                   {old + " pokey=5", "Cannot modify key once LAG is created"},
+                   {old + " LagType=static", "LAG already present cannot modify portchannel-type"},
+                   {old + " AutoNeg=1", "Autonegotiation not valid for this type of port-channel"},
+                   {old + " LagAdminState=0" + members + "3/0", "The port has another speed than the portchannel"},
+               });
+    expectEach(MOX_OP_DELETE, {
+                                  {old + members, invalidPort},
+                                  {old + members + "member>3/16", invalidPort},
+                                  {old + members + "3/16;3/4", "Port is not member of a portchannel"},
+                                  {old + " pokey=1", "The specified operation is not supported"},
+                              });
+    EXPECT_NE(json("DeleteInstance", R"("name": "lan-uplink", "gigabit-ethernet-member-ports": {"port": []})")
+                  .find(invalidPort),
+              std::string::npos);
+    tarix::fail("ucid_make_vyx_ipc_call", -9);
+    EXPECT_EQ(remove(old), "IPC call to backend failed");
+    EXPECT_EQ(all(), preset);
+
+    for (int i = 0; i < 32; ++i)
+        service().channels[format("s%d", i)].isStatic = true;
+    EXPECT_EQ(create(fresh), "Maximum static portchannel count reached");
+    const LogicalSwitchGuard other(1);
+    EXPECT_EQ(create("poname=a"), "Static LAG is not supported in non-def-vf");
+}
+
+TEST_F(PortChannels, InPlainRequests)
+{
+    asPlain();
+    EXPECT_EQ(create("LAGNAME=dr LagId=7 Mode=1"), "");
+    EXPECT_EQ(change("LAGNAME=dr AddPort=3/4-6 DeletePort=3/6 State=0 SystemPriority=100"), "");
+    EXPECT_EQ(change("LAGNAME=dr Members=Link~timeout>3/5,S"), "");
+    expectEach(MOX_OP_SET,
+               {
+                   {"LAGNAME=dr SystemPriority=65536", "Error :: system Priority Value is out of range [0 - 65535]"},
+                   {"LAGNAME=dr Members=Link~timeout>3/16,S", "Port is not member of this portchannel"},
+                   {"LAGNAME=dr Members=Link~timeout>3/9,S", "Port  is not member of any portchannel"},
+                   {"LAGNAME=dr Members=3/4,S", " invalid  request"},
+                   {"LAGNAME=dr AddPort=0", "Invalid port range"},
+               });
+    expectEach(MOX_OP_CREATE, {{"LAGNAME=dr", "Portchannel [dr] already exists"},
+                               {"LAGNAME=b LagId=7", "Please choose other key than 7"},
+                               {"LAGNAME=b LagId=1001", "Invalid -key value, valid key range(1-1000)"}});
+    EXPECT_EQ(read("LAGNAME=dr", "LagId State SystemPriority Members"), "7 0 100 3/4, 0, 0;3/5, 0, 1");
+    EXPECT_EQ(list("LAGNAME"), "dr\nlan-uplink\n");
+    EXPECT_EQ(remove("LAGNAME=dr"), "");
+
+    const std::string longest(31, 'n');
+    EXPECT_EQ(create("LAGNAME=" + longest), "");
+    EXPECT_EQ(remove("LAGNAME=" + longest + "x"), "Error :Portchannel [" + longest + "x] does not exists");
+    EXPECT_EQ(read("LAGNAME=" + longest, "SystemMAC SystemPriority"), "0 0");
+}
+
+TEST_F(PortChannels, CountersAndRepliesThatFail)
+{
+    about("LAGSTATS");
+    EXPECT_EQ(list("poname FramesReceived BytesTransmitted PauseFramesTransmitted ErrorCrc"),
+              "lan-uplink 16500060 46200000000 5 33\n");
+    tarix::fail("get_fcip_lag_stats", -4);
+    EXPECT_EQ(read("poname=lan-uplink", "ErrorCrc"), "failed to get portchannel statistics");
+
+    service().channels["zoo"];
+    cutRepliesAt(16 + 1264 + 100);
+    EXPECT_EQ(list("poname"), "lan-uplink\n");
+    cutRepliesAt(1000);
+    EXPECT_EQ(list("poname"), "Total number of dynamic portchannels is = 0\n");
+    EXPECT_EQ(read("poname=lan-uplink", ""), "Total number of static/dynamic portchannels is = 0");
+    tarix::model().part<tarix::EthernetSwitch>().lacpCapable = false;
+    EXPECT_EQ(list(""), "portchannel/lacp not supported on this platform\n");
+}
+
+TEST_F(PortChannels, AreProvisionedForFcoe)
+{
+    char text[128] = "";
+    const auto provision = [&](const char* name, int operation, int mode) {
+        return mox_SetFcoePropertiesOnLAG(nullptr, nullptr, nullptr, name, operation, mode, 0, text, sizeof text);
+    };
+    EXPECT_EQ(provision("lan-uplink", 1, 1), -16);
+    EXPECT_STREQ(text, "GE ports do not carry FCoE");
+    EXPECT_EQ(provision("servers", 1, 3), -1);
+    EXPECT_EQ(provision("servers", 0, -1), 0);
+    EXPECT_EQ(provision("servers", 1, 3), 0);
+    EXPECT_EQ(provision("servers", 2, 1), 0);
+    EXPECT_EQ(service().channels["servers"].fcoeProvision, 3);
+}
+
+class FcLags : public Converged {
+protected:
+    FcLags() : Converged("FCLAG") {}
+    std::string all() { return list("poname status linkstatus FclagMemberPorts"); }
+};
+
+TEST_F(FcLags, AreCreatedChangedListedAndDeleted)
+{
+    EXPECT_EQ(list("poname"), "-\n");
+    EXPECT_EQ(create("poname=empty status=0"), "");
+    EXPECT_EQ(create("poname=lag_1-A FclagMemberPorts=1/3;ports>01/4;member>1/6;1/3"), "");
+    EXPECT_EQ(create("poname=lag_1-A status=0 FclagMemberPorts=1/5"), "");
+    EXPECT_EQ(all(), "empty 0 down \nlag_1-A 1 down 1/3;1/4;1/5\n");
+    EXPECT_EQ(change("poname=lag_1-A FclagMemberPorts=1/4;1/1"), "");
+    EXPECT_EQ(read("poname=lag_1-A", "poid vfport linkstatus FclagMemberPorts"), "2 1601 up 1/1;1/4");
+    EXPECT_EQ(change("poname=lag_1-A status=0"), "");
+    EXPECT_EQ(remove("poname=lag_1-A FclagMemberPorts=1/4"), "");
+    EXPECT_EQ(remove("poname=empty"), "");
+    EXPECT_EQ(all(), "lag_1-A 0 down 1/1\n");
+}
+
+TEST_F(FcLags, StayAsTheyWereAfterARefusal)
+{
+    tarix::addFcLag("big", splitList(portRange(3, 0, 15), ";"));
+    tarix::addFcLag("one", {"1/3"});
+    const auto before = all();
+    const std::string members = " FclagMemberPorts=", taken = "Entered port is already member of a FCLAG";
+    expectEach(
+        MOX_OP_CREATE,
+        {
+            {"poname=", "FCLAG name cannot be NULL"},
+            {"poname=a~b", "Invalid Character in FCLAG name"},
+            {"poname=" + std::string(32, 'a'), "FCLAG name exceeds the maximum length of 31 character"},
+            {"poname=one", "Entered FCLAG is already present"},
+            {"poname=a status=2", "Invalid Input value invalid state supplied"},
+            {"poname=a" + members, "Invalid number ports given"},
+            {"poname=a" + members + portRange(1, 0, 17), "more than max number of member ports given in input"},
+            {"poname=a" + members + "12", "Invalid slot / port value"},
+            {"poname=a" + members + "1/10", "Input port is not FC port"},
+            {"poname=a" + members + "1/15", "ICL port cannot be configured as FCLAG member port"},
+            {"poname=a" + members + "1/4;1/3", taken},
+            {"poname=big" + members + "1/4;1/5", "Maximum FCLAG member port count reached. Cannot add new member"},
+        });
+    expectEach(MOX_OP_SET, {{"poname=a", "Entered FCLAG is not present"}, {"poname=big" + members + "1/3", taken}});
+    expectEach(MOX_OP_DELETE, {{"poname=one" + members + "member>1/3", "Invalid Input value"},
+                               {"poname=one" + members, "Invalid Input value"},
+                               {"poname=one" + members + "1/3;1/4", "Entered port is not present in the given FCLAG"}});
+    tarix::fail("fclagd_make_vyx_ipc_call", FCLAG_NO_VIRTUAL_PORT);
+    EXPECT_EQ(create("poname=a"), "FCLAG create failed due to VF port not available");
+    tarix::fail("fclagd_make_vyx_ipc_call", -7);
+    EXPECT_EQ(change("poname=one status=0"), "fclagd_make_vyx_ipc_call is failed");
+    EXPECT_EQ(all(), before);
+
+    auto& longestReply = tarix::currentSwitch()->part<tarix::FcLags>().longestReply;
+    longestReply = 12 + 76 + 15 * 56 + 100;
+    EXPECT_EQ(list("poname"), "big\n");
+    longestReply = 100;
+    EXPECT_EQ(list("poname"), "TOTAL FClag entries are 0\n");
+    EXPECT_EQ(change("poname=one" + members + "1/4"), "Total number of fclag is = 0");
+}
+
+} // namespace
+} // namespace mox::test
