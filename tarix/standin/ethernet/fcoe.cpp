@@ -12,6 +12,7 @@
 #include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/presets.h"
+#include "tarix/switch.h"
 #include "tarix/ucid.h"
 
 using namespace tarix;

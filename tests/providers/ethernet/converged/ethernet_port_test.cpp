@@ -38,7 +38,7 @@ TEST_F(EthernetPorts, AreReachedThroughAModule)
     EXPECT_NE(json("GetInstance", R"("name": "1/14")").find("02:0a:0b:00:01:fc"), std::string::npos);
     EXPECT_EQ(read("slotport=1/3", ""), "Error: Not a ethernet port");
     asPlain();
-    EXPECT_EQ(read("slotport=1/10", "Index MACAddress portState lagName LLDPDCBXVer FCoEPriorityBits"),
+    EXPECT_EQ(read("slotport=1/10 Index=", "Index MACAddress portState lagName LLDPDCBXVer FCoEPriorityBits"),
               "65802;1/10 020a.0be0.000a 1 servers 3 3");
     tarix::fail("getUserPort", -1);
     EXPECT_EQ(list(""), "Failed to get the list of ports\n");
