@@ -86,6 +86,8 @@ void getAutoNegotiation(ChannelGet& get)
     constexpr uint64_t gigabit = 1'000'000'000;
     if (is_fcip_lag(nameOf(get)) && get_portchannel_speed_rest(nameOf(get)) == gigabit)
         get.value(getPortchannelAutonegCfg(nameOf(get)) != 0);
+    else
+        get.unsupported();
 }
 
 void getIsUp(ChannelGet& get)

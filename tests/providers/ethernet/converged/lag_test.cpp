@@ -29,7 +29,7 @@ TEST_F(PortChannels, AreCreatedChangedListedAndDeleted)
     EXPECT_EQ(read("poname=lan-uplink", "SystemMAC poSpeed poProtocolSpeed LagOperState GigePrimaryMember"),
               "02:0a:0b:00:01:80 10000000000 10-ge 1 3/16");
     EXPECT_EQ(create("poname=dr LagType=static pokey=1000 GigeLagMemberPorts=03/4;prt>3/9"), "");
-    EXPECT_EQ(read("poname=dr", "SystemMAC GigePrimaryMember LagOperState"), "- - 0");
+    EXPECT_EQ(read("poname=dr", "SystemMAC GigePrimaryMember LagOperState AutoNeg"), "- - 0 -");
     EXPECT_EQ(change("poname=dr LagType=static LagAdminState=0 GigeLagMemberPorts=3/5"), "");
     EXPECT_EQ(all(), "dr 1000 static 0 3/4;3/5\n" + preset);
     EXPECT_EQ(create("poname=dr LagAdminState=1 GigeLagMemberPorts=3/6"), "");
