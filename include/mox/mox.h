@@ -8,6 +8,7 @@
 #include <mox/ag_vf.h>
 #include <mox/api.h>
 #include <mox/app_registry.h>
+#include <mox/ficon.h>
 #include <mox/classes.h>
 #include <mox/crypto.h>
 #include <mox/ethernet.h>

@@ -1,0 +1,205 @@
+// Zorvant_CUP.
+#include "core/kit/enumeration.h"
+#include "platform/ports/ports.h"
+#include "providers/ficon/classes.h"
+#include "providers/ficon/cup_ports.h"
+#include "tarix/switch.h"
+
+using namespace mox;
+
+namespace {
+
+// Whether the code is none; else it is the property's error, and the walk ends.
+bool passes(PropertyTurn& turn, int32_t code, std::string_view prefix = {})
+{
+    if (code != 0) {
+        mox_cupAddError(turn, code, &turn.descriptor(), prefix);
+        turn.stop(turn.opcode == MOX_OP_GET ? resultOfStop(code) : success());
+    }
+    return code == 0;
+}
+
+struct CupGet : PropertyGet {
+    using PropertyGet::PropertyGet;
+
+    bool knowsAllegiance() { return allegiance || passes(*this, ficu_allegiance_get(&allegiance.emplace())); }
+
+    std::optional<FicuAllegiance> allegiance;
+};
+
+template <int (*read)(uint32_t*)>
+void getWord(CupGet& get)
+{
+    uint32_t word = 0;
+    if (passes(get, read(&word)))
+        get.value(word);
+}
+
+void getCodePages(CupGet& get)
+{
+    uint32_t* list = nullptr;
+    int count = 0;
+    const int status = ficu_codepage_getlist(&list, &count);
+    const Allocated<uint32_t> owner(list);
+    if (passes(get, status))
+        get.integers(std::vector<int64_t>(list, list + (list ? std::max(count, 0) : 0)));
+}
+
+void getFiles(CupGet& get)
+{
+    std::vector<std::string> names;
+    if (passes(get, cupFileNames(names)))
+        get.texts(names);
+}
+
+void getPdcm(CupGet& get)
+{
+    const int32_t count = cupPortCount();
+    std::vector<FicuPdcm> rows(count);
+    if (const int code = ficu_pdcm_get(0, rows.data(), count)) {
+        mox_cupAddError(get, code, &get.descriptor());
+        return get.stop();
+    }
+    std::vector<std::string> texts;
+    for (const auto& row : rows)
+        texts.push_back(mox_cupEncodePdcm(row, count));
+    get.texts(texts);
+}
+
+void getPortBlocks(CupGet& get)
+{
+    std::vector<uint8_t> blocks(cupPortCount());
+    if (passes(get, ficu_pblocked_get(0, blocks.data(), static_cast<int>(blocks.size()))))
+        get.integers(std::vector<int64_t>(blocks.begin(), blocks.end()));
+}
+
+void getSwitchName(CupGet& get)
+{
+    char name[32]{};
+    if (passes(get, ficu_GetSwitchName(getMySwitch(), name)))
+        get.value(textOfField(name));
+}
+
+void getAllegianceState(CupGet& get)
+{
+    if (get.knowsAllegiance())
+        get.value(get.allegiance->state);
+}
+
+void getAllegianceTime(CupGet& get)
+{
+    if (get.knowsAllegiance())
+        get.value(millisecondsSince(*get.allegiance));
+}
+
+void getPortNameList(CupGet& get)
+{
+    const auto table = std::make_unique<FicuPortNames>();
+    if (const int code = ficu_portGetAllNames(table.get())) {
+        passes(get, code,
+               format("getting port name for Port:%s failed.", portaddress_fromareaid(0).value_or("").c_str()));
+        return;
+    }
+    std::vector<std::string> names(cupPortCount());
+    for (const auto& entry : std::span(table->entries).first(names.size())) {
+        if (entry.port >= 0 && entry.port < std::ssize(names))
+            names[entry.port] = textOfField(entry.name);
+    }
+    get.texts(names);
+}
+
+struct CupSet : PropertySet {
+    using PropertySet::PropertySet;
+
+    FicuHandle handle{};
+    PortTables tables;
+    const MOX_Property* switchName = nullptr;
+};
+
+void setFmsMode(CupSet& set)
+{
+    passes(set, ficu_fmsmode_process(FICU_SET_FMS_MODE, static_cast<int>(set.integer()), FICU_XML_CLIENT,
+                                     newResponse("calloc error").get()));
+}
+
+void setModes(CupSet& set)
+{
+    const auto modes = static_cast<uint32_t>(set.integer());
+    passes(set, ficu_modereg_set(set.handle, &modes, 0, FICU_XML_CLIENT, newResponse("calloc error").get()));
+}
+
+void setCodePage(CupSet& set)
+{
+    passes(set, ficu_codepage_set(static_cast<uint32_t>(set.integer())));
+}
+
+void resetAllegiance(CupSet& set)
+{
+    if (set.integer() != 0)
+        passes(set, ficu_allegiance_reset());
+}
+
+constexpr PropertyRule<CupGet, CupSet> rules[] = {
+    {CUP_FMSMODE, [](CupGet& get) { get.value(ficu_fmsmode_get()); }, setFmsMode},
+    {CUP_MODEREGISTER, getWord<ficu_modereg_get>, setModes},
+    {CUP_CODEPAGES, getCodePages},
+    {CUP_CURRENTCODEPAGE, getWord<ficu_codepage_get>, setCodePage},
+    {CUP_CONFIGFILES, getFiles},
+    {CUP_PDCM, getPdcm, [](CupSet& set) { set.tables.rows = set.property; }},
+    {CUP_PORTBLOCK, getPortBlocks, [](CupSet& set) { set.tables.blocks = set.property; }},
+    {CUP_SWITCHNAME, getSwitchName, [](CupSet& set) { set.switchName = set.property; }},
+    {CUP_SMSTATE, getAllegianceState},
+    {CUP_SMSTARTTIME, getAllegianceTime},
+    {CUP_RESETALLEGIANCE, nullptr, resetAllegiance},
+    {CUP_PORTNAMELIST, getPortNameList, [](CupSet& set) { set.tables.names = set.property; }},
+};
+
+// The switch's name is changed only together with the tables of the ports.
+void updateConfiguration(CupSet& set)
+{
+    const bool hasTables = set.tables.blocks || set.tables.rows || set.tables.names;
+    const auto configuration = std::make_unique<FicuConfiguration>();
+    if (set.switchName && (!hasTables || !fillField(configuration->switchName, textOf(*set.switchName))))
+        return mox_cupAddError(set, FICU_BAD_PARAMETER, set.switchName->id);
+    if (!hasTables)
+        return;
+    const auto response = newResponse("calloc error");
+    if (const int32_t code = mox_cupParsePortList(cupPortCount(), *configuration, set.tables))
+        return mox_cupAddError(set, code);
+    const int code = ficu_active_config_update(configuration.get(), response.get());
+    mox_cupAddError(set, code, nullptr, messageOf(*response));
+}
+
+} // namespace
+
+MOX_Result mox::mox_GetCUPInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    CupGet get(session, *instance);
+    return getProperties(get, rules);
+}
+
+MOX_Result mox::mox_SetCUPInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    CupSet set(session, *instance);
+    const auto server = findInteger(*instance, ZORVANT_CUP_KVD_SERVER_ID);
+    if (!server)
+        refuseObject(set, libraryError(MOX_MISSING_KEY, "No KVD Server Info"));
+    if (const int code = ficu_appinit(&set.handle, *server ? FICU_SERVER_APPLICATION : FICU_OTHER_APPLICATION))
+        set.refuse(ficonError(-1, mox_ficon_get_error_str(code)));
+    setProperties(set, rules);
+    if (!set.stopped)
+        updateConfiguration(set);
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateCUPInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                             MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    set(session, list.addBare(), ZORVANT_CUP_CREATIONCLASSNAME_ID, ZORVANT_CUP_ID.name);
+    return list.finish(IfNone::NullList);
+}

@@ -1,0 +1,169 @@
+// Zorvant_CUP_ConfigFile.
+#include "core/kit/enumeration.h"
+#include "platform/switch/switch_records.h"
+#include "providers/ficon/classes.h"
+#include "providers/ficon/cup_ports.h"
+
+using namespace mox;
+
+namespace {
+
+std::string requiredName(const ObjectRequest& request)
+{
+    const auto name = findText(request.instance, ZORVANT_CUP_CONFIGFILE_FILENAME_ID).value_or("");
+    if (name.empty())
+        refuseObject(request, libraryError(MOX_MISSING_KEY, "No config file name"));
+    return std::string(name);
+}
+
+// A code ends the operation.
+void require(const ObjectRequest& request, int32_t code, const FicuResponse* response = nullptr)
+{
+    if (code == 0)
+        return;
+    mox_cupAddError(request, code, nullptr, response ? messageOf(*response) : "");
+    throw Failure{success()};
+}
+
+struct FileGet : PropertyGet {
+    FileGet(MOX_Session* session, MOX_Instance& instance, const FicuConfiguration& file)
+        : PropertyGet(session, instance), file(file),
+          ports(file.ports, std::min<uint32_t>(file.portCount, FICU_MAX_PORT))
+    {
+    }
+
+    template <typename Item>
+    std::vector<Item> ofPorts(auto itemOf) const
+    {
+        std::vector<Item> items;
+        for (const auto& port : ports)
+            items.emplace_back(itemOf(port));
+        return items;
+    }
+
+    const FicuConfiguration& file;
+    const std::span<const FicuConfiguration::Port> ports;
+};
+
+void getRows(FileGet& get)
+{
+    const auto count = static_cast<int32_t>(get.ports.size());
+    get.texts(get.ofPorts<std::string>([&](const auto& port) { return mox_cupEncodePdcm(port.pdcm, count); }));
+}
+
+constexpr PropertyRule<FileGet> rules[] = {
+    {CUP_CONFIGFILE_FILENAME, [](FileGet& get) { get.value(textOfField(get.file.fileName)); }},
+    {CUP_CONFIGFILE_ACTIVE, [](FileGet& get) { get.value(false); }},
+    {CUP_CONFIGFILE_CONFIGTYPE, [](FileGet& get) { get.value(get.file.type); }},
+    {CUP_CONFIGFILE_CODEPAGEID, [](FileGet& get) { get.value(get.file.codePage); }},
+    {CUP_CONFIGFILE_NUMOFPORTS, [](FileGet& get) { get.value(get.ports.size()); }},
+    {CUP_CONFIGFILE_FILEDESC, [](FileGet& get) { get.value(textOfField(get.file.description)); }},
+    {CUP_CONFIGFILE_SWITCHNAME, [](FileGet& get) { get.value(textOfField(get.file.switchName)); }},
+    {CUP_CONFIGFILE_PDCMLIST, getRows},
+    {CUP_CONFIGFILE_PORTBLOCKLIST,
+     [](FileGet& get) { get.integers(get.ofPorts<int64_t>([](const auto& port) { return port.blocked; })); }},
+    {CUP_CONFIGFILE_PORTNAMELIST,
+     [](FileGet& get) {
+         get.texts(get.ofPorts<std::string>([](const auto& port) { return textOfField(port.name); }));
+     }},
+};
+
+// From a request that holds every property of a file.
+void writeFile(const ObjectRequest& request, const std::string& name)
+{
+    FicuHandle handle{};
+    require(request, ficu_faf_open(name.c_str(), &handle));
+
+    const auto& object = request.instance;
+    const auto number = [&](const MOX_PropertyDesc& id) { return findInteger(object, id).value_or(0); };
+    const auto text = [&](const MOX_PropertyDesc& id) { return findText(object, id).value_or(""); };
+    const auto file = std::make_unique<FicuConfiguration>();
+    file->type = static_cast<uint8_t>(number(ZORVANT_CUP_CONFIGFILE_CONFIGTYPE_ID));
+    file->codePage = static_cast<uint32_t>(number(ZORVANT_CUP_CONFIGFILE_CODEPAGEID_ID));
+    file->portCount = static_cast<uint32_t>(number(ZORVANT_CUP_CONFIGFILE_NUMOFPORTS_ID));
+    const bool fits =
+        fillField(file->fileName, name, sizeof file->fileName - 1) &&
+        fillField(file->description, text(ZORVANT_CUP_CONFIGFILE_FILEDESC_ID), sizeof file->description - 1) &&
+        fillField(file->switchName, text(ZORVANT_CUP_CONFIGFILE_SWITCHNAME_ID));
+    require(request, fits ? 0 : FICU_BAD_PARAMETER);
+    require(request, mox_cupParsePortList(file->portCount, *file,
+                                          {find(object, ZORVANT_CUP_CONFIGFILE_PORTBLOCKLIST_ID),
+                                           find(object, ZORVANT_CUP_CONFIGFILE_PDCMLIST_ID),
+                                           find(object, ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID)}));
+    const auto response = newResponse("calloc error");
+    require(request, ficu_faf_write(&handle, file.get(), response.get()), response.get());
+}
+
+MOX_Result changeFiles(MOX_Session* session, MOX_Instance* instance, int32_t opcode, int (*change)(const char* name))
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const ObjectRequest request(session, *instance, opcode);
+    mox_cupAddError(request, change(requiredName(request).c_str()));
+    return success();
+}
+
+} // namespace
+
+MOX_Result mox::mox_EnumerateCUPConfigfileInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                                       MOX_InstanceList* out)
+{
+    const auto wwn = switchWwn();
+    ListBuilder list(session, id, wwn.data(), out);
+    std::vector<std::string> names;
+    if (const int32_t code = cupFileNames(names); code < 0)
+        return list.error(ficonError(code, "Could not get ficu list"));
+    for (const auto& name : names)
+        set(session, list.addBare(), ZORVANT_CUP_CONFIGFILE_FILENAME_ID, name);
+    return list.finish(IfNone::NoEntries);
+}
+
+MOX_Result mox::mox_GetCUPConfigfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    check(MOX_AddAllProperties(session, instance));
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    FicuHandle handle{};
+    require(request, ficu_faf_open(requiredName(request).c_str(), &handle));
+    FicuConfiguration* file = nullptr;
+    const int status = ficu_faf_read(&handle, &file);
+    const Allocated<FicuConfiguration> owner(file);
+    require(request, status != 0 || file ? status : FICU_NO_DATA);
+    for (const auto& [list, missing] : {std::pair{&ZORVANT_CUP_CONFIGFILE_PORTBLOCKLIST_ID, "No Port Block List"},
+                                        {&ZORVANT_CUP_CONFIGFILE_PDCMLIST_ID, "No PDCM List"},
+                                        {&ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID, "No Port Name List"}}) {
+        if (!find(*instance, *list))
+            refuseObject(request, libraryError(MOX_MISSING_KEY, missing));
+    }
+    FileGet get(session, *instance, *file);
+    return getProperties(get, rules);
+}
+
+MOX_Result mox::mox_SetCUPConfigfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
+    const auto name = requiredName(request);
+    const auto response = newResponse("calloc error");
+    const auto active = findInteger(*instance, ZORVANT_CUP_CONFIGFILE_ACTIVE_ID);
+    const bool activates = active.value_or(0) != 0;
+    if (mox_getNumberOfProperties(instance) + !active == ZORVANT_CUP_CONFIGFILE_num_properties)
+        writeFile(request, name);
+    else if (!activates)
+        refuseObject(request, libraryError(MOX_INVALID_PARAMETER,
+                                           active ? "Not all attribute  \t\t\t\t\tpresent in set config file obj"
+                                                  : "Not all attribute present in set config file obj"));
+    if (activates)
+        require(request, ficu_faf_activate(name.c_str(), response.get()), response.get());
+    return success();
+}
+
+MOX_Result mox::mox_CreateCUPConfigfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return changeFiles(session, instance, MOX_OP_CREATE, ficu_faf_create);
+}
+
+MOX_Result mox::mox_DeleteCUPConfigfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return changeFiles(session, instance, MOX_OP_DELETE, ficu_faf_delete);
+}

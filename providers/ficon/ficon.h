@@ -1,0 +1,57 @@
+// What the FICON classes share: error records for the codes of the CUP library, and keys in hexadecimal.
+#pragma once
+
+#include "core/kit/provider.h"
+#include "platform/allocated.h"
+#include "tarix/ficu.h"
+#include "tarix/ficu_cup.h"
+
+namespace mox {
+
+constexpr int32_t noSuchFiconEntry = 0xff1503;
+
+inline mox_obj_err_t ficonError(int32_t code, std::string_view text)
+{
+    return platformError(code, text, MOX_ERROR, MOX_AREA_FICON);
+}
+
+inline mox_obj_err_t fmsModeIsOff()
+{
+    return ficonError(FICU_FMS_OFF, "FMS mode is disabled");
+}
+
+std::string mox_ficon_get_error_str(int32_t code);
+
+// Each puts the library's text for a code on the property, or without one on the operation; code 0 is no error.
+// FICU_BUSY tells for how long the control device has been held.
+void mox_ficon_mapError(const ObjectRequest&, int32_t code, const MOX_PropertyDesc* = nullptr);
+// For the older classes, whose object gets the error too.
+void mox_cupAddError(const ObjectRequest&, int32_t code, const MOX_PropertyDesc* = nullptr,
+                     std::string_view prefix = {});
+
+// The result of a Get that has stopped at a code.
+MOX_Result resultOfStop(int32_t code);
+
+uint32_t millisecondsSince(const FicuAllegiance&);
+
+// Room for what the library says of a failure.
+Allocated<FicuResponse> newResponse(std::string_view withoutMemory);
+std::string_view messageOf(const FicuResponse&);
+
+// A key "0x" with so many digits; the request is refused without it.
+struct HexKey {
+    const char* name;
+    size_t digits;
+    const char* wrongLength; // follows the name and " value "
+};
+uint32_t requiredHex(const ObjectRequest&, const MOX_PropertyDesc&, const HexKey&);
+
+constexpr HexKey linkAddressKey = {"Link Address", 4, "must contain four hex characters and leading 0x (i.e. 0x5A29)"};
+
+// Domain and area of a port's address.
+inline uint32_t linkAddressOf(uint32_t portAddress)
+{
+    return portAddress >> 8;
+}
+
+} // namespace mox

@@ -1,0 +1,275 @@
+#include <mox/classes/ficon.h>
+#include <mox/ficon.h>
+
+#include "tarix/standin/ficon/ficon.h"
+#include "tarix/switch.h"
+#include "tests/fixture.h"
+
+namespace mox::test {
+namespace {
+
+using Texts = std::vector<std::string>;
+
+// A property of a request: a number, a text, or a list of either.
+struct Value {
+    const MOX_PropertyDesc& descriptor;
+    std::variant<int64_t, std::string, Texts, std::vector<int64_t>> value;
+};
+
+class FiconTest : public ChassisTest {
+protected:
+    FiconTest() { setMySwitch(2); }
+
+    tarix::Ficon& ficon() { return tarix::currentSwitch()->part<tarix::Ficon>(); }
+
+    InstancePtr with(const MOX_ClassId& id, const std::vector<Value>& values)
+    {
+        auto made = object(id);
+        for (const auto& [descriptor, value] : values) {
+            auto& target = property(&session, *made, descriptor);
+            if (const auto* texts = std::get_if<Texts>(&value))
+                setTexts(target, *texts);
+            else if (const auto* numbers = std::get_if<std::vector<int64_t>>(&value))
+                setIntegers(target, *numbers);
+            else if (const auto* text = std::get_if<std::string>(&value))
+                setText(target, *text);
+            else
+                setInteger(target, std::get<int64_t>(value));
+        }
+        return made;
+    }
+
+    InstancePtr read(const MOX_ClassId& id, const std::vector<Value>& keys = {})
+    {
+        auto made = with(id, keys);
+        EXPECT_RESULT(MOX_GetInstance(&session, wwn, made.get()), MOX_SUCCESS, "");
+        return made;
+    }
+
+    // The error of the operation, else of a property, else of the object.
+    static std::string errorOf(const InstancePtr& made)
+    {
+        if (holdsError(made->operationError))
+            return textOfError(made->operationError);
+        return textOfError(made->propertyErrors.empty() ? made->objectError : made->propertyErrors[0].error);
+    }
+
+    std::string change(const MOX_ClassId& id, const std::vector<Value>& values, MOX_ChangeSlot* how = MOX_SetInstance)
+    {
+        const auto made = with(id, values);
+        EXPECT_RESULT(how(&session, made.get(), wwn), MOX_SUCCESS, "");
+        return errorOf(made);
+    }
+
+    std::vector<InstancePtr> list(const MOX_ClassId& id)
+    {
+        MOX_InstanceList found = nullptr;
+        EXPECT_RESULT(MOX_EnumerateInstances(&session, &id, wwn, &found), MOX_SUCCESS, "");
+        std::vector<InstancePtr> objects;
+        for (auto* place = found; place && *place; ++place)
+            objects.emplace_back(*place);
+        free(found);
+        return objects;
+    }
+
+    Texts column(const MOX_ClassId& id, const MOX_PropertyDesc& descriptor)
+    {
+        Texts texts;
+        for (const auto& row : list(id))
+            texts.push_back(find(*row, descriptor) ? std::string(textOf(*find(*row, descriptor))) : errorOf(row));
+        return texts;
+    }
+};
+
+TEST_F(FiconTest, SettingsChangeInTheirOrderUpToTheFirstFailure)
+{
+    EXPECT_EQ(change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_POSC_ID, 0},
+                                           {ZORVANT_FICONCUP_UALERTMODEINVATT_ID, 1},
+                                           {ZORVANT_FICONCUP_FMSMODE_ID, 0},
+                                           {ZORVANT_FICONCUP_DCAM_ID, 1}}),
+              "FMS mode cannot be disabled");
+    const auto cup = read(ZORVANT_FICONCUP_ID);
+    EXPECT_EQ(findInteger(*cup, ZORVANT_FICONCUP_POSC_ID), 0);
+    EXPECT_EQ(findInteger(*cup, ZORVANT_FICONCUP_ASM_ID), 1);
+    EXPECT_EQ(findInteger(*cup, ZORVANT_FICONCUP_DCAM_ID), 0);
+    EXPECT_EQ(findInteger(*cup, ZORVANT_FICONCUP_UALERTMODEINVATT_ID), 1);
+    const auto events = tarix::journal(tarix::Event::Raised);
+    ASSERT_EQ(events.size(), 2u);
+    EXPECT_NE(events[0].find("POSC"), std::string::npos);
+}
+
+TEST_F(FiconTest, WithoutFmsModeLittleIsShownAndNothingChanged)
+{
+    ficon().managed = false;
+    EXPECT_EQ(list(ZORVANT_FICONCUP_ID).at(0)->properties.size(), 4u);
+    EXPECT_EQ(change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_UALERTMODEFRU_ID, 0}}), "FMS mode is not enabled");
+    EXPECT_EQ(errorOf(read(ZORVANT_FICONLP_ID, {{ZORVANT_FICONLP_LINKADDRESS_ID, "x"}})), "FMS mode is not enabled");
+    EXPECT_EQ(errorOf(list(ZORVANT_LIRR_ID).at(0)), "FMS mode is disabled");
+    EXPECT_EQ(errorOf(list(ZORVANT_REPORTINGPATH_ID).at(0)), "FMS mode is disabled");
+    EXPECT_EQ(change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_FMSMODE_ID, 1}}), "");
+    EXPECT_EQ(list(ZORVANT_FICONCUP_ID).at(0)->properties.size(), 9u);
+}
+
+TEST_F(FiconTest, ABusyDeviceTellsForHowLong)
+{
+    ficon().allegiance = {1, static_cast<uint32_t>(tb_read() / tb_ticks_p_msec) - 3'725'042};
+    const auto error = change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_POSC_ID, 0}});
+    EXPECT_TRUE(error.starts_with("control device was in a busy state for 1 hours, 2 minutes and ")) << error;
+    tarix::fail("ficu_allegiance_get", FICU_BUSY);
+    EXPECT_EQ(change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_POSC_ID, 0}}), "Allegiance is not known");
+    EXPECT_TRUE(ficon().modes & FICU_POSC);
+    EXPECT_EQ(
+        change(ZORVANT_CUP_ID,
+               {{ZORVANT_CUP_KVD_SERVER_ID, 0}, {ZORVANT_CUP_RESETALLEGIANCE_ID, 1}, {ZORVANT_CUP_MODEREGISTER_ID, 0}}),
+        "");
+    EXPECT_EQ(ficon().modes, 0u);
+}
+
+TEST_F(FiconTest, APathBecomesTheReportingPath)
+{
+    const auto link = column(ZORVANT_FICONLP_ID, ZORVANT_FICONLP_LINKADDRESS_ID).at(0);
+    const struct {
+        std::string link, image, state, error;
+    } cases[] = {
+        {"", "0x02", "Current", "Link Address value must be provided"},
+        {"5A29", "0x02", "Current", "Link Address value must contain four hex characters and leading 0x (i.e. 0x5A29)"},
+        {"005A29", "0x02", "Current", "Link Address value must contain a leading 0x (i.e. 0x5A29)"},
+        {"0x-A29", "0x02", "Current", "Link Address value must only contain hex characters"},
+        {link, "0x2", "Current", "Channel Image ID value contain two hex characters and leading 0x (i.e. 0x5A)"},
+        {link, "0002", "Current", "Channel Image ID value must contain a leading 0x (i.e. 0x5A)"},
+        {link, "0x02", "current", "Invalid reporting path state"},
+        {link, "0x03", "Current", "Logical path is in the reset state"},
+        {link, "0X02", "Current reporting path", ""},
+    };
+    for (const auto& one : cases)
+        EXPECT_EQ(change(ZORVANT_FICONLP_ID, {{ZORVANT_FICONLP_LINKADDRESS_ID, one.link},
+                                              {ZORVANT_FICONLP_CHID_ID, one.image},
+                                              {ZORVANT_FICONLP_REPORTINGPATHSTATE_ID, one.state}}),
+                  one.error);
+    EXPECT_EQ(column(ZORVANT_FICONLP_ID, ZORVANT_FICONLP_REPORTINGPATHSTATE_ID), (Texts{"Primary", "Current", "NA"}));
+
+    const auto key = [&](int64_t image) {
+        return std::vector<Value>{{ZORVANT_REPORTINGPATH_PID_ID, ficon().paths[0].portAddress},
+                                  {ZORVANT_REPORTINGPATH_CHID_ID, image}};
+    };
+    EXPECT_EQ(change(ZORVANT_REPORTINGPATH_ID, key(1)), "");
+    EXPECT_EQ(findInteger(*read(ZORVANT_REPORTINGPATH_ID, key(1)), ZORVANT_REPORTINGPATH_REPORTINGPATH_ID), 1);
+    EXPECT_EQ(findInteger(*read(ZORVANT_REPORTINGPATH_ID, key(3)), ZORVANT_REPORTINGPATH_STATE_ID), 0);
+    EXPECT_EQ(errorOf(read(ZORVANT_REPORTINGPATH_ID, key(9))), "Could not find the requested LP entry");
+}
+
+TEST_F(FiconTest, RecordsOfTheFabric)
+{
+    EXPECT_EQ(column(ZORVANT_FICONRNID_ID, ZORVANT_FICONRNID_TYPENUMBER_ID), (Texts{"007100", "007200"}));
+    EXPECT_EQ(column(ZORVANT_FICONLIRR_ID, ZORVANT_FICONLIRR_LISTENERTYPE_ID), Texts{"Conditional-C"});
+    EXPECT_EQ(column(ZORVANT_LIRR_ID, ZORVANT_LIRR_TYPE_ID), Texts{"N"});
+    EXPECT_EQ(column(ZORVANT_FICONRLIR_ID, ZORVANT_FICONRLIR_LINKFAILURETYPE_ID),
+              Texts{"Loss of signal or synchronization"});
+    EXPECT_EQ(column(ZORVANT_FICONRLIR_ID, ZORVANT_FICONRLIR_SWITCHTYPENUMBER_ID), Texts{"007300"});
+    const auto own = read(ZORVANT_FICONSWITCHRNID_ID, {{ZORVANT_FICONSWITCHRNID_SWITCHADDR_ID, "0x15"}});
+    EXPECT_EQ(findText(*own, ZORVANT_FICONSWITCHRNID_SEQUENCENUMBER_ID), "000000000021");
+    EXPECT_EQ(errorOf(read(ZORVANT_FICONLIRR_ID, {{ZORVANT_FICONLIRR_LINKADDRESS_ID, "0x0101"}})),
+              "No LIRR data found for the link address provided");
+
+    // What may be out of date comes last, what is not valid not at all.
+    ficon().nodeFlags.begin()->second = 0x20;
+    EXPECT_EQ(column(ZORVANT_FICONRNID_ID, ZORVANT_FICONRNID_FLAGS_ID), (Texts{"0x00", "0x20"}));
+    ficon().nodeFlags.begin()->second = 0x40;
+    EXPECT_EQ(column(ZORVANT_FICONRNID_ID, ZORVANT_FICONRNID_FLAGS_ID), Texts{"0x00"});
+    ficon().incidents[0].code = 1;
+    EXPECT_TRUE(list(ZORVANT_FICONRLIR_ID).at(0)->properties.empty());
+    tarix::fail("ms_getFabricAllRNID", 5);
+    EXPECT_EQ(errorOf(list(ZORVANT_FICONRNID_ID).at(0)), "Data not available");
+}
+
+TEST_F(FiconTest, PortTablesAreAppliedWholeOrNotAtAll)
+{
+    const auto now = [&](const MOX_PropertyDesc& table) { return textsOf(*find(*list(ZORVANT_CUP_ID).at(0), table)); };
+    auto rows = now(ZORVANT_CUP_PDCM_ID), names = now(ZORVANT_CUP_PORTNAMELIST_ID);
+    std::vector<int64_t> blocks(rows.size());
+    rows.at(48).replace(0, 2, "a5");
+    names.at(48) = "channel";
+    blocks.at(49) = 1;
+    const auto update = [&](const std::vector<int64_t>& someBlocks, const Value& last) {
+        return change(ZORVANT_CUP_ID, {{ZORVANT_CUP_KVD_SERVER_ID, 1},
+                                       {ZORVANT_CUP_PDCM_ID, rows},
+                                       {ZORVANT_CUP_PORTNAMELIST_ID, names},
+                                       {ZORVANT_CUP_PORTBLOCK_ID, someBlocks},
+                                       last});
+    };
+    EXPECT_EQ(update({1, 1}, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}), "Invalid parameter");
+    EXPECT_EQ(update(blocks, {ZORVANT_CUP_CURRENTCODEPAGE_ID, 1}), "Invalid parameter");
+    EXPECT_EQ(update(blocks, {ZORVANT_CUP_SWITCHNAME_ID, std::string(25, 'z')}), "Invalid parameter");
+    EXPECT_EQ(change(ZORVANT_CUP_ID, {{ZORVANT_CUP_KVD_SERVER_ID, 1}, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}}),
+              "Invalid parameter");
+    EXPECT_EQ(change(ZORVANT_CUP_ID, {{ZORVANT_CUP_FMSMODE_ID, 0}}), "No KVD Server Info");
+    EXPECT_NE(now(ZORVANT_CUP_PORTNAMELIST_ID), names);
+
+    EXPECT_EQ(update(blocks, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}), "");
+    EXPECT_EQ(now(ZORVANT_CUP_PORTNAMELIST_ID), names);
+    EXPECT_EQ(now(ZORVANT_CUP_PDCM_ID), rows);
+    EXPECT_EQ(ficon().prohibited[48].bits[31], 0xfd); // of the addresses without a port only the CUP's is open
+    EXPECT_TRUE(tarix::model().records.ports[49].flags & PortRecord::DISABLED);
+    EXPECT_EQ(tarix::currentSwitch()->name, "zeta");
+}
+
+TEST_F(FiconTest, AFileIsMadeWrittenActivatedAndDeleted)
+{
+    const auto& id = ZORVANT_CUP_CONFIGFILE_ID;
+    const Value name{ZORVANT_CUP_CONFIGFILE_FILENAME_ID, "NIGHT"};
+    const auto file = [&](int64_t ports, int64_t codePage) {
+        return std::vector<Value>{name,
+                                  {ZORVANT_CUP_CONFIGFILE_CONFIGTYPE_ID, 1},
+                                  {ZORVANT_CUP_CONFIGFILE_CODEPAGEID_ID, codePage},
+                                  {ZORVANT_CUP_CONFIGFILE_NUMOFPORTS_ID, ports},
+                                  {ZORVANT_CUP_CONFIGFILE_FILEDESC_ID, "For the backups"},
+                                  {ZORVANT_CUP_CONFIGFILE_SWITCHNAME_ID, "night"},
+                                  {ZORVANT_CUP_CONFIGFILE_PDCMLIST_ID, Texts{"40", "80"}},
+                                  {ZORVANT_CUP_CONFIGFILE_PORTBLOCKLIST_ID, std::vector<int64_t>{0, 1}},
+                                  {ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID, Texts{"a", std::string(24, 'b')}}};
+    };
+    EXPECT_EQ(change(id, file(2, 500)), "File not found");
+    EXPECT_EQ(change(id, {name}, MOX_CreateInstance), "");
+    EXPECT_EQ(change(id, file(3, 500)), "Invalid parameter");
+    EXPECT_EQ(change(id, file(0xffffffff, 500)), "Invalid parameter");
+    EXPECT_EQ(change(id, file(2, 1)), "Code page - Invalid parameter");
+    EXPECT_EQ(change(id, {name}), "Not all attribute present in set config file obj");
+    EXPECT_EQ(change(id, file(2, 500)), "");
+    const auto stored = read(id, {name});
+    EXPECT_EQ(textsOf(*find(*stored, ZORVANT_CUP_CONFIGFILE_PDCMLIST_ID)), (Texts{"40", "80"}));
+    EXPECT_EQ(textsOf(*find(*stored, ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID)), (Texts{"a", std::string(24, 'b')}));
+    EXPECT_EQ(tarix::currentSwitch()->name, "mainframe");
+    EXPECT_EQ(change(id, {name, {ZORVANT_CUP_CONFIGFILE_ACTIVE_ID, 1}}), "");
+    EXPECT_EQ(tarix::currentSwitch()->name, "night");
+
+    ficon().files["NIGHT"].portCount = 100'000;
+    EXPECT_EQ(findInteger(*read(id, {name}), ZORVANT_CUP_CONFIGFILE_NUMOFPORTS_ID), 256);
+    EXPECT_EQ(change(id, {name}, MOX_DeleteInstance), "");
+    EXPECT_EQ(column(id, ZORVANT_CUP_CONFIGFILE_FILENAME_ID), Texts{"IPL"});
+}
+
+TEST_F(FiconTest, HelpersOfFrontEnds)
+{
+    Texts names(50);
+    names[48] = "channel";
+    const auto cup = with(ZORVANT_CUP_ID, {{ZORVANT_CUP_FMSMODE_ID, -1},
+                                           {ZORVANT_CUP_CODEPAGES_ID, std::vector<int64_t>{37, 500}},
+                                           {ZORVANT_CUP_CONFIGFILES_ID, Texts{"A", "B"}}});
+    char* text = nullptr;
+    uint32_t length = 0;
+    EXPECT_RESULT(mox_NVEncodeCUPInstance(&session, cup.get(), "head", "tail", &text, &length), MOX_SUCCESS, "");
+    EXPECT_EQ(std::string(text, length), "head\nfmsMode=-1\ncodePages=2, 37, 500\nconfigFiles=2, A, B\ntail\n");
+    free(text);
+
+    auto& list = property(&session, *cup, ZORVANT_CUP_PORTNAMELIST_ID);
+    setTexts(list, names);
+    int32_t failedPort = -1;
+    EXPECT_EQ(setPortNameList(&list, &failedPort), 0);
+    EXPECT_EQ(tarix::model().ports.at(48).name, "channel");
+    ficon().allegiance.state = 1;
+    EXPECT_EQ(setPortNameList(&list, &failedPort), FICU_BUSY);
+    EXPECT_EQ(failedPort, 48);
+}
+
+} // namespace
+} // namespace mox::test
