@@ -272,6 +272,17 @@ void ObjectRequest::refuse(const mox_obj_err_t& error) const
     throw Failure{success()};
 }
 
+void refuseObject(const ObjectRequest& request, const mox_obj_err_t& error)
+{
+    addObjectError(request.session, request.instance, error);
+    throw Failure{success()};
+}
+
+void refuseObject(const ObjectRequest& request, int32_t code, std::string_view text)
+{
+    refuseObject(request, libraryError(code, text));
+}
+
 void PropertyTurn::report(const mox_obj_err_t& error, int32_t element)
 {
     auto record = error;

@@ -153,6 +153,10 @@ public:
     const int32_t opcode;
 };
 
+// As ObjectRequest::refuse, with an error of the object.
+[[noreturn]] void refuseObject(const ObjectRequest&, const mox_obj_err_t&);
+[[noreturn]] void refuseObject(const ObjectRequest&, int32_t code, std::string_view text);
+
 // ---- Get and Set
 
 // What both frames give to a rule: the request, and the property that is its turn.

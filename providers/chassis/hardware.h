@@ -31,13 +31,6 @@ inline mox_obj_err_t notOnThisPlatform()
     return libraryError(0xff1010, "Not supported on this platform");
 }
 
-// Ends the slot's call with an error of the object, and success as its result.
-[[noreturn]] inline void refuseObject(const ObjectRequest& request, int32_t code, std::string_view text)
-{
-    addObjectError(request.session, request.instance, libraryError(code, text));
-    throw Failure{success()};
-}
-
 // ---- Rules
 
 // The rule for REST requests; for others the property is passed over.

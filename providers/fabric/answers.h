@@ -7,28 +7,13 @@
 #include <string>
 #include <vector>
 
+#include "platform/allocated.h"
 #include "platform/switch/switch_records.h"
 
 namespace mox {
 
 // The code of a refusal that the switch OS has no code for. A record with code 0 would not reach the client.
 constexpr int32_t refused = -1;
-
-// Owns what a service has allocated with malloc.
-struct Free {
-    void operator()(void* block) const { free(block); }
-};
-template <typename Record>
-using Allocated = std::unique_ptr<Record, Free>;
-
-// What a call writes into a cleared buffer of that size.
-template <size_t size, typename Write>
-std::string textFrom(Write&& write)
-{
-    char text[size]{};
-    write(text, static_cast<int>(size));
-    return {text, strnlen(text, size - 1)};
-}
 
 // The domain ids of the fabric's switches.
 inline std::vector<uint8_t> fabricDomains()

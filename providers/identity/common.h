@@ -29,13 +29,6 @@ inline mox_obj_err_t invalidValue(std::string_view text)
     fail(MOX_SUCCESS, text);
 }
 
-// As refuse(), with an error of the object.
-[[noreturn]] inline void refuseObject(const ObjectRequest& request, const mox_obj_err_t& error)
-{
-    addObjectError(request.session, request.instance, error);
-    fail(MOX_SUCCESS);
-}
-
 // Refuses a request that has other properties than those of these indexes.
 inline void allowOnly(const ObjectRequest& request, std::initializer_list<int32_t> indexes)
 {

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <memory>
 
+#include "platform/allocated.h"
 #include "tarix/config.h"
 
 namespace mox {
@@ -20,11 +21,6 @@ Result orOnFailure(Result otherwise, Body&& body) noexcept
     }
 }
 
-struct FreeText {
-    void operator()(char* text) const { free(text); }
-};
-using MallocText = std::unique_ptr<char, FreeText>;
-
 // A text of the configuration with the status of its reading, which is negative on failure.
 struct StoredText {
     explicit StoredText(const char* key)
@@ -37,7 +33,7 @@ struct StoredText {
     const char* orEmpty() const { return text ? text.get() : ""; }
 
     int status;
-    MallocText text; // NULL also when the key holds none
+    Allocated<char> text; // NULL also when the key holds none
 };
 
 // Negative when the value was not taken.

@@ -29,12 +29,6 @@ void reportFirst(const ObjectRequest& request, const mox_obj_err_t& error)
         request.reportOperation(error);
 }
 
-void refuseObject(const ObjectRequest& request, int32_t code, std::string_view text)
-{
-    addObjectError(request.session, request.instance, libraryError(code, text));
-    throw Failure{success()};
-}
-
 MOX_Instance& requiredInput(MOX_Session* session, MOX_Instance* instance, std::string_view text)
 {
     if (!session || !instance)

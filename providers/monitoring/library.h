@@ -4,7 +4,7 @@
 #include <initializer_list>
 
 #include "core/kit/provider.h"
-#include "providers/switch/allocated.h"
+#include "platform/allocated.h"
 #include "tarix/md_codes.h"
 
 namespace mox {
@@ -22,9 +22,6 @@ mox_obj_err_t monitoringRefusal(std::string_view text, int32_t code = -1);
 
 // An error of the operation, unless it has failed already: the first failure is the one that the client sees.
 void reportFirst(const ObjectRequest&, const mox_obj_err_t&);
-
-// Ends the slot's call with an error of the object, and success as its result.
-[[noreturn]] void refuseObject(const ObjectRequest&, int32_t code, std::string_view text);
 
 // ---- Requests
 

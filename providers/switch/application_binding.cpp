@@ -5,7 +5,7 @@
 #include "platform/guards.h"
 #include "platform/switch/configuration.h"
 #include "platform/text/values.h"
-#include "providers/switch/allocated.h"
+#include "platform/allocated.h"
 #include "providers/switch/classes.h"
 #include "tarix/config.h"
 #include "tarix/ls.h"

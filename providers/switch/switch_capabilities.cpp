@@ -1,7 +1,7 @@
 // Zorvant_Switch: what it is and what it can do.
 #include "platform/switch/hardware.h"
 #include "platform/switch/switch_records.h"
-#include "providers/switch/allocated.h"
+#include "platform/allocated.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/em.h"

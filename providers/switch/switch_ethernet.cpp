@@ -1,6 +1,6 @@
 // Zorvant_Switch: link aggregation (LACP) and FCoE ENodes, which the Ethernet service keeps.
 #include "platform/ethernet_request.h"
-#include "providers/switch/allocated.h"
+#include "platform/allocated.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/ucid.h"

@@ -1,7 +1,7 @@
 // Zorvant_Switch: its place among the virtual fabrics, the name of its fabric, and interoperability.
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
-#include "providers/switch/allocated.h"
+#include "platform/allocated.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "providers/switch/switch_changes.h"

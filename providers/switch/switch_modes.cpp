@@ -1,6 +1,6 @@
 // Zorvant_Switch: modes of its fabric, LSAN tags, and the port for FICON link incidents (LIRR).
 #include "platform/switch/switch_records.h"
-#include "providers/switch/allocated.h"
+#include "platform/allocated.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "providers/switch/switch_changes.h"

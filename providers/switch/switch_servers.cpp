@@ -3,7 +3,7 @@
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "platform/text/values.h"
-#include "providers/switch/allocated.h"
+#include "platform/allocated.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/syslogd.h"

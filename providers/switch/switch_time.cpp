@@ -7,7 +7,7 @@
 #include "platform/system/child.h"
 #include "platform/system/paths.h"
 #include "platform/system/restart.h"
-#include "providers/switch/allocated.h"
+#include "platform/allocated.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/banner.h"

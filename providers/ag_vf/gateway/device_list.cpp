@@ -47,7 +47,7 @@ MOX_Result mox::mox_EnumerateDevicelistInstanceKeys(MOX_Session* session, const 
     for (int32_t port = 0, limit = allPortsLimit(); port < limit; ++port) {
         if (agd_get_port_type(port) != AG_F_PORT)
             continue;
-        const AgRecord<AgDevices> logins(agd_get_fport_wwninfo(port));
+        const Allocated<AgDevices> logins(agd_get_fport_wwninfo(port));
         for (int32_t i = 0; logins && i < logins->count; ++i)
             set(session, list.addBare(), wwnKey, wwnText(logins->devices[i].portWwn));
     }

@@ -17,7 +17,7 @@ using WwnBytes = uint8_t[8];
 
 AgFPortInfo infoOf(int32_t port)
 {
-    const AgRecord<AgFPortInfo> info(agd_get_fport_info(port));
+    const Allocated<AgFPortInfo> info(agd_get_fport_info(port));
     return info ? *info
                 : AgFPortInfo{.currentNPort = AG_NO_PORT, .preferredNPort = AG_NO_PORT, .configuredNPort = AG_NO_PORT};
 }
@@ -27,7 +27,7 @@ struct Get : PropertyGet {
 
     const int32_t port;
     const AgFPortInfo info = infoOf(port);
-    const AgRecord<AgPortGroup> group =
+    const Allocated<AgPortGroup> group =
         info.configuredNPort == AG_NO_PORT ? nullptr : groupOfNPort(*this, info.configuredNPort);
 };
 
@@ -47,7 +47,7 @@ void getGroupId(Get& get)
 void getGroupName(Get& get)
 {
     if (get.group)
-        get.value(textOfField(get.group->name));
+        get.value(std::string(textOfField(get.group->name)));
 }
 
 void getStaticNPort(Get& get)
@@ -61,7 +61,7 @@ void getAllowedDevices(Get& get)
         return;
     AgAllowedDevices* record = nullptr;
     const int code = aglib_getadsinfo(get.port, &record);
-    const AgRecord<AgAllowedDevices> allowed(record);
+    const Allocated<AgAllowedDevices> allowed(record);
     if (code < 0 || !allowed)
         return get.report(libraryError(MOX_FAILED, "Unable to get ads information"));
     std::vector<std::string> texts;
@@ -79,7 +79,7 @@ void getAlpaTable(Get& get)
     int32_t* alpas = nullptr;
     int count = 0;
     const int code = aglib_pwwn_alpa_map_mox(&get.port, &wwns, &alpas, &count);
-    const AgRecord<void> owners[] = {AgRecord<void>(wwns), AgRecord<void>(alpas)};
+    const Allocated<void> owners[] = {Allocated<void>(wwns), Allocated<void>(alpas)};
     if (code < 0)
         get.report(libraryError(MOX_FAILED, "Unable to get the ALPA and PWWN information"));
     std::vector<MapEntry> entries;

@@ -35,7 +35,7 @@ public:
 
 private:
     int code;
-    AgRecord<MsGatewayList> list;
+    Allocated<MsGatewayList> list;
 };
 
 struct Get : PropertyGet {
@@ -45,8 +45,8 @@ struct Get : PropertyGet {
     }
 
     const MsGateway& gateway;
-    const std::span<const uint32_t> nPorts = itemsOf(gateway.nPortAddresses, gateway.nPortAddressCount);
-    const std::span<const MsGatewayFPort> fPorts = itemsOf(gateway.fPortEntries, gateway.fPortEntryCount);
+    const std::span<const uint32_t> nPorts = filledPart(gateway.nPortAddresses, gateway.nPortAddressCount);
+    const std::span<const MsGatewayFPort> fPorts = filledPart(gateway.fPortEntries, gateway.fPortEntryCount);
 };
 
 std::string withoutScheme(std::string address)
@@ -57,8 +57,8 @@ std::string withoutScheme(std::string address)
 
 void getAddresses(Get& get)
 {
-    const auto ipv4 = withoutScheme(textOfField(get.gateway.ipv4));
-    const auto ipv6 = withoutScheme(textOfField(get.gateway.ipv6));
+    const auto ipv4 = withoutScheme(std::string(textOfField(get.gateway.ipv4)));
+    const auto ipv6 = withoutScheme(std::string(textOfField(get.gateway.ipv6)));
     std::vector<MapEntry> entries = {{"ipv4", ipv4}, {"ipv6", ipv6}};
     if (get.isRest()) {
         // A REST list ends at an entry without a value, so a missing address gets none.
@@ -131,17 +131,18 @@ void getIsEdge(Get& get)
 void getTopology(Get& get)
 {
     std::vector<MapEntry> entries;
-    for (const auto& edge : itemsOf(get.gateway.edges, get.gateway.edgeCount))
-        entries.push_back({"AG", textOfField(edge.name) + ',' + wwnText(edge.wwn) + ',' + textOfField(edge.links)});
+    for (const auto& edge : filledPart(get.gateway.edges, get.gateway.edgeCount))
+        entries.push_back({"AG", std::string(textOfField(edge.name)) + ',' + wwnText(edge.wwn) + ',' +
+                                     std::string(textOfField(edge.links))});
     get.maps(entries);
 }
 
 constexpr PropertyRule<Get> rules[] = {
     {AG_NODENAME, [](Get& get) { get.value(wwnText(get.gateway.wwn)); }},
-    {AG_NAME, [](Get& get) { get.value(textOfField(get.gateway.name)); }},
+    {AG_NAME, [](Get& get) { get.value(std::string(textOfField(get.gateway.name))); }},
     {AG_NUMPORTS, [](Get& get) { get.value(get.gateway.ports); }},
     {AG_IPADDRESS, getAddresses},
-    {AG_FIRMWAREVERSION, [](Get& get) { get.value(textOfField(get.gateway.firmware)); }},
+    {AG_FIRMWAREVERSION, [](Get& get) { get.value(std::string(textOfField(get.gateway.firmware))); }},
     {AG_CONNECTIVITY, getConnectivity},
     {AG_NPORTIDS, getNPortAddresses},
     {AG_NUMNPORTS, [](Get& get) { get.value(get.gateway.nPorts); }},

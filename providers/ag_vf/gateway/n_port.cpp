@@ -29,9 +29,9 @@ struct Get : PropertyGet {
     int32_t port = 0;
     int failover = 0;
     int failback = 0;
-    AgRecord<AgNPortInfo> info;
-    bool unreliable = false;     // for REST clients
-    AgRecord<AgPortGroup> group; // these two for the FC port class
+    Allocated<AgNPortInfo> info;
+    bool unreliable = false;      // for REST clients
+    Allocated<AgPortGroup> group; // these two for the FC port class
     AgPorts preferred;
 };
 
@@ -66,9 +66,9 @@ void getAttachment(Get& get)
         {"attached-fabric-name", wwnText(info.fabricName)},
         {"attached-port-wwn", wwnText(info.attachedPortWwn)},
         {"n-port-fcid", format("0x%06x", info.address & 0xffffff)},
-        {"attached-switch-user-friendly-name", textOfField(info.attachedSwitchName)},
+        {"attached-switch-user-friendly-name", std::string(textOfField(info.attachedSwitchName))},
         {"attached-switch-f-port", agPortText(info.attachedPort)},
-        {"attached-switch-ip-address", textOfField(info.attachedSwitchAddress)},
+        {"attached-switch-ip-address", std::string(textOfField(info.attachedSwitchAddress))},
     };
     get.maps(entries);
 }
@@ -140,7 +140,7 @@ void getGroupId(Get& get)
 void getGroupName(Get& get)
 {
     if (get.group)
-        get.value(textOfField(get.group->name));
+        get.value(std::string(textOfField(get.group->name)));
 }
 
 void setFailover(Set& set)
@@ -222,9 +222,9 @@ void requireNPort(const ObjectRequest& request, int32_t port)
         request.refuse(MOX_INVALID_PARAMETER, "Port is not an NPort");
 }
 
-AgRecord<AgNPortInfo> nPortInfo(const ObjectRequest& request, int32_t port, int32_t codeWithout)
+Allocated<AgNPortInfo> nPortInfo(const ObjectRequest& request, int32_t port, int32_t codeWithout)
 {
-    AgRecord<AgNPortInfo> info(agd_get_nport_info(port));
+    Allocated<AgNPortInfo> info(agd_get_nport_info(port));
     if (!info)
         refuseAsObject(request, codeWithout, "could not get agnport information");
     return info;

@@ -12,7 +12,7 @@ int32_t nPortIn(const ObjectRequest&);
 
 // These two refuse the request when the port is none, or when its record cannot be had.
 void requireNPort(const ObjectRequest&, int32_t port);
-AgRecord<AgNPortInfo> nPortInfo(const ObjectRequest&, int32_t port, int32_t codeWithout = MOX_FAILED);
+Allocated<AgNPortInfo> nPortInfo(const ObjectRequest&, int32_t port, int32_t codeWithout = MOX_FAILED);
 
 std::optional<AgPorts> preferredFPortsOf(int32_t nPort);
 

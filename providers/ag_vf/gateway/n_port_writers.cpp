@@ -46,7 +46,7 @@ MOX_Result checkMappable(int32_t nPort, int32_t fPort, Mapping mapping)
     const int isMapped = agd_is_port_mapped(fPort);
     if (isMapped < 0)
         return refused("Unable to validate FPort");
-    const AgRecord<AgFPortInfo> info(isMapped == 1 ? agd_get_fport_info(fPort) : nullptr);
+    const Allocated<AgFPortInfo> info(isMapped == 1 ? agd_get_fport_info(fPort) : nullptr);
     if (!info || info->configuredNPort == AG_NO_PORT)
         return success();
     if (info->configuredNPort != nPort)
@@ -96,7 +96,7 @@ MOX_Result addFPortsToMapping(int32_t nPort, std::string_view text, Mapping mapp
         for (const int32_t fPort : fPorts)
             if (const auto result = checkMappable(nPort, fPort, mapping); failed(result))
                 return result;
-        const AgRecord<AgNPortInfo> info(agd_get_nport_info(nPort));
+        const Allocated<AgNPortInfo> info(agd_get_nport_info(nPort));
         if (!info)
             return refused("Unable to get current configuration");
         const auto kept = mapping == Mapping::Add ? portsOf(info->configuredFPorts) : AgPorts();

@@ -62,7 +62,7 @@ struct Get : PropertyGet {
     using PropertyGet::PropertyGet;
 
     const int32_t id = groupIdIn(*this);
-    const AgRecord<AgPortGroup> group = existingGroup(*this, id);
+    const Allocated<AgPortGroup> group = existingGroup(*this, id);
 };
 
 template <AgGroupMode mode>
@@ -115,7 +115,7 @@ void getModeEntries(Get& get)
 }
 
 constexpr PropertyRule<Get> rules[] = {
-    {AGPORTGROUP_PORTGROUPNAME, [](Get& get) { get.value(textOfField(get.group->name)); }},
+    {AGPORTGROUP_PORTGROUPNAME, [](Get& get) { get.value(std::string(textOfField(get.group->name))); }},
     {AGPORTGROUP_NPORTMEMBERS, getMemberText<&AgPortGroup::nPorts>},
     {AGPORTGROUP_FPORTMEMBERS, getMemberText<&AgPortGroup::fPorts>},
     {AGPORTGROUP_ISLBENABLED, getMode<AG_LOAD_BALANCING>},
@@ -159,7 +159,7 @@ GroupAnswer readGroup(int32_t id)
 {
     AgPortGroup* record = nullptr;
     const int code = aglib_getpginfo(id, &record);
-    return {code == 0 && record && !record->name[0] ? AG_NO_SUCH_GROUP : code, AgRecord<AgPortGroup>(record)};
+    return {code == 0 && record && !record->name[0] ? AG_NO_SUCH_GROUP : code, Allocated<AgPortGroup>(record)};
 }
 
 int32_t groupIdIn(const ObjectRequest& request, const char* missing)
@@ -167,7 +167,7 @@ int32_t groupIdIn(const ObjectRequest& request, const char* missing)
     return static_cast<int32_t>(request.requiredInteger(groupKey, missing));
 }
 
-AgRecord<AgPortGroup> existingGroup(const ObjectRequest& request, int32_t id)
+Allocated<AgPortGroup> existingGroup(const ObjectRequest& request, int32_t id)
 {
     auto answer = readGroup(id);
     if (answer.code != 0)

@@ -21,15 +21,15 @@ constexpr GroupMode groupModes[] = {
 };
 
 struct GroupAnswer {
-    int code;                     // of the service; AG_NO_SUCH_GROUP for a record without a name
-    AgRecord<AgPortGroup> record; // can be missing even after success
+    int code;                      // of the service; AG_NO_SUCH_GROUP for a record without a name
+    Allocated<AgPortGroup> record; // can be missing even after success
 };
 GroupAnswer readGroup(int32_t id);
 
 int32_t groupIdIn(const ObjectRequest&, const char* missing = missingGroupId);
 
 // The record of the group; the request is refused when there is no such group.
-AgRecord<AgPortGroup> existingGroup(const ObjectRequest&, int32_t id);
+Allocated<AgPortGroup> existingGroup(const ObjectRequest&, int32_t id);
 
 // Whether the ports can join a group: 0 or an AgCode.
 int validateNPorts(std::string_view nPorts);

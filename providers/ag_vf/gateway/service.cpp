@@ -57,7 +57,7 @@ std::string agText(int32_t code, AgTexts texts)
 {
     char text[1024] = "";
     ag_errto_string(static_cast<int>(texts), code, text, sizeof text);
-    return textOfField(text);
+    return std::string(textOfField(text));
 }
 
 std::string wwnCodeText(int32_t code)
@@ -91,12 +91,12 @@ mox_obj_err_t ownOrAgError(const MOX_Result& result)
     return result.code == AG_FAILED ? libraryErrorOf(result) : agError(result.code);
 }
 
-AgRecord<AgPortGroup> groupOfNPort(const ObjectRequest& request, int32_t nPort)
+Allocated<AgPortGroup> groupOfNPort(const ObjectRequest& request, int32_t nPort)
 {
     const int id = aglib_is_port_grouped(nPort);
     AgPortGroup* record = nullptr;
     const int code = id > 0 ? aglib_getpginfo(id, &record) : 0;
-    AgRecord<AgPortGroup> group(record);
+    Allocated<AgPortGroup> group(record);
     if (code != 0)
         refuseAsObject(request, MOX_FAILED, "could not get pg information");
     return group;

@@ -4,6 +4,7 @@
 
 #include <strings.h>
 
+#include "platform/allocated.h"
 #include "platform/switch/wwn.h"
 #include "providers/ag_vf/gateway/classes.h"
 #include "providers/ag_vf/shared.h"
@@ -12,26 +13,6 @@
 namespace mox {
 
 // ---- Records and errors
-
-struct FreeRecord {
-    void operator()(void* record) const { free(record); }
-};
-template <typename Record>
-using AgRecord = std::unique_ptr<Record, FreeRecord>;
-
-// A text field of a record, which need not end with a NUL.
-template <size_t size>
-std::string textOfField(const char (&field)[size])
-{
-    return {field, strnlen(field, size)};
-}
-
-// As many items as a record says that it has, and no more than it has room for.
-template <typename Item, size_t room>
-std::span<const Item> itemsOf(const Item (&items)[room], int32_t count)
-{
-    return {items, static_cast<size_t>(std::clamp<int32_t>(count, 0, room))};
-}
 
 enum class AgTexts { General = 1, OfChanges = 3 };
 
@@ -46,7 +27,7 @@ mox_obj_err_t libraryErrorOf(const MOX_Result&);
 mox_obj_err_t ownOrAgError(const MOX_Result&);
 
 // The group of an N-port; none for the default group. A group that cannot be read refuses the request.
-AgRecord<AgPortGroup> groupOfNPort(const ObjectRequest&, int32_t nPort);
+Allocated<AgPortGroup> groupOfNPort(const ObjectRequest&, int32_t nPort);
 
 // The WWN in the key of a device; else the request is refused.
 Wwn mox_ValidateAGWWNEntitykeyproperty(const ObjectRequest&, const MOX_PropertyDesc& key);
@@ -73,7 +54,7 @@ constexpr size_t portTextSize = 256;
 
 inline AgPorts portsOf(const AgPortList& list)
 {
-    const auto ports = itemsOf(list.ports, list.count);
+    const auto ports = filledPart(list.ports, list.count);
     return {ports.begin(), ports.end()};
 }
 

@@ -40,7 +40,7 @@ struct MappingList {
     }
 
     int code;
-    AgRecord<AgWwnMapping> owner;
+    Allocated<AgWwnMapping> owner;
     std::span<const AgWwnMapping> mappings;
 };
 

@@ -129,7 +129,7 @@ EsmRecords<Record> fetchRecords(int (*get)(int, uint32_t, int, int, Record**, ui
     Record* records = nullptr;
     uint32_t count = 0;
     const int status = get(mox_get_extension_app_name(session), node, port, 0, &records, &count);
-    const Allocation<Record> owner(records);
+    const Allocated<Record> owner(records);
     if (status != 0 || !records)
         return {status, {}};
     return {0, {records, records + count}};

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "core/kit/enumeration.h"
+#include "platform/allocated.h"
 #include "platform/ports/gige_ports.h"
 #include "providers/common/slot_port_keys.h"
 
@@ -40,13 +41,6 @@ inline mox_obj_err_t portServiceError(int32_t code, std::string_view text)
 [[noreturn]] void endRequest();
 [[noreturn]] void refuseLogged(const ObjectRequest&, int32_t code, const std::string& text);
 [[noreturn]] void refuseAbsentPort(const ObjectRequest&, SlotPort);
-
-// What the switch OS has allocated.
-struct FreeAllocation {
-    void operator()(void* block) const { free(block); }
-};
-template <typename Record>
-using Allocation = std::unique_ptr<Record, FreeAllocation>;
 
 // ---- Ports
 

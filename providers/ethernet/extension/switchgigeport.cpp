@@ -167,7 +167,7 @@ ConfigReply askConfig(int application, int32_t port)
     EsmPortConfig* config = nullptr;
     int count = 0;
     const int status = esm_portcfg_get(application, port, ESM_GE_PORT, &config, &count);
-    const Allocation<EsmPortConfig> owner(config);
+    const Allocated<EsmPortConfig> owner(config);
     return {status, status == 0 && config && count > 0 ? std::optional(*config) : std::nullopt};
 }
 

@@ -322,12 +322,6 @@ constexpr PropertyRule<PropertyGet, GePortSet> rules[] = {
     {SWITCHGIGEPORT_GEFEC, nullptr, forRest<setFec>},
 };
 
-[[noreturn]] void refuseObject(const GePortSet& set, const mox_obj_err_t& error)
-{
-    addObjectError(set.session, set.instance, error);
-    endRequest();
-}
-
 void prepare(GePortSet& set, const uint8_t* targetWwn)
 {
     if (ad_get_switch_access_ng(targetWwn) != AD_CONTROL)

@@ -161,7 +161,7 @@ void probePath(const ObjectRequest& request, const IpSelector& source, const Ext
     const EsmPathProbe probe = probeFor(request, source, destination);
     EsmPathReply* given = nullptr;
     const int code = canSend(source.port) ? esm_iptool_pmtu(probeApplication, &probe, &given) : esmPortNotOnline;
-    const Allocation<EsmPathReply> owner(given);
+    const Allocated<EsmPathReply> owner(given);
     if (code != 0)
         refuseLogged(request, MOX_INVALID_PARAMETER, whyProbeFailed(code, source.port));
 

@@ -82,7 +82,7 @@ std::optional<std::string> askLldp(const ManagementInterface& interface, int mes
     const auto call = local ? ucid_make_vyx_ipc_call : ucid_make_vyx_ipc_call_standby;
     const int status = call(UCID_INTERFACES, message, request.str().data(), static_cast<int>(request.size()), &reply,
                             &length, UCID_REQUEST, &error);
-    const MallocText bytes(static_cast<char*>(reply));
+    const Allocated<char> bytes(static_cast<char*>(reply));
     if (status != 0)
         return std::nullopt;
     return bytes && length > 0 ? std::string(bytes.get(), length) : std::string();

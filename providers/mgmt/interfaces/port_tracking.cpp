@@ -137,7 +137,7 @@ Connections ownConnections()
     void* copy = nullptr;
     int32_t index = 0, end = 0;
     const int count = abll_shm_read_attach(0x770524, 0x770525) < 0 ? -1 : abll_get_list(&copy, &index, &end);
-    const MallocText owner(static_cast<char*>(copy));
+    const Allocated<char> owner(static_cast<char*>(copy));
     if (count < 0)
         fail(MOX_NOT_FOUND, "Unable to get statistics", -1);
 

@@ -90,17 +90,6 @@ void refuse(const ObjectRequest& request, std::string_view text, int32_t code)
     request.refuse(agentError(text, code));
 }
 
-void refuseObject(const ObjectRequest& request, const mox_obj_err_t& error)
-{
-    addObjectError(request.session, request.instance, error);
-    throw Failure{success()};
-}
-
-void refuseObject(const ObjectRequest& request, int32_t code, std::string_view text)
-{
-    refuseObject(request, libraryError(code, text.substr(0, 255)));
-}
-
 int entryOf(const ObjectRequest& request, const Table& table, const char* missing)
 {
     const auto index = findInteger(request.instance, table.index);

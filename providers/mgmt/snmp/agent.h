@@ -38,8 +38,6 @@ inline mox_obj_err_t agentError(std::string_view text, int32_t code = -1)
 
 // These end the slot's call: with an error of the operation, or of the object.
 [[noreturn]] void refuse(const ObjectRequest&, std::string_view text, int32_t code = -1);
-[[noreturn]] void refuseObject(const ObjectRequest&, const mox_obj_err_t&);
-[[noreturn]] void refuseObject(const ObjectRequest&, int32_t code, std::string_view text);
 
 // The entry that the Index key names, counted from 0.
 int entryOf(const ObjectRequest&, const Table&, const char* missing = noIndex);

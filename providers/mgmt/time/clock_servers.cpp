@@ -36,7 +36,7 @@ struct Clock {
     int legacyMode = 0;
     int authMode = -1;
     std::string active;
-    MallocText servers;
+    Allocated<char> servers;
 };
 
 std::optional<mox_obj_err_t> readClock(Clock& clock, const char* noDetails)

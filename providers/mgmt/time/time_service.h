@@ -28,7 +28,7 @@ inline int askText(int (*ask)(char**), std::string& text)
 {
     char* given = nullptr;
     const int status = ask(&given);
-    const MallocText owner(given);
+    const Allocated<char> owner(given);
     text = given ? given : "";
     return status;
 }

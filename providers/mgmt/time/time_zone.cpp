@@ -34,7 +34,7 @@ struct Get : PropertyGet {
     int hours = 0;
     int minutes = 0;
     bool byName;
-    MallocText name;
+    Allocated<char> name;
 };
 
 void getHours(Get& get)
@@ -78,7 +78,7 @@ int applyOffset(int hours, int minutes)
 {
     if (!tsUsingNewTimeZoneFormat())
         return setTsTimeZoneExt(hours, minutes);
-    const MallocText name(tsGetTZFileName(hours, minutes));
+    const Allocated<char> name(tsGetTZFileName(hours, minutes));
     return name ? tsSetSystemTZNameExt(name.get()) : noZoneForOffset;
 }
 

@@ -127,7 +127,7 @@ MOX_Result mox::mox_VelQuistInventory(MOX_Session* session, const uint8_t* targe
 
     char* encoded = nullptr;
     const int32_t status = vq_encodeInventory(&encoded);
-    const MallocText text(encoded);
+    const Allocated<char> text(encoded);
     if (status != 0)
         request.refuse(MOX_NO_RESOURCES, encoded ? encoded : "");
     addStatusResult(session, targetWwn, *operation, ZORVANT_VELQUISTINVENTORYOUTPUT_ID,

@@ -39,7 +39,7 @@ char* configuredFile(const char* key)
     });
 }
 
-bool hasContent(const MallocText& file)
+bool hasContent(const Allocated<char>& file)
 {
     struct stat status;
     return file && *file && stat(path(file.get()).c_str(), &status) == 0 && status.st_size != 0;
@@ -57,9 +57,9 @@ struct SwitchFiles {
         return hasContent(certificate) && hasContent(key) && (!authority || hasContent(authority));
     }
 
-    MallocText certificate{getCertFile()};
-    MallocText key{getKeyFile()};
-    MallocText authority{getCACertFile()}; // NULL: there is none
+    Allocated<char> certificate{getCertFile()};
+    Allocated<char> key{getKeyFile()};
+    Allocated<char> authority{getCACertFile()}; // NULL: there is none
 };
 
 Owned<BIO, BIO_free> openPem(const char* file)

@@ -22,7 +22,7 @@ void getIndex(FcPortGet& get)
 template <typename Info>
 uint32_t addressIn(Info* info)
 {
-    const FromPlatform<Info> owner(info);
+    const Allocated<Info> owner(info);
     return info ? info->address : 0;
 }
 

@@ -55,7 +55,7 @@ struct ExPorts {
         ExPort* found = nullptr;
         int count = 0;
         isListed = isw_get_ex_ports(&found, &count) == 0 && found;
-        const FromPlatform<ExPort> owner(found);
+        const Allocated<ExPort> owner(found);
         for (int i = 0; isListed && i < count; ++i)
             byPort.try_emplace(found[i].port, found[i].config);
     }
@@ -70,7 +70,7 @@ struct Routes {
         IswRoute* found = nullptr;
         int count = 0;
         code = isw_get_routes(&found, &count);
-        const FromPlatform<IswRoute> owner(found);
+        const Allocated<IswRoute> owner(found);
         if (code == 0 && !found)
             code = -1;
         for (int i = 0; code == 0 && i < count; ++i)

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "core/kit/provider.h"
+#include "platform/allocated.h"
 #include "platform/ports/port_lists.h"
 #include "platform/ports/ports.h"
 #include "platform/switch/features.h"
@@ -18,19 +19,6 @@
 namespace mox {
 
 // ---- What the platform hands out
-
-struct Free {
-    void operator()(void* block) const { free(block); }
-};
-template <typename Record>
-using FromPlatform = std::unique_ptr<Record, Free>;
-
-// As many entries as a count says, and no more than there are.
-template <typename Entry, size_t size>
-std::span<const Entry> filledPart(const Entry (&entries)[size], int32_t count)
-{
-    return {entries, static_cast<size_t>(std::clamp<int32_t>(count, 0, size))};
-}
 
 template <size_t size>
 std::string_view textIn(const char (&field)[size])

@@ -44,7 +44,7 @@ struct Latencies : StatesOfPorts {
     {
         PortLatencies* table = nullptr;
         code = getFPIState(&table);
-        const FromPlatform<PortLatencies> owner(table);
+        const Allocated<PortLatencies> owner(table);
         if (code == 0)
             take(*table);
     }
@@ -55,7 +55,7 @@ struct HardwareHealth : StatesOfPorts {
     {
         PortHardwareHealth* table = nullptr;
         code = hwMsGetHwHealthData(&table, HARDWARE_HEALTH_OF_PORTS);
-        const FromPlatform<PortHardwareHealth> owner(table);
+        const Allocated<PortHardwareHealth> owner(table);
         if (code == 0 && table && (code = table->error) == 0)
             take(*table);
     }
@@ -70,7 +70,7 @@ struct Samples {
         if (code != 0)
             table.reset();
     }
-    FromPlatform<PortSamples> table;
+    Allocated<PortSamples> table;
 };
 
 std::string monitoringWords(int code)

@@ -36,7 +36,7 @@ Wwn otherEnd(const FcPortGet& get)
 Entries devicesOfGateway(const FcPortGet& get)
 {
     Entries entries;
-    const FromPlatform<AgDevices> found(agd_get_fport_wwninfo(get.port));
+    const Allocated<AgDevices> found(agd_get_fport_wwninfo(get.port));
     for (int32_t i = 0; found && found->devices && i < found->count; ++i)
         entries.push_back({"wwn", wwnText(found->devices[i].portWwn)});
     return entries;
@@ -48,7 +48,7 @@ Entries devicesOfNameServer(FcPortGet& get)
     const Wwn own = leadsTrunk ? getLgcPWWNforTAEnabledPort(get.port).value_or(get.wwn()) : get.wwn();
     uint32_t* ids = nullptr;
     const int count = nsFPnameToIds(own.data(), &ids);
-    const FromPlatform<uint32_t> owner(ids);
+    const Allocated<uint32_t> owner(ids);
     Entries entries;
     for (int i = 0; ids && i < count; ++i) {
         Wwn device{};
@@ -165,7 +165,7 @@ bool isUpIn(const PortChannel& channel)
     int length = 0;
     const int code = fclagd_make_vyx_ipc_call(0, FCLAG_SHOW, request.str().data(), static_cast<int>(request.size()),
                                               &bytes, &length, FCLAG_QUERY, &header);
-    const FromPlatform<void> owner(bytes);
+    const Allocated<void> owner(bytes);
     if (code != 0 || length < 0)
         return false;
     RecordReader reply(bytes, static_cast<size_t>(length));

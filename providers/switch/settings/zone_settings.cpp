@@ -4,7 +4,7 @@
 #include "platform/log.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
-#include "providers/switch/allocated.h"
+#include "platform/allocated.h"
 #include "providers/switch/settings/classes.h"
 #include "providers/switch/settings/settings.h"
 #include "tarix/zoning.h"
