@@ -1,11 +1,12 @@
 // Hands request documents to the library, all in one process, and prints the replies.
 //
-//   moxreq [--flags N] [--preset NAME] FILE...
+//   moxreq [--flags N] [--preset NAME] [--fabric ID] FILE...
 //
 // "-" is standard input. A document that begins with "{" is a JSON request of a REST front end, any
 // other an XML request; --flags sets the session flags of all. Results go to standard error. With
 // --preset they ask a new switch of that kind, else the one that the environment names, or a new one.
 // A JSON request that holds `"type": "async"` goes to the daemon, in the name of an administrator.
+// --fabric chooses the logical switch with that fabric id in place of the default one.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -21,6 +22,7 @@
 
 #include "moxd/inventory.h"
 #include "tarix/standin/control.h"
+#include "tarix/switch.h"
 
 namespace {
 
@@ -29,12 +31,13 @@ constexpr int32_t adminRole = 2;
 struct Options {
     long flags = -1; // as the document asks for
     std::optional<tarix::Preset> preset;
+    std::optional<int> fabricId;
     std::vector<std::string> files;
 };
 
 [[noreturn]] void explainUsage()
 {
-    fprintf(stderr, "usage: moxreq [--flags N] [--preset %s] FILE...\n", tarix::presetNames().c_str());
+    fprintf(stderr, "usage: moxreq [--flags N] [--preset %s] [--fabric ID] FILE...\n", tarix::presetNames().c_str());
     exit(2);
 }
 
@@ -55,6 +58,9 @@ Options parse(int count, char** arguments)
             if (!options.preset)
                 explainUsage();
             ++i;
+        } else if (argument == "--fabric") {
+            options.fabricId = atoi(value.c_str());
+            ++i;
         } else if (argument.starts_with("--")) {
             explainUsage();
         } else {
@@ -64,6 +70,17 @@ Options parse(int count, char** arguments)
     if (options.files.empty())
         explainUsage();
     return options;
+}
+
+bool chooseFabric(int fabricId)
+{
+    for (const auto& [number, logicalSwitch] : tarix::model().switches) {
+        if (logicalSwitch.fabricId == fabricId) {
+            setMySwitch(number);
+            return true;
+        }
+    }
+    return false;
 }
 
 bool readDocument(const std::string& file, std::string& document)
@@ -129,6 +146,10 @@ int main(int count, char** arguments)
     // The inventory needs no daemon here.
     local_moxdGetAllEmObj = moxd::copyObjects;
     local_moxdGetEmChassisObject = moxd::copyChassis;
+    if (options.fabricId && !chooseFabric(*options.fabricId)) {
+        fprintf(stderr, "moxreq: no logical switch has the fabric id %d\n", *options.fabricId);
+        return 1;
+    }
     MOX_Session session{};
     uint8_t switchWwn[8];
     MOX_Result result = MOX_Initialize("moxreq", &session, nullptr, switchWwn);

@@ -242,11 +242,11 @@ struct PropertyRule {
 };
 
 template <typename Rules>
-auto findRule(const Rules& rules, int32_t index) -> decltype(std::begin(rules))
+auto findRule(const Rules& rules, int32_t index) -> decltype(std::data(rules))
 {
     const auto rule = std::lower_bound(std::begin(rules), std::end(rules), index,
                                        [](const auto& rule, int32_t wanted) { return rule.index < wanted; });
-    return rule != std::end(rules) && rule->index == index ? rule : nullptr;
+    return rule != std::end(rules) && rule->index == index ? &*rule : nullptr;
 }
 
 template <typename Rules>

@@ -30,8 +30,6 @@ constexpr char onlyOnBaseSwitch[] = "Should be performed only on a base switch";
 constexpr char invalidFabricId[] = "Invalid Fabric ID. Enter a valid Fabric ID in the range [1-128]";
 constexpr char invalidDomain[] = "Invalid domain value";
 
-// Ends the call with an error of the object, or of the property whose turn it is.
-[[noreturn]] void refuseObject(const ObjectRequest&, const mox_obj_err_t&);
 [[noreturn]] void refuseValue(const PropertyTurn&, const mox_obj_err_t&);
 
 // Slots are exported, so their arguments can be anything.

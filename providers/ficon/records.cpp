@@ -288,7 +288,7 @@ std::optional<Entries> fetch(Kind& kind)
     return entries;
 }
 
-MOX_Result fill(MOX_Session* session, MOX_Instance& instance, const Entry& entry, std::span<const Rule> rules)
+MOX_Result fill(MOX_Session* session, MOX_Instance& instance, const Entry& entry, const auto& rules)
 {
     EntryGet get(session, instance, entry);
     return getProperties(get, rules);

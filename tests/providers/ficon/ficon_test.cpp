@@ -229,7 +229,7 @@ TEST_F(FiconTest, AFileIsMadeWrittenActivatedAndDeleted)
                                   {ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID, Texts{"a", std::string(24, 'b')}}};
     };
     EXPECT_EQ(change(id, file(2, 500)), "File not found");
-    EXPECT_EQ(change(id, {name}, MOX_CreateInstance), "");
+    EXPECT_RESULT(MOX_CreateInstance(&session, wwn, with(id, {name}).get()), MOX_SUCCESS, "");
     EXPECT_EQ(change(id, file(3, 500)), "Invalid parameter");
     EXPECT_EQ(change(id, file(0xffffffff, 500)), "Invalid parameter");
     EXPECT_EQ(change(id, file(2, 1)), "Code page - Invalid parameter");
