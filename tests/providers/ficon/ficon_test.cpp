@@ -18,7 +18,11 @@ struct Value {
 
 class FiconTest : public ChassisTest {
 protected:
-    FiconTest() { setMySwitch(2); }
+    FiconTest()
+    {
+        setMySwitch(2);
+        MOX_Initialize("test", &session, nullptr, wwn);
+    }
 
     tarix::Ficon& ficon() { return tarix::currentSwitch()->part<tarix::Ficon>(); }
 
