@@ -25,11 +25,6 @@ void refuseAs(const ObjectRequest& request, int32_t opcode, const mox_obj_err_t&
     ObjectRequest(request.session, request.instance, opcode).refuse(error);
 }
 
-void refuseObject(const ObjectRequest& request, int32_t code, std::string_view text)
-{
-    refuseAs(request, MOX_OP_NONE, libraryError(code, text));
-}
-
 void mox_err_vyx_print(const ObjectRequest& request, int32_t area, std::string_view text, int32_t code)
 {
     request.refuse(platformError(code, text, MOX_ERROR, area));

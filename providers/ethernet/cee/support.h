@@ -19,7 +19,6 @@ void requireSession(const MOX_Session*, MOX_InstanceList* out);
 
 // With an error of another operation than the request's, which is what clients of some classes get.
 [[noreturn]] void refuseAs(const ObjectRequest&, int32_t opcode, const mox_obj_err_t&);
-[[noreturn]] void refuseObject(const ObjectRequest&, int32_t code, std::string_view text);
 
 // With an error in the name of a service.
 [[noreturn]] void mox_err_vyx_print(const ObjectRequest&, int32_t area, std::string_view text, int32_t code);
