@@ -1,6 +1,6 @@
 // All properties of 60, 600 and 1,800 FC ports by way of JSON documents, as monitoring asks for them: the
 // whole request, what of it is the class's own work, and the same rows streamed into a response file. And one
-// property of one port among them.
+// property of one port among them, and the counters of all.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
@@ -105,12 +105,27 @@ void readOneProperty(benchmark::State& state)
     }
 }
 
+// What monitoring asks all day.
+void readCounters(benchmark::State& state)
+{
+    constexpr std::string_view counters = R"({"request": {"restFormat": 2, "restOperation": 16,
+        "opcode": "EnumerateInstances", "classname": "fibrechannel-statistics",
+        "class": {"fibrechannel-statistics": {}}}})";
+    Switch theSwitch(static_cast<int>(state.range(0)));
+    for (auto _ : state) {
+        if (std::ssize(theSwitch.answer(counters)) < state.range(0) * 1000)
+            state.SkipWithError("the reply is too short");
+    }
+    countPorts(state);
+}
+
 void sizes(benchmark::internal::Benchmark* benchmark)
 {
     benchmark->Arg(60)->Arg(600)->Arg(1800)->Unit(benchmark::kMillisecond);
 }
 
 BENCHMARK(readOneProperty)->Arg(60)->Arg(1800)->Unit(benchmark::kMicrosecond);
+BENCHMARK(readCounters)->Apply(sizes);
 BENCHMARK(readPortsAsJson)->Apply(sizes);
 BENCHMARK_CAPTURE(readPorts, as_objects, 0)->Apply(sizes);
 BENCHMARK_CAPTURE(readPorts, streamed, MOX_SESSION_STREAM)->Apply(sizes);

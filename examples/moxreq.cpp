@@ -99,10 +99,11 @@ void print(const char* reply)
     printf("%s%s", reply, length > 0 && reply[length - 1] == '\n' ? "" : "\n");
 }
 
-// Sessions without flags find the rows of an enumeration in a file of the thread that ran it.
-bool printStreamedReply()
+// The rows of a streamed enumeration, and the statistics daemon's answers, are in a file of the thread that asked.
+bool printStreamedReply(const MOX_Session& session)
 {
-    const std::string file = "/tmp/xmlresponse_" + std::to_string(pthread_self());
+    const std::string file =
+        (session.flags == 0 ? "/tmp/xmlresponse_" : "/tmp/restresponse_") + std::to_string(pthread_self());
     int32_t length = 0;
     char* reply = get_file_response(file.c_str(), &length);
     if (reply)
@@ -129,7 +130,7 @@ MOX_Result run(MOX_Session& session, long flags, const std::string& document, co
     const MOX_Result result =
         handler(&session, document.c_str(), static_cast<int32_t>(document.size()), &reply, &length, switchWwn,
                 isAsync ? &admin : nullptr, &opcode, isJson ? &attributes : nullptr);
-    if (!printStreamedReply() && reply)
+    if (!printStreamedReply(session) && reply)
         print(reply);
     for (char* text : {reply, attributes.responseUrl, attributes.className, attributes.opname})
         free(text);

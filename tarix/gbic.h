@@ -1,7 +1,7 @@
-// Media modules of the FC ports.
+// Media modules of the FC and GE ports.
 #pragma once
 
-#include <cstdint>
+#include "tarix/records.h"
 
 extern "C" {
 
@@ -19,7 +19,39 @@ struct MediaRecord {
 };
 
 const char* gbicName(int port); // "--" without a module; "id" when the module has to be asked
-int gbicSerialId(int port, MediaRecord*); // 0: not readable
-const char* gbicIdName(const MediaRecord*);
+int gbicPresent(int port);      // 0: no, as with all tests here
+int gbicCopper(int port);
+int gbicDisplayable(int port);                 // the port is one that takes modules
+int gbicSerialId(int port, MediaRecord*);      // 0: not readable
+int gbicPwrOnTime(int port);                   // hours; negative: not known
+int checkAnd_GetOui(int port, char text[256]); // the module has digital diagnostics
+
+int geGbicPresent(int gePort);
+int geGbicCopper(int gePort);
+int geGbicSerialId(int gePort, MediaRecord*);
+
+// Words for what a record says; NULL: none. They last until the thread's next call.
+const char* gbicIdName(const MediaRecord*); // "sw", "lw", "ld", "cu"
+const char* gbicIdType(const MediaRecord*);
+const char* gbicIdConnector(const MediaRecord*);
+const char* gbicIdEncoding(const MediaRecord*);
+const char* gbicIdMedia(const MediaRecord*); // these four are lists with commas
+const char* gbicIdDistance(const MediaRecord*);
+const char* gbicIdOptions(const MediaRecord*);
+const char* gbicIdSpeed(int port, const MediaRecord*);
+
+int gbic_is_DWDM_Smartopt(const MediaRecord*);
+int gbic_is_DWDM_Smartopt_support_wrap(const MediaRecord*);
+int gbic_support_adv_opt(const MediaRecord*);
+
+// What the monitoring daemon knows of the modules, by user port.
+struct MediaHealthTable {
+    enum State : int32_t { UNKNOWN = -1, UNMONITORED = 7 };
+
+    int32_t count;
+    int32_t state[fcPortLimit];
+    int32_t diagnostics[fcPortLimit];
+};
+int mdGetSfpHealth(MediaHealthTable*); // 0 ok
 
 } // extern "C"

@@ -91,4 +91,12 @@ struct EdgeNeighbour {
 };
 int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour*); // 0: it is one
 
+// The other end of an EX-port.
+struct IswEdge {
+    int32_t domain;
+    uint8_t switchWwn[8];
+    uint8_t portWwn[8];
+};
+int isw_get_edge_wwn_info(int port, IswEdge*); // 0 ok
+
 } // extern "C"

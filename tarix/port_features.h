@@ -69,7 +69,8 @@ int tqRfmEcbManageFltrs(int, int, int port, int enable); // tells flow monitorin
 // The signal. What is read comes as 1 for on and 0 for off.
 enum SignalMode : int32_t { SIGNAL_ENABLE = 1, SIGNAL_DISABLE = 2, SIGNAL_READ = 3 };
 int portCfgFwdErrCorrection(int port, int mode, int* correction, int, int* negotiation, int);
-int fportFECState(SwitchHandle, int port); // 1: errors are being corrected
+int fportFECState(SwitchHandle, int port);    // 1: errors are being corrected
+int fportGetFecState(SwitchHandle, int port); // the same
 int portCfgNonDfe(int port, int mode, int* out);
 int portCfgNonDfeAudit(int port, int mode, int* out);
 struct FillWordSetting {

@@ -15,12 +15,18 @@ namespace mox {
 
 namespace {
 
-// Ports whose type has other bits than this one take no part in trunks of F-ports and N-ports.
+// Ports whose type has other bits than this one do not join trunks of F-ports and N-ports.
 constexpr uint8_t plainType = 0x4;
 
 bool isPlain(int32_t port)
 {
     return (portType(port) & ~plainType) == 0;
+}
+
+// A port changes its type when it joins an F-port trunk.
+bool mayBeTrunked(int32_t port)
+{
+    return isPlain(port) || portType(port) == PortMap::F_TRUNK;
 }
 
 bool leadsIslTrunk(int32_t port)
@@ -32,7 +38,7 @@ bool leadsTrunkOfKind(int32_t port, uint32_t kinds)
 {
     const auto* record = usablePort(port);
     return record && record->kind & kinds && !(record->kind & PortRecord::L_PORT) &&
-           record->flags & PortRecord::ACTIVE && isPlain(port) && fportLoopback(switchHandle(), port) == 0;
+           record->flags & PortRecord::ACTIVE && mayBeTrunked(port) && fportLoopback(switchHandle(), port) == 0;
 }
 
 std::vector<int32_t> unifiedMasters()
@@ -134,7 +140,7 @@ std::vector<int32_t> mox_GetTrunkAreaList()
         });
     };
     for (int32_t port = 0; port < userPortLimit(); ++port)
-        if (trunkAreaValid(port) && usablePort(port) && isPlain(port) && !isListed(port))
+        if (trunkAreaValid(port) && usablePort(port) && mayBeTrunked(port) && !isListed(port))
             listed.push_back(port);
     return listed;
 }

@@ -40,7 +40,12 @@ int32_t getDefaultIndex(int32_t port)
 {
     SlotPort place;
     fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port);
-    if (place.slot > 0 || port < 256)
+    return place.slot > 0 ? port : destinationIndex(port);
+}
+
+int32_t destinationIndex(int32_t port)
+{
+    if (port < 256)
         return port;
     const int board = sysconHwBoardModel();
     const int32_t limit = board == 50 || board == 118 || board == 140 ? 736 : 768;

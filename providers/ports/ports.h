@@ -7,6 +7,9 @@
 
 namespace mox {
 
+// The keys of the modules in the GE ports, as objects of Zorvant_Media.
+MOX_Result mox_EnumerateGigeMediaInstanceKeys(MOX_Session*, MOX_InstanceList* out);
+
 // ---- The statistics daemon
 //
 // It keeps the sampled histories, and writes the answer to their enumerations itself: into the REST response

@@ -1,6 +1,7 @@
 // Zorvant_Switch: the ports and modules that belong to the switch.
 #include <iterator>
 
+#include "providers/ports/ports.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 
@@ -11,13 +12,15 @@ namespace {
 // The name continues as it likes.
 struct SwitchAssociation {
     std::string_view name;
-    const char* className; // of the associated objects; NULL: none
+    const char* className; // of the associated objects
 };
 constexpr SwitchAssociation associations[] = {
-    {"Port_In_Switch", "Zorvant_SwitchFCPort"}, {"PortModule_In_Switch", "Zorvant_PortModule"},
-    {"GigeModule_In_Switch", nullptr}, // no class lists them by themselves
-    {"FCModule_In_Switch", "Zorvant_Media"},    {"GetAllBNCustomSettingsPorts", "Zorvant_BNCfg"}, // of a class module
+    {"Port_In_Switch", "Zorvant_SwitchFCPort"},
+    {"PortModule_In_Switch", "Zorvant_PortModule"},
+    {"FCModule_In_Switch", "Zorvant_Media"},
+    {"GetAllBNCustomSettingsPorts", "Zorvant_BNCfg"}, // of a class module
 };
+constexpr std::string_view gigeModules = "GigeModule_In_Switch";    // no class lists them by themselves
 constexpr std::string_view excludedPorts = "GetAllBNExcludedPorts"; // there are none
 
 bool begins(const MOX_ClassId& association, std::string_view name)
@@ -54,6 +57,8 @@ MOX_Result mox::mox_EnumerateSwitchAssociatedInstanceKeys(MOX_Session* session, 
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
     if (!mox_ValidateSwitchInstance(session, *instance) || begins(*association, excludedPorts))
         return success();
+    if (begins(*association, gigeModules))
+        return mox_EnumerateGigeMediaInstanceKeys(session, out);
     for (const auto& known : associations) {
         if (begins(*association, known.name))
             return enumerate(request, targetWwn, known.className, out, MOX_EnumerateInstanceKeys);

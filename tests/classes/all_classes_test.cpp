@@ -79,7 +79,9 @@ protected:
             return;
         }
         ++replies;
-        EXPECT_TRUE(parses(reply, way.form)) << reply.substr(0, 2000);
+        // The statistics daemon writes JSON, however it was asked.
+        const bool isDump = way.flags != 0 && reply.starts_with(R"({"Response": {)");
+        EXPECT_TRUE(parses(reply, isDump ? Form::Json : way.form)) << reply.substr(0, 2000);
         EXPECT_EQ(reply.find("-Pass1"), reply.npos) << "a password of the preset";
         for (const auto& property : std::span(entry.properties, *entry.numProperties)) {
             if (property.id && property.id->secret) {

@@ -13,6 +13,7 @@
 
 #include "platform/switch/em_objects.h"
 #include "tests/daemon_process.h"
+#include "platform/switch/wwn.h"
 #include "tests/fixture.h"
 #include "tarix/standin/chassis/inventory.h"
 
@@ -344,6 +345,27 @@ TEST_F(DaemonTest, DocumentsDoNotWaitForCommands)
         <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Operation></Request>)"),
                   MOX_SUCCESS, "");
     letGo();
+}
+
+TEST_F(DaemonTest, AnswersForMedia)
+{
+    const auto request = [](const std::string& opcode, int count, const std::string& properties) {
+        return R"(<Request objectCount="1" opcode=")" + opcode +
+               R"("><Class name="Zorvant_Media" majorVersion="1" minorVersion="3" propertyCount=")" +
+               std::to_string(count) + "\">" + properties + "</Class></Request>";
+    };
+    tarix::fail("gbicPresent", 0, 1000); // in this process only
+    EXPECT_RESULT(ask(request("EnumerateInstances", 0, "")), MOX_SUCCESS, "");
+    EXPECT_NE(reply.find("QSFP-128SW-01"), std::string::npos) << reply;
+    EXPECT_RESULT(ask(request("GetInstance", 2,
+                              R"(<Property name="DeviceID" type="string" encoding="No Encoding"><Value>)" +
+                                  wwnText(tarix::model().ports.at(56).wwn.data()) + R"(</Value></Property>
+                              <Property name="Wavelength" type="uint32" encoding="No Encoding"><Value/></Property>)")),
+                  MOX_SUCCESS, "");
+    EXPECT_NE(reply.find("<Value>1310</Value>"), std::string::npos) << reply;
+
+    daemon.stop(SIGTERM);
+    EXPECT_RESULT(ask(request("EnumerateInstances", 0, "")), MOX_NOT_FOUND, "ipcSendRcv failed");
 }
 
 TEST_F(DaemonTest, RunsDocumentsAndKnowsTheHardware)

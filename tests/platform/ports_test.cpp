@@ -119,6 +119,8 @@ TEST_F(PortsTest, ReadsTrunkAreas)
     types[32] = types[33] = PortMap::MEMBER | PortMap::F_TRUNK;
     EXPECT_EQ(getPortBM(32), 7u);
     EXPECT_EQ(getPortBM(33), 3u);
+    EXPECT_EQ(mox_GetFPortTrunkList(), Ports{32});
+    EXPECT_EQ(mox_GetTrunkAreaList(), (Ports{32, 36}));
 }
 
 TEST_F(PortsTest, ReadsTheTrunksOfAnAccessGateway)

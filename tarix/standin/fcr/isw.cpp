@@ -74,3 +74,18 @@ int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour* out)
     }
     return -1;
 }
+
+int isw_get_edge_wwn_info(int port, IswEdge* edge)
+{
+    constexpr int principalDomain = 1; // EX-ports lead to the principal switches of their fabrics
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const auto& router = model().part<RouterService>();
+    if (!router || !router->exPorts.contains(port))
+        return -1;
+    edge->domain = principalDomain;
+    std::ranges::copy(router->exPorts.at(port).neighbourNodeWwn, edge->switchWwn);
+    std::ranges::copy(router->exPorts.at(port).neighbourPortWwn, edge->portWwn);
+    return 0;
+}

@@ -21,3 +21,18 @@ int portClrStatsAudit(int port, int isGePort)
     }
     return 0;
 }
+
+int fport64ClearErrs(SwitchHandle, int port)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!model().ports.contains(port))
+        return -1;
+    using Counters = PortCounters;
+    for (const auto counter : {&Counters::linkFailures, &Counters::crcErrors, &Counters::rxCrcErrors,
+                               &Counters::invalidTransmissionWords, &Counters::protocolErrors, &Counters::lossOfSignal,
+                               &Counters::lossOfSync, &Counters::class3Discards, &Counters::fecUncorrected})
+        model().records.ports[port].counters.*counter = 0;
+    return 0;
+}

@@ -1,6 +1,8 @@
 // The transceivers.
 #pragma once
 
+#include <cstdint>
+#include <map>
 #include <optional>
 #include <string>
 
@@ -11,6 +13,13 @@ struct Media {
     std::string vendor;
     std::string partNumber;
     std::string serialNumber;
+    bool isQuad = false;            // a QSFP
+    std::map<int, uint8_t> bytes{}; // of its serial-ID data, where they are not those of its kind
+    int32_t temperature = 41;       // degrees Celsius
+    int32_t voltage = 33'050;       // 0.1 mV
+    int32_t current = 3'750;        // 2 uA
+    int32_t txPower = 6'300;        // 0.1 uW
+    int32_t rxPower = 5'600;        // while there is light
 };
 
 using MediaSlot = std::optional<Media>; // part of an FC or GE port

@@ -344,6 +344,12 @@ int fportFECState(SwitchHandle, int port)
     });
 }
 
+int fportGetFecState(SwitchHandle handle, int port)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : fportFECState(handle, port);
+}
+
 int portCfgNonDfe(int port, int mode, int* out)
 {
     return nonDfe(__func__, port, mode, out);

@@ -135,7 +135,11 @@ int getBoundPortFromIndex(int index, int, int which)
     const auto area = model().part<Trunks>().areas.find(index);
     if (area == model().part<Trunks>().areas.end())
         return which == 0 && model().ports.contains(index) ? index : none;
-    return which == 0 ? area->second.ports.front() : area->second.logicalPort;
+    if (which != 0)
+        return area->second.logicalPort;
+    const auto& ports = area->second.ports;
+    const auto master = std::ranges::find_if(ports, [](int port) { return isOf(port, PortRecord::F_TRUNK_MASTER); });
+    return master != ports.end() ? *master : ports.front();
 }
 
 int getLgcPortFromPort(int port)

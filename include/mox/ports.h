@@ -1,0 +1,20 @@
+// Media and trunk areas, for class modules and other programs.
+#pragma once
+
+#include <mox/instance.h>
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+// The REST keys of the module in a port that runs as Ethernet, as an object of Zorvant_Media.
+MOX_Result mox_CreateTEMediaObjectWithKeys(MOX_Session*, const uint8_t switchWwn[8], int32_t port, MOX_Instance** out);
+
+// Does what the Action of a Zorvant_TrunkArea says (ENABLE, DISABLE or DISABLE_ALL) to the port of its PortName.
+// The class itself has no Set. What goes wrong is an error of the object.
+MOX_Result mox_SetTrunkAreaInstance(MOX_Session*, MOX_Instance*);
+
+// The port numbers of a text such as "8,9,10". 0, or -1 with a count of 0 for more than 8 or for any other text.
+int32_t getPortListTA(const char* text, int32_t ports[8], int32_t* count);
+
+} // extern "C"
+#pragma GCC visibility pop

@@ -1,0 +1,39 @@
+// REST clients know ISL and F-port trunks as groups, numbered from 1.
+#pragma once
+
+#include "providers/ports/trunks/trunk_load.h"
+
+namespace mox {
+
+inline mox_obj_err_t trunkError(int32_t code, std::string_view text)
+{
+    return platformError(code, text, MOX_ERROR, MOX_AREA_TRUNK);
+}
+
+inline const mox_obj_err_t noSuchGroup = trunkError(-9, "Trunk ID does not exist.");
+
+inline int32_t requiredGroup(const ObjectRequest& request, const MOX_PropertyDesc& key, std::string_view missing)
+{
+    const auto group = findInteger(request.instance, key);
+    if (!group)
+        refuseObject(request, MOX_MISSING_KEY, missing);
+    if (*group == 0)
+        refuseProperty(request, key, trunkError(-10, "Invalid Trunk ID."));
+    return static_cast<int32_t>(*group);
+}
+
+// False when there is no such group; one that cannot be read refuses the request.
+inline bool readGroup(TrunkGet& get, const MOX_PropertyDesc& key, int32_t group)
+{
+    const auto master = mox_GetUnifiedTrunkMaster(group - 1);
+    if (master && fabPortPerformance(getPortByPWWN(master->data()), &get.load) != 0)
+        refuseProperty(get, key, trunkError(-5, "Internal error getting trunk members."));
+    return master.has_value();
+}
+
+inline std::span<const TrunkEntry> membersIn(const TrunkPerfRecord& trunk)
+{
+    return {trunk.members, static_cast<size_t>(std::clamp(trunk.memberCount, 0, trunkEntryLimit))};
+}
+
+} // namespace mox
