@@ -44,6 +44,18 @@ struct FdmiHbaList {
 };
 int fdmix_getNextNHba(const uint8_t previous[8], int count, FdmiHbaList*); // NULL: the first; FDMI_NONE at the end
 
+// Hands bytes to a device that has registered for end-to-end management. The response's length holds the room on entry
+// and what came on return. 0, or a failure with its status.
+enum FdmiDelivery : int32_t {
+    FDMI_DELIVERY_FAILED = 1,
+    FDMI_DEVICE_UNKNOWN = 2,
+    FDMI_DEVICE_NOT_MANAGED = 3,
+    FDMI_DEVICE_MISMATCH = 4,
+    FDMI_DEVICE_SIZE_ERROR = 9,
+};
+int fdmix_sendExternalCmd(uint32_t portId, const uint8_t portWwn[8], const void* request, int length, int* status,
+                          void* response, int* responseLength);
+
 // Values as texts, which last until the thread's next such call.
 const char* fdmi_Fc4TypeToStr(const uint8_t types[32], int);
 const char* fdmi_PortSpeedToStr(uint32_t speeds, int);

@@ -5,6 +5,7 @@
 #include <cstdio>
 
 #include "tarix/ls.h"
+#include "tarix/slots.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/commands.h"
 #include "tarix/standin/daemons.h"
@@ -240,6 +241,19 @@ int ls_mgr_delete_switch(int fabricId, MOX_LsStatus* status)
         if (std::ranges::any_of(one.ports.fc, isMember) || std::ranges::any_of(one.ports.ge, isMember))
             return HasPorts;
         deleteSwitch(one.number);
+        return 0;
+    });
+}
+
+int ls_mgr_restore_slot_to_default(int slot, MOX_LsStatus* status, int, int)
+{
+    return attempt(Call(__func__), status, [&] {
+        for (const auto& [number, port] : model().ports)
+            if (port.slot == slot)
+                moveFcPort(number, LS_DEFAULT_SWITCH);
+        for (const auto& [number, port] : model().gePorts)
+            if (port.slot == slot)
+                moveGePort(number, LS_DEFAULT_SWITCH);
         return 0;
     });
 }

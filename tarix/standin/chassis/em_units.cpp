@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "tarix/slots.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/inventory.h"
 
@@ -267,7 +268,9 @@ int em_GetGenericCount(int kind, int* count)
 {
     const Call call(__func__);
     if (!call.fails)
-        *count = kind == emHistoryEntries ? int(inventory().history.size()) : 0;
+        *count = kind == emHistoryEntries ? int(inventory().history.size())
+                 : kind == emSlots        ? model().chassis.slots
+                                          : 0;
     return call.code;
 }
 

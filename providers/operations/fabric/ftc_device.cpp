@@ -1,0 +1,154 @@
+// ftcDevice: registrations, congestion and diagnostic capabilities of the attached devices.
+#include "core/kit/enumeration.h"
+#include "platform/allocated.h"
+#include "platform/switch/wwn.h"
+#include "providers/operations/diagnostics.h"
+#include "providers/operations/fabric/classes.h"
+#include "tarix/ftc.h"
+
+using namespace mox;
+using namespace mox::diagnostics;
+
+namespace {
+
+using Entry = FtcDeviceEntry;
+
+struct DeviceGet : PropertyGet {
+    DeviceGet(MOX_Session* session, MOX_Instance& instance, const Entry& device)
+        : PropertyGet(session, instance), device(device)
+    {
+    }
+
+    const Entry& device;
+};
+
+constexpr Word<uint32_t> registrations[] = {
+    {"fpin-congestion", Entry::FPIN_CONGESTION},         {"fpin-peer-congestion", Entry::FPIN_PEER_CONGESTION},
+    {"fpin-link-integrity", Entry::FPIN_LINK_INTEGRITY}, {"fpin-delivery", Entry::FPIN_DELIVERY},
+    {"pmn-decommission", Entry::PMN_DECOMMISSION},       {"pmn-recommission", Entry::PMN_RECOMMISSION},
+    {"pmn-fcsb-port-id", Entry::PMN_FCSB_PORT_ID},
+};
+constexpr Word<uint32_t> congestionStates[] = {
+    {"credit-stall", Entry::CREDIT_STALL},
+    {"lost-credit", Entry::LOST_CREDIT},
+    {"oversubscribed", Entry::OVERSUBSCRIBED},
+};
+constexpr Word<uint32_t> capabilities[] = {{"warning", 1}, {"warning-and-alarm", 2}};
+constexpr Word<uint16_t> scales[] = {{"seconds", 1}, {"milliseconds", 2}, {"microseconds", 3}, {"nanoseconds", 4}};
+
+MapEntry number(std::string id, uint32_t value)
+{
+    return {std::move(id), std::to_string(value), mox_ptype_uint32};
+}
+
+void getBits(DeviceGet& get, const char* id, std::span<const Word<uint32_t>> names, uint32_t bits)
+{
+    std::vector<MapEntry> entries;
+    for (const auto& name : names) {
+        if (bits & name.value)
+            entries.push_back({id, name.word});
+    }
+    if (entries.empty())
+        entries.push_back({id, "none"});
+    get.maps(entries);
+}
+
+template <uint32_t FtcNotifications::*count>
+void getNotifications(DeviceGet& get)
+{
+    const MapEntry entries[] = {
+        number("peer-congestion-count", get.device.peerCongestion.*count),
+        number("congestion-count", get.device.congestion.*count),
+        number("link-integrity-count", get.device.linkIntegrity.*count),
+        number("delivery-count", get.device.delivery.*count),
+    };
+    get.maps(entries);
+}
+
+void getCapabilities(DeviceGet& get, const FtcSignals& signals, const FtcLinkFaults* faults)
+{
+    if (get.device.edcOwner == 0)
+        return get.unsupported();
+    const auto capability = [](const FtcSignal& signal) {
+        return wordOfValue(capabilities, signal.capability & 0xf, "none");
+    };
+    std::vector<MapEntry> entries = {
+        {"tx-signal-capability", capability(signals.tx)},
+        number("tx-signal-cycle", signals.tx.cycle),
+        {"tx-signal-scale", wordOfValue(scales, signals.tx.scale, "none")},
+        {"rx-signal-capability", capability(signals.rx)},
+        number("rx-signal-cycle", signals.rx.cycle),
+        {"rx-signal-scale", wordOfValue(scales, signals.rx.scale, "none")},
+    };
+    if (faults) {
+        entries.push_back(number("degrade-activate-threshold", faults->degradeActivate));
+        entries.push_back(number("degrade-deactivate-threshold", faults->degradeDeactivate));
+        entries.push_back(number("fec-degrade-interval", faults->fecDegradeInterval));
+    }
+    get.maps(entries);
+}
+
+constexpr PropertyRule<DeviceGet> rules[] = {
+    {FTCDEVICE_N_PORT_ID, [](DeviceGet& get) { get.value(format("0x%06x", get.device.portId)); }},
+    {FTCDEVICE_N_PORT_WWN, [](DeviceGet& get) { get.value(wwnText(get.device.nPortWwn)); }},
+    {FTCDEVICE_F_PORT_WWN, [](DeviceGet& get) { get.value(wwnText(get.device.fPortWwn)); }},
+    {FTCDEVICE_PORT_INDEX, [](DeviceGet& get) { get.value(get.device.portIndex); }},
+    {FTCDEVICE_RDF_REGISTRATIONS,
+     [](DeviceGet& get) { getBits(get, "rdf-registration", registrations, get.device.registrations); }},
+    {FTCDEVICE_CONGESTION_STATES,
+     [](DeviceGet& get) { getBits(get, "congestion-state", congestionStates, get.device.congestionStates); }},
+    {FTCDEVICE_EDC_OWNER, [](DeviceGet& get) { get.value(format("0x%06x", get.device.edcOwner)); }},
+    {FTCDEVICE_FPIN_SEND_STATISTICS, getNotifications<&FtcNotifications::sent>},
+    {FTCDEVICE_FPIN_RECEIVE_STATISTICS, getNotifications<&FtcNotifications::received>},
+    {FTCDEVICE_N_PORT_DIAGNOSTIC_CAPABILITIES,
+     [](DeviceGet& get) { getCapabilities(get, get.device.nPortSignals, &get.device.nPortFaults); }},
+    {FTCDEVICE_F_PORT_DIAGNOSTIC_CAPABILITIES,
+     [](DeviceGet& get) { getCapabilities(get, get.device.fPortSignals, &get.device.fPortFaults); }},
+    {FTCDEVICE_APPLIED_SIGNALING_CAPABILITIES,
+     [](DeviceGet& get) { getCapabilities(get, get.device.appliedSignals, nullptr); }},
+};
+
+MOX_Result fill(MOX_Session* session, MOX_Instance& object, const Entry& device)
+{
+    DeviceGet get(session, object, device);
+    return getProperties(get, rules);
+}
+
+} // namespace
+
+MOX_Result mox::mox_GetFtcDeviceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const auto* key = find(*instance, ZORVANT_FTCDEVICE_N_PORT_ID_ID);
+    if (!key)
+        request.refuse(MOX_MISSING_KEY, "missing N_PORT_ID property");
+    const auto id = textOf(*key);
+    if (id.size() != sizeof "0x010200" - 1 || !matchesWord(id, "0x", Match::LeadingAnyCase))
+        request.refuse(MOX_INVALID_PARAMETER, "invalid port-id property");
+
+    Entry device{};
+    uint32_t unused = 0;
+    const int32_t found = ftcLibGetOneEntryByPortID(leadingHex(id), &device, &unused);
+    if (found < 0)
+        request.refuse(MOX_INVALID_PARAMETER, "ftc invalid port-id property");
+    if (found == 0)
+        request.refuse(MOX_OBJECT_NOT_FOUND, "port-id entry not found");
+    return fill(session, *instance, device);
+}
+
+MOX_Result mox::mox_EnumerateFtcDeviceInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                                MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    Entry* devices = nullptr;
+    uint32_t unused = 0;
+    const int32_t count = ftcLibGetAllEntries(&devices, &unused);
+    const Allocated<Entry> owner(devices);
+    if (count < 0)
+        return list.error(applicationError(count, "FTC LIB error"));
+    for (const auto& device : std::span(devices, devices ? count : 0))
+        check(fill(session, list.add(), device));
+    return list.finish(IfNone::AddEmptyList);
+}

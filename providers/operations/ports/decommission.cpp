@@ -1,0 +1,107 @@
+// PortDecommission: takes ports out of service without losing frames; none unless all that are named are valid.
+#include "tarix/decommission.h"
+
+#include "platform/log.h"
+#include "platform/ports/port_lists.h"
+#include "platform/ports/ports.h"
+#include "platform/text/values.h"
+#include "providers/operations/ports/classes.h"
+#include "providers/operations/ports/failed_ports.h"
+#include "tarix/port_features.h"
+
+using namespace mox;
+using namespace mox::diagnostics;
+
+namespace {
+
+constexpr Word<> portDecomOps[] = {{"port", 1}, {"qsfp-port", portsOfQsfp}};
+
+struct Entry {
+    MOX_Instance* input;
+    std::string_view type;
+    std::string_view name;
+    int32_t ports; // that it stands for; 0: the type is unknown
+    int32_t port;  // -1: there is none of that name
+};
+
+Entry parse(MOX_Instance& input)
+{
+    const auto type = findText(input, ZORVANT_PORTDECOMOPERATION_PORTDECOMMISSIONTYPE_ID).value_or("");
+    const auto name = findText(input, ZORVANT_PORTDECOMOPERATION_PORTNAME_ID).value_or("");
+    const auto place = process_slotport_str(name);
+    const int32_t port = place ? fchassisUserPortNumber(place->slot, 0, place->port) : -1;
+    const bool exists = port >= 0 && switchRecord() && port < switchRecord()->userPorts;
+    return {&input, type, name, valueOfWord(portDecomOps, type).value_or(0), exists ? port : -1};
+}
+
+std::string errorText(const Entry& entry, int32_t port, const char* reason)
+{
+    constexpr size_t longestType = 31, longestName = 11;
+    constexpr SlotPort unknown{-2, -2};
+    SlotPort place;
+    if (const int32_t code = fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port)) {
+        MOX_LOG(3, "Error getting slot/port for %d, retVal2: %d\n", port, code);
+        place = unknown;
+    }
+    const auto text =
+        format("%s, %s, port %d/%d: %s", std::string(cutText(entry.type, longestType)).c_str(),
+               std::string(cutText(entry.name, longestName)).c_str(), place.slot, place.port, reason ? reason : "");
+    return std::string(cutText(text, longestPortError));
+}
+
+const char* faultOf(const Entry& entry)
+{
+    if (entry.ports == 0)
+        return "Invalid decommissioning type";
+    if (entry.port < 0)
+        return "Invalid port provided";
+    return usablePort(entry.port) ? nullptr : "Port is not present in this LS";
+}
+
+void decommission(MOX_Session* session, const Entry& entry, FailedPorts& failed)
+{
+    const auto report = [&](int32_t port, int32_t code) {
+        if (code != 0)
+            failed.add({session, *entry.input, MOX_OP_EXTRINSIC},
+                       errorText(entry, port, portDecommissionErrorStr(code)));
+    };
+    if (entry.ports == 1)
+        return report(entry.port, portDecommissionRequest(entry.port, 1, -1));
+    QsfpDecommissionReply reply{};
+    const int32_t code = portDecommissionQsfpRequest(entry.port, 1, -1, &reply);
+    const auto hasFailed = [](const auto& member) { return member.code != 0; };
+    if (code != QSFP_MEMBERS_FAILED || std::ranges::none_of(reply.members, hasFailed))
+        return report(entry.port, code);
+    for (const auto& member : reply.members)
+        report(member.port, member.code);
+}
+
+} // namespace
+
+MOX_Result mox::mox_PortDecomOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+{
+    std::vector<Entry> entries;
+    if (!forEachInput(session, operation, {.className = ZORVANT_PORTDECOMOPERATION_ID.name},
+                      [&](const ObjectRequest& request) { entries.push_back(parse(request.instance)); }))
+        return success();
+
+    bool allValid = true;
+    for (const auto& entry : entries) {
+        if (const char* fault = faultOf(entry)) {
+            addOperationError(session, *entry.input, MOX_OP_EXTRINSIC,
+                              applicationError(MOX_NOT_FOUND, errorText(entry, entry.port, fault)));
+            allValid = false;
+        }
+    }
+    if (!allValid)
+        return success();
+
+    FailedPorts failed;
+    int32_t ports = 0;
+    for (const auto& entry : entries) {
+        decommission(session, entry, failed);
+        ports += entry.ports;
+    }
+    failed.answer(*operation, ports);
+    return success();
+}

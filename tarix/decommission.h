@@ -1,0 +1,21 @@
+// Taking the four ports of a QSFP out of service; for one port see portDecommissionRequest.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+constexpr int portsOfQsfp = 4;
+
+struct QsfpDecommissionReply {
+    struct {
+        int32_t port;
+        int32_t code;
+    } members[portsOfQsfp];
+};
+
+constexpr int QSFP_MEMBERS_FAILED = -1;
+int portDecommissionQsfpRequest(int port, int, int, QsfpDecommissionReply*); // 0, that, or a code for the whole
+const char* portDecommissionErrorStr(int code);
+
+} // extern "C"

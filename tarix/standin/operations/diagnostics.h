@@ -1,0 +1,32 @@
+// What tests and maintenance leave behind.
+#pragma once
+
+#include <optional>
+#include <set>
+#include <string>
+
+#include "tarix/dport.h"
+#include "tarix/ftc.h"
+
+namespace tarix {
+
+// Part of an FC port. A test that is started is in progress until it is stopped.
+struct DportTest {
+    enum Status : int32_t { NOT_STARTED, IN_PROGRESS, PASSED, FAILED, STOPPED };
+    enum Error : int32_t { NO_DPORT = 1, RUNNING, BAD_FRAME_SIZE };
+
+    DportPortResult result{.frameCount = 1'000'000, .frameSize = 1024};
+};
+
+// Part of an FC port: what the traffic controller knows of the devices there, but for their names.
+struct TrafficControl {
+    FtcDeviceEntry entry{};
+};
+
+// Part of the model.
+struct Diagnostics {
+    std::set<int> slotsPoweredOffByHand;
+    std::optional<std::string> pathReply; // for tests: what every path trace answers
+};
+
+} // namespace tarix
