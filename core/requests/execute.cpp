@@ -14,6 +14,7 @@
 #include "core/streams/streams.h"
 #include "platform/guards.h"
 #include "platform/switch/wwn.h"
+#include "platform/system/lost_user.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
 #include "tarix/rbac.h"
@@ -434,6 +435,8 @@ MOX_Result mox_ExecuteOpCode(MOX_Session* session, const uint8_t* targetWwn, MOX
 {
     if (!operation || !session || !request)
         return failure(MOX_INVALID_PARAMETER, "NULL input paramters");
+    if (threadHasLostItsUser())
+        return failure(MOX_FAILED, userNotRestored);
     return guarded([&] {
         const RequestBudget budget;
         const auto& objects = operation->objects;

@@ -12,6 +12,7 @@
 #include <memory>
 
 #include "platform/log.h"
+#include "platform/system/lost_user.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
 #include "tarix/security.h"
@@ -31,6 +32,8 @@ constexpr Application applications[] = {
     {"KovrinMP", KOVRIN_MP},
     {"KovrinGV", KOVRIN_GV},
 };
+
+thread_local bool hasLostUser = false;
 
 // Not even root has a role in all 256 places.
 bool knowsRoles(const MOX_Session& session)
@@ -83,7 +86,13 @@ bool EffectiveUserGuard::restore()
     if (zrvt_setreuid(realUser, effectiveUser) == 0)
         return true;
     MOX_LOG(1, "User ids %u and %u cannot be restored: %d\n", realUser, effectiveUser, errno);
+    hasLostUser = true;
     return false;
+}
+
+bool threadHasLostItsUser()
+{
+    return hasLostUser;
 }
 
 std::array<int32_t, 256> callerGroups(const MOX_Session& session)

@@ -5,6 +5,7 @@
 #include "core/kit/list_values.h"
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
+#include "platform/system/lost_user.h"
 #include "platform/text/words.h"
 #include "providers/identity/login/cim_servers.h"
 #include "providers/identity/login/classes.h"
@@ -191,7 +192,7 @@ int mapRoleAsEffectiveUser(const std::string& ldapRole, const std::string& switc
     const ChildSection children;
     const int code = secLdapMapRole(ldapRole.c_str(), switchRole.c_str());
     if (!user.restore())
-        fail(MOX_FAILED, "Failed to restore the user id");
+        fail(MOX_FAILED, userNotRestored);
     return code;
 }
 

@@ -1,4 +1,9 @@
 // Roles, RBAC classes and the roles of LDAP groups.
+#include <thread>
+
+#include <unistd.h>
+
+#include "platform/system/caller.h"
 #include "tests/providers/identity/access/support.h"
 
 namespace mox::test {
@@ -126,6 +131,22 @@ TEST_F(RolesTest, TheOlderModelChecksAndChangesTheSameRoleMap)
     EXPECT_EQ(create("LdapCfg", {{"LdapRole", "a"}, {"SwitchRole", "user=1"}}),
               "Input parameter not allowed in NON-VF mode of operations");
     EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers:auditor");
+}
+
+TEST_F(RolesTest, AThreadThatKeepsAnotherUserServesNoMore)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "needs root rights";
+    const std::string request = R"(<Request opcode="EnumerateInstances" objectCount="1"><Class name="Zorvant_LdapCfg" )"
+                                R"(majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)";
+    session.flags = 0;
+    std::thread([&] {
+        EffectiveUserGuard user;
+        ASSERT_EQ(zrvt_setreuid(65534, 65534), 0); // from there is no way back
+        EXPECT_FALSE(user.restore());
+        EXPECT_EQ(send(request).find("storage-admins"), std::string::npos);
+    }).join();
+    EXPECT_NE(send(request).find("storage-admins"), std::string::npos);
 }
 
 TEST_F(ChassisAccessTest, LdapGroupsGetRolesByFabricAndEachChangeIsAnEvent)
