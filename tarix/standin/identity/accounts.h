@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <ctime>
 #include <map>
 #include <optional>
 #include <set>
@@ -59,9 +60,14 @@ struct Account {
     bool restToken = false;
     std::vector<std::string> formerPasswords; // encrypted, the latest first
     std::optional<PasswordAges> ages;         // its own policy
+    time_t passwordSetAt = time(nullptr);
+    int failedLogins = 0;   // in a row
+    time_t lockedUntil = 0; // 0: a lock stays until an administrator lifts it
 
     void setPassword(const std::string&);
     bool hasPassword(const std::string&) const;
+    bool mustChangePassword() const;
+    bool logIn(const std::string& password); // failures count towards the lock-out
 };
 
 // Part of the model.

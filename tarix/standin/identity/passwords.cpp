@@ -129,6 +129,27 @@ bool keeps(const char* password, const Rule& rule)
     return matches == rule.mustMatch;
 }
 
+// ---- Ages
+
+// Whole days.
+int ageOfPassword(const Account& account)
+{
+    return (time(nullptr) - account.passwordSetAt) / (24 * 60 * 60);
+}
+
+// The account's own number of days, or else the switch's. 0: no limit.
+int ageLimit(const Account& account, int32_t PasswordAges::*own, int32_t SecPwdCfg::*usual)
+{
+    const int32_t days = account.ages ? (*account.ages).*own : SEC_PWD_NOT_SET;
+    return days != SEC_PWD_NOT_SET ? days : model().part<PasswordPolicy>().settings.*usual;
+}
+
+bool isTooEarlyToChange(const Account& account)
+{
+    return !account.mustChangePassword() &&
+           ageOfPassword(account) < ageLimit(account, &PasswordAges::least, &SecPwdCfg::minAge);
+}
+
 // ---- The password program
 
 // Lines of an account's name, a word and what follows; the program says what they mean.
@@ -141,6 +162,8 @@ std::string factsOfAccounts()
         text << name << " hash " << account.password << '\n';
         text << name << " method " << currentPrefix()[1] << '\n';
         text << name << " difference " << policy.minDifference << '\n';
+        if (isTooEarlyToChange(account))
+            text << name << " young yes\n";
         for (const auto& [roleName, role] : roles)
             if (mayManage(&role, roles.contains(account.role) ? &roles.at(account.role) : nullptr))
                 text << name << " manager " << roleName << '\n';
@@ -167,6 +190,7 @@ void storePassword(const std::string& name)
     former.insert(former.begin(), std::exchange(account.password, hash));
     former.resize(std::min(former.size(), longestHistory));
     account.defaultPassword = account.changeEnforced = false;
+    account.passwordSetAt = time(nullptr);
 }
 
 const ModelFile facts("/run/tarix/passwords", factsOfAccounts, 0600);
@@ -184,6 +208,32 @@ bool Account::hasPassword(const std::string& tried) const
     const std::string hash = hashLike(tried, password.c_str());
     return !hash.empty() && hash.size() == password.size() &&
            CRYPTO_memcmp(hash.data(), password.data(), hash.size()) == 0;
+}
+
+bool Account::mustChangePassword() const
+{
+    const int limit = ageLimit(*this, &PasswordAges::most, &SecPwdCfg::maxAge);
+    return defaultPassword || changeEnforced || (limit > 0 && ageOfPassword(*this) >= limit);
+}
+
+bool Account::logIn(const std::string& tried)
+{
+    if (lockedUntil != 0 && (!locked || time(nullptr) >= lockedUntil))
+        locked = false, lockedUntil = 0;
+    if (!enabled || locked)
+        return false;
+    if (hasPassword(tried)) {
+        failedLogins = 0;
+        return true;
+    }
+    const SecPwdCfg& policy = model().part<PasswordPolicy>().settings;
+    const bool isSpared = role == "root" || (role == "admin" && !policy.adminLockOut);
+    if (!isSpared && policy.lockOutThreshold > 0 && ++failedLogins >= policy.lockOutThreshold) {
+        locked = true;
+        failedLogins = 0;
+        lockedUntil = policy.lockOutDuration > 0 ? time(nullptr) + policy.lockOutDuration * 60 : 0;
+    }
+    return false;
 }
 
 int secEncryptedPasswdGet(const char* user, const char*, int, const char* password, int, int, char** encrypted)

@@ -1,4 +1,4 @@
-// The password policy. Its rules of strength, history and difference hold; ages and the lock-out are only kept.
+// The password policy. Its rules of strength, history, difference, age and lock-out hold; nobody is warned of expiry.
 #pragma once
 
 #include <string>

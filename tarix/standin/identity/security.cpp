@@ -21,7 +21,7 @@ namespace {
 
 constexpr int chassisRoleEntry = 255;
 
-const Account* findAccount(const std::string& name)
+Account* findAccount(const std::string& name)
 {
     const auto found = model().part<Accounts>().accounts.find(name);
     return found == model().part<Accounts>().accounts.end() ? nullptr : &found->second;
@@ -54,15 +54,15 @@ int secPasswdAuth(const char* user, int userSize, const char* password, int pass
     if (!model().part<RemoteLogin>().admitsLocalAccounts())
         return -1;
 
-    const Account* account = findAccount(textOf(user, userSize));
-    if (!account || !account->enabled || account->locked || !account->hasPassword(textOf(password, passwordSize)))
+    Account* account = findAccount(textOf(user, userSize));
+    if (!account || !account->logIn(textOf(password, passwordSize)))
         return -1;
     put(role, account->roles[account->homeFabric]);
     put(chassisRole, account->roles[chassisRoleEntry]);
     put(homeFabric, account->homeFabric);
     put(passwordAge, 0);
     constexpr int passwordMustChange = -42;
-    return account->defaultPassword || account->changeEnforced ? passwordMustChange : 0;
+    return account->mustChangePassword() ? passwordMustChange : 0;
 }
 
 char* sec_base64Encode(const void* bytes, int size)

@@ -1,5 +1,7 @@
 // The password policies, and changes of passwords.
+#include "platform/system/child.h"
 #include "tarix/geps.h"
+#include "tarix/security.h"
 #include "tarix/standin/identity/accounts.h"
 #include "tests/providers/identity/access/support.h"
 
@@ -12,6 +14,13 @@ protected:
     {
         tarix::journal(tarix::Event::Run); // what commands have changed
         return tarix::model().part<tarix::Accounts>().accounts.at(name);
+    }
+
+    static int logIn(const std::string& name, const std::string& password)
+    {
+        const ChildSection children;
+        return secPasswdAuth(name.c_str(), name.size() + 1, password.c_str(), password.size() + 1, nullptr, nullptr,
+                             nullptr, nullptr);
     }
 
     std::string passwd(const std::string& old, const std::string& chosen, const std::string& name = "user")
@@ -125,6 +134,29 @@ TEST_F(PasswordsTest, OnlyAKnownAdministratorNeedsNoOldPassword)
     gset_role("admin");
     EXPECT_EQ(passwd("", "another-one"), "");
     EXPECT_TRUE(account("user").hasPassword("another-one"));
+}
+
+TEST_F(PasswordsTest, FailedLoginsLockAnAccountForTheDuration)
+{
+    ASSERT_EQ(change("PasswdCfg", {{"lockOutThreshold", "2"}}), "");
+    for (const char* name : {"user", "user", "admin", "admin"})
+        EXPECT_NE(logIn(name, "guessed"), 0);
+    EXPECT_NE(logIn("user", "user-Pass1"), 0);
+    EXPECT_EQ(passwd("user-Pass1", "another-one"), "User account locked.");
+    EXPECT_EQ(logIn("admin", "admin-Pass1"), 0);
+    account("user").lockedUntil -= 30 * 60;
+    EXPECT_EQ(logIn("user", "user-Pass1"), 0);
+}
+
+TEST_F(PasswordsTest, PasswordsAreChangedBetweenTheirAges)
+{
+    ASSERT_EQ(change("PasswdCfg", {{"minPasswordAge", "2"}, {"maxPasswordAge", "90"}}), "");
+    ASSERT_EQ(create("UserPasswdCfg", {{"passwdCfgUserName", "user"}, {"maxPasswordAge", "5"}}), "");
+    EXPECT_EQ(passwd("user-Pass1", "another-one"), "The password has not reached its minimum age. ");
+    account("user").passwordSetAt -= 5 * 24 * 60 * 60;
+    EXPECT_NE(logIn("user", "user-Pass1"), 0);
+    EXPECT_EQ(passwd("user-Pass1", "another-one"), "");
+    EXPECT_EQ(logIn("user", "another-one"), 0);
 }
 
 TEST_F(PasswordsTest, AnAccountHasItsOwnAges)
