@@ -1,8 +1,7 @@
 // Zorvant_SecAuthSecret.
-#include <memory>
-
 #include "core/kit/enumeration.h"
 #include "core/objects/secrets.h"
+#include "platform/allocated.h"
 #include "providers/identity/fcsp/classes.h"
 #include "providers/identity/fcsp/system_name.h"
 #include "tarix/fabric.h"
@@ -107,13 +106,13 @@ MOX_Result mox::mox_EnumerateSecAuthSecretInstances(MOX_Session* session, const 
     const auto wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     int count = 0;
-    const std::unique_ptr<AuthPeer, void (*)(void*)> peers(authApiSecretGet(&count), free);
+    const Allocated<AuthPeer> peers(authApiSecretGet(&count));
     if (count < 0 || (count > 0 && !peers))
         return list.error(securityError(std::min(count, -1), "authApiSecretGet call failed"),
                           MOX_OP_ENUMERATE_INSTANCES);
     const auto name = systemName();
     for (const auto& entry : std::span(peers.get(), count)) {
-        const std::string peer(entry.wwn, strnlen(entry.wwn, sizeof entry.wwn));
+        const std::string peer(textOfField(entry.wwn));
         auto& object = list.add();
         set(session, object, keyId, name);
         set(session, object, peerId, peer);

@@ -165,7 +165,6 @@ void withClassOf(SecServerKind kind, const auto& work)
 }
 
 constexpr Word<> protocols[] = {{"CHAP", SEC_CHAP}, {"PAP", SEC_PAP}, {"PEAP-MSCHAPV2", SEC_PEAP}};
-constexpr Word<> tlsModes[] = {{"starttls", SEC_STARTTLS}, {"ldaps", SEC_LDAPS}};
 
 // ---- Finding a server
 

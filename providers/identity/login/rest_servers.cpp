@@ -62,7 +62,6 @@ int audited(secRadConf_t* server)
 constexpr Word<> radiusProtocols[] = {{"chap", SEC_CHAP}, {"pap", SEC_PAP}, {"peap-mschapv2", SEC_PEAP}};
 constexpr Word<> tacacsProtocols[] = {{"chap", SEC_CHAP}, {"pap", SEC_PAP}, {"peap", SEC_PEAP}};
 constexpr Word<> encryptions[] = {{"none", SEC_NOT_ENCRYPTED}, {"aes256", SEC_AES256}};
-constexpr Word<> tlsModes[] = {{"starttls", SEC_STARTTLS}, {"ldaps", SEC_LDAPS}};
 
 constexpr SecretClass radius{
     .kind = SEC_RADIUS,
@@ -114,7 +113,6 @@ constexpr LdapClass ldap{
     .notMoved = SEC_LDAP_NOT_MOVED,
     .messages = secLdapErrMsg,
     .listFailed = "Ldap configuration failed: %s",
-
 };
 
 // ---- Finding a server

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/text/words.h"
 #include "providers/identity/common.h"
 #include "tarix/login.h"
 
@@ -14,6 +15,7 @@ namespace mox {
 constexpr size_t longestServerText = SEC_SERVER_TEXT_SIZE - 1;
 constexpr int32_t tacacsAttempts = 3;
 constexpr char defaultDomain[] = "local";
+constexpr Word<> tlsModes[] = {{"starttls", SEC_STARTTLS}, {"ldaps", SEC_LDAPS}};
 
 // The texts of a record; secrets are wiped first.
 void freeTexts(secRadConf_t&);

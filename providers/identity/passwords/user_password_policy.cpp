@@ -1,8 +1,8 @@
 // Zorvant_UserPasswdCfg.
 #include <map>
-#include <memory>
 
 #include "core/kit/enumeration.h"
+#include "platform/allocated.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/child.h"
 #include "platform/text/values.h"
@@ -81,7 +81,7 @@ UserPolicies readUserPolicies()
     ConfigString value{};
     if (configGet(SEC_PWD_USER_POLICIES_KEY, CONFIG_STRING, &value) < 0)
         return {};
-    const std::unique_ptr<char, void (*)(void*)> text(value.text, free);
+    const Allocated<char> text(value.text);
     UserPolicies policies{!text, {}};
     UserArray<SecPwdCfg> parsed;
     parsed.count = text ? secPwdCfgParamGetAll(text.get(), &parsed.array) : 0;

@@ -1,4 +1,6 @@
 // Zorvant_rbacClassConfig.
+#include <cstring>
+
 #include "core/kit/enumeration.h"
 #include "core/kit/query.h"
 #include "providers/identity/common.h"
@@ -81,7 +83,7 @@ private:
 
     int readByCommand(const char* command)
     {
-        int code = drbac_cli_rules_check(command);
+        int code = strlen(command) > longestName ? RBAC_BAD_COMMAND : drbac_cli_rules_check(command);
         if (code == 0)
             code = drbac_class_get_cli_class(command, &matches);
         for (int i = 0; code == 0 && matches && i < RBAC_MOST_MATCHES && matches[i]; ++i)

@@ -1,5 +1,7 @@
 // Zorvant_sshutil_pub_key_action.
 #include "core/objects/secrets.h"
+#include "platform/system/paths.h"
+#include "platform/system/transfer_tools.h"
 #include "platform/text/words.h"
 #include "providers/identity/ssh/classes.h"
 #include "providers/identity/ssh/ssh_util.h"
@@ -14,7 +16,6 @@ const auto& algorithmId = ZORVANT_SSHUTIL_PUB_KEY_ACTION_ALGORITHMTYPE_ID;
 const auto& userId = ZORVANT_SSHUTIL_PUB_KEY_ACTION_USERNAME_ID;
 const auto& fileId = ZORVANT_SSHUTIL_PUB_KEY_ACTION_PUBLICKEYNAME_ID;
 
-constexpr char transferScript[] = "/tarix/lantrex/htdocs/vyx_system_script";
 constexpr size_t longestName = 63;
 constexpr size_t longestDirectory = 255;
 constexpr int32_t invalidInput = 0x10000;
@@ -102,7 +103,7 @@ ChildResult transfer(const MOX_Session& session, Words command, const Server& se
     SecretInput options{converted};
     explicit_bzero(converted, sizeof converted);
     if (!server.password.empty() || needsChassisRole)
-        command.insert(command.begin(), transferScript);
+        command.insert(command.begin(), {"sh", path(systemScript)});
     if (!needsChassisRole)
         options.environment = {"CHASSIS_ROLEID"};
     return runForCaller(session, command, options);

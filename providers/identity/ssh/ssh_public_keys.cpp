@@ -62,6 +62,8 @@ MOX_Result mox::mox_GetSecSshutilPubKeyInstance(MOX_Session* session, const uint
         answer.output.pop_back();
     if (answer.output.empty())
         request.refuse(-1, "Public key is not configured for this user");
+    if (!answer.succeeded()) // it has said why, and that is no key
+        request.refuse(-1, answer.output);
     auto* keys = find(*instance, ZORVANT_SSHUTIL_PUBLIC_KEY_PUBLICKEY_ID);
     if (!keys)
         request.refuse(MOX_MISSING_KEY, "No public key tag");

@@ -48,7 +48,8 @@ int secValidateDirname(const char* text)
 
 int secValidateHostname(const char* text)
 {
-    return checkText(__func__, text, ".-:");
+    const int code = checkText(__func__, text, ".-:");
+    return code == 0 && text && text[0] == '.' ? -1 : code;
 }
 
 int secValidateUsername(const char* text)

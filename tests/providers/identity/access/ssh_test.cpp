@@ -56,6 +56,13 @@ TEST_F(SshTest, GeneratedHostKeysAreRealOnes)
     EXPECT_EQ(create("sshutilKey", {host, ecdsa, {"keySize", "P384"}}), "internal command failure");
 }
 
+TEST_F(SshTest, TheWordsOfAFailedCommandAreNoKey)
+{
+    tarix::installCommand("/tarix/cliexec/sshutil", "echo Permission denied; exit 1");
+    EXPECT_EQ(read("sshutil_public_key", {{"userName", "admin"}})["error"], "Permission denied");
+    EXPECT_EQ(column("sshutilKey", "fingerPrint"), Texts(3));
+}
+
 // A transfer with some values replaced or added.
 Values transfer(Object changes)
 {
@@ -87,6 +94,7 @@ TEST_F(SshTest, TransfersCheckTheirValuesAndExplainTheirExitCodes)
 {
     const Refusal refusals[] = {
         {transfer({{"remoteHostName", "-oProxyCommand=x"}}), "Invalid remote server IP."},
+        {transfer({{"remoteHostName", ".."}}), "Invalid remote server IP."},
         {transfer({{"remoteDirectory", "/keys;reboot"}}), "Invalid remote server directory"},
         {transfer({{"loginName", std::string(64, 'a')}}), "Invalid remote username."},
         {transfer({{"loginPassword", "one\nyes"}}), "Invalid character found in Password."},
