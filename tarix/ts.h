@@ -1,8 +1,11 @@
 // The time service: clock servers and the time zone. Texts that it gives come from malloc.
 #pragma once
 
+#include <ctime>
+
 extern "C" {
 
+time_t tsGetTime(void);  // of the switch's clock, which its date commands set
 int tsIsUpdatable(void); // not 0: the clock follows a server and cannot be set
 
 // Lists are joined with ";". "LOCL" is the switch's own clock.

@@ -9,6 +9,8 @@
 #include "codecs/xml/xml_values.h"
 #include "core/kit/provider.h"
 #include "core/objects/error_properties.h"
+#include "platform/text/numbers.h"
+#include "platform/text/values.h"
 
 namespace mox {
 namespace {
@@ -90,6 +92,27 @@ MOX_PropertyDesc descriptorFrom(const XmlElement& element)
     return {.index = -1, .type = typeFromWireName(type), .name = name, .encoding = encoding};
 }
 
+// Numbers are read as far as their digits go, and cut to their type. In the key of a change that would name another
+// object: slot 65537 is not slot 1. Some clients say -1 for "none".
+void requireWholeKey(const MOX_Instance& instance, const MOX_PropertyDesc& given, const XmlElement* value,
+                     int32_t opcode)
+{
+    const bool changes =
+        opcode == MOX_OP_SET || opcode == MOX_OP_CREATE || opcode == MOX_OP_DELETE || opcode == MOX_OP_EXTRINSIC;
+    const auto& type = propertyType(given.type);
+    if (!changes || !value || type.isArray || type.kind != ValueKind::Integer || type.size == sizeof(int64_t))
+        return;
+    const auto* property = instance.find(given.name);
+    if (!property || !property->id->isKey)
+        return;
+    DecodedText bytes;
+    const char* text = decoded(given, value->text, opcode, bytes);
+    const auto digits = trimbuffer(text ? text : "");
+    const auto number = digits.empty() ? 0 : parseNumber<int64_t>(digits.substr(digits.starts_with('+')));
+    if (!number || (*number != -1 && !fits(type, *number)))
+        fail(MOX_INVALID_PARAMETER, "Invalid input data");
+}
+
 // A property holds its value, or the values of an array; one without is there only when it says that it
 // has no items.
 void readProperty(const ObjectContext& context, MOX_Instance& instance, const XmlElement& element, int32_t opcode)
@@ -108,6 +131,7 @@ void readProperty(const ObjectContext& context, MOX_Instance& instance, const Xm
         return addNewKeyField(instance, descriptor, owner);
     const MOX_Property property{&descriptor, owner.release(), 0, 0};
     check(MOX_AddProperty(context.session, &instance, &property));
+    requireWholeKey(instance, descriptor, first, opcode);
 }
 
 void readAssociation(const ObjectContext& context, MOX_Instance& instance, const XmlElement& element, int32_t opcode)

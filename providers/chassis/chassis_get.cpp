@@ -26,6 +26,7 @@
 #include "tarix/ls.h"
 #include "tarix/banner.h"
 #include "tarix/switch.h"
+#include "tarix/ts.h"
 #include "tarix/usbstorage.h"
 
 using namespace mox;
@@ -53,7 +54,7 @@ Registration readRegistration()
         return {-2, "RON not supported"};
     char stored[sizeof roname] = "";
     const int status = hil_ronGet(system.module, stored);
-    const std::string_view text = textIn(stored);
+    const std::string_view text = textOfField(stored);
     if (text.empty())
         return {-3, "RON not set"};
 
@@ -148,7 +149,7 @@ void getName(ChassisGet& get)
     char name[chassisNameSize] = "";
     if (const int status = ipAdmChassisNameGet(name))
         return get.report(applicationError(status, "failed to get chassis name"));
-    get.value(textIn(name));
+    get.value(textOfField(name));
 }
 
 void getWwn(ChassisGet& get)
@@ -161,14 +162,14 @@ void getWwn(ChassisGet& get)
 
 void getSerialNumber(ChassisGet& get)
 {
-    get.value(textIn(get.supplier.serialNumber));
+    get.value(textOfField(get.supplier.serialNumber));
 }
 
 void getFactorySerialNumber(ChassisGet& get)
 {
     constexpr size_t length = 12;
     char number[64] = "";
-    get.value(em_GetChassisSN(number, sizeof number) == 0 ? textIn(number).substr(0, length) : "get failed");
+    get.value(em_GetChassisSN(number, sizeof number) == 0 ? textOfField(number).substr(0, length) : "get failed");
 }
 
 void getEntitlementSerialNumber(ChassisGet& get)
@@ -189,13 +190,13 @@ void getRegistration(ChassisGet& get)
 void getPartNumber(ChassisGet& get)
 {
     char number[28] = "";
-    get.value(em_GetOnePNSN(-1, 0, number, sizeof number) == 0 ? textIn(number) : "");
+    get.value(em_GetOnePNSN(-1, 0, number, sizeof number) == 0 ? textOfField(number) : "");
 }
 
 template <auto field>
 void getVendorText(ChassisGet& get)
 {
-    if (const auto text = textIn(get.supplier.*field); get.isRest() && !beginsBlank(text))
+    if (const auto text = textOfField(get.supplier.*field); get.isRest() && !beginsBlank(text))
         get.value(text);
 }
 
@@ -278,7 +279,7 @@ void getMessageOfTheDay(ChassisGet& get)
     char banner[1024] = "";
     if (const int status = secBannerGet(banner, sizeof banner, getMySwitch(), BANNER_OF_THE_DAY))
         return get.report(platformError(status, "Error in getting motd banner message", MOX_ERROR, MOX_AREA_SECURITY));
-    get.value(textIn(banner).substr(0, textIn(banner).find('\n')));
+    get.value(textOfField(banner).substr(0, textOfField(banner).find('\n')));
 }
 
 void getUsbSpace(ChassisGet& get)
@@ -287,7 +288,7 @@ void getUsbSpace(ChassisGet& get)
     if (usbstorage_init("root", folder) != 0)
         return;
     struct statfs space {};
-    const bool known = statfs(path(textIn(folder)).c_str(), &space) == 0 && space.f_blocks > 0;
+    const bool known = statfs(path(textOfField(folder)).c_str(), &space) == 0 && space.f_blocks > 0;
     usbstorage_exit();
     if (known)
         get.value(uint64_t{space.f_bavail} * 100 / space.f_blocks);
@@ -305,7 +306,7 @@ void getTcpTimeoutLevel(ChassisGet& get)
 
 void getDate(ChassisGet& get)
 {
-    const time_t now = time(nullptr);
+    const time_t now = tsGetTime();
     tm local{};
     char text[99] = "";
     if (localtime_r(&now, &local))
@@ -347,11 +348,11 @@ constexpr PropertyRule<ChassisGet> rules[] = {
     {CHASSIS_MANUFACTURER, [](ChassisGet& get) { get.value(get.isRest() ? +companyName : +formerCompanyName); }},
     {CHASSIS_REGISTEREDORGANIZATIONNAME, getRegistration<&Registration::name>},
     {CHASSIS_ORGANIZATIONREGISTRATIONDATE, getRegistration<&Registration::date>},
-    {CHASSIS_MODEL, [](ChassisGet& get) { get.value(textIn(get.chassis.model)); }},
+    {CHASSIS_MODEL, [](ChassisGet& get) { get.value(textOfField(get.chassis.model)); }},
     {CHASSIS_PARTNUMBER, getPartNumber},
     {CHASSIS_MAXNUMBEROFMODULES, [](ChassisGet& get) { get.value(get.chassis.modules); }},
-    {CHASSIS_MANUFACTUREDATE, [](ChassisGet& get) { get.value(textIn(get.chassis.manufactureDate)); }},
-    {CHASSIS_VERSION, [](ChassisGet& get) { get.value(textIn(get.chassis.version)); }},
+    {CHASSIS_MANUFACTUREDATE, [](ChassisGet& get) { get.value(textOfField(get.chassis.manufactureDate)); }},
+    {CHASSIS_VERSION, [](ChassisGet& get) { get.value(textOfField(get.chassis.version)); }},
     {CHASSIS_UPDATEDATE, [](ChassisGet& get) { get.value(get.updateDate); }},
     {CHASSIS_BEACON, [](ChassisGet& get) { get.value(fchassisBeaconGet() != 0); }},
     {CHASSIS_ISVFENABLED, getVfEnabled},

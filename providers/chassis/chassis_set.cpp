@@ -77,7 +77,7 @@ void changeVirtualFabrics(ChassisSet& set, bool enable, bool acceptsNoChange)
     if (acceptsNoChange && status == (enable ? VF_ALREADY_ENABLED : VF_ALREADY_DISABLED))
         return;
     if (status != 0)
-        return set.abandon(applicationError(status, textIn(message)));
+        return set.abandon(applicationError(status, textOfField(message)));
     set.rebootPending = true;
     set.report(applicationError(1, "VF state has changed. Switch will reboot", MOX_WARNING));
 }
@@ -146,7 +146,7 @@ void reportMonitoring(ChassisSet& set, int status)
         return;
     char text[128] = "";
     mapCliErrToStr(status, text, sizeof text);
-    set.report(platformError(status, textIn(text), MOX_ERROR, MOX_AREA_PELK));
+    set.report(platformError(status, textOfField(text), MOX_ERROR, MOX_AREA_PELK));
 }
 
 void setPolicy(ChassisSet& set)
@@ -265,8 +265,8 @@ int32_t checkFwVersionOnCP()
     FupRecord firmware{};
     if (fup_retrieve(0, &firmware, 0) != 0)
         return -1;
-    const auto own = releaseOf(textIn(firmware.applications[1].primaryVersion));
-    const auto peer = releaseOf(textIn(firmware.applications[1].secondaryVersion));
+    const auto own = releaseOf(textOfField(firmware.applications[1].primaryVersion));
+    const auto peer = releaseOf(textOfField(firmware.applications[1].secondaryVersion));
     if (!own || !peer)
         return -1;
     return own->major > 8 && own->minor != 0 && peer->major <= 9 && peer->minor == 0 ? -1 : 0;

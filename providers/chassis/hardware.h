@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "core/kit/provider.h"
+#include "platform/allocated.h"
 #include "tarix/em_units.h"
 
 namespace mox {
@@ -50,12 +51,6 @@ void valueOrUnsupported(PropertyGet& get, bool exists, const auto& value)
 }
 
 // ---- Headers of units
-
-template <size_t size>
-std::string_view textIn(const char (&field)[size])
-{
-    return {field, strnlen(field, size)};
-}
 
 // Fields that were never written hold "none".
 inline bool isBlank(std::string_view text)

@@ -64,14 +64,30 @@ TEST_F(DecodeXmlTest, RootSaysWhatIsAskedFor)
                   "Input parameter is NULL.");
 }
 
+TEST_F(DecodeXmlTest, TheKeyOfAChangeIsNotCutIntoAnother)
+{
+    const auto decode = [&](const std::string& opcode, const std::string& slot) {
+        return decodeXml("<Request opcode='" + opcode +
+                         "' objectCount='1'><Class name='Zorvant_Blade' majorVersion='1' minorVersion='3' "
+                         "propertyCount='1'><Property name='SlotNumber' type='uint16'><Value>" +
+                         slot + "</Value></Property></Class></Request>");
+    };
+    for (const char* slot : {"65537", "-65535", "4294967297", "1abc", "1.5", "x"}) {
+        EXPECT_RESULT(decode("SetInstance", slot), MOX_INVALID_PARAMETER, "Invalid input data");
+        EXPECT_EQ(decode("GetInstance", slot).code, 0) << slot;
+    }
+    for (const char* slot : {"1", " +01\n", "65535", "-1", ""})
+        EXPECT_EQ(decode("SetInstance", slot).code, 0) << slot;
+}
+
 TEST_F(DecodeXmlTest, ValuesOfEveryType)
 {
     const struct {
         const char* element;
         const char* outcome;
     } cases[] = {
-        {"<Property name='UINT16' type='uint16'><Value> +7 ports</Value></Property>", "uint16=7"},
-        {"<Property name='uint16' type='uint16'><Value>x</Value></Property>", "uint16=0"},
+        {"<Property name='SINT8' type='sint8'><Value> +7 ports</Value></Property>", "sint8=7"},
+        {"<Property name='sint8' type='sint8'><Value>x</Value></Property>", "sint8=0"},
         {"<Property name='uint8' type='uint8' encoding='Base64 Encoding'><Value>MzAw</Value></Property>", "uint8=44"},
         {"<Property name='boolean' type='boolean' encoding='base64 encoding'><Value>dHJ1ZQ==</Value></Property>",
          "boolean=0"},

@@ -81,14 +81,14 @@ void readProcessorVersion(BladeGet& get)
 {
     EsmHaStatus* list = nullptr;
     const int status = esm_tunnel_ha_status(mox_get_extension_app_name(get.session), -1, 0, &list);
-    const std::unique_ptr<EsmHaStatus, decltype(&free)> owner(list, free);
-    const std::unique_ptr<EsmProcessorStatus[], decltype(&free)> entries(list ? list->entries : nullptr, free);
+    const Allocated<EsmHaStatus> owner(list);
+    const Allocated<EsmProcessorStatus> entries(list ? list->entries : nullptr);
     if (status != 0)
         return get.reportOperation(
             platformError(status, "failed to get the version", MOX_ERROR, MOX_AREA_EXTENSION_SERVICE));
     for (int32_t i = 0; entries && i < list->count; ++i)
         if (const auto& entry = list->entries[i]; entry.slot == get.slot && entry.processor == 0)
-            get.processorVersion = textIn(entry.version);
+            get.processorVersion = textOfField(entry.version);
 }
 
 void readFirmware(BladeGet& get)
@@ -138,13 +138,13 @@ void getNumber(BladeGet& get)
         get.value("");
     else
         valueOrUnsupported(get, !get.isRest() || (get.blade.removable == 1 && !get.isAbsent()),
-                           textIn(get.fru.header.*field));
+                           textOfField(get.fru.header.*field));
 }
 
 template <auto field>
 void getVendorText(BladeGet& get)
 {
-    const auto text = textIn(get.fru.header.*field);
+    const auto text = textOfField(get.fru.header.*field);
     if (get.lacks(EmFruHeader::NO_VENDOR) || (!get.isRest() && !get.blade.removable))
         get.value("");
     else
@@ -153,7 +153,7 @@ void getVendorText(BladeGet& get)
 
 void getVendorId(BladeGet& get)
 {
-    const auto text = textIn(get.fru.header.vendorId);
+    const auto text = textOfField(get.fru.header.vendorId);
     if (!get.lacks(EmFruHeader::NO_VENDOR))
         valueOrUnsupported(get, !get.isAbsent(), get.blade.removable && !isBlank(text) ? text : "");
 }
@@ -218,7 +218,7 @@ void getType(BladeGet& get)
     if (!get.isRest())
         return get.value(name);
     const bool hostsApplications = std::string_view(name).starts_with("AP BLADE") ||
-                                   (get.isExtension && textIn(get.blade.model).starts_with(extensionBladeModel));
+                                   (get.isExtension && textOfField(get.blade.model).starts_with(extensionBladeModel));
     get.value(hostsApplications ? "application blade" : strToLowerCase(name));
 }
 
@@ -235,7 +235,7 @@ void getModelName(BladeGet& get)
 {
     if (get.slot == 0 || get.isAbsent())
         return get.unsupported();
-    get.value(isNewestProcessor(get) ? newestProcessorModel : textIn(get.blade.model));
+    get.value(isNewestProcessor(get) ? newestProcessorModel : textOfField(get.blade.model));
 }
 
 void getId(BladeGet& get)
@@ -247,7 +247,7 @@ void getState(BladeGet& get)
 {
     char text[255] = "";
     em_get_slot_inventory_status(&get.blade, text, sizeof text, 0);
-    get.value(strToLowerCase(textIn(text)));
+    get.value(strToLowerCase(textOfField(text)));
 }
 
 void getCapabilities(BladeGet& get)
@@ -307,8 +307,8 @@ void answerRelease(BladeGet& get)
 {
     constexpr size_t introduction = std::string_view("Tarix Version ").size();
     ReleaseInfo release{};
-    if (get_release_info(0, &release) == 0 && textIn(release.version).size() > introduction)
-        answerVersion(get, textIn(release.version).substr(introduction));
+    if (get_release_info(0, &release) == 0 && textOfField(release.version).size() > introduction)
+        answerVersion(get, textOfField(release.version).substr(introduction));
     else
         get.report(applicationError(-1, "failed to get version details"));
 }
@@ -320,7 +320,7 @@ void getFirmwareVersion(BladeGet& get)
     else if (!get.isExtension && !isUsable(get.blade))
         get.unsupported();
     else if (!get.isExtension && get.id() == FIRST_EXTENSION_BLADE)
-        answerVersion(get, textIn(get.firmware.applications[0].primaryVersion));
+        answerVersion(get, textOfField(get.firmware.applications[0].primaryVersion));
     else
         answerRelease(get);
 }
@@ -329,7 +329,7 @@ template <auto partition>
 void getPartitionVersion(BladeGet& get)
 {
     if (isProcessorType(get.blade) && !get.isExtension)
-        answerVersion(get, textIn(get.firmware.applications[0].*partition));
+        answerVersion(get, textOfField(get.firmware.applications[0].*partition));
     else
         get.unsupported();
 }

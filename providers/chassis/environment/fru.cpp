@@ -54,7 +54,7 @@ using Header = EmFruHeader;
 template <auto field, Header::Invalid invalid>
 void getText(FruGet& get)
 {
-    get.value(get.fru.header.invalid & invalid ? "" : textIn(get.fru.header.*field));
+    get.value(get.fru.header.invalid & invalid ? "" : textOfField(get.fru.header.*field));
 }
 
 template <EmDate Header::*field, Header::Invalid invalid>

@@ -26,7 +26,7 @@ bool holdsExtensionBlade(int32_t slot)
 {
     EmInventory blade{};
     return em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) == 0 &&
-           textIn(blade.model).starts_with(extensionBladeModel);
+           textOfField(blade.model).starts_with(extensionBladeModel);
 }
 
 void getType(HistoryGet& get)
@@ -56,7 +56,7 @@ void getTime(HistoryGet& get)
 template <auto field>
 void getNumber(HistoryGet& get)
 {
-    const auto text = textIn(get.entry.*field);
+    const auto text = textOfField(get.entry.*field);
     valueOrUnsupported(get, !beginsBlank(text), text);
 }
 

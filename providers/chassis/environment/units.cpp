@@ -41,7 +41,7 @@ void getUnit(UnitGet& get)
 template <auto field>
 void getNumber(UnitGet& get)
 {
-    const auto text = textIn(get.unit.header.*field);
+    const auto text = textOfField(get.unit.header.*field);
     if (!(get.unit.header.invalid & Header::NO_NUMBERS))
         valueOrUnsupported(get, !text.empty(), get.unit.type == EM_WWN_CARD ? std::string(text) : trimbuffer(text));
 }
@@ -131,7 +131,7 @@ void getAirflowFromMaker(UnitGet& get)
     int length = sizeof data;
     if (!system.opened || hilGetPsOemData(system.module, airflowField, get.unit.unit, data, &length) != 0)
         return;
-    const auto text = textIn(data);
+    const auto text = textOfField(data);
     const size_t colon = text.find(':');
     const auto rest = colon == text.npos ? "" : text.substr(colon + 1);
     if (const auto value = rest.substr(0, rest.find(':')); !value.empty())
@@ -165,7 +165,7 @@ void getSupplyUsage(UnitGet& get)
 template <auto field>
 void getSupplyVendor(UnitGet& get)
 {
-    const auto text = textIn(get.unit.header.*field);
+    const auto text = textOfField(get.unit.header.*field);
     if (!get.has(Header::NO_VENDOR))
         get.unsupported();
     else if (!isBlank(text))
@@ -223,7 +223,7 @@ void getFanSpeed(UnitGet& get)
 template <auto field>
 void getFanVendor(UnitGet& get)
 {
-    const auto text = textIn(get.unit.header.*field);
+    const auto text = textOfField(get.unit.header.*field);
     valueOrUnsupported(get, get.has(Header::NO_VENDOR) && !isBlank(text), text);
 }
 
@@ -262,7 +262,7 @@ void getCardGeneration(UnitGet& get)
 template <auto field>
 void getCardVendor(UnitGet& get)
 {
-    if (const auto text = textIn(get.unit.header.*field); get.has(Header::NO_VENDOR) && !beginsBlank(text))
+    if (const auto text = textOfField(get.unit.header.*field); get.has(Header::NO_VENDOR) && !beginsBlank(text))
         get.value(text);
 }
 

@@ -36,10 +36,4 @@ constexpr std::pair<int, int> placeOf(int handle)
     return {handle >> 8, handle & 0xff};
 }
 
-// An event: a blade has another EmState, and its ports have followed.
-struct SlotStateChanged {
-    int slot;
-    int state;
-};
-
 } // namespace tarix

@@ -1,7 +1,7 @@
 // Switching units on and off. A blade without power has no ports; a disabled one has them offline.
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/inventory.h"
-#include "tarix/standin/events.h"
+#include "tarix/standin/ports/settings.h"
 
 using namespace tarix;
 
@@ -34,7 +34,7 @@ void putToRest(int number, PortAtRest& rest, bool withoutPower)
     uint8_t& membership = findSwitch(owner)->ports.fc[number];
     rest = {true, owner, membership, record.flags, record.state};
     record.state = PortRecord::OFFLINE;
-    record.flags = withoutPower ? 0 : PortRecord::VALID | PortRecord::DISABLED;
+    record.flags = PortRecord::DISABLED | (withoutPower ? 0u : uint32_t(PortRecord::VALID));
     if (withoutPower)
         membership = 0;
 }
@@ -47,11 +47,12 @@ void followBlade(int slot, int state)
         wake(number, port.part<PortAtRest>());
         if (state != EM_ON)
             putToRest(number, port.part<PortAtRest>(), state == EM_INSERTED);
+        if (model().records.ports[number].peer.flags != 0)
+            updateLink(number); // its logical switch may have been disabled meanwhile
     }
     for (const auto& [number, port] : model().gePorts)
         if (port.slot == slot)
             model().records.gePorts[number].flags = state == EM_INSERTED ? 0u : uint32_t(GePortRecord::VALID);
-    announce(SlotStateChanged{slot, state});
 }
 
 enum class Needs { Presence, Power };

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/chassis/inventory.h"
 #include "tarix/standin/fabric/fabric.h"
 
 using namespace tarix;
@@ -36,7 +37,11 @@ bool isLoggedIn(const Device& device)
         const RemoteSwitch* owner = findDomain(device.portId >> 16);
         return owner && owner->reachable;
     }
-    return device.port < 0 || model().records.ports[device.port].state == PortRecord::ONLINE;
+    if (device.port >= 0)
+        return model().records.ports[device.port].state == PortRecord::ONLINE;
+    const auto& units = model().part<Inventory>().units;
+    const auto blade = units.find({EM_CLASS_BLADE, device.slot});
+    return blade == units.end() || blade->second.state == EM_ON;
 }
 
 const Device* findDevice(const uint8_t portWwn[8])

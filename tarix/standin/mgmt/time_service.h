@@ -1,6 +1,7 @@
 // The clock servers and the time zone.
 #pragma once
 
+#include <ctime>
 #include <map>
 #include <string>
 #include <vector>
@@ -21,6 +22,7 @@ struct TimeService {
     std::map<int, Key> keys;
     std::map<std::string, int> keyOfServer; // counts only for those of the list
 
+    time_t clockAhead = 0; // seconds, of the clock of this machine
     int offsetMinutes = 0; // from GMT
     std::string zoneName;  // empty while the zone is set by its offset
 };

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/commands.h"
 #include "tarix/standin/mgmt/host_names.h"
 #include "tarix/standin/mgmt/time_service.h"
 #include "tarix/standin/presets.h"
@@ -52,7 +53,23 @@ const PresetShare share(Stage::Settings, [](Preset preset) {
     service().activeServer = "192.0.2.123";
 });
 
+// There are two commands of this name: one takes "--set=" and a date in words, the other MMDDhhmmYY.
+const CommandEffect setClock("date", [](const std::string& arguments) {
+    for (const char* form : {"--set=%a %b %d %T %Y", "%m%d%H%M%y"}) {
+        tm local{};
+        local.tm_isdst = -1;
+        if (const char* end = strptime(arguments.c_str(), form, &local); end && !*end)
+            service().clockAhead = mktime(&local) - time(nullptr);
+    }
+});
+
 } // namespace
+
+time_t tsGetTime()
+{
+    const Call call(__func__);
+    return time(nullptr) + service().clockAhead;
+}
 
 int tsIsUpdatable()
 {

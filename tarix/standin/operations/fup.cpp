@@ -29,5 +29,8 @@ int fup_retrieve(int slot, FupRecord* out, int)
     const char* number = version + (version[0] == 'v');
     snprintf(partitions.primaryVersion, sizeof partitions.primaryVersion, "%s", number);
     snprintf(partitions.secondaryVersion, sizeof partitions.secondaryVersion, "%s", number);
+    constexpr int modelWithApplications = 55;
+    if (chassis.model == modelWithApplications)
+        out->applications[2] = {"MIGR", "v3.4.1", "v3.4.0"};
     return 0;
 }

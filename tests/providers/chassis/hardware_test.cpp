@@ -1,3 +1,4 @@
+#include "tarix/standin/fabric/fabric.h"
 #include "tests/providers/chassis/support.h"
 
 namespace mox::test {
@@ -64,6 +65,31 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
     EXPECT_EQ(associated(*with(module, first), "port_in_portmodule").size(), 16u);
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"SlotOn", "0"}}), "");
     expectValues(*read(module, first), {{"NumPorts", "16"}, {"State", "1"}});
+}
+
+TEST_F(Director, DevicesLeaveTheNameServerWithTheirSlot)
+{
+    const auto devicesIn = [](int slot) {
+        return std::ranges::count_if(tarix::currentFabric().devices, [&](const tarix::Device& device) {
+            const int own = device.port >= 0 ? tarix::model().ports.at(device.port).slot : device.slot;
+            NsEntry entry{};
+            return own == slot && nsGetEntryByPid(device.portId, NS_EXACT, &entry) == 0;
+        });
+    };
+    for (const int slot : {1, 3}) { // at its ports, and inside the blade
+        const auto before = devicesIn(slot);
+        EXPECT_GT(before, 0);
+        EXPECT_EQ(change(blade, {{"SlotNumber", std::to_string(slot)}, {"PoweredOn", "0"}}), "");
+        EXPECT_EQ(devicesIn(slot), 0);
+        EXPECT_EQ(change(blade, {{"SlotNumber", std::to_string(slot)}, {"PoweredOn", "1"}}), "");
+        EXPECT_EQ(devicesIn(slot), before);
+    }
+
+    // The ports of a switch that was disabled meanwhile stay offline.
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", "0"}}), "");
+    tarix::setSwitchEnabled(*tarix::currentSwitch(), false);
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", "1"}}), "");
+    EXPECT_EQ(tarix::model().records.ports[0].state, PortRecord::OFFLINE);
 }
 
 TEST_F(Director, BladeAddresses)

@@ -146,9 +146,33 @@ TEST_F(SwitchServicesTest, TheClockIsSetByItsCommand)
     strftime(shown, sizeof shown, "date --set=%a %b %d %T %Y", localtime(&noon));
     EXPECT_EQ(change({{P(SWITCHTIME), std::to_string(noon)}}), "");
     EXPECT_EQ(tarix::journal(Event::Run), Texts{shown});
+    EXPECT_NEAR(std::stod(read(P(SWITCHTIME))), noon, 60);
     tarix::installCommand("/tarix/link_bin/date", "exit 1");
     EXPECT_EQ(change({{P(SWITCHTIME), "0"}}), "Failed to set the switch time");
     EXPECT_EQ(change({{P(SNTPADDRESSLIST), "192.0.2.9"}, {P(SWITCHTIME), "0"}}), "tsIsUpdatable failed");
+}
+
+TEST_F(SwitchServicesTest, OneModelHostsApplications)
+{
+    EXPECT_EQ(read(P(APPLNAMES)), "");
+    tarix::model().chassis.model = 55;
+    EXPECT_EQ(read(P(APPLNAMES)), "MIGR");
+    EXPECT_EQ(read(P(APPLVERSIONS)), "MIGRPrimaryApplVersion=v3.4.1|MIGRSecondaryApplVersion=v3.4.0");
+    tarix::fail("fup_retrieve", -1);
+    EXPECT_EQ(read(P(BANNER)), "!operation: fup_retrieve api failed.");
+}
+
+TEST_F(SwitchServicesTest, TheOnlyChangeOfInteroperabilityIsBackToTheNativeMode)
+{
+    auto& config = tarix::currentSwitch()->config;
+    config["switch.interopMode"] = 1;
+    EXPECT_EQ(change({{P(INTEROPMODE), "2"}}), "Interop Mode not supported;");
+    EXPECT_EQ(change({{P(INTEROPMODE), "0"}}), "Please disable switch before changing the interop mode.;");
+    disable();
+    EXPECT_EQ(change({{P(INTEROPMODE), "0"}}), "");
+    EXPECT_EQ(std::get<int32_t>(config.at("switch.interopMode")), 0);
+    EXPECT_TRUE(isCommitted());
+    EXPECT_EQ(change({{P(INTEROPMODE), "0"}}), "Same Mode!;");
 }
 
 TEST_F(SwitchServicesTest, ClockServersComeWithTheActiveOneFirst)
