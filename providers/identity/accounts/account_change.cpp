@@ -269,12 +269,24 @@ bool AccountChange::checkRightsToEntry() const
     return mayChange;
 }
 
-// The right to withdraw roles is none to give them, nor the other way round.
+// Whether and when the account can log in, and what it may do to the chassis. Clients repeat what is stored.
+bool AccountChange::changesAccess(const SecAcctRecord& stored) const
+{
+    const auto differs = [](int32_t wanted, int32_t held) { return wanted != unchanged && !wanted != !held; };
+    return differs(record.enabled, stored.enabled) || differs(record.locked, stored.locked) ||
+           differs(record.passwordChangeEnforced, stored.passwordChangeEnforced) ||
+           record.accessStart != stored.accessStart || record.accessEnd != stored.accessEnd ||
+           record.vfRoles[chassisRole] != stored.vfRoles[chassisRole];
+}
+
+// The right to withdraw roles is none to give them, nor the other way round. Neither opens or closes the account.
 void AccountChange::checkRightsToAddAndWithdraw(const SecAcctRecord& stored) const
 {
+    if (changesAccess(stored))
+        check(SEC_ACCT_NOT_PERMITTED);
     bool adds = false;
     bool withdraws = false;
-    for (int32_t fabric = 1; fabric <= chassisRole; ++fabric) {
+    for (int32_t fabric = 1; fabric <= lastFabric; ++fabric) {
         const bool differs = stored.vfRoles[fabric] != record.vfRoles[fabric];
         adds |= differs && record.vfRoles[fabric] != noRole;
         withdraws |= differs && stored.vfRoles[fabric] != noRole;

@@ -79,6 +79,7 @@ private:
     void checkRules(SecAcctOperation) const;
     int32_t askForRights(const char* option) const;
     bool checkRightsToEntry() const;
+    bool changesAccess(const SecAcctRecord& stored) const;
     void checkRightsToAddAndWithdraw(const SecAcctRecord& stored) const;
 
     const SecretsGuard secrets;

@@ -156,16 +156,16 @@ void checkSimulateMode(const AccountChange& change)
 // Some accounts cannot be switched on everywhere, or off at any time.
 void setEnabled(AccountChange& change)
 {
-    const std::string_view name = change.record.name;
-    const bool enabled = change.integer() != 0;
     const bool exists = change.opcode == MOX_OP_SET;
+    const std::string_view name = exists ? change.record.name : ""; // that of a new one may be missing
+    const bool enabled = change.integer() != 0;
     if (exists && enabled && em_IsSupplierBrandedSwitch(1)) {
         if (name.starts_with("root"))
             change.refuse("root cannot be enabled in this platform");
         if (name.starts_with("maintenance"))
             change.refuse("maintenance cannot be enabled in this platform");
     }
-    if (exists && !enabled && name.starts_with("root"))
+    if (!enabled && name.starts_with("root"))
         checkSimulateMode(change);
     change.record.enabled = enabled;
 }

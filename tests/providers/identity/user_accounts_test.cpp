@@ -328,6 +328,17 @@ TEST_F(FabricAccountsTest, RolesOfOnesOwnMayAllowPartOfTheChanges)
     EXPECT_EQ(changeWithout(1, {Roles{"user=10-12"}, {descriptionId, "x"}}), "");
     EXPECT_EQ(changeWithout(2, {Roles{"user=12"}}), "");
     EXPECT_EQ(rolesOf("bob"), Roles{"user=12"});
+
+    // A role list carries nothing past the platform that would open the account or shut its user out.
+    account("bob").locked = true;
+    const Given roles = Roles{"user=11-12"};
+    for (const Request& givens : {Request{roles, {lockedId, int64_t{0}}},
+                                  {roles, {enabledId, int64_t{0}}},
+                                  {roles, {changeEnforcedId, 1}},
+                                  {roles, {startId, "01:00"}, {endId, "01:01"}}})
+        EXPECT_EQ(changeWithout(1, givens), notPermitted) << givens[1].id->name;
+    EXPECT_EQ(changeWithout(1, {roles, {lockedId, 1}, {enabledId, 1}}), "") << "as they are";
+    EXPECT_TRUE(account("bob").locked);
 }
 
 TEST_F(FabricAccountsTest, UsersReadTheirOwnAccount)
@@ -368,6 +379,7 @@ TEST_F(FabricAccountsTest, TheFirstFaultIsToldAndSomeInTheResultToo)
         {MOX_OP_CREATE, "", {password}, badName, ""},
         {MOX_OP_CREATE, "", {Roles{"user=1"}}, badName, invalidParameters},
         {MOX_OP_CREATE, nullptr, {Roles{"user=1"}}, badName, ""},
+        {MOX_OP_CREATE, nullptr, {{enabledId, 1}}, badName, ""},
         {MOX_OP_CREATE, "new", {{roleId, "user"}}, "missing or invalid NEWPASSWORD  property", ""},
         {MOX_OP_CREATE, "new", {password, Roles{"nobody=1"}, badStart}, "The role does not exist", ""},
         {MOX_OP_CREATE, "new", {password, Roles{"user=0"}, badStart}, badTimes, ""},
