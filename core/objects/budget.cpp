@@ -4,6 +4,7 @@
 
 #include <mox/operation.h>
 
+#include "core/objects/answer_budget.h"
 #include "platform/result.h"
 #include "platform/system/child.h"
 #include "tarix/switch.h"
@@ -14,6 +15,7 @@ namespace {
 constexpr char tooManyObjects[] = "The request holds or asks for too many objects";
 
 thread_local RequestBudget* current = nullptr;
+thread_local std::map<int, size_t> answered; // to that request, by logical switch
 
 } // namespace
 
@@ -23,6 +25,7 @@ RequestBudget::RequestBudget()
     if (!current) {
         number = ++last;
         current = this;
+        answered.clear();
     }
 }
 
@@ -51,6 +54,12 @@ void RequestBudget::afterCall(bool wasRead)
     (wasRead ? current->readCommands : current->changeCommands) += childrenOfThread() - current->childrenBeforeCall;
     if (current->hasRefusedObject)
         fail(MOX_NO_RESOURCES, tooManyObjects);
+}
+
+void chargeAnswer(const MOX_Instance& object, MOX_InstanceList results)
+{
+    if (current && (answered[getMySwitch()] += largeValueBytes(object) + largeValueBytes(results)) > answerBytes)
+        fail(MOX_NO_RESOURCES, "The request asks for too much data");
 }
 
 void ObjectCharge::take(size_t bytes)

@@ -1,8 +1,10 @@
 // What class modules and other programs do with the values of properties.
+#include <algorithm>
 #include <cinttypes>
 #include <cstdlib>
 #include <cstring>
 
+#include "core/objects/answer_budget.h"
 #include "core/objects/instance.h"
 #include "core/objects/secrets.h"
 #include "core/objects/types.h"
@@ -28,7 +30,54 @@ void* itemsOf(const PropertyType& type, const MOX_Value& value)
     return type.kind == ValueKind::Text ? value.strings.items : value.numbers.items;
 }
 
+size_t bytesOf(const char* text)
+{
+    constexpr size_t perBlock = 24; // its pointer, and what the allocator keeps
+    return text ? strlen(text) + perBlock : 0;
+}
+
+size_t bytesOf(const MOX_Property& property)
+{
+    const auto& type = typeOf(&property);
+    const auto& value = property.value;
+    if (type.kind == ValueKind::Objects)
+        return largeValueBytes(value.objects.items);
+    if (type.type == mox_ptype_string)
+        return bytesOf(value.string);
+    if (type.type == mox_ptype_valuemap)
+        return bytesOf(value.valueMap.value);
+    const int32_t count = mox_getArraySize(&property);
+    if (count <= 0 || !itemsOf(type, value))
+        return 0;
+    if (!holdsEntries(type) && type.kind != ValueKind::Text)
+        return size_t(count) * type.size;
+    size_t bytes = 0;
+    for (int32_t i = 0; i < count; ++i)
+        bytes += holdsEntries(type) ? bytesOf(value.valueMaps.items[i].mapId) + bytesOf(value.valueMaps.items[i].value)
+                                    : bytesOf(value.strings.items[i]);
+    return bytes;
+}
+
 } // namespace
+
+size_t mox::largeValueBytes(const MOX_Instance& object)
+{
+    constexpr size_t ordinary = 64; // every object is charged for that much when it is made
+    size_t bytes = 0;
+    for (const auto& property : object.properties)
+        bytes += std::max(bytesOf(*property), ordinary) - ordinary;
+    for (const auto& association : object.associations)
+        bytes += largeValueBytes(association.instances);
+    return bytes;
+}
+
+size_t mox::largeValueBytes(MOX_InstanceList objects)
+{
+    size_t bytes = 0;
+    for (; objects && *objects; ++objects)
+        bytes += largeValueBytes(**objects);
+    return bytes;
+}
 
 void freePropertyValue(MOX_Property* property)
 {

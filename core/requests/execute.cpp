@@ -8,6 +8,7 @@
 
 #include <mox/operation.h>
 
+#include "core/objects/answer_budget.h"
 #include "core/objects/instance.h"
 #include "core/objects/secrets.h"
 #include "core/requests/extrinsic.h"
@@ -262,6 +263,8 @@ MOX_Result runOnce(MOX_Session& session, MOX_Operation& operation, MOX_Instance&
     }
     try {
         RequestBudget::afterCall(isRead(operation.opcode));
+        if (isRead(operation.opcode) && !failed(result))
+            chargeAnswer(object, results);
     } catch (const Failure& spent) {
         result = spent.result;
     }

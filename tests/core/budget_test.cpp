@@ -47,6 +47,16 @@ TEST_F(BudgetTest, SmallDocumentsDoNotGetLargeAnswers)
         << "the next request starts anew";
 }
 
+TEST_F(BudgetTest, LargeValuesCountAsWhatTheyAre)
+{
+    memtest.operations.get = [](MOX_Session* own, const uint8_t*, MOX_Instance* object) {
+        set(own, *object, ZORVANT_MEMTEST_STRING_ID, std::string(1 << 20, 'x'));
+        return success();
+    };
+    EXPECT_EQ(send(xml("GetInstance", 200)).substr(0, 100), "The request asks for too much data");
+    EXPECT_GT(send(xml("GetInstance", 2)).size(), 2u << 20) << "the next request starts anew";
+}
+
 TEST_F(BudgetTest, AProviderThatGoesOnDoesNotHideTheLimit)
 {
     memtest.operations.get = [](MOX_Session* own, const uint8_t* target, MOX_Instance*) {

@@ -1,0 +1,21 @@
+// The budget of a request (budget.h) counts an object as if its values were small. One value can be a list of
+// thousands, and a request can ask for it again and again.
+#pragma once
+
+#include <cstddef>
+
+#include <mox/instance.h>
+
+namespace mox {
+
+// Of one request on each logical switch. Replies keep them until the request ends.
+constexpr size_t answerBytes = 128 << 20;
+
+// Counts the lists and long texts that a read has put into its object and its results. Throws like RequestBudget.
+void chargeAnswer(const MOX_Instance&, MOX_InstanceList results);
+
+// About how much memory they take, with those of nested and associated objects.
+size_t largeValueBytes(const MOX_Instance&);
+size_t largeValueBytes(MOX_InstanceList);
+
+} // namespace mox
