@@ -322,7 +322,9 @@ int32_t Requests::obey(const MOX_AsyncRecord& question, bool isOwnProcess)
 // Takes a task on: it and its record are in files before anybody hears of it.
 int32_t Requests::promise(Worker& worker, const MOX_AsyncRecord& record, Task task)
 {
-    if (worker.waiting.size() >= limits.waiting)
+    const size_t own = std::ranges::count_if(
+        worker.waiting, [&](const Task& other) { return isSameSender(other.request, task.request); });
+    if (own >= limits.waiting || (worker.waiting.size() >= limits.waitingInAll && !isAdministrator(task.request)))
         return MOX_TOO_MANY_REQUESTS;
     if (!store.keep(task) || !store.keep(record)) {
         store.forget(task);

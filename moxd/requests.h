@@ -20,7 +20,8 @@
 namespace moxd {
 
 struct Limits {
-    size_t waiting = 64;            // for each worker
+    size_t waiting = 64;            // of one sender, for each worker
+    size_t waitingInAll = 512;      // for each worker; does not keep administrators out
     size_t commands = 8;            // of the command-line interface, at once
     time_t delivered = 600;         // seconds that a fetched reply can be fetched again
     time_t finished = 24 * 60 * 60; // and that a reply waits for somebody to fetch it

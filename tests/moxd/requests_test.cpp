@@ -31,10 +31,11 @@ constexpr char request[] = R"(<Request opcode="GetInstance" objectCount="1">
 
 class RequestsTest : public SwitchTest {
 protected:
-    int32_t schedule(moxd::Requests& requests, int32_t id)
+    int32_t schedule(moxd::Requests& requests, int32_t id, const char* role = "")
     {
         EXPECT_EQ(mox_save(id, request, sizeof request - 1), 0);
         auto record = recordOf(MOX_REQUEST_ASYNC, id);
+        copyText(record.environment.role, role);
         record.command = MOX_SCHEDULE_ASYNC;
         return requests.answer(record, false).replyStatus;
     }
@@ -72,6 +73,44 @@ TEST_F(RequestsTest, OnlySoManyMayWait)
     EXPECT_EQ(schedule(requests, 20000), MOX_ACCEPTED) << "one firmware download after the other";
     EXPECT_EQ(schedule(requests, 101), MOX_ALREADY_RUNNING) << "other ids are used once";
     waitFor(requests, 20000, MOX_DONE);
+}
+
+TEST_F(RequestsTest, OneSenderDoesNotFillTheQueue)
+{
+    moxd::Requests requests({.waiting = 2, .waitingInAll = 3});
+    int32_t id = 100;
+    for (const auto& [role, status] : {std::pair{"user", MOX_ACCEPTED},
+                                       {"user", MOX_ACCEPTED},
+                                       {"user", MOX_TOO_MANY_REQUESTS},
+                                       {"operator", MOX_ACCEPTED},
+                                       {"operator", MOX_TOO_MANY_REQUESTS},
+                                       {"admin", MOX_ACCEPTED}})
+        EXPECT_EQ(schedule(requests, ++id, role), status) << id;
+}
+
+TEST_F(RequestsTest, ADocumentIsInAFileOnlyWhileItWaits)
+{
+    const auto copies = [] {
+        return std::ranges::count_if(std::filesystem::directory_iterator(path(asyncFolder)), [](const auto& entry) {
+            const auto text = readFile(asyncFolder + ("/" + entry.path().filename().string())).value_or("");
+            return text.find("<Request") != text.npos;
+        });
+    };
+    {
+        moxd::Requests requests;
+        for (const int32_t id : {101, 102, 103})
+            EXPECT_EQ(schedule(requests, id), MOX_ACCEPTED);
+        EXPECT_EQ(copies(), 3);
+        EXPECT_EQ(ask(requests, 102, MOX_ABORT_ASYNC).replyStatus, MOX_ACCEPTED);
+        EXPECT_EQ(copies(), 2);
+    }
+    std::filesystem::remove(path("/tmp/mox/103.record")); // as if the daemon had been killed before it wrote it
+    moxd::Requests requests;
+    EXPECT_EQ(copies(), 1);
+    const std::unique_lock lock(grw_lock);
+    requests.start();
+    waitFor(requests, 101, MOX_IN_PROGRESS);
+    EXPECT_EQ(copies(), 0);
 }
 
 TEST_F(RequestsTest, ForgetsWhatWasFetchedOrNobodyWants)

@@ -11,6 +11,7 @@
 #include "core/async/request_files.h"
 #include "core/requests/execute.h"
 #include "moxd/requests.h"
+#include "moxd/runner.h"
 #include "moxd/service.h"
 #include "platform/switch/switch_records.h"
 #include "platform/switch/wwn.h"
@@ -283,6 +284,49 @@ TEST_F(SendersTest, TheAdministratorOfOneFabricDoesNotRestartTheChassis)
     };
     EXPECT_EQ(restart(account("ada", {{productionFabric, admin}})), "Authorization Error");
     EXPECT_EQ(restart(account("bob", {{productionFabric, observer}, {chassis, admin}})), "Null object passed");
+}
+
+TEST_F(SendersTest, NorDoesHeCallOtherMethodsOfTheChassis)
+{
+    const auto login = account("ada", {{productionFabric, admin}});
+    for (const std::string method : {"ConfigUpload", "ConfigDownload", "VelQuist", "VelQuistInventory", "SwapBlade"})
+        EXPECT_EQ(send("<Request opcode='Extrinsic' opname='" + method + "'>" + login + "</Request>"),
+                  "Authorization Error")
+            << method;
+}
+
+// Rows that stayed in the daemon's session, or in that of one operation of several, would reach nobody.
+TEST_F(SendersTest, CollectModeAnswersWithTheRowsWhereItCannotKeepThem)
+{
+    const std::string ports =
+        "<Class name='Zorvant_SwitchFCPort' majorVersion='1' minorVersion='3' propertyCount='0'/>";
+    const std::string operation = "<Operation opcode='EnumerateInstances' objectCount='1'>" + ports + "</Operation>";
+    const std::string twice = "<Request opcode='MultiCode'>" + operation + operation + "</Request>";
+    const auto rowsIn = [](const std::string& text) {
+        size_t rows = 0;
+        for (size_t at = 0; (at = text.find("<Class name=\"Zorvant_SwitchFCPort\"", at)) != text.npos; ++at)
+            ++rows;
+        return rows;
+    };
+    constexpr uint32_t collecting = MOX_SESSION_REST | MOX_SESSION_STREAM | MOX_SESSION_COLLECT;
+    session.flags = collecting;
+    const std::string once = "<Request opcode='EnumerateInstances' objectCount='1'>" + ports + "</Request>";
+    send(once);
+    const size_t count = session.collected.count;
+    ASSERT_GT(count, 0u);
+    MOX_FreeInstances(&session, session.collected.items, session.collected.count);
+    session.collected = {};
+
+    EXPECT_EQ(rowsIn(send(twice)), 2 * count) << "in the daemon";
+    char* text = nullptr;
+    int32_t length = 0;
+    EXPECT_RESULT(xml_handler(&session, twice.c_str(), twice.size(), &text, &length, wwn, nullptr, nullptr), 0, "");
+    EXPECT_EQ(rowsIn(text ? text : ""), 2 * count) << "in this process";
+    free(text);
+    MOX_AsyncRecord sender{};
+    describeCaller(sender, session, wwn, nullptr);
+    EXPECT_EQ(rowsIn(moxd::runSaved(sender, once).reply), count) << "as an async request";
+    EXPECT_EQ(session.collected.count, 0);
 }
 
 TEST_F(SendersTest, AReplyBelongsToItsSenderAndHisAdministrators)

@@ -46,7 +46,10 @@ Access accessOf(int roleId, const std::string& className)
 // These act on the whole chassis, in whichever logical switch they are called.
 constexpr const char* chassisMethods[] = {
     "ChassisDistribute",
+    "ConfigDownload",
+    "ConfigUpload",
     "DateOperation",
+    "ExtnCfgParams",
     "FactoryReset",
     "FirmwareDownload",
     "MgmtEthifParams",
@@ -61,6 +64,8 @@ constexpr const char* chassisMethods[] = {
     "SwapBlade",
     "TimeServerOperation",
     "UsbOperation",
+    "VelQuist",
+    "VelQuistInventory",
 };
 
 bool actsOnChassis(const char* method)
@@ -75,8 +80,8 @@ int verify(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole
     Access access = accessOf(userRole, className);
     if (VF_ENABLED() && actsOnChassis(method))
         access = accessOf(chassisRole, className);
-    else if (fabricId == chassisFabric) // a record that leaves the chassis role at 0 does not make its caller root
-        access = std::min(access, accessOf(chassisRole, className));
+    else if (fabricId == chassisFabric || (VF_ENABLED() && model().part<Accounts>().chassisClasses.contains(className)))
+        access = std::min(access, accessOf(chassisRole, className)); // a chassis role left at 0 makes nobody root
     return access >= accessNeeded(opcode) ? 0 : -1;
 }
 
