@@ -37,7 +37,7 @@ struct PortHardwareHealth {
     } ports[fcPortLimit];
 };
 constexpr int HARDWARE_HEALTH_OF_PORTS = 45;
-int hwMsGetHwHealthData(PortHardwareHealth** out, int kind); // 0 ok; from malloc
+int hwMsGetHwHealthData(void** out, int kind); // 0 ok; from malloc. Other kinds: resources.h
 extern const StringMap portStateMap[];
 
 uint32_t getPortLedState(int port);

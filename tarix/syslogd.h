@@ -21,13 +21,23 @@ enum SyslogAnswer : int32_t {
     SYSLOG_TOO_MANY = 2,
     SYSLOG_BAD_ADDRESS = 3,
     SYSLOG_NOT_CONFIGURED = 4,
+    SYSLOG_UNRESOLVED = 5,
+    SYSLOG_NO_NAME_SERVER = 6,
+    SYSLOG_CERTIFICATE_UNREADABLE = 7,
+    SYSLOG_NO_CERTIFICATE = 8,
 };
 
 int syslogdIpGetNew(SyslogServers*);
 int syslogdIpAdd(const char* address, int port, int secure); // port 0: the usual one
+int syslogdIpRemove(const char* address);
+int syslogdIpRemoveNew(const char* address);
 int syslogdIpClear(void);
 
 int syslogdFacilityGet(void); // 0 to 7; negative on failure
 int syslogdFacilitySet(int facility);
+
+// Whether messages are sent from the address of the chassis: 1 or 0. Negative on failure.
+int syslogdGetSourceIP(void);
+int syslogdUpdateSourceIP(int ofChassis);
 
 } // extern "C"

@@ -1,4 +1,4 @@
-// Trace dumps of the slots.
+// Trace dumps of the slots, what triggers them, and the server that they are uploaded to. 0 is success.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,31 @@ struct TraceDumpStatus {
     int32_t uploadState;
 };
 
+constexpr int traceSlots = 12;
+constexpr int32_t TRACE_UPLOADED = 1; // and removed from the switch
+constexpr int traceTextSize = 49;     // of host, user, password, directory and protocol
+constexpr int traceTriggerLimit = 64;
+
 void trace_mgmt_init(void);
 int trace_dump_get_status(TraceDumpStatus* slots, int count);
+char* trace_get_dump_file_name(const char* switchName, int slot); // from malloc; NULL: no dump
+int trace_dump_all(int slot, int, const char* reason, int, int);
+int trace_dump_remove(int slot);
+
+int trace_ftp_get(char* host, char* user, char* password, char* directory, char* protocol, uint32_t* port);
+int trace_set_protocol(const char* host, const char* user, const char* password, const char* directory,
+                       const char* protocol, uint32_t port); // protocol NULL: as it is
+int trace_verify_ip(const char* host);
+int trace_ftp_enable_get(int* automatic);
+int trace_ftp_enable_set(int automatic);
+int trace_ftp_check_get(int* interval);
+int trace_ftp_check_set(int interval);
+int trace_ftp_dump(const char* host, const char* user, const char* password, const char* file, const char* directory);
+
+// Messages of the catalogue at which a dump is taken: read as ids, changed by name.
+int trace_trigger_get(int slot, uint32_t ids[traceTriggerLimit], int* count);
+int trace_trigger_set(int slot, const char* message);
+int trace_trigger_remove(int slot, const char* message);
+int trace_trigger_remove_all(int slot);
 
 } // extern "C"

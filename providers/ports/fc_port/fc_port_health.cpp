@@ -53,8 +53,9 @@ struct Latencies : StatesOfPorts {
 struct HardwareHealth : StatesOfPorts {
     explicit HardwareHealth(const FcPortReading&)
     {
-        PortHardwareHealth* table = nullptr;
-        code = hwMsGetHwHealthData(&table, HARDWARE_HEALTH_OF_PORTS);
+        void* answer = nullptr;
+        code = hwMsGetHwHealthData(&answer, HARDWARE_HEALTH_OF_PORTS);
+        auto* table = static_cast<PortHardwareHealth*>(answer);
         const Allocated<PortHardwareHealth> owner(table);
         if (code == 0 && table && (code = table->error) == 0)
             take(*table);

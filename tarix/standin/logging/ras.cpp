@@ -1,82 +1,104 @@
 #include "tarix/ras.h"
 
+#include <algorithm>
 #include <cstdarg>
 #include <set>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/logging/logs.h"
 #include "tarix/standin/text.h"
 
 using namespace tarix;
 
 namespace {
 
-// The message catalogue: which arguments an event has.
-constexpr struct {
-    uint32_t message;
-    const char* format;
-} catalogue[] = {
-    {0x50004, ""},             // error log cleared
-    {0x50006, "%s"},           // message disabled
-    {0x50007, "%s"},           // message enabled
-    {0x50008, "%s"},           // module disabled
-    {0x50009, "%s"},           // module enabled
-    {0x5000a, "%s"},           // logging to syslog enabled
-    {0x5000b, "%s"},           // and disabled
-    {0x5000c, "%s %s"},        // message, severity
-    {0x5000d, "%s"},           // quiet time set
-    {0x5000e, "%s"},           // and cleared
-    {0x18000e, "%s %d"},       // fabric setting, value
-    {0x18000f, "%s %s"},       // switch setting, "Enabled" or "Disabled"
-    {0x180011, "%s"},          // dynamic port names
-    {0x180012, "%s %d"},       // switch setting, value
-    {0x180015, "%s"},          // CS_CTL mode
-    {0x180016, "%s"},          // secure mode
-    {0x180017, "%s"},          // file suffix
-    {0x180018, "%s"},          // firmware synchronisation
-    {0x3f0004, "%d"},          // speed changed: port
-    {0x3f0023, "%s"},          // E-port setting changed: port
-    {0x3f0050, "%s %d"},       // application header: state, port
-    {0x410011, ""},            // audit filter on
-    {0x410012, ""},            // and off
-    {0x410013, "%s"},          // audit classes
-    {0x410025, ""},            // USB device enabled
-    {0x410026, ""},            // and disabled
-    {0x410027, "%d"},          // USB element not found
-    {0x460039, ""},            // firmware activation
-    {0x470026, ""},            // principal selection on
-    {0x470028, ""},            // and off
-    {0x5600d4, "%s %s"},       // security transaction: action, outcome
-    {0x5600f0, "%s %s %d %s"}, // distribution: action, policies, number of domains, domains
-    {0x5600f1, "%s %s %s"},    // distribution setting: command, value, database
-    {0x56010a, "%s %s"},       // security template: action, name
-    {0x560114, "%s"},          // security associations
-    {0x56011a, "%s %s %s %s"}, // LDAP role: action, outcome, role, text
-    {0x860008, "%s"},          // management interface
-    {0xf1003d, "%s"},          // management application bound: address
-    {0xf1003e, "%s"},          // and unbound
-    {0x1240002, "%s"},         // support upload: source of the change
-    {0x10050016, "%s %s"},     // internal message, severity
-    {0x10050019, "%s"},        // slots unreadable: file
-    {0x1005001a, "%s %s"},     // unknown message: entry, key
-    {0x10230026, "%s %s"},     // FICON management: before, now
-    {0x10230027, "%s %s %s"},  // mode register: bit, before, now
-    {0x10230028, "%s %s %s"},  // alert: name, before, now
-    {0x10230029, "%d %d"},     // logical path: link address, channel image
-    {0x10660004, "%d %d"},     // response too large to keep: kB, limit
-    {0x10660005, "%d %d"},     // responses too many to keep: kB, limit
+using enum KnownMessage::Kind;
+
+// The messages, with their arguments as %s, %d, %u or %x. Their modules are named in catalogue.cpp.
+constexpr KnownMessage catalogue[] = {
+    {0x50001, "The switch has started."},
+    {0x50002, "First failure data capture: %s.", RAS_WARNING, Ffdc},
+    {0x50003, "The switch is halted or restarted (reason %d).", RAS_INFO, AuditOnly},
+    {0x50004, "The error log has been cleared."},
+    {0x50006, "Message %s has been disabled."},
+    {0x50007, "Message %s has been enabled."},
+    {0x50008, "Logging of module %s has been disabled."},
+    {0x50009, "Logging of module %s has been enabled."},
+    {0x5000a, "Internal message %s is now sent to syslog."},
+    {0x5000b, "Internal message %s is no longer sent to syslog."},
+    {0x5000c, "The severity of message %s is now %s."},
+    {0x5000d, "Quiet time is enabled for %s."},
+    {0x5000e, "Quiet time is disabled for %s."},
+    {0x18000e, "Fabric setting '%s' changed to %d."},
+    {0x18000f, "Switch setting '%s' is now %s."},
+    {0x180011, "Dynamic port names are %s."},
+    {0x180012, "Switch setting '%s' changed to %d."},
+    {0x180015, "The CS_CTL mode changed to %s."},
+    {0x180016, "Secure transfer of configurations is %s."},
+    {0x180017, "The suffix of configuration files is %s."},
+    {0x180018, "Firmware synchronisation is %s."},
+    {0x3f0004, "The speed of port %d has been configured."},
+    {0x3f0023, "The E-port setting of port %s has changed."},
+    {0x3f0050, "The application header is %s on port %d."},
+    {0x410009, "Trace dumps go to host %s, user %s, directory %s."},
+    {0x41000a, "Automatic upload of trace dumps is set to %d."},
+    {0x41000b, "A trace dump was taken: %s."},
+    {0x41000c, "A trace dump was uploaded: %s."},
+    {0x41000d, "A trace dump was removed: %s."},
+    {0x41000e, "All trace triggers were removed: %s."},
+    {0x41000f, "A trace trigger was removed: %s."},
+    {0x410010, "A trace trigger was added: %s."},
+    {0x410011, "Auditing has been enabled."},
+    {0x410012, "Auditing has been disabled."},
+    {0x410013, "The audited classes are now %s."},
+    {0x410025, "The USB device has been enabled."},
+    {0x410026, "The USB device has been disabled."},
+    {0x410027, "The USB device was not found (%d).", RAS_WARNING},
+    {0x460039, "Firmware activation has started."},
+    {0x470026, "Principal switch selection has been enabled."},
+    {0x470028, "Principal switch selection has been disabled."},
+    {0x5600d4, "Security transaction %s: %s."},
+    {0x5600f0, "Distribution %s of %s to %d domains: %s."},
+    {0x5600f1, "Distribution setting %s is %s for database %s."},
+    {0x56010a, "Security template action %s on %s."},
+    {0x560114, "Flushing security associations is %s.", RAS_WARNING},
+    {0x56011a, "LDAP role mapping %s, %s: %s %s"},
+    {0x860008, "Dynamic DNS of the management interface is %s."},
+    {0xf1003d, "The management application at %s is bound to the switch."},
+    {0xf1003e, "The management application at %s is no longer bound to the switch."},
+    {0x1240002, "The support upload settings were changed by %s."},
+    {0x10050016, "The severity of internal message %s is now %s."},
+    {0x10050019, "Log administration: %s.", RAS_ERROR},
+    {0x1005001a, "Unknown message %s in configuration key %s.", RAS_ERROR},
+    {0x10230026, "FICON management changed from %s to %s."},
+    {0x10230027, "Mode register bit %s changed from %s to %s."},
+    {0x10230028, "Alert %s changed from %s to %s."},
+    {0x10230029, "The logical path is link address %d, channel image %d."},
+    {0x10660004, "A response of %d kB is too large to keep; the limit is %d kB.", RAS_WARNING},
+    {0x10660005, "Responses of %d kB are too many to keep; the limit is %d kB.", RAS_WARNING},
 };
 
-const char* formatOf(uint32_t message)
+constexpr uint32_t haltMessage = 0x50003;
+
+// What the journal shows of a message: the format of its arguments alone.
+std::string argumentsOf(std::string_view text)
 {
-    for (const auto& entry : catalogue)
-        if (entry.message == message)
-            return entry.format;
-    return "";
+    std::string format;
+    for (size_t start = 0; (start = text.find('%', start)) != text.npos; ++start) {
+        const size_t end = text.find_first_of("sduxX", start);
+        format.append(format.empty() ? "" : " ").append(text.substr(start, end - start + 1));
+    }
+    return format;
 }
 
 std::set<int> openLogs; // by logical switch; they belong to the process, whatever becomes of the switch
 
 } // namespace
+
+std::span<const KnownMessage> tarix::knownMessages()
+{
+    return catalogue;
+}
 
 int rasevt_init_check()
 {
@@ -99,23 +121,32 @@ RasHandle rasevt_gethndl_internal()
     return handle;
 }
 
-void rasevt_log2(const char*, const char*, int, const char*, const RasHandle*, int, int, uint32_t message, ...)
+void rasevt_log2(const char* file, const char*, int line, const char*, const RasHandle*, int, int, uint32_t message,
+                 ...)
 {
     const Call call(__func__);
     if (call.fails)
         return;
     char number[16];
     snprintf(number, sizeof number, "0x%x", message);
+    const auto known = std::ranges::find(catalogue, message, &KnownMessage::id);
+    if (known == std::end(catalogue))
+        return note(Event::Raised, number);
     va_list arguments;
     va_start(arguments, message);
-    const std::string text = formatted(formatOf(message), arguments);
+    const std::string shown = formatted(argumentsOf(known->text).c_str(), arguments);
     va_end(arguments);
-    note(Event::Raised, number + (text.empty() ? "" : ' ' + text));
+    note(Event::Raised, number + (shown.empty() ? "" : ' ' + shown));
+    va_start(arguments, message);
+    logMessage(message, formatted(known->text, arguments), file, line);
+    va_end(arguments);
 }
 
 void audit_log(int event, int)
 {
     const Call call(__func__);
-    if (!call.fails && openLogs.count(environment().logicalSwitch))
-        note(Event::Raised, "audit " + std::to_string(event) + ' ' + environment().effectiveName);
+    if (call.fails || !openLogs.count(environment().logicalSwitch))
+        return;
+    note(Event::Raised, "audit " + std::to_string(event) + ' ' + environment().effectiveName);
+    logMessage(haltMessage, "The switch is halted or restarted (reason " + std::to_string(event) + ").");
 }

@@ -15,6 +15,8 @@ struct Syslog {
     };
     std::vector<Server> servers;
     int facility = 7;
+    bool fromChassisAddress = false;
+    bool hasCertificate = true; // of the authority of secure servers
 };
 
 } // namespace tarix

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "tarix/standin/logging/resources.h"
 #include "tarix/standin/ports/configure.h"
 
 using namespace tarix;
@@ -52,14 +53,17 @@ int getSamData(PortSamples** out)
     return 0;
 }
 
-int hwMsGetHwHealthData(PortHardwareHealth** out, int)
+int hwMsGetHwHealthData(void** out, int kind)
 {
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    *out = static_cast<PortHardwareHealth*>(calloc(1, sizeof(PortHardwareHealth)));
+    if (kind != HARDWARE_HEALTH_OF_PORTS)
+        return readResourceHealth(out, kind);
+    auto* table = static_cast<PortHardwareHealth*>(calloc(1, sizeof(PortHardwareHealth)));
+    *out = table;
     for (const auto& [number, port] : model().ports)
-        (*out)->ports[(*out)->count++] = {number, healthOf(recordOf(number))};
+        table->ports[table->count++] = {number, healthOf(recordOf(number))};
     return 0;
 }
 

@@ -1,0 +1,64 @@
+// The message catalogue, and the logs that raised messages go into.
+#pragma once
+
+#include <deque>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "tarix/logs.h"
+#include "tarix/ras_catalogue.h"
+#include "tarix/standin/model.h"
+
+namespace tarix {
+
+struct KnownMessage {
+    enum class Kind { Ordinary, AuditOnly, Ffdc };
+
+    uint32_t id;
+    const char* text;
+    RasSeverity severity = RAS_INFO;
+    Kind kind = Kind::Ordinary;
+};
+std::span<const KnownMessage> knownMessages();
+
+// The catalogue as it is now; NULL for a message that it does not have.
+RasMessage* findMessage(uint32_t id);
+RasMessage* findMessage(std::string_view name);
+RasFilter& filterOf(const RasMessage&);
+AuditClass auditClassOf(uint32_t id);
+
+struct LogEntry {
+    uint32_t id = 0;
+    std::string name;
+    std::string text;
+    uint32_t severity = RAS_INFO;
+    uint32_t time = 0;
+    uint32_t globalSequence = 0;
+    uint32_t externalSequence = 0; // 0 for an internal message
+    int fabricId = 0;
+    std::string switchName;
+    int slot = -1; // none
+    uint32_t messageFlags = 0;
+    uint32_t eventFlags = 0;
+    uint32_t entity = 0; // a user port and one; 0: none
+    std::string file;
+    int line = 0;
+    int auditClass = 0;
+    RequestEnvironment caller;
+};
+
+// Part of the model. The oldest entries go when a log is full.
+struct Logs {
+    std::deque<LogEntry> messages;
+    std::deque<LogEntry> audit;
+    uint32_t globalSequence = 0;
+    uint32_t externalSequence = 0;
+    AuditConfiguration auditing{};
+    uint32_t overstated = 0; // added to the counts of the replies
+};
+
+// A message of the catalogue, from the current logical switch and its caller, into the logs that take it.
+void logMessage(uint32_t id, const std::string& text, const char* file = "", int line = 0);
+
+} // namespace tarix

@@ -1,0 +1,8 @@
+// The resources of the machine that the stand-in runs on.
+#pragma once
+
+namespace tarix {
+
+int readResourceHealth(void** out, int kind); // the share of hwMsGetHwHealthData
+
+} // namespace tarix
