@@ -25,6 +25,7 @@ int trace_ftp_get(char* host, char* user, char* password, char* directory, char*
 int trace_set_protocol(const char* host, const char* user, const char* password, const char* directory,
                        const char* protocol, uint32_t port); // protocol NULL: as it is
 int trace_verify_ip(const char* host);
+int get_secure_ftp(void); // not 0: the platform offers no plain FTP
 int trace_ftp_enable_get(int* automatic);
 int trace_ftp_enable_set(int automatic);
 int trace_ftp_check_get(int* interval);

@@ -14,6 +14,7 @@
 #include <mox/ethernet.h>
 #include <mox/fabric.h>
 #include <mox/fcr.h>
+#include <mox/logging.h>
 #include <mox/snmp.h>
 #include <mox/support_upload.h>
 #include <mox/maintenance.h>

@@ -201,3 +201,8 @@ int trace_trigger_remove_all(int slot)
         return true;
     });
 }
+
+int get_secure_ftp()
+{
+    return Call(__func__).code;
+}

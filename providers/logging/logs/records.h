@@ -1,0 +1,60 @@
+// The records of the error and audit logs, and the buffer that a log is read into.
+#pragma once
+
+#include "platform/allocated.h"
+#include "platform/big_endian.h"
+#include "providers/logging/common.h"
+#include "tarix/logs.h"
+
+namespace mox::logging {
+
+constexpr char noCatalogue[] = "Failed to initialize Raslogm Library";
+
+class LogRecord {
+public:
+    explicit LogRecord(std::string_view bytes) : bytes(bytes) {}
+
+    uint8_t byte(size_t offset) const { return RecordReader(bytes).at(offset).u8(); }
+    uint32_t word(size_t offset) const { return RecordReader(bytes).at(offset).u32(); }
+    std::string text(ras_record::Text field, size_t longest = std::string::npos) const
+    {
+        return RecordReader(bytes).at(field.offset).text(std::min(field.width, longest));
+    }
+
+    std::string messageId() const { return text(ras_record::messageId, 9); }
+    std::string time() const; // RFC 3339; empty on failure
+
+    // What the platform makes of it; nothing when it fails.
+    std::optional<std::string> severity() const;
+    std::optional<std::string> message() const;
+    std::optional<std::string> timestamp() const;
+    std::optional<std::string> localTimestamp() const;
+    std::optional<std::string> entity() const; // also nothing when the record names none
+
+private:
+    std::string_view bytes;
+};
+
+// All zero at first; only the pages that the platform fills cost anything.
+class LogBuffer {
+public:
+    explicit LogBuffer(size_t size) : block(static_cast<char*>(calloc(1, size))), size(size) {}
+
+    void* data() const { return block.get(); } // NULL: no memory
+
+    // As many as its count says and its room holds.
+    std::vector<LogRecord> records(size_t recordSize, size_t lead = 0) const;
+
+private:
+    Allocated<char> block;
+    size_t size;
+};
+
+// False when the response cannot be begun.
+bool beginRows(std::optional<RowWriter>&, MOX_Session*, const MOX_ClassId&, const uint8_t* targetWwn,
+               MOX_InstanceList* out);
+
+// The text, or else the mark that there is none.
+void setEventInfo(MOX_Property&, const std::optional<std::string>& entity);
+
+} // namespace mox::logging

@@ -1,0 +1,117 @@
+// The lists in the configuration that record what was changed about the catalogue.
+#include "platform/events.h"
+#include "platform/switch/configuration.h"
+#include "platform/switch/system_module.h"
+#include "platform/system/child.h"
+#include "platform/text/comma_lists.h"
+#include "platform/text/numbers.h"
+#include "providers/logging/messages/catalogue.h"
+#include "tarix/config.h"
+#include "tarix/ham.h"
+#include "tarix/isc.h"
+#include "tarix/ls.h"
+
+namespace mox::logging {
+
+namespace {
+
+constexpr char severitiesKey[] = "raslog.msg.sev"; // ",A@2,B@4"
+constexpr char disabledModulesKey[] = "raslog.mod.filter";
+constexpr uint32_t unknownEntry = 0x1005001a;
+
+using Entries = std::vector<std::string>;
+
+Entries readList(const char* key)
+{
+    return splitList(configText(key));
+}
+
+ListChange writeList(const char* key, const Entries& entries)
+{
+    const int status = storeConfig(key, entries.empty() ? "" : ',' + joinList(entries));
+    return (status == 0 || status == 1) && configUpdate() >= 0 ? ListChange::Done : ListChange::Failed;
+}
+
+std::optional<std::string> standbyAddress()
+{
+    if (const OpenModule system; !system.opened || !sysCfgIsSlotBased(system.module))
+        return std::nullopt;
+    if (const int status = getHAMStat(); status < 0 || !(status & HAM_STANDBY_HEALTHY))
+        return std::nullopt;
+    const uint32_t address = get_nodeip(get_nodeid(STANDBY_NODE), get_nodeid(ACTIVE_NODE));
+    if (!address)
+        return std::nullopt;
+    return format("%u.%u.%u.%u", address >> 24, address >> 16 & 0xff, address >> 8 & 0xff, address & 0xff);
+}
+
+// The change on this processor stands, whatever becomes of this.
+void repeatOnStandby(const std::string& address, const std::string& name, uint32_t severity)
+{
+    std::vector<std::string> command = {"/usr/bin/rsh", "-n", address, "ROLE_ID=root", "LOGIN_ID=root"};
+    if (VF_ENABLED())
+        command.insert(command.end(), {"CHASSIS_ROLEID=0", "TARIX_SWITCHNO=-1", "CURRENT_VF=255"});
+    command.insert(command.end(), {"CURRENT_AD=0", "/tarix/sbin/rasadmin", "--set", "-log", name, "-severity",
+                                   get_default_severity(severity)});
+    runChild(command);
+}
+
+} // namespace
+
+bool is_mod_enabled(uint32_t module)
+{
+    return std::ranges::none_of(readList(disabledModulesKey),
+                                [&](const std::string& entry) { return parseNumber<uint32_t>(entry) == module; });
+}
+
+ListChange rasadmin_update_config(std::string_view name, bool listed, const char* key)
+{
+    auto entries = readList(key);
+    if (!listed)
+        return std::erase(entries, name) ? writeList(key, entries) : ListChange::NoSuchEntry;
+    if (std::ranges::count(entries, name))
+        return ListChange::Done;
+    entries.emplace_back(name);
+    return writeList(key, entries);
+}
+
+ListChange rasadmin_update_mod_config(uint32_t module, bool enabled)
+{
+    return rasadmin_update_config(std::to_string(module), !enabled, disabledModulesKey);
+}
+
+ListChange rasadmin_update_key(uint32_t module, const char* key)
+{
+    const auto entries = readList(key);
+    Entries kept;
+    for (const auto& entry : entries) {
+        const auto id = log_find_cat_msg_id(entry);
+        if (!id) {
+            raiseEvent(unknownEntry, entry.c_str(), key);
+            return ListChange::Failed;
+        }
+        if (rasModuleOf(*id) != module)
+            kept.push_back(entry);
+    }
+    return entries.empty() ? ListChange::Done : writeList(key, kept);
+}
+
+ListChange rasadmin_update_user_severity(const std::string& name, uint32_t severity)
+{
+    const auto start = name + '@';
+    const auto isOfMessage = [&](const std::string& entry) { return entry.starts_with(start); };
+    auto entries = readList(severitiesKey);
+    if (severity == RAS_NO_SEVERITY) {
+        if (entries.empty())
+            return ListChange::Done;
+        return std::erase_if(entries, isOfMessage) ? writeList(severitiesKey, entries) : ListChange::NoSuchEntry;
+    }
+    const auto standby = standbyAddress();
+    const auto stored = std::ranges::find_if(entries, isOfMessage);
+    (stored != entries.end() ? *stored : entries.emplace_back()) = start + std::to_string(severity);
+    const auto change = writeList(severitiesKey, entries);
+    if (change == ListChange::Done && standby)
+        repeatOnStandby(*standby, name, severity);
+    return change;
+}
+
+} // namespace mox::logging

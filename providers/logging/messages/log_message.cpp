@@ -1,0 +1,247 @@
+// Zorvant_LogMsg: the messages of the catalogue.
+#include "platform/events.h"
+#include "platform/log.h"
+#include "providers/logging/messages/catalogue.h"
+#include "providers/logging/messages/classes.h"
+#include "tarix/config.h"
+
+namespace mox {
+
+using namespace logging;
+
+namespace {
+
+constexpr int32_t mostInRequest = 50;
+constexpr char unknownMessage[] = "Invalid Message Id";
+constexpr char noConfiguration[] = "Error in Config Init";
+
+enum MessageEvent : uint32_t { DISABLED = 0x50006, ENABLED = 0x50007, FORWARDED = 0x5000a, NOT_FORWARDED = 0x5000b };
+
+struct Message {
+    const RasMessage& definition;
+    int32_t state; // of its filter
+
+    bool isInternal() const { return rasIsInternal(definition.id); }
+    bool isVisible() const { return !isInternal() || definition.flags & RasMessage::TO_SYSLOG; }
+    const char* severity() const { return get_current_severity(definition.flags, definition.severity); }
+};
+
+std::optional<Message> messageAt(int32_t index)
+{
+    const auto* definition = rlmc_get_idx_msg(log_cat_ptr, index);
+    return definition ? std::optional(Message{*definition, log_msgid_fil[index].state}) : std::nullopt;
+}
+
+Message messageNamed(const ObjectRequest& request, std::string_view name)
+{
+    constexpr size_t compared = 10;
+    for (int32_t i = 0; i < log_msg_count; ++i) {
+        const auto message = messageAt(i);
+        if (message && std::string_view(message->definition.name).substr(0, compared) == name.substr(0, compared))
+            return *message;
+    }
+    request.refuse(MOX_INVALID_PARAMETER, unknownMessage);
+}
+
+std::string_view requestedName(const ObjectRequest& request)
+{
+    return requiredKey(request, ZORVANT_LOGMSG_MESSAGEID_ID, "Missing key property: Message Id", "Message Id is empty");
+}
+
+// ---- Changes
+
+Refusal set_status(const char* name, bool enable)
+{
+    constexpr char notSet[] = "Configuration set failed";
+    if (configInit() < 0)
+        return noConfiguration;
+    const uint32_t id = log_find_cat_msg_id(name).value_or(0);
+    if (!id)
+        return "MSG Identifier is null";
+    if (rasIsInternal(id))
+        return "Internal Message cannnot be blocked";
+    const auto* message = definitionOf(id);
+    if (!message)
+        return "Cannot retrieve msg definition";
+    if ((message->flags & RasMessage::CLASS) != RasMessage::ORDINARY)
+        return "Cannot modify AUDIT or FFDC";
+    if (rasevt_set_msg_block(id, enable ? RAS_UNFILTERED : RAS_DISABLED) < 0)
+        return notSet;
+    raiseEvent(enable ? ENABLED : DISABLED, name);
+    // The lists hold the exceptions from what the module does.
+    const auto change = is_mod_enabled(rasModuleOf(id)) ? rasadmin_update_config(name, !enable, disabledMessagesKey)
+                                                        : rasadmin_update_config(name, enable, enabledMessagesKey);
+    return change == ListChange::Failed ? notSet : nullptr;
+}
+
+Refusal set_sysstatus(const char* name, bool enable)
+{
+    if (configInit() < 0)
+        return noConfiguration;
+    const auto id = log_find_cat_msg_id(name);
+    if (!id)
+        return "Failed to get Msg Identifier";
+    if (!rasIsInternal(*id))
+        return "Not an Internal Raslog Message";
+    const auto* message = definitionOf(*id);
+    if (!message)
+        return "Failed to retrieve Msg Definition";
+    if (enable == ((message->flags & RasMessage::TO_SYSLOG) != 0)) {
+        MOX_LOG(6,
+                enable ? "Raslog %s already enabled for syslog logging"
+                       : "Raslog %s is not enabled for syslog logging\n",
+                name);
+        return nullptr;
+    }
+    const Refusal notChanged = enable ? "Enabling of syslog logging failed" : "Disabling of Syslog logging failed";
+    if (raslogm_set_int_syslog(*id, catalogueName, enable) != 0)
+        return notChanged;
+    if (rasadmin_update_config(name, enable, syslogMessagesKey) != ListChange::Done) {
+        raslogm_set_int_syslog(*id, catalogueName, !enable);
+        return notChanged;
+    }
+    raiseEvent(enable ? FORWARDED : NOT_FORWARDED, name);
+    return nullptr;
+}
+
+Refusal set_severity(const char* name, std::string_view text)
+{
+    if (configInit() < 0)
+        return noConfiguration;
+    const auto severity = get_user_conf_severity(text);
+    if (!severity)
+        return "Invalid Severity";
+    if (const auto refusal = log_set_user_conf_severity(name, *severity))
+        return refusal;
+    // A reset of what has no override has nothing to take away.
+    return rasadmin_update_user_severity(name, *severity) == ListChange::Failed ? "Message severity change failed"
+                                                                                : nullptr;
+}
+
+// ---- The rules
+
+struct MessageGet : PropertyGet {
+    MessageGet(MOX_Session* session, MOX_Instance& instance, Message message)
+        : PropertyGet(session, instance), message(message)
+    {
+    }
+    const Message message;
+};
+
+struct MessageSet : PropertySet {
+    using PropertySet::PropertySet;
+    const char* name = nullptr; // the catalogue's own
+    const char* severity = nullptr;
+};
+
+void setSeverity(MessageSet& set)
+{
+    if (!set.text().starts_with(set.severity))
+        reportRefusal(set, set_severity(set.name, set.text()));
+}
+
+constexpr PropertyRule<MessageGet, MessageSet> rules[] = {
+    {LOGMSG_MESSAGEID, [](MessageGet& get) { get.value(get.message.definition.name); }},
+    {LOGMSG_STATUS,
+     [](MessageGet& get) { get.value(get.message.state == RAS_UNFILTERED || get.message.state == RAS_ENABLED); },
+     [](MessageSet& set) { reportRefusal(set, set_status(set.name, set.integer() == 1)); }},
+    {LOGMSG_FLOODEDSTATUS, [](MessageGet& get) { get.value(get.message.state == RAS_FLOODED); }},
+    {LOGMSG_SYSLOGSTATUS, [](MessageGet& get) { get.value(get.message.isInternal()); },
+     [](MessageSet& set) { reportRefusal(set, set_sysstatus(set.name, set.integer() == 1)); }},
+    {LOGMSG_CURRENTSEVERITY, [](MessageGet& get) { get.value(get.message.severity()); }, setSeverity},
+    {LOGMSG_DEFAULTSEVERITY, [](MessageGet& get) { get.value(get_default_severity(get.message.definition.severity)); }},
+};
+
+MOX_Result fill(MOX_Session* session, MOX_Instance& object, const Message& message)
+{
+    MessageGet get(session, object, message);
+    return getProperties(get, rules);
+}
+
+// As plain sessions get it.
+void fillListed(MOX_Session* session, MOX_Instance& object, const Message& message)
+{
+    for (const auto* descriptor :
+         {&ZORVANT_LOGMSG_MESSAGEID_ID, &ZORVANT_LOGMSG_CURRENTSEVERITY_ID, &ZORVANT_LOGMSG_DEFAULTSEVERITY_ID,
+          &ZORVANT_LOGMSG_STATUS_ID, &ZORVANT_LOGMSG_SYSLOGSTATUS_ID, &ZORVANT_LOGMSG_FLOODEDSTATUS_ID})
+        property(session, object, *descriptor);
+    check(fill(session, object, message));
+    property(session, object, ZORVANT_LOGMSG_CURRENTSEVERITY_ID).unsupported = message.isInternal();
+}
+
+} // namespace
+
+} // namespace mox
+
+MOX_Result mox::mox_GetLogmsgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const auto name = requestedName(request);
+    if (const char* reason = whyUnreadable())
+        request.refuse(MOX_INVALID_PARAMETER, reason);
+    const auto message = messageNamed(request, name);
+    if (!message.isVisible())
+        request.refuse(MOX_INVALID_PARAMETER, unknownMessage);
+    return fill(session, *instance, message);
+}
+
+MOX_Result mox::mox_EnumerateLogMsgInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                                MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    if (const char* reason = whyUnreadable())
+        return list.error(libraryError(MOX_NOT_FOUND, reason));
+    std::vector<Message> visible;
+    for (int32_t i = 0; i < log_msg_count; ++i) {
+        if (const auto message = messageAt(i); message && message->isVisible())
+            visible.push_back(*message);
+    }
+    if (visible.empty())
+        return failure(MOX_NO_RESOURCES, "Failed to gather raslog");
+    if (session->flags == 0) {
+        for (const auto& message : visible)
+            fillListed(session, list.addBare(), message);
+        return list.finish(IfNone::NullList);
+    }
+    RowWriter rows(session, targetWwn, *id, out);
+    for (const auto& message : visible) {
+        check(fill(session, rows.next(), message));
+        rows.write();
+    }
+    rows.finish();
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateLogMsgInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                             MOX_InstanceList* out)
+{
+    static std::mutex listing;
+    const std::lock_guard lock(listing);
+    return enumerateThroughKeys(session, id, targetWwn, out);
+}
+
+MOX_Result mox::mox_SetLogmsgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    if (session->objectCount > mostInRequest)
+        return failure(MOX_INVALID_PARAMETER, "More than 50 raslog configurations are not allowed");
+    MessageSet set(session, *instance, MOX_OP_GET); // the operation that its errors name
+    const auto name = requestedName(set);
+    if (__log_init__() != 0)
+        set.refuse(MOX_INVALID_PARAMETER, "Failed to initialize");
+    if (!log_msgcat)
+        set.refuse(MOX_INVALID_PARAMETER, "MSGCAT not Initialized");
+    if (!log_msgid_fil)
+        set.refuse(MOX_INVALID_PARAMETER, "Failed to get log status");
+    if (!log_cat_ptr) {
+        traceText("msgcat not found ");
+        set.refuse(MOX_INVALID_PARAMETER, "MSGCAT not found");
+    }
+    const auto message = messageNamed(set, name);
+    set.name = message.definition.name;
+    set.severity = message.severity();
+    return setProperties(set, rules);
+}

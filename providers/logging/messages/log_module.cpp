@@ -1,0 +1,126 @@
+// Zorvant_LogModule: the modules that own messages of the catalogue. Their table is constant, and needs no lock.
+#include <bitset>
+
+#include "platform/events.h"
+#include "providers/logging/messages/catalogue.h"
+#include "providers/logging/messages/classes.h"
+
+namespace mox {
+
+using namespace logging;
+
+namespace {
+
+constexpr char missingKey[] = "Missing key property: Module Id";
+constexpr char unknownModule[] = "Invalid Module Id";
+
+enum ModuleEvent : uint32_t { DISABLED = 0x50008, ENABLED = 0x50009 };
+
+std::optional<uint32_t> moduleNamed(std::string_view name)
+{
+    for (uint32_t module = 1; module <= lastRasModule; ++module) {
+        if (ras_module_table[module].id && ras_module_table[module].id == name)
+            return module;
+    }
+    return std::nullopt;
+}
+
+// Those with a message that is not internal.
+std::bitset<lastRasModule + 1> modulesInUse()
+{
+    std::bitset<lastRasModule + 1> used;
+    for (const auto& filter : std::span(log_msgid_fil, log_msgid_fil ? std::max(log_msg_count, 0) : 0)) {
+        if (!rasIsInternal(filter.id) && rasModuleOf(filter.id) <= lastRasModule)
+            used.set(rasModuleOf(filter.id));
+    }
+    return used;
+}
+
+void requireCatalogue(const ObjectRequest& request)
+{
+    if (__log_init__() != 0)
+        request.refuse(MOX_INVALID_PARAMETER, "Failed to initialize");
+    if (!log_msgcat || !log_cat_ptr)
+        request.refuse(MOX_INVALID_PARAMETER, log_msgcat ? "Msgcat not found" : "MSGCAT not Initialized");
+}
+
+// All its messages follow the module again.
+Refusal set_module_logging(uint32_t module, bool enable)
+{
+    RasModuleKey key{module, {}};
+    copyText(key.catalogue, catalogueName);
+    if (rlmc_set_mod_block(&key, enable ? RAS_ENABLED : RAS_DISABLED) < 0)
+        return "Configurations failed";
+    raiseEvent(enable ? ENABLED : DISABLED, ras_module_table[module].id);
+    if (rasadmin_update_key(module, enabledMessagesKey) == ListChange::Failed)
+        return "Config key Update failed";
+    if (rasadmin_update_key(module, disabledMessagesKey) == ListChange::Failed ||
+        rasadmin_update_mod_config(module, enable) == ListChange::Failed)
+        return "Config key set failed";
+    return nullptr;
+}
+
+} // namespace
+
+} // namespace mox
+
+MOX_Result mox::mox_GetLogModuleInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    PropertyGet get(session, *instance);
+    const auto module =
+        moduleNamed(requiredKey(get, ZORVANT_LOGMODULE_MODULEID_ID, missingKey, "Module Id property is empty"));
+    if (!module)
+        get.refuse(MOX_MISSING_KEY, unknownModule);
+    requireCatalogue(get);
+    if (!modulesInUse()[*module])
+        get.refuse(MOX_MISSING_KEY, unknownModule);
+    if (*module >= modlog_list.size())
+        return failure(MOX_INVALID_PARAMETER, "module_num reached max number");
+    if (const char* name = modlog_list[*module].id)
+        set(session, *instance, ZORVANT_LOGMODULE_MODULEID_ID, name);
+    if ((get.property = find(*instance, ZORVANT_LOGMODULE_LOGENABLED_ID)))
+        get.unsupported();
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateLogModuleInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                   const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    if (const char* reason = whyUnreadable())
+        return list.error(libraryError(MOX_NOT_FOUND, reason));
+    const auto used = modulesInUse();
+    for (uint32_t module = 1; module <= lastRasModule; ++module) {
+        if (!used[module] || !ras_module_table[module].id)
+            continue;
+        auto& object = list.addBare();
+        set(session, object, ZORVANT_LOGMODULE_MODULEID_ID, ras_module_table[module].id);
+        property(session, object, ZORVANT_LOGMODULE_LOGENABLED_ID).unsupported = 1;
+    }
+    return list.finish(IfNone::NoEntries);
+}
+
+MOX_Result mox::mox_EnumerateRaslogInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                             MOX_InstanceList* out)
+{
+    static std::mutex listing;
+    const std::lock_guard lock(listing);
+    return enumerateThroughKeys(session, id, targetWwn, out, "Invalid parameter - objects cannot be NULL");
+}
+
+MOX_Result mox::mox_SetLogModuleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    PropertySet set(session, *instance, MOX_OP_GET); // the operation that its errors name
+    const auto name = requiredKey(set, ZORVANT_LOGMODULE_MODULEID_ID, missingKey, "Module Id is empty");
+    requireCatalogue(set);
+    const auto module = moduleNamed(name);
+    if (!module)
+        return failure(MOX_INVALID_PARAMETER, unknownModule);
+    if ((set.property = find(*instance, ZORVANT_LOGMODULE_LOGENABLED_ID)))
+        reportRefusal(set, set_module_logging(*module, set.integer() == 1));
+    return success();
+}

@@ -1,0 +1,420 @@
+// Zorvant_Trace: the Set. It checks all properties, stores the server, and then runs the actions. What is stored stays
+// when a later step fails.
+#include "core/kit/list_values.h"
+#include "core/kit/required.h"
+#include "platform/events.h"
+#include "platform/system/transfer_tools.h"
+#include "platform/text/words.h"
+#include "providers/logging/trace/classes.h"
+#include "providers/logging/trace/trace.h"
+#include "tarix/config.h"
+#include "tarix/ham.h"
+#include "tarix/product.h"
+
+namespace mox {
+
+using namespace logging;
+
+namespace {
+
+constexpr size_t longestText = traceTextSize - 1;
+constexpr size_t longestFileName = 80;
+constexpr size_t longestTrigger = 79;
+constexpr int64_t longestInterval = 9;
+constexpr int serverLeaves = 5;
+constexpr int32_t notOnThisPlatform = 0xff1010;
+constexpr char notStored[] = "Trace Ftp configuration failed.Please check the inputs";
+constexpr char invalidPassword[] = "Password is invalid";
+
+enum TraceEvent : uint32_t {
+    SERVER_STORED = 0x410009,
+    AUTOMATIC_UPLOAD_SWITCHED = 0x41000a,
+    DUMP_TAKEN = 0x41000b,
+    DUMP_UPLOADED = 0x41000c,
+    DUMP_REMOVED = 0x41000d,
+    TRIGGERS_REMOVED = 0x41000e,
+    TRIGGER_REMOVED = 0x41000f,
+    TRIGGER_ADDED = 0x410010,
+};
+
+struct TraceSet : PropertySet {
+    using PropertySet::PropertySet;
+
+    UploadServer server; // for REST the stored one, with what the request changes
+    int emptyLeaves = 0;
+    const char* passwordFault = nullptr;
+    int slot = 0;
+
+    bool has(const MOX_PropertyDesc& descriptor) const { return find(instance, descriptor); }
+    std::optional<int64_t> number(const MOX_PropertyDesc& descriptor) const
+    {
+        return findInteger(instance, descriptor);
+    }
+    bool asks(const MOX_PropertyDesc& action) const { return number(action).value_or(0) != 0; }
+
+    [[noreturn]] void refuseValue(std::string_view text, int32_t code = MOX_INVALID_PARAMETER) const
+    {
+        refuseProperty(*this, descriptor(), libraryError(code, text));
+    }
+    [[noreturn]] void refuseWhole(int32_t code, std::string_view text) const
+    {
+        addObjectError(session, instance, libraryError(code, text));
+        throw Failure{success()};
+    }
+    // The status of the trace library for what a property asks.
+    void require(int status, const MOX_PropertyDesc& descriptor, const char* text) const
+    {
+        if (status != 0)
+            refuseProperty(*this, descriptor, traceError(status, text));
+    }
+    void requireForRest(int status, const MOX_PropertyDesc& descriptor, const char* text) const
+    {
+        if (status != 0)
+            refuseProperty(*this, descriptor, libraryError(status, text));
+    }
+};
+
+// ---- The properties
+
+enum class Backslash { Refused, Allowed };
+
+bool validate_trace_string(std::string_view text, Backslash backslash)
+{
+    return std::ranges::all_of(
+        text, [&](char c) { return c > ' ' && c <= '~' && (c != '\\' || backslash == Backslash::Allowed); });
+}
+
+bool is_named_ftp_user(std::string_view user)
+{
+    return user != "anonymous" && user != "ftp";
+}
+
+// An empty REST leaf leaves the stored value in place.
+bool countsAsEmpty(TraceSet& set)
+{
+    const bool empty = set.isRest() && set.text().empty();
+    set.emptyLeaves += empty;
+    return empty;
+}
+
+std::string checkedText(const TraceSet& set, size_t longest, std::string_view tooLong, std::string_view invalid)
+{
+    if (set.text().size() > longest)
+        set.refuseValue(tooLong);
+    if (hasControlCharacter(set.text()))
+        set.refuseValue(invalid);
+    return std::string(set.text());
+}
+
+template <size_t longest>
+void checkName(TraceSet& set)
+{
+    const auto invalid = format("invalid parameter %s", set.descriptor().name);
+    checkedText(set, longest, invalid, invalid);
+}
+
+void takeHost(TraceSet& set)
+{
+    constexpr char invalid[] = "Invalid host name";
+    if (countsAsEmpty(set))
+        return;
+    set.server.host = checkedText(set, longestText, "Host name exceeds 48 characters", invalid);
+    if (set.isRest() && trace_verify_ip(set.server.host.c_str()) != 0)
+        set.refuseValue(invalid);
+}
+
+void takeUser(TraceSet& set)
+{
+    constexpr char invalid[] = "Invalid user name";
+    if (countsAsEmpty(set))
+        return;
+    set.server.user = checkedText(set, longestText, "User name exceeds 48 characters", invalid);
+    if (set.isRest() && !validate_trace_string(set.server.user, Backslash::Refused))
+        set.refuseValue(invalid);
+}
+
+void takePassword(TraceSet& set)
+{
+    set.server.password = checkedText(set, longestText, invalidPassword, invalidPassword);
+}
+
+// Whether a fault matters depends on the user, who may come later.
+void takeRestPassword(TraceSet& set)
+{
+    if (countsAsEmpty(set))
+        return;
+    if (set.text().size() > longestText)
+        set.passwordFault = "Decoded password exceeds 48 characters. Limit the encoded string to 64 characters";
+    else if (!validate_trace_string(set.text(), Backslash::Allowed))
+        set.passwordFault = invalidPassword;
+    else
+        set.server.password = set.text();
+}
+
+void takeDirectory(TraceSet& set)
+{
+    constexpr char invalid[] = "remote directory name is invalid";
+    if (countsAsEmpty(set))
+        return;
+    auto& directory = set.server.directory;
+    directory = checkedText(set, longestText, "remote directory exceeds 48 characters", invalid);
+    if (!set.isRest())
+        return;
+    if (directory.size() > 1 && directory.ends_with('/'))
+        directory.pop_back();
+    if (!validate_trace_string(directory, Backslash::Refused))
+        set.refuseValue(invalid);
+}
+
+void validate_auto_upload(const TraceSet& set)
+{
+    const auto is = [&](const char* protocol) { return matchesWord(set.text(), protocol, Match::AnyCase); };
+    int32_t secureMode = 0;
+    configInit();
+    if (configGet("cfgload.secure", CONFIG_INT32, &secureMode) < 0)
+        set.refuseValue("Secure mode verification failed", MOX_NOT_FOUND);
+    if (is("sftp") || is("scp"))
+        return;
+    if (!is("ftp"))
+        set.refuseValue("Invalid protocol. Use ftp/scp/sftp");
+    if (get_secure_ftp())
+        set.refuseValue("FTP is not supported on this platform.", notOnThisPlatform);
+    const bool fips = secFipsModeGet() != 0;
+    if (secureMode == 1)
+        set.refuseValue(fips ? "FIPS and Secure mode both are enabled. FTP is disabled"
+                             : "Secure mode is enabled. FTP is disabled");
+    if (fips)
+        set.refuseValue("FIPS is enabled. FTP is disabled");
+}
+
+void takeProtocol(TraceSet& set)
+{
+    if (countsAsEmpty(set) || set.text().empty())
+        return;
+    validate_auto_upload(set);
+    set.server.protocol = set.text();
+}
+
+void takePort(TraceSet& set)
+{
+    if (set.integer() < 1 || set.integer() > UINT16_MAX)
+        set.refuseValue("Invalid port.", MOX_INVALID_PORT);
+    set.server.port = static_cast<uint32_t>(set.integer());
+}
+
+void checkInterval(TraceSet& set)
+{
+    if (set.integer() < 0 || set.integer() > longestInterval)
+        set.refuseValue("Invalid input for connectivity check interval.");
+}
+
+constexpr PropertyRule<PropertyGet, TraceSet> rules[] = {
+    {TRACE_HOST, nullptr, takeHost},
+    {TRACE_USER, nullptr, takeUser},
+    {TRACE_PASSWORD, nullptr, takePassword},
+    {TRACE_PASSWORDREST, nullptr, takeRestPassword},
+    {TRACE_REMOTEDIRECTORY, nullptr, takeDirectory},
+    {TRACE_REMOTEFILENAME, nullptr, checkName<longestFileName>},
+    {TRACE_TRANSFERPROTOCOL, nullptr, takeProtocol},
+    {TRACE_CUSTOMPORT, nullptr, takePort},
+    {TRACE_CONNECTIVITYINTERVAL, nullptr, checkInterval},
+    {TRACE_TRIGGERID, nullptr, checkName<longestTrigger>},
+};
+
+int selectedSlot(const TraceSet& set)
+{
+    const int64_t processor = set.number(ZORVANT_TRACE_DUMPCPID_ID).value_or(0);
+    if (processor == getThisCPNum())
+        return getThisCPSlot();
+    if (processor != getPeerCPNum())
+        refuseProperty(set, ZORVANT_TRACE_DUMPCPID_ID,
+                       libraryError(MOX_INVALID_PARAMETER, "invalid parameter dumpCpId"));
+    return getPeerCPSlot();
+}
+
+// ---- The server
+
+int storeServer(const UploadServer& server, const char* protocol)
+{
+    const int status = trace_set_protocol(server.host.c_str(), server.user.c_str(), server.password.c_str(),
+                                          server.directory.c_str(), protocol, server.port);
+    if (status == 0)
+        raiseEvent(SERVER_STORED, server.host.c_str(), server.user.c_str(), server.directory.c_str());
+    return status;
+}
+
+// Beside empty leaves, "off" and 0 say no more than they do.
+void refuseWithoutServer(const TraceSet& set)
+{
+    for (const auto* leaf :
+         {&ZORVANT_TRACE_ENABLEAUTOFTP_ID, &ZORVANT_TRACE_CONNECTIVITYINTERVAL_ID, &ZORVANT_TRACE_CUSTOMPORT_ID}) {
+        if (set.emptyLeaves > 0 ? set.asks(*leaf) : set.has(*leaf))
+            refuseProperty(set, *leaf, libraryError(MOX_INVALID_PARAMETER, "A supportftp server must be set first"));
+    }
+}
+
+void clearServer(const TraceSet& set)
+{
+    if (set.emptyLeaves < serverLeaves)
+        set.refuseWhole(MOX_NOT_FOUND, "To clear supportftp configuration, please send host, user-name, password, "
+                                       "protocol and remote-directory as empty leaves. They cannot be individually "
+                                       "cleared");
+    const int statuses[] = {trace_ftp_enable_set(0), trace_set_protocol("", "", "", "", "", 0), trace_ftp_check_set(0)};
+    if (std::ranges::any_of(statuses, std::identity()))
+        set.refuseWhole(MOX_NOT_FOUND, "Unable to clear auto transfer parameters.");
+}
+
+void changeServerForRest(const TraceSet& set)
+{
+    if (set.passwordFault && is_named_ftp_user(set.server.user))
+        refuseProperty(set, ZORVANT_TRACE_PASSWORDREST_ID, libraryError(MOX_INVALID_PARAMETER, set.passwordFault));
+    if (set.has(ZORVANT_TRACE_CUSTOMPORT_ID) && matchesWord(set.server.protocol, "ftp", Match::LeadingAnyCase))
+        set.refuseWhole(MOX_INVALID_PARAMETER, "Port option is only supported for SCP/SFTP protocol.");
+    set.requireForRest(storeServer(set.server, set.server.protocol.c_str()), ZORVANT_TRACE_HOST_ID, notStored);
+}
+
+void storeForRest(const TraceSet& set)
+{
+    const auto& server = set.server;
+    if (server.host.empty() && server.user.empty() && server.password.empty() && server.directory.empty() &&
+        server.protocol.empty() && !set.passwordFault)
+        return refuseWithoutServer(set);
+    if (set.emptyLeaves > 0) {
+        clearServer(set);
+        return refuseWithoutServer(set);
+    }
+    const auto ofServer = {&ZORVANT_TRACE_HOST_ID,
+                           &ZORVANT_TRACE_USER_ID,
+                           &ZORVANT_TRACE_PASSWORDREST_ID,
+                           &ZORVANT_TRACE_REMOTEDIRECTORY_ID,
+                           &ZORVANT_TRACE_TRANSFERPROTOCOL_ID,
+                           &ZORVANT_TRACE_CUSTOMPORT_ID};
+    if (std::ranges::any_of(ofServer, [&](const auto* leaf) { return set.has(*leaf); }))
+        changeServerForRest(set);
+    if (set.has(ZORVANT_TRACE_ENABLEAUTOFTP_ID)) {
+        const int on = set.asks(ZORVANT_TRACE_ENABLEAUTOFTP_ID);
+        set.requireForRest(trace_ftp_enable_set(on), ZORVANT_TRACE_ENABLEAUTOFTP_ID, "trace_ftp_enable_set failed");
+        raiseEvent(AUTOMATIC_UPLOAD_SWITCHED, on);
+    }
+    if (const auto interval = set.number(ZORVANT_TRACE_CONNECTIVITYINTERVAL_ID))
+        set.requireForRest(trace_ftp_check_set(static_cast<int>(*interval)), ZORVANT_TRACE_CONNECTIVITYINTERVAL_ID,
+                           "trace_ftp_check_set failed");
+}
+
+// Plain sessions give the whole server or none, and may upload a dump at once.
+void storeAndUpload(TraceSet& set)
+{
+    auto& server = set.server;
+    const bool givesServer = set.has(ZORVANT_TRACE_HOST_ID) && set.has(ZORVANT_TRACE_USER_ID) &&
+                             set.has(ZORVANT_TRACE_PASSWORD_ID) && set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID);
+    if (givesServer)
+        set.require(storeServer(server, server.protocol.empty() ? nullptr : server.protocol.c_str()),
+                    ZORVANT_TRACE_HOST_ID, notStored);
+    if (!set.asks(ZORVANT_TRACE_FTPNOW_ID))
+        return;
+    const auto* named = find(set.instance, ZORVANT_TRACE_REMOTEFILENAME_ID);
+    const auto file = named ? std::string(textOf(*named)) : mox_getTraceDumpFileName(set.slot);
+    if (!givesServer)
+        set.require(server.read(), ZORVANT_TRACE_FTPNOW_ID, "trace_ftp_get failed");
+    set.require(trace_ftp_dump(server.host.c_str(), server.user.c_str(), server.password.c_str(), file.c_str(),
+                               server.directory.c_str()),
+                ZORVANT_TRACE_FTPNOW_ID, "trace_ftp_dump failed");
+    raiseEvent(DUMP_UPLOADED, "Trace FTP dump-Success");
+}
+
+// ---- The actions
+
+template <typename... Arguments>
+struct Action {
+    const MOX_PropertyDesc& asked;
+    int (*run)(int slot, Arguments...);
+    const char* failure;
+    TraceEvent event;
+    const char* news;
+};
+
+constexpr Action<> slotActions[] = {
+    {ZORVANT_TRACE_DUMPALL_ID, [](int slot) { return trace_dump_all(slot, 1, "MANUAL", 0, 1); },
+     "trace_dump_all failed", DUMP_TAKEN, "Trace dump all-Success"},
+    {ZORVANT_TRACE_DUMPREMOVE_ID, trace_dump_remove, "trace_dump_remove failed", DUMP_REMOVED,
+     "Trace dump remove-Success"},
+    {ZORVANT_TRACE_TRIGGERREMOVEALL_ID, trace_trigger_remove_all, "trace_trigger_remove_all failed", TRIGGERS_REMOVED,
+     "Trace trigger remove all-Success"},
+};
+
+constexpr Action<const char*> triggerRemoval = {ZORVANT_TRACE_TRIGGERREMOVE_ID, trace_trigger_remove,
+                                                "trace_trigger_remove failed", TRIGGER_REMOVED,
+                                                "Trace trigger remove-Success"};
+constexpr Action<const char*> triggerAddition = {ZORVANT_TRACE_TRIGGERSET_ID, trace_trigger_set,
+                                                 "trace_trigger_set failed", TRIGGER_ADDED,
+                                                 "Trace trigger configuration-Success"};
+
+bool perform(const TraceSet& set, const auto& action, auto... arguments)
+{
+    const int status = action.run(set.slot, arguments...);
+    if (status != 0)
+        addPropertyError(set.session, set.instance, action.asked, traceError(status, action.failure));
+    else
+        raiseEvent(action.event, action.news);
+    return status == 0;
+}
+
+// Every trigger is tried; false when the last one failed.
+bool changeTriggers(const TraceSet& set)
+{
+    const auto& action = set.asks(triggerRemoval.asked) ? triggerRemoval : triggerAddition;
+    if (!set.asks(action.asked))
+        return true;
+    std::vector<std::string> triggers;
+    if (const auto* one = find(set.instance, ZORVANT_TRACE_TRIGGERID_ID))
+        triggers.emplace_back(textOf(*one));
+    else if (const auto* list = find(set.instance, ZORVANT_TRACE_TRIGGERIDLIST_ID))
+        triggers = listedTexts(*list);
+    bool done = true;
+    for (const auto& trigger : triggers) {
+        done = trigger.size() <= longestTrigger && !hasControlCharacter(trigger);
+        if (done)
+            done = perform(set, action, trigger.c_str());
+        else
+            addPropertyError(set.session, set.instance, action.asked, traceError(-1, action.failure));
+    }
+    return done;
+}
+
+void runActions(const TraceSet& set)
+{
+    for (const auto& action : slotActions) {
+        if (set.asks(action.asked) && !perform(set, action))
+            return;
+    }
+    if (!changeTriggers(set))
+        return;
+    if (const auto given = set.number(ZORVANT_TRACE_AUTOFTPENABLED_ID)) {
+        const auto on = static_cast<int>(*given);
+        set.require(trace_ftp_enable_set(on), ZORVANT_TRACE_AUTOFTPENABLED_ID, "trace_ftp_enable_set failed");
+        raiseEvent(AUTOMATIC_UPLOAD_SWITCHED, on);
+    }
+}
+
+} // namespace
+
+} // namespace mox
+
+MOX_Result mox::mox_SetTraceInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
+    TraceSet set(session, *instance);
+    beginTraceRequest(set, targetWwn);
+    if (const int status = set.isRest() ? set.server.read() : 0)
+        addObjectError(session, *instance,
+                       platformError(status, "trace_ftp_get failed", MOX_WARNING, MOX_AREA_APPLICATION));
+    check(setProperties(set, rules));
+    set.slot = selectedSlot(set);
+    if (set.isRest())
+        storeForRest(set);
+    else
+        storeAndUpload(set);
+    runActions(set);
+    return success();
+}
