@@ -17,7 +17,7 @@ MOX_Result enumerateThroughKeys(MOX_Session* session, const MOX_ClassId* id, con
         return failure(MOX_INVALID_PARAMETER, missingArguments);
     check(MOX_EnumerateInstanceKeys(session, id, targetWwn, out));
     for (auto* object = *out; object && *object; ++object) {
-        if ((*object)->properties.empty() || MOX_CheckErrors(session, *object, 0, nullptr, nullptr, 0) != 0)
+        if ((*object)->properties.empty() || MOX_CheckErrors(nullptr, *object, 0, nullptr, nullptr, 0) != 0)
             continue;
         if (const auto result = MOX_AddAllProperties(session, *object); failed(result)) {
             freeList(std::exchange(*out, nullptr));

@@ -52,7 +52,7 @@ std::string_view requestedName(const ObjectRequest& request)
 
 Refusal set_status(const char* name, bool enable)
 {
-    constexpr char notSet[] = "Configuration set failed";
+    constexpr Refusal notSet = "Configuration set failed";
     if (configInit() < 0)
         return noConfiguration;
     const uint32_t id = log_find_cat_msg_id(name).value_or(0);

@@ -56,11 +56,6 @@ struct TraceSet : PropertySet {
     {
         refuseProperty(*this, descriptor(), libraryError(code, text));
     }
-    [[noreturn]] void refuseWhole(int32_t code, std::string_view text) const
-    {
-        addObjectError(session, instance, libraryError(code, text));
-        throw Failure{success()};
-    }
     // The status of the trace library for what a property asks.
     void require(int status, const MOX_PropertyDesc& descriptor, const char* text) const
     {
@@ -256,12 +251,13 @@ void refuseWithoutServer(const TraceSet& set)
 void clearServer(const TraceSet& set)
 {
     if (set.emptyLeaves < serverLeaves)
-        set.refuseWhole(MOX_NOT_FOUND, "To clear supportftp configuration, please send host, user-name, password, "
-                                       "protocol and remote-directory as empty leaves. They cannot be individually "
-                                       "cleared");
+        refuseObject(set, MOX_NOT_FOUND,
+                     "To clear supportftp configuration, please send host, user-name, password, "
+                     "protocol and remote-directory as empty leaves. They cannot be individually "
+                     "cleared");
     const int statuses[] = {trace_ftp_enable_set(0), trace_set_protocol("", "", "", "", "", 0), trace_ftp_check_set(0)};
     if (std::ranges::any_of(statuses, std::identity()))
-        set.refuseWhole(MOX_NOT_FOUND, "Unable to clear auto transfer parameters.");
+        refuseObject(set, MOX_NOT_FOUND, "Unable to clear auto transfer parameters.");
 }
 
 void changeServerForRest(const TraceSet& set)
@@ -269,7 +265,7 @@ void changeServerForRest(const TraceSet& set)
     if (set.passwordFault && is_named_ftp_user(set.server.user))
         refuseProperty(set, ZORVANT_TRACE_PASSWORDREST_ID, libraryError(MOX_INVALID_PARAMETER, set.passwordFault));
     if (set.has(ZORVANT_TRACE_CUSTOMPORT_ID) && matchesWord(set.server.protocol, "ftp", Match::LeadingAnyCase))
-        set.refuseWhole(MOX_INVALID_PARAMETER, "Port option is only supported for SCP/SFTP protocol.");
+        refuseObject(set, MOX_INVALID_PARAMETER, "Port option is only supported for SCP/SFTP protocol.");
     set.requireForRest(storeServer(set.server, set.server.protocol.c_str()), ZORVANT_TRACE_HOST_ID, notStored);
 }
 

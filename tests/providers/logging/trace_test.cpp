@@ -1,0 +1,99 @@
+#include <mox/classes/logging_trace.h>
+
+#include "platform/switch/configuration.h"
+#include "tarix/ham.h"
+#include "tarix/standin/logging/trace_dumps.h"
+#include "tests/providers/logging/logging_support.h"
+
+namespace mox::test {
+namespace {
+
+class Trace : public LoggingTest<> {
+protected:
+    // A plain Set of a text and an action; the first error that they got.
+    std::string act(const MOX_PropertyDesc& action, const MOX_PropertyDesc& text = ZORVANT_TRACE_TRIGGERID_ID,
+                    const char* value = "PORT-1004")
+    {
+        const auto trace = object(ZORVANT_TRACE_ID);
+        set(&session, *trace, text, value);
+        set(&session, *trace, action, 1);
+        EXPECT_RESULT(MOX_SetInstance(&session, trace.get(), wwn), MOX_SUCCESS, "");
+        return propertyError(*trace, text) + propertyError(*trace, action);
+    }
+
+    std::vector<std::string> texts(const MOX_PropertyDesc& descriptor)
+    {
+        const auto trace = object(ZORVANT_TRACE_ID);
+        auto& shown = property(&session, *trace, descriptor);
+        EXPECT_RESULT(MOX_GetInstance(&session, wwn, trace.get()), MOX_SUCCESS, "");
+        return textsOf(shown);
+    }
+
+    tarix::TraceUpload& stored = tarix::model().part<tarix::TraceUpload>();
+};
+
+TEST_F(Trace, RestChangesMergeWithWhatIsStored)
+{
+    EXPECT_EQ(list("supportftp").at(0)["port"], "22");
+    EXPECT_EQ(change("supportftp", R"("port": 2222, "remote-directory": "/new/", "auto-enabled": true,
+                                      "connectivity-check-interval": 9)"),
+              "");
+    auto row = list("supportftp").at(0);
+    EXPECT_EQ(row["host"] + row["remote-directory"] + row["port"] + row["auto-enabled"] + row["password"] +
+                  row["connectivity-check-interval"],
+              "192.0.2.30/new2222true9");
+    EXPECT_EQ(stored.password, "Trace-Pass1");
+    EXPECT_EQ(change("supportftp", R"("password": "YVxi", "protocol": "ftp")"), "");
+    EXPECT_EQ(stored.password, "a\\b");
+    EXPECT_FALSE(list("supportftp").at(0).contains("port"));
+}
+
+TEST_F(Trace, WithoutAServerNothingIsSwitchedOn)
+{
+    EXPECT_EQ(
+        change("supportftp", R"("host": "", "user-name": "", "password": "", "protocol": "", "remote-directory": "")"),
+        "");
+    EXPECT_EQ(stored.host + stored.password + std::to_string(stored.checkInterval), "0");
+    EXPECT_HOLDS(change("supportftp", R"("auto-enabled": true)"), "server must be set first");
+}
+
+TEST_F(Trace, Refusals)
+{
+    const std::pair<std::string, const char*> cases[] = {
+        {R"("host": ")" + std::string(49, 'a') + '"', "Host name exceeds 48 characters"},
+        {R"("host": "")", "cannot be individually cleared"},
+        {R"("user-name": "a b")", "Invalid user name"},
+        {R"("password": "YQpi")", "Password is invalid"},
+        {R"("protocol": "http")", "Invalid protocol"},
+        {R"("protocol": "FTP", "port": 21)", "Port option is only supported"},
+        {R"("port": 0)", "Invalid port."},
+        {R"("connectivity-check-interval": 10)", "Invalid input for connectivity check interval."},
+    };
+    for (const auto& [leaves, text] : cases)
+        EXPECT_HOLDS(change("supportftp", leaves), text);
+    storeConfig("cfgload.secure", 1);
+    EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_TRANSFERPROTOCOL_ID, "Ftp"),
+              "Secure mode is enabled. FTP is disabled");
+    EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_USER_ID, "a\nb"), "Invalid user name");
+    EXPECT_TRUE(tarix::journal(tarix::Event::Raised).empty());
+}
+
+TEST_F(Trace, DumpsAndTriggers)
+{
+    const int slot = getThisCPSlot();
+    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID), "trace_ftp_dump failed");
+    EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID), "");
+    EXPECT_EQ(texts(ZORVANT_TRACE_AUTOFTPERRORMESSAGE_ID).at(slot), " Trace dump is available in switch");
+    const auto file = texts(ZORVANT_TRACE_DUMPFILENAME_ID).at(slot);
+    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID), "");
+    EXPECT_EQ(stored.uploaded, std::vector{"support@192.0.2.30:/dumps/" + file});
+    EXPECT_HOLDS(texts(ZORVANT_TRACE_AUTOFTPERRORMESSAGE_ID).at(slot), "transferred to remote location");
+
+    EXPECT_EQ(act(ZORVANT_TRACE_TRIGGERSET_ID), "");
+    EXPECT_EQ(texts(ZORVANT_TRACE_TRIGGERIDLIST_ID), std::vector<std::string>{"PORT-1004"});
+    EXPECT_EQ(act(ZORVANT_TRACE_TRIGGERREMOVE_ID), "");
+    EXPECT_EQ(act(ZORVANT_TRACE_TRIGGERREMOVE_ID), "trace_trigger_remove failed");
+}
+
+} // namespace
+} // namespace mox::test
