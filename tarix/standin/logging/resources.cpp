@@ -15,6 +15,7 @@
 #include "tarix/resources.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/events.h"
+#include "tarix/standin/presets.h"
 
 using namespace tarix;
 
@@ -119,6 +120,8 @@ int findInterface(const char* function, ipAdmInterfaceStats* out, auto isIt)
 struct ResourceMonitor {
     int32_t alivePeriod = 1;
 };
+
+const PresetShare share(Stage::Late, [](Preset) { update_aliveperiod(ResourceMonitor().alivePeriod); });
 
 const Listener<SwitchCreated> inherit([](const SwitchCreated& created) {
     created.logicalSwitch.config[alivePeriodKey] = model().part<ResourceMonitor>().alivePeriod;

@@ -71,7 +71,7 @@ TEST_F(ChassisLogSettings, AuditAndLogSettingsReadBack)
     EXPECT_EQ(list("audit").at(0), (Row{{"audit-enabled", "false"},
                                         {"severity-level", "warning"},
                                         {"filter-class-list", R"({"filter-class":["zone","cli"]})"}}));
-    EXPECT_EQ(change("log-setting", R"("syslog-source-ip-chassis": true, "keep-alive-period": 24,
+    EXPECT_EQ(change("log-setting", R"("syslog-source-ip-chassis": 1, "keep-alive-period": 24,
                                        "syslog-facility-level": "log_local3")"),
               "");
     EXPECT_EQ(list("log-setting").at(0), (Row{{"syslog-facility-level", "log_local3"},
