@@ -14,8 +14,6 @@
 
 #include "tarix/resources.h"
 #include "tarix/standin/call.h"
-#include "tarix/standin/events.h"
-#include "tarix/standin/presets.h"
 
 using namespace tarix;
 
@@ -117,16 +115,6 @@ int findInterface(const char* function, ipAdmInterfaceStats* out, auto isIt)
     return 0;
 }
 
-struct ResourceMonitor {
-    int32_t alivePeriod = 1;
-};
-
-const PresetShare share(Stage::Late, [](Preset) { update_aliveperiod(ResourceMonitor().alivePeriod); });
-
-const Listener<SwitchCreated> inherit([](const SwitchCreated& created) {
-    created.logicalSwitch.config[alivePeriodKey] = model().part<ResourceMonitor>().alivePeriod;
-});
-
 } // namespace
 
 int tarix::readResourceHealth(void** out, int kind)
@@ -179,7 +167,6 @@ int update_aliveperiod(int hours)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    model().part<ResourceMonitor>().alivePeriod = hours;
     for (auto& [number, logicalSwitch] : model().switches) {
         logicalSwitch.config[alivePeriodKey] = hours;
         logicalSwitch.committedConfig[alivePeriodKey] = hours;

@@ -20,12 +20,15 @@ constexpr std::pair<const char*, int32_t> factorySettings[] = {
     {"lantrex.session.ttl", 7200},
     {"vyx.sddqChassisLimit", 10},
     {"cfgload.secure", 0},
+    {"sysrm.keepalive.period", 1},
 };
 
 // These have one value for all logical switches.
 constexpr const char* chassisKeys[] = {
-    "cfgload.firmware_sync", "cfgload.secure",       "cfgload.cfgfile_suffix",  "lantrex.session.ttl",
-    "vyx.csctlMode",         "vyx.sddqChassisLimit", "vyx.vTapQosHiZnCompMode", "Custom.index",
+    "cfgload.firmware_sync",  "cfgload.secure",        "cfgload.cfgfile_suffix",  "lantrex.session.ttl",
+    "vyx.csctlMode",          "vyx.sddqChassisLimit",  "vyx.vTapQosHiZnCompMode", "Custom.index",
+    "sysrm.keepalive.period", "raslog.msg.sev",        "raslog.mod.filter",       "raslog.msg.filter",
+    "raslog.msg.enable",      "syslog.int.msg.enable",
 };
 
 void provide(LogicalSwitch& owner, const char* key, const ConfigValue& value)
