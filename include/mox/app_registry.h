@@ -56,6 +56,17 @@ int32_t getAllModelInfoByAppID(int32_t id, data_model_t** out, int32_t* count); 
 void free_app_registry(void*);
 void free_data_model(void*);
 
+// Each query calls the hook, which does nothing, and then its working form.
+void test_init_registry();
+decltype(getRteInfoByID) getRteInfoByID_int;
+decltype(getFeatureInfoByID) getFeatureInfoByID_int;
+decltype(getModelInfoByID) getModelInfoByID_int;
+decltype(getAllRteInfo) getAllRteInfo_int;
+decltype(getAllAppInfo) getAllAppInfo_int;
+decltype(getAllAppInfoByRteId) getAllAppInfoByRteId_int;
+decltype(getAllModelInfo) getAllModelInfo_int;
+decltype(getAllModelInfoByAppID) getAllModelInfoByAppID_int;
+
 // New records, released like the arrays; texts are cut to 256 characters. NULL without memory.
 app_info_t* alloc_app_info(const char* environmentDescription, const char* environmentVersion,
                            const char* environmentId, int32_t id, const char* description, const char* version,

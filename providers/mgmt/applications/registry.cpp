@@ -102,6 +102,12 @@ int32_t underLock(Body body)
     });
 }
 
+int32_t query(auto work, auto... arguments)
+{
+    test_init_registry();
+    return work(arguments...);
+}
+
 } // namespace
 
 app_info_t* alloc_app_info(const char* environmentDescription, const char* environmentVersion,
@@ -210,7 +216,7 @@ int32_t addAppRegistry(const app_info_t* application, const data_model_t* models
     });
 }
 
-int32_t getRteInfoByID(const char* id, rte_info_t* out)
+int32_t getRteInfoByID_int(const char* id, rte_info_t* out)
 {
     return underLock([&] {
         for (const ListNode* node = id && out ? lstFirst(&registry) : nullptr; node; node = lstNext(node)) {
@@ -224,7 +230,7 @@ int32_t getRteInfoByID(const char* id, rte_info_t* out)
     });
 }
 
-int32_t getFeatureInfoByID(int32_t id, feature_info_t* out)
+int32_t getFeatureInfoByID_int(int32_t id, feature_info_t* out)
 {
     return underLock([&] {
         const auto* entry = out ? appGetNodeByID(&registry, id) : nullptr;
@@ -234,20 +240,24 @@ int32_t getFeatureInfoByID(int32_t id, feature_info_t* out)
     });
 }
 
-int32_t getModelInfoByID(data_model_t* out, const char* name, uint32_t major, uint32_t minor, uint32_t update)
+int32_t getModelInfoByID_int(data_model_t* out, const char* name, uint32_t major, uint32_t minor, uint32_t update)
 {
     return underLock([&] {
-        for (const auto& model : models()) {
-            if (out && name && identityOf(model) == std::tuple(std::string_view(name), major, minor, update)) {
-                *out = model;
-                return true;
+        for (const ListNode* entry = out && name ? lstFirst(&registry) : nullptr; entry; entry = lstNext(entry)) {
+            const List* ofEntry = reinterpret_cast<const app_entry_t*>(entry)->models;
+            for (const ListNode* node = lstFirst(ofEntry); node; node = lstNext(node)) {
+                const auto& model = reinterpret_cast<const data_model_entry_t*>(node)->model;
+                if (identityOf(model) == std::tuple(std::string_view(name), major, minor, update)) {
+                    *out = model;
+                    return true;
+                }
             }
         }
         return false;
     });
 }
 
-int32_t getAllRteInfo(rte_info_t** out, int32_t* count)
+int32_t getAllRteInfo_int(rte_info_t** out, int32_t* count)
 {
     return underLock([&] {
         std::vector<rte_info_t> all;
@@ -257,12 +267,12 @@ int32_t getAllRteInfo(rte_info_t** out, int32_t* count)
     });
 }
 
-int32_t getAllAppInfo(app_info_t** out, int32_t* count)
+int32_t getAllAppInfo_int(app_info_t** out, int32_t* count)
 {
     return underLock([&] { return handOut(applications(), out, count); });
 }
 
-int32_t getAllAppInfoByRteId(const char* id, app_info_t** out, int32_t* count)
+int32_t getAllAppInfoByRteId_int(const char* id, app_info_t** out, int32_t* count)
 {
     return underLock([&] {
         auto all = applications();
@@ -273,12 +283,12 @@ int32_t getAllAppInfoByRteId(const char* id, app_info_t** out, int32_t* count)
     });
 }
 
-int32_t getAllModelInfo(data_model_t** out, int32_t* count)
+int32_t getAllModelInfo_int(data_model_t** out, int32_t* count)
 {
     return underLock([&] { return handOut(distinct(models(), identityOf), out, count); });
 }
 
-int32_t getAllModelInfoByAppID(int32_t id, data_model_t** out, int32_t* count)
+int32_t getAllModelInfoByAppID_int(int32_t id, data_model_t** out, int32_t* count)
 {
     return underLock([&] {
         std::vector<data_model_t> all;
@@ -289,4 +299,48 @@ int32_t getAllModelInfoByAppID(int32_t id, data_model_t** out, int32_t* count)
         };
         return !all.empty() && handOut(distinct(all, release), out, count);
     });
+}
+
+void test_init_registry()
+{
+}
+
+int32_t getRteInfoByID(const char* id, rte_info_t* out)
+{
+    return query(getRteInfoByID_int, id, out);
+}
+
+int32_t getFeatureInfoByID(int32_t id, feature_info_t* out)
+{
+    return query(getFeatureInfoByID_int, id, out);
+}
+
+int32_t getModelInfoByID(data_model_t* out, const char* name, uint32_t major, uint32_t minor, uint32_t update)
+{
+    return query(getModelInfoByID_int, out, name, major, minor, update);
+}
+
+int32_t getAllRteInfo(rte_info_t** out, int32_t* count)
+{
+    return query(getAllRteInfo_int, out, count);
+}
+
+int32_t getAllAppInfo(app_info_t** out, int32_t* count)
+{
+    return query(getAllAppInfo_int, out, count);
+}
+
+int32_t getAllAppInfoByRteId(const char* id, app_info_t** out, int32_t* count)
+{
+    return query(getAllAppInfoByRteId_int, id, out, count);
+}
+
+int32_t getAllModelInfo(data_model_t** out, int32_t* count)
+{
+    return query(getAllModelInfo_int, out, count);
+}
+
+int32_t getAllModelInfoByAppID(int32_t id, data_model_t** out, int32_t* count)
+{
+    return query(getAllModelInfoByAppID_int, id, out, count);
 }

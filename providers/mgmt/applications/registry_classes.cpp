@@ -63,17 +63,11 @@ MOX_Result enumerateKeys(MOX_Session* session, ListBuilder list, int32_t (*query
                                                   : list.error(libraryError(MOX_NOT_FOUND, otherwise));
 }
 
-[[noreturn]] void refuseKey(const ObjectRequest& request, const char* text)
-{
-    addObjectError(request.session, request.instance, libraryError(MOX_MISSING_KEY, text));
-    throw Failure{success()};
-}
-
 std::string textKey(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, const char* missing)
 {
     const auto text = findText(request.instance, descriptor);
     if (!text)
-        refuseKey(request, missing);
+        refuseObject(request, MOX_MISSING_KEY, missing);
     return std::string(*text);
 }
 
@@ -81,7 +75,7 @@ uint32_t numberKey(const ObjectRequest& request, const MOX_PropertyDesc& descrip
 {
     const auto number = findInteger(request.instance, descriptor);
     if (!number)
-        refuseKey(request, missing);
+        refuseObject(request, MOX_MISSING_KEY, missing);
     return static_cast<uint32_t>(*number);
 }
 
@@ -92,7 +86,7 @@ int32_t applicationId(const ObjectRequest& request, const char* missing)
     const size_t separator = key.rfind(';');
     const auto id = separator == key.npos ? std::nullopt : parseNumber(key.substr(separator + 1));
     if (!id)
-        refuseKey(request, "missing app ID in feature id");
+        refuseObject(request, MOX_MISSING_KEY, "missing app ID in feature id");
     return *id;
 }
 

@@ -6,15 +6,13 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "core/requests/extrinsic.h"
-#include "platform/big_endian.h"
+#include "platform/ethernet_request.h"
 #include "platform/text/words.h"
 #include "providers/mgmt/interfaces/classes.h"
 #include "providers/mgmt/interfaces/ethif.h"
-#include "providers/mgmt/stored_settings.h"
 #include "tarix/chassis.h"
 #include "tarix/ham.h"
 #include "tarix/ipadm.h"
-#include "tarix/ucid.h"
 
 namespace mox {
 namespace {
@@ -36,14 +34,14 @@ std::string nameIn(const ObjectRequest& request, const MOX_PropertyDesc& descrip
 {
     const auto text = findText(request.instance, descriptor);
     if (!text)
-        refuseInterface(request, MOX_MISSING_KEY, missing);
+        refuseObject(request, MOX_MISSING_KEY, missing);
     return std::string(text->substr(0, length));
 }
 
 void require(const ObjectRequest& request, bool holds, const char* otherwise)
 {
     if (!holds)
-        refuseInterface(request, MOX_INVALID_PARAMETER, otherwise);
+        refuseObject(request, MOX_INVALID_PARAMETER, otherwise);
 }
 
 ManagementInterface mox_ValidateManagementEthernetInterfaceInstance(const ObjectRequest& request)
@@ -71,46 +69,36 @@ bool itsCpIsDown(const ManagementInterface& interface)
     return !interface.isOnThisCp() && (ham_get_state() & (absent | HAM_STANDBY_PRESENT)) == absent;
 }
 
-// Nothing on failure.
-std::optional<std::string> askLldp(const ManagementInterface& interface, int message, const RecordWriter& request,
-                                   size_t room)
+EthernetReply askLldp(const ManagementInterface& interface, const EthernetMessage& message, const RecordWriter& request,
+                      size_t replyRoom)
 {
-    const bool local = interface.isOnThisCp();
-    void* reply = local ? nullptr : calloc(1, room);
-    int length = 0;
-    UcidError error{};
-    const auto call = local ? ucid_make_vyx_ipc_call : ucid_make_vyx_ipc_call_standby;
-    const int status = call(UCID_INTERFACES, message, request.str().data(), static_cast<int>(request.size()), &reply,
-                            &length, UCID_REQUEST, &error);
-    const Allocated<char> bytes(static_cast<char*>(reply));
-    if (status != 0)
-        return std::nullopt;
-    return bytes && length > 0 ? std::string(bytes.get(), length) : std::string();
+    return interface.isOnThisCp() ? askEthernetService(message, request)
+                                  : askStandbyEthernetService(message, request, replyRoom);
 }
 
 std::optional<bool> mox_getLLDPEnabledState(const ManagementInterface& interface)
 {
-    constexpr int query = 114;
+    constexpr auto query = EthernetMessages::managementQuery;
     constexpr size_t disabledByte = 72;
     if (interface.name == bond || itsCpIsDown(interface))
         return std::nullopt;
-    const auto reply = askLldp(interface, query, RecordWriter(144).i32(4).text(interface.name, 64), 666);
-    if (!reply || reply->size() <= disabledByte)
+    const auto reply = askLldp(interface, query, query.record().i32(4).text(interface.name, 64), 666);
+    if (reply.status != 0 || reply.data.size() <= disabledByte)
         return std::nullopt;
-    return !((*reply)[disabledByte] & 1);
+    return !(reply.data[disabledByte] & 1);
 }
 
 void mox_setLLDPEnabledState(const ObjectRequest& request, const ManagementInterface& interface, bool enable)
 {
-    constexpr int change = 116;
+    constexpr EthernetMessage change{UCID_INTERFACES, 116, 516};
     require(request, interface.name != bond, "Error: LLDP configuration is applicable only on eth0 or eth3");
     const ObjectRequest asGet(request.session, request.instance, MOX_OP_GET);
     if (itsCpIsDown(interface))
         asGet.refuse(MOX_NOT_FOUND, "Error: Input CP is not up");
     const uint32_t action = enable ? 0x40 : 1;
-    RecordWriter record(516);
+    auto record = change.record();
     record.at(4).u32(action).at(16).u32(action).at(92).text(interface.name, 10).at(160).u16(!enable);
-    if (!askLldp(interface, change, record, 4))
+    if (askLldp(interface, change, record, 4).status != 0)
         asGet.refuse(MOX_NOT_FOUND, "Error: Interface is not up for LLDP configuration");
 }
 
@@ -173,8 +161,8 @@ void requireAdjustableLink(const Set& set)
     constexpr int modelsWithFixedLink[] = {0xbd, 0xbe, 0xbf, 0xc8, 0xc9};
     constexpr int32_t notOnThisPlatform = 0xff1010;
     if (std::ranges::count(modelsWithFixedLink, sysconModel()))
-        refuseInterface(set, notOnThisPlatform,
-                        "Configuration of speed and auto-negotiate attributes is not supported in this platform.");
+        refuseObject(set, notOnThisPlatform,
+                     "Configuration of speed and auto-negotiate attributes is not supported in this platform.");
 }
 
 void setAutoNegotiate(Set& set)

@@ -149,18 +149,12 @@ void requireItsCp(const ObjectRequest& request, const ManagementInterface& inter
 {
     constexpr int standbyIsUp = HAM_HEARTBEAT | HAM_STANDBY_PRESENT | HAM_STANDBY_UP;
     if (!interface.isOnThisCp() && (std::max(getHAMStat(), 0) & standbyIsUp) != standbyIsUp)
-        refuseInterface(request, MOX_FAILED,
-                        format("Standby CP %s is not up. %s operation on %s interface cannot be run",
-                               interface.cp.c_str(), operation, interface.name.c_str()));
+        refuseObject(request, MOX_FAILED,
+                     format("Standby CP %s is not up. %s operation on %s interface cannot be run", interface.cp.c_str(),
+                            operation, interface.name.c_str()));
 }
 
 } // namespace
-
-void refuseInterface(const ObjectRequest& request, int32_t code, std::string_view text)
-{
-    addObjectError(request.session, request.instance, libraryError(code, text));
-    throw Failure{success()};
-}
 
 bool ManagementInterface::isOnThisCp() const
 {

@@ -61,9 +61,6 @@ EthernetParams mox_RunEthifShowCommandProcessResponse(const ObjectRequest&, cons
 void mox_RunEthifSetCommandProcessResponse(const ObjectRequest&, const ManagementInterface&, bool autoNegotiate,
                                            int speedOr0);
 
-// Ends the slot's call with an error of the object.
-[[noreturn]] void refuseInterface(const ObjectRequest&, int32_t code, std::string_view text);
-
 // Holds a flag of the process. Whoever finds it held does not wait: his call fails with the text.
 class OneAtATime {
 public:

@@ -135,7 +135,7 @@ MOX_Result mox::mox_SetSNMPACLInstance(MOX_Session* session, MOX_Instance* insta
 
 MOX_Result mox_CreateSNMPACLInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    return guarded([&] {
+    return exportedChange(session, instance, [&] {
         Set set(session, *instance, MOX_OP_CREATE);
         const auto host = set.requiredText(ZORVANT_SNMPACL_HOSTIP_ID, "cannot find required parameter HOSTIP");
         const auto* access = find(*instance, ZORVANT_SNMPACL_ISREADONLY_ID);
@@ -156,12 +156,12 @@ MOX_Result mox_CreateSNMPACLInstance(MOX_Session* session, MOX_Instance* instanc
 
 MOX_Result mox_DeleteSNMPACLInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    return guarded([&] {
+    return exportedChange(session, instance, [&] {
         Set set(session, *instance, MOX_OP_DELETE);
         set.open(hosts);
         storeHost(set, agtcfg::noHost);
         set.record.set(agtcfg::access(set.entry).mayWrite, 0);
-        set.record.write(set);
+        set.record.write(set, notDeleted);
         return success();
     });
 }

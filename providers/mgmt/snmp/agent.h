@@ -71,6 +71,12 @@ struct OnRecord : Turn {
 using Get = OnRecord<PropertyGet>;
 using Set = OnRecord<PropertySet>;
 
+// The body of a change that is called by its name, not through a class's table.
+MOX_Result exportedChange(const MOX_Session* session, const MOX_Instance* instance, auto body)
+{
+    return session && instance ? guarded(body) : failure(MOX_INVALID_PARAMETER);
+}
+
 // The three keys that every class begins with, as far as the object has them.
 void fillKeys(MOX_Instance&, const uint8_t* targetWwn);
 InstancePtr keysOf(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&);

@@ -2,6 +2,7 @@
 #include <array>
 #include <functional>
 #include <optional>
+#include <utility>
 #include <vector>
 
 #include "core/kit/list_values.h"
@@ -126,6 +127,13 @@ void setSystemText(SystemSet& set, agtcfg::Text field, const char* mibName, cons
     if (set.text().size() < 4 || set.text().size() > 255)
         refuse(set, format("The length of the system %s should be between 4 to 255", name));
     set.store(field, set.text());
+}
+
+void setObjectId(SystemSet& set)
+{
+    if (std::cmp_greater_equal(set.text().size(), agtcfg::objectId.width))
+        refuse(set, notWritten);
+    set.store(agtcfg::objectId, set.text());
 }
 
 void setInforms(SystemSet& set)
@@ -277,7 +285,7 @@ constexpr PropertyRule<SystemGet, SystemSet> rules[] = {
      [](SystemSet& set) { setSystemText(set, agtcfg::location, "sysLocation", "location"); }},
     {SNMP_SYSCONTACT, getText<agtcfg::contact>,
      [](SystemSet& set) { setSystemText(set, agtcfg::contact, "sysContact", "contact"); }},
-    {SNMP_SYSOBJECTID, getText<agtcfg::objectId>, [](SystemSet& set) { set.store(agtcfg::objectId, set.text()); }},
+    {SNMP_SYSOBJECTID, getText<agtcfg::objectId>, setObjectId},
     {SNMP_ISTRAPSENABLED, [](SystemGet& get) { get.value(get.record.get(agtcfg::trapsEnabled) == 1); },
      [](SystemSet& set) { set.store(agtcfg::trapsEnabled, set.integer() != 0); }},
     {SNMP_ISINFORMSENABLED, getInforms, setInforms},

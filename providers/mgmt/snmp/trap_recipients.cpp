@@ -118,7 +118,7 @@ void setPort(TrapSet& set)
 
 void setSeverity(TrapSet& set)
 {
-    if (set.version == V3 || !set.rest)
+    if (set.version == V3 || !set.rest || set.opcode == MOX_OP_CREATE)
         set.record.set(set.recipient().severity, set.integer());
 }
 
@@ -142,7 +142,8 @@ void changeFilter(TrapSet& set, bool add)
 
 void setFilter(TrapSet& set)
 {
-    changeFilter(set, set.integer() == 1);
+    if (set.version == V3 || !set.rest || set.opcode != MOX_OP_CREATE)
+        changeFilter(set, set.integer() == 1);
 }
 
 // ---- Of SNMPv3
@@ -259,13 +260,13 @@ MOX_Result deleteRecipient(Version version, MOX_Session* session, MOX_Instance& 
 {
     TrapSet set(version, session, instance, MOX_OP_DELETE);
     auto table = tableOf(version);
-    table.alwaysFrom0 = true;
+    table.alwaysFrom0 = version == V1;
     set.open(table);
     set.record.set(set.recipient().host, agtcfg::noHost);
     if (version == V3)
         set.record.set(set.recipient().severity, 0);
     changeFilter(set, false);
-    set.record.write(set);
+    set.record.write(set, notDeleted);
     return success();
 }
 
@@ -319,20 +320,20 @@ MOX_Result mox::mox_SetSNMPV3TrapInstance(MOX_Session* session, MOX_Instance* in
 
 MOX_Result mox_CreateSNMPV1TrapInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    return guarded([&] { return createRecipient(V1, session, *instance); });
+    return exportedChange(session, instance, [&] { return createRecipient(V1, session, *instance); });
 }
 
 MOX_Result mox_CreateSNMPV3TrapInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    return guarded([&] { return createRecipient(V3, session, *instance); });
+    return exportedChange(session, instance, [&] { return createRecipient(V3, session, *instance); });
 }
 
 MOX_Result mox_DeleteSNMPV1TrapInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    return guarded([&] { return deleteRecipient(V1, session, *instance); });
+    return exportedChange(session, instance, [&] { return deleteRecipient(V1, session, *instance); });
 }
 
 MOX_Result mox_DeleteSNMPV3TrapInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    return guarded([&] { return deleteRecipient(V3, session, *instance); });
+    return exportedChange(session, instance, [&] { return deleteRecipient(V3, session, *instance); });
 }

@@ -195,7 +195,7 @@ bool dumpCertificates(const std::string& file)
     const auto gathered = runChild({tool, "crl2pkcs7", "-nocrl", "-certfile", path(file)}, {.keepErrors = false});
     const auto printed = runChild({tool, "pkcs7", "-print_certs", "-text", "-noout"}, {.input = gathered.output});
     addToReport("Decrypted Certificat(s):", printed.output);
-    return printed.succeeded();
+    return gathered.succeeded() && printed.succeeded();
 }
 
 bool exists(const std::string& file)

@@ -90,7 +90,10 @@ struct Get : PropertyGet {
 
     void nextTime(time_t next, VqServiceStatus::Clock clock)
     {
-        !byProfile&& vq_is_weekday(config.startDate) ? weekly(clock) : time(next);
+        if (!byProfile && vq_is_weekday(config.startDate))
+            weekly(clock);
+        else
+            time(next);
     }
 
     const VqServiceStatus& status;

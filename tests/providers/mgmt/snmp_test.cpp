@@ -210,6 +210,49 @@ TEST_F(SnmpTest, ARefusedRequestLeavesTheLiveTrapTable)
     EXPECT_EQ(agent().mibs[1].mask, 5u);
 }
 
+TEST_F(SnmpTest, HostsAreCreatedInTheFirstFreeEntryOfTheirHalf)
+{
+    const auto& record = agent().record;
+    for (int entry = 0; entry < agtcfg::accessCount; ++entry)
+        EXPECT_EQ(run(mox_DeleteSNMPACLInstance, "SNMPACL", {{"Index", std::to_string(entry)}}), "");
+    const Fields reader{{"HostIP", "192.0.2.9"}, {"IsReadOnly", "true"}};
+    for (int entry = agtcfg::readWriteEntries; entry < agtcfg::accessCount; ++entry) {
+        EXPECT_EQ(run(mox_CreateSNMPACLInstance, "SNMPACL", reader), "");
+        EXPECT_EQ(record.get(agtcfg::access(entry).mayWrite), 0);
+    }
+    EXPECT_EQ(run(mox_CreateSNMPACLInstance, "SNMPACL", reader), "SNMPACL list is full");
+    EXPECT_EQ(run(mox_CreateSNMPACLInstance, "SNMPACL", {{"HostIP", "192.0.2.8"}, {"IsReadOnly", "false"}}), "");
+    EXPECT_EQ(column("SNMPACL", "HostIP"), "192.0.2.8,0.0.0.0,0.0.0.0,192.0.2.9,192.0.2.9,192.0.2.9");
+    EXPECT_EQ(record.get(agtcfg::access(0).mayWrite), 1);
+    EXPECT_EQ(run(mox_DeleteSNMPACLInstance, "SNMPACL", {{"Index", "6"}}), "invalid index");
+    EXPECT_EQ(mox_CreateSNMPACLInstance(&session, nullptr, wwn).code, MOX_INVALID_PARAMETER);
+}
+
+TEST_F(SnmpTest, RecipientsAreCreatedAndDeleted)
+{
+    const auto& record = agent().record;
+    const Fields recipient{{"HostIP", "192.0.2.9"}, {"SeverityLevel", "3"}};
+    for (int entry = 0; entry < agtcfg::communityCount; ++entry)
+        EXPECT_EQ(run(mox_DeleteSNMPV1TrapInstance, "SNMPV1Trap", {{"Index", std::to_string(entry)}}), "");
+    for (int entry = 0; entry < agtcfg::communityCount; ++entry) {
+        EXPECT_EQ(run(mox_CreateSNMPV1TrapInstance, "SNMPV1Trap", recipient), "");
+        EXPECT_EQ(record.get(agtcfg::community(entry).recipient.severity), 3);
+    }
+    EXPECT_EQ(run(mox_CreateSNMPV1TrapInstance, "SNMPV1Trap", recipient), "SNMPV1TRAP list is full");
+
+    // The Index that a read shows names the target.
+    EXPECT_EQ(run(mox_DeleteSNMPV3TrapInstance, "SNMPV3Trap", {{"Index", "1"}}), "");
+    EXPECT_EQ(record.get(agtcfg::target(0).recipient.host), agtcfg::noHost);
+    snmpNotifyTypeSet(0);
+    EXPECT_SHOWS(run(mox_CreateSNMPV3TrapInstance, "SNMPV3Trap", {{"HostIP", "192.0.2.7"}, {"InformEnabled", "1"}}),
+                 "cannot createsnmpv3");
+    EXPECT_EQ(run(mox_CreateSNMPV3TrapInstance, "SNMPV3Trap", {{"HostIP", "192.0.2.7"}, {"UsmIndex", "4"}}), "");
+    auto target = read("SNMPV3Trap", {{"Index", "1"}});
+    EXPECT_EQ(target["HostIP"] + " " + target["UsmIndex"], "192.0.2.7 4");
+    tarix::fail("agtcfgXMSet", -3);
+    EXPECT_EQ(run(mox_DeleteSNMPV3TrapInstance, "SNMPV3Trap", {{"Index", "1"}}), "error deleting SNMP account");
+}
+
 struct GatewaySnmpTest : MgmtTest {
     GatewaySnmpTest() : MgmtTest(tarix::Preset::Gateway) {}
 };

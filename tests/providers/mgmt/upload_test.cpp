@@ -1,4 +1,5 @@
 #include <arpa/inet.h>
+#include <unistd.h>
 
 #include <mox/classes/mgmt_upload.h>
 #include <mox/support_upload.h>
@@ -19,6 +20,7 @@ namespace {
 using UploadTest = MgmtTest;
 constexpr char profile[] = "velquistprofile";
 constexpr char report[] = "/var/log/rest_vqs_diag.txt";
+constexpr char certificate[] = "-----BEGIN CERTIFICATE-----\nAAAA\n-----END CERTIFICATE-----\n";
 
 VQConfig stored()
 {
@@ -126,14 +128,31 @@ TEST_F(UploadTest, DiagnosisOfTheUpload)
     request->handlerRuns = 1;
     setVQServer("127.0.0.1");
     frontEnd().httpsTestStatus = 503;
+    tarix::writeFile("/etc/tarix/certs/vqs/curl/ca-active.pem", certificate);
     EXPECT_SHOWS(diagnose(0, *request, 21), "server...(Failed)\nDiagnosis: Server not able");
     EXPECT_SHOWS(readFile(report).value_or(""), "VQS Traceroute:\n\n 1  127.0.0.1");
+    EXPECT_SHOWS(readFile(report).value_or(""), "\nDecrypted Certificat(s):\n\nCertificate:\n");
     frontEnd().httpsTestStatus = 0;
     EXPECT_SHOWS(diagnose(0, *request, 0), "No issue found. However");
     EXPECT_FALSE(readFile(report));
     for (const char* ping : {"/bin/ping", "/bin/ping6"})
         tarix::installCommand(ping, "exit 1");
     diagnose(0, *request, 13);
+}
+
+TEST_F(UploadTest, ADiagnosisStartsTheHandlerWithBothServers)
+{
+    constexpr char handler[] = "/tarix/libexec/velquisthandler";
+    tarix::installCommand(handler, R"(cd "$MOX_ROOT/tmp" && printf '%s|' "$@" >new && mv new words)");
+    ASSERT_EQ(change(profile, {{"server", "127.0.0.1"}, {"proxyserver", "localhost"}, {"proxyport", "3128"}}), "");
+    const auto request = std::make_unique<VqDiagRequest>();
+    EXPECT_SHOWS(diagnose(0, *request, 0), "Proxy Server : localhost\n\nResolving Proxy DNS host...(Success)\n");
+    for (int tries = 0; tries < 1000 && !readFile("/tmp/words"); ++tries) // nobody waits for the handler
+        usleep(10'000);
+    EXPECT_EQ(readFile("/tmp/words"), "127.0.0.1|443|localhost|3128|");
+
+    removeFile(handler);
+    EXPECT_EQ(diagnose(0, *request, 24).find("Resolving"), std::string::npos);
 }
 
 TEST_F(UploadTest, DiagnosisOfTelemetryConnectsToNamesToo)
@@ -153,8 +172,10 @@ TEST_F(UploadTest, DiagnosisOfTelemetryConnectsToNamesToo)
     copyText(request->schemaUrl, format("https://localhost:%d/schemas", ntohs(address.sin_port)));
     diagnose(1, *request, 25);
     tarix::writeFile("/etc/tarix/certs/kafka/stream.pem", "-");
-    tarix::installCommand("/usr/bin/openssl");
+    diagnose(1, *request, 24);
+    tarix::writeFile("/etc/tarix/certs/kafka/stream.pem", certificate);
     diagnose(1, *request, 0);
+    EXPECT_SHOWS(readFile(report).value_or(""), "\nDecrypted Certificat(s):\n\nCertificate:\n");
     listener.close();
     diagnose(1, *request, 15);
 }
