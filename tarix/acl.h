@@ -15,4 +15,79 @@ int acltransAbort(int id);
 int aclPolicySave(void);
 int aclgetActiveTransaction(int32_t* id, int32_t* owner); // owner 0: must not be aborted
 
+int acltransCheck(int process); // the id of the transaction that it owns, 0 for none, or ACL_NO_TRANSACTION_FREE
+
+// The rest give 0 or a negative code, unless they say otherwise. The codes of distributions are among these.
+enum AclCode : int32_t {
+    ACL_NO_MEMORY = -1,
+    ACL_BAD_VALUE = -3,
+    ACL_CONFIGURATION_FAILED = -4,
+    ACL_NOT_PRIMARY = -7, // of fddSetFabwide: a success as well
+    ACL_TOO_MANY_MEMBERS = -34,
+    ACL_DATABASE_FULL = -53,
+    ACL_BAD_WWN = -69,
+    ACL_UNREACHABLE = -70,
+    ACL_ZERO_WWN = -72,
+    ACL_NO_SUCH_FABRIC = -78,
+    ACL_NO_SUCH_DATABASE = -101,
+    ACL_FABRIC_NOT_READY = -103,
+    ACL_HELD_FABRIC_WIDE = -107,
+    ACL_BAD_FABRIC_WIDE = -108,
+    ACL_NO_TRANSACTION = -115,
+    ACL_NO_TRANSACTION_FREE = -116,
+    ACL_NOT_OF_CHASSIS = -126,
+    ACL_UNCHANGED = -127,
+    ACL_FCS_FORBIDS = -134,
+    ACL_ONLY_OWN_STATISTICS = -155,
+    ACL_NO_CAPABLE_DOMAIN = -156,
+    ACL_BUSY = -157,
+};
+const char* aclMapError(int code); // NULL for a code without a text
+char* SecErrorToString_r(int code, char* text, int size);
+
+// Around reads of the databases; the code names the reader.
+void sec_dft_init(void);
+void sec_update_dft_enable(int reader);
+void sec_dft_uninit(void);
+
+// From malloc: for each policy its name and its members, each with a NUL. The status may be NULL.
+enum AclDatabase : int32_t { ACL_DEFINED = 0, ACL_ACTIVE = 1 };
+char* secGetAllPolicyMembers(int database, int32_t* size, int32_t* status);
+int aclGetPolicySize(int32_t* defined, int32_t* active, int32_t* maximum);
+
+// Changes of the defined database of the current logical switch. Members have ";" between them, and may be NULL.
+// A DCC member "switch[ports]" is stored as "switch(ports)", with the devices of those ports behind it.
+int aclPolicyCreate(const char* name, const char* members);
+int aclPolicyAdd(const char* name, const char* members);
+int aclPolicyRemove(const char* name, const char* members);
+int aclPolicyDelete(const char* name);
+int aclPolicyActivate(void);
+int aclPolicyClear(int transaction); // both databases, at once
+int aclPolicyFCSMove(int from, int to); // positions count from 1
+int aclPolicyFCSMoveRest(const char* member, int to);
+
+// The same in a secure fabric.
+int secPolicyCreate(const char* name, const char* members);
+int secPolicyAdd(const char* name, const char* members);
+int secPolicyRemove(const char* name, const char* members);
+int secPolicyDelete(const char* name);
+int secPolicyActivate(void);
+
+int secCheckDupMember(const char* members, const char* member); // not 0: it is among them
+char* secGetInputWwn(const char* member, int32_t* status);      // from malloc, or NULL
+
+// The fabric configuration servers: with an FCS policy, some operations are the primary one's alone.
+int aclIsFCSPolicyPresent(void);
+int secIsThisSwitchFCSPrimary(int policyIsPresent); // both: 1 when it is
+int secIsSwitchPrimary(const uint8_t wwn[8]);
+enum FcsOperation : int32_t { FCS_CONFIGURE_DISTRIBUTION = 3, FCS_MOVE = 21, FCS_DISTRIBUTE = 98 };
+int secValidFCSRule(int operation); // both: 0 when this switch may
+int aclValidFCSRule(int operation, int);
+
+// Violations. A domain is a decimal text; none, or the empty one, is this switch. The counter "*" is all of them.
+enum { SEC_COUNTERS = 8, SEC_COUNT_ILLEGAL_COMMAND = 21 };
+int secStatsShow(int, const char* domain, int32_t counters[SEC_COUNTERS]); // leaves them alone without an answer
+int secStatsReset(const char* counter, const char* domain);
+void secStatsValIncr(int counter);
+
 } // extern "C"

@@ -1,11 +1,82 @@
-// Security databases that the switches of a fabric hand to each other.
+// Security databases that the switches of a fabric hand to each other. The codes are those of acl.h.
 #pragma once
 
 #include <cstdint>
 
 extern "C" {
 
-constexpr int lastDistributedDatabase = 7; // 1 is that of the SCC policy, 2 of the DCC policy
-int acceptDist(int database);              // 1: the switch accepts it, 0: it does not
+enum DistDatabase : int32_t {
+    DIST_SCC = 1,
+    DIST_DCC = 2,
+    DIST_PASSWORDS = 3,
+    DIST_FCS = 5,
+    DIST_AUTHENTICATION = 6,
+    DIST_IP_FILTERS = 7,
+};
+constexpr int lastDistributedDatabase = 7;
+extern const char* const aclDBTypeToString[lastDistributedDatabase + 1];
+extern const char* const aclDBTypeToAccCfgName[lastDistributedDatabase + 1]; // the key of acceptDist, or "none"
+int fddGetDBType(const char* name);                                          // or ACL_NO_SUCH_DATABASE
+
+int acceptDist(int database); // 1: the switch accepts it, 0: it does not
+int fddConfigureDist(const char* const* databases, int count, int accept);
+void fddstripoffspaces(const char* text, char* stripped); // with room for all of the text
+
+// The fabric-wide consistency policy: "SCC:S;DCC" holds the first strictly and the second tolerantly.
+constexpr char fabricWidePolicyKey[] = "fdd.fabwidecfg";
+int fddSetFabwide(const char* policy);
+int fddFabwideCfgCheck(int database, int32_t* isHeld, int32_t* isStrict);
+const char* fddMapFabwide(int code); // NULL for a code without a text
+
+struct DistGateway {
+    int32_t kind;
+    char name[256];
+    uint8_t wwn[8];
+    int32_t route[4];
+};
+
+enum { DIST_MOST_DOMAINS = 256, DIST_MOST_DATABASES = 10 };
+struct DistRequest {
+    int32_t domainCount;
+    int32_t domains[DIST_MOST_DOMAINS];
+    int32_t databaseCount;
+    int32_t databases[DIST_MOST_DATABASES];
+    int32_t gatewayCount;
+    DistGateway* gateways; // from malloc; the owner of the request frees them
+};
+
+// These fill a request from lists with ";" between their items. A destination is a domain, a WWN, a name, or "*".
+int fddprocessdistpolicies(const char* databases, DistRequest*, uint8_t flags);
+int fddprocessdistdomains(const char* destinations, DistRequest*, uint8_t flags);
+int fddprocessfiddomains(int logicalSwitch, DistRequest*, uint8_t flags); // all other domains of its fabric
+
+int fddIsdomCapable(int domain); // 1, 0, or negative when nobody knows
+int fdddomACLVersion(int domain);
+int fddPolicyACLVersion(const DistRequest*); // that its databases need
+int aclDistribute(const DistRequest*);
+
+// To whole chassis, through the fabric of a logical switch; -1, and the fabric id 0, stand for the current one.
+struct DistChassis {
+    enum Capability : uint32_t { DISTRIBUTION = 1, FORWARD_RULES = 2 };
+
+    char name[32];
+    uint8_t wwn[8];
+    int32_t fabricId;
+    int32_t domain;
+    uint32_t capabilities;
+};
+int fddprocesschassisAcceptDist(DistRequest*, int logicalSwitch, uint8_t flags);
+int fddGetFabInfo(DistChassis** out, int fabricId, const DistRequest*); // from malloc, one for each domain
+int chassisDistribute(const DistRequest*, int logicalSwitch);
+
+// The daemon "secdlr" takes a request field by field, with its gateways behind it and their offset in place of the
+// pointer. Its reply has a status in its first word, and a text.
+enum {
+    DIST_MESSAGE = 15,
+    DIST_REQUEST_SIZE = 1080,
+    DIST_GATEWAY_SIZE = 284,
+    DIST_REPLY_SIZE = 2572,
+    DIST_REPLY_TEXT = 12,
+};
 
 } // extern "C"

@@ -13,4 +13,48 @@ int ipfTransGet(int32_t* abortable); // 0: none is open, else the id, or negativ
 // Saves one policy, or with NULL what was activated or deleted. Not 0 on failure.
 int ipfPolicySave(const char* name, char* errorText = nullptr, int length = 0);
 
+enum { IPF_MOST_POLICIES = 8, IPF_MOST_RULES = 256, IPF_NAME_SIZE = 48, IPF_ADDRESS_SIZE = 50 };
+enum IpfVersion : int32_t { IPF_IPV4 = 0, IPF_IPV6 = 1 };
+enum IpfState : int32_t { IPF_ACTIVE = 1, IPF_DEFAULT = 2, IPF_STATES = 4 }; // bits; a default policy is read-only
+enum IpfAction : int32_t { IPF_PERMIT = 0, IPF_DENY = 1, IPF_REJECT = 2 };
+enum IpfProtocol : int32_t { IPF_TCP = 6, IPF_UDP = 17 };
+extern const char* const ipfStateName[IPF_STATES];
+
+struct IpfPolicy {
+    char name[IPF_NAME_SIZE];
+    uint8_t version;
+    uint8_t state;
+    int32_t ruleCount;
+};
+
+struct IpfRule {
+    uint8_t action;
+    uint16_t protocol;
+    char source[IPF_ADDRESS_SIZE];
+    uint16_t firstPort;
+    uint16_t lastPort;
+    char destination[IPF_ADDRESS_SIZE];
+};
+
+// The rest give 0 or a code. Counts hold the room on entry.
+enum { IPF_NOTHING_TO_CLONE = -25 };
+const char* ipfErrorMsg(int code); // NULL for a code without a text
+
+int ipfAllPolicyGet(IpfPolicy*, int* count);
+int ipfPolicyGet(const char* name, IpfPolicy*);
+int ipfPolicyRuleGet(const char* name, IpfRule*, int* count);
+
+// A change that is neither saved nor activated goes with the end of the transaction. Rules count from 1.
+int ipfPolicyCreate(const char* name, int version);
+int ipfPolicyDelete(const char* name);
+int ipfPolicyClone(const char* name, const char* source);
+int ipfPolicyActivate(const char* name);
+int ipfPolicyRuleAdd(const char* name, int number, const char* source, int firstPort, int lastPort, int protocol,
+                     int action, int flag, const char* destination); // the destination may be NULL
+int ipfPolicyRuleDelete(const char* name, int number);
+int ipfDefault(void); // only the default policies remain
+
+enum { IPF_ALL_POLICIES = 4, IPF_HAS_FORWARD_RULES = 2 }; // the scope, and a state
+int ipfRuleForwardCheck(int* state, int scope);
+
 } // extern "C"

@@ -1,6 +1,9 @@
 // The transactions of the policies and of FCoE: one open at a time of each kind.
+#include <unistd.h>
+
 #include "tarix/acl.h"
 #include "tarix/standin/call.h"
+#include "tarix/standin/security/policies.h"
 #include "tarix/standin/security/transactions.h"
 #include "tarix/fcoe.h"
 #include "tarix/ipfilter.h"
@@ -22,7 +25,7 @@ int begin(const char* function, Transaction Transactions::*kind)
     Transaction& transaction = model().part<Transactions>().*kind;
     if (transaction.id != 0)
         return alreadyOpen;
-    transaction = {++model().part<Transactions>().lastId};
+    transaction = {.id = ++model().part<Transactions>().lastId, .logicalSwitch = environment().logicalSwitch};
     return transaction.id;
 }
 
@@ -34,7 +37,27 @@ int end(const char* function, Transaction Transactions::*kind)
     Transaction& transaction = model().part<Transactions>().*kind;
     if (transaction.id == 0)
         return noTransaction;
+    if (kind == &Transactions::ipFilter)
+        model().part<IpFilters>().dropUnsaved();
+    else if (const auto* owner = findSwitch(transaction.logicalSwitch); owner && kind != &Transactions::fcoe)
+        owner->part<AclPolicies>().dropUnsaved();
     transaction = {};
+    return 0;
+}
+
+// Saving ends the transaction of the switch, if it has one.
+int savePolicies(const char* function, Transaction Transactions::*kind)
+{
+    const Call call(function);
+    if (call.fails)
+        return call.code;
+    if (const int code = faultOfAclChange())
+        return code;
+    AclPolicies& policies = currentSwitch()->part<AclPolicies>();
+    policies.saved = policies.defined;
+    Transaction& transaction = model().part<Transactions>().*kind;
+    if (transaction.logicalSwitch == environment().logicalSwitch)
+        transaction = {};
     return 0;
 }
 
@@ -74,7 +97,7 @@ int secTransEnd()
 
 int secPolicySave()
 {
-    return end(__func__, &Transactions::secure);
+    return savePolicies(__func__, &Transactions::secure);
 }
 
 int acltransBegin()
@@ -89,7 +112,16 @@ int acltransAbort(int id)
 
 int aclPolicySave()
 {
-    return end(__func__, &Transactions::acl);
+    return savePolicies(__func__, &Transactions::acl);
+}
+
+int acltransCheck(int process)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const Transaction& open = model().part<Transactions>().acl;
+    return open.id == 0 || (open.owner ? open.owner : getpid()) == process ? open.id : ACL_NO_TRANSACTION_FREE;
 }
 
 int aclgetActiveTransaction(int32_t* id, int32_t* owner)
@@ -138,10 +170,4 @@ int ipfTransEnd(int id)
 int ipfTransGet(int32_t* abortable)
 {
     return show(__func__, &Transactions::ipFilter, abortable);
-}
-
-int ipfPolicySave(const char*, char*, int)
-{
-    const Call call(__func__);
-    return call.fails ? call.code : 0;
 }

@@ -6,6 +6,8 @@ namespace tarix {
 struct Transaction {
     int id = 0; // 0: none is open
     bool abortable = true;
+    int owner = 0; // its process; 0: this one
+    int logicalSwitch = 0;
 };
 
 // Part of the model.

@@ -3,7 +3,6 @@
 #include <cstring>
 
 #include "tarix/banner.h"
-#include "tarix/distribution.h"
 #include "tarix/ms.h"
 #include "tarix/portlog.h"
 #include "tarix/standin/call.h"
@@ -165,12 +164,6 @@ int essIsDomainFrontPhantom(int domain, int)
 {
     const Call call(__func__);
     return call.fails ? call.code : settings().frontDomains.contains(domain);
-}
-
-int acceptDist(int database)
-{
-    const Call call(__func__);
-    return call.fails ? call.code : settings().acceptedDatabases.contains(database);
 }
 
 int zoneFabLock_set(uint16_t timeout, ZoneRestStatus* status, int)

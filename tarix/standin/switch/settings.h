@@ -22,7 +22,6 @@ struct SwitchSettings {
     int fcoePorts = 0;
     int lirrPort = -1;
     std::set<int> frontDomains; // of FC routers in its fabric
-    std::set<int> acceptedDatabases{1, 2, 3, 4, 5, 6, 7};
 };
 
 struct Routing {

@@ -1,0 +1,206 @@
+// The roles that administrators define, in the older form, and copies of roles.
+#include "core/kit/enumeration.h"
+#include "platform/text/values.h"
+#include "providers/identity/roles/roles.h"
+#include "providers/security/access/classes.h"
+#include "providers/security/policy_requests.h"
+
+using namespace mox;
+using namespace mox::policy;
+
+namespace {
+
+constexpr size_t longestName = sizeof RbacRole::name - 1;
+constexpr int longestDescription = sizeof RbacRole::description - 1;
+constexpr char nameTooLong[] = "Role name should be 4-16 characters in length";
+
+void checkRbac(const ObjectRequest& request, int code)
+{
+    if (code == 0)
+        return;
+    mox_vyxrbacErrorCode(request.session, request.instance, request.opcode, code);
+    fail(MOX_SUCCESS);
+}
+
+// In lower case, which is how the reply shows it too.
+std::string roleName(const ObjectRequest& request)
+{
+    const auto name =
+        strToLowerCase(neededText(request, ZORVANT_ROLE_ROLENAME_ID, MOX_MISSING_KEY, "RoleName Key Property Absent"));
+    answer(request.instance, ZORVANT_ROLE_ROLENAME_ID, name);
+    return name;
+}
+
+// Only a Set can take a class away, and never one that every role has.
+ClassPermission readClass(const ObjectRequest& request, const MOX_ValueMapEntry& entry)
+{
+    constexpr Word<> permissions[] = {{"OM", RBAC_OBSERVE_MODIFY}, {"O", RBAC_OBSERVE}, {"N", RBAC_NONE}};
+    const std::string name(idOfEntry(entry));
+    const auto permission = valueOfWord(permissions, textOfEntry(entry), Match::Leading);
+    if (!permission || (permission == RBAC_NONE && request.opcode != MOX_OP_SET))
+        checkRbac(request, RBAC_BAD_PERMISSION);
+    if (permission == RBAC_NONE && (beginsWith(name, "localuserenvironment") || beginsWith(name, "nocheck")))
+        request.refuse(securityError(-1, format("Default RBAC class %s cannot be removed.", name.c_str())));
+    if (name.size() >= sizeof RbacClassEntry::className)
+        checkRbac(request, RBAC_BAD_CLASS);
+    return {strToLowerCase(name), *permission};
+}
+
+void readClasses(const ObjectRequest& request, const MOX_Property& given, RoleRequest& role)
+{
+    constexpr size_t mostClasses = 255;
+    for (const auto& entry : mapsOf(given)) {
+        if (idOfEntry(entry).empty() && isEmptyList(given))
+            return;
+        if (role.classes.size() == mostClasses)
+            request.refuse(securityError(-1, "RBAC class list cannot exceed 256 class names."));
+        role.classes.push_back(readClass(request, entry));
+    }
+}
+
+MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcode, int (*checkAndStore)(RbacRole*))
+{
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER, "Object uninitialized");
+    const ObjectRequest request(session, *instance, opcode);
+    RoleRequest role;
+    role.name = roleName(request);
+    if (role.name.size() > longestName)
+        request.refuse(MOX_INVALID_PARAMETER, nameTooLong);
+    for (const auto& given : instance->properties) {
+        if (given->id->index == ROLE_RBAC_LIST)
+            readClasses(request, *given, role);
+        else if (given->id->index == ROLE_DESCRIPTION)
+            role.description = textOf(*given);
+        if (role.description.size() > longestDescription)
+            request.refuse(securityError(-1, format("Role Description cannot exceed %d characters.", longestDescription)));
+    }
+    checkRbac(request, role.sendTo(checkAndStore));
+    return success();
+}
+
+void mox_FillRoleProperties(MOX_Instance& object, const RbacRole& role)
+{
+    answer(object, ZORVANT_ROLE_ISDEFAULT_ID, role.systemDefined != 0);
+    answer(object, ZORVANT_ROLE_DESCRIPTION_ID, role.description);
+    if (auto* asked = find(object, ZORVANT_ROLE_RBAC_LIST_ID)) {
+        std::vector<MapEntry> entries;
+        for (const auto& [name, permission] : classesOf(role))
+            entries.push_back({name, wordOfValue(permissionLetters, permission, "")});
+        setMaps(*asked, entries);
+    }
+    if (auto* asked = find(object, ZORVANT_ROLE_ISADMINROLE_ID))
+        setText(*asked, drbac_compare_roles(&role, "admin") == 0 ? "Yes" : "No");
+}
+
+// Each object has its key, and the properties that the function adds.
+MOX_Result mox_EnumerateUserDefinedRoles(MOX_Session* session, ListBuilder list, int32_t opcode, auto addProperties)
+{
+    const StoredRoles stored(nullptr);
+    if (stored.code() != 0)
+        return list.error(securityError(stored.code(), rbacMessage(stored.code())), opcode);
+    for (const auto& role : stored.roles()) {
+        auto& object = list.addBare();
+        set(session, object, ZORVANT_ROLE_ROLENAME_ID, role.name);
+        addProperties(object);
+        mox_FillRoleProperties(object, role);
+    }
+    return list.finish(IfNone::NoEntries);
+}
+
+void cloneRole(const ObjectRequest& request)
+{
+    std::string destination, source;
+    for (const auto& given : request.instance.properties) {
+        const int32_t index = given->id->index;
+        if (index != SECURITYRBACROLECONFIGOPERATION_DESTINATIONROLENAME &&
+            index != SECURITYRBACROLECONFIGOPERATION_SOURCEROLENAME)
+            request.refuse(MOX_INVALID_PARAMETER, "Invalid or extra parameter in input request");
+        if (textOf(*given).size() > longestName)
+            request.refuse(MOX_INVALID_PARAMETER, nameTooLong);
+        (index == SECURITYRBACROLECONFIGOPERATION_SOURCEROLENAME ? source : destination) = strToLowerCase(textOf(*given));
+    }
+    if (destination.empty() || source.empty())
+        request.refuse(MOX_INVALID_PARAMETER, "Both source and destination role name should be present");
+    checkRbac(request, drbac_role_copy_rules_check(destination.c_str(), source.c_str()));
+    checkRbac(request, drbac_role_copy(destination.c_str(), source.c_str()));
+}
+
+} // namespace
+
+MOX_Result mox::mox_CreateUserDefinedRoleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return storeRole(session, instance, MOX_OP_CREATE, [](RbacRole* role) {
+        const int code = drbac_role_add_rules_check(role);
+        return code != 0 ? code : drbac_role_add(role, 0);
+    });
+}
+
+MOX_Result mox::mox_SetUserDefinedRoleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return storeRole(session, instance, MOX_OP_SET, [](RbacRole* role) {
+        const int code = drbac_role_change_rules_check(role);
+        return code != 0 ? code : drbac_role_change(role);
+    });
+}
+
+MOX_Result mox::mox_DeleteUserDefinedRoleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const auto request = requestOf(session, instance, MOX_OP_DELETE);
+    const auto name = roleName(request);
+    checkRbac(request, drbac_role_delete_rules_check(name.c_str()));
+    checkRbac(request, drbac_role_delete(name.c_str()));
+    return success();
+}
+
+MOX_Result mox::mox_GetUserDefinedRoleInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    const auto request = requestOf(session, instance, MOX_OP_GET);
+    const auto name = roleName(request);
+    checkRbac(request, drbac_role_show_rules_check(name.c_str()));
+    const StoredRoles stored(name.c_str());
+    checkRbac(request, stored.code());
+    mox_FillRoleProperties(*instance, stored.roles()[0]);
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateUserDefinedRoleInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                                      MOX_InstanceList* out)
+{
+    return mox_EnumerateUserDefinedRoles(session, {session, id, targetWwn, out}, MOX_OP_ENUMERATE_INSTANCES,
+                                         [&](MOX_Instance& object) { check(MOX_AddAllProperties(session, &object)); });
+}
+
+MOX_Result mox::mox_EnumerateUserDefinedRoleInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                         const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    return mox_EnumerateUserDefinedRoles(session, {session, id, targetWwn, out}, MOX_OP_ENUMERATE_INSTANCES,
+                                         [](MOX_Instance&) {});
+}
+
+MOX_Result mox::mox_EnumerateSelectedUserDefinedRoleInstances(MOX_Session* session, const MOX_ClassId* id,
+                                                              const uint8_t* targetWwn, MOX_InstanceList* out,
+                                                              MOX_Instance* selection)
+{
+    if (!selection)
+        return failure(MOX_INVALID_PARAMETER);
+    const auto addSelected = [&](MOX_Instance& object) {
+        for (const auto& selected : selection->properties)
+            property(session, object, *selected->id);
+    };
+    return mox_EnumerateUserDefinedRoles(session, {session, id, targetWwn, out}, MOX_OP_ENUMERATE_SELECTED_INSTANCES,
+                                         addSelected);
+}
+
+MOX_Result mox::mox_RbacRoleConfigOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+{
+    constexpr MethodObjects inputs{.className = "Zorvant_securityrbacRoleConfigOperation",
+                                   .foreignText = "Not an instance of Zorvant_securityRbacRoleConfigOperation class",
+                                   .foreignOpcode = MOX_OP_EXTRINSIC,
+                                   .ifNull = IfNull::Stop};
+    if (session && operation && operation->objects.count != 1)
+        return failure(MOX_INVALID_PARAMETER, "Invalid number of input list");
+    forEachInput(session, operation, inputs,
+                 [&](const ObjectRequest& input) { cloneRole({session, input.instance, MOX_OP_SET}); });
+    return success();
+}

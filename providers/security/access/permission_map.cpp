@@ -1,0 +1,87 @@
+// What each role may do, RBAC class by RBAC class.
+#include "core/kit/enumeration.h"
+#include "providers/security/access/classes.h"
+#include "providers/security/policy_requests.h"
+#include "tarix/roles.h"
+
+using namespace mox;
+using namespace mox::policy;
+
+namespace {
+
+// A list of the RBAC library: that of all classes, or the permissions on one.
+class RbacValues {
+public:
+    RbacValues() : code(rbac_class_retrieve(&values, &count)) {}
+    explicit RbacValues(const char* className) : code(rbac_perms_class_query(className, &values, &count)) {}
+    ~RbacValues()
+    {
+        if (values)
+            rbac_val_clean(values, count);
+        free(values);
+    }
+    RbacValues(const RbacValues&) = delete;
+    RbacValues& operator=(const RbacValues&) = delete;
+
+    std::span<const RbacValue> all() const { return {values, values && count > 0 ? size_t(count) : 0}; }
+
+private:
+    RbacValue* values = nullptr;
+    int count = 0;
+
+public:
+    const int code;
+};
+
+void fillPermissions(MOX_Instance& object, const RbacValues& permissions)
+{
+    constexpr Word<> marks[] = {{",N", RBAC_NONE}, {",V", RBAC_OBSERVE}, {",M", RBAC_MODIFY}, {",V,M", RBAC_OBSERVE_MODIFY}};
+    constexpr size_t longestEntry = 31;
+    std::vector<MapEntry> entries;
+    for (const auto& each : permissions.all()) {
+        const auto text = std::string(textOr(each.roleName, "")) + wordOfValue(marks, each.permission, "");
+        entries.push_back({"aclmap", text.substr(0, longestEntry)});
+    }
+    answerMaps(object, ZORVANT_RBAC_ACL_ID, entries);
+}
+
+MOX_Result listClasses(MOX_Session* session, ListBuilder list, bool keysOnly)
+{
+    const RbacValues classes;
+    if (classes.code != 0)
+        return list.error(libraryError(MOX_NOT_FOUND, "Cannot retrieve metaclass list"));
+    for (const auto& each : classes.all()) {
+        const RbacValues permissions(textOr(each.className, ""));
+        if (permissions.code != 0)
+            continue;
+        auto& object = keysOnly ? list.addBare() : list.add();
+        set(session, object, ZORVANT_RBAC_CLASS_ID, each.className);
+        fillPermissions(object, permissions);
+    }
+    return list.finish(IfNone::NoEntries);
+}
+
+} // namespace
+
+MOX_Result mox::mox_GetRBACInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    const auto request = requestOf(session, instance, MOX_OP_NONE);
+    const auto name = neededText(request, ZORVANT_RBAC_CLASS_ID, MOX_MISSING_KEY, "missing class property");
+    const RbacValues permissions(name.c_str());
+    if (permissions.code != 0)
+        request.refuse(platformError(permissions.code, "failed to get permission for a class", MOX_ERROR, MOX_AREA_RBAC));
+    fillPermissions(*instance, permissions);
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateRBACInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                           MOX_InstanceList* out)
+{
+    return listClasses(session, {session, id, targetWwn, out}, false);
+}
+
+MOX_Result mox::mox_EnumerateRBACInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                              MOX_InstanceList* out)
+{
+    return listClasses(session, {session, id, targetWwn, out}, true);
+}

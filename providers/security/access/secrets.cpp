@@ -1,0 +1,197 @@
+// The DH-CHAP secrets of peers, which are set and removed but never shown, and authenticating links again.
+#include "core/kit/enumeration.h"
+#include "platform/text/base64.h"
+#include "platform/text/comma_lists.h"
+#include "platform/text/numbers.h"
+#include "providers/security/access/classes.h"
+#include "providers/security/fabric_members.h"
+#include "providers/security/policy_requests.h"
+#include "tarix/fcsp.h"
+#include "tarix/isw.h"
+
+using namespace mox;
+using namespace mox::policy;
+
+namespace {
+
+constexpr int shortestSecret = 12;
+constexpr int longestSecret = 40;
+
+// Decoded from Base64, and wiped when it goes. What cannot be decoded is empty.
+class Secret {
+public:
+    explicit Secret(std::string_view encoded) : bytes(base64Decode(encoded)) {}
+    ~Secret()
+    {
+        if (bytes)
+            explicit_bzero(bytes->data(), bytes->size());
+    }
+    Secret(const Secret&) = delete;
+    Secret& operator=(const Secret&) = delete;
+
+    const char* text() const { return bytes ? bytes->c_str() : ""; }
+    bool fits() const { return strlen(text()) >= shortestSecret && strlen(text()) <= longestSecret; }
+
+private:
+    std::optional<std::string> bytes;
+};
+
+mox_obj_err_t secretError(int code, const char* otherwise)
+{
+    return securityError(code, textOr(authSecMapError(code), otherwise));
+}
+
+void setSecrets(const ObjectRequest& request, const std::string& member)
+{
+    const auto peerText = findText(request.instance, ZORVANT_SECURITYAUTHSECRETOPERATION_PEER_SECRET_ID).value_or("");
+    const auto localText = findText(request.instance, ZORVANT_SECURITYAUTHSECRETOPERATION_LOCAL_SECRET_ID).value_or("");
+    if (peerText.empty() || localText.empty())
+        request.refuse(MOX_INVALID_PARAMETER, "Both peer and local secret key should be present");
+    const Secret peer(peerText);
+    const Secret local(localText);
+    if (!peer.fits() || !local.fits())
+        request.refuse(MOX_INVALID_PARAMETER,
+                       format("Secret keys must be a minimum of %d characters and maximum of %d characters.",
+                              shortestSecret, longestSecret));
+
+    const int present = authApiIsSecPresent(member.c_str());
+    if (present == 1)
+        request.refuse(securityError(present, "Secret key Already exists"));
+    if (present < 0)
+        request.refuse(secretError(present, "authApiIsSecPresent failed"));
+    if (const int code = authApiSecretSet(member.c_str(), peer.text(), local.text()))
+        request.refuse(secretError(code, "authApiSecretSet call failed"));
+}
+
+void removeSecrets(const ObjectRequest& request, const std::string& member)
+{
+    const int devicePolicy = authGetPolicy(AUTH_GET_DEVICE_POLICY);
+    const int switchPolicy = authGetPolicy(AUTH_GET_SWITCH_POLICY);
+    if (devicePolicy == AUTH_ON || switchPolicy == AUTH_ACTIVE || switchPolicy == AUTH_ON)
+        request.refuse(MOX_INVALID_PARAMETER,
+                       "Device/Switch authentication policy should be disabled before removing any secret key");
+    if (const int code = authApiSecretRemove(member.starts_with('*') ? nullptr : member.c_str()))
+        refuseAs(request, MOX_OP_DELETE, secretError(code, "authApiSecretRemove call failed"));
+}
+
+void changeSecrets(const ObjectRequest& input)
+{
+    const ObjectRequest request(input.session, input.instance, MOX_OP_SET);
+    const auto action = findText(request.instance, ZORVANT_SECURITYAUTHSECRETOPERATION_ACTION_ID);
+    if (!action)
+        refuseObject(request, MOX_FAILED, "Error: The 'action' input value is missing");
+    if (action->empty())
+        refuseObject(request, MOX_FAILED, "Error: An empty 'action' input value was specified.");
+    if (action != "set" && action != "remove")
+        request.refuse(MOX_INVALID_PARAMETER, format("The authentication-secret-parameters action '%s' is not supported.",
+                                                     std::string(*action).c_str()));
+    const auto member = neededText(request, ZORVANT_SECURITYAUTHSECRETOPERATION_MEMBER_ID, MOX_MISSING_KEY,
+                                   "Missing key property: Member");
+    if (action == "set")
+        setSecrets(request, member);
+    else
+        removeSecrets(request, member);
+}
+
+void mox_FillAuthSecretInstance(MOX_Session* session, MOX_Instance& object, const std::string& peer)
+{
+    constexpr int nameRoom = 80;
+    answer(object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_WWN_ID, peer);
+    Wwn wwn{};
+    if (wwnscanf(peer.c_str(), wwn.data()) != 0)
+        return addObjectError(session, object, libraryError(MOX_INVALID_PARAMETER, "Failed to parse switchwwn"));
+    const int domain = domainOf(wwn);
+    auto name = domain >= 0 ? nameOfDomain(domain, nameRoom) : std::nullopt;
+    if (EdgeNeighbour neighbour{}; !name && isw_get_edge_nbrwwn_info(wwn.data(), &neighbour) == 0)
+        name.emplace(neighbour.switchName, strnlen(neighbour.switchName, sizeof neighbour.switchName));
+
+    answerIf(domain > 0, object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_WWN_ID, peer);
+    answerIf(domain > 0, object, ZORVANT_SECURITYAUTHSECRETSHOW_DOMAIN_ID_ID, domain);
+    answerIf(name.has_value(), object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_NAME_ID, name.value_or(""));
+    answerIf(domain < 0, object, ZORVANT_SECURITYAUTHSECRETSHOW_DEVICE_WWN_ID, peer);
+}
+
+// ---- Authenticating again
+
+// "slot/port" as the library wants it, which is without slot 0.
+std::optional<std::string> portItem(std::string_view text)
+{
+    constexpr size_t longestItem = 7;
+    const size_t slash = text.find('/');
+    const auto slot = parseNumber<uint8_t>(text.substr(0, slash));
+    if (slash == text.npos || !slot)
+        return std::nullopt;
+    const std::string port(text.substr(slash + 1));
+    const auto item = *slot == 0 ? port : format("%d/%s", *slot, port.c_str());
+    if (port.empty() || port.find_first_of(",/") != port.npos || item.size() > longestItem)
+        return std::nullopt;
+    return item;
+}
+
+std::string portList(const ObjectRequest& request)
+{
+    const auto* given = find(request.instance, ZORVANT_AUTHCONFIG_AUTHENTICATIONINITSLOTPORTS_ID);
+    if (!given)
+        return "";
+    const auto entries = listedEntries(*given);
+    std::vector<std::string> items;
+    for (const auto& entry : entries) {
+        const bool isAll = entries.size() == 1 && textOfEntry(entry) == "all-e-ports";
+        const auto item = isAll ? "allE" : portItem(textOfEntry(entry));
+        if (idOfEntry(entry) != "port" || !item)
+            request.refuse(MOX_INVALID_PARAMETER, invalidInput);
+        items.push_back(*item);
+    }
+    return joinList(items);
+}
+
+void authenticateAgain(const ObjectRequest& input)
+{
+    constexpr int badPorts = -3;
+    const ObjectRequest request(input.session, input.instance, MOX_OP_SET);
+    if (inAccessGatewayMode())
+        request.refuse(MOX_INVALID_PARAMETER, "Invalid reqest URI");
+    if (neededText(request, ZORVANT_AUTHCONFIG_ACTION_ID, MOX_MISSING_KEY, "Missing key property: Action") !=
+        "authentication-init")
+        request.refuse(MOX_INVALID_PARAMETER, "Invalid input paramters");
+    char message[AUTH_MESSAGE_ROOM] = "";
+    if (const int code = authReAuthenticate(portList(request).c_str(), message, 1); code < 0)
+        request.refuse(securityError(code, code == badPorts && !message[0] ? invalidInput : message));
+}
+
+// Both methods go on with the next object, whatever is wrong with one.
+constexpr MethodObjects eachOf(const char* className, const char* foreignText)
+{
+    return {className, Match::Leading, foreignText, MOX_OP_EXTRINSIC, Then::GoOn, Then::GoOn, IfNull::Skip};
+}
+
+} // namespace
+
+MOX_Result mox::mox_AuthSecretOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+{
+    constexpr auto inputs =
+        eachOf("Zorvant_securityAuthSecretOperation", "Not an instance of Zorvant_securityAuthSecretOperation class");
+    forEachInput(session, operation, inputs, changeSecrets);
+    return success();
+}
+
+MOX_Result mox::mox_AuthenticationConfiguration(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+{
+    constexpr auto inputs = eachOf("Zorvant_AuthConfig", "Not an instance of Zorvant_AuthConfig class");
+    forEachInput(session, operation, inputs, authenticateAgain);
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateAuthSecretInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                                 MOX_InstanceList* out)
+{
+    const Wwn own = switchWwn();
+    ListBuilder list(session, id, own.data(), out);
+    int count = 0;
+    const Owned<AuthPeer> peers(authApiSecretGet(&count));
+    if (count < 0)
+        return list.error(libraryError(MOX_NOT_FOUND, "authApiSecretGet call failed"), MOX_OP_ENUMERATE_SELECTED_INSTANCES);
+    for (const auto& peer : std::span(peers.get(), peers ? count : 0))
+        mox_FillAuthSecretInstance(session, list.add(), {peer.wwn, strnlen(peer.wwn, sizeof peer.wwn)});
+    return list.finish(IfNone::NullList);
+}

@@ -1,0 +1,77 @@
+// Distributing, activating and clearing the policy databases, and aborting their transaction.
+#include <unistd.h>
+
+#include "providers/security/acl/classes.h"
+#include "providers/security/fabric_members.h"
+#include "providers/security/policy_requests.h"
+#include "tarix/distribution.h"
+#include "tarix/fabric_switches.h"
+#include "tarix/security.h"
+
+using namespace mox;
+using namespace mox::policy;
+
+namespace {
+
+void report(const ObjectRequest& request, int code, const char* otherwise)
+{
+    if (code != 0)
+        request.reportOperation(aclError(code, otherwise));
+}
+
+// What the fabric-wide policy holds strictly is not distributed by hand.
+void applyToFabric(const ObjectRequest& request)
+{
+    DistRequest distribution{};
+    for (int domain = 0; domain < std::min<int>(domainLimit(), DIST_MOST_DOMAINS); ++domain)
+        if (domainReachable(domain))
+            distribution.domains[distribution.domainCount++] = domain;
+    for (const int database : {DIST_SCC, DIST_DCC, DIST_PASSWORDS}) {
+        int32_t isHeld = 0, isStrict = 0;
+        fddFabwideCfgCheck(database, &isHeld, &isStrict);
+        if (!isHeld || !isStrict)
+            distribution.databases[distribution.databaseCount++] = database;
+    }
+    report(request, aclDistribute(&distribution), "Error in aclDistribute");
+}
+
+void activate(const ObjectRequest& request)
+{
+    report(request, secAmISecure() ? secPolicyActivate() : aclPolicyActivate(), "Error in PolicyActivate");
+}
+
+// Inside the caller's transaction, or inside one of its own.
+void expunge(const ObjectRequest& request)
+{
+    const int callers = acltransCheck(getpid());
+    const int id = callers == 0 ? acltransBegin() : callers;
+    if (callers == ACL_NO_TRANSACTION_FREE || (callers == 0 && id < 0))
+        request.refuse(securityError(id, "Cannot start a transaction"));
+    report(request, aclPolicyClear(id), "Error in PolicyClear");
+    if (callers == 0)
+        report(request, acltransAbort(id), "Error in TransAbort");
+}
+
+void abortTransaction(const ObjectRequest& request)
+{
+    int32_t id = 0, owner = 0;
+    if (const int code = aclgetActiveTransaction(&id, &owner))
+        request.refuse(aclError(code, "Error in getting active transaction"));
+    if (owner == 0)
+        request.refuse(MOX_INVALID_PARAMETER, "This transaction is not abortable");
+    report(request, acltransAbort(id), "Error in abortingtransaction");
+}
+
+constexpr Word<void (*)(const ObjectRequest&)> actions[] = {
+    {"apply", applyToFabric}, {"activate", activate}, {"expunge", expunge}, {"aborttransaction", abortTransaction}};
+
+} // namespace
+
+MOX_Result mox::mox_SetACLConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const auto request = requestOf(session, instance, MOX_OP_SET);
+    const auto name = neededText(request, ZORVANT_ACLCONFIG_ACTION_ID, MOX_MISSING_KEY, "Missing required property ACTION");
+    if (const auto action = valueOfWord(actions, name, Match::AnyCase))
+        (*action)(request);
+    return success();
+}

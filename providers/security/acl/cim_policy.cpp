@@ -1,0 +1,356 @@
+// Access control policies in the older form. The fabric-wide consistency policy shows as one more active policy.
+#include "core/kit/enumeration.h"
+#include "platform/switch/configuration.h"
+#include "platform/text/comma_lists.h"
+#include "platform/text/numbers.h"
+#include "providers/security/acl/classes.h"
+#include "providers/security/acl/store.h"
+#include "providers/security/fabric_members.h"
+#include "providers/security/policy_requests.h"
+#include "tarix/distribution.h"
+#include "tarix/security.h"
+
+using namespace mox;
+using namespace mox::policy;
+
+namespace {
+
+// ---- Reading
+
+MapEntry dccEntry(const std::string& member)
+{
+    return {!contains(member, "(") ? "Device" : contains(member, ",") ? "Switch(ports)" : "Switch(port)", member};
+}
+
+MapEntry fcsEntry(const std::string& member)
+{
+    const int domain = domainOf(wwnOfMember(member));
+    const auto name = domain > 0 ? nameOfDomain(domain).value_or("Unknown") : "";
+    return {"Switch(DId)(SName)", domain > 0 ? format("%s(%d)(%s)", member.c_str(), domain, name.c_str())
+                                             : format("%s(-)(Unknown)", member.c_str())};
+}
+
+struct Kind {
+    const char* word; // how its names begin
+    const char* type;
+    const char* memberId = "Switch";
+    MapEntry (*entryOf)(const std::string& member) = nullptr; // where the id and the member alone will not do
+};
+
+constexpr Kind kinds[] = {
+    {sccPolicy, "SCC"},
+    {"DCC_POLICY_", "DCC", nullptr, dccEntry},
+    {fcsPolicy, "FCS", nullptr, fcsEntry},
+    {"TELNET_POLICY", "Telnet"},
+    {"HTTP_POLICY", "HTTP"},
+    {"API_POLICY", "API"},
+    {"RSNMP_POLICY", "RSNMP"},
+    {"WSNMP_POLICY", "WSNMP"},
+    {"SES_POLICY", "SES"},
+    {"MS_POLICY", "MS"},
+    {"SERIAL_POLICY", "Serial"},
+    {"FRONTPANEL_POLICY", "FrontPanel"},
+    {"OPTIONS_POLICY", "Options", "Option"},
+    {fabricWidePolicy, "FabWide", "FabWide"},
+    {"", nullptr, "Unknown"},
+};
+
+StoredPolicies mox_GetPolicies(std::initializer_list<AclDatabase> databases)
+{
+    StoredPolicies policies;
+    for (const auto database : databases) {
+        policies.read(database);
+        if (const auto text = database == ACL_ACTIVE ? configText(fabricWidePolicyKey) : ""; !text.empty())
+            policies.all.push_back({fabricWidePolicy, text, ACL_ACTIVE});
+    }
+    return policies;
+}
+
+void mox_FillACLPolicyData(MOX_Instance& object, const StoredPolicy& stored)
+{
+    const Kind& kind = *findWord(kinds, stored.name, Match::Leading);
+    const auto members = stored.members();
+    answer(object, ZORVANT_ACLPOLICY_NAME_ID, stored.name);
+    answer(object, ZORVANT_ACLPOLICY_STATUS_ID, stored.database == ACL_ACTIVE);
+    if (kind.type)
+        answer(object, ZORVANT_ACLPOLICY_TYPE_ID, kind.type);
+    if (auto* asked = find(object, ZORVANT_ACLPOLICY_MEMBERS_ID)) {
+        std::vector<MapEntry> entries;
+        for (const auto& member : members)
+            entries.push_back(kind.entryOf ? kind.entryOf(member) : MapEntry{kind.memberId, member});
+        setMaps(*asked, entries);
+    }
+    if (auto* asked = find(object, ZORVANT_ACLPOLICY_PRIMARYFCS_ID); asked && stored.name.starts_with(fcsPolicy)) {
+        const auto isPrimary = [](const auto& member) { return secIsSwitchPrimary(wwnOfMember(member).data()) == 1; };
+        if (const auto primary = std::ranges::find_if(members, isPrimary); primary != members.end())
+            setText(*asked, *primary);
+    }
+}
+
+// ---- Changing
+
+struct PolicyKey {
+    std::string name;
+    bool active;
+};
+
+// Of a Create or a Delete.
+PolicyKey requiredKey(const ObjectRequest& request, int32_t code)
+{
+    auto name = neededText(request, ZORVANT_ACLPOLICY_NAME_ID, code, "Missing NAME property");
+    const auto status = findInteger(request.instance, ZORVANT_ACLPOLICY_STATUS_ID);
+    if (!status)
+        request.refuse(code, "Missing STATUS property");
+    return {name, *status != 0};
+}
+
+[[noreturn]] void refuseMember(const ObjectRequest& request, int32_t index, std::string_view text)
+{
+    auto error = libraryError(MOX_INVALID_PARAMETER, text);
+    error.library.index = index;
+    addPropertyError(request.session, request.instance, ZORVANT_ACLPOLICY_MEMBERS_ID, error);
+    fail(MOX_SUCCESS);
+}
+
+// The fabric-wide policy can only hold what the switch accepts from others.
+bool isRejected(std::string_view member)
+{
+    return (contains(member, "SCC") && !acceptDist(DIST_SCC)) || (contains(member, "DCC") && !acceptDist(DIST_DCC));
+}
+
+std::string memberText(const ObjectRequest& request, const std::vector<std::string>& members, bool isFabricWide)
+{
+    for (size_t i = 0; i < members.size(); ++i) {
+        const char* member = members[i].c_str();
+        if (contains(member, ";"))
+            refuseMember(request, i, invalidInput);
+        if (isFabricWide && isRejected(member))
+            refuseMember(request, i,
+                         request.opcode == MOX_OP_CREATE
+                             ? format("Cannot create FabWide policy with %s when distributionis set to reject", member)
+                             : format("Cannot set FabWide policy for %s when distribution is set to reject", member));
+    }
+    return joinList(members, ";");
+}
+
+// Ends the request unless the library takes every member. Switches with ports are not asked about.
+void mox_parseWwnMembers(const ObjectRequest& request, const std::string& text)
+{
+    constexpr size_t longestSwitch = 49;
+    const auto members = splitList(text, ";");
+    if (members.empty())
+        fail(MOX_SUCCESS);
+    for (const auto& member : members) {
+        if (member.find('(') < longestSwitch)
+            continue;
+        int32_t status = 0;
+        free(secGetInputWwn(member.c_str(), &status));
+        if (status == ACL_BAD_WWN)
+            request.refuse(status, format("Invalid wwn format %.255s", member.c_str()));
+        if (status == ACL_ZERO_WWN)
+            request.refuse(status, format("WWN cannot be zero %.255s", member.c_str()));
+    }
+}
+
+void checkChange(const ObjectRequest& request, int code, const char* otherwise)
+{
+    if (code != 0)
+        request.refuse(aclError(code, otherwise));
+}
+
+void setFabricWide(const ObjectRequest& request, const std::string& text)
+{
+    if (const int code = fddSetFabwide(text.c_str()))
+        refuseAs(request, MOX_OP_SET, securityError(code, textOr(fddMapFabwide(code), "fddSetFabwide call failed")));
+}
+
+// A new FCS policy always holds this switch.
+std::string withThisSwitch(const std::string& members)
+{
+    const auto own = wwnText(switchWwn().data());
+    if (members.empty())
+        return own;
+    return members.starts_with('*') || secCheckDupMember(members.c_str(), own.c_str()) ? members : members + ';' + own;
+}
+
+// From where to where.
+std::array<int, 2> positionsOfMove(const ObjectRequest& request, const std::string& name, const MOX_Property& members)
+{
+    if (!beginsWith(name, fcsPolicy)) {
+        auto error = libraryError(MOX_INVALID_PARAMETER, "Cannot perform policy move operation otherthan FCS Policy");
+        error.library.index = 0;
+        refuseAs(request, MOX_OP_NONE, error);
+    }
+    const auto entries = mapsOf(members);
+    if (entries.size() != 2)
+        refuseObject(request, MOX_INVALID_PARAMETER, "For secpolicyfcsmove operation 2 members required ");
+    if (!beginsWith(idOfEntry(entries[0]), "Pos") || !beginsWith(idOfEntry(entries[1]), "Pos"))
+        refuseObject(request, MOX_INVALID_PARAMETER, "Members should have value type Pos for secpolicyfcsmove");
+    const auto from = parseNumber(textOfEntry(entries[0]));
+    const auto to = parseNumber(textOfEntry(entries[1]));
+    if (!from || !to)
+        refuseMember(request, -1, "Invalid Position");
+    return {*from, *to};
+}
+
+void requireDefined(const ObjectRequest& request, const PolicyKey& key)
+{
+    if (key.active)
+        refuseObject(request, MOX_INVALID_PARAMETER, "Can only act on defined policies for specified policy type");
+}
+
+void changeMembers(const ObjectRequest& request, const PolicyKey& key, std::string_view action, const std::string& text)
+{
+    requireDefined(request, key);
+    if (beginsWith(action, "remove")) {
+        const auto remove = secAmISecure() ? secPolicyRemove : aclPolicyRemove;
+        checkChange(request, remove(key.name.c_str(), text.c_str()), "Error in policy remove");
+    } else if (beginsWith(action, "append")) {
+        mox_parseWwnMembers(request, text);
+        const auto add = secAmISecure() ? secPolicyAdd : aclPolicyAdd;
+        checkChange(request, add(key.name.c_str(), text.c_str()), "Error in policy add");
+    } else {
+        refuseObject(request, MOX_INVALID_PARAMETER, "invalid value for ACTION property");
+    }
+}
+
+void replaceFabricWide(const ObjectRequest& request, const PolicyKey& key, std::string_view action,
+                       const std::string& text)
+{
+    if (!key.active)
+        refuseObject(request, MOX_INVALID_PARAMETER, "Can only act on active policies for FABWIDE_POLICY");
+    if (!beginsWith(action, "replace"))
+        request.refuse(securityError(-1, "The only valid action for FabWide policies is \"replace\""));
+    setFabricWide(request, text);
+}
+
+} // namespace
+
+MOX_Result mox::mox_GetACLPolicyInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    const auto request = requestOf(session, instance, MOX_OP_NONE);
+    const auto name = neededText(request, ZORVANT_ACLPOLICY_NAME_ID, MOX_MISSING_KEY, "missing NAME property");
+    const auto status = findInteger(*instance, ZORVANT_ACLPOLICY_STATUS_ID);
+    if (!status)
+        request.refuse(MOX_MISSING_KEY, "missing STATUS  property");
+    const auto policies = mox_GetPolicies({*status == 0 ? ACL_DEFINED : ACL_ACTIVE});
+    const auto* stored = policies.named(name);
+    if (!stored)
+        request.refuse(MOX_INVALID_PARAMETER, "object not found");
+    mox_FillACLPolicyData(*instance, *stored);
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateACLPolicyInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                                   MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    for (const auto& stored : mox_GetPolicies({ACL_DEFINED, ACL_ACTIVE}).all) {
+        auto& object = list.addBare();
+        set(session, object, ZORVANT_ACLPOLICY_NAME_ID, stored.name);
+        set(session, object, ZORVANT_ACLPOLICY_STATUS_ID, stored.database == ACL_ACTIVE);
+    }
+    return list.finish(IfNone::NullList);
+}
+
+MOX_Result mox::mox_EnumerateACLPolicyInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
+                                                MOX_InstanceList* out)
+{
+    if (!session || !out)
+        return failure(MOX_INVALID_PARAMETER, "Input NULL");
+    *out = nullptr;
+    const auto policies = mox_GetPolicies({ACL_DEFINED, ACL_ACTIVE});
+    if (policies.all.empty())
+        return success();
+    session->objectCount = policies.all.size();
+    const Wwn own = switchWwn();
+    RowWriter rows(session, own.data(), ZORVANT_ACLPOLICY_ID, out);
+    for (const auto& stored : policies.all) {
+        mox_FillACLPolicyData(rows.next(), stored);
+        rows.write();
+    }
+    rows.finish();
+    return success();
+}
+
+MOX_Result mox::mox_CreateACLPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const auto request = requestOf(session, instance, MOX_OP_CREATE);
+    const auto [name, active] = requiredKey(request, MOX_INVALID_PARAMETER);
+    const bool isFcs = name.starts_with(fcsPolicy);
+    const bool isFabricWide = beginsWith(name, fabricWidePolicy);
+
+    std::string text;
+    if (const auto* given = find(*instance, ZORVANT_ACLPOLICY_MEMBERS_ID)) {
+        const auto members = listedTexts(*given);
+        if (members.empty())
+            return success();
+        const bool locksDown = members.size() == 1 && members[0].starts_with('*');
+        if (locksDown && !name.starts_with("SCC") && !name.starts_with("DCC") && !isFcs)
+            request.refuse(MOX_NOT_SUPPORTED, "Lockdown operation is not allowed on non SCC and DCC policies");
+        text = memberText(request, members, isFabricWide);
+        if (!text.starts_with('*'))
+            mox_parseWwnMembers(request, text);
+    } else if (!isFcs) {
+        request.refuse(MOX_INVALID_PARAMETER, "Missing MEMBERS property");
+    }
+
+    if (active != isFabricWide)
+        refuseAs(request, MOX_OP_SET,
+                 libraryError(MOX_INVALID_PARAMETER, isFabricWide
+                                                         ? "Can only create FABWIDE_POLICY as active"
+                                                         : "Can only create defined policy for specified policy type"));
+    if (isFabricWide) {
+        setFabricWide(request, text);
+        return success();
+    }
+    const auto create = secAmISecure() ? secPolicyCreate : aclPolicyCreate;
+    if (const int code = create(name.c_str(), (isFcs ? withThisSwitch(text) : text).c_str()))
+        request.refuse(aclError(code, securityMessage(code).c_str()));
+    return success();
+}
+
+MOX_Result mox::mox_SetACLPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const auto request = requestOf(session, instance, MOX_OP_SET);
+    const auto name = findText(*instance, ZORVANT_ACLPOLICY_NAME_ID);
+    const auto status = findInteger(*instance, ZORVANT_ACLPOLICY_STATUS_ID);
+    if (!name || !status) {
+        addObjectError(session, *instance,
+                       libraryError(MOX_MISSING_KEY, name ? "missing STATUS property" : "missing NAME property"));
+        return lookUp(request, name ? ZORVANT_ACLPOLICY_STATUS_ID : ZORVANT_ACLPOLICY_NAME_ID);
+    }
+    const PolicyKey key{std::string(*name), *status != 0};
+    const auto action = findText(*instance, ZORVANT_ACLPOLICY_ACTION_ID);
+    const auto* members = find(*instance, ZORVANT_ACLPOLICY_MEMBERS_ID);
+    if (!action || !members || isEmptyList(*members))
+        return success();
+
+    if (beginsWith(*action, "move")) {
+        const auto [from, to] = positionsOfMove(request, key.name, *members);
+        requireDefined(request, key);
+        checkChange(request, aclPolicyFCSMove(from, to), "Error in policy ");
+    } else if (beginsWith(key.name, fabricWidePolicy)) {
+        replaceFabricWide(request, key, *action, memberText(request, listedTexts(*members), true));
+    } else {
+        changeMembers(request, key, *action, memberText(request, listedTexts(*members), false));
+    }
+    return success();
+}
+
+MOX_Result mox::mox_DeleteACLPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    const auto request = requestOf(session, instance, MOX_OP_DELETE);
+    const auto [name, active] = requiredKey(request, MOX_MISSING_KEY);
+    if (name.starts_with(fabricWidePolicy)) {
+        if (!active)
+            request.refuse(MOX_INVALID_PARAMETER, "Can only delete active policies of FABWIDE_POLICY");
+        setFabricWide(request, "");
+    } else {
+        if (active)
+            request.refuse(MOX_INVALID_PARAMETER, "Can only delete defined policies of specified policy type");
+        const auto remove = secAmISecure() ? secPolicyDelete : aclPolicyDelete;
+        checkChange(request, remove(name.c_str()), "Error in policy delete");
+    }
+    return success();
+}

@@ -1,0 +1,179 @@
+// The access control policies and their members, for REST clients.
+#include "core/kit/enumeration.h"
+#include "platform/text/comma_lists.h"
+#include "providers/security/acl/classes.h"
+#include "providers/security/acl/store.h"
+#include "providers/security/fabric_members.h"
+#include "providers/security/policy_requests.h"
+
+using namespace mox;
+using namespace mox::policy;
+
+namespace {
+
+StoredPolicies mox_GetPolicies(std::initializer_list<AclDatabase> databases)
+{
+    const DatabaseAccess access(DatabaseAccess::Policies);
+    StoredPolicies policies;
+    for (const auto database : databases)
+        policies.read(database);
+    return policies;
+}
+
+MOX_Result answerBusy(ListBuilder& list)
+{
+    auto error = libraryError(MOX_NOT_FOUND, "Module busy. Failed to get ACL policy data. Please try again");
+    error.library.index = ACL_BUSY;
+    return list.error(error, MOX_OP_ENUMERATE_INSTANCES);
+}
+
+// The SCC and FCS lists, whose properties have the same names. Only the latter have the last two.
+MOX_Result listSwitches(MOX_Session* session, ListBuilder list, AclDatabase database, const char* name)
+{
+    const auto policies = mox_GetPolicies({database});
+    if (policies.busy)
+        return answerBusy(list);
+    const auto* found = policies.named(name);
+    for (const auto& member : found ? found->members() : std::vector<std::string>{}) {
+        const Wwn wwn = wwnOfMember(member);
+        const int domain = domainOf(wwn);
+        auto& row = list.add();
+        answer(row, ZORVANT_SECURITYACTIVEFCS_SWITCHWWN_ID, member);
+        answerIf(domain > 0 || session->flags, row, ZORVANT_SECURITYACTIVEFCS_DOMAINID_ID, std::max(domain, 0));
+        answer(row, ZORVANT_SECURITYACTIVEFCS_SWITCHNAME_ID, nameOfDomain(domain).value_or("Unknown"));
+        if (auto* isPrimary = find(row, ZORVANT_SECURITYACTIVEFCS_ISFCSPRIMARY_ID))
+            setValue(*isPrimary, secIsSwitchPrimary(wwn.data()) != 0);
+        answer(row, ZORVANT_SECURITYACTIVEFCS_FCSPOSITION_ID, list.size());
+    }
+    return list.finish(IfNone::NullList);
+}
+
+// Of a text "1,2,3)": no more ports than the switch has.
+std::vector<MapEntry> portsIn(std::string_view text)
+{
+    constexpr size_t longestPort = 7;
+    const size_t most = switchRecord() ? switchRecord()->userPorts : 0;
+    std::vector<MapEntry> ports;
+    for (const auto& port : splitList(text.substr(0, text.find(')'))))
+        if (ports.size() < most)
+            ports.push_back({"port", port.substr(0, longestPort), mox_ptype_uint32});
+    return ports;
+}
+
+// A member is a WWN, and that of a switch may have its ports behind it in parentheses.
+void fillDccMember(const MOX_Session& session, MOX_Instance& row, const std::string& policyName, std::string_view member)
+{
+    constexpr size_t longestWwn = 31;
+    const size_t open = member.find('(');
+    const bool hasPorts = open != member.npos;
+    const std::string wwn(member.substr(0, std::min(open, longestWwn)));
+    int domain = domainOf(wwnOfMember(wwn));
+    auto name = domain > 0 ? nameOfDomain(domain) : std::nullopt;
+    if (hasPorts && !name) {
+        name = "Unknown";
+        domain = session.flags ? 0 : domain;
+    }
+
+    answer(row, ZORVANT_SECURITYACTIVEDCC_POLICYNAME_ID, policyName);
+    answer(row, ZORVANT_SECURITYACTIVEDCC_WWN_ID, wwn == "EMPTY" ? "" : wwn);
+    answer(row, ZORVANT_SECURITYACTIVEDCC_MEMBERTYPE_ID, name ? "switch" : "device");
+    answerIf(domain > 0 || (domain == 0 && session.flags), row, ZORVANT_SECURITYACTIVEDCC_DOMAINID_ID, domain);
+    answerIf(name && !name->empty(), row, ZORVANT_SECURITYACTIVEDCC_SWITCHNAME_ID, name.value_or(""));
+    if (hasPorts)
+        answerMaps(row, ZORVANT_SECURITYACTIVEDCC_PORTS_ID, portsIn(member.substr(open + 1)));
+    else
+        leaveOut(row, ZORVANT_SECURITYACTIVEDCC_PORTS_ID);
+}
+
+MOX_Result listDccMembers(MOX_Session* session, const MOX_ClassId& id, const uint8_t* targetWwn, MOX_InstanceList* out,
+                          AclDatabase database)
+{
+    ListBuilder none(session, &id, targetWwn, out);
+    const auto policies = mox_GetPolicies({database});
+    if (policies.busy)
+        return answerBusy(none);
+    RowWriter rows(session, targetWwn, id, out);
+    for (const auto& stored : policies.all) {
+        if (!contains(stored.name, dccPolicy))
+            continue;
+        for (const auto& member : stored.members()) {
+            fillDccMember(*session, rows.next(), stored.name, member);
+            rows.write();
+        }
+    }
+    rows.finish();
+    return success();
+}
+
+void fillSizes(MOX_Instance& object)
+{
+    int32_t defined = 0, active = 0, maximum = 0;
+    aclGetPolicySize(&defined, &active, &maximum);
+    answer(object, ZORVANT_SECURITYPOLICYSIZE_DEFINESIZE_ID, defined);
+    answer(object, ZORVANT_SECURITYPOLICYSIZE_ACTIVESIZE_ID, active);
+    answer(object, ZORVANT_SECURITYPOLICYSIZE_MAXSIZE_ID, maximum);
+}
+
+} // namespace
+
+MOX_Result mox::mox_EnumerateSecPolicy(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                       MOX_InstanceList* out)
+{
+    ListBuilder none(session, id, targetWwn, out);
+    const auto policies = mox_GetPolicies({ACL_DEFINED, ACL_ACTIVE});
+    if (policies.busy)
+        return answerBusy(none);
+    RowWriter rows(session, targetWwn, ZORVANT_SECURITYPOLICY_ID, out);
+    for (const auto& stored : policies.all) {
+        auto& row = rows.next();
+        answer(row, ZORVANT_SECURITYPOLICY_POLICYNAME_ID, stored.name);
+        answer(row, ZORVANT_SECURITYPOLICY_POLICYACTIVATED_ID, stored.database == ACL_ACTIVE);
+        rows.write();
+    }
+    rows.finish();
+    return success();
+}
+
+MOX_Result mox::mox_EnumerateSecDefinedSCC(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    return listSwitches(session, {session, id, targetWwn, out}, ACL_DEFINED, sccPolicy);
+}
+
+MOX_Result mox::mox_EnumerateSecActiveSCC(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    return listSwitches(session, {session, id, targetWwn, out}, ACL_ACTIVE, sccPolicy);
+}
+
+MOX_Result mox::mox_EnumerateSecDefinedFCS(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    return listSwitches(session, {session, id, targetWwn, out}, ACL_DEFINED, fcsPolicy);
+}
+
+MOX_Result mox::mox_EnumerateSecActiveFCS(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    return listSwitches(session, {session, id, targetWwn, out}, ACL_ACTIVE, fcsPolicy);
+}
+
+MOX_Result mox::mox_EnumerateSecDefinedDCC(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    return listDccMembers(session, ZORVANT_SECURITYDEFINEDDCC_ID, targetWwn, out, ACL_DEFINED);
+}
+
+MOX_Result mox::mox_EnumerateSecActiveDCC(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    return listDccMembers(session, ZORVANT_SECURITYACTIVEDCC_ID, targetWwn, out, ACL_ACTIVE);
+}
+
+MOX_Result mox::mox_EnumeratePolicySize(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                        MOX_InstanceList* out)
+{
+    return enumerateOne(session, id, targetWwn, out, fillSizes);
+}
+
+MOX_Result mox::mox_GetSecurityPolicySizeInstances(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    if (session->flags == 0)
+        return failure(MOX_INVALID_OPCODE);
+    fillSizes(*instance);
+    return success();
+}

@@ -1,0 +1,71 @@
+// What the distribution classes and methods share.
+#pragma once
+
+#include "providers/security/policy_requests.h"
+#include "tarix/distribution.h"
+
+namespace mox::policy {
+
+// The entries of the fabric-wide policy: as clients name them, and as they are stored.
+constexpr Word<const char*> fabricWideEntries[] = {{"tolerant-scc", "SCC"}, {"strict-scc", "SCC:S"},
+                                                   {"tolerant-dcc", "DCC"}, {"strict-dcc", "DCC:S"},
+                                                   {"tolerant-fcs", "FCS"}, {"strict-fcs", "FCS:S"}};
+
+constexpr size_t longestPolicyList = 127;
+
+// A request that the library fills, with the gateways that it may allocate.
+struct Distribution : DistRequest {
+    Distribution() : DistRequest{} {}
+    ~Distribution() { free(gateways); }
+    Distribution(const Distribution&) = delete;
+    Distribution& operator=(const Distribution&) = delete;
+
+    std::span<const int32_t> listedDomains() const { return within(domains, domainCount); }
+    std::span<const int32_t> listedDatabases() const { return within(databases, databaseCount); }
+    std::span<const DistGateway> listedGateways() const
+    {
+        return {gateways, gateways && gatewayCount > 0 ? size_t(gatewayCount) : 0};
+    }
+
+private:
+    static std::span<const int32_t> within(std::span<const int32_t> room, int32_t count)
+    {
+        return room.first(std::clamp<int32_t>(count, 0, room.size()));
+    }
+};
+
+// What the library's parsers are told of the session.
+inline uint8_t flagByte(const MOX_Session& session)
+{
+    return static_cast<uint8_t>(session.flags);
+}
+
+inline std::string withoutSpaces(const std::string& text)
+{
+    std::string stripped(text.size() + 1, '\0');
+    fddstripoffspaces(text.c_str(), stripped.data());
+    return stripped.c_str();
+}
+
+// Refusals of methods whose result has no text.
+[[noreturn]] inline void refuseInput(const ObjectRequest& request, std::string_view text = invalidInput)
+{
+    refuseAs(request, MOX_OP_SET, libraryError(MOX_INVALID_PARAMETER, text));
+}
+
+[[noreturn]] inline void refuseSecurity(const ObjectRequest& request, int code, std::string_view text)
+{
+    refuseAs(request, MOX_OP_SET, securityError(code, text));
+}
+
+// In a fabric with an FCS policy, the distribution settings are the primary server's to change.
+inline void requirePrimaryServer(const ObjectRequest& request)
+{
+    if (aclIsFCSPolicyPresent() && secValidFCSRule(FCS_CONFIGURE_DISTRIBUTION) != 0)
+        refuseAloud(request, "Can only execute this command on the Primary FCS switch.");
+}
+
+// Nothing when it cannot be read.
+std::optional<std::string> readFabricWidePolicy();
+
+} // namespace mox::policy

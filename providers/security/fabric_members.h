@@ -1,0 +1,46 @@
+// The switches of the current fabric, as policies name them.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/switch/switch_records.h"
+#include "tarix/fabric.h"
+
+namespace mox::policy {
+
+// The zero WWN for a text that is none.
+inline Wwn wwnOfMember(const std::string& text)
+{
+    Wwn parsed{};
+    return wwnscanf(text.c_str(), parsed.data()) == 0 ? parsed : Wwn{};
+}
+
+// 0 or less when the fabric has no such switch.
+inline int domainOf(const Wwn& name)
+{
+    return ffabGetSwitchID(switchHandle(), name.data());
+}
+
+inline std::optional<std::string> nameOfDomain(int number, int room = 32)
+{
+    std::string name(room, '\0');
+    if (fabGetName(number, name.data(), room) < 0)
+        return std::nullopt;
+    return name.c_str();
+}
+
+inline int domainLimit()
+{
+    return switchRecord() ? switchRecord()->domainLimit : 0;
+}
+
+inline std::vector<int> fabricDomains()
+{
+    uint8_t list[256] = {};
+    fgetDomainLst(switchHandle(), list);
+    return {list + 1, list + 1 + list[0]};
+}
+
+} // namespace mox::policy

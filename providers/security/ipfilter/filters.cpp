@@ -1,0 +1,177 @@
+// Reading IP filter policies, their transaction, and the way back to the defaults.
+#include "providers/security/ipfilter/filters.h"
+
+#include <mox/security_policies.h>
+
+#include "platform/guards.h"
+#include "providers/security/ipfilter/classes.h"
+
+using namespace mox;
+using namespace mox::policy;
+
+namespace {
+
+// The transaction that this thread's request has begun, and which it alone may end.
+thread_local std::optional<int> ownTransaction;
+
+int32_t reportTransaction(MOX_Session* session, MOX_Instance* instance, const mox_obj_err_t& error)
+{
+    MOX_AddError(session, instance, MOX_OP_NONE, nullptr, &error);
+    return -1;
+}
+
+int32_t beginTransaction(MOX_Session* session, MOX_Instance* instance)
+{
+    ownTransaction.reset();
+    if (ipfilterAbort(session, instance) != 0)
+        return -1;
+    const int id = ipfTransBegin();
+    if (id < 0)
+        return reportTransaction(session, instance, libraryError(MOX_NOT_AUTHORIZED, "Unable to start transaction."));
+    ownTransaction = id;
+    return 0;
+}
+
+int32_t endTransaction(MOX_Session* session, MOX_Instance* instance, const char* name, bool save)
+{
+    const int saved = save ? ipfPolicySave(name) : 0;
+    const auto own = std::exchange(ownTransaction, std::nullopt);
+    const int ended = own ? ipfTransEnd(*own) : 0;
+    if (saved < 0)
+        return reportTransaction(session, instance, filterError(saved, "ipfPolicySave"));
+    return ended < 0 ? reportTransaction(session, instance, filterError(ended, "ipfTransEnd")) : 0;
+}
+
+// What is wrong with a request for the default policies, or NULL when they are back.
+const char* restoreDefaults(const MOX_Instance& input)
+{
+    const auto action = findText(input, ZORVANT_SECURITYIPFILTEROPERATION_ACTION_ID);
+    if (!action)
+        return "Missing ipfilter operation property.";
+    if (*action != "default")
+        return "Invalid ipfilter operation property.";
+    return ipfDefault() != 0 ? "ipfilter reset default failed." : nullptr;
+}
+
+} // namespace
+
+int32_t ipfilterAbort(MOX_Session* session, MOX_Instance* instance)
+{
+    int32_t abortable = 0;
+    const int open = ipfTransGet(&abortable);
+    if (open < 0)
+        reportTransaction(session, instance, libraryError(MOX_NOT_AUTHORIZED, "Unable to get transaction ID"));
+    return open == 0 ? 0 : -1;
+}
+
+int32_t ipfilterTxn(MOX_Session* session, MOX_Instance* instance, const char* name, int32_t begin, int32_t save)
+try {
+    const LogicalSwitchGuard guard(0);
+    return begin ? beginTransaction(session, instance) : endTransaction(session, instance, name, save);
+} catch (...) {
+    const auto result = caughtFailure();
+    return reportTransaction(session, instance, libraryError(result.code, result.text));
+}
+
+namespace mox::policy {
+
+FilterTransaction::FilterTransaction(const ObjectRequest& request) : request(request)
+{
+    ipfilterTxn(request.session, &request.instance, nullptr, true, false);
+}
+
+FilterTransaction::~FilterTransaction()
+{
+    if (!ended)
+        ipfilterTxn(request.session, &request.instance, nullptr, false, false);
+}
+
+void FilterTransaction::save(const char* name)
+{
+    ended = true;
+    ipfilterTxn(request.session, &request.instance, name, false, true);
+}
+
+mox_obj_err_t filterError(int code, const char* function)
+{
+    const char* text = ipfErrorMsg(code);
+    return securityError(code, text ? text : format("%s call failed", function));
+}
+
+void checkFilter(const ObjectRequest& request, int code, const char* function)
+{
+    if (code != 0)
+        request.refuse(filterError(code, function));
+}
+
+std::string filterName(std::string_view name)
+{
+    return std::string(name.substr(0, IPF_NAME_SIZE - 1));
+}
+
+std::string mox_getPolicyName(const ObjectRequest& request)
+{
+    return filterName(neededText(request, ZORVANT_IPFILTERPOLICY_NAME_ID, MOX_MISSING_KEY, "Missing key property: Name"));
+}
+
+int requestedVersion(const ObjectRequest& request, Match match)
+{
+    const auto text =
+        neededText(request, ZORVANT_IPFILTERPOLICY_TYPE_ID, MOX_FAILED, "Missing Type property for policy create");
+    const auto version = valueOfWord(ipVersions, text, match);
+    if (!version)
+        request.refuse(MOX_INVALID_PARAMETER, "Type can be either ipv4 or ipv6 only");
+    return *version;
+}
+
+IpfPolicy readPolicy(const ObjectRequest& request, const std::string& name)
+{
+    IpfPolicy record{};
+    checkFilter(request, ipfPolicyGet(name.c_str(), &record), "ipfPolicyGet");
+    return record;
+}
+
+int readPolicies(std::vector<IpfPolicy>& records)
+{
+    int count = IPF_MOST_POLICIES;
+    records.assign(count, {});
+    const int code = ipfAllPolicyGet(records.data(), &count);
+    records.resize(std::clamp<int>(count, 0, records.size()));
+    return code;
+}
+
+int readRules(const IpfPolicy& record, std::vector<IpfRule>& rules)
+{
+    int count = std::max(record.ruleCount, 0);
+    rules.assign(count, {});
+    const int code = ipfPolicyRuleGet(record.name, rules.data(), &count);
+    rules.resize(std::clamp<int>(count, 0, rules.size()));
+    return code;
+}
+
+int addRule(const std::string& name, int number, const IpfRule& rule)
+{
+    return ipfPolicyRuleAdd(name.c_str(), number, rule.source, rule.firstPort, rule.lastPort, rule.protocol,
+                            rule.action, 0, rule.destination[0] ? rule.destination : nullptr);
+}
+
+} // namespace mox::policy
+
+// Only the objects that have failed are answered.
+MOX_Result mox::mox_SecurityIpfilterOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+{
+    InstanceList failures;
+    const auto restore = [&](const ObjectRequest& request) {
+        const char* problem = restoreDefaults(request.instance);
+        if (!problem)
+            return;
+        MOX_Instance* copy = nullptr;
+        check(MOX_CloneObject(session, &copy, &request.instance));
+        failures.add(InstancePtr(copy));
+        addOperationError(session, *copy, MOX_OP_EXTRINSIC,
+                          platformError(MOX_NOT_FOUND, problem, MOX_ERROR, MOX_AREA_APPLICATION));
+    };
+    if (forEachInput(session, operation, {.className = "Zorvant_securityIpfilterOperation"}, restore))
+        addResults(*operation, failures.release());
+    return success();
+}

@@ -1,0 +1,171 @@
+// What the classes of IP filters, access control policies, distribution and roles share.
+#pragma once
+
+#include <memory>
+
+#include "core/kit/list_values.h"
+#include "core/kit/method_objects.h"
+#include "providers/security/errors.h"
+#include "tarix/acl.h"
+#include "tarix/ad.h"
+
+namespace mox::policy {
+
+constexpr char invalidInput[] = "Invalid input parameters";
+
+// What the switch OS has handed out from malloc.
+struct Free {
+    void operator()(void* bytes) const { free(bytes); }
+};
+template <typename T>
+using Owned = std::unique_ptr<T, Free>;
+
+inline const char* textOr(const char* text, const char* otherwise)
+{
+    return text ? text : otherwise;
+}
+
+inline bool contains(std::string_view text, std::string_view piece)
+{
+    return text.find(piece) != text.npos;
+}
+
+inline bool beginsWith(std::string_view text, std::string_view word)
+{
+    return matchesWord(text, word, Match::LeadingAnyCase);
+}
+
+// ---- Requests
+
+inline ObjectRequest requestOf(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
+{
+    if (!session || !instance)
+        fail(MOX_INVALID_PARAMETER);
+    return {session, *instance, opcode};
+}
+
+[[noreturn]] inline void refuseObject(const ObjectRequest& request, int32_t code, std::string_view text)
+{
+    refuseAs(request, MOX_OP_NONE, libraryError(code, text));
+}
+
+// As an error of a Set, which is how clients know those of methods too. The result is a success with that text.
+[[noreturn]] inline void refuseAloud(const ObjectRequest& request, const mox_obj_err_t& error, std::string_view text)
+{
+    addOperationError(request.session, request.instance, MOX_OP_SET, error);
+    fail(MOX_SUCCESS, text);
+}
+
+[[noreturn]] inline void refuseAloud(const ObjectRequest& request, std::string_view text)
+{
+    refuseAloud(request, libraryError(MOX_INVALID_PARAMETER, text), text);
+}
+
+// The request's Admin Domain has to control the switch.
+inline void requireControl(const ObjectRequest& request, const uint8_t* targetWwn)
+{
+    const int access = ad_get_switch_access_ng(targetWwn);
+    if (access < 0 || !(access & AD_CONTROL))
+        refuseObject(request, MOX_NOT_AUTHORIZED, "input parameters failed ad check.");
+}
+
+// A text without which the request is refused.
+inline std::string neededText(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, int32_t code,
+                              std::string_view missing)
+{
+    const auto text = findText(request.instance, descriptor);
+    if (!text)
+        request.refuse(code, missing);
+    return std::string(*text);
+}
+
+// The result of looking for a property, which fails for a key that is missing.
+inline MOX_Result lookUp(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
+{
+    MOX_Property* found = nullptr;
+    return MOX_GetProperty(request.session, &request.instance, &descriptor, &found);
+}
+
+struct Served {
+    bool all; // none was refused
+    MOX_Result result;
+};
+
+// As forEachInput, for methods whose result may carry the text of a refusal.
+Served serveInputs(MOX_Session* session, MOX_Operation* operation, const MethodObjects& inputs, auto handler)
+{
+    MOX_Result result{};
+    const bool all = forEachInput(session, operation, inputs, [&](const ObjectRequest& request) {
+        try {
+            handler(request);
+        } catch (const Failure& end) {
+            result = end.result;
+            throw;
+        }
+    });
+    return {all, result};
+}
+
+// ---- Replies: each fills a property if the object has it
+
+inline void answer(MOX_Instance& object, const MOX_PropertyDesc& descriptor, const auto& value)
+{
+    if (auto* asked = find(object, descriptor))
+        setValue(*asked, value);
+}
+
+inline void answerMaps(MOX_Instance& object, const MOX_PropertyDesc& descriptor, std::span<const MapEntry> entries)
+{
+    if (auto* asked = find(object, descriptor))
+        setMaps(*asked, entries);
+}
+
+inline void leaveOut(MOX_Instance& object, const MOX_PropertyDesc& descriptor)
+{
+    if (auto* asked = find(object, descriptor)) {
+        clearValue(*asked);
+        asked->unsupported = 1;
+    }
+}
+
+inline void answerIf(bool isKnown, MOX_Instance& object, const MOX_PropertyDesc& descriptor, const auto& value)
+{
+    if (isKnown)
+        answer(object, descriptor, value);
+    else
+        leaveOut(object, descriptor);
+}
+
+// ---- The security library
+
+inline mox_obj_err_t aclError(int code, const char* otherwise)
+{
+    return securityError(code, textOr(aclMapError(code), otherwise));
+}
+
+inline std::string securityMessage(int code)
+{
+    char text[1024] = "";
+    SecErrorToString_r(code, text, sizeof text);
+    return text;
+}
+
+// While one exists, the library's databases are open to that reader.
+class DatabaseAccess {
+public:
+    enum Reader { Policies = 9, Distribution = 13, DistributionSettings = 14 };
+
+    explicit DatabaseAccess(Reader reader) : reader(reader) { sec_dft_init(); }
+    ~DatabaseAccess()
+    {
+        sec_update_dft_enable(reader);
+        sec_dft_uninit();
+    }
+    DatabaseAccess(const DatabaseAccess&) = delete;
+    DatabaseAccess& operator=(const DatabaseAccess&) = delete;
+
+private:
+    Reader reader;
+};
+
+} // namespace mox::policy
