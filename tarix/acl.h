@@ -62,7 +62,7 @@ int aclPolicyAdd(const char* name, const char* members);
 int aclPolicyRemove(const char* name, const char* members);
 int aclPolicyDelete(const char* name);
 int aclPolicyActivate(void);
-int aclPolicyClear(int transaction); // both databases, at once
+int aclPolicyClear(int transaction);    // both databases, at once
 int aclPolicyFCSMove(int from, int to); // positions count from 1
 int aclPolicyFCSMoveRest(const char* member, int to);
 

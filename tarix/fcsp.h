@@ -37,6 +37,10 @@ int authIsCertKeyPresent(void);                       // negative: what the prot
 int authIsStandbyHAVersionCompatible(void);           // 0: it is
 int isSwitchEncryptionConfigured(int);                // in flight, on any port
 
+// Starts authentication again at the ports "1/5,7", or with "allE" at all E-ports. Negative on failure.
+enum { AUTH_MESSAGE_ROOM = 1024 };
+int authReAuthenticate(const char* ports, char message[AUTH_MESSAGE_ROOM], int);
+
 // Settings: "authset", "hashset" or "groupset", and a value. They also stand in /etc/tarix/authutil.<switch>.conf.
 enum { AUTH_SETTING_SIZE = 20 };
 int authUtilStart(const char* const setting[2]);

@@ -50,6 +50,10 @@ int drbac_role_change_rules_check(RbacRole*);
 int drbac_role_change(const RbacRole*); // an empty description and the classes that are not listed stay
 int drbac_role_delete_rules_check(const char* name);
 int drbac_role_delete(const char* name);
+int drbac_role_copy_rules_check(const char* name, const char* source);
+int drbac_role_copy(const char* name, const char* source);
+
+int drbac_compare_roles(const RbacRole*, const char* other); // 0: both have the same permissions
 
 // ---- Classes
 
@@ -76,5 +80,21 @@ int drbac_cli_rules_check(const char* command);
 int rbac_check_class(const RbacClass*); // 0: it may be shown
 enum { RBAC_CONTEXT_SIZE = 20 };
 int get_context(const RbacCommand*, char text[RBAC_CONTEXT_SIZE]);
+
+// ---- The permissions of all roles
+
+enum { RBAC_OF_LIBRARY = 2 };
+int rbac_init(int caller);
+
+struct RbacValue {
+    char* className;
+    char* roleName; // NULL in the list of classes
+    int32_t permission;
+};
+
+// Arrays from malloc, which go to rbac_val_clean first.
+int rbac_class_retrieve(RbacValue** out, int* count);
+int rbac_perms_class_query(const char* className, RbacValue** out, int* count);
+void rbac_val_clean(RbacValue*, int count);
 
 } // extern "C"

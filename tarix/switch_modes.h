@@ -31,6 +31,7 @@ int configGetHIFMode(void);  // not 0: high-integrity fabric mode
 // What stands in the way of a change of mode.
 int get_fcoe_vf_ports(void); // their number
 int isAppHeaderConfiguredInLS(void);
+int essIsFCRPhantomDomain(int domain, int); // a front or a translate domain of an FC router
 int essIsDomainFrontPhantom(int domain, int);
 
 // The format of dynamic port names. 0, or a positive code.

@@ -249,7 +249,7 @@ protected:
     InstancePtr act(const char* action, int32_t id = 0)
     {
         auto transaction = object(ZORVANT_TXN_ID);
-        set(&session, *transaction, ZORVANT_TXN_TYPE_ID, "ZONE_TXN");
+        set(&session, *transaction, ZORVANT_TXN_TYPE_ID, type);
         set(&session, *transaction, ZORVANT_TXN_ACTION_ID, action);
         if (id != 0)
             set(&session, *transaction, ZORVANT_TXN_ID_ID, id);
@@ -287,7 +287,50 @@ protected:
                       MOX_SUCCESS, "");
         return reply;
     }
+
+    const char* type = "ZONE_TXN";
 };
+
+// The daemon has a switch of its own, so it is asked what has become of the changes.
+TEST_F(DaemonTransactionTest, PoliciesAndFiltersAreCommittedOrDropped)
+{
+    const auto value = [](const std::string& name, const std::string& kind, const std::string& text) {
+        return "<Property name=\"" + name + "\" type=\"" + kind + R"(" encoding="No Encoding"><Value>)" + text +
+               "</Value></Property>";
+    };
+    const auto send = [&](int32_t id, const char* opcode, const char* className, const std::string& two) {
+        EXPECT_RESULT(ask(format(R"(<Request type="txn" txnId="%d" objectCount="1" opcode="%s"><Class name="%s" )"
+                                 R"(majorVersion="1" minorVersion="3" propertyCount="2">%s</Class></Request>)",
+                                 id, opcode, className, two.c_str())),
+                      MOX_SUCCESS, "");
+        settled(id);
+    };
+    const struct {
+        const char* type;
+        const char* className;
+        std::string properties;
+    } cases[] = {
+        {"IPF_TXN", "Zorvant_IPFilterPolicy", value("Name", "string", "site") + value("Type", "string", "IPv4")},
+        {"ACL_TXN", "Zorvant_ACLPolicy", value("Name", "string", "FCS_POLICY") + value("Status", "uint16", "0")},
+    };
+    for (const auto& each : cases) {
+        type = each.type;
+        for (const auto& [end, wasKept] : {std::pair{"STOP", false}, {"COMMIT", false}, {"STOP", true}}) {
+            const int32_t id = open();
+            ASSERT_GT(id, 0);
+            send(id, "CreateInstance", each.className, each.properties);
+            act(end, id);
+            EXPECT_EQ(settled(id).txnStatus, MOX_TXN_CLOSED);
+            EXPECT_EQ(replies(id).find("already exists") != std::string::npos, wasKept) << type << end << reply;
+        }
+    }
+
+    type = "IPF_TXN";
+    const int32_t id = open();
+    send(id, "SetInstance", "Zorvant_IPFilterPolicy",
+         value("Name", "string", "site") + value("Action", "string", "commitAfterActivate"));
+    EXPECT_EQ(settled(id).txnStatus, MOX_TXN_CLOSED) << replies(id);
+}
 
 TEST_F(DaemonTransactionTest, RunsOverSeveralStepsToItsCommit)
 {

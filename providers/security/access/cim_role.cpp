@@ -73,7 +73,8 @@ MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcod
         else if (given->id->index == ROLE_DESCRIPTION)
             role.description = textOf(*given);
         if (role.description.size() > longestDescription)
-            request.refuse(securityError(-1, format("Role Description cannot exceed %d characters.", longestDescription)));
+            request.refuse(
+                securityError(-1, format("Role Description cannot exceed %d characters.", longestDescription)));
     }
     checkRbac(request, role.sendTo(checkAndStore));
     return success();
@@ -118,7 +119,8 @@ void cloneRole(const ObjectRequest& request)
             request.refuse(MOX_INVALID_PARAMETER, "Invalid or extra parameter in input request");
         if (textOf(*given).size() > longestName)
             request.refuse(MOX_INVALID_PARAMETER, nameTooLong);
-        (index == SECURITYRBACROLECONFIGOPERATION_SOURCEROLENAME ? source : destination) = strToLowerCase(textOf(*given));
+        (index == SECURITYRBACROLECONFIGOPERATION_SOURCEROLENAME ? source : destination) =
+            strToLowerCase(textOf(*given));
     }
     if (destination.empty() || source.empty())
         request.refuse(MOX_INVALID_PARAMETER, "Both source and destination role name should be present");
@@ -164,8 +166,8 @@ MOX_Result mox::mox_GetUserDefinedRoleInstance(MOX_Session* session, const uint8
     return success();
 }
 
-MOX_Result mox::mox_EnumerateUserDefinedRoleInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                                      MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateUserDefinedRoleInstances(MOX_Session* session, const MOX_ClassId* id,
+                                                      const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     return mox_EnumerateUserDefinedRoles(session, {session, id, targetWwn, out}, MOX_OP_ENUMERATE_INSTANCES,
                                          [&](MOX_Instance& object) { check(MOX_AddAllProperties(session, &object)); });
@@ -200,7 +202,8 @@ MOX_Result mox::mox_RbacRoleConfigOperation(MOX_Session* session, const uint8_t*
                                    .ifNull = IfNull::Stop};
     if (session && operation && operation->objects.count != 1)
         return failure(MOX_INVALID_PARAMETER, "Invalid number of input list");
-    forEachInput(session, operation, inputs,
-                 [&](const ObjectRequest& input) { cloneRole({session, input.instance, MOX_OP_SET}); });
+    forEachInput(session, operation, inputs, [&](const ObjectRequest& input) {
+        cloneRole({session, input.instance, MOX_OP_SET});
+    });
     return success();
 }

@@ -35,7 +35,8 @@ public:
 
 void fillPermissions(MOX_Instance& object, const RbacValues& permissions)
 {
-    constexpr Word<> marks[] = {{",N", RBAC_NONE}, {",V", RBAC_OBSERVE}, {",M", RBAC_MODIFY}, {",V,M", RBAC_OBSERVE_MODIFY}};
+    constexpr Word<> marks[] = {
+        {",N", RBAC_NONE}, {",V", RBAC_OBSERVE}, {",M", RBAC_MODIFY}, {",V,M", RBAC_OBSERVE_MODIFY}};
     constexpr size_t longestEntry = 31;
     std::vector<MapEntry> entries;
     for (const auto& each : permissions.all()) {
@@ -69,7 +70,8 @@ MOX_Result mox::mox_GetRBACInstance(MOX_Session* session, const uint8_t*, MOX_In
     const auto name = neededText(request, ZORVANT_RBAC_CLASS_ID, MOX_MISSING_KEY, "missing class property");
     const RbacValues permissions(name.c_str());
     if (permissions.code != 0)
-        request.refuse(platformError(permissions.code, "failed to get permission for a class", MOX_ERROR, MOX_AREA_RBAC));
+        request.refuse(
+            platformError(permissions.code, "failed to get permission for a class", MOX_ERROR, MOX_AREA_RBAC));
     fillPermissions(*instance, permissions);
     return success();
 }

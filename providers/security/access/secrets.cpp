@@ -83,8 +83,9 @@ void changeSecrets(const ObjectRequest& input)
     if (action->empty())
         refuseObject(request, MOX_FAILED, "Error: An empty 'action' input value was specified.");
     if (action != "set" && action != "remove")
-        request.refuse(MOX_INVALID_PARAMETER, format("The authentication-secret-parameters action '%s' is not supported.",
-                                                     std::string(*action).c_str()));
+        request.refuse(
+            MOX_INVALID_PARAMETER,
+            format("The authentication-secret-parameters action '%s' is not supported.", std::string(*action).c_str()));
     const auto member = neededText(request, ZORVANT_SECURITYAUTHSECRETOPERATION_MEMBER_ID, MOX_MISSING_KEY,
                                    "Missing key property: Member");
     if (action == "set")
@@ -190,7 +191,8 @@ MOX_Result mox::mox_EnumerateAuthSecretInstances(MOX_Session* session, const MOX
     int count = 0;
     const Owned<AuthPeer> peers(authApiSecretGet(&count));
     if (count < 0)
-        return list.error(libraryError(MOX_NOT_FOUND, "authApiSecretGet call failed"), MOX_OP_ENUMERATE_SELECTED_INSTANCES);
+        return list.error(libraryError(MOX_NOT_FOUND, "authApiSecretGet call failed"),
+                          MOX_OP_ENUMERATE_SELECTED_INSTANCES);
     for (const auto& peer : std::span(peers.get(), peers ? count : 0))
         mox_FillAuthSecretInstance(session, list.add(), {peer.wwn, strnlen(peer.wwn, sizeof peer.wwn)});
     return list.finish(IfNone::NullList);

@@ -3,6 +3,7 @@
 #include "providers/security/access/classes.h"
 #include "providers/security/fabric_members.h"
 #include "providers/security/policy_requests.h"
+#include "tarix/switch_modes.h"
 
 using namespace mox;
 using namespace mox::policy;
@@ -11,9 +12,15 @@ namespace {
 
 // As requests name them, and as the library does.
 constexpr Word<const char*> counterNames[] = {
-    {"telnet-policy", "TELNET_POLICY"}, {"http-policy", "HTTP_POLICY"},     {"scc-policy", "SCC_POLICY"},
-    {"dcc-policy", "DCC_POLICY"},       {"login", "LOGIN"},                 {"authentication-fail", "AUTH_FAIL"},
-    {"ts-out-sync", "TS_OUT_SYNC"},     {"illegal-command", "ILLEGAL_CMD"}, {"all", "*"},
+    {"telnet-policy", "TELNET_POLICY"},
+    {"http-policy", "HTTP_POLICY"},
+    {"scc-policy", "SCC_POLICY"},
+    {"dcc-policy", "DCC_POLICY"},
+    {"login", "LOGIN"},
+    {"authentication-fail", "AUTH_FAIL"},
+    {"ts-out-sync", "TS_OUT_SYNC"},
+    {"illegal-command", "ILLEGAL_CMD"},
+    {"all", "*"},
 };
 
 constexpr char invalidDomain[] = "Error: An Invalid 'Domain ID' was specified.";
@@ -94,7 +101,8 @@ MOX_Result mox::mox_GetSecStatsInstance(MOX_Session* session, const uint8_t*, MO
     return success();
 }
 
-MOX_Result mox::mox_EnumerateSecStats(MOX_Session* session, const MOX_ClassId* id, const uint8_t*, MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateSecStats(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                      MOX_InstanceList* out)
 {
     constexpr int32_t tooManyDomains = 0x900f3;
     const Wwn own = switchWwn();

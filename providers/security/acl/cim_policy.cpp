@@ -241,8 +241,8 @@ MOX_Result mox::mox_GetACLPolicyInstance(MOX_Session* session, const uint8_t*, M
     return success();
 }
 
-MOX_Result mox::mox_EnumerateACLPolicyInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                                   MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateACLPolicyInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                   const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
     for (const auto& stored : mox_GetPolicies({ACL_DEFINED, ACL_ACTIVE}).all) {

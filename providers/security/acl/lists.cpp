@@ -61,7 +61,8 @@ std::vector<MapEntry> portsIn(std::string_view text)
 }
 
 // A member is a WWN, and that of a switch may have its ports behind it in parentheses.
-void fillDccMember(const MOX_Session& session, MOX_Instance& row, const std::string& policyName, std::string_view member)
+void fillDccMember(const MOX_Session& session, MOX_Instance& row, const std::string& policyName,
+                   std::string_view member)
 {
     constexpr size_t longestWwn = 31;
     const size_t open = member.find('(');
@@ -134,32 +135,38 @@ MOX_Result mox::mox_EnumerateSecPolicy(MOX_Session* session, const MOX_ClassId* 
     return success();
 }
 
-MOX_Result mox::mox_EnumerateSecDefinedSCC(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateSecDefinedSCC(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                           MOX_InstanceList* out)
 {
     return listSwitches(session, {session, id, targetWwn, out}, ACL_DEFINED, sccPolicy);
 }
 
-MOX_Result mox::mox_EnumerateSecActiveSCC(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateSecActiveSCC(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                          MOX_InstanceList* out)
 {
     return listSwitches(session, {session, id, targetWwn, out}, ACL_ACTIVE, sccPolicy);
 }
 
-MOX_Result mox::mox_EnumerateSecDefinedFCS(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateSecDefinedFCS(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                           MOX_InstanceList* out)
 {
     return listSwitches(session, {session, id, targetWwn, out}, ACL_DEFINED, fcsPolicy);
 }
 
-MOX_Result mox::mox_EnumerateSecActiveFCS(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateSecActiveFCS(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+                                          MOX_InstanceList* out)
 {
     return listSwitches(session, {session, id, targetWwn, out}, ACL_ACTIVE, fcsPolicy);
 }
 
-MOX_Result mox::mox_EnumerateSecDefinedDCC(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateSecDefinedDCC(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
+                                           MOX_InstanceList* out)
 {
     return listDccMembers(session, ZORVANT_SECURITYDEFINEDDCC_ID, targetWwn, out, ACL_DEFINED);
 }
 
-MOX_Result mox::mox_EnumerateSecActiveDCC(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateSecActiveDCC(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
+                                          MOX_InstanceList* out)
 {
     return listDccMembers(session, ZORVANT_SECURITYACTIVEDCC_ID, targetWwn, out, ACL_ACTIVE);
 }

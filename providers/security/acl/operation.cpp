@@ -51,10 +51,12 @@ public:
         const bool isDcc = contains(name, dccPolicy);
         if (isDcc && given.size() > 1)
             refuseObject(request, MOX_INVALID_PARAMETER, "Error: Only one member is allowed per DCC policy object");
-        const auto ports = listIn(request, ZORVANT_SECURITYOPERATION_SWITCHPORTS_ID, "Error: Invalid input for activate");
+        const auto ports =
+            listIn(request, ZORVANT_SECURITYOPERATION_SWITCHPORTS_ID, "Error: Invalid input for activate");
 
         const auto withDevices = findInteger(request.instance, ZORVANT_SECURITYOPERATION_INCLUDEDEVICE_ID);
-        const bool needsChoice = isDcc && (action == Action::Create || action == Action::Add || action == Action::Remove);
+        const bool needsChoice =
+            isDcc && (action == Action::Create || action == Action::Add || action == Action::Remove);
         if (needsChoice && !withDevices)
             refuseObject(request, MOX_FAILED, "Error: Missing input 'include-device'");
         if (!needsChoice && withDevices)

@@ -89,7 +89,8 @@ int addDomains(const ObjectRequest& request, const Destination& destination, Dis
             refuseCode(request, code);
         return logicalSwitch;
     }
-    const int code = destination.domains.empty() ? 0 : fddprocessdistdomains(destination.domains.c_str(), &distribution, flags);
+    const int code =
+        destination.domains.empty() ? 0 : fddprocessdistdomains(destination.domains.c_str(), &distribution, flags);
     if (code == ACL_NO_CAPABLE_DOMAIN)
         refuseSecurity(request, code, "All domains in the fabric do not support policy distribution.");
     if (code == ACL_NO_MEMORY)
@@ -106,7 +107,8 @@ std::vector<DistChassis> chassisOf(const ObjectRequest& request, int fabricId, c
     const int code = fddGetFabInfo(&entries, fabricId, &distribution);
     const Owned<DistChassis> owner(entries);
     if (code != 0 || !entries)
-        refuseSecurity(request, code != 0 ? code : -1, "Fabric Information is not available right now. Please try later");
+        refuseSecurity(request, code != 0 ? code : -1,
+                       "Fabric Information is not available right now. Please try later");
     std::vector<DistChassis> all(entries, entries + distribution.listedDomains().size());
 
     int state = -1;
@@ -160,13 +162,15 @@ void fillStatus(MOX_Instance& status, const DistChassis& chassis, bool virtualFa
     answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISWWN_ID, wwn);
     answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_DOMAINID_ID, domain);
     answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISNAME_ID, chassisname);
-    answerIf(virtualFabrics && fid >= 1 && fid <= highestFabricId, status, ZORVANT_CHASSISDISTRIBUTESTATUS_VFID_ID, fid);
+    answerIf(virtualFabrics && fid >= 1 && fid <= highestFabricId, status, ZORVANT_CHASSISDISTRIBUTESTATUS_VFID_ID,
+             fid);
     answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISDISTRIBUTESUPPORTED_ID, supportDist);
 }
 
 } // namespace
 
-MOX_Result mox::mox_ChassisDistributeSecurityPolicy(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)
+MOX_Result mox::mox_ChassisDistributeSecurityPolicy(MOX_Session* session, const uint8_t* targetWwn,
+                                                    MOX_Operation* operation)
 {
     constexpr MethodObjects inputs{.className = "Zorvant_ChassisDistribute",
                                    .match = Match::Exact,

@@ -87,7 +87,8 @@ public:
         const int state = switchRecord() ? switchRecord()->fabricState : 0;
         const bool isSettled = (state >= 5 && state <= 8) || (state >= 10 && state <= 12);
         if (!isSettled && fswitchStateGet(switchHandle()) == online)
-            request.refuse(securityError(ACL_FABRIC_NOT_READY, "Fabric is not ready for data distribution. Please try later"));
+            request.refuse(
+                securityError(ACL_FABRIC_NOT_READY, "Fabric is not ready for data distribution. Please try later"));
         for (const int domain : domains) {
             const int capable = domain == own ? 1 : fddIsdomCapable(domain);
             if (capable == 1)
@@ -180,7 +181,8 @@ void distribute(const ObjectRequest& request, const Database& database)
     int32_t isHeld = 0, isStrict = 0;
     fddFabwideCfgCheck(database.type, &isHeld, &isStrict);
     if (isHeld && isStrict)
-        request.refuse(securityError(-1, format("%s policy cannot be distributed when configured as strict fabric wide", name)));
+        request.refuse(
+            securityError(-1, format("%s policy cannot be distributed when configured as strict fabric wide", name)));
 
     Targets targets(request, database);
     if (const auto entries = parametersOf(request.instance))
@@ -188,7 +190,8 @@ void distribute(const ObjectRequest& request, const Database& database)
     else
         targets.addAllCapable();
     if (const int code = targets.distribution.domainCount > 0 ? aclDistribute(&targets.distribution) : 0)
-        request.refuse(securityError(code, textOr(fddMapFabwide(code), format("%s\tDistribution failed", name).c_str())));
+        request.refuse(
+            securityError(code, textOr(fddMapFabwide(code), format("%s\tDistribution failed", name).c_str())));
 }
 
 } // namespace

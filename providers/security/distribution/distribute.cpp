@@ -103,7 +103,8 @@ Outcome sendToGateways(const Distribution& request, Status& status)
     status.add(format("%sPassword Distribution completed for the AG(s):", status_message[0] ? " " : ""));
     status.gateways.clear();
     for (const auto& gateway : request.listedGateways())
-        status.gateways.push_back(format("%.255s@%s", gateway.name, wwnText(gateway.wwn).c_str()).substr(0, longestNode));
+        status.gateways.push_back(
+            format("%.255s@%s", gateway.name, wwnText(gateway.wwn).c_str()).substr(0, longestNode));
     return outcome;
 }
 
@@ -171,7 +172,8 @@ void distribute(const ObjectRequest& request, Status& status)
     }
     if (!find(request.instance, ZORVANT_DISTRIBUTE_POLICYTYPES_ID) || destinations.empty())
         refuseInput(request);
-    if (const int code = fddprocessdistdomains(destinations.c_str(), &distribution, flagByte(*request.session)); code < 0)
+    if (const int code = fddprocessdistdomains(destinations.c_str(), &distribution, flagByte(*request.session));
+        code < 0)
         refuseCode(request, code);
 
     const auto databases = distribution.listedDatabases();

@@ -16,7 +16,8 @@ namespace {
 constexpr Word<> databases[] = {{"SCC", DIST_SCC}, {"DCC", DIST_DCC}, {"PWD", DIST_PASSWORDS}};
 constexpr uint32_t settingChanged = 0x5600f1;
 
-void reportInvalid(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, int32_t index, std::string_view text)
+void reportInvalid(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, int32_t index,
+                   std::string_view text)
 {
     auto error = libraryError(MOX_INVALID_PARAMETER, text);
     error.library.index = index;
@@ -50,8 +51,8 @@ bool storeSetting(const ObjectRequest& request, int database, bool rejects)
 
 } // namespace
 
-MOX_Result mox::mox_EnumerateACLRejectInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                                   MOX_InstanceList* out)
+MOX_Result mox::mox_EnumerateACLRejectInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                   const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
     set(session, list.addBare(), ZORVANT_ACLREJECT_NAME_ID, wwnText(targetWwn));
@@ -90,8 +91,9 @@ MOX_Result mox::mox_SetACLRejectInstance(MOX_Session* session, MOX_Instance* ins
         if (!database)
             reportInvalid(request, ZORVANT_ACLREJECT_DISTRIBUTION_ID, i, invalidInput);
         else if (rejects && database->value != DIST_PASSWORDS && contains(fabricWide, database->word))
-            reportInvalid(request, ZORVANT_ACLREJECT_DISTRIBUTION_ID, i,
-                          format("Cannot reject %s when consistency policy is set to tolerant or strict", entries[i].mapId));
+            reportInvalid(
+                request, ZORVANT_ACLREJECT_DISTRIBUTION_ID, i,
+                format("Cannot reject %s when consistency policy is set to tolerant or strict", entries[i].mapId));
         else
             stored |= storeSetting(request, database->value, rejects);
     }

@@ -7,7 +7,7 @@
 #include "providers/security/distribution/distribution.h"
 #include "tarix/config.h"
 #include "tarix/geps.h"
-#include "tarix/rbac.h"
+#include "tarix/roles.h"
 
 using namespace mox;
 using namespace mox::policy;
@@ -15,8 +15,12 @@ using namespace mox::policy;
 namespace {
 
 // By the index of their properties.
-constexpr Word<> databases[] = {{"scc", DIST_SCC}, {"dcc", DIST_DCC},             {"pwd", DIST_PASSWORDS},
-                                {"fcs", DIST_FCS}, {"auth", DIST_AUTHENTICATION}, {"ipfilter", DIST_IP_FILTERS}};
+constexpr Word<> databases[] = {{"scc", DIST_SCC},
+                                {"dcc", DIST_DCC},
+                                {"pwd", DIST_PASSWORDS},
+                                {"fcs", DIST_FCS},
+                                {"auth", DIST_AUTHENTICATION},
+                                {"ipfilter", DIST_IP_FILTERS}};
 constexpr Word<> permissions[] = {{"accept", 1}, {"reject", 0}};
 
 std::vector<MapEntry> fabricWidePolicies()
@@ -42,7 +46,8 @@ void mox_getPolicyDistCfg(MOX_Session* session, MOX_Instance& object, bool isGat
         if (index < 0 || index > POLICYDISTRIBUTECONFIG_FABRICWIDEPOLICIES)
             continue;
         if (isGateway && index != POLICYDISTRIBUTECONFIG_PASSWORDDISTRIBUTEPERMISSION)
-            addOperationError(session, object, MOX_OP_SET, libraryError(MOX_INVALID_PARAMETER, "Not supported in AG mode"));
+            addOperationError(session, object, MOX_OP_SET,
+                              libraryError(MOX_INVALID_PARAMETER, "Not supported in AG mode"));
         else if (index == POLICYDISTRIBUTECONFIG_FABRICWIDEPOLICIES)
             setMaps(*asked, fabricWidePolicies());
         else if (const char* permission = wordOfValue(permissions, acceptDist(databases[index].value)))

@@ -259,7 +259,8 @@ MOX_Result mox::mox_SetIPFilterPolicyInstance(MOX_Session* session, MOX_Instance
     const auto request = requestOf(session, instance, MOX_OP_SET);
     requireControl(request, targetWwn);
     const auto name = mox_getPolicyName(request);
-    const auto action = neededText(request, ZORVANT_IPFILTERPOLICY_ACTION_ID, MOX_MISSING_KEY, "Missing action property");
+    const auto action =
+        neededText(request, ZORVANT_IPFILTERPOLICY_ACTION_ID, MOX_MISSING_KEY, "Missing action property");
 
     if (beginsWith(action, "clone")) {
         mox_cloneIPFilterPolicy(request, name);

@@ -111,7 +111,8 @@ std::string filterName(std::string_view name)
 
 std::string mox_getPolicyName(const ObjectRequest& request)
 {
-    return filterName(neededText(request, ZORVANT_IPFILTERPOLICY_NAME_ID, MOX_MISSING_KEY, "Missing key property: Name"));
+    return filterName(
+        neededText(request, ZORVANT_IPFILTERPOLICY_NAME_ID, MOX_MISSING_KEY, "Missing key property: Name"));
 }
 
 int requestedVersion(const ObjectRequest& request, Match match)

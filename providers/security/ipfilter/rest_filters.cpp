@@ -169,8 +169,8 @@ MOX_Result mox::mox_SetIPFilterPolicyCfgInstance(MOX_Session* session, MOX_Insta
 
     FilterTransaction transaction(request);
     if (matchesWord(action, "clone", Match::AnyCase)) {
-        const auto copy = filterName(
-            neededText(request, ZORVANT_IPFILTERPOLICYCFG_ACTIONPARAM_ID, MOX_MISSING_KEY, "Missing destination name."));
+        const auto copy = filterName(neededText(request, ZORVANT_IPFILTERPOLICYCFG_ACTIONPARAM_ID, MOX_MISSING_KEY,
+                                                "Missing destination name."));
         const int code = ipfPolicyClone(copy.c_str(), name.c_str());
         if (code == IPF_NOTHING_TO_CLONE)
             return success();
@@ -250,7 +250,8 @@ MOX_Result mox::mox_EnumerateIPFilterRuleCfgInstances(MOX_Session* session, cons
     return list.finish(IfNone::NoEntries);
 }
 
-MOX_Result mox::mox_CreateIPFilterRuleCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
+MOX_Result mox::mox_CreateIPFilterRuleCfgInstance(MOX_Session* session, MOX_Instance* instance,
+                                                  const uint8_t* targetWwn)
 {
     const auto request = requestOf(session, instance, MOX_OP_CREATE);
     requireControl(request, targetWwn);
@@ -264,7 +265,8 @@ MOX_Result mox::mox_CreateIPFilterRuleCfgInstance(MOX_Session* session, MOX_Inst
     return success();
 }
 
-MOX_Result mox::mox_DeleteIPFilterRuleCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
+MOX_Result mox::mox_DeleteIPFilterRuleCfgInstance(MOX_Session* session, MOX_Instance* instance,
+                                                  const uint8_t* targetWwn)
 {
     const auto request = requestOf(session, instance, MOX_OP_DELETE);
     requireControl(request, targetWwn);

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "platform/text/comma_lists.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/daemons.h"
 #include "tarix/standin/events.h"
@@ -213,6 +214,32 @@ int authPolicyUtil(const void* request, void*)
             if (ownerOf(number) == environment().logicalSwitch &&
                 model().records.ports[number].kind & PortRecord::E_PORT)
                 started.push_back(number);
+    return 0;
+}
+
+int authReAuthenticate(const char* ports, char message[AUTH_MESSAGE_ROOM], int)
+{
+    const Call call(__func__);
+    if (call.fails || !*ports)
+        return call.fails ? call.code : badValue;
+    std::map<std::string, int> named;
+    std::vector<int> started;
+    const bool all = strcmp(ports, "allE") == 0;
+    for (const auto& [number, port] : model().ports) {
+        if (ownerOf(number) != environment().logicalSwitch)
+            continue;
+        named[(port.slot ? std::to_string(port.slot) + '/' : "") + std::to_string(port.portInSlot)] = number;
+        if (all && model().records.ports[number].kind & PortRecord::E_PORT)
+            started.push_back(number);
+    }
+    for (const std::string& name : mox::splitList(all ? "" : ports)) {
+        if (!named.contains(name)) {
+            snprintf(message, AUTH_MESSAGE_ROOM, "Port %s is not a port of this switch", name.c_str());
+            return badValue;
+        }
+        started.push_back(named.at(name));
+    }
+    current().startedPorts = started;
     return 0;
 }
 

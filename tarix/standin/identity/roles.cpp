@@ -117,6 +117,22 @@ RbacRole recordOf(const std::string& name, const Role& role)
     return record;
 }
 
+// Hands the function a record of the new role, which has the permissions of the source.
+int withCopy(const char* name, const char* source, int (*function)(const RbacRole&))
+{
+    if (!roles().contains(source))
+        return unknown;
+    if (strlen(name) >= sizeof RbacRole::name)
+        return badName;
+    RbacRole record = recordOf(name, roles().at(source));
+    for (auto* entry : entriesOf(record))
+        for (char* c = entry->className; *c; ++c)
+            *c = tolower(static_cast<unsigned char>(*c));
+    const int code = function(record);
+    drbac_free_role(&record);
+    return code;
+}
+
 bool isInUse(const std::string& name)
 {
     for (const auto& [user, account] : model().part<Accounts>().accounts)
@@ -216,4 +232,66 @@ int drbac_role_delete(const char* name)
         return inUse;
     roles().erase(name);
     return 0;
+}
+
+int drbac_role_copy_rules_check(const char* name, const char* source)
+{
+    const Call call(__func__);
+    return call.fails ? call.code : withCopy(name, source, faultOfNew);
+}
+
+int drbac_role_copy(const char* name, const char* source)
+{
+    const Call call(__func__);
+    return call.fails ? call.code
+                      : withCopy(name, source, [](const RbacRole& copy) { return drbac_role_add(&copy, 0); });
+}
+
+int drbac_compare_roles(const RbacRole* record, const char* other)
+{
+    const Call call(__func__);
+    if (call.fails || !roles().contains(record->name) || !roles().contains(other))
+        return call.fails ? call.code : unknown;
+    return std::ranges::any_of(commandGroups(), [&](const CommandGroup& group) {
+        return permissionOn(roles().at(record->name), group) != permissionOn(roles().at(other), group);
+    });
+}
+
+int rbac_init(int)
+{
+    const Call call(__func__);
+    return call.code;
+}
+
+int rbac_class_retrieve(RbacValue** out, int* count)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    *out = static_cast<RbacValue*>(calloc(commandGroups().size(), sizeof(RbacValue)));
+    *count = 0;
+    for (const auto& group : commandGroups())
+        (*out)[(*count)++].className = strdup(group.name);
+    return 0;
+}
+
+int rbac_perms_class_query(const char* className, RbacValue** out, int* count)
+{
+    const Call call(__func__);
+    const auto* group = findCommandGroup(className);
+    if (call.fails || !group)
+        return call.fails ? call.code : RBAC_BAD_CLASS;
+    *out = static_cast<RbacValue*>(calloc(roles().size(), sizeof(RbacValue)));
+    *count = 0;
+    for (const auto& [name, role] : roles())
+        (*out)[(*count)++] = {strdup(group->name), strdup(name.c_str()), int32_t(permissionOn(role, *group))};
+    return 0;
+}
+
+void rbac_val_clean(RbacValue* values, int count)
+{
+    for (RbacValue& value : std::span(values, count)) {
+        free(std::exchange(value.className, nullptr));
+        free(std::exchange(value.roleName, nullptr));
+    }
 }

@@ -11,6 +11,7 @@
 #include "tarix/standin/rights.h"
 #include "tarix/standin/security/policies.h"
 #include "tarix/standin/security/transactions.h"
+#include "tarix/switch_modes.h"
 
 using namespace tarix;
 using mox::joinList;
@@ -24,8 +25,8 @@ enum Code : int { badName = -10, exists = -11, unknown = -12, notMember = -13, b
 
 constexpr int32_t databaseSize = 1 << 20;
 constexpr std::string_view dccStem = "DCC_POLICY_";
-constexpr std::string_view counterNames[SEC_COUNTERS] = {
-    "TELNET_POLICY", "HTTP_POLICY", "SCC_POLICY", "DCC_POLICY", "LOGIN", "AUTH_FAIL", "TS_OUT_SYNC", "ILLEGAL_CMD"};
+constexpr std::string_view counterNames[SEC_COUNTERS] = {"TELNET_POLICY", "HTTP_POLICY", "SCC_POLICY",  "DCC_POLICY",
+                                                         "LOGIN",         "AUTH_FAIL",   "TS_OUT_SYNC", "ILLEGAL_CMD"};
 
 AclPolicies& policies()
 {
@@ -55,8 +56,8 @@ bool listsSwitches(std::string_view name)
 
 bool isPolicyName(std::string_view name)
 {
-    constexpr std::string_view others[] = {"TELNET_POLICY", "HTTP_POLICY",       "API_POLICY",    "RSNMP_POLICY",
-                                           "WSNMP_POLICY",  "SES_POLICY",        "MS_POLICY",     "SERIAL_POLICY",
+    constexpr std::string_view others[] = {"TELNET_POLICY",  "HTTP_POLICY",      "API_POLICY", "RSNMP_POLICY",
+                                           "WSNMP_POLICY",   "SES_POLICY",       "MS_POLICY",  "SERIAL_POLICY",
                                            "OPTIONS_POLICY", "FRONTPANEL_POLICY"};
     return listsSwitches(name) || (name.starts_with(dccStem) && name != dccStem) || std::ranges::count(others, name);
 }
@@ -342,9 +343,15 @@ char* SecErrorToString_r(int code, char* text, int size)
     return text;
 }
 
-void sec_dft_init() {}
-void sec_update_dft_enable(int) {}
-void sec_dft_uninit() {}
+void sec_dft_init()
+{
+}
+void sec_update_dft_enable(int)
+{
+}
+void sec_dft_uninit()
+{
+}
 
 char* secGetAllPolicyMembers(int database, int32_t* size, int32_t* status)
 {

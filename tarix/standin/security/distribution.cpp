@@ -12,6 +12,7 @@
 #include "tarix/standin/daemons.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/security/policies.h"
+#include "tarix/switch.h"
 
 using namespace tarix;
 using mox::splitList;

@@ -6,6 +6,7 @@
 #include "tarix/ms.h"
 #include "tarix/portlog.h"
 #include "tarix/standin/call.h"
+#include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/ports/configure.h"
 #include "tarix/standin/switch/settings.h"
 #include "tarix/switch_modes.h"
@@ -158,6 +159,13 @@ int isAppHeaderConfiguredInLS()
         return ownerOf(port.first) == servedSwitch().number && ports::has(port.second, PortConfig::applicationHeader);
     };
     return call.fails ? call.code : std::ranges::any_of(model().ports, hasHeader);
+}
+
+int essIsFCRPhantomDomain(int domain, int)
+{
+    const Call call(__func__);
+    const RemoteSwitch* other = findDomain(domain);
+    return call.fails ? call.code : settings().frontDomains.contains(domain) || (other && other->translates);
 }
 
 int essIsDomainFrontPhantom(int domain, int)

@@ -1,0 +1,128 @@
+// Secrets of peers, counters of violations, and roles.
+#include "platform/text/base64.h"
+#include "tarix/standin/identity/link_authentication.h"
+#include "tests/providers/security/policies/support.h"
+
+namespace mox::test {
+namespace {
+
+tarix::LinkAuthentication& links()
+{
+    return tarix::model().switches.at(0).part<tarix::LinkAuthentication>();
+}
+
+TEST_F(PolicyTest, SecretsAreSetListedAndRemovedButNeverShown)
+{
+    const auto send = [&](const Texts& objects) {
+        return call("securityAuthSecretOperation", "authentication-secret-parameters", objects);
+    };
+    const auto setting = [](const std::string& member, size_t length) {
+        return leaf("action", "set") + leaf("member", member) +
+               leaf("peer-secret", base64Encode(std::string(length, 'p'))) +
+               leaf("local-secret", base64Encode("local-secret"));
+    };
+    for (const size_t length : {11, 41})
+        EXPECT_EQ(send({setting(stranger, length)}),
+                  "Secret keys must be a minimum of 12 characters and maximum of 40 characters.");
+    EXPECT_EQ(send({setting(edge2, 12), setting(stranger, 40)}), "Secret key Already exists");
+    EXPECT_EQ(reply.find(base64Encode("local-secret")), reply.npos);
+    EXPECT_EQ(links().secrets.rbegin()->second.peer, std::string(40, 'p'));
+    EXPECT_EQ(list("securityAuthSecretShow"),
+              (std::vector<Object>{{{"SWITCH_WWN", edge2}, {"DOMAIN_ID", "2"}, {"SWITCH_NAME", "edge2"}},
+                                   {{"DEVICE_WWN", stranger}}}));
+
+    const auto removeAll = leaf("action", "remove") + leaf("member", "*");
+    links().switchPolicy = AUTH_ACTIVE;
+    EXPECT_EQ(send({removeAll}),
+              "Device/Switch authentication policy should be disabled before removing any secret key");
+    links().switchPolicy = AUTH_PASSIVE;
+    EXPECT_EQ(send({removeAll}), "");
+    EXPECT_TRUE(links().secrets.empty());
+}
+
+TEST_F(PolicyTest, OnlyTheNamedPortsAuthenticateAgain)
+{
+    const auto start = [&](const Texts& ports) {
+        return call("AuthConfig", "authentication-configuration-parameters",
+                    {leaf("action", "authentication-init") + leaves("authentication-init-slot-ports", "port", ports)});
+    };
+    for (const Texts& ports : std::vector<Texts>{{"256/5"}, {"x/5"}, {"5"}, {"0/5,6"}, {"0/5", "all-e-ports"}})
+        EXPECT_EQ(start(ports), "Invalid input parameters") << ports[0];
+    EXPECT_TRUE(links().startedPorts.empty());
+    EXPECT_EQ(start({"0/5", "0/7"}), "");
+    EXPECT_EQ(links().startedPorts, (std::vector{5, 7}));
+    EXPECT_EQ(start({"all-e-ports"}), "");
+    EXPECT_EQ(std::ranges::count(links().startedPorts, 16), 1);
+}
+
+std::string counter(const char* domain, const char* name)
+{
+    return format("<domain-id>%s</domain-id><statistics-name>%s</statistics-name>", domain, name);
+}
+
+TEST_F(PolicyTest, ASwitchThatIsNotPrimaryHasOnlyItsOwnCounters)
+{
+    const auto reset = [&](const Texts& objects) {
+        return call("ResetSecurityStatistics", "violation-statistics", objects);
+    };
+    EXPECT_EQ(reset({counter("1", "all"), counter("2", "login")}), "Switch is not primary across the fabric");
+    EXPECT_EQ(column("securityStats", "illegalCmd"), Texts{"4"});
+    EXPECT_EQ(reset({counter("1", "All")}), "Error: An invalid 'statistics-names' value was specified.");
+    EXPECT_EQ(reset({counter("1001", "all")}), "Error: An Invalid 'Domain ID' was specified.");
+    EXPECT_EQ(read("securityStats", {{"domainId", "1001"}})["error"], "Error: An Invalid 'Domain ID' was specified.");
+    EXPECT_EQ(read("securityStats", {{"domainId", "2"}})["error"],
+              "Only Primary FCS can display statistics of one/more domains");
+    EXPECT_EQ(reset({counter("1", "login"), counter("1", "http-policy")}), "");
+    EXPECT_EQ(policies().violations[0], (std::array{0, 0, 0, 1, 0, 0, 0, 4}));
+}
+
+TEST_F(ChassisPolicyTest, ThePrimaryServerHasTheCountersOfEveryDomain)
+{
+    policies().violations[2].fill(5);
+    EXPECT_EQ(column("securityStats", "login"), (Texts{"7", "5"}));
+    EXPECT_EQ(call("ResetSecurityStatistics", "violation-statistics", {counter("2", "all"), counter("9", "all")}),
+              "Domain Unreachable");
+    EXPECT_EQ(column("securityStats", "login"), (Texts{"7", "0"}));
+}
+
+TEST_F(PolicyTest, RolesAreDefinedChangedAndCloned)
+{
+    const std::string name = "auditorsofzoning";
+    EXPECT_EQ(create("Role", {{"RoleName", "AuditorsOfZoning"}, {"RBAC_List", "Zoning:OMx Security:O"}}), "");
+    EXPECT_REFUSALS(
+        change, "Role",
+        {{{"RoleName", name + "2"}, {"Description", "x"}}, "Role name should be 4-16 characters in length"},
+        {{{"RoleName", name}, {"Description", std::string(64, 'x')}}, "Role Description cannot exceed 63 characters."},
+        {{{"RoleName", name}, {"RBAC_List", "NoCheck:N"}}, "Default RBAC class NoCheck cannot be removed."},
+        {{{"RoleName", name}, {"RBAC_List", joinList(Texts(256, "zoning:O"), " ")}},
+         "RBAC class list cannot exceed 256 class names."});
+    EXPECT_REFUSALS(create, "Role",
+                    {{{"RoleName", "other"}, {"RBAC_List", "Zoning:N"}}, "The permission is not valid"});
+    EXPECT_EQ(change("Role", {{"RoleName", name}, {"RBAC_List", "Security:N"}}), "");
+    EXPECT_EQ(change("Role", {{"RoleName", name}, {"Description", "Zones"}}), "");
+    EXPECT_EQ(read("Role", {{"RoleName", name}}),
+              (Object{{"RoleName", name},
+                      {"IsDefault", "0"},
+                      {"Description", "Zones"},
+                      {"IsAdminRole", "No"},
+                      {"RBAC_List", "Nocheck:OM LocalUserEnvironment:OM Zoning:OM"}}));
+    EXPECT_NE(read("RBAC", {{"Class", "Zoning"}})["acl"].find("aclmap:" + name + ",V,M"), std::string::npos);
+    EXPECT_NE(read("RBAC", {{"Class", "Security"}})["acl"].find("aclmap:" + name + ",N"), std::string::npos);
+    const size_t classCount = list("RBAC").size();
+    tarix::fail("rbac_perms_class_query", -1);
+    EXPECT_EQ(list("RBAC").size(), classCount - 1);
+
+    const auto clone = [&](const Texts& objects) {
+        return call("securityrbacRoleConfigOperation", "security-role-clone-parameters", objects);
+    };
+    const auto deputy = leaf("name", "Deputy") + leaf("source-name", "admin");
+    EXPECT_NE(clone({deputy, deputy}).find("Invalid number of input list"), std::string::npos);
+    EXPECT_EQ(clone({deputy}), "");
+    EXPECT_EQ(clone({deputy}), "The role already exists");
+    EXPECT_EQ(read("Role", {{"RoleName", "deputy"}})["IsAdminRole"], "Yes");
+    EXPECT_EQ(remove("Role", {{"RoleName", "DEPUTY"}}), "");
+    EXPECT_EQ(read("RoleConfig", {{"RoleName", "deputy"}}).count("error"), 1u);
+}
+
+} // namespace
+} // namespace mox::test

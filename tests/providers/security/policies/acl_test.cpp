@@ -1,0 +1,273 @@
+// Access control policies and their distribution, in both forms.
+#include "tests/providers/security/policies/support.h"
+
+namespace mox::test {
+namespace {
+
+template <typename Base>
+class Operations : public Base {
+protected:
+    using Base::call, Base::leaf, Base::leaves;
+
+    std::string operate(const Texts& objects)
+    {
+        return call("SecurityOperation", "security-policy-parameters", objects);
+    }
+
+    static std::string action(const char* name, const std::string& policy = "", const Texts& members = {})
+    {
+        return leaf("action", name) + (policy.empty() ? "" : leaf("policy-name", policy)) +
+               (members.empty() ? "" : leaves("members", "member", members));
+    }
+
+    std::string distribute(const Texts& types, const Texts& names)
+    {
+        return call("Distribute", "policy-distribute-parameters",
+                    {leaves("distribute-policy-types", "type", types) + leaves("destination-names", "name", names)});
+    }
+
+    std::string holdFabricWide(const Texts& types)
+    {
+        return call("FabricWidePolicyDistribute", "distribute-parameters", {leaves("policy-types", "type", types)});
+    }
+
+    std::string sendFilters(const std::string& destination)
+    {
+        return call("ChassisDistribute", "policy-chassis-distribute-parameters",
+                    {leaves("policy-types", "type", {"ipfilter"}) + destination});
+    }
+
+    std::string membersOf(const char* name, const char* status)
+    {
+        return this->read("ACLPolicy", {{"Name", name}, {"Status", status}})["Members"];
+    }
+};
+
+using AclTest = Operations<PolicyTest>;
+using ChassisAclTest = Operations<ChassisPolicyTest>;
+
+TEST_F(AclTest, APolicyIsCreatedFilledActivatedAndDistributed)
+{
+    EXPECT_EQ(operate({action("create", "SCC_POLICY")}), "");
+    EXPECT_TRUE(list("securityDefinedSCC").empty());
+    EXPECT_EQ(operate({action("add", "SCC_POLICY", {own, "edge2"}), action("add", "SCC_POLICY", {stranger})}), "");
+    EXPECT_EQ(column("securityDefinedSCC", "domainId"), (Texts{"1", "2", "0"}));
+    EXPECT_TRUE(list("securityActiveSCC").empty());
+    EXPECT_EQ(policies().saved, policies().defined);
+
+    EXPECT_EQ(operate({action("activate")}), "");
+    EXPECT_EQ(list("securityActiveSCC").at(2),
+              (Object{{"switchWWN", stranger}, {"domainId", "0"}, {"switchName", "Unknown"}}));
+    EXPECT_EQ(membersOf("SCC_POLICY", "1"), "Switch:" + own + " Switch:" + edge2 + " Switch:" + stranger);
+    EXPECT_EQ(column("securityPolicy", "policyActivated"), (Texts{"0", "0", "1", "1"}));
+    EXPECT_GT(std::stoi(read("securityPolicySize")["activeSize"]), 3 * 23);
+
+    EXPECT_EQ(distribute({"scc"}, {"2", "edge3"}), "");
+    EXPECT_EQ(valuesOf("status-message"), Texts{"Distribution operation succeeded for domain(s)[2 3]."});
+    EXPECT_EQ(policies().receivers[3].policies, std::vector{policies().active.at(1)});
+    EXPECT_NE(tarix::journal(tarix::Event::Raised).back().find("distribute  SCC 2 2 3"), std::string::npos);
+}
+
+TEST_F(AclTest, DccMembersHavePortsAndAnEmptyPolicyHidesNoOther)
+{
+    policies().defined = {{"DCC_POLICY_ab", {}}};
+    const auto ports = [](const Texts& numbers, const char* devices) {
+        return leaves("switch-ports", "port", numbers) + leaf("include-device", devices);
+    };
+    EXPECT_EQ(operate({action("create", "DCC_POLICY_a", {edge2}) + ports({"1", "2"}, "false"),
+                       action("create", "DCC_POLICY_a", {own}) + ports({"5"}, "true")}),
+              "");
+    const auto rows = list("securityDefinedDCC");
+    ASSERT_EQ(rows.size(), 3u);
+    EXPECT_EQ(rows[0], (Object{{"policyName", "DCC_POLICY_a"},
+                               {"wwn", edge2},
+                               {"memberType", "switch"},
+                               {"domainId", "2"},
+                               {"switchName", "edge2"},
+                               {"ports", "port:1 port:2"}}));
+    const auto device = rows[2].at("wwn");
+    EXPECT_EQ(rows[2], (Object{{"policyName", "DCC_POLICY_a"}, {"wwn", device}, {"memberType", "device"}}));
+    EXPECT_EQ(membersOf("DCC_POLICY_a", "0"),
+              "Switch(ports):" + edge2 + "(1,2) Switch(port):" + own + "(5) Device:" + device);
+    EXPECT_EQ(read("ACLPolicy", {{"Name", "DCC_"}, {"Status", "0"}})["Name"], "DCC_POLICY_ab");
+
+    policies().busy = true;
+    for (const char* name : {"securityPolicy", "securityActiveSCC", "securityActiveDCC"})
+        EXPECT_EQ(column(name, "error"), Texts{"Module busy. Failed to get ACL policy data. Please try again"});
+}
+
+TEST_F(AclTest, BadOperationsAreRefusedWhole)
+{
+    const auto before = policies().defined;
+    const auto plain = leaf("include-device", "false");
+    const std::vector<std::pair<Texts, std::string>> cases{
+        {{action("add", "DCC_POLICY_hosts", {edge2 + ';' + edge3}) + plain},
+         "Error: Invalid input for the specified action"},
+        {{action("add", "DCC_POLICY_hosts", {own}) + leaves("switch-ports", "port", {"1);" + edge3 + "(1"}) + plain},
+         "Error: Invalid input for the specified action"},
+        {{action("add", "DCC_POLICY_hosts", {edge2, edge3}) + plain},
+         "Error: Only one member is allowed per DCC policy object"},
+        {{action("add", "DCC_POLICY_hosts", {edge2})}, "Error: Missing input 'include-device'"},
+        {{action("delete", "DCC_POLICY_hosts") + plain}, "Error: Inappropriate input 'include-device'"},
+        {{action("create", "SCC_POLICY", {own}), action("add", "SCC_POLICY")}, "Error: Mismatching action as input"},
+        {{action("create", "SCC_POLICY", {own}), action("create", "FCS_POLICY")},
+         "Error: Mismatching policy-name as input"},
+        {{action("create", "HTTP_POLICY")}, "Error: Invalid 'policy-name' input value was specified."},
+        {{action("activate", "SCC_POLICY")}, "Error: Invalid input for the specified action"},
+        {{action("Activate")}, "Error: Invalid 'action' input has been specified"},
+        {{action("create", "SCC_POLICY", {own, "nobody"})}, "The member is not a WWN or a switch of the fabric"},
+    };
+    for (const auto& [objects, text] : cases)
+        EXPECT_EQ(operate(objects), text) << objects[0];
+    EXPECT_EQ(policies().defined, before);
+    EXPECT_EQ(policies().active, before);
+}
+
+TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
+{
+    const auto key = [](const char* name, const char* status, const Values& more) {
+        Values values{{"Name", name}, {"Status", status}};
+        values.insert(values.end(), more.begin(), more.end());
+        return values;
+    };
+    EXPECT_REFUSALS(
+        create, "ACLPolicy", {key("SCC_POLICY", "0", {}), "Missing MEMBERS property"},
+        {key("SCC_POLICY", "1", {{"Members", "m:" + own}}), "Can only create defined policy for specified policy type"},
+        {key("SCC_POLICY", "0", {{"Members", "m:" + own + ';' + edge2}}), "Invalid input parameters"},
+        {key("SCC_POLICY", "0", {{"Members", "m:10:00:zz"}}), "Invalid wwn format 10:00:zz"},
+        {key("TELNET_POLICY", "0", {{"Members", "m:*"}}),
+         "Lockdown operation is not allowed on non SCC and DCC policies"});
+
+    EXPECT_EQ(create("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + stranger}})), "");
+    EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "append"}, {"Members", "m:" + edge2}})), "");
+    EXPECT_EQ(change("ACLPolicy", key("fcs_policy", "0", {{"Action", "MOVE"}, {"Members", "Pos:3 Pos:1x"}})),
+              "Invalid Position");
+    EXPECT_EQ(change("ACLPolicy", key("fcs_policy", "0", {{"Action", "MOVE"}, {"Members", "Pos:3 Pos:1"}})), "");
+    EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "remove"}, {"Members", "m:" + own}})), "");
+    EXPECT_EQ(policies().saved.size(), 1u);
+    EXPECT_EQ(change("ACLConfig", {{"Action", "Activate"}}), "");
+    auto active = read("ACLPolicy", key("FCS_POLICY", "1", {}));
+    EXPECT_EQ(active["PrimaryFCS"], edge2);
+    EXPECT_EQ(active["Members"],
+              "Switch(DId)(SName):" + edge2 + "(2)(edge2) Switch(DId)(SName):" + stranger + "(-)(Unknown)");
+
+    // Another switch is the primary server now.
+    EXPECT_EQ(operate({action("fcs-move", "FCS_POLICY", {stranger}) + leaf("fcs-position", "1")}),
+              "Error: Allowed only on FCS Primary");
+    EXPECT_EQ(holdFabricWide({"strict-scc"}), "Can only execute this command on the Primary FCS switch.");
+    EXPECT_EQ(distribute({"scc"}, {"2"}), "Only the primary FCS switch may distribute");
+    EXPECT_EQ(distribute({"fcs"}, {"2"}), "");
+
+    EXPECT_EQ(change("ACLConfig", {{"Action", "aborttransaction"}}), "No transaction is open");
+    acltransBegin();
+    EXPECT_EQ(remove("ACLPolicy", key("FCS_POLICY", "0", {})), "");
+    EXPECT_EQ(change("ACLConfig", {{"Action", "aborttransaction"}}), "");
+    EXPECT_EQ(list("securityDefinedFCS").size(), 2u);
+    EXPECT_EQ(change("ACLConfig", {{"Action", "expunge"}}), "");
+    EXPECT_TRUE(list("ACLPolicy").empty());
+    EXPECT_EQ(transactions().acl.id, 0);
+}
+
+TEST_F(ChassisAclTest, ThePrimaryServerMovesAnother)
+{
+    EXPECT_EQ(operate({action("fcs-move", "FCS_POLICY", {edge2}) + leaf("fcs-position", "1")}), "");
+    const auto rows = list("securityDefinedFCS");
+    EXPECT_EQ(rows.at(0).at("switchWWN"), edge2);
+    EXPECT_EQ(rows.at(1).at("FCSPosition"), "2");
+    EXPECT_EQ(rows.at(1).at("isFCSPrimary"), "1") << "until the change is activated";
+}
+
+TEST_F(AclTest, DistributionSettingsAreTheSameInEveryForm)
+{
+    const auto stored = [&] { return read("PolicyDistributeConfig")["FabricWidePolicies"]; };
+    EXPECT_EQ(holdFabricWide({"strict-scc", "tolerant-dcc"}), "");
+    EXPECT_EQ(membersOf("FABWIDE_POLICY", "1"), "FabWide:SCC:S FabWide:DCC");
+    EXPECT_EQ(holdFabricWide({"clear", "strict-fcs"}), "\"clear\" cannot be combined with policies");
+    EXPECT_TRUE(holdFabricWide(Texts(40, "strict-scc")).starts_with("The Valid Policies are"));
+    EXPECT_EQ(
+        change("ACLPolicy", {{"Name", "FABWIDE_POLICY"}, {"Status", "1"}, {"Action", "append"}, {"Members", "m:FCS"}}),
+        "The only valid action for FabWide policies is \"replace\"");
+    EXPECT_EQ(stored(), "policy:strict-scc policy:tolerant-dcc");
+
+    EXPECT_EQ(change("ACLConfig", {{"Action", "APPLY"}}), "");
+    EXPECT_EQ(policies().receivers[2].received, (std::set<int>{DIST_DCC, DIST_PASSWORDS}));
+
+    EXPECT_EQ(change("ACLReject", {{"Name", own}, {"Distribution", "FCS:yes"}}), "Invalid input parameters");
+    EXPECT_EQ(read("PolicyDistributeConfig")["PasswordDistributePermission"], "accept");
+    EXPECT_EQ(change("ACLReject", {{"Name", own}, {"Distribution", "SCC:yes PWD:Yes"}}),
+              "Cannot reject SCC when consistency policy is set to tolerant or strict");
+    EXPECT_EQ(column("ACLReject", "Distribution"), Texts{"SCC:No DCC:No PWD:Yes"});
+    const auto events = tarix::journal(tarix::Event::Raised);
+    tarix::fail("configSet", -1);
+    EXPECT_EQ(change("ACLReject", {{"Name", own}, {"Distribution", "PWD:no"}}), "Set Config Failed.");
+    EXPECT_EQ(tarix::journal(tarix::Event::Raised), events);
+
+    EXPECT_EQ(change("PolicyDistributeConfig", {{"SccDistributePermission", "Accept"}}), "Invalid input parameters");
+    EXPECT_EQ(change("PolicyDistributeConfig",
+                     {{"PasswordDistributePermission", "accept"}, {"IPFilterDistributePermission", "reject"}}),
+              "");
+    EXPECT_EQ(read("IPFilterConfig", {{"Action", "fddcfglocal"}})["ActionParam"], "permission:Reject");
+    EXPECT_EQ(column("ACLReject", "Distribution"), Texts{"SCC:No DCC:No PWD:No"});
+    EXPECT_EQ(change("IPFilterConfig", {{"Action", "distribute"}}), "IPFILTER policy not set to accept distribution");
+    EXPECT_EQ(change("IPFilterConfig", {{"Action", "fddcfgfabwide"}, {"ActionParam", ""}}), "");
+    EXPECT_EQ(stored(), "");
+}
+
+TEST_F(AclTest, NothingIsSentUnlessEveryDestinationIsGood)
+{
+    EXPECT_EQ(distribute({"scc"}, {"2;3"}), "Invalid input parameters");
+    EXPECT_EQ(distribute({"SCC"}, {"2"}), "Invalid input parameters");
+    Texts many(300, "2");
+    many.push_back("31");
+    EXPECT_EQ(distribute({"scc"}, many), "The destination cannot be reached");
+    EXPECT_EQ(sendFilters(leaves("destination-domains", "domain-id", many)), "The destination cannot be reached");
+    EXPECT_EQ(sendFilters(leaf("vf-id", "128")), "fid option is available only in VF mode");
+    EXPECT_NE(change("IPFilterConfig",
+                     {{"Action", "distribute"}, {"ActionParam", "domainId:2 domainId:258 wwn:" + stranger}}),
+              "");
+    EXPECT_EQ(textOf(*last->find("ActionError")),
+              "Domain (258) - Should be between 0 and 255;Switch(" + stranger + ")  - Unreachable");
+    EXPECT_TRUE(policies().receivers[2].received.empty());
+
+    EXPECT_EQ(change("IPFilterConfig", {{"Action", "distribute"}, {"ActionParam", "domainId:0x2"}}), "");
+    EXPECT_EQ(policies().receivers[2].filters.size(), 2u);
+    policies().receivers[3].capabilities = 0;
+    EXPECT_EQ(sendFilters(leaves("destination-domains", "domain-id", {"*"})), "");
+    EXPECT_EQ(valuesOf("distribute-supported"), (Texts{"true", "false"}));
+    EXPECT_TRUE(policies().receivers[3].filters.empty());
+}
+
+TEST_F(AclTest, GatewaysGetPasswordsOnlyAlone)
+{
+    EXPECT_EQ(distribute({"password", "scc"}, {"*"}), "");
+    EXPECT_TRUE(valuesOf("status-message")
+                    .at(0)
+                    .ends_with("]. PWD policy will NOT be distributed to connected AGs in the fabric."));
+    EXPECT_TRUE(policies().gatewaysWithPasswords.empty());
+    EXPECT_EQ(distribute({"password"}, {"*"}), "");
+    EXPECT_TRUE(valuesOf("status-message").at(0).ends_with("]. Password Distribution completed for the AG(s):"));
+    ASSERT_FALSE(valuesOf("node").empty());
+    EXPECT_TRUE(policies().gatewaysWithPasswords.contains(splitList(valuesOf("node")[0], "@")[0]));
+}
+
+TEST_F(ChassisAclTest, FiltersGoToTheChassisOfAVirtualFabric)
+{
+    EXPECT_EQ(sendFilters(leaf("vf-id", "129")), "Invalid FID");
+    EXPECT_EQ(sendFilters(leaf("vf-id", "99")), "Specified FID doesn't exist");
+    EXPECT_EQ(sendFilters(leaf("vf-id", "128")), "");
+    EXPECT_EQ(valuesOf("chassis-user-friendly-name"), Texts{"rack2"});
+    EXPECT_EQ(policies().receivers[2].filters.size(), 2u);
+}
+
+TEST_F(AclTest, AGatewayHasOnlyThePasswordSetting)
+{
+    tarix::reset(tarix::Preset::Gateway);
+    EXPECT_EQ(change("PolicyDistributeConfig",
+                     {{"PasswordDistributePermission", "reject"}, {"SccDistributePermission", "reject"}}),
+              "Invalid attribute in the request");
+    EXPECT_EQ(list("PolicyDistributeConfig"), (std::vector{Object{{"PasswordDistributePermission", "accept"}}}));
+    EXPECT_EQ(distribute({"password"}, {"*"}), "Distribute Not supported in AG mode");
+}
+
+} // namespace
+} // namespace mox::test

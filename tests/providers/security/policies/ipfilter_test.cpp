@@ -1,0 +1,165 @@
+// IP filter policies and rules, in both forms.
+#include <mox/classes/security_ipfilter.h>
+
+#include "tests/providers/security/policies/support.h"
+
+namespace mox::test {
+namespace {
+
+class IpFilterTest : public PolicyTest {
+protected:
+    void cloneDefault()
+    {
+        ASSERT_EQ(change("IPFilterPolicyCfg", {{"Name", "default_ipv4"}, {"Action", "Clone"}, {"ActionParam", "site"}}),
+                  "");
+    }
+
+    static Values rule(const Values& more)
+    {
+        Values values{{"Name", "site"}, {"RuleNumber", "1"}};
+        values.insert(values.end(), more.begin(), more.end());
+        return values;
+    }
+
+    static const tarix::FilterPolicy* saved(const char* name) { return tarix::findPolicy(filters().saved, name); }
+
+    // Adds a rule in the older form; an empty permission is left out.
+    std::string addRule(const std::vector<MapEntry>& ports, const std::string& permission)
+    {
+        auto policy = object(ZORVANT_IPFILTERPOLICY_ID);
+        set(&session, *policy, ZORVANT_IPFILTERPOLICY_NAME_ID, "site");
+        auto added = object(ZORVANT_IPFILTERRULE_ID);
+        set(&session, *added, ZORVANT_IPFILTERRULE_RULENUMBER_ID, 1);
+        set(&session, *added, ZORVANT_IPFILTERRULE_SOURCEIP_ID, "192.0.2.0/24");
+        set(&session, *added, ZORVANT_IPFILTERRULE_PROTOCOL_ID, "TCP");
+        setMaps(property(&session, *added, ZORVANT_IPFILTERRULE_DESTPORT_ID), ports);
+        if (!permission.empty())
+            set(&session, *added, ZORVANT_IPFILTERRULE_PERMISSION_ID, permission);
+        MOX_Instance* rules[] = {added.get(), nullptr};
+        EXPECT_RESULT(MOX_CreateAssociatedInstances(&session, wwn, policy.get(), &association, rules), MOX_SUCCESS, "");
+        return textOfError(added->operationError);
+    }
+
+    // "first port-last port permission" of the first rule, in the older form.
+    std::string firstRule()
+    {
+        session.flags = 0;
+        auto policy = object(ZORVANT_IPFILTERPOLICY_ID);
+        set(&session, *policy, ZORVANT_IPFILTERPOLICY_NAME_ID, "site");
+        MOX_InstanceList found = nullptr;
+        EXPECT_RESULT(MOX_EnumerateAssociatedInstances(&session, wwn, &association, policy.get(), &found), MOX_SUCCESS,
+                      "");
+        const auto ports = mapsOf(*find(*found[1], ZORVANT_IPFILTERRULE_DESTPORT_ID));
+        const auto text = format("%s-%s ", ports.front().value, ports.back().value) +
+                          std::string(*findText(*found[1], ZORVANT_IPFILTERRULE_PERMISSION_ID));
+        freeList(found);
+        return text;
+    }
+
+    const MOX_ClassId association{-1, "RulesInPolicy", ""};
+};
+
+TEST_F(IpFilterTest, ACopyIsChangedActivatedAndReadInBothForms)
+{
+    cloneDefault();
+    EXPECT_EQ(create("IPFilterRuleCfg",
+                     rule({{"SourceIP", "any"}, {"DestStartPort", "23"}, {"Protocol", "TCP"}, {"Permission", "deny"}})),
+              "");
+    EXPECT_EQ(change("IPFilterPolicyCfg", {{"Name", "site"}, {"Action", "activate"}}), "");
+    EXPECT_EQ(column("IPFilterPolicyCfg", "Status"), (Texts{"0", "1", "1"}));
+    EXPECT_EQ(read("IPFilterPolicy", {{"Name", "site"}}),
+              (Object{{"Name", "site"}, {"Type", "IPv4"}, {"Status", "Active"}, {"isReadOnly", "0"}}));
+    EXPECT_EQ(read("IPFilterRuleCfg", rule({})), (Object{{"Name", "site"},
+                                                         {"RuleNumber", "1"},
+                                                         {"SourceIP", "any"},
+                                                         {"DestStartPort", "23"},
+                                                         {"DestEndPort", "23"},
+                                                         {"Protocol", "tcp"},
+                                                         {"Permission", "deny"},
+                                                         {"DestinationIP", "any"}}));
+    EXPECT_EQ(firstRule(), "23-23 Drop");
+    EXPECT_EQ(list("IPFilterRuleCfg").size(), 19u);
+
+    EXPECT_EQ(remove("IPFilterRuleCfg", rule({})), "");
+    EXPECT_EQ(saved("site")->rules.size(), 6u) << "a change of the active policy lasts";
+    EXPECT_EQ(transactions().ipFilter.id, 0);
+
+    const auto restore = [&](const char* action) {
+        return call("securityIpfilterOperation", "ipfilter-operation-parameters", {leaf("action", action)});
+    };
+    EXPECT_EQ(restore("Default"), "Invalid ipfilter operation property.");
+    EXPECT_EQ(restore("default"), "");
+    EXPECT_EQ(column("IPFilterPolicy", "Status"), (Texts{"Active", "Active"}));
+}
+
+TEST_F(IpFilterTest, BadRequestsChangeNothing)
+{
+    cloneDefault();
+    const Values::value_type any{"SourceIP", "any"}, ssh{"DestStartPort", "22"}, permit{"Permission", "permit"};
+    EXPECT_REFUSALS(
+        create, "IPFilterRuleCfg", {rule({any, ssh}), "Invalid Permission Value. It should be permit or deny"},
+        {rule({any, permit, {"DestStartPort", "65558"}}),
+         "Invalid Destination port. Please use a port from range(1-65535)"},
+        {rule({any, permit, {"DestEndPort", "22"}}), "Missing start port number"},
+        {rule({any, permit, ssh, {"DestEndPort", "21"}}), "Invalid port number(range) for IP filter policy rule"},
+        {rule({permit, ssh}), "Invalid arguments to function"},
+        {rule({{"SourceIP", std::string(51, '1')}}), "Ipaddress string exceeds the maximum length"},
+        {rule({any, permit, ssh, {"Protocol", "tcp6"}}), "Invalid protocol type"},
+        {rule({{"SourceIP", "2001:db8::1"}, permit, ssh}), "The address is not valid for this policy"});
+    EXPECT_REFUSALS(
+        change, "IPFilterPolicyCfg", {{{"Name", "site"}, {"Action", "clone"}}, "Missing destination name."},
+        {{{"Name", "site"}, {"Action", "activate"}, {"ActionParam", "x"}}, "Invalid or extra input property"},
+        {{{"Name", "site"}, {"Type", "IPv6"}}, extra},
+        {{{"Name", "site"}, {"Action", "clone"}, {"ActionParam", "site"}}, ""});
+    EXPECT_REFUSALS(create, "IPFilterPolicyCfg",
+                    {{{"Name", "new"}, {"Type", "IPv6x"}}, "Type can be either ipv4 or ipv6 only"});
+    EXPECT_EQ(read("IPFilterRuleCfg", {{"Name", "site"}, {"RuleNumber", "7"}})["error"],
+              "Incorrect rule number specified");
+
+    tarix::fail("ad_get_switch_access_ng", 0);
+    EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "input parameters failed ad check.");
+    tarix::fail("ipfPolicySave", -90);
+    EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "ipfPolicySave call failed");
+    EXPECT_EQ(list("IPFilterPolicyCfg").size(), 3u);
+    EXPECT_EQ(transactions().ipFilter.id, 0);
+}
+
+TEST_F(IpFilterTest, SomebodyElsesTransactionIsJoinedButNeverEnded)
+{
+    const int id = ipfTransBegin();
+    EXPECT_EQ(create("IPFilterPolicy", {{"Name", "pending"}, {"Type", "ipv6 only"}}), "");
+    EXPECT_EQ(read("IPFilterPolicyCfg", {{"Name", "none"}})["error"], "The IP filter policy does not exist");
+    EXPECT_EQ(read("IPFilterRuleCfg", rule({}))["error"], "The IP filter policy does not exist");
+    EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "default_ipv4"}}), "A default policy cannot be changed");
+    cloneDefault();
+    EXPECT_EQ(transactions().ipFilter.id, id);
+    EXPECT_EQ(ipfTransAbort(id), 0);
+    EXPECT_EQ(column("IPFilterPolicy", "Name"), (Texts{"default_ipv4", "default_ipv6", "site"}));
+
+    tarix::fail("ipfTransEnd", -90);
+    EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "ipfTransEnd call failed");
+}
+
+TEST_F(IpFilterTest, TheOlderFormSavesWhenItIsAsked)
+{
+    EXPECT_EQ(
+        change("IPFilterPolicy", {{"Name", "default_ipv4"}, {"Action", "clone"}, {"ActionParam", "polName:site"}}), "");
+    const char noPort[] = "Invalid Destination port. Please use a port from range(1-65535)";
+    EXPECT_EQ(addRule({{"port", "22"}}, ""), "Invalid Permission Value. It should be Accept or Drop");
+    EXPECT_EQ(addRule({{"port", "65558"}}, "Accept"), noPort);
+    EXPECT_EQ(addRule({{"port", "22x"}}, "Accept"), noPort);
+    EXPECT_EQ(addRule({{"service", "65558"}}, "Accept"), "Failed to convert service name");
+    EXPECT_EQ(addRule({{"service", "no-such-service"}}, "Accept"), "Failed to convert service name");
+    EXPECT_EQ(addRule({{"port", "1"}, {"service", "2"}}, "Accept"), "Invalid mapid for DestPort");
+    EXPECT_EQ(addRule({{"port", "600"}, {"port", "1023"}}, "ACCEPT"), "");
+    EXPECT_EQ(firstRule(), "600-1023 Accept");
+    EXPECT_EQ(saved("site"), nullptr);
+    EXPECT_EQ(change("IPFilterPolicy", {{"Name", "site"}, {"Action", "save"}}), "");
+    ASSERT_NE(saved("site"), nullptr);
+    EXPECT_EQ(saved("site")->rules.size(), 7u);
+    EXPECT_EQ(change("IPFilterPolicy", {{"Name", "site"}, {"Action", "commitAfterActivate"}}), "Txn Id not found");
+    EXPECT_EQ(saved("site")->state, IPF_ACTIVE);
+}
+
+} // namespace
+} // namespace mox::test
