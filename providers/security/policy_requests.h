@@ -1,10 +1,9 @@
 // What the classes of IP filters, access control policies, distribution and roles share.
 #pragma once
 
-#include <memory>
-
 #include "core/kit/list_values.h"
 #include "core/kit/method_objects.h"
+#include "platform/allocated.h"
 #include "providers/security/errors.h"
 #include "tarix/acl.h"
 #include "tarix/ad.h"
@@ -12,13 +11,6 @@
 namespace mox::policy {
 
 constexpr char invalidInput[] = "Invalid input parameters";
-
-// What the switch OS has handed out from malloc.
-struct Free {
-    void operator()(void* bytes) const { free(bytes); }
-};
-template <typename T>
-using Owned = std::unique_ptr<T, Free>;
 
 inline const char* textOr(const char* text, const char* otherwise)
 {
@@ -42,11 +34,6 @@ inline ObjectRequest requestOf(MOX_Session* session, MOX_Instance* instance, int
     if (!session || !instance)
         fail(MOX_INVALID_PARAMETER);
     return {session, *instance, opcode};
-}
-
-[[noreturn]] inline void refuseObject(const ObjectRequest& request, int32_t code, std::string_view text)
-{
-    refuseAs(request, MOX_OP_NONE, libraryError(code, text));
 }
 
 // As an error of a Set, which is how clients know those of methods too. The result is a success with that text.

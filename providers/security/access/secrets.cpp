@@ -189,7 +189,7 @@ MOX_Result mox::mox_EnumerateAuthSecretInstances(MOX_Session* session, const MOX
     const Wwn own = switchWwn();
     ListBuilder list(session, id, own.data(), out);
     int count = 0;
-    const Owned<AuthPeer> peers(authApiSecretGet(&count));
+    const Allocated<AuthPeer> peers(authApiSecretGet(&count));
     if (count < 0)
         return list.error(libraryError(MOX_NOT_FOUND, "authApiSecretGet call failed"),
                           MOX_OP_ENUMERATE_SELECTED_INSTANCES);

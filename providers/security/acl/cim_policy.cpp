@@ -179,7 +179,7 @@ std::array<int, 2> positionsOfMove(const ObjectRequest& request, const std::stri
     if (!beginsWith(name, fcsPolicy)) {
         auto error = libraryError(MOX_INVALID_PARAMETER, "Cannot perform policy move operation otherthan FCS Policy");
         error.library.index = 0;
-        refuseAs(request, MOX_OP_NONE, error);
+        refuseObject(request, error);
     }
     const auto entries = mapsOf(members);
     if (entries.size() != 2)

@@ -15,7 +15,7 @@ void StoredPolicies::read(AclDatabase database)
 {
     int32_t size = 0;
     int32_t status = 0;
-    const Owned<char> buffer(secGetAllPolicyMembers(database, &size, &status));
+    const Allocated<char> buffer(secGetAllPolicyMembers(database, &size, &status));
     busy |= status == ACL_BUSY;
     std::string_view rest(buffer.get(), buffer ? std::max(size, 0) : 0);
     while (!rest.empty() && rest[0] != '\0') {

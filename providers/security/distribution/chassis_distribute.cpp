@@ -105,7 +105,7 @@ std::vector<DistChassis> chassisOf(const ObjectRequest& request, int fabricId, c
 {
     DistChassis* entries = nullptr;
     const int code = fddGetFabInfo(&entries, fabricId, &distribution);
-    const Owned<DistChassis> owner(entries);
+    const Allocated<DistChassis> owner(entries);
     if (code != 0 || !entries)
         refuseSecurity(request, code != 0 ? code : -1,
                        "Fabric Information is not available right now. Please try later");

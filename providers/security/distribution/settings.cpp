@@ -138,7 +138,7 @@ std::optional<std::string> mox::policy::readFabricWidePolicy()
     ConfigString stored{};
     if (configGet(fabricWidePolicyKey, CONFIG_STRING, &stored) != 0)
         return std::nullopt;
-    const Owned<char> text(stored.text);
+    const Allocated<char> text(stored.text);
     return textOr(text.get(), "");
 }
 
