@@ -104,7 +104,7 @@ void mox_FillAuthSecretInstance(MOX_Session* session, MOX_Instance& object, cons
     const int domain = domainOf(wwn);
     auto name = domain >= 0 ? nameOfDomain(domain, nameRoom) : std::nullopt;
     if (EdgeNeighbour neighbour{}; !name && isw_get_edge_nbrwwn_info(wwn.data(), &neighbour) == 0)
-        name.emplace(neighbour.switchName, strnlen(neighbour.switchName, sizeof neighbour.switchName));
+        name = textOfField(neighbour.switchName);
 
     answerIf(domain > 0, object, ZORVANT_SECURITYAUTHSECRETSHOW_SWITCH_WWN_ID, peer);
     answerIf(domain > 0, object, ZORVANT_SECURITYAUTHSECRETSHOW_DOMAIN_ID_ID, domain);
@@ -194,6 +194,6 @@ MOX_Result mox::mox_EnumerateAuthSecretInstances(MOX_Session* session, const MOX
         return list.error(libraryError(MOX_NOT_FOUND, "authApiSecretGet call failed"),
                           MOX_OP_ENUMERATE_SELECTED_INSTANCES);
     for (const auto& peer : std::span(peers.get(), peers ? count : 0))
-        mox_FillAuthSecretInstance(session, list.add(), {peer.wwn, strnlen(peer.wwn, sizeof peer.wwn)});
+        mox_FillAuthSecretInstance(session, list.add(), std::string(textOfField(peer.wwn)));
     return list.finish(IfNone::NullList);
 }

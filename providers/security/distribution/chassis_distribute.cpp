@@ -152,7 +152,7 @@ std::vector<DistChassis> distribute(const ObjectRequest& request, bool virtualFa
 void fillStatus(MOX_Instance& status, const DistChassis& chassis, bool virtualFabrics)
 {
     static char lastName[sizeof chassis.name + 1];
-    copyText(lastName, {chassis.name, strnlen(chassis.name, sizeof chassis.name)});
+    copyText(lastName, textOfField(chassis.name));
     chassisname = lastName;
     copyText(wwn, wwnText(chassis.wwn));
     domain = chassis.domain;

@@ -20,17 +20,11 @@ struct Distribution : DistRequest {
     Distribution(const Distribution&) = delete;
     Distribution& operator=(const Distribution&) = delete;
 
-    std::span<const int32_t> listedDomains() const { return within(domains, domainCount); }
-    std::span<const int32_t> listedDatabases() const { return within(databases, databaseCount); }
+    std::span<const int32_t> listedDomains() const { return filledPart(domains, domainCount); }
+    std::span<const int32_t> listedDatabases() const { return filledPart(databases, databaseCount); }
     std::span<const DistGateway> listedGateways() const
     {
         return {gateways, gateways && gatewayCount > 0 ? size_t(gatewayCount) : 0};
-    }
-
-private:
-    static std::span<const int32_t> within(std::span<const int32_t> room, int32_t count)
-    {
-        return room.first(std::clamp<int32_t>(count, 0, room.size()));
     }
 };
 

@@ -130,13 +130,16 @@ TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
         values.insert(values.end(), more.begin(), more.end());
         return values;
     };
-    EXPECT_REFUSALS(
-        create, "ACLPolicy", {key("SCC_POLICY", "0", {}), "Missing MEMBERS property"},
+    const std::vector<Refusal> refusals{
+        {key("SCC_POLICY", "0", {}), "Missing MEMBERS property"},
         {key("SCC_POLICY", "1", {{"Members", "m:" + own}}), "Can only create defined policy for specified policy type"},
         {key("SCC_POLICY", "0", {{"Members", "m:" + own + ';' + edge2}}), "Invalid input parameters"},
         {key("SCC_POLICY", "0", {{"Members", "m:10:00:zz"}}), "Invalid wwn format 10:00:zz"},
         {key("TELNET_POLICY", "0", {{"Members", "m:*"}}),
-         "Lockdown operation is not allowed on non SCC and DCC policies"});
+         "Lockdown operation is not allowed on non SCC and DCC policies"}};
+    for (const auto& [values, text] : refusals)
+        EXPECT_EQ(create("ACLPolicy", values), text);
+    EXPECT_EQ(policies().defined, policies().saved);
 
     EXPECT_EQ(create("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + stranger}})), "");
     EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "append"}, {"Members", "m:" + edge2}})), "");
@@ -164,8 +167,20 @@ TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
     EXPECT_EQ(change("ACLConfig", {{"Action", "aborttransaction"}}), "");
     EXPECT_EQ(list("securityDefinedFCS").size(), 2u);
     EXPECT_EQ(change("ACLConfig", {{"Action", "expunge"}}), "");
-    EXPECT_TRUE(list("ACLPolicy").empty());
+    EXPECT_TRUE(list("securityPolicy").empty());
     EXPECT_EQ(transactions().acl.id, 0);
+}
+
+TEST_F(ChassisAclTest, TheOlderFormListsDefinedActiveAndFabricWidePolicies)
+{
+    reply = answerTo(session, wwn, R"(<Request objectCount="1" opcode="EnumerateInstances">
+        <Class name="Zorvant_ACLPolicy" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)",
+                     false)
+                .reply;
+    Texts names = valuesOf("Value");
+    std::erase_if(names, [](const std::string& value) { return value.find("_POLICY") == value.npos; });
+    EXPECT_EQ(names, (Texts{"DCC_POLICY_hosts", "SCC_POLICY", "FCS_POLICY", "DCC_POLICY_hosts", "SCC_POLICY",
+                            "FCS_POLICY", "FABWIDE_POLICY"}));
 }
 
 TEST_F(ChassisAclTest, ThePrimaryServerMovesAnother)
