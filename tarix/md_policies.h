@@ -34,13 +34,17 @@ struct QMTRuleRecord {
     char unquarantineTimeout[13]; // seconds
     char defaultSeverity[16];
     char defaultActions[MD_ACTION_TEXT_SIZE];
+    uint16_t thresholdMarker; // these three: 1 or 0 in requests about thresholds
+    uint16_t leavesPolicy;    // of its collection
+    uint16_t changesPolicy;
 };
 int md_rule_add(const QMTRuleRecord*, int* status);
 int md_rule_add_validate(const QMTRuleRecord*, int* status, int);
 int md_rule_config(const QMTRuleRecord*, int* status);
 int md_rule_clone(const QMTRuleRecord*, int* status);
 int md_rule_delete(const QMTRuleRecord*, int* status);
-int md_get_rule(const char* name, QMTRuleRecord*);
+int md_get_rule(const char* name, QMTRuleRecord*);                  // anything but 0 is a failure
+int md_config_get_rule_limit(int32_t* limit, const QMTRuleRecord*); // for rules of its kind
 char* md_get_all_rule_list(int kind);
 int isItValidQuietTimeout(const char* seconds);        // not 0: it is; so is the empty text
 int isItValidUnQuarantineTimeout(const char* seconds); // the same
@@ -76,6 +80,15 @@ char* md_get_policy_rule_list(const char* name, int word); // NULL: no such poli
 char* md_config_get_deleted_rule_list_per_dflt_policy(const char* name, int* word);
 int md_is_dflt_policy(const char* name, int word);
 char* md_get_all_policies(int);
+
+// Predefined rules and policies become again what they were at first.
+constexpr char MD_RESTORE_ALL[] = "-all";
+struct MdRestoreRequest {
+    int32_t unused;
+    char name[MD_RULE_LIST_SIZE + 1];
+};
+int md_dflt_rule_restore(const MdRestoreRequest*, int size, int* status);
+int md_dflt_policy_restore(const MdRestoreRequest*, int size, int* status);
 
 // ---- Groups
 

@@ -4,6 +4,7 @@
 
 #include <mox/instance.h>
 
+struct FlowMonitorBlock;
 struct FpiProfile;
 struct StatisticsSection;
 struct TopTalkingFlow;
@@ -37,6 +38,25 @@ int32_t handlePorterr(void); // 0
 
 // Frees the objects of a NULL-terminated array, but not the array.
 void mox_free_associate_obj(MOX_Session*, MOX_InstanceList*);
+
+// Of the traffic optimizer's profiles, by their id.
+struct MOX_ProfileDescription {
+    int32_t id;
+    char description[1536];
+    char useCase[1536];
+};
+extern const MOX_ProfileDescription predef_profile_desc_table[4];
+
+// The flow monitor's shared memory; NULL until it has been needed.
+extern FlowMonitorBlock* gFlowDataPtr;
+
+// Fills a Zorvant_partialperformancegroup with the domains that report the group of its name as partial.
+MOX_Result mox_GetPGStateInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
+
+// Read objects of Zorvant_Threshold, whose own operations only change them.
+MOX_Result mox_GetThresholdInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
+MOX_Result mox_EnumerateThresholdInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,
+                                           MOX_InstanceList* out);
 
 } // extern "C"
 #pragma GCC visibility pop

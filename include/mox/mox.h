@@ -6,6 +6,7 @@
 #pragma once
 
 #include <mox/ag_vf.h>
+#include <mox/monitoring.h>
 #include <mox/api.h>
 #include <mox/app_registry.h>
 #include <mox/ficon.h>

@@ -51,6 +51,14 @@ constexpr std::pair<int, const char*> texts[] = {
     {MD_FPI_NAME_TOO_LONG, "An FPI profile name has at most 32 characters"},
     {MD_BAD_FEATURE, "Invalid group feature"},
     {MD_GROUP_TYPE_FIXED, "The type of a group cannot be changed"},
+    {MD_NO_SUCH_COLLECTION, "The collection does not exist"},
+    {MD_NO_SUCH_DEVICE, "The logins of the device are not known"},
+    {MD_NO_QUARANTINED_DEVICE, "No quarantined device was found"},
+    {MD_FOREIGN_PORT, "The port is not one of this switch"},
+    {MD_BAD_QUARANTINE_ACTION, "The action is clear or clear-all"},
+    {MD_STILL_QUARANTINED, "Some ports are still quarantined"},
+    {MD_RELEASE_FAILED, "The port could not be taken out of quarantine"},
+    {MD_NO_PORT_NAME, "The name of the port cannot be read"},
 };
 
 std::string textOf(int code)

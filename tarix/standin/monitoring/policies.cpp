@@ -198,3 +198,9 @@ char* md_get_all_policies(int)
         return join(names);
     });
 }
+
+int md_dflt_policy_restore(const MdRestoreRequest* request, int, int* status)
+{
+    return change(__func__, status,
+                  [&] { return restore(store().policies, predefinedPolicies(), request->name, MD_NO_SUCH_POLICY); });
+}

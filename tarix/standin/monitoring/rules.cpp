@@ -1,6 +1,7 @@
 #include "tarix/md_systems.h"
 #include "tarix/standin/monitoring/library.h"
 #include "tarix/standin/monitoring/store.h"
+#include "tarix/standin/monitoring/telemetry_settings.h"
 
 using namespace tarix;
 using namespace tarix::md;
@@ -26,7 +27,7 @@ int checkWhatIsWatched(const QMTRuleRecord& rule)
     if (isRuleOnRule(rule))
         return store().rules.contains(rule.monitor) ? 0 : MD_NO_SUCH_RULE;
     if (rule.kind == QMTRuleRecord::THRESHOLD)
-        return 0;
+        return here<TelemetryCollections>().byName.contains(rule.group) ? 0 : MD_NO_SUCH_COLLECTION;
     const auto group = store().groups.find(rule.group);
     if (group == store().groups.end())
         return MD_NO_SUCH_GROUP;
@@ -231,4 +232,18 @@ int isItValidUnQuarantineTimeout(const char* seconds)
 int isRuleROR(const char* name, int*)
 {
     return answer(__func__, [&] { return store().rules.contains(name) && isRuleOnRule(store().rules.at(name)); });
+}
+
+int md_config_get_rule_limit(int32_t* limit, const QMTRuleRecord* rule)
+{
+    return answer(__func__, [&] {
+        *limit = rule->kind == QMTRuleRecord::THRESHOLD ? mostThresholds : mostUserRules;
+        return 0;
+    });
+}
+
+int md_dflt_rule_restore(const MdRestoreRequest* request, int, int* status)
+{
+    return change(__func__, status,
+                  [&] { return restore(store().rules, predefinedRules(), request->name, MD_NO_SUCH_RULE); });
 }

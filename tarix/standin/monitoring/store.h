@@ -36,6 +36,17 @@ std::vector<QMTProfile> predefinedFlowProfiles();
 QMTRuleRecord monitoringRule(const char* name, const char* group, const char* monitor, const char* timeBase,
                              const char* threshold, const char* actions);
 
+// One of the predefined items, or all of them, as it left the factory.
+template <class Item>
+int restore(std::map<std::string, Item>& items, const std::map<std::string, Item>& predefined,
+            const std::string& wanted, int unknown)
+{
+    for (const auto& [name, item] : predefined)
+        if (wanted == name || wanted == MD_RESTORE_ALL)
+            items[name] = item;
+    return wanted == MD_RESTORE_ALL || predefined.contains(wanted) ? 0 : unknown;
+}
+
 // Part of a logical switch.
 struct MonitoringStore {
     std::map<std::string, QMTRuleRecord> rules = predefinedRules();

@@ -332,7 +332,7 @@ TEST_F(ChassisServicesTest, LogicalFabricsFollowTheRulesOfXisls)
 TEST_F(ChassisServicesTest, OneApplicationIsBoundToTheWholeChassis)
 {
     enter(1);
-    auto& collections = tarix::findSwitch(2)->part<tarix::TelemetryCollections>().names = {"ports"};
+    auto& collections = tarix::findSwitch(2)->part<tarix::TelemetryCollections>().byName = {{"ports", {}}};
     auto& telemetry = tarix::model().part<tarix::TelemetrySettings>().values = {{"raZarozod", "ca"}};
     expectChanges({
         {P(BOUNDAPPLICATION), "", "Application unbinding error, IP is not available"},

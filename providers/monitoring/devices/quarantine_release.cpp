@@ -1,0 +1,107 @@
+// Taking one port, or all of them, out of the quarantine for slow-draining devices.
+#include "platform/log.h"
+#include "platform/ports/ports.h"
+#include "platform/text/words.h"
+#include "providers/monitoring/devices/classes.h"
+#include "providers/monitoring/entries.h"
+#include "tarix/md_dashboard.h"
+
+namespace mox {
+namespace {
+
+using namespace monitoring;
+
+constexpr int bitsInWord = 32;
+
+// A bit for each user port.
+struct QuarantineSets {
+    QuarantineSets()
+    {
+        uint32_t *first = nullptr, *second = nullptr;
+        const int answer = getQuarantGrpBmp(&first, &second, &bits);
+        quarantined.reset(first);
+        releasable.reset(second);
+        if (answer < 0 || !first || !second || bits < 0)
+            bits = 0;
+    }
+
+    static bool has(const Allocated<uint32_t>& set, int port)
+    {
+        return set.get()[port / bitsInWord] >> port % bitsInWord & 1;
+    }
+
+    Allocated<uint32_t> quarantined;
+    Allocated<uint32_t> releasable;
+    int bits = 0; // 0: there are no sets
+};
+
+// These two answer 0 or the number to report.
+int32_t releasePort(int64_t index, bool force)
+{
+    const QuarantineSets sets;
+    const auto port = static_cast<int32_t>(index);
+    if (index < 0 || index >= (sets.bits > 0 ? sets.bits : fcPortLimit) || !usablePort(port)) {
+        MOX_LOG(4, "Port not present in local switch");
+        return MD_FOREIGN_PORT;
+    }
+    if (sets.bits == 0 || (!force && !sets.has(sets.quarantined, port))) {
+        MOX_LOG(4, "Port %d is not quarantined. No action needed", port);
+        return 0;
+    }
+    const std::vector<uint32_t> none(sets.bits / bitsInWord + 1);
+    auto only = none;
+    only[port / bitsInWord] = 1u << port % bitsInWord;
+    const int answer = sddqClear(only.data(), none.data(), sets.bits, force);
+    if (answer == MD_QUARANTINE_RELEASED)
+        return 0;
+    return answer == MD_NOT_QUARANTINED || answer == MD_BAD_PORT ? answer : MD_RELEASE_FAILED;
+}
+
+int32_t releaseAll(bool force)
+{
+    const QuarantineSets sets;
+    const int answer = sddqClear(sets.quarantined.get(), sets.releasable.get(), sets.bits, force);
+    for (int port = 0; port < sets.bits; ++port) {
+        if (sets.has(sets.quarantined, port) && !sets.has(sets.releasable, port))
+            return MD_STILL_QUARANTINED;
+    }
+    if (answer == MD_QUARANTINE_RELEASED)
+        return 0;
+    return answer != 0 ? answer : MD_RELEASE_FAILED;
+}
+
+int32_t release(const ObjectRequest& request, std::string_view action)
+{
+    const auto port = findInteger(request.instance, ZORVANT_SDDQUARANTINE_PORTINDEX_ID);
+    const bool force = findInteger(request.instance, ZORVANT_SDDQUARANTINE_FORCE_ID) == 1;
+    if (matchesWord(action, "clear", Match::AnyCase)) {
+        if (!port)
+            refuseObject(request, MOX_MISSING_KEY, "Port index is missing from the input");
+        return releasePort(*port, force);
+    }
+    if (matchesWord(action, "clear-all", Match::AnyCase)) {
+        if (port)
+            refuseObject(request, MOX_INVALID_PARAMETER, "Invalid parameter port-index for action clear-all");
+        return releaseAll(force);
+    }
+    return MD_BAD_QUARANTINE_ACTION;
+}
+
+} // namespace
+
+MOX_Result mox_SddQuarantine(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+{
+    MOX_LOG(6, "Entered %s\n", __func__);
+    const ObjectRequest request(session, firstParameters(session, operation), MOX_OP_EXTRINSIC);
+    requireClass(request, ZORVANT_SDDQUARANTINE_ID);
+    const auto* action = find(request.instance, ZORVANT_SDDQUARANTINE_ACTION_ID);
+    if (!action)
+        request.refuse(MOX_MISSING_KEY, "Action is missing from the input");
+    if (textOf(*action).empty())
+        request.refuse(MOX_INVALID_PARAMETER, "Value for action is missing");
+    if (const int32_t code = release(request, textOf(*action)))
+        addOperationError(session, request.instance, MOX_OP_GET, monitoringError(code));
+    return success();
+}
+
+} // namespace mox

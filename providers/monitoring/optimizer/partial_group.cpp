@@ -1,0 +1,164 @@
+// Performance groups that are not in force on every switch of the fabric.
+#include <set>
+
+#include <mox/monitoring.h>
+
+#include "platform/text/words.h"
+#include "providers/monitoring/optimizer/classes.h"
+#include "providers/monitoring/optimizer/optimizer.h"
+
+namespace mox {
+namespace {
+
+using namespace optimizer;
+using Domains = std::set<int32_t>;
+
+enum class Reason { Unknown = 0, IncapablePlatforms = 16, ProfileMismatch = 32 };
+
+constexpr Word<Reason> reasons[] = {
+    {"TO Incapable Platforms", Reason::IncapablePlatforms},
+    {"TO Profile Mismatch", Reason::ProfileMismatch},
+};
+
+struct PartialGroup {
+    std::string name;
+    Reason reason;
+    Domains domains;
+};
+
+void getDomains(EntryGet<PartialGroup>& get)
+{
+    std::vector<MapEntry> entries;
+    for (const int32_t domain : get.entry.domains)
+        entries.push_back({"domain", std::to_string(domain), mox_ptype_uint64});
+    get.maps(entries);
+}
+
+constexpr EntryRule<PartialGroup> rules[] = {
+    {PARTIALPERFORMANCEGROUP_NAME, [](auto& get) { get.value(get.entry.name); }},
+    {PARTIALPERFORMANCEGROUP_REASON,
+     [](auto& get) { get.value(wordOfValue(reasons, get.entry.reason, "Unknown Reason")); }},
+    {PARTIALPERFORMANCEGROUP_DOMAINS, getDomains},
+};
+
+// Why the fabric's data cannot be used; NULL when it can.
+const char* faultOf(const MonitorData& fabric)
+{
+    if (fabric.length == sizeof(int32_t)) {
+        const int32_t status = *static_cast<const int32_t*>(fabric.block.get());
+        if (status == TO_COLLECTING)
+            return "Fabric wide Data collection in Progress";
+        if (status == TO_FABRIC_BUSY)
+            return "Fabric is not stable. Please retry later";
+    }
+    return fabric.length < offsetof(PGFabricData, switches) ? noMonitorData : nullptr;
+}
+
+// A whole record, with no more switches than have come.
+Allocated<PGFabricData> switchesOf(const MonitorData& fabric)
+{
+    auto data = newRecord<PGFabricData>();
+    const size_t length = std::min(fabric.length, sizeof *data);
+    memcpy(data.get(), fabric.block.get(), length);
+    const auto present = static_cast<int32_t>((length - offsetof(PGFabricData, switches)) / sizeof data->switches[0]);
+    data->switchCount = std::clamp(data->switchCount, 0, present);
+    return data;
+}
+
+Domains incapableDomains()
+{
+    uint8_t list[256]{};
+    fgetDomainLst(switchHandle(), list);
+    Domains incapable;
+    for (const uint8_t domain : std::span(list + 1, list[0])) {
+        const int board = essGetSWBDmodel(domain);
+        if (!essIsFCRPhantomDomain(domain, 0) && std::ranges::count(TO_CAPABLE_BOARDS, board) == 0)
+            incapable.insert(domain);
+    }
+    return incapable;
+}
+
+Domains domainsWithout(const PGFabricState::Group& group, const PGFabricState& state)
+{
+    Domains lacking;
+    for (const int32_t domain : itemsInUse(state.domains, state.domainCount)) {
+        if (domain >= 0 && domain < TO_DOMAINS && !(group.inForce[domain / 32] >> domain % 32 & 1))
+            lacking.insert(domain);
+    }
+    return lacking;
+}
+
+// What is amiss with the first of the fabric's groups that goes with a local one and is not in force everywhere.
+std::vector<PartialGroup> findingsOn(const PGId& local, const PGFabricState& state, const Domains& incapable,
+                                     int32_t profile)
+{
+    std::vector<PartialGroup> findings;
+    for (const auto& group : itemsInUse(state.groups, state.groupCount)) {
+        if (group.id.high != local.high || !group.isTracked || isHidden(group.id, profile))
+            continue;
+        if (!incapable.empty())
+            findings.push_back({groupName(local, profile), Reason::IncapablePlatforms, incapable});
+        if (const auto lacking = domainsWithout(group, state); !lacking.empty())
+            findings.push_back({groupName(local, profile), Reason::ProfileMismatch, lacking});
+        if (!findings.empty())
+            break;
+    }
+    return findings;
+}
+
+MOX_Result getPartialGroup(const ObjectRequest& request)
+{
+    PartialGroup group{requiredKey(request, ZORVANT_PARTIALPERFORMANCEGROUP_NAME_ID, missingName), Reason::Unknown, {}};
+    const MonitorData fabric(TO_FABRIC_DATA);
+    if (const char* fault = faultOf(fabric))
+        request.refuse(MOX_SERVICE_FAILED, fault);
+    if (readProfiles().empty())
+        refuseObject(request, MOX_MISSING_KEY, noProfileData);
+
+    const int32_t profile = activeProfileId();
+    const auto data = switchesOf(fabric);
+    for (int32_t i = 0; i < data->switchCount; ++i) {
+        for (const auto& slot : data->switches[i]) {
+            if (!isEmpty(slot.id) && slot.flags & PGFabricData::Slot::PARTIAL &&
+                groupName(slot.id, profile) == group.name)
+                group.domains.insert(data->domains[i]);
+        }
+    }
+    return group.domains.empty() ? success() : fillFrom(request.session, request.instance, group, rules);
+}
+
+} // namespace
+
+MOX_Result mox_EnumeratePGStateInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                        MOX_InstanceList* out)
+{
+    EntryList list(session, id, out);
+    const MonitorData fabric(TO_FABRIC_DATA);
+    if (const char* fault = faultOf(fabric))
+        return failure(MOX_SERVICE_FAILED, fault);
+    const MonitorData local(TO_LOCAL_DATA);
+    if (local.isMissing())
+        return failure(MOX_SERVICE_FAILED, noMonitorData);
+    const auto state = newRecord<PGFabricState>();
+    cfsConsumeFabricWidePGstateData(switchesOf(fabric).get(), state.get());
+    if (readProfiles().empty())
+        return failure(MOX_MISSING_KEY, noProfileData);
+
+    const int32_t profile = activeProfileId();
+    const auto incapable = incapableDomains();
+    for (const auto& record : local.records(TO_MOST_GROUPS - 1)) {
+        if (isEmpty(record.id))
+            continue;
+        for (const auto& finding : findingsOn(record.id, *state, incapable, profile))
+            list.addEntry(finding, rules);
+    }
+    return list.finish(IfNone::NullList);
+}
+
+} // namespace mox
+
+MOX_Result mox_GetPGStateInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    using namespace mox;
+    return guarded([&] { return getPartialGroup({session, requiredInput(session, instance, ""), MOX_OP_GET}); });
+}

@@ -1,0 +1,171 @@
+// The profiles of the traffic optimizer: which is active, which is to follow, and what they are made of.
+#include <mox/monitoring.h>
+
+#include "platform/text/words.h"
+#include "providers/monitoring/optimizer/classes.h"
+#include "providers/monitoring/optimizer/optimizer.h"
+
+const MOX_ProfileDescription predef_profile_desc_table[4] = {
+    {0, "custom profile", "user defined use cases"},
+    {TO_BY_SPEED, "This System profile contains Performance Groups that are created based on device speed",
+     "Optimal for fabrics which needs isolation across multiple generation speed devices"},
+    {TO_BY_SPEED_AND_PROTOCOL,
+     "This System profile contains Performance Groups that are created based on device speed, protocol and "
+     "congestion state",
+     "Optimal for fabrics which need isolation across multiple generation speeds, protocols and also protection from "
+     "congestion events."},
+    {TO_CUSTOM,
+     "This custom profile contains Performance Groups that are created based on user inputs on the fabric "
+     "environment like speed and protocol.",
+     "Optimal for customer fabrics which support limited number of speeds and protocols and also require protection "
+     "from congestion events"},
+};
+
+namespace mox {
+namespace {
+
+using namespace optimizer;
+
+constexpr Word<uint16_t> speedProtocols[] = {
+    {"NVMe-64G", TO_NVME_64G}, {"NVMe-32G", TO_NVME_32G}, {"SCSI-64G", TO_SCSI_64G}, {"SCSI-32G", TO_SCSI_32G},
+    {"SCSI-16G", TO_SCSI_16G}, {"SCSI-8G", TO_SCSI_8G},   {"SCSI-4G", TO_SCSI_4G},
+};
+
+struct Delay {
+    uint32_t days;
+    uint32_t minutes;
+};
+
+struct Profile {
+    int32_t id;
+    std::string name;
+    bool isPredefined;
+    bool isActive;
+    std::optional<Delay> delay; // when it is scheduled
+};
+using ProfileGet = EntryGet<Profile>;
+
+// The optimizer counts whole days down; the reference time is the start of the current one.
+Delay delayOf(const TOScheduleRecord& schedule)
+{
+    const uint32_t days = std::max(schedule.remainingMinutes / minutesOfDay, 1u) - 1;
+    const int64_t seconds = int64_t(time(nullptr)) - schedule.referenceTime;
+    if (seconds <= 0)
+        return {days, 0};
+    if (seconds < 60)
+        return {days + 1, 0};
+    return {days, static_cast<uint32_t>(std::max<int64_t>(minutesOfDay - seconds / 60, 0))};
+}
+
+Profile profileOf(const TOProfileRecord& record, int32_t activeId)
+{
+    TOScheduleRecord schedule{TO_NO_PROFILE, 0, 0};
+    cfsGetScheduleProfile(&schedule);
+    return {record.id, std::string(textOfField(record.name)),
+            hasName(record, "Sys_TrafOpt_Version1") || hasName(record, "Sys_TrafOpt_Version2"), record.id == activeId,
+            schedule.profileId == record.id ? std::optional(delayOf(schedule)) : std::nullopt};
+}
+
+template <uint32_t Delay::*part>
+void getDelay(ProfileGet& get)
+{
+    get.entry.delay ? get.value(*get.entry.delay.*part) : get.unsupported();
+}
+
+void getDescription(ProfileGet& get)
+{
+    const auto row = static_cast<size_t>(get.entry.id);
+    get.textUnlessEmpty(row < std::size(predef_profile_desc_table) ? predef_profile_desc_table[row].description : "");
+}
+
+void getGroups(ProfileGet& get)
+{
+    const char* profile = get.entry.name.c_str();
+    TOCriterion criteria[TO_MOST_CRITERIA]{};
+    std::vector<MapEntry> entries;
+    for (const auto& criterion : itemsInUse(criteria, cfsGetProfileProperties(criteria, profile))) {
+        PGClassNames scratch{}, groups{};
+        for (const auto& name : itemsInUse(groups.names, cfs_getPgClassName(&criterion, &scratch, &groups, profile)))
+            entries.push_back({"identifier", std::string(textOfField(name))});
+    }
+    get.maps(entries);
+}
+
+void listSettings(ProfileGet& get, const char* id, const TOProfileConfig& config)
+{
+    std::vector<MapEntry> entries;
+    for (const auto& [word, bit] : speedProtocols) {
+        if (config.settings.speedProtocols & bit)
+            entries.push_back({id, word});
+    }
+    get.maps(entries);
+}
+
+TOProfileConfig activeConfig()
+{
+    TOProfileConfig config{};
+    cfsGetActiveProfileConfig(&config);
+    return config;
+}
+
+void getConfiguredTypes(ProfileGet& get)
+{
+    if (get.entry.isPredefined)
+        get.unsupported();
+    else if (const auto active = activeConfig(); active.id == TO_CUSTOM)
+        listSettings(get, "configured-speed-protocol-type", active);
+}
+
+void getPendingTypes(ProfileGet& get)
+{
+    if (get.entry.isPredefined)
+        return get.unsupported();
+    const auto active = activeConfig();
+    TOProfileConfig stored{};
+    cfsGetProfileConfig(&stored, get.entry.name.c_str());
+    if (active.id != TO_CUSTOM || active.settings != stored.settings)
+        listSettings(get, "pending-speed-protocol-type", stored);
+}
+
+constexpr EntryRule<Profile> rules[] = {
+    {PERFORMANCEGROUPPROFILE_NAME, [](auto& get) { get.value(get.entry.name); }},
+    {PERFORMANCEGROUPPROFILE_PROFILEACTIVATED, [](auto& get) { get.value(get.entry.isActive); }},
+    {PERFORMANCEGROUPPROFILE_PROFILESCHEDULEDTOACTIVATE, [](auto& get) { get.value(get.entry.delay.has_value()); }},
+    {PERFORMANCEGROUPPROFILE_DELAYDAYS, getDelay<&Delay::days>},
+    {PERFORMANCEGROUPPROFILE_DELAYMINS, getDelay<&Delay::minutes>},
+    {PERFORMANCEGROUPPROFILE_DESCRIPTION, getDescription},
+    {PERFORMANCEGROUPPROFILE_PERFORMANCEGROUPS, getGroups},
+    {PERFORMANCEGROUPPROFILE_CONFIGUREDSPEEDPROTOCOLTYPES, getConfiguredTypes},
+    {PERFORMANCEGROUPPROFILE_PENDINGSPEEDPROTOCOLTYPES, getPendingTypes},
+};
+
+} // namespace
+
+MOX_Result mox_GetTOProfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const auto name = requiredKey(request, ZORVANT_PERFORMANCEGROUPPROFILE_NAME_ID, missingName);
+    const auto profiles = readProfiles();
+    if (profiles.empty())
+        refuseObject(request, MOX_MISSING_KEY, noProfileData);
+    for (const auto& record : profiles) {
+        if (hasName(record, name))
+            return fillFrom(session, *instance, profileOf(record, activeProfileId()), rules);
+    }
+    refuseObject(request, MOX_MISSING_KEY, "Given profile not found");
+}
+
+MOX_Result mox_EnumerateTOProfileInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                          MOX_InstanceList* out)
+{
+    EntryList list(session, id, out);
+    const auto profiles = readProfiles();
+    if (profiles.empty())
+        return failure(MOX_NO_RESOURCES, noObjects);
+    const int32_t activeId = activeProfileId();
+    for (const auto& record : profiles)
+        list.addEntry(profileOf(record, activeId), rules);
+    return list.finish(IfNone::NullList);
+}
+
+} // namespace mox

@@ -1,0 +1,134 @@
+// The servers of the built-in application, as two lists on one object. Each list of a change is a request of its own.
+#include "core/kit/list_values.h"
+#include "platform/text/comma_lists.h"
+#include "providers/monitoring/telemetry/classes.h"
+#include "providers/monitoring/telemetry/telemetry.h"
+
+namespace mox {
+namespace {
+
+using namespace telemetry;
+
+// "name;address;protocol"; a deletion looks at the name only.
+template <typename Entry>
+int32_t parseServer(std::string_view text, TelemetryAction action, Entry& server)
+{
+    auto fields = splitList(text, ";");
+    const size_t needed = action == TEL_DELETE ? 1 : 2;
+    if (fields.size() < needed)
+        return TEL_BAD_LIST;
+    if (action == TEL_DELETE)
+        fields.resize(needed);
+    fields.resize(3);
+    if (fields[2].find_first_not_of("0123456789") != std::string::npos)
+        return TEL_BAD_LIST;
+    if (!copyText(server.name, fields[0]))
+        return TEL_BAD_SERVER_NAME;
+    if (!copyText(server.address, fields[1]))
+        return TEL_ADDRESS_TOO_LONG;
+    copyText(server.application, builtInApplication);
+    if constexpr (std::is_same_v<Entry, TelemetryStreamEntry>)
+        server.protocol = static_cast<uint8_t>(strtoul(fields[2].c_str(), nullptr, 10));
+    return TEL_OK;
+}
+
+template <typename Table>
+int32_t mox_parse_tel_server(const MOX_Property& list, TelemetryAction action)
+{
+    std::vector<typename Table::Entry> servers;
+    for (const auto& text : listedTexts(list)) {
+        if (const int32_t code = parseServer(text, action, servers.emplace_back()))
+            return code;
+    }
+    return sendServers<Table>(servers, action);
+}
+
+MOX_Result changeLists(const Change& change)
+{
+    bool hasList = false;
+    for (const auto& list : change.instance.properties) {
+        int32_t code = TEL_OK;
+        if (list->id->index == TELEMETRYSERVER_SCHEMASERVER)
+            code = mox_parse_tel_server<SchemaServers>(*list, change.action);
+        else if (list->id->index == TELEMETRYSERVER_STREAMSERVER)
+            code = mox_parse_tel_server<StreamServers>(*list, change.action);
+        else
+            continue;
+        hasList = true;
+        if (code != TEL_OK)
+            addPropertyError(change.session, change.instance, *list->id, telemetryError(code));
+    }
+    if (!hasList)
+        change.refuse(MOX_MISSING_KEY, "No valid resource input");
+    return success();
+}
+
+std::string describe(const auto& server, int32_t state, int32_t status, int32_t protocol)
+{
+    return format("%s;%s;%d;%d;%d", std::string(textOfField(server.name)).c_str(),
+                  std::string(textOfField(server.address)).c_str(), state, status, protocol);
+}
+
+std::string describe(const TelemetrySchemaEntry& server)
+{
+    return describe(server, 0, 0, 0);
+}
+
+std::string describe(const TelemetryStreamEntry& server)
+{
+    return describe(server, server.state, server.status, server.protocol);
+}
+
+template <typename Table>
+void mox_populate_telemetry_server(EntryGet<Record>& get)
+{
+    std::vector<std::string> texts;
+    for (const auto& server : itemsInUse(get.entry.*Table::entries, get.entry.*Table::count)) {
+        if (isListed(server, builtInApplication))
+            texts.push_back(describe(server));
+    }
+    get.texts(texts);
+}
+
+constexpr EntryRule<Record> rules[] = {
+    {TELEMETRYSERVER_SCHEMASERVER, mox_populate_telemetry_server<SchemaServers>},
+    {TELEMETRYSERVER_STREAMSERVER, mox_populate_telemetry_server<StreamServers>},
+};
+
+} // namespace
+
+MOX_Result mox_GetTelemetryServerInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    auto& object = requiredInput(session, instance, "");
+    const auto stored = readConfiguration();
+    if (!stored)
+        addObjectError(session, object, libraryError(MOX_OBJECT_NOT_FOUND, unreadable));
+    return fillFrom(session, object, stored.value_or(Record{}), rules);
+}
+
+MOX_Result mox_EnumerateTelemetryServerInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
+                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    auto& object = list.addBare();
+    property(session, object, ZORVANT_TELEMETRYSERVER_SCHEMASERVER_ID);
+    property(session, object, ZORVANT_TELEMETRYSERVER_STREAMSERVER_ID);
+    return list.finish(IfNone::NullList);
+}
+
+MOX_Result mox_CreateTelemetryServerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return changeLists({session, instance, TEL_CREATE});
+}
+
+MOX_Result mox_SetTelemetryServerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return changeLists({session, instance, TEL_CHANGE});
+}
+
+MOX_Result mox_DeleteTelemetryServerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return changeLists({session, instance, TEL_DELETE});
+}
+
+} // namespace mox

@@ -1,0 +1,277 @@
+// Schema servers and stream servers, one at a time, by application and name.
+#include <arpa/inet.h>
+
+#include "platform/text/words.h"
+#include "providers/monitoring/telemetry/classes.h"
+#include "providers/monitoring/telemetry/telemetry.h"
+
+namespace mox {
+namespace {
+
+using namespace telemetry;
+using Stream = TelemetryStreamEntry;
+
+constexpr size_t longestStoredAddress = 99; // with scheme and port
+
+constexpr Word<uint8_t> protocols[] = {{"ssl", Stream::SSL}, {"plaintext", Stream::PLAINTEXT}};
+constexpr Word<uint32_t> srvOpStateTbl[] = {
+    {"init", Stream::INIT},
+    {"connecting", Stream::CONNECTING},
+    {"connected", Stream::CONNECTED},
+    {"connection-error", Stream::CONNECTION_ERROR},
+    {"disconnected", Stream::DISCONNECTED},
+};
+
+// ---- Reading
+
+// An entry with the parts of its address.
+template <typename Entry>
+struct Server : Entry {
+    std::string scheme;
+    std::string host;
+    uint16_t port = 0;
+};
+
+// "[scheme://]host:port", where the host may have colons of its own. Nothing without host or port.
+template <typename Entry>
+std::optional<Server<Entry>> withAddress(const Entry& entry)
+{
+    auto rest = textOfField(entry.address);
+    std::string_view scheme;
+    if (const size_t end = rest.find("://"); end != rest.npos) {
+        scheme = rest.substr(0, end);
+        rest.remove_prefix(end + strlen("://"));
+    }
+    const size_t colon = rest.rfind(':');
+    if (colon == rest.npos || colon == 0 || colon + 1 == rest.size() || rest.find(']', colon) != rest.npos)
+        return std::nullopt;
+    const auto port = static_cast<uint16_t>(strtoul(std::string(rest.substr(colon + 1)).c_str(), nullptr, 10));
+    return Server<Entry>{entry, std::string(scheme), std::string(rest.substr(0, colon)), port};
+}
+
+void getStreamState(EntryGet<Server<Stream>>& get)
+{
+    if (const char* word = wordOfValue(srvOpStateTbl, get.entry.state))
+        get.value(word);
+}
+
+// ---- What the two classes differ in
+
+struct SchemaClass : SchemaServers {
+    static constexpr auto& application = ZORVANT_TELEMETRYSCHEMA_APPID_ID;
+    static constexpr auto& name = ZORVANT_TELEMETRYSCHEMA_SCHEMASERVERNAME_ID;
+    static constexpr auto& host = ZORVANT_TELEMETRYSCHEMA_SCHEMASERVERIP_ID;
+    static constexpr auto& port = ZORVANT_TELEMETRYSCHEMA_SCHEMASERVERPORT_ID;
+    static constexpr char missingName[] = "Schema server name missing";
+    static constexpr char noneStored[] = "No valid schema server configuration";
+    static constexpr char unknownName[] = "Invalid Schema server name";
+
+    static constexpr EntryRule<Server<Entry>> rules[] = {
+        {TELEMETRYSCHEMA_APPID, getText<&Entry::application>},
+        {TELEMETRYSCHEMA_SCHEMASERVERNAME, getText<&Entry::name>},
+        {TELEMETRYSCHEMA_SCHEMASERVERIP, [](auto& get) { get.value(get.entry.host); }},
+        {TELEMETRYSCHEMA_SCHEMASERVERPORT, [](auto& get) { get.value(get.entry.port); }},
+        {TELEMETRYSCHEMA_SECUREMODE, [](auto& get) { get.value(get.entry.scheme == "https"); }},
+    };
+
+    static const char* scheme(const MOX_Instance& object)
+    {
+        return findInteger(object, ZORVANT_TELEMETRYSCHEMA_SECUREMODE_ID) == 1 ? "https://" : "http://";
+    }
+    static bool lacksProtocol(const MOX_Instance&) { return false; }
+    static bool takeProtocol(const MOX_Instance&, Entry&) { return true; }
+    static bool sameProtocol(const Entry&, const Entry&) { return true; }
+};
+
+struct StreamClass : StreamServers {
+    static constexpr auto& application = ZORVANT_TELEMETRYSTREAM_APPID_ID;
+    static constexpr auto& name = ZORVANT_TELEMETRYSTREAM_STREAMSERVERNAME_ID;
+    static constexpr auto& host = ZORVANT_TELEMETRYSTREAM_STREAMSERVERIP_ID;
+    static constexpr auto& port = ZORVANT_TELEMETRYSTREAM_STREAMSERVERPORT_ID;
+    static constexpr char missingName[] = "Stream server name missing";
+    static constexpr char noneStored[] = "No valid stream server configuration";
+    static constexpr char unknownName[] = "Invalid Stream server name";
+
+    static constexpr EntryRule<Server<Entry>> rules[] = {
+        {TELEMETRYSTREAM_APPID, getText<&Entry::application>},
+        {TELEMETRYSTREAM_STREAMSERVERNAME, getText<&Entry::name>},
+        {TELEMETRYSTREAM_STREAMSERVERIP, [](auto& get) { get.value(get.entry.host); }},
+        {TELEMETRYSTREAM_STREAMSERVERPORT, [](auto& get) { get.value(get.entry.port); }},
+        {TELEMETRYSTREAM_PROTOCOL,
+         [](auto& get) { get.value(wordOfValue(protocols, get.entry.protocol, "plaintext")); }},
+        {TELEMETRYSTREAM_STATE, getStreamState},
+    };
+
+    static const char* scheme(const MOX_Instance&) { return ""; }
+    static bool lacksProtocol(const MOX_Instance& object)
+    {
+        return !findText(object, ZORVANT_TELEMETRYSTREAM_PROTOCOL_ID);
+    }
+    static bool takeProtocol(const MOX_Instance& object, Entry& server)
+    {
+        const auto protocol =
+            valueOfWord(protocols, findText(object, ZORVANT_TELEMETRYSTREAM_PROTOCOL_ID).value_or("plaintext"));
+        server.protocol = protocol.value_or(0);
+        return protocol.has_value();
+    }
+    static bool sameProtocol(const Entry& a, const Entry& b) { return a.protocol == b.protocol; }
+};
+
+// ---- Operations
+
+// Only an IPv6 address has colons: a host that brings a port or a scheme of its own would not read back.
+bool isBareHost(std::string_view host)
+{
+    if (host.find(':') == host.npos)
+        return !host.empty();
+    if (host.starts_with('[') && host.ends_with(']'))
+        host = host.substr(1, host.size() - 2);
+    in6_addr address;
+    return inet_pton(AF_INET6, std::string(host).c_str(), &address) == 1;
+}
+
+template <typename Class>
+int32_t takeServer(const Change& change, typename Class::Entry& server)
+{
+    const auto& object = change.instance;
+    const auto name = findText(object, Class::name);
+    const auto application = findText(object, Class::application);
+    const auto host = findText(object, Class::host);
+    const int64_t port = findInteger(object, Class::port).value_or(0);
+    if (!name || !application || (change.action != TEL_DELETE && (!host || port == 0 || Class::lacksProtocol(object))))
+        return TEL_BAD_INPUT;
+    if (name->empty() || !copyText(server.name, *name))
+        return TEL_BAD_SERVER_NAME;
+    if (host && host->size() > longestAddress)
+        return TEL_ADDRESS_TOO_LONG;
+    if (!copyText(server.application, *application))
+        return TEL_BAD_APPLICATION;
+    if (host && port != 0) {
+        const auto address = Class::scheme(object) + std::string(*host) + ':' + std::to_string(port);
+        if (address.size() > longestStoredAddress)
+            return TEL_ADDRESS_TOO_LONG;
+        if (!isBareHost(*host))
+            return TEL_BAD_INPUT;
+        copyText(server.address, address);
+    }
+    return Class::takeProtocol(object, server) ? TEL_OK : TEL_BAD_INPUT;
+}
+
+template <typename Class>
+int32_t commitServer(const Change& change)
+{
+    typename Class::Entry server{};
+    if (const int32_t code = takeServer<Class>(change, server))
+        return code;
+    if (change.action == TEL_CHANGE) {
+        const auto stored = readConfiguration().value_or(Record{});
+        const auto* old = findEntry(stored.*Class::entries, server.name, server.application);
+        if (stored.*Class::count == 0 || !old)
+            return TEL_BAD_INPUT;
+        if (textOfField(old->address) == server.address && Class::sameProtocol(*old, server))
+            return TEL_OK;
+    }
+    return sendServers<Class>({&server, 1}, change.action);
+}
+
+template <typename Class>
+MOX_Result changeServer(const Change& change)
+{
+    return answerWith(change, commitServer<Class>(change));
+}
+
+template <typename Class>
+MOX_Result fillServer(MOX_Session* session, MOX_Instance& object, const typename Class::Entry& entry)
+{
+    const auto server = withAddress(entry);
+    return server ? fillFrom(session, object, *server, Class::rules) : success();
+}
+
+template <typename Class>
+MOX_Result getServer(MOX_Session* session, MOX_Instance* instance)
+{
+    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const auto application = requiredOfObject(request, Class::application, missingApplication);
+    const auto name = requiredOfObject(request, Class::name, Class::missingName);
+    const auto stored = readConfiguration();
+    if (!stored)
+        refuseObject(request, MOX_OBJECT_NOT_FOUND, unreadable);
+    if ((*stored).*Class::count == 0)
+        addObjectError(session, *instance, libraryError(MOX_INVALID_PARAMETER, Class::noneStored));
+    const auto* entry = findEntry((*stored).*Class::entries, name, application);
+    if (!entry)
+        refuseObject(request, MOX_INVALID_PARAMETER, Class::unknownName);
+    return fillServer<Class>(session, *instance, *entry);
+}
+
+template <typename Class>
+MOX_Result listServers(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out)
+{
+    EntryList list(session, id, out);
+    const auto application = queriedApplication(*session, list);
+    const auto stored = readConfiguration();
+    if (!stored)
+        return list.error(libraryError(MOX_OBJECT_NOT_FOUND, unreadable), MOX_OP_ENUMERATE_INSTANCES);
+    const auto& table = (*stored).*Class::entries;
+    for (const auto& entry : itemsInUse(table, application ? std::size(table) : (*stored).*Class::count)) {
+        if (isListed(entry, application))
+            check(fillServer<Class>(session, list.add(), entry));
+    }
+    return list.finish(IfNone::NullList);
+}
+
+} // namespace
+
+MOX_Result mox_GetTelemetrySchemaServerInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    return getServer<SchemaClass>(session, instance);
+}
+
+MOX_Result mox_EnumerateTelemetrySchemaServerInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                                       MOX_InstanceList* out)
+{
+    return listServers<SchemaClass>(session, id, out);
+}
+
+MOX_Result mox_CreateTelemetrySchemaServerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return changeServer<SchemaClass>({session, instance, TEL_CREATE});
+}
+
+MOX_Result mox_SetTelemetrySchemaServerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return changeServer<SchemaClass>({session, instance, TEL_CHANGE});
+}
+
+MOX_Result mox_DeleteTelemetrySchemaServerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return changeServer<SchemaClass>({session, instance, TEL_DELETE});
+}
+
+MOX_Result mox_GetTelemetryStreamServerInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
+{
+    return getServer<StreamClass>(session, instance);
+}
+
+MOX_Result mox_EnumerateTelemetryStreamServerInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                                       MOX_InstanceList* out)
+{
+    return listServers<StreamClass>(session, id, out);
+}
+
+MOX_Result mox_CreateTelemetryStreamServerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return changeServer<StreamClass>({session, instance, TEL_CREATE});
+}
+
+MOX_Result mox_SetTelemetryStreamServerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return changeServer<StreamClass>({session, instance, TEL_CHANGE});
+}
+
+MOX_Result mox_DeleteTelemetryStreamServerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
+{
+    return changeServer<StreamClass>({session, instance, TEL_DELETE});
+}
+
+} // namespace mox

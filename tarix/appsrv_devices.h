@@ -1,0 +1,37 @@
+// The applications, such as virtual machines, that devices have registered with the fabric's application server.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+struct AppEntityId {
+    uint8_t length;
+    uint8_t bytes[255];
+};
+
+struct AppServerDevice {
+    uint32_t portId;
+    uint32_t applicationId;
+    AppEntityId entity;
+    char entityName[64];
+    char hostIdentifier[64];
+    char symbolicData[128];
+};
+
+struct AppServerPair {
+    uint32_t portId;
+    uint32_t applicationId;
+};
+
+// Each answers how many it has found, or a negative code. Arrays are from malloc.
+int appSrvrLibShmGetAppiaByFabric(AppServerDevice** out, int);
+int appSrvrLibShmGetAppiaByPid(uint32_t portId, AppServerDevice** out, int);
+int appSrvrGetAppIAByEnt_v2(const AppEntityId*, AppServerDevice** out, int32_t* unused);
+int appSrvrLibShmGetAppiaByPidVmidPair(const AppServerPair*, AppServerDevice*, int);
+
+// Below 1: it has no such form.
+int appSrvrConvertEntityIDtoHexString(const AppEntityId*, char* text, int size);
+int appSrvrConvertEntityIDtoAsciiString(const AppEntityId*, char* text, int size);
+
+} // extern "C"

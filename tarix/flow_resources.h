@@ -1,0 +1,34 @@
+// How much of flow monitoring's room is taken: flows of initiator and target (IT), and of their LUNs (ITL).
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+// Shared memory; it stays attached as long as the process lives.
+struct FlowMonitorBlock {
+    enum State : int8_t { ACTIVE = 1 };
+
+    struct {
+        int8_t state;
+    } switches[16]; // by logical switch
+};
+FlowMonitorBlock* tqShmBlockAttach(int); // NULL: there is none
+
+struct FlowResourceCounts {
+    enum Flag : int32_t { HAS_ITL = 0x2 };
+
+    int32_t status; // negative: a failure; else flags
+    uint32_t itUsed;
+    uint32_t itMaximum;
+    uint32_t itlUsed;
+    uint32_t itlMaximum;
+};
+int tqMoxGetResourceItItlCount(FlowResourceCounts*);
+int tqGetMonDefaultItItlCount(FlowResourceCounts*);
+int tq_shmGetResourceCount(uint32_t* used, uint32_t*, uint32_t*, uint32_t*);
+
+constexpr int TQ_RESERVATION_FIXED = -634;
+void tqLibStatus2CompleteErrMsgConversion(int status, int size, char* text);
+
+} // extern "C"

@@ -1,0 +1,40 @@
+// The fabric traffic controller of an Access Gateway: congestion, and how its ports signal it.
+#pragma once
+
+#include "tarix/ftc.h"
+
+extern "C" {
+
+enum FtcCapability : uint32_t { FTC_WARNING = 1, FTC_WARNING_AND_ALARM = 2, FTC_CAPABILITY_BITS = 0xf };
+enum FtcScale : uint16_t { FTC_SECONDS = 1, FTC_MILLISECONDS, FTC_MICROSECONDS, FTC_NANOSECONDS };
+
+struct FtcCapabilities {
+    FtcSignals signals;
+    FtcLinkFaults faults;
+};
+
+struct FtcAgFportEntry {
+    int32_t port;
+    int32_t mappedNPort;
+    uint32_t edcOwner;   // the FC address that has exchanged diagnostic capabilities; 0: none
+    uint32_t congestion; // FtcDeviceEntry::Congestion
+    FtcCapabilities nPort;
+    FtcCapabilities fPort;
+    FtcSignals applied;
+};
+
+struct FtcAgNportEntry {
+    enum Flag : uint32_t { NEIGHBOUR_NOTIFIES = 0x1 };
+
+    int32_t port;
+    uint32_t portId;
+    uint32_t flags;
+};
+
+// Each answers how many entries it has found, or a negative code. Arrays are from malloc.
+int ftcLibGetAgFportEntries(FtcAgFportEntry** out, int* count);
+int ftcLibGetAgNportEntries(FtcAgNportEntry** out, int* count);
+int ftcLibGetAgFportEntryByPortIndex(int port, FtcAgFportEntry*, int* unused);
+int ftcLibGetAgNportEntryByPortIndex(int port, FtcAgNportEntry*, int* unused);
+
+} // extern "C"

@@ -1,0 +1,37 @@
+// Collections of the monitoring suite: named sets of members that services and threshold rules watch. Calls answer 0
+// or an MdCode, and leave one in their status word too.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+constexpr int MD_COLLECTION_LIST_SIZE = 512'000;
+
+struct CollectionConfigRecord {
+    enum Request : uint32_t { COLLECTION = 4 };
+
+    uint32_t request;
+    uint32_t type;
+    char name[33];
+    uint32_t isDeletion;
+    uint32_t defaultRule;
+    uint32_t isPinned;
+    uint32_t granularity; // seconds
+    uint32_t realTime;
+    uint8_t services;                          // bits 1 to 7, by code
+    char members[MD_COLLECTION_LIST_SIZE + 1]; // "a,b"
+};
+
+int validateCollectionType(const char* text); // these two: its code, or 0
+int validateCollectionServiceType(const char* text);
+
+int collection_create(const CollectionConfigRecord*, int32_t* status);
+int collection_delete(const CollectionConfigRecord*, int32_t* status);
+int collection_config_add_member(const CollectionConfigRecord*, int32_t* status);
+int collection_config_delete_member(const CollectionConfigRecord*, int32_t* status);
+int collection_config_update_member(const CollectionConfigRecord*, int32_t* status);
+int collection_policy_enable(const CollectionConfigRecord*, int32_t* status);
+int collection_update_attr(const CollectionConfigRecord*, int32_t* status);
+
+} // extern "C"

@@ -1,0 +1,50 @@
+// What is known of devices beyond their logins, and of what has happened to their fabric.
+#pragma once
+
+#include <array>
+#include <ctime>
+#include <map>
+#include <vector>
+
+#include "tarix/appsrv_devices.h"
+#include "tarix/ftc_gateway.h"
+#include "tarix/standin/model.h"
+
+namespace tarix {
+
+// Part of a logical switch.
+struct WatchedDevices {
+    struct Logins {
+        int16_t port;
+        int16_t count;
+    };
+
+    std::map<Wwn, std::vector<Logins>> logins; // by node; its master port first
+    std::vector<AppServerDevice> applications;
+};
+
+// Part of a port of an Access Gateway.
+struct PortSignalling {
+    uint32_t congestion = 0;
+    bool exchanged = false; // with the device, or with the fabric
+    FtcCapabilities capabilities{{{FTC_WARNING_AND_ALARM, 100, FTC_MILLISECONDS}, {FTC_WARNING, 1, FTC_SECONDS}},
+                                 {40, 20, 1000}};
+};
+
+// Part of a logical switch.
+struct FabricIncidents {
+    struct Incident {
+        uint32_t count = 0;
+        uint32_t port = 0; // these two: of the latest
+        time_t time = 0;
+    };
+
+    Incident forcedDomainChange;
+    Incident ePortOffline;
+    Incident reconfiguration;
+    std::array<uint32_t, 34> segmentations{}; // by the fabric service's slot for the reason
+    uint32_t latestSegmentationSlot = 0;      // counted from 1
+    Incident latestSegmentation;
+};
+
+} // namespace tarix

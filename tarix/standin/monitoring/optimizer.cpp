@@ -1,0 +1,369 @@
+#include "tarix/standin/monitoring/optimizer.h"
+
+#include <bit>
+
+#include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/observations.h"
+#include "tarix/standin/presets.h"
+#include "tarix/standin/rights.h"
+
+using namespace tarix;
+using namespace tarix::md;
+
+namespace {
+
+constexpr int mostCustomSettings = 3;
+constexpr uint16_t scsiSettings = TO_SCSI_16G | TO_SCSI_32G | TO_SCSI_64G;
+
+constexpr TOProfileRecord profiles[] = {
+    {0, TO_BY_SPEED, "Sys_TrafOpt_Version1"},
+    {0, TO_BY_SPEED_AND_PROTOCOL, "Sys_TrafOpt_Version2"},
+    {0, TO_CUSTOM, "Custom_TrafOpt_Profile"},
+};
+
+// A group for each speed and protocol; that bit is the high word of its id.
+struct Group {
+    uint16_t setting;
+    const char* protocol;
+    int speed;
+    int virtualChannel;
+
+    PGId id() const { return {setting, 2}; }
+    std::string name() const { return std::string("PG_") + protocol + '_' + std::to_string(speed) + 'G'; }
+};
+constexpr Group groups[] = {
+    {TO_SCSI_4G, "SCSI", 4, 2},    {TO_SCSI_8G, "SCSI", 8, 3},    {TO_SCSI_16G, "SCSI", 16, 4},
+    {TO_SCSI_32G, "SCSI", 32, 5},  {TO_SCSI_64G, "SCSI", 64, 10}, {TO_NVME_32G, "NVME", 32, 11},
+    {TO_NVME_64G, "NVME", 64, 12},
+};
+
+TrafficOptimizer& optimizer()
+{
+    return model().part<TrafficOptimizer>();
+}
+
+const TOProfileRecord* findProfile(const char* name)
+{
+    const auto* found = std::ranges::find_if(profiles, [&](const auto& profile) { return same(profile.name, name); });
+    return found == std::end(profiles) ? nullptr : found;
+}
+
+const Group* findGroup(uint32_t high)
+{
+    const auto* found = std::ranges::find(groups, high, &Group::setting);
+    return found == std::end(groups) ? nullptr : found;
+}
+
+uint16_t settingsOf(int32_t profile, uint16_t custom)
+{
+    return profile == TO_CUSTOM     ? custom
+           : profile == TO_BY_SPEED ? scsiSettings
+                                    : scsiSettings | TO_NVME_32G | TO_NVME_64G;
+}
+
+std::vector<Group> groupsOf(uint16_t settings)
+{
+    std::vector<Group> chosen;
+    std::ranges::copy_if(groups, back_inserter(chosen), [&](const Group& group) { return group.setting & settings; });
+    return chosen;
+}
+
+std::vector<Group> activeGroups()
+{
+    return groupsOf(settingsOf(optimizer().activeProfile, optimizer().activeSettings));
+}
+
+// All belong to the first group.
+std::vector<CFSFlowRecord> flowsOf(const LogicalSwitch& owner)
+{
+    std::vector<CFSFlowRecord> flows;
+    const auto active = activeGroups();
+    const auto& named = owner.part<Flows>().named;
+    if (const auto all = named.find("sys_mon_all_fports"); all != named.end() && !active.empty())
+        for (const auto& flow : all->second.counted)
+            flows.push_back({uint32_t(flow.ends.sourceDevice) << 8, uint32_t(flow.ends.destinationDevice) << 8,
+                             uint32_t(active[0].virtualChannel), int32_t(flows.size()), active[0].id()});
+    return flows;
+}
+
+// An eighth of the operations writes; the day is as its last five minutes.
+PGMonitorRecord recordOf(const Group& group, uint32_t flows)
+{
+    PGMonitorRecord record{group.id()};
+    for (auto& duration : record.statistics)
+        for (int category = 0; const uint64_t eighths : {7, 1, 8}) {
+            const uint64_t iops = 250 * eighths * flows;
+            duration[category++] = {flows ? 900u : 0, 0, iops, iops * 8192, 0, 0};
+        }
+    for (auto& block : record.statistics[PGMonitorRecord::FIVE_MINUTES])
+        block.flows = flows;
+    return record;
+}
+
+void* localData(int32_t& length)
+{
+    auto* records = allocate<PGMonitorRecord>(TO_MOST_GROUPS);
+    const uint32_t flows = currentSwitch() ? flowsOf(*currentSwitch()).size() : 0;
+    for (int i = 0; const Group& group : activeGroups()) {
+        records[i] = recordOf(group, i == 0 ? flows : 0);
+        i++;
+    }
+    length = TO_MOST_GROUPS * sizeof *records;
+    return records;
+}
+
+void* fabricData(int32_t& length)
+{
+    if (optimizer().fabricStatus != 0) {
+        length = sizeof(int32_t);
+        return &(*allocate<int32_t>() = optimizer().fabricStatus);
+    }
+    std::set<int> domains{currentDomain()};
+    for (const auto& [domain, other] : currentFabric().switches)
+        if (!other.translates)
+            domains.insert(domain);
+    auto* data = allocate<PGFabricData>();
+    for (const int domain : domains) {
+        auto* slot = data->switches[data->switchCount];
+        data->domains[data->switchCount++] = domain;
+        for (const Group& group : activeGroups())
+            *slot++ = {
+                group.id(),
+                uint16_t(optimizer().lacksGroups[domain].contains(group.setting) ? PGFabricData::Slot::PARTIAL : 0)};
+    }
+    length = sizeof *data;
+    return data;
+}
+
+const PresetShare share(Stage::Settings, [](Preset) {
+    for (auto& monitor : flowMonitorBlock().switches)
+        monitor.state = FlowMonitorBlock::ACTIVE;
+    optimizer().storedSettings = TO_SCSI_32G;
+    optimizer().lacksGroups[2] = {TO_NVME_64G};
+});
+
+const ClassRights rights({"Zorvant_trafficoptimizerparameters"}, Context::Chassis, {{"operator", Access::Observe}});
+
+} // namespace
+
+int cfsGetPredefProfiles(TOProfileRecord out[TO_MOST_PROFILES])
+{
+    return answer(__func__, [&] { return int(std::ranges::copy(profiles, out).out - out); });
+}
+
+int cfsGetActiveProfile(int32_t* id)
+{
+    return answer(__func__, [&] { return *id = optimizer().activeProfile, 0; });
+}
+
+int cfsGetScheduleProfile(TOScheduleRecord* out)
+{
+    return answer(__func__, [&] { return *out = optimizer().schedule, 0; });
+}
+
+int cfsGetActiveProfileConfig(TOProfileConfig* out)
+{
+    return answer(__func__, [&] {
+        *out = {optimizer().activeProfile, {settingsOf(optimizer().activeProfile, optimizer().activeSettings)}};
+        return 0;
+    });
+}
+
+int cfsGetProfileConfig(TOProfileConfig* out, const char* name)
+{
+    return answer(__func__, [&]() -> int {
+        const auto* profile = findProfile(name);
+        if (!profile)
+            return TO_UNKNOWN_PROFILE;
+        *out = {profile->id, {settingsOf(profile->id, optimizer().storedSettings)}};
+        return 0;
+    });
+}
+
+int cfsSetProfile(const TOProfileRecord* profile)
+{
+    return answer(__func__, [&]() -> int {
+        auto& state = optimizer();
+        const bool isActive = profile->id == state.activeProfile;
+        if (!findProfile(profile->name))
+            return TO_UNKNOWN_PROFILE;
+        if (profile->id != TO_CUSTOM && isActive)
+            return TO_ACTIVE_ALREADY;
+        if (profile->id == TO_CUSTOM && state.storedSettings == 0)
+            return TO_NO_SETTINGS;
+        if (isActive && state.storedSettings == state.activeSettings)
+            return TO_SAME_SETTINGS;
+        if (profile->delayMinutes > 0) {
+            state.schedule = {profile->id, uint32_t(profile->delayMinutes), time(nullptr) - 1};
+            return 0;
+        }
+        state.schedule = {TO_NO_PROFILE};
+        state.activeProfile = profile->id;
+        state.activeSettings = state.storedSettings;
+        return 0;
+    });
+}
+
+int cfsAbortSchedule()
+{
+    return answer(__func__, [] {
+        return std::exchange(optimizer().schedule, {TO_NO_PROFILE}).profileId == TO_NO_PROFILE ? TO_NOTHING_SCHEDULED
+                                                                                               : 0;
+    });
+}
+
+int cfsUpdateProfile(const TOProfileConfig* update)
+{
+    return answer(__func__, [&]() -> int {
+        const auto* profile = findProfile(update->name);
+        if (!profile || profile->id != TO_CUSTOM)
+            return profile ? TO_PREDEFINED : TO_BAD_NAME;
+        const bool adds = update->flags & TOProfileConfig::ADD;
+        const uint16_t given = update->settings.speedProtocols;
+        uint16_t& stored = optimizer().storedSettings;
+        const uint16_t changed = adds ? stored | given : stored & ~given;
+        if (changed == stored)
+            return adds ? TO_SET_ALREADY : TO_BAD_SETTINGS;
+        if (std::popcount(changed) > mostCustomSettings)
+            return TO_TOO_MANY_SETTINGS;
+        stored = changed;
+        return 0;
+    });
+}
+
+int cfsGetProfileProperties(TOCriterion criteria[TO_MOST_CRITERIA], const char* name)
+{
+    return answer(__func__, [&]() -> int {
+        const auto* profile = findProfile(name);
+        if (!profile)
+            return TO_UNKNOWN_PROFILE;
+        criteria[0] = {0, {settingsOf(profile->id, optimizer().storedSettings)}};
+        return 1;
+    });
+}
+
+int cfs_getPgClassName(const TOCriterion* criterion, PGClassNames*, PGClassNames* out, const char*)
+{
+    return answer(__func__, [&] {
+        int count = 0;
+        for (const Group& group : groupsOf(criterion->values[0]))
+            put(out->names[count++], group.name());
+        return count;
+    });
+}
+
+void get_pg_name_from_pgid(uint32_t high, uint32_t, char name[64], int32_t)
+{
+    const Group* group = findGroup(high);
+    snprintf(name, 64, "%s", group ? group->name().c_str() : "");
+}
+
+void getPGdescFromPGID(uint32_t high, uint32_t, char description[256], int32_t)
+{
+    if (const Group* group = findGroup(high))
+        snprintf(description, 256, "%s flows to devices of %d Gbit/s", group->protocol, group->speed);
+}
+
+int cfsGetMonitorData(int, TOMonitorData type, void** out, int32_t* length)
+{
+    return answer(__func__, [&] {
+        *out = type == TO_LOCAL_DATA ? localData(*length) : fabricData(*length);
+        return 0;
+    });
+}
+
+// All switches have their groups in the same slots.
+int cfsConsumeFabricWidePGstateData(const PGFabricData* data, PGFabricState* state)
+{
+    return answer(__func__, [&] {
+        state->domainCount = data->switchCount;
+        std::ranges::copy(data->domains, state->domains);
+        for (int slot = 0; slot < TO_MOST_GROUPS && data->switches[0][slot].id != PGId{}; slot++) {
+            auto& group = state->groups[state->groupCount++] = {data->switches[0][slot].id, true};
+            for (int i = 0; i < data->switchCount; i++)
+                if (data->domains[i] >= 0 && !(data->switches[i][slot].flags & PGFabricData::Slot::PARTIAL))
+                    group.inForce[data->domains[i] / 32] |= 1u << data->domains[i] % 32;
+        }
+        return 0;
+    });
+}
+
+int fswitchGetPgInfo(PGInfoEntry entries[TO_MOST_GROUPS])
+{
+    return answer(__func__, [&] {
+        for (const Group& group : activeGroups())
+            *entries++ = {group.id(), uint64_t(1) << group.virtualChannel};
+        return 0;
+    });
+}
+
+int cfs_get_max_flow_count()
+{
+    return answer(__func__, [] { return optimizer().mostFlows; });
+}
+
+// The count says how many there are, also beyond the room.
+int fchassisGetCfsFlowDb(CFSFlowDb* out, int size, const CFSFlowFilter* filter)
+{
+    return answer(__func__, [&] {
+        const int room = (size - sizeof *out) / sizeof(CFSFlowRecord);
+        out->count = 0;
+        for (const auto& [number, owner] : model().switches) {
+            if (filter->fabricId != CFS_ANY && filter->fabricId != owner.fabricId)
+                continue;
+            for (const CFSFlowRecord& flow : flowsOf(owner))
+                if (const int place = out->count++; place < room)
+                    reinterpret_cast<CFSFlowRecord*>(out + 1)[place] = flow;
+        }
+        return 0;
+    });
+}
+
+int essGetSWBDmodel(int domain)
+{
+    return answer(__func__, [&] {
+        const auto& models = optimizer().boardModels;
+        return models.contains(domain) ? models.at(domain) : model().chassis.boardModel;
+    });
+}
+
+int essIsFCRPhantomDomain(int domain, int)
+{
+    return answer(__func__, [&] { return findDomain(domain) && findDomain(domain)->translates; });
+}
+
+FlowMonitorBlock& tarix::flowMonitorBlock()
+{
+    static FlowMonitorBlock block;
+    return block;
+}
+
+FlowMonitorBlock* tqShmBlockAttach(int)
+{
+    const Call call(__func__);
+    return call.fails ? nullptr : &flowMonitorBlock();
+}
+
+int tqMoxGetResourceItItlCount(FlowResourceCounts* out)
+{
+    return answer(__func__, [&] { return *out = optimizer().resources, 0; });
+}
+
+int tqGetMonDefaultItItlCount(FlowResourceCounts* out)
+{
+    return answer(__func__, [&] { return *out = optimizer().resources, 0; });
+}
+
+int tq_shmGetResourceCount(uint32_t* used, uint32_t*, uint32_t*, uint32_t*)
+{
+    return answer(__func__, [&] { return *used = optimizer().resources.itlUsed, 0; });
+}
+
+void tqLibStatus2CompleteErrMsgConversion(int status, int size, char* text)
+{
+    if (status == TQ_RESERVATION_FIXED)
+        snprintf(text, size, "The reservation of flow resources cannot be changed");
+    else
+        tqLibStatus2ErrStrConversion(status, size, text);
+}

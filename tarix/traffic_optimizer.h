@@ -1,0 +1,201 @@
+// The traffic optimizer sorts the fabric's flows into performance groups, as its active profile says.
+#pragma once
+
+#include <cstdint>
+#include <ctime>
+
+extern "C" {
+
+// ---- Profiles
+
+enum TOProfileId : int32_t { TO_NO_PROFILE = -1, TO_BY_SPEED = 1, TO_BY_SPEED_AND_PROTOCOL = 2, TO_CUSTOM = 3 };
+
+enum TOCode : int32_t {
+    TO_UNKNOWN_PROFILE = -2,
+    TO_ACTIVE_ALREADY = -3,
+    TO_NEEDS_DISABLED_CHASSIS = -4,
+    TO_DISRUPTIVE_SCHEDULE = -5,
+    TO_NOTHING_SCHEDULED = -8,
+    TO_STANDBY_CANNOT_SCHEDULE = -10,
+    TO_FABRIC_BUSY = -11,
+    TO_COLLECTING = -12,
+    TO_PREDEFINED = -14,
+    TO_STANDBY_CANNOT_ACTIVATE = -15,
+    TO_TOO_MANY_SETTINGS = -16,
+    TO_NO_SETTINGS = -17,
+    TO_STANDBY_CANNOT_UPDATE = -18,
+    TO_BAD_NAME = -19,
+    TO_BAD_SETTINGS = -20,
+    TO_SET_ALREADY = -21,
+    TO_SAME_SETTINGS = -22,
+};
+
+enum TOSpeedProtocol : uint16_t {
+    TO_SCSI_4G = 0x1,
+    TO_SCSI_8G = 0x2,
+    TO_SCSI_16G = 0x4,
+    TO_SCSI_32G = 0x8,
+    TO_SCSI_64G = 0x10,
+    TO_NVME_32G = 0x100,
+    TO_NVME_64G = 0x200,
+};
+
+struct TOProfileRecord {
+    int32_t delayMinutes; // of an activation
+    int32_t id;
+    char name[64];
+};
+
+struct TOScheduleRecord {
+    int32_t profileId;
+    uint32_t remainingMinutes;
+    time_t referenceTime;
+};
+
+struct TOProfileConfig {
+    enum Flag : uint32_t { ADD = 0x2, REMOVE = 0x4, PROTOCOL_GIVEN = 0x8, SPEED_GIVEN = 0x10 };
+    struct Settings {
+        uint16_t speedProtocols;
+        uint8_t further[34];
+
+        bool operator==(const Settings&) const = default;
+    };
+
+    int32_t id;
+    Settings settings;
+    char name[64];
+    uint32_t flags; // of an update
+};
+
+constexpr int TO_MOST_PROFILES = 8;
+int cfsGetPredefProfiles(TOProfileRecord profiles[TO_MOST_PROFILES]); // how many; below 1: failure
+
+// These answer 0 or a TOCode.
+int cfsGetActiveProfile(int32_t* id);
+int cfsGetScheduleProfile(TOScheduleRecord*);
+int cfsGetActiveProfileConfig(TOProfileConfig*);
+int cfsGetProfileConfig(TOProfileConfig*, const char* profile);
+int cfsSetProfile(const TOProfileRecord*);
+int cfsAbortSchedule(void);
+int cfsUpdateProfile(const TOProfileConfig*);
+
+// What a profile sorts flows by, and the names of the groups that each criterion makes. Both answer how many.
+struct TOCriterion {
+    uint32_t kind;
+    uint32_t values[2];
+};
+constexpr int TO_MOST_CRITERIA = 16;
+struct PGClassNames {
+    char names[64][32];
+};
+int cfsGetProfileProperties(TOCriterion criteria[TO_MOST_CRITERIA], const char* profile);
+int cfs_getPgClassName(const TOCriterion*, PGClassNames* scratch, PGClassNames*, const char* profile);
+
+// ---- Performance groups
+
+constexpr int TO_MOST_GROUPS = 64;
+constexpr int TO_DOMAINS = 240;
+
+struct PGId {
+    uint32_t high;
+    uint32_t low;
+
+    bool operator==(const PGId&) const = default;
+};
+constexpr PGId PG_NONE = {~0u, ~0u};
+
+void get_pg_name_from_pgid(uint32_t high, uint32_t low, char name[64], int32_t profileId);
+void getPGdescFromPGID(uint32_t high, uint32_t low, char description[256], int32_t profileId);
+
+struct PGStatistics {
+    uint64_t longestLatency;
+    uint32_t errors;
+    uint64_t iops;
+    uint64_t throughput;
+    uint64_t violations;
+    uint32_t flows; // counted for five minutes only
+};
+
+struct PGMonitorRecord {
+    enum Duration { FIVE_MINUTES, DAY, DURATIONS };
+    enum Category { READ, WRITE, READ_WRITE, CATEGORIES };
+
+    PGId id; // 0 or PG_NONE: an empty record
+    PGStatistics statistics[DURATIONS][CATEGORIES];
+};
+
+// What each switch of the fabric says of its groups.
+struct PGFabricData {
+    struct Slot {
+        enum Flag : uint16_t { PARTIAL = 0x20 };
+
+        PGId id;
+        uint16_t flags;
+    };
+
+    int32_t switchCount;
+    int32_t domains[TO_DOMAINS];
+    Slot switches[TO_DOMAINS][TO_MOST_GROUPS]; // the data may end after those in use
+};
+
+// The same, by group.
+struct PGFabricState {
+    struct Group {
+        PGId id;
+        uint32_t isTracked;
+        uint32_t inForce[8]; // a bit for each domain, 32 to a word
+    };
+
+    int32_t groupCount;
+    int32_t domainCount;
+    int32_t domains[TO_DOMAINS];
+    Group groups[TO_MOST_GROUPS];
+};
+
+enum TOMonitorData : int32_t {
+    TO_LOCAL_DATA = 0,  // an array of PGMonitorRecord
+    TO_FABRIC_DATA = 5, // PGFabricData, or just a TOCode
+};
+int cfsGetMonitorData(int domain, TOMonitorData, void** out, int32_t* length); // from malloc, or NULL
+int cfsConsumeFabricWidePGstateData(const PGFabricData*, PGFabricState*);
+
+struct PGInfoEntry {
+    PGId id;
+    uint64_t virtualChannels; // a bit for each
+};
+int fswitchGetPgInfo(PGInfoEntry entries[TO_MOST_GROUPS]);
+
+// ---- Flows of the chassis
+
+struct CFSFlowRecord {
+    uint32_t source; // FC addresses, shifted left by 8
+    uint32_t destination;
+    uint32_t virtualChannel;
+    int32_t slot; // negative: empty
+    PGId group;
+};
+
+// The records follow it.
+struct CFSFlowDb {
+    int32_t count;
+    int32_t unused;
+};
+
+constexpr int32_t CFS_ANY = -1;
+struct CFSFlowFilter {
+    int32_t source;
+    int32_t destination;
+    int32_t fabricId;
+    int32_t group;
+    int32_t most;
+};
+int cfs_get_max_flow_count(void);
+int fchassisGetCfsFlowDb(CFSFlowDb*, int size, const CFSFlowFilter*);
+
+// ---- Which switches can take part
+
+constexpr int TO_CAPABLE_BOARDS[] = {170, 173, 178, 179, 180, 181, 183, 184, 189, 190};
+int essGetSWBDmodel(int domain);
+int essIsFCRPhantomDomain(int domain, int); // not 0: a router makes it up
+
+} // extern "C"

@@ -1,0 +1,107 @@
+#include "tarix/standin/monitoring/telemetry_settings.h"
+#include "tests/providers/monitoring/services/services_test.h"
+
+namespace mox::test {
+namespace {
+
+const auto& collections = ZORVANT_COLLECTION_ID;
+const auto& thresholds = ZORVANT_THRESHOLD_ID;
+
+class Collections : public ServicesTest {
+protected:
+    Collections() { session.flags = 0; }
+
+    static Fields threshold(const std::string& name, Fields more = {})
+    {
+        more.insert(more.begin(), {{"ThresholdName", name},
+                                   {"Collection", "uplinks"},
+                                   {"Monitor", "CRC"},
+                                   {"TimeBase", "MIN"},
+                                   {"opsName", "g"},
+                                   {"opsValue", "5"},
+                                   {"Action", Texts{"RASLOG", "SNMP"}}});
+        return more;
+    }
+
+    Shown read(const std::string& name)
+    {
+        const auto asked = request(thresholds, {{"ThresholdName", name}, {"opsValue", ""}, {"Action", Texts{}}});
+        EXPECT_RESULT(mox_GetThresholdInstance(&session, wwn, asked.get()), MOX_SUCCESS, "");
+        return shown(*asked);
+    }
+};
+
+TEST_F(Collections, AreChangedStepByStepUntilOneFails)
+{
+    auto& stored = state<tarix::TelemetryCollections>().byName;
+    EXPECT_EQ(create(collections, {{"Collection", "hosts"},
+                                   {"Type", "port"},
+                                   {"Members", Texts{"1", "2"}},
+                                   {"Services", Texts{"streaming", "other"}}}),
+              "");
+    EXPECT_EQ(stored.at("hosts").services, 0x4);
+    EXPECT_EQ(
+        change(collections,
+               {{"Collection", "hosts"}, {"Config", "Enable"}, {"DelMembers", Texts{"9"}}, {"AddMembers", Texts{"3"}}}),
+        "168");
+    EXPECT_EQ(stored.at("hosts").members, (Texts{"1", "2", "3"}));
+    EXPECT_FALSE(stored.at("hosts").policyEnabled);
+    EXPECT_EQ(change(collections, {{"Collection", "hosts"}, {"Config", "Enable"}, {"real_time", 1}}), "");
+    EXPECT_TRUE(stored.at("hosts").policyEnabled && stored.at("hosts").realTime);
+
+    EXPECT_EQ(
+        change(collections,
+               {{"Collection", "hosts"}, {"AddMembers", Texts{"4"}}, {"Members", Texts(2, std::string(256'000, 'm'))}}),
+        "Maximum length of memberlist is exceeded");
+    EXPECT_EQ(stored.at("hosts").members.size(), 3u);
+    EXPECT_EQ(remove(collections, {{"Collection", std::string(33, 'c')}}),
+              "Maximum length of Collection Name is exceeded");
+    EXPECT_EQ(remove(collections, {}), "Missing Collection Name");
+    EXPECT_EQ(remove(collections, {{"Collection", "hosts"}}), "");
+    EXPECT_FALSE(stored.contains("hosts"));
+}
+
+TEST_F(Collections, ThresholdsKeepWhatAChangeDoesNotName)
+{
+    const std::string name(72, 't');
+    EXPECT_EQ(create(thresholds, threshold(name, {{"validateFlag", 0}})), "");
+    EXPECT_SHOWS(read(name), {"error", "13"});
+    EXPECT_EQ(create(thresholds, threshold(name)), "");
+    EXPECT_EQ(change(thresholds, {{"ThresholdName", name}, {"opsValue", "9"}}), "");
+    EXPECT_SHOWS(read(name), {"opsValue", "9"}, {"Action", "RASLOG,SNMP"});
+    tarix::fail("md_get_rule", -1);
+    EXPECT_SHOWS(read(name), {"error", "Monitoring error -1"});
+
+    EXPECT_EQ(remove(thresholds, {{"ThresholdName", name + 'x'}}), "Maximum length of ThresholdName is exceeded");
+    EXPECT_EQ(change(thresholds, {{"opsValue", "9"}}), "Missing key property: RuleName");
+    MOX_InstanceList out = nullptr;
+    EXPECT_RESULT(mox_EnumerateThresholdInstances(&session, &thresholds, wwn, &out), MOX_SUCCESS, "");
+    EXPECT_EQ(take(out).size(), 2u);
+    EXPECT_EQ(remove(thresholds, {{"ThresholdName", name}}), "");
+
+    tarix::fail("md_rule_add", MD_RULE_LIMIT_REACHED);
+    tarix::fail("md_config_get_rule_limit", -1);
+    const auto oneTooMany = request(thresholds, threshold(name));
+    MOX_CreateInstance(&session, wwn, oneTooMany.get());
+    EXPECT_EQ(textOfError(oneTooMany->operationError), "The limit of rules has been reached: 4000");
+}
+
+TEST_F(Collections, PredefinedRulesAndPoliciesAreRestored)
+{
+    auto& store = state<tarix::MonitoringStore>();
+    store.policies["dflt_base_policy"].rules = store.policies["dflt_moderate_policy"].rules = {};
+    copyText(store.rules["defCHASSISCPU_80"].actions, "SNMP");
+    EXPECT_EQ(call(ZORVANT_PELKPOLICYRESTORE_ID, {{"Policy", "dflt_base_policy"}}), "");
+    EXPECT_EQ(store.policies["dflt_base_policy"].rules.size(), 2u);
+    EXPECT_TRUE(store.policies["dflt_moderate_policy"].rules.empty());
+    EXPECT_EQ(call(ZORVANT_PELKRULERESTORE_ID, {{"Rule", ""}}), "");
+    EXPECT_STREQ(store.rules["defCHASSISCPU_80"].actions, "RASLOG");
+
+    EXPECT_EQ(call(ZORVANT_PELKPOLICYRESTORE_ID, {{"Policy", "site_policy"}}), "14");
+    EXPECT_EQ(call(ZORVANT_PELKRULERESTORE_ID, {}), "Rule name is missing");
+    tarix::fail("md_dflt_rule_restore", 10001);
+    EXPECT_EQ(call(ZORVANT_PELKRULERESTORE_ID, {{"Rule", ""}}), "10001 (warning)");
+}
+
+} // namespace
+} // namespace mox::test
