@@ -99,9 +99,9 @@ TEST_F(Optimizer, StatisticsNeedAFlowMonitorWithRoom)
 
 TEST_F(Optimizer, SamplesAreAskedOfTheStatisticsDaemon)
 {
-    tarix::fail("wyrdc", -5, 2);
-    EXPECT_EQ(column(ZORVANT_TWPORTSTATS_ID, "Name"), "IPC timed out");
-    EXPECT_EQ(column(ZORVANT_TRAFOPTWYRSTATS_ID, "identifier"), "IPC timed out");
+    tarix::fail("wyrdc", -1, 2);
+    EXPECT_EQ(column(ZORVANT_TWPORTSTATS_ID, "Name"), "IPC failed");
+    EXPECT_EQ(column(ZORVANT_TRAFOPTWYRSTATS_ID, "identifier"), "IPC failed");
 }
 
 TEST_F(Optimizer, PartialGroupsNameTheirDomains)
@@ -128,7 +128,8 @@ TEST_F(Optimizer, FlowResourcesAreOnlyRead)
     EXPECT_SHOWS(get(id), {"ITL_configuration", ""});
     optimizer.resources.status = -5;
     EXPECT_SHOWS(get(id), {"error", "Flow monitoring error -5"}, {"IT_configuration", ""});
-    EXPECT_EQ(change(id, {}), "The reservation of flow resources cannot be changed");
+    EXPECT_EQ(change(id, {{"IT_configuration", Entries{{"Maximum", "9"}}}}),
+              "The reservation of flow resources cannot be changed");
 }
 
 } // namespace

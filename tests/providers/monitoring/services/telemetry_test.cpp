@@ -65,8 +65,10 @@ TEST_F(Telemetry, IsSetUpFromServersToAnActiveProfile)
     EXPECT_SHOWS(get(schemas, {{"appId", "app"}, {"schemaServerName", "forms"}}),
                  {"schemaServerIP", "host.example.com"}, {"securemode", "0"});
 
-    EXPECT_EQ(change(streams, stream("2001:db8::7", 9093)) + change(profiles, wanted) + sent(), "");
-    EXPECT_EQ(change(streams, stream("2001:db8::7", 9093, "plaintext")) + sent(), " 7");
+    EXPECT_EQ(change(streams, stream("2001:db8::7", 9093)) + change(profiles, wanted), "");
+    EXPECT_EQ(sent(), "");
+    EXPECT_EQ(change(streams, stream("2001:db8::7", 9093, "plaintext")), "");
+    EXPECT_EQ(sent(), " 7");
     EXPECT_EQ(remove(schemas, schema("forms", "host.example.com")), "A profile uses the server");
     EXPECT_EQ(remove(profiles, profile()), "");
     EXPECT_EQ(remove(schemas, {{"appId", "app"}, {"schemaServerName", "forms"}}), "");
@@ -109,7 +111,8 @@ TEST_F(Telemetry, TheBuiltInApplicationSeesOnlyItsOwn)
               "Invalid list of servers");
     EXPECT_SHOWS(list(builtInServers).at(0), {"schemaServer", "registry;https://192.0.2.60:8081;0;0;0"},
                  {"streamServer", "broker;192.0.2.61:9093;2;0;3,second;h:1;0;0;3"});
-    EXPECT_EQ(remove(builtInServers, {{"streamServer", Texts{"second"}}}) + sent(), " 1 5 6");
+    EXPECT_EQ(remove(builtInServers, {{"streamServer", Texts{"second"}}}), "");
+    EXPECT_EQ(sent(), " 1 5 6");
 
     EXPECT_EQ(create(builtInProfiles, {{"profileName", "p"}, {"interval", 30}, {"cfgState", 3}}), "Invalid input");
     EXPECT_EQ(change(builtInProfiles, {{"profileName", "ports"}, {"cfgState", 4}}), "");
