@@ -98,7 +98,8 @@ TEST_F(Policies, ASetChangesOnlyWhatItNamesOfARule)
 TEST_F(Policies, TheRulesAreListedBeyondOneThatHasGone)
 {
     tarix::fail("md_get_rule", MD_NO_SUCH_RULE);
-    EXPECT_EQ(list(rule).size(), state<tarix::MonitoringStore>().rules.size() - 1);
+    const auto isListed = [](const auto& stored) { return stored.second.kind == QMTRuleRecord::POLICY_RULE; };
+    EXPECT_EQ(std::ssize(list(rule)), std::ranges::count_if(state<tarix::MonitoringStore>().rules, isListed) - 1);
 }
 
 TEST_F(Policies, RuleListsAreTakenWholeAndTheFirstFailureIsReported)
