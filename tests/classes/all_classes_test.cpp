@@ -61,6 +61,12 @@ bool showsSecret(const std::string& reply, const MOX_PropertyDesc& secret, Form 
     return false;
 }
 
+ptrdiff_t dumpsAskedFor()
+{
+    return std::ranges::count_if(tarix::journal(tarix::Event::Sent),
+                                 [](const std::string& message) { return message.starts_with("wyrdc "); });
+}
+
 class AllClasses : public SwitchTest, public ::testing::WithParamInterface<std::tuple<tarix::Preset, Way>> {
 protected:
     AllClasses() : SwitchTest(std::get<0>(GetParam()))
@@ -72,6 +78,7 @@ protected:
     {
         SCOPED_TRACE(std::string(opcode) + " of " + entry.classId->name);
         session.flags = way.flags;
+        const auto earlierDumps = dumpsAskedFor();
         const auto [result, reply] =
             answerTo(session, wwn, requestFor(entry, way.form, opcode), way.form == Form::Json);
         if (reply.empty()) {
@@ -79,8 +86,8 @@ protected:
             return;
         }
         ++replies;
-        // The statistics daemon writes JSON, however it was asked.
-        const bool isDump = way.flags != 0 && reply.starts_with(R"({"Response": {)");
+        // The statistics daemon is told a thread and no form: what it writes itself is JSON.
+        const bool isDump = way.flags != 0 && dumpsAskedFor() > earlierDumps && reply.starts_with('{');
         EXPECT_TRUE(parses(reply, isDump ? Form::Json : way.form)) << reply.substr(0, 2000);
         EXPECT_EQ(reply.find("-Pass1"), reply.npos) << "a password of the preset";
         for (const auto& property : std::span(entry.properties, *entry.numProperties)) {
