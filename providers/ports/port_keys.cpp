@@ -13,12 +13,22 @@ namespace mox {
 const mox_obj_err_t reservedForEncryption =
     libraryError(MOX_INVALID_PORT, "This request is not allowed on ports 44-47 reserved for Encryption Support");
 
+// The platform tells the number of any switch's port. That of a neighbour's must not mean the one here.
+int32_t portWithWwn(const Wwn& wwn)
+{
+    const int32_t port = getPortByPWWN(wwn.data());
+    if (port < 0 || port >= fcPortLimit)
+        return -1;
+    const Wwn own = portWwn(port);
+    return own == wwn || own == Wwn{} ? port : -1; // a port that is not there yet has none to compare
+}
+
 std::optional<int32_t> namedPort(const MOX_Instance& instance, const PortKeys& keys)
 {
     if (const auto text = findText(instance, keys.deviceId)) {
         Wwn wwn{};
         mox_string_to_wwn(std::string(*text).c_str(), wwn.data());
-        return getPortByPWWN(wwn.data());
+        return portWithWwn(wwn);
     }
     const auto place = process_slotport_str(findText(instance, keys.slotPort).value_or(""));
     return place ? std::optional(fchassisUserPortNumber(place->slot, 0, place->port)) : std::nullopt;

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "core/kit/provider.h"
+#include "platform/ports/ports.h"
 
 namespace mox {
 
@@ -13,6 +14,9 @@ struct PortKeys {
     const MOX_PropertyDesc& deviceId;
     const MOX_PropertyDesc& slotPort;
 };
+
+// The port that has that WWN; negative when no port of this switch has.
+int32_t portWithWwn(const Wwn&);
 
 // The port's number, negative for a name that no port has. Nothing without a key, or when its text is
 // no "slot/port".

@@ -1,7 +1,5 @@
 // Zorvant_SwitchFCPort: the node attached to a port, the phantom port behind an EX-port, and the port as one of an
 // Access Gateway.
-#include <cstdlib>
-#include <memory>
 
 #include "platform/ports/ports.h"
 #include "platform/text/words.h"
@@ -52,7 +50,7 @@ public:
         return parsed;
     }
 
-    int32_t port(int32_t codeIfNone) const { return getPortByPWWN(wwn(codeIfNone).data()); }
+    int32_t port(int32_t codeIfNone) const { return portWithWwn(wwn(codeIfNone)); }
 
     void requireUserPort(int32_t port) const
     {
@@ -86,7 +84,7 @@ std::optional<IswPortKey> phantomPortBehind(const PortRequest& request, int32_t 
     IswListedPort* listed = nullptr;
     int count = 0;
     const int status = isw_get_Gpl(config.frontWwn, &listed, &count);
-    const std::unique_ptr<IswListedPort, void (*)(void*)> owner(listed, free);
+    const Allocated<IswListedPort> owner(listed);
     checkRouter(request, status);
     for (const auto& candidate : std::span(listed, listed ? std::max(count, 0) : 0)) {
         if (candidate.type != IswListedPort::EX_PORT)

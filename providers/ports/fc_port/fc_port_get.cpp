@@ -144,7 +144,7 @@ std::string portWords(int32_t port, int code)
 {
     char text[640] = "";
     portCfgFailureMsg(code, port, text, sizeof text);
-    return std::string(textIn(text));
+    return std::string(textOfField(text));
 }
 
 bool actsAsFPort(const PortRecord& record)

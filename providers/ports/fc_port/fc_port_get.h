@@ -20,12 +20,6 @@ namespace mox {
 
 // ---- What the platform hands out
 
-template <size_t size>
-std::string_view textIn(const char (&field)[size])
-{
-    return {field, strnlen(field, size)};
-}
-
 // Settings or capabilities of a port; all off when the platform cannot tell them.
 struct PortWords {
     int status = 0;

@@ -132,12 +132,12 @@ void getSwitchName(FcPortGet& get)
         return;
     if (get.isA(PortRecord::EX_PORT)) {
         const auto routes = get.routesFrom(domainInFabric(get.handle));
-        return get.value(routes.empty() ? "" : cutText(textIn(routes.back()->switchName), longest));
+        return get.value(routes.empty() ? "" : cutText(textOfField(routes.back()->switchName), longest));
     }
     char name[longest + 1] = "";
     if (get.isA(PortRecord::E_PORT))
         fabGetName(ffabGetSwitchID(get.handle, otherEnd<fgetNpNodeName>(get).data()), name, sizeof name);
-    get.value(textIn(name));
+    get.value(textOfField(name));
 }
 
 void getSegmentationReason(FcPortGet& get)
@@ -149,7 +149,7 @@ void getSegmentationReason(FcPortGet& get)
     char text[256] = "";
     if (get.isA(PortRecord::SEGMENTED))
         segReasonPrt(static_cast<uint32_t>(fportGetSegmentReason(get.handle, get.port)), text, 0, sizeof text);
-    const auto inParentheses = textIn(text);
+    const auto inParentheses = textOfField(text);
     get.value(inParentheses.size() > 2 ? inParentheses.substr(1, inParentheses.size() - 2) : inParentheses);
 }
 
@@ -215,7 +215,7 @@ PortChannel::PortChannel(FcPortGet& get)
     char channel[FclagShow::nameSize] = "";
     verify_fclag_mbr_exist(member.c_str(), &found, &unused, channel);
     isMember = found != 0;
-    name = textIn(channel).substr(0, sizeof channel - 1);
+    name = textOfField(channel).substr(0, sizeof channel - 1);
 }
 
 int32_t domainInFabric(SwitchHandle handle)

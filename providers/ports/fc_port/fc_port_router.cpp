@@ -108,7 +108,7 @@ std::string principalOf(const Routes& routes)
 
 std::string fabricNameOf(const Routes& routes)
 {
-    return std::string(textIn(routes.back()->fabricName));
+    return std::string(textOfField(routes.back()->fabricName));
 }
 
 std::string ipv4Of(const Routes& routes)
@@ -121,7 +121,7 @@ std::string ipv6Of(const Routes& routes)
 {
     char text[INET6_ADDRSTRLEN] = "";
     for (const auto* route : routes) {
-        if (!inet_ntop(AF_INET6, route->ipv6, text, sizeof text) || textIn(text) == "::")
+        if (!inet_ntop(AF_INET6, route->ipv6, text, sizeof text) || textOfField(text) == "::")
             return "";
     }
     return text;

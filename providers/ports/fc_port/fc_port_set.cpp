@@ -132,7 +132,7 @@ std::string FcPortSet::words(int code, const char* withoutWords)
         told = {};
         portCfgGetReturnStr(port, 0, code, &told, 0);
     }
-    const std::string_view words(told.text, strnlen(told.text, sizeof told.text));
+    const auto words = textOfField(told.text);
     return std::string(words.empty() ? withoutWords : words);
 }
 

@@ -22,7 +22,7 @@ void getPortName(FcPortGet& get)
     if (code < 0 || code > 1)
         get.report(portAnswer(get.port, code));
     if (code >= 0)
-        get.value(cutText({name, strnlen(name, sizeof name)}, longest));
+        get.value(cutText(textOfField(name), longest));
 }
 
 void setPortName(FcPortSet& set)

@@ -6,6 +6,7 @@
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/ports/media/media.h"
+#include "providers/ports/port_keys.h"
 #include "tarix/dce.h"
 #include "tarix/ge_port.h"
 #include "tarix/port_state.h"
@@ -61,7 +62,7 @@ std::optional<SlotPort> teportscanf(std::string_view text)
 
 void findByWwn(MediaGet& get, const Wwn& wwn)
 {
-    get.port = getPortByPWWN(wwn.data());
+    get.port = portWithWwn(wwn);
     if (!usablePort(get.port))
         get.refuse(MOX_INVALID_PARAMETER, "Specified port not present.");
     if (!gbicPresent(get.port))

@@ -5,6 +5,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/rule_table.h"
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "providers/ports/port_keys.h"
 #include "providers/ports/port_objects.h"
@@ -284,15 +285,13 @@ mox_obj_err_t portError(int32_t code, std::string_view text)
 
 const mox_obj_err_t noCounters = portError(-2, "Failed to retrieve the stats");
 
-using Samples = std::unique_ptr<PortSamples, decltype(&free)>;
-
-Samples fetchSamples()
+Allocated<PortSamples> fetchSamples()
 {
     PortSamples* samples = nullptr;
     if (getSamData(&samples) == 0)
-        return {samples, free};
+        return Allocated<PortSamples>(samples);
     MOX_LOG(3, "Missing historical ports stats.");
-    return {nullptr, free};
+    return nullptr;
 }
 
 // What is wrong with the port becomes an error of its object.

@@ -2,6 +2,7 @@
 #include <mox/keys.h>
 #include <mox/classes/ports_fc_port.h>
 
+#include "platform/switch/wwn.h"
 #include "platform/system/files.h"
 #include "tarix/md.h"
 #include "tarix/port.h"
@@ -73,6 +74,18 @@ TEST_F(FixedPortTest, KeysAreChecked)
     request->restOperation = 16;
     set(&session, *request, deviceId, "20:03:02:0a:0b:00:01:00");
     EXPECT_EQ(errorOfGet(*request), "missing key resource");
+}
+
+TEST_F(FixedPortTest, ANeighboursPortIsNotTheOneOfItsNumber)
+{
+    const auto farEnd = model(16).neighbourPort;
+    ASSERT_EQ(getPortByPWWN(farEnd.data()), 16);
+    auto request = object(ZORVANT_SWITCHFCPORT_ID);
+    set(&session, *request, deviceId, wwnText(farEnd.data()));
+    set(&session, *request, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID, 6);
+    EXPECT_RESULT(MOX_SetInstance(&session, request.get(), wwn), MOX_SUCCESS, "");
+    EXPECT_EQ(textOfError(request->objectError), "invalid port number.");
+    EXPECT_EQ(value("0/16", ZORVANT_SWITCHFCPORT_OPERATIONALSTATUSSTR_ID), "online");
 }
 
 TEST_F(FixedPortTest, BothNamesMeanOnePort)
