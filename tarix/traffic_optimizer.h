@@ -196,6 +196,5 @@ int fchassisGetCfsFlowDb(CFSFlowDb*, int size, const CFSFlowFilter*);
 
 constexpr int TO_CAPABLE_BOARDS[] = {170, 173, 178, 179, 180, 181, 183, 184, 189, 190};
 int essGetSWBDmodel(int domain);
-int essIsFCRPhantomDomain(int domain, int); // not 0: a router makes it up
 
 } // extern "C"

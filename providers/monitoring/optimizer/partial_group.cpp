@@ -6,6 +6,7 @@
 #include "platform/text/words.h"
 #include "providers/monitoring/optimizer/classes.h"
 #include "providers/monitoring/optimizer/optimizer.h"
+#include "tarix/switch_modes.h"
 
 namespace mox {
 namespace {

@@ -328,11 +328,6 @@ int essGetSWBDmodel(int domain)
     });
 }
 
-int essIsFCRPhantomDomain(int domain, int)
-{
-    return answer(__func__, [&] { return findDomain(domain) && findDomain(domain)->translates; });
-}
-
 FlowMonitorBlock& tarix::flowMonitorBlock()
 {
     static FlowMonitorBlock block;
