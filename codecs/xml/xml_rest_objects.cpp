@@ -7,6 +7,7 @@
 #include "codecs/rest/rest_objects.h"
 #include "codecs/xml/xml_objects.h"
 #include "codecs/xml/xml_values.h"
+#include "platform/text/values.h"
 
 namespace mox {
 namespace {
@@ -33,6 +34,9 @@ std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, const XmlElemen
         return mox_makeprop(leaf, &element, XmlForm::Rest, opcode);
     auto* first = element.firstChild;
     const int32_t count = countItems(leaf, first);
+    // A Delete that lost its list would remove the whole object in place of the item.
+    if (count == 0 && opcode == MOX_OP_DELETE && element.text && !trimbuffer(element.text).empty())
+        fail(MOX_INVALID_PARAMETER, "Invalid input data");
     if (count == 0)
         return opcode == MOX_OP_GET ? std::optional(MOX_Value{}) : std::nullopt;
     if (propertyType(leaf.type).isArray)
