@@ -9,18 +9,6 @@
 
 namespace mox {
 
-// Ends the slot's call with an error of the object, and success as its result.
-[[noreturn]] inline void refuseAsObject(const ObjectRequest& request, const mox_obj_err_t& error)
-{
-    addObjectError(request.session, request.instance, error);
-    throw Failure{success()};
-}
-
-[[noreturn]] inline void refuseAsObject(const ObjectRequest& request, int32_t code, std::string_view text)
-{
-    refuseAsObject(request, libraryError(code, text));
-}
-
 [[noreturn]] inline void refuseInvalidInput(const ObjectRequest& request)
 {
     request.refuse(MOX_INVALID_PARAMETER, "Invalid input(s)");
@@ -46,15 +34,15 @@ inline std::optional<int32_t> takeDecimal(std::string_view& text)
     return error == std::errc() ? std::optional(number) : std::nullopt;
 }
 
-// The same for "slot/port".
-inline std::optional<SlotPort> takeSlotPort(std::string_view& text)
+// "slot/port" and nothing behind it: "1/4-7" is not port 1/4.
+inline std::optional<SlotPort> mox_ag_get_slotport(std::string_view text)
 {
     const auto slot = takeDecimal(text);
     if (!slot || !text.starts_with('/'))
         return std::nullopt;
     text.remove_prefix(1);
     const auto port = takeDecimal(text);
-    return port ? std::optional(SlotPort{*slot, *port}) : std::nullopt;
+    return port && text.empty() ? std::optional(SlotPort{*slot, *port}) : std::nullopt;
 }
 
 inline std::string slotPortText(int32_t slot, int32_t port)

@@ -35,7 +35,7 @@ MOX_Result mox::mox_GetDevicelistInstance(MOX_Session* session, const uint8_t*, 
     get.fPort = aglib_agdGetPortByPid(get.address);
     get.nPort = aglib_getdevicenport(get.wwn.data());
     if (get.address < 0 || get.fPort < 0 || get.nPort < 0)
-        refuseAsObject(get, MOX_OBJECT_NOT_FOUND, "Device not logged in the switch");
+        refuseObject(get, MOX_OBJECT_NOT_FOUND, "Device not logged in the switch");
     return getProperties(get, rules);
 }
 

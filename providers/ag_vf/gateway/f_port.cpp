@@ -47,7 +47,7 @@ void getGroupId(Get& get)
 void getGroupName(Get& get)
 {
     if (get.group)
-        get.value(std::string(textOfField(get.group->name)));
+        get.value(textOfField(get.group->name));
 }
 
 void getStaticNPort(Get& get)
@@ -179,10 +179,10 @@ int32_t portInKey(const ObjectRequest& request)
 {
     const auto* key = find(request.instance, restKey);
     if (!key)
-        refuseAsObject(request, MOX_MISSING_KEY, missingKey);
+        refuseObject(request, MOX_MISSING_KEY, missingKey);
     const auto place = mox_ag_get_slotport(textOf(*key));
     if (!place)
-        refuseAsObject(request, MOX_INVALID_PORT, "Invalid port Number");
+        refuseObject(request, MOX_INVALID_PORT, "Invalid port Number");
     return place->port;
 }
 
@@ -190,7 +190,7 @@ int32_t portInNumber(const ObjectRequest& request)
 {
     const auto port = findInteger(request.instance, ZORVANT_AGFPORT_FPORT_ID);
     if (!port)
-        refuseAsObject(request, MOX_MISSING_KEY, missingKey);
+        refuseObject(request, MOX_MISSING_KEY, missingKey);
     return static_cast<int32_t>(*port);
 }
 
@@ -201,7 +201,7 @@ void requireFPort(const ObjectRequest& request, int32_t port)
         request.refuse(MOX_FAILED, "Failed to get FPort details");
     if (configuration->isNPort() || configuration->words[PortConfig::mirror.word] & PortConfig::mirror.mask ||
         configuration->isUnconfigurable())
-        refuseAsObject(request, MOX_INVALID_PORT, "Port is not an F-Port");
+        refuseObject(request, MOX_INVALID_PORT, "Port is not an F-Port");
 }
 
 bool isListed(int32_t port)

@@ -139,10 +139,10 @@ void getTopology(Get& get)
 
 constexpr PropertyRule<Get> rules[] = {
     {AG_NODENAME, [](Get& get) { get.value(wwnText(get.gateway.wwn)); }},
-    {AG_NAME, [](Get& get) { get.value(std::string(textOfField(get.gateway.name))); }},
+    {AG_NAME, [](Get& get) { get.value(textOfField(get.gateway.name)); }},
     {AG_NUMPORTS, [](Get& get) { get.value(get.gateway.ports); }},
     {AG_IPADDRESS, getAddresses},
-    {AG_FIRMWAREVERSION, [](Get& get) { get.value(std::string(textOfField(get.gateway.firmware))); }},
+    {AG_FIRMWAREVERSION, [](Get& get) { get.value(textOfField(get.gateway.firmware)); }},
     {AG_CONNECTIVITY, getConnectivity},
     {AG_NPORTIDS, getNPortAddresses},
     {AG_NUMNPORTS, [](Get& get) { get.value(get.gateway.nPorts); }},
@@ -199,14 +199,13 @@ MOX_Result mox::mox_GetAGInstance(MOX_Session* session, const uint8_t*, MOX_Inst
     for (const auto selector : {MS_FABRIC_GATEWAYS, MS_EDGE_GATEWAYS}) {
         const GatewayQuery query(selector);
         if (!query.answered())
-            refuseAsObject(
-                request,
-                query.error(selector == MS_EDGE_GATEWAYS ? "msag_get_gaginfo api failed for EDGE AG." : queryFailed));
+            refuseObject(request, query.error(selector == MS_EDGE_GATEWAYS ? "msag_get_gaginfo api failed for EDGE AG."
+                                                                           : queryFailed));
         for (const auto& gateway : query.gateways())
             if (wwnText(gateway.wwn) == key)
                 return mox_GetAGs(session, *instance, gateway);
     }
-    refuseAsObject(request, MOX_FAILED, "No such node name present in AG object db.");
+    refuseObject(request, MOX_FAILED, "No such node name present in AG object db.");
 }
 
 MOX_Result mox::mox_EnumerateAGInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,

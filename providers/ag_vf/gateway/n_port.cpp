@@ -13,7 +13,7 @@ const auto& nPortKey = ZORVANT_AGNPORT_NPORTMAPNPORT_ID;
 
 [[noreturn]] void refusePortNumber(const ObjectRequest& request)
 {
-    refuseAsObject(request, MOX_INVALID_PORT, "invalid port number.");
+    refuseObject(request, MOX_INVALID_PORT, "invalid port number.");
 }
 
 struct Get : PropertyGet {
@@ -140,7 +140,7 @@ void getGroupId(Get& get)
 void getGroupName(Get& get)
 {
     if (get.group)
-        get.value(std::string(textOfField(get.group->name)));
+        get.value(textOfField(get.group->name));
 }
 
 void setFailover(Set& set)
@@ -226,7 +226,7 @@ Allocated<AgNPortInfo> nPortInfo(const ObjectRequest& request, int32_t port, int
 {
     Allocated<AgNPortInfo> info(agd_get_nport_info(port));
     if (!info)
-        refuseAsObject(request, codeWithout, "could not get agnport information");
+        refuseObject(request, codeWithout, "could not get agnport information");
     return info;
 }
 
@@ -267,7 +267,7 @@ MOX_Result mox_GetAGNPortObject(MOX_Session* session, MOX_Instance** object, int
         get.info = nPortInfo(get, port);
         const auto preferred = preferredFPortsOf(port);
         if (!preferred)
-            refuseAsObject(get, MOX_FAILED, "could not get prefnport information");
+            refuseObject(get, MOX_FAILED, "could not get prefnport information");
         get.preferred = *preferred;
         return getProperties(get, portRules);
     });

@@ -61,7 +61,7 @@ bool walk(Turn& turn, const PropertyRule<PropertyGet, Turn> (&rules)[count])
 void refuseStaticallyMapped(const ObjectRequest& request, const AgPorts& preferred)
 {
     if (std::ranges::any_of(preferred, [](int32_t fPort) { return agd_get_staticfport_config(fPort) == 1; }))
-        refuseAsObject(request, MOX_FAILED, "Preferred N-port cannot be set to a statically mapped F-port");
+        refuseObject(request, MOX_FAILED, "Preferred N-port cannot be set to a statically mapped F-port");
 }
 
 // ---- Set
@@ -109,7 +109,7 @@ void replacePreferred(Set& set)
 
     const auto old = preferredFPortsOf(set.port);
     if (!old || (!old->empty() && aglib_delprefnport(set.port, old->data(), old->size()) != 0))
-        refuseAsObject(set, MOX_FAILED, "Unable to update the preferred N_Port for F_Port[s]");
+        refuseObject(set, MOX_FAILED, "Unable to update the preferred N_Port for F_Port[s]");
     if (const auto result = addPreferredFPorts(set, set.port, text); failed(result)) {
         if (!old->empty())
             aglib_setprefnport(set.port, old->data(), old->size());
@@ -186,20 +186,20 @@ void checkLists(const Create& create)
     const auto configured = mox_agParsePortList(create.configured);
     const auto preferred = mox_agParsePortList(create.preferred);
     if (!configured || !preferred)
-        refuseAsObject(create, serviceError(failure(AG_FAILED, invalidFPortList)));
+        refuseObject(create, serviceError(failure(AG_FAILED, invalidFPortList)));
     if (checkForSameMapping(*configured, create.statics))
-        refuseAsObject(create, MOX_FAILED, "Invalid input : Same F-Port present in Configured and Static Mappings");
+        refuseObject(create, MOX_FAILED, "Invalid input : Same F-Port present in Configured and Static Mappings");
     if (checkForSameMapping(*configured, *preferred))
-        refuseAsObject(create, MOX_FAILED, "Invalid input : Same F-Port present in Configured and Preferred Mappings");
+        refuseObject(create, MOX_FAILED, "Invalid input : Same F-Port present in Configured and Preferred Mappings");
     if (checkForSameMapping(create.statics, *preferred))
-        refuseAsObject(create, MOX_FAILED, "Invalid input : Same F-Port present in Static and Preferred Mappings");
+        refuseObject(create, MOX_FAILED, "Invalid input : Same F-Port present in Static and Preferred Mappings");
 }
 
 void addLists(const Create& create)
 {
     const auto require = [&](const MOX_Result& result) {
         if (failed(result))
-            refuseAsObject(create, serviceError(result));
+            refuseObject(create, serviceError(result));
     };
     if (!create.configured.empty())
         require(addFPortsToMapping(create.port, create.configured, Mapping::Add));

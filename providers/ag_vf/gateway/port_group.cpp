@@ -115,7 +115,7 @@ void getModeEntries(Get& get)
 }
 
 constexpr PropertyRule<Get> rules[] = {
-    {AGPORTGROUP_PORTGROUPNAME, [](Get& get) { get.value(std::string(textOfField(get.group->name))); }},
+    {AGPORTGROUP_PORTGROUPNAME, [](Get& get) { get.value(textOfField(get.group->name)); }},
     {AGPORTGROUP_NPORTMEMBERS, getMemberText<&AgPortGroup::nPorts>},
     {AGPORTGROUP_FPORTMEMBERS, getMemberText<&AgPortGroup::fPorts>},
     {AGPORTGROUP_ISLBENABLED, getMode<AG_LOAD_BALANCING>},

@@ -233,8 +233,7 @@ DefaultGroupChange validateportgroup(const MOX_Instance& instance, const AgPortG
     using enum DefaultGroupChange;
     if (!group)
         return Unclear;
-    if (const auto* name = find(instance, nameId);
-        name && !textOf(*name).starts_with(std::string(textOfField(group->name))))
+    if (const auto* name = find(instance, nameId); name && textOf(*name) != textOfField(group->name))
         return NameOrMembers;
     auto change = compareModes(instance, *group);
     if (change == None)

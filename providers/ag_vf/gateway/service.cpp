@@ -98,7 +98,7 @@ Allocated<AgPortGroup> groupOfNPort(const ObjectRequest& request, int32_t nPort)
     const int code = id > 0 ? aglib_getpginfo(id, &record) : 0;
     Allocated<AgPortGroup> group(record);
     if (code != 0)
-        refuseAsObject(request, MOX_FAILED, "could not get pg information");
+        refuseObject(request, MOX_FAILED, "could not get pg information");
     return group;
 }
 
@@ -136,12 +136,6 @@ int32_t allPortsLimit()
 bool exceedsPhysicalPorts(size_t count)
 {
     return static_cast<int64_t>(count) > get_max_phy_port();
-}
-
-std::optional<SlotPort> mox_ag_get_slotport(std::string_view text)
-{
-    const auto place = takeSlotPort(text);
-    return text.empty() ? place : std::nullopt;
 }
 
 std::optional<AgPorts> mox_agParsePortList(std::string_view text)

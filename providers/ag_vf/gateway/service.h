@@ -74,8 +74,6 @@ std::optional<PortConfiguration> configurationOf(int32_t port);
 int32_t allPortsLimit(); // physical and internal ones
 bool exceedsPhysicalPorts(size_t count);
 
-std::optional<SlotPort> mox_ag_get_slotport(std::string_view);
-
 // Nothing unless all are ports of the current logical switch that the service can name.
 std::optional<AgPorts> mox_agParsePortList(std::string_view);
 

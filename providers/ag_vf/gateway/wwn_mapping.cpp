@@ -48,11 +48,11 @@ AgWwnMapping existingMapping(const ObjectRequest& request, const Wwn& wwn)
 {
     const MappingList list;
     if (list.code != AG_WWN_OK || !list.owner)
-        refuseAsObject(request, wwnError(list.code, listFailed));
+        refuseObject(request, wwnError(list.code, listFailed));
     for (const auto& mapping : list.mappings)
         if (std::ranges::equal(mapping.wwn, wwn))
             return mapping;
-    refuseAsObject(request, MOX_FAILED, "Given Device WWN is not present in the list");
+    refuseObject(request, MOX_FAILED, "Given Device WWN is not present in the list");
 }
 
 AgWwnMapping mappingOf(const Wwn& wwn, AgWwnMapping pattern)
@@ -72,7 +72,7 @@ AgWwnMapping withSettings(AgWwnMapping mapping, const MOX_Instance& instance)
 MOX_Result send(const ObjectRequest& request, const AgWwnMapping& mapping, const char* failure)
 {
     if (const int code = aglib_wwn_set_mapping(&mapping); code != AG_WWN_OK)
-        refuseAsObject(request, wwnError(code, failure));
+        refuseObject(request, wwnError(code, failure));
     return success();
 }
 
@@ -105,7 +105,7 @@ MOX_Result mox::mox_CreateAGWWNEntityInstance(MOX_Session* session, MOX_Instance
     const auto mapping =
         withSettings(mappingOf(mox_ValidateAGWWNEntitykeyproperty(request, wwnKey), wwn_default_mapping), *instance);
     if (mapping.nPort != AG_WWN_NOT_SET && mapping.nPort == mapping.failoverNPort)
-        refuseAsObject(request, wwnError(AG_WWN_SAME_N_PORT));
+        refuseObject(request, wwnError(AG_WWN_SAME_N_PORT));
     return send(request, mapping, "");
 }
 

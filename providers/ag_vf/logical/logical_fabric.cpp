@@ -64,13 +64,13 @@ MOX_LfmRecord mox_validateLislPort(const ObjectRequest& request, const MOX_LfmRe
     requireVirtualFabrics(request);
     const auto port = findInteger(request.instance, portKey);
     if (!port)
-        refuseAsObject(request, MOX_MISSING_KEY, "Missing key property: LISLPORT");
+        refuseObject(request, MOX_MISSING_KEY, "Missing key property: LISLPORT");
     const auto links = linksOf(fabric);
     if (!links)
-        refuseAsObject(request, MOX_FAILED, "lfm ipc error during validation");
+        refuseObject(request, MOX_FAILED, "lfm ipc error during validation");
     const auto link = std::ranges::find(*links, *port, &MOX_LfmRecord::port);
     if (link == links->end())
-        refuseAsObject(request, MOX_FAILED, "Logical E-Port does not exist");
+        refuseObject(request, MOX_FAILED, "Logical E-Port does not exist");
     return *link;
 }
 

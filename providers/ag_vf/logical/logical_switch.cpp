@@ -140,7 +140,7 @@ NewSwitch settingsOf(const ObjectRequest& request)
         request.refuse(MOX_INVALID_PARAMETER, invalidFiconMode);
     const int32_t ficon = agreed(ficonMode, "FICON mode mismatch between ver1 and ver2", 0);
     if (request.isRest() && base == 1 && ficon == 1)
-        refuseAsObject(request, MOX_FAILED, "A logical switch cannot be both base switch and FICON logical switch.");
+        refuseObject(request, MOX_FAILED, "A logical switch cannot be both base switch and FICON logical switch.");
     return {base, ficon, agreed(lislStatusIn(request.instance), lislMismatch, 1) != 0};
 }
 
@@ -214,7 +214,7 @@ void deleteSwitch(const ObjectRequest& request, int32_t fabricId)
 void requireVirtualFabrics(const ObjectRequest& request)
 {
     if (!VF_ENABLED())
-        refuseAsObject(request, MOX_FAILED, vfNotEnabledText);
+        refuseObject(request, MOX_FAILED, vfNotEnabledText);
 }
 
 int32_t mox_validateLSInstance(const ObjectRequest& request)
@@ -222,9 +222,9 @@ int32_t mox_validateLSInstance(const ObjectRequest& request)
     requireVirtualFabrics(request);
     const auto fabricId = findInteger(request.instance, fabricIdKey);
     if (!fabricId)
-        refuseAsObject(request, MOX_MISSING_KEY, "Missing key property: FabricID");
+        refuseObject(request, MOX_MISSING_KEY, "Missing key property: FabricID");
     if (!isFabricId(*fabricId) || !ls_mgr_vf_id_created(*fabricId))
-        refuseAsObject(request, MOX_FAILED, "Invalid Fabric ID");
+        refuseObject(request, MOX_FAILED, "Invalid Fabric ID");
     return *fabricId;
 }
 
@@ -279,7 +279,7 @@ MOX_Result mox::mox_CreateLogicalSwitchInstance(MOX_Session* session, MOX_Instan
     requireVirtualFabrics(request);
     const auto fabricId = findInteger(*instance, fabricIdKey);
     if (!fabricId)
-        refuseAsObject(request, MOX_MISSING_KEY, missingFabricId);
+        refuseObject(request, MOX_MISSING_KEY, missingFabricId);
     if (request.isRest()) {
         mox_lsValidateMemberLists(request);
         if (isFabricId(*fabricId) && ls_mgr_vf_id_created(*fabricId)) {

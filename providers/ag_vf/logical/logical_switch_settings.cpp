@@ -191,14 +191,14 @@ void changeLislStatus(const Set& set, const VersionPair& given)
     if (wanted == state.value_or(0))
         return;
     if (ls_get_attribute(set.number, "LF", nullptr) == 0)
-        refuseAsObject(set, refusedHere, "LISL enable failed, Logical Fabric is not enabled");
+        refuseObject(set, refusedHere, "LISL enable failed, Logical Fabric is not enabled");
     if (wanted > 1)
-        refuseAsObject(set, refusedHere, "Invalid LISL value");
+        refuseObject(set, refusedHere, "Invalid LISL value");
     if (wanted == 0)
-        refuseAsObject(set, refusedHere, "LISL disable is not allowed");
+        refuseObject(set, refusedHere, "LISL disable is not allowed");
     MOX_LfmRecord record{.command = LFM_ENABLE_LISLS, .fabricId = set.fabricId, .port = lfmAllPorts};
     if (lf_mgr_get_all_llink_info(&record, sizeof record) != 0)
-        refuseAsObject(set, refusedHere, "LISL enable failed in backend");
+        refuseObject(set, refusedHere, "LISL enable failed in backend");
 }
 
 // The switches that get or lose the role stay disabled.

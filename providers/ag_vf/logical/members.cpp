@@ -30,7 +30,7 @@ int32_t numberOf(const ObjectRequest& request, int32_t fabricId, int32_t code)
 {
     const int32_t logicalSwitch = ls_mgr_get_ls_id(fabricId);
     if (logicalSwitch == LS_NO_SUCH_SWITCH)
-        refuseAsObject(request, platformError(code, "logical_partition_id failed", MOX_ERROR, MOX_AREA_VIRTUAL_FABRIC));
+        refuseObject(request, platformError(code, "logical_partition_id failed", MOX_ERROR, MOX_AREA_VIRTUAL_FABRIC));
     return logicalSwitch;
 }
 

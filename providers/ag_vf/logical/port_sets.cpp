@@ -50,8 +50,7 @@ std::optional<int32_t> indexOfMember(const ObjectRequest& request, const MOX_Val
     };
     if (!idOfEntry(entry).starts_with(memberEntry))
         return report(MOX_INVALID_PARAMETER, "Invalid input(s)");
-    auto text = textOfEntry(entry);
-    const auto place = takeSlotPort(text);
+    const auto place = mox_ag_get_slotport(textOfEntry(entry));
     if (!place)
         return report(MOX_FAILED, "Invalid port member list");
     int32_t index = place->port;
@@ -219,8 +218,8 @@ std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Prope
             byIndex = true;
         else if (!idOfEntry(entry).starts_with(memberEntry))
             return std::nullopt;
-        auto text = textOfEntry(entry);
-        const auto place = byIndex ? placeOfIndex(text, hasSlots, all.data()) : takeSlotPort(text);
+        const auto text = textOfEntry(entry);
+        const auto place = byIndex ? placeOfIndex(text, hasSlots, all.data()) : mox_ag_get_slotport(text);
         if (!place || (hasSlots && place->slot < 1) ||
             ls_mgr_fill_bit_map(&set, place->slot, place->port, place->port, -1, kind == LS_GE_PORTS) != 0)
             return std::nullopt;

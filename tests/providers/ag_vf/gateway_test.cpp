@@ -298,6 +298,7 @@ TEST_F(GatewayTest, RefusesBadGroups)
                        {create, group(1) + ",'port-group-name':'other'", "Port group exists and has a name"},
                        {create, group(1) + fPorts("'0/4'"), "Port[s] already mapped to a port group"},
                        {update, group(1) + oddName, "must be alphanumeric"},
+                       {update, group(0) + ",'port-group-name':'pg0new'", "default port group cannot be changed"},
                        {update, group(1) + ",'port-group-name':'other'" + modes("'load-balancing-mode-enabled':2"),
                         "Expected input 0 or 1 for Load"},
                        {update, group(1) + nPorts("'0/274'"), "Invalid slot/port value: 0/274"},

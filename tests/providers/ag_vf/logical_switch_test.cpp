@@ -128,6 +128,10 @@ TEST_F(LogicalSwitchTest, RefusesBadRequestsAndChangesNothing)
             {create, production + ports("'3/99'", "ge-port-member-list"), "Invalid GE port member list"},
             {remove, production + ports("'1/16','2/0'"), "No change in existing configuration"},
             {remove, production + ports(""), "Invalid port member list"},
+            {remove, production + ports("'1/16-19'"), "Invalid port member list"},
+            {remove, production + ",'port-member-list':['1/16']", "Invalid input data"},
+            {remove, production + ",'port-member-list':'1/16'", "Invalid input data"},
+            {remove, production + ",'port-index-members':16", "Invalid input data"},
             {remove, production + ports("'3/0'", "ge-port-member-list"), "Empty LS port list"},
             {set, production + ports("'1/16'") + indexes("16"), "Cannot have both index and port-member list"},
             {set, "'fabric-id':128" + ports("'1/0'"), "Default switch port member list cannot be modified"},
@@ -143,6 +147,17 @@ TEST_F(LogicalSwitchTest, RefusesBadRequestsAndChangesNothing)
     expectRefusals(switchId, {{create, production + ports("'2/18'"), "Port 2/18: An EX_Port cannot leave"}});
     tarix::model().chassis.virtualFabrics = false;
     EXPECT_HOLDS(rest(switchId, "EnumerateInstances"), "VF feature is not enabled");
+}
+
+TEST_F(LogicalSwitchTest, SurvivesAnXmlDeleteOfAPortWithoutItsElement)
+{
+    const auto before = shown(10);
+    auto asking = session;
+    asking.flags = MOX_SESSION_REST;
+    const auto request = requestFor(classByName(switchId.name)->entry, Form::RestXml, "DeleteInstance",
+                                    "<fabric-id>10</fabric-id><port-member-list>1/16</port-member-list>");
+    EXPECT_RESULT(answerTo(asking, wwn, request, false).result, MOX_INVALID_PARAMETER, "Invalid input data");
+    EXPECT_EQ(shown(10), before);
 }
 
 TEST_F(LogicalSwitchTest, KeepsPortsOfARemovedBladeThatAListLeavesOut)
