@@ -38,12 +38,6 @@ mox_obj_err_t readError(int32_t code, std::string_view text, std::string_view if
     return routerError(code, code == ISW_NOT_RUNNING ? ifNotRunning : text);
 }
 
-void refuseObject(const ObjectRequest& request, const mox_obj_err_t& error)
-{
-    addObjectError(request.session, request.instance, error);
-    throw Failure{success()};
-}
-
 void refuseValue(const PropertyTurn& turn, const mox_obj_err_t& error)
 {
     refuseProperty(turn, turn.descriptor(), error);

@@ -1,12 +1,11 @@
 // What the classes of FC routing share: the router's lists and errors, and objects that show one of its records.
 #pragma once
 
-#include <cstdlib>
 #include <cstring>
-#include <memory>
 
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
+#include "platform/allocated.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
 #include "providers/common/service_errors.h"
@@ -61,13 +60,6 @@ inline bool sameWwn(const uint8_t* a, const uint8_t* b)
 
 std::string ipv6Text(const uint8_t address[16]);
 
-// A text in a record ends with its field at the latest.
-template <size_t size>
-std::string_view fieldText(const char (&field)[size], size_t longest = size)
-{
-    return {field, strnlen(field, std::min(size, longest))};
-}
-
 // The ports of the current logical switch that are EX-ports, in ascending order.
 std::vector<int32_t> activeExPorts();
 
@@ -107,7 +99,7 @@ public:
     int32_t status;
 
 private:
-    std::unique_ptr<Record, void (*)(void*)> records{nullptr, free};
+    Allocated<Record> records;
     size_t count;
 };
 

@@ -34,7 +34,7 @@ void getFabricId(ZoneGet& get)
 
 void getName(ZoneGet& get)
 {
-    get.value(fieldText(get.record.name));
+    get.value(textOfField(get.record.name));
 }
 
 void getMembers(ZoneGet& get)
@@ -63,7 +63,7 @@ void addZone(MOX_Session* session, ListBuilder& list, const IswLsanZone& zone, D
 {
     auto& object = list.addBare();
     set(session, object, ZORVANT_LSANZONE_FABRICID_ID, zone.fabricId);
-    set(session, object, ZORVANT_LSANZONE_LSANZONENAME_ID, fieldText(zone.name));
+    set(session, object, ZORVANT_LSANZONE_LSANZONENAME_ID, textOfField(zone.name));
     if (detail == Detail::Whole)
         check(showAll(session, object, zone, rules));
 }
@@ -99,7 +99,7 @@ std::optional<IswLsanZone> namedZone(const ObjectRequest& request)
     if (zones.status != 0)
         request.refuse(mox_get_fcr_errstr(zones.status));
     const auto* zone = zones.find(
-        [&](const IswLsanZone& known) { return known.fabricId == *fabricId && fieldText(known.name) == *name; });
+        [&](const IswLsanZone& known) { return known.fabricId == *fabricId && textOfField(known.name) == *name; });
     return zone ? std::optional(*zone) : std::nullopt;
 }
 

@@ -20,7 +20,7 @@ constexpr RecordRule<IswRoute> rules[] = {
     {FCRROUTE_NEIGHBORSWITCHWWN, [](auto& get) { get.value(wwnText(get.record.neighbourWwn)); }},
     {FCRROUTE_NEIGHBORSWITCHIP, [](auto& get) { get.value(getIPAddrFromInt(get.record.ipv4)); }},
     {FCRROUTE_NEIGHBORSWITCHIPV6, [](auto& get) { get.value(ipv6Text(get.record.ipv6)); }},
-    {FCRROUTE_NEIGHBORSWITCHNAME, [](auto& get) { get.value(fieldText(get.record.switchName)); }},
+    {FCRROUTE_NEIGHBORSWITCHNAME, [](auto& get) { get.value(textOfField(get.record.switchName)); }},
     {FCRROUTE_ROUTERWWN, getRouterWwn},
 };
 

@@ -28,7 +28,7 @@ Router describe(const IswRouter& listed)
     fabGetIpAddr2(domain, SWITCH_ETHERNET, &router.addresses);
     char name[nameSize]{};
     fabGetName(domain, name, sizeof name);
-    router.name = fieldText(name);
+    router.name = textOfField(name);
     if (Wwn wwn{}; ffabGetWwn(switchHandle(), domain, wwn.data()) != -1)
         router.wwn = wwn;
     return router;

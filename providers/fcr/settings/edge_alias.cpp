@@ -11,7 +11,7 @@ constexpr const MOX_PropertyDesc& aliasName = ZORVANT_EDGEFABALIAS_ALIASNAME_ID;
 
 constexpr RecordRule<IswAlias> rules[] = {
     {EDGEFABALIAS_FABRICID, [](auto& get) { get.value(get.record.fabricId); }},
-    {EDGEFABALIAS_ALIASNAME, [](auto& get) { get.value(fieldText(get.record.name, longestAlias)); }},
+    {EDGEFABALIAS_ALIASNAME, [](auto& get) { get.value(textOfField(get.record.name).substr(0, longestAlias)); }},
 };
 
 // What is wrong with the name; NULL: nothing.
@@ -73,7 +73,7 @@ void turnToName(PropertySet& set)
 std::optional<std::string_view> Aliases::of(int32_t fabricId) const
 {
     const auto* alias = find([&](const IswAlias& known) { return known.fabricId == fabricId; });
-    return alias ? std::optional(fieldText(alias->name, longestAlias)) : std::nullopt;
+    return alias ? std::optional(textOfField(alias->name).substr(0, longestAlias)) : std::nullopt;
 }
 
 std::optional<mox_obj_err_t> fcr::storeAlias(int32_t fabricId, std::string_view name)

@@ -206,16 +206,16 @@ Tags fcr::readTags(TagSlots slots)
 {
     LsanTagList* given = nullptr;
     Tags tags{.status = isw_get_lsan_tag(&given)};
-    const std::unique_ptr<LsanTagList, void (*)(void*)> list(given, free);
+    const Allocated<LsanTagList> list(given);
     tags.missing = tags.status != 0 || !list;
     if (tags.missing)
         return tags;
     const size_t count = slots == TagSlots::All ? mostTags : std::clamp<int32_t>(list->count, 0, mostTags);
     for (const LsanTag& tag : std::span(list->tags, count)) {
         if (tag.kind == LSAN_ENFORCE_TAG)
-            tags.enforce.emplace_back(fieldText(tag.text));
+            tags.enforce.emplace_back(textOfField(tag.text));
         else if (tag.kind == LSAN_SPEED_TAG)
-            tags.speed.emplace_back(fieldText(tag.text));
+            tags.speed.emplace_back(textOfField(tag.text));
     }
     return tags;
 }
