@@ -94,7 +94,7 @@ MOX_Result mox_SetEthernetStatInstance(MOX_Session* session, MOX_Instance* insta
     if (set.isRest() && set.integer() != 1)
         set.reportInvalid("Invalid input action");
     else if (const int code = portClrStatsAudit(port->number, 0))
-        set.report(platformError(code, "Failed to reset port statistics", MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+        set.report(serviceError(code, "Failed to reset port statistics", MOX_AREA_PLATFORM_PORT));
     return success();
 }
 

@@ -9,6 +9,7 @@
 #include "platform/log.h"
 #include "platform/result.h"
 #include "platform/services.h"
+#include "providers/ethernet/cee/interface_requests.h"
 #include "tarix/ethernet_port.h"
 #include "tarix/fcoe_config.h"
 #include "tarix/ipc_args.h"
@@ -20,12 +21,10 @@ namespace {
 constexpr int32_t daemonSeconds = 20;
 constexpr int32_t layer2 = 1;
 
-mox_obj_err_t serviceError(int32_t code, const char* text, int32_t area)
+mox_obj_err_t errorOf(int32_t code, const char* text, int32_t area)
 {
     constexpr size_t longest = 1022;
-    auto error = platformError(code, std::string_view(text ? text : "").substr(0, longest), MOX_ERROR, area);
-    error.library = {};
-    return error;
+    return serviceError(code, std::string_view(text ? text : "").substr(0, longest), area);
 }
 
 // The reply is a status, a count, a word without meaning, and the records.
@@ -57,12 +56,12 @@ int32_t copyInterfaces(RecordReader reply, void** out)
 
 mox_obj_err_t mox_get_fcoe_errstr(int32_t code)
 {
-    return serviceError(code, fcoed_err_msg(code), MOX_AREA_FCOE);
+    return errorOf(code, fcoed_err_msg(code), MOX_AREA_FCOE);
 }
 
 mox_obj_err_t mox_get_dce_errstr(int32_t code)
 {
-    return serviceError(code, dce_api_err_code2str(code), MOX_AREA_IP_INTERFACE);
+    return errorOf(code, dce_api_err_code2str(code), MOX_AREA_IP_INTERFACE);
 }
 
 uint64_t getCEEPortSpeed(uint32_t code)

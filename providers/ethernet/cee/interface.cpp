@@ -23,17 +23,10 @@ struct LldpSettings {
     uint32_t fcoeVlan; // 0: FCoE is not advertised
 };
 
-EthernetReply askAbout(const std::string& interface, int32_t subject)
-{
-    auto request = EthernetMessages::lldpQuery.record();
-    return askEthernetService(EthernetMessages::lldpQuery, request.i32(subject).padded(interface, 64));
-}
-
 std::optional<LldpSettings> mox_getCeePortIfConfig(const std::string& interface)
 {
-    constexpr int32_t interfaceRecord = 4;
     constexpr uint8_t lldpDisabled = 0x1, cee = 2;
-    const auto reply = askAbout(interface, interfaceRecord);
+    const auto reply = askAboutInterface(interface, LldpSubject::Interface);
     auto record = reply.reader();
     const LldpSettings settings{
         .isEnabled = !(record.at(72).u8() & lldpDisabled),
@@ -50,7 +43,7 @@ std::string prioritiesText(uint8_t priorities)
 {
     char text[128]{};
     get_fcoe_prio_bmap(text, sizeof text, priorities, 0);
-    return writtenText(text);
+    return std::string(textOfField(text));
 }
 
 struct InterfaceGet : PropertyGet {
@@ -141,7 +134,7 @@ void getChannel(InterfaceGet& get)
         if (const auto channel = channelOfInterface(get.name))
             get.value(*channel);
     } else if (get.onlyIf(get.membership.has_value())) {
-        get.value(writtenText(get.membership->channel));
+        get.value(textOfField(get.membership->channel));
     }
 }
 
@@ -204,8 +197,7 @@ void getFcoeVlan(InterfaceGet& get, const LldpSettings& lldp)
 
 void getPriorityBits(InterfaceGet& get)
 {
-    constexpr int32_t globalRecord = 1;
-    const auto reply = askAbout(get.name, globalRecord);
+    const auto reply = askAboutInterface(get.name, LldpSubject::Global);
     auto record = reply.reader();
     const uint8_t priorities = record.at(5).u8();
     if (reply.status == 0)
@@ -276,7 +268,7 @@ std::string interfaceNameOf(const ObjectRequest& request, const SlotPort& at)
 {
     char* name = nullptr;
     const int code = get_ifname(slotPortText(at).c_str(), &name);
-    const std::unique_ptr<char, decltype(&free)> owner(name, free);
+    const Allocated<char> owner(name);
     if (code != 0 || !name)
         request.refuse(code ? code : -1, "invalid slot/port");
     return name;
@@ -286,15 +278,6 @@ void requireRestPort(const ObjectRequest& request, int32_t port)
 {
     if (request.isRest() && !isUserPort(port))
         refuseObject(request, MOX_INVALID_PORT, "invalid port number.");
-}
-
-std::optional<std::string> channelOfInterface(const std::string& interface)
-{
-    char channel[32] = " ";
-    int unused = 0;
-    if (verify_lacp_port_available(interface.c_str(), channel, &unused) != ucidIsMember)
-        return std::nullopt;
-    return writtenText(channel);
 }
 
 MOX_Result mox_GetCEEPhysicalInterfaceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)

@@ -18,7 +18,4 @@ enum PortStateValue : uint32_t { PORT_STATE_ENABLED = 1, PORT_STATE_DISABLED = 2
 std::string interfaceNameOf(const ObjectRequest&, const SlotPort&);
 void requireRestPort(const ObjectRequest&, int32_t port);
 
-// The port channel that an interface belongs to.
-std::optional<std::string> channelOfInterface(const std::string& interface);
-
 } // namespace mox

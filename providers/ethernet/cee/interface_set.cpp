@@ -3,8 +3,8 @@
 #include "providers/ethernet/cee/classes.h"
 #include "providers/ethernet/cee/interface.h"
 #include "providers/ethernet/fcoe/fcoe.h"
-#include "providers/ethernet/lag/port_channel.h"
 #include "tarix/fcoe_config.h"
+#include "tarix/lacp.h"
 #include "tarix/port_state.h"
 
 namespace mox {
@@ -46,7 +46,7 @@ void setSpeed(InterfaceSet& set)
         fail(MOX_INVALID_PARAMETER, "Valid speed for breakout enable mode is 10G and 25G");
     PortConfigText message{};
     if (const int code = portCfgSetEthSpeed(set.port, speed->code, 0, &message, 1); code < 0)
-        set.reportPort(code, *message.text ? writtenText(message.text) : "Speed change failed");
+        set.reportPort(code, *message.text ? textOfField(message.text) : "Speed change failed");
 }
 
 void setPortState(InterfaceSet& set)
@@ -81,23 +81,16 @@ void setBreakout(InterfaceSet& set)
     for (const auto step : {fportValidateBreakoutPort, fportBreakoutPort}) {
         char text[640]{};
         if (const int code = step(switchHandle(), set.port, static_cast<int>(set.integer()), text, sizeof text))
-            return set.reportPort(code, writtenText(text));
+            return set.reportPort(code, textOfField(text));
     }
 }
 
 // ---- LLDP
 
-enum LldpCommand : uint32_t { DISABLE = 0x1, DCBX_VERSION = 0x2, PROFILE = 0x4, ENABLE = 0x40, NO_PROFILE = 0x80 };
-
-bool changeLldp(InterfaceSet& set, LldpCommand command, uint16_t dcbxVersion = 0, std::string_view profile = {})
+void reportFailure(InterfaceSet& set, const EthernetReply& reply)
 {
-    auto request = EthernetMessages::lldpInterface.record();
-    request.at(4).u32(command).at(16).u32(command).at(92).text(set.name, 64);
-    request.at(160).u16(command == DISABLE).u16(dcbxVersion).text(profile, 64);
-    const int status = askEthernetService(EthernetMessages::lldpInterface, request).status;
-    if (status != 0)
-        set.report(libraryError(status, backendFailed));
-    return status == 0;
+    if (reply.status != 0)
+        set.report(libraryError(reply.status, backendFailed));
 }
 
 void setProfile(InterfaceSet& set)
@@ -107,15 +100,14 @@ void setProfile(InterfaceSet& set)
         set.report(libraryError(-119, "Profile not found. Please create the profile first"));
         return set.stop();
     }
-    if (changeLldp(set, NO_PROFILE))
-        changeLldp(set, PROFILE, 0, profile);
+    reportFailure(set, replaceLldpProfile(set.name, profile));
 }
 
 void setLldpState(InterfaceSet& set)
 {
     if (set.integer() > 1)
         return set.reportInvalid("invalid parameter");
-    changeLldp(set, set.integer() ? ENABLE : DISABLE);
+    reportFailure(set, enableLldp(set.name, set.integer() != 0));
 }
 
 constexpr Word<uint16_t> dcbxVersions[] = {{"auto", 0}, {"cee", 1}, {"precee", 2}};
@@ -123,15 +115,16 @@ constexpr Word<uint16_t> dcbxVersions[] = {{"auto", 0}, {"cee", 1}, {"precee", 2
 // The higher numbers are those that a Get gives for "auto".
 void setDcbxNumber(InterfaceSet& set)
 {
-    changeLldp(set, DCBX_VERSION, set.integer() < std::ssize(dcbxVersions) ? static_cast<uint16_t>(set.integer()) : 0);
+    const uint16_t version = set.integer() < std::ssize(dcbxVersions) ? static_cast<uint16_t>(set.integer()) : 0;
+    reportFailure(set, setDcbxVersion(set.name, version));
 }
 
-void setDcbxVersion(InterfaceSet& set)
+void setDcbxWord(InterfaceSet& set)
 {
     const auto version = valueOfWord(dcbxVersions, set.text(), Match::Abbreviated);
     if (!version)
         set.refuse(-116, "The 'dcbx' version is not valid. Valid inputs values are 'auto', 'cee' or 'precee'");
-    changeLldp(set, DCBX_VERSION, *version);
+    reportFailure(set, setDcbxVersion(set.name, *version));
 }
 
 // ---- FCoE
@@ -168,7 +161,7 @@ void setProvision(InterfaceSet& set)
     char text[128]{};
     if (value != 0 && validate_fcoe_provision(set.name.c_str(), FCOE_ON_INTERFACE) == FCOE_PROVISIONED &&
         mox_validate_fcoe_mode(set.name.c_str(), FCOE_ON_INTERFACE, value, text, sizeof text) != 0) {
-        set.report(platformError(-1, writtenText(text), MOX_ERROR, MOX_AREA_APPLICATION));
+        set.report(platformError(-1, textOfField(text), MOX_ERROR, MOX_AREA_APPLICATION));
         return set.stop();
     }
     const auto outcome = sendProvision(set.name, FCOE_ON_INTERFACE, value & enabled, value & ucs);
@@ -218,9 +211,7 @@ void applyMembership(const InterfaceSet& set)
     const auto channel = channelOfInterface(set.name);
     if (!channel)
         set.refuse(-124, "Port is not member of a portchannel");
-    auto request = memberRequest(*channel, set.name, set.shortTimeout);
-    request.at(4).i32(set.memberPriority).at(113).u8(0xff);
-    if (askEthernetService(EthernetMessages::channelMember, request).status != 0)
+    if (changeMembership(*channel, set.name, set.shortTimeout, set.memberPriority) != 0)
         set.refuse(-120, backendFailed);
 }
 
@@ -237,7 +228,7 @@ constexpr PropertyRule<PropertyGet, InterfaceSet> rules[] = {
     {CEEPHYSICALINTERFACE_LLDPPROFILE, nullptr, setProfile},
     {CEEPHYSICALINTERFACE_LLDPSTATUS, nullptr, setLldpState},
     {CEEPHYSICALINTERFACE_LLDPDCBXVER, nullptr, setDcbxNumber},
-    {CEEPHYSICALINTERFACE_LLDPDCBXVERSION, nullptr, setDcbxVersion},
+    {CEEPHYSICALINTERFACE_LLDPDCBXVERSION, nullptr, setDcbxWord},
     {CEEPHYSICALINTERFACE_FCOEPROVISION, nullptr, setProvision},
 };
 

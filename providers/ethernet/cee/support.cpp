@@ -27,7 +27,7 @@ void refuseAs(const ObjectRequest& request, int32_t opcode, const mox_obj_err_t&
 
 void mox_err_vyx_print(const ObjectRequest& request, int32_t area, std::string_view text, int32_t code)
 {
-    request.refuse(platformError(code, text, MOX_ERROR, area));
+    request.refuse(serviceError(code, text, area));
 }
 
 std::string objectKey(const ObjectRequest& request, const MOX_PropertyDesc& key, std::string_view missing)
@@ -89,7 +89,7 @@ void enablePortAudited(PropertySet& set, int32_t port, bool enable)
         return;
     const char* text = portOpErrMsg(code);
     const char* otherwise = enable ? "Port Enable Failed" : "Port Disable Failed";
-    set.report(platformError(code, text ? text : otherwise, MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+    set.report(serviceError(code, text ? text : otherwise, MOX_AREA_PLATFORM_PORT));
 }
 
 } // namespace mox::inline cee

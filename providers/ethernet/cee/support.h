@@ -3,9 +3,11 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
+#include "platform/allocated.h"
 #include "platform/ethernet_request.h"
 #include "platform/ports/port_lists.h"
 #include "platform/text/words.h"
+#include "providers/ethernet/cee/interface_requests.h"
 
 namespace mox::inline cee {
 
@@ -72,13 +74,6 @@ std::optional<std::vector<Record>> recordsIn(const EthernetReply& reply, size_t 
     if (count > 0 && records.empty())
         return std::nullopt;
     return records;
-}
-
-// What the platform has written into a buffer, which it may have filled to the last byte.
-template <size_t size>
-std::string writtenText(const char (&buffer)[size])
-{
-    return {buffer, strnlen(buffer, size)};
 }
 
 // ---- Ports

@@ -8,7 +8,7 @@
 #include "tarix/ge_state.h"
 #include "tarix/port.h"
 
-namespace mox {
+namespace mox::inline ge {
 
 namespace {
 
@@ -207,4 +207,4 @@ void reportEsmFailure(const ObjectRequest& request, int32_t code, const char* co
         mox_LogAndAddVyxError(request, code, mox_esm_lasterr(code) + ' ' + consequence);
 }
 
-} // namespace mox
+} // namespace mox::inline ge

@@ -9,7 +9,7 @@
 #include "providers/ethernet/extension/support.h"
 #include "tarix/esm_ip.h"
 
-namespace mox {
+namespace mox::inline ge {
 
 constexpr int32_t extensionObjectNotFound = 0xff1509;
 
@@ -138,4 +138,4 @@ EsmRecords<Record> fetchRecords(int (*get)(int, uint32_t, int, int, Record**, ui
 // Reports a change that the extension manager has refused, in its words and then these.
 void reportEsmFailure(const ObjectRequest&, int32_t code, const char* consequence);
 
-} // namespace mox
+} // namespace mox::inline ge

@@ -4,13 +4,14 @@
 #include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
+#include "providers/ethernet/cee/interface_requests.h"
 #include "tarix/blades.h"
 #include "tarix/chassis.h"
 #include "tarix/esm.h"
 #include "tarix/ge_port.h"
 #include "tarix/product.h"
 
-namespace mox {
+namespace mox::inline ge {
 
 namespace {
 
@@ -62,9 +63,7 @@ void mox_LogAndAddVyxError(const ObjectRequest& request, int32_t code, const std
 
 mox_obj_err_t extensionError(int32_t code, std::string_view text)
 {
-    auto error = platformError(code, text, MOX_ERROR, MOX_AREA_EXTENSION_SERVICE);
-    error.library = {};
-    return error;
+    return serviceError(code, text, MOX_AREA_EXTENSION_SERVICE);
 }
 
 void endRequest()
@@ -171,4 +170,4 @@ MOX_InstanceList iscsiPortList(MOX_Session* session, const uint8_t* targetWwn, S
     return listOf(std::move(object));
 }
 
-} // namespace mox
+} // namespace mox::inline ge

@@ -9,7 +9,7 @@
 #include "platform/ports/gige_ports.h"
 #include "providers/common/slot_port_keys.h"
 
-namespace mox {
+namespace mox::inline ge {
 
 constexpr char readOnlyGiven[] = "Invalid read-only attribute specified in request";
 
@@ -74,11 +74,15 @@ int32_t mox_lanPortToUport(std::string_view name, int32_t slot);
 constexpr char iscsiPortClass[] = "Zorvant_iSCSIPort";
 MOX_InstanceList iscsiPortList(MOX_Session*, const uint8_t* targetWwn, SlotPort);
 
+enum class Detail { Keys, Values };
+
+} // namespace mox::inline ge
+
+namespace mox {
+
 // ---- What a GE port is associated with
 
 MOX_Result createSwitchPortIPKeys(MOX_Session*, const uint8_t* targetWwn, SlotPort, MOX_InstanceList* out);
-
-enum class Detail { Keys, Values };
 MOX_Result getIPRoutesPerPort(MOX_Session*, const uint8_t* targetWwn, SlotPort, Detail, MOX_InstanceList* out);
 
 } // namespace mox

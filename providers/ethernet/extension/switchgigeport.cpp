@@ -17,6 +17,35 @@ namespace {
 const SlotPortKeys keys{ZORVANT_SWITCHGIGEPORT_SLOTPORT_ID, ZORVANT_SWITCHGIGEPORT_SLOTNUMBER_ID,
                         ZORVANT_SWITCHGIGEPORT_GIGEPORTNUMBER_ID};
 
+// What the Ethernet configuration service keeps of a port.
+struct GeInterface {
+    bool isComplete; // else the reply was cut short, and the rest means nothing
+    bool lldpDisabled;
+    std::string lldpProfile;
+    std::vector<int32_t> vlans;
+};
+
+// Nothing when the service does not say.
+std::optional<GeInterface> mox_getGePortIfConfig(const std::string& interfaceName)
+{
+    constexpr int32_t vlanCount = 4096;
+    const auto reply = askAboutInterface(interfaceName, LldpSubject::Interface);
+    if (reply.status != 0 || reply.data.empty())
+        return std::nullopt;
+
+    auto record = reply.reader();
+    GeInterface interface {
+    };
+    interface.lldpDisabled = record.at(72).u8() & 1;
+    interface.lldpProfile = record.at(92).text(32);
+    record.at(138);
+    for (int32_t first = 0; first < vlanCount; first += 32)
+        for (uint32_t bits = record.u32(); bits != 0; bits &= bits - 1)
+            interface.vlans.push_back(first + std::countr_zero(bits));
+    interface.isComplete = record.ok();
+    return interface;
+}
+
 struct GePortGet : PropertyGet {
     GePortGet(MOX_Session* session, MOX_Instance& instance)
         : PropertyGet(session, instance), port(getSlotPort(session, instance)),
@@ -278,29 +307,6 @@ Related relatedBy(const MOX_Session* session, const MOX_ClassId* association, co
 GigePort getSlotPort(MOX_Session* session, MOX_Instance& instance)
 {
     return requestedGePort({session, instance, MOX_OP_GET}, keys);
-}
-
-std::optional<GeInterface> mox_getGePortIfConfig(const std::string& interfaceName)
-{
-    constexpr uint32_t interfaceQuery = 4;
-    constexpr int32_t vlanCount = 4096;
-    auto request = EthernetMessages::lldpQuery.record();
-    request.u32(interfaceQuery).text(interfaceName, 64);
-    const auto reply = askEthernetService(EthernetMessages::lldpQuery, request);
-    if (reply.status != 0 || reply.data.empty())
-        return std::nullopt;
-
-    auto record = reply.reader();
-    GeInterface interface {
-    };
-    interface.lldpDisabled = record.at(72).u8() & 1;
-    interface.lldpProfile = record.at(92).text(32);
-    record.at(138);
-    for (int32_t first = 0; first < vlanCount; first += 32)
-        for (uint32_t bits = record.u32(); bits != 0; bits &= bits - 1)
-            interface.vlans.push_back(first + std::countr_zero(bits));
-    interface.isComplete = record.ok();
-    return interface;
 }
 
 } // namespace mox

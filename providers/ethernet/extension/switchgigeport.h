@@ -1,7 +1,7 @@
 // What reading and changing a GE port share.
 #pragma once
 
-#include "platform/ethernet_request.h"
+#include "providers/ethernet/cee/interface_requests.h"
 #include "providers/ethernet/extension/support.h"
 #include "tarix/esm.h"
 #include "tarix/ge_state.h"
@@ -28,14 +28,5 @@ constexpr GePortSpeed gePortSpeeds[] = {
 
 // The port that the object names, or the end of the request: with an error of Get, whatever the operation.
 GigePort getSlotPort(MOX_Session*, MOX_Instance&);
-
-// What the Ethernet configuration service keeps of a port; nothing when it does not say.
-struct GeInterface {
-    bool isComplete; // else the reply was cut short, and the rest means nothing
-    bool lldpDisabled;
-    std::string lldpProfile;
-    std::vector<int32_t> vlans;
-};
-std::optional<GeInterface> mox_getGePortIfConfig(const std::string& interfaceName);
 
 } // namespace mox

@@ -236,23 +236,10 @@ void sendSpeed(const GePortSet& set)
 
 // ---- LLDP and port channels
 
-enum class LldpCommand : uint32_t { Disable = 0x1, SetProfile = 0x4, Enable = 0x40, ClearProfile = 0x80 };
-
-EthernetReply askLldp(const GePortSet& set, LldpCommand command, std::string_view profile = {})
+void reportFailure(GePortSet& set, const EthernetReply& reply)
 {
-    const auto code = static_cast<uint32_t>(command);
-    auto request = EthernetMessages::lldpInterface.record();
-    request.at(4).u32(code).at(16).u32(code).at(92).text(set.name, 64);
-    request.at(160).u16(command == LldpCommand::Disable).at(164).text(profile, 64);
-    return askEthernetService(EthernetMessages::lldpInterface, request);
-}
-
-bool changeLldp(GePortSet& set, LldpCommand command, std::string_view profile = {})
-{
-    const auto reply = askLldp(set, command, profile);
     if (reply.status != 0)
         set.report(platformError(reply.status, reply.errorText(), MOX_ERROR, MOX_AREA_LLDP));
-    return reply.status == 0;
 }
 
 void setLldpProfile(GePortSet& set)
@@ -263,17 +250,13 @@ void setLldpProfile(GePortSet& set)
         return set.stop();
     }
     set.modified = true;
-    // The service takes a profile only where there is none. If it then refuses, the port gets its former one back.
-    const auto before = mox_getGePortIfConfig(set.name);
-    if (changeLldp(set, LldpCommand::ClearProfile) && !changeLldp(set, LldpCommand::SetProfile, profile) && before &&
-        !before->lldpProfile.empty())
-        askLldp(set, LldpCommand::SetProfile, before->lldpProfile);
+    reportFailure(set, replaceLldpProfile(set.name, profile));
 }
 
 void setLldpEnabled(GePortSet& set)
 {
     set.modified = true;
-    changeLldp(set, set.integer() ? LldpCommand::Enable : LldpCommand::Disable);
+    reportFailure(set, enableLldp(set.name, set.integer() != 0));
 }
 
 void setMemberTimeout(GePortSet& set)
@@ -286,18 +269,12 @@ void setMemberTimeout(GePortSet& set)
 
 void sendMemberTimeout(const GePortSet& set)
 {
-    constexpr uint32_t setTimeout = 0x20;
-    constexpr size_t nameWidth = 32;
-    char channel[nameWidth + 1] = " ";
-    int unused = 0;
-    if (verify_lacp_port_available(set.name.c_str(), channel, &unused) != ucidIsMember)
+    const auto channel = channelOfInterface(set.name);
+    if (!channel)
         set.refuse(notAMember, "Port is not member of a portchannel");
-    if (is_static_lag(channel) != 0)
+    if (is_static_lag(channel->c_str()) != 0)
         set.refuse(staticChannel, "Static LAG member-port type not supported for this op");
-    auto request = EthernetMessages::channelMember.record();
-    request.u32(setTimeout).i32(-1).i32(*set.shortTimeout).at(16).text(set.name, 48);
-    request.at(72).padded(channel, nameWidth).i32(-1).at(113).u8(0xff);
-    if (askEthernetService(EthernetMessages::channelMember, request).status != 0)
+    if (changeMembership(*channel, set.name, *set.shortTimeout) != 0)
         set.refuse(serviceFailed, "IPC call to backend failed");
 }
 

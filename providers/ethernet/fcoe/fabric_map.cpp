@@ -44,8 +44,8 @@ void inForm(MapGet& get, bool rest, const auto& value)
 }
 
 constexpr FillRule<Map> fillRules[] = {
-    {FCOEMAP_FABRICMAPNAME, [](MapGet& get) { inForm(get, false, writtenText(get.from.name)); }},
-    {FCOEMAP_RESTFABRICMAPNAME, [](MapGet& get) { inForm(get, true, writtenText(get.from.name)); }},
+    {FCOEMAP_FABRICMAPNAME, [](MapGet& get) { inForm(get, false, textOfField(get.from.name)); }},
+    {FCOEMAP_RESTFABRICMAPNAME, [](MapGet& get) { inForm(get, true, textOfField(get.from.name)); }},
     {FCOEMAP_VLAN, showField<&Map::vlan>},
     {FCOEMAP_VFID, [](MapGet& get) { inForm(get, false, get.from.fabricId); }},
     {FCOEMAP_PRIORITY, showField<&Map::priority>},
@@ -147,7 +147,7 @@ MOX_Result send(const MapSet& set, decltype(mox_validate_Fabricmap_Parameters) v
     char text[256]{};
     copyText(text, ifRefused);
     if (const int code = validate(map.changes, &map, text))
-        set.refuse(code, writtenText(text));
+        set.refuse(code, textOfField(text));
     auto request = EthernetMessages::fabricMap.record();
     request.u32(map.changes).text(map.name, sizeof map.name).u32(map.vlan).u32(map.fabricId).u32(map.fcMap);
     request.u32(map.priority).u32(map.keepAliveInterval).u32(map.keepAliveTimeout);

@@ -41,7 +41,7 @@ EthernetReply askLoginsOf(std::string_view interface)
 
 mox_obj_err_t fcoeServiceError(const EthernetReply& reply)
 {
-    auto error = platformError(reply.status, reply.errorText(), MOX_ERROR, MOX_AREA_FCOE);
+    auto error = serviceError(reply.status, reply.errorText(), MOX_AREA_FCOE);
     error.platform.index = reply.error.number;
     return error;
 }
@@ -135,14 +135,14 @@ FcoeOutcome changeProvision(const std::string& name, FcoeCarrier carrier, bool e
         return sendProvision(name, carrier, enable, enable && mode == FCOE_UCS_MODE);
     char text[128]{};
     const int code = enable ? mox_validate_fcoe_mode(name.c_str(), carrier, mode, text, sizeof text) : 0;
-    return {code, code != 0, writtenText(text)};
+    return {code, code != 0, std::string(textOfField(text))};
 }
 
 void requireFcoeParameters(const ObjectRequest& request, int32_t area, int32_t enable, int32_t mode)
 {
     char text[128]{};
     if (const int code = mox_validate_fcoe_provision_parameters(enable, mode, 0, text, sizeof text))
-        mox_err_vyx_print(request, area, writtenText(text), code);
+        mox_err_vyx_print(request, area, textOfField(text), code);
 }
 
 } // namespace mox

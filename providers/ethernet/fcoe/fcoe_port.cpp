@@ -44,7 +44,7 @@ std::vector<uint32_t> devicesAt(int32_t port)
 {
     uint32_t* ids = nullptr;
     const int count = nsFPnameToIds(portWwn(port).data(), &ids);
-    const std::unique_ptr<uint32_t, decltype(&free)> owner(ids, free);
+    const Allocated<uint32_t> owner(ids);
     return ids && count > 0 ? std::vector(ids, ids + count) : std::vector<uint32_t>();
 }
 

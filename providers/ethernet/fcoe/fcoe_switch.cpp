@@ -44,7 +44,7 @@ void setEnodes(PropertySet& set)
     const auto count = static_cast<uint32_t>(set.integer());
     char refusal[256]{};
     if (const int code = mox_ValidateEnode(count, refusal))
-        set.refuse(code, writtenText(refusal));
+        set.refuse(code, textOfField(refusal));
     auto request = EthernetMessages::fcoeSwitch.record();
     const auto reply = askEthernetService(EthernetMessages::fcoeSwitch, request.i32(enodeLimit).u32(count));
     if (reply.status != 0)

@@ -99,7 +99,7 @@ MOX_Result getCounters(MOX_Session* session, MOX_Instance* instance, const Count
         request.refuse(-1, "Given interface is not an ethernet port");
     char refusal[256]{};
     if (const int code = of.ofPorts ? mox_validate_slot_port_param(name.c_str(), refusal) : 0)
-        refuseAs(request, MOX_OP_SET, libraryError(code, writtenText(refusal)));
+        refuseAs(request, MOX_OP_SET, libraryError(code, textOfField(refusal)));
     const auto reply = askFcoe(fcoeRequest(FcoeQuery::CountersOfInterface).at(16).padded(name, fcoeNameSize));
     if (reply.status != 0)
         refuseAs(request, MOX_OP_SET, fcoeServiceError(reply));

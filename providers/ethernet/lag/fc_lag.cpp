@@ -49,7 +49,7 @@ Reply ask(FclagOperation operation, const RecordWriter& request)
     const int status =
         fclagd_make_vyx_ipc_call(0, operation, request.str().data(), static_cast<int>(request.size()), &block, &length,
                                  operation == FCLAG_SHOW ? FCLAG_QUERY : FCLAG_CHANGE, &header);
-    const std::unique_ptr<void, decltype(&free)> owner(block, free);
+    const Allocated<void> owner(block);
     return {status, block && length > 0 ? std::string(static_cast<const char*>(block), length) : ""};
 }
 

@@ -2,6 +2,7 @@
 #include "platform/switch/configuration.h"
 #include "providers/ethernet/lag/classes.h"
 #include "providers/ethernet/lag/fc_lag.h"
+#include "providers/ethernet/lag/port_channel.h"
 #include "tarix/lacp.h"
 
 namespace mox {
@@ -104,7 +105,7 @@ std::optional<std::string> lagOf(const std::string& member)
     int isMember = 0, unused = 0;
     char name[FclagShow::nameSize]{};
     verify_fclag_mbr_exist(member.c_str(), &isMember, &unused, name);
-    return isMember ? std::optional(writtenText(name)) : std::nullopt;
+    return isMember ? std::optional<std::string>(textOfField(name)) : std::nullopt;
 }
 
 void requireNewMembers(const LagRequest& request)
@@ -150,21 +151,31 @@ std::optional<int> configuredIndex(const std::string& name)
     return std::nullopt;
 }
 
-// Removes the members that the request does not list. The keys of members have a place's bit, not its number.
-void delete_fclag_existing_members(const LagRequest& request)
+void removeMember(const LagRequest& request, const std::string& member)
 {
+    request.require(changeFcLag(FCLAG_REMOVE_MEMBER, request.name, member), "del member fail");
+}
+
+// Removes the configured members that the request does not list, and returns them. The keys of members have a place's
+// bit, not its number.
+Members delete_fclag_existing_members(const LagRequest& request)
+{
+    Members removed;
     const auto index = configuredIndex(request.name);
     if (!index)
-        return;
+        return removed;
     const int32_t places = configInteger(format("fclagd.numberof.port.configured.infclag.%d", *index).c_str());
     for (int bit = 1; bit < 1 << fclagMemberLimit; bit <<= 1) {
         const auto member = places & bit ? configText(format("fclagd.fclag.port.name.%d.%d", *index, bit).c_str()) : "";
-        if (!member.empty() && !has(request.members, member))
-            request.require(changeFcLag(FCLAG_REMOVE_MEMBER, request.name, member), "del member fail");
+        if (!member.empty() && !has(request.members, member)) {
+            removeMember(request, member);
+            removed.push_back(memberText(member));
+        }
     }
+    return removed;
 }
 
-void replaceMembers(const LagRequest& request)
+void replaceMembers(const LagRequest& request, const Members& present)
 {
     Members added;
     for (const auto& member : request.members) {
@@ -173,7 +184,11 @@ void replaceMembers(const LagRequest& request)
         if (!lag)
             added.push_back(member);
     }
-    delete_fclag_existing_members(request);
+    const auto removed = delete_fclag_existing_members(request);
+    for (const auto& member : present) { // those whose keys could not be read
+        if (!has(request.members, member) && !has(removed, member))
+            removeMember(request, member);
+    }
     for (const auto& member : added)
         request.require(changeFcLag(FCLAG_ADD_MEMBER, request.name, member), "add member");
 }
@@ -198,12 +213,13 @@ MOX_Result mox_CreateFCLAGInstance(MOX_Session* session, MOX_Instance* instance,
 MOX_Result mox_SetFCLAGInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     LagRequest request(session, instance, MOX_OP_SET);
-    const bool isEnabled = queryFcLag(request, request.name).isEnabled;
+    const auto lag = queryFcLag(request, request.name);
     check(setProperties(request, rules));
     if (!request.members.empty())
-        replaceMembers(request);
-    if (request.enable.value_or(isEnabled) != isEnabled)
-        request.require(changeFcLag(isEnabled ? FCLAG_DISABLE : FCLAG_ENABLE, request.name), "enable/disable ports");
+        replaceMembers(request, lag.members);
+    if (request.enable.value_or(lag.isEnabled) != lag.isEnabled)
+        request.require(changeFcLag(lag.isEnabled ? FCLAG_DISABLE : FCLAG_ENABLE, request.name),
+                        "enable/disable ports");
     return success();
 }
 
@@ -214,7 +230,7 @@ MOX_Result mox_DeleteFCLAGInstance(MOX_Session* session, MOX_Instance* instance,
     request.refuseIf(!fcLagExists(request.name), FcLagFault::Absent);
     requireOwnMembers(request);
     for (const auto& member : request.members)
-        request.require(changeFcLag(FCLAG_REMOVE_MEMBER, request.name, member), "del member fail");
+        removeMember(request, member);
     if (request.members.empty())
         request.require(changeFcLag(FCLAG_DELETE, request.name), "Delete failed");
     return success();

@@ -75,6 +75,13 @@ void getNoPorts(ChannelGet& get)
     get.value("0");
 }
 
+// REST replies leave it out for a static channel; plain ones have it.
+void getSystemMac(ChannelGet& get)
+{
+    get.value(get.from.systemMac);
+    get.property->unsupported = get.from.mode == Channel::STATIC;
+}
+
 void getProtocolSpeed(ChannelGet& get)
 {
     if (const char* speed = get_portchannel_protocol_speed(nameOf(get)))
@@ -132,8 +139,7 @@ constexpr FillRule<Channel> restRules[] = {
     {LAG_PONAME, showField<&Channel::name>},
     {LAG_LAGNAME, showField<&Channel::name>},
     {LAG_IFINDEX, showField<&Channel::interfaceIndex>},
-    {LAG_SYSTEMMAC,
-     [](ChannelGet& get) { get.from.mode == Channel::STATIC ? get.unsupported() : get.value(get.from.systemMac); }},
+    {LAG_SYSTEMMAC, getSystemMac},
     {LAG_OPERSTATE, showField<&Channel::operationalState>},
     {LAG_STATE, getAdminState},
     {LAG_MODE, showField<&Channel::mode>},
@@ -195,8 +201,7 @@ void requirePortChannels(const ObjectRequest& request)
 
 mox_obj_err_t channelAbsent(const std::string& name)
 {
-    return platformError(-1, format("Error :Portchannel [%s] does not exists", name.c_str()), MOX_ERROR,
-                         MOX_AREA_APPLICATION);
+    return serviceError(-1, format("Error :Portchannel [%s] does not exists", name.c_str()), MOX_AREA_APPLICATION);
 }
 
 ChannelRecord queryChannel(const ObjectRequest& request, const std::string& name)
@@ -266,14 +271,6 @@ int ChannelChange::send() const
     request.u32(operations).u32(systemPriority).i32(key).text(name, channelNameSize);
     request.at(48).u8(isDynamic).at(97).u8(negotiates).at(100).i32(-1);
     return askEthernetService(EthernetMessages::portChannel, request).status;
-}
-
-RecordWriter memberRequest(std::string_view channel, std::string_view port, int32_t timeout)
-{
-    constexpr uint32_t changeAttributes = 0x20;
-    auto request = EthernetMessages::channelMember.record();
-    request.u32(changeAttributes).at(8).i32(timeout).at(16).padded(port, memberPortSize);
-    return request.at(72).text(channel, channelNameSize).i32(-1);
 }
 
 MOX_Result mox_GetLAGInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)

@@ -60,9 +60,6 @@ struct ChannelChange {
     bool negotiates = false;
 };
 
-// For EthernetMessages::channelMember. The timeout is 1 short, 0 long, -1 as it is.
-RecordWriter memberRequest(std::string_view channel, std::string_view port, int32_t timeout);
-
 // Create, Set and Delete of a REST or JSON request.
 MOX_Result mox_processRestRequestForAllOperations(MOX_Session*, MOX_Instance&, int32_t opcode);
 

@@ -25,7 +25,7 @@ using ChannelRule = PropertyRule<PropertyGet, ChannelSet>;
 
 mox_obj_err_t applicationError(std::string_view text)
 {
-    return platformError(-1, text, MOX_ERROR, MOX_AREA_APPLICATION);
+    return serviceError(-1, text, MOX_AREA_APPLICATION);
 }
 
 void reportStatus(const ChannelSet& set, int status)
@@ -110,7 +110,7 @@ void setMemberTimeout(ChannelSet& set)
     char channel[channelNameSize]{};
     if (get_lag_name_from_member_port(port.c_str(), channel) == LACP_NO_MEMBER)
         refuseObject(set, LACP_NO_MEMBER, "Port  is not member of any portchannel");
-    if (writtenText(channel) != set.change.name)
+    if (textOfField(channel) != set.change.name)
         refuseObject(set, LACP_NO_MEMBER, "Port is not member of this portchannel");
     set.memberChange = memberRequest(set.change.name, port, matchesWord(time, ",s", Match::LeadingAnyCase));
 }
@@ -121,7 +121,7 @@ void changeRange(ChannelSet& set)
     constexpr size_t longestRange = 256;
     char refusal[256] = "The list of ports is too long";
     if (set.text().size() > longestRange || change(set.name(), std::string(set.text()).c_str(), refusal) == -1)
-        set.reportOperation(applicationError(writtenText(refusal)));
+        set.reportOperation(applicationError(textOfField(refusal)));
 }
 
 constexpr ChannelRule setRules[] = {

@@ -195,7 +195,7 @@ void checkNewMembers(const ChannelRequest& request, LacpMemberChange change)
     const int code = validate_member_ports_rest(request.members, request.memberCount, request.name(), change,
                                                 request.firstMember->blade, text);
     if (code < 0)
-        mox_err_vyx_print(request, MOX_AREA_PORTCHANNEL, writtenText(text), code);
+        mox_err_vyx_print(request, MOX_AREA_PORTCHANNEL, textOfField(text), code);
 }
 
 void sendConfiguration(const ChannelRequest& request)

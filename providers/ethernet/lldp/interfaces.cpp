@@ -49,7 +49,7 @@ std::string identifierAt(RecordReader record, size_t offset)
 {
     char text[132]{};
     get_lldp_composite_type_str(record.at(offset).bytes(lldpCompositeSize).data(), text);
-    return writtenText(text);
+    return std::string(textOfField(text));
 }
 
 Row readNeighbour(RecordReader record)
@@ -203,7 +203,7 @@ void fillPort(MOX_Instance& instance, const Row& row)
         if (property->id->index == FIRST_KEY)
             setMaps(*property, index);
         else if (property->id->index == SECOND_KEY)
-            setText(*property, writtenText(slotPort));
+            setText(*property, textOfField(slotPort));
         else
             fillValue(*property, row);
     }

@@ -158,7 +158,7 @@ int64_t profileType(const ObjectRequest& request)
 
 mox_obj_err_t lldpError(const std::string& text)
 {
-    return platformError(-1, text, MOX_ERROR, MOX_AREA_LLDP);
+    return serviceError(-1, text, MOX_AREA_LLDP);
 }
 
 MOX_Result mox_GetLLDPProfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)

@@ -98,14 +98,6 @@ void requireExisting(const ProfileSet& set)
         set.refuseProfile(" doesn't exists");
 }
 
-// As much of the property's text as the parameter holds.
-template <size_t size>
-const char* takeText(const ProfileSet& set, char (&parameter)[size])
-{
-    copyText(parameter, cutText(set.text(), size - 1));
-    return parameter;
-}
-
 void setState(ProfileSet& set)
 {
     if (set.text() != "Enabled" && set.text() != "Disabled")
@@ -115,19 +107,23 @@ void setState(ProfileSet& set)
 
 void setSystemName(ProfileSet& set)
 {
-    set.change.systemName(takeText(set, set.parameters.systemName));
+    set.refuseIf(!copyText(set.parameters.systemName, set.text()), LldpFault::SystemNameLength);
+    set.change.systemName(set.text());
 }
 
 void setSystemDescription(ProfileSet& set)
 {
-    takeText(set, set.parameters.shortSystemDescription);
-    set.change.systemDescription(takeText(set, set.parameters.systemDescription));
+    set.refuseIf(!copyText(set.parameters.systemDescription, set.text()), LldpFault::DescriptionLength);
+    copyText(set.parameters.shortSystemDescription, set.text().substr(0, longestShortDescription));
+    set.change.systemDescription(set.text());
 }
 
 void setDescription(ProfileSet& set)
 {
+    if (!copyText(set.parameters.description, set.text()))
+        set.refuse(lldpError("Description length should be between 1-50 characters"));
     if (!set.text().empty())
-        set.change.description(takeText(set, set.parameters.description));
+        set.change.description(set.text());
 }
 
 void setMode(ProfileSet& set)
@@ -202,7 +198,7 @@ void configureLLDPProfile(ProfileSet& set)
 
     char text[2048] = "LLDP Config failed - ";
     if (const int code = mox_validate_lldp_parameters(set.change.changes(), &set.parameters, text))
-        set.refuse(code, writtenText(text));
+        set.refuse(code, textOfField(text));
     if (set.tlvMask) {
         const uint32_t on = *set.tlvMask & optionalTlvs, off = ~on & optionalTlvs;
         auto enabling = set.change.blank(), disabling = enabling;

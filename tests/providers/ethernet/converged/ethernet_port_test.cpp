@@ -66,6 +66,8 @@ TEST_F(EthernetPorts, ChangesReadBack)
                    {member + "FcoeEnable=0", "The port is a member of a port channel that is provisioned for FCoE"},
                    {member + "lagMbrPriority=1 LLDPProfile=none", "Profile not found. Please create the profile first"},
                });
+    tarix::fail("mox_is_lldp_profile_exists", 0); // deleted between the question and the change
+    EXPECT_EQ(change(member + "LLDPProfile=gone"), "IPC call to backend failed");
     tarix::fail("ucid_make_vyx_ipc_call", -3);
     EXPECT_EQ(change(member + "LLDPStatus=0"), "IPC call to backend failed");
     EXPECT_EQ(read(member, "lagMbrPriority lagMbrTimeout LLDPProfile LLDPStatus"), "65535 short storage 1");

@@ -182,6 +182,14 @@ TEST_F(FcLags, AreCreatedChangedListedAndDeleted)
     EXPECT_EQ(all(), "lag_1-A 0 down 1/1\n");
 }
 
+TEST_F(FcLags, MembersAreReplacedWhenTheirKeysCannotBeRead)
+{
+    tarix::addFcLag("two", {"1/3", "1/4"});
+    tarix::fail("fclag_configGet_bm", -1);
+    EXPECT_EQ(change("poname=two FclagMemberPorts=1/4;1/5"), "");
+    EXPECT_EQ(read("poname=two", "FclagMemberPorts"), "1/5;1/4");
+}
+
 TEST_F(FcLags, StayAsTheyWereAfterARefusal)
 {
     tarix::addFcLag("big", splitList(portRange(3, 0, 15), ";"));

@@ -1,4 +1,6 @@
 // LLDP: settings, profiles, neighbours and counters.
+#include <mox/ethernet.h>
+
 #include "tarix/ham.h"
 #include "tarix/standin/chassis/processors.h"
 #include "tests/daemon_process.h"
@@ -98,6 +100,16 @@ TEST_F(Lldp, ProfilesInPlainRequests)
     EXPECT_EQ(change(all + " lldpState=Disabled Description=lab Mode=2 lldpEnableTLV=0x400"), "");
     EXPECT_EQ(change(edge + " lldpEnableTLV=0 txInterval=3"),
               "LLDP Config failed - the interval must be in the range 4-180");
+    const std::string longest(255, 'x');
+    expectEach(
+        MOX_OP_SET,
+        {
+            {all + " SystemName=" + longest.substr(0, 33), "System name length should be between 1-32 characters"},
+            {all + " Description=" + longest.substr(0, 51), "Description length should be between 1-50 characters"},
+            {all + " SystemDescription=x" + longest, "System description length should be between 1-255 characters"},
+            {all + " SystemName=" + longest.substr(0, 32) + " SystemDescription=" + longest, ""},
+        });
+    EXPECT_EQ(read(all, "SystemName SystemDescription"), longest.substr(0, 32) + ' ' + longest);
     EXPECT_EQ(remove(all), "Global config can't be removed");
     EXPECT_EQ(change("lldpProfileType=7"), "Invalid LLDPPROFILE Type");
     EXPECT_EQ(list("lldpProfileType lldpProfileName Description Multiplier lldpEnableTLV"),
@@ -183,6 +195,12 @@ TEST_F(Lldp, XmlRequestsAreAnsweredByTheDaemon)
     EXPECT_NE(reply.find("<Value>storage</Value>"), reply.npos) << reply;
     EXPECT_NE(reply.find("<Value>remote</Value>"), reply.npos) << reply;
     EXPECT_EQ(service().lldpProfiles.size(), 1u); // the daemon's switch has it, not this process's
+
+    // It keeps no interfaces of its own, and those who ask for them get a failure.
+    void* interfaces = nullptr;
+    EXPECT_NE(getAllCEEPhyTEInterface(&interfaces), 0);
+    EXPECT_EQ(interfaces, nullptr);
+    EXPECT_EQ(moxd_ipi_send_req(1, 2), -1);
     daemon.stop(SIGTERM);
 }
 
