@@ -8,14 +8,6 @@ using namespace mox;
 
 namespace {
 
-std::string requiredName(const ObjectRequest& request)
-{
-    const auto name = findText(request.instance, ZORVANT_CUP_CONFIGFILE_FILENAME_ID).value_or("");
-    if (name.empty())
-        refuseObject(request, libraryError(MOX_MISSING_KEY, "No config file name"));
-    return std::string(name);
-}
-
 // A code ends the operation.
 void require(const ObjectRequest& request, int32_t code, const FicuResponse* response = nullptr)
 {
@@ -23,6 +15,17 @@ void require(const ObjectRequest& request, int32_t code, const FicuResponse* res
         return;
     mox_cupAddError(request, code, nullptr, response ? messageOf(*response) : "");
     throw Failure{success()};
+}
+
+std::string requiredName(const ObjectRequest& request)
+{
+    const auto name = findText(request.instance, ZORVANT_CUP_CONFIGFILE_FILENAME_ID).value_or("");
+    if (name.empty())
+        refuseObject(request, libraryError(MOX_MISSING_KEY, "No config file name"));
+    // The library must not cut it into another file's name, nor take it for a path.
+    if (name.size() >= sizeof FicuConfiguration::fileName || name.find('/') != name.npos)
+        require(request, FICU_BAD_PARAMETER);
+    return std::string(name);
 }
 
 struct FileGet : PropertyGet {

@@ -60,6 +60,8 @@ int32_t mox_cupParsePortList(int64_t count, FicuConfiguration& configuration, co
         return FICU_BAD_PARAMETER;
     for (int32_t i = 0; i < count; ++i) {
         auto& port = configuration.ports[i];
+        if (!tables.rows->value.strings.items[i] || !tables.names->value.strings.items[i])
+            return FICU_BAD_PARAMETER;
         if (std::ssize(rows[i]) < count / 4 || !fillField(port.name, names[i]))
             return FICU_BAD_PARAMETER;
         port.blocked = static_cast<const uint8_t*>(blocks.items)[i];
