@@ -1,8 +1,8 @@
 #include "providers/security/tools.h"
 
-#include <algorithm>
-#include <filesystem>
+#include <sys/stat.h>
 
+#include "platform/system/folders.h"
 #include "platform/system/paths.h"
 
 namespace mox {
@@ -19,16 +19,12 @@ void notifyHttpsOfFailure()
 
 std::optional<std::vector<std::string>> filesIn(const std::string& folder)
 {
-    std::vector<std::string> names;
-    std::error_code error, gone;
-    for (std::filesystem::directory_iterator entry(path(folder), error), end; !error && entry != end;
-         entry.increment(error)) {
-        if (is_regular_file(entry->symlink_status(gone)))
-            names.push_back(entry->path().filename());
-    }
-    if (error)
-        return std::nullopt;
-    std::ranges::sort(names);
+    auto names = namesIn(folder);
+    if (names)
+        std::erase_if(*names, [&](const std::string& name) {
+            struct stat status;
+            return lstat(path(folder + '/' + name).c_str(), &status) != 0 || !S_ISREG(status.st_mode);
+        });
     return names;
 }
 

@@ -15,6 +15,9 @@ constexpr char cipherTool[] = "/tarix/rbin/cipherutil";
 constexpr char certificateTool[] = "/tarix/cliexec/seccertmgmt";
 constexpr char extraParameters[] = "Invalid or extra parameters in input request";
 
+// For the commands that may make keys or run the self-tests.
+constexpr std::chrono::minutes cryptoTimeLimit{10};
+
 // Neither is waited for.
 void restartHttps();
 void notifyHttpsOfFailure();

@@ -130,7 +130,7 @@ std::string checkedText(const ObjectRequest& request, const MOX_PropertyDesc& de
                         int (*validate)(const char*), const char* invalid)
 {
     const auto text = givenText(request, descriptor);
-    if (text && (text->size() > longest || validate(text->c_str()) != 0))
+    if (text && (text->size() > longest || text->starts_with('-') || validate(text->c_str()) != 0))
         request.refuse(MOX_INVALID_PARAMETER, invalid);
     return text.value_or("");
 }
@@ -240,7 +240,7 @@ ToolRun ToolCommand::runWith(const ChildOptions& options) const
 
 ToolRun ToolCommand::run() const
 {
-    return runWith({.timeLimit = std::chrono::minutes(10)});
+    return runWith({.timeLimit = cryptoTimeLimit});
 }
 
 ToolRun ToolCommand::read() const

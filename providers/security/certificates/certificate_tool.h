@@ -53,7 +53,7 @@ struct Certificate {
 // Empty for a property without a text.
 std::optional<std::string> givenText(const ObjectRequest&, const MOX_PropertyDesc&);
 
-// Empty when the property is missing. The text has to fit, and to pass the platform's check.
+// Empty when the property is missing. The text has to fit, be no option, and pass the platform's check.
 std::string checkedText(const ObjectRequest&, const MOX_PropertyDesc&, size_t longest, int (*validate)(const char*),
                         const char* invalid);
 

@@ -1,6 +1,8 @@
 // The certificates of the switch's services, as the certificate tool prints them.
 #include "providers/security/certificates/classes.h"
 
+#include <sys/wait.h>
+
 #include <mox/crypto.h>
 
 #include "core/kit/enumeration.h"
@@ -24,6 +26,8 @@ std::optional<std::string> shown(const ObjectRequest& request, const ToolCommand
     const auto run = command.read();
     if (run.status == -1)
         request.refuse(-1, "");
+    if (!WIFEXITED(run.status)) // what it has printed may be half a certificate
+        request.refuse(-1, "Certificate details query failed due to unexpected close");
     std::string text;
     for (const auto& line : splitList(run.output, "\n")) {
         if (has(line, "Use -client option for commoncert"))

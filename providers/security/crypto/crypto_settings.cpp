@@ -79,9 +79,12 @@ std::optional<std::string> shownText(const TextSetting& setting)
 constexpr Word<> selfTestStates[] = {
     {"not-run", FIPS_SELFTESTS_NOT_RUN}, {"fail", FIPS_SELFTESTS_FAILED}, {"pass", FIPS_SELFTESTS_PASSED}};
 
-bool selfTestsEnabled()
+std::optional<bool> selfTestsEnabled()
 {
-    return wordOfValue(selfTestStates, secFipsGet("fips.selftests"));
+    const int state = secFipsGet("fips.selftests");
+    if (state < 0)
+        return std::nullopt;
+    return wordOfValue(selfTestStates, state) != nullptr;
 }
 
 std::optional<bool> fipsInside()
@@ -137,22 +140,22 @@ constexpr PropertyRule<> rules[] = {
     {SECCRYPTOCFG_VALIDATIONMODE, getText},
     {SECCRYPTOCFG_CRYPTOVERSION,
      [](PropertyGet& get) { get.value(cutText(fips_get_crpyto_version(), longestVersion)); }},
-    {SECCRYPTOCFG_BOOTUPSELFTESTENABLED, [](PropertyGet& get) { get.value(selfTestsEnabled()); }},
+    {SECCRYPTOCFG_BOOTUPSELFTESTENABLED, [](PropertyGet& get) { get.value(selfTestsEnabled().value_or(false)); }},
     {SECCRYPTOCFG_BOOTUPSELFTESTSTATUS, getSelfTestStatus},
     {SECCRYPTOCFG_FIPSINSIDEENABLED, getFipsInside},
 };
 
 // ---- Set
 
-// A text whose setting cannot be read counts as a change, which else would be lost.
+// What is asked of a setting that cannot be read counts as a change, which else would be lost.
 bool isChange(const MOX_Property& property)
 {
     if (const auto* setting = textSettingOf(property))
-        return shownText(*setting).value_or("") != textOf(property);
+        return shownText(*setting) != textOf(property);
     if (property.id->index == SECCRYPTOCFG_BOOTUPSELFTESTENABLED)
         return selfTestsEnabled() != (integerOf(property) != 0);
     if (property.id->index == SECCRYPTOCFG_FIPSINSIDEENABLED)
-        return fipsInside().value_or(false) != (integerOf(property) != 0);
+        return fipsInside() != (integerOf(property) != 0);
     return false;
 }
 
@@ -179,7 +182,7 @@ std::vector<std::string> commandFor(const char* group, const char* attribute, co
 // Its wait status.
 int security_cmd_execute(const std::vector<std::string>& command)
 {
-    const auto result = runChild(command);
+    const auto result = runChild(command, {.timeLimit = cryptoTimeLimit});
     MOX_LOG(6, "Response: %s\n", result.output.c_str());
     MOX_LOG(6, "Execute CMD [%s] Ret [%d]\n", joinList(command, " ").c_str(), result.status);
     return result.status;
@@ -205,7 +208,8 @@ void changeFipsInside(const ObjectRequest& request, const char* value)
 {
     if (VF_ENABLED())
         sec_exportCurrentVF();
-    const auto result = runChild(commandFor("Compliance", "FIPSInside", value, "seccryptocfg"), {.keepErrors = false});
+    const auto result = runChild(commandFor("Compliance", "FIPSInside", value, "seccryptocfg"),
+                                 {.keepErrors = false, .timeLimit = cryptoTimeLimit});
     for (const auto& line : result.lines()) {
         if (line.find("FIPS inside mode has been set to") == line.npos &&
             line.find("FIPS inside mode is already in requested state") == line.npos)
@@ -213,7 +217,7 @@ void changeFipsInside(const ObjectRequest& request, const char* value)
     }
     if (result.exitCode() == programNotRun)
         fail(commandNotStarted);
-    if (!result.succeeded() && result.output.empty())
+    if (!result.ranToItsEnd() || (!result.succeeded() && result.output.empty()))
         request.refuse(MOX_INVALID_PARAMETER, commandFailed);
 }
 

@@ -7,6 +7,7 @@
 #include "platform/text/comma_lists.h"
 #include "platform/text/words.h"
 #include "providers/security/crypto/store.h"
+#include "providers/security/tools.h"
 #include "tarix/crypto.h"
 #include "tarix/security.h"
 
@@ -126,7 +127,7 @@ int fipsTool(std::string_view arguments)
 {
     auto command = splitList(arguments, " ");
     command.insert(command.begin(), "/tarix/rbin/fipscfg");
-    return runChild(command, {.timeLimit = std::chrono::minutes(10)}).exitCode();
+    return runChild(command, {.timeLimit = cryptoTimeLimit}).exitCode();
 }
 
 int turnSelfTests(const SetOption& option)

@@ -1,6 +1,7 @@
 // Security templates from and to other hosts.
 #include "providers/security/crypto/classes.h"
 
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include "core/async/request_files.h"
@@ -19,7 +20,7 @@ namespace mox {
 namespace {
 
 constexpr size_t longestRemotePath = 256;
-constexpr size_t largestTemplate = 20480;
+constexpr off_t largestTemplate = 20480;
 constexpr int mostUserTemplates = 4;
 constexpr char batchFile[] = "/tmp/.mox_sec_sftp.bat";
 constexpr char emptyParameter[] = "Empty parameter specified";
@@ -222,13 +223,14 @@ private:
 
 int32_t checkFetched(const std::string& name)
 {
+    // Its size is the remote host's choice, so it is not read to learn that.
+    if (struct stat status; stat(path(templatePath(name)).c_str(), &status) == 0 && status.st_size > largestTemplate)
+        return TOO_LARGE;
     const auto text = readFile(templatePath(name));
     if (!text)
         return BAD_HEADER;
     if (text->empty())
         return EMPTY_FILE;
-    if (text->size() > largestTemplate)
-        return TOO_LARGE;
     const Template fetched(*text);
     return fetched.errors.empty() && fetched.namesAnOption ? TRANSFERRED : NO_TEMPLATE;
 }

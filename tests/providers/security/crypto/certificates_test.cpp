@@ -167,6 +167,9 @@ TEST_F(CertificatesTest, RefusalsRunNoTool)
     for (const auto& [values, error] : transfers)
         EXPECT_EQ(change(actions, values), error);
 
+    tarix::fail("secValidateUsername", 0);
+    EXPECT_EQ(change(actions, ldap + Values{{"remote-user-name", "-oProxyCommand=x"}}), "Invalid remote username");
+
     EXPECT_EQ(remove(actions, ldap), "Invalid or extra parameters in input request");
     EXPECT_EQ(remove(actions, of("csr", "all")), "Invalid combination");
     for (const auto& name : Texts{"-all", "../a.pem", std::string(64, 'n')})
@@ -202,6 +205,8 @@ TEST_F(CertificatesTest, WhatTheToolIsGivenAndWhatItsExitCodesSay)
         EXPECT_EQ(change(actions, of("ca-server", type) + import), error);
         EXPECT_NE(code(), 0);
     }
+    EXPECT_EQ(get(ZORVANT_SECCERT_SHOW_ID, of("cert", "https")),
+              "Certificate details query failed due to unexpected close");
     removeFile(tool);
     EXPECT_EQ(remove(actions, of("ca-client", "ldap")), "Operation failed.");
 }

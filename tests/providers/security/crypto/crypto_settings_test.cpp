@@ -78,6 +78,8 @@ TEST_F(CryptoSettingsTest, RefusesWhatIsWrongAndKeepsTheSettings)
     EXPECT_EQ(change(settings, inside), "No licence");
     tarix::installCommand("/tarix/link_bin/seccryptocfg", "exit 1");
     EXPECT_EQ(change(settings, inside), "Operation failed, invalid configuration");
+    tarix::installCommand("/tarix/link_bin/seccryptocfg", "echo FIPS inside mode has been set to; kill $$");
+    EXPECT_EQ(change(settings, inside), "Operation failed, invalid configuration");
     EXPECT_EQ(rows(settings), before);
 }
 
@@ -90,6 +92,13 @@ TEST_F(CryptoSettingsTest, AnUnreadableKeyEndsAReadButLosesNoChange)
     EXPECT_EQ(row["ssh-mac"], "");
     EXPECT_EQ(change(settings, {{"ssh-kex", "curve25519-sha256"}}), "");
     EXPECT_EQ(rows(settings).at(0)["ssh-kex"], "curve25519-sha256");
+
+    for (const char* name : {"BootUpSelfTestEnabled", "FipsInsideEnabled"}) {
+        const auto before = timesRun("-value no");
+        tarix::fail("secFipsGet", -1);
+        EXPECT_EQ(change(settings, {{name, "0"}}), "");
+        EXPECT_GT(timesRun("-value no"), before) << name;
+    }
 }
 
 TEST_F(CryptoSettingsTest, TheStoreReportsFailedWritesAndCommitsNothingThen)
