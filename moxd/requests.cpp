@@ -10,6 +10,8 @@
 #include <optional>
 #include <string>
 
+#include <mox/maintenance.h>
+
 #include "moxd/owners.h"
 #include "moxd/runner.h"
 #include "platform/result.h"
@@ -81,6 +83,13 @@ void fail(MOX_AsyncRecord& record, int32_t state, std::string_view reason)
     mox::copyText(record.message, reason);
 }
 
+// Before the request's file goes or takes the reply: until then it counts as under way.
+void reportLost(const MOX_AsyncRecord& record, const char* reason)
+{
+    if (record.sessionFlags != 0)
+        mox_reportLostDownload(record.id, reason);
+}
+
 // A command that has run well has left its output where the reply goes.
 bool keepsOutput(const MOX_AsyncRecord& request)
 {
@@ -90,7 +99,9 @@ bool keepsOutput(const MOX_AsyncRecord& request)
 MOX_AsyncRecord runAsync(const Task& task)
 {
     MOX_AsyncRecord record = task.request;
-    const auto [result, reply] = runSaved(task.request, task.document);
+    const auto [result, reply, leftStatus] = runSaved(task.request, task.document);
+    if (!leftStatus)
+        reportLost(record, result.text);
     record.state = MOX_DONE;
     if (result.code != MOX_SUCCESS)
         fail(record, MOX_APPLICATION_ERROR, reasonOf(result));
@@ -105,7 +116,7 @@ MOX_AsyncRecord runAsync(const Task& task)
 MOX_AsyncRecord runStep(const Task& task)
 {
     MOX_AsyncRecord record = task.request;
-    auto [result, reply] = runSaved(task.request, task.document);
+    auto [result, reply, leftStatus] = runSaved(task.request, task.document);
     record.state = MOX_DONE;
     if (result.code != MOX_SUCCESS)
         fail(record, MOX_ASYNC_ERROR, reasonOf(result));
@@ -153,8 +164,10 @@ MOX_AsyncRecord refuse(const Task& task, const char* reason)
     MOX_AsyncRecord record = task.request;
     const bool isTransaction = record.requestType == MOX_REQUEST_TXN;
     fail(record, isTransaction ? MOX_ASYNC_ERROR : MOX_APPLICATION_ERROR, reason);
-    if (!isTransaction)
+    if (!isTransaction) {
+        reportLost(record, reason);
         mox_remove(record.id);
+    }
     if (isTransaction && record.txnAction == MOX_TXN_STEP) {
         const auto reply = statusReply(record);
         mox_saveSequence(record.id, record.sequence, reply.data(), static_cast<int32_t>(reply.size()));
@@ -442,6 +455,7 @@ int32_t Requests::abort(const MOX_AsyncRecord& request)
     if (task != waiting.end()) {
         change(*record, MOX_APPLICATION_ERROR, "Operation aborted");
         store.forget(*task);
+        reportLost(*record, record->message);
         mox_remove(request.id);
         waiting.erase(task);
         return MOX_ACCEPTED;
@@ -560,6 +574,7 @@ void Requests::recover()
             close(record, transactionLost);
         } else if (isWaitingOrRunning(record) && !isWaiting(id)) {
             change(record, MOX_APPLICATION_ERROR, interrupted);
+            reportLost(record, interrupted);
             mox_remove(id); // an empty file says that a reply is still to come
         }
     }

@@ -158,9 +158,12 @@ Outcome runSaved(const MOX_AsyncRecord& request, const std::string& document)
     mox_addNVData("asyncMoxdTask", &isTask, nullptr);
     MOX_Result commandFailure{};
     mox_addNVData("asyncCommandFailure", &commandFailure, nullptr);
+    bool leftStatus = false;
+    mox_addNVData("asyncLeavesStatus", &leftStatus, nullptr);
     auto outcome = outliving(
         [&] { return request.format == MOX_REST_JSON ? runJson(session, document) : runXml(session, document); });
     mox_doOperationCleanup();
+    outcome.leftStatus = leftStatus;
     // A REST client never sees the reply to a command, only its status.
     if (request.sessionFlags != 0 && mox::failed(commandFailure))
         outcome.result = commandFailure;

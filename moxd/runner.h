@@ -10,6 +10,7 @@ namespace moxd {
 struct Outcome {
     MOX_Result result{};
     std::string reply;
+    bool leftStatus = false; // the method has itself told those who poll what came of it
 };
 
 // A saved request, with the rights, in the environment and on the logical switch that its record names.

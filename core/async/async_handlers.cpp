@@ -19,6 +19,7 @@
 #include "core/requests/execute.h"
 #include "core/requests/handlers.h"
 #include "core/streams/escape.h"
+#include "platform/system/files.h"
 #include "tarix/ls.h"
 #include "tarix/rbac.h"
 #include "tarix/switch.h"
@@ -76,8 +77,12 @@ MOX_AsyncRecord newRequest(int32_t opcode, const char* opname, const char* class
 MOX_Result schedule(MOX_Session* session, MOX_AsyncRecord& request, std::string_view document, MOX_AsyncRecord& reply)
 {
     std::optional<RequestFolderLock> lock;
-    if (is_mox_static_asyncId(request.id, nullptr))
+    if (is_mox_static_asyncId(request.id, nullptr)) {
         lock.emplace(); // others may be handing over the same method
+        // The empty file has to stay: it tells polls that the daemon is not done with the request before.
+        if (readFile(requestFile(request.id)) == "")
+            return refusal(MOX_ALREADY_RUNNING);
+    }
     auto* id = static_cast<int32_t*>(malloc(sizeof request.id));
     if (!id)
         return failure(MOX_NO_RESOURCES, "not enough system resources");

@@ -16,6 +16,10 @@ int32_t mox_populate_slotbitmap(const char* slots, uint32_t* bitmap);
 int32_t mox_getSanityState(const char* host, const char* path, const char* user, const char* password, int32_t unused,
                            uint32_t slots, char message[1024]);
 
+// For the daemon: a REST request has ended, and its method has not said how. Polls of a download go by files, which
+// would still tell of the download before; from now on they give the reason. Other ids are left alone.
+void mox_reportLostDownload(int32_t asyncId, const char* reason);
+
 // Hands a question to the daemon as it is. 0 when there is a reply, else the code of the transport.
 int32_t mox_getFdbData(int32_t unused, const char request[12], void* reply, int32_t replySize);
 

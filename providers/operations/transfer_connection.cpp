@@ -9,16 +9,12 @@
 #include "core/objects/secrets.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
+#include "platform/system/transfer_tools.h"
 #include "platform/text/addresses.h"
 #include "providers/operations/classes.h"
 
 namespace mox {
 namespace {
-
-bool isControlCharacter(unsigned char c)
-{
-    return c < ' ' || c == 0x7f;
-}
 
 bool isLetter(char c)
 {
@@ -35,7 +31,7 @@ bool isWord(std::string_view text)
 bool isHost(std::string_view text)
 {
     const std::string host(text);
-    if (host.empty() || !isWord<253>(text) || std::any_of(text.begin(), text.end(), isControlCharacter))
+    if (host.empty() || !isWord<253>(text) || hasControlCharacter(text))
         return false;
     return isLetter(host[0]) || mox_validate_ip(host.c_str()) || validateDNSName(host.c_str()) == 0;
 }

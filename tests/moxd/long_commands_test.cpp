@@ -100,9 +100,35 @@ TEST_F(CommandsTest, ADownloadThatWaitsIsNotTakenForTheOneBefore)
     const int32_t id =
         start("ConfigDownload", "configdownload-parameters", R"("config-upload-download-option": "all")");
     EXPECT_NE(status(id).find("in-progress"), std::string::npos) << status(id);
+    ask(R"("opname": "ConfigDownload")", "configdownload-parameters", "");
+    EXPECT_NE(result.code, MOX_SUCCESS) << "a second one is turned away";
+    EXPECT_NE(status(id).find("in-progress"), std::string::npos) << status(id);
     lock.unlock();
     EXPECT_TRUE(comesToShow(id, "No data to perform config download or validate."));
     EXPECT_NE(status(id).find("\"error\""), std::string::npos) << status(id);
+}
+
+TEST_F(CommandsTest, ADownloadThatNeverBeginsIsNotTakenForTheOneBefore)
+{
+    tarix::writeFile("/var/log/configdownload_rest_status.log", "0");
+    constexpr char reason[] = "Invalid resource attribute in the request";
+    const int32_t id = start("ConfigDownload", "configdownload-parameters", R"("unknown": 1)");
+    EXPECT_TRUE(comesToShow(id, reason));
+    EXPECT_NE(status(id).find("\"error\""), std::string::npos) << status(id);
+    EXPECT_TRUE(comesToShow(start("FirmwareDownload", "firmwaredownload-parameters", R"("unknown": 1)"), reason));
+}
+
+TEST_F(CommandsTest, ADownloadThatADaemonLeftUnfinishedHasFailed)
+{
+    auto record = recordOf(MOX_REQUEST_ASYNC, mox_get_static_asyncId("configdownload"));
+    record.state = MOX_IN_PROGRESS;
+    record.sessionFlags = MOX_SESSION_REST;
+    ASSERT_TRUE(moxd::Store().keep(record));
+    tarix::writeFile("/tmp/configdownload_tmp.txt", "");
+    tarix::writeFile("/var/log/configdownload_rest.log", "");
+    const moxd::Requests next;
+    EXPECT_TRUE(comesToShow(record.id, "interrupted by a restart of the daemon"));
+    EXPECT_NE(status(record.id).find("\"error\""), std::string::npos) << status(record.id);
 }
 
 } // namespace

@@ -152,6 +152,7 @@ private:
         }
         if (name.starts_with(ZORVANT_CONFIGDOWNLOAD_ID.name)) {
             isRest = true;
+            takeOverDownloadFiles();
             writeFixedFile(configDownloadRunning, "", FileReaders::Everyone);
             removeFile(configDownloadMessages);
             removeFile(configDownloadStatus);

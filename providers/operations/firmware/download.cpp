@@ -89,8 +89,9 @@ public:
     {
         for (int32_t i = 0; i < operation.objects.count; ++i)
             take(operation.objects.instances[i]);
+        takeOverDownloadFiles();
         removeFile(firmwareRefusal);
-        if (check_fwdl_status() == 0 || isThere(firmwareCheckRunning)) {
+        if (isFirmwareBusy()) {
             writeFixedFile(firmwareCheckLocked, "", FileReaders::Everyone);
             fail(-1, "Another Firmwaredownload is already running.");
         }

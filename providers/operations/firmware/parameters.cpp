@@ -6,11 +6,13 @@
 #include "platform/log.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"
+#include "platform/system/transfer_tools.h"
 #include "platform/text/addresses.h"
 #include "platform/text/words.h"
 #include "providers/operations/firmware/classes.h"
 #include "providers/operations/status/download_files.h"
 #include "tarix/config.h"
+#include "tarix/fup_status.h"
 
 namespace mox {
 namespace {
@@ -19,11 +21,6 @@ constexpr size_t longestWord = 127; // protocol, user
 constexpr size_t longestHost = 253;
 constexpr size_t longestPassword = 128;
 constexpr size_t longestPath = 1024;
-
-bool hasControlCharacter(std::string_view text)
-{
-    return std::ranges::any_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
-}
 
 bool isPlain(std::string_view text, size_t longest)
 {
@@ -214,8 +211,14 @@ void mox_ValidateFwdlParamsInstance(MOX_Session* session, MOX_Instance& object, 
     reading.checkAlone();
 }
 
+bool isFirmwareBusy()
+{
+    return check_fwdl_status() == 0 || isThere(firmwareCheckRunning);
+}
+
 void mox_add_validation_err(std::string_view text)
 {
+    takeOverDownloadFiles();
     writeFixedFile(firmwareRefusal, text, FileReaders::Everyone);
 }
 

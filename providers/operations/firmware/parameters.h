@@ -17,6 +17,9 @@ struct FirmwareRequest : TransferConnection {
 // What is wrong ends the method, as refuse() does. It is left for those who poll; most of it on the object too.
 void mox_ValidateFwdlParamsInstance(MOX_Session*, MOX_Instance&, FirmwareRequest& out);
 
+// A download is running, or the check before it.
+bool isFirmwareBusy();
+
 // Tells those who poll why nothing was started.
 void mox_add_validation_err(std::string_view text);
 

@@ -16,6 +16,9 @@ constexpr char configDownloadRunning[] = "/tmp/configdownload_tmp.txt";
 constexpr char configDownloadStatus[] = "/var/log/configdownload_rest_status.log"; // the platform's code
 constexpr char configDownloadMessages[] = "/var/log/configdownload_rest.log";      // lines, then this name
 
+// What the files say from now on is about the request that this thread is running.
+void takeOverDownloadFiles();
+
 inline bool isThere(const char* file)
 {
     return access(path(file).c_str(), R_OK) == 0;
