@@ -393,8 +393,8 @@ MOX_Result mox::mox_EnumeratePortDiagInstances(MOX_Session* session, const MOX_C
             setSlotPortKey(session, object, test.port);
         mox_FillPortDiagProperties(session, object, test);
     }
-    if (list.size() == 0 && !isRest)
-        return error(shown.first().error, "No port diagnostics test results available");
+    if (list.size() == 0 && !isRest) // no reply shows an error with the code 0
+        return error(shown.first().error != 0 ? shown.first().error : -1, "No port diagnostics test results available");
     return list.finish(IfNone::AddEmptyList);
 }
 

@@ -83,7 +83,7 @@ InstancePtr manage(const ObjectRequest& request, const uint8_t* targetWwn)
     Wwn wwn{};
     if (wwnscanf(name.c_str(), wwn.data()) < 0)
         request.refuse(BAD_WWN, "Failed to parse port wwn");
-    const auto bytes = base64Decode(payload);
+    const auto bytes = isBase64(payload) ? base64Decode(payload) : std::nullopt;
     if (!bytes)
         request.refuse(BAD_ENCODING, "Failed to Decode Received payload");
     // The payload may hold credentials.

@@ -1,4 +1,5 @@
 // Switching units on and off. A blade without power has no ports; a disabled one has them offline.
+#include "tarix/slots.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/inventory.h"
 #include "tarix/standin/ports/settings.h"
@@ -55,7 +56,7 @@ void followBlade(int slot, int state)
             model().records.gePorts[number].flags = state == EM_INSERTED ? 0u : uint32_t(GePortRecord::VALID);
 }
 
-enum class Needs { Presence, Power };
+enum class Needs { Presence, Power, OtherState };
 
 int change(const char* function, std::pair<int, int> place, int state, Needs needs)
 {
@@ -68,6 +69,8 @@ int change(const char* function, std::pair<int, int> place, int state, Needs nee
     EmInventory& unit = found->second;
     if (unit.state == EM_VACANT || (needs == Needs::Power && unit.state == EM_INSERTED))
         return EM_NOT_PRESENT;
+    if (needs == Needs::OtherState && unit.state == state)
+        return SLOT_ALREADY_SO;
     if (std::exchange(unit.state, state) != state && place.first == EM_CLASS_BLADE)
         followBlade(place.second, state);
     note(Event::Logged, std::string(function) + ' ' + std::to_string(place.second) + (state == EM_ON ? " on" : " off"));
@@ -83,12 +86,12 @@ int em_obj_power_control(int handle, int on)
 
 int em_SlotPowerOn(int, int slot)
 {
-    return change(__func__, {EM_CLASS_BLADE, slot}, EM_ON, Needs::Presence);
+    return change(__func__, {EM_CLASS_BLADE, slot}, EM_ON, Needs::OtherState);
 }
 
 int em_SlotPowerOff(int, int slot)
 {
-    return change(__func__, {EM_CLASS_BLADE, slot}, EM_INSERTED, Needs::Presence);
+    return change(__func__, {EM_CLASS_BLADE, slot}, EM_INSERTED, Needs::OtherState);
 }
 
 int em_SlotOn(int, int slot)

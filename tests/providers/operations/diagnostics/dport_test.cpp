@@ -1,7 +1,5 @@
 #include <cmath>
 
-#include <mox/classes/operations_dport.h>
-
 #include "tarix/standin/operations/diagnostics.h"
 #include "tests/providers/operations/diagnostics/documents.h"
 
@@ -54,11 +52,7 @@ TEST_F(Dport, ReadsReportWhatTheyCannotShow)
     EXPECT_TRUE(
         holds(xml("EnumerateInstances", "PortDiag", {""}), {"Unable to retrieve port diagnostics test details"}));
     tarix::reset(tarix::Preset::Chassis);
-    MOX_InstanceList list = nullptr;
-    MOX_EnumerateInstances(&session, &ZORVANT_PORTDIAG_ID, wwn, &list);
-    ASSERT_TRUE(list && list[0]);
-    EXPECT_STREQ(list[0]->operationError.platform.desc, "No port diagnostics test results available");
-    freeList(list);
+    EXPECT_TRUE(holds(xml("EnumerateInstances", "PortDiag", {""}), {"No port diagnostics test results available"}));
 }
 
 TEST_F(Dport, SetSendsOptionsAndThenTheAction)

@@ -136,6 +136,7 @@ TEST_F(Fabric, PayloadsReachTheDeviceThatIsNamed)
     EXPECT_TRUE(holds(deliver(host, "0x010100000", "AAEC"), {"FCID property value is invalid"}));
     EXPECT_TRUE(holds(deliver("host", "0x010100", "AAEC"), {"Failed to parse port wwn"}));
     EXPECT_TRUE(holds(deliver(host, "0x010100", "AAE"), {"Failed to Decode Received payload"}));
+    EXPECT_TRUE(holds(deliver(host, "0x010100", "AA*C"), {"Failed to Decode Received payload"}));
     EXPECT_TRUE(
         holds(xml("DeviceManagement", "DeviceManagement", {given("Fcid", "1")}), {"Missing Key Property: Payload"}));
     tarix::fail("fdmix_sendExternalCmd", 40);

@@ -25,9 +25,11 @@ TEST_F(Slots, PowerGoesOffAndOn)
     EXPECT_EQ(tarix::model().records.ports[0].state, PortRecord::OFFLINE);
     EXPECT_TRUE(byHand.contains(1));
 
-    tarix::fail("em_SlotPowerOn", -107);
     EXPECT_TRUE(
-        holds(configure("'slot-number': 1, 'action': 'power', 'power-state': 'on'"), {"slot is already powered on"}));
+        holds(configure("'slot-number': 2, 'action': 'power', 'power-state': 'on'"), {"slot is already powered on"}));
+    tarix::fail("em_SlotPowerOn", -104);
+    EXPECT_TRUE(
+        holds(configure("'slot-number': 1, 'action': 'power', 'power-state': 'on'"), {"unable to power on slot"}));
     EXPECT_TRUE(byHand.contains(1));
 
     xml("slotconfig", "slotconfig",
