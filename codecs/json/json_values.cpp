@@ -142,7 +142,7 @@ std::optional<MOX_Value> mox_makeprop_json(const MOX_PropertyDesc& leaf, json_t*
     // A Delete that lost its list would remove the whole object in place of the items.
     if (opcode == MOX_OP_DELETE && holdsBareItems(value))
         fail(MOX_INVALID_PARAMETER, "Invalid input data");
-    if (items.empty() && opcode != MOX_OP_GET)
+    if (items.empty() && !countsWhenEmpty(leaf, opcode))
         return std::nullopt;
     if (!type.isArray && checked && items.size() > 1)
         fail(MOX_INVALID_PARAMETER, "Invalid input data");

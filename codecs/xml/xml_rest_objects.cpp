@@ -27,7 +27,7 @@ int32_t countItems(const MOX_PropertyDesc& leaf, const XmlElement* item)
     return count;
 }
 
-// Nothing for a leaf without items, which only a GetInstance request may name.
+// Nothing for a leaf without items, unless it counts all the same.
 std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, const XmlElement& element, int32_t opcode)
 {
     if (!holdsItems(leaf))
@@ -38,7 +38,7 @@ std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, const XmlElemen
     if (count == 0 && opcode == MOX_OP_DELETE && element.text && !trimbuffer(element.text).empty())
         fail(MOX_INVALID_PARAMETER, "Invalid input data");
     if (count == 0)
-        return opcode == MOX_OP_GET ? std::optional(MOX_Value{}) : std::nullopt;
+        return countsWhenEmpty(leaf, opcode) ? std::optional(MOX_Value{}) : std::nullopt;
     if (propertyType(leaf.type).isArray)
         return xmlArray(leaf, first, count, XmlForm::Rest, opcode);
     if (count > 1 && isChecked(leaf, opcode))

@@ -182,6 +182,30 @@ TEST_F(FcLags, AreCreatedChangedListedAndDeleted)
     EXPECT_EQ(all(), "lag_1-A 0 down 1/1\n");
 }
 
+TEST_F(FcLags, ADeleteWithAnEmptyListInADocumentRemovesNothing)
+{
+    tarix::addFcLag("one", {"1/3"});
+    const struct {
+        const char* className;
+        std::string name, leaf, refusal;
+    } cases[] = {{"FCLAG", "one", "member-ports", "Invalid Input value"},
+                 {"LAG", "lan-uplink", "gigabit-ethernet-member-ports", "Invalid Port specified in the input"},
+                 {"LLDPProfile", "storage", "enabled-tlvs", "Invalid Mapped ID received in the request"}};
+    for (const auto& [className, name, leaf, refusal] : cases) {
+        about(className);
+        asRest();
+        const auto before = json("EnumerateInstances", "");
+        auto reply = json("DeleteInstance", R"("name": ")" + name + R"(", ")" + leaf + R"(": {})");
+        EXPECT_NE(reply.find(refusal), reply.npos) << reply;
+        session.flags = MOX_SESSION_REST;
+        const auto content = "<name>" + name + "</name><" + leaf + "/>";
+        reply = answerTo(session, wwn, requestFor(entry(), Form::RestXml, "DeleteInstance", content), false).reply;
+        EXPECT_NE(reply.find(refusal), reply.npos) << reply;
+        asRest();
+        EXPECT_EQ(json("EnumerateInstances", ""), before);
+    }
+}
+
 TEST_F(FcLags, MembersAreReplacedWhenTheirKeysCannotBeRead)
 {
     tarix::addFcLag("two", {"1/3", "1/4"});
