@@ -19,12 +19,5 @@ int32_t ipfilterAbort(MOX_Session*, MOX_Instance*);
 // The status of the Distribute method while it runs.
 extern char status_message[1024];
 
-// The chassis whose status the ChassisDistribute method has built last.
-extern int32_t domain;
-extern int32_t fid;
-extern int32_t supportDist;
-extern const char* chassisname;
-extern char wwn[30];
-
 } // extern "C"
 #pragma GCC visibility pop

@@ -1,5 +1,5 @@
 // The method ChassisDistribute: the IP filter policies go to the other chassis of a fabric.
-#include <mox/security_policies.h>
+#include <mox/distributed_chassis.h>
 
 #include "platform/switch/wwn.h"
 #include "platform/text/comma_lists.h"
@@ -13,11 +13,18 @@
 using namespace mox;
 using namespace mox::policy;
 
-int32_t domain;
-int32_t fid;
-int32_t supportDist;
-const char* chassisname;
-char wwn[30];
+// Written by their private names: the exported ones may stand for variables of the host.
+static int32_t lastDomain asm("lastDomain");
+static int32_t lastFabricId asm("lastFabricId");
+static int32_t lastSupported asm("lastSupported");
+static const char* lastName asm("lastName");
+static char lastWwn[sizeof wwn] asm("lastWwn");
+
+[[gnu::alias("lastDomain")]] extern int32_t domain;
+[[gnu::alias("lastFabricId")]] extern int32_t fid;
+[[gnu::alias("lastSupported")]] extern int32_t supportDist;
+[[gnu::alias("lastName")]] extern const char* chassisname;
+[[gnu::alias("lastWwn")]] extern char wwn[sizeof lastWwn];
 
 namespace {
 
@@ -151,20 +158,20 @@ std::vector<DistChassis> distribute(const ObjectRequest& request, bool virtualFa
 
 void fillStatus(MOX_Instance& status, const DistChassis& chassis, bool virtualFabrics)
 {
-    static char lastName[sizeof chassis.name + 1];
-    copyText(lastName, textOfField(chassis.name));
-    chassisname = lastName;
-    copyText(wwn, wwnText(chassis.wwn));
-    domain = chassis.domain;
-    fid = chassis.fabricId;
-    supportDist = chassis.capabilities != 0;
+    static char name[sizeof chassis.name + 1];
+    copyText(name, textOfField(chassis.name));
+    lastName = name;
+    copyText(lastWwn, wwnText(chassis.wwn));
+    lastDomain = chassis.domain;
+    lastFabricId = chassis.fabricId;
+    lastSupported = chassis.capabilities != 0;
 
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISWWN_ID, wwn);
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_DOMAINID_ID, domain);
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISNAME_ID, chassisname);
-    answerIf(virtualFabrics && fid >= 1 && fid <= highestFabricId, status, ZORVANT_CHASSISDISTRIBUTESTATUS_VFID_ID,
-             fid);
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISDISTRIBUTESUPPORTED_ID, supportDist);
+    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISWWN_ID, lastWwn);
+    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_DOMAINID_ID, lastDomain);
+    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISNAME_ID, lastName);
+    answerIf(virtualFabrics && lastFabricId >= 1 && lastFabricId <= highestFabricId, status,
+             ZORVANT_CHASSISDISTRIBUTESTATUS_VFID_ID, lastFabricId);
+    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISDISTRIBUTESUPPORTED_ID, lastSupported);
 }
 
 } // namespace

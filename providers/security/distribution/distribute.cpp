@@ -3,6 +3,7 @@
 
 #include "platform/daemon_request.h"
 #include "platform/events.h"
+#include "platform/log.h"
 #include "platform/switch/wwn.h"
 #include "platform/text/comma_lists.h"
 #include "providers/security/distribution/classes.h"
@@ -97,6 +98,7 @@ void announce(const Distribution& request, Status& status)
 Outcome sendToGateways(const Distribution& request, Status& status)
 {
     constexpr size_t longestNode = 54;
+    MOX_LOG(4, "AG exist(%d), copying AG data", request.gatewayCount);
     const auto outcome = send(request, true);
     if (outcome.code != 0)
         return outcome;

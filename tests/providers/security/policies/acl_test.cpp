@@ -1,5 +1,10 @@
 // Access control policies and their distribution, in both forms.
+#include <dlfcn.h>
+
 #include "tests/providers/security/policies/support.h"
+
+// A host's own variable, with a name that the library exports too.
+[[gnu::visibility("default")]] int32_t domain = 77;
 
 namespace mox::test {
 namespace {
@@ -271,6 +276,8 @@ TEST_F(ChassisAclTest, FiltersGoToTheChassisOfAVirtualFabric)
     EXPECT_EQ(sendFilters(leaf("vf-id", "99")), "Specified FID doesn't exist");
     EXPECT_EQ(sendFilters(leaf("vf-id", "128")), "");
     EXPECT_EQ(valuesOf("chassis-user-friendly-name"), Texts{"rack2"});
+    EXPECT_EQ(::domain, 77);
+    EXPECT_EQ(*static_cast<const int32_t*>(dlsym(RTLD_NEXT, "domain")), 2);
     EXPECT_EQ(policies().receivers[2].filters.size(), 2u);
 }
 
