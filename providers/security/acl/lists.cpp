@@ -1,6 +1,7 @@
 // The access control policies and their members, for REST clients.
 #include "core/kit/enumeration.h"
 #include "platform/text/comma_lists.h"
+#include "platform/text/numbers.h"
 #include "providers/security/acl/classes.h"
 #include "providers/security/acl/store.h"
 #include "providers/security/fabric_members.h"
@@ -48,7 +49,8 @@ MOX_Result listSwitches(MOX_Session* session, ListBuilder list, AclDatabase data
     return list.finish(IfNone::NullList);
 }
 
-// Of a text "1,2,3)": no more ports than the switch has.
+// Of a text "1,2,3)": no more ports than the switch has. "*", a range or "slot/port" stays a text, since as a
+// number it would show another port.
 std::vector<MapEntry> portsIn(std::string_view text)
 {
     constexpr size_t longestPort = 7;
@@ -56,7 +58,8 @@ std::vector<MapEntry> portsIn(std::string_view text)
     std::vector<MapEntry> ports;
     for (const auto& port : splitList(text.substr(0, text.find(')'))))
         if (ports.size() < most)
-            ports.push_back({"port", port.substr(0, longestPort), mox_ptype_uint32});
+            ports.push_back({"port", port.substr(0, longestPort),
+                             parseNumber<uint32_t>(port) ? mox_ptype_uint32 : mox_ptype_string});
     return ports;
 }
 

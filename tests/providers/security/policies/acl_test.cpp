@@ -101,6 +101,18 @@ TEST_F(AclTest, DccMembersHavePortsAndAnEmptyPolicyHidesNoOther)
         EXPECT_EQ(column(name, "error"), Texts{"Module busy. Failed to get ACL policy data. Please try again"});
 }
 
+TEST_F(AclTest, PortsThatAreNoNumbersAreNotShownAsOthers)
+{
+    policies().active = {{"DCC_POLICY_a", {own + "(*,1-4,1/5,7)"}}};
+    session.flags = MOX_SESSION_REST | MOX_SESSION_JSON;
+    reply = answerTo(session, wwn, R"({"request": {"restFormat": 2, "opcode": "EnumerateInstances", "restOperation": 16,
+        "classname": "active-dcc-policy-member-list", "class": {"active-dcc-policy-member-list": {}}}})",
+                     true)
+                .reply;
+    std::erase_if(reply, [](unsigned char c) { return isspace(c); });
+    EXPECT_NE(reply.find(R"("port":["*","1-4","1/5",7])"), reply.npos) << reply;
+}
+
 TEST_F(AclTest, BadOperationsAreRefusedWhole)
 {
     const auto before = policies().defined;
