@@ -1,6 +1,6 @@
 // The ports of an Access Gateway, as its fabric traffic controller sees them.
 #include "platform/log.h"
-#include "platform/text/words.h"
+#include "providers/common/congestion_signals.h"
 #include "providers/monitoring/devices/classes.h"
 #include "providers/monitoring/entries.h"
 #include "tarix/ftc_gateway.h"
@@ -15,79 +15,25 @@ using Entries = std::vector<MapEntry>;
 
 using FPortGet = EntryGet<FtcAgFportEntry>;
 
-constexpr Word<uint32_t> congestionStates[] = {
-    {"credit-stall", FtcDeviceEntry::CREDIT_STALL},
-    {"lost-credit", FtcDeviceEntry::LOST_CREDIT},
-    {"oversubscribed", FtcDeviceEntry::OVERSUBSCRIBED},
-};
-constexpr Word<uint32_t> signalCapabilities[] = {
-    {"warning", FTC_WARNING},
-    {"warning-and-alarm", FTC_WARNING_AND_ALARM},
-};
-constexpr Word<uint16_t> scales[] = {
-    {"seconds", FTC_SECONDS},
-    {"milliseconds", FTC_MILLISECONDS},
-    {"microseconds", FTC_MICROSECONDS},
-    {"nanoseconds", FTC_NANOSECONDS},
-};
-
-MapEntry number(const char* id, uint32_t value)
+void showCapabilities(FPortGet& get, const FtcSignals& signals, const FtcLinkFaults* faults = nullptr)
 {
-    return {id, std::to_string(value), mox_ptype_uint32};
+    get.entry.edcOwner != 0 ? get.maps(ftc::capabilityEntries(signals, faults)) : get.unsupported();
 }
 
-const char* capabilityOf(const FtcSignal& signal)
-{
-    return wordOfValue(signalCapabilities, signal.capability & FTC_CAPABILITY_BITS, "none");
-}
-
-Entries entriesOf(const FtcSignals& signals)
-{
-    return {
-        {"tx-signal-capability", capabilityOf(signals.tx)},
-        number("tx-signal-cycle", signals.tx.cycle),
-        {"tx-signal-scale", wordOfValue(scales, signals.tx.scale, "none")},
-        {"rx-signal-capability", capabilityOf(signals.rx)},
-        number("rx-signal-cycle", signals.rx.cycle),
-        {"rx-signal-scale", wordOfValue(scales, signals.rx.scale, "none")},
-    };
-}
-
-Entries entriesOf(const FtcCapabilities& capabilities)
-{
-    auto entries = entriesOf(capabilities.signals);
-    entries.push_back(number("degrade-activate-threshold", capabilities.faults.degradeActivate));
-    entries.push_back(number("degrade-deactivate-threshold", capabilities.faults.degradeDeactivate));
-    entries.push_back(number("fec-degrade-interval", capabilities.faults.fecDegradeInterval));
-    return entries;
-}
-
-template <auto field>
+template <FtcCapabilities FtcAgFportEntry::*port>
 void getCapabilities(FPortGet& get)
 {
-    get.entry.edcOwner != 0 ? get.maps(entriesOf(get.entry.*field)) : get.unsupported();
-}
-
-void getCongestion(FPortGet& get)
-{
-    Entries entries;
-    for (const auto& [word, bit] : congestionStates) {
-        if (get.entry.congestion & bit)
-            entries.push_back({"congestion-state", word});
-    }
-    if (entries.empty())
-        entries.push_back({"congestion-state", "none"});
-    get.maps(entries);
+    showCapabilities(get, (get.entry.*port).signals, &(get.entry.*port).faults);
 }
 
 constexpr EntryRule<FtcAgFportEntry> fPortRules[] = {
     {FTCAGFPORT_PORT_INDEX, [](auto& get) { get.value(get.entry.port); }},
     {FTCAGFPORT_AG_MAPPED_N_PORT_INDEX, [](auto& get) { get.value(get.entry.mappedNPort); }},
-    {FTCAGFPORT_CONGESTION_STATES, getCongestion},
+    {FTCAGFPORT_CONGESTION_STATES, [](auto& get) { get.maps(ftc::congestionEntries(get.entry.congestion)); }},
     {FTCAGFPORT_EDC_OWNER, [](auto& get) { get.value(portIdText(get.entry.edcOwner)); }},
     {FTCAGFPORT_N_PORT_DIAGNOSTIC_CAPABILITIES, getCapabilities<&FtcAgFportEntry::nPort>},
     {FTCAGFPORT_F_PORT_DIAGNOSTIC_CAPABILITIES, getCapabilities<&FtcAgFportEntry::fPort>},
-    {FTCAGFPORT_APPLIED_SIGNALING_CAPABILITIES, getCapabilities<&FtcAgFportEntry::applied>},
+    {FTCAGFPORT_APPLIED_SIGNALING_CAPABILITIES, [](auto& get) { showCapabilities(get, get.entry.applied); }},
 };
 
 // ---- N-ports

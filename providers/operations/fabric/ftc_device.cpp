@@ -2,12 +2,14 @@
 #include "core/kit/enumeration.h"
 #include "platform/allocated.h"
 #include "platform/switch/wwn.h"
+#include "providers/common/congestion_signals.h"
 #include "providers/operations/diagnostics.h"
 #include "providers/operations/fabric/classes.h"
 #include "tarix/ftc.h"
 
 using namespace mox;
 using namespace mox::diagnostics;
+using namespace mox::ftc;
 
 namespace {
 
@@ -28,64 +30,22 @@ constexpr Word<uint32_t> registrations[] = {
     {"pmn-decommission", Entry::PMN_DECOMMISSION},       {"pmn-recommission", Entry::PMN_RECOMMISSION},
     {"pmn-fcsb-port-id", Entry::PMN_FCSB_PORT_ID},
 };
-constexpr Word<uint32_t> congestionStates[] = {
-    {"credit-stall", Entry::CREDIT_STALL},
-    {"lost-credit", Entry::LOST_CREDIT},
-    {"oversubscribed", Entry::OVERSUBSCRIBED},
-};
-constexpr Word<uint32_t> capabilities[] = {{"warning", 1}, {"warning-and-alarm", 2}};
-constexpr Word<uint16_t> scales[] = {{"seconds", 1}, {"milliseconds", 2}, {"microseconds", 3}, {"nanoseconds", 4}};
-
-MapEntry number(std::string id, uint32_t value)
-{
-    return {std::move(id), std::to_string(value), mox_ptype_uint32};
-}
-
-void getBits(DeviceGet& get, const char* id, std::span<const Word<uint32_t>> names, uint32_t bits)
-{
-    std::vector<MapEntry> entries;
-    for (const auto& name : names) {
-        if (bits & name.value)
-            entries.push_back({id, name.word});
-    }
-    if (entries.empty())
-        entries.push_back({id, "none"});
-    get.maps(entries);
-}
 
 template <uint32_t FtcNotifications::*count>
 void getNotifications(DeviceGet& get)
 {
     const MapEntry entries[] = {
-        number("peer-congestion-count", get.device.peerCongestion.*count),
-        number("congestion-count", get.device.congestion.*count),
-        number("link-integrity-count", get.device.linkIntegrity.*count),
-        number("delivery-count", get.device.delivery.*count),
+        numberEntry("peer-congestion-count", get.device.peerCongestion.*count),
+        numberEntry("congestion-count", get.device.congestion.*count),
+        numberEntry("link-integrity-count", get.device.linkIntegrity.*count),
+        numberEntry("delivery-count", get.device.delivery.*count),
     };
     get.maps(entries);
 }
 
 void getCapabilities(DeviceGet& get, const FtcSignals& signals, const FtcLinkFaults* faults)
 {
-    if (get.device.edcOwner == 0)
-        return get.unsupported();
-    const auto capability = [](const FtcSignal& signal) {
-        return wordOfValue(capabilities, signal.capability & 0xf, "none");
-    };
-    std::vector<MapEntry> entries = {
-        {"tx-signal-capability", capability(signals.tx)},
-        number("tx-signal-cycle", signals.tx.cycle),
-        {"tx-signal-scale", wordOfValue(scales, signals.tx.scale, "none")},
-        {"rx-signal-capability", capability(signals.rx)},
-        number("rx-signal-cycle", signals.rx.cycle),
-        {"rx-signal-scale", wordOfValue(scales, signals.rx.scale, "none")},
-    };
-    if (faults) {
-        entries.push_back(number("degrade-activate-threshold", faults->degradeActivate));
-        entries.push_back(number("degrade-deactivate-threshold", faults->degradeDeactivate));
-        entries.push_back(number("fec-degrade-interval", faults->fecDegradeInterval));
-    }
-    get.maps(entries);
+    get.device.edcOwner != 0 ? get.maps(capabilityEntries(signals, faults)) : get.unsupported();
 }
 
 constexpr PropertyRule<DeviceGet> rules[] = {
@@ -94,9 +54,8 @@ constexpr PropertyRule<DeviceGet> rules[] = {
     {FTCDEVICE_F_PORT_WWN, [](DeviceGet& get) { get.value(wwnText(get.device.fPortWwn)); }},
     {FTCDEVICE_PORT_INDEX, [](DeviceGet& get) { get.value(get.device.portIndex); }},
     {FTCDEVICE_RDF_REGISTRATIONS,
-     [](DeviceGet& get) { getBits(get, "rdf-registration", registrations, get.device.registrations); }},
-    {FTCDEVICE_CONGESTION_STATES,
-     [](DeviceGet& get) { getBits(get, "congestion-state", congestionStates, get.device.congestionStates); }},
+     [](DeviceGet& get) { get.maps(bitEntries("rdf-registration", registrations, get.device.registrations)); }},
+    {FTCDEVICE_CONGESTION_STATES, [](DeviceGet& get) { get.maps(congestionEntries(get.device.congestionStates)); }},
     {FTCDEVICE_EDC_OWNER, [](DeviceGet& get) { get.value(format("0x%06x", get.device.edcOwner)); }},
     {FTCDEVICE_FPIN_SEND_STATISTICS, getNotifications<&FtcNotifications::sent>},
     {FTCDEVICE_FPIN_RECEIVE_STATISTICS, getNotifications<&FtcNotifications::received>},
