@@ -3,6 +3,7 @@
 #include "providers/fabric/devices/classes.h"
 #include "providers/fabric/devices/devices.h"
 #include "providers/fabric/fabric.h"
+#include "providers/ports/port_keys.h"
 #include "tarix/fabric.h"
 #include "tarix/fabric_switches.h"
 #include "tarix/port_link.h"
@@ -67,7 +68,9 @@ MOX_Result mox_GetConnectedNode(MOX_Session* session, const uint8_t* targetWwn, 
         const ObjectRequest request(session, *portObject, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
         if (!portWwn)
             request.refuse(lookupError("Invalid port wwn"));
-        const int32_t port = getPortByPWWN(portWwn);
+        Wwn named;
+        std::copy_n(portWwn, named.size(), named.begin());
+        const int32_t port = portWithWwn(named);
         const auto* record = usablePort(port);
         if (!record || record->state != PortRecord::ONLINE)
             request.refuse(platformError(0, "Port is offline", MOX_WARNING, MOX_AREA_APPLICATION));

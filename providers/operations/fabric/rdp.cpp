@@ -6,6 +6,7 @@
 #include "platform/text/comma_lists.h"
 #include "platform/text/words.h"
 #include "providers/operations/fabric/classes.h"
+#include "providers/ports/port_keys.h"
 #include "tarix/fabric_probes.h"
 
 using namespace mox;
@@ -168,7 +169,7 @@ MOX_Result mox::mox_GetRDPInstance(MOX_Session* session, const uint8_t*, MOX_Ins
     Wwn wwn{};
     if (wwnscanf(std::string(textOf(*device)).c_str(), wwn.data()) < 0)
         refuseObject(request, MOX_MISSING_KEY, "Unable to parse port wwn");
-    const int32_t port = getPortByPWWN(wwn.data());
+    const int32_t port = portWithWwn(wwn);
     if (!usablePort(port))
         refuseObject(request, -1, "Invalid port");
 

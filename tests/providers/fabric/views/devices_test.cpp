@@ -124,16 +124,18 @@ TEST_F(FabricTest, NodesAndTheirDevices)
 
 TEST_F(FabricTest, WhatIsConnectedToAPort)
 {
-    const auto connected = [&](int port) {
+    const auto connectedTo = [&](const Wwn& port) {
         const auto portObject = object(ZORVANT_NODE_ID);
         MOX_InstanceList list = nullptr;
-        EXPECT_EQ(mox_GetConnectedNode(&session, wwn, portObject.get(), portWwn(port).data(), &list).code, 0);
+        EXPECT_EQ(mox_GetConnectedNode(&session, wwn, portObject.get(), port.data(), &list).code, 0);
         auto rows = rowsOf(list, {"pid", "domain", "ipaddress", "nodeSymbolicName"});
         freeList(list);
         if (*portObject->operationError.platform.desc)
             rows.push_back(portObject->operationError.platform.desc);
         return rows;
     };
+    const auto connected = [&](int port) { return connectedTo(portWwn(port)); };
+    EXPECT_EQ(connectedTo(tarix::model().ports.at(16).neighbourPort), Texts{"Port is offline"});
     EXPECT_EQ(connected(16), Texts{"-|2|203.0.113.2|edge2"});
     EXPECT_EQ(connected(30), Texts{"Port is offline"});
     tarix::fail("nsIdToWwn", -1);

@@ -1,4 +1,5 @@
 #include "platform/big_endian.h"
+#include "platform/switch/wwn.h"
 #include "tarix/fabric_probes.h"
 #include "tarix/standin/fabric/zoning.h"
 #include "tarix/standin/operations/diagnostics.h"
@@ -103,6 +104,9 @@ TEST_F(Fabric, DiagnosticParametersAreThoseOfThePeer)
     EXPECT_TRUE(holds(get("1e", "link"), {"PEER PORT / SFP is Not Available"}));
     EXPECT_TRUE(holds(get("1e", "linkf"), {"PEER information is unavailable"}));
     EXPECT_TRUE(holds(get("f0", "link"), {"Invalid port"}));
+    const auto farEnd = given("DeviceId", wwnText(tarix::model().ports.at(16).neighbourPort.data()));
+    EXPECT_TRUE(holds(xml("GetInstance", "RDP", {farEnd + givenMaps("rdpOption", {{"link", "1"}}, "valuemap")}),
+                      {"Invalid port"}));
     EXPECT_TRUE(holds(xml("EnumerateInstances", "RDP", {""}), {host, "is Not Available", "20:3f:02"}));
 }
 
