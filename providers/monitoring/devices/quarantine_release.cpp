@@ -21,7 +21,8 @@ struct QuarantineSets {
         const int answer = getQuarantGrpBmp(&first, &second, &bits);
         quarantined.reset(first);
         releasable.reset(second);
-        if (answer < 0 || !first || !second || bits < 0)
+        areKnown = answer >= 0;
+        if (!areKnown || !first || !second || bits < 0)
             bits = 0;
     }
 
@@ -33,6 +34,7 @@ struct QuarantineSets {
     Allocated<uint32_t> quarantined;
     Allocated<uint32_t> releasable;
     int bits = 0; // 0: there are no sets
+    bool areKnown;
 };
 
 // These two answer 0 or the number to report.
@@ -44,6 +46,8 @@ int32_t releasePort(int64_t index, bool force)
         MOX_LOG(4, "Port not present in local switch");
         return MD_FOREIGN_PORT;
     }
+    if (!sets.areKnown)
+        return MD_RELEASE_FAILED;
     if (sets.bits == 0 || (!force && !sets.has(sets.quarantined, port))) {
         MOX_LOG(4, "Port %d is not quarantined. No action needed", port);
         return 0;
@@ -60,6 +64,8 @@ int32_t releasePort(int64_t index, bool force)
 int32_t releaseAll(bool force)
 {
     const QuarantineSets sets;
+    if (!sets.areKnown)
+        return MD_RELEASE_FAILED;
     const int answer = sddqClear(sets.quarantined.get(), sets.releasable.get(), sets.bits, force);
     for (int port = 0; port < sets.bits; ++port) {
         if (sets.has(sets.quarantined, port) && !sets.has(sets.releasable, port))

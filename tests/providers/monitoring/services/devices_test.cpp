@@ -48,6 +48,9 @@ TEST_F(Devices, AClearedPortLeavesTheQuarantine)
     tarix::fail("sddqClear", 0, 2);
     EXPECT_EQ(call(quarantine, {{"Action", "clear"}, {"portIndex", 5}, {"Force", 1}}), "10024");
     EXPECT_EQ(call(quarantine, {{"Action", "clear-all"}}), "10024");
+    tarix::fail("getQuarantGrpBmp", -1, 2);
+    EXPECT_EQ(call(quarantine, {{"Action", "clear"}, {"portIndex", 2}}), "10024");
+    EXPECT_EQ(call(quarantine, {{"Action", "clear-all"}, {"Force", 1}}), "10024");
 
     EXPECT_EQ(call(quarantine, {{"Action", "CLEAR"}, {"portIndex", 2}}), "");
     EXPECT_EQ(column(quarantined, "portIndex"), "1 3");
