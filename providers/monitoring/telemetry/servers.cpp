@@ -119,11 +119,17 @@ struct StreamClass : StreamServers {
 
 // ---- Operations
 
-// Only an IPv6 address has colons: a host that brings a port or a scheme of its own would not read back.
+bool endsHost(unsigned char character)
+{
+    return character <= ' ' || strchr("/?#@;", character);
+}
+
+// Only an IPv6 address has colons. With a port, scheme, user or path of its own a host would make the stored address
+// name another server.
 bool isBareHost(std::string_view host)
 {
     if (host.find(':') == host.npos)
-        return !host.empty();
+        return !host.empty() && std::ranges::none_of(host, endsHost);
     if (host.starts_with('[') && host.ends_with(']'))
         host = host.substr(1, host.size() - 2);
     in6_addr address;

@@ -82,6 +82,8 @@ TEST_F(Telemetry, BadInputIsRefusedAndNothingSent)
         {schemas, schema("s", "192.0.2.1", 0), "Invalid input"},
         {schemas, schema(tooLong, "192.0.2.1"), "Invalid server name"},
         {schemas, schema("s", std::string(88, 'h')), "The address is too long"},
+        {schemas, schema("s", "192.0.2.1/x?"), "Invalid input"},
+        {streams, stream("192.0.2.1\n", 9093), "Invalid input"},
         {streams, stream("[2001:db8::7]:9093", 9093), "Invalid input"},
         {streams, stream("192.0.2.1", 9093, "SSL"), "Invalid input"},
         {profiles, profile({{"feature", "PortMetrics"}}), "Invalid feature"},
