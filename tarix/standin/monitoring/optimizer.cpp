@@ -1,10 +1,12 @@
 #include "tarix/standin/monitoring/optimizer.h"
 
 #include <bit>
+#include <span>
 
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/monitoring/library.h"
 #include "tarix/standin/monitoring/observations.h"
+#include "tarix/standin/ports/statistics_daemon.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/rights.h"
 
@@ -74,14 +76,22 @@ std::vector<Group> activeGroups()
     return groupsOf(settingsOf(optimizer().activeProfile, optimizer().activeSettings));
 }
 
+using CountedFlows = std::span<const StatisticsEntry>;
+
+CountedFlows countedFlows(const LogicalSwitch& owner)
+{
+    const auto& named = owner.part<Flows>().named;
+    const auto all = named.find("sys_mon_all_fports");
+    return all != named.end() ? CountedFlows(all->second.counted) : CountedFlows();
+}
+
 // All belong to the first group.
 std::vector<CFSFlowRecord> flowsOf(const LogicalSwitch& owner)
 {
     std::vector<CFSFlowRecord> flows;
     const auto active = activeGroups();
-    const auto& named = owner.part<Flows>().named;
-    if (const auto all = named.find("sys_mon_all_fports"); all != named.end() && !active.empty())
-        for (const auto& flow : all->second.counted)
+    if (!active.empty())
+        for (const auto& flow : countedFlows(owner))
             flows.push_back({uint32_t(flow.ends.sourceDevice) << 8, uint32_t(flow.ends.destinationDevice) << 8,
                              uint32_t(active[0].virtualChannel), int32_t(flows.size()), active[0].id()});
     return flows;
@@ -135,6 +145,56 @@ void* fabricData(int32_t& length)
     length = sizeof *data;
     return data;
 }
+
+// ---- What the statistics daemon has sampled
+
+void addSamples(SampledObject& object, const char* metric, uint64_t read, uint64_t written)
+{
+    object.samples.emplace_back(std::string("read-") + metric + "-samples", samplesUpTo(read));
+    object.samples.emplace_back(std::string("write-") + metric + "-samples", samplesUpTo(written));
+}
+
+// The ports that flows come from, each with its first flow.
+std::vector<SampledObject> sampledPorts()
+{
+    std::vector<SampledObject> objects;
+    for (const auto& flow : currentSwitch() ? countedFlows(*currentSwitch()) : CountedFlows()) {
+        const auto port = model().ports.find(flow.ends.sourcePort);
+        if (port == model().ports.end())
+            continue;
+        const auto name = std::to_string(port->second.slot) + '/' + std::to_string(port->second.portInSlot);
+        if (std::ranges::count(objects, name, &SampledObject::name) > 0)
+            continue;
+        auto& object = objects.emplace_back(SampledObject{name, {}});
+        const ScsiCounters& counters = flow.scsi[0];
+        addSamples(object, "io-total-count", counters.reads, counters.writes);
+        addSamples(object, "byte-count", counters.readData, counters.writeData);
+        addSamples(object, "io-per-second-maximum", counters.readRate, counters.writeRate);
+    }
+    return objects;
+}
+
+std::vector<SampledObject> sampledGroups()
+{
+    std::vector<SampledObject> objects;
+    const uint32_t flows = currentSwitch() ? flowsOf(*currentSwitch()).size() : 0;
+    for (const Group& group : activeGroups()) {
+        const auto record = recordOf(group, objects.empty() ? flows : 0);
+        const auto& read = record.statistics[PGMonitorRecord::FIVE_MINUTES][PGMonitorRecord::READ];
+        const auto& written = record.statistics[PGMonitorRecord::FIVE_MINUTES][PGMonitorRecord::WRITE];
+        auto& object = objects.emplace_back(SampledObject{group.name(), {}});
+        addSamples(object, "aggregate-throughput", read.throughput, written.throughput);
+        addSamples(object, "aggregate-iops", read.iops, written.iops);
+        addSamples(object, "max-io-latency", read.longestLatency, written.longestLatency);
+        addSamples(object, "io-errors", read.errors, written.errors);
+        addSamples(object, "flow-count", read.flows, written.flows);
+        addSamples(object, "aggregate-violation", read.violations, written.violations);
+    }
+    return objects;
+}
+
+const StatisticsDump portDump(5, "tidewatch-statistics-db", "name", sampledPorts);
+const StatisticsDump groupDump(6, "traffic-optimizer-statistics-db", "performance-group-name", sampledGroups);
 
 const PresetShare share(Stage::Settings, [](Preset) {
     for (auto& monitor : flowMonitorBlock().switches)

@@ -11,6 +11,15 @@
 
 namespace tarix {
 
+std::vector<uint64_t> samplesUpTo(uint64_t present)
+{
+    constexpr uint64_t sampleCount = 6;
+    std::vector<uint64_t> samples;
+    for (uint64_t age = sampleCount; age-- > 0;)
+        samples.push_back(present - present / 50 * age);
+    return samples;
+}
+
 StatisticsDump::StatisticsDump(int32_t message, const char* resource, const char* keyLeaf,
                                std::vector<SampledObject> (*objects)())
     : message(message), resource(resource), keyLeaf(keyLeaf), objects(objects)
@@ -72,17 +81,7 @@ const DaemonAnswer answers[] = {
     {service, 5, dump},        {service, 6, dump}, {service, 7, acknowledge},
 };
 
-// ---- The histories of the ports: a few samples that lead up to the present counters.
-
-constexpr uint64_t sampleCount = 6;
-
-std::vector<uint64_t> samplesUpTo(uint64_t present)
-{
-    std::vector<uint64_t> samples;
-    for (uint64_t age = sampleCount; age-- > 0;)
-        samples.push_back(present - present / 50 * age);
-    return samples;
-}
+// ---- The histories of the ports
 
 using Readings = std::vector<std::pair<std::string, uint64_t>>;
 

@@ -15,6 +15,9 @@ struct SampledObject {
     std::vector<std::pair<std::string, std::vector<uint64_t>>> samples;
 };
 
+// A few samples that lead up to a present reading.
+std::vector<uint64_t> samplesUpTo(uint64_t present);
+
 // As a static object: what the dump of a message (3 to 6) holds. Without one, or without objects, the daemon has
 // nothing to report.
 struct StatisticsDump {

@@ -99,6 +99,10 @@ TEST_F(Optimizer, StatisticsNeedAFlowMonitorWithRoom)
 
 TEST_F(Optimizer, SamplesAreAskedOfTheStatisticsDaemon)
 {
+    const auto dumped = [&](const MOX_ClassId& id) { return json(id, "EnumerateInstances"); };
+    EXPECT_NE(dumped(ZORVANT_TWPORTSTATS_ID).find("read-byte-count-samples"), std::string::npos);
+    EXPECT_NE(dumped(ZORVANT_TRAFOPTWYRSTATS_ID).find("PG_SCSI_16G"), std::string::npos);
+
     tarix::fail("wyrdc", -1, 2);
     EXPECT_EQ(column(ZORVANT_TWPORTSTATS_ID, "Name"), "IPC failed");
     EXPECT_EQ(column(ZORVANT_TRAFOPTWYRSTATS_ID, "identifier"), "IPC failed");
