@@ -112,7 +112,7 @@ StoredMembers readMembers(int32_t adminDomain, AdSource source)
 bool mox_isDomainPortPair(std::string_view text)
 {
     const auto comma = text.find(',');
-    return comma != text.npos && parseNumber(text.substr(0, comma)) && parseNumber(text.substr(comma + 1));
+    return comma != text.npos && parseNumber(text.substr(0, comma), 0) && parseNumber(text.substr(comma + 1), 0);
 }
 
 } // namespace mox

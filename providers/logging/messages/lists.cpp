@@ -5,6 +5,7 @@
 #include "platform/system/child.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
+#include "providers/fabric/fabric.h"
 #include "providers/logging/messages/catalogue.h"
 #include "tarix/config.h"
 #include "tarix/ham.h"
@@ -41,7 +42,7 @@ std::optional<std::string> standbyAddress()
     const uint32_t address = get_nodeip(get_nodeid(STANDBY_NODE), get_nodeid(ACTIVE_NODE));
     if (!address)
         return std::nullopt;
-    return format("%u.%u.%u.%u", address >> 24, address >> 16 & 0xff, address >> 8 & 0xff, address & 0xff);
+    return getIPAddrFromInt(address);
 }
 
 // The change on this processor stands, whatever becomes of this.

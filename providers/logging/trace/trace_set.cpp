@@ -108,13 +108,19 @@ void checkName(TraceSet& set)
     checkedText(set, longest, invalid, invalid);
 }
 
+// Host and user begin an argument of the program that uploads.
+bool readsAsOption(std::string_view text)
+{
+    return text.starts_with('-');
+}
+
 void takeHost(TraceSet& set)
 {
     constexpr char invalid[] = "Invalid host name";
     if (countsAsEmpty(set))
         return;
     set.server.host = checkedText(set, longestText, "Host name exceeds 48 characters", invalid);
-    if (set.isRest() && trace_verify_ip(set.server.host.c_str()) != 0)
+    if (readsAsOption(set.server.host) || (set.isRest() && trace_verify_ip(set.server.host.c_str()) != 0))
         set.refuseValue(invalid);
 }
 
@@ -124,7 +130,7 @@ void takeUser(TraceSet& set)
     if (countsAsEmpty(set))
         return;
     set.server.user = checkedText(set, longestText, "User name exceeds 48 characters", invalid);
-    if (set.isRest() && !validate_trace_string(set.server.user, Backslash::Refused))
+    if (readsAsOption(set.server.user) || (set.isRest() && !validate_trace_string(set.server.user, Backslash::Refused)))
         set.refuseValue(invalid);
 }
 

@@ -63,6 +63,7 @@ TEST_F(Trace, Refusals)
         {R"("host": ")" + std::string(49, 'a') + '"', "Host name exceeds 48 characters"},
         {R"("host": "")", "cannot be individually cleared"},
         {R"("user-name": "a b")", "Invalid user name"},
+        {R"("user-name": "-oOption")", "Invalid user name"},
         {R"("password": "YQpi")", "Password is invalid"},
         {R"("protocol": "http")", "Invalid protocol"},
         {R"("protocol": "FTP", "port": 21)", "Port option is only supported"},
@@ -75,6 +76,7 @@ TEST_F(Trace, Refusals)
     EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_TRANSFERPROTOCOL_ID, "Ftp"),
               "Secure mode is enabled. FTP is disabled");
     EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_USER_ID, "a\nb"), "Invalid user name");
+    EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_HOST_ID, "-oOption"), "Invalid host name");
     EXPECT_TRUE(tarix::journal(tarix::Event::Raised).empty());
 }
 

@@ -121,6 +121,7 @@ TEST_F(AdminDomains, BadMembersAreLeftOut)
         {{"port", "DomainPort", "1,1;1,2"}, "Invalid DomainPort value"},
         {{"device", "wwn", "10:00"}, "Invalid wwn value"},
         {{"device", "DomainPort", "1,1"}, "Invalid mapId for ADMember"},
+        {{"port", "DomainPort", "1,-5"}, "Invalid DomainPort value"},
     };
     for (const auto& [member, error] : cases) {
         EXPECT_EQ(change("finance", "update", {member}), error);
