@@ -22,6 +22,17 @@ struct KnownMessage {
 };
 std::span<const KnownMessage> knownMessages();
 
+// The messages that the switch OS chooses itself, for calls that name none.
+enum OwnMessage : uint32_t {
+    SWITCH_HALTED = 0x50003,
+    CONFIGURATION_UPLOADED = 0x180020,
+    CONFIGURATION_NOT_UPLOADED = 0x180021,
+    PORT_NPIV_CHANGED = 0x3f0060,
+    SWITCH_WAS_ENABLED = 0x470030,
+    SWITCH_WAS_DISABLED = 0x470031,
+};
+void logOwnMessage(uint32_t message, ...); // with the arguments of its text
+
 // The catalogue as it is now; NULL for a message that it does not have.
 RasMessage* findMessage(uint32_t id);
 RasMessage* findMessage(std::string_view name);

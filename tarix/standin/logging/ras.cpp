@@ -18,7 +18,7 @@ using enum KnownMessage::Kind;
 constexpr KnownMessage catalogue[] = {
     {0x50001, "The switch has started."},
     {0x50002, "First failure data capture: %s.", RAS_WARNING, Ffdc},
-    {0x50003, "The switch is halted or restarted (reason %d).", RAS_INFO, AuditOnly},
+    {SWITCH_HALTED, "The switch is halted or restarted (reason %d).", RAS_INFO, AuditOnly},
     {0x50004, "The error log has been cleared."},
     {0x50006, "Message %s has been disabled."},
     {0x50007, "Message %s has been enabled."},
@@ -37,9 +37,12 @@ constexpr KnownMessage catalogue[] = {
     {0x180016, "Secure transfer of configurations is %s."},
     {0x180017, "The suffix of configuration files is %s."},
     {0x180018, "Firmware synchronisation is %s."},
+    {CONFIGURATION_UPLOADED, "The configuration has been uploaded (kind %d)."},
+    {CONFIGURATION_NOT_UPLOADED, "The configuration could not be uploaded (kind %d).", RAS_WARNING},
     {0x3f0004, "The speed of port %d has been configured."},
     {0x3f0023, "The E-port setting of port %s has changed."},
     {0x3f0050, "The application header is %s on port %d."},
+    {PORT_NPIV_CHANGED, "The NPIV setting of port %d has changed.", RAS_INFO, AuditOnly},
     {0x410009, "Trace dumps go to host %s, user %s, directory %s."},
     {0x41000a, "Automatic upload of trace dumps is set to %d."},
     {0x41000b, "A trace dump was taken: %s."},
@@ -57,6 +60,8 @@ constexpr KnownMessage catalogue[] = {
     {0x460039, "Firmware activation has started."},
     {0x470026, "Principal switch selection has been enabled."},
     {0x470028, "Principal switch selection has been disabled."},
+    {SWITCH_WAS_ENABLED, "The switch has been enabled.", RAS_INFO, AuditOnly},
+    {SWITCH_WAS_DISABLED, "The switch has been disabled.", RAS_INFO, AuditOnly},
     {0x5600d4, "Security transaction %s: %s."},
     {0x5600f0, "Distribution %s of %s to %d domains: %s."},
     {0x5600f1, "Distribution setting %s is %s for database %s."},
@@ -78,8 +83,6 @@ constexpr KnownMessage catalogue[] = {
     {0x10660005, "Responses of %d kB are too many to keep; the limit is %d kB.", RAS_WARNING},
 };
 
-constexpr uint32_t haltMessage = 0x50003;
-
 // What the journal shows of a message: the format of its arguments alone.
 std::string argumentsOf(std::string_view text)
 {
@@ -98,6 +101,14 @@ std::set<int> openLogs; // by logical switch; they belong to the process, whatev
 std::span<const KnownMessage> tarix::knownMessages()
 {
     return catalogue;
+}
+
+void tarix::logOwnMessage(uint32_t message, ...)
+{
+    va_list arguments;
+    va_start(arguments, message);
+    logMessage(message, formatted(std::ranges::find(catalogue, message, &KnownMessage::id)->text, arguments));
+    va_end(arguments);
 }
 
 int rasevt_init_check()
@@ -148,5 +159,5 @@ void audit_log(int event, int)
     if (call.fails || !openLogs.count(environment().logicalSwitch))
         return;
     note(Event::Raised, "audit " + std::to_string(event) + ' ' + environment().effectiveName);
-    logMessage(haltMessage, "The switch is halted or restarted (reason " + std::to_string(event) + ").");
+    logOwnMessage(SWITCH_HALTED, event);
 }

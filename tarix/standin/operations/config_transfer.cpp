@@ -6,6 +6,7 @@
 #include "tarix/geps.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/settings.h"
+#include "tarix/standin/logging/logs.h"
 #include "tarix/standin/operations/configuration_file.h"
 #include "tarix/standin/operations/files.h"
 #include "tarix/standin/ports/settings.h"
@@ -291,6 +292,8 @@ int cfg_prepend_header(const char* file)
 
 void raslog_post(int, int outcome, int kind, int logicalSwitch)
 {
+    const Call call(__func__);
+    logOwnMessage(outcome == UPLOAD_SUCCEEDED ? CONFIGURATION_UPLOADED : CONFIGURATION_NOT_UPLOADED, kind);
     note(Event::Raised, std::string("upload ") + (outcome == UPLOAD_SUCCEEDED ? "done " : "failed ") +
                             std::to_string(kind) + ' ' + std::to_string(logicalSwitch));
 }

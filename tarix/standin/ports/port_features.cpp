@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "tarix/standin/ethernet/extension.h"
+#include "tarix/standin/logging/logs.h"
 #include "tarix/standin/ports/configure.h"
 
 using namespace tarix;
@@ -107,6 +108,8 @@ void port_audit_log(int entry, int port)
 {
     const Call call(__func__);
     note(Event::Raised, "audit port " + std::to_string(port) + " entry " + std::to_string(entry));
+    if (entry == PORT_AUDIT_NPIV)
+        logOwnMessage(PORT_NPIV_CHANGED, port);
 }
 
 int portCfgEportAudit(int port, int disable, int)

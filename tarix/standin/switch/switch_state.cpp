@@ -1,6 +1,7 @@
 #include "tarix/switch.h"
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/logging/logs.h"
 #include "tarix/standin/fcr/router.h"
 #include "tarix/standin/chassis/inventory.h"
 
@@ -20,9 +21,11 @@ int enable(SwitchHandle handle, bool enabled)
 int enableAudited(SwitchHandle handle, bool enabled)
 {
     const int status = enable(handle, enabled);
-    if (status == 0)
-        note(Event::Raised, enabled ? "audit switch enabled" : "audit switch disabled");
-    return status;
+    if (status != 0)
+        return status;
+    note(Event::Raised, enabled ? "audit switch enabled" : "audit switch disabled");
+    logOwnMessage(enabled ? SWITCH_WAS_ENABLED : SWITCH_WAS_DISABLED);
+    return 0;
 }
 
 } // namespace

@@ -21,6 +21,16 @@ TEST_F(Logs, AChangeThroughAnotherClassShowsInAllThree)
     EXPECT_EQ(list("global-error-log").back()["severity-level"], "4");
 }
 
+TEST_F(Logs, WhatTheSwitchAuditsItselfShowsInTheAuditLogAlone)
+{
+    ASSERT_EQ(change("fibrechannel", R"("name": "0/9", "npiv-enabled-v2": false)"), "");
+    EXPECT_EQ(list("audit-log").back()["message-text"], "The NPIV setting of port 9 has changed.");
+    const auto name = list("fibrechannel-switch").at(0)["name"];
+    ASSERT_EQ(change("fibrechannel-switch", R"("name": ")" + name + R"(", "is-enabled-state": false)"), "");
+    EXPECT_EQ(list("audit-log").back()["message-text"], "The switch has been disabled.");
+    EXPECT_EQ(list("error-log").size(), 1u);
+}
+
 TEST_F(Logs, TheErrorLogsReadFlagsSlotsAndLines)
 {
     auto& entry = logs.messages.at(0);
