@@ -215,7 +215,9 @@ void runAction(const GroupChange& change)
     takeList(change, ZORVANT_QMTGROUP_ADDLIST_ID, group.added);
     takeList(change, ZORVANT_QMTGROUP_DELLIST_ID, group.removed);
 
-    if ((adds || removes) && *group.members) {
+    if (adds || removes) {
+        if (!*group.members)
+            change.require(MD_BAD_MEMBERS);
         group.force = parameter.starts_with("force");
         change.sendAction(adds ? md_group_member_add : md_group_member_delete);
     } else if (action.starts_with("reset")) {
@@ -232,6 +234,8 @@ void runAction(const GroupChange& change)
             change.refuse(-1, "Feature/Pattern is not specified");
         group.type = MD_PORTS;
         change.sendAction(md_group_pattern_update);
+    } else {
+        change.require(MD_BAD_OPTIONS);
     }
 }
 

@@ -95,6 +95,7 @@ struct PolicySet : PropertySet {
     {
         int status = 0;
         const int answer = call(record.get(), &status);
+        hasSent = true;
         const int code = status != 0 ? status : answer;
         if (opcode == MOX_OP_SET && code != 0)
             reportFirst(*this, monitoringErrorOrWarning(code));
@@ -118,7 +119,9 @@ struct PolicySet : PropertySet {
 
     const std::string name;
     const Allocated<Policy> record = newRecord<Policy>();
+    bool hasSent = false;
     bool clones = false;
+    bool hasCloneName = false; // after the action, as it must be
 };
 
 void setAction(PolicySet& set)
@@ -133,6 +136,7 @@ void setCloneName(PolicySet& set)
 {
     if (!set.clones)
         return;
+    set.hasCloneName = true;
     if (!copyText(set.record->name, set.text())) {
         reportFirst(set, monitoringError(MD_POLICY_NAME_TOO_LONG));
         return set.stop();
@@ -145,6 +149,16 @@ void setIsActive(PolicySet& set)
 {
     if (set.integer())
         set.enable();
+}
+
+// A clone that has got no name, and an action or parameter that has led to nothing.
+void reportIdleAction(const PolicySet& set)
+{
+    const auto gives = [&](const MOX_PropertyDesc& text) { return !findText(set.instance, text).value_or("").empty(); };
+    if (set.clones && !set.hasCloneName)
+        reportFirst(set, libraryError(MOX_MISSING_KEY, "Missing action param property"));
+    else if (!set.hasSent && (gives(ZORVANT_QMTPOLICY_ACTION_ID) || gives(ZORVANT_QMTPOLICY_ACTIONPARAM_ID)))
+        reportFirst(set, monitoringError(MD_BAD_OPTIONS));
 }
 
 constexpr PropertyRule<PolicyGet, PolicySet> rules[] = {
@@ -219,7 +233,9 @@ MOX_Result mox_SetQMTPolicyInstance(MOX_Session* session, MOX_Instance* instance
     PolicySet set(session, instance, MOX_OP_SET);
     if (find(*instance, ZORVANT_QMTPOLICY_RULELIST_ID))
         set.takeRules();
-    return setProperties(set, rules);
+    check(setProperties(set, rules));
+    reportIdleAction(set);
+    return success();
 }
 
 MOX_Result mox_DeleteQMTPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)

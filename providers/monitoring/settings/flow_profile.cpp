@@ -60,11 +60,18 @@ void setDescription(ProfileSet& set)
         set.refuse(monitoringError(MD_DESCRIPTION_TOO_LONG));
 }
 
+void setNewName(ProfileSet& set)
+{
+    if (!set.text().empty() && set.text() != set.name)
+        set.refuse(MOX_NOT_SUPPORTED, "A flow profile cannot be renamed");
+}
+
 constexpr PropertyRule<ProfileGet, ProfileSet> rules[] = {
     {PROFILE_NAME, [](ProfileGet& get) { get.value(textOfField(get.profile.name)); }},
     {PROFILE_THRESHOLD, [](ProfileGet& get) { get.value(get.profile.threshold); }, setThreshold},
     {PROFILE_CUSTOMDESCRIPTION, [](ProfileGet& get) { get.value(textOfField(get.profile.description)); },
      setDescription},
+    {PROFILE_NEWNAME, nullptr, setNewName},
 };
 
 MOX_Result mox_fillProfileInstance(MOX_Session* session, MOX_Instance& instance, const QMTProfile& profile)

@@ -12,7 +12,7 @@
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/actions.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/entries.h"
 #include "tarix/md_settings.h"
 
 namespace mox {
@@ -126,10 +126,9 @@ struct ConfigSet : PropertySet {
     {
         if (code == 0)
             return;
-        char text[255] = {};
-        mapCliErrToStrWrapper(code, text, sizeof text, context);
-        reportFirst(*this, monitoringRefusal(textOfField(text), code));
-        fail(MOX_MONITORING_FAILED, textOfField(text));
+        const auto error = monitoring::wordyError(code, context);
+        reportFirst(*this, error);
+        fail(MOX_MONITORING_FAILED, error.platform.desc);
     }
 
     template <size_t size>
@@ -224,11 +223,8 @@ int32_t readTestMail(const ConfigSet& set, MdMailRecord& mail)
 void mox_send_testEmail(ConfigSet& set)
 {
     MdMailRecord mail{};
-    if (const int32_t code = readTestMail(set, mail)) {
-        char text[256] = {};
-        mapCliErrToStrWrapper(code, text, sizeof text, nullptr);
-        return reportFirst(set, platformError(-1, textOfField(text), MOX_ERROR, MOX_AREA_MOX));
-    }
+    if (const int32_t code = readTestMail(set, mail))
+        return reportFirst(set, platformError(-1, monitoring::wordyError(code).platform.desc, MOX_ERROR, MOX_AREA_MOX));
     if (const int code = mdWelcomeMail(&mail))
         reportFirst(set, monitoringError(code));
 }
@@ -255,6 +251,8 @@ void runFlowProfileOperation(ConfigSet& set)
                                               {"deactivate", md_profile_ipc_deactivate}};
     if (const auto operation = valueOfWord(operations, set.text(), Match::Leading))
         set.require((*operation)());
+    else if (!set.text().empty())
+        reportFirst(set, monitoringError(MD_BAD_OPTIONS));
 }
 
 void setNotification(ConfigSet& set)

@@ -6,6 +6,7 @@
 
 #include "tarix/standin/ethernet/extension.h"
 #include "tarix/standin/logging/logs.h"
+#include "tarix/standin/monitoring/observations.h"
 #include "tarix/standin/ports/configure.h"
 
 using namespace tarix;
@@ -247,6 +248,8 @@ int portDecommissionRequest(int port, int, int)
         settingsOf(found).persistentlyDisabled = true;
         recordOf(port).flags |= PortRecord::DISABLED;
         updateLink(port);
+        if (auto* owner = findSwitch(ownerOf(port)))
+            owner->part<Dashboard>().decommissionedPorts.insert(port);
         return 0;
     });
 }

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/monitoring/observations.h"
 #include "tarix/standin/ports/settings.h"
 #include "tarix/standin/ports/media.h"
 #include "tarix/port_config.h"
@@ -51,6 +52,10 @@ int enable(int number)
     record.flags &= ~PortRecord::DISABLED;
     record.disableReason = 0;
     updateLink(number);
+    if (auto* owner = findSwitch(ownerOf(number))) {
+        owner->part<Dashboard>().fencedPorts.erase(number);
+        owner->part<Dashboard>().decommissionedPorts.erase(number);
+    }
     return 0;
 }
 

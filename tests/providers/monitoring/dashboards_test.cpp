@@ -1,5 +1,6 @@
 #include "core/streams/streams.h"
 #include "tarix/standin/monitoring/monitoring.h"
+#include "tarix/port_features.h"
 #include "tests/providers/monitoring/monitoring_test.h"
 
 namespace mox::test {
@@ -86,6 +87,8 @@ TEST_F(Dashboards, LooseItemsAreListsForRestAndTextsForOthers)
                  {"PidItFlows", "pid=0x010400(7)"}, {"clearDashboardData", "(left out)"});
     session.flags = 0;
     EXPECT_SHOWS(get(info), {"FencedPorts", "0/30,0/31"}, {"DecommissionedPorts", "None"});
+    ASSERT_EQ(portDecommissionRequest(0, 1, -1), 0);
+    EXPECT_SHOWS(get(info), {"DecommissionedPorts", "0/0"});
     EXPECT_EQ(change(info, {{"clearDashboardData", 1}}), "");
     EXPECT_TRUE(list(ZORVANT_DASHBOARDSUMMARY_ID).empty());
 }

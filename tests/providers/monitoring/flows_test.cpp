@@ -92,6 +92,10 @@ TEST_F(FlowStatistics, BusyPortsAreReadWholeUpToALimit)
     EXPECT_SHOWS(list(ZORVANT_TWPORTMETADATA_ID).at(1), {"Name", "0/2"}, {"FlowCount", "0"});
     flows.byPort[2].resize(9000);
     EXPECT_SHOWS(list(ZORVANT_TWPORTMETADATA_ID).at(0), {"error", "MetaData from TW returned flows greater than 8k"});
+    session.flags = 0; // streams
+    const auto streamed = answerTo(
+        session, wwn, requestFor(entryOf(ZORVANT_TWPORTMETADATA_ID), Form::PlainXml, "EnumerateInstances", ""), false);
+    EXPECT_NE(streamed.reply.find("greater than 8k"), std::string::npos);
 }
 
 TEST_F(FlowStatistics, TopFlowsAreAlwaysTwentyFiveAndDumpedOnDemand)
@@ -106,6 +110,56 @@ TEST_F(FlowStatistics, TopFlowsAreAlwaysTwentyFiveAndDumpedOnDemand)
     EXPECT_SHOWS(rows[20], {"SID", "0xa"}, {"MetricType", "bits-per-second"}, {"MetricValue", "99"});
     EXPECT_NE(readFile("/var/log/twtopflows").value_or("").find("vmid 1 sid 0xa did 0xb metric 99\n"),
               std::string::npos);
+}
+
+TEST_F(FlowStatistics, BriefStatisticsAreTheScsiSumsOfOneEntry)
+{
+    session.flags = 0;
+    struct {
+        StatisticsSection section;
+        StatisticsEntry entries[2];
+    } data{};
+    data.section.count = 2;
+    auto& [first, second] = data.entries[1].scsi;
+    first = {1, 2, 3, 4, 5, UINT32_MAX, 1 << 19, 1 << 20};
+    second = {10, 20, 30, 40, 50, 61, 2 << 20, 3 << 20};
+    const auto row = object(ZORVANT_TREVANE_STATS_IOS_ID);
+    for (const int32_t entry : {-1, 2})
+        EXPECT_EQ(mox_fillR4BriefStats(&session, row.get(), entry, &data.section).code, MOX_INVALID_PARAMETER);
+    EXPECT_EQ(mox_fillR4BriefStats(&session, row.get(), 1, &data.section).code, MOX_SUCCESS);
+    EXPECT_EQ(shown(*row), Shown({{"error", ""},
+                                  {"Wrdata", "11"},
+                                  {"RDdata", "22"},
+                                  {"WCnt", "33"},
+                                  {"RdCnt", "44"},
+                                  {"WrRt", "55"},
+                                  {"RDRt", "60"},
+                                  {"Wdr", "2.50"},
+                                  {"RDR", "4.00"}}));
+}
+
+TEST_F(FlowStatistics, EachSizeBucketHasItsPlaceInAHistogram)
+{
+    session.flags = 0;
+    const uint64_t values[] = {1, 2, 3, 4, UINT64_MAX, 6};
+    const auto row = object(ZORVANT_TREVANE_STATS_IOS_ID);
+    auto& counts = property(&session, *row, ZORVANT_TREVANE_STATS_IOS_RDIOCOUNT_ID);
+    auto& times = property(&session, *row, ZORVANT_TREVANE_STATS_IOS_RDSTATUSTIME_ID);
+    const auto entry = [](const MOX_Property& histogram, size_t place) {
+        const auto entries = mapsOf(histogram);
+        return place < entries.size()
+                   ? std::string(idOfEntry(entries[place])).append("=").append(textOfEntry(entries[place]))
+                   : "";
+    };
+    EXPECT_EQ(mox_print_IO_stats(&counts, values, 1, 0).code, MOX_SUCCESS);
+    EXPECT_EQ(mox_print_IO_stats(&counts, values, 9, 0).code, MOX_SUCCESS);
+    EXPECT_EQ(entry(counts, 0), "IOCnt(ALL)=1");
+    EXPECT_EQ(entry(counts, 5), "IOCnt(8K-64K)=1");
+    EXPECT_EQ(entry(counts, 9), "IOPS-Acu6sec(8K-64K)=18446744073709551615");
+    EXPECT_EQ(mox_print_IO_stats(&times, values, 4, 1).code, MOX_SUCCESS);
+    EXPECT_EQ(entry(times, 24), "6Sec-Max(ALL)=1");
+    EXPECT_EQ(entry(times, 29), "Acu(ALL)=6");
+    EXPECT_EQ(mox_print_IO_stats(&times, values, 0, 2).code, MOX_INVALID_PARAMETER);
 }
 
 TEST_F(FlowStatistics, ATopTalkingFlowBecomesAnObject)

@@ -163,11 +163,27 @@ TEST_F(Policies, OtherSessionsChangeGroupsByActions)
                  {"feature", "N/A=-"});
 }
 
+TEST_F(Policies, AnActionThatDoesNothingIsNoSuccess)
+{
+    session.flags = 0;
+    const std::pair<std::string, std::string> site{"PolicyName", "site_policy"}, ports{"GroupName", "ALL_F_PORTS"};
+    const auto before = list(policy);
+    EXPECT_EQ(change(policy, {site, {"ActionParam", "copy"}, {"Action", "clone"}}), "Missing action param property");
+    EXPECT_EQ(change(policy, {site, {"Action", "rename"}}), "40");
+    EXPECT_EQ(change(policy, {site, {"ActionParam", "copy"}}), "40");
+    EXPECT_EQ(change(policy, {site, {"Action", ""}, {"ActionParam", ""}}), "");
+    EXPECT_EQ(list(policy), before);
+    EXPECT_EQ(change(group, {ports, {"Action", "remove"}, {"Member", members({"0/1"}, "port")}}), "40");
+    EXPECT_EQ(change(group, {ports, {"Action", "add"}, {"Addlist", members({"0/1"}, "port")}}), "168");
+}
+
 TEST_F(Policies, MembersArePausedAllOrNone)
 {
     const std::pair<std::string, std::string> ports{"groupType", "fc-port"};
     const std::pair<Texts, std::string> refused[] = {{{"0/1", "all"}, "Invalid members"},
                                                      {{"1/1"}, "Invalid members"},
+                                                     {{"0/4-7"}, "Invalid members"},
+                                                     {{"0/4,0/5"}, "Invalid members"},
                                                      {{"0/1", "0/99"}, "Members out of range"},
                                                      {Texts(5000, "0/10"), "Members out of range"}};
     for (const auto& [names, error] : refused)

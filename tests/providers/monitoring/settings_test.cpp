@@ -1,3 +1,5 @@
+#include <mox/monitoring.h>
+
 #include "tarix/switch.h"
 #include "tests/providers/monitoring/monitoring_test.h"
 
@@ -52,6 +54,7 @@ TEST_F(Settings, OtherSessionsNeedTheKeyAndTheWholeMailGroup)
     session.flags = 0;
     const std::pair<std::string, std::string> key{"Name", "x"};
     EXPECT_EQ(change(config, {{"QuietTime", 60}}), "Missing key property: Name");
+    EXPECT_EQ(change(config, {key, {"flowprofileOps", "restart"}}), "40");
     EXPECT_EQ(change(config, {key, {"email", "a@x.org"}, {"RelayIP", "r"}}),
               "Missing either email or relay ip or domain name");
     EXPECT_EQ(change(config, {key,
@@ -103,6 +106,25 @@ TEST_F(Settings, AnFpiProfileLives)
     EXPECT_SHOWS(get(fpi, {name}), {"error", "The FPI profile name not found"});
 }
 
+TEST_F(Settings, OtherProgramsBuildAnFpiProfileFromItsRecord)
+{
+    session.flags = 0;
+    FpiProfile record{};
+    copyText(record.action, "clone");
+    record.oversubscription.thresholds[FpiState::TRANSMIT_PERCENTAGE] = 80;
+    record.frameLoss.thresholds[FpiState::LOSS_LATENCY] = 9;
+    const auto owner = object(fpi);
+    auto* made = owner.get();
+    for (const auto& result : {mox_fill_fpi_policy_prop(&session, &made, "strict"),
+                               mox_fill_fpi_action_prop(&session, &made, &record, "twin"),
+                               mox_fill_fpi_stthresh_prop(&session, &made, &record, 4),
+                               mox_fill_fpi_stthresh_prop(&session, &made, &record, 6)})
+        EXPECT_EQ(result.code, MOX_SUCCESS);
+    EXPECT_SHOWS(shown(*made), {"policyName", "strict"}, {"action", "clone"}, {"actionParam", "twin"},
+                 {"oversubscription", "transmit-percentage=80"}, {"frameLoss", "transmit-queue-latency=9"});
+    EXPECT_STREQ(mox_fill_fpi_pol_fport(&session, nullptr, "strict").text, "Failed to set fportfpipolicy prop");
+}
+
 TEST_F(Settings, AFlowProfileIsStoredAndFoundByItsWholeName)
 {
     const auto& profile = ZORVANT_PROFILE_ID;
@@ -110,6 +132,9 @@ TEST_F(Settings, AFlowProfileIsStoredAndFoundByItsWholeName)
     EXPECT_EQ(change(profile, {name, {"threshold", 7}, {"customDescription", std::string(81, 'd')}}), "183");
     EXPECT_EQ(change(profile, {name, {"customDescription", "mine"}}), "");
     EXPECT_SHOWS(get(profile, {name}), {"threshold", "250"}, {"customDescription", "mine"});
+    EXPECT_EQ(change(profile, {name, {"newName", "pending_io_2"}, {"threshold", 7}}),
+              "A flow profile cannot be renamed");
+    EXPECT_SHOWS(get(profile, {name}), {"threshold", "250"});
     EXPECT_SHOWS(get(profile, {{"name", "pending_io_2"}}), {"error", "202"});
 }
 
