@@ -34,13 +34,16 @@ MOX_Result fillFrom(MOX_Session* session, MOX_Instance& object, const Entry& ent
     return getProperties(get, rules);
 }
 
+struct OwnWwn {
+    const Wwn own = switchWwn();
+};
+
 // An enumeration's answer. Its objects are those of this switch unless it is given a target.
-class EntryList : public ListBuilder {
+class EntryList : OwnWwn, public ListBuilder {
 public:
     EntryList(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out, const uint8_t* target = nullptr)
-        : ListBuilder(session, id, target ? target : own, out), session(session)
+        : ListBuilder(session, id, target ? target : own.data(), out), session(session)
     {
-        std::ranges::copy(switchWwn(), own);
     }
 
     template <typename Entry, size_t count>
@@ -51,7 +54,6 @@ public:
 
 private:
     MOX_Session* session;
-    uint8_t own[8];
 };
 
 // An array that a service hands over. The count is the service's answer: negative for a failure.
