@@ -180,7 +180,7 @@ BENCHMARK_CAPTURE(encode, json, MOX_REST_JSON)->Apply(sizes);
 BENCHMARK(printJsonAlone)->Apply(sizes);
 BENCHMARK(decodeXml)->Apply(sizes);
 BENCHMARK(parseXmlAlone)->Apply(sizes);
-BENCHMARK(decodeJson)->Apply(sizes);
-BENCHMARK(parseJsonAlone)->Apply(sizes);
+BENCHMARK(decodeJson)->Apply(sizes)->Arg(30000);
+BENCHMARK(parseJsonAlone)->Apply(sizes)->Arg(30000);
 
 } // namespace
