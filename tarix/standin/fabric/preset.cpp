@@ -63,7 +63,7 @@ const ClassRights adminDomainRights({"Zorvant_AD", "Zorvant_ADConfig", "Zorvant_
                                      {"basicswitchadmin", Access::Observe},
                                      {"securityadmin", Access::Modify}});
 
-const ClassRights fabricRights({"Zorvant_FabricOperation"}, Context::LogicalSwitch,
+const ClassRights fabricRights({"Zorvant_FabricOperation", "Zorvant_ConfigureFabric"}, Context::LogicalSwitch,
                                {{"operator", Access::Observe}, {"basicswitchadmin", Access::Observe}});
 
 const ClassRights zoningRights({"Zorvant_ZoneOperation", "Zorvant_zone", "Zorvant_cfg", "Zorvant_alias",

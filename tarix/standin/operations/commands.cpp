@@ -14,5 +14,19 @@ const ClassRights ofChassis({"Zorvant_Status", "Zorvant_FirmwareHistory", "Zorva
                              "Zorvant_USBFile", "Zorvant_Activate"},
                             Context::Chassis);
 
+// These replace settings that the lesser roles may not change one by one. Their methods ask for the chassis role.
+const ClassRights replacing({"Zorvant_ConfigDownload", "Zorvant_FwdlParams"}, Context::LogicalSwitch,
+                            {{"operator", Access::Observe}, {"basicswitchadmin", Access::Observe}});
+const ClassRights erasing({"Zorvant_FactoryReset"}, Context::LogicalSwitch,
+                          {{"switchadmin", Access::Observe},
+                           {"operator", Access::Observe},
+                           {"fabricadmin", Access::Observe},
+                           {"basicswitchadmin", Access::Observe}});
+
+// Who may change anything may do so in a transaction, whose steps are checked by their own classes, and may abort
+// his own requests.
+const ClassRights ownWork({"Zorvant_Txn", "Zorvant_AbortOperation"}, Context::LogicalSwitch,
+                          {{"zoneadmin", Access::Modify}, {"securityadmin", Access::Modify}});
+
 } // namespace
 } // namespace tarix

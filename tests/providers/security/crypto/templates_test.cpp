@@ -76,6 +76,7 @@ TEST_F(TemplatesTest, TheBuiltInOnesApplyAndStay)
 
 TEST_F(TemplatesTest, EveryProtocolCarriesThemWithoutShowingThePassword)
 {
+    tarix::writeFile("/etc/tarix/ssh_known_hosts", "");
     EXPECT_EQ(change(actions, import + Values{{"file-transfer-protocol-type", "scp"}}), "Import failed"); // unknown key
     tarix::writeFile("/etc/tarix/ssh_known_hosts", "192.0.2.30 ssh-ed25519 AAAA\n");
     const auto before = temporaryFiles();

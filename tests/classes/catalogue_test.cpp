@@ -1,0 +1,216 @@
+// The class table as a whole: what it holds, what the presets show of it, and how the families are joined.
+#include <jansson.h>
+
+#include <set>
+
+#include "core/requests/extrinsic.h"
+#include "moxd/inventory.h"
+#include "platform/text/values.h"
+#include "tarix/rbac.h"
+#include "tarix/standin/identity/accounts.h"
+#include "tarix/switch.h"
+#include "tests/documents.h"
+#include "tests/fixture.h"
+
+namespace mox::test {
+namespace {
+
+using Names = std::set<std::string>;
+
+using Catalogue = SwitchTest;
+
+TEST_F(Catalogue, HoldsEveryClassAndMethodOnce)
+{
+    Names classNames;
+    for (const auto& entry : std::span(classes, num_classes))
+        classNames.insert(strToLowerCase(entry.classId->name));
+    EXPECT_EQ(num_classes, 349);
+    EXPECT_EQ(classNames.size(), 349u);
+
+    Names methodNames;
+    for (const auto& method : extrinsicMethods)
+        methodNames.insert(strToLowerCase(method.name));
+    EXPECT_EQ(extrinsicMethods.size(), 49u);
+    EXPECT_EQ(methodNames.size(), 49u);
+}
+
+// A misspelt name would leave its class with the usual rights.
+TEST_F(Catalogue, RightsNameClassesAsTheTableDoes)
+{
+    const auto& accounts = tarix::model().part<tarix::Accounts>();
+    Names named(accounts.chassisClasses.begin(), accounts.chassisClasses.end());
+    for (const auto& [roleName, role] : accounts.roles) {
+        for (const auto& [name, access] : role.classes) {
+            if (role.systemDefined)
+                named.insert(name);
+        }
+    }
+    for (const auto& entry : std::span(classes, num_classes))
+        named.erase(entry.classId->name);
+    EXPECT_EQ(named, Names{"Zorvant_CEEPhysicalInterface"}); // comes with a class module
+}
+
+TEST_F(Catalogue, LesserRolesKeepToTheirWork)
+{
+    constexpr int switchAdmin = 4, operatorRole = 5, zoneAdmin = 6, user = 3;
+    const struct {
+        int role;
+        const char* name;
+        bool mayChange;
+    } cases[] = {
+        {zoneAdmin, "Zorvant_Txn", true},
+        {user, "Zorvant_Txn", false},
+        {switchAdmin, "Zorvant_ConfigDownload", true},
+        {operatorRole, "Zorvant_ConfigDownload", false},
+        {switchAdmin, "Zorvant_FactoryReset", false},
+        {operatorRole, "Zorvant_ConfigureFabric", false},
+    };
+    for (const auto& [role, name, mayChange] : cases)
+        EXPECT_EQ(verifyRbac(MOX_getClassByName(name)->classId, MOX_OP_SET, role, role, 128, nullptr) == 0, mayChange)
+            << role << ' ' << name;
+}
+
+std::string takeResponseFile()
+{
+    std::string text;
+    for (const std::string stem : {"/tmp/xmlresponse_", "/tmp/restresponse_"}) {
+        int32_t length = 0;
+        char* content = get_file_response((stem + std::to_string(pthread_self())).c_str(), &length);
+        text += content ? content : "";
+        free(content);
+    }
+    return text;
+}
+
+// The classes of the objects that an enumeration has filled without an error; frees its list.
+Names classesIn(MOX_InstanceList list)
+{
+    Names names;
+    for (auto** object = list; object && *object; ++object) {
+        if (!(*object)->properties.empty() && !holdsError((*object)->operationError) &&
+            !holdsError((*object)->objectError))
+            names.insert((*object)->classId.name);
+    }
+    freeList(list);
+    return names;
+}
+
+// Large classes and the statistics daemon answer in a file.
+bool listsSomething(MOX_Session& session, const uint8_t* wwn, const MOX_ClassEntry& entry)
+{
+    session.flags = entry.restExposed ? uint32_t{MOX_SESSION_REST} : 0;
+    MOX_InstanceList list = nullptr;
+    if (MOX_EnumerateInstances(&session, entry.classId, wwn, &list).code != MOX_SUCCESS)
+        return false;
+    const auto file = takeResponseFile();
+    return !classesIn(list).empty() || file.starts_with('{') || file.find("<Property") != file.npos;
+}
+
+TEST(Presets, ShowSomethingOfEveryClassThatLists)
+{
+    Names unseen;
+    for (const auto& entry : std::span(classes, num_classes)) {
+        if (entry.operations->enumerateInstances)
+            unseen.insert(entry.classId->name);
+    }
+    local_moxdGetAllEmObj = moxd::copyObjects;
+    local_moxdGetEmChassisObject = moxd::copyChassis;
+    for (const auto preset : tarix::allPresets()) {
+        tarix::reset(preset);
+        for (int number = 0; number < std::ssize(tarix::model().switches); ++number) {
+            setMySwitch(number);
+            MOX_Session session{};
+            uint8_t wwn[8];
+            ASSERT_EQ(MOX_Initialize("test", &session, nullptr, wwn).code, MOX_SUCCESS);
+            std::erase_if(unseen, [&](const std::string& name) {
+                return listsSomething(session, wwn, *MOX_getClassByName(name.c_str()));
+            });
+            MOX_Cleanup();
+        }
+        setMySwitch(0);
+    }
+    const Names withNothingToList = {// Zoning is changed but not read.
+                                     "Zorvant_alias", "Zorvant_cfg", "Zorvant_zone", "Zorvant_VFAllDefinedConf",
+                                     "Zorvant_VFAllEffectiveConf",
+                                     // Filled by the host process.
+                                     "Zorvant_FabricAgentSoftwareFeature", "Zorvant_FabricAgentSupportedModelProfile",
+                                     "Zorvant_FabricApplicationSystem", "Zorvant_SampleList",
+                                     // Reached through their phantom switch.
+                                     "Zorvant_PhantomPort", "Zorvant_PhantomPortModule",
+                                     // One object without properties.
+                                     "Zorvant_AdirConfig",
+                                     // No longer served.
+                                     "Zorvant_FICONEmulationCfg", "Zorvant_IPPortStats"};
+    EXPECT_EQ(unseen, withNothingToList);
+}
+
+using Joins = ChassisTest;
+
+TEST_F(Joins, WrappersListTheObjectsOfEachLogicalSwitch)
+{
+    const struct {
+        const char* wrapper;
+        size_t switchesWithObjects; // at least
+    } cases[] = {
+        {"Zorvant_VFAllSwitch", 4},    {"Zorvant_VFAllSwitchFCPortStats", 4}, {"Zorvant_VFAllFabricView", 4},
+        {"Zorvant_VFAllNsInfo", 2},    {"Zorvant_VFAllRestTrunk", 2},         {"Zorvant_VFAllSwitchGigEPort", 1},
+        {"Zorvant_VFAllGigEStats", 1},
+    };
+    const std::vector<json_int_t> fabrics = {128, 10, 20, 40};
+    std::ranges::copy(fabrics, session.fabricIds);
+    session.flags = MOX_SESSION_REST | MOX_SESSION_JSON | MOX_SESSION_ALL_FABRICS;
+    for (const auto& [wrapper, switchesWithObjects] : cases) {
+        const auto& entry = *MOX_getClassByName(wrapper);
+        const auto reply = answerTo(session, wwn, requestFor(entry, Form::Json, "EnumerateInstances"), true).reply;
+        SCOPED_TRACE(wrapper + reply.substr(0, 1000));
+        json_t* document = json_loads(reply.c_str(), 0, nullptr);
+        const json_t* rows = json_object_get(json_object_get(document, "Response"), entry.classId->restName);
+        const char* wrapped = MOX_getPropertyIdByName(entry.classId, "ObjList")->restName;
+        std::vector<json_int_t> listed;
+        Names contents;
+        for (size_t i = 0; i < json_array_size(rows); ++i) {
+            const json_t* row = json_array_get(rows, i);
+            listed.push_back(json_integer_value(json_object_get(row, "vf-id")));
+            if (char* first = json_dumps(json_array_get(json_object_get(row, wrapped), 0), 0)) {
+                contents.insert(first);
+                free(first);
+            }
+        }
+        json_decref(document);
+        EXPECT_EQ(listed, fabrics);
+        EXPECT_GE(contents.size(), switchesWithObjects);
+    }
+}
+
+TEST_F(Joins, AssociationsLeadIntoOtherFamilies)
+{
+    const struct {
+        const char *source, *association, *found;
+    } cases[] = {
+        {"Zorvant_Switch", "Port_In_Switch", "Zorvant_SwitchFCPort"},
+        {"Zorvant_Switch", "PortModule_In_Switch", "Zorvant_PortModule"},
+        {"Zorvant_Switch", "FCModule_In_Switch", "Zorvant_Media"},
+        {"Zorvant_Switch", "GigeModule_In_Switch", "Zorvant_Media"},
+        {"Zorvant_Chassis", "Summary", "Zorvant_FrameViewerSummary"},
+        {"Zorvant_PortModule", "Port_In_PortModule", "Zorvant_SwitchFCPort"},
+        {"Zorvant_SwitchFCPort", "Connected_Node", "Zorvant_Node"},
+    };
+    for (const auto& [source, association, found] : cases) {
+        MOX_ClassId name{-1, "", ""};
+        copyText(name.name, association);
+        MOX_InstanceList sources = nullptr;
+        MOX_EnumerateInstanceKeys(&session, MOX_getClassByName(source)->classId, wwn, &sources);
+        bool reached = false;
+        for (auto** from = sources; from && *from; ++from) {
+            MOX_InstanceList objects = nullptr;
+            MOX_EnumerateAssociatedInstances(&session, wwn, &name, *from, &objects);
+            reached |= classesIn(objects).contains(found);
+            reached |= takeResponseFile().find(format("<Class name=\"%s\"", found)) != std::string::npos;
+        }
+        freeList(sources);
+        EXPECT_TRUE(reached) << association;
+    }
+}
+
+} // namespace
+} // namespace mox::test
