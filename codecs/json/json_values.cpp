@@ -55,12 +55,6 @@ Items arrayItems(const MOX_PropertyDesc& leaf, json_t* wrapper)
     return items;
 }
 
-// Items without the object around them that names them.
-bool holdsBareItems(const json_t* value)
-{
-    return json_array_size(value) > 0 || json_string_length(value) > 0 || json_is_number(value);
-}
-
 // A value, or an item of an array.
 bool mox_rest_prop_validation_json(const PropertyType& type, const json_t* value)
 {
@@ -139,10 +133,7 @@ std::optional<MOX_Value> mox_makeprop_json(const MOX_PropertyDesc& leaf, json_t*
         return single.release();
     }
     const auto items = type.kind == ValueKind::ValueMap ? mapItems(value) : arrayItems(leaf, value);
-    // A Delete that lost its list would remove the whole object in place of the items.
-    if (opcode == MOX_OP_DELETE && holdsBareItems(value))
-        fail(MOX_INVALID_PARAMETER, "Invalid input data");
-    if (items.empty() && !countsWhenEmpty(leaf, opcode))
+    if (items.empty() && !countsWhenEmpty(opcode))
         return std::nullopt;
     if (!type.isArray && checked && items.size() > 1)
         fail(MOX_INVALID_PARAMETER, "Invalid input data");

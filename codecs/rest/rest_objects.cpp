@@ -83,11 +83,11 @@ bool holdsItems(const MOX_PropertyDesc& leaf)
     return type.isArray || type.kind == ValueKind::ValueMap;
 }
 
-bool countsWhenEmpty(const MOX_PropertyDesc& leaf, int32_t opcode)
+bool countsWhenEmpty(int32_t opcode)
 {
-    // Without these a Delete is one of the whole port channel, FC LAG or LLDP profile, whose classes refuse no items.
-    constexpr std::string_view narrowing[] = {"GigeLagMemberPorts", "FclagMemberPorts", "lldpEnabledTLVS"};
-    return opcode == MOX_OP_GET || (opcode == MOX_OP_DELETE && std::ranges::count(narrowing, leaf.name) > 0);
+    if (opcode == MOX_OP_DELETE)
+        fail(MOX_INVALID_PARAMETER, "Invalid input data");
+    return opcode == MOX_OP_GET;
 }
 
 } // namespace mox

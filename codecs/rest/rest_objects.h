@@ -45,7 +45,8 @@ const MOX_PropertyDesc* findLeaf(const ClassIndex&, const char* name, int32_t op
 // Whether a leaf holds items, as arrays and value maps do, instead of one value.
 bool holdsItems(const MOX_PropertyDesc& leaf);
 
-// Whether such a leaf becomes a property when it has no items. Else it counts as left out.
-bool countsWhenEmpty(const MOX_PropertyDesc& leaf, int32_t opcode);
+// Whether such a leaf becomes a property when it has no items. Else it counts as left out. A Delete is
+// refused: without its list it would remove the whole object in place of some items.
+bool countsWhenEmpty(int32_t opcode);
 
 } // namespace mox

@@ -7,7 +7,6 @@
 #include "codecs/rest/rest_objects.h"
 #include "codecs/xml/xml_objects.h"
 #include "codecs/xml/xml_values.h"
-#include "platform/text/values.h"
 
 namespace mox {
 namespace {
@@ -34,11 +33,8 @@ std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, const XmlElemen
         return mox_makeprop(leaf, &element, XmlForm::Rest, opcode);
     auto* first = element.firstChild;
     const int32_t count = countItems(leaf, first);
-    // A Delete that lost its list would remove the whole object in place of the item.
-    if (count == 0 && opcode == MOX_OP_DELETE && element.text && !trimbuffer(element.text).empty())
-        fail(MOX_INVALID_PARAMETER, "Invalid input data");
     if (count == 0)
-        return countsWhenEmpty(leaf, opcode) ? std::optional(MOX_Value{}) : std::nullopt;
+        return countsWhenEmpty(opcode) ? std::optional(MOX_Value{}) : std::nullopt;
     if (propertyType(leaf.type).isArray)
         return xmlArray(leaf, first, count, XmlForm::Rest, opcode);
     if (count > 1 && isChecked(leaf, opcode))

@@ -187,20 +187,21 @@ TEST_F(FcLags, ADeleteWithAnEmptyListInADocumentRemovesNothing)
     tarix::addFcLag("one", {"1/3"});
     const struct {
         const char* className;
-        std::string name, leaf, refusal;
-    } cases[] = {{"FCLAG", "one", "member-ports", "Invalid Input value"},
-                 {"LAG", "lan-uplink", "gigabit-ethernet-member-ports", "Invalid Port specified in the input"},
-                 {"LLDPProfile", "storage", "enabled-tlvs", "Invalid Mapped ID received in the request"}};
-    for (const auto& [className, name, leaf, refusal] : cases) {
+        std::string name, leaf;
+    } cases[] = {{"FCLAG", "one", "member-ports"},
+                 {"LAG", "lan-uplink", "gigabit-ethernet-member-ports"},
+                 {"LLDPProfile", "storage", "enabled-tlvs"}};
+    for (const auto& [className, name, leaf] : cases) {
         about(className);
         asRest();
         const auto before = json("EnumerateInstances", "");
-        auto reply = json("DeleteInstance", R"("name": ")" + name + R"(", ")" + leaf + R"(": {})");
-        EXPECT_NE(reply.find(refusal), reply.npos) << reply;
-        session.flags = MOX_SESSION_REST;
-        const auto content = "<name>" + name + "</name><" + leaf + "/>";
-        reply = answerTo(session, wwn, requestFor(entry(), Form::RestXml, "DeleteInstance", content), false).reply;
-        EXPECT_NE(reply.find(refusal), reply.npos) << reply;
+        for (const Form form : {Form::Json, Form::RestXml}) {
+            const auto content = form == Form::Json ? R"("name": ")" + name + R"(", ")" + leaf + R"(": {})"
+                                                    : "<name>" + name + "</name><" + leaf + "/>";
+            const auto request = requestFor(entry(), form, "DeleteInstance", content);
+            EXPECT_RESULT(answerTo(session, wwn, request, form == Form::Json).result, MOX_INVALID_PARAMETER,
+                          "Invalid input data");
+        }
         asRest();
         EXPECT_EQ(json("EnumerateInstances", ""), before);
     }
