@@ -20,15 +20,9 @@ struct List {
 void lstInit(List*);
 void lstAdd(List*, ListNode*);
 ListNode* lstFirst(const List*);
-ListNode* lstLast(const List*);
 ListNode* lstNext(const ListNode*);
-ListNode* lstPrevious(const ListNode*);
-int lstCount(const List*);
 ListNode* lstGet(List*);          // takes the first node out; it is the caller's then
 void lstDelete(List*, ListNode*); // takes a node out; it is the caller's then
 void lstFree(List*);              // frees every node, not the list
-
-// The destination takes the nodes over.
-void lstShallowCopy(List* destination, const List* source);
 
 } // extern "C"

@@ -11,6 +11,7 @@
 #include "core/objects/class_table.h"
 #include "core/objects/types.h"
 #include "platform/result.h"
+#include "platform/text/beginnings.h"
 
 namespace mox {
 namespace {
@@ -18,11 +19,6 @@ namespace {
 enum Method : int32_t { GET = 0, PATCH = 1, POST = 2, DELETE = 3, HEAD = 5, PUT = 16 };
 
 constexpr int32_t refused = -1;
-
-bool beginsWith(std::string_view text, std::string_view beginning)
-{
-    return sameText(text.substr(0, beginning.size()), beginning);
-}
 
 template <typename Names>
 bool isOneOf(std::string_view text, const Names& names)

@@ -76,11 +76,6 @@ std::string requestFile(int32_t id)
     return std::string(asyncFolder) + "/" + requestName(id);
 }
 
-std::string stepFile(int32_t id, int32_t sequence)
-{
-    return std::string(asyncFolder) + "/" + stepName(id, sequence);
-}
-
 bool saveIn(const std::string& folder, const std::string& name, std::string_view data)
 {
     return makeFolder(folder, folderMode) && writeFile(folder + "/" + name, data);

@@ -12,7 +12,6 @@ namespace mox {
 constexpr char asyncFolder[] = "/tmp/mox";
 
 std::string requestFile(int32_t id);
-std::string stepFile(int32_t id, int32_t sequence);
 
 // The folders are made when something is first saved there, and never reached through a link.
 bool saveIn(const std::string& folder, const std::string& name, std::string_view data);

@@ -1,4 +1,5 @@
 #include "core/objects/types.h"
+#include "platform/text/beginnings.h"
 
 #include <cstring>
 #include <iterator>
@@ -55,11 +56,6 @@ constexpr bool isInCodeOrder()
 static_assert(isInCodeOrder());
 
 constexpr std::string_view encodings[] = {"No Encoding", "Unknown Encoding", "Base64 Encoding"};
-
-bool beginsWith(std::string_view text, std::string_view beginning)
-{
-    return text.size() >= beginning.size() && strncasecmp(text.data(), beginning.data(), beginning.size()) == 0;
-}
 
 template <typename T>
 T read(const void* value)

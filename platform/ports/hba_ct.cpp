@@ -137,14 +137,6 @@ HbaAnswer mox_HBASendCT(const uint8_t portWwn[8], uint16_t command, std::span<co
     return judge(status, CtUnitPtr(reply));
 }
 
-int32_t MOX_essGetIsFeatureSupported(uint8_t domain, uint32_t mask, int32_t option)
-{
-    int32_t features = 0;
-    const int status = queryCapability(domain, 48, 41, option, features);
-    MOX_LOG(2, "domainid:%d, mode:%x, rc:%d\n, fab_misc:%x\n", domain, mask, status, features);
-    return status == 0 && (static_cast<uint32_t>(features) & mask) ? 4 : 0;
-}
-
 } // namespace mox
 
 int32_t MOX_GetRemoteCapability(int32_t domain, int32_t option)

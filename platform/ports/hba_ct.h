@@ -31,7 +31,4 @@ struct HbaAnswer {
 HbaAnswer mox_HBASendCT(const uint8_t portWwn[8], uint16_t command, std::span<const uint8_t> payload,
                         uint32_t timeLimit);
 
-// 4 when the switch in that domain has a feature of the mask, else 0.
-int32_t MOX_essGetIsFeatureSupported(uint8_t domain, uint32_t mask, int32_t option);
-
 } // namespace mox

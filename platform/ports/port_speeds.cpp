@@ -32,16 +32,6 @@ struct Ability {
     bool isIn(const uint32_t* capabilities) const { return (capabilities[word] & (set | clear)) == set; }
 };
 
-struct SpeedAbility {
-    int32_t gigabits;
-    Ability ability;
-};
-// The first one that a port has is its highest. 40 Gbit/s ports have no other speed.
-constexpr SpeedAbility speedAbilities[] = {
-    {64, {1, bit(29)}}, {50, {1, bit(30)}}, {32, {2, bit(10)}}, {16, {1, bit(15)}}, {10, {0, bit(7)}},
-    {8, {0, bit(12)}},  {4, {0, bit(6)}},   {2, {0, bit(4)}},   {1, {0, bit(3)}},   {40, {1, bit(24)}},
-};
-
 struct Feature {
     uint32_t feature;
     Ability ability;
@@ -66,14 +56,6 @@ constexpr Feature features[] = {
 constexpr int flowMonitoringShift = 8;
 constexpr uint32_t flowMonitoringBits = 0x7;
 
-struct SpeedName {
-    int bit;
-    const char* name;
-};
-constexpr SpeedName speedNames[] = {
-    {0, "1,"}, {1, "2,"}, {3, "4,"}, {4, "8,"}, {2, "10,"}, {5, "16,"}, {6, "32,"}, {7, "20,"}, {8, "40,"}, {15, "n/a"},
-};
-
 } // namespace
 
 int32_t mox_convertMBtoSpeed(int32_t megabytesPerSecond)
@@ -85,15 +67,6 @@ int32_t mox_convertMBtoSpeed(int32_t megabytesPerSecond)
 int32_t mox_convertSpeedtoMB(int32_t code)
 {
     return code >= 0 && code < static_cast<int32_t>(std::size(speeds)) ? speeds[code] : -1;
-}
-
-int32_t getPortSpeedFromCap(const uint32_t* capabilities)
-{
-    if (capabilities)
-        for (const auto& [gigabits, ability] : speedAbilities)
-            if (ability.isIn(capabilities))
-                return gigabits;
-    return -1;
 }
 
 uint32_t mox_tqGetPortCapability(int32_t port)
@@ -110,20 +83,6 @@ uint32_t getPortCapSupported(const uint32_t* capabilities, int32_t port)
         if (ability.isIn(capabilities))
             supported |= feature;
     return supported;
-}
-
-bool isValidEE(const int32_t* monitor)
-{
-    return monitor && monitor[4] == 1 && monitor[1] == 0 && monitor[3] != 0;
-}
-
-std::string portsupspeed(uint32_t speeds)
-{
-    std::string text;
-    for (const auto& [bit, name] : speedNames)
-        if (speeds >> bit & 1)
-            text += name;
-    return text.empty() ? text : text + "Gb/s";
 }
 
 } // namespace mox

@@ -10,18 +10,10 @@ namespace mox {
 int32_t mox_convertMBtoSpeed(int32_t megabytesPerSecond);
 int32_t mox_convertSpeedtoMB(int32_t code);
 
-// What the platform says a port can do: three words, as fportGetCapBm gives them.
-int32_t getPortSpeedFromCap(const uint32_t* capabilities); // highest speed in Gbit/s; -1: none
 // The features that management shows, one bit each; 0 for NULL.
 uint32_t getPortCapSupported(const uint32_t* capabilities, int32_t port);
 
 // What flow monitoring can do at the port; 0 while it is not available (mox/agents.h).
 uint32_t mox_tqGetPortCapability(int32_t port);
-
-// Whether the five words of an end-to-end monitor are those of one that counts; false for NULL.
-bool isValidEE(const int32_t* monitor);
-
-// A set of speeds: "1,2,4,Gb/s"; empty for none.
-std::string portsupspeed(uint32_t speeds);
 
 } // namespace mox

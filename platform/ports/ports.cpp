@@ -84,11 +84,6 @@ std::vector<Wwn> mox_GetFilteredPortList(const MOX_Session* session, int32_t lis
     return wwns;
 }
 
-std::vector<Wwn> mox_GetPortList(const MOX_Session* session)
-{
-    return mox_GetFilteredPortList(session, PORTS_USER);
-}
-
 Wwn portWwn(int32_t port)
 {
     Wwn wwn{};

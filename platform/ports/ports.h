@@ -42,7 +42,6 @@ std::vector<int32_t> portsWhere(Test test)
 // and their WWNs.
 std::vector<int32_t> listedPorts(const MOX_Session*, int32_t listing);
 std::vector<Wwn> mox_GetFilteredPortList(const MOX_Session*, int32_t listing);
-std::vector<Wwn> mox_GetPortList(const MOX_Session*);
 
 Wwn portWwn(int32_t port);
 

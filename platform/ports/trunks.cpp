@@ -1,14 +1,11 @@
 #include "platform/ports/trunks.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <numeric>
-#include <sstream>
 #include <string>
 
 #include "platform/ports/ports.h"
 #include "tarix/ag.h"
-#include "tarix/fspf.h"
 #include "tarix/trunk.h"
 
 namespace mox {
@@ -156,46 +153,6 @@ std::vector<TrunkMember> mox_GetNPortTrunkMembers(int32_t masterPort)
     for (const int32_t port : portsWhere([=](int32_t port) { return isInNPortTrunk(port, masterPort); }))
         members.push_back({port, portWwn(port)});
     return members;
-}
-
-std::optional<int32_t> getMasterPortNum(int32_t port)
-{
-    const auto* record = usablePort(port);
-    if (!record || !(record->flags & PortRecord::ACTIVE))
-        return std::nullopt;
-    int master = -1;
-    if (record->kind & (PortRecord::E_PORT | PortRecord::EX_PORT))
-        master = fportGetTMaster(switchHandle(), port);
-    else if (record->kind & PortRecord::F_TRUNK_MEMBER)
-        master = fportGetTFMaster(switchHandle(), port);
-    return master < 0 ? std::nullopt : std::optional(master);
-}
-
-std::optional<std::vector<Isl>> mox_GetISLList()
-{
-    const int size = fspfGetTopoSize();
-    if (size < 1)
-        return std::vector<Isl>();
-    std::string text(size, '\0');
-    int count = 0;
-    if (fspfGetTopology(text.data(), size, &count) <= 0)
-        return std::nullopt;
-    std::vector<Isl> links;
-    std::istringstream lines(text.c_str());
-    for (std::string line; static_cast<int>(links.size()) < count && lines >> line;) {
-        Isl& link = links.emplace_back();
-        sscanf(line.c_str(), "%d,%d,%d,%d,%d,%d", &link.domain, &link.neighbourDomain, &link.port, &link.neighbourPort,
-               &link.cost, &link.speed);
-    }
-    return links;
-}
-
-std::optional<Isl> mox_GetISLAttribs(int32_t isl)
-{
-    const auto links = mox_GetISLList();
-    if (!links)
-        return std::nullopt;
-    return isl >= 0 && isl < static_cast<int32_t>(links->size()) ? (*links)[isl] : Isl{};
 }
 
 } // namespace mox

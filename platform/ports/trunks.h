@@ -38,20 +38,4 @@ std::vector<int32_t> mox_GetTrunkAreaList();
 std::vector<int32_t> mox_GetNPortTrunkList();
 std::vector<TrunkMember> mox_GetNPortTrunkMembers(int32_t masterPort);
 
-// The master of the trunk that a port belongs to.
-std::optional<int32_t> getMasterPortNum(int32_t port);
-
-// A link from one switch of the fabric to the next.
-struct Isl {
-    int32_t cost = 0;
-    int32_t speed = 0;
-    int32_t domain = 0;
-    int32_t neighbourDomain = 0;
-    int32_t port = -1;
-    int32_t neighbourPort = -1;
-};
-// Nothing when the topology cannot be read.
-std::optional<std::vector<Isl>> mox_GetISLList();
-std::optional<Isl> mox_GetISLAttribs(int32_t isl); // all defaults when there is no such link
-
 } // namespace mox

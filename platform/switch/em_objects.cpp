@@ -79,12 +79,6 @@ int32_t mox_getEmChassisObject(MOX_EmChassisObject& out)
     return 0;
 }
 
-int32_t for_each_object(EmObjects objects, const std::function<int32_t(const MOX_EmObject&)>& test)
-{
-    return static_cast<int32_t>(
-        std::count_if(objects.rbegin(), objects.rend(), [&](const auto& object) { return test(object) == 0; }));
-}
-
 int32_t getEmObjIndex(EmObjects objects, int32_t number, bool orAbove,
                       const std::function<bool(const MOX_EmObject&)>& filter)
 {
@@ -112,19 +106,6 @@ int32_t getNumSensors(EmObjects objects)
         if (object.owner == -1 || object.owner == here)
             total += getObjNumSensors(object);
     return total;
-}
-
-int32_t getSensorByIndex(EmObjects objects, int32_t n)
-{
-    if (n < 1)
-        return -1;
-    for (const auto& object : objects) {
-        const int32_t sensors = getObjNumSensors(object);
-        if (n <= sensors)
-            return getSensorID(object, n);
-        n -= sensors;
-    }
-    return -1;
 }
 
 } // namespace mox

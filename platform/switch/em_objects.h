@@ -24,9 +24,6 @@ int32_t mox_getEmChassisObject(MOX_EmChassisObject& out);
 
 using EmObjects = std::span<const MOX_EmObject>;
 
-// For how many objects the test returns 0; the last one is asked first.
-int32_t for_each_object(EmObjects, const std::function<int32_t(const MOX_EmObject&)>& test);
-
 // The place of the first object with that number, or, with orAbove, that number or a higher one; the
 // number of objects when there is none. With a filter only those count for which it is true.
 int32_t getEmObjIndex(EmObjects, int32_t number, bool orAbove = false,
@@ -37,8 +34,6 @@ int32_t getObjNumSensors(const MOX_EmObject&);
 int32_t getSensorID(const MOX_EmObject&, int32_t sensor);
 // Those that the current logical switch sees: its own and the chassis's.
 int32_t getNumSensors(EmObjects);
-// The id of the n-th sensor of all objects, counted from 1; -1 when there is none.
-int32_t getSensorByIndex(EmObjects, int32_t n);
 
 // ---- The messages, for both sides. Records travel in a shared segment that the asking side makes,
 // whole and in their layout, with their integers in network byte order.

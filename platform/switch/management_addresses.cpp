@@ -175,17 +175,6 @@ int32_t readIpv6(const AddressOwner& owner, int32_t cp, Ipv6Settings& out)
     return 0;
 }
 
-// The switch's IPv6 addresses that are in use.
-std::vector<LocalAddress> switchIpv6Addresses()
-{
-    AddressTable table;
-    if (getIPAddresses(table) != 0)
-        return {};
-    std::erase_if(table.local,
-                  [](const LocalAddress& slot) { return !isOnline(slot) || !slot.belongsTo(IPADM_ETHERNET); });
-    return std::move(table.local);
-}
-
 } // namespace
 
 bool LocalAddress::belongsTo(ipAdmInterface interface, const AddressOwner& owner) const
@@ -414,39 +403,9 @@ int32_t getCpIpAddress(int32_t cp, Ipv4Settings& out)
     return 0;
 }
 
-int32_t getSwitchIpAddressV6(Ipv6Settings& out)
-{
-    return readIpv6({}, getThisCPNum(), out);
-}
-
 int32_t getCpIpAddressV6(int32_t cp, Ipv6Settings& out)
 {
     return readIpv6({IPADM_CP, cp}, cp, out);
-}
-
-bool preferredServerAddress(const char* text)
-{
-    if (!text)
-        return false;
-    if (!strchr(text, ':'))
-        return true;
-    const auto wanted = parseAddress(mox_getipv6_address_prefix(text).address);
-    if (!wanted)
-        return false;
-    const auto addresses = switchIpv6Addresses();
-    return std::any_of(addresses.begin(), addresses.end(), [&](const LocalAddress& slot) {
-        return sameAddress(slot.address, *wanted, AF_INET6) && slot.state() == "preferred";
-    });
-}
-
-std::vector<std::string> getNonDeprecatedIPV6Addrs()
-{
-    std::vector<std::string> texts;
-    for (const auto& slot : switchIpv6Addresses()) {
-        if (slot.state() != "deprecated")
-            texts.push_back(*getLocalIPAddrStrEx(slot));
-    }
-    return texts;
 }
 
 } // namespace mox

@@ -127,11 +127,6 @@ struct Ipv6Settings {
     std::vector<std::string> addresses; // with their prefix lengths
     std::vector<std::string> gateways;
 };
-int32_t getSwitchIpAddressV6(Ipv6Settings&);
 int32_t getCpIpAddressV6(int32_t cp, Ipv6Settings&);
-
-// Whether a client may be told to use that address of the switch: not when it is about to go.
-bool preferredServerAddress(const char* address);
-std::vector<std::string> getNonDeprecatedIPV6Addrs();
 
 } // namespace mox

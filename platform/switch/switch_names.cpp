@@ -80,13 +80,4 @@ mox_obj_err_t MOX_SetSwitchName(std::string_view name)
     return nameError(reply.code != 0 ? reply.code : status, refusal(status, request, reply));
 }
 
-int32_t mox_Fid2Swno(int32_t fabricId)
-{
-    constexpr int32_t searched = 16;
-    for (int32_t logicalSwitch = 0; logicalSwitch < searched; ++logicalSwitch)
-        if (ls_get_attribute(logicalSwitch, "FID", nullptr) == fabricId)
-            return logicalSwitch;
-    return -1;
-}
-
 } // namespace mox

@@ -14,7 +14,4 @@ std::string switchName(int32_t logicalSwitch); // at most 31 characters
 // Names the current logical switch. The record holds no error on success.
 mox_obj_err_t MOX_SetSwitchName(std::string_view name);
 
-// The first logical switch with a fabric id; -1: none.
-int32_t mox_Fid2Swno(int32_t fabricId);
-
 } // namespace mox

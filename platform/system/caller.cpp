@@ -49,17 +49,6 @@ std::string roleName(int32_t groupId)
 
 } // namespace
 
-bool mox_is_root_user()
-{
-    constexpr std::string_view root = "root";
-    if (const char* login = getenv("SWLOGNAME"))
-        return login == root;
-    char texts[1024];
-    passwd entry{};
-    passwd* account = nullptr;
-    return getpwuid_r(geteuid(), &entry, texts, sizeof texts, &account) == 0 && account && account->pw_name == root;
-}
-
 // The functions of the C library change every thread.
 int32_t zrvt_setuid(uid_t user)
 {

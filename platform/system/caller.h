@@ -13,8 +13,6 @@
 
 namespace mox {
 
-bool mox_is_root_user(); // by its login name, or else by the effective user id
-
 // Both change the calling thread only; 0 on success.
 int32_t zrvt_setuid(uid_t user);
 int32_t zrvt_setreuid(uid_t realUser, uid_t effectiveUser);

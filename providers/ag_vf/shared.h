@@ -5,20 +5,14 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
-#include "platform/ports/port_lists.h"
+#include "core/kit/refusals.h"
+#include "platform/ports/slot_port_text.h"
 
 namespace mox {
 
 [[noreturn]] inline void refuseInvalidInput(const ObjectRequest& request)
 {
     request.refuse(MOX_INVALID_PARAMETER, "Invalid input(s)");
-}
-
-// The slots of some classes serve REST requests alone.
-inline void requireRest(const ObjectRequest& request)
-{
-    if (!request.isRest())
-        fail(MOX_INVALID_OPCODE);
 }
 
 // Takes the decimal number that a text begins with off it, with its blanks and its sign. Nothing when there is none,
@@ -43,11 +37,6 @@ inline std::optional<SlotPort> mox_ag_get_slotport(std::string_view text)
     text.remove_prefix(1);
     const auto port = takeDecimal(text);
     return port && text.empty() ? std::optional(SlotPort{*slot, *port}) : std::nullopt;
-}
-
-inline std::string slotPortText(int32_t slot, int32_t port)
-{
-    return format("%d/%d", slot, port);
 }
 
 } // namespace mox

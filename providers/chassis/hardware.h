@@ -5,6 +5,7 @@
 
 #include "core/kit/provider.h"
 #include "platform/allocated.h"
+#include "platform/application_error.h"
 #include "tarix/em_units.h"
 
 namespace mox {
@@ -19,11 +20,6 @@ constexpr int32_t hoursInDay = 24;
 inline mox_obj_err_t monitorError(int32_t code, std::string_view text)
 {
     return platformError(code, text, MOX_ERROR, MOX_AREA_ENVIRONMENTAL_MONITOR);
-}
-
-inline mox_obj_err_t applicationError(int32_t code, std::string_view text, int32_t severity = MOX_ERROR)
-{
-    return platformError(code, text, severity, MOX_AREA_APPLICATION);
 }
 
 // What a fixed-port switch answers when it is asked for something that only a chassis has.

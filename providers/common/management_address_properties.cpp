@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/application_error.h"
 #include "platform/system/child.h"
 #include "platform/text/addresses.h"
 #include "tarix/chassis.h"
@@ -460,8 +461,7 @@ bool mox_set_ip_address(PropertySet& set, AddressTable& table, ipAdmInterface in
             return false;
         }
         if (write(*next++, text).refused()) {
-            set.report(platformError(-1, "Could not set IP address", MOX_ERROR, MOX_AREA_APPLICATION),
-                       static_cast<int32_t>(&text - texts.data()));
+            set.report(applicationError(-1, "Could not set IP address"), static_cast<int32_t>(&text - texts.data()));
             return false;
         }
     }

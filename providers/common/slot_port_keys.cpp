@@ -54,14 +54,6 @@ MOX_Result readLanPort(MOX_Session* session, MOX_Instance& instance, const std::
                   format("GE port %d/LAN is not present in the system", *slot));
 }
 
-MOX_Result addKey(MOX_Session* session, MOX_Instance& instance, const char* name, int32_t value)
-{
-    const MOX_PropertyDesc descriptor{.type = mox_ptype_uint16, .name = name, .isKey = 1};
-    MOX_Property key{&descriptor};
-    key.value.uint16 = static_cast<uint16_t>(value);
-    return MOX_AddProperty(session, &instance, &key);
-}
-
 } // namespace
 
 MOX_Result mox_get_slot_port_key_values(MOX_Session* session, MOX_Instance& instance, const SlotPortKeys& keys,
@@ -90,20 +82,6 @@ MOX_Result mox_get_slot_port_key_values(MOX_Session* session, MOX_Instance& inst
     return refuse(
         session, instance, MOX_INVALID_PARAMETER,
         format("%s %d/%d is not present in the system", kind == PortKind::GE ? "GE port" : "Port", out.slot, out.port));
-}
-
-InstancePtr createFCIPPortStatsObjectKeys(MOX_Session* session, const uint8_t* targetWwn, int32_t slot, int32_t port,
-                                          int32_t index)
-{
-    const auto* statistics = MOX_getClassByName("ZORVANT_FCIPStats");
-    if (!statistics)
-        fail(MOX_INVALID_PARAMETER, "Cannot find class");
-    auto created = newInstance(session, targetWwn, *statistics->classId);
-    check(created.result);
-    check(addKey(session, *created.instance, "Slot", slot));
-    check(addKey(session, *created.instance, "GigEPort", port));
-    check(addKey(session, *created.instance, "Index", index));
-    return std::move(created.instance);
 }
 
 } // namespace mox

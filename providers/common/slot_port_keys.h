@@ -18,8 +18,4 @@ struct SlotPortKeys {
 // Reads them and looks whether the port exists. A failure puts its error on the object.
 MOX_Result mox_get_slot_port_key_values(MOX_Session*, MOX_Instance&, const SlotPortKeys&, SlotPort& out, PortKind);
 
-// A key of the FCIP statistics class, which comes with a plug-in module.
-InstancePtr createFCIPPortStatsObjectKeys(MOX_Session*, const uint8_t* targetWwn, int32_t slot, int32_t port,
-                                          int32_t index);
-
 } // namespace mox

@@ -4,11 +4,11 @@
 #include <initializer_list>
 
 #include "core/kit/provider.h"
+#include "core/kit/refusals.h"
 
 // Other families have helpers of the same names.
 namespace mox::inline identity_access {
 
-constexpr char extraParameters[] = "Invalid or extra parameters in input request";
 constexpr char invalidParameters[] = "Invalid input parameters";
 
 // What the security libraries have refused.

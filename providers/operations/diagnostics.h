@@ -4,6 +4,7 @@
 #include <charconv>
 
 #include "core/kit/method_objects.h"
+#include "platform/application_error.h"
 
 namespace mox::diagnostics {
 
@@ -31,11 +32,6 @@ inline MOX_Result withSoleInput(MOX_Session* session, MOX_Operation* operation, 
                  {.className = input.className, .foreignText = input.foreignText, .foreignOpcode = MOX_OP_EXTRINSIC},
                  handler);
     return success();
-}
-
-inline mox_obj_err_t applicationError(int32_t code, std::string_view text)
-{
-    return platformError(code, text, MOX_ERROR, MOX_AREA_APPLICATION);
 }
 
 // As refuse(), where clients expect the error under another opcode.

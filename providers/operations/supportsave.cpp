@@ -7,6 +7,7 @@
 #include "core/kit/provider.h"
 #include "core/requests/execute.h"
 #include "core/requests/extrinsic.h"
+#include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/system/child.h"
 #include "providers/operations/classes.h"
@@ -94,7 +95,7 @@ mox_obj_err_t errorOf(int status)
         copyText(text, "Supportsave operation failed due to unexpected close");
     else if (ss_error_string(status, text, sizeof text) == 0)
         copyText(text, "Supportsave operation failed");
-    return platformError(status, text, MOX_ERROR, MOX_AREA_APPLICATION);
+    return applicationError(status, text);
 }
 
 } // namespace

@@ -2,18 +2,13 @@
 #pragma once
 
 #include "core/kit/required.h"
-#include "platform/ports/port_lists.h"
+#include "platform/ports/slot_port_text.h"
 #include "platform/ports/ports.h"
+#include "platform/switch/system_name.h"
 
 namespace mox {
 
 inline constexpr char switchClassName[] = "Zorvant_Switch";
-
-// What the key SystemName holds.
-inline std::string systemName(const Wwn& owner = switchWwn())
-{
-    return wwnText(seenByAdminDomain(owner).data());
-}
 
 // The three keys that say whose object it is, and of what class.
 inline void setSystemKeys(MOX_Session* session, MOX_Instance& object, const std::string& system)
@@ -38,10 +33,9 @@ inline SlotPort placeOf(int32_t port)
     return place;
 }
 
-inline std::string slotPortText(int32_t port)
+inline std::string slotPortOfIndex(int32_t port)
 {
-    const auto place = placeOf(port);
-    return format("%d/%d", place.slot, place.port);
+    return slotPortText(placeOf(port));
 }
 
 } // namespace mox

@@ -4,6 +4,7 @@
 #include "core/kit/list_values.h"
 #include "core/kit/method_objects.h"
 #include "platform/allocated.h"
+#include "platform/text/beginnings.h"
 #include "providers/security/errors.h"
 #include "tarix/acl.h"
 #include "tarix/ad.h"
@@ -20,11 +21,6 @@ inline const char* textOr(const char* text, const char* otherwise)
 inline bool contains(std::string_view text, std::string_view piece)
 {
     return text.find(piece) != text.npos;
-}
-
-inline bool beginsWith(std::string_view text, std::string_view word)
-{
-    return matchesWord(text, word, Match::LeadingAnyCase);
 }
 
 // ---- Requests

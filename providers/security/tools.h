@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "core/kit/refusals.h"
 #include "platform/system/child.h"
 #include "tarix/transfer.h"
 
@@ -13,7 +14,6 @@ namespace mox {
 
 constexpr char cipherTool[] = "/tarix/rbin/cipherutil";
 constexpr char certificateTool[] = "/tarix/cliexec/seccertmgmt";
-constexpr char extraParameters[] = "Invalid or extra parameters in input request";
 
 // For the commands that may make keys or run the self-tests.
 constexpr std::chrono::minutes cryptoTimeLimit{10};

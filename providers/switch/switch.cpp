@@ -7,6 +7,7 @@
 #include "core/kit/rule_table.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
+#include "platform/switch/system_name.h"
 #include "providers/switch/classes.h"
 #include "tarix/ad.h"
 #include "tarix/geps.h"
@@ -149,7 +150,7 @@ bool mox::mox_ValidateSwitchInstance(MOX_Session* session, MOX_Instance& instanc
     const auto name = findText(instance, ZORVANT_SWITCH_NAME_ID);
     if (!name)
         return missing("Missing key property Name");
-    if (sameText(*name, wwnText(seenByAdminDomain(switchWwn()).data())))
+    if (sameText(*name, systemName()))
         return true;
     addPropertyError(session, instance, ZORVANT_SWITCH_NAME_ID, libraryError(MOX_INVALID_PARAMETER, "WWN is invalid"));
     return false;
@@ -187,7 +188,7 @@ MOX_Result mox_CreateSwitchObjectKeys(MOX_Session* session, const uint8_t* targe
         Wwn wwn;
         std::copy_n(switchWwn, wwn.size(), wwn.begin());
         set(session, **out, ZORVANT_SWITCH_CREATIONCLASSNAME_ID, className);
-        set(session, **out, ZORVANT_SWITCH_NAME_ID, wwnText(seenByAdminDomain(wwn).data()));
+        set(session, **out, ZORVANT_SWITCH_NAME_ID, systemName(wwn));
         return success();
     });
 }

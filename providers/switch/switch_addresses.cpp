@@ -1,5 +1,6 @@
 // Zorvant_Switch: its management addresses. Changes go to one table, which is written after the last
 // property.
+#include "platform/application_error.h"
 #include "platform/switch/features.h"
 #include "platform/switch/switch_records.h"
 #include "providers/common/management_address_properties.h"
@@ -101,7 +102,7 @@ void getGateway(SwitchGet& get)
 {
     const auto gateway = getGWIPAddrStr(get.addresses, getThisCPNum());
     if (!gateway)
-        get.report(platformError(-1, "Could not get Local address", MOX_ERROR, MOX_AREA_APPLICATION));
+        get.report(applicationError(-1, "Could not get Local address"));
     get.value(gateway.value_or(""));
 }
 
@@ -112,7 +113,7 @@ void setGateway(SwitchSet& set)
         return set.reportInvalid("ipAdmAddrValid verification failed");
     const auto written = setGwIpAddr(set.addresses, gateway, getThisCPNum());
     if (written.refused())
-        return set.report(platformError(-1, "Could not set GW IpAddr", MOX_ERROR, MOX_AREA_APPLICATION));
+        return set.report(applicationError(-1, "Could not set GW IpAddr"));
     set.addressesChanged |= written.changed;
 }
 

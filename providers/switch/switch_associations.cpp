@@ -1,6 +1,7 @@
 // Zorvant_Switch: the ports and modules that belong to the switch.
 #include <iterator>
 
+#include "platform/text/beginnings.h"
 #include "providers/ports/ports.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
@@ -25,7 +26,7 @@ constexpr std::string_view excludedPorts = "GetAllBNExcludedPorts"; // there are
 
 bool begins(const MOX_ClassId& association, std::string_view name)
 {
-    return sameText(std::string_view(association.name).substr(0, name.size()), name);
+    return beginsWith(association.name, name);
 }
 
 using Enumeration = decltype(MOX_EnumerateInstances);

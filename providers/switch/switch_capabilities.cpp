@@ -1,4 +1,5 @@
 // Zorvant_Switch: what it is and what it can do.
+#include "platform/application_error.h"
 #include "platform/switch/hardware.h"
 #include "platform/switch/switch_records.h"
 #include "platform/allocated.h"
@@ -35,7 +36,7 @@ void getFirmwareVersion(SwitchGet& get)
         return;
     const auto line = textOfField(release.version);
     if (line.size() <= introduction)
-        return get.report(platformError(-1, "get_release_info failed", MOX_ERROR, MOX_AREA_APPLICATION));
+        return get.report(applicationError(-1, "get_release_info failed"));
     get.value("v" + std::string(line.substr(introduction)));
 }
 

@@ -2,6 +2,7 @@
 #include <arpa/inet.h>
 
 #include "core/kit/list_values.h"
+#include "platform/application_error.h"
 #include "providers/common/management_address_properties.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
@@ -51,7 +52,7 @@ void setStaticGateways(SwitchSet& set)
         return set.reportInvalid(refusal);
     const auto ipv4 = setGwIpAddr(set.addresses, wanted.ipv4.empty() ? "0.0.0.0" : wanted.ipv4, getThisCPNum());
     if (ipv4.refused())
-        set.report(platformError(-1, "Could not set ipv4 GW IpAddr", MOX_ERROR, MOX_AREA_APPLICATION));
+        set.report(applicationError(-1, "Could not set ipv4 GW IpAddr"));
     const auto ipv6 = setIpv6GwIpAddr(set.addresses, wanted.ipv6);
     if (ipv6.refused())
         set.reportInvalid("Not a valid ipaddress");

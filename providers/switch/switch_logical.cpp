@@ -1,4 +1,5 @@
 // Zorvant_Switch: its place among the virtual fabrics, the name of its fabric, and interoperability.
+#include "platform/application_error.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
 #include "platform/allocated.h"
@@ -13,18 +14,13 @@ namespace mox {
 
 namespace {
 
-mox_obj_err_t attributeError(int32_t status, std::string_view text)
-{
-    return platformError(status, text, MOX_ERROR, MOX_AREA_APPLICATION);
-}
-
 // ---- Virtual fabrics
 
 void getBaseSwitch(SwitchGet& get)
 {
     const int32_t base = switchAttribute("BSW");
     if (base < 0)
-        return get.report(attributeError(base, "Could not get base switch information"));
+        return get.report(applicationError(base, "Could not get base switch information"));
     get.value(base != 0);
 }
 
@@ -32,7 +28,7 @@ void getFabricId(SwitchGet& get)
 {
     const int32_t fabricId = switchAttribute("FID");
     if (fabricId < 0)
-        return get.report(attributeError(fabricId, "Could not get VFID of the switch"));
+        return get.report(applicationError(fabricId, "Could not get VFID of the switch"));
     const int shown = get.isRest() ? VF_ENABLED() : 1;
     if (shown == 0 || shown == 1)
         get.value(shown ? fabricId : -1);
@@ -113,7 +109,7 @@ void setAddressingMode(SwitchSet& set)
     if (!switchIsDisabled())
         return set.report(libraryError(-1, switchMustBeDisabled));
     if (const auto status = changeAddressMode(static_cast<int32_t>(set.integer())); status.failed())
-        set.report(attributeError(status.code, status.text));
+        set.report(applicationError(status.code, status.text));
 }
 
 void getAddressModeWord(SwitchGet& get)
@@ -151,7 +147,7 @@ void applyInteropMode(SwitchSet& set)
 {
     std::string message;
     if (set.interopMode && mox_setInteropMode(*set.interopMode, message, set.domainOffset) != 0)
-        addPropertyError(set.session, set.instance, ZORVANT_SWITCH_INTEROPMODE_ID, attributeError(-1, message));
+        addPropertyError(set.session, set.instance, ZORVANT_SWITCH_INTEROPMODE_ID, applicationError(-1, message));
 }
 
 } // namespace mox

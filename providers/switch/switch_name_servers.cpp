@@ -2,6 +2,7 @@
 // platform.
 #include <cctype>
 
+#include "platform/application_error.h"
 #include "platform/text/addresses.h"
 #include "platform/text/values.h"
 #include "providers/switch/classes.h"
@@ -13,15 +14,10 @@ namespace mox {
 
 namespace {
 
-mox_obj_err_t serviceError(int status, const char* text, int32_t severity = MOX_ERROR)
-{
-    return platformError(status, text, severity, MOX_AREA_APPLICATION);
-}
-
 void store(SwitchSet& set, const NameServers& record, const char* failureText)
 {
     if (const int status = domNsSet(&record))
-        set.report(serviceError(status, failureText));
+        set.report(applicationError(status, failureText));
 }
 
 // ---- Domain name
@@ -30,7 +26,7 @@ void getDomainName(SwitchGet& get)
 {
     NameServers record{};
     if (const int status = domNsGet(&record))
-        return get.report(serviceError(status, "Domain Name is not set", MOX_WARNING));
+        return get.report(applicationError(status, "Domain Name is not set", MOX_WARNING));
     get.value(record.domain);
 }
 
@@ -49,7 +45,7 @@ void setDomainName(SwitchSet& set)
     NameServers record{};
     if (const int status = domNsGet(&record)) {
         if (!set.isRest())
-            set.report(serviceError(status, "Domain name retrieval failed"));
+            set.report(applicationError(status, "Domain name retrieval failed"));
         else if (!name.empty())
             set.reportInvalid("Need to configure at least one DNS server IP before domain name");
         return;
@@ -69,7 +65,7 @@ void getServers(SwitchGet& get)
 {
     NameServers record{};
     if (const int status = domNsGet(&record))
-        return get.report(serviceError(status, "DNS Servers are not set", MOX_WARNING));
+        return get.report(applicationError(status, "DNS Servers are not set", MOX_WARNING));
     std::vector<std::string> servers;
     for (const char* server : record.servers) {
         if (*server)
@@ -106,7 +102,7 @@ void setServers(SwitchSet& set)
     const auto servers = listedTexts(*set.property);
     NameServers record{};
     if (const int status = domNsGet(&record); status != 0 && !set.isRest())
-        return set.report(serviceError(status, "domNsGet failed"));
+        return set.report(applicationError(status, "domNsGet failed"));
     if (servers.empty() && (set.isRest() || !set.texts().empty())) // a plain list without any item only empties them
         return resetServers(set, record);
     if (!areServers(set, servers))

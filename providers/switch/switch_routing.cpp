@@ -1,5 +1,6 @@
 // Zorvant_Switch: the routing policy (APT), dynamic load sharing (DLS) and in-order delivery (IOD).
 #include "core/kit/list_values.h"
+#include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
@@ -292,7 +293,7 @@ void mox_get_iodDelaylist(SwitchGet& get)
 {
     IodDelays delays{};
     if (const int status = iodDelayShow(fgetMyDomain(switchHandle()), &delays))
-        return get.report(platformError(status, "iodDelayShow failed", MOX_ERROR, MOX_AREA_APPLICATION));
+        return get.report(applicationError(status, "iodDelayShow failed"));
     std::vector<std::string> texts;
     for (int i = 0; i < std::min(delays.count, iodDelayLimit); ++i)
         texts.push_back(format("%d,%d", delays.entries[i].domain, delays.entries[i].delay));

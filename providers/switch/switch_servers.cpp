@@ -1,5 +1,7 @@
 // Zorvant_Switch: its clock servers and syslog servers.
 #include "core/kit/list_values.h"
+#include "platform/application_error.h"
+#include "platform/switch/clock.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "platform/text/values.h"
@@ -20,23 +22,14 @@ mox_obj_err_t clockError(int status, const char* text)
     return platformError(status, text, MOX_ERROR, MOX_AREA_TIME_SERVER);
 }
 
-int readClockText(int (*read)(char**), std::string& text)
-{
-    char* given = nullptr;
-    const int status = read(&given);
-    const Allocated<char> owner(given);
-    text = given ? given : "";
-    return status;
-}
-
 // The active one first.
 void getClockServers(SwitchGet& get)
 {
     std::string active;
     std::string configured;
-    int status = readClockText(tsGetClockServer, active);
+    int status = askClockText(tsGetClockServer, active);
     if (status == 0)
-        status = readClockText(tsGetClockServerList, configured);
+        status = askClockText(tsGetClockServerList, configured);
     if (status != 0)
         return get.report(clockError(status, "tsGetClockServer failed"));
     auto servers = splitList(configured, ";");
@@ -72,16 +65,11 @@ struct RefusedServer {
     int status;
 };
 
-mox_obj_err_t syslogError(int status, const char* text)
-{
-    return platformError(status, text, MOX_ERROR, MOX_AREA_APPLICATION);
-}
-
 std::optional<SyslogList> readSyslogServers(PropertyTurn& turn)
 {
     SyslogServers record{};
     if (const int status = syslogdIpGetNew(&record)) {
-        turn.report(syslogError(status, "syslogdIpGet failed"));
+        turn.report(applicationError(status, "syslogdIpGet failed"));
         return std::nullopt;
     }
     SyslogList servers;
@@ -95,7 +83,7 @@ std::optional<int> readFacility(SwitchGet& get)
     const int facility = syslogdFacilityGet();
     if (facility >= 0)
         return facility;
-    get.report(syslogError(facility, "syslogFacilityGet failed"));
+    get.report(applicationError(facility, "syslogFacilityGet failed"));
     return std::nullopt;
 }
 
@@ -140,7 +128,7 @@ std::vector<RefusedServer> replaceServers(SwitchSet& set, const SyslogList& serv
     if (!former)
         return {};
     if (const int status = syslogdIpClear(); status != 0 && !former->empty()) {
-        set.report(syslogError(status, "syslogdIpClear failed"));
+        set.report(applicationError(status, "syslogdIpClear failed"));
         return {};
     }
     auto refused = addServers(servers);
@@ -150,7 +138,7 @@ std::vector<RefusedServer> replaceServers(SwitchSet& set, const SyslogList& serv
     }
     for (const auto& server : servers)
         if (const int status = server.facility ? syslogdFacilitySet(*server.facility) : 0)
-            set.report(syslogError(status, "syslog set facility failed"));
+            set.report(applicationError(status, "syslog set facility failed"));
     return refused;
 }
 
@@ -160,7 +148,7 @@ void setSyslogAddresses(SwitchSet& set)
     for (auto& address : listedTexts(*set.property))
         servers.push_back({std::move(address)});
     for (const auto& refused : replaceServers(set, servers))
-        set.report(syslogError(refused.status, "syslogdIpAdd failed"));
+        set.report(applicationError(refused.status, "syslogdIpAdd failed"));
 }
 
 // The value is "port,secure,facility"; what is left out is 0.
@@ -207,7 +195,7 @@ void getFacility(SwitchGet& get)
 void setFacility(SwitchSet& set)
 {
     if (const int status = syslogdFacilitySet(static_cast<int>(set.integer())))
-        set.report(syslogError(status, "syslog set error failed"));
+        set.report(applicationError(status, "syslog set error failed"));
 }
 
 constexpr SwitchRule rules[] = {

@@ -1,4 +1,5 @@
 // Zorvant_Switch: services that can be turned on and off, and the applications that it hosts.
+#include "platform/application_error.h"
 #include "platform/events.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
@@ -56,9 +57,8 @@ void setPersistentState(SwitchSet& set)
         return;
     const int status = fswitchCfgPersistent(switchHandle(), disable, 1);
     if (status != 0 && status != 1)
-        set.report(platformError(status,
-                                 disable ? "switchCfgPersistentDisable failed" : "switchCfgPersistentEnable failed",
-                                 MOX_ERROR, MOX_AREA_APPLICATION));
+        set.report(applicationError(status, disable ? "switchCfgPersistentDisable failed"
+                                                    : "switchCfgPersistentEnable failed"));
 }
 
 // ---- Security. IPsec is in no switch any more.

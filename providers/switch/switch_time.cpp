@@ -4,6 +4,8 @@
 #include <dirent.h>
 #include <sys/stat.h>
 
+#include "platform/application_error.h"
+#include "platform/switch/clock.h"
 #include "platform/system/child.h"
 #include "platform/system/paths.h"
 #include "platform/system/restart.h"
@@ -72,29 +74,11 @@ void getZoneOffset(SwitchGet& get)
     get.value(hours * minutesPerHour + minutes);
 }
 
-int applyZoneOffset(int hours, int minutes)
-{
-    constexpr int noZoneOfThatOffset = -200;
-    if (!tsUsingNewTimeZoneFormat())
-        return setTsTimeZoneExt(hours, minutes);
-    const Allocated<char> name{tsGetTZFileName(hours, minutes)};
-    return name ? tsSetSystemTZNameExt(name.get()) : noZoneOfThatOffset;
-}
-
-const char* zoneRefusal(int status)
-{
-    if (status == TS_BAD_HOURS)
-        return "Timezone setting failed: Invalid offset hours value specified";
-    if (status == TS_BAD_COMBINATION)
-        return "Timezone setting failed: Invalid offset hours and minutes combination specified";
-    return "Timezone setting failed: Invalid offset minutes value specified";
-}
-
 void setZoneOffset(SwitchSet& set)
 {
     const auto [hours, minutes] = std::div(static_cast<int>(set.integer()), minutesPerHour);
     if (const int status = tsValidateTimeZone(hours, minutes))
-        return set.reportOperation(libraryError(status, zoneRefusal(status)));
+        return set.reportOperation(libraryError(status, refusalOfZoneOffset(status)));
     if (const int status = applyZoneOffset(hours, minutes))
         set.report(libraryError(status, "Timezone setting failed: Invalid offset value specified"));
 }
@@ -140,7 +124,7 @@ void getRebootReason(SwitchGet& get)
 {
     CpStatus active{};
     if (const int status = getActiveStatus(&active))
-        return get.report(platformError(status, "getActiveStatus failed", MOX_ERROR, MOX_AREA_APPLICATION));
+        return get.report(applicationError(status, "getActiveStatus failed"));
     get.value(textOfField(active.rebootReason).substr(0, sizeof active.rebootReason - 1));
 }
 

@@ -21,24 +21,9 @@ ListNode* lstFirst(const List* list)
     return list->first;
 }
 
-ListNode* lstLast(const List* list)
-{
-    return list->last;
-}
-
 ListNode* lstNext(const ListNode* node)
 {
     return node->next;
-}
-
-ListNode* lstPrevious(const ListNode* node)
-{
-    return node->previous;
-}
-
-int lstCount(const List* list)
-{
-    return list->count;
 }
 
 ListNode* lstGet(List* list)
@@ -60,9 +45,4 @@ void lstFree(List* list)
 {
     while (ListNode* node = lstGet(list))
         free(node);
-}
-
-void lstShallowCopy(List* destination, const List* source)
-{
-    *destination = *source;
 }

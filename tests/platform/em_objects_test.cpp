@@ -139,20 +139,7 @@ TEST_F(EmObjectsTest, ObjectsAndSensorsAreFoundByNumber)
     EXPECT_EQ(getEmObjIndex(objects, 5, true), 3);
     EXPECT_EQ(getEmObjIndex(objects, 2, true, [](const auto& object) { return !object.absent; }), 2);
 
-    EXPECT_EQ(getSensorByIndex(objects, 2), 102);
-    EXPECT_EQ(getSensorByIndex(objects, 3), 401);
-    EXPECT_EQ(getSensorByIndex(objects, 7), 901);
-    EXPECT_EQ(getSensorByIndex(objects, 8), -1);
-    EXPECT_EQ(getSensorByIndex(objects, 0), -1);
     EXPECT_EQ(getNumSensors(objects), 3); // not those of logical switch 5
-
-    std::vector<int32_t> visited;
-    const auto present = for_each_object(objects, [&](const auto& object) {
-        visited.push_back(object.number);
-        return object.absent;
-    });
-    EXPECT_EQ(present, 3);
-    EXPECT_EQ(visited, (std::vector<int32_t>{9, 4, 2, 1}));
 }
 
 TEST_F(EmObjectsTest, TheDaemonJudgesThreadUpdates)

@@ -15,36 +15,14 @@ protected:
     GigePortsTest() { tarix::reset(tarix::Preset::Chassis); }
 };
 
-TEST_F(GigePortsTest, VisitsThePortsOfTheSwitch)
+TEST_F(GigePortsTest, ListsThePortsOfTheSwitch)
 {
     tarix::moveGePort(1, 1);
     tarix::model().records.gePorts[2].flags = 0;
-    std::vector<int32_t> seen;
-    const auto all = for_each_GigE_port([&](const GigePort& port) {
-        EXPECT_EQ(port.slot, 3);
-        seen.push_back(port.port);
-        return success();
-    });
-    EXPECT_EQ(all.visited, 16);
-    EXPECT_EQ(seen[1], 3);
-
-    seen.clear();
-    const auto some = for_each_GigE_port([&](const GigePort& port) {
-        seen.push_back(port.index);
-        return seen.size() == 3 ? failure(MOX_FAILED, "third") : success();
-    });
-    EXPECT_EQ(some.result.code, MOX_FAILED);
-    EXPECT_EQ(some.visited, 2);
-    EXPECT_EQ(for_each_GigE_port(nullptr).visited, 0);
-}
-
-TEST_F(GigePortsTest, FindsPortsForTunnels)
-{
-    for (const int port : {4, 9})
-        tarix::model().gePorts[port].capabilities[0] = GE_EXTENSION;
-    EXPECT_EQ(getNextGigePort(-1), 4);
-    EXPECT_EQ(getNextGigePort(4), 9);
-    EXPECT_EQ(getNextGigePort(9), -1);
+    const auto ports = gigePorts();
+    ASSERT_EQ(ports.size(), 16u);
+    EXPECT_EQ(ports[1].slot, 3);
+    EXPECT_EQ(ports[1].port, 3);
 }
 
 TEST_F(GigePortsTest, NamesPorts)
@@ -69,14 +47,6 @@ TEST_F(GigePortsTest, TellsTheKindsApart)
     EXPECT_EQ(get_esm_port_type_from_slot_port(3, 14), ESM_LAN_PORT);
     EXPECT_EQ(get_esm_port_type_from_slot_port(3, 17), ESM_XGE_PORT);
     EXPECT_EQ(get_esm_port_type_from_slot_port(1, 17), ESM_GE_PORT);
-}
-
-TEST_F(GigePortsTest, RefusesUnknownManagementInterfaces)
-{
-    for (const int interface : {-1, 2, 4}) {
-        EXPECT_EQ(mox_getEthernetPortLinkState(interface), std::nullopt);
-        EXPECT_EQ(mox_getEthernetPortLinkSpeed(interface), std::nullopt);
-    }
 }
 
 } // namespace

@@ -154,14 +154,11 @@ TEST_F(FixedPortAddressTest, AChangedTableGoesBackToThePlatform)
     EXPECT_TRUE(setAddresses({"192.0.2.99", "2001:db8::1/64"}));
     EXPECT_EQ(setIPAddresses(table), 0);
     SwitchIpv4Settings ipv4;
-    Ipv6Settings ipv6;
     EXPECT_EQ(getSwitchIpAddress(ipv4), 0);
-    EXPECT_EQ(getSwitchIpAddressV6(ipv6), 0);
     EXPECT_EQ(ipv4.address, "192.0.2.99");
     EXPECT_EQ(ipv4.mask, "255.255.255.0");
     EXPECT_EQ(ipv4.gateway, "192.0.2.1");
     EXPECT_EQ(ipv4.ipfcAddress, "0.0.0.0");
-    EXPECT_EQ(ipv6.addresses, Texts{"2001:db8::1/64"});
 
     EXPECT_EQ(getCpIpAddress(0, ipv4), 0);
     EXPECT_EQ(ipv4.address, "192.0.2.21");
@@ -169,23 +166,6 @@ TEST_F(FixedPortAddressTest, AChangedTableGoesBackToThePlatform)
     EXPECT_EQ(ipv4.address, "none");
     tarix::fail("ipAdmIpAddrGet", -7);
     EXPECT_EQ(getCpIpAddress(0, ipv4), -7);
-}
-
-TEST_F(FixedPortAddressTest, ServerAddressesThatAreAboutToGo)
-{
-    EXPECT_TRUE(setAddresses({"2001:db8::10/64"}));
-    auto& address = table.local[1];
-    const auto check = [&](uint32_t flag, bool preferred, bool listed) {
-        address.flags = flag;
-        EXPECT_EQ(setIPAddresses(table), 0);
-        EXPECT_EQ(preferredServerAddress("2001:db8::10"), preferred);
-        EXPECT_EQ(getNonDeprecatedIPV6Addrs(), listed ? Texts{"2001:db8::10/64"} : Texts{});
-    };
-    check(0, true, true);
-    EXPECT_FALSE(preferredServerAddress("2001:db8::1")); // which the address only begins with
-    check(IPADM_TENTATIVE, false, true);
-    check(IPADM_DEPRECATED, false, false);
-    EXPECT_TRUE(preferredServerAddress("203.0.113.9"));
 }
 
 TEST_F(FixedPortAddressTest, GatewayList)

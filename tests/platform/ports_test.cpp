@@ -42,7 +42,7 @@ TEST_F(PortsTest, ListsThePortsThatMayBeUsed)
 {
     record(5).attributes |= PortRecord::HIDDEN;
     record(6).flags &= ~PortRecord::VALID;
-    const auto list = mox_GetPortList(nullptr);
+    const auto list = mox_GetFilteredPortList(nullptr, PORTS_USER);
     ASSERT_EQ(list.size(), 62u);
     EXPECT_EQ(list[4], wwn(4));
     EXPECT_EQ(list[5], wwn(7));
@@ -55,7 +55,7 @@ TEST_F(PortsTest, ListsThePortsThatMayBeUsed)
 TEST_F(ChassisPortsTest, SeesThePortsOfItsLogicalSwitch)
 {
     setMySwitch(3);
-    EXPECT_EQ(mox_GetPortList(nullptr).size(), 16u);
+    EXPECT_EQ(mox_GetFilteredPortList(nullptr, PORTS_USER).size(), 16u);
     EXPECT_EQ(mox_GetTrunkMaster(0), wwn(64));
     EXPECT_FALSE(isUserPort(0));
 
@@ -74,8 +74,6 @@ TEST_F(PortsTest, FindsIslTrunksByTheirPlace)
     EXPECT_EQ(mox_GetTrunkMaster(1), std::nullopt);
     EXPECT_FALSE(mox_GetTrunkMembers(1));
     EXPECT_FALSE(mox_GetTrunkMembers(-1));
-    EXPECT_EQ(getMasterPortNum(17), 16);
-    EXPECT_EQ(getMasterPortNum(0), std::nullopt);
 
     for (int port = 40; port < 50; ++port)
         tarix::model().ports[port].trunkMaster = 16;
@@ -109,7 +107,6 @@ TEST_F(PortsTest, ReadsTrunkAreas)
     EXPECT_EQ(mox_GetTrunkAreaList(), (Ports{32, 36}));
     EXPECT_EQ(portsOf(mox_GetFPortTrunkMembers(32).value()), (Ports{32, 33, 34, 35}));
     EXPECT_FALSE(mox_GetFPortTrunkMembers(33));
-    EXPECT_EQ(getMasterPortNum(35), 32);
     EXPECT_EQ(getLgcPWWNforTAEnabledPort(33), wwn(logicalPort));
     EXPECT_EQ(getLgcPWWNforTAEnabledPort(36), std::nullopt);
 
@@ -138,24 +135,6 @@ TEST_F(PortsTest, ReadsTheTrunksOfAnAccessGateway)
     EXPECT_TRUE(mox_GetNPortTrunkMembers(255).empty());
     EXPECT_EQ(portsOf(mox_GetNPortTrunkMembers(1)), (Ports{1, 2}));
     EXPECT_TRUE(mox_GetNPortTrunkMembers(2).empty());
-}
-
-TEST_F(PortsTest, ReadsTheLinksBetweenSwitches)
-{
-    const auto links = mox_GetISLList();
-    ASSERT_TRUE(links);
-    ASSERT_EQ(links->size(), 2u);
-    const Isl second = mox_GetISLAttribs(1).value();
-    EXPECT_EQ(second.domain, 1);
-    EXPECT_EQ(second.neighbourDomain, 3);
-    EXPECT_EQ(second.port, 20);
-    EXPECT_EQ(second.neighbourPort, 20);
-    EXPECT_EQ(mox_GetISLAttribs(2)->port, -1);
-
-    tarix::fail("fspfGetTopology", -1);
-    EXPECT_FALSE(mox_GetISLAttribs(0));
-    fswitchDisable(switchHandle());
-    EXPECT_TRUE(mox_GetISLList()->empty());
 }
 
 TEST_F(PortsTest, NamesMediaAndAddresses)

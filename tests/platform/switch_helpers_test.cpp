@@ -184,69 +184,19 @@ TEST_F(ChassisHelpersTest, StatesOfServices)
 
 // ---- Admin Domains
 
-TEST_F(SwitchHelpersTest, AdminDomainLists)
+TEST_F(SwitchHelpersTest, AdminDomainOfTheRequest)
 {
     auto& fabric = tarix::model().switches.at(0).part<tarix::Fabric>();
     fabric.effectiveDomains = {{1, {"red"}}, {3, {"blue"}}};
-    fabric.definedDomains = fabric.effectiveDomains;
-    fabric.definedDomains[4] = {"green"};
 
     const AdminDomainGuard guard(3);
-    std::string list;
-    EXPECT_EQ(getEffectiveADList(list, true), 0);
-    EXPECT_EQ(list, "red,blue,Physical Fabric");
-    EXPECT_EQ(getDefinedADIDList(list, true), 0);
-    EXPECT_EQ(list, "1,3,4,255,");
-    EXPECT_EQ(getDefinedADIDList(list, false), 0);
-    EXPECT_EQ(list, "1,3,4,");
-    tarix::fail("adGetAdList", -4);
-    EXPECT_EQ(getDefinedADList(list, false), -4);
-    EXPECT_EQ(list, "");
-
-    const uint8_t granted[] = {3, 4, 9};
-    EXPECT_EQ(getADNameList(granted), "blue,green,AD9");
-    EXPECT_EQ(getMyADName(list), 0);
-    EXPECT_EQ(list, "blue");
+    std::string name;
+    EXPECT_EQ(getADName(getMyADId(), name), 0);
+    EXPECT_EQ(name, "blue");
     EXPECT_TRUE(isTrueADEnvironment());
     EXPECT_EQ(geps_ad_code(), 3);
     tarix::model().part<tarix::Accounts>().secureFabric = true;
     EXPECT_FALSE(isTrueADEnvironment());
-}
-
-TEST_F(SwitchHelpersTest, PhysicalFabricViewEndsAlsoForRequestsWithoutADomain)
-{
-    const AdminDomainGuard guard(-1);
-    std::string list;
-    EXPECT_EQ(getDefinedADList(list, false), 0);
-    EXPECT_EQ(geps_ad_code(), -1);
-}
-
-TEST_F(ChassisHelpersTest, WhatAUserMayWorkOn)
-{
-    MOX_UserADInfo info;
-    EXPECT_EQ(getUserADInfo("admin", info), 0);
-    EXPECT_EQ(info.adNameList, "ALL");
-    EXPECT_EQ(info.adIdList, "ALL");
-    EXPECT_TRUE(info.allADAccess);
-    EXPECT_TRUE(info.vfRoleList.starts_with("admin,admin,")) << info.vfRoleList;
-    EXPECT_FALSE(info.vfRoleList.ends_with(','));
-
-    auto& account = tarix::model().part<tarix::Accounts>().accounts.at("user");
-    account.adminDomains = {0, 5};
-    account.roles.fill(-1);
-    account.roles[10] = 3;
-    account.roles[20] = 2;
-    EXPECT_EQ(getUserADInfo("user", info), 0);
-    EXPECT_EQ(info.adIdList, "0,5,");
-    EXPECT_FALSE(info.allADAccess);
-    EXPECT_EQ(info.vfRoleList, "user,admin");
-
-    EXPECT_EQ(getUserADInfo(nullptr, info), -1);
-    EXPECT_EQ(getUserADInfo("nobody", info), -2);
-    tarix::fail("secAcctADGet", -1);
-    EXPECT_EQ(getUserADInfo("user", info), -3);
-    EXPECT_EQ(getRoleStr(99), "non-FCS Admin");
-    EXPECT_EQ(getRoleStr(12345), "unknown");
 }
 
 // ---- Requests to HBAs
@@ -349,11 +299,9 @@ TEST_F(HbaRequestTest, Failures)
 TEST_F(SwitchHelpersTest, CapabilitiesOfOtherSwitches)
 {
     EXPECT_EQ(MOX_GetRemoteCapability(2, 0), -1); // all bits
-    EXPECT_EQ(MOX_essGetIsFeatureSupported(2, 0x10, 0), 4);
     auto& other = tarix::model().switches.at(0).part<tarix::Fabric>().switches.at(2);
     other.capabilities.clear();
     EXPECT_EQ(MOX_GetRemoteCapability(2, 0), 0);
-    EXPECT_EQ(MOX_essGetIsFeatureSupported(2, 0x10, 0), 0);
     other.reachable = false;
     EXPECT_EQ(MOX_GetRemoteCapability(2, 0), -1);
 }

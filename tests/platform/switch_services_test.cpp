@@ -10,7 +10,6 @@
 
 #include "core/kit/provider.h"
 #include "platform/switch/switch_names.h"
-#include "platform/switch/switch_settings.h"
 #include "platform/switch/trap_filter.h"
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
@@ -73,8 +72,6 @@ TEST_F(ChassisServicesTest, KnowsTheOtherLogicalSwitches)
     EXPECT_EQ(taken.platform.rc, 33);
     EXPECT_STREQ(taken.platform.desc,
                  "Cannot set switch name- production already exists for the Logical switch with FID:10;");
-    EXPECT_EQ(mox_Fid2Swno(20), 2);
-    EXPECT_EQ(mox_Fid2Swno(21), -1);
 }
 
 TEST_F(SwitchServicesTest, ChangesTheUserOfOneThread)
@@ -97,13 +94,6 @@ TEST_F(SwitchServicesTest, ChangesTheUserOfOneThread)
 
 TEST_F(SwitchServicesTest, TellsWhoCalls)
 {
-    setenv("SWLOGNAME", "root", 1);
-    EXPECT_TRUE(mox_is_root_user());
-    setenv("SWLOGNAME", "rootless", 1);
-    EXPECT_FALSE(mox_is_root_user());
-    unsetenv("SWLOGNAME");
-    EXPECT_EQ(mox_is_root_user(), geteuid() == 0);
-
     MOX_Session session{};
     tarix::environment().applicationName = "KovrinMP 3";
     EXPECT_EQ(mox_get_extension_app_name(&session), KOVRIN_MP);
@@ -186,29 +176,6 @@ TEST_F(SwitchServicesTest, PutsBulkOutcomesOnTheirObjects)
     MOX_Cleanup();
 }
 
-TEST_F(ChassisServicesTest, RestartsTheStandbyFirst)
-{
-    for (const char* command : {"/usr/bin/rsh", "/sbin/hainfo", "/tarix/cliexec/fastboot"})
-        tarix::installCommand(command, "read answer; test \"$answer\" = y || exit 3");
-    EXPECT_EQ(configSystemReboot(), 0);
-    EXPECT_EQ(tarix::journal(Event::Run),
-              (Texts{"rsh 127.1.1.8 sync", "rsh 127.1.1.8 /sbin/hainfo RebootReason InteropMode",
-                     "rsh 127.1.1.8 /tarix/cliexec/fastboot", "hainfo RebootReason interopMode", "fastboot"}));
-    EXPECT_EQ(tarix::journal(Event::Committed), Texts{"switch 0"});
-}
-
-TEST_F(ChassisServicesTest, RestartsAloneWhenTheStandbyIsNotInStep)
-{
-    for (const char* command : {"/sbin/hainfo", "/tarix/cliexec/fastboot", "/tarix/cliexec/hadisable"})
-        tarix::installCommand(command, "exit 1");
-    const std::string searched = getenv("PATH");
-    setenv("PATH", (tarix::path("/tarix/cliexec:") + searched).c_str(), 1);
-    tarix::model().part<tarix::HighAvailability>().status &= ~HAM_SYNCHRONIZED;
-    EXPECT_NE(configSystemReboot(), 0);
-    EXPECT_EQ(tarix::journal(Event::Run), (Texts{"hadisable", "hainfo RebootReason interopMode", "fastboot"}));
-    setenv("PATH", searched.c_str(), 1);
-}
-
 TEST_F(SwitchServicesTest, TellsTheUptime)
 {
     const int64_t uptime = getsysUptime(SINCE_START);
@@ -218,62 +185,6 @@ TEST_F(SwitchServicesTest, TellsTheUptime)
     EXPECT_NEAR(getsysUptime(SINCE_BASE), 100, 30);
     ASSERT_TRUE(writeFile("/etc/tarix/datefile0", "5.0"));
     EXPECT_EQ(getsysUptime(SINCE_BASE), -1);
-}
-
-TEST_F(SwitchServicesTest, LimitsLogins)
-{
-    EXPECT_FALSE(set_npivlimit(256));
-    EXPECT_TRUE(set_npivlimit(126));
-    EXPECT_TRUE(tarix::journal(Event::Committed).empty());
-    EXPECT_TRUE(set_npivlimit(200));
-    EXPECT_EQ(get_npivlimit(), 200);
-    EXPECT_EQ(tarix::journal(Event::Committed), Texts{"switch 0"});
-    EXPECT_TRUE(current().enabled);
-
-    for (const char* function : {"configSet", "configUpdate"}) {
-        tarix::fail(function, -1);
-        EXPECT_FALSE(set_npivlimit(10));
-        EXPECT_TRUE(current().enabled);
-    }
-
-    // A switch that somebody has disabled stays so.
-    current().enabled = false;
-    EXPECT_TRUE(set_npivlimit(20));
-    EXPECT_FALSE(current().enabled);
-}
-
-TEST_F(ChassisServicesTest, SetsTheCsctlMode)
-{
-    std::string refusal;
-    setMySwitch(1);
-    EXPECT_EQ(mox_get_csctl(), -1);
-    EXPECT_TRUE(mox_vyx_validation_csctl(CSCTL_AUTO, refusal));
-    EXPECT_EQ(mox_get_csctl(), CSCTL_AUTO);
-    EXPECT_EQ(getMySwitch(), 1);
-    EXPECT_TRUE(tarix::findSwitch(0)->config.contains("vyx.csctlMode"));
-    ASSERT_EQ(tarix::journal(Event::Raised).size(), 1u);
-    EXPECT_NE(tarix::journal(Event::Raised)[0].find("Auto Mode"), std::string::npos);
-
-    tarix::fail("fisSwitch71FeatureCapable", 0);
-    EXPECT_FALSE(mox_vyx_validation_csctl(CSCTL_AUTO, refusal));
-    EXPECT_EQ(refusal, "Auto Csctl mode can't be set. Standby CP has lower version.\n");
-    tarix::fail("configSet", -1);
-    EXPECT_FALSE(mox_vyx_validation_csctl(CSCTL_DEFAULT, refusal));
-    EXPECT_EQ(mox_get_csctl(), CSCTL_AUTO);
-    EXPECT_EQ(tarix::journal(Event::Raised).size(), 1u);
-}
-
-TEST_F(SwitchServicesTest, ClearsTheMapOfAnNPort)
-{
-    std::string message;
-    EXPECT_FALSE(clearNFMapping(4, message));
-    EXPECT_EQ(message, "Port[s] not configured as N Port");
-    EXPECT_FALSE(clearNFMapping(999, message));
-    EXPECT_EQ(message, "Unable to get Nport configuration");
-    tarix::model().ports[4].configuration[0] = PORT_G_LOCKED | PORT_E_DISABLED;
-    current().part<tarix::AccessGateway>().nPortMap[4] = {10, 11};
-    EXPECT_TRUE(clearNFMapping(4, message));
-    EXPECT_TRUE(current().part<tarix::AccessGateway>().nPortMap[4].empty());
 }
 
 TEST(TrapFilter, KeepsPairs)
@@ -304,20 +215,6 @@ TEST(Arguments, AreTakenApart)
     EXPECT_EQ(break_args("one, two  three", 5), (Texts{"one", "two", "three"}));
     EXPECT_EQ(break_args("one two three", 2), (Texts{"one", "two"}));
     EXPECT_TRUE(break_args(" ,", 5).empty());
-}
-
-TEST(Arguments, ReadTransferUrls)
-{
-    const auto sftp = parse_url("sftp://joe:pw@[fe80::1]:22/a/b", true);
-    ASSERT_TRUE(sftp);
-    EXPECT_EQ(sftp->scheme + ' ' + sftp->user + ' ' + sftp->password, "sftp joe pw");
-    EXPECT_EQ(sftp->host + ' ' + sftp->port + ' ' + sftp->path, "fe80::1 22 /a/b");
-    EXPECT_EQ(parse_url("sftp://joe:pw@host:22/a", true)->port, "22");
-    EXPECT_EQ(parse_url("scp://joe:pw@[fe80::1]/a", true)->host, "fe80::1");
-    EXPECT_EQ(parse_url("ftp://joe:pw@host/a:b", false)->host, "host");
-    for (const char* url : {"", "ftp", "ftp://joe:pw", "ftp://joe:pw@host", "ftp://joe@host/a",
-                            "sftp://joe:pw@host/a:22/b", "sftp://joe:pw@[fe80::1/a", "sftp://joe:pw@[fe80::1]22/a"})
-        EXPECT_FALSE(parse_url(url, true)) << url;
 }
 
 } // namespace

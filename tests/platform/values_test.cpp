@@ -1,35 +1,13 @@
 #include "platform/text/values.h"
 
 #include "platform/text/base64.h"
-#include "providers/common/numbers.h"
 #include "tests/fixture.h"
 #include "tarix/standin/ethernet/extension.h"
 
 namespace mox::test {
 namespace {
 
-constexpr MOX_ClassId testClass = {-1, "Zorvant_Test", "test"};
-constexpr MOX_PropertyDesc limitProperty = {.type = mox_ptype_string, .name = "Limit"};
-
 class ValuesTest : public SwitchTest {};
-
-TEST_F(ValuesTest, NumbersOfRequestsAreCheckedWhole)
-{
-    const auto check = [&](const char* text, int32_t lower, int32_t upper) {
-        const auto instance = newObject(&session, otherWwn, testClass);
-        property(&session, *instance, limitProperty);
-        const auto value = mox_validate_strtol(&session, *instance, limitProperty, text, lower, upper, "limit");
-        EXPECT_EQ(propertyError(*instance, limitProperty),
-                  value ? "" : "Invalid value for limit specified in request.");
-        return value;
-    };
-    for (const char* text : {"5", "+5", " 5"})
-        EXPECT_EQ(check(text, 1, 10), 5) << text;
-    for (const char* text : {"0", "11", "5x", "", "x", "5 ", "4294967301"})
-        EXPECT_EQ(check(text, 1, 10), std::nullopt) << text;
-    EXPECT_EQ(check(nullptr, 0, 10), std::nullopt);
-    EXPECT_EQ(check("99999999999", 0, INT32_MAX), INT32_MAX);
-}
 
 TEST_F(ValuesTest, ErrorTextOfTheExtensionServiceIsOneLine)
 {

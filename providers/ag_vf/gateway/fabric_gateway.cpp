@@ -2,6 +2,7 @@
 #include <set>
 
 #include "core/kit/required.h"
+#include "platform/application_error.h"
 #include "platform/switch/switch_records.h"
 #include "providers/ag_vf/gateway/service.h"
 #include "tarix/chassis.h"
@@ -28,10 +29,7 @@ public:
     bool answered() const { return code == 0 && list; }
     std::span<const MsGateway> gateways() const { return {list->gateways, size_t(std::max(list->count, 0))}; }
 
-    mox_obj_err_t error(const char* text) const
-    {
-        return platformError(code != 0 ? code : MOX_FAILED, text, MOX_ERROR, MOX_AREA_APPLICATION);
-    }
+    mox_obj_err_t error(const char* text) const { return applicationError(code != 0 ? code : MOX_FAILED, text); }
 
 private:
     int code;

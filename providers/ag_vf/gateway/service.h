@@ -60,7 +60,7 @@ inline AgPorts portsOf(const AgPortList& list)
 
 inline std::string agPortText(int32_t port)
 {
-    return slotPortText(0, port);
+    return slotPortText({0, port});
 }
 
 struct PortConfiguration {

@@ -103,7 +103,7 @@ void getPhysicalPorts(Get& get)
         SlotPort place{0, child};
         if (hasSlots)
             fportGetSlot(switchHandle(), child, &place.slot, nullptr, &place.port);
-        entries.push_back({"port", slotPortText(place.slot, place.port)});
+        entries.push_back({"port", slotPortText(place)});
     }
     get.maps(entries);
 }

@@ -117,7 +117,7 @@ void getMembers(Get& get, LsPortKind kind, bool byIndex)
     for (const int32_t port : physicalPortsOf(members->records[kind])) {
         const auto place = namesSlots ? placeOf(port) : SlotPort{0, port};
         if (place && !byIndex)
-            entries.push_back({memberEntry, slotPortText(place->slot, place->port)});
+            entries.push_back({memberEntry, slotPortText({place->slot, place->port})});
         else if (place && isPresent(kind, port))
             entries.push_back({indexEntry, std::to_string(port), mox_ptype_sint32});
     }

@@ -53,7 +53,7 @@ void mox_CreateLSMemberInstance(MOX_Session* session, MOX_Instance& member, int3
     (isGe ? fgePortGetSlot : fportGetSlot)(switchHandle(), port, &place.slot, nullptr, &place.port);
     set(session, member, ZORVANT_LSMEMBER_CREATIONCLASSNAME_ID, "Zorvant_LSMember");
     set(session, member, typeId, memberTypes[kind].word);
-    setMap(property(session, member, memberId), {placeEntry, slotPortText(place.slot, place.port)});
+    setMap(property(session, member, memberId), {placeEntry, slotPortText(place)});
     set(session, member, ZORVANT_LSMEMBER_WWN_ID, isGe ? macAddressOf(port) : wwnText(portWwn(port).data()));
 }
 

@@ -104,7 +104,7 @@ std::string Mox_ErrFCport(const MOX_LsStatus& status)
         return explained(status, "");
     if (status.slot < 1)
         return explained(status, std::to_string(status.port));
-    return explained(status, slotPortText(status.slot, portInSlot(status, ls_mgr_get_generic_fc_port)));
+    return explained(status, slotPortText({status.slot, portInSlot(status, ls_mgr_get_generic_fc_port)}));
 }
 
 std::string Mox_ErrGEport(const MOX_LsStatus& status)

@@ -1,4 +1,5 @@
 // Zorvant_CEEPhysicalInterface: changing an Ethernet port.
+#include "platform/application_error.h"
 #include "platform/ports/ports.h"
 #include "providers/ethernet/cee/classes.h"
 #include "providers/ethernet/cee/interface.h"
@@ -161,7 +162,7 @@ void setProvision(InterfaceSet& set)
     char text[128]{};
     if (value != 0 && validate_fcoe_provision(set.name.c_str(), FCOE_ON_INTERFACE) == FCOE_PROVISIONED &&
         mox_validate_fcoe_mode(set.name.c_str(), FCOE_ON_INTERFACE, value, text, sizeof text) != 0) {
-        set.report(platformError(-1, textOfField(text), MOX_ERROR, MOX_AREA_APPLICATION));
+        set.report(applicationError(-1, textOfField(text)));
         return set.stop();
     }
     const auto outcome = sendProvision(set.name, FCOE_ON_INTERFACE, value & enabled, value & ucs);

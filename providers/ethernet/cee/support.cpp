@@ -43,11 +43,6 @@ bool isNamed(const MOX_ValueMapEntry& entry, std::string_view word)
     return !idOfEntry(entry).empty() && word.starts_with(idOfEntry(entry));
 }
 
-std::string slotPortText(const SlotPort& at)
-{
-    return format("%d/%d", at.slot, at.port);
-}
-
 SlotPort slotPortOf(int32_t port)
 {
     SlotPort at{-1, -1};

@@ -6,6 +6,7 @@
 #include "platform/allocated.h"
 #include "platform/ethernet_request.h"
 #include "platform/ports/port_lists.h"
+#include "platform/ports/slot_port_text.h"
 #include "platform/text/words.h"
 #include "providers/ethernet/cee/interface_requests.h"
 
@@ -78,7 +79,6 @@ std::optional<std::vector<Record>> recordsIn(const EthernetReply& reply, size_t 
 
 // ---- Ports
 
-std::string slotPortText(const SlotPort&);
 SlotPort slotPortOf(int32_t port);
 int32_t userPortOf(const std::optional<SlotPort>&); // negative for none
 

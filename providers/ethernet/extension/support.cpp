@@ -83,11 +83,6 @@ void refuseAbsentPort(const ObjectRequest& request, SlotPort place)
                  format("GE port %d/%d is not present in the system", place.slot, place.port));
 }
 
-std::string slotPortText(SlotPort place)
-{
-    return format("%d/%d", place.slot, place.port);
-}
-
 SlotPort requestedPlace(const ObjectRequest& request, const SlotPortKeys& keys)
 {
     SlotPort place;

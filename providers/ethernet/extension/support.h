@@ -7,6 +7,7 @@
 #include "core/kit/enumeration.h"
 #include "platform/allocated.h"
 #include "platform/ports/gige_ports.h"
+#include "platform/ports/slot_port_text.h"
 #include "providers/common/slot_port_keys.h"
 
 namespace mox::inline ge {
@@ -43,8 +44,6 @@ inline mox_obj_err_t portServiceError(int32_t code, std::string_view text)
 [[noreturn]] void refuseAbsentPort(const ObjectRequest&, SlotPort);
 
 // ---- Ports
-
-std::string slotPortText(SlotPort);
 
 // The place that the request's keys name, or the end of the request.
 SlotPort requestedPlace(const ObjectRequest&, const SlotPortKeys&);

@@ -1,5 +1,6 @@
 // Admin Domains are created, extended, rewritten and shrunk through their association "Members".
 #include "core/kit/list_values.h"
+#include "platform/text/beginnings.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
@@ -16,11 +17,6 @@ struct MemberSet {
 
     bool empty() const { return portsAndDevices.empty() && switches.empty(); }
 };
-
-bool begins(std::string_view text, std::string_view word)
-{
-    return matchesWord(text, word, Match::LeadingAnyCase);
-}
 
 bool isWwn(std::string_view text)
 {
@@ -59,10 +55,10 @@ const char* take(MemberSet& accepted, const MOX_Instance& member)
     const auto& entry = mapsOf(*value)[0];
     const char* fault = nullptr;
     for (const auto& spelling : spellings) {
-        if (!begins(*type, spelling.type))
+        if (!beginsWith(*type, spelling.type))
             continue;
         fault = "Invalid mapId for ADMember";
-        if (!begins(idOfEntry(entry), spelling.mapId))
+        if (!beginsWith(idOfEntry(entry), spelling.mapId))
             continue;
         if (!spelling.isValid(textOfEntry(entry)))
             return spelling.invalid;
@@ -79,7 +75,7 @@ public:
                  MOX_InstanceList members)
         : ObjectRequest(session, instance, opcode)
     {
-        if (!begins(associated.name, "Members"))
+        if (!beginsWith(associated.name, "Members"))
             refuse(MOX_NOT_SUPPORTED, "Operation not supported");
         if (!members)
             fail(MOX_INVALID_PARAMETER, "Null input params");
@@ -180,9 +176,9 @@ MOX_Result mox_CreateAssociatedADMemberInstances(MOX_Session* session, const uin
     const MemberChange change(session, *instance, MOX_OP_CREATE_ASSOCIATED_INSTANCES, *associated, members);
     const auto action = findText(*instance, ZORVANT_AD_ACTION_ID).value_or("");
     auto active = findInteger(*instance, ZORVANT_AD_ACTIVE_ID);
-    if (begins(action, "update")) {
+    if (beginsWith(action, "update")) {
         mox_adUpdate(change);
-    } else if (begins(action, "append") || isADZero(change.name)) {
+    } else if (beginsWith(action, "append") || isADZero(change.name)) {
         if (const int status = change.call(adAdd, change.accepted); status != 0)
             change.reportOperation(mox_getADError(status, "AD add error"));
     } else {

@@ -1,4 +1,5 @@
 // Zorvant_ADSwitches and Zorvant_ADFilter: the fabric's switches and the RBAC classes, seen from Admin Domains.
+#include "platform/application_error.h"
 #include "platform/text/words.h"
 #include "providers/fabric/admin_domains/admin_domains.h"
 #include "providers/fabric/admin_domains/classes.h"
@@ -23,7 +24,7 @@ Wwn namedSwitch(const ObjectRequest& request)
 {
     const auto wwn = parseWwn(requiredKey(request, ZORVANT_ADSWITCHES_WWN_ID, "Missing switch WWN property"));
     if (!wwn || mox_isWWNZero(wwn->data()))
-        request.refuse(platformError(refused, "Failed to parse switch wwn", MOX_ERROR, MOX_AREA_APPLICATION));
+        request.refuse(applicationError(refused, "Failed to parse switch wwn"));
     return *wwn;
 }
 

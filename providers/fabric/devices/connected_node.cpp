@@ -1,4 +1,5 @@
 // What is attached to a port of this switch.
+#include "platform/application_error.h"
 #include "platform/ports/ports.h"
 #include "providers/fabric/devices/classes.h"
 #include "providers/fabric/devices/devices.h"
@@ -13,7 +14,7 @@ namespace {
 
 mox_obj_err_t lookupError(const char* text)
 {
-    return platformError(refused, text, MOX_ERROR, MOX_AREA_APPLICATION);
+    return applicationError(refused, text);
 }
 
 // Of an F-port trunk, the master has the logins.

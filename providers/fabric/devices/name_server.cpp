@@ -1,5 +1,6 @@
 // Zorvant_NsInfo: the entries of the fabric's name server.
 #include "core/kit/query.h"
+#include "platform/application_error.h"
 #include "platform/text/numbers.h"
 #include "providers/fabric/devices/classes.h"
 #include "providers/fabric/devices/devices.h"
@@ -182,7 +183,7 @@ MOX_Result mox_EnumerateNSInstances(MOX_Session* session, const MOX_ClassId* id,
     if (!entries)
         return refusal.error(libraryError(MOX_INVALID_PARAMETER, query->malformed));
     if (entries->count < 0)
-        return refusal.error(platformError(entries->count, "ns error", MOX_ERROR, MOX_AREA_APPLICATION));
+        return refusal.error(applicationError(entries->count, "ns error"));
 
     RowWriter rows(session, targetWwn, *id, out);
     for (const auto& entry : entries->all()) {

@@ -1,4 +1,5 @@
 // Zorvant_Node and Zorvant_Device: logged-in ports as the name server and the device management server know them.
+#include "platform/application_error.h"
 #include "platform/text/words.h"
 #include "providers/fabric/devices/classes.h"
 #include "providers/fabric/devices/devices.h"
@@ -69,7 +70,7 @@ MOX_Result enumerateNodes(MOX_Session* session, const uint8_t* targetWwn, const 
     ListBuilder list(session, &ZORVANT_NODE_ID, targetWwn, out);
     const Entries<NsEntry> entries(nsGetAllEntries);
     if (entries.count < 0)
-        return list.error(platformError(entries.count, "nsGetAllEntries call failed", MOX_ERROR, MOX_AREA_APPLICATION));
+        return list.error(applicationError(entries.count, "nsGetAllEntries call failed"));
     for (const auto& entry : entries.all()) {
         if (selection && nsWwnToId(entry.portWwn) < 0)
             continue;
@@ -153,7 +154,7 @@ MOX_Result mox_EnumerateNodeAssociatedInstances(MOX_Session* session, const uint
     if (record.status == 0)
         mox_CreateDeviceInstance(session, list.addBare(), record.bytes);
     else if (record.status != FDMI_NONE)
-        request.refuse(platformError(record.status, "FDMI Operation failed.", MOX_ERROR, MOX_AREA_APPLICATION));
+        request.refuse(applicationError(record.status, "FDMI Operation failed."));
     return list.finish(IfNone::NullList);
 }
 

@@ -3,6 +3,7 @@
 
 #include <mox/fabric.h>
 
+#include "platform/application_error.h"
 #include "platform/text/words.h"
 #include "providers/fabric/devices/classes.h"
 #include "providers/fabric/devices/devices.h"
@@ -19,7 +20,7 @@ bool isInternal(const NsEntry& entry)
 
 mox_obj_err_t entriesError(int count, const char* text = "nsGetLocEntries call failed")
 {
-    return platformError(count != 0 ? count : refused, text, MOX_ERROR, MOX_AREA_APPLICATION);
+    return applicationError(count != 0 ? count : refused, text);
 }
 
 } // namespace

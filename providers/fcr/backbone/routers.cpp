@@ -1,5 +1,6 @@
 // Zorvant_FCRouter and Zorvant_FibrechannelRouter: the FC routers of the backbone fabric.
 #include "core/kit/query.h"
+#include "platform/application_error.h"
 #include "platform/text/numbers.h"
 #include "providers/fabric/fabric.h"
 #include "providers/fcr/backbone/backbone.h"
@@ -37,8 +38,7 @@ Router describe(const IswRouter& listed)
 void getWwn(RecordGet<Router>& get)
 {
     if (!get.record.wwn)
-        return get.report(
-            platformError(MOX_FAILED, "Could not get WWN for the specified Did", MOX_ERROR, MOX_AREA_APPLICATION));
+        return get.report(applicationError(MOX_FAILED, "Could not get WWN for the specified Did"));
     get.value(wwnText(get.record.wwn->data()));
 }
 

@@ -216,7 +216,7 @@ FabricIds AccountChange::takeRoles(const RoleEntry& entry)
     if (entry.group <= 0)
         check(SEC_ACCT_NO_SUCH_ROLE);
     if (!namesFabrics(entry))
-        opcode == MOX_OP_CREATE ? refuseInput() : refuse(invalidInput);
+        opcode == MOX_OP_CREATE ? refuseInput() : refuse(extraParameters);
     FabricIds fabrics;
     check(mox_secAcctGetVFList(*entry.fabrics, entry.group, record.vfRoles, fabrics));
     return fabrics;
@@ -323,7 +323,7 @@ void AccountChange::createAccount()
     if (record.vfMode ? !roleList || roleGiven : !roleGiven)
         refuseInput();
     if (record.vfMode) {
-        checkRoleList(invalidInput);
+        checkRoleList(extraParameters);
         takeAccessTimes();
         takeRolesAndHome();
         checkRules(SEC_ACCT_CREATE);
@@ -456,7 +456,7 @@ void AccountChange::remove()
 {
     roleList = find(instance, ZORVANT_USERCONFIG_VFROLELIST_ID);
     if (roleList && !record.vfMode)
-        refuse(invalidInput);
+        refuse(extraParameters);
     if (!hasOnlyRoles() || (roleList && !find(instance, nameId)))
         refuseInput();
     if (roleList ? isEmpty(record.name) : !record.name)
@@ -476,16 +476,16 @@ FabricIds AccountChange::fabricsToWithdraw(SecAcctRecord& stored) const
 {
     constexpr size_t longestList = 1535;
     if (entriesOf(*roleList).empty())
-        refuse(invalidInput);
+        refuse(extraParameters);
     std::string joined;
     for (const auto& each : entriesOf(*roleList)) {
         if (!isRoleId(each))
-            refuse(MOX_MISSING_KEY, invalidInput);
+            refuse(MOX_MISSING_KEY, extraParameters);
         const RoleEntry entry(each);
         if (entry.group <= 0)
             check(SEC_ACCT_NO_SUCH_ROLE);
         if (!namesFabrics(entry))
-            refuse(invalidInput);
+            refuse(extraParameters);
         joined.append(joined.empty() ? "" : ",").append(*entry.fabrics);
         if (joined.size() > longestList)
             check(SEC_ACCT_BAD_FABRIC_LIST);

@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "core/kit/provider.h"
+#include "core/kit/refusals.h"
 #include "core/objects/secrets.h"
 #include "platform/system/caller.h"
 #include "tarix/security.h"
@@ -28,7 +29,6 @@ void mox_vyxErrorCode(MOX_Session*, MOX_Instance&, int32_t opcode, int32_t code)
                                 std::string_view resultText = {});
 
 constexpr char nameMissing[] = "missing NAME property";
-constexpr char invalidInput[] = "Invalid or extra parameters in input request";
 
 bool hasFabricRoles();                   // accounts have a role in each fabric, and one for the chassis
 std::string roleName(int32_t group);     // empty: no such role
@@ -42,7 +42,7 @@ public:
     using ObjectRequest::refuse;
     [[noreturn]] void refuse(std::string_view text) const;
     // Something in the request has no place there, and the result has a text that says so as well.
-    [[noreturn]] void refuseInput(int32_t code = MOX_INVALID_PARAMETER, const char* text = invalidInput) const;
+    [[noreturn]] void refuseInput(int32_t code = MOX_INVALID_PARAMETER, const char* text = extraParameters) const;
     void check(int32_t code) const; // the account library's
 
     // Whether the account is as the request asks already.

@@ -121,8 +121,8 @@ try {
             continue;
         const auto* comparison = findRule(comparisons, descriptor().index);
         if (!comparison) { // the password, above all
-            MOX_LOG(3, "%s\n", invalidInput);
-            refuse(invalidInput);
+            MOX_LOG(3, "%s\n", extraParameters);
+            refuse(extraParameters);
         }
         if (!comparison->isSame(*this, *stored)) {
             MOX_LOG(6, "Proceed with Set as requested properties are NOT same as of the account\n");

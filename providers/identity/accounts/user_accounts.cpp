@@ -187,7 +187,7 @@ void setHome(AccountChange& change)
 void requireVirtualFabrics(const AccountChange& change)
 {
     if (!change.record.vfMode)
-        change.opcode == MOX_OP_SET ? change.refuseInput() : change.refuse(invalidInput);
+        change.opcode == MOX_OP_SET ? change.refuseInput() : change.refuse(extraParameters);
 }
 
 void setFabricRoles(AccountChange& change)

@@ -2,16 +2,10 @@
 #pragma once
 
 #include "core/kit/required.h"
-#include "platform/switch/switch_records.h"
-#include "platform/switch/wwn.h"
+#include "platform/switch/system_name.h"
 #include "providers/identity/common.h"
 
 namespace mox {
-
-inline std::string systemName()
-{
-    return wwnText(seenByAdminDomain(switchWwn()).data());
-}
 
 inline void checkSystemName(const ObjectRequest& request, const MOX_PropertyDesc& key,
                             int32_t codeIfMissing = MOX_MISSING_KEY,

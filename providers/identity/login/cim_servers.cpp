@@ -4,6 +4,7 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "core/objects/secrets.h"
+#include "platform/application_error.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "platform/text/values.h"
@@ -242,9 +243,7 @@ MOX_Result enumerateKeys(const ServerClass<Record>& of, MOX_Session* session, co
                          const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder answer(session, id, targetWwn, out);
-    const auto refuse = [&](const char* text) {
-        return answer.error(platformError(-1, text, MOX_ERROR, MOX_AREA_APPLICATION));
-    };
+    const auto refuse = [&](const char* text) { return answer.error(applicationError(-1, text)); };
     const ServerList list(of.list);
     if (list.status == SEC_NO_SERVERS && of.texts.listIsEmpty)
         return refuse(of.texts.listIsEmpty);

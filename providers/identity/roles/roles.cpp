@@ -25,15 +25,6 @@ constexpr char nameMissing[] = "Missing key property: Role name";
 
 using Classes = std::vector<ClassPermission>;
 
-// Ends the request unless the library's code is 0.
-void checkCode(const ObjectRequest& request, int code)
-{
-    if (code == 0)
-        return;
-    mox_vyxrbacErrorCode(request.session, request.instance, request.opcode, code);
-    fail(MOX_SUCCESS);
-}
-
 // ---- Reading
 
 using RoleGet = GetFrom<RbacRole>;
@@ -68,7 +59,7 @@ ClassPermission parseClass(const ObjectRequest& request, const MOX_ValueMapEntry
         pieces.push_back("O");
     const auto permission = pieces.size() == 2 ? valueOfWord(permissionLetters, pieces[1]) : std::nullopt;
     if (!permission || *permission == RBAC_MODIFY || (*permission == RBAC_NONE && !creates))
-        checkCode(request, RBAC_BAD_PERMISSION);
+        checkRbac(request, RBAC_BAD_PERMISSION);
     if (!isPlainValue(pieces[0], longestClassName))
         request.refuse(invalidValue(invalidParameters));
     return {pieces[0], *permission};
@@ -104,9 +95,9 @@ void checkName(const ObjectRequest& request, std::string_view name)
 void checkDescription(const ObjectRequest& request, std::string_view text)
 {
     if (text.size() > longestDescription)
-        checkCode(request, RBAC_DESCRIPTION_TOO_LONG);
+        checkRbac(request, RBAC_DESCRIPTION_TOO_LONG);
     if (text.find(':') != text.npos || !isOneLine(text, longestDescription))
-        checkCode(request, RBAC_BAD_DESCRIPTION);
+        checkRbac(request, RBAC_BAD_DESCRIPTION);
 }
 
 RoleRequest roleOf(const ObjectRequest& request)
@@ -245,12 +236,12 @@ void addClasses(const ObjectRequest& request, RoleRequest& role)
 {
     const ObjectRequest asSet(request.session, request.instance, MOX_OP_SET);
     if (role.classes.empty())
-        checkCode(asSet, RBAC_ROLE_EXISTS);
+        checkRbac(asSet, RBAC_ROLE_EXISTS);
     if (const auto fault = compareWithStored(role, role_add_mof_check))
         request.refuse(securityError(RBAC_ROLE_EXISTS, fault->text));
     role.classtolower();
-    checkCode(asSet, role.sendTo(drbac_role_change_rules_check));
-    checkCode(asSet, role.sendTo(changeRole));
+    checkRbac(asSet, role.sendTo(drbac_role_change_rules_check));
+    checkRbac(asSet, role.sendTo(changeRole));
 }
 
 } // namespace
@@ -323,9 +314,9 @@ MOX_Result mox::mox_GetRoleConfigInstance(MOX_Session* session, const uint8_t*, 
         request.refuse(invalidValue(nameTooLong));
     if (name.empty())
         request.refuse(MOX_MISSING_KEY, nameMissing);
-    checkCode(request, drbac_role_show_rules_check(name.c_str()));
+    checkRbac(request, drbac_role_show_rules_check(name.c_str()));
     const StoredRoles stored(name.c_str());
-    checkCode(request, stored.code());
+    checkRbac(request, stored.code());
     return fillFrom(session, *instance, stored.roles()[0], rules);
 }
 
@@ -354,10 +345,10 @@ MOX_Result mox::mox_CreateRoleConfigInstance(MOX_Session* session, MOX_Instance*
         return success();
     }
     if (code != RBAC_BAD_CLASS)
-        checkCode(request, code);
+        checkRbac(request, code);
     role.classtolower();
-    checkCode(request, role.sendTo(drbac_role_add_rules_check));
-    checkCode(request, role.sendTo(addRole));
+    checkRbac(request, role.sendTo(drbac_role_add_rules_check));
+    checkRbac(request, role.sendTo(addRole));
     return success();
 }
 
@@ -375,8 +366,8 @@ MOX_Result mox::mox_SetRoleConfigInstance(MOX_Session* session, MOX_Instance* in
     }
     if (code == RBAC_NO_CHANGE && isRepeated)
         return success();
-    checkCode(request, code);
-    checkCode(request, role.sendTo(changeRole));
+    checkRbac(request, code);
+    checkRbac(request, role.sendTo(changeRole));
     return success();
 }
 
@@ -386,14 +377,14 @@ MOX_Result mox::mox_DeleteRoleConfigInstance(MOX_Session* session, MOX_Instance*
     auto role = roleOf(request);
     if (role.name.empty())
         request.refuse(MOX_MISSING_KEY, nameMissing);
-    checkCode(request, drbac_role_delete_rules_check(role.name.c_str()));
+    checkRbac(request, drbac_role_delete_rules_check(role.name.c_str()));
     if (role.classes.empty()) {
-        checkCode(request, drbac_role_delete(role.name.c_str()));
+        checkRbac(request, drbac_role_delete(role.name.c_str()));
         return success();
     }
     if (const auto fault = compareWithStored(role, role_delete_mof_check))
         request.refuse(securityError(fault->code, fault->text));
     role.classtolower();
-    checkCode(request, role.sendTo(changeRole));
+    checkRbac(request, role.sendTo(changeRole));
     return success();
 }

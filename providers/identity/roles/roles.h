@@ -20,6 +20,15 @@ std::string rbacMessage(int code);
 // Attaches that code and its text as the error of the operation.
 void mox_vyxrbacErrorCode(MOX_Session*, MOX_Instance&, int32_t opcode, int code);
 
+// Ends the request with that error unless the code is 0.
+inline void checkRbac(const ObjectRequest& request, int code)
+{
+    if (code == 0)
+        return;
+    mox_vyxrbacErrorCode(request.session, request.instance, request.opcode, code);
+    fail(MOX_SUCCESS);
+}
+
 // The role of that name, or all roles for NULL.
 class StoredRoles {
 public:

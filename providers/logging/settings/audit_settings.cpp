@@ -1,5 +1,6 @@
 // Zorvant_AuditCfg: what is audited.
 #include "core/kit/list_values.h"
+#include "platform/application_error.h"
 #include "platform/events.h"
 #include "platform/text/comma_lists.h"
 #include "providers/logging/common.h"
@@ -39,7 +40,7 @@ bool isSeverity(int64_t number)
 bool accepted(PropertySet& set, int status, const char* otherwise)
 {
     if (status < 0)
-        set.report(platformError(status, otherwise, MOX_ERROR, MOX_AREA_APPLICATION));
+        set.report(applicationError(status, otherwise));
     return status >= 0;
 }
 

@@ -1,6 +1,7 @@
 // Zorvant_logsetting: the settings that belong to no single log, and the clearing of the logs.
 #include <mox/logging.h>
 
+#include "platform/application_error.h"
 #include "platform/events.h"
 #include "providers/logging/common.h"
 #include "providers/logging/settings/classes.h"
@@ -23,11 +24,6 @@ constexpr uint32_t errorLogCleared = 0x50004;
     fail(-1, text, -1);
 }
 
-mox_obj_err_t serviceError(int status, std::string_view text)
-{
-    return platformError(status, text, MOX_ERROR, MOX_AREA_APPLICATION);
-}
-
 void openConfiguration()
 {
     if (configInit() < 0)
@@ -44,7 +40,7 @@ void getFacility(SettingsGet& get)
     const int facility = syslogdFacilityGet();
     if (facility >= 0)
         return get.value(std::string(facilityStem) + std::to_string(facility));
-    const auto error = serviceError(facility, "syslogFacilityGet failed");
+    const auto error = applicationError(facility, "syslogFacilityGet failed");
     if (get.isListing)
         addObjectError(get.session, get.instance, error);
     else
@@ -58,7 +54,7 @@ void setFacility(PropertySet& set)
         text.back() > '7')
         failWith("Error: Invalid facility level");
     if (const int status = syslogdFacilitySet(text.back() - '0'))
-        set.report(serviceError(status, "syslog set facility failed"));
+        set.report(applicationError(status, "syslog set facility failed"));
 }
 
 int sourceMode()
@@ -113,11 +109,11 @@ void clearLogs(PropertySet& set)
     if (!audit && !errors)
         failWith(invalidValue);
     if (const auto result = audit ? mox_ClearAuditLogInstances() : success(); failed(result))
-        set.report(serviceError(result.code, result.text));
+        set.report(applicationError(result.code, result.text));
     if (!errors)
         return;
     if (const int status = raslogm_clear_log(); status < 0)
-        set.report(serviceError(status, "Failed to clear Errorlog"));
+        set.report(applicationError(status, "Failed to clear Errorlog"));
     else
         raiseEvent(errorLogCleared);
 }

@@ -1,5 +1,6 @@
 // Zorvant_syslogserver: the servers that the logs are forwarded to.
 #include "platform/allocated.h"
+#include "platform/application_error.h"
 #include "platform/events.h"
 #include "platform/log.h"
 #include "platform/system/settle.h"
@@ -139,7 +140,7 @@ MOX_Result mox::mox_GetSyslogadminInstance(MOX_Session* session, const uint8_t*,
     const auto* server = list.find(textOf(*key));
     if (!server) {
         const char* text = list.status ? "failed to get syslog server list" : "Server not added in syslog server list";
-        addObjectError(session, *instance, platformError(list.status, text, MOX_ERROR, MOX_AREA_APPLICATION));
+        addObjectError(session, *instance, applicationError(list.status, text));
         return failure(list.status ? MOX_INVALID_PARAMETER : notInList, text);
     }
     if (!isRestObject(*session, *instance))

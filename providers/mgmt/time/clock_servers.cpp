@@ -7,6 +7,7 @@
 #include "core/kit/list_values.h"
 #include "core/kit/method_objects.h"
 #include "platform/log.h"
+#include "platform/switch/clock.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
@@ -48,9 +49,9 @@ std::optional<mox_obj_err_t> readClock(Clock& clock, const char* noDetails)
     if (const int status = tsGetClockServerLegacyMode(&clock.legacyMode))
         return unreadable(status, noDetails);
     if (clock.legacyMode != 1) {
-        if (askText(tsGetNonLegacyActiveServer, clock.active) != 0)
+        if (askClockText(tsGetNonLegacyActiveServer, clock.active) != 0)
             clock.active = "NONE";
-    } else if (const int status = askText(tsGetClockServer, clock.active)) {
+    } else if (const int status = askClockText(tsGetClockServer, clock.active)) {
         return unreadable(status, noDetails);
     }
     char* servers = nullptr;
@@ -264,9 +265,9 @@ MOX_Result mox::mox_EnumerateNtpClockServerInstances(MOX_Session* session, const
         return failure(MOX_INVALID_PARAMETER);
     ListBuilder list(session, id, targetWwn, out);
     std::string servers, keyList;
-    if (const int status = askText(tsGetClockServerList, servers))
+    if (const int status = askClockText(tsGetClockServerList, servers))
         return list.error(timeError(status, noServerList), MOX_OP_ENUMERATE_INSTANCES);
-    if (const int status = askText(tsGetClockServerKeyIndexList, keyList))
+    if (const int status = askClockText(tsGetClockServerKeyIndexList, keyList))
         return list.error(timeError(status, "Failed to get authkey list details"), MOX_OP_ENUMERATE_INSTANCES);
 
     const auto keys = splitList(keyList, ";", EmptyItems::Keep);

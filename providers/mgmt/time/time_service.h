@@ -2,13 +2,12 @@
 #pragma once
 
 #include "core/kit/provider.h"
+#include "core/kit/refusals.h"
 #include "providers/mgmt/stored_settings.h"
 #include "providers/mgmt/time/classes.h"
 #include "tarix/ts.h"
 
 namespace mox {
-
-constexpr char extraParameters[] = "Invalid or extra parameters in input request";
 
 inline mox_obj_err_t timeError(int32_t code, std::string_view text)
 {
@@ -21,23 +20,6 @@ inline mox_obj_err_t timeServiceError(int32_t code, int32_t area = MOX_AREA_SECU
     char text[256] = "";
     tsPrintErrMessage(code, text);
     return platformError(code, {text, strnlen(text, sizeof text)}, MOX_ERROR, area);
-}
-
-// Takes a text that the service gives; its status.
-inline int askText(int (*ask)(char**), std::string& text)
-{
-    char* given = nullptr;
-    const int status = ask(&given);
-    const Allocated<char> owner(given);
-    text = given ? given : "";
-    return status;
-}
-
-// Single servers and keys are read by REST sessions only.
-inline void requireRest(const ObjectRequest& request)
-{
-    if (!request.isRest())
-        fail(MOX_INVALID_OPCODE);
 }
 
 } // namespace mox

@@ -1,5 +1,6 @@
 // The time zone, which is set either by its offset from GMT or by its name.
 #include "core/kit/enumeration.h"
+#include "platform/switch/clock.h"
 #include "platform/system/child.h"
 #include "providers/mgmt/time/time_service.h"
 #include "tarix/geps.h"
@@ -8,7 +9,6 @@ namespace mox {
 namespace {
 
 constexpr size_t longestName = 63;
-constexpr int noZoneForOffset = -200;
 
 struct Get : PropertyGet {
     Get(MOX_Session* session, MOX_Instance& instance, int32_t opcode) : PropertyGet(session, instance, opcode)
@@ -64,30 +64,12 @@ MOX_Result mox_fillTimeZoneInstance(MOX_Session* session, MOX_Instance& instance
     return getProperties(get, rules);
 }
 
-const char* refusalOfOffset(int code)
-{
-    if (code == TS_BAD_HOURS)
-        return "Timezone setting failed: Invalid offset hours value specified";
-    if (code == TS_BAD_COMBINATION)
-        return "Timezone setting failed: Invalid offset hours and minutes combination specified";
-    return "Timezone setting failed: Invalid offset minutes value specified";
-}
-
-// The zone stays in the form that it has.
-int applyOffset(int hours, int minutes)
-{
-    if (!tsUsingNewTimeZoneFormat())
-        return setTsTimeZoneExt(hours, minutes);
-    const Allocated<char> name(tsGetTZFileName(hours, minutes));
-    return name ? tsSetSystemTZNameExt(name.get()) : noZoneForOffset;
-}
-
 void setOffset(const ObjectRequest& request, int hours, int minutes)
 {
     if (const int code = tsValidateTimeZone(hours, minutes); code < 0)
-        request.refuse(timeError(code, refusalOfOffset(code)));
+        request.refuse(timeError(code, refusalOfZoneOffset(code)));
     geps_2env();
-    if (const int code = applyOffset(hours, minutes))
+    if (const int code = applyZoneOffset(hours, minutes))
         addPropertyError(request.session, request.instance, ZORVANT_TIMEZONE_GMTOFFSETHOUR_ID,
                          platformError(code, "Timezone setting failed: Invalid offset value specified", MOX_ERROR,
                                        MOX_AREA_SECURITY));

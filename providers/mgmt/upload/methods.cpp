@@ -6,6 +6,7 @@
 #include "core/kit/method_objects.h"
 #include "core/kit/required.h"
 #include "core/requests/extrinsic.h"
+#include "platform/application_error.h"
 #include "platform/daemon_request.h"
 #include "platform/guards.h"
 #include "platform/log.h"
@@ -51,7 +52,7 @@ const MOX_Property& actionOf(const ObjectRequest& request, const char* noValue)
 
 [[noreturn]] void refuseService(const ObjectRequest& request, const char* text, int32_t code = -1)
 {
-    request.refuse(platformError(code, text, MOX_ERROR, MOX_AREA_APPLICATION));
+    request.refuse(applicationError(code, text));
 }
 
 void checkStatus(const ObjectRequest& request, int32_t status, const char* ifNegative)

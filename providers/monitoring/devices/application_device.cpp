@@ -1,5 +1,6 @@
 // The applications that devices have registered with the fabric, narrowed by up to two query parameters.
 #include "core/kit/query.h"
+#include "platform/application_error.h"
 #include "platform/text/numbers.h"
 #include "providers/monitoring/devices/classes.h"
 #include "providers/monitoring/entries.h"
@@ -112,8 +113,7 @@ MOX_Result mox_EnumerateApplicationServerDeviceInstances(MOX_Session* session, c
         return list.error(*refusal);
     const HandedArray<Device> devices([&](Device** found) { return readDevices(selection, found); });
     if (devices.count < 0)
-        return list.error(
-            platformError(devices.count, "APPLICATION SERVER LIB error", MOX_ERROR, MOX_AREA_APPLICATION));
+        return list.error(applicationError(devices.count, "APPLICATION SERVER LIB error"));
 
     const bool firstAtPort = selection.entity && selection.portId;
     for (const auto& device : devices.entries()) {

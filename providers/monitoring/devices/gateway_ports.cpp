@@ -1,4 +1,5 @@
 // The ports of an Access Gateway, as its fabric traffic controller sees them.
+#include "platform/application_error.h"
 #include "platform/log.h"
 #include "providers/common/congestion_signals.h"
 #include "providers/monitoring/devices/classes.h"
@@ -59,7 +60,7 @@ MOX_Result listPorts(EntryList&& list, int (*readAll)(Entry**, int*), const auto
     int count = 0;
     const HandedArray<Entry> ports([&](Entry** out) { return readAll(out, &count); });
     if (ports.count < 0)
-        return list.error(platformError(ports.count, "FTC LIB error", MOX_ERROR, MOX_AREA_APPLICATION));
+        return list.error(applicationError(ports.count, "FTC LIB error"));
     for (const auto& port : ports.entries())
         list.addEntry(port, rules);
     return list.finish(IfNone::AddEmptyList);

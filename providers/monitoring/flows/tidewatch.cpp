@@ -3,8 +3,10 @@
 #include <unistd.h>
 
 #include "core/kit/enumeration.h"
+#include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/ports/ports.h"
+#include "platform/ports/slot_port_text.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/fixed_files.h"
 #include "platform/system/paths.h"
@@ -121,7 +123,7 @@ void mox_fillPortFlowMetadata(MOX_Session* session, MOX_Instance& row, const Por
     constexpr int32_t entriesOfFlow = 3;
     int slot = 0, subslot = 0, portInSlot = 0;
     fportGetSlot(switchHandle(), port, &slot, &subslot, &portInSlot);
-    set(session, row, ZORVANT_TWPORTMETADATA_NAME_ID, format("%d/%d", slot, portInSlot));
+    set(session, row, ZORVANT_TWPORTMETADATA_NAME_ID, slotPortText({slot, portInSlot}));
     set(session, row, ZORVANT_TWPORTMETADATA_NPIVDEVICECOUNT_ID, read.record->npiv_dev_count);
     set(session, row, ZORVANT_TWPORTMETADATA_PROTOCOL_ID, read.record->protocol);
     set(session, row, ZORVANT_TWPORTMETADATA_FLOWCOUNT_ID, read.record->flow_count);
@@ -222,7 +224,7 @@ MOX_Result mox_EnumeratetwportmetadataInstances(MOX_Session* session, const MOX_
     std::vector<int> ports;
     const int count = readWatchedPorts(ports);
     const auto refuse = [&](const char* text) {
-        return answer.error(platformError(count, text, MOX_ERROR, MOX_AREA_APPLICATION), MOX_OP_ENUMERATE_INSTANCES);
+        return answer.error(applicationError(count, text), MOX_OP_ENUMERATE_INSTANCES);
     };
     if (count == 0)
         return answer.finish(IfNone::AddEmptyList);

@@ -11,6 +11,7 @@
 #include "core/requests/execute.h"
 #include "core/requests/extrinsic.h"
 #include "core/streams/escape.h"
+#include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/system/caller.h"
 #include "platform/system/files.h"
@@ -137,7 +138,7 @@ private:
 
     static mox_obj_err_t errorOfPlatform(std::string_view text, int32_t code = -1)
     {
-        return platformError(code, text.empty() ? "Config download failed" : text, MOX_ERROR, MOX_AREA_APPLICATION);
+        return applicationError(code, text.empty() ? "Config download failed" : text);
     }
 
     void take(MOX_Instance* object)

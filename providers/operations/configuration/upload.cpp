@@ -3,6 +3,7 @@
 
 #include "core/kit/provider.h"
 #include "core/requests/extrinsic.h"
+#include "platform/application_error.h"
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/system/files.h"
@@ -82,7 +83,7 @@ std::string configurationOf(const ObjectRequest& answer, const ConfigTransfer& t
     const auto upload = uploadScope(answer, transfer);
     if (upload.status < 0) {
         raslog_post(switchNumber, UPLOAD_FAILED, upload.kind, 0);
-        answer.refuse(platformError(upload.status, errors.texts(), MOX_ERROR, MOX_AREA_APPLICATION));
+        answer.refuse(applicationError(upload.status, errors.texts()));
     }
     raslog_post(switchNumber, UPLOAD_SUCCEEDED, upload.kind, upload.logicalSwitch);
     auto text = readFile(uploadFile);

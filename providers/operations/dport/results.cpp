@@ -6,6 +6,7 @@
 #include "core/kit/list_values.h"
 #include "platform/allocated.h"
 #include "platform/ports/ports.h"
+#include "platform/ports/slot_port_text.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
 #include "providers/operations/dport/classes.h"
@@ -82,7 +83,7 @@ void getName(ResultGet& get)
     if (!get.rest)
         return;
     const auto place = placeOf(get.test.port);
-    get.value(format("%d/%d", place.slot, place.port));
+    get.value(slotPortText(place));
 }
 
 void getState(ResultGet& get)

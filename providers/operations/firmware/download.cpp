@@ -11,6 +11,7 @@
 #include "core/kit/provider.h"
 #include "core/requests/execute.h"
 #include "core/requests/extrinsic.h"
+#include "platform/application_error.h"
 #include "platform/events.h"
 #include "platform/log.h"
 #include "platform/system/awaited_child.h"
@@ -31,11 +32,6 @@ namespace {
 constexpr uint32_t activationEvent = 0x460039;
 constexpr char nothingToActivate[] = "No need to activate firmware";
 constexpr char stillSilent[] = "The activation of the firmware has not announced its reboot in time";
-
-mox_obj_err_t commandError(int32_t code, std::string_view text)
-{
-    return platformError(code, text, MOX_ERROR, MOX_AREA_APPLICATION);
-}
 
 Awaited activateFirmware(const MOX_Session& session, const char* option)
 {
@@ -151,7 +147,7 @@ private:
     [[noreturn]] void refuseAsNotStarted() const
     {
         refuse(connection ? *connection : *parameters, MOX_OP_NONE,
-               commandError(-1, "popen to execute Firmwaredwonload failed"));
+               applicationError(-1, "popen to execute Firmwaredwonload failed"));
     }
 
     void activate() const
@@ -175,9 +171,9 @@ private:
             refuseAsNotStarted();
         if (status != 0)
             refuse(*parameters, MOX_OP_EXTRINSIC,
-                   commandError(status, WIFSIGNALED(status)
-                                            ? "Firmwaredwonload operation failed due to unexpected close"
-                                            : "Firmwaredownload operation failed"));
+                   applicationError(status, WIFSIGNALED(status)
+                                                ? "Firmwaredwonload operation failed due to unexpected close"
+                                                : "Firmwaredownload operation failed"));
     }
 
     MOX_Session* const session;
@@ -192,7 +188,8 @@ void setAction(PropertySet& set)
         return set.stop(failure(MOX_NOT_SUPPORTED, "Operation not supported"));
     switch (activateFirmware(*set.session, "-r")) {
     case Awaited::NotStarted:
-        return addObjectError(set.session, set.instance, commandError(-1, "popen to execute firmwareactivate failed"));
+        return addObjectError(set.session, set.instance,
+                              applicationError(-1, "popen to execute firmwareactivate failed"));
     case Awaited::Ended:
         set.refuse(MOX_NOT_SUPPORTED, "No Need to Actate firmware");
     case Awaited::Silent:

@@ -7,6 +7,7 @@
 #include <mox/agents.h>
 #include <mox/keys.h>
 
+#include "platform/switch/system_name.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/port_keys.h"
 #include "tarix/md.h"
@@ -91,7 +92,7 @@ MOX_Result mox_CreatePortObjectKeys(MOX_Session* session, const uint8_t switchWw
         std::copy_n(switchWwn, owner.size(), owner.begin());
         auto port = newObject(session, switchWwn, ZORVANT_SWITCHFCPORT_ID);
         set(session, *port, ZORVANT_SWITCHFCPORT_SYSTEMCREATIONCLASSNAME_ID, "Zorvant_Switch");
-        set(session, *port, ZORVANT_SWITCHFCPORT_SYSTEMNAME_ID, wwnText(seenByAdminDomain(owner).data()));
+        set(session, *port, ZORVANT_SWITCHFCPORT_SYSTEMNAME_ID, systemName(owner));
         set(session, *port, ZORVANT_SWITCHFCPORT_CREATIONCLASSNAME_ID, "Zorvant_SwitchFCPort");
         set(session, *port, ZORVANT_SWITCHFCPORT_DEVICEID_ID, wwnText(portWwn));
         *out = port.release();

@@ -1,4 +1,5 @@
 // Zorvant_SwitchFCPort: the port's index and FC address, and the areas that it is bound to.
+#include "platform/ports/slot_port_text.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "providers/ports/port_keys.h"
 #include "tarix/ag.h"
@@ -88,7 +89,7 @@ std::string nameOfPort(SwitchHandle handle, int port)
 {
     SlotPort place;
     fportGetSlot(handle, port, &place.slot, nullptr, &place.port);
-    return place.slot > 0 ? format("%d/%d", place.slot, place.port) : std::to_string(port);
+    return place.slot > 0 ? slotPortText(place) : std::to_string(port);
 }
 
 void setPortAddress(FcPortSet& set)

@@ -1,5 +1,7 @@
 // Zorvant_SwitchFCPort: its names, its number and its type.
+#include "platform/ports/slot_port_text.h"
 #include "platform/switch/switch_records.h"
+#include "platform/switch/system_name.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/chassis.h"
@@ -96,7 +98,7 @@ struct PortType : TypeName {
 };
 
 struct OwnerName {
-    explicit OwnerName(const FcPortReading&) : wwn(wwnText(seenByAdminDomain(switchWwn()).data())) {}
+    explicit OwnerName(const FcPortReading&) : wwn(systemName()) {}
     const std::string wwn;
 };
 
@@ -109,7 +111,7 @@ void getDeviceId(FcPortGet& get)
 
 void getSlotPort(FcPortGet& get)
 {
-    get.value(format("%d/%d", get.place().slot, get.place().port));
+    get.value(slotPortText({get.place().slot, get.place().port}));
 }
 
 void getIclStatus(FcPortGet& get)

@@ -4,6 +4,7 @@
 #include <mox/port_texts.h>
 
 #include "platform/big_endian.h"
+#include "platform/ports/slot_port_text.h"
 #include "platform/text/values.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/ag.h"
@@ -113,7 +114,7 @@ void getSlotPort(FcPortGet& get)
     else
         fabGetRemSlotPort(get.port, &place.slot, &place.port);
     const bool isKnown = place.slot != UNKNOWN_SLOT && place.port != UNKNOWN_PORT_IN_SLOT;
-    get.value(isKnown ? format("%d/%d", place.slot, place.port) : "");
+    get.value(isKnown ? slotPortText({place.slot, place.port}) : "");
 }
 
 void getPortIndex(FcPortGet& get)
@@ -209,7 +210,7 @@ PortChannel::PortChannel(FcPortGet& get)
 {
     if (!get.isRest())
         return;
-    member = format("%d/%d", get.place().slot, get.place().port);
+    member = slotPortText({get.place().slot, get.place().port});
     int found = 0;
     int unused = 0;
     char channel[FclagShow::nameSize] = "";

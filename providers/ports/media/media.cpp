@@ -97,7 +97,7 @@ std::string geName(int32_t port)
 
 std::string teName(int32_t port)
 {
-    return "te/" + slotPortText(port);
+    return "te/" + slotPortOfIndex(port);
 }
 
 std::string fcDeviceId(int32_t port)

@@ -1,6 +1,7 @@
 // Zorvant_Media: from the key of an object to the data of its module.
 #include <mox/ethernet.h>
 
+#include "platform/application_error.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "platform/text/values.h"
@@ -19,7 +20,7 @@ constexpr int32_t unsupportedMedia = 0xff1014;
 
 mox_obj_err_t mediaError(std::string_view text)
 {
-    return platformError(unsupportedMedia, text, MOX_ERROR, MOX_AREA_APPLICATION);
+    return applicationError(unsupportedMedia, text);
 }
 
 mox_obj_err_t portError(std::string_view text)

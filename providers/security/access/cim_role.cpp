@@ -14,14 +14,6 @@ constexpr size_t longestName = sizeof RbacRole::name - 1;
 constexpr int longestDescription = sizeof RbacRole::description - 1;
 constexpr char nameTooLong[] = "Role name should be 4-16 characters in length";
 
-void checkRbac(const ObjectRequest& request, int code)
-{
-    if (code == 0)
-        return;
-    mox_vyxrbacErrorCode(request.session, request.instance, request.opcode, code);
-    fail(MOX_SUCCESS);
-}
-
 // In lower case, which is how the reply shows it too.
 std::string roleName(const ObjectRequest& request)
 {

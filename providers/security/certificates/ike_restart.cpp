@@ -1,4 +1,5 @@
 // Restarts the IKE sessions of IPsec policies. The objects that fail are the results.
+#include "platform/application_error.h"
 #include "providers/security/certificates/classes.h"
 
 #include "core/kit/method_objects.h"
@@ -54,7 +55,7 @@ InstancePtr failedCopy(const ObjectRequest& request, std::string_view message)
     check(MOX_CloneObject(request.session, &made, &request.instance));
     InstancePtr copy(made);
     addOperationError(request.session, *copy, MOX_OP_EXTRINSIC,
-                      platformError(MOX_NOT_FOUND, cutText(message, longestMessage), MOX_ERROR, MOX_AREA_APPLICATION));
+                      applicationError(MOX_NOT_FOUND, cutText(message, longestMessage)));
     return copy;
 }
 

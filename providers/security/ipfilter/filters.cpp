@@ -3,6 +3,7 @@
 
 #include <mox/security_policies.h>
 
+#include "platform/application_error.h"
 #include "platform/guards.h"
 #include "providers/security/ipfilter/classes.h"
 
@@ -169,8 +170,7 @@ MOX_Result mox::mox_SecurityIpfilterOperation(MOX_Session* session, const uint8_
         MOX_Instance* copy = nullptr;
         check(MOX_CloneObject(session, &copy, &request.instance));
         failures.add(InstancePtr(copy));
-        addOperationError(session, *copy, MOX_OP_EXTRINSIC,
-                          platformError(MOX_NOT_FOUND, problem, MOX_ERROR, MOX_AREA_APPLICATION));
+        addOperationError(session, *copy, MOX_OP_EXTRINSIC, applicationError(MOX_NOT_FOUND, problem));
     };
     if (forEachInput(session, operation, {.className = "Zorvant_securityIpfilterOperation"}, restore))
         addResults(*operation, failures.release());

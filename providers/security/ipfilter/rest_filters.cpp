@@ -5,6 +5,7 @@
 #include <mox/security_policies.h>
 
 #include "core/kit/enumeration.h"
+#include "core/kit/refusals.h"
 #include "platform/switch/switch_records.h"
 #include "providers/security/ipfilter/classes.h"
 #include "providers/security/ipfilter/filters.h"
@@ -22,7 +23,7 @@ void allowOnly(const ObjectRequest& request, std::initializer_list<int32_t> inde
 {
     for (const auto& given : request.instance.properties)
         if (!std::ranges::count(indexes, given->id->index))
-            request.refuse(MOX_INVALID_PARAMETER, "Invalid or extra parameters in input request");
+            request.refuse(MOX_INVALID_PARAMETER, extraParameters);
 }
 
 void mox_fillIPFilterPolicyInstance(MOX_Instance& object, const IpfPolicy& record)
