@@ -195,7 +195,8 @@ Entries validNodes(Entries group)
     const auto flags = [](const Entry& entry) { return at(entry, rnid::node).u8(); };
     std::erase_if(group,
                   [&](const Entry& entry) { return flags(entry) & validityBits && !(flags(entry) & notCurrent); });
-    std::ranges::stable_partition(group, [&](const Entry& entry) { return !(flags(entry) & validityBits); });
+    std::stable_partition(group.begin(), group.end(),
+                          [&](const Entry& entry) { return !(flags(entry) & validityBits); });
     return group;
 }
 

@@ -36,13 +36,13 @@ std::string_view requiredKey(const ObjectRequest& request, const MOX_PropertyDes
     return textOf(*given);
 }
 
-void traceText(const std::string& text, std::source_location place)
+void traceText(const std::string& text, const char* function, int line)
 {
     constexpr int module = 65, event = 600, level = 6;
     if (raslog_trace_hndl != -1)
         trace_module_store_lvl(raslog_trace_hndl, module, event, (getMySwitch() & 0xff) << 8 | level, text.c_str());
     if (log_con > 1)
-        printf("fun:%s ln:%d %s", place.function_name(), static_cast<int>(place.line()), text.c_str());
+        printf("fun:%s ln:%d %s", function, line, text.c_str());
 }
 
 void raiseInternalFailure(const std::string& text)

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <mutex>
-#include <source_location>
 
 #include "core/kit/enumeration.h"
 #include "platform/text/words.h"
@@ -29,7 +28,7 @@ std::string_view requiredKey(const ObjectRequest&, const MOX_PropertyDesc&, std:
                              std::string_view empty);
 
 // Into the trace of the logging services.
-void traceText(const std::string& text, std::source_location = std::source_location::current());
+void traceText(const std::string& text, const char* function = __builtin_FUNCTION(), int line = __builtin_LINE());
 
 // An event about a failure of the administration of the logs itself.
 void raiseInternalFailure(const std::string& text);

@@ -15,7 +15,7 @@ constexpr int entitySize = 128;
 template <int size>
 std::optional<std::string> printed(auto print, std::string_view record, auto... options)
 {
-    char text[size + 1] = "";
+    char text[size + 1]{};
     if (print(record.data(), text, size, options...) < 0)
         return std::nullopt;
     return std::string(textOfField(text));

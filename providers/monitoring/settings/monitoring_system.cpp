@@ -267,14 +267,14 @@ constexpr PropertyRule<SystemGet> rules[] = {
     {MS_TIMEBASEV2, restOnly<getRestTimeBases>},
     {MS_ACTION, [](SystemGet& get) { get.value(get.system.actions); }},
     {MS_ACTIONV2, restOnly<getRestActions>},
-    {MS_QUIETTIMESUPPORTED, getIsClear<NO_QUIET_TIME>},
-    {MS_QUIETTIMESUPPORTEDV2, restOnly<getIsClear<NO_QUIET_TIME>>},
-    {MS_RORSUPPORTED, getIsClear<NO_RULE_ON_RULE>},
-    {MS_RORSUPPORTEDV2, restOnly<getIsClear<NO_RULE_ON_RULE>>},
+    {MS_QUIETTIMESUPPORTED, getIsClear<MonitoringSystem::NO_QUIET_TIME>},
+    {MS_QUIETTIMESUPPORTEDV2, restOnly<getIsClear<MonitoringSystem::NO_QUIET_TIME>>},
+    {MS_RORSUPPORTED, getIsClear<MonitoringSystem::NO_RULE_ON_RULE>},
+    {MS_RORSUPPORTEDV2, restOnly<getIsClear<MonitoringSystem::NO_RULE_ON_RULE>>},
     {MS_LOGICALSWITCHROR, [](SystemGet& get) { get.value(ms_ror_support_only_in_defsw(get.number) == 0); }},
     {MS_RORTIMEBASE, getRuleOnRuleTimeBases},
     {MS_RORTIMEBASEV2, getRestRuleOnRuleTimeBases},
-    {MS_ISTHRESHOLDRANGEBASED, getIsClear<EVENT_BASED>},
+    {MS_ISTHRESHOLDRANGEBASED, getIsClear<MonitoringSystem::EVENT_BASED>},
     {MS_ISTHRESHOLDRANGEBASEDV2, restOnly<getMonitoringType>},
     {MS_RORTIMEBASESMAP, getRuleOnRuleTimeBaseMap},
     {MS_LOGICALSWITCH, [](SystemGet& get) { get.valueAs(mox_ptype_boolean, !get.has(DEFAULT_SWITCH_ONLY)); }},
@@ -284,7 +284,7 @@ constexpr PropertyRule<SystemGet> rules[] = {
     {MS_RORACTION, [](SystemGet& get) { printActions(get, md_get_ms_ror_action_bmp(get.number)); }},
     {MS_READONLY, [](SystemGet& get) { get.value(get.has(READ_ONLY)); }},
     {MS_SPECIALTHRESHOLDS, leaveOut},
-    {MS_ADAPTIVENOTIFSUPPORTED, getIsClear<NO_QUIET_TIME>},
+    {MS_ADAPTIVENOTIFSUPPORTED, getIsClear<MonitoringSystem::NO_QUIET_TIME>},
 };
 
 MOX_Result mox_printMSInfo(MOX_Session* session, MOX_Instance& instance, const MonitoringSystem& system, int number)

@@ -367,7 +367,7 @@ int md_group_member_update(const QMTGroupRecord* record, int* status)
 int md_group_pattern_update(const QMTGroupRecord* record, int* status)
 {
     return edit(__func__, record, status, [&](MonitoringGroup& group) -> int {
-        if (group.feature < PORT_NAME || record->feature < PORT_NAME)
+        if (group.feature < QMTGroupRecord::PORT_NAME || record->feature < QMTGroupRecord::PORT_NAME)
             return MD_BAD_FEATURE;
         group.feature = record->feature;
         group.pattern = record->pattern;
