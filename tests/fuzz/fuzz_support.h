@@ -5,6 +5,10 @@
 
 #include <cstring>
 
+#include <mox/records.h>
+
+#include "moxd/inventory.h"
+#include "platform/system/settle.h"
 #include "tarix/standin/control.h"
 #include "tests/documents.h"
 
@@ -19,6 +23,9 @@ public:
             perror("the fuzzer runs only in a network namespace of its own");
             exit(2);
         }
+        settleAtOnce();
+        local_moxdGetAllEmObj = moxd::copyObjects;
+        local_moxdGetEmChassisObject = moxd::copyChassis;
     }
 
     // The document's length picks the session's flags, so that a finding can be repeated.

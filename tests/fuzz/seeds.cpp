@@ -6,6 +6,7 @@
 
 #include "core/objects/types.h"
 #include "core/requests/extrinsic.h"
+#include "platform/system/settle.h"
 #include "tests/documents.h"
 
 using namespace mox;
@@ -56,13 +57,23 @@ std::string contentOf(const MOX_ClassEntry& entry, Form form, bool keysOnly)
     return content;
 }
 
-// Which class a method takes is the handler's secret; most are named after each other.
-bool mayTake(std::string method, const MOX_ClassEntry& entry)
+// Which class a method takes is the handler's secret. Most are named after each other, and the handler refuses an empty
+// object of another class.
+bool mayTake(const std::string& method, const MOX_ClassEntry& entry)
 {
     constexpr size_t stem = 5;
-    method.resize(std::min(method.size(), stem));
     const auto& operations = *entry.operations;
-    return !operations.enumerateInstances && (strcasestr(entry.classId->name, method.c_str()) || !operations.get);
+    if (operations.enumerateInstances ||
+        (operations.get && !strcasestr(entry.classId->name, method.substr(0, stem).c_str())))
+        return false;
+    MOX_Session session{};
+    uint8_t wwn[8];
+    MOX_Initialize("moxd", &session, nullptr, wwn);
+    const auto [result, reply] =
+        answerTo(session, wwn, requestFor(entry, Form::PlainXml, "Extrinsic", "", method), false);
+    return result.code != MOX_INVALID_CLASS &&
+           reply.find('>' + std::to_string(MOX_INVALID_CLASS) + '<') == reply.npos &&
+           !strcasestr(reply.c_str(), "invalid class");
 }
 
 } // namespace
@@ -73,25 +84,24 @@ int main(int count, char** arguments)
         return 2;
     const std::filesystem::path folder = arguments[1];
     size_t number = 0;
-    for (const Form form : {Form::PlainXml, Form::RestXml, Form::Json}) {
-        const auto subfolder = folder / (form == Form::Json ? "json" : "xml");
-        std::filesystem::create_directories(subfolder);
-        for (const auto& entry : std::span(classes, num_classes)) {
-            if (form != Form::PlainXml && !entry.restExposed)
-                continue;
-            const auto write = [&](bool offered, const char* opcode, bool keysOnly, const char* method = "") {
-                if (offered)
-                    std::ofstream(subfolder / std::to_string(number++))
+    settleAtOnce();
+    for (const char* subfolder : {"xml", "json"})
+        std::filesystem::create_directories(folder / subfolder);
+    for (const auto& entry : std::span(classes, num_classes)) {
+        const auto write = [&](bool offered, const char* opcode, bool keysOnly, const char* method = "") {
+            for (const Form form : {Form::PlainXml, Form::RestXml, Form::Json}) {
+                if (offered && (form == Form::PlainXml || entry.restExposed))
+                    std::ofstream(folder / (form == Form::Json ? "json" : "xml") / std::to_string(number++))
                         << requestFor(entry, form, opcode, contentOf(entry, form, keysOnly), method);
-            };
-            const auto& operations = *entry.operations;
-            write(operations.enumerateInstances, "EnumerateInstances", true);
-            write(operations.get, "GetInstance", true);
-            write(operations.set, "SetInstance", false);
-            write(operations.create, "CreateInstance", false);
-            write(operations.deleteInstance, "DeleteInstance", true);
-            for (const auto& method : extrinsicMethods)
-                write(mayTake(method.name, entry), "Extrinsic", false, method.name);
-        }
+            }
+        };
+        const auto& operations = *entry.operations;
+        write(operations.enumerateInstances, "EnumerateInstances", true);
+        write(operations.get, "GetInstance", true);
+        write(operations.set, "SetInstance", false);
+        write(operations.create, "CreateInstance", false);
+        write(operations.deleteInstance, "DeleteInstance", true);
+        for (const auto& method : extrinsicMethods)
+            write(mayTake(method.name, entry), "Extrinsic", false, method.name);
     }
 }
