@@ -32,9 +32,12 @@ int32_t moxSetSnmpEngineId(const char* text, int32_t userEntry, char message[256
 
 // A new host takes the first free entry. The Index of a deletion counts from 0, but in REST sessions
 // that of an SNMPv3 target from 1.
-MOX_ChangeSlot mox_CreateSNMPACLInstance, mox_DeleteSNMPACLInstance;
-MOX_ChangeSlot mox_CreateSNMPV1TrapInstance, mox_DeleteSNMPV1TrapInstance;
-MOX_ChangeSlot mox_CreateSNMPV3TrapInstance, mox_DeleteSNMPV3TrapInstance;
+MOX_ChangeSlot mox_CreateSNMPACLInstance;
+MOX_ChangeSlot mox_DeleteSNMPACLInstance;
+MOX_ChangeSlot mox_CreateSNMPV1TrapInstance;
+MOX_ChangeSlot mox_DeleteSNMPV1TrapInstance;
+MOX_ChangeSlot mox_CreateSNMPV3TrapInstance;
+MOX_ChangeSlot mox_DeleteSNMPV3TrapInstance;
 
 } // extern "C"
 #pragma GCC visibility pop
