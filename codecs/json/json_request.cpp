@@ -91,6 +91,7 @@ private:
     void readObject(const ClassIndex& resource, json_t* leaves)
     {
         auto instance = newRestObject(session, targetWwn, resource, restOperation);
+        instance->properties.reserve(std::min<size_t>(json_object_size(leaves), resource.size));
         hasRead = true;
         const char* name;
         json_t* value;
@@ -110,10 +111,8 @@ private:
     {
         const auto* leaf = findLeaf(resource, name, opcode, session->flags & MOX_SESSION_SKIP_UNKNOWN);
         const auto decoded = leaf ? mox_makeprop_json(*leaf, value, opcode) : std::nullopt;
-        if (decoded) {
-            const MOX_Property property{leaf, *decoded, 0, 0};
-            check(MOX_AddProperty(session, &instance, &property));
-        }
+        if (decoded)
+            addProperty(session, instance, *leaf, *decoded);
     }
 
     MOX_Session* session;

@@ -343,9 +343,9 @@ MOX_Instance& RowWriter::next()
             row->properties[place]->setType(row->localClass->entry.properties[i].id->type);
     }
     row->propertyErrors.clear();
-    row->operationError = {};
+    row->operationError.clear();
     row->operationErrorOpcode = 0;
-    row->objectError = {};
+    row->objectError.clear();
     return *row;
 }
 

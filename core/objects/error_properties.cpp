@@ -121,9 +121,9 @@ mox_obj_err_t* recordNamed(MOX_Instance& instance, std::string_view name, int32_
 {
     if (name.find("mox_operation") != name.npos) {
         instance.operationErrorOpcode = opcode;
-        return &instance.operationError;
+        return &instance.operationError.edit();
     }
-    return name.find("mox_object") != name.npos ? &instance.objectError : nullptr;
+    return name.find("mox_object") != name.npos ? &instance.objectError.edit() : nullptr;
 }
 
 struct FieldPlace {

@@ -62,13 +62,15 @@ MOX_Result MOX_AddError(MOX_Session* session, MOX_Instance* instance, int32_t op
             return success();
         });
     }
-    if (opcode != MOX_OP_NONE) {
-        instance->operationError = *error;
-        instance->operationErrorOpcode = opcode;
-    } else {
-        instance->objectError = *error;
-    }
-    return success();
+    return guarded([&] {
+        if (opcode != MOX_OP_NONE) {
+            instance->operationError = *error;
+            instance->operationErrorOpcode = opcode;
+        } else {
+            instance->objectError = *error;
+        }
+        return success();
+    });
 }
 
 MOX_Result MOX_AddPropertyError(MOX_Instance* instance, MOX_Property* property, const mox_obj_err_t* error)
@@ -132,7 +134,7 @@ MOX_Result MOX_GetObjError(MOX_Session*, const MOX_Instance* instance, int32_t* 
         return failure(MOX_INVALID_PARAMETER);
     if (opcode)
         *opcode = instance->operationErrorOpcode;
-    *out = opcode ? instance->operationError : instance->objectError;
+    *out = opcode ? *instance->operationError : *instance->objectError;
     return success();
 }
 

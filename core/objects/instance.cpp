@@ -322,6 +322,23 @@ MOX_Result addClassProperties(MOX_Session* session, MOX_Instance& instance, bool
     return success();
 }
 
+void addProperty(MOX_Session* session, MOX_Instance& instance, const MOX_PropertyDesc& descriptor,
+                 const MOX_Value& value)
+{
+    const auto* local = instance.localClass;
+    const int32_t place = descriptor.index;
+    if (!local || place < 0 || place >= local->size || local->entry.properties[place].id != &descriptor ||
+        instance.placeOf[place] >= 0) {
+        const MOX_Property property{&descriptor, value, 0, 0};
+        return check(MOX_AddProperty(session, &instance, &property));
+    }
+    ValueOwner owner(descriptor.type);
+    owner.value = value;
+    auto added = std::make_unique<HeldProperty>(descriptor, value, 0);
+    owner.release();
+    append(instance, std::move(added), place);
+}
+
 MOX_Result addNewKey(MOX_Instance& instance, const MOX_PropertyDesc* key, const MOX_Value& value)
 {
     if (!key)
@@ -408,7 +425,8 @@ MOX_Result MOX_AllocInstance(MOX_Session* session, const uint8_t* targetWwn, con
             instance->classId.index = -1;
         }
         constexpr size_t propertyBytes = 80; // with an ordinary value: any read may fill them all
-        instance->charge.take(sizeof(MOX_Instance) + instance->placeOf.size() * propertyBytes);
+        instance->charge.take(sizeof(MOX_Instance) + 2 * sizeof(mox_obj_err_t) +
+                              instance->placeOf.size() * propertyBytes);
         *out = instance.release();
         return success();
     });

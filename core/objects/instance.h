@@ -63,6 +63,33 @@ inline HeldProperty& held(MOX_Property& property)
     return static_cast<HeldProperty&>(property);
 }
 
+// An error record that takes no room until there is one: few objects have any, and a record is large.
+class HeldError {
+public:
+    HeldError() = default;
+    HeldError(const HeldError&) = delete;
+    HeldError& operator=(const HeldError& other) { return other.record ? *this = *other : clear(); }
+    HeldError& operator=(const mox_obj_err_t& error)
+    {
+        edit() = error;
+        return *this;
+    }
+    HeldError& clear()
+    {
+        record.reset();
+        return *this;
+    }
+
+    const mox_obj_err_t& operator*() const { return record ? *record : none; }
+    const mox_obj_err_t* operator->() const { return &**this; }
+    operator const mox_obj_err_t&() const { return **this; }
+    mox_obj_err_t& edit() { return *(record ? record : record = std::make_unique<mox_obj_err_t>()); }
+
+private:
+    static constexpr mox_obj_err_t none{};
+    std::unique_ptr<mox_obj_err_t> record;
+};
+
 struct PropertyError {
     MOX_Property* property;
     mox_obj_err_t error;
@@ -129,9 +156,9 @@ struct MOX_Instance {
     std::vector<mox::PropertyError> propertyErrors;
     std::vector<mox::NewKey> newKeys;
     std::vector<mox::Association> associations;
-    mox_obj_err_t operationError{};
+    mox::HeldError operationError;
     int32_t operationErrorOpcode = 0;
-    mox_obj_err_t objectError{};
+    mox::HeldError objectError;
     int32_t restOperation = -1;           // 16 to 8192: an object of a REST request
     const MOX_AuditData* audit = nullptr; // of the request that the object belongs to
     mox::ObjectCharge charge;
@@ -162,6 +189,9 @@ NewInstance newInstance(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassI
 // Adds an empty property for each of the class; REST objects get only the leaves that exist on
 // this platform mode.
 MOX_Result addClassProperties(MOX_Session*, MOX_Instance&, bool skipKeys);
+
+// As MOX_AddProperty, but a failure is thrown, and a descriptor of the object's class is not looked up by name.
+void addProperty(MOX_Session*, MOX_Instance&, const MOX_PropertyDesc&, const MOX_Value&);
 
 // A new value for one of the object's keys; takes the value over.
 MOX_Result addNewKey(MOX_Instance&, const MOX_PropertyDesc* key, const MOX_Value&);

@@ -194,7 +194,7 @@ MOX_Result enumerateAssociated(MOX_Session* session, MOX_Instance& object, const
         // Replies pass over the first of the list, the copy of the object. An error may stand in its place.
         const auto* first = association.instances ? association.instances[0] : nullptr;
         if (first && holdsError(first->operationError))
-            MOX_AddError(session, &object, first->operationErrorOpcode, nullptr, &first->operationError);
+            MOX_AddError(session, &object, first->operationErrorOpcode, nullptr, &*first->operationError);
         if (!failed(outcome))
             outcome = result;
     }

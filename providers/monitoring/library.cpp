@@ -24,7 +24,7 @@ void reportFirst(const ObjectRequest& request, const mox_obj_err_t& error)
     const auto isFailure = [](const mox_obj_err_t& record) {
         return record.platform.severity == MOX_ERROR || record.library.severity == MOX_ERROR;
     };
-    const auto& earlier = request.instance.operationError;
+    const auto& earlier = *request.instance.operationError;
     if (!holdsError(earlier) || (!isFailure(earlier) && isFailure(error)))
         request.reportOperation(error);
 }

@@ -236,8 +236,8 @@ TEST_F(DecodeXmlTest, RepliesCarryErrors)
     ASSERT_EQ(decodeXml(requestWith(classElement(key + errors))).code, 0);
     const auto& decoded = object();
     EXPECT_EQ(propertiesOf(decoded), "uint16=7");
-    EXPECT_EQ(decoded.objectError.library.rc, 5);
-    EXPECT_STREQ(decoded.operationError.platform.desc, "no port");
+    EXPECT_EQ(decoded.objectError->library.rc, 5);
+    EXPECT_STREQ(decoded.operationError->platform.desc, "no port");
     EXPECT_EQ(decoded.operationErrorOpcode, MOX_OP_SET);
     const auto* error = decoded.errorOf(decoded.find("uint16"));
     ASSERT_TRUE(error);

@@ -58,15 +58,15 @@ TEST_F(ErrorPropertiesTest, EachHalfWithAnErrorHasFiveFields)
 TEST_F(ErrorPropertiesTest, FieldsFindTheirRecord)
 {
     decode("mox_object.vyx_error_desc", "object");
-    EXPECT_STREQ(object->objectError.platform.desc, "object");
+    EXPECT_STREQ(object->objectError->platform.desc, "object");
     decode("mox_operation.mox_error_rc", 4);
-    EXPECT_EQ(object->operationError.library.rc, 4);
+    EXPECT_EQ(object->operationError->library.rc, 4);
     EXPECT_EQ(object->operationErrorOpcode, MOX_OP_SET);
 
     for (const auto& [text, severity] :
          {std::pair{"warning", MOX_WARNING}, {"Errors", MOX_ERROR}, {"Err", MOX_SEVERITY_UNKNOWN}}) {
         decode("mox_operation.mox_error_severity_desc", text);
-        EXPECT_EQ(object->operationError.library.severity, severity) << text;
+        EXPECT_EQ(object->operationError->library.severity, severity) << text;
     }
 
     decode("mox_property.mox_error_rc.uint16.3", 6, "uint16");

@@ -359,7 +359,7 @@ TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)
     EXPECT_RESULT(run(MOX_OP_GET, 2), MOX_SUCCESS, "");
     EXPECT_TRUE(calls.empty());
     EXPECT_EQ(errorOf(1), "Authorization Error");
-    EXPECT_EQ(request.op.objects.instances[1]->operationError.library.rc, MOX_NOT_AUTHORIZED);
+    EXPECT_EQ(request.op.objects.instances[1]->operationError->library.rc, MOX_NOT_AUTHORIZED);
 
     LQAuthMode = 1; // verifies nothing but REST requests and callers with class-based rights
     run(MOX_OP_GET, 1);

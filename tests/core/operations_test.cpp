@@ -30,10 +30,10 @@ TEST_F(OperationsTest, AMissingSlotIsAnErrorOfTheObject)
     auto info = object(ZORVANT_METAINFO_ID);
     EXPECT_RESULT(MOX_CreateInstance(&session, wwn, info.get()), MOX_SUCCESS, "");
     EXPECT_EQ(info->operationErrorOpcode, MOX_OP_CREATE);
-    EXPECT_EQ(info->operationError.library.rc, MOX_METHOD_NOT_SUPPORTED);
+    EXPECT_EQ(info->operationError->library.rc, MOX_METHOD_NOT_SUPPORTED);
     EXPECT_EQ(textOfError(info->operationError), "method not supported");
     EXPECT_RESULT(MOX_RenameInstance(&session, wwn, info.get()), MOX_SUCCESS, "");
-    EXPECT_EQ(info->operationError.library.rc, MOX_NOT_SUPPORTED);
+    EXPECT_EQ(info->operationError->library.rc, MOX_NOT_SUPPORTED);
 
     EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_METAINFO_ID, wwn, &list), MOX_SUCCESS, "");
     EXPECT_EQ(only().operationErrorOpcode, MOX_OP_ENUMERATE_INSTANCES);

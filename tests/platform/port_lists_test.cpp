@@ -127,7 +127,7 @@ protected:
         EXPECT_STREQ(result.text, "");
         if (!failed(result))
             return std::to_string(place.slot) + '/' + std::to_string(place.port);
-        const auto& error = instance->objectError.library;
+        const auto& error = instance->objectError->library;
         EXPECT_EQ(error.rc, result.code);
         return error.desc;
     }

@@ -30,9 +30,9 @@ const mox_obj_err_t* firstError(const MOX_Instance& object)
                (error.library.rc != 0 && error.library.severity == MOX_ERROR);
     };
     if (isFailure(object.operationError))
-        return &object.operationError;
+        return &*object.operationError;
     if (isFailure(object.objectError))
-        return &object.objectError;
+        return &*object.objectError;
     for (const auto& [property, error] : object.propertyErrors)
         if (isFailure(error))
             return &error;

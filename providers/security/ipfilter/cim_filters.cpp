@@ -74,7 +74,7 @@ MOX_Result mox_CommitTxn(MOX_Session* session)
     set(session, *transaction, ZORVANT_TXN_ID_ID, id);
     set(session, *transaction, ZORVANT_TXN_ACTION_ID, "COMMIT");
     const auto result = MOX_SetInstance(session, transaction.get(), own.data());
-    for (const auto* half : {&transaction->operationError.library, &transaction->operationError.platform})
+    for (const auto* half : {&transaction->operationError->library, &transaction->operationError->platform})
         if (half->rc != 0)
             return failure(half->rc, half->desc);
     return result;

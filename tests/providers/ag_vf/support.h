@@ -18,7 +18,7 @@ using Objects = std::unique_ptr<MOX_Instance*, decltype(&freeList)>;
 inline std::string errorsOf(const MOX_Instance& instance)
 {
     Texts texts;
-    for (const auto* error : {&instance.objectError, &instance.operationError})
+    for (const auto* error : {&*instance.objectError, &*instance.operationError})
         if (holdsError(*error))
             texts.push_back(textOfError(*error));
     for (const auto& one : instance.propertyErrors)

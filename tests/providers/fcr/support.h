@@ -65,7 +65,7 @@ protected:
     // The error that a client would see first; empty for none.
     static std::string errorOf(const MOX_Instance& instance)
     {
-        for (const auto* error : {&instance.objectError, &instance.operationError})
+        for (const auto* error : {&*instance.objectError, &*instance.operationError})
             if (holdsError(*error))
                 return textOfError(*error);
         for (const auto& [property, error] : instance.propertyErrors)

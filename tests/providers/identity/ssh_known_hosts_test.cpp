@@ -192,8 +192,8 @@ TEST_F(KnownHostsTest, ReadingAndRemovingAcceptOnlyHosts)
         EXPECT_EQ(runs(), isAccepted ? Texts{std::string("sshutil delknownhost ") + hosts} : Texts{}) << hosts;
     }
     const auto refused = read("300.0.2.30");
-    EXPECT_EQ(refused->operationError.platform.rc, MOX_INVALID_PARAMETER);
-    EXPECT_EQ(refused->operationError.platform.area, MOX_AREA_SECURITY);
+    EXPECT_EQ(refused->operationError->platform.rc, MOX_INVALID_PARAMETER);
+    EXPECT_EQ(refused->operationError->platform.area, MOX_AREA_SECURITY);
     EXPECT_EQ(errorOf(*read(nullptr), MOX_OP_GET), "Missing key property: Remote hostname");
 
     const auto withKey = host("192.0.2.30");

@@ -222,7 +222,7 @@ TEST_F(FabricAccountsTest, RoleListsAreChecked)
     const auto otherKind = request("ada", {{passwordId, "analytical-1"}, Roles{}});
     setMaps(*find(*otherKind, rolesId), std::vector<MapEntry>{{"role", "user=1"}});
     EXPECT_EQ(MOX_CreateInstance(&session, wwn, otherKind.get()).code, MOX_SUCCESS);
-    EXPECT_EQ(otherKind->operationError.library.rc, MOX_MISSING_KEY);
+    EXPECT_EQ(otherKind->operationError->library.rc, MOX_MISSING_KEY);
 
     EXPECT_EQ(create("ada", {{passwordId, "analytical-1"}}), invalidInput);
     EXPECT_EQ(add("ada", {"user=1"}, {{roleId, "user"}}), invalidInput);

@@ -52,9 +52,9 @@ protected:
     {
         if (failed(result))
             return *result.text ? result.text : format("0x%x", result.code);
-        const auto* half = &instance.objectError;
+        const auto* half = &*instance.objectError;
         if (!*half->platform.desc && !*half->library.desc)
-            half = instance.propertyErrors.empty() ? &instance.operationError : &instance.propertyErrors[0].error;
+            half = instance.propertyErrors.empty() ? &*instance.operationError : &instance.propertyErrors[0].error;
         return std::string(half->platform.desc) + half->library.desc;
     }
 

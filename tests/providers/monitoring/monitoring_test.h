@@ -33,7 +33,7 @@ inline const MOX_ClassEntry& entryOf(const MOX_ClassId& id)
 // The number of an error of the monitoring library, the text of any other, or nothing.
 inline std::string errorOf(const MOX_Instance& object)
 {
-    for (const auto* error : {&object.objectError, &object.operationError,
+    for (const auto* error : {&*object.objectError, &*object.operationError,
                               object.propertyErrors.empty() ? nullptr : &object.propertyErrors[0].error}) {
         if (error && holdsError(*error)) {
             const auto& half = errorIn(*error);

@@ -124,7 +124,7 @@ TEST_F(SupportSaveTest, WhatIsWrongWithTheConnectionIsAnErrorThere)
     set(&session, *object, protocol, "scp");
     collect(std::move(object));
     EXPECT_EQ(textOfError(input().objectError), "Missing HostIp property");
-    EXPECT_EQ(input().objectError.library.rc, MOX_MISSING_KEY);
+    EXPECT_EQ(input().objectError->library.rc, MOX_MISSING_KEY);
 
     collect(this->object(ZORVANT_MEMTEST_ID));
     EXPECT_EQ(textOfError(input().operationError), "Invalid Class Name - Zorvant_Connection class expected");
@@ -145,7 +145,7 @@ TEST_F(SupportSaveTest, AFailureOfTheToolIsReported)
     for (const auto& [end, status, text] : cases) {
         tarix::installCommand(tool, end);
         collect(connection());
-        const auto& error = input().operationError.platform;
+        const auto& error = input().operationError->platform;
         EXPECT_EQ(error.rc, status);
         EXPECT_STREQ(error.desc, text);
         EXPECT_EQ(error.area, MOX_AREA_APPLICATION);

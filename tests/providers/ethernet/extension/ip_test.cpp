@@ -41,7 +41,7 @@ TEST_F(IpTest, InterfacesAndRoutesAreCreatedChangedListedAndDeleted)
 
             EXPECT_EQ(run(MOX_OP_DELETE, interfaces, interface),
                       "A route uses the interface. Failed to delete IP interface.");
-            EXPECT_EQ(last->operationError.platform.area, MOX_AREA_EXTENSION_SERVICE);
+            EXPECT_EQ(last->operationError->platform.area, MOX_AREA_EXTENSION_SERVICE);
             EXPECT_EQ(run(MOX_OP_DELETE, routes, route), "");
             EXPECT_EQ(run(MOX_OP_DELETE, interfaces, interface), "");
             EXPECT_EQ(run(MOX_OP_GET, routes, route), "Requested Extension IP route not found.");

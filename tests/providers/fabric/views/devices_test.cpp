@@ -130,8 +130,8 @@ TEST_F(FabricTest, WhatIsConnectedToAPort)
         EXPECT_EQ(mox_GetConnectedNode(&session, wwn, portObject.get(), port.data(), &list).code, 0);
         auto rows = rowsOf(list, {"pid", "domain", "ipaddress", "nodeSymbolicName"});
         freeList(list);
-        if (*portObject->operationError.platform.desc)
-            rows.push_back(portObject->operationError.platform.desc);
+        if (*portObject->operationError->platform.desc)
+            rows.push_back(portObject->operationError->platform.desc);
         return rows;
     };
     const auto connected = [&](int port) { return connectedTo(portWwn(port)); };

@@ -193,7 +193,7 @@ TEST_F(FabricTest, RenamesAndExpungesZoningObjects)
     call("ZoneOperation", step("rename", "a", "a"), step("rename", "a", "b"), step("expunge", "c"),
          step("expunge", "c"), step("expunge", "b"));
     EXPECT_EQ(errorOn(input(0)), "");
-    EXPECT_EQ(input(3).operationError.platform.area, MOX_AREA_ZONE);
+    EXPECT_EQ(input(3).operationError->platform.area, MOX_AREA_ZONE);
     EXPECT_EQ(zoning.transaction->objects.at("all").members, Texts{"b"});
 
     const auto refusal = [&](InstancePtr parameters) {

@@ -135,7 +135,7 @@ private:
 
     static std::string errorText(const MOX_Instance& instance)
     {
-        for (const auto* error : {&instance.operationError, &instance.objectError})
+        for (const auto* error : {&*instance.operationError, &*instance.objectError})
             if (holdsError(*error))
                 return textOfError(*error).empty() ? "(no text)" : textOfError(*error);
         return instance.propertyErrors.empty() ? "" : textOfError(instance.propertyErrors[0].error);

@@ -119,7 +119,7 @@ TEST_F(TrunksTest, FormsAndDissolvesFPortTrunks)
     std::ranges::copy(record(1).peer.nodeWwn, record(2).peer.nodeWwn);
     const auto created = with("FPortTrunk", {{"TrunkArea", 1}, {"PhyPortNumList", ",1, 2,"}});
     EXPECT_EQ(run(create, created), "Warning Message: Port 2 was online: its devices log in again");
-    EXPECT_EQ(created->operationError.platform.severity, MOX_WARNING);
+    EXPECT_EQ(created->operationError->platform.severity, MOX_WARNING);
     expectValues(get("FPortTrunk", {{"TrunkArea", 1}}),
                  {{"PhyPortNumList", "1,2,"}, {"TrunkMaster", "1"}, {"lgcWWN", wwnOf(1)}});
     expectValues(get("TrunkArea", {{"TrunkIndex", 1}}),
