@@ -58,12 +58,13 @@ private:
 bool clear(const fs::path& folder, const std::string& absolute)
 {
     bool kept = false;
-    for (const auto& entry : fs::directory_iterator(folder)) {
+    std::error_code ignored; // a command that was left running may still make and remove files
+    for (const auto& entry : fs::directory_iterator(folder, ignored)) {
         const std::string name = absolute + '/' + entry.path().filename().string();
         if (!entry.is_symlink() && entry.is_directory() ? clear(entry, name) : isIntactCommand(name))
             kept = true;
         else
-            fs::remove(entry);
+            fs::remove(entry, ignored);
     }
     return kept;
 }
