@@ -236,11 +236,23 @@ constexpr PropertyRule<PropertyGet, Change> deleteRules[] = {
     {AGNPORT_NPORTMAPPREFERREDFPORTS, nullptr, withEntries<Change, removePreferred>},
 };
 
-bool namesFPortsToRemove(const MOX_Instance& instance)
+bool namesFPorts(const MOX_Instance& instance)
 {
-    constexpr int32_t lists[] = {AGNPORT_DELETEMAPPEDFPORTS,    AGNPORT_DELETESTATICFPORTS,
-                                 AGNPORT_DELETEPREFERREDFPORTS, AGNPORT_NPORTMAPMAPPEDFPORTS,
-                                 AGNPORT_NPORTMAPSTATICFPORTS,  AGNPORT_NPORTMAPPREFERREDFPORTS};
+    constexpr int32_t lists[] = {
+        AGNPORT_MAPPEDFPORTS,
+        AGNPORT_STATICFPORTS,
+        AGNPORT_PREFERREDFPORTS,
+        AGNPORT_CURRENTFPORTS,
+        AGNPORT_ADDMAPPEDFPORTS,
+        AGNPORT_ADDSTATICFPORTS,
+        AGNPORT_ADDPREFERREDFPORTS,
+        AGNPORT_DELETEMAPPEDFPORTS,
+        AGNPORT_DELETESTATICFPORTS,
+        AGNPORT_DELETEPREFERREDFPORTS,
+        AGNPORT_NPORTMAPMAPPEDFPORTS,
+        AGNPORT_NPORTMAPSTATICFPORTS,
+        AGNPORT_NPORTMAPPREFERREDFPORTS,
+    };
     return std::ranges::any_of(instance.properties,
                                [&](const auto& property) { return std::ranges::count(lists, property->id->index); });
 }
@@ -303,7 +315,7 @@ MOX_Result mox::mox_DeleteAGNportmapNPortInstance(MOX_Session* session, MOX_Inst
     if (walk(removal, deleteRules))
         return success();
     // A request that names some F-ports must never lose them all.
-    if (namesFPortsToRemove(*instance))
+    if (namesFPorts(*instance))
         refuseInvalidInput(removal);
     clearMappings(removal);
     return success();

@@ -138,6 +138,10 @@ TEST_F(GatewayTest, RefusedChangesKeepTheOldMappings)
     setMaps(property(&session, *direct, ZORVANT_AGNPORT_NPORTMAPMAPPEDFPORTS_ID), {{{"f-port", "0/1"}}});
     MOX_DeleteInstance(&session, direct.get(), wwn);
     EXPECT_EQ(errorsOf(*direct), "Invalid input(s)");
+    const auto asText = keyed(nPortId, ZORVANT_AGNPORT_NPORTMAPNPORT_ID, "0/16");
+    set(&session, *asText, ZORVANT_AGNPORT_MAPPEDFPORTS_ID, "1");
+    MOX_DeleteInstance(&session, asText.get(), wwn);
+    EXPECT_EQ(errorsOf(*asText), "Invalid input(s)");
     EXPECT_HOLDS(shownNPort(16), configured("'0/0','0/1'"));
 }
 
