@@ -26,6 +26,13 @@ struct EntryGet : PropertyGet {
 template <typename Entry>
 using EntryRule = PropertyRule<EntryGet<Entry>>;
 
+// The rule of a text field of the entry.
+template <auto field>
+void getText(auto& get)
+{
+    get.value(textOfField(get.entry.*field));
+}
+
 template <typename Entry, size_t count>
 MOX_Result fillFrom(MOX_Session* session, MOX_Instance& object, const Entry& entry,
                     const EntryRule<Entry> (&rules)[count])

@@ -38,18 +38,6 @@ struct Set : PropertySet {
     int refusedPort = 0;
 };
 
-void getGroupId(Get& get)
-{
-    if (get.group)
-        get.value(get.group->id);
-}
-
-void getGroupName(Get& get)
-{
-    if (get.group)
-        get.value(textOfField(get.group->name));
-}
-
 void getStaticNPort(Get& get)
 {
     get.value(get.info.isStatic == 1 ? get.info.configuredNPort : int(AG_NO_PORT));

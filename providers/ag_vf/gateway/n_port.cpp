@@ -131,18 +131,6 @@ void getStaticFPorts(Get& get)
     get.integers(std::vector<int64_t>(ports.begin(), ports.end()));
 }
 
-void getGroupId(Get& get)
-{
-    if (get.group)
-        get.value(get.group->id);
-}
-
-void getGroupName(Get& get)
-{
-    if (get.group)
-        get.value(textOfField(get.group->name));
-}
-
 void setFailover(Set& set)
 {
     if (agd_portcfgnportfailover(set.port, set.integer()) != 0)

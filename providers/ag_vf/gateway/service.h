@@ -29,6 +29,19 @@ mox_obj_err_t ownOrAgError(const MOX_Result&);
 // The group of an N-port; none for the default group. A group that cannot be read refuses the request.
 Allocated<AgPortGroup> groupOfNPort(const ObjectRequest&, int32_t nPort);
 
+// The rules of a Get that holds such a group.
+void getGroupId(auto& get)
+{
+    if (get.group)
+        get.value(get.group->id);
+}
+
+void getGroupName(auto& get)
+{
+    if (get.group)
+        get.value(textOfField(get.group->name));
+}
+
 // The WWN in the key of a device; else the request is refused.
 Wwn mox_ValidateAGWWNEntitykeyproperty(const ObjectRequest&, const MOX_PropertyDesc& key);
 

@@ -131,7 +131,7 @@ bool leadsTo(const PhantomPort& port, Attached kind)
     return kind == Attached::Switch ? isLink || port.localPort != 0 : isLink && port.localPort != 0;
 }
 
-InstancePtr phantomDevice(MOX_Session* session, const IswAttachedPort& attached, Detail detail)
+InstancePtr mox_CreatePhantomDeviceObjects(MOX_Session* session, const IswAttachedPort& attached, Detail detail)
 {
     constexpr int16_t devicePortType = 18;
     auto device = newObject(session, switchWwn().data(), ZORVANT_PHANTOMDEVICE_ID);
@@ -166,7 +166,7 @@ MOX_Result listAttached(const ObjectRequest& request, const uint8_t* targetWwn, 
         else if (kind == Attached::PhantomSwitch)
             list.add(mox_CreatePhantomObjectKeys(request.session, targetWwn, other.wwn));
         else
-            list.add(phantomDevice(request.session, other, detail));
+            list.add(mox_CreatePhantomDeviceObjects(request.session, other, detail));
     }
     *out = list.release();
     return success();

@@ -24,7 +24,7 @@ constexpr char missingKey[] = "Missing key property: RuleName";
 }
 
 // The record of a request about the rule that the object names.
-Rule namedRule(const ObjectRequest& request, const char* missing)
+Rule mox_validateThresholdInstance(const ObjectRequest& request, const char* missing)
 {
     Rule rule{};
     if (!copyText(rule.name, requiredOfObject(request, ZORVANT_THRESHOLD_THRESHOLDNAME_ID, missing)))
@@ -73,12 +73,6 @@ MOX_Result send(const ObjectRequest& request, const Rule& rule, int (*call)(cons
     return success();
 }
 
-template <auto field>
-void getText(EntryGet<Rule>& get)
-{
-    get.value(textOfField(get.entry.*field));
-}
-
 constexpr EntryRule<Rule> rules[] = {
     {THRESHOLD_COLLECTION, getText<&Rule::group>},
     {THRESHOLD_THRESHOLDNAME, getText<&Rule::name>},
@@ -122,7 +116,7 @@ MOX_Result listThresholds(MOX_Session* session, MOX_InstanceList* out)
 MOX_Result mox_CreateThresholdInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, requiredInput(session, instance), MOX_OP_CREATE);
-    auto rule = namedRule(request, missingName);
+    auto rule = mox_validateThresholdInstance(request, missingName);
     takeProperties(request, rule);
     rule.changesPolicy = 1;
     if (findInteger(*instance, ZORVANT_THRESHOLD_VALIDATEFLAG_ID) == 0)
@@ -134,7 +128,7 @@ MOX_Result mox_CreateThresholdInstance(MOX_Session* session, MOX_Instance* insta
 MOX_Result mox_SetThresholdInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, requiredInput(session, instance), MOX_OP_SET);
-    auto rule = namedRule(request, missingKey);
+    auto rule = mox_validateThresholdInstance(request, missingKey);
     const auto keep = [](auto&... fields) { (copyText(fields, MD_UNCHANGED), ...); };
     keep(rule.group, rule.monitor, rule.timeBase, rule.threshold, rule.logicalOperator, rule.actions, rule.toggleTime,
          rule.quietTime, rule.severity, rule.unquarantineTimeout);
@@ -145,7 +139,7 @@ MOX_Result mox_SetThresholdInstance(MOX_Session* session, MOX_Instance* instance
 MOX_Result mox_DeleteThresholdInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, requiredInput(session, instance), MOX_OP_DELETE);
-    auto rule = namedRule(request, missingName);
+    auto rule = mox_validateThresholdInstance(request, missingName);
     rule.leavesPolicy = rule.changesPolicy = 1;
     return send(request, rule, md_rule_delete);
 }
@@ -157,7 +151,7 @@ MOX_Result mox_GetThresholdInstance(MOX_Session* session, const uint8_t*, MOX_In
     using namespace mox;
     return guarded([&] {
         const ObjectRequest request(session, requiredInput(session, instance), MOX_OP_GET);
-        mox_FillThresholdData(request, namedRule(request, missingKey).name);
+        mox_FillThresholdData(request, mox_validateThresholdInstance(request, missingKey).name);
         return success();
     });
 }

@@ -19,12 +19,6 @@ void getEntity(EntryGet<Device>& get)
     get.value(convert(&get.entry.entity, text, sizeof text) < 1 ? "" : textOfField(text));
 }
 
-template <auto field>
-void getText(EntryGet<Device>& get)
-{
-    get.value(textOfField(get.entry.*field));
-}
-
 constexpr EntryRule<Device> rules[] = {
     {APPLICATIONSERVERDEVICE_N_PORT_ID, [](auto& get) { get.value(portIdText(get.entry.portId)); }},
     {APPLICATIONSERVERDEVICE_APPLICATION_ID, [](auto& get) { get.value(get.entry.applicationId); }},

@@ -86,7 +86,7 @@ constexpr EntryRule<Device> rules[] = {
     {QUARANTINEDDEVICES_ZONEALIASES, getAliases},
 };
 
-std::optional<Device> requestedDevice(const ObjectRequest& request, bool ofGateway)
+std::optional<Device> mox_validateQuarantinedDevicesInstance(const ObjectRequest& request, bool ofGateway)
 {
     const auto devices = readDevices(ofGateway);
     if (devices.empty())
@@ -111,7 +111,7 @@ MOX_Result mox_GetQuarantinedDevicesInstance(MOX_Session* session, const uint8_t
     const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
     const bool ofGateway = inAccessGatewayMode();
     const char* source = ofGateway ? "AG" : "quarantined";
-    const auto device = requestedDevice(request, ofGateway);
+    const auto device = mox_validateQuarantinedDevicesInstance(request, ofGateway);
     if (!device) {
         MOX_LOG(4, "Validating %s data failed with err_code: %d\n", source, MD_NO_QUARANTINED_DEVICE);
         request.refuse(monitoringError(MD_NO_QUARANTINED_DEVICE));

@@ -39,12 +39,6 @@ const Entry* findEntry(const Entry (&table)[room], std::string_view name, std::s
     return found == std::end(table) ? nullptr : found;
 }
 
-template <auto field>
-void getText(auto& get)
-{
-    get.value(textOfField(get.entry.*field));
-}
-
 // The application that an enumeration's query asks for, if any. Other queries end the call.
 std::optional<std::string_view> queriedApplication(const MOX_Session&, ListBuilder&);
 
