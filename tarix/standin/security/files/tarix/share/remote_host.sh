@@ -4,7 +4,7 @@
 # logIn HOST PASSWORD: from then on $remote is the folder of the host.
 logIn()
 {
-    case $1 in */* | ..) return 1 ;; esac
+    case $1 in */* | . | ..) return 1 ;; esac
     remote="$MOX_ROOT/remote/$1"
     [ "$1" ] && [ -d "$remote" ] || return 1
     [ ! -f "$remote.password" ] || [ "$(cat "$remote.password")" = "$2" ]
