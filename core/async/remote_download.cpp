@@ -142,7 +142,7 @@ bool install(const std::string& file, const std::string& target)
     auto data = readFile(file);
     if (data)
         std::erase(*data, '\r');
-    if (data && writeFile(target, *data))
+    if (data && writeFile(target, *data, 0600))
         return true;
     MOX_LOG(1, "%s could not be installed as %s\n", file.c_str(), target.c_str());
     return false;

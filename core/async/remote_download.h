@@ -19,7 +19,8 @@ struct Download {
     std::string error; // what to tell the user; empty when the file came but could not be installed
 };
 
-// The target gets the file without its carriage returns. Blocks until the transfer has ended.
+// The target, which only its owner can read, gets the file without its carriage returns. Blocks until the transfer has
+// ended.
 Download mox_downloadFile(const RemoteFile&, const std::string& target);
 
 } // namespace mox

@@ -1,6 +1,4 @@
 // ConfigDownload: applies a configuration file, or only checks it. The file is in the request or on a server.
-#include <sys/stat.h>
-
 #include <bit>
 #include <mutex>
 
@@ -192,7 +190,6 @@ private:
         }();
         if (!fetched.succeeded)
             refuse(*connection, errorOfPlatform(fetched.error));
-        chmod(path(configurationFile).c_str(), S_IRUSR | S_IWUSR);
     }
 
     void checkGatewayMode() const

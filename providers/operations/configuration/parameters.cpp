@@ -145,9 +145,9 @@ public:
         }
     }
 
-private:
     [[noreturn]] void refuseOption(std::string_view text) const { refuseOn(form.option, text, text); }
 
+private:
     [[noreturn]] void refuseOn(const MOX_PropertyDesc& property, std::string_view text, std::string_view whenPolled,
                                int32_t code = MOX_INVALID_PARAMETER) const
     {
@@ -192,11 +192,9 @@ ConfigTransfer mox_ValidateConfigDownParams(MOX_Session* session, MOX_Instance& 
     transfer.sourceFabric =
         static_cast<int32_t>(findInteger(object, ZORVANT_CONFIGDOWNLOAD_SOURCEVFID_ID).value_or(noSourceFabric));
     const auto option = reading.option();
-    if (find(object, downloadForm.fabricId) && !option.starts_with("fabric-id")) {
-        addAsyncErrortoFile(
+    if (find(object, downloadForm.fabricId) && !option.starts_with("fabric-id"))
+        reading.refuseOption(
             "Invalid input. The config-upload-download-option must be fabric-id when vf is is specified");
-        throw Failure{success()};
-    }
     reading.takeScope(option, transfer);
     return transfer;
 }

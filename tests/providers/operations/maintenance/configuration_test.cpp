@@ -29,12 +29,13 @@ protected:
     // Status, percentage and messages of the poll after it.
     std::string downloadByRest(const Values& values)
     {
-        call("ConfigDownload", make("Zorvant_ConfigDownload", values));
+        const auto error = call("ConfigDownload", make("Zorvant_ConfigDownload", values));
         EXPECT_FALSE(exists(configDownloadRunning));
         const auto status = poll("configdownload");
         auto told = textIn(*status, "status") + ' ' + std::to_string(integerOf(*status->find("PercentageComplete")));
         for (const auto& message : valuesOfMaps(*status, "ConfigDownloadStatus"))
             told += ' ' + message;
+        EXPECT_EQ(error.empty(), told.starts_with("done")) << told; // who waits for the reply learns the same
         return told;
     }
 
@@ -130,6 +131,9 @@ TEST_F(ConfigurationTest, TheFileMayLieOnAServer)
     EXPECT_EQ(call("ConfigDownload", server()), "");
     EXPECT_EQ(textIn(*answer(), "Status"), "download_successful");
     EXPECT_NE(first.name, "changed");
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(tarix::path("/tmp/cfgData_mox.buf")).permissions(),
+              perms::owner_read | perms::owner_write);
 }
 
 TEST_F(ConfigurationTest, AFailedRestDownloadIsNeverDone)
