@@ -9,9 +9,11 @@
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
+#include "tarix/chassis_services.h"
 #include "tarix/geps.h"
 #include "tarix/ham.h"
 #include "tarix/ipadm.h"
+#include "tarix/switch.h"
 
 namespace mox {
 namespace {
@@ -172,16 +174,20 @@ EthifCommand mox_FormEthifCommand(const MOX_Session& session, const ManagementIn
 {
     const CallerEnvironment caller(session);
     const auto valueOf = [](const char* name) { return std::string(geps_getenv(name) ? geps_getenv(name) : ""); };
+    const std::pair<const char*, std::string> context[] = {{"CURRENT_VF", std::to_string(scf_get_fid(getMySwitch()))},
+                                                           {"CHASSIS_ROLEID", valueOf("CHASSIS_ROLEID")}};
     const bool remote = !interface.isOnThisCp();
 
     EthifCommand command;
-    for (const char* name : {"CURRENT_VF", "CHASSIS_ROLEID"})
-        command.environment.push_back(name + ('=' + valueOf(name)));
+    for (const auto& [name, value] : context)
+        command.environment.push_back(name + ('=' + value));
     if (remote) {
         const char* peer = get_peer_ip_str();
         command.words = {"/usr/bin/rsh", "-n", peer ? peer : ""};
-        for (const char* name : {"ROLE_ID", "LOGIN_ID", "CURRENT_AD", "CURRENT_VF", "CHASSIS_ROLEID"})
+        for (const char* name : {"ROLE_ID", "LOGIN_ID", "CURRENT_AD"})
             command.words.push_back(name + ('=' + shellWord(valueOf(name))));
+        for (const auto& [name, value] : context)
+            command.words.push_back(name + ('=' + shellWord(value)));
     }
     command.words.emplace_back(tool);
     for (const auto& argument : arguments)

@@ -86,6 +86,7 @@ TEST_F(MgmtChassisTest, TheOtherProcessorsInterfaces)
         "");
     gset_name("admin");
     EXPECT_SHOWS(journal(tarix::Event::Run), "LOGIN_ID='a;b'");
+    EXPECT_SHOWS(journal(tarix::Event::Run), " CURRENT_VF=128 CHASSIS_ROLEID=");
     EXPECT_EQ(call(::mox_ManagementEthernetInterfaceOperation, "MgmtEthifParams",
                    {{{"CpName", "cp1"}, {"PhysicalInterface", "eth0"}, {"Action", "reset-error"}}}),
               "");
