@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "core/kit/enumeration.h"
+#include "platform/allocated.h"
 #include "platform/text/words.h"
 #include "providers/mgmt/snmp/agent.h"
 
@@ -25,7 +26,7 @@ constexpr const char* fixedTraps[] = {"t11ZsRequestRejectNotify", "t11ZsMergeFai
                                       "t11ZsDefZoneChangeNotify", "t11ZsActivateNotify"};
 
 struct Mib {
-    std::string_view name() const { return {definition.name, strnlen(definition.name, sizeof definition.name)}; }
+    std::string_view name() const { return textOfField(definition.name); }
 
     const MibCapRow& definition;
     MibCapRow& choice;

@@ -4,6 +4,7 @@
 
 #include <mox/platform.h>
 
+#include "platform/allocated.h"
 #include "platform/switch/trap_filter.h"
 #include "providers/mgmt/snmp/agent.h"
 
@@ -196,8 +197,7 @@ void writeTarget(const TrapSet& set)
         refuse(set, notWritten, status);
     if (status == 0)
         return;
-    const auto warning =
-        platformError(status, {message, strnlen(message, sizeof message)}, MOX_WARNING, MOX_AREA_APPLICATION);
+    const auto warning = platformError(status, textOfField(message), MOX_WARNING, MOX_AREA_APPLICATION);
     if (find(set.instance, ZORVANT_SNMPV3TRAP_INFORMENABLED_ID))
         addPropertyError(set.session, set.instance, ZORVANT_SNMPV3TRAP_INFORMENABLED_ID, warning);
     else

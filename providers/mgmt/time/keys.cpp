@@ -20,7 +20,7 @@ void fillKey(MOX_Instance& instance, const TsKeyEntry& entry)
     if (auto* index = find(instance, ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID))
         setInteger(*index, entry.index);
     if (auto* type = find(instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID))
-        setText(*type, {entry.type, strnlen(entry.type, sizeof entry.type)});
+        setText(*type, textOfField(entry.type));
     if (auto* secret = find(instance, ZORVANT_NTPCLOCKSERVERKEY_KEY_ID)) {
         clearValue(*secret);
         secret->unsupported = 1;

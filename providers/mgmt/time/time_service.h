@@ -3,7 +3,7 @@
 
 #include "core/kit/provider.h"
 #include "core/kit/refusals.h"
-#include "providers/mgmt/stored_settings.h"
+#include "platform/allocated.h"
 #include "providers/mgmt/time/classes.h"
 #include "tarix/ts.h"
 
@@ -19,7 +19,7 @@ inline mox_obj_err_t timeServiceError(int32_t code, int32_t area = MOX_AREA_SECU
 {
     char text[256] = "";
     tsPrintErrMessage(code, text);
-    return platformError(code, {text, strnlen(text, sizeof text)}, MOX_ERROR, area);
+    return platformError(code, textOfField(text), MOX_ERROR, area);
 }
 
 } // namespace mox

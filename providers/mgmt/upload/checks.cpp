@@ -6,6 +6,7 @@
 #include <mox/platform.h>
 #include <mox/support_upload.h>
 
+#include "platform/allocated.h"
 #include "platform/result.h"
 #include "platform/text/addresses.h"
 #include "platform/text/numbers.h"
@@ -97,7 +98,7 @@ int32_t vq_check_date_params(VQConfig* config, uint32_t fields)
 {
     if (!config)
         return -1;
-    const std::string_view date(config->startDate, strnlen(config->startDate, sizeof config->startDate));
+    const auto date = textOfField(config->startDate);
     const auto* weekday = findWord(nextDays, date, Match::AnyCase);
     if (!(fields & (VQ_START_DATE | VQ_PERIOD)) || !weekday)
         return 0;

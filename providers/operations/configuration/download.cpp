@@ -9,6 +9,7 @@
 #include "core/requests/execute.h"
 #include "core/requests/extrinsic.h"
 #include "core/streams/escape.h"
+#include "platform/allocated.h"
 #include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/system/caller.h"
@@ -219,7 +220,7 @@ private:
         const int code = configdownload(configurationFile, text, transfer.portToArea, transfer.validateOnly,
                                         transfer.scope, transfer.sourceFabric);
         if (code == DOWNLOAD_FAILED_WITH_TEXT)
-            refuse(errorOfPlatform({text, strnlen(text, sizeof text)}));
+            refuse(errorOfPlatform(textOfField(text)));
         MOX_LOG(5, "configDownload_action retVal= %d \n", code);
         if (code == 0)
             return std::nullopt;

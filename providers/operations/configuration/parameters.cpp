@@ -3,6 +3,7 @@
 #include <cctype>
 
 #include "core/kit/required.h"
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"
@@ -224,7 +225,7 @@ std::string ErrorInfo::texts() const
     for (int index = 0, count = getErrCnt(); index < count && all.size() < longest; ++index) {
         char text[errorInfoSize] = "";
         getErrInfo(text, index);
-        all.append(text, strnlen(text, sizeof text));
+        all += textOfField(text);
     }
     return std::string(cutText(all, longest));
 }
