@@ -65,12 +65,12 @@ Refusal removeTelemetry()
         const int code = collection_config_remove_all(&status);
         if (code != 0 || status != 0) {
             mapCliErrToStr(code ? code : status, message, sizeof message);
-            return message;
+            return std::string(textOfField(message));
         }
     }
     if (const int code = telClearConfig(kafkaAuthority, sizeof kafkaAuthority)) {
         tel_err2str(static_cast<int16_t>(code), message);
-        return message;
+        return std::string(textOfField(message));
     }
     return std::nullopt;
 }
@@ -106,8 +106,13 @@ constexpr PropertyRule<PropertyGet, SnChassisSet> rules[] = {
 
 void getBoundApplication(PropertyGet& get)
 {
-    const LogicalSwitchGuard defaultSwitch(0);
-    if (const auto address = boundAddress())
+    std::optional<std::string> address;
+    guarded([&] {
+        const LogicalSwitchGuard defaultSwitch(0);
+        address = boundAddress();
+        return success();
+    });
+    if (address)
         get.value(*address);
     else
         get.report(bindingError(cannotRead));
@@ -115,8 +120,16 @@ void getBoundApplication(PropertyGet& get)
 
 void applyBinding(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, const BindingRequest& binding)
 {
-    if (const auto refusal = binding.address ? QEV_bind_config(*binding.address, binding.force) : std::nullopt)
-        addPropertyError(request.session, request.instance, descriptor, bindingError(*refusal));
+    if (!binding.address)
+        return;
+    // A logical switch that cannot be selected must not end the request: its other changes wait for their commit.
+    Refusal refusal;
+    const auto result = guarded([&] {
+        refusal = QEV_bind_config(*binding.address, binding.force);
+        return success();
+    });
+    if (failed(result) || refusal)
+        addPropertyError(request.session, request.instance, descriptor, bindingError(refusal.value_or(result.text)));
 }
 
 MOX_Result mox_GetSnChassisInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)

@@ -354,4 +354,15 @@ TEST_F(ChassisServicesTest, OneApplicationIsBoundToTheWholeChassis)
     EXPECT_EQ(tarix::currentSwitch()->number, 1);
 }
 
+TEST_F(ChassisServicesTest, ABindingOutOfReachCostsNoOtherChange)
+{
+    enter(1);
+    tarix::fail("setMySwitch", -1, 2);
+    EXPECT_EQ(change({{P(RLSSERVICESTATUS), "1"}, {P(GATEWAY), "192.0.2.7"}, {P(BOUNDAPPLICATION), "192.0.2.40"}}),
+              "Logical switch 0 cannot be selected");
+    EXPECT_EQ(read(P(BOUNDAPPLICATION)), "!QEV bind IP address get failed");
+    EXPECT_TRUE(isCommitted());
+    EXPECT_EQ(read(P(GATEWAY)), "192.0.2.7");
+}
+
 } // namespace
