@@ -2,13 +2,14 @@
 // platform.
 #include <cctype>
 
+#include "core/kit/list_values.h"
+#include "platform/allocated.h"
 #include "platform/application_error.h"
 #include "platform/text/addresses.h"
 #include "platform/text/values.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/dns.h"
-#include "core/kit/list_values.h"
 
 namespace mox {
 
@@ -27,7 +28,7 @@ void getDomainName(SwitchGet& get)
     NameServers record{};
     if (const int status = domNsGet(&record))
         return get.report(applicationError(status, "Domain Name is not set", MOX_WARNING));
-    get.value(record.domain);
+    get.value(textOfField(record.domain));
 }
 
 // Why a REST session may not set that name; NULL when it may.
@@ -67,9 +68,9 @@ void getServers(SwitchGet& get)
     if (const int status = domNsGet(&record))
         return get.report(applicationError(status, "DNS Servers are not set", MOX_WARNING));
     std::vector<std::string> servers;
-    for (const char* server : record.servers) {
+    for (const auto& server : record.servers) {
         if (*server)
-            servers.emplace_back(server);
+            servers.emplace_back(textOfField(server));
     }
     get.texts(servers);
 }
@@ -101,8 +102,11 @@ void setServers(SwitchSet& set)
 {
     const auto servers = listedTexts(*set.property);
     NameServers record{};
-    if (const int status = domNsGet(&record); status != 0 && !set.isRest())
-        return set.report(applicationError(status, "domNsGet failed"));
+    if (const int status = domNsGet(&record)) {
+        if (!set.isRest())
+            return set.report(applicationError(status, "domNsGet failed"));
+        record = {};
+    }
     if (servers.empty() && (set.isRest() || !set.texts().empty())) // a plain list without any item only empties them
         return resetServers(set, record);
     if (!areServers(set, servers))

@@ -1,5 +1,6 @@
 // Zorvant_Switch: the routing policy (APT), dynamic load sharing (DLS) and in-order delivery (IOD).
 #include "core/kit/list_values.h"
+#include "platform/allocated.h"
 #include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
@@ -131,7 +132,7 @@ mox_obj_err_t unlessOneOf(int status, std::initializer_list<int> done)
         return {};
     char text[1022] = "";
     dls_err2str(status, text, sizeof text);
-    return platformError(status ? status : -1, *text ? text : "Unknown error", MOX_ERROR, MOX_AREA_NONE);
+    return platformError(status ? status : -1, *text ? textOfField(text) : "Unknown error", MOX_ERROR, MOX_AREA_NONE);
 }
 
 mox_obj_err_t turnDlsOn(int argument)
@@ -314,7 +315,7 @@ void setDelay(SwitchSet& set)
     if (const int status = iodDelaySetReset(*domain, *delay, *delay == 0)) {
         char text[256] = "";
         iodDelayErrorToString(status, text);
-        set.reportOperation(libraryError(status, text));
+        set.reportOperation(libraryError(status, textOfField(text)));
     }
 }
 

@@ -1,4 +1,5 @@
 // Zorvant_Switch: whether the switch is enabled, how healthy it is, and its beacon.
+#include "platform/allocated.h"
 #include "platform/switch/features.h"
 #include "platform/switch/switch_records.h"
 #include "providers/switch/classes.h"
@@ -55,8 +56,8 @@ void getStatusReason(SwitchGet& get)
     SwitchHealth health{};
     if (md_get_SSP_data(&health) != 0)
         return get.value("Unknown");
-    const std::string reason =
-        std::string("Switch Status is ") + health.status + ". Contributors:" + health.contributors;
+    const auto reason = "Switch Status is " + std::string(textOfField(health.status)) +
+                        ". Contributors:" + std::string(textOfField(health.contributors));
     get.value(reason.substr(0, longest));
 }
 

@@ -1,5 +1,6 @@
 // Zorvant_ConfigurePort: how ports are named, and when they become D-ports. The first error ends a walk.
 #include "core/kit/enumeration.h"
+#include "platform/allocated.h"
 #include "platform/events.h"
 #include "platform/log.h"
 #include "platform/switch/configuration.h"
@@ -90,7 +91,7 @@ void stopWithFormatError(PropertyTurn& turn, int code)
 {
     char text[1024] = "";
     dynamicPortNameCfgErrReturnStr(code, text, sizeof text);
-    stopWith(turn, {-code, text});
+    stopWith(turn, {-code, std::string(textOfField(text))});
 }
 
 void getNameFormat(PropertyGet& get)

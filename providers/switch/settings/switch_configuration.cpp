@@ -3,6 +3,7 @@
 
 #include <mox/keys.h>
 
+#include "platform/allocated.h"
 #include "platform/events.h"
 #include "platform/ports/ports.h"
 #include "platform/switch/configuration.h"
@@ -223,7 +224,7 @@ SettingStatus setSwitchCfgTrunk(bool enable)
             return {-13, format("Detected port trunk area enabled on %d. Disable it and retry.", port)};
     char message[512] = "";
     if (switchCfgTrunkPortAudit(enable, message, sizeof message) != 0)
-        return {-3, message};
+        return {-3, std::string(textOfField(message))};
     return {};
 }
 
