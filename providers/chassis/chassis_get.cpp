@@ -20,9 +20,9 @@
 #include "providers/chassis/classes.h"
 #include "providers/chassis/hardware.h"
 #include "providers/chassis/product_names.h"
+#include "providers/common/fc_router_state.h"
 #include "tarix/chassis_services.h"
 #include "tarix/fup_status.h"
-#include "tarix/isw.h"
 #include "tarix/ls.h"
 #include "tarix/banner.h"
 #include "tarix/switch.h"
@@ -222,8 +222,6 @@ void getBackplaneRevision(ChassisGet& get)
 
 // ---- Features
 
-constexpr int noRouter = -5;
-
 void getVfEnabled(ChassisGet& get)
 {
     get.value(VF_ENABLED() != 0);
@@ -248,18 +246,16 @@ bool answeredAsGateway(ChassisGet& get)
 
 void getFcrEnabled(ChassisGet& get)
 {
-    constexpr uint16_t disabled = 2, beingDisabled = 3;
     if (answeredAsGateway(get))
         return;
-    uint16_t state = 0;
-    const int status = isw_get_fcr_state(&state);
-    valueOrUnsupported(get, status != noRouter, status == 0 && state != disabled && state != beingDisabled);
+    const auto on = isFcRouterOn();
+    valueOrUnsupported(get, on.has_value(), on.value_or(false));
 }
 
 void getFcrSupported(ChassisGet& get)
 {
-    if (uint16_t tag = 0; !answeredAsGateway(get))
-        get.value(isw_get_fabric_tag(&tag) != noRouter);
+    if (!answeredAsGateway(get))
+        get.value(hasFcRouter());
 }
 
 template <int32_t SupportSaveProgress::*files>

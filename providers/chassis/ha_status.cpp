@@ -42,6 +42,14 @@ int32_t ofStandby(int32_t answer, const char* otherwise)
     return answer;
 }
 
+void getStandbySlot(HaGet& get)
+{
+    const int slot = getPeerCPSlot();
+    if (slot < 0)
+        MOX_LOG(5, "getPeerCPSlot (failed) returns: %d\n", slot);
+    get.value(ofStandby(slot, "Failed to get Standby Slot info"));
+}
+
 void getRecoveryType(HaGet& get)
 {
     if (!get.has(HAM_ACTIVE))
@@ -74,8 +82,7 @@ constexpr PropertyRule<HaGet> rules[] = {
     {HASTATUS_STANDBYCPID,
      [](HaGet& get) { get.value(format("cp%d", ofStandby(getPeerCPNum(), "Failed to get Standby CP id"))); }},
     {HASTATUS_ACTIVESLOTNO, [](HaGet& get) { get.value(get.active("Failed to get Active slot info").slot); }},
-    {HASTATUS_STANDBYSLOTNO,
-     [](HaGet& get) { get.value(ofStandby(getPeerCPSlot(), "Failed to get Standby Slot info")); }},
+    {HASTATUS_STANDBYSLOTNO, getStandbySlot},
     {HASTATUS_RECOVERYTYPE, getRecoveryType},
     {HASTATUS_STANDBYHEALTH, getStandbyHealth},
     {HASTATUS_HAENABLED, getFlag<HAM_ENABLED>},

@@ -1,8 +1,19 @@
 #include "providers/common/applications.h"
 
 #include "platform/allocated.h"
+#include "tarix/product.h"
 
 namespace mox {
+
+std::optional<std::string> releaseNumber()
+{
+    constexpr size_t introduction = std::string_view("Tarix Version ").size();
+    ReleaseInfo release{};
+    if (get_release_info(0, &release) != 0)
+        return std::nullopt;
+    const auto line = textOfField(release.version);
+    return std::string(line.substr(std::min(line.size(), introduction)));
+}
 
 void mox_fillAppVersions(PropertyGet& get, const FupRecord& record)
 {

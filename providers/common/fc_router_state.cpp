@@ -7,6 +7,7 @@ namespace mox {
 namespace {
 
 enum RouterState : uint16_t { ENABLED = 1, DISABLED = 2, BEING_DISABLED = 3 };
+constexpr int noRouter = -5;
 
 const char* reasonOf(int status, RouterState wanted)
 {
@@ -19,7 +20,7 @@ const char* reasonOf(int status, RouterState wanted)
         {DISABLED, -22, "No valid argument"},
         {ENABLED, -22, "No valid argument"},
         {ENABLED, -93, "FC Router functionality not supported for current interopmode"},
-        {ENABLED, -5, "FC Router Functionality not Supported on this system"},
+        {ENABLED, noRouter, "FC Router Functionality not Supported on this system"},
     };
     for (const auto& reason : reasons)
         if (reason.wanted == wanted && reason.status == status)
@@ -28,6 +29,21 @@ const char* reasonOf(int status, RouterState wanted)
 }
 
 } // namespace
+
+bool hasFcRouter()
+{
+    uint16_t backboneFabricId = 0;
+    return isw_get_fabric_tag(&backboneFabricId) != noRouter;
+}
+
+std::optional<bool> isFcRouterOn()
+{
+    uint16_t state = 0;
+    const int status = isw_get_fcr_state(&state);
+    if (status == noRouter)
+        return std::nullopt;
+    return status == 0 && state != DISABLED && state != BEING_DISABLED;
+}
 
 void setFcRouterState(PropertySet& set, SameRouterState same)
 {

@@ -21,6 +21,12 @@ const auto adminDomainRefused = libraryError(MOX_NOT_AUTHORIZED, "input paramete
 
 // ---- Properties of the class itself
 
+// Not known: its property, which has no sign, reads 255.
+int32_t mox_getStartSlot()
+{
+    return -1;
+}
+
 // iSCSI is in no switch any more. Where it was, it belonged to the physical fabric.
 void refuseIscsi(SwitchSet& set, const mox_obj_err_t& error)
 {
@@ -41,7 +47,7 @@ void setIscsiNamePrefix(SwitchSet& set)
 constexpr SwitchRule classRules[] = {
     {SWITCH_CREATIONCLASSNAME, [](SwitchGet& get) { get.value(className); }},
     {SWITCH_NAME, keepAsGiven},
-    {SWITCH_STARTSLOT, [](SwitchGet& get) { get.value(-1); }},
+    {SWITCH_STARTSLOT, [](SwitchGet& get) { get.value(mox_getStartSlot()); }},
     {SWITCH_ISISCSIENABLED, [](SwitchGet& get) { get.value(false); }, setIscsiEnabled},
     {SWITCH_ISCSIGWTGTIQNPREFIX, [](SwitchGet& get) { get.value(""); }, setIscsiNamePrefix},
     {SWITCH_BOUNDAPPLICATION, [](SwitchGet& get) { getBoundApplication(get); },

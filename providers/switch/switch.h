@@ -14,6 +14,7 @@
 namespace mox {
 
 constexpr int modelWithApplications = 55;
+constexpr int32_t featureNotActive = 0xff1009;
 
 // What the Ethernet service says of the switch.
 struct EnodeInfo {

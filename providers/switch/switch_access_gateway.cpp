@@ -1,4 +1,5 @@
 // Zorvant_Switch: Access Gateway mode, and the settings of a switch that is in it.
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/text/words.h"
 #include "providers/common/delayed_reboot.h"
@@ -11,13 +12,11 @@ namespace mox {
 
 namespace {
 
-constexpr int32_t featureNotActive = 0xff1009;
-
 mox_obj_err_t serviceError(int operation, int code)
 {
     char text[1024] = "";
     ag_errto_string(operation, code, text, sizeof text);
-    return platformError(code, text, MOX_ERROR, MOX_AREA_ACCESS_GATEWAY);
+    return platformError(code, textOfField(text), MOX_ERROR, MOX_AREA_ACCESS_GATEWAY);
 }
 
 // ---- The mode

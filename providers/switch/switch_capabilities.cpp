@@ -3,6 +3,7 @@
 #include "platform/switch/hardware.h"
 #include "platform/switch/switch_records.h"
 #include "platform/allocated.h"
+#include "providers/common/applications.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/em.h"
@@ -29,15 +30,10 @@ void getText(SwitchGet& get)
 
 void getFirmwareVersion(SwitchGet& get)
 {
-    constexpr size_t introduction = std::string_view("Tarix Version ").size();
-    ReleaseInfo release{};
-    get.value("");
-    if (get_release_info(0, &release) != 0)
-        return;
-    const auto line = textOfField(release.version);
-    if (line.size() <= introduction)
-        return get.report(applicationError(-1, "get_release_info failed"));
-    get.value("v" + std::string(line.substr(introduction)));
+    const auto number = releaseNumber();
+    get.value(number && !number->empty() ? "v" + *number : "");
+    if (number && number->empty())
+        get.report(applicationError(-1, "get_release_info failed"));
 }
 
 void getModelName(SwitchGet& get)

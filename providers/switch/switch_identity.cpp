@@ -6,13 +6,12 @@
 #include "platform/switch/switch_names.h"
 #include "platform/switch/switch_records.h"
 #include "providers/switch/classes.h"
+#include "providers/switch/settings/settings.h"
 #include "providers/switch/switch.h"
 
 namespace mox {
 
 namespace {
-
-constexpr uint32_t fabricSettingChanged = 0x18000e;
 
 int32_t myDomain()
 {
@@ -68,7 +67,7 @@ void changeDomain(SwitchSet& set, int64_t domain)
     if (set.isRest() && domain == myDomain())
         return;
     if (!switchIsDisabled())
-        return refuse(-1, "Switch must be disabled to modify this property");
+        return refuse(-1, switchMustBeDisabled);
     if (!isAllowedDomain(domain))
         return set.isRest() ? refuse(MOX_INVALID_PARAMETER, "Invalid value for domain-id specified in request.")
                             : refuse(-1, "DomainID set failed, invalid value");

@@ -76,7 +76,6 @@ void getLsanTagCount(SwitchGet& get)
 
 bool requireFiconManagement(PropertyTurn& turn, int32_t severity)
 {
-    constexpr int32_t featureNotActive = 0xff1009;
     if (ficu_fmsmode_get() != 0)
         return true;
     turn.report(platformError(featureNotActive, "FMS mode is disabled", severity, MOX_AREA_FICON));

@@ -8,7 +8,6 @@
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/distribution.h"
-#include "tarix/isw.h"
 #include "tarix/portlog.h"
 #include "tarix/switch_modes.h"
 
@@ -25,23 +24,6 @@ void setLinkStatusService(SwitchSet& set)
     if (const int status = storeConfig(linkStatusOffKey, set.integer() == 0))
         return set.report(libraryError(status, "RLSServiceStatus set failed"));
     set.commitAfterwards();
-}
-
-// ---- The FC router
-
-void getRouterEnabled(SwitchGet& get)
-{
-    constexpr uint16_t disabled = 2;
-    constexpr uint16_t beingDisabled = 3;
-    uint16_t state = 0;
-    get.value(isw_get_fcr_state(&state) == 0 && state != disabled && state != beingDisabled);
-}
-
-void getRouterSupported(SwitchGet& get)
-{
-    constexpr int noRouter = -5;
-    uint16_t backboneFabricId = 0;
-    get.value(isw_get_fabric_tag(&backboneFabricId) != noRouter);
 }
 
 // ---- Whether the switch is enabled when it starts
@@ -98,8 +80,9 @@ void getApplications(SwitchGet& get)
 constexpr SwitchRule rules[] = {
     {SWITCH_RLSSERVICESTATUS, [](SwitchGet& get) { get.value(configInteger(linkStatusOffKey, 1) == 0); },
      setLinkStatusService},
-    {SWITCH_ISFCRENABLED, getRouterEnabled, [](SwitchSet& set) { setFcRouterState(set, SameRouterState::Refused); }},
-    {SWITCH_ISFCRSUPPORTED, getRouterSupported},
+    {SWITCH_ISFCRENABLED, [](SwitchGet& get) { get.value(isFcRouterOn().value_or(false)); },
+     [](SwitchSet& set) { setFcRouterState(set, SameRouterState::Refused); }},
+    {SWITCH_ISFCRSUPPORTED, [](SwitchGet& get) { get.value(hasFcRouter()); }},
     {SWITCH_ISPORTLOGENABLED, [](SwitchGet& get) { get.value(portLogDisabled() == 0); },
      [](SwitchSet& set) { set.integer() ? portLogEnable() : portLogDisable(); }},
     {SWITCH_APPLNAMES, getApplications},

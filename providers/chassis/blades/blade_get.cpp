@@ -13,7 +13,6 @@
 #include "providers/common/management_address_properties.h"
 #include "tarix/chassis_services.h"
 #include "tarix/ham.h"
-#include "tarix/product.h"
 
 using namespace mox;
 
@@ -305,10 +304,8 @@ void answerVersion(BladeGet& get, std::string_view version)
 
 void answerRelease(BladeGet& get)
 {
-    constexpr size_t introduction = std::string_view("Tarix Version ").size();
-    ReleaseInfo release{};
-    if (get_release_info(0, &release) == 0 && textOfField(release.version).size() > introduction)
-        answerVersion(get, textOfField(release.version).substr(introduction));
+    if (const auto number = releaseNumber().value_or(""); !number.empty())
+        answerVersion(get, number);
     else
         get.report(applicationError(-1, "failed to get version details"));
 }

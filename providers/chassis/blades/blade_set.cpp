@@ -239,7 +239,7 @@ void setVePorts(BladeSet& set)
     request(set, veMode, row->mode);
 }
 
-// Empty, or what the administrator has to do himself.
+// Empty, or what the administrator has to do by hand.
 std::string restartBlade(const BladeSet& set)
 {
     if (!isSlotBased()) {
@@ -262,8 +262,10 @@ std::string restartBlade(const BladeSet& set)
 void changeModes(const BladeSet& set)
 {
     const auto expectDone = [&](int status) {
-        if (status != 0 && status != esmRestartNeeded)
-            set.refuse(platformError(status, mox_esm_lasterr(status), MOX_ERROR, MOX_AREA_EXTENSION_SERVICE));
+        if (status == 0 || status == esmRestartNeeded)
+            return;
+        MOX_LOG(1, "bladecfg set: esm_rc[%d]-> Slot[%d]\n", status, set.slot);
+        set.refuse(platformError(status, mox_esm_lasterr(status), MOX_ERROR, MOX_AREA_EXTENSION_SERVICE));
     };
     const int32_t application = mox_get_extension_app_name(set.session);
     EsmBladeConfig current{};

@@ -1,6 +1,7 @@
 // Zorvant_ConfigureConfig: settings of the whole chassis. A Set fails at its first bad property.
 #include "core/kit/enumeration.h"
 #include "platform/events.h"
+#include "platform/log.h"
 #include "platform/text/words.h"
 #include "providers/switch/settings/classes.h"
 #include "providers/switch/settings/settings.h"
@@ -68,6 +69,9 @@ void setConfigParameter(Set& set, int32_t value)
 {
     const auto& [setting, event] = configParamTable[set.row()];
     const auto change = changeSetting(setting, value, set.current());
+    if (change.code == SETTING_INVALID)
+        MOX_LOG(3, "setConfigParameter: min=%d, max=%d, val=%d", static_cast<int>(setting.minimum),
+                static_cast<int>(setting.maximum), value);
     if (change.failed())
         return stopWith(set, change);
     set.commitNeeded |= change.stored;
