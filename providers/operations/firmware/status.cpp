@@ -39,8 +39,10 @@ public:
 void getMessages(UpgradeGet& get)
 {
     std::vector<MapEntry> entries;
-    for (const auto& step : get.steps.all)
-        entries.push_back({"message", step.text});
+    for (const auto& step : get.steps.all) {
+        if (step.message != 0 || !step.text.empty())
+            entries.push_back({"message", step.text});
+    }
     clearValue(*get.property);
     held(*get.property).setType(mox_ptype_valuemap_array);
     get.maps(entries);

@@ -160,6 +160,8 @@ TEST_F(FirmwareTest, GetAndEnumerationJudgeTheStatusDifferently)
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, asked.get()), MOX_SUCCESS, "");
     EXPECT_EQ(textIn(*asked, "downloadstate"), "Failed");
     EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Completed"});
+    tarix::fail("fup_status_get", -1);
+    EXPECT_TRUE(valuesOfMaps(*list("Zorvant_Status").at(0), "downloadstatus").empty()) << "no message for such a step";
     upgrade.outcome = 2;
     EXPECT_TRUE(list("Zorvant_Status").empty());
     EXPECT_RESULT(result, MOX_NOT_FOUND, "Failed to get fwdStatus info");
