@@ -31,6 +31,9 @@ MOX_Result mox_fillR4BriefStats(MOX_Session*, MOX_Instance*, int32_t entry, cons
 // Puts the values of one size bucket (0 to 3; more: all sizes) at their place in a value-map array. Group 0 has five
 // values on IO counts, group 1 six on times.
 MOX_Result mox_print_IO_stats(MOX_Property*, const uint64_t values[6], uint32_t bucket, uint32_t group);
+// Adds RDStatusTime, RD1RespTime, RDIOCount and RDPendingIOs. The values are pairs, for the last six seconds and for
+// all the time: longest completion, longest first response, average IOs a second, most pending IOs.
+MOX_Result mox_printBriefStats(MOX_Session*, MOX_Instance*, const uint64_t values[8]);
 
 // A Zorvant_TopTalkingFlows. After a failure the caller frees what there is of the object.
 MOX_Result mox_CreateTopTalkingFlows(MOX_Session*, const uint8_t* targetWwn, const TopTalkingFlow*, MOX_Instance** out);

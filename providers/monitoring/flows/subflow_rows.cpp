@@ -360,3 +360,34 @@ MOX_Result mox_print_IO_stats(MOX_Property* histogram, const uint64_t values[6],
         return success();
     });
 }
+
+MOX_Result mox_printBriefStats(MOX_Session* session, MOX_Instance* instance, const uint64_t values[8])
+{
+    static constexpr struct {
+        const MOX_PropertyDesc* descriptor;
+        const char* metric;
+        const char* failureText;
+    } pairs[] = {
+        {&ZORVANT_TREVANE_STATS_IOS_RDSTATUSTIME_ID, "comp_time_max",
+         "ERROR:RDSTATUSTIME: Unable to bind data in response"},
+        {&ZORVANT_TREVANE_STATS_IOS_RD1RESPTIME_ID, "first_resp_max",
+         "ERROR:RD1RESPTIME:Unable to bind data in response"},
+        {&ZORVANT_TREVANE_STATS_IOS_RDIOCOUNT_ID, "iops_avg", "ERROR:RDIOCOUNT: Unable to bind data in response"},
+        {&ZORVANT_TREVANE_STATS_IOS_RDPENDINGIOS_ID, "pending_ios_max",
+         "ERROR:RDPENDINGIOS: Unable to bind data in response"},
+    };
+    if (!session || !instance || !values)
+        return failure(MOX_INVALID_PARAMETER);
+    for (const auto& pair : pairs) {
+        const auto result = guarded([&] {
+            const MapEntry entries[] = {{format("%s_6sec", pair.metric), std::to_string(values[0])},
+                                        {format("%s_all", pair.metric), std::to_string(values[1])}};
+            setMaps(property(session, *instance, *pair.descriptor), entries);
+            return success();
+        });
+        if (failed(result))
+            return failure(result.code, pair.failureText);
+        values += 2;
+    }
+    return success();
+}

@@ -138,6 +138,19 @@ TEST_F(FlowStatistics, BriefStatisticsAreTheScsiSumsOfOneEntry)
                                   {"RDR", "4.00"}}));
 }
 
+TEST_F(FlowStatistics, BriefTimesComeInPairs)
+{
+    session.flags = 0;
+    const uint64_t values[] = {1, 2, 3, 4, 5, 6, 7, UINT64_MAX};
+    const auto row = object(ZORVANT_TREVANE_STATS_IOS_ID);
+    EXPECT_EQ(mox_printBriefStats(&session, row.get(), nullptr).code, MOX_INVALID_PARAMETER);
+    EXPECT_EQ(mox_printBriefStats(&session, row.get(), values).code, MOX_SUCCESS);
+    EXPECT_SHOWS(shown(*row), {"RDStatusTime", "comp_time_max_6sec=1,comp_time_max_all=2"},
+                 {"RD1RespTime", "first_resp_max_6sec=3,first_resp_max_all=4"},
+                 {"RDIOCount", "iops_avg_6sec=5,iops_avg_all=6"},
+                 {"RDPendingIOs", "pending_ios_max_6sec=7,pending_ios_max_all=18446744073709551615"});
+}
+
 TEST_F(FlowStatistics, EachSizeBucketHasItsPlaceInAHistogram)
 {
     session.flags = 0;
