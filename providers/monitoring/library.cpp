@@ -36,7 +36,7 @@ MOX_Instance& requiredInput(MOX_Session* session, MOX_Instance* instance, std::s
     return *instance;
 }
 
-void allowOnly(const ObjectRequest& request, std::initializer_list<int32_t> indexes)
+void isItValidHttpRequest(const ObjectRequest& request, std::initializer_list<int32_t> indexes)
 {
     for (const auto& property : request.instance.properties) {
         if (std::ranges::find(indexes, property->id->index) == indexes.end())

@@ -29,7 +29,7 @@ void reportFirst(const ObjectRequest&, const mox_obj_err_t&);
 MOX_Instance& requiredInput(MOX_Session*, MOX_Instance*, std::string_view text = "Input NULL");
 
 // The call fails when the request has any other property than those of these indexes.
-void allowOnly(const ObjectRequest&, std::initializer_list<int32_t> indexes);
+void isItValidHttpRequest(const ObjectRequest&, std::initializer_list<int32_t> indexes);
 
 // What does not fit into its field is refused with that number.
 template <size_t size>

@@ -148,7 +148,7 @@ void mox_printFlowGeneratorInfo(MOX_Instance& row, const Flow& flow, const Gener
     put(ZORVANT_TREVANE_STATS_GENERATOR_PERCENTCOMPLETERUNS_ID, section.percentCompleteRuns);
 }
 
-MOX_Result listGenerator(const Flow& flow, ListBuilder& list)
+MOX_Result mox_Assoc_Zorvant_TQStats_Generator(const Flow& flow, ListBuilder& list)
 {
     const auto& section = flow.generatorSection();
     const size_t rows = section.count > 1 ? section.count + 1 : section.count;
@@ -157,7 +157,7 @@ MOX_Result listGenerator(const Flow& flow, ListBuilder& list)
     return list.finish(IfNone::NoEntries);
 }
 
-MOX_Result listMirror(const Flow& flow, ListBuilder& list)
+MOX_Result mox_Assoc_Zorvant_TQStats_Mirror(const Flow& flow, ListBuilder& list)
 {
     const auto& section = flow.mirrorSection();
     auto& row = list.add();
@@ -188,7 +188,7 @@ MOX_Result listSubflows(const Flow& flow, ListBuilder& list, uint32_t (*flagOf)(
     return list.finish(IfNone::NoEntries);
 }
 
-MOX_Result listStats(const Flow& flow, ListBuilder& list)
+MOX_Result mox_Assoc_Zorvant_TQStats_Stats(const Flow& flow, ListBuilder& list)
 {
     return listSubflows(flow, list, statsFlagOf, [](const StatisticsEntry&) { return mox_printFlowStatsInfo; });
 }
@@ -222,9 +222,9 @@ constexpr struct {
     const MOX_ClassId* rows;
     MOX_Result (*list)(const Flow&, ListBuilder&);
 } associations[] = {
-    {"Generator", generator, &ZORVANT_TREVANE_STATS_GENERATOR_ID, listGenerator},
-    {"Mirror", mirror, &ZORVANT_TREVANE_STATS_MIRROR_ID, listMirror},
-    {"Stats", statistics, &ZORVANT_TREVANE_STATS_STATS_ID, listStats},
+    {"Generator", generator, &ZORVANT_TREVANE_STATS_GENERATOR_ID, mox_Assoc_Zorvant_TQStats_Generator},
+    {"Mirror", mirror, &ZORVANT_TREVANE_STATS_MIRROR_ID, mox_Assoc_Zorvant_TQStats_Mirror},
+    {"Stats", statistics, &ZORVANT_TREVANE_STATS_STATS_ID, mox_Assoc_Zorvant_TQStats_Stats},
     {"IOStats", statistics, &ZORVANT_TREVANE_STATS_IOS_ID, listIoStats},
 };
 

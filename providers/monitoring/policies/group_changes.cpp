@@ -161,7 +161,8 @@ bool takeFeature(const GroupChange& change)
 void manageGroup(const GroupChange& change)
 {
     auto& group = *change.group;
-    allowOnly(change, {QMTGROUP_GROUPNAME, QMTGROUP_GTYPE, QMTGROUP_PATTERN, QMTGROUP_FEATURENAME, QMTGROUP_MEMBER});
+    isItValidHttpRequest(change,
+                         {QMTGROUP_GROUPNAME, QMTGROUP_GTYPE, QMTGROUP_PATTERN, QMTGROUP_FEATURENAME, QMTGROUP_MEMBER});
     moxGetMembers(change);
     if (takeRestFeature(change))
         change.send(md_group_pattern_update);
@@ -246,7 +247,7 @@ MOX_Result mox_CreateQMTGroupInstance(MOX_Session* session, MOX_Instance* instan
     const GroupChange change(session, instance, MOX_OP_CREATE);
     const bool exists = takeConfiguredType(change) == 0;
     if (exists)
-        allowOnly(change, {QMTGROUP_GROUPNAME, QMTGROUP_MEMBER});
+        isItValidHttpRequest(change, {QMTGROUP_GROUPNAME, QMTGROUP_MEMBER});
     const auto members = change.entriesOf(ZORVANT_QMTGROUP_MEMBER_ID);
     if (!change.isRest() && change.group->type == MD_NO_TYPE && !members.empty())
         change.group->type = typeNamed(change, idOfEntry(members[0]));
@@ -266,7 +267,7 @@ MOX_Result mox_SetQMTGroupInstance(MOX_Session* session, MOX_Instance* instance,
 MOX_Result mox_DeleteQMTGroupInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const GroupChange change(session, instance, MOX_OP_DELETE);
-    allowOnly(change, {QMTGROUP_GROUPNAME, QMTGROUP_MEMBER});
+    isItValidHttpRequest(change, {QMTGROUP_GROUPNAME, QMTGROUP_MEMBER});
     const bool onlyMembers = change.isRest() && !change.entriesOf(ZORVANT_QMTGROUP_MEMBER_ID).empty();
     if (onlyMembers)
         moxGetMembers(change);

@@ -218,11 +218,11 @@ MOX_Result mox_CreateQMTPolicyInstance(MOX_Session* session, MOX_Instance* insta
     set.takeRules();
     if (md_config_is_policy_present(set.name.c_str(), set.record.get()) &&
         textOfField(set.record->rules) != MD_NO_RULES) {
-        allowOnly(set, {QMTPOLICY_POLICYNAME, QMTPOLICY_RULELIST});
+        isItValidHttpRequest(set, {QMTPOLICY_POLICYNAME, QMTPOLICY_RULELIST});
         set.configure(Policy::ADD_RULES);
         return success();
     }
-    allowOnly(set, {QMTPOLICY_POLICYNAME, QMTPOLICY_RULELIST, QMTPOLICY_ISACTIVE});
+    isItValidHttpRequest(set, {QMTPOLICY_POLICYNAME, QMTPOLICY_RULELIST, QMTPOLICY_ISACTIVE});
     if (set.send(md_policy_create) && findInteger(*instance, ZORVANT_QMTPOLICY_ISACTIVE_ID).value_or(0))
         set.enable();
     return success();
@@ -241,7 +241,7 @@ MOX_Result mox_SetQMTPolicyInstance(MOX_Session* session, MOX_Instance* instance
 MOX_Result mox_DeleteQMTPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     PolicySet set(session, instance, MOX_OP_DELETE);
-    allowOnly(set, {QMTPOLICY_POLICYNAME, QMTPOLICY_RULELIST});
+    isItValidHttpRequest(set, {QMTPOLICY_POLICYNAME, QMTPOLICY_RULELIST});
     const auto* list = find(*instance, ZORVANT_QMTPOLICY_RULELIST_ID);
     if (!list || textsOf(*list).empty()) {
         set.send(md_policy_delete);

@@ -350,7 +350,7 @@ MOX_Result mox_SetQMTRuleInstance(MOX_Session* session, MOX_Instance* instance, 
 MOX_Result mox_DeleteQMTRuleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const RuleSet set(session, instance, MOX_OP_DELETE);
-    allowOnly(set, {QMTRULE_RULENAME});
+    isItValidHttpRequest(set, {QMTRULE_RULENAME});
     return set.send(md_rule_delete);
 }
 

@@ -9,7 +9,7 @@
 namespace mox {
 namespace {
 
-std::string requiredName(const ObjectRequest& request)
+std::string mox_validateProfileKeyProperty(const ObjectRequest& request)
 {
     const auto* name = find(request.instance, ZORVANT_PROFILE_NAME_ID);
     if (!name)
@@ -85,7 +85,7 @@ MOX_Result mox_fillProfileInstance(MOX_Session* session, MOX_Instance& instance,
 MOX_Result mox_GetProfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    return mox_fillProfileInstance(session, *instance, storedProfile(request, requiredName(request)));
+    return mox_fillProfileInstance(session, *instance, storedProfile(request, mox_validateProfileKeyProperty(request)));
 }
 
 MOX_Result mox_GetAllProfileConfig(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
@@ -103,7 +103,7 @@ MOX_Result mox_GetAllProfileConfig(MOX_Session* session, const MOX_ClassId* id, 
 MOX_Result mox_SetProfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     ProfileSet set(session, requiredInput(session, instance, ""));
-    set.name = requiredName(set);
+    set.name = mox_validateProfileKeyProperty(set);
     check(setProperties(set, rules));
     auto profile = storedProfile(set, set.name);
     if (!set.threshold && !set.description)

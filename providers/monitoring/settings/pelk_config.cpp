@@ -26,7 +26,7 @@ constexpr char none[] = "NONE";
 constexpr Word<> decommissionModes[] = {{"with-disable", MD_DECOMMISSION_WITH_DISABLE},
                                         {"impair", MD_DECOMMISSION_IMPAIR}};
 
-void requireKey(const ObjectRequest& request)
+void mox_validatePELKConfigKeyProperty(const ObjectRequest& request)
 {
     if (!request.isRest() && !find(request.instance, ZORVANT_PELKCONFIG_NAME_ID))
         refuseObject(request, MOX_MISSING_KEY, "Missing key property: Name");
@@ -96,7 +96,7 @@ void getQuietTime(ConfigGet& get)
 }
 
 template <auto read>
-void getActiveFpiProfile(ConfigGet& get)
+void mox_fillActiveFpiProfile(ConfigGet& get)
 {
     const auto list = newRecord<FpiProfileList>();
     if (const int code = read(list.get(), list.get()))
@@ -255,7 +255,7 @@ void runFlowProfileOperation(ConfigSet& set)
         reportFirst(set, monitoringError(MD_BAD_OPTIONS));
 }
 
-void setNotification(ConfigSet& set)
+void processPelkNotifMode(ConfigSet& set)
 {
     const int code = mdProcessPelkNotifyMode(std::string(set.text()).c_str());
     set.require(code >= MD_FIRST_NOTIFICATION_SET && code <= MD_LAST_NOTIFICATION_SET ? 0 : code);
@@ -325,19 +325,19 @@ constexpr PropertyRule<ConfigGet, ConfigSet> rules[] = {
     {PELKCONFIG_FROM, getIfSet<&ConfigGet::sender>, setSender},
     {PELKCONFIG_DECOMBEHAVIOR, getDecommissionMode, setDecommissionMode},
     {PELKCONFIG_QUIETTIME, getQuietTime, [](ConfigSet& set) { set.quietTime = static_cast<int32_t>(set.integer()); }},
-    {PELKCONFIG_FPORTFPIPOLICY, getActiveFpiProfile<md_config_get_fpi_act_f_port_pl>,
+    {PELKCONFIG_FPORTFPIPOLICY, mox_fillActiveFpiProfile<md_config_get_fpi_act_f_port_pl>,
      setActiveFpiProfile<FpiProfile::F_PORTS>},
-    {PELKCONFIG_EPORTFPIPOLICY, getActiveFpiProfile<md_config_get_fpi_act_e_port_pl>,
+    {PELKCONFIG_EPORTFPIPOLICY, mox_fillActiveFpiProfile<md_config_get_fpi_act_e_port_pl>,
      setActiveFpiProfile<FpiProfile::E_PORTS>},
     {PELKCONFIG_FLOWPROFILEOPS, nullptr, runFlowProfileOperation},
-    {PELKCONFIG_NOTIFICATION, getNotification, setNotification},
+    {PELKCONFIG_NOTIFICATION, getNotification, processPelkNotifMode},
 };
 
 } // namespace
 
 MOX_Result mox_GetPELKConfigInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    requireKey({session, *instance, MOX_OP_GET});
+    mox_validatePELKConfigKeyProperty({session, *instance, MOX_OP_GET});
     ConfigGet get(session, *instance);
     get.actions();
     return getProperties(get, rules);
@@ -355,7 +355,7 @@ MOX_Result mox_GetAllPELKConfig(MOX_Session* session, const MOX_ClassId* id, con
 MOX_Result mox_SetPELKConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     ConfigSet set(session, *instance);
-    requireKey(set);
+    mox_validatePELKConfigKeyProperty(set);
     check(setProperties(set, rules));
     applyActions(set);
     applyFpiProfiles(set);
