@@ -97,7 +97,7 @@ void getPortNameList(CupGet& get)
     const auto table = std::make_unique<FicuPortNames>();
     if (const int code = ficu_portGetAllNames(table.get())) {
         passes(get, code,
-               format("getting port name for Port:%s failed.", portaddress_fromareaid(0).value_or("").c_str()));
+               format("getting port name for Port:%s failed.", portaddress_fromareaid(0).value_or("NA").c_str()));
         return;
     }
     std::vector<std::string> names(cupPortCount());

@@ -1,5 +1,6 @@
 // Zorvant_CUP_ConfigFile.
 #include "core/kit/enumeration.h"
+#include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "providers/ficon/classes.h"
 #include "providers/ficon/cup_ports.h"
@@ -26,6 +27,16 @@ std::string requiredName(const ObjectRequest& request)
     if (name.size() >= sizeof FicuConfiguration::fileName || name.find('/') != name.npos)
         require(request, FICU_BAD_PARAMETER);
     return std::string(name);
+}
+
+FicuHandle openAddressFile(const ObjectRequest& request, const std::string& name)
+{
+    FicuHandle handle{};
+    if (const int code = ficu_faf_open(name.c_str(), &handle)) {
+        MOX_LOG(3, "ficu_faf_open err code = %d ", code);
+        require(request, code);
+    }
+    return handle;
 }
 
 struct FileGet : PropertyGet {
@@ -74,8 +85,7 @@ constexpr PropertyRule<FileGet> rules[] = {
 // From a request that holds every property of a file.
 void writeFile(const ObjectRequest& request, const std::string& name)
 {
-    FicuHandle handle{};
-    require(request, ficu_faf_open(name.c_str(), &handle));
+    FicuHandle handle = openAddressFile(request, name);
 
     const auto& object = request.instance;
     const auto number = [&](const MOX_PropertyDesc& id) { return findInteger(object, id).value_or(0); };
@@ -125,12 +135,14 @@ MOX_Result mox::mox_GetCUPConfigfileInstance(MOX_Session* session, const uint8_t
 {
     check(MOX_AddAllProperties(session, instance));
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    FicuHandle handle{};
-    require(request, ficu_faf_open(requiredName(request).c_str(), &handle));
+    FicuHandle handle = openAddressFile(request, requiredName(request));
     FicuConfiguration* file = nullptr;
     const int status = ficu_faf_read(&handle, &file);
     const Allocated<FicuConfiguration> owner(file);
-    require(request, status != 0 || file ? status : FICU_NO_DATA);
+    if (status != 0 || !file) {
+        MOX_LOG(3, "Read file error ");
+        require(request, status != 0 ? status : FICU_NO_DATA);
+    }
     for (const auto& [list, missing] : {std::pair{&ZORVANT_CUP_CONFIGFILE_PORTBLOCKLIST_ID, "No Port Block List"},
                                         {&ZORVANT_CUP_CONFIGFILE_PDCMLIST_ID, "No PDCM List"},
                                         {&ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID, "No Port Name List"}}) {

@@ -8,11 +8,11 @@
 
 namespace mox {
 
-constexpr int32_t noSuchFiconEntry = 0xff1503;
-
 inline mox_obj_err_t ficonError(int32_t code, std::string_view text)
 {
-    return platformError(code, text, MOX_ERROR, MOX_AREA_FICON);
+    auto error = platformError(code, text, MOX_ERROR, MOX_AREA_FICON);
+    error.library = {};
+    return error;
 }
 
 inline mox_obj_err_t fmsModeIsOff()

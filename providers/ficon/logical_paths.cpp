@@ -177,7 +177,7 @@ MOX_Result mox::mox_GetLPInstance(MOX_Session* session, const uint8_t*, MOX_Inst
         if (linkAddressOf(path.portAddress) == key.linkAddress && path.channelImage == key.channelImage)
             return mox_fillLogicalPathInstance(session, *instance, path);
     }
-    request.refuse(noSuchFiconEntry, "No Logical Path data found for the link address provided");
+    request.refuse(MOX_OBJECT_NOT_FOUND, "No Logical Path data found for the link address provided");
 }
 
 MOX_Result mox::mox_SetLPInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
@@ -223,7 +223,7 @@ MOX_Result mox::mox_GetReportingPathInstance(MOX_Session* session, const uint8_t
         if (path.portAddress == key.portAddress && path.channelImage == key.channelImage)
             return mox_FillReportingPaths(session, *instance, path);
     }
-    refuseObject(request, libraryError(noSuchFiconEntry, "Could not find the requested LP entry"));
+    refuseObject(request, libraryError(MOX_OBJECT_NOT_FOUND, "Could not find the requested LP entry"));
 }
 
 MOX_Result mox::mox_SetReportingPathInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)

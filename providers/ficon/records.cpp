@@ -328,7 +328,7 @@ MOX_Result getOne(Kind& kind, MOX_Session* session, MOX_Instance* instance, cons
         request.refuse(notFetched());
     const auto entry = std::ranges::find(*entries, key, lookup.keyOf);
     if (entry == entries->end())
-        request.refuse(noSuchFiconEntry, lookup.notFound);
+        request.refuse(MOX_OBJECT_NOT_FOUND, lookup.notFound);
     return fill(session, *instance, *entry, kind.rules);
 }
 

@@ -142,6 +142,6 @@ MOX_Result mox::mox_SetPortTypeInstance(MOX_Session* session, MOX_Instance* inst
     char message[640]{};
     if (const int code = fportFlexPort(switchHandle(), port.number, *mode, message, sizeof message))
         addPropertyError(session, *instance, ZORVANT_FLEXPORT_PROTOCOL_ID,
-                         portServiceError(code, {message, strnlen(message, sizeof message)}));
+                         portServiceError(code, textOfField(message)));
     return success();
 }

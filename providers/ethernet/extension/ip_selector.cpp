@@ -191,7 +191,7 @@ std::string ipText(const uint8_t* address, int family)
 {
     char text[46]{};
     ip_ntop(text, address, family);
-    return {text, strnlen(text, sizeof text)};
+    return std::string(textOfField(text));
 }
 
 std::string flagsText(void (*write)(char*, uint32_t), uint32_t status, size_t longest)

@@ -34,16 +34,15 @@ std::optional<GeInterface> mox_getGePortIfConfig(const std::string& interfaceNam
         return std::nullopt;
 
     auto record = reply.reader();
-    GeInterface interface {
-    };
-    interface.lldpDisabled = record.at(72).u8() & 1;
-    interface.lldpProfile = record.at(92).text(32);
+    GeInterface found{};
+    found.lldpDisabled = record.at(72).u8() & 1;
+    found.lldpProfile = record.at(92).text(32);
     record.at(138);
     for (int32_t first = 0; first < vlanCount; first += 32)
         for (uint32_t bits = record.u32(); bits != 0; bits &= bits - 1)
-            interface.vlans.push_back(first + std::countr_zero(bits));
-    interface.isComplete = record.ok();
-    return interface;
+            found.vlans.push_back(first + std::countr_zero(bits));
+    found.isComplete = record.ok();
+    return found;
 }
 
 struct GePortGet : PropertyGet {
@@ -137,7 +136,7 @@ void getChannelName(GePortGet& get)
 {
     const auto membership = get.membership.value_or(UcidMembership{});
     if (isRestSession(get.session))
-        get.value(std::string_view(membership.channel, strnlen(membership.channel, sizeof membership.channel)));
+        get.value(textOfField(membership.channel));
 }
 
 void getMemberTimeout(GePortGet& get)

@@ -110,7 +110,7 @@ void resetToDefaults(GePortSet& set)
         return set.report(portServiceError(-1, "PortCfgdefault: lag member-port removal failed"));
     PortConfigText message{};
     if (portCfgDefault(set.port.index, &message, 1, 0, 1, 0) != 0)
-        set.report(portServiceError(-1, {message.text, strnlen(message.text, sizeof message.text)}));
+        set.report(portServiceError(-1, textOfField(message.text)));
 }
 
 void refuseReadOnly(GePortSet& set)

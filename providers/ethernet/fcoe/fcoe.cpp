@@ -13,13 +13,11 @@ FcoeLogin readLogin(RecordReader record)
 
 FcoeInterface readInterface(RecordReader record)
 {
-    FcoeInterface interface {
-        record.u32(), record.at(60).text(128)
-    };
+    FcoeInterface found{record.u32(), record.at(60).text(128)};
     record.at(260);
-    for (auto& counter : interface.counters)
+    for (auto& counter : found.counters)
         counter = record.u32();
-    return interface;
+    return found;
 }
 
 } // namespace

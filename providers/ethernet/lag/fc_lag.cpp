@@ -126,10 +126,15 @@ bool fcLagExists(const std::string& name)
     return exists;
 }
 
-FcLagRecord queryFcLag(const ObjectRequest& request, const std::string& name)
+void validate_fclag_name(const ObjectRequest& request, const std::string& name)
 {
     if (!fcLagExists(name))
         refuseFcLag(request, FcLagFault::Absent);
+}
+
+FcLagRecord queryFcLag(const ObjectRequest& request, const std::string& name)
+{
+    validate_fclag_name(request, name);
     const auto reply = show(FclagShow::oneChannel, name);
     if (reply.status != 0)
         request.refuse(reply.status, "fclagd_make_vyx_ipc_call is failed");

@@ -41,7 +41,8 @@ enum class FcLagFault : int32_t {
 
 bool fcLagExists(const std::string& name);
 
-// Refuses the request when there is no such FC LAG, or no answer.
+// Both refuse the request when there is no such FC LAG; the second also without an answer.
+void validate_fclag_name(const ObjectRequest&, const std::string& name);
 FcLagRecord queryFcLag(const ObjectRequest&, const std::string& name);
 
 // 0, or the daemon's status.

@@ -16,7 +16,8 @@ bool has(const Members& members, const std::string& member)
     return std::ranges::find(members, member) != members.end();
 }
 
-std::optional<FcLagFault> faultOfName(std::string_view name)
+// Nothing for a valid name, else what is wrong with it.
+std::optional<FcLagFault> is_valid_fclag_name(std::string_view name)
 {
     constexpr std::string_view allowed = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_-";
     if (name.size() >= FclagShow::nameSize)
@@ -33,7 +34,7 @@ struct LagRequest : PropertySet {
         : PropertySet(session, requiredObject(session, instance), opcode),
           name(objectKey(*this, ZORVANT_FCLAG_PONAME_ID, "Missing key property: PONAME"))
     {
-        if (const auto fault = faultOfName(name))
+        if (const auto fault = is_valid_fclag_name(name))
             refuseFcLag(*this, *fault);
     }
 
@@ -227,7 +228,7 @@ MOX_Result mox_DeleteFCLAGInstance(MOX_Session* session, MOX_Instance* instance,
 {
     LagRequest request(session, instance, MOX_OP_DELETE);
     check(setProperties(request, rules));
-    request.refuseIf(!fcLagExists(request.name), FcLagFault::Absent);
+    validate_fclag_name(request, request.name);
     requireOwnMembers(request);
     for (const auto& member : request.members)
         removeMember(request, member);

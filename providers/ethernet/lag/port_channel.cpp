@@ -14,18 +14,16 @@ namespace {
 
 constexpr const char* notSupported = "portchannel/lacp not supported on this platform";
 constexpr size_t recordSize = 1264;
-constexpr size_t memberCountAt = 96;
-constexpr size_t memberPortSize = 48;
 
 ChannelRecord readChannel(RecordReader record)
 {
-    constexpr size_t memberSize = 70;
+    constexpr size_t memberSize = 70, memberPortSize = 48;
     ChannelRecord channel;
     channel.key = record.at(8).u16();
     for (const char byte : record.at(74).bytes(6))
         channel.systemMac += format(channel.systemMac.empty() ? "%.02x" : ":%.02x", static_cast<uint8_t>(byte));
     channel.systemPriority = record.at(86).u16();
-    const size_t members = std::min<size_t>(record.at(memberCountAt).u16(), channelMemberLimit);
+    const size_t members = std::min<size_t>(record.at(96).u16(), channelMemberLimit);
     for (auto member : record.records(memberSize, members))
         channel.members.push_back({member.text(memberPortSize), member.at(64).u16(), member.u16() != 0, member.u16()});
     channel.name = record.at(1218).text(channelNameSize);
@@ -49,10 +47,14 @@ EthernetReply ask(const EthernetMessage& message, Wanted wanted, int32_t key = 0
                               message.record().i32(static_cast<int32_t>(wanted)).i32(key).text(name, channelNameSize));
 }
 
-int32_t bladeOfMember(const std::string& port)
+// The blade of the first member; -1 when there is none, or it is not known.
+int32_t mox_get_lag_bl_id(const ChannelRecord& channel)
 {
+    if (channel.members.empty())
+        return -1;
+    const int32_t slot = process_slot_str(channel.members.front().port).value_or(0);
     int blade = -1;
-    return fGetBladeID(switchHandle(), process_slot_str(port).value_or(0), &blade) < 0 ? -1 : blade;
+    return fGetBladeID(switchHandle(), slot, &blade) < 0 ? -1 : blade;
 }
 
 // ---- Properties
@@ -199,9 +201,14 @@ void requirePortChannels(const ObjectRequest& request)
         refuseObject(request, -153, notSupported);
 }
 
+mox_obj_err_t channelError(std::string_view text)
+{
+    return serviceError(-1, text, MOX_AREA_APPLICATION);
+}
+
 mox_obj_err_t channelAbsent(const std::string& name)
 {
-    return serviceError(-1, format("Error :Portchannel [%s] does not exists", name.c_str()), MOX_AREA_APPLICATION);
+    return channelError(format("Error :Portchannel [%s] does not exists", name.c_str()));
 }
 
 ChannelRecord queryChannel(const ObjectRequest& request, const std::string& name)
@@ -223,7 +230,7 @@ ChannelRecord queryChannel(const ObjectRequest& request, const std::string& name
 
 bool isShown(const ChannelRecord& channel)
 {
-    return channel.members.empty() || is_ge_blade(bladeOfMember(channel.members.front().port));
+    return channel.members.empty() || is_ge_blade(mox_get_lag_bl_id(channel));
 }
 
 MOX_Result enumerateChannels(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out, ChannelFill fill)
@@ -296,9 +303,10 @@ int32_t mox_get_fclag_bl_id(const void* records, int32_t index, int32_t* noMembe
 try {
     if (!records || index < 0 || !noMember)
         return -1;
-    mox::RecordReader record(static_cast<const char*>(records) + index * mox::recordSize, mox::recordSize);
-    *noMember = record.at(mox::memberCountAt).u16() == 0;
-    return *noMember ? -1 : mox::bladeOfMember(record.text(mox::memberPortSize));
+    const auto channel =
+        mox::readChannel({static_cast<const char*>(records) + index * mox::recordSize, mox::recordSize});
+    *noMember = channel.members.empty();
+    return mox::mox_get_lag_bl_id(channel);
 } catch (...) {
     return -1;
 }

@@ -29,6 +29,7 @@ struct ChannelRecord {
 void requirePortChannels(const ObjectRequest&);
 ChannelRecord queryChannel(const ObjectRequest&, const std::string& name);
 
+mox_obj_err_t channelError(std::string_view text);
 mox_obj_err_t channelAbsent(const std::string& name);
 
 // Whether clients are told of it: it has GE ports, or no members at all.

@@ -23,11 +23,6 @@ struct ChannelSet : PropertySet {
 };
 using ChannelRule = PropertyRule<PropertyGet, ChannelSet>;
 
-mox_obj_err_t applicationError(std::string_view text)
-{
-    return serviceError(-1, text, MOX_AREA_APPLICATION);
-}
-
 void reportStatus(const ChannelSet& set, int status)
 {
     if (status != 0)
@@ -62,7 +57,7 @@ void takeKey(ChannelSet& set)
         set.refuse(-1, "Invalid -key value, valid key range(1-1000)");
     set.change.key = static_cast<int32_t>(set.integer());
     if (verify_lacp_agg_exists_key(set.change.key) == LACP_EXISTS)
-        set.refuse(applicationError(format("Please choose other key than %d", set.change.key)));
+        set.refuse(channelError(format("Please choose other key than %d", set.change.key)));
 }
 
 constexpr ChannelRule createRules[] = {
@@ -74,7 +69,7 @@ void createChannel(ChannelSet& set)
 {
     checkName(set);
     if (verify_lacp_agg_exists(set.name()) == LACP_EXISTS)
-        set.refuse(applicationError(format("Portchannel [%s] already exists", set.name())));
+        set.refuse(channelError(format("Portchannel [%s] already exists", set.name())));
     check(setProperties(set, createRules));
     set.change.operations = ChannelChange::CREATE | ChannelChange::ENABLE;
     reportStatus(set, set.change.send());
@@ -121,7 +116,7 @@ void changeRange(ChannelSet& set)
     constexpr size_t longestRange = 256;
     char refusal[256] = "The list of ports is too long";
     if (set.text().size() > longestRange || change(set.name(), std::string(set.text()).c_str(), refusal) == -1)
-        set.reportOperation(applicationError(textOfField(refusal)));
+        set.reportOperation(channelError(textOfField(refusal)));
 }
 
 constexpr ChannelRule setRules[] = {

@@ -88,7 +88,7 @@ constexpr Scope oneInterface{0, 1}, managementInterfaces{1, 2}, dataInterfaces{2
 EthernetReply mox_GetLLDPInfoFromStandby(const RecordWriter& query, Scope scope)
 {
     constexpr int firstService = 300;
-    EthernetReply reply{.message = EthernetMessages::managementQuery, .status = -1, .hasData = true};
+    EthernetReply reply{.message = EthernetMessages::managementQuery, .status = -1};
     reply.data.resize(scope.limit * (neighboursAt + neighbourSize));
 
     const IscRegistration registration{"fcsw", "0", "moxLldp", 2};

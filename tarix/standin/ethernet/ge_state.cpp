@@ -40,12 +40,10 @@ EsmPortConfig deliveredConfig(int port)
 
 void addInterface(int port, uint16_t dp, const char* address, int prefix, uint16_t mtu = 1500, uint16_t vlan = 0)
 {
-    esm_ipaddr_rec interface {
-        .uport = port, .dp = dp, .vlan = vlan, .mtu = mtu
-    };
-    interface.family = ip_pton(interface.address, address);
-    ip_set_pfx(interface.mask, prefix);
-    esm_ipaddr_add(0, &interface);
+    esm_ipaddr_rec added{.uport = port, .dp = dp, .vlan = vlan, .mtu = mtu};
+    added.family = ip_pton(added.address, address);
+    ip_set_pfx(added.mask, prefix);
+    esm_ipaddr_add(0, &added);
 }
 
 void addRoute(int port, uint16_t dp, const char* destination, int prefix, const char* gateway)

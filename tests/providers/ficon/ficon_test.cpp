@@ -215,6 +215,9 @@ TEST_F(FiconTest, PortTablesAreAppliedWholeOrNotAtAll)
     EXPECT_EQ(ficon().prohibited[48].bits[31], 0xfd); // of the addresses without a port only the CUP's is open
     EXPECT_TRUE(tarix::model().records.ports[49].flags & PortRecord::DISABLED);
     EXPECT_EQ(tarix::currentSwitch()->name, "zeta");
+
+    tarix::fail("ficu_portGetAllNames", FICU_NO_DATA);
+    EXPECT_EQ(errorOf(list(ZORVANT_CUP_ID).at(0)), "getting port name for Port:NA failed. - Data not available");
 }
 
 TEST_F(FiconTest, AFileIsMadeWrittenActivatedAndDeleted)

@@ -1,6 +1,7 @@
 // Port channels and FC LAGs.
 #include <mox/ethernet.h>
 
+#include "platform/big_endian.h"
 #include "platform/guards.h"
 #include "tarix/fclag.h"
 #include "tarix/standin/ethernet/extension.h"
@@ -159,6 +160,17 @@ TEST_F(PortChannels, AreProvisionedForFcoe)
     EXPECT_EQ(provision("servers", 1, 3), 0);
     EXPECT_EQ(provision("servers", 2, 1), 0);
     EXPECT_EQ(service().channels["servers"].fcoeProvision, 3);
+}
+
+TEST_F(PortChannels, ARecordNamesTheBladeOfItsFirstMember)
+{
+    RecordWriter records(2 * 1264);
+    records.at(1264 + 96).u16(1).text("3/16", 48);
+    int32_t noMember = 0;
+    EXPECT_EQ(mox_get_fclag_bl_id(records.str().data(), 0, &noMember), -1);
+    EXPECT_TRUE(noMember);
+    EXPECT_TRUE(is_ge_blade(mox_get_fclag_bl_id(records.str().data(), 1, &noMember)));
+    EXPECT_FALSE(noMember);
 }
 
 class FcLags : public Converged {

@@ -133,6 +133,26 @@ TEST_F(IpTest, PrefixesComeFromMasksSuffixesOrWhatIsThere)
               "Requested Extension IP interface not found.");
 }
 
+TEST_F(IpTest, AGetByKeysTellsRoutesOfOneAddressApart)
+{
+    const std::string v4 = "SlotNumber=3 GigEPortNumber=2 DP=0 IPAddress=198.51.100.0";
+    const std::string v6 = "SlotNumber=3 GigEPortNumber=3 DP=1 IPAddress=2001:db8:2::";
+    ASSERT_EQ(run(MOX_OP_CREATE, routes, v4 + " PrefixLength=25 Gateway=192.0.2.125"), "");
+    ASSERT_EQ(run(MOX_OP_CREATE, routes, v6 + "/56 Gateway=2001:db8:1::2"), "");
+    const std::pair<std::string, const char*> cases[] = {
+        {v4 + " NetMask=255.255.255.128", "192.0.2.125"},
+        {v4 + "/25", "IPV4 prefix length is absent"},
+        {v4 + "/25 PrefixLength=24", "192.0.2.126"},
+        {v4 + " PrefixLength=0", "192.0.2.126"},
+        {v6 + "/56", "2001:db8:1::2"},
+        {v6 + "/64", "Requested Extension IP route not found."},
+    };
+    for (const auto& [keys, outcome] : cases) {
+        const auto error = run(MOX_OP_GET, routes, keys);
+        EXPECT_EQ(error + show(*last, "Gateway"), outcome) << keys;
+    }
+}
+
 TEST_F(IpTest, LanPortsHaveNames)
 {
     const auto get = [&](const std::string& name) {
