@@ -2,6 +2,7 @@
 #include "core/kit/enumeration.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
+#include "platform/system/fixed_files.h"
 #include "providers/ficon/classes.h"
 #include "providers/ficon/cup_ports.h"
 
@@ -23,8 +24,8 @@ std::string requiredName(const ObjectRequest& request)
     const auto name = findText(request.instance, ZORVANT_CUP_CONFIGFILE_FILENAME_ID).value_or("");
     if (name.empty())
         refuseObject(request, libraryError(MOX_MISSING_KEY, "No config file name"));
-    // The library must not cut it into another file's name, nor take it for a path.
-    if (name.size() >= sizeof FicuConfiguration::fileName || name.find('/') != name.npos)
+    // The library must not cut it into another file's name, nor take it for a path or an option.
+    if (name.size() >= sizeof FicuConfiguration::fileName || !isPlainFileName(name))
         require(request, FICU_BAD_PARAMETER);
     return std::string(name);
 }

@@ -155,7 +155,7 @@ void withLldp(InterfaceGet& get)
 {
     if (!get.lldp)
         get.lldp = mox_getCeePortIfConfig(get.name);
-    if (get.lldp)
+    if (get.onlyIf(get.lldp.has_value()))
         rule(get, *get.lldp);
 }
 

@@ -147,15 +147,17 @@ void getMemberTimeout(GePortGet& get)
         get.unsupported();
 }
 
+// Without it the property has been dealt with.
 const GeInterface* interfaceOf(GePortGet& get)
 {
     if (!get.interface)
         get.interface = mox_getGePortIfConfig(get.name);
     if (!get.interface)
-        return nullptr;
-    if (get.interface->isComplete)
+        get.unsupported();
+    else if (!get.interface->isComplete)
+        get.report(libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
+    else
         return &*get.interface;
-    get.report(libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
     return nullptr;
 }
 

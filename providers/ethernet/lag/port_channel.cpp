@@ -233,6 +233,13 @@ bool isShown(const ChannelRecord& channel)
     return channel.members.empty() || is_ge_blade(mox_get_lag_bl_id(channel));
 }
 
+MOX_Result leaveValuesOut(MOX_Instance& instance)
+{
+    for (const auto& property : instance.properties)
+        property->unsupported = !property->id->isKey;
+    return success();
+}
+
 MOX_Result enumerateChannels(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out, ChannelFill fill)
 {
     constexpr struct {
@@ -289,7 +296,7 @@ MOX_Result mox_GetLAGInstance(MOX_Session* session, const uint8_t*, MOX_Instance
         return mox_printlag(session, *instance, queryChannel(request, name));
     }
     const auto channel = queryChannel(request, objectKey(request, ZORVANT_LAG_PONAME_ID, "Missing key property: name"));
-    return isShown(channel) ? mox_printlag_for_rest(session, *instance, channel) : success();
+    return isShown(channel) ? mox_printlag_for_rest(session, *instance, channel) : leaveValuesOut(*instance);
 }
 
 MOX_Result mox_EnumerateLAGInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*, MOX_InstanceList* out)

@@ -35,6 +35,9 @@ mox_obj_err_t channelAbsent(const std::string& name);
 // Whether clients are told of it: it has GE ports, or no members at all.
 bool isShown(const ChannelRecord&);
 
+// The answer of a REST Get about one that is not shown: its name alone, and no zeros that would pass for its values.
+MOX_Result leaveValuesOut(MOX_Instance&);
+
 using ChannelFill = MOX_Result (*)(MOX_Session*, MOX_Instance&, const ChannelRecord&);
 MOX_Result enumerateChannels(MOX_Session*, const MOX_ClassId*, MOX_InstanceList* out, ChannelFill);
 

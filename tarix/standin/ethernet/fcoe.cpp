@@ -88,7 +88,8 @@ std::string logins(const std::optional<std::string>& wanted)
 {
     std::vector<RecordWriter> records;
     for (const FcoeLink& link : service().links) {
-        if (ownerOf(link.port) != environment().logicalSwitch || fcoeProvisionOf(link.interface) <= 0)
+        if (ownerOf(link.port) != environment().logicalSwitch || fcoeProvisionOf(link.interface) <= 0 ||
+            model().records.ports[link.port].state != PortRecord::ONLINE)
             continue;
         for (const Device& device : currentSwitch()->part<Fabric>().devices) {
             const auto session =

@@ -237,7 +237,7 @@ TEST_F(FiconTest, AFileIsMadeWrittenActivatedAndDeleted)
     };
     EXPECT_EQ(change(id, file(2, 500)), "File not found");
     EXPECT_RESULT(MOX_CreateInstance(&session, wwn, with(id, {name}).get()), MOX_SUCCESS, "");
-    for (const char* other : {"../NIGHT", "NIGHTLIFE"})
+    for (const char* other : {"../NIGHT", "..", "-r", "NIGHTLIFE"})
         EXPECT_EQ(change(id, {{name.descriptor, other}}, MOX_DeleteInstance), "Invalid parameter");
     const auto nameless = with(id, file(2, 500));
     free(std::exchange(find(*nameless, ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID)->value.strings.items[0], nullptr));

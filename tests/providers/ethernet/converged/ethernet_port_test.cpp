@@ -71,6 +71,9 @@ TEST_F(EthernetPorts, ChangesReadBack)
     tarix::fail("ucid_make_vyx_ipc_call", -3);
     EXPECT_EQ(change(member + "LLDPStatus=0"), "IPC call to backend failed");
     EXPECT_EQ(read(member, "lagMbrPriority lagMbrTimeout LLDPProfile LLDPStatus"), "65535 short storage 1");
+    cutRepliesAt(100);
+    EXPECT_EQ(read(port + " LLDPStatus=0", "LLDPStatus"), "-");
+    cutRepliesAt(SIZE_MAX);
 
     asPlain();
     EXPECT_EQ(change("Index=ifId>1;ifName>1/14 FCoEProvision=0"), "");

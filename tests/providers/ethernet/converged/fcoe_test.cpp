@@ -73,6 +73,10 @@ TEST_F(Fcoe, PortsAndLogins)
     EXPECT_EQ(read("name=2", "devicelogincount"), "0");
     tarix::fail("portEnableAudit", -9);
     EXPECT_EQ(change("name=7 adminstate=1"), "Port Enable Failed");
+
+    EXPECT_EQ(change("name=2 adminstate=0"), "");
+    about("FCoEConnectedDevice");
+    EXPECT_EQ(list("vfPort"), "");
 }
 
 TEST_F(Fcoe, FipCounters)

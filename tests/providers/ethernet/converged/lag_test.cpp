@@ -29,6 +29,7 @@ TEST_F(PortChannels, AreCreatedChangedListedAndDeleted)
 {
     EXPECT_EQ(read("poname=lan-uplink", "SystemMAC poSpeed poProtocolSpeed LagOperState GigePrimaryMember"),
               "02:0a:0b:00:01:80 10000000000 10-ge 1 3/16");
+    EXPECT_EQ(read("poname=servers", "poname LagAdminState pokey"), "servers - -");
     EXPECT_EQ(create("poname=dr LagType=static pokey=1000 GigeLagMemberPorts=03/4;prt>3/9"), "");
     EXPECT_EQ(read("poname=dr", "SystemMAC GigePrimaryMember LagOperState AutoNeg"), "- - 0 -");
     EXPECT_EQ(change("poname=dr LagType=static LagAdminState=0 GigeLagMemberPorts=3/5"), "");
@@ -134,6 +135,7 @@ TEST_F(PortChannels, CountersAndRepliesThatFail)
     about("LAGSTATS");
     EXPECT_EQ(list("poname FramesReceived BytesTransmitted PauseFramesTransmitted ErrorCrc"),
               "lan-uplink 16500060 46200000000 5 33\n");
+    EXPECT_EQ(read("poname=servers", "poname FramesReceived"), "servers -");
     tarix::fail("get_fcip_lag_stats", -4);
     EXPECT_EQ(read("poname=lan-uplink", "ErrorCrc"), "failed to get portchannel statistics");
 

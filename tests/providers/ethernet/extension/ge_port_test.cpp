@@ -100,6 +100,8 @@ TEST_F(GePortTest, FailuresOfTheServicesAreReported)
 {
     tarix::fail("ucid_make_vyx_ipc_call", -7);
     EXPECT_EQ(change("3/2", "lldpEnabledState=0"), "Error -7 of the Ethernet service");
+    tarix::fail("ucid_make_vyx_ipc_call", -7);
+    EXPECT_EQ(read("3/2", "lldpEnabledState"), ""); // left out, not false
     tarix::fail("fgePortDoDisable", -9);
     EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "3/ge2: Unknown error");
 
