@@ -15,6 +15,7 @@
 #include <mox/ethernet.h>
 #include <mox/fabric.h>
 #include <mox/fcr.h>
+#include <mox/identity.h>
 #include <mox/logging.h>
 #include <mox/snmp.h>
 #include <mox/support_upload.h>

@@ -1,4 +1,6 @@
 // Zorvant_IPSECPolicy: no request reaches it, and its operations do nothing.
+#include <mox/identity.h>
+
 #include "platform/result.h"
 #include "providers/identity/fcsp/classes.h"
 
@@ -21,4 +23,9 @@ MOX_Result mox::mox_CreateIPSECPolicyInstance(MOX_Session*, MOX_Instance*, const
 MOX_Result mox::mox_DeleteIPSECPolicyInstance(MOX_Session*, MOX_Instance*, const uint8_t*)
 {
     return success();
+}
+
+MOX_Result mox_CreateIPSecPolicyKeys(MOX_Session*, const uint8_t*, MOX_Instance**)
+{
+    return mox::success();
 }

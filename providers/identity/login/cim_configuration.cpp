@@ -1,12 +1,14 @@
 // Zorvant_RadiusConfig, Zorvant_TacacsConfig and Zorvant_AdirConfig.
 //
 // A Set has steps in a fixed order. Each reports its own failure, and the next is still taken.
+#include <mox/identity.h>
+
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/system/lost_user.h"
-#include "platform/text/words.h"
+#include "platform/text/beginnings.h"
 #include "providers/identity/login/cim_servers.h"
 #include "providers/identity/login/classes.h"
 #include "providers/identity/login/servers.h"
@@ -148,7 +150,7 @@ const Mode& ldapModeOf(std::string_view text)
     if (text.starts_with(ldapOnly.word))
         return ldapOnly;
     for (const auto* mode : {&ldapBackup, &ldapLocal})
-        if (matchesWord(text, mode->word, Match::LeadingAnyCase))
+        if (beginsWith(text, mode->word))
             return *mode;
     return localOnly;
 }
@@ -286,5 +288,19 @@ MOX_Result mox::mox_SetAdirCfgInstance(MOX_Session* session, MOX_Instance* insta
     changeOrder(request, ZORVANT_ADIRCONFIG_SERVERORDER_ID, SEC_LDAP);
     if (const auto* roleMap = find(*instance, ZORVANT_ADIRCONFIG_ROLEMAP_ID))
         ldapChangeConfig(request, *roleMap);
+    return success();
+}
+
+MOX_Result localAdirEnableRequested(MOX_Session* session, MOX_Instance* instance, MOX_Property*, int* requested,
+                                    int* mode, int* localOnly)
+{
+    if (!session || !instance || !requested || !mode || !localOnly)
+        return failure(MOX_INVALID_PARAMETER);
+    constexpr Word<> modes[] = {{"ON", 1}, {"Adirlocalbackup", 2}, {"Adirlocal", 3}};
+    const auto* given = find(*instance, ZORVANT_ADIRCONFIG_ACTIVEDIRECTORY_ID);
+    const auto text = given ? textOf(*given) : "";
+    *requested = given != nullptr;
+    *mode = valueOfWord(modes, text, Match::LeadingAnyCase).value_or(0);
+    *localOnly = beginsWith(text, "Local");
     return success();
 }

@@ -2,6 +2,8 @@
 
 #include <cstring>
 
+#include <mox/identity.h>
+
 namespace mox {
 
 static void wipeAndFree(char*& text)
@@ -50,4 +52,28 @@ const char* loginMessage(SecMessageTable messages, int code)
     return isListed ? messages[abs(code)] : "Unknown error";
 }
 
+template <typename Record>
+static int isListed(const char* name, Record* list, int count, Record** found)
+{
+    auto* server = name && list && count > 0 ? serverNamed(std::span(list, count), name) : nullptr;
+    if (server && found)
+        *found = server;
+    return server != nullptr;
+}
+
 } // namespace mox
+
+int radiusNameValid(const char* name, secRadConf_t* list, int count, secRadConf_t** found)
+{
+    return mox::isListed(name, list, count, found);
+}
+
+int tacacsNameValid(const char* name, secTacacsConf_t* list, int count, secTacacsConf_t** found)
+{
+    return mox::isListed(name, list, count, found);
+}
+
+int ldapNameValid(const char* name, secLdapConf_t* list, int count, secLdapConf_t** found)
+{
+    return mox::isListed(name, list, count, found);
+}

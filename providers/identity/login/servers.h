@@ -47,6 +47,16 @@ int moveServer(Record* server, int position)
     return secAuthconfMove(&request, position);
 }
 
+// NULL when none has exactly that name.
+template <typename Record>
+Record* serverNamed(std::span<Record> servers, std::string_view name)
+{
+    for (auto& server : servers)
+        if (server.server && server.server == name)
+            return &server;
+    return nullptr;
+}
+
 // The servers of one kind, in the order in which they are asked.
 template <typename Record>
 class ServerList {
@@ -66,15 +76,7 @@ public:
     int code() const { return status < 0 ? status : SEC_NO_SERVERS; } // for an error record
 
     std::span<Record> servers() const { return {records, records && count > 0 ? size_t(count) : 0}; }
-
-    // NULL when none has exactly that name.
-    Record* named(std::string_view name) const
-    {
-        for (auto& server : servers())
-            if (server.server && server.server == name)
-                return &server;
-        return nullptr;
-    }
+    Record* named(std::string_view name) const { return serverNamed(servers(), name); }
 
 private:
     Record* records = nullptr;

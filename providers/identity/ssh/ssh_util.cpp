@@ -5,6 +5,8 @@
 #include "platform/text/values.h"
 #include "providers/identity/local_account.h"
 
+const char algorithms[3][8] = {"rsa", "dsa", "ecdsa"};
+
 namespace mox {
 
 ChildResult runForCaller(const MOX_Session& session, const std::vector<std::string>& command, ChildOptions& options)

@@ -5,6 +5,8 @@
 #include <string>
 #include <vector>
 
+#include <mox/identity.h>
+
 #include "providers/identity/commands.h"
 #include "providers/identity/common.h"
 
@@ -25,8 +27,6 @@ enum class LetterCase { Counts, Any };
 // does not replace another's text. A failure that says nothing is an error too.
 void reportAnswer(const ObjectRequest&, const ChildResult&, std::initializer_list<std::string_view> confirmations,
                   int32_t code = -1, LetterCase = LetterCase::Counts);
-
-constexpr const char* algorithms[] = {"rsa", "dsa", "ecdsa"};
 
 inline bool isAlgorithm(std::string_view name)
 {
