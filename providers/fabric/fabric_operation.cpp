@@ -22,7 +22,7 @@ MOX_Result mox::mox_FabricOperation(MOX_Session* session, const uint8_t*, MOX_Op
     if (isDisabled)
         return failure(MOX_NOT_SUPPORTED, "Operation cannot be performed when switch is disabled");
 
-    if (askFabricService(FabricCommand::BuildFabric)) {
+    if (fabricProcessPrincipalSelection(FabricCommand::BuildFabric)) {
         MOX_LOG(6, "Build fabric initiated");
     } else {
         MOX_LOG(3, "Initiate fabric build failed");

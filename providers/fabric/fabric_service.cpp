@@ -1,8 +1,8 @@
 #include "providers/fabric/fabric_service.h"
 
+#include "platform/daemon_request.h"
 #include "platform/events.h"
 #include "platform/log.h"
-#include "platform/daemon_request.h"
 
 namespace mox {
 namespace {
@@ -13,7 +13,7 @@ constexpr uint32_t principalSelectionDisabled = 0x470028;
 
 } // namespace
 
-std::optional<FabricReply> askFabricService(FabricCommand command, int32_t value)
+std::optional<FabricReply> fabricProcessPrincipalSelection(FabricCommand command, int32_t value)
 {
     const auto reply = askDaemon(principalSelection, RecordWriter().u32(static_cast<uint32_t>(command)).i32(value));
     if (reply.status != 0 || reply.data.size() != principalSelection.replyRoom) {

@@ -19,6 +19,6 @@ struct FabricReply {
 };
 
 // Nothing when the service cannot be reached or refuses.
-std::optional<FabricReply> askFabricService(FabricCommand, int32_t value = 0);
+std::optional<FabricReply> fabricProcessPrincipalSelection(FabricCommand, int32_t value = 0);
 
 } // namespace mox

@@ -5,10 +5,10 @@
 #include "platform/events.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
+#include "platform/text/numbers.h"
 #include "providers/fabric/classes.h"
 #include "providers/fabric/fabric_service.h"
 #include "tarix/ls.h"
-#include "platform/text/numbers.h"
 
 using namespace mox;
 
@@ -28,7 +28,7 @@ public:
     const FabricReply* principalSelection()
     {
         if (!reply)
-            reply = askFabricService(FabricCommand::Query);
+            reply = fabricProcessPrincipalSelection(FabricCommand::Query);
         if (reply)
             return &*reply;
         report(serviceFailed);
@@ -46,7 +46,7 @@ public:
 
     void storeMode(const char* key, int32_t value, const char* name, bool enabled)
     {
-        if (ls_get_attribute(getMySwitch(), "FICON_SW", nullptr) > 0)
+        if (ls_get_attribute(getMySwitch(), "FICON_SW", nullptr) != 0)
             return report(libraryError(-1, "Update not supported on FICON switch"));
         if (const int status = storeConfig(key, value))
             return report(libraryError(status, format("%s set failed", descriptor().name)));
@@ -131,13 +131,10 @@ void changePriority(FabricSet& set)
     if (set.selection == false)
         return set.reportOperation(
             libraryError(-1, "Principal priority cannot be set while disabling principal-selection-enabled."));
-    if (!set.selection) {
-        const auto now = askFabricService(FabricCommand::Query);
-        if (!now || now->status == 0)
-            return reportPriority(
-                set,
-                libraryError(-1, "Principal priority cannot be set when principal-selection-enabled is disabled."));
-    }
+    const auto now = fabricProcessPrincipalSelection(FabricCommand::Query);
+    if (!set.selection && (!now || now->status == 0))
+        return reportPriority(
+            set, libraryError(-1, "Principal priority cannot be set when principal-selection-enabled is disabled."));
     int32_t value = 0;
     if (const auto error = parsePriority(set.priority, value)) {
         reportPriority(set, *error);
@@ -145,7 +142,7 @@ void changePriority(FabricSet& set)
             set.reportOperation(libraryError(-1, "Principal selection and priority set failed"));
         return;
     }
-    if (askFabricService(FabricCommand::EnablePrincipalSelection, value))
+    if (fabricProcessPrincipalSelection(FabricCommand::EnablePrincipalSelection, value))
         return;
     if (set.selection)
         set.reportOperation(serviceFailed);
@@ -155,8 +152,8 @@ void changePriority(FabricSet& set)
 
 void changeSelection(FabricSet& set)
 {
-    const auto reply = *set.selection ? askFabricService(FabricCommand::EnablePrincipalSelection, 1)
-                                      : askFabricService(FabricCommand::DisablePrincipalSelection);
+    const auto reply = *set.selection ? fabricProcessPrincipalSelection(FabricCommand::EnablePrincipalSelection, 1)
+                                      : fabricProcessPrincipalSelection(FabricCommand::DisablePrincipalSelection);
     if (!reply)
         set.reportOperation(serviceFailed);
 }

@@ -18,7 +18,7 @@ struct MemberSet {
     bool empty() const { return portsAndDevices.empty() && switches.empty(); }
 };
 
-bool isWwn(std::string_view text)
+bool mox_isWwnText(std::string_view text)
 {
     return parseWwn(text).has_value();
 }
@@ -38,9 +38,9 @@ struct Spelling {
 };
 constexpr Spelling spellings[] = {
     {"switch", "DomainID", isDomainText, "Invalid DomainID value", &MemberSet::switches},
-    {"switch", "wwn", isWwn, "Invalid wwn value", &MemberSet::switches},
+    {"switch", "wwn", mox_isWwnText, "Invalid wwn value", &MemberSet::switches},
     {"port", "DomainPort", mox_isDomainPortPair, "Invalid DomainPort value", &MemberSet::portsAndDevices},
-    {"device", "wwn", isWwn, "Invalid wwn value", &MemberSet::portsAndDevices},
+    {"device", "wwn", mox_isWwnText, "Invalid wwn value", &MemberSet::portsAndDevices},
 };
 
 // Why the member is not taken, or NULL. Members of other types are passed over.
@@ -68,9 +68,18 @@ const char* take(MemberSet& accepted, const MOX_Instance& member)
     return fault;
 }
 
+// Members that are not valid are reported and left out.
+MemberSet mox_extractAdMembers(const ObjectRequest& request, MOX_InstanceList members)
+{
+    MemberSet accepted;
+    for (; *members; ++members)
+        if (const char* fault = take(accepted, **members))
+            request.reportOperation(libraryError(MOX_FAILED, fault));
+    return accepted;
+}
+
 class MemberChange : public ObjectRequest {
 public:
-    // Members that are not valid are reported and left out.
     MemberChange(MOX_Session* session, MOX_Instance& instance, int32_t opcode, const MOX_ClassId& associated,
                  MOX_InstanceList members)
         : ObjectRequest(session, instance, opcode)
@@ -81,9 +90,7 @@ public:
             fail(MOX_INVALID_PARAMETER, "Null input params");
         requirePhysicalFabric(*this);
         name = mox_getADNameFromRequest(*this);
-        for (; *members; ++members)
-            if (const char* fault = take(accepted, **members))
-                reportOperation(libraryError(MOX_FAILED, fault));
+        accepted = mox_extractAdMembers(*this, members);
     }
 
     int call(int (*change)(const AdRequest*), const MemberSet& members = {}) const
@@ -136,13 +143,13 @@ void mox_adUpdate(const MemberChange& change)
         change.require(adGetNumFromName(change.name.c_str(), AD_DEFINED, &number),
                        "Unable to retrieve AD id from name");
 
-    Wwn placeholder;
-    placeholder.fill(number);
-    const MemberSet temporary{{wwnText(placeholder.data())}};
+    Wwn temporaryWwn; // each byte is the domain's number; it may be an old or a new member as well
+    temporaryWwn.fill(number);
+    const MemberSet temporary{{wwnText(temporaryWwn.data())}};
     auto old = currentMembers(change, number);
     auto wanted = change.accepted;
-    const bool wasMember = takeOut(old, placeholder);
-    const bool staysMember = takeOut(wanted, placeholder);
+    const bool wasMember = takeOut(old, temporaryWwn);
+    const bool staysMember = takeOut(wanted, temporaryWwn);
 
     const MemberSet none;
     const struct {

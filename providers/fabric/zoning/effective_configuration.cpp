@@ -1,13 +1,11 @@
 // Zorvant_effectiveConfiguration.
-#include <endian.h>
-
 #include <array>
 #include <cstdio>
 
 #include "platform/daemon_request.h"
+#include "platform/text/words.h"
 #include "providers/fabric/zoning/classes.h"
 #include "providers/fabric/zoning/zoning.h"
-#include "platform/text/words.h"
 
 using namespace mox;
 

@@ -82,8 +82,7 @@ bool isPrincipal(const MOX_ValueMapEntry& member)
 
 bool hasPrincipal(const ZoningListRequest& request)
 {
-    const auto members = request.members();
-    return std::any_of(members.begin(), members.end(), isPrincipal);
+    return std::ranges::any_of(request.members(), isPrincipal);
 }
 
 // The service's own mark, the principal members, then the others.
@@ -168,7 +167,7 @@ MOX_Result mox::mox_DeleteZoneInstance(MOX_Session* session, MOX_Instance* insta
 {
     ZoningListRequest request(session, instance, MOX_OP_DELETE, zones);
     const bool isPeer = isPeerZone(request);
-    const bool isWhole = request.members().empty();
+    const bool isWhole = request.entries().empty();
     request.check(isWhole ? request.removeList() : request.remove(readMembers(request, isPeer)));
     return success();
 }

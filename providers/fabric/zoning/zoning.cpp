@@ -1,9 +1,9 @@
 #include "providers/fabric/zoning/zoning.h"
 
-#include "providers/common/service_errors.h"
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
 #include "platform/text/words.h"
+#include "providers/common/service_errors.h"
 
 namespace mox {
 namespace {
@@ -15,6 +15,11 @@ constexpr int32_t mostSingleObjects = 29999; // a request of more creates them i
 bool isReservedWwn(std::string_view member)
 {
     return member.starts_with('0') && member.find(':') != member.npos;
+}
+
+bool hasNoText(const MOX_ValueMapEntry& entry)
+{
+    return textOfEntry(entry).empty();
 }
 
 bool saysNameExists(int32_t result, const ZoneRestStatus& status)
@@ -83,21 +88,29 @@ ZoningListRequest::ZoningListRequest(MOX_Session* session, MOX_Instance* instanc
 {
 }
 
-std::span<const MOX_ValueMapEntry> ZoningListRequest::members() const
+std::span<const MOX_ValueMapEntry> ZoningListRequest::entries() const
 {
     const auto* property = find(instance, kind.members);
     return property ? mapsOf(*property) : std::span<const MOX_ValueMapEntry>();
 }
 
+std::vector<MOX_ValueMapEntry> ZoningListRequest::members() const
+{
+    const auto given = entries();
+    std::vector<MOX_ValueMapEntry> members(given.begin(), given.end());
+    if (hasMembers())
+        std::erase_if(members, hasNoText);
+    return members;
+}
+
 bool ZoningListRequest::hasMembers() const
 {
-    const auto* list = find(instance, kind.members);
-    return list && !isEmptyList(*list);
+    return !std::ranges::all_of(entries(), hasNoText);
 }
 
 void ZoningListRequest::requireMembers() const
 {
-    if (!members().data())
+    if (!entries().data())
         refuse(MOX_MISSING_KEY, kind.membersMissing);
 }
 
@@ -208,7 +221,7 @@ MOX_Result setZoningList(MOX_Session* session, MOX_Instance* instance, const Zon
 MOX_Result deleteZoningList(MOX_Session* session, MOX_Instance* instance, const ZoningClass& kind)
 {
     ZoningListRequest request(session, instance, MOX_OP_DELETE, kind);
-    const bool isWhole = request.members().empty();
+    const bool isWhole = request.entries().empty();
     request.check(isWhole ? request.removeList() : request.remove(readMembers(request)));
     return success();
 }

@@ -6,10 +6,11 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "core/kit/provider.h"
-#include "tarix/zoning.h"
 #include "core/kit/version_pair.h"
+#include "tarix/zoning.h"
 
 namespace mox {
 
@@ -45,7 +46,9 @@ class ZoningListRequest : public ZoningRequest {
 public:
     ZoningListRequest(MOX_Session*, MOX_Instance*, int32_t opcode, const ZoningClass&);
 
-    std::span<const MOX_ValueMapEntry> members() const;
+    // As the request gives them. An empty list of one kind, such as no principals, is an entry without text.
+    std::span<const MOX_ValueMapEntry> entries() const;
+    std::vector<MOX_ValueMapEntry> members() const; // without such entries, unless there is nothing else
     bool hasMembers() const;
     void requireMembers() const; // or an empty list
     // Nothing when one is of another kind, or cannot be a member.

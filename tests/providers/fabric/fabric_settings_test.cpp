@@ -102,6 +102,10 @@ TEST_F(FabricSettingsTest, DomainIdModesAreCommitted)
     tarix::currentSwitch()->ficon = true;
     EXPECT_EQ(propertyError(*change({}, nullptr, {}, true), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID),
               "Update not supported on FICON switch");
+    tarix::currentSwitch()->ficon = false;
+    tarix::fail("ls_get_attribute", -1); // it may be one
+    EXPECT_EQ(propertyError(*change({}, nullptr, {}, true), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID),
+              "Update not supported on FICON switch");
 }
 
 TEST_F(FabricSettingsTest, ASilentServiceEndsTheGet)

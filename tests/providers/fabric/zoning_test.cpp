@@ -318,4 +318,21 @@ TEST_F(ZoneTypeTest, PeerZonesHavePrincipalMembers)
     EXPECT_TRUE(find("z")->members.empty());
 }
 
+// Documents give "principal-entry-name": [] as an entry without text.
+TEST_F(ZoneTypeTest, AnEmptyListOfOneKindIsNoMember)
+{
+    const MapEntry noPrincipals{"principal-entry-name", ""}, noOthers{"entry-name", ""};
+    EXPECT_EQ(create(zone(0, nullptr, {noPrincipals, {"entry-name", "1,1"}})), "");
+    EXPECT_EQ(change(zone(0, nullptr, {noOthers, noOthers})), "Invalid or missing zone members in the zone object - z");
+    EXPECT_NE(remove(zone(0, nullptr, {noOthers, noOthers})), "");
+    EXPECT_EQ(membersOf("z"), Texts{"1,1"});
+
+    zoning.transaction.reset();
+    ASSERT_EQ(create(peerZone({"1,1"}, {"1,2"})), "");
+    const Members morePeers = {noPrincipals, {"entry-name", "1,3"}};
+    EXPECT_EQ(create(zone(1, nullptr, morePeers)), "");
+    EXPECT_EQ(change(zone(1, nullptr, morePeers)), "z: zonecreate not allowed without principal member");
+    EXPECT_EQ(membersOf("z"), (Texts{"1,2", "1,3"}));
+}
+
 } // namespace
