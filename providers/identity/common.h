@@ -5,6 +5,8 @@
 
 #include "core/kit/provider.h"
 #include "core/kit/refusals.h"
+#include "platform/allocated.h"
+#include "tarix/resolver.h"
 
 // Other families have helpers of the same names.
 namespace mox::inline identity_access {
@@ -57,6 +59,16 @@ inline bool isOneLine(std::string_view text, size_t longest)
 inline bool isPlainValue(std::string_view text, size_t longest)
 {
     return isOneLine(text, longest) && !text.starts_with('-');
+}
+
+// The resolver's message for what is neither an address nor the name of a host; nothing for those.
+inline std::optional<std::string> hostFault(const std::string& host, int serverKind)
+{
+    constexpr int unknownHost = 4;
+    int reason = 0;
+    if (validate_ipaddress_ex(host.c_str(), &reason) != unknownHost)
+        return std::nullopt;
+    return textFrom<128>([&](char* message, int) { get_fqdn_err(reason, message, serverKind); });
 }
 
 // A text of the switch OS, which may be missing.

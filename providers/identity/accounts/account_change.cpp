@@ -1,8 +1,8 @@
 #include "providers/identity/accounts/account_change.h"
 
 #include <cctype>
-#include <cstring>
 
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/system/child.h"
 #include "providers/identity/accounts/classes.h"
@@ -14,7 +14,6 @@ namespace mox {
 namespace {
 
 constexpr int32_t unchanged = -1;
-constexpr char invalidParameters[] = "Invalid input parameters";
 constexpr char nameInvalid[] = "missing or invalid NAME property";
 
 const auto& nameId = ZORVANT_USERCONFIG_NAME_ID;
@@ -33,7 +32,7 @@ bool isEmpty(const char* text)
 
 bool isRoleId(const MOX_ValueMapEntry& entry)
 {
-    return entry.mapId && strcmp(entry.mapId, "role-id") == 0;
+    return idOfEntry(entry) == "role-id";
 }
 
 bool namesFabrics(const RoleEntry& entry)
@@ -84,15 +83,14 @@ bool parseAccessTimeWindow(std::string_view text, SecAcctRecord& out)
 mox_obj_err_t passwordError(int32_t code)
 {
     char text[256] = "";
-    return platformError(code, secPwdErrMsg(code, text, sizeof text), MOX_ERROR, MOX_AREA_SECURITY);
+    return securityError(code, secPwdErrMsg(code, text, sizeof text));
 }
 
 } // namespace
 
 void mox_vyxErrorCode(MOX_Session* session, MOX_Instance& instance, int32_t opcode, int32_t code)
 {
-    addOperationError(session, instance, opcode,
-                      platformError(code, secAcctErrMsgMap(code, VF_ENABLED()), MOX_ERROR, MOX_AREA_SECURITY));
+    addOperationError(session, instance, opcode, securityError(code, secAcctErrMsgMap(code, VF_ENABLED())));
 }
 
 void refuseMissing(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, std::string_view text,
@@ -113,7 +111,7 @@ bool hasFabricRoles()
 
 std::string roleName(int32_t group)
 {
-    const std::unique_ptr<char, void (*)(void*)> name(secAcctGetRoleFromGID(group), free);
+    const Allocated<char> name(secAcctGetRoleFromGID(group));
     return name ? name.get() : "";
 }
 
@@ -138,8 +136,7 @@ void AccountChange::refuse(std::string_view text) const
 
 void AccountChange::refuseInput(int32_t code, const char* text) const
 {
-    reportOperation(libraryError(code, text));
-    fail(MOX_SUCCESS, invalidParameters);
+    refuseSaying(*this, libraryError(code, text), invalidParameters);
 }
 
 void AccountChange::check(int32_t code) const
@@ -199,7 +196,7 @@ bool AccountChange::hasOnlyRoles() const
 // A first look at the list. Its first role stands for the account's until the home fabric is known.
 void AccountChange::checkRoleList(const char* otherKind)
 {
-    const auto entries = entriesOf(*roleList);
+    const auto entries = listedEntries(*roleList);
     if (entries.empty())
         refuseInput();
     if (!std::all_of(entries.begin(), entries.end(), isRoleId))
@@ -337,7 +334,7 @@ void AccountChange::createAccount()
     }
 
     const int32_t code = secEncryptedPasswdGet(record.name, "1stpasswd", 0, password, 0, 0, &record.password);
-    const std::unique_ptr<char, void (*)(void*)> encrypted(record.password, free);
+    const Allocated<char> encrypted(record.password);
     if (code != 0)
         refuse(passwordError(code));
     check(secAcctAdd(&record));
@@ -347,7 +344,7 @@ void AccountChange::takeRolesAndHome()
 {
     const bool isHomeGiven = record.home != unchanged;
     int32_t homeFault = isHomeGiven ? SEC_ACCT_HOME_NOT_LISTED : 0;
-    for (const auto& entry : entriesOf(*roleList)) {
+    for (const auto& entry : listedEntries(*roleList)) {
         const auto fabrics = takeRoles(RoleEntry(entry));
         if (!isHomeGiven)
             check(implyHome(fabrics, record.home));
@@ -360,9 +357,9 @@ void AccountChange::takeRolesAndHome()
 
 void AccountChange::addFabricRoles()
 {
-    if (entriesOf(*roleList).empty())
+    if (listedEntries(*roleList).empty())
         refuseInput();
-    for (const auto& entry : entriesOf(*roleList)) {
+    for (const auto& entry : listedEntries(*roleList)) {
         if (!isRoleId(entry))
             refuseInput(MOX_MISSING_KEY);
         takeRoles(RoleEntry(entry));
@@ -419,7 +416,7 @@ void AccountChange::applyRoleList(const SecAcctRecord& stored)
     int32_t home = record.home;
     bool hasHome = false;
     bool mayChange = true;
-    for (const auto& entry : entriesOf(*roleList)) {
+    for (const auto& entry : listedEntries(*roleList)) {
         const auto fabrics = takeRoles(RoleEntry(entry));
         hasHome |= (record.home == unchanged ? implyHome(fabrics, home) : checkHome(fabricsOf(record), home)) == 0;
         mayChange &= checkRightsToEntry();
@@ -475,10 +472,10 @@ void AccountChange::remove()
 FabricIds AccountChange::fabricsToWithdraw(SecAcctRecord& stored) const
 {
     constexpr size_t longestList = 1535;
-    if (entriesOf(*roleList).empty())
+    if (listedEntries(*roleList).empty())
         refuse(extraParameters);
     std::string joined;
-    for (const auto& each : entriesOf(*roleList)) {
+    for (const auto& each : listedEntries(*roleList)) {
         if (!isRoleId(each))
             refuse(MOX_MISSING_KEY, extraParameters);
         const RoleEntry entry(each);

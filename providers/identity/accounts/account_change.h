@@ -8,11 +8,11 @@
 #include <string_view>
 
 #include "core/kit/provider.h"
-#include "core/kit/refusals.h"
 #include "core/objects/secrets.h"
 #include "platform/system/caller.h"
-#include "tarix/security.h"
 #include "providers/identity/accounts/fabric_lists.h"
+#include "providers/identity/common.h"
+#include "tarix/security.h"
 
 namespace mox {
 

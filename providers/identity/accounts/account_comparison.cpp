@@ -1,9 +1,10 @@
 // Whether a Set asks for anything that the account is not already.
+#include <array>
+
 #include "platform/log.h"
 #include "platform/text/values.h"
 #include "providers/identity/accounts/account_change.h"
 #include "providers/identity/accounts/classes.h"
-#include <array>
 
 namespace mox {
 namespace {
@@ -19,7 +20,7 @@ bool isSame(const AccountChange& change, std::string_view stored, std::string_vi
 
 bool isSameText(const AccountChange& change, const char* stored)
 {
-    return isSame(change, stored ? stored : "", change.text());
+    return isSame(change, orEmpty(stored), change.text());
 }
 
 bool isSame(const AccountChange& change, int32_t stored, int32_t wanted)
@@ -52,7 +53,7 @@ bool isSameRoleList(const AccountChange& change, const SecAcctRecord& stored)
 {
     if (lacksFabricRoles(change))
         return false;
-    const auto entries = entriesOf(*change.property);
+    const auto entries = listedEntries(*change.property);
     if (entries.empty())
         return true;
     std::array<int32_t, 256> wanted;

@@ -3,7 +3,6 @@
 #include <sstream>
 
 #include "tarix/security.h"
-#include "core/kit/list_values.h"
 
 namespace mox {
 namespace {
@@ -37,14 +36,9 @@ int32_t forEachFabric(std::string_view list, const auto& visit)
 
 } // namespace
 
-std::span<const MOX_ValueMapEntry> entriesOf(const MOX_Property& roleList)
-{
-    return isEmptyList(roleList) ? std::span<const MOX_ValueMapEntry>() : mapsOf(roleList);
-}
-
 RoleEntry::RoleEntry(const MOX_ValueMapEntry& entry)
 {
-    const std::string_view text = entry.value ? entry.value : "";
+    const auto text = textOfEntry(entry);
     const size_t equals = text.find('=');
     role = text.substr(0, equals);
     group = secAcctGetGIDFromRole(role.c_str());

@@ -7,7 +7,7 @@
 #include <string_view>
 #include <vector>
 
-#include "core/kit/provider.h"
+#include "core/kit/list_values.h"
 
 namespace mox {
 
@@ -17,9 +17,6 @@ constexpr int32_t noRole = -1;
 
 using FabricIds = std::vector<uint8_t>;
 using FabricRoles = std::span<int32_t, 256>; // group ids, by fabric id
-
-// The entries of a role list; none for "[]" in JSON, too.
-std::span<const MOX_ValueMapEntry> entriesOf(const MOX_Property& roleList);
 
 struct RoleEntry {
     explicit RoleEntry(const MOX_ValueMapEntry&);

@@ -1,6 +1,7 @@
 // Zorvant_UserConfig.
 #include <sstream>
 
+#include "core/kit/enumeration.h"
 #include "platform/text/values.h"
 #include "providers/identity/accounts/account_change.h"
 #include "providers/identity/accounts/classes.h"
@@ -300,24 +301,18 @@ MOX_Result mox::mox_GetUserConfigInstance(MOX_Session* session, const uint8_t*, 
 MOX_Result mox::mox_EnumerateUserConfigInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                  MOX_InstanceList* out)
 {
+    ListBuilder list(session, id, targetWwn, out);
     const CallerEnvironment environment(*session);
     const ReadRights rights;
     rights.require("show");
     const Accounts found(rights.allow("showuser") ? nullptr : geps_name(), true);
-    if (found.status != 0) {
-        const auto error = platformError(found.status, "cannot get account list", MOX_ERROR, MOX_AREA_SECURITY);
-        return mox_AddEnumerateError(session, targetWwn, id, out, MOX_OP_ENUMERATE_INSTANCE_KEYS, &error);
-    }
-    InstanceList list;
+    if (found.status != 0)
+        return list.error(securityError(found.status, "cannot get account list"));
     for (const auto& account : found) {
-        auto object = newObject(session, targetWwn, *id);
-        check(MOX_AddAllProperties(session, object.get()));
-        AccountGet get(session, *object, account, true);
+        AccountGet get(session, list.add(), account, true);
         check(getProperties(get, rules));
-        list.add(std::move(object));
     }
-    *out = list.release();
-    return success();
+    return list.finish(IfNone::NoEntries);
 }
 
 MOX_Result mox::mox_CreateUserConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)

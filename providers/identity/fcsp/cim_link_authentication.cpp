@@ -4,6 +4,7 @@
 #include "core/kit/list_values.h"
 #include "platform/big_endian.h"
 #include "platform/ports/ports.h"
+#include "platform/text/beginnings.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
 #include "providers/identity/fcsp/classes.h"
@@ -31,11 +32,6 @@ constexpr int32_t strongestGroup = 4;
 {
     const char* text = authPolMapError(code);
     request.refuse(securityError(code, text ? text : otherwise));
-}
-
-bool beginsWith(std::string_view text, const char* word)
-{
-    return word && matchesWord(text, word, Match::LeadingAnyCase);
 }
 
 // ---- Reading
@@ -70,8 +66,9 @@ void getDevicePolicy(SettingsGet& get)
 void setPolicy(PropertySet& set, std::initializer_list<AuthPolicy> choices, AuthCommand read, AuthCommand write,
                const char* invalid)
 {
-    const auto policy =
-        std::ranges::find_if(choices, [&](AuthPolicy each) { return beginsWith(set.text(), authPolicyString[each]); });
+    const auto policy = std::ranges::find_if(choices, [&](AuthPolicy each) {
+        return authPolicyString[each] && beginsWith(set.text(), authPolicyString[each]);
+    });
     if (policy == choices.end())
         set.refuse(invalidValue(invalid));
     if (const int code = *policy == authGetPolicy(read) ? 0 : authSetPolicy(write, *policy); code < 0)

@@ -134,13 +134,8 @@ mox_obj_err_t unknownServer(std::string_view text)
 
 void checkResolves(const ObjectRequest& request, const std::string& name, SecServerKind kind)
 {
-    constexpr int unknownHost = 4;
-    int reason = 0;
-    if (validate_ipaddress_ex(name.c_str(), &reason) != unknownHost)
-        return;
-    char message[128] = "";
-    get_fqdn_err(reason, message, kind);
-    request.refuse(unknownServer(message));
+    if (const auto fault = hostFault(name, kind))
+        request.refuse(unknownServer(*fault));
 }
 
 // An IPv6 address matches in any spelling, other names only exactly.

@@ -67,7 +67,7 @@ ClassPermission parseClass(const ObjectRequest& request, const MOX_ValueMapEntry
 
 Classes parseClasses(const ObjectRequest& request, const MOX_Property& list)
 {
-    const auto entries = mapsOf(list);
+    const auto entries = listedEntries(list);
     if (entries.size() > mostClasses)
         request.refuse(invalidValue("RBAC class list cannot exceed 256 class names."));
     if (entries.empty())
@@ -204,7 +204,7 @@ Finding role_delete_mof_check(Classes& given, const Classes& stored)
 }
 
 // Whether the request only repeats what the role has.
-bool changesNothing(const RoleRequest& role, bool hasDescription)
+bool role_idem_mof_check(const RoleRequest& role, bool hasDescription)
 {
     const StoredRoles stored(role.name.c_str());
     if (stored.code() != 0 || (hasDescription && role.description != stored.roles()[0].description))
@@ -357,7 +357,7 @@ MOX_Result mox::mox_SetRoleConfigInstance(MOX_Session* session, MOX_Instance* in
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     auto role = roleOf(request);
     int code = role.sendTo(drbac_role_change_rules_check);
-    const bool isRepeated = changesNothing(role, find(*instance, ZORVANT_ROLECONFIG_ROLEDESCRIPTION_ID));
+    const bool isRepeated = role_idem_mof_check(role, find(*instance, ZORVANT_ROLECONFIG_ROLEDESCRIPTION_ID));
     if (code == RBAC_BAD_CLASS) { // as a Get spells them
         if (const auto fault = compareWithStored(role, role_patch_mof_check))
             request.refuse(securityError(fault->code, fault->text));

@@ -2,11 +2,11 @@
 #include <cctype>
 #include <sstream>
 
-#include "core/kit/provider.h"
+#include "core/kit/enumeration.h"
+#include "core/kit/list_values.h"
 #include "platform/switch/switch_records.h"
 #include "providers/identity/ssh/classes.h"
 #include "providers/identity/ssh/ssh_util.h"
-#include "tarix/resolver.h"
 #include "tarix/security.h"
 
 using namespace mox;
@@ -40,13 +40,9 @@ void checkWord(const ObjectRequest& request, std::string_view host)
 
 void checkAddress(const ObjectRequest& request, const std::string& address)
 {
-    constexpr int invalidAddress = 4;
-    int reason = 0;
-    if (validate_ipaddress_ex(address.c_str(), &reason) != invalidAddress)
-        return;
-    char message[128] = "";
-    get_fqdn_err(reason, message, -1);
-    request.refuse(platformError(MOX_INVALID_PARAMETER, message, MOX_ERROR, MOX_AREA_SECURITY));
+    constexpr int noLoginServer = -1;
+    if (const auto fault = hostFault(address, noLoginServer))
+        request.refuse(securityError(MOX_INVALID_PARAMETER, *fault));
 }
 
 bool isPort(std::string_view text)
@@ -127,30 +123,23 @@ constexpr PropertyRule<KnownHostGet> rules[] = {
 
 // ---- Changes
 
-[[noreturn]] void refuseInput(const ObjectRequest& request)
-{
-    request.refuse(MOX_INVALID_PARAMETER, extraParameters);
-}
-
 // The one that a request gives; empty for none.
 std::string fingerprintIn(const ObjectRequest& request, const MOX_Property& property)
 {
     const auto entries = mapsOf(property);
-    const auto isFingerprint = [](const MOX_ValueMapEntry& entry) {
-        return entry.mapId && entry.mapId == std::string_view(fingerprintMap);
-    };
+    const auto isFingerprint = [](const MOX_ValueMapEntry& entry) { return idOfEntry(entry) == fingerprintMap; };
     if (entries.empty())
         return "";
     if (!isFingerprint(entries[0]) || (entries.size() > 1 && !isFingerprint(entries[1])))
-        request.refuse(MOX_INVALID_PARAMETER, "Invalid input parameters");
+        request.refuse(invalidValue(invalidParameters));
     if (entries.size() > 1)
         request.refuse(MOX_INVALID_PARAMETER, "More than one \"fingerprint\" in the input request");
-    return entries[0].value ? entries[0].value : "";
+    return std::string(textOfEntry(entries[0]));
 }
 
 } // namespace
 
-MOX_Result mox::mox_EnumerateSshutilKnownhost(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox::mox_EnumerateSshutilKnownhost(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                               MOX_InstanceList* out)
 {
     constexpr size_t mostHosts = 128;
@@ -163,22 +152,15 @@ MOX_Result mox::mox_EnumerateSshutilKnownhost(MOX_Session* session, const MOX_Cl
     if (!answer.ranToItsEnd())
         return failure(commandFailed);
 
-    InstanceList list;
     const auto wwn = switchWwn();
+    ListBuilder list(session, id, wwn.data(), out);
     for (const auto& line : lines) {
         if (holds(line, "does not exist"))
             return failure(MOX_SUCCESS, "Known Host(s) does not exist.");
-        std::string name;
-        if (!(std::istringstream(line) >> name))
-            continue;
-        auto object = newObject(session, wwn.data(), *id);
-        set(session, *object, hostId, name);
-        list.add(std::move(object));
+        if (std::string name; std::istringstream(line) >> name)
+            set(session, list.addBare(), hostId, name);
     }
-    if (list.size() == 0)
-        return mox_AddEmptyList(session, targetWwn, id, out);
-    *out = list.release();
-    return success();
+    return list.finish(IfNone::AddEmptyList);
 }
 
 MOX_Result mox::mox_GetSecSshutilKnownhostInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
@@ -214,7 +196,7 @@ MOX_Result mox::mox_CreateSecSshUtilKnownhostInstance(MOX_Session* session, MOX_
         if (property->id->index == SSHUTIL_KNOWNHOST_FINGERPRINTLIST)
             fingerprint = fingerprintIn(request, *property);
         else if (property->id->index != SSHUTIL_KNOWNHOST_REMOTEHOSTNAME)
-            refuseInput(request);
+            request.refuse(invalidValue(extraParameters));
     }
     const auto host = requiredHost(request, "Missing key property: Remote host name");
     checkWord(request, host);
@@ -230,9 +212,7 @@ MOX_Result mox::mox_CreateSecSshUtilKnownhostInstance(MOX_Session* session, MOX_
 MOX_Result mox::mox_DeleteSecSshUtilKnownhostInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
-    for (const auto& property : instance->properties)
-        if (property->id->index != SSHUTIL_KNOWNHOST_REMOTEHOSTNAME)
-            refuseInput(request);
+    allowOnly(request, {SSHUTIL_KNOWNHOST_REMOTEHOSTNAME});
     auto hosts = requiredHost(request, "Missing key property: Remote host name");
     if (hosts == "all")
         hosts = "-all";

@@ -1,4 +1,7 @@
 // Login servers in both models, and the authentication mode.
+#include <mox/classes/identity_login.h>
+#include <mox/identity.h>
+
 #include "tarix/standin/identity/login.h"
 #include "platform/system/child.h"
 #include "tarix/security.h"
@@ -164,6 +167,40 @@ TEST_F(LoginTest, TheModeDecidesWhetherLocalAccountsLogIn)
     EXPECT_NE(remove("LdapServer", {{"Server", "ldap.example"}}), "");
     ASSERT_EQ(change("ServerOrder", {{"AuthMode", "ldap;localbackup"}}), "");
     EXPECT_TRUE(logsIn());
+}
+
+TEST_F(LoginTest, OtherComponentsFindServersByTheirExactName)
+{
+    char first[] = "radius1", second[] = "radius10";
+    secRadConf_t servers[] = {{nullptr}, {second}, {first}};
+    secRadConf_t* found = nullptr;
+    EXPECT_EQ(radiusNameValid("Radius1", servers, 3, &found), 0);
+    EXPECT_EQ(radiusNameValid(first, servers, -1, &found), 0);
+    EXPECT_EQ(tacacsNameValid(first, servers, 3, &found), 1);
+    EXPECT_EQ(found, &servers[2]);
+
+    secLdapConf_t directories[] = {{second}};
+    secLdapConf_t* directory = nullptr;
+    EXPECT_EQ(ldapNameValid(first, directories, 1, &directory), 0);
+    EXPECT_EQ(ldapNameValid(second, directories, 1, &directory), 1);
+    EXPECT_EQ(directory, directories);
+}
+
+TEST_F(LoginTest, OtherComponentsReadTheRequestedDirectoryMode)
+{
+    using Answer = std::array<int, 3>; // requested, mode, local only
+    const std::pair<const char*, Answer> cases[] = {
+        {nullptr, {0, 0, 0}},     {"on", {1, 1, 0}},    {"ADIRLOCALBACKUP", {1, 2, 0}},
+        {"Adirlocal", {1, 3, 0}}, {"local", {1, 0, 1}}, {"OFF", {1, 0, 0}},
+    };
+    for (const auto& [text, expected] : cases) {
+        const auto configuration = object(ZORVANT_ADIRCONFIG_ID);
+        if (text)
+            set(&session, *configuration, ZORVANT_ADIRCONFIG_ACTIVEDIRECTORY_ID, text);
+        Answer answer{-1, -1, -1};
+        localAdirEnableRequested(&session, configuration.get(), nullptr, &answer[0], &answer[1], &answer[2]);
+        EXPECT_EQ(answer, expected) << (text ? text : "none");
+    }
 }
 
 } // namespace

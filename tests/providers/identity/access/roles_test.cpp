@@ -79,6 +79,7 @@ TEST_F(RolesTest, RefusalsChangeNoRole)
                     {{name, classList("Zoning=N")}, badPermission},
                     {{{"RoleName", "admin"}, classList("Zoning=O")}, "The role belongs to the system"});
     EXPECT_REFUSALS(remove, "RoleConfig", {{}, "Missing key property: Role name"},
+                    {{name, {"ClassList", "class-permission:"}}, "Invalid parameter in input request."}, // JSON's []
                     {{name, classList("Security=O")}, "Incorrect class name 'Security' for delete, class not present."},
                     {{name, classList("Zoning=O")},
                      "Incorrect access permission 'O' instead of 'OM' for class 'Zoning' for delete."});
