@@ -17,7 +17,10 @@
 #include <mox/fcr.h>
 #include <mox/identity.h>
 #include <mox/logging.h>
+#include <mox/port_texts.h>
+#include <mox/ports.h>
 #include <mox/snmp.h>
+#include <mox/statistics.h>
 #include <mox/support_upload.h>
 #include <mox/maintenance.h>
 #include <mox/web_front_end.h>

@@ -59,7 +59,7 @@ MOX_Result mox::mox_EnumerateSwitchAssociatedInstanceKeys(MOX_Session* session, 
     if (!mox_ValidateSwitchInstance(session, *instance) || begins(*association, excludedPorts))
         return success();
     if (begins(*association, gigeModules))
-        return mox_EnumerateGigeMediaInstanceKeys(session, out);
+        return mox_EnumerateGigeMediaInstanceKeys(session, association, targetWwn, out);
     for (const auto& known : associations) {
         if (begins(*association, known.name))
             return enumerate(request, targetWwn, known.className, out, MOX_EnumerateInstanceKeys);

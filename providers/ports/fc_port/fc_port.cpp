@@ -2,14 +2,13 @@
 #include "providers/ports/fc_port/fc_port.h"
 
 #include <cstdlib>
-#include <cstring>
 
 #include <mox/agents.h>
 #include <mox/keys.h>
 
-#include "platform/switch/system_name.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/port_keys.h"
+#include "providers/ports/port_objects.h"
 #include "tarix/md.h"
 
 using namespace mox;
@@ -25,17 +24,12 @@ constexpr FcPortRule steeringRules[] = {
     {SWITCHFCPORT_WWN, keepAsGiven},
 };
 
-constexpr const MOX_PropertyDesc* keys[] = {
-    &ZORVANT_SWITCHFCPORT_SYSTEMCREATIONCLASSNAME_ID,
-    &ZORVANT_SWITCHFCPORT_SYSTEMNAME_ID,
-    &ZORVANT_SWITCHFCPORT_CREATIONCLASSNAME_ID,
-    &ZORVANT_SWITCHFCPORT_DEVICEID_ID,
-};
-
-void addKeys(MOX_Session* session, MOX_Instance& port)
+void setKeys(MOX_Session* session, MOX_Instance& port, const std::string& system, const uint8_t* wwn)
 {
-    for (const auto* key : keys)
-        property(session, port, *key);
+    set(session, port, ZORVANT_SWITCHFCPORT_SYSTEMCREATIONCLASSNAME_ID, switchClassName);
+    set(session, port, ZORVANT_SWITCHFCPORT_SYSTEMNAME_ID, system);
+    set(session, port, ZORVANT_SWITCHFCPORT_CREATIONCLASSNAME_ID, "Zorvant_SwitchFCPort");
+    set(session, port, ZORVANT_SWITCHFCPORT_DEVICEID_ID, wwnText(wwn));
 }
 
 // Why the object's keys name no port; NULL: they do.
@@ -91,10 +85,7 @@ MOX_Result mox_CreatePortObjectKeys(MOX_Session* session, const uint8_t switchWw
         Wwn owner;
         std::copy_n(switchWwn, owner.size(), owner.begin());
         auto port = newObject(session, switchWwn, ZORVANT_SWITCHFCPORT_ID);
-        set(session, *port, ZORVANT_SWITCHFCPORT_SYSTEMCREATIONCLASSNAME_ID, "Zorvant_Switch");
-        set(session, *port, ZORVANT_SWITCHFCPORT_SYSTEMNAME_ID, systemName(owner));
-        set(session, *port, ZORVANT_SWITCHFCPORT_CREATIONCLASSNAME_ID, "Zorvant_SwitchFCPort");
-        set(session, *port, ZORVANT_SWITCHFCPORT_DEVICEID_ID, wwnText(portWwn));
+        setKeys(session, *port, systemName(owner), portWwn);
         *out = port.release();
         return success();
     });
@@ -137,10 +128,11 @@ MOX_Result mox::mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const
     if (!out)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     FcPortReading reading{.ofAllPorts = true};
+    const auto system = systemName();
     InstanceList ports;
     for (const int32_t number : listedPorts(session, listingFor(*selection))) {
         auto port = newObject(session, targetWwn, *id);
-        addKeys(session, *port);
+        setKeys(session, *port, system, portWwn(number).data());
         for (const auto& selected : selection->properties)
             property(session, *port, *selected->id);
         readFcPort(reading, session, *port, number);
@@ -158,10 +150,13 @@ MOX_Result mox::mox_EnumerateSwitchFCPortInstances(MOX_Session* session, const M
     FcPortReading reading{.ofAllPorts = true};
     const auto ports = listedPorts(session, PORTS_ALL);
     session->objectCount = static_cast<int32_t>(ports.size());
+    const auto system = systemName();
     RowWriter rows(session, targetWwn, *id, out);
     for (const int32_t port : ports) {
         auto& row = rows.next();
-        addKeys(session, row); // REST rows come without them
+        // The row of a port that cannot be read still says whose it is.
+        setKeys(session, row, system, portWwn(port).data());
+        set(session, row, ZORVANT_SWITCHFCPORT_SLOTPORT_ID, slotPortOfIndex(port));
         readFcPort(reading, session, row, port);
         rows.write();
     }

@@ -152,9 +152,17 @@ void getCreditSharing(FcPortGet& get)
     get.value(fportCreditSharing(get.handle, get.port) != 0);
 }
 
+// REST clients can change neither of these.
 void setCreditSharing(FcPortSet& set)
 {
-    set.reportAnswer(set.property, portCfgCreditShare(set.port, numberIn(set.property), set.message()));
+    if (!set.isRest())
+        set.reportAnswer(set.property, portCfgCreditShare(set.port, set.number(), set.message()));
+}
+
+void setVcLinkInit(FcPortSet& set)
+{
+    if (!set.isRest())
+        set.changes.vcLinkInit = set.property;
 }
 
 constexpr FcPortRule rules[] = {
@@ -166,7 +174,7 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_LINKDISTANCE, [](FcPortGet& get) { get.value(fportDistance(get.handle, get.port)); },
      applyLater<&FcPortChanges::distanceMode>},
     {SWITCHFCPORT_VCXLTLINKINIT, [](FcPortGet& get) { get.value(fportVcxltLinit(get.handle, get.port)); },
-     applyLater<&FcPortChanges::vcLinkInit>},
+     setVcLinkInit},
     {SWITCHFCPORT_VCXLTLINKINITV2, [](FcPortGet& get) { get.value(fportVcxltLinit(get.handle, get.port) == 1); }},
     {SWITCHFCPORT_ESTIMATEDDISTANCE, [](FcPortGet& get) { get.value(get.shared<Length>().estimated); },
      applyLater<&FcPortChanges::distance>},

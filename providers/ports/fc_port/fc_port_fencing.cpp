@@ -132,13 +132,14 @@ std::optional<mox_obj_err_t> storeReason(const FcPortSet& set)
         return libraryError(MOX_NOT_FOUND, "port not disabled.");
     const std::string wanted(set.text());
     const Reason now(set.handle, set.port);
-    if (!now.isOfUser && *now.text && wanted.starts_with(now.text))
+    const bool isOfSystem = !now.isOfUser && !std::string_view("None").starts_with(now.text);
+    if (isOfSystem ? wanted.starts_with(now.text) : wanted == now.text)
         return std::nullopt;
-    if (!now.isOfUser && !std::string_view("None").starts_with(now.text))
+    if (isOfSystem)
         return portFailure(-1, "system defined disable reason cannot be changed.");
     if (wanted.size() > disableReasonLength)
         return libraryError(MOX_INVALID_PARAMETER, "invalid length for disable reason.");
-    if (wanted == (now.isOfUser ? now.text : ""))
+    if (!now.isOfUser && wanted.empty()) // there are no words to take away
         return std::nullopt;
     const int code = portSetDisableReason(set.port, wanted.c_str());
     MOX_LOG(6, "portSetDisableReason(%d) returned: %d, reason: %s\n", set.port, code, wanted.c_str());

@@ -1,5 +1,5 @@
 // Zorvant_SwitchFCPort: its name, whether it is enabled, and the state of its link.
-#include "core/streams/escape.h"
+#include "platform/log.h"
 #include "platform/text/values.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
@@ -145,12 +145,12 @@ void setRequestedState(FcPortSet& set)
         reportEnabling(set, code, state == toBeEnabled);
 }
 
-// A user's reason goes once the port is enabled again.
-void forgetDisableReason(const FcPortSet& set, uint32_t reason)
+bool hasUsersReason(int32_t port)
 {
+    const auto* record = usablePort(port);
     char text[256] = "";
-    if (reason == DISABLED_BY_USERS_WORDS && portCfgReadDisableReason(set.port, text) == 0 && *text)
-        portCfgWriteDisableReason(set.port, "");
+    return record && record->disableReason == DISABLED_BY_USERS_WORDS && portCfgReadDisableReason(port, text) == 0 &&
+           *text;
 }
 
 void setIsEnabled(FcPortSet& set)
@@ -158,14 +158,13 @@ void setIsEnabled(FcPortSet& set)
     const int64_t enabled = set.integer();
     if (enabled != 0 && enabled != 1)
         return set.reportInvalid("invalid parameter");
-    const auto* record = usablePort(set.port);
-    const uint32_t reason = record ? record->disableReason : 0;
     tellChannel(set, enabled);
+    const bool forgetsReason = enabled && hasUsersReason(set.port);
     const int code = setEnabled(set, enabled);
     if (code != 0 && code != 1)
         reportEnabling(set, code, enabled);
-    else if (enabled)
-        forgetDisableReason(set, reason);
+    else if (forgetsReason && portCfgWriteDisableReason(set.port, "") != 0)
+        MOX_LOG(6, "portCfgWriteDisableReason(%d) failed\n", set.port);
 }
 
 void reportPersistent(FcPortSet& set, int code, const char* text, const char* refusedByFicon)

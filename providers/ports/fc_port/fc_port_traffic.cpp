@@ -67,7 +67,7 @@ void setNpiv(FcPortSet& set)
     if (const char* refusal = npivRefusal(set))
         return set.decline(refusal);
     if (const int code = portCfgSetNPIVPort(set.port, enable, 1))
-        return set.reportFailure(unlessUnchanged(code));
+        return set.reportCode(set.property, unlessUnchanged(code), portWords(set.port, code));
     if (hasLogins(set.port) || (enable == 1 && inAccessGatewayMode()))
         set.bounce(set.property, std::chrono::milliseconds(50));
     port_audit_log(PORT_AUDIT_NPIV, set.port);

@@ -6,7 +6,6 @@
 
 #include "core/kit/enumeration.h"
 #include "platform/log.h"
-#include "providers/ports/ports.h"
 #include "tarix/dce.h"
 
 using namespace mox;
@@ -35,11 +34,11 @@ MOX_Result mox_Mediaportdetails(MOX_Session* session, MOX_Instance& object, Medi
 
 // ---- Which ports are listed
 
-bool hasOpticalModule(int32_t port)
+bool isOpticalFcPort(int32_t port)
 {
     MediaRecord record{};
     return portMap()->fc[port] & PortMap::MEMBER && gbicPresent(port) && gbicSerialId(port, &record) &&
-           !gbicCopper(port);
+           !gbicCopper(port) && !hasKind(port, PortRecord::ETHERNET);
 }
 
 bool isShown(int32_t port)
@@ -49,7 +48,7 @@ bool isShown(int32_t port)
 
 bool isFcRow(int32_t port)
 {
-    return hasOpticalModule(port) && !hasKind(port, PortRecord::ETHERNET) && isShown(port) && isPlainPort(port);
+    return isOpticalFcPort(port) && isShown(port) && isPlainPort(port);
 }
 
 bool isTeRow(int32_t port)
@@ -133,7 +132,7 @@ std::vector<InstancePtr> keyedObjects(MOX_Session* session, const std::vector<in
 
 std::vector<InstancePtr> fcObjects(MOX_Session* session)
 {
-    return keyedObjects(session, portsWhere(hasOpticalModule), fcName, fcDeviceId);
+    return keyedObjects(session, portsWhere(isOpticalFcPort), fcName, fcDeviceId);
 }
 
 MOX_Result answerWith(std::vector<InstancePtr> objects, MOX_InstanceList* out)
@@ -199,10 +198,11 @@ MOX_Result mox::mox_EnumerateMediaInstanceKeys(MOX_Session* session, const MOX_C
     return answerWith(fcObjects(session), out);
 }
 
-MOX_Result mox::mox_EnumerateGigeMediaInstanceKeys(MOX_Session* session, MOX_InstanceList* out)
+MOX_Result mox_EnumerateGigeMediaInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
+                                              MOX_InstanceList* out)
 {
     *out = nullptr;
-    return answerWith(keyedObjects(session, gePortsWithModules(), geName, geDeviceId), out);
+    return guarded([&] { return answerWith(keyedObjects(session, gePortsWithModules(), geName, geDeviceId), out); });
 }
 
 MOX_Result mox::mox_MediaEnumerateInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,

@@ -11,7 +11,7 @@
 namespace mox {
 namespace {
 
-using enum DumpStatus;
+using enum MOX_DumpStatus;
 
 constexpr char service[] = "wyrdc";
 constexpr size_t statusSize = 4;
@@ -68,6 +68,26 @@ void handOverDump(MOX_Session& session)
 
 } // namespace
 
+MOX_Result answerToDump(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
+                        DumpStatus status, std::span<const DumpFailure> ownWords)
+{
+    ListBuilder list(session, id, targetWwn, out);
+    for (const auto* words : {findFailure(ownWords, status), findFailure(usualWords, status)}) {
+        if (words)
+            return list.error(libraryError(words->code, words->text), MOX_OP_ENUMERATE_INSTANCES);
+    }
+    if (status == NoMemory)
+        return failure(MOX_NO_RESOURCES, "cannot allocate memory for object array");
+    if (status != Written)
+        return list.finish(IfNone::AddEmptyList);
+    handOverDump(*session);
+    return success();
+}
+
+} // namespace mox
+
+using namespace mox;
+
 DumpStatus dump_wyr_port_perf_file()
 {
     return askForDump(portPerformance, portRefusals);
@@ -88,34 +108,16 @@ DumpStatus dump_wyr_to_pg_stats_file()
     return askForDump(performanceGroups, groupRefusals);
 }
 
-MOX_Result answerToDump(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
-                        DumpStatus status, std::span<const DumpFailure> ownWords)
-{
-    ListBuilder list(session, id, targetWwn, out);
-    for (const auto* words : {findFailure(ownWords, status), findFailure(usualWords, status)}) {
-        if (words)
-            return list.error(libraryError(words->code, words->text), MOX_OP_ENUMERATE_INSTANCES);
-    }
-    if (status == NoMemory)
-        return failure(MOX_NO_RESOURCES, "cannot allocate memory for object array");
-    if (status != Written)
-        return list.finish(IfNone::AddEmptyList);
-    handOverDump(*session);
-    return success();
-}
-
-} // namespace mox
-
 int32_t wyrdc_lib_dump_port_perf_json_file()
 try {
-    return mox::askDaemon(mox::performanceAsJson, mox::RecordWriter().i32(1)).status;
+    return askDaemon(performanceAsJson, RecordWriter().i32(1)).status;
 } catch (const std::bad_alloc&) {
-    return static_cast<int32_t>(mox::NoMemory);
+    return static_cast<int32_t>(NoMemory);
 }
 
 int32_t simulate_wyr_cpu_busy_tm(int32_t first, int32_t second)
 try {
-    return mox::askDaemon(mox::simulateLoad, mox::RecordWriter().i32(2).i32(first).i32(second)).status;
+    return askDaemon(simulateLoad, RecordWriter().i32(2).i32(first).i32(second)).status;
 } catch (const std::bad_alloc&) {
-    return static_cast<int32_t>(mox::NoMemory);
+    return static_cast<int32_t>(NoMemory);
 }

@@ -1,6 +1,8 @@
 // Zorvant_RestTrunkShow: the trunk groups port by port, each with the other end of its link.
 #include <cstring>
 
+#include <mox/ports.h>
+
 #include "core/kit/enumeration.h"
 #include "platform/daemon_request.h"
 #include "providers/ports/trunks/classes.h"
@@ -19,6 +21,7 @@ constexpr const auto& portKey = ZORVANT_RESTTRUNKSHOW_SOURCEPORT_ID;
 // ---- The other end of a link
 
 constexpr int nameSize = 32;
+constexpr int32_t secondsForFabric = 10;
 
 struct Neighbour {
     uint16_t port = 0;
@@ -61,7 +64,8 @@ Neighbour switchAt(int32_t port)
 
 Neighbour deviceAt(const ObjectRequest& request, int32_t port)
 {
-    constexpr DaemonMessage whoIsThere{.service = "FABRIC_IPC", .number = 58, .replyRoom = 28, .seconds = 10};
+    constexpr DaemonMessage whoIsThere{
+        .service = "FABRIC_IPC", .number = 58, .replyRoom = 28, .seconds = secondsForFabric};
     const auto reply = askDaemon(whoIsThere, RecordWriter().i32(port));
     auto reader = reply.reader();
     Neighbour neighbour;
@@ -238,4 +242,11 @@ MOX_Result mox::mox_EnumerateRestTrunkShowInstanceKeys(MOX_Session* session, con
         }
     }
     return list.finish(IfNone::AddEmptyList);
+}
+
+int32_t* fabSetIpcTimeout(int32_t timeLimit[2])
+{
+    timeLimit[0] = secondsForFabric;
+    timeLimit[1] = 0;
+    return timeLimit;
 }

@@ -329,6 +329,29 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
     EXPECT_EQ(errorOfChange("0/6", fport, -1), "Invalid Input Parameter");
 }
 
+TEST_F(FcPortChangeTest, SomeSettingsAreNotForRestClients)
+{
+    const auto& sharing = ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID;
+    const auto& linkInit = ZORVANT_SWITCHFCPORT_VCXLTLINKINIT_ID;
+    change("0/16", {{ZORVANT_SWITCHFCPORT_LINKDISTANCE_ID, 2}});
+    for (const uint32_t flags : {int{MOX_SESSION_JSON}, 0}) {
+        session.flags = flags;
+        change("0/16", {{sharing, 1}, {linkInit, 1}});
+        EXPECT_EQ(value("0/16", sharing) + value("0/16", linkInit), flags ? "00" : "11");
+    }
+}
+
+TEST_F(FcPortChangeTest, ARemarkOnNpivIsNoError)
+{
+    const auto& npiv = ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID;
+    for (const auto& [code, severity] : {std::pair(2, MOX_WARNING), {-3, MOX_ERROR}}) {
+        tarix::fail("portCfgSetNPIVPort", code);
+        const auto object = change("0/5", {{npiv, 0}});
+        ASSERT_EQ(object->propertyErrors.size(), 1u);
+        EXPECT_EQ(object->propertyErrors.front().error.platform.severity, severity);
+    }
+}
+
 TEST_F(FcPortChangeTest, LongDistances)
 {
     const auto& mode = ZORVANT_SWITCHFCPORT_LINKDISTANCE_ID;

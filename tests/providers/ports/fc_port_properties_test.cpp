@@ -429,6 +429,8 @@ TEST_F(PortPropertiesTest, OnlyARefusedReasonEndsTheSet)
         EXPECT_EQ(propertyError(*object, P(PORTDISABLEREASON)), error);
         EXPECT_EQ(value(port, P(FILLWORD)), error.empty() ? "2" : "0");
     }
+    expectChange("0/8", {{P(REQUESTEDSTATE), 6}, {P(PORTDISABLEREASON), "Nonessential"}}); // begins like "None"
+    EXPECT_EQ(value("0/8", P(PORTDISABLEREASON)), "Nonessential");
     tarix::fail("fportGetDisableReasonStr", -1); // leaves no text
     expectChange("0/7", {{P(REQUESTEDSTATE), 6}, {P(PORTDISABLEREASON), "moved"}});
     EXPECT_EQ(value("0/7", P(PORTDISABLEREASON)), "moved");

@@ -161,6 +161,27 @@ TEST_F(FixedPortTest, EveryRowShowsItsOwnPort)
     }
 }
 
+TEST_F(FixedPortTest, APortThatCannotBeReadIsListedByItsKeys)
+{
+    record(5).kind = PortRecord::EX_PORT;
+    auto selection = object(ZORVANT_SWITCHFCPORT_ID);
+    property(&session, *selection, typeId);
+    session.flags = MOX_SESSION_REST;
+    for (const bool isSelected : {false, true}) {
+        tarix::fail("isw_get_routes", -5);
+        MOX_InstanceList out = nullptr;
+        const auto* id = &ZORVANT_SWITCHFCPORT_ID;
+        EXPECT_RESULT(isSelected ? MOX_EnumerateSelectedInstances(&session, id, wwn, &out, selection.get())
+                                 : MOX_EnumerateInstances(&session, id, wwn, &out),
+                      MOX_SUCCESS, "");
+        const auto ports = list(out);
+        ASSERT_EQ(ports.size(), 64u);
+        EXPECT_EQ(textOfError(ports[5]->operationError), "FC Router daemon is not running");
+        EXPECT_EQ(valueIn(*ports[5], deviceId), "20:05:02:0a:0b:00:01:00");
+        EXPECT_EQ(valueIn(*ports[5], slotPortId), isSelected ? "-" : "0/5");
+    }
+}
+
 TEST_F(FixedPortTest, ASwitchWithoutPortsHasAnEmptyList)
 {
     for (int port = 0; port < 64; ++port)

@@ -176,6 +176,7 @@ TEST_F(ChassisMediaTest, GeAndEthernetPortsShowTheirOwnModules)
     expectValues(byId("te1/14"), {{"Speed", "10_GB/s"}, {"SfpType", "0"}, {"Location", ""}});
     tarix::fail("dce_api_get_sfp_info", -2);
     EXPECT_EQ(errorOf(*byId("TE1/14")), "No such interface");
+    EXPECT_EQ(listed("Media", "Location"), "1/A/0 1/A/1 1/A/2 1/A/8 1/A/9 1/A/13 "); // FC ports only
     useRest();
     EXPECT_EQ(listed("Media", "InterfaceSlotPort"), "fc/1/0 fc/1/1 fc/1/8 fc/1/9 fc/1/13 ge/3/0 ge/3/1 ge/3/2media not "
                                                     "present in specified port te/1/10 te/1/11 te/1/14 ");

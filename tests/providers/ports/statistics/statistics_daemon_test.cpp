@@ -9,7 +9,7 @@ namespace mox::test {
 namespace {
 
 using StatisticsDaemonTest = SwitchTest;
-using enum DumpStatus;
+using enum MOX_DumpStatus;
 
 TEST_F(StatisticsDaemonTest, EachMessagePassesItsOwnRefusals)
 {
