@@ -4,6 +4,7 @@
 
 #include "platform/ports/port_lists.h"
 #include "platform/ports/ports.h"
+#include "providers/ports/port_objects.h"
 #include "tarix/ad.h"
 #include "tarix/chassis.h"
 #include "tarix/trunk.h"
@@ -48,9 +49,7 @@ bool mayChangePort(int32_t port)
 
 int32_t getDefaultIndex(int32_t port)
 {
-    SlotPort place;
-    fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port);
-    return place.slot > 0 ? port : destinationIndex(port);
+    return placeOf(port).slot > 0 ? port : destinationIndex(port);
 }
 
 int32_t destinationIndex(int32_t port)

@@ -1,4 +1,4 @@
-// What the classes of media, trunks and counters have in common.
+// What the classes of FC ports, media, trunks and counters have in common.
 #pragma once
 
 #include "core/kit/required.h"
@@ -24,6 +24,26 @@ inline bool isPlainPort(int32_t port)
 {
     constexpr uint8_t harmlessType = 0x4;
     return findPort(port) && (portType(port) & ~harmlessType) == 0;
+}
+
+// An F-port by itself, or any member of an F-port trunk.
+inline bool isFPort(const PortRecord& record)
+{
+    return record.kind & PortRecord::F_TRUNK_MEMBER ||
+           (record.kind & PortRecord::F_PORT && !(record.flags & PortRecord::NOT_F_PORT));
+}
+
+// Of a trunk only its master does.
+inline bool actsAsFPort(const PortRecord& record)
+{
+    const bool followsMaster = record.kind & PortRecord::F_TRUNK_MEMBER && !(record.kind & PortRecord::F_TRUNK_MASTER);
+    return record.kind & PortRecord::F_PORT && !followsMaster && !(record.flags & PortRecord::NOT_F_PORT);
+}
+
+// An error of the port service, whatever the sign of its code.
+inline mox_obj_err_t portFailure(int code, std::string_view text)
+{
+    return platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT);
 }
 
 inline SlotPort placeOf(int32_t port)

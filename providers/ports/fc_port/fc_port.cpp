@@ -8,7 +8,6 @@
 
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/port_keys.h"
-#include "providers/ports/port_objects.h"
 #include "tarix/md.h"
 
 using namespace mox;
@@ -33,7 +32,7 @@ void setKeys(MOX_Session* session, MOX_Instance& port, const std::string& system
 }
 
 // Why the object's keys name no port; NULL: they do.
-const char* keyFault(const MOX_Session& session, const MOX_Instance& instance)
+const char* mox_ValidateFCPortKeys(const MOX_Session& session, const MOX_Instance& instance)
 {
     const bool isRest = isRestObject(session, instance);
     if (const auto deviceId = findText(instance, ZORVANT_SWITCHFCPORT_DEVICEID_ID)) {
@@ -71,7 +70,7 @@ const FcPortRuleTable& mox::fcPortRules()
 
 std::optional<int32_t> mox::findFcPort(MOX_Session* session, MOX_Instance& instance)
 {
-    if (const char* fault = keyFault(*session, instance)) {
+    if (const char* fault = mox_ValidateFCPortKeys(*session, instance)) {
         addObjectError(session, instance, libraryError(MOX_MISSING_KEY, fault));
         return std::nullopt;
     }
@@ -117,7 +116,7 @@ MOX_Result mox::mox_GetSwitchFCPortInstance(MOX_Session* session, const uint8_t*
 {
     FcPortReading reading{.ofAllPorts = false};
     if (const auto port = findFcPort(session, *instance))
-        readFcPort(reading, session, *instance, *port);
+        mox_getport(reading, session, *instance, *port);
     return success();
 }
 
@@ -135,7 +134,7 @@ MOX_Result mox::mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const
         setKeys(session, *port, system, portWwn(number).data());
         for (const auto& selected : selection->properties)
             property(session, *port, *selected->id);
-        readFcPort(reading, session, *port, number);
+        mox_getport(reading, session, *port, number);
         ports.add(std::move(port));
     }
     *out = ports.release();
@@ -157,7 +156,7 @@ MOX_Result mox::mox_EnumerateSwitchFCPortInstances(MOX_Session* session, const M
         // The row of a port that cannot be read still says whose it is.
         setKeys(session, row, system, portWwn(port).data());
         set(session, row, ZORVANT_SWITCHFCPORT_SLOTPORT_ID, slotPortOfIndex(port));
-        readFcPort(reading, session, row, port);
+        mox_getport(reading, session, row, port);
         rows.write();
     }
     rows.finish();

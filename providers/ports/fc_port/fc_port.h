@@ -37,6 +37,6 @@ const FcPortRuleTable& fcPortRules();
 std::optional<int32_t> findFcPort(MOX_Session*, MOX_Instance&);
 
 // Fills the object's properties; an object whose port cannot be read says so.
-void readFcPort(FcPortReading&, MOX_Session*, MOX_Instance&, int32_t port);
+void mox_getport(FcPortReading&, MOX_Session*, MOX_Instance&, int32_t port);
 
 } // namespace mox

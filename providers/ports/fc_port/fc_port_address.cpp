@@ -85,10 +85,9 @@ void getPortAddress(FcPortGet& get)
     get.value((static_cast<uint32_t>(mode) << 16 | static_cast<uint32_t>(address)) & bindingBits);
 }
 
-std::string nameOfPort(SwitchHandle handle, int port)
+std::string nameOfPort(int port)
 {
-    SlotPort place;
-    fportGetSlot(handle, port, &place.slot, nullptr, &place.port);
+    const auto place = placeOf(port);
     return place.slot > 0 ? slotPortText(place) : std::to_string(port);
 }
 
@@ -106,7 +105,7 @@ void setPortAddress(FcPortSet& set)
         return;
     auto text = addressWords(set.handle, code);
     if (code == ADDRESS_IN_USE || code == ADDRESS_ALREADY_BOUND)
-        text += format(" The area 0x%04x is assigned to port %s", area, nameOfPort(set.handle, holder).c_str());
+        text += format(" The area 0x%04x is assigned to port %s", area, nameOfPort(holder).c_str());
     set.report(portFailure(code, text));
 }
 

@@ -130,11 +130,6 @@ mox_obj_err_t portAnswer(int32_t port, int code)
     return portError(code, portWords(port, code));
 }
 
-mox_obj_err_t portFailure(int code, std::string_view text)
-{
-    return platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT);
-}
-
 mox_obj_err_t unknownCapabilities(int code)
 {
     return portFailure(code, "portGetCapBm failed");
@@ -145,12 +140,6 @@ std::string portWords(int32_t port, int code)
     char text[640] = "";
     portCfgFailureMsg(code, port, text, sizeof text);
     return std::string(textOfField(text));
-}
-
-bool actsAsFPort(const PortRecord& record)
-{
-    const bool followsMaster = record.kind & PortRecord::F_TRUNK_MEMBER && !(record.kind & PortRecord::F_TRUNK_MASTER);
-    return record.kind & PortRecord::F_PORT && !followsMaster && !(record.flags & PortRecord::NOT_F_PORT);
 }
 
 bool endsTunnel(const PortRecord& record)
@@ -198,7 +187,7 @@ bool FcPortGet::hasSettings()
 {
     const int status = settings().status;
     if (status != 0)
-        report(platformError(status, "portGetCfgBm failed", MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+        report(portFailure(status, "portGetCfgBm failed"));
     return status == 0;
 }
 
@@ -273,7 +262,7 @@ const Wwn& FcPortGet::wwn()
     return *knownWwn;
 }
 
-void readFcPort(FcPortReading& reading, MOX_Session* session, MOX_Instance& instance, int32_t port)
+void mox_getport(FcPortReading& reading, MOX_Session* session, MOX_Instance& instance, int32_t port)
 {
     const auto* record = isUserPort(port) ? usablePort(port) : nullptr;
     if (!record)

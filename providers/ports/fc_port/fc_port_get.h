@@ -12,6 +12,7 @@
 #include "platform/ports/port_lists.h"
 #include "platform/ports/ports.h"
 #include "platform/switch/features.h"
+#include "providers/ports/port_objects.h"
 #include "tarix/isw.h"
 #include "tarix/port_features.h"
 #include "tarix/port_link.h"
@@ -34,12 +35,10 @@ PortWords portCapabilities(int32_t port);
 // What a port service answered: an error when negative, else a warning. In the platform's words without a text.
 mox_obj_err_t portError(int code, std::string_view text);
 mox_obj_err_t portAnswer(int32_t port, int code);
-mox_obj_err_t portFailure(int code, std::string_view text); // an error, whatever the code
 mox_obj_err_t unknownCapabilities(int code);
 std::string portWords(int32_t port, int code);
 
-bool actsAsFPort(const PortRecord&); // of a trunk only its master does
-bool endsTunnel(const PortRecord&);  // a VE-port, or an EX-port that waits for its tunnel
+bool endsTunnel(const PortRecord&); // a VE-port, or an EX-port that waits for its tunnel
 
 // ---- Reading
 

@@ -81,7 +81,7 @@ std::string monitoringWords(int code)
     return text;
 }
 
-void getLatency(FcPortGet& get)
+void getPortFPIState(FcPortGet& get)
 {
     const auto& latencies = get.sharedByAll<Latencies>();
     if (latencies.code != 0)
@@ -91,7 +91,7 @@ void getLatency(FcPortGet& get)
     get.maps(entry);
 }
 
-void getSampledHealth(FcPortGet& get)
+void populatePortMonState(FcPortGet& get)
 {
     constexpr Word<> states[] = {{"faulty", PortSample::FAULTY},
                                  {"error", PortSample::ERROR},
@@ -146,8 +146,7 @@ void setBeacon(FcPortSet& set)
     const int flashing = port_peer_beacon_check(sizeof text, text);
     if (flashing >= 0 && (flashing == set.port || flashing == trunkMasterOf(set)))
         return set.decline(text);
-    SlotPort place;
-    fportGetSlot(set.handle, set.port, &place.slot, nullptr, &place.port);
+    const auto place = placeOf(set.port);
     if (const int code = portBeaconSet(set.port, set.number(), place.slot, text))
         set.report(portFailure(code, text));
 }
@@ -180,10 +179,10 @@ void setPeerBeacon(FcPortSet& set)
 
 constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_ISDEGRADED, [](FcPortGet& get) { get.value(get.is(PortRecord::DEGRADED)); }},
-    {SWITCHFCPORT_HEALTHSTATE, getSampledHealth},
+    {SWITCHFCPORT_HEALTHSTATE, populatePortMonState},
     {SWITCHFCPORT_PORTBEACON, [](FcPortGet& get) { get.value(get.is(PortRecord::BEACON)); }, setBeacon},
     {SWITCHFCPORT_ISPORTBN, [](FcPortGet& get) { get.value(false); }}, // latency states have replaced bottlenecks
-    {SWITCHFCPORT_PORTFPISTATE, getLatency},
+    {SWITCHFCPORT_PORTFPISTATE, getPortFPIState},
     {SWITCHFCPORT_HEALTH, [](FcPortGet& get) { get.value(hardwareHealthOf(get)); }},
     {SWITCHFCPORT_PORTPEERBEACON, getPeerBeacon, setPeerBeacon},
     {SWITCHFCPORT_PORTPEERBEACONREST, getPeerBeaconIfAny, setPeerBeacon},

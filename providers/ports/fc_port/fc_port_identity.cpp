@@ -44,10 +44,9 @@ TypeName unlessDiagnostic(FcPortGet& get, TypeName type)
 
 TypeName typeOfActivePort(FcPortGet& get)
 {
-    const bool mayBeF = !(get.record.flags & PortRecord::NOT_F_PORT);
     if (get.isA(PortRecord::L_PORT))
         return lPort;
-    if (get.isA(PortRecord::F_TRUNK_MEMBER) || (get.isA(PortRecord::F_PORT) && mayBeF))
+    if (isFPort(get.record))
         return unlessDiagnostic(get, fPort);
     if (get.isA(PortRecord::EX_PORT))
         return exPort;
@@ -66,7 +65,7 @@ TypeName typeOfActivePort(FcPortGet& get)
     return get.isA(PortRecord::U_PORT) ? universalPort : unknownPort;
 }
 
-TypeName typeOf(FcPortGet& get)
+TypeName getPortType(FcPortGet& get)
 {
     if (get.shared<PortChannel>().isMember)
         return channelPort;
@@ -94,7 +93,7 @@ TypeName typeOf(FcPortGet& get)
 }
 
 struct PortType : TypeName {
-    explicit PortType(FcPortGet& get) : TypeName(typeOf(get)) {}
+    explicit PortType(FcPortGet& get) : TypeName(getPortType(get)) {}
 };
 
 struct OwnerName {
@@ -114,7 +113,7 @@ void getSlotPort(FcPortGet& get)
     get.value(slotPortText({get.place().slot, get.place().port}));
 }
 
-void getIclStatus(FcPortGet& get)
+void getIclInterconnectStatus(FcPortGet& get)
 {
     if (get.isRest())
         get.valueAs(mox_ptype_boolean_v2, fportICLPort(get.handle, get.port) > 0);
@@ -126,7 +125,7 @@ void setProtocol(FcPortSet& set, bool isFibreChannel)
 {
     char text[640] = "";
     if (const int code = fportFlexPort(set.handle, set.port, isFibreChannel, text, sizeof text))
-        set.report(platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+        set.report(portFailure(code, text));
 }
 
 void setAnalytics(FcPortSet& set, bool on)
@@ -159,7 +158,7 @@ void setPortType(FcPortSet& set)
 }
 
 constexpr FcPortRule rules[] = {
-    {SWITCHFCPORT_SYSTEMCREATIONCLASSNAME, [](FcPortGet& get) { get.value("Zorvant_Switch"); }},
+    {SWITCHFCPORT_SYSTEMCREATIONCLASSNAME, [](FcPortGet& get) { get.value(switchClassName); }},
     {SWITCHFCPORT_SYSTEMNAME, [](FcPortGet& get) { get.value(get.sharedByAll<OwnerName>().wwn); }},
     {SWITCHFCPORT_CREATIONCLASSNAME, [](FcPortGet& get) { get.value("Zorvant_SwitchFCPort"); }},
     {SWITCHFCPORT_DEVICEID, getDeviceId},
@@ -168,7 +167,7 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_PORTNUMBER, [](FcPortGet& get) { get.value(get.port); }},
     {SWITCHFCPORT_PORTTYPE, [](FcPortGet& get) { get.value(get.shared<PortType>().code); }, setPortType},
     {SWITCHFCPORT_PORTTYPESTR, [](FcPortGet& get) { get.value(get.shared<PortType>().name); }},
-    {SWITCHFCPORT_ICLINTERCONNECTSTATUS, getIclStatus},
+    {SWITCHFCPORT_ICLINTERCONNECTSTATUS, getIclInterconnectStatus},
 };
 
 } // namespace

@@ -72,8 +72,7 @@ Entries neighbourPorts(FcPortGet& get)
         const Wwn wwn = otherEnd<fgetNpPortName>(get);
         return {{"wwn", wwn[0] != 0 ? wwnText(wwn.data()) : ""}};
     }
-    const bool hasDevices = get.isA(PortRecord::F_TRUNK_MEMBER | PortRecord::L_PORT) ||
-                            (get.isA(PortRecord::F_PORT) && !get.is(PortRecord::NOT_F_PORT));
+    const bool hasDevices = isFPort(get.record) || get.isA(PortRecord::L_PORT);
     if (!hasDevices || get.settings().has(PortConfig::sim))
         return {};
     return get.reading.inAccessGateway ? devicesOfGateway(get) : devicesOfNameServer(get);

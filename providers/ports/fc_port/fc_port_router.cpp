@@ -186,13 +186,12 @@ constexpr FcPortRule rules[] = {
 
 } // namespace
 
-ExPortConfig unchangedExPort()
+void setExPortDefaults(ExPortConfig& config)
 {
-    ExPortConfig config{};
+    config = {};
     config.resourceTimeout = config.errorTimeout = EX_TIMEOUT_UNCHANGED;
     config.pidFormat = EX_PID_FORMAT_UNCHANGED;
     config.interopMode = config.negotiate = EX_MODE_UNCHANGED;
-    return config;
 }
 
 void applyExPort(FcPortSet& set)

@@ -144,7 +144,7 @@ void FcPortSet::reportAnswer(const MOX_Property* of, int code, const char* witho
 
 void FcPortSet::reportRefusal(const MOX_Property* of, int code)
 {
-    reportOn(of, platformError(code, words(code, ""), MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+    reportOn(of, portFailure(code, words(code, "")));
 }
 
 void FcPortSet::bounce(const MOX_Property* of, std::chrono::milliseconds pause)
@@ -154,7 +154,7 @@ void FcPortSet::bounce(const MOX_Property* of, std::chrono::milliseconds pause)
     fportDoDisable(handle, port, 2, 0);
     letSettle(pause);
     if (const int code = fportDoEnable(handle, port, 0))
-        reportOn(of, platformError(code, "Port Enable Failed", MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+        reportOn(of, portFailure(code, "Port Enable Failed"));
 }
 
 } // namespace mox

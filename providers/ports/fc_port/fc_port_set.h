@@ -7,8 +7,8 @@
 
 namespace mox {
 
-// An EX-port configuration that the FC router takes as "leave all as it is".
-ExPortConfig unchangedExPort();
+// Makes it one that the FC router takes as "leave all as it is".
+void setExPortDefaults(ExPortConfig&);
 
 // Settings that wait until all properties are read, because the platform takes them together: each is
 // the property that asks for it.
@@ -33,7 +33,7 @@ struct FcPortChanges {
     Wanted eportCreditMode = nullptr;
     Wanted fportBuffers = nullptr;
     Wanted fillWord = nullptr;
-    ExPortConfig exPort = unchangedExPort();
+    ExPortConfig exPort{};
     bool exPortChanged = false;
     Wanted eport = nullptr;
     Wanted lport = nullptr;
@@ -52,6 +52,7 @@ public:
     FcPortSet(MOX_Session* session, MOX_Instance& instance, int32_t port)
         : PropertySet(session, instance), port(port), settings(portSettings(port))
     {
+        setExPortDefaults(changes.exPort);
     }
 
     int32_t number() const { return static_cast<int32_t>(integer()); }

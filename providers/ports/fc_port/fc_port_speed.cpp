@@ -227,13 +227,15 @@ void setSpeed(FcPortSet& set)
     set.changes.speed = {code, set.property};
 }
 
+int32_t getSpeedFromProtocolSpeedStr(std::string_view text)
+{
+    return text == "auto-negotiated" ? Negotiated : codeWhere([&](const Speed& speed) { return speed.text == text; });
+}
+
 // The platform refuses a text that is no speed.
 void setProtocolSpeed(FcPortSet& set)
 {
-    const auto text = set.text();
-    const int32_t code =
-        text == "auto-negotiated" ? Negotiated : codeWhere([&](const Speed& speed) { return speed.text == text; });
-    set.changes.speed = {code, set.property};
+    set.changes.speed = {getSpeedFromProtocolSpeedStr(set.text()), set.property};
 }
 
 // REST clients cannot change it.

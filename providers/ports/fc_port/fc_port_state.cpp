@@ -131,8 +131,7 @@ void reportEnabling(FcPortSet& set, int code, bool enabled)
 // Members of a port channel have a state there, too.
 void tellChannel(const FcPortSet& set, bool enabled)
 {
-    SlotPort place;
-    fportGetSlot(set.handle, set.port, &place.slot, nullptr, &place.port);
+    const auto place = placeOf(set.port);
     fclag_member_admin_state_change(place.slot, place.port, enabled);
 }
 

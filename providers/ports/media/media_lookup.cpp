@@ -23,13 +23,8 @@ mox_obj_err_t mediaError(std::string_view text)
     return applicationError(unsupportedMedia, text);
 }
 
-mox_obj_err_t portError(std::string_view text)
-{
-    return platformError(-1, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT);
-}
-
 const mox_obj_err_t noMedia = mediaError("media not present in specified port");
-const mox_obj_err_t noPortRecord = portError("Failed to retrieve the port information");
+const mox_obj_err_t noPortRecord = portFailure(-1, "Failed to retrieve the port information");
 
 // A module that is there but does not answer gives neither values nor an error.
 void readOrEnd(MediaGet& get)
@@ -148,7 +143,7 @@ void findGePortAt(MediaGet& get, SlotPort place)
     if (!geGbicPresent(get.port) || geGbicCopper(get.port))
         get.refuse(noMedia);
     if (!get.readModule(get.module))
-        get.refuse(portError("Failed to retrieve the gige media information"));
+        get.refuse(portFailure(-1, "Failed to retrieve the gige media information"));
     const auto* record = findGePort(get.port);
     if (!record)
         get.refuse(noPortRecord);

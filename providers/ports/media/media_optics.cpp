@@ -236,7 +236,9 @@ void getWrap(MediaGet& get)
 void answerKeptPowerOnTime(MediaGet& get, Variant variant)
 {
     const auto* optic = opticRecord(get);
-    optic&& get.pollTime != 0 ? get.value(optic->powerOnTime[variant]) : get.unsupported();
+    if (!optic || get.pollTime == 0)
+        return get.unsupported();
+    get.value(optic->powerOnTime[variant]);
 }
 
 void answerOwnPowerOnTime(MediaGet& get, bool isKnown)

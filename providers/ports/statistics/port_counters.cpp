@@ -278,12 +278,7 @@ MOX_Result listKeys(MOX_Session* session, ListBuilder& list, const PortKeys& key
 
 // ---- Reading and resetting
 
-mox_obj_err_t portError(int32_t code, std::string_view text)
-{
-    return platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT);
-}
-
-const mox_obj_err_t noCounters = portError(-2, "Failed to retrieve the stats");
+const mox_obj_err_t noCounters = portFailure(-2, "Failed to retrieve the stats");
 
 Allocated<PortSamples> fetchSamples()
 {
@@ -307,7 +302,8 @@ void mox_GetFcPortStats(MOX_Session* session, MOX_Instance& object, int32_t port
     // The switch changes the record meanwhile: it has to be there before it is copied, and in the copy.
     const auto* record = usablePort(port);
     if (!record)
-        return addOperationError(session, object, MOX_OP_GET, portError(-1, "Failed to retrieve the port information"));
+        return addOperationError(session, object, MOX_OP_GET,
+                                 portFailure(-1, "Failed to retrieve the port information"));
     CountersGet get(session, object, port, *record, samples);
     if (!(get.record.flags & PortRecord::VALID) || get.record.attributes & PortRecord::HIDDEN)
         return get.reportOperation(noCounters);
@@ -329,9 +325,9 @@ MOX_Result resetCounters(MOX_Session* session, MOX_Instance& object, const PortK
     if (action.value_or(0) == 0)
         return success();
     if (const int status = portClrStatsAudit(port, 0); status != 0)
-        addPropertyError(session, object, reset, portError(status, "Failed to reset port statistics"));
+        addPropertyError(session, object, reset, portFailure(status, "Failed to reset port statistics"));
     if (fport64ClearErrs(switchHandle(), port) == -1)
-        addPropertyError(session, object, reset, portError(-1, "Failed to reset port error counters"));
+        addPropertyError(session, object, reset, portFailure(-1, "Failed to reset port error counters"));
     return success();
 }
 

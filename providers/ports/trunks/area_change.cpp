@@ -38,8 +38,7 @@ void changeTrunkArea(const ObjectRequest& request, const AreaChange& change)
     TrunkAreaNotice warning{};
     const int status = fswitchTrunkArea(switchHandle(), change.index, ports, count, change.action, &error, &warning, 0);
     if (status != 0)
-        request.reportOperation(platformError(status, failureLead(request.opcode) + textOfNotice<128>(error), MOX_ERROR,
-                                              MOX_AREA_PLATFORM_PORT));
+        request.reportOperation(portFailure(status, failureLead(request.opcode) + textOfNotice<128>(error)));
     else if (warning.code == TRUNK_AREA_WARNING)
         request.reportOperation(platformError(warning.code, "Warning Message: " + textOfNotice<384>(warning),
                                               MOX_WARNING, MOX_AREA_PLATFORM_PORT));

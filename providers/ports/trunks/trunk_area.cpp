@@ -51,13 +51,10 @@ std::string roleOf(int32_t port)
                                                        : "--";
 }
 
-// Of a trunk, only the master counts as an F-port.
 std::string stateOf(int32_t port)
 {
     const auto* record = usablePort(port);
-    const bool isFPort = record && record->kind & PortRecord::F_PORT && !(record->flags & PortRecord::NOT_F_PORT) &&
-                         (!(record->kind & PortRecord::F_TRUNK_MEMBER) || record->kind & PortRecord::F_TRUNK_MASTER);
-    return isFPort ? "F-Port" : "--";
+    return record && actsAsFPort(*record) ? "F-Port" : "--";
 }
 
 std::vector<std::string> textsOfMembers(const AreaGet& get, std::string (*textOfPort)(int32_t))

@@ -94,8 +94,7 @@ std::string switchName(int32_t domain)
 bool portIsFPort(int32_t port)
 {
     const auto* record = usablePort(port);
-    return record && (record->kind & PortRecord::F_TRUNK_MEMBER ||
-                      (record->kind & PortRecord::F_PORT && !(record->flags & PortRecord::NOT_F_PORT)));
+    return record && isFPort(*record);
 }
 
 bool isInterChassisLink(int32_t port)
