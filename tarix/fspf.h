@@ -7,6 +7,11 @@ extern "C" {
 
 int fspfClearDb(void);
 
+// The links between switches as lines of six numbers, "%d,%d,%d,%d,%d,%d": domain and
+// neighbour's domain, port and neighbour's port, cost, speed.
+int fspfGetTopoSize(void);                             // bytes with the NUL; below 1: there are no links
+int fspfGetTopology(char* text, int size, int* links); // the number of links too
+
 enum FspfCode : int32_t {
     FSPF_NOT_ACTIVE = -3,
     FSPF_NO_MEMORY = 1,

@@ -70,6 +70,7 @@ int secAcctGet2(const char* name, SecAcctRecord** out, int* count, int enumerate
 void secAcctClean(SecAcctRecord*, int count);
 int secAcctADGet(const SecAcctRecord*, uint8_t list[256], int* count); // 256: all
 int secAcctVFGet(const SecAcctRecord*, uint8_t list[257], int* count); // 255 ends the list
+int secAcctIdGet(const SecAcctRecord*);
 int is_rest_auth_token_present(const char* name);
 int secIsAcctSysNameDefault(const char* name);
 void secChkDefaultPasswdbitmap(uint8_t* accounts); // 0x80 root, 0x20 admin, 0x10 user, 0x01 maintenance

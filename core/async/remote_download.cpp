@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
+#include <functional>
 #include <string_view>
 #include <vector>
 
@@ -16,10 +17,14 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/transfer_tools.h"
+#include "tarix/cfgupdown.h"
+#include "tarix/ls.h"
+#include "tarix/geps.h"
 
 namespace mox {
 namespace {
 
+constexpr char installFolder[] = "/etc/tarix/";
 constexpr char transferFailed[] = "Login/File Information Incorrect";
 
 using Words = std::vector<std::string>;
@@ -97,7 +102,8 @@ bool fetchByFtp(const RemoteFile& remote, const std::string& remotePath, const W
 
 // A server seen for the first time is remembered; one whose key has changed is refused, and one that
 // falls silent is given up after a minute, as by FTP. The remote path is one for the SSH tools.
-bool fetchBySsh(const RemoteFile& remote, Words command, const std::string& remotePath, const Words& destination)
+bool fetchBySsh(const RemoteFile& remote, Words command, const std::string& remotePath, const Words& destination,
+                const std::string& input = {})
 {
     const PasswordOffer password(remote.password);
     if (!password.stands())
@@ -108,7 +114,7 @@ bool fetchBySsh(const RemoteFile& remote, Words command, const std::string& remo
         command.push_back("-oPort=" + remote.port);
     command.insert(command.end(), {"--", remote.user + "@[" + remote.host + "]:" + remotePath});
     command.insert(command.end(), destination.begin(), destination.end());
-    return transfer(command, {.environment = password.environment()});
+    return transfer(command, {.environment = password.environment(), .input = input});
 }
 
 enum class Protocol { Ftp, Scp, Sftp, Unknown };
@@ -137,10 +143,62 @@ bool fetchFile(const RemoteFile& remote, const DownloadFolder& folder)
     }
 }
 
-bool install(const std::string& file, const std::string& target)
+Words split(const std::string& list)
+{
+    Words names;
+    for (size_t start = 0; start <= list.size();) {
+        const size_t end = std::min(list.find(',', start), list.size());
+        names.push_back(list.substr(start, end - start));
+        start = end + 1;
+    }
+    return names;
+}
+
+bool fetchFiles(const RemoteFile& remote, const Words& names, const DownloadFolder& folder)
+{
+    const auto joined = [&names](auto escape) {
+        std::string list;
+        for (const auto& name : names)
+            list += (list.empty() ? "" : ",") + escape(name);
+        return list;
+    };
+    const auto remoteFolder = sshPath(remote.path) + '/';
+    switch (protocolOf(remote)) {
+    case Protocol::Ftp:
+        return fetchByFtp(remote, remote.path + '/',
+                          {"-P", folder.argument(), "-nd", "-l", "1", "-r", "-A", joined(std::identity())});
+    case Protocol::Scp: {
+        const auto list = joined(sshPath);
+        return fetchBySsh(remote, {"/usr/bin/scp", "-q"}, remoteFolder + (names.size() == 1 ? list : '{' + list + '}'),
+                          {folder.argument()});
+    }
+    default:
+        std::string batch;
+        for (const auto& name : names)
+            batch += "get " + remoteFolder + sshPath(name) + ' ' + folder.argument() + "/\n";
+        return fetchBySsh(remote, {"/usr/bin/sftp", "-oBatchMode=no", "-b", "-"}, sshPath(remote.path), {}, batch);
+    }
+}
+
+// The names of the files that the platform wants; one empty name when it does not say.
+Words wantedFiles(const RemoteFile& remote, int fabricId)
+{
+    const auto protocol = protocolOf(remote);
+    P2aHost host{};
+    host.protocol = protocol == Protocol::Ftp ? 1 : protocol == Protocol::Scp ? 2 : 0;
+    host.flags = P2aHost::SEVERAL_FILES;
+    host.logicalSwitch = ls_mgr_get_ls_id(fabricId);
+    const char* chassisRole = geps_getenv("CHASSIS_ROLEID");
+    const int mode = !VF_ENABLED() ? 2 : chassisRole && atoi(chassisRole) >= 0 ? 1 : 0;
+    char list[2048] = "";
+    int32_t status = 0;
+    return split(p2a_files_send_receive(&host, list, 2, &status, mode, 0) < 0 ? "" : list);
+}
+
+bool install(const std::string& file, const std::string& target, bool asText)
 {
     auto data = readFile(file);
-    if (data)
+    if (data && asText)
         std::erase(*data, '\r');
     if (data && writeFile(target, *data, 0600))
         return true;
@@ -160,7 +218,22 @@ Download mox_downloadFile(const RemoteFile& remote, const std::string& target)
     const DownloadFolder folder;
     if (!isSound(remote) || !folder.exists() || !fetchFile(remote, folder))
         return {false, transferFailed};
-    return {install(folder.file(location->name), target), ""};
+    return {install(folder.file(location->name), target, true), ""};
+}
+
+Download downloadFiles(const RemoteFile& remote, int fabricId)
+{
+    if (protocolOf(remote) == Protocol::Unknown)
+        return {false, "Invalid protocol value"};
+    const auto names = wantedFiles(remote, fabricId);
+    const DownloadFolder folder;
+    if (!std::all_of(names.begin(), names.end(), isFileName) || !isSound(remote) || !folder.exists() ||
+        !fetchFiles(remote, names, folder))
+        return {false, transferFailed};
+    for (const auto& name : names)
+        if (!install(folder.file(name), installFolder + name, false))
+            return {false, transferFailed};
+    return {true, ""};
 }
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// Fetches a file from another host by FTP, SCP or SFTP and installs it on this switch.
+// Fetches files from another host by FTP, SCP or SFTP and installs them on this switch.
 #pragma once
 
 #include <string>
@@ -22,5 +22,9 @@ struct Download {
 // The target, which only its owner can read, gets the file without its carriage returns. Blocks until the transfer has
 // ended.
 Download mox_downloadFile(const RemoteFile&, const std::string& target);
+
+// Fetches the configuration files that the platform asks for from a remote folder, and installs them
+// unchanged in /etc/tarix. The fabric id names the logical switch that they are for.
+Download downloadFiles(const RemoteFile& folder, int fabricId);
 
 } // namespace mox

@@ -10,6 +10,7 @@
 #include <string>
 
 #include <mox/platform.h>
+#include <mox/plugin_kit/switch.h>
 
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
@@ -145,4 +146,12 @@ int32_t MOX_GetRemoteCapability(int32_t domain, int32_t option)
     int32_t value = 0;
     const int status = mox::queryCapability(domain, 40, 10, option, value);
     return status == 0 ? value : status == noSuchCapability ? 0 : -1;
+}
+
+int32_t MOX_essGetIsFeatureSupported(uint8_t domain, uint32_t mask, int32_t option)
+{
+    int32_t features = 0;
+    const int status = mox::queryCapability(domain, 48, 41, option, features);
+    MOX_LOG(2, "domainid:%d, mode:%x, rc:%d\n, fab_misc:%x\n", domain, mask, status, features);
+    return status == 0 && (static_cast<uint32_t>(features) & mask) ? 4 : 0;
 }

@@ -21,8 +21,6 @@
 #include "tarix/ham.h"
 #include "tarix/isw.h"
 #include "tarix/ls.h"
-#include "tarix/trace.h"
-#include "tarix/ucid.h"
 
 namespace mox {
 namespace {
@@ -60,34 +58,9 @@ constexpr int32_t newerChassis[] = {62, 77, 141, 142, 165, 166, 179, 180, 200, 2
 constexpr int32_t olderChassis = 42;
 constexpr int32_t routingBladesOlder[] = {24, 75};
 constexpr int32_t routingBladesNewer[] = {24, 37, 51, 55, 75, 77, 96, 97, 125, 126, 153, 186, 204, 229, 232};
-constexpr int32_t ethernetBlade = 74;
-constexpr int32_t fcoeBlades[] = {ethernetBlade, 204, 229};
-constexpr int32_t bladesWithoutFicon[] = {19, 36, 39};
+constexpr int32_t fcoeBlades[] = {74, 204, 229};
 
 constexpr int32_t blades = 1; // the inventory type
-
-template <typename Test>
-bool anySlot(Test test)
-{
-    for (int32_t slot = 1; slot <= getNumberOfSlots(); ++slot) {
-        if (test(slot))
-            return true;
-    }
-    return false;
-}
-
-bool hasRoutingHardware()
-{
-    const auto canRoute = [](int32_t slot) { return fswitchisFCRCapable(switchHandle(), slot) == 1; };
-    return isPizzaBoxType(sysconModel()) ? canRoute(0) : anySlot(canRoute);
-}
-
-bool runsFcoe(int32_t slot)
-{
-    EmInventory blade{};
-    return em_GetOneInventory(blades, slot, &blade) == 0 && getBladeId(blade.bladeType) == ethernetBlade &&
-           blade.state == EM_ON && em_get_hil_led_blade_disabled(slot) == 0;
-}
 
 // How many SteadyMode objects the thread has, and what it saw of the mode since the first.
 thread_local int steadyModes = 0;
@@ -162,12 +135,6 @@ bool isBladeFCOECapable(int32_t bladeId)
     return isCorvidORHalden(sysconModel()) == 2 && isOneOf(fcoeBlades, bladeId);
 }
 
-bool isFiconDisabledBlade(int32_t slot)
-{
-    EmInventory blade{};
-    return em_GetOneInventory(blades, slot, &blade) == 0 && isOneOf(bladesWithoutFicon, getBladeId(blade.bladeType));
-}
-
 int32_t mox_switch_check_valid_slot(int32_t slot)
 {
     const OpenModule system;
@@ -186,29 +153,14 @@ int32_t mox_switch_check_valid_slot(int32_t slot)
     return em_GetOneInventory(blades, slot, &inventory) == 0 && inventory.state != EM_VACANT ? 0 : -3;
 }
 
-bool isFCRSupported()
+bool hasFabricTag()
 {
     constexpr int noRouter = -5;
     const auto askForTag = [] {
         uint16_t tag = 0;
         return isw_get_fabric_tag(&tag) != noRouter;
     };
-    if (!askOnce(answers().hasFabricTag, askForTag) || !hasRoutingHardware())
-        return false;
-    return !VF_ENABLED() || ls_get_attribute(getMySwitch(), "BSW", nullptr) != 0;
-}
-
-bool isFCREnabled()
-{
-    uint16_t state = 0;
-    return isw_get_fcr_state(&state) == 0 && state == 1;
-}
-
-bool isFCoEEnabled()
-{
-    if (vyxconfig_ethsw_supported() <= 0 || ls_get_sys_attribute("ETHSW_ENABLED", nullptr) <= 0)
-        return false;
-    return isPizzaBoxType(sysconModel()) || anySlot(runsFcoe);
+    return askOnce(answers().hasFabricTag, askForTag);
 }
 
 int32_t getSwitchOperationMode()
@@ -224,12 +176,6 @@ int32_t getSwitchOperationMode()
     if (sysconHwBoardModel() == board157)
         mode |= BOARD_157;
     return mode;
-}
-
-int32_t getSwitchEnclosureModel(char* text, uint32_t size)
-{
-    std::fill_n(text, size, '\0');
-    return em_GetEnclosureModel(size, text);
 }
 
 bool mox_getFwdlType()
@@ -253,18 +199,6 @@ int32_t mox_tqGetDaemonState()
         return -4;
     }
     return 0;
-}
-
-int64_t getTraceDumpTime()
-{
-    TraceDumpStatus slots[12]{};
-    const int slot = getThisCPSlot();
-    if (slot < 0)
-        return -1;
-    trace_mgmt_init();
-    if (trace_dump_get_status(slots, std::size(slots)) != 0 || slot >= static_cast<int>(std::size(slots)))
-        return -1;
-    return slots[slot].time;
 }
 
 } // namespace mox

@@ -35,22 +35,17 @@ inline int32_t getBladeId(uint32_t bladeType)
 }
 bool isBladeFCRCapable(int32_t bladeId);
 bool isBladeFCOECapable(int32_t bladeId);
-bool isFiconDisabledBlade(int32_t slot);
 
 // 0 valid, or nothing can be said of any slot; -1 the number of slots is not known, -2 there is no such
 // slot, -3 it is empty.
 int32_t mox_switch_check_valid_slot(int32_t slot);
 
-bool isFCRSupported(); // FC routing can run on the current logical switch
-bool isFCREnabled();
-bool isFCoEEnabled();
+bool hasFabricTag(); // the FC router knows the current logical switch
 
 enum OperationMode : int32_t { TELCO_MODEL = 1, ACCESS_GATEWAY = 2, BOARD_157 = 4 };
 int32_t getSwitchOperationMode(); // OperationMode bits; -1 when the platform did not answer
 
-int32_t getSwitchEnclosureModel(char* text, uint32_t size); // 0, or the platform's code
-bool mox_getFwdlType();                                     // a firmware download runs on this control processor
+bool mox_getFwdlType();         // a firmware download runs on this control processor
 int32_t mox_tqGetDaemonState(); // flow monitoring: 0 ready, -4 not yet, else why it is not supported
-int64_t getTraceDumpTime();     // of this control processor's last trace dump; -1: not known
 
 } // namespace mox

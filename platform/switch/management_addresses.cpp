@@ -151,30 +151,6 @@ void readIpv4(const AddressTable& table, const AddressOwner& owner, int32_t cp, 
     out.gateway = getGWIPAddrStr(table, cp).value_or("none");
 }
 
-bool isOnline(const LocalAddress& slot)
-{
-    return slot.id.family == AF_INET6 && slot.isSet() && slot.hasPrefix();
-}
-
-int32_t readIpv6(const AddressOwner& owner, int32_t cp, Ipv6Settings& out)
-{
-    AddressTable table;
-    if (const int32_t status = getIPAddresses(table); status != 0)
-        return status;
-    out = {};
-    for (const auto& slot : table.local) {
-        // Autoconfigured addresses count only while that is on; the old ones among them then do not.
-        const uint32_t skipped = table.autoconfiguration() ? IPADM_DEPRECATED : IPADM_STATELESS;
-        if (isOnline(slot) && slot.belongsTo(IPADM_ETHERNET, owner) && !(slot.flags & skipped))
-            out.addresses.push_back(*getLocalIPAddrStrEx(slot));
-    }
-    for (const auto& gateway : table.gateways) {
-        if (gateway.belongsTo(cp) && gateway.isSet() && gateway.id.family == AF_INET6)
-            out.gateways.push_back(getGatewayStr(gateway));
-    }
-    return 0;
-}
-
 } // namespace
 
 bool LocalAddress::belongsTo(ipAdmInterface interface, const AddressOwner& owner) const
@@ -403,9 +379,28 @@ int32_t getCpIpAddress(int32_t cp, Ipv4Settings& out)
     return 0;
 }
 
+Ipv6Settings ipv6Settings(const AddressTable& table, const AddressOwner& owner, int32_t cp, bool withAutoconfigured)
+{
+    const uint32_t skipped = withAutoconfigured ? IPADM_DEPRECATED : IPADM_STATELESS;
+    Ipv6Settings settings;
+    for (const auto& slot : table.local) {
+        if (slot.isIpv6InUse() && slot.belongsTo(IPADM_ETHERNET, owner) && !(slot.flags & skipped))
+            settings.addresses.push_back(*getLocalIPAddrStrEx(slot));
+    }
+    for (const auto& gateway : table.gateways) {
+        if (gateway.belongsTo(cp) && gateway.isSet() && gateway.id.family == AF_INET6)
+            settings.gateways.push_back(getGatewayStr(gateway));
+    }
+    return settings;
+}
+
 int32_t getCpIpAddressV6(int32_t cp, Ipv6Settings& out)
 {
-    return readIpv6({IPADM_CP, cp}, cp, out);
+    AddressTable table;
+    const int32_t status = getIPAddresses(table);
+    if (status == 0)
+        out = ipv6Settings(table, {IPADM_CP, cp}, cp, table.autoconfiguration());
+    return status;
 }
 
 } // namespace mox

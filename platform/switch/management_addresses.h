@@ -37,6 +37,7 @@ struct LocalAddress {
 
     bool isSet() const { return !(flags & IPADM_NO_ADDRESS); }
     bool hasPrefix() const { return !(flags & IPADM_NO_PREFIX); }
+    bool isIpv6InUse() const { return id.family == AF_INET6 && isSet() && hasPrefix(); }
     bool belongsTo(ipAdmInterface, const AddressOwner& = {}) const;
     AddressOrigin origin(bool dhcp) const;
     std::string_view state() const;             // of an IPv6 address: "tentative", "deprecated", "preferred"
@@ -128,5 +129,9 @@ struct Ipv6Settings {
     std::vector<std::string> gateways;
 };
 int32_t getCpIpAddressV6(int32_t cp, Ipv6Settings&);
+
+// From a table that has been read, with the gateways of that CP. With the autoconfigured addresses, the
+// deprecated ones do not count.
+Ipv6Settings ipv6Settings(const AddressTable&, const AddressOwner&, int32_t cp, bool withAutoconfigured);
 
 } // namespace mox

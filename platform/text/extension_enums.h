@@ -5,9 +5,6 @@
 
 namespace mox {
 
-// NULL for codes without a text.
-const char* mox_esm_cir_admin_status_ntos(uint32_t code);
-
 // Return codes of the extension manager's set calls: 32 means success as well.
 int32_t mox_esm_get_set_error(int32_t rc);
 

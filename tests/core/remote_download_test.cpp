@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <mox/plugin_kit/switch.h>
+
 #include <filesystem>
 #include <string>
 
@@ -20,20 +22,23 @@ constexpr char noteAll[] = "printf '%s\\n' \"$@\" >\"$MOX_ROOT/arguments\"; cat 
 const std::string sshOptions = "-oStrictHostKeyChecking=accept-new -oConnectTimeout=60 -oServerAliveInterval=20 "
                                "-oServerAliveCountMax=3 ";
 
-// Writes the file to the folder in $to.
-constexpr char deliver[] = "printf 'a\\r\\nb\\r\\n' >\"$to/config.txt\"\n";
+// Writes the files in $names to the folder in $to.
+constexpr char deliver[] = "for name in $names; do printf 'a\\r\\nb\\r\\n' >\"$to/$name\"; done\n";
 
 class RemoteDownloadTest : public ::testing::Test {
 protected:
     RemoteDownloadTest()
     {
         tarix::reset();
+        const std::string files = "names=${names:-config.txt}\n";
         const std::string ask = "\"$SSH_ASKPASS\" 'Password:' >\"$MOX_ROOT/password\"\n";
-        const std::string afterOption = "while [ \"$1\" != -P ]; do shift; done; to=$2\n";
-        tarix::installCommand("/bin/wget", noteAll + afterOption + deliver);
+        tarix::installCommand("/bin/wget",
+                              noteAll + files + "while [ \"$1\" != -P ]; do shift; done; to=$2\n" + deliver);
         const std::string last = "for to; do :; done\n";
-        tarix::installCommand("/usr/bin/scp", noteAll + ask + last + deliver);
-        tarix::installCommand("/usr/bin/sftp", noteAll + ask + last + deliver);
+        tarix::installCommand("/usr/bin/scp", noteAll + ask + files + last + deliver);
+        tarix::installCommand("/usr/bin/sftp", noteAll + ask + files + last +
+                                                   "[ -d \"$to\" ] || to=$(sed -n 's/.* //p;q' \"$MOX_ROOT/input\")\n" +
+                                                   deliver);
     }
 
     // Of the last tool, in one line.
@@ -126,6 +131,31 @@ TEST_F(RemoteDownloadTest, RefusalsAndFailuresInstallNothing)
     EXPECT_EQ(failed.error, wrongLogin);
     EXPECT_FALSE(readFile(target));
     EXPECT_EQ(leftovers(), 0u);
+}
+
+TEST_F(RemoteDownloadTest, SeveralFilesAreInstalledAsTheyAre)
+{
+    setenv("names", "configuration.txt zoning.txt", 1);
+    const auto download = [&](const std::string& protocol) -> std::string {
+        const MOX_RemoteFolder folder{protocol.c_str(), "192.0.2.9", "operator", "/backup", remote.password.c_str()};
+        char error[64] = "";
+        return mox_downloadFiles(&folder, 128, error, sizeof error) == 1 ? "done" : error;
+    };
+    for (const auto& [protocol, command] :
+         {std::pair<std::string, std::string>{"ftp",
+                                              "-T 60 -t 1 -P FOLDER -nd -l 1 -r -A configuration.txt,zoning.txt -i - "},
+          {"scp", "-q " + sshOptions + "-- operator@[192.0.2.9]:/backup/{configuration.txt,zoning.txt} FOLDER "},
+          {"sftp", "-oBatchMode=no -b - " + sshOptions + "-- operator@[192.0.2.9]:/backup "}}) {
+        removeFile("/etc/tarix/zoning.txt");
+        EXPECT_EQ(download(protocol), "done") << protocol;
+        EXPECT_EQ(readFile("/etc/tarix/zoning.txt"), "a\r\nb\r\n");
+        EXPECT_EQ(arguments(), command);
+    }
+    unsetenv("names");
+    EXPECT_TRUE(readFile("/input")->starts_with("get /backup/configuration.txt /"));
+
+    tarix::fail("p2a_files_send_receive", -1);
+    EXPECT_EQ(download("sftp"), "Login/File Information Incorrect");
 }
 
 } // namespace

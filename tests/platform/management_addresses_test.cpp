@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include <mox/plugin_kit/switch.h>
+
 #include "tests/fixture.h"
 #include "tarix/standin/mgmt/addresses.h"
 
@@ -166,6 +168,30 @@ TEST_F(FixedPortAddressTest, AChangedTableGoesBackToThePlatform)
     EXPECT_EQ(ipv4.address, "none");
     tarix::fail("ipAdmIpAddrGet", -7);
     EXPECT_EQ(getCpIpAddress(0, ipv4), -7);
+}
+
+TEST_F(FixedPortAddressTest, ModulesLearnWhichAddressesAreAboutToGo)
+{
+    EXPECT_TRUE(setAddresses({"2001:db8::10/64"}));
+    const struct {
+        uint32_t flag;
+        int32_t preferred, listed;
+    } cases[] = {{IPADM_DEPRECATED, 0, 0}, {IPADM_TENTATIVE, 0, 1}, {0, 1, 1}};
+    char texts[2][128] = {};
+    for (const auto& [flag, preferred, listed] : cases) {
+        table.local[1].flags = flag;
+        EXPECT_EQ(setIPAddresses(table), 0);
+        EXPECT_EQ(preferredServerAddress("2001:db8::10"), preferred) << flag;
+        EXPECT_EQ(getNonDeprecatedIPV6Addrs(texts, 2), listed) << flag;
+    }
+    EXPECT_STREQ(texts[0], "2001:db8::10/64");
+    EXPECT_EQ(preferredServerAddress("2001:db8::1"), 0); // which the address only begins with
+    EXPECT_EQ(preferredServerAddress("203.0.113.9"), 1);
+
+    EXPECT_EQ(getSwitchIpAddressV6Only(texts[1], 16), 0);
+    EXPECT_STREQ(texts[1], "2001:db8::10/64");
+    EXPECT_EQ(getSwitchIpAddressV6(texts[1], 15, nullptr, 0, 0), 0);
+    EXPECT_STREQ(texts[1], ""); // not the address with the prefix length 6
 }
 
 TEST_F(FixedPortAddressTest, GatewayList)

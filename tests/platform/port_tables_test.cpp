@@ -51,12 +51,6 @@ TEST(PortCapabilities, BecomeFeatures)
     mox_set_TQ_status(-1);
 }
 
-TEST(ExtensionEnums, NameCodes)
-{
-    EXPECT_STREQ(mox_esm_cir_admin_status_ntos(5), "test");
-    EXPECT_EQ(mox_esm_cir_admin_status_ntos(6), nullptr);
-}
-
 TEST(ExtensionEnums, TakeThirtyTwoForSuccess)
 {
     EXPECT_EQ(mox_esm_get_set_error(32), 0);

@@ -137,43 +137,11 @@ TEST_F(ChassisHelpersTest, SlotsThatHoldABlade)
     EXPECT_EQ(mox_switch_check_valid_slot(12), 0); // left to whoever reads the slot
 }
 
-TEST_F(ChassisHelpersTest, OnlyTheBaseSwitchRoutes)
-{
-    EXPECT_TRUE(isFCREnabled());
-    EXPECT_FALSE(isFCRSupported());
-    const LogicalSwitchGuard base(3);
-    partInit_vyx_utils();
-    EXPECT_TRUE(isFCRSupported());
-    tarix::fail("isw_get_fabric_tag", -5);
-    EXPECT_TRUE(isFCRSupported()); // asked once
-    partInit_vyx_utils();
-    EXPECT_FALSE(isFCRSupported());
-}
-
 TEST_F(ChassisHelpersTest, StatesOfServices)
 {
-    auto& chassis = tarix::model().chassis;
-    EXPECT_FALSE(isFCoEEnabled());
-    chassis.ethernetService = true;
-    EXPECT_FALSE(isFCoEEnabled());
-    tarix::model().part<tarix::Inventory>().units.at({1, 2}).bladeType = 74 << 8;
-    EXPECT_TRUE(isFCoEEnabled());
-    tarix::model().part<tarix::Inventory>().units.at({1, 2}).state = EM_FAULTY;
-    EXPECT_FALSE(isFCoEEnabled());
-    EXPECT_FALSE(isFiconDisabledBlade(1));
-    tarix::model().part<tarix::Inventory>().units.at({1, 1}).bladeType = 0x01002400;
-    EXPECT_TRUE(isFiconDisabledBlade(1));
-
     EXPECT_FALSE(mox_getFwdlType());
     tarix::model().part<tarix::HighAvailability>().processors[0].status.flags = 0x82;
     EXPECT_TRUE(mox_getFwdlType());
-
-    tarix::model()
-        .part<tarix::TraceDumps>()
-        .bySlot[tarix::model().part<tarix::HighAvailability>().processors[0].status.slot] = {1234567890, 0};
-    EXPECT_EQ(getTraceDumpTime(), 1234567890);
-    tarix::fail("trace_dump_get_status", -1);
-    EXPECT_EQ(getTraceDumpTime(), -1);
 
     EXPECT_EQ(mox_tqGetDaemonState(), 0);
     tarix::fail("tqGetStatus", 3);

@@ -220,6 +220,15 @@ int secAcctVFGet(const SecAcctRecord* record, uint8_t list[257], int* count)
     return 0;
 }
 
+int secAcctIdGet(const SecAcctRecord* record)
+{
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    const Account* account = findAccount(record->name);
+    return account ? account->userId : SEC_ACCT_UNKNOWN;
+}
+
 int is_rest_auth_token_present(const char* name)
 {
     const Call call(__func__);

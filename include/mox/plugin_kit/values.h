@@ -1,0 +1,30 @@
+// Values that requests give as texts.
+#pragma once
+
+#include <mox/instance.h>
+
+#pragma GCC visibility push(default)
+extern "C" {
+
+// A decimal number within the bounds. Anything else puts "Invalid value for <name> specified in request."
+// on the property.
+int32_t mox_validate_strtol(MOX_Session*, MOX_Instance*, const MOX_PropertyDesc*, const char* text, int32_t* out,
+                            int32_t lower, int32_t upper, const char* name);
+
+// scheme://user:password@host:port/path
+struct MOX_UrlParts {
+    char scheme[16];
+    char user[128];
+    char password[256];
+    char host[256];  // without the brackets of an IPv6 address
+    char port[16];   // only of sftp URLs, and only when asked for: they must have one then
+    char path[1024]; // with its leading slash
+};
+// -2: a separator is missing, or a part does not fit.
+int32_t parse_url(const char* url, MOX_UrlParts*, int32_t withPort);
+
+// Writes the time to the debug log. The result is 1.
+int32_t printTimeStr(void);
+
+} // extern "C"
+#pragma GCC visibility pop

@@ -1,0 +1,21 @@
+// Upload and download of the configuration.
+#pragma once
+
+#include <cstdint>
+
+extern "C" {
+
+struct P2aHost {
+    enum Flag : int32_t { SEVERAL_FILES = 0x2 };
+    int32_t protocol; // 1 FTP, 2 SCP, 0 SFTP
+    int32_t flags;
+    int32_t logicalSwitch;
+    int32_t slot = -1; // all
+    int32_t request = 2;
+};
+
+// The names of the files that a download consists of, separated by commas; a list has 2048 bytes.
+// Mode 2 without virtual fabrics, 1 with a chassis role, else 0. Negative on failure.
+int p2a_files_send_receive(const P2aHost*, char* list, int request, int32_t* status, int mode, int flags);
+
+} // extern "C"
