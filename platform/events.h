@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <cstring>
 
 #include "tarix/ras.h"
 #include "tarix/switch.h"
@@ -15,13 +16,33 @@ inline void openEventLog()
         rasevt_init("fcsw", getMySwitch(), "mox");
 }
 
+// A message of the catalogue, and the place that raises it.
+struct LoggedEvent {
+    enum Option : int { PLAIN = 0, AUDITED = 1, OF_APPLICATION = 4 };
+
+    LoggedEvent(uint32_t message, Option option = PLAIN, const char* path = __builtin_FILE(),
+                const char* function = __builtin_FUNCTION(), int line = __builtin_LINE())
+        : message(message), option(option), file(strrchr(path, '/') ? strrchr(path, '/') + 1 : path),
+          function(function), line(line)
+    {
+    }
+
+    uint32_t message;
+    Option option;
+    const char* file;
+    const char* function;
+    int line;
+};
+
 // The arguments are those of the message: texts and numbers.
+//     raiseEvent(nameChanged, name);
+//     raiseEvent({activation, LoggedEvent::AUDITED});
 template <typename... Arguments>
-void raiseEvent(uint32_t message, Arguments... arguments)
+void raiseEvent(const LoggedEvent& event, Arguments... arguments)
 {
     openEventLog();
     const RasHandle handle = rasevt_gethndl_internal();
-    rasevt_log2("libmox", "", 0, "VYX", &handle, 0, 0, message, arguments...);
+    rasevt_log2(event.file, event.function, event.line, "VYX", &handle, 0, event.option, event.message, arguments...);
 }
 
 } // namespace mox

@@ -63,16 +63,22 @@ std::string wwnText(const uint8_t wwn[8])
     return wwnfmt_r(wwn, text, sizeof text);
 }
 
+std::vector<uint8_t> fabricDomains()
+{
+    uint8_t list[257]{};
+    fgetDomainLst(switchHandle(), list);
+    return {list + 1, list + 1 + list[0]};
+}
+
 std::vector<Wwn> mox_GetSwitchList()
 {
-    uint8_t domains[256]{};
-    fgetDomainLst(switchHandle(), domains);
-    if (domains[0] == 0)
+    const auto domains = fabricDomains();
+    if (domains.empty())
         return {seenByAdminDomain(switchWwn())};
     std::vector<Wwn> switches;
-    for (int i = 1; i <= domains[0]; ++i) {
+    for (const uint8_t domain : domains) {
         Wwn wwn{};
-        ffabGetWwn(switchHandle(), domains[i], wwn.data());
+        ffabGetWwn(switchHandle(), domain, wwn.data());
         switches.push_back(seenByAdminDomain(wwn));
     }
     return switches;

@@ -26,7 +26,10 @@ std::string wwnText(const uint8_t wwn[8]);
 // A switch's WWN as the request's Admin Domain sees it: what keys and answers name the switch by.
 Wwn seenByAdminDomain(const Wwn&);
 
-// The switches of the fabric, as the request's Admin Domain sees them.
+// The domain ids of the switches of the fabric.
+std::vector<uint8_t> fabricDomains();
+
+// Their WWNs, as the request's Admin Domain sees them.
 std::vector<Wwn> mox_GetSwitchList();
 
 // 0, or the platform's code; the WWN is valid with -10 too.

@@ -9,19 +9,12 @@
 
 #include "platform/allocated.h"
 #include "platform/switch/switch_records.h"
+#include "platform/switch/wwn.h"
 
 namespace mox {
 
 // The code of a refusal that the switch OS has no code for. A record with code 0 would not reach the client.
 constexpr int32_t refused = -1;
-
-// The domain ids of the fabric's switches.
-inline std::vector<uint8_t> fabricDomains()
-{
-    uint8_t list[256]{};
-    fgetDomainLst(switchHandle(), list);
-    return {list + 1, list + 1 + list[0]};
-}
 
 // Whether a switch of this fabric can have that domain id.
 inline bool isDomainId(int32_t domain)

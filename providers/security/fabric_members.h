@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "platform/switch/switch_records.h"
+#include "platform/switch/wwn.h"
 #include "tarix/fabric.h"
 
 namespace mox::policy {
@@ -34,13 +35,6 @@ inline std::optional<std::string> nameOfDomain(int number, int room = 32)
 inline int domainLimit()
 {
     return switchRecord() ? switchRecord()->domainLimit : 0;
-}
-
-inline std::vector<int> fabricDomains()
-{
-    uint8_t list[256] = {};
-    fgetDomainLst(switchHandle(), list);
-    return {list + 1, list + 1 + list[0]};
 }
 
 } // namespace mox::policy

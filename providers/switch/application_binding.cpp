@@ -45,9 +45,7 @@ Refusal store(const std::string& address, BindingEvent event, std::string_view n
     constexpr size_t longestInEvent = 49;
     if (address.size() >= messageSize || storeConfig(bindingKey, address) < 0)
         return cannotStore;
-    openEventLog();
-    const RasHandle handle = rasevt_gethndl_internal();
-    rasevt_log2("libmox", "", 0, "VYX", &handle, 0, 4, event, std::string(cutText(named, longestInEvent)).c_str());
+    raiseEvent({event, LoggedEvent::OF_APPLICATION}, std::string(cutText(named, longestInEvent)).c_str());
     return configUpdate() < 0 ? Refusal(cannotStore) : std::nullopt;
 }
 

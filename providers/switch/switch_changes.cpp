@@ -5,6 +5,7 @@
 
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
+#include "platform/switch/wwn.h"
 #include "tarix/chassis.h"
 #include "tarix/ls.h"
 #include "tarix/port.h"
@@ -52,10 +53,7 @@ bool hasGePortsWithoutXisl()
 // An FC router shows itself in an edge fabric as a front phantom domain.
 bool isInEdgeFabric()
 {
-    uint8_t list[257] = {};
-    fgetDomainLst(switchHandle(), list);
-    return std::ranges::any_of(std::span(list + 1, list[0]),
-                               [](uint8_t domain) { return essIsDomainFrontPhantom(domain, 0) != 0; });
+    return std::ranges::any_of(fabricDomains(), [](uint8_t domain) { return essIsDomainFrontPhantom(domain, 0) != 0; });
 }
 
 const char* defaultSwitchRefusal()

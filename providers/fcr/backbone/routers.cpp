@@ -1,6 +1,7 @@
 // Zorvant_FCRouter and Zorvant_FibrechannelRouter: the FC routers of the backbone fabric.
 #include "core/kit/query.h"
 #include "platform/application_error.h"
+#include "platform/switch/wwn.h"
 #include "platform/text/numbers.h"
 #include "providers/fabric/fabric.h"
 #include "providers/fcr/backbone/backbone.h"
@@ -149,9 +150,7 @@ MOX_Result mox::mox_EnumerateFibrechannelRouterInstances(MOX_Session* session, c
         std::erase_if(routers, [&](const IswRouter& router) { return router.domain != wanted; });
     }
 
-    uint8_t domainList[256]{};
-    fgetDomainLst(switchHandle(), domainList);
-    const std::span domains(domainList + 1, domainList[0]);
+    const auto domains = fabricDomains();
     for (const auto& router : routers) {
         const bool isInFabric = std::ranges::count(domains, router.domain) > 0;
         check(show(session, list.add(), isInFabric ? describe<nameSize>(router) : Router{router}, restRules));

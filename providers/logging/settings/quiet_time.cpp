@@ -191,15 +191,12 @@ QuietTime windowOf(const QuietSet& set)
 // Before the window is stored, so that it does not silence the news of itself.
 void announce(const QuietSet& set, const LogType& type)
 {
-    constexpr int audited = 1;
     std::string text = type.inEvents;
     if (*set.enabled)
         text += set.start.empty()  ? ", forever"
                 : set.days.empty() ? ", with stime and etime"
                                    : ", with stime, etime and dow";
-    openEventLog();
-    const RasHandle handle = rasevt_gethndl_internal();
-    rasevt_log2("libmox", "", 0, "VYX", &handle, 0, audited, *set.enabled ? QUIET_SET : QUIET_CLEARED, text.c_str());
+    raiseEvent({*set.enabled ? QUIET_SET : QUIET_CLEARED, LoggedEvent::AUDITED}, text.c_str());
 }
 
 void set_quiet(const QuietSet& set, const LogType& type)

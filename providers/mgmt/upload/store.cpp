@@ -181,9 +181,7 @@ void traceWithoutPasswords(const VQConfig& c)
 
 void mox::raiseUploadEvent(const char* source, bool audited)
 {
-    openEventLog();
-    const RasHandle handle = rasevt_gethndl_internal();
-    rasevt_log2("libmox", "", 0, "VYX", &handle, 0, audited, settingsChangedEvent, source);
+    raiseEvent({settingsChangedEvent, audited ? LoggedEvent::AUDITED : LoggedEvent::PLAIN}, source);
 }
 
 // ---- The whole record

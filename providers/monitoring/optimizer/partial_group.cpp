@@ -3,6 +3,7 @@
 
 #include <mox/monitoring.h>
 
+#include "platform/switch/wwn.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/optimizer/classes.h"
 #include "providers/monitoring/optimizer/optimizer.h"
@@ -68,10 +69,8 @@ Allocated<PGFabricData> switchesOf(const MonitorData& fabric)
 
 Domains incapableDomains()
 {
-    uint8_t list[256]{};
-    fgetDomainLst(switchHandle(), list);
     Domains incapable;
-    for (const uint8_t domain : std::span(list + 1, list[0])) {
+    for (const uint8_t domain : fabricDomains()) {
         const int board = essGetSWBDmodel(domain);
         if (!essIsFCRPhantomDomain(domain, 0) && std::ranges::count(TO_CAPABLE_BOARDS, board) == 0)
             incapable.insert(domain);

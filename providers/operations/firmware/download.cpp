@@ -152,10 +152,7 @@ private:
 
     void activate() const
     {
-        constexpr int audited = 1;
-        openEventLog();
-        const RasHandle handle = rasevt_gethndl_internal();
-        rasevt_log2("libmox", "", 0, "VYX", &handle, 0, audited, activationEvent);
+        raiseEvent({activationEvent, LoggedEvent::AUDITED});
         const auto outcome = activateFirmware(*session, "-f");
         if (outcome == Awaited::NotStarted)
             refuseAsNotStarted();
