@@ -107,11 +107,11 @@ MOX_Result mox::mox_EnumerateSecStats(MOX_Session* session, const MOX_ClassId* i
     constexpr int32_t tooManyDomains = 0x900f3;
     const Wwn own = switchWwn();
     ListBuilder list(session, id, own.data(), out);
-    auto domains = isPrimaryServer() ? fabricDomains() : std::vector<int>{};
+    auto domains = isPrimaryServer() ? fabricDomains() : std::vector<uint8_t>{};
     if (std::ssize(domains) > domainLimit())
         return failure(tooManyDomains);
     if (domains.empty())
-        domains = {ownDomain()};
+        domains.push_back(static_cast<uint8_t>(ownDomain()));
     for (const int domain : domains)
         set(session, list.addBare(), ZORVANT_SECURITYSTATS_DOMAINID_ID, domain);
     return list.finish(IfNone::NullList);

@@ -169,7 +169,7 @@ private:
     const ObjectRequest& request;
     const Database& database;
     const int own = fgetMyDomain(switchHandle());
-    const std::vector<int> domains = fabricDomains();
+    const std::vector<uint8_t> domains = fabricDomains();
     std::string problems;
 };
 
