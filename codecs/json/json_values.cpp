@@ -5,6 +5,7 @@
 #include <cmath>
 #include <limits>
 
+#include "codecs/request.h"
 #include "codecs/request_values.h"
 #include "codecs/rest/rest_objects.h"
 
@@ -53,6 +54,13 @@ Items arrayItems(const MOX_PropertyDesc& leaf, json_t* wrapper)
         addItems(items, nullptr, json_object_iter_value(first));
     }
     return items;
+}
+
+// Items without the object around them that names them.
+bool holdsBareItems(const json_t* value)
+{
+    return json_array_size(value) > 0 || json_string_length(value) > 0 || json_is_number(value) ||
+           json_is_boolean(value);
 }
 
 // A value, or an item of an array.
@@ -132,6 +140,8 @@ std::optional<MOX_Value> mox_makeprop_json(const MOX_PropertyDesc& leaf, json_t*
         add(single, leaf, {nullptr, value}, opcode);
         return single.release();
     }
+    if (!isRead(opcode) && holdsBareItems(value)) // the change would go ahead without them
+        fail(MOX_INVALID_PARAMETER, "Invalid input data");
     const auto items = type.kind == ValueKind::ValueMap ? mapItems(value) : arrayItems(leaf, value);
     if (items.empty() && !countsWhenEmpty(opcode))
         return std::nullopt;

@@ -97,10 +97,8 @@ MOX_PropertyDesc descriptorFrom(const XmlElement& element)
 void requireWholeKey(const MOX_Instance& instance, const MOX_PropertyDesc& given, const XmlElement* value,
                      int32_t opcode)
 {
-    const bool changes =
-        opcode == MOX_OP_SET || opcode == MOX_OP_CREATE || opcode == MOX_OP_DELETE || opcode == MOX_OP_EXTRINSIC;
     const auto& type = propertyType(given.type);
-    if (!changes || !value || type.isArray || type.kind != ValueKind::Integer || type.size == sizeof(int64_t))
+    if (isRead(opcode) || !value || type.isArray || type.kind != ValueKind::Integer || type.size == sizeof(int64_t))
         return;
     const auto* property = instance.find(given.name);
     if (!property || !property->id->isKey)

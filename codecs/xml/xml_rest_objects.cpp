@@ -7,6 +7,7 @@
 #include "codecs/rest/rest_objects.h"
 #include "codecs/xml/xml_objects.h"
 #include "codecs/xml/xml_values.h"
+#include "platform/text/values.h"
 
 namespace mox {
 namespace {
@@ -33,6 +34,9 @@ std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, const XmlElemen
         return mox_makeprop(leaf, &element, XmlForm::Rest, opcode);
     auto* first = element.firstChild;
     const int32_t count = countItems(leaf, first);
+    // An item without its own element: the change would go ahead without it.
+    if (count == 0 && !isRead(opcode) && element.text && !trimbuffer(element.text).empty())
+        fail(MOX_INVALID_PARAMETER, "Invalid input data");
     if (count == 0)
         return countsWhenEmpty(opcode) ? std::optional(MOX_Value{}) : std::nullopt;
     if (propertyType(leaf.type).isArray)

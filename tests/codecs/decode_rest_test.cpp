@@ -96,6 +96,7 @@ TEST_F(DecodeRestTest, ValuesInXml)
          "<sample-container-integer-leaf>2</sample-container-integer-leaf></sample-container-integer-leaflist>",
          "SampleUInt32Array=[1 2]"},
         {"<sample-container-integer-leaflist><leaf>1</leaf></sample-container-integer-leaflist>", badInput},
+        {"<sample-container-integer-leaflist>1</sample-container-integer-leaflist>", badInput},
         {"<sample-container-integer-leaflist/>", ""},
         {"<sample-nested-list><a>1</a></sample-nested-list>", ""},
     };
@@ -149,11 +150,20 @@ TEST_F(DecodeRestTest, ValuesInJson)
         {R"("sample-container-string-leaflist": {"sample-container-string-leaf": []})", "SampleStringArray=[]"},
         {R"("sample-container-integer-leaflist": {"sample-container-integer-leaf": 7})", "SampleUInt32Array=[7]"},
         {R"("sample-container-integer-leaflist": {"leaf": [1]})", badInput},
-        {R"("sample-container-integer-leaflist": [1])", ""},
+        {R"("sample-container-integer-leaflist": [1])", badInput},
+        {R"("sample-container-leaf": "x")", badInput},
         {R"("sample-nested-list": {"a": 1})", ""},
     };
     for (const auto& [leaf, expected] : cases)
         EXPECT_EQ(jsonLeaf(leaf), expected) << leaf;
+}
+
+TEST_F(DecodeRestTest, ADeleteNeverLosesItsList)
+{
+    const std::string list = "sample-container-integer-leaflist";
+    for (const char* value : {"{}", "[]", "[1]", "1", "null"})
+        EXPECT_EQ(jsonLeaf('"' + list + "\": " + value, "sample-container", "DeleteInstance"), badInput) << value;
+    EXPECT_EQ(xmlLeaf("<" + list + "/>", "sample-container", "DeleteInstance"), badInput);
 }
 
 TEST_F(DecodeRestTest, ReadsTakeValuesAsTheyCome)

@@ -74,6 +74,7 @@ TEST_F(DecodeXmlTest, TheKeyOfAChangeIsNotCutIntoAnother)
     };
     for (const char* slot : {"65537", "-65535", "4294967297", "1abc", "1.5", "x"}) {
         EXPECT_RESULT(decode("SetInstance", slot), MOX_INVALID_PARAMETER, "Invalid input data");
+        EXPECT_RESULT(decode("RenameInstance", slot), MOX_INVALID_PARAMETER, "Invalid input data");
         EXPECT_EQ(decode("GetInstance", slot).code, 0) << slot;
     }
     for (const char* slot : {"1", " +01\n", "65535", "-1", ""})
