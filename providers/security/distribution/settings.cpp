@@ -97,6 +97,11 @@ struct RequestedPolicy {
 
 RequestedPolicy readPolicy(const ObjectRequest& request, const MOX_Property& given)
 {
+    // An empty list clears the policy, so it has to be a list of types.
+    const auto firstId = mapsOf(given).empty() ? "" : idOfEntry(mapsOf(given)[0]);
+    if (isEmptyList(given) && !firstId.empty() && firstId != "type")
+        refuseAloud(request, invalidInput);
+
     RequestedPolicy requested;
     bool clears = false;
     for (const auto& entry : listedEntries(given)) {

@@ -215,6 +215,8 @@ TEST_F(AclTest, DistributionSettingsAreTheSameInEveryForm)
     EXPECT_EQ(holdFabricWide({"strict-scc", "tolerant-dcc"}), "");
     EXPECT_EQ(membersOf("FABWIDE_POLICY", "1"), "FabWide:SCC:S FabWide:DCC");
     EXPECT_EQ(holdFabricWide({"clear", "strict-fcs"}), "\"clear\" cannot be combined with policies");
+    EXPECT_EQ(call("FabricWidePolicyDistribute", "distribute-parameters", {leaves("policy-types", "kind", {""})}),
+              "Invalid input parameters");
     EXPECT_TRUE(holdFabricWide(Texts(40, "strict-scc")).starts_with("The Valid Policies are"));
     EXPECT_EQ(
         change("ACLPolicy", {{"Name", "FABWIDE_POLICY"}, {"Status", "1"}, {"Action", "append"}, {"Members", "m:FCS"}}),
