@@ -128,9 +128,7 @@ inline mox_obj_err_t aclError(int code, const char* otherwise)
 
 inline std::string securityMessage(int code)
 {
-    char text[1024] = "";
-    SecErrorToString_r(code, text, sizeof text);
-    return text;
+    return textFrom<1024>([&](char* text, int size) { SecErrorToString_r(code, text, size); });
 }
 
 // While one exists, the library's databases are open to that reader.

@@ -75,7 +75,7 @@ MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcod
 void mox_FillRoleProperties(MOX_Instance& object, const RbacRole& role)
 {
     answer(object, ZORVANT_ROLE_ISDEFAULT_ID, role.systemDefined != 0);
-    answer(object, ZORVANT_ROLE_DESCRIPTION_ID, role.description);
+    answer(object, ZORVANT_ROLE_DESCRIPTION_ID, textOfField(role.description));
     if (auto* asked = find(object, ZORVANT_ROLE_RBAC_LIST_ID)) {
         std::vector<MapEntry> entries;
         for (const auto& [name, permission] : classesOf(role))
@@ -94,7 +94,7 @@ MOX_Result mox_EnumerateUserDefinedRoles(MOX_Session* session, ListBuilder list,
         return list.error(securityError(stored.code(), rbacMessage(stored.code())), opcode);
     for (const auto& role : stored.roles()) {
         auto& object = list.addBare();
-        set(session, object, ZORVANT_ROLE_ROLENAME_ID, role.name);
+        set(session, object, ZORVANT_ROLE_ROLENAME_ID, textOfField(role.name));
         addProperties(object);
         mox_FillRoleProperties(object, role);
     }

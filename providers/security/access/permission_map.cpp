@@ -46,7 +46,7 @@ void fillPermissions(MOX_Instance& object, const RbacValues& permissions)
     answerMaps(object, ZORVANT_RBAC_ACL_ID, entries);
 }
 
-MOX_Result listClasses(MOX_Session* session, ListBuilder list, bool keysOnly)
+MOX_Result mox_EnumerateRBACInstanceKeys_priv(MOX_Session* session, ListBuilder list, bool keysOnly)
 {
     const RbacValues classes;
     if (classes.code != 0)
@@ -79,11 +79,11 @@ MOX_Result mox::mox_GetRBACInstance(MOX_Session* session, const uint8_t*, MOX_In
 MOX_Result mox::mox_EnumerateRBACInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                            MOX_InstanceList* out)
 {
-    return listClasses(session, {session, id, targetWwn, out}, false);
+    return mox_EnumerateRBACInstanceKeys_priv(session, {session, id, targetWwn, out}, false);
 }
 
 MOX_Result mox::mox_EnumerateRBACInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                               MOX_InstanceList* out)
 {
-    return listClasses(session, {session, id, targetWwn, out}, true);
+    return mox_EnumerateRBACInstanceKeys_priv(session, {session, id, targetWwn, out}, true);
 }

@@ -157,7 +157,7 @@ void authenticateAgain(const ObjectRequest& input)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid input paramters");
     char message[AUTH_MESSAGE_ROOM] = "";
     if (const int code = authReAuthenticate(portList(request).c_str(), message, 1); code < 0)
-        request.refuse(securityError(code, code == badPorts && !message[0] ? invalidInput : message));
+        request.refuse(securityError(code, code == badPorts && !message[0] ? invalidInput : textOfField(message)));
 }
 
 // Both methods go on with the next object, whatever is wrong with one.

@@ -177,10 +177,14 @@ Certificate requiredCertificate(const ObjectRequest& request, const MOX_Property
 std::string checkedTag(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
 {
     const auto tag = givenText(request, descriptor);
-    if (tag && tag->size() > longestTag)
+    if (tag && tag->size() > longestTag) {
+        MOX_LOG(3, "keypair Name exceeds maximum length %zu\n", longestTag);
         request.refuse(TAG_TOO_LONG, certExitCodeText(TAG_TOO_LONG));
-    if (tag && secValidateExtensionKeypairName(tag->c_str()) != 0)
+    }
+    if (tag && secValidateExtensionKeypairName(tag->c_str()) != 0) {
+        MOX_LOG(3, "Invalid keypair name\n");
         request.refuse(BAD_TAG_CHARACTERS, certExitCodeText(BAD_TAG_CHARACTERS));
+    }
     return tag.value_or("");
 }
 

@@ -1,11 +1,11 @@
 // Restarts the IKE sessions of IPsec policies. The objects that fail are the results.
-#include "platform/application_error.h"
 #include "providers/security/certificates/classes.h"
 
 #include "core/kit/method_objects.h"
 #include "platform/log.h"
 #include "platform/system/caller.h"
 #include "platform/text/values.h"
+#include "providers/security/errors.h"
 #include "tarix/ge_port.h"
 #include "tarix/ipsec.h"
 
@@ -49,16 +49,6 @@ std::string restartSessions(const ObjectRequest& request)
     return status == 0 ? "" : mox_esm_lasterr(status) + " Failed to restart IKE sessions.";
 }
 
-InstancePtr failedCopy(const ObjectRequest& request, std::string_view message)
-{
-    MOX_Instance* made = nullptr;
-    check(MOX_CloneObject(request.session, &made, &request.instance));
-    InstancePtr copy(made);
-    addOperationError(request.session, *copy, MOX_OP_EXTRINSIC,
-                      applicationError(MOX_NOT_FOUND, cutText(message, longestMessage)));
-    return copy;
-}
-
 } // namespace
 
 MOX_Result mox_RestartOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
@@ -70,7 +60,7 @@ MOX_Result mox_RestartOperation(MOX_Session* session, const uint8_t*, MOX_Operat
     const bool ranAll =
         forEachInput(session, operation, {.className = "Zorvant_RestartOp"}, [&](const ObjectRequest& request) {
             if (const auto message = restartSessions(request); !message.empty())
-                failures.add(failedCopy(request, message));
+                failures.add(failedCopy(request, cutText(message, longestMessage)));
         });
     if (ranAll)
         addResults(*operation, failures.release());

@@ -52,7 +52,7 @@ int32_t changeOption(const char* groupName, const char* optionName, const char* 
     const int32_t place = IS_GRP_VALID(groupName);
     Template change;
     change.set(place, option, trimbuffer(value));
-    if (std::vector<std::string> ignored; !validateGroups(change.groups.data(), ignored))
+    if (std::vector<std::string> ignored; !cryptoCfgValidateData(change.groups.data(), ignored))
         return -1;
     if (notifyHttpsOfChange() != 0)
         return notificationFailed;
@@ -60,26 +60,19 @@ int32_t changeOption(const char* groupName, const char* optionName, const char* 
     return group.apply(&group, nullptr) == 0 ? 0 : -1;
 }
 
-void runAction(const ObjectRequest& request)
+void runAction(const ObjectRequest& input)
 {
-    const auto refuse = [&](int32_t code, const char* text) {
-        refuseAs(request, MOX_OP_SET, libraryError(code, text));
-    };
-    const ComplianceAction* asked = nullptr;
-    for (const auto& property : request.instance.properties) {
-        if (property->id->index != SECURITYCOMPLIANCEOPERATION_SECURITYCOMPLIANCEACTION)
-            refuse(MOX_INVALID_PARAMETER, extraParameters);
-        const auto row = std::ranges::find(optLookUp, textOf(*property), &ComplianceAction::action);
-        if (row != std::end(optLookUp))
-            asked = row;
-    }
-    if (!asked)
-        return refuse(MOX_INVALID_PARAMETER, "Invalid parameter in input request");
+    const ObjectRequest request(input.session, input.instance, MOX_OP_SET);
+    refuseOtherProperties(request, {SECURITYCOMPLIANCEOPERATION_SECURITYCOMPLIANCEACTION});
+    const auto action = findText(request.instance, ZORVANT_SECURITYCOMPLIANCEOPERATION_SECURITYCOMPLIANCEACTION_ID);
+    const auto* asked = std::ranges::find(optLookUp, action.value_or(""), &ComplianceAction::action);
+    if (asked == std::end(optLookUp))
+        request.refuse(MOX_INVALID_PARAMETER, "Invalid parameter in input request");
     if (IsFipsSupportedFCIPSwitch() != 0 && asked->option == std::string_view("ZeroizeExtn"))
-        refuse(MOX_NOT_SUPPORTED, "This operation is not supported on this platform");
+        request.refuse(MOX_NOT_SUPPORTED, "This operation is not supported on this platform");
     const CallerEnvironment caller(*request.session);
     if (changeOption("Compliance", asked->option, asked->value) != 0)
-        refuse(MOX_INVALID_PARAMETER, "Error in configuring Security Compliance parameter");
+        request.refuse(MOX_INVALID_PARAMETER, "Error in configuring Security Compliance parameter");
 }
 
 constexpr MethodObjects inputs{.className = "Zorvant_securityComplianceOperation",

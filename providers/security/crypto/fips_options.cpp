@@ -62,7 +62,7 @@ int32_t getParamCode(std::string_view name)
     return row == std::end(paramLookUp) ? -1 : row->code;
 }
 
-// 0 or -1, as the next one. Each test runs, whatever those before it have found.
+// These give 0 or -1. Each test runs, whatever those before it have found.
 int32_t selfTestsOf(Tests wanted)
 {
     int32_t result = 0;
@@ -73,6 +73,16 @@ int32_t selfTestsOf(Tests wanted)
         }
     }
     return result;
+}
+
+int32_t selfTestsAll()
+{
+    return selfTestsOf(Tests::All);
+}
+
+int32_t selfTestsDefault()
+{
+    return selfTestsOf(Tests::Default);
 }
 
 int32_t selfTestsParam(int32_t code)
@@ -159,8 +169,8 @@ int zeroize(const SetOption& option)
 
 int runSelfTests(const SetOption& option)
 {
-    return isOneOf(option, {"all"})       ? selfTestsOf(Tests::All)
-           : isOneOf(option, {"default"}) ? selfTestsOf(Tests::Default)
+    return isOneOf(option, {"all"})       ? selfTestsAll()
+           : isOneOf(option, {"default"}) ? selfTestsDefault()
                                           : selfTestsParam(getParamCode(option.value));
 }
 
@@ -244,7 +254,9 @@ bool hasSelfTests(const SetOption& option)
 {
     const int state = secFipsGet("fips.selftests");
     if (state < 0) {
-        MOX_LOG(3, "ERROR:Failed to get fips selftests configuration...");
+        MOX_LOG(3, "%s",
+                option.code == OPT_FIPS_SELFTESTS ? "ERROR:Failed to get fips simulate configuration..."
+                                                  : "ERROR:Failed to get fips selftests configuration...");
         return false;
     }
     return matches(option, state == FIPS_SELFTESTS_NOT_RUN || state == FIPS_SELFTESTS_PASSED ? "yes" : "no");

@@ -1,8 +1,8 @@
 // The groups of a template, and the one course that validates, applies and verifies their options.
 #include <cstdio>
-#include <memory>
 #include <utility>
 
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/result.h"
 #include "platform/text/comma_lists.h"
@@ -166,7 +166,7 @@ bool checkGroups(TemplateGroup* groups, Check check, std::vector<std::string>& m
         char* message = nullptr;
         if (group.present && (group.*check)(&group, &message) != 0)
             passed = false;
-        if (const std::unique_ptr<char, decltype(&free)> owner{message, free})
+        if (const Allocated<char> owner{message})
             messages.push_back(format("\t%s:%s\n", group.name, message));
     }
     return passed;
@@ -195,7 +195,7 @@ std::optional<std::pair<std::string, std::string>> firstMismatch(const std::stri
     return std::nullopt;
 }
 
-bool validateGroups(TemplateGroup* groups, std::vector<std::string>& messages)
+bool cryptoCfgValidateData(TemplateGroup* groups, std::vector<std::string>& messages)
 {
     return checkGroups(groups, &TemplateGroup::validate, messages);
 }

@@ -51,7 +51,7 @@ bool runCipherTool(std::vector<std::string> arguments);
 bool passesOnStandby(const std::string& line);
 
 // Adds a message for each present group that fails; true when none does.
-bool validateGroups(TemplateGroup* groups, std::vector<std::string>& messages);
+bool cryptoCfgValidateData(TemplateGroup* groups, std::vector<std::string>& messages);
 bool verifyGroups(TemplateGroup* groups, std::vector<std::string>& messages);
 
 // Tells the web server of the change to come, if a group has asked for that. The exit code.

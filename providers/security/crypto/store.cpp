@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
-#include <memory>
 #include <utility>
 
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/switch/configuration.h"
 #include "platform/system/fixed_files.h"
@@ -64,7 +64,7 @@ std::optional<std::string> readText(const char* key)
     ConfigString stored{};
     if (configGet(key, CONFIG_STRING, &stored) != 0)
         return std::nullopt;
-    const std::unique_ptr<char, decltype(&free)> owner(stored.text, free);
+    const Allocated<char> owner(stored.text);
     return stored.text ? stored.text : "";
 }
 

@@ -2,6 +2,7 @@
 #include "providers/security/crypto/classes.h"
 
 #include "platform/events.h"
+#include "platform/log.h"
 #include "platform/system/caller.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"
@@ -42,10 +43,7 @@ mox_obj_err_t actionError(ActionCode code, std::string text, const Messages& mes
 // The name of a request that has nothing but that and its action.
 std::string onlyTemplateName(const ObjectRequest& request)
 {
-    for (const auto& property : request.instance.properties) {
-        if (property->id->index > SECCRYPTOTEMPLATE_TEMPLATENAME)
-            request.refuse(MOX_INVALID_PARAMETER, extraParameters);
-    }
+    refuseOtherProperties(request, {SECCRYPTOTEMPLATE_SECCRYPTOCFGACTION, SECCRYPTOTEMPLATE_TEMPLATENAME});
     return requiredTemplateName(request);
 }
 
@@ -77,8 +75,10 @@ void checkSshRestartable(const ObjectRequest& request, const Template& wanted)
 void applyTemplate(const ObjectRequest& request, const std::string& name)
 {
     const auto text = readTemplate(name);
-    if (!text)
+    if (!text) {
+        MOX_LOG(6, "Template file not available");
         request.refuse(actionError(NO_TEMPLATE, "Apply failed: Template is empty or does not exist"));
+    }
     Template wanted(*text);
     if (!wanted.errors.empty()) {
         trace("  Parse error(s) at ...");
@@ -88,7 +88,7 @@ void applyTemplate(const ObjectRequest& request, const std::string& name)
     writeFixedFile(traceFile, " Validating ....\n");
     checkStandbyTakesFipsInside(request, wanted);
     checkSshRestartable(request, wanted);
-    if (Messages messages; !validateGroups(wanted.groups.data(), messages)) {
+    if (Messages messages; !cryptoCfgValidateData(wanted.groups.data(), messages)) {
         trace("  Invalid data for option(s)... ");
         return request.reportOperation(
             actionError(INVALID_OPTIONS, "Apply failed: Invalid data for option(s).. ", messages));
@@ -132,7 +132,7 @@ void cryptoCfgVerify(const ObjectRequest& request)
     if (!wanted.errors.empty())
         refuse(PARSE_ERRORS, "Parse error(s) at.. ", wanted.errors);
     Messages messages;
-    if (!validateGroups(wanted.groups.data(), messages))
+    if (!cryptoCfgValidateData(wanted.groups.data(), messages))
         refuse(INVALID_OPTIONS, "Invalid data for option(s).. ", messages);
     if (!verifyGroups(wanted.groups.data(), messages))
         refuse(NOT_COMPLIANT, "Following system configuration(s) are not compliant with input template.. ", messages);
@@ -177,10 +177,7 @@ MOX_Result mox_SetSecCryptoTempInstance(MOX_Session* session, MOX_Instance* inst
 MOX_Result mox_DeleteSecCryptoTempInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
-    for (const auto& property : instance->properties) {
-        if (property->id->index != SECCRYPTOTEMPLATE_TEMPLATENAME)
-            request.refuse(MOX_INVALID_PARAMETER, extraParameters);
-    }
+    refuseOtherProperties(request, {SECCRYPTOTEMPLATE_TEMPLATENAME});
     if (instance->properties.empty())
         return success();
     const std::string name(textOf(*instance->properties[0]));

@@ -115,6 +115,15 @@ int32_t checkArguments(const TemplateTransferArgs& transfer)
                                                     : TRANSFERRED;
 }
 
+// The client is only told that the transfer has failed.
+bool remotePathFits(const TemplateTransferArgs& transfer)
+{
+    if (strlen(transfer.remotePath) <= longestRemotePath)
+        return true;
+    MOX_LOG(3, "\n Remote file name length should be less than 256 characters");
+    return false;
+}
+
 // ---- The tools: each function gives an exit code.
 
 int runWithPassword(const Words& tool, ChildOptions options)
@@ -239,7 +248,7 @@ int32_t importTemplate(const TemplateTransferArgs& transfer)
 {
     if (const int32_t code = checkArguments(transfer))
         return code;
-    if (strlen(transfer.remotePath) > longestRemotePath)
+    if (!remotePathFits(transfer))
         return PATH_TOO_LONG;
     const auto names = filesIn(templateFolder);
     if (!names)
@@ -263,7 +272,7 @@ int32_t exportTemplate(const TemplateTransferArgs& transfer)
     const auto file = path(templatePath(transfer.templateName));
     if (access(file.c_str(), F_OK) != 0)
         return NO_FILE;
-    if (strlen(transfer.remotePath) > longestRemotePath)
+    if (!remotePathFits(transfer))
         return PATH_TOO_LONG;
     return send(transfer, file) == 0 ? TRANSFERRED : TRANSFER_FAILED;
 }

@@ -3,7 +3,6 @@
 
 #include <mox/security_policies.h>
 
-#include "platform/application_error.h"
 #include "platform/guards.h"
 #include "providers/security/ipfilter/classes.h"
 
@@ -41,6 +40,13 @@ int32_t endTransaction(MOX_Session* session, MOX_Instance* instance, const char*
     if (saved < 0)
         return reportTransaction(session, instance, filterError(saved, "ipfPolicySave"));
     return ended < 0 ? reportTransaction(session, instance, filterError(ended, "ipfTransEnd")) : 0;
+}
+
+// The library's texts are used as C strings from here on.
+template <size_t size>
+void endText(char (&field)[size])
+{
+    field[size - 1] = '\0';
 }
 
 // What is wrong with a request for the default policies, or NULL when they are back.
@@ -130,6 +136,7 @@ IpfPolicy readPolicy(const ObjectRequest& request, const std::string& name)
 {
     IpfPolicy record{};
     checkFilter(request, ipfPolicyGet(name.c_str(), &record), "ipfPolicyGet");
+    endText(record.name);
     return record;
 }
 
@@ -139,6 +146,8 @@ int readPolicies(std::vector<IpfPolicy>& records)
     records.assign(count, {});
     const int code = ipfAllPolicyGet(records.data(), &count);
     records.resize(std::clamp<int>(count, 0, records.size()));
+    for (auto& record : records)
+        endText(record.name);
     return code;
 }
 
@@ -148,6 +157,10 @@ int readRules(const IpfPolicy& record, std::vector<IpfRule>& rules)
     rules.assign(count, {});
     const int code = ipfPolicyRuleGet(record.name, rules.data(), &count);
     rules.resize(std::clamp<int>(count, 0, rules.size()));
+    for (auto& rule : rules) {
+        endText(rule.source);
+        endText(rule.destination);
+    }
     return code;
 }
 
@@ -164,13 +177,8 @@ MOX_Result mox::mox_SecurityIpfilterOperation(MOX_Session* session, const uint8_
 {
     InstanceList failures;
     const auto restore = [&](const ObjectRequest& request) {
-        const char* problem = restoreDefaults(request.instance);
-        if (!problem)
-            return;
-        MOX_Instance* copy = nullptr;
-        check(MOX_CloneObject(session, &copy, &request.instance));
-        failures.add(InstancePtr(copy));
-        addOperationError(session, *copy, MOX_OP_EXTRINSIC, applicationError(MOX_NOT_FOUND, problem));
+        if (const char* problem = restoreDefaults(request.instance))
+            failures.add(failedCopy(request, problem));
     };
     if (forEachInput(session, operation, {.className = "Zorvant_securityIpfilterOperation"}, restore))
         addResults(*operation, failures.release());

@@ -5,7 +5,6 @@
 #include <mox/security_policies.h>
 
 #include "core/kit/enumeration.h"
-#include "core/kit/refusals.h"
 #include "platform/switch/switch_records.h"
 #include "providers/security/ipfilter/classes.h"
 #include "providers/security/ipfilter/filters.h"
@@ -18,13 +17,6 @@ namespace {
 constexpr Word<> permissions[] = {{"permit", IPF_PERMIT}, {"deny", IPF_DENY}};
 
 std::shared_mutex ipfpcfg_rwlock;
-
-void allowOnly(const ObjectRequest& request, std::initializer_list<int32_t> indexes)
-{
-    for (const auto& given : request.instance.properties)
-        if (!std::ranges::count(indexes, given->id->index))
-            request.refuse(MOX_INVALID_PARAMETER, extraParameters);
-}
 
 void mox_fillIPFilterPolicyInstance(MOX_Instance& object, const IpfPolicy& record)
 {
@@ -163,7 +155,7 @@ MOX_Result mox::mox_SetIPFilterPolicyCfgInstance(MOX_Session* session, MOX_Insta
     const auto request = requestOf(session, instance, MOX_OP_SET);
     const std::lock_guard lock(ipfpcfg_rwlock);
     requireControl(request, targetWwn);
-    allowOnly(request, {IPFILTERPOLICYCFG_NAME, IPFILTERPOLICYCFG_ACTION, IPFILTERPOLICYCFG_ACTIONPARAM});
+    refuseOtherProperties(request, {IPFILTERPOLICYCFG_NAME, IPFILTERPOLICYCFG_ACTION, IPFILTERPOLICYCFG_ACTIONPARAM});
     const auto name = mox_getPolicyName(request);
     const auto action =
         neededText(request, ZORVANT_IPFILTERPOLICYCFG_ACTION_ID, MOX_MISSING_KEY, "Missing action property");
@@ -193,7 +185,7 @@ MOX_Result mox::mox_CreateIPFilterPolicyCfgInstance(MOX_Session* session, MOX_In
     const auto request = requestOf(session, instance, MOX_OP_CREATE);
     const std::lock_guard lock(ipfpcfg_rwlock);
     requireControl(request, targetWwn);
-    allowOnly(request, {IPFILTERPOLICYCFG_NAME, IPFILTERPOLICYCFG_TYPE});
+    refuseOtherProperties(request, {IPFILTERPOLICYCFG_NAME, IPFILTERPOLICYCFG_TYPE});
     const auto name = mox_getPolicyName(request);
     const int version = requestedVersion(request, Match::AnyCase);
 
@@ -209,7 +201,7 @@ MOX_Result mox::mox_DeleteIPFilterPolicyCfgInstance(MOX_Session* session, MOX_In
     const auto request = requestOf(session, instance, MOX_OP_DELETE);
     const std::lock_guard lock(ipfpcfg_rwlock);
     requireControl(request, targetWwn);
-    allowOnly(request, {IPFILTERPOLICYCFG_NAME});
+    refuseOtherProperties(request, {IPFILTERPOLICYCFG_NAME});
     const auto name = mox_getPolicyName(request);
 
     FilterTransaction transaction(request);
@@ -271,7 +263,7 @@ MOX_Result mox::mox_DeleteIPFilterRuleCfgInstance(MOX_Session* session, MOX_Inst
 {
     const auto request = requestOf(session, instance, MOX_OP_DELETE);
     requireControl(request, targetWwn);
-    allowOnly(request, {IPFILTERRULECFG_NAME, IPFILTERRULECFG_RULENUMBER});
+    refuseOtherProperties(request, {IPFILTERRULECFG_NAME, IPFILTERRULECFG_RULENUMBER});
     const IpfPolicy record = readPolicy(request, mox_getPolicyName(request));
     const int number = mox_getRuleNo(request);
 
