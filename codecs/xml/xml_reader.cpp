@@ -24,12 +24,31 @@ constexpr int parserOptions = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NO
 // The parser compares every attribute of an element with every other one.
 constexpr int attributeLimit = 500;
 
+void moxXmlGenericErrorFunc(void*, const char*, ...)
+{
+}
+
+// Whatever its options say, the parser prints faults of a document's encoding, with some of its bytes. The
+// function that it does so with belongs to the thread, and so to the host process.
+class SilentParser {
+public:
+    SilentParser() { xmlSetGenericErrorFunc(nullptr, moxXmlGenericErrorFunc); }
+    ~SilentParser() { xmlSetGenericErrorFunc(hostContext, hostFunction); }
+    SilentParser(const SilentParser&) = delete;
+    SilentParser& operator=(const SilentParser&) = delete;
+
+private:
+    xmlGenericErrorFunc hostFunction = xmlGenericError;
+    void* hostContext = xmlGenericErrorContext;
+};
+
 // Makes the elements while libxml2 goes through the document.
 class TreeBuilder {
 public:
     TreeBuilder(std::pmr::memory_resource& memory, const char* text, int32_t length, XmlExtent extent)
         : memory(&memory), text(text), left(std::max(length, 0)), extent(extent)
-    {}
+    {
+    }
 
     const XmlElement* parse(xmlParserCtxt& context)
     {
@@ -207,6 +226,7 @@ private:
 XmlDocument::XmlDocument(const char* text, int32_t length, XmlExtent extent)
     : memory(std::max(length, 1024)), names(nullptr, xmlDictFree)
 {
+    const SilentParser silence;
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxt*)> parser(xmlNewParserCtxt(), xmlFreeParserCtxt);
     if (!parser)
         throw std::bad_alloc();

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <atomic>
-#include <cstdio>
 #include <cstring>
 #include <string>
 
@@ -107,7 +106,7 @@ std::optional<Sha1Digest> HmacSha1(std::span<const uint8_t> data, std::span<cons
         EVP_MAC_update(context.get(), data.data(), data.size()) &&
         EVP_MAC_final(context.get(), out.data(), &length, out.size()))
         return out;
-    printf("%s:%d Checksum failure:%d\n", __FILE__, __LINE__, 0);
+    MOX_LOG(1, "%s:%d Checksum failure:%d\n", __FILE_NAME__, __LINE__, 0);
     return std::nullopt;
 }
 

@@ -298,6 +298,14 @@ TEST_F(DecodeXmlTest, ADocumentTriesOnePassword)
     EXPECT_EQ(outcome(decodeXml(requestWith(login + login))), "ff1002 Only one Authentication element is allowed");
 }
 
+TEST_F(DecodeXmlTest, TheParserPrintsNothing)
+{
+    testing::internal::CaptureStderr();
+    const auto result = decodeXml("<?xml version='1.0' encoding='EUC-JP'?><Request opname='\xff\xfe\xfd-word'/>");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+    EXPECT_EQ(result.code, MOX_INVALID_PARAMETER);
+}
+
 TEST_F(DecodeXmlTest, RefusesWhatIsMeantToHurt)
 {
     const std::string request = "<Request opcode='GetInstance'>&x;</Request>";
