@@ -31,7 +31,7 @@ inline constexpr std::string_view opcodeNames[] = {
 static_assert(std::size(opcodeNames) == MOX_OP_PUT + 1);
 
 // Empty for a code that is none.
-constexpr std::string_view opcodeName(int32_t opcode)
+constexpr std::string_view mox_EncodeOpCode(int32_t opcode)
 {
     return opcode >= 0 && opcode <= MOX_OP_PUT ? opcodeNames[opcode] : std::string_view();
 }

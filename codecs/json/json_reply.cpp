@@ -80,13 +80,13 @@ void writeReply(JsonWriter& out, const MOX_Session& session, const MOX_Request& 
 
 MOX_Result encode(const MOX_Session& session, MOX_Request& request, char** text, int32_t* length)
 {
-    if (opcodeName(request.op.opcode).empty())
+    if (mox_EncodeOpCode(request.op.opcode).empty())
         return failure(MOX_NOT_SUPPORTED, "operation not supported");
     const Answer answer(request.op, {Associations::None, false});
     const auto error = firstError({&answer, 1});
     JsonWriter out;
     if (failed(error))
-        writeErrors(out, {&answer, 1});
+        MOX_EncodeRestErrorObjects(out, {&answer, 1});
     else
         writeReply(out, session, request, answer);
     handOut(out.finish(), text, length);

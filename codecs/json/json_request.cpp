@@ -75,20 +75,19 @@ public:
     void read(const ClassIndex& resource, json_t* value)
     {
         if (!json_is_array(value))
-            return readObject(resource, value);
+            return mox_ParseRestObj_json(resource, value);
         for (size_t i = 0; i < json_array_size(value); ++i)
-            readObject(resource, json_array_get(value, i));
+            mox_ParseRestObj_json(resource, json_array_get(value, i));
     }
 
     MOX_ObjArray release()
     {
-        if (!hasRead)
-            fail(MOX_NO_REST_OBJECTS, "Invalid input data");
+        requireObjects(hasRead);
         return objects.release();
     }
 
 private:
-    void readObject(const ClassIndex& resource, json_t* leaves)
+    void mox_ParseRestObj_json(const ClassIndex& resource, json_t* leaves)
     {
         auto instance = newRestObject(session, targetWwn, resource, restOperation);
         instance->properties.reserve(std::min<size_t>(json_object_size(leaves), resource.size));
@@ -133,6 +132,20 @@ json_t* resourcesIn(const json_t* json, const MOX_Request& request)
     return json_object_iter_value(json_object_iter(resources));
 }
 
+// The resources as a whole are judged before any of their leaves.
+void checkResources(const ResourceNames& announced, json_t* resources, bool skipsUnknown)
+{
+    bool holdsObjects = false;
+    const char* name;
+    json_t* value;
+    json_object_foreach(resources, name, value)
+    {
+        if (checkAnnounced(announced, name, skipsUnknown))
+            holdsObjects |= !json_is_array(value) || json_array_size(value) > 0;
+    }
+    requireObjects(holdsObjects);
+}
+
 void readRequest(MOX_Session* session, const json_t* json, const uint8_t* targetWwn, MOX_Request& request,
                  MOX_RequestAttributes& attributes)
 {
@@ -155,12 +168,15 @@ void readRequest(MOX_Session* session, const json_t* json, const uint8_t* target
         fail(MOX_INVALID_PARAMETER, "Invalid json request");
 
     const auto restOperation = static_cast<int32_t>(json_integer_value(requiredMember(json, "restOperation")));
+    const bool skipsUnknown = session->flags & MOX_SESSION_SKIP_UNKNOWN;
+    auto* resources = resourcesIn(json, request);
+    checkResources(announced, resources, skipsUnknown);
     ResourceReader reader(session, targetWwn, request.op.opcode, restOperation);
     const char* name;
     json_t* value;
-    json_object_foreach(resourcesIn(json, request), name, value)
+    json_object_foreach(resources, name, value)
     {
-        if (const auto* resource = findResource(announced, name, session->flags & MOX_SESSION_SKIP_UNKNOWN))
+        if (const auto* resource = findResource(announced, name, skipsUnknown))
             reader.read(*resource, value);
     }
     request.op.objects = reader.release();

@@ -1,6 +1,7 @@
 #include "codecs/rest/rest_objects.h"
 
 #include "core/kit/provider.h"
+#include "platform/log.h"
 #include "platform/switch/features.h"
 
 namespace mox {
@@ -16,6 +17,13 @@ bool existsInRequests(const MOX_PropertyDesc& leaf)
 {
     const auto kind = propertyType(leaf.type).kind;
     return kind != ValueKind::None && kind != ValueKind::Objects && kind != ValueKind::NestedList;
+}
+
+void skipOrRefuse(const KebabName& resource, bool skipsUnknown)
+{
+    MOX_LOG(3, "Not supported in REST: class:%s\n", resource.text);
+    if (!skipsUnknown)
+        fail(MOX_UNKNOWN_RESOURCE, "Requested resource is not supported");
 }
 
 } // namespace
@@ -39,14 +47,30 @@ bool ResourceNames::cover(std::string_view restName) const
     return false;
 }
 
+bool checkAnnounced(const ResourceNames& announced, const char* documentName, bool skipsUnknown)
+{
+    const KebabName name(documentName);
+    if (announced.cover(name.text))
+        return true;
+    skipOrRefuse(name, skipsUnknown);
+    return false;
+}
+
+void requireObjects(bool holdsAny)
+{
+    if (holdsAny)
+        return;
+    MOX_LOG(3, "No valid rest object found\n");
+    fail(MOX_NO_REST_OBJECTS, "Invalid input data");
+}
+
 const ClassIndex* findResource(const ResourceNames& announced, const char* documentName, bool skipsUnknown)
 {
     const KebabName name(documentName);
     const auto* found = announced.cover(name.text) ? classByRestName(name.text) : nullptr;
     if (found && found->entry.restExposed == 1)
         return found;
-    if (!skipsUnknown)
-        fail(MOX_UNKNOWN_RESOURCE, "Requested resource is not supported");
+    skipOrRefuse(name, skipsUnknown);
     return nullptr;
 }
 

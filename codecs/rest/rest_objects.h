@@ -32,6 +32,12 @@ private:
     std::vector<std::string> names;
 };
 
+// Whether the document said that it holds that resource. Refuses another, unless those are to be skipped.
+bool checkAnnounced(const ResourceNames&, const char* name, bool skipsUnknown);
+
+// Refuses a document that holds none.
+void requireObjects(bool holdsAny);
+
 // The class behind a resource that REST requests may name, and that the document said it holds. Refuses
 // any other, or gives NULL for it when unknown resources are to be skipped.
 const ClassIndex* findResource(const ResourceNames&, const char* name, bool skipsUnknown);

@@ -210,7 +210,7 @@ int32_t mox_validate_rest_method(MOX_Session*, const char* restName, char** segm
 
 int32_t MOX_GetSupportedMethods(MOX_Session*, const char resources[][51], int32_t count, char* text, int32_t size,
                                 const char* leaf, int32_t arrayLeaf)
-{
+try {
     if (!resources || count < 1 || !text || size < 1)
         return -1;
     const auto nameAt = [&](int32_t i) { return std::string_view(resources[i], strnlen(resources[i], 51)); };
@@ -233,6 +233,8 @@ int32_t MOX_GetSupportedMethods(MOX_Session*, const char resources[][51], int32_
     }
     copyText(text, size, methodsOf(found, access));
     return 0;
+} catch (const std::bad_alloc&) {
+    return -1;
 }
 
 int32_t mox_rest_validate_queryparam(MOX_Session*, const char* restName, const void*, MOX_RestQueryList* list)

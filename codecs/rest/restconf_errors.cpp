@@ -113,7 +113,7 @@ private:
 
 } // namespace
 
-void writeErrors(Markup& out, std::span<const Answer> answers)
+void MOX_EncodeRestErrorObjects(Markup& out, std::span<const Answer> answers)
 {
     RestconfErrors errors(out);
     out.openObject("errors");

@@ -7,6 +7,6 @@
 namespace mox {
 
 // An item for every error record of the objects, warnings among them.
-void writeErrors(Markup&, std::span<const Answer>);
+void MOX_EncodeRestErrorObjects(Markup&, std::span<const Answer>);
 
 } // namespace mox

@@ -147,7 +147,7 @@ void readAssociation(const ObjectContext& context, MOX_Instance& instance, const
     association.count = objects.count;
 }
 
-InstancePtr readObject(const ObjectContext& context, const XmlElement& element, int32_t opcode)
+InstancePtr mox_ParseObj(const ObjectContext& context, const XmlElement& element, int32_t opcode)
 {
     MOX_ClassId id{.index = -1};
     if (const char* name = element.attribute("name"))
@@ -183,7 +183,7 @@ MOX_ObjArray mox_ParseObjects(const ObjectContext& context, const XmlElement& pa
     RequestObjects objects;
     for (auto* element = parent.firstChild; element && objects.size() < count; element = element->next) {
         if (element->isNamed("Class"))
-            objects.add(readObject(context, *element, opcode));
+            objects.add(mox_ParseObj(context, *element, opcode));
     }
     return objects.release();
 }

@@ -18,6 +18,6 @@ struct ObjectContext {
 MOX_ObjArray mox_ParseObjects(const ObjectContext&, const XmlElement& parent, int32_t opcode);
 
 // The resources in the "Class" elements of a REST document's root.
-MOX_ObjArray readRestObjects(const ObjectContext&, const XmlElement& root, int32_t opcode);
+MOX_ObjArray mox_ParseRestObjects(const ObjectContext&, const XmlElement& root, int32_t opcode);
 
 } // namespace mox

@@ -45,7 +45,7 @@ void writeRequestAttributes(XmlWriter& out, const MOX_Request& request)
 
 void writeOperationAttributes(XmlWriter& out, const Answer& answer, bool hasError)
 {
-    out.attribute("opcode", opcodeName(answer.operation.opcode));
+    out.attribute("opcode", mox_EncodeOpCode(answer.operation.opcode));
     if (answer.operation.opname[0])
         out.attribute("opname", answer.operation.opname);
     out.attribute("objectCount", static_cast<int32_t>(answer.objectCount));
@@ -95,7 +95,7 @@ MOX_Result encode(const MOX_Session& session, MOX_Request& request, char** text,
 {
     const auto answers = answersOf(request);
     for (const auto& answer : answers) {
-        if (opcodeName(answer.operation.opcode).empty())
+        if (mox_EncodeOpCode(answer.operation.opcode).empty())
             return failure(MOX_NOT_SUPPORTED, "operation not supported");
     }
     XmlWriter out;
@@ -103,7 +103,7 @@ MOX_Result encode(const MOX_Session& session, MOX_Request& request, char** text,
     if (request.restFormat == MOX_PLAIN_XML)
         writePlain(out, session, request, answers);
     else if (error = firstError(answers); failed(error))
-        writeErrors(out, answers);
+        MOX_EncodeRestErrorObjects(out, answers);
     else
         writeRest(out, session, request, answers);
     handOut(out.finish(), text, length);

@@ -79,7 +79,7 @@ private:
     char* password = nullptr;
 };
 
-void readAuthentication(MOX_Session& session, MOX_Request& request, const XmlElement& element)
+void mox_ParseAuthenticationData(MOX_Session& session, MOX_Request& request, const XmlElement& element)
 {
     if (findNamed(element.next, "Authentication")) // each would try a password
         fail(MOX_INVALID_PARAMETER, "Only one Authentication element is allowed");
@@ -142,19 +142,19 @@ MOX_ObjArray readRootObjects(const ObjectContext& context, const MOX_Request& re
     case MOX_PLAIN_XML:
         return mox_ParseObjects(context, root, request.op.opcode);
     case MOX_REST_XML:
-        return readRestObjects(context, root, request.op.opcode);
+        return mox_ParseRestObjects(context, root, request.op.opcode);
     default:
         return {};
     }
 }
 
-void readContent(const ObjectContext& context, MOX_Request& request, const XmlElement& root)
+void mox_ParseReqRes(const ObjectContext& context, MOX_Request& request, const XmlElement& root)
 {
     auto** nextOperation = &request.operations;
     bool hasObjects = false;
     for (auto* child = root.firstChild; child; child = child->next) {
         if (child->isNamed("Authentication")) {
-            readAuthentication(*context.session, request, *child);
+            mox_ParseAuthenticationData(*context.session, request, *child);
         } else if (child->isNamed("Audit")) {
             mox_ParseAuditData(request, *child);
         } else if (child->isNamed("Operation")) {
@@ -185,7 +185,7 @@ MOX_Result MOX_DecodeXML(MOX_Session* session, const char* document, int32_t len
         request->replyMarker = replyMarkerOf(xml.root());
         if (request->replyMarker >= 0) {
             readRootAttributes(*session, *request, xml.root());
-            readContent({session, targetWwn}, *request, xml.root());
+            mox_ParseReqRes({session, targetWwn}, *request, xml.root());
         }
         return success();
     });

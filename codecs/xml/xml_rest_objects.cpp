@@ -57,9 +57,18 @@ void readLeaf(const ObjectContext& context, MOX_Instance& instance, const ClassI
     }
 }
 
+InstancePtr mox_ParseRestObj(const ObjectContext& context, const ClassIndex& resource, const XmlElement& element,
+                             int32_t opcode, int32_t restOperation)
+{
+    auto instance = newRestObject(context.session, context.targetWwn, resource, restOperation);
+    for (auto* leaf = element.firstChild; leaf; leaf = leaf->next)
+        readLeaf(context, *instance, resource, *leaf, opcode);
+    return instance;
+}
+
 } // namespace
 
-MOX_ObjArray readRestObjects(const ObjectContext& context, const XmlElement& root, int32_t opcode)
+MOX_ObjArray mox_ParseRestObjects(const ObjectContext& context, const XmlElement& root, int32_t opcode)
 {
     if (root.number("objectCount") <= 0)
         return {};
@@ -71,16 +80,15 @@ MOX_ObjArray readRestObjects(const ObjectContext& context, const XmlElement& roo
             announced = ResourceNames(names);
         if (announced.size() > resourceLimit)
             fail(MOX_INVALID_PARAMETER, "Invalid input data");
+        // The resources as a whole are judged before any of their leaves.
+        for (auto* object = group->firstChild; object; object = object->next)
+            checkAnnounced(announced, object->name, false);
+        requireObjects(group->firstChild || objects.size() > 0);
         for (auto* object = group->firstChild; object; object = object->next) {
             const auto& resource = *findResource(announced, object->name, false);
-            auto instance = newRestObject(context.session, context.targetWwn, resource, restOperation);
-            for (auto* leaf = object->firstChild; leaf; leaf = leaf->next)
-                readLeaf(context, *instance, resource, *leaf, opcode);
-            objects.add(std::move(instance));
+            objects.add(mox_ParseRestObj(context, resource, *object, opcode, restOperation));
         }
     }
-    if (objects.size() == 0)
-        fail(MOX_NO_REST_OBJECTS, "Invalid input data");
     return objects.release();
 }
 

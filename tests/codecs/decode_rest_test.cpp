@@ -220,7 +220,9 @@ TEST_F(DecodeRestTest, ResourcesOfADocument)
               "SampleUInt32=1; SampleInt32=2");
     EXPECT_EQ(xml(first + second, "sample-list"), unsupported);
     EXPECT_EQ(xml("<Zorvant_Memtest/>", "Zorvant_Memtest"), unsupported);
+    EXPECT_EQ(xml("<sample-list><no-leaf/></sample-list>" + second, "sample-list"), unsupported);
     EXPECT_EQ(xml("", "sample-list"), "ff1506 Invalid input data");
+    EXPECT_EQ(xml("</Class><Class>" + first, "sample-list"), "ff1506 Invalid input data");
     EXPECT_EQ(xml(first, "a,b,c,d,e,f,g,h,i,j,sample-list"), badInput);
     EXPECT_EQ(outcome(decodeXml("<Request restFormat='1' opcode='GetInstance'><Class/></Request>")), "");
 
@@ -233,7 +235,9 @@ TEST_F(DecodeRestTest, ResourcesOfADocument)
     EXPECT_EQ(object().restOperation, 32);
     EXPECT_STREQ(attributes.className, "sample-list,sample-container");
     EXPECT_EQ(json(both, "sample-list"), unsupported);
+    EXPECT_EQ(json(R"({"sample-list": {"no-leaf": 1}, "other": {}})", "sample-list"), unsupported);
     EXPECT_EQ(json("{}", "sample-list"), "ff1506 Invalid input data");
+    EXPECT_EQ(json(R"({"other": []})", "other"), "ff1506 Invalid input data");
     EXPECT_EQ(json(both, "a,b,c,d,e,f,g,h,i,sample"), "ff1002 Invalid json request");
 
     const std::string container = R"("parentContainer": "samples", )";
