@@ -5,6 +5,8 @@
 
 #include <mox/instance.h>
 
+struct ExPort; // of the switch OS
+
 #pragma GCC visibility push(default)
 extern "C" {
 
@@ -21,6 +23,11 @@ MOX_Result mox_CreateLsanDeviceObject(MOX_Session*, const uint8_t* targetWwn, ui
 
 // Held from the fetch of the EX-port settings (mox/records.h) to their release.
 extern pthread_mutex_t gisw_lock;
+
+// Those settings as they are kept, to be read under that lock.
+extern ExPort* mox_ex_cfg_groups;
+extern int32_t mox_ex_entries; // -1: not fetched
+extern int32_t mox_fcr_err;    // the status of the last fetch
 
 } // extern "C"
 #pragma GCC visibility pop

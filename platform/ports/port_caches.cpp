@@ -1,33 +1,39 @@
 // Port settings that two services of the platform only give out for all ports at once: fetched by the
 // first reader and kept until they are released.
 #include <cstdlib>
-#include <memory>
 #include <mutex>
 #include <span>
 
+#include <mox/fcr.h>
 #include <mox/records.h>
 
 #include "tarix/esm.h"
 #include "tarix/isw.h"
 
+constexpr int32_t notLoaded = -1;
+
+ExPort* mox_ex_cfg_groups = nullptr;
+int32_t mox_ex_entries = notLoaded;
+int32_t mox_fcr_err = 0;
+
 namespace {
 
-constexpr int32_t notLoaded = -1;
+EsmPortConfig* mox_esm_list = nullptr;
+int32_t mox_esm_portcfg_count = notLoaded;
+int32_t esmStatus = 0;
 
 template <typename Record>
 struct Cache {
     int (*const fetch)(Record** out, int* count);
+    Record*& records;
+    int32_t& count;
+    int32_t& status; // of the last fetch
     std::mutex mutex{};
-    std::unique_ptr<Record, decltype(&free)> records{nullptr, free};
-    int32_t count = notLoaded;
-    int32_t status = 0; // of the last fetch
 
     void load()
     {
         release();
-        Record* fetched = nullptr;
-        status = fetch(&fetched, &count);
-        records.reset(fetched);
+        status = fetch(&records, &count);
     }
 
     void loadOnce()
@@ -38,20 +44,24 @@ struct Cache {
 
     void release()
     {
-        records.reset();
+        free(records);
+        records = nullptr;
         count = notLoaded;
     }
 
-    std::span<const Record> all() const { return {records.get(), records && count > 0 ? size_t(count) : 0}; }
+    std::span<const Record> all() const { return {records, records && count > 0 ? size_t(count) : 0}; }
 };
 
-Cache<ExPort> exPorts{isw_get_ex_ports};
-Cache<EsmPortConfig> gePorts{[](EsmPortConfig** out, int* count) {
+int fetchGePorts(EsmPortConfig** out, int* count)
+{
     constexpr int application = 6;
     constexpr int allPorts = -1;
     constexpr int geKind = 2;
     return esm_portcfg_get(application, allPorts, geKind, out, count);
-}};
+}
+
+Cache<ExPort> exPorts{isw_get_ex_ports, mox_ex_cfg_groups, mox_ex_entries, mox_fcr_err};
+Cache<EsmPortConfig> gePorts{fetchGePorts, mox_esm_list, mox_esm_portcfg_count, esmStatus};
 
 template <typename Record>
 int32_t reload(Cache<Record>& cache)

@@ -1,5 +1,7 @@
 #include <mox/plugin_kit/values.h>
 
+#include <cstdarg>
+#include <cstdio>
 #include <ctime>
 #include <limits>
 #include <optional>
@@ -84,6 +86,17 @@ int32_t parse_url(const char* url, MOX_UrlParts* parts, int32_t withPort)
         return 0;
     *parts = {};
     return noUrl;
+}
+
+void mox_xml_error2(void* buffer, const char* format, ...)
+{
+    constexpr size_t size = 1024;
+    if (!buffer || !format)
+        return;
+    va_list arguments;
+    va_start(arguments, format);
+    vsnprintf(static_cast<char*>(buffer), size, format, arguments);
+    va_end(arguments);
 }
 
 int32_t printTimeStr()

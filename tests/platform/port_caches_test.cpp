@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <mox/fcr.h>
 #include <mox/records.h>
 
 #include "platform/switch/configuration.h"
@@ -34,11 +35,15 @@ TEST(PortCaches, ExPortsAreFetchedOnceAndReleased)
     EXPECT_EQ(mox_get_isw_port_details(6, &config), 0);
     EXPECT_EQ(config.edgeFabricId, 0);
     EXPECT_EQ(mox_get_isw_port_details(5, nullptr), -1);
+    ASSERT_EQ(mox_ex_entries, 1);
+    EXPECT_EQ(mox_ex_cfg_groups[0].port, 5);
 
     mox_uninit_isw_port_details();
+    EXPECT_EQ(mox_ex_entries, -1);
     config.edgeFabricId = 3;
     tarix::fail("isw_get_ex_ports", -22);
     EXPECT_EQ(mox_get_isw_port_details(5, &config), -22);
+    EXPECT_EQ(mox_fcr_err, -22);
     EXPECT_EQ(config.edgeFabricId, 3);
     EXPECT_EQ(mox_get_isw_port_details(5, &config), 0);
     mox_uninit_isw_port_details();

@@ -23,6 +23,9 @@ struct MOX_UrlParts {
 // -2: a separator is missing, or a part does not fit.
 int32_t parse_url(const char* url, MOX_UrlParts*, int32_t withPort);
 
+// A message hook for libxml2 whose context is a buffer of 1024 bytes. Each message replaces the one before.
+void mox_xml_error2(void* buffer, const char* format, ...) __attribute__((format(printf, 2, 3)));
+
 // Writes the time to the debug log. The result is 1.
 int32_t printTimeStr(void);
 

@@ -407,6 +407,13 @@ TEST_F(PluginKit, ChecksNumbersWhole)
     EXPECT_EQ(read("99999999999", 0, INT32_MAX), INT32_MAX);
 }
 
+TEST(ParserMessages, StayInTheirBuffer)
+{
+    char message[1024];
+    mox_xml_error2(message, "line %d: %s", 7, std::string(2000, 'x').c_str());
+    EXPECT_EQ(message, "line 7: " + std::string(1015, 'x'));
+}
+
 TEST(TransferUrls, AreTakenApart)
 {
     const auto partsOf = [](const std::string& url) {
