@@ -5,10 +5,8 @@
 #include <optional>
 
 #include "platform/ports/ports.h"
-#include "platform/switch/configuration.h"
 #include "providers/plugin_kit/results.h"
 #include "tarix/ag.h"
-#include "tarix/config.h"
 #include "tarix/fspf.h"
 #include "tarix/trunk.h"
 
@@ -35,15 +33,6 @@ struct SpeedName {
 constexpr SpeedName speedNames[] = {
     {0, "1,"}, {1, "2,"}, {3, "4,"}, {4, "8,"}, {2, "10,"}, {5, "16,"}, {6, "32,"}, {7, "20,"}, {8, "40,"}, {15, "n/a"},
 };
-
-constexpr char npivLimitKey[] = "switch.login.perPortMax";
-constexpr int32_t usualNpivLimit = 126;
-constexpr uint32_t highestNpivLimit = 255;
-
-bool storeNpivLimit(int32_t limit)
-{
-    return storeConfig(npivLimitKey, limit) == 0 && configUpdate() >= 0;
-}
 
 // A line a link.
 struct Topology {
@@ -120,31 +109,6 @@ void portsupspeed(uint32_t speeds, char* text, uint32_t size)
 int32_t isValidEE(const int32_t monitor[5])
 {
     return monitor && monitor[4] == 1 && monitor[1] == 0 && monitor[3] != 0 ? 0 : -1;
-}
-
-int32_t get_npivlimit(int32_t* limit)
-{
-    if (!limit)
-        return -1;
-    *limit = configInteger(npivLimitKey, usualNpivLimit);
-    return 0;
-}
-
-int32_t set_npivlimit(uint32_t limit)
-{
-    constexpr int disabledState = 2;
-    if (limit > highestNpivLimit)
-        return -1;
-    const auto wanted = static_cast<int32_t>(limit);
-    configInit();
-    if (wanted == configInteger(npivLimitKey, usualNpivLimit))
-        return 0;
-    if (fswitchStateGet(switchHandle()) == disabledState) // and it stays so
-        return storeNpivLimit(wanted) ? 0 : -1;
-    if (fswitchDisable(switchHandle()) != 0)
-        return -1;
-    const bool stored = storeNpivLimit(wanted);
-    return fswitchEnable(switchHandle()) == 0 && stored ? 0 : -1;
 }
 
 int32_t clearNFMapping(int32_t port, char* message, uint32_t size)

@@ -1,3 +1,4 @@
+#include <mox/plugin_kit/ports.h>
 #include <mox/plugin_kit/switch.h>
 
 #include <unistd.h>
@@ -21,6 +22,22 @@ namespace {
 
 constexpr char csctlKey[] = "vyx.csctlMode"; // of logical switch 0
 constexpr uint32_t csctlModeChanged = 0x180015;
+constexpr int32_t noCsctlMode = -1;
+
+constexpr char npivLimitKey[] = "switch.login.perPortMax";
+constexpr int32_t usualNpivLimit = 126;
+constexpr uint32_t highestNpivLimit = 255;
+
+// A value that cannot be made to last is taken back: it would read as set, and the next commit would keep it.
+bool replaceSetting(const char* key, int32_t former, int32_t value)
+{
+    if (storeConfig(key, value) != 0)
+        return false;
+    if (configUpdate() >= 0)
+        return true;
+    storeConfig(key, former);
+    return false;
+}
 
 // Whether a standby control processor will take over with what is set now, and knows of automatic
 // mode. One that is not in step with this one is not asked.
@@ -65,7 +82,7 @@ int32_t mox_vyx_validation_csctl(int32_t mode, char* refusal, uint32_t size)
             tell(refusal, size, "Auto Csctl mode can't be set. Standby CP has lower version.\n");
             return 0;
         }
-        if (storeConfig(csctlKey, mode) != 0 || configUpdate() < 0) {
+        if (!replaceSetting(csctlKey, configInteger(csctlKey, noCsctlMode), mode)) {
             tell(refusal, size, "Csctl mode can't be stored.\n");
             return 0;
         }
@@ -78,8 +95,33 @@ int32_t mox_get_csctl()
 {
     return guardedWith(-1, [] {
         const LogicalSwitchGuard onDefaultSwitch(0);
-        return configInteger(csctlKey, -1);
+        return configInteger(csctlKey, noCsctlMode);
     });
+}
+
+int32_t get_npivlimit(int32_t* limit)
+{
+    if (!limit)
+        return -1;
+    *limit = configInteger(npivLimitKey, usualNpivLimit);
+    return 0;
+}
+
+int32_t set_npivlimit(uint32_t limit)
+{
+    if (limit > highestNpivLimit)
+        return -1;
+    configInit();
+    const auto wanted = static_cast<int32_t>(limit);
+    const int32_t former = configInteger(npivLimitKey, usualNpivLimit);
+    if (wanted == former)
+        return 0;
+    if (switchIsDisabled()) // and it stays so
+        return replaceSetting(npivLimitKey, former, wanted) ? 0 : -1;
+    if (fswitchDisable(switchHandle()) != 0)
+        return -1;
+    const bool stored = replaceSetting(npivLimitKey, former, wanted);
+    return fswitchEnable(switchHandle()) == 0 && stored ? 0 : -1;
 }
 
 int32_t mox_downloadFiles(const MOX_RemoteFolder* folder, int32_t fabricId, char* error, uint32_t size)

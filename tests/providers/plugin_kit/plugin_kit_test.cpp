@@ -184,6 +184,8 @@ TEST_F(PluginKit, LimitsLogins)
         tarix::fail(function, -1);
         EXPECT_EQ(set_npivlimit(10), -1) << function;
         EXPECT_TRUE(current().enabled);
+        get_npivlimit(&limit);
+        EXPECT_EQ(limit, 200) << function;
     }
 
     // A switch that somebody has disabled stays so.
@@ -283,9 +285,11 @@ TEST_F(ChassisPluginKit, SetsTheCsctlMode)
     tarix::fail("fisSwitch71FeatureCapable", 0);
     EXPECT_EQ(mox_vyx_validation_csctl(MOX_CSCTL_AUTO, refusal, sizeof refusal), 0);
     EXPECT_STREQ(refusal, "Auto Csctl mode can't be set. Standby CP has lower version.\n");
-    tarix::fail("configSet", -1);
-    EXPECT_EQ(mox_vyx_validation_csctl(MOX_CSCTL_DEFAULT, refusal, sizeof refusal), 0);
-    EXPECT_EQ(mox_get_csctl(), MOX_CSCTL_AUTO);
+    for (const char* function : {"configSet", "configUpdate"}) {
+        tarix::fail(function, -1);
+        EXPECT_EQ(mox_vyx_validation_csctl(MOX_CSCTL_DEFAULT, refusal, sizeof refusal), 0);
+        EXPECT_EQ(mox_get_csctl(), MOX_CSCTL_AUTO) << function;
+    }
     ASSERT_EQ(tarix::journal(Event::Raised).size(), 1u);
     EXPECT_NE(tarix::journal(Event::Raised)[0].find("Auto Mode"), std::string::npos);
 }
