@@ -3,6 +3,7 @@
 
 #include <cstdint>
 #include <cstring>
+#include <type_traits>
 
 #include "tarix/ras.h"
 #include "tarix/switch.h"
@@ -40,6 +41,7 @@ struct LoggedEvent {
 template <typename... Arguments>
 void raiseEvent(const LoggedEvent& event, Arguments... arguments)
 {
+    static_assert((std::is_scalar_v<Arguments> && ...), "texts go as C strings");
     openEventLog();
     const RasHandle handle = rasevt_gethndl_internal();
     rasevt_log2(event.file, event.function, event.line, "VYX", &handle, 0, event.option, event.message, arguments...);

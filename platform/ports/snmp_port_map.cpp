@@ -53,6 +53,11 @@ bool isInternal(int32_t port)
     return fportGetCapBm(switchHandle(), port, capabilities) == 0 && capabilities[1] & internalPort;
 }
 
+bool sortPortBitMap(const Interface& a, const Interface& b)
+{
+    return std::tie(a.relative, a.type) < std::tie(b.relative, b.type);
+}
+
 std::shared_ptr<const InterfaceMap> buildMap()
 {
     auto map = std::make_shared<InterfaceMap>();
@@ -64,9 +69,7 @@ std::shared_ptr<const InterfaceMap> buildMap()
             map->interfaces.push_back({++map->fcPorts, FC_PORT, port + 1});
     }
     map->interfaces.insert(map->interfaces.end(), std::begin(otherInterfaces), std::end(otherInterfaces));
-    std::sort(map->interfaces.begin(), map->interfaces.end(), [](const Interface& a, const Interface& b) {
-        return std::tie(a.relative, a.type) < std::tie(b.relative, b.type);
-    });
+    std::sort(map->interfaces.begin(), map->interfaces.end(), sortPortBitMap);
     return map;
 }
 
@@ -144,7 +147,7 @@ int32_t getNextRelativePort(int32_t* relative, int32_t* type, int32_t* ifIndex)
 }
 
 int32_t snmp_getFwdlStatus()
-{
+try {
     constexpr int32_t noDownload = -2;
     const auto progress = readFile("/tmp/fwdl_prog.txt");
     if (!progress)
@@ -152,4 +155,6 @@ int32_t snmp_getFwdlStatus()
     const auto line = progress->substr(0, progress->find('\n'));
     const auto bracket = line.find('(');
     return bracket == std::string::npos ? 0 : atoi(line.substr(bracket + 1, 3).c_str());
+} catch (const std::bad_alloc&) {
+    return 0;
 }

@@ -76,6 +76,11 @@ bool isInNPortTrunk(int32_t port, int32_t master)
            master != none && aglib_get_nport_master(port) == master;
 }
 
+std::vector<int32_t> mox_portGetNInfo(int32_t master)
+{
+    return portsWhere([=](int32_t port) { return isInNPortTrunk(port, master); });
+}
+
 } // namespace
 
 std::vector<int32_t> mox_GetTrunkList()
@@ -150,7 +155,7 @@ std::vector<int32_t> mox_GetNPortTrunkList()
 std::vector<TrunkMember> mox_GetNPortTrunkMembers(int32_t masterPort)
 {
     std::vector<TrunkMember> members;
-    for (const int32_t port : portsWhere([=](int32_t port) { return isInNPortTrunk(port, masterPort); }))
+    for (const int32_t port : mox_portGetNInfo(masterPort))
         members.push_back({port, portWwn(port)});
     return members;
 }

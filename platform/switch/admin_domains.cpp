@@ -1,5 +1,6 @@
 #include "platform/switch/admin_domains.h"
 
+#include "platform/allocated.h"
 #include "platform/guards.h"
 #include "tarix/geps.h"
 
@@ -29,7 +30,7 @@ int32_t getADNameFromBuf(int32_t adminDomain, std::string& name, AdSource source
     char text[64]{};
     const int status = adGetNameFromNum(adminDomain & 0xff, source, text);
     if (status == 0)
-        name = text;
+        name = textOfField(text);
     return status;
 }
 

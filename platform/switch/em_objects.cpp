@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <memory>
 
+#include "platform/log.h"
 #include "platform/services.h"
 #include "platform/system/shared_segment.h"
 #include "tarix/switch.h"
@@ -27,11 +28,17 @@ int32_t ask(EmMessage message, const SharedSegment* segment, int32_t records, in
     return status;
 }
 
+int32_t mox_getAllEmObjectsCount(int32_t& count)
+{
+    return ask(EM_OBJECT_COUNT, nullptr, 0, 20, count);
+}
+
 } // namespace
 
 int32_t mox_getAllEmObjects(std::vector<MOX_EmObject>& out)
 {
     out.clear();
+    MOX_LOG(5, "local_moxdGetAllEmObj is %s\n", local_moxdGetAllEmObj ? "not NULL" : "NULL ");
     if (local_moxdGetAllEmObj) {
         MOX_EmObject* records = nullptr;
         const int32_t count = local_moxdGetAllEmObj(&records);
@@ -41,7 +48,7 @@ int32_t mox_getAllEmObjects(std::vector<MOX_EmObject>& out)
         return std::min(count, 0);
     }
     int32_t count = 0;
-    if (const int32_t status = ask(EM_OBJECT_COUNT, nullptr, 0, 20, count); status != 0)
+    if (const int32_t status = mox_getAllEmObjectsCount(count); status != 0)
         return status;
     if (count <= 0)
         return count;

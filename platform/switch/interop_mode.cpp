@@ -121,11 +121,18 @@ std::string failureText(int32_t code)
     return text + (isPhysicalFabric ? format("Operation not supported in AD%d\n", geps_ad_code()) : "") + ".;";
 }
 
+int32_t setting(const char* key, int32_t otherwise = 0)
+{
+    int32_t value = otherwise;
+    configGetDefault(key, CONFIG_INT32, &value, otherwise);
+    return value;
+}
+
 InteropMode storedMode()
 {
-    return {configInteger("switch.interopMode"), configInteger("switch.drvlFabricMode"),
-            configInteger("switch.domain_id_offset", defaultOffset), configInteger("switch.drvlDefaultZone"),
-            configInteger("switch.drvlSafeZone")};
+    return {setting("switch.interopMode"), setting("switch.drvlFabricMode"),
+            setting("switch.domain_id_offset", defaultOffset), setting("switch.drvlDefaultZone"),
+            setting("switch.drvlSafeZone")};
 }
 
 bool isNative(const InteropMode& mode)
@@ -290,6 +297,12 @@ private:
     bool complete = true;
 };
 
+void interop_mode_reset_drvl_settings(Settings& settings)
+{
+    restoreFactoryWwn();
+    settings.setDurvel(defaultOffset, 0, 0);
+}
+
 } // namespace
 
 bool interop_wwn_has_durvel_oui(const Wwn& wwn)
@@ -367,8 +380,7 @@ InteropStatus configSetInteropMode(const InteropMode& wanted)
         if (em_GetSwitchWWN(getMySwitch(), wwn.data()) == 0 && interop_wwn_has_durvel_oui(wwn))
             restoreFactoryWwn();
     } else if (isDurvelFabric(stored)) {
-        restoreFactoryWwn();
-        settings.setDurvel(defaultOffset, 0, 0);
+        interop_mode_reset_drvl_settings(settings);
     }
     settings.set("switch.interopMode", wanted.openFabric);
     settings.set("switch.drvlFabricMode", wanted.durvelFabric);

@@ -5,6 +5,7 @@
 #include <new>
 #include <string>
 
+#include "platform/allocated.h"
 #include "platform/services.h"
 #include "platform/switch/configuration.h"
 #include "tarix/config.h"
@@ -25,12 +26,6 @@ bool store(const char* key, const Value& value)
 int32_t commit()
 {
     return configUpdate() < 0 ? -1 : 0;
-}
-
-template <size_t size>
-std::string textIn(const char (&field)[size])
-{
-    return {field, strnlen(field, size)};
 }
 
 } // namespace
@@ -54,9 +49,10 @@ int32_t getReportInterval(void)
 
 int32_t setscgconfig(const MOX_SupportServer* server)
 try {
-    const bool stored = store("mox.rmsv.serverip", textIn(server->address)) &&
-                        store("mox.rmsv.serverport", server->port) && store("mox.rmsv.model", textIn(server->model)) &&
-                        store("mox.rmsv.serial", textIn(server->serial));
+    const bool stored = server && store("mox.rmsv.serverip", std::string(textOfField(server->address))) &&
+                        store("mox.rmsv.serverport", server->port) &&
+                        store("mox.rmsv.model", std::string(textOfField(server->model))) &&
+                        store("mox.rmsv.serial", std::string(textOfField(server->serial)));
     return stored ? commit() : -1;
 } catch (const std::bad_alloc&) {
     return -1;
@@ -64,6 +60,8 @@ try {
 
 int32_t updateMoxThread(const MOX_ThreadRecord* record)
 {
+    if (!record)
+        return -1;
     const auto daemon = serviceAddress("MOXDIPC");
     constexpr int32_t timeLimit[2] = {25, 0};
     char reply[256 + 1] = "";

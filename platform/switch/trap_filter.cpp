@@ -2,12 +2,12 @@
 
 #include <algorithm>
 #include <cstring>
-#include <sstream>
 #include <string>
 #include <vector>
 
 #include "platform/log.h"
 #include "platform/result.h"
+#include "platform/text/comma_lists.h"
 
 namespace mox {
 
@@ -18,11 +18,8 @@ constexpr char noPair[] = "0,0";
 
 std::vector<std::string> pairsOf(const char* field)
 {
-    std::vector<std::string> pairs;
-    std::istringstream text(std::string(field, strnlen(field, fieldSize)));
-    for (std::string pair; std::getline(text, pair, ';');)
-        if (!pair.empty() && pair != noPair)
-            pairs.push_back(pair);
+    auto pairs = splitList({field, strnlen(field, fieldSize)}, ";");
+    std::erase(pairs, noPair);
     return pairs;
 }
 
@@ -41,9 +38,7 @@ int32_t MOXsnmpTrapFilterFlag(int32_t entry, char* text, uint32_t size, int32_t 
     if (pairs.empty())
         pairs.emplace_back(noPair);
 
-    std::string changed;
-    for (const auto& kept : pairs)
-        changed += kept + ';';
+    const auto changed = joinList(pairs, ";") + ';';
     if (changed.size() >= fieldSize)
         return -1;
     memset(text, 0, fieldSize);
