@@ -192,7 +192,7 @@ Requests::Requests(const Limits& limits) : limits(limits)
 void Requests::start()
 {
     for (auto* worker : workers) {
-        while (worker->threads.size() < (worker == &commandWorker ? limits.commands : 1))
+        while (worker->threads.size() < threadsOf(*worker))
             worker->threads.emplace_back([this, worker] { work(*worker); });
     }
 }
@@ -482,11 +482,13 @@ void Requests::work(Worker& worker)
 {
     std::unique_lock lock(mutex);
     while (true) {
-        worker.changed.wait(lock, [&] { return stopping || !worker.waiting.empty(); });
+        worker.changed.wait(lock, [&] { return stopping || nextTask(worker) != worker.waiting.end(); });
         if (stopping)
             return;
-        const Task task = std::move(worker.waiting.front());
-        worker.waiting.pop_front();
+        const auto next = nextTask(worker);
+        const Task task = std::move(*next);
+        worker.waiting.erase(next);
+        worker.running.push_back(&task);
         const char* refusal = begin(task, records[task.request.id]);
         lock.unlock();
         runningId = task.request.id;
@@ -494,7 +496,20 @@ void Requests::work(Worker& worker)
         runningId = 0;
         lock.lock();
         finish(task, outcome);
+        std::erase(worker.running, &task);
+        worker.changed.notify_all(); // it may be the turn of more than one
     }
+}
+
+// The oldest task whose sender occupies fewer threads than are free: so he leaves room for others.
+std::deque<Task>::iterator Requests::nextTask(Worker& worker) const
+{
+    const size_t freeThreads = threadsOf(worker) - worker.running.size();
+    return std::ranges::find_if(worker.waiting, [&](const Task& task) {
+        const size_t own = std::ranges::count_if(
+            worker.running, [&](const Task* other) { return isSameSender(other->request, task.request); });
+        return own < freeThreads;
+    });
 }
 
 // Why the task does not run; NULL when it does. No other daemon will run it, whatever happens from here on.

@@ -22,7 +22,7 @@ namespace moxd {
 struct Limits {
     size_t waiting = 64;            // of one sender, for each worker
     size_t waitingInAll = 512;      // for each worker; does not keep administrators out
-    size_t commands = 8;            // of the command-line interface, at once
+    size_t commands = 8;            // of the command-line interface, at once; one sender gets half of them at most
     time_t delivered = 600;         // seconds that a fetched reply can be fetched again
     time_t finished = 24 * 60 * 60; // and that a reply waits for somebody to fetch it
     // In the store, for requests that wait and replies that are not fetched: beyond these nothing new is started.
@@ -54,10 +54,12 @@ public:
 private:
     struct Worker {
         std::deque<Task> waiting;
+        std::vector<const Task*> running;
         std::condition_variable changed;
         std::vector<std::thread> threads;
     };
     Worker& workerFor(const MOX_AsyncRecord&);
+    size_t threadsOf(const Worker& worker) const { return &worker == &commandWorker ? limits.commands : 1; }
 
     int32_t obey(const MOX_AsyncRecord&, bool isOwnProcess);
     int32_t schedule(const MOX_AsyncRecord&);
@@ -72,6 +74,7 @@ private:
     enum class Counted { Everything, Replies };
     bool makeRoomFor(const MOX_AsyncRecord& sender, Counted = Counted::Everything);
     void work(Worker&);
+    std::deque<Task>::iterator nextTask(Worker&) const;
     const char* begin(const Task&, MOX_AsyncRecord&);
     void finish(const Task&, const MOX_AsyncRecord& outcome);
     void recover();

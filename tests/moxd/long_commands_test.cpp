@@ -93,6 +93,27 @@ TEST_F(CommandsTest, ALongCommandKeepsNobodyWaiting)
               "Unable to abort the operation");
 }
 
+TEST_F(CommandsTest, ASendersCommandsLeaveRoomForOthers)
+{
+    tarix::environment().effectiveName = "eager";
+    std::vector<int32_t> ids(moxd::Limits().commands);
+    std::ranges::generate(ids, [&] { return run("endless"); });
+    const size_t half = ids.size() / 2;
+    EXPECT_TRUE(comesTrue([&] { return isRunning(ids[half - 1]); }));
+
+    tarix::environment().effectiveName = "other";
+    EXPECT_TRUE(comesToShow(run("role"), "role of admin"));
+    EXPECT_NE(status(ids[half]).find("queued"), std::string::npos) << status(ids[half]);
+
+    // Each abort makes room for his next one.
+    tarix::environment().effectiveName = "eager";
+    for (const int32_t id : ids) {
+        EXPECT_TRUE(comesTrue([&] { return isRunning(id); }));
+        start("AbortOperation", "abort-parameters", "\"message-id\": " + std::to_string(id));
+        EXPECT_TRUE(comesToShow(id, "Operation aborted"));
+    }
+}
+
 TEST_F(CommandsTest, ADownloadThatWaitsIsNotTakenForTheOneBefore)
 {
     tarix::writeFile("/var/log/configdownload_rest_status.log", "0");
