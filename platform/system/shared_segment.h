@@ -5,7 +5,9 @@
 #include <utility>
 
 #include <sys/ipc.h>
+#include <sys/mman.h>
 #include <sys/shm.h>
+#include <unistd.h>
 
 namespace mox {
 
@@ -49,7 +51,7 @@ public:
     int32_t release()
     {
         if (bytes)
-            shmdt(std::exchange(bytes, nullptr));
+            detach(std::exchange(bytes, nullptr));
         return std::exchange(segment, -1);
     }
 
@@ -66,6 +68,17 @@ private:
             return;
         bytes = static_cast<char*>(address);
         length = status.shm_segsz;
+    }
+
+    void detach(char* address) const
+    {
+#ifdef __SANITIZE_THREAD__
+        // The sanitizer does not see shmdt, and would take the next segment at this address for this one.
+        const size_t page = getpagesize();
+        munmap(address, (length + page - 1) / page * page);
+#else
+        shmdt(address);
+#endif
     }
 
     int32_t segment = -1;
