@@ -49,10 +49,12 @@ private:
         return attributes.className && strncasecmp(attributes.className, statusClass.data(), statusClass.size()) == 0;
     }
 
+    // An async request of that id is no transaction: a step would take the place of its reply.
     bool ask(MOX_AsyncRecord& record)
     {
         auto question = recordOf(MOX_REQUEST_TXN, id());
-        return mox_getAsyncStatus(session, &question, &record) == 0 && record.replyStatus == MOX_ACCEPTED;
+        return mox_getAsyncStatus(session, &question, &record) == 0 && record.replyStatus == MOX_ACCEPTED &&
+               record.requestType != MOX_REQUEST_ASYNC;
     }
 
     MOX_Result encode(const MOX_AsyncRecord& record)

@@ -233,6 +233,13 @@ TEST_F(SendersTest, AStepBelongsToTheSwitchOfItsTransaction)
     EXPECT_EQ(seenOf(document(step)).logicalSwitch, production);
 }
 
+TEST_F(SendersTest, AStepWithTheIdOfAnAsyncRequestLeavesItsReplyAlone)
+{
+    const auto id = std::to_string(finished(document("type=\"async\"")));
+    EXPECT_TRUE(send(document("type=\"txn\" txnId=\"" + id + '"')).starts_with("Unable to retrieve txn context"));
+    EXPECT_TRUE(holds(send("<Request asyncId=\"" + id + "\"/>"), "Zorvant_Memtest"));
+}
+
 TEST_F(SendersTest, NoEncodingHidesAnOperationFromTheCheck)
 {
     const auto login = account("ada", {{productionFabric, admin}});
