@@ -51,6 +51,14 @@ bool isCommand(const MOX_AsyncRecord& record)
     return strcasecmp(record.methodName, "CLICommand") == 0;
 }
 
+bool isReadingStep(const MOX_AsyncRecord& request)
+{
+    const int32_t opcode = request.opcode;
+    return request.txnAction == MOX_TXN_STEP &&
+           (opcode == MOX_OP_GET || opcode == MOX_OP_GET_ASSOCIATED_INSTANCE ||
+            (opcode >= MOX_OP_ENUMERATE_INSTANCES && opcode <= MOX_OP_ENUMERATE_SELECTED_INSTANCES));
+}
+
 std::optional<std::string> savedDocument(int32_t id)
 {
     char* text = nullptr;
@@ -519,8 +527,11 @@ const char* Requests::begin(const Task& task, MOX_AsyncRecord& record)
     change(record, MOX_IN_PROGRESS);
     if (!isSpent)
         return notRecorded;
-    if (record.requestType == MOX_REQUEST_TXN) // a step that was accepted is not left out of its transaction
-        return record.txnStatus == MOX_TXN_CLOSED ? transactionClosed : nullptr;
+    const bool isTransaction = record.requestType == MOX_REQUEST_TXN;
+    if (isTransaction && record.txnStatus == MOX_TXN_CLOSED)
+        return transactionClosed;
+    if (isTransaction && !isReadingStep(task.request)) // a change that was accepted is not left out of its transaction
+        return nullptr;
     return makeRoomFor(record, Counted::Replies) ? nullptr : storeFull; // its forerunners may have filled it
 }
 

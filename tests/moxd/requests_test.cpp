@@ -270,6 +270,33 @@ TEST_F(RequestsTest, NobodyFillsTheStore)
     EXPECT_EQ(readFile(requestFile(101)), std::nullopt) << "a fetched reply has made way";
 }
 
+TEST_F(RequestsTest, TheReadsOfATransactionDoNotOverfillTheStore)
+{
+    moxd::Requests requests({.senderBytes = 60'000}); // one reply is more
+    auto record = recordOf(MOX_REQUEST_TXN, 77);
+    record.command = MOX_SCHEDULE_TXN;
+    record.txnAction = MOX_TXN_START;
+    ASSERT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);
+    record.txnAction = MOX_TXN_STEP;
+    std::string document = R"(<Request opcode="GetInstance" objectCount="200">)";
+    for (int i = 0; i < 200; ++i)
+        document += R"(<Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/>)";
+    document += "</Request>";
+    for (const int32_t opcode : {MOX_OP_GET, MOX_OP_GET, MOX_OP_SET}) { // the daemon goes by the record
+        record.opcode = opcode;
+        ASSERT_EQ(mox_save(77, document.data(), static_cast<int32_t>(document.size())), 0);
+        ASSERT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);
+    }
+    requests.start();
+    waitFor(requests, 77, MOX_DONE);
+    const auto stepSays = [](int step, const char* text) {
+        return readFile(format("/tmp/mox/77.%d.xml", step)).value_or("").find(text) != std::string::npos;
+    };
+    EXPECT_TRUE(stepSays(1, "MajorVersion"));
+    EXPECT_TRUE(stepSays(2, "Max request limit exceeded"));
+    EXPECT_TRUE(stepSays(3, "MajorVersion")) << "a change is never left out";
+}
+
 TEST_F(RequestsTest, NothingRunsTwiceAlthoughNothingCanBeWritten)
 {
     {
