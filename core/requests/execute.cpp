@@ -187,10 +187,16 @@ MOX_Result enumerateAssociated(MOX_Session* session, MOX_Instance& object, const
                                decltype(MOX_EnumerateAssociatedInstances)* call)
 {
     MOX_Result outcome{};
+    size_t bytes = 0;
     for (auto& association : object.associations) {
+        if (bytes > answerBytes) // each begins with a copy of the object; chargeAnswer will end the request
+            break;
+        RequestBudget::afterCall(true);
+        RequestBudget::beforeCall(MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES, object.classId.name);
         freeList(std::exchange(association.instances, nullptr));
         const auto result = call(session, target, &association.classId, &object, &association.instances);
         association.count = -1;
+        bytes += largeValueBytes(association.instances);
         // Replies pass over the first of the list, the copy of the object. An error may stand in its place.
         const auto* first = association.instances ? association.instances[0] : nullptr;
         if (first && holdsError(first->operationError))

@@ -79,6 +79,36 @@ TEST_F(BudgetTest, ARequestStartsOnlySoManyCommands)
     EXPECT_EQ(childrenOfThread() - before, RequestBudget::commandsOfReads);
 }
 
+TEST_F(BudgetTest, EachAssociationOfAnObjectCounts)
+{
+    static int calls;
+    std::string document = "<Request opcode='EnumerateAssociatedInstances' objectCount='1'>"
+                           "<Class name='Zorvant_Memtest' majorVersion='1' minorVersion='3' propertyCount='0'>";
+    for (int i = 0; i < 100; ++i)
+        document += "<Association name='Memtest_In_Memtest' objectCount='0'/>";
+    document += "</Class></Request>";
+
+    calls = 0;
+    memtest.operations.enumerateAssociatedInstances = [](MOX_Session* own, const uint8_t*, const MOX_ClassId*,
+                                                         MOX_Instance* source, MOX_InstanceList*) {
+        if (++calls == 1)
+            set(own, *source, ZORVANT_MEMTEST_STRING_ID, std::string(8 << 20, 'x')); // copied for each
+        return success();
+    };
+    EXPECT_EQ(send(document).substr(0, 100), "The request asks for too much data");
+    EXPECT_LT(calls, 20);
+
+    memtest.operations.enumerateAssociatedInstances = [](MOX_Session*, const uint8_t*, const MOX_ClassId*,
+                                                         MOX_Instance*, MOX_InstanceList*) {
+        for (int i = 0; i < 10; ++i)
+            runChild({"/no/such/program"});
+        return success();
+    };
+    const size_t before = childrenOfThread();
+    EXPECT_EQ(send(document).substr(0, 100), "The request starts too many commands");
+    EXPECT_EQ(childrenOfThread() - before, RequestBudget::commandsOfReads);
+}
+
 TEST_F(BudgetTest, TheLargestHonestRequestsFit)
 {
     const RequestBudget budget;
