@@ -14,6 +14,7 @@ namespace {
 constexpr SampleOperation setOperation = {
     .opcode = MOX_OP_SET,
     .fewestElements = 1,
+    .mostLeaves = SIZE_MAX,
     .invalidInput = "SampleContainer configuration failed. Invalid %s input.",
     .tooManyLeaves = "Too many sample-container-multiple-leaves.",
     .keepsKey = false,

@@ -15,6 +15,7 @@ namespace {
 constexpr SampleOperation createOperation = {
     .opcode = MOX_OP_CREATE,
     .fewestElements = 0,
+    .mostLeaves = 4,
     .invalidInput = "Failed to create object",
     .tooManyLeaves = "Too many sample-container-multiple-leaves.",
     .keepsKey = true,
@@ -26,6 +27,7 @@ constexpr SampleOperation createOperation = {
 constexpr SampleOperation setOperation = {
     .opcode = MOX_OP_SET,
     .fewestElements = 0,
+    .mostLeaves = 4,
     .invalidInput = "SampleList configuration failed. Invalid %s input.",
     .tooManyLeaves = "Too manysample-container-multiple-leaves.",
     .keepsKey = true,

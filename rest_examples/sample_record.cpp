@@ -7,7 +7,7 @@ namespace mox {
 namespace {
 
 constexpr size_t longestText = 255;
-constexpr size_t mostElements = 4;   // of an array leaf in a request
+constexpr size_t mostTexts = 4;      // in the string list of a request
 constexpr size_t multipleLeaves = 3; // in sample-container-multiple-leaves
 
 class SampleGet : public PropertyGet {
@@ -38,9 +38,9 @@ void takeText(SampleSet& set, const char* text, std::string& out)
         out = std::string_view(text).substr(0, longestText);
 }
 
-void checkElements(const SampleSet& set, size_t count)
+void checkElements(const SampleSet& set, size_t count, size_t most)
 {
-    if (count < set.operation.fewestElements || count > mostElements)
+    if (count < set.operation.fewestElements || count > most)
         set.refuse(MOX_INVALID_PARAMETER, format(set.operation.invalidInput, set.descriptor().restName));
 }
 
@@ -53,7 +53,7 @@ void getNumberArray(SampleGet& get)
 void setStringArray(SampleSet& set)
 {
     const auto texts = set.texts();
-    checkElements(set, texts.size());
+    checkElements(set, texts.size(), mostTexts);
     for (size_t i = 0; i < texts.size(); ++i)
         set.record.sampleStringArray[i] = texts[i].substr(0, longestText);
 }
@@ -89,7 +89,7 @@ std::string* leafOf(SampleRecord& record, const MOX_ValueMapEntry& entry)
 void setMultipleLeaves(SampleSet& set)
 {
     const auto entries = set.maps();
-    checkElements(set, entries.size());
+    checkElements(set, entries.size(), set.operation.mostLeaves);
     const ObjectRequest leaves(set.session, set.instance, MOX_OP_SET); // a Create reports their errors as a Set does
     if (entries.size() > multipleLeaves)
         leaves.reportOperation(libraryError(MOX_INVALID_PARAMETER, set.operation.tooManyLeaves));

@@ -29,6 +29,7 @@ struct SampleRecord {
 struct SampleOperation {
     int32_t opcode;
     size_t fewestElements;    // in an array leaf
+    size_t mostLeaves;        // in sample-container-multiple-leaves; more are invalid input
     const char* invalidInput; // the error's text; %s is the leaf
     const char* tooManyLeaves;
     bool keepsKey;           // sample-uint32 is the object's key

@@ -205,6 +205,12 @@ TEST_F(SamplesTest, TheContainerKeepsWhatItAccepts)
     EXPECT_EQ(textOfError(sample->operationError), "Invalid data type provided for sample-container-multiple-leaves");
 
     sample = object(ZORVANT_SAMPLECONTAINER_ID);
+    setMaps(property(&session, *sample, ZORVANT_SAMPLECONTAINER_SAMPLEVALUEMAPARRAY_ID),
+            std::vector<MapEntry>(5, {"sample-string-leaf", "SampleString"}));
+    EXPECT_RESULT(MOX_SetInstance(&session, sample.get(), wwn), MOX_SUCCESS, "");
+    EXPECT_EQ(textOfError(sample->operationError), "Too many sample-container-multiple-leaves.");
+
+    sample = object(ZORVANT_SAMPLECONTAINER_ID);
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, sample.get()), MOX_SUCCESS, "");
     EXPECT_EQ(textsOf(*find(*sample, ZORVANT_SAMPLECONTAINER_SAMPLESTRINGARRAY_ID)),
               (std::vector<std::string>{"one", "two", "SampleString", "SampleString", "SampleString"}));
