@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include <mox/metadata.h>
 #include <mox/operation.h>
 
 #include "platform/switch/wwn.h"
@@ -23,11 +24,6 @@ const MOX_OperationTable* operationsOf(const MOX_Instance& instance)
 MOX_Result missingParameters()
 {
     return failure(MOX_INVALID_PARAMETER, "NULL parameters");
-}
-
-MOX_Result noSuchClassHere()
-{
-    return failure(MOX_INVALID_PARAMETER, "Invalid class for local switch");
 }
 
 // A missing slot is an error of the object, not of the call.
@@ -301,8 +297,8 @@ MOX_Result MOX_GetInstance(MOX_Session* session, const uint8_t* targetWwn, MOX_I
         return missingParameters();
     if (!mox_isWWNLocal(targetWwn))
         return mox_ProcessRemoteReq(session, targetWwn, MOX_OP_GET, *instance, nullptr);
-    if (!instance->localClass)
-        return noSuchClassHere();
+    if (const auto known = mox_is_valid_local_class(instance); failed(known))
+        return known;
     if (mox_getNumberOfNonKeyProperties(instance) <= 0) {
         const auto result = guarded([&] { return addClassProperties(session, *instance, true); });
         if (failed(result))
@@ -360,8 +356,8 @@ MOX_Result MOX_RenameInstance(MOX_Session* session, const uint8_t* targetWwn, MO
         return missingParameters();
     if (!mox_isWWNLocal(targetWwn))
         return mox_ProcessRemoteReq(session, targetWwn, MOX_OP_RENAME, *instance, nullptr);
-    if (!instance->localClass)
-        return noSuchClassHere();
+    if (const auto known = mox_is_valid_local_class(instance); failed(known))
+        return known;
     const auto* operations = operationsOf(*instance);
     if (!operations || !operations->rename)
         return notSupported(session, *instance, MOX_OP_RENAME, associationNotSupported);

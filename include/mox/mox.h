@@ -18,6 +18,7 @@
 #include <mox/identity.h>
 #include <mox/logging.h>
 #include <mox/maintenance.h>
+#include <mox/metadata.h>
 #include <mox/monitoring.h>
 #include <mox/plugin_kit.h>
 #include <mox/port_texts.h>
