@@ -20,6 +20,7 @@
 #include "core/requests/handlers.h"
 #include "core/streams/escape.h"
 #include "platform/system/files.h"
+#include "tarix/geps.h"
 #include "tarix/ls.h"
 #include "tarix/rbac.h"
 #include "tarix/switch.h"
@@ -32,11 +33,6 @@ namespace {
 constexpr char noRecord[] = "Unable to process async request, attr is null";
 constexpr char notRetrieved[] = "Unable to retrieve response";
 constexpr char notEncoded[] = "Unable to generate XML response";
-
-// What the request leaves with its thread goes with it.
-struct RequestEnd {
-    ~RequestEnd() { mox_doOperationCleanup(); }
-};
 
 int32_t currentFabric()
 {
@@ -103,16 +99,23 @@ MOX_Result schedule(MOX_Session* session, MOX_AsyncRecord& request, std::string_
 
 // ---- Polls
 
+// Says which method it is, and which application asks.
+void mox_setAuditAppInfo(MOX_AsyncRecord& record, int32_t id, const char* methodName)
+{
+    record.id = id;
+    copyText(record.methodName, methodName);
+    copyText(record.appName, geps_app_name());
+    copyText(record.appUser, geps_app_user_name());
+}
+
 // The status of a method that has an id of its own, which needs no record of the daemon.
 bool isOwnIdOfMethod(int32_t id, MOX_AsyncRecord& record)
 {
     record = recordOf(MOX_REQUEST_ASYNC, id);
-    if (!is_mox_static_asyncId(id, record.methodName))
+    char methodName[sizeof record.methodName];
+    if (!is_mox_static_asyncId(id, methodName))
         return false;
-    MOX_AsyncRecord caller{};
-    describeCaller(caller, MOX_Session{}, nullptr, nullptr);
-    memcpy(record.appName, caller.appName, sizeof record.appName);
-    memcpy(record.appUser, caller.appUser, sizeof record.appUser);
+    mox_setAuditAppInfo(record, id, methodName);
     return true;
 }
 

@@ -25,6 +25,19 @@ uint64_t MOX_PartitionSlot::cachedBytes() const
     return total;
 }
 
+void mox_cacheListAdd(MOX_PartitionSlot& slot, const std::string& path, uint32_t size)
+{
+    slot.cacheFiles.push_back({path, size});
+}
+
+void mox_cacheListDelete(MOX_PartitionSlot& slot, const std::string& path)
+{
+    const bool wasListed = std::erase_if(slot.cacheFiles, [&](const CacheFile& known) { return known.path == path; });
+    if (!removeFile(path) && wasListed)
+        MOX_LOG(6, "sw%d: mox_cacheListDelete: Failed to remove %s (rc %d, errno %d)\n", getMySwitch(), path.c_str(),
+                -1, errno);
+}
+
 int32_t mox_cleanupCache()
 {
     auto& slot = currentPartition();

@@ -36,6 +36,10 @@ extern MOX_PartitionSlot libraryPartitionVariables[maxLogicalSwitches];
 // The slot of the calling thread's logical switch.
 MOX_PartitionSlot& currentPartition();
 
+// With the slot's mutex held. Deleting removes the file too, also one that another process has written.
+void mox_cacheListAdd(MOX_PartitionSlot&, const std::string& path, uint32_t size);
+void mox_cacheListDelete(MOX_PartitionSlot&, const std::string& path);
+
 // Removes the cache files that this process has written for the current logical switch. Always 0.
 int32_t mox_cleanupCache();
 

@@ -134,7 +134,12 @@ CachedReply::CachedReply(MOX_Session& session, const MOX_Request& request)
     : session(&session), object(request.op.objects.instances[0]), format(request.restFormat),
       variant(variantOf(session, request)), ofChassis(isChassisAcess_mox(object, MOX_OP_ENUMERATE_INSTANCES) != 0)
 {
-    path = mox::format("%smox_cache.%d.%s.%s.txt", cacheFolder,
+    path = mox_getCacheFilename();
+}
+
+std::string CachedReply::mox_getCacheFilename() const
+{
+    return mox::format("%smox_cache.%d.%s.%s.txt", cacheFolder,
                        ls_get_attribute(ofChassis ? 0 : getMySwitch(), "FID", nullptr),
                        object->localClass->entry.classId->name, format == MOX_REST_JSON ? "json" : "xml");
 }
@@ -145,7 +150,7 @@ bool CachedReply::mox_IsCacheValid(const MOX_Token& token) const
     return MOX_ValidateCache(session, object, &token).code == MOX_SUCCESS;
 }
 
-char* CachedReply::read(int32_t* length) const
+char* CachedReply::mox_checkCache(int32_t* length) const
 {
     const auto file = readFile(path);
     if (!file) {
@@ -185,7 +190,7 @@ char* CachedReply::read(int32_t* length) const
     return reply.release();
 }
 
-void CachedReply::write(std::string_view reply, const MOX_Result& result) const
+void CachedReply::mox_cacheData(std::string_view reply, const MOX_Result& result) const
 try {
     MOX_Token token;
     memcpy(&token, result.text, sizeof token);
@@ -207,16 +212,15 @@ try {
 
     auto& slot = currentPartition();
     const std::lock_guard lock(slot.cacheMutex);
-    std::erase_if(slot.cacheFiles, [&](const CacheFile& known) { return known.path == path; });
+    mox_cacheListDelete(slot, path);
     if (file.size() > size_t{fileLimit})
         raiseEvent(0x10660004, static_cast<int>(file.size() / 1000), fileLimit / 1000);
     else if (slot.cachedBytes() + file.size() > uint64_t{switchLimit})
         raiseEvent(0x10660005, static_cast<int>((slot.cachedBytes() + file.size()) / 1000), switchLimit / 1000);
-    else if (writeFile(path, file)) {
-        slot.cacheFiles.push_back({path, static_cast<uint32_t>(file.size())});
-        return;
-    }
-    removeFile(path);
+    else if (writeFile(path, file))
+        mox_cacheListAdd(slot, path, static_cast<uint32_t>(file.size()));
+    else
+        MOX_LOG(6, "mox_cacheData: Error! Failed to write %s\n", path.c_str());
 } catch (const std::bad_alloc&) {
     MOX_LOG(6, "mox_cacheData: memory allocation failed\n");
 }
@@ -225,8 +229,7 @@ void CachedReply::mox_deleteCacheFile() const
 {
     auto& slot = currentPartition();
     const std::lock_guard lock(slot.cacheMutex);
-    std::erase_if(slot.cacheFiles, [&](const CacheFile& known) { return known.path == path; });
-    removeFile(path);
+    mox_cacheListDelete(slot, path);
 }
 
 } // namespace mox

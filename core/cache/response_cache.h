@@ -17,14 +17,15 @@ public:
     static std::optional<CachedReply> of(MOX_Session&, const MOX_Request&, const uint8_t* targetWwn);
 
     // The reply, from malloc, if there is one that still holds; else NULL. The length counts the NUL.
-    char* read(int32_t* length) const;
+    char* mox_checkCache(int32_t* length) const;
 
     // Keeps a reply, its NUL included, if the enumeration's result carries a token.
-    void write(std::string_view reply, const MOX_Result&) const;
+    void mox_cacheData(std::string_view reply, const MOX_Result&) const;
 
 private:
     CachedReply(MOX_Session&, const MOX_Request&);
 
+    std::string mox_getCacheFilename() const;
     bool mox_IsCacheValid(const MOX_Token&) const;
     void mox_deleteCacheFile() const;
 

@@ -151,7 +151,7 @@ MOX_Result run(const Document& document, const Reply& reply, int32_t* opcode)
     if (kept && !mayRun(*document.session, request, document.targetWwn))
         kept.reset(); // the reply will say so
     if (kept) {
-        *reply.text = kept->read(reply.length);
+        *reply.text = kept->mox_checkCache(reply.length);
         if (*reply.text)
             return success();
     }
@@ -160,7 +160,7 @@ MOX_Result run(const Document& document, const Reply& reply, int32_t* opcode)
         return executed;
     const auto encoded = decoded.encode(document, reply);
     if (kept && !failed(encoded) && *reply.text)
-        kept->write({*reply.text, static_cast<size_t>(*reply.length)}, executed);
+        kept->mox_cacheData({*reply.text, static_cast<size_t>(*reply.length)}, executed);
     return encoded;
 }
 
@@ -254,11 +254,6 @@ public:
 private:
     MOX_Session* session;
     uint32_t flags;
-};
-
-// What a request leaves with its thread must not reach the thread's next one.
-struct RequestEnd {
-    ~RequestEnd() { mox_doOperationCleanup(); }
 };
 
 MOX_Result route(const Document& document, const Reply& reply, int32_t* opcode, MOX_RequestAttributes& attributes)

@@ -4,9 +4,15 @@
 #include <functional>
 #include <string_view>
 
+#include <mox/operation.h>
 #include <mox/request.h>
 
 namespace mox {
+
+// What a request leaves with its thread must not reach the thread's next one.
+struct RequestEnd {
+    ~RequestEnd() { mox_doOperationCleanup(); }
+};
 
 // What goes on its way when a document is run elsewhere or later, where nobody knows its sender.
 struct CheckedDocument {

@@ -84,7 +84,7 @@ constexpr EventWord eventWords[] = {
     {false, 0}, {true, 0}, {false, 1}, {false, 2}, {false, 4}, {false, 5}, {true, 1}, {false, 6}, {true, 2}, {false, 7},
 };
 
-void initialiseProcess()
+void mox_initOnce()
 {
     buildClassTable();
     configProcessChassisInit();
@@ -128,7 +128,7 @@ MOX_Result MOX_Initialize(const char* appName, MOX_Session* session, const int32
 
     return guarded([&] {
         static std::once_flag once;
-        std::call_once(once, initialiseProcess);
+        std::call_once(once, mox_initOnce);
         session->eventMap = mox_getSharedMapHandle().words;
         const std::lock_guard lock(switchMutex);
         if (const auto result = openSystemModule(); failed(result))

@@ -168,14 +168,14 @@ TEST_F(ResponseCacheTest, KeepsNoMoreThanItsLimits)
 
     std::string large(2'001'000, '\0'); // does not compress
     std::generate(large.begin(), large.end() - 1, std::mt19937(1));
-    cached->write(std::string_view(large).substr(2000), token);
+    cached->mox_cacheData(std::string_view(large).substr(2000), token);
     EXPECT_TRUE(readFile(xmlFile));
-    cached->write(large, token);
+    cached->mox_cacheData(large, token);
     EXPECT_FALSE(readFile(xmlFile));
     ASSERT_EQ(tarix::journal(tarix::Event::Raised).size(), 1u);
 
     currentPartition().cacheFiles.push_back({"/tmp/mox_cache/other", 29'999'990});
-    cached->write({"text", 5}, token);
+    cached->mox_cacheData({"text", 5}, token);
     EXPECT_FALSE(readFile(xmlFile));
     EXPECT_EQ(tarix::journal(tarix::Event::Raised).size(), 2u);
 
