@@ -42,4 +42,10 @@ std::span<const Entry> filledPart(const Entry (&entries)[size], int32_t count)
     return {entries, static_cast<size_t>(std::clamp<int32_t>(count, 0, size))};
 }
 
+// A text that may be missing.
+inline std::string_view orEmpty(const char* text)
+{
+    return text ? text : "";
+}
+
 } // namespace mox

@@ -38,4 +38,12 @@ bool forEachInput(MOX_Session*, MOX_Operation*, const MethodObjects&, const std:
 void addStatusResult(MOX_Session*, const uint8_t* targetWwn, MOX_Operation&, const MOX_ClassId&,
                      const MOX_PropertyDesc&, std::string_view text);
 
+// A copy of an input object, for the results.
+inline InstancePtr cloneOf(const ObjectRequest& request)
+{
+    MOX_Instance* clone = nullptr;
+    check(MOX_CloneObject(request.session, &clone, &request.instance));
+    return InstancePtr(clone);
+}
+
 } // namespace mox

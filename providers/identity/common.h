@@ -6,18 +6,13 @@
 #include "core/kit/provider.h"
 #include "core/kit/refusals.h"
 #include "platform/allocated.h"
+#include "platform/application_error.h"
 #include "tarix/resolver.h"
 
 // Other families have helpers of the same names.
 namespace mox::inline identity_access {
 
 constexpr char invalidParameters[] = "Invalid input parameters";
-
-// What the security libraries have refused.
-inline mox_obj_err_t securityError(int32_t code, std::string_view text)
-{
-    return platformError(code, text, MOX_ERROR, MOX_AREA_SECURITY);
-}
 
 inline mox_obj_err_t invalidValue(std::string_view text)
 {
@@ -29,14 +24,6 @@ inline mox_obj_err_t invalidValue(std::string_view text)
 {
     request.reportOperation(error);
     fail(MOX_SUCCESS, text);
-}
-
-// Refuses a request that has other properties than those of these indexes.
-inline void allowOnly(const ObjectRequest& request, std::initializer_list<int32_t> indexes)
-{
-    for (const auto& property : request.instance.properties)
-        if (std::ranges::find(indexes, property->id->index) == indexes.end())
-            request.refuse(invalidValue(extraParameters));
 }
 
 // For frames that serve several classes with the same indexes; NULL when the request does not have it.
@@ -69,12 +56,6 @@ inline std::optional<std::string> hostFault(const std::string& host, int serverK
     if (validate_ipaddress_ex(host.c_str(), &reason) != unknownHost)
         return std::nullopt;
     return textFrom<128>([&](char* message, int) { get_fqdn_err(reason, message, serverKind); });
-}
-
-// A text of the switch OS, which may be missing.
-inline std::string_view orEmpty(const char* text)
-{
-    return text ? text : "";
 }
 
 // A Get whose rules read from what the platform was asked before.

@@ -4,6 +4,8 @@
 #include <charconv>
 
 #include "core/kit/method_objects.h"
+#include "core/kit/refusals.h"
+#include "platform/allocated.h"
 #include "platform/application_error.h"
 
 namespace mox::diagnostics {
@@ -34,19 +36,6 @@ inline MOX_Result withSoleInput(MOX_Session* session, MOX_Operation* operation, 
     return success();
 }
 
-// As refuse(), where clients expect the error under another opcode.
-[[noreturn]] inline void refuseAs(const ObjectRequest& request, int32_t opcode, const mox_obj_err_t& error)
-{
-    ObjectRequest(request.session, request.instance, opcode).refuse(error);
-}
-
-inline InstancePtr cloneOf(const ObjectRequest& request)
-{
-    MOX_Instance* clone = nullptr;
-    check(MOX_CloneObject(request.session, &clone, &request.instance));
-    return InstancePtr(clone);
-}
-
 // Booleans of the second form arrive as any number.
 inline bool isBoolean(int64_t value)
 {
@@ -61,11 +50,6 @@ inline uint32_t leadingHex(std::string_view text)
     uint32_t number = 0;
     std::from_chars(text.data(), text.data() + text.size(), number, 16);
     return number;
-}
-
-inline std::string textOrEmpty(const char* text)
-{
-    return text ? text : "";
 }
 
 } // namespace mox::diagnostics

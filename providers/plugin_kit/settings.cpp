@@ -130,13 +130,13 @@ int32_t mox_downloadFiles(const MOX_RemoteFolder* folder, int32_t fabricId, char
     if (!folder)
         return 0;
     return guardedWith(0, [&] {
-        const auto orEmpty = [](const char* text) { return text ? text : ""; };
-        const Download download = downloadFiles({.protocol = orEmpty(folder->protocol),
-                                                 .host = orEmpty(folder->host),
-                                                 .user = orEmpty(folder->user),
-                                                 .password = orEmpty(folder->password),
-                                                 .path = orEmpty(folder->path),
-                                                 .port = orEmpty(folder->port)},
+        const auto textOf = [](const char* text) { return std::string(orEmpty(text)); };
+        const Download download = downloadFiles({.protocol = textOf(folder->protocol),
+                                                 .host = textOf(folder->host),
+                                                 .user = textOf(folder->user),
+                                                 .password = textOf(folder->password),
+                                                 .path = textOf(folder->path),
+                                                 .port = textOf(folder->port)},
                                                 fabricId);
         tell(error, size, download.error);
         return download.succeeded;

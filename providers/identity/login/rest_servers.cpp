@@ -400,7 +400,7 @@ MOX_Result deleteServer(const ServerClass<Record>& of, MOX_Session* session, MOX
 {
     const ObjectRequest request(session, instance, MOX_OP_DELETE);
     NewServer<Record> named(serverName(request, of.key));
-    allowOnly(request, {of.key.index});
+    refuseOtherProperties(request, {of.key.index});
     if (!isConfigChassisInitialized())
         configChassisInit();
     const int code = of.remove(&named);

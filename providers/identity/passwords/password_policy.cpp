@@ -117,7 +117,7 @@ int changePolicy(const ObjectRequest& request)
 
 int changeHash(const ObjectRequest& request)
 {
-    allowOnly(request, {PASSWDCFG_PASSWDCFGACTION, PASSWDCFG_HASHTYPE, PASSWDCFG_MANUALHASHCHANGE});
+    refuseOtherProperties(request, {PASSWDCFG_PASSWDCFGACTION, PASSWDCFG_HASHTYPE, PASSWDCFG_MANUALHASHCHANGE});
     const auto given = findText(request.instance, ZORVANT_PASSWDCFG_HASHTYPE_ID);
     if (!given)
         request.refuse(invalidValue("Missing hash type property: hash-type"));
@@ -131,14 +131,14 @@ int changeHash(const ObjectRequest& request)
 
 int restoreDefaults(const ObjectRequest& request)
 {
-    allowOnly(request, {PASSWDCFG_PASSWDCFGACTION});
+    refuseOtherProperties(request, {PASSWDCFG_PASSWDCFGACTION});
     const int code = secPwdCfgSetDefault();
     return code == SEC_PWD_DEFAULT_ALREADY ? 0 : std::min(code, 0);
 }
 
 int deleteUserPolicies(const ObjectRequest& request)
 {
-    allowOnly(request, {PASSWDCFG_PASSWDCFGACTION});
+    refuseOtherProperties(request, {PASSWDCFG_PASSWDCFGACTION});
     const SecPwdCfg everybody{};
     const int code = secUserPwdCfgDeleteAll(&everybody, 0, 0);
     return code == SEC_PWD_NO_USER_POLICIES ? 0 : code;

@@ -205,8 +205,8 @@ MOX_Result mox::mox_CreateuserpasswdCfgInstance(MOX_Session* session, MOX_Instan
     checkAccount(request, name);
     if (readUserPolicies().byName.contains(name))
         request.refuse(invalidValue("User specific password config already exists"));
-    allowOnly(request, {USERPASSWDCFG_PASSWDCFGUSERNAME, USERPASSWDCFG_MINPASSWORDAGE, USERPASSWDCFG_MAXPASSWORDAGE,
-                        USERPASSWDCFG_WARNONEXPIRE});
+    refuseOtherProperties(request, {USERPASSWDCFG_PASSWDCFGUSERNAME, USERPASSWDCFG_MINPASSWORDAGE,
+                                    USERPASSWDCFG_MAXPASSWORDAGE, USERPASSWDCFG_WARNONEXPIRE});
     auto policy = withoutAges();
     if (!takeAges(request, policy))
         request.refuse(invalidValue(extraParameters));
@@ -242,7 +242,7 @@ MOX_Result mox::mox_SetuserpasswdCfgInstance(MOX_Session* session, MOX_Instance*
 MOX_Result mox::mox_DeleteuserpasswdCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
-    allowOnly(request, {USERPASSWDCFG_PASSWDCFGUSERNAME});
+    refuseOtherProperties(request, {USERPASSWDCFG_PASSWDCFGUSERNAME});
     std::string name(request.requiredText(nameId, missingNameKey));
     checkAccount(request, name);
     SecPwdCfg policy{};

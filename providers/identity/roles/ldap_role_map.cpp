@@ -361,7 +361,7 @@ MOX_Result mox::mox_DeleteLdapCfgInstance(MOX_Session* session, MOX_Instance* in
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const auto name = requiredLdapRole(request, "missing ldap role property");
-    allowOnly(request, {LDAPCFG_LDAPROLE});
+    refuseOtherProperties(request, {LDAPCFG_LDAPROLE});
     if (const int code = secLdapUnmapRole(name.c_str()); code != 0)
         request.refuse(ldapRoleError(code));
     raiseEvent(roleMapChanged, "Unmap", "SUCCESS", name.c_str(), "has been Unmapped successfully.");

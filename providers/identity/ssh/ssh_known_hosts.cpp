@@ -212,7 +212,7 @@ MOX_Result mox::mox_CreateSecSshUtilKnownhostInstance(MOX_Session* session, MOX_
 MOX_Result mox::mox_DeleteSecSshUtilKnownhostInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
-    allowOnly(request, {SSHUTIL_KNOWNHOST_REMOTEHOSTNAME});
+    refuseOtherProperties(request, {SSHUTIL_KNOWNHOST_REMOTEHOSTNAME});
     auto hosts = requiredHost(request, "Missing key property: Remote host name");
     if (hosts == "all")
         hosts = "-all";

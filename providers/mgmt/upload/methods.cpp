@@ -114,9 +114,7 @@ MOX_Result mox::mox_VelQuistConfig(MOX_Session* session, const uint8_t*, MOX_Ope
     else
         refuseAction(request, action);
 
-    MOX_Instance* copy = nullptr;
-    check(MOX_CloneObject(session, &copy, &request.instance));
-    addResult(*operation, InstancePtr(copy));
+    addResult(*operation, cloneOf(request));
     return success();
 }
 

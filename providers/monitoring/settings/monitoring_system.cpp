@@ -25,11 +25,6 @@ constexpr size_t longestUnitText = 80;
 constexpr size_t longestDatasetPart = 99;
 constexpr int severityCount = 4;
 
-std::string_view orEmpty(const char* text)
-{
-    return text ? text : "";
-}
-
 std::span<const MonitoringSystem> allSystems()
 {
     const auto* table = msGetMetaDataUsingEnum(0);

@@ -45,8 +45,7 @@ int32_t mox_checkPortDiagPort(SlotPort place)
 
 mox_obj_err_t dportError(int32_t code, const char* text)
 {
-    return platformError(code, diagnostics::textOrEmpty(text ? text : fabDportErrCodeStr(code)), MOX_ERROR,
-                         MOX_AREA_FABRIC);
+    return platformError(code, orEmpty(text ? text : fabDportErrCodeStr(code)), MOX_ERROR, MOX_AREA_FABRIC);
 }
 
 } // namespace mox::dport

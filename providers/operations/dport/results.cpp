@@ -89,9 +89,9 @@ void getName(ResultGet& get)
 void getState(ResultGet& get)
 {
     constexpr size_t longestName = 256;
-    auto state = textOrEmpty(fabDportTestStatusName(get.test.status)).substr(0, longestName);
+    auto state = std::string(orEmpty(fabDportTestStatusName(get.test.status))).substr(0, longestName);
     if (get.rest && get.test.comment == DportPortResult::commentOnState)
-        state += " (" + textOrEmpty(fabDportTestCommentName(get.test.comment)) + ')';
+        state += " (" + std::string(orEmpty(fabDportTestCommentName(get.test.comment))) + ')';
     get.value(state);
 }
 
@@ -124,9 +124,9 @@ void getRemotePort(ResultGet& get)
 void getTrafficTest(ResultGet& get)
 {
     const auto& test = get.test;
-    const auto comment = textOrEmpty(fabDportTestCommentName(test.trafficComment));
+    const auto comment = std::string(orEmpty(fabDportTestCommentName(test.trafficComment)));
     std::vector<MapEntry> entries = {
-        {get.word("result", "Result"), textOrEmpty(fabDportTestStatusName(test.trafficStatus))},
+        {get.word("result", "Result"), std::string(orEmpty(fabDportTestStatusName(test.trafficStatus)))},
         {get.word("comments", "Comments"), comment.starts_with("----------") ? "" : comment},
     };
     if (get.rest) {
@@ -298,7 +298,8 @@ void getPowerLoss(ResultGet& get)
     add(get.word("rx", "RX"), rx, 5, "Not Avail");
     add(get.word("loss", "LOSS"), {std::max(0.0, tx.power - rx.power), hasLoss}, 4, "");
     const int32_t comment = isEgress ? test.egressComment : test.ingressComment;
-    entries.push_back({get.word("comments", "COMMENTS"), hasLoss ? textOrEmpty(fabDportPowerLossStr(comment)) : ""});
+    entries.push_back(
+        {get.word("comments", "COMMENTS"), hasLoss ? std::string(orEmpty(fabDportPowerLossStr(comment))) : ""});
     get.maps(entries);
 }
 

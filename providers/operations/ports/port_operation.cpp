@@ -36,7 +36,7 @@ std::string addressError(int32_t code)
 {
     const char* text = nullptr;
     fportAddressGetErrorMsg(switchHandle(), code, &text);
-    return textOrEmpty(text);
+    return std::string(orEmpty(text));
 }
 
 void bindAddress(const Turn& turn, uint16_t address, bool isAutomatic)

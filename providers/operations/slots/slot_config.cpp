@@ -124,9 +124,9 @@ void restore(const ObjectRequest& request, int32_t slot, bool reset)
         return;
     MOX_LsStatus status{};
     if (const int32_t code = ls_mgr_restore_slot_to_default(slot, &status, 0, 1))
-        refuseAs(request, MOX_OP_SET,
-                 platformError(code, cutText(textOrEmpty(status.reason), longestReason), MOX_ERROR,
-                               MOX_AREA_VIRTUAL_FABRIC));
+        refuseAs(
+            request, MOX_OP_SET,
+            platformError(code, cutText(orEmpty(status.reason), longestReason), MOX_ERROR, MOX_AREA_VIRTUAL_FABRIC));
     if (bladeId)
         hasm_update_bid(slot, *bladeId);
 }
