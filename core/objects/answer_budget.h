@@ -11,7 +11,8 @@ namespace mox {
 // Of one request on each logical switch. Replies keep them until the request ends.
 constexpr size_t answerBytes = 128 << 20;
 
-// Counts the lists and long texts that a read has put into its object and its results. Throws like RequestBudget.
+// Counts the lists, long texts and errors of properties that a read has put into its object and its results. Throws
+// like RequestBudget.
 void chargeAnswer(const MOX_Instance&, MOX_InstanceList results);
 
 // About how much memory they take, with those of nested and associated objects.

@@ -63,7 +63,7 @@ size_t bytesOf(const MOX_Property& property)
 size_t mox::largeValueBytes(const MOX_Instance& object)
 {
     constexpr size_t ordinary = 64; // every object is charged for that much when it is made
-    size_t bytes = 0;
+    size_t bytes = object.propertyErrors.size() * sizeof(PropertyError);
     for (const auto& property : object.properties)
         bytes += std::max(bytesOf(*property), ordinary) - ordinary;
     for (const auto& association : object.associations)
