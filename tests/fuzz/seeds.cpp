@@ -1,79 +1,138 @@
-// Writes the documents that the fuzzer starts from: each operation of each class, and each method.
+// Writes the documents that the fuzzer starts from: each operation of each class, and each method, with the keys and
+// values of objects that the switch lists.
 //
-//   fuzz_seeds FOLDER     with the subfolders xml and json
+//   fuzz_seeds FOLDER
+#include <jansson.h>
+
 #include <filesystem>
 #include <fstream>
+#include <set>
 
-#include "core/objects/types.h"
 #include "core/requests/extrinsic.h"
-#include "platform/system/settle.h"
-#include "tests/documents.h"
+#include "tests/fuzz/fuzzed_switch.h"
+#include "tests/fuzz/samples.h"
 
 using namespace mox;
 using namespace mox::test;
 
 namespace {
 
-std::string sampleOf(const MOX_PropertyDesc& property)
+// The property of the reply's first or last object, ready for a request; empty where it has no value.
+std::string listed(std::string_view reply, const MOX_PropertyDesc& property, Form form, bool ofLast)
 {
-    const std::string_view name = property.name;
-    if (property.type == mox_ptype_boolean_v2)
-        return "true";
-    if (propertyType(property.type).kind != ValueKind::Text && propertyType(property.type).kind != ValueKind::ValueMap)
-        return "1";
-    if (property.encoding == MOX_BASE64_ENCODING)
-        return "c2FtcGxlLVRleHQx";
-    const auto has = [&](const char* word) { return strcasestr(name.data(), word) != nullptr; };
-    return has("wwn") ? "10:00:02:0a:0b:00:01:00" : has("port") ? "0/1" : has("addr") ? "192.0.2.7" : "sample";
-}
-
-std::string written(const MOX_PropertyDesc& property, Form form)
-{
-    const auto& type = propertyType(property.type);
-    const auto value = sampleOf(property);
-    const std::string leaf = property.restName, item = property.restItemName;
-    if (form == Form::PlainXml)
-        return "<Property name=\"" + std::string(property.name) + "\" type=\"" + std::string(type.wireName) + '"' +
-               (type.isArray ? " itemCount=\"1\"" : "") + "><Value" +
-               (type.kind == ValueKind::ValueMap ? " mapId=\"" + item + '"' : "") + '>' + value + "</Value></Property>";
-    if (form == Form::RestXml)
-        return '<' + leaf + '>' + (type.isArray ? '<' + item + '>' + value + "</" + item + '>' : value) + "</" + leaf +
-               '>';
-    const auto text = value == "1" || value == "true" ? value : '"' + value + '"';
-    return '"' + leaf + "\": " + (type.isArray ? "{\"" + item + "\": [" + text + "]}" : text);
-}
-
-// The keys, and with them what can be written.
-std::string contentOf(const MOX_ClassEntry& entry, Form form, bool keysOnly)
-{
-    std::string content;
-    for (const auto& property : std::span(entry.properties, *entry.numProperties)) {
-        const auto* id = property.id;
-        if (!id || (form != Form::PlainXml && !id->isRest) || id->type == mox_ptype_object_array)
-            continue;
-        if (id->isKey || (!keysOnly && id->access != MOX_READ))
-            content += (form == Form::Json && !content.empty() ? ", " : "") + written(*id, form);
+    const std::string name = form == Form::PlainXml ? property.name : property.restName;
+    const auto opening = form == Form::Json      ? '"' + name + "\": "
+                         : form == Form::RestXml ? '<' + name + '>'
+                                                 : "<Property name=\"" + name + '"';
+    const size_t start = ofLast ? reply.rfind(opening) : reply.find(opening);
+    if (start == reply.npos)
+        return "";
+    reply.remove_prefix(start + opening.size());
+    if (form == Form::Json) {
+        json_t* value = json_loadb(reply.data(), reply.size(), JSON_DECODE_ANY | JSON_DISABLE_EOF_CHECK, nullptr);
+        char* text = json_dumps(value, JSON_ENCODE_ANY);
+        const auto member = text ? opening + text : "";
+        free(text);
+        json_decref(value);
+        return member;
     }
-    return content;
+    const auto closing = form == Form::RestXml ? "</" + name + '>' : "</Property>";
+    const std::string content(reply.substr(0, reply.find(closing)));
+    const bool isEmpty =
+        content.empty() || content.find("<Value></") != content.npos || content.find("/>") != content.npos;
+    return isEmpty ? "" : opening + content + closing;
 }
 
 // Which class a method takes is the handler's secret. Most are named after each other, and the handler refuses an empty
 // object of another class.
-bool mayTake(const std::string& method, const MOX_ClassEntry& entry)
+bool mayTake(FuzzedSwitch& fuzzed, const std::string& method, const MOX_ClassEntry& entry)
 {
     constexpr size_t stem = 5;
     const auto& operations = *entry.operations;
-    if (operations.enumerateInstances ||
-        (operations.get && !strcasestr(entry.classId->name, method.substr(0, stem).c_str())))
+    const bool isNamesake = strcasestr(entry.classId->name, method.substr(0, stem).c_str());
+    if ((operations.enumerateInstances || operations.get) && !isNamesake)
         return false;
-    MOX_Session session{};
-    uint8_t wwn[8];
-    MOX_Initialize("moxd", &session, nullptr, wwn);
-    const auto [result, reply] =
-        answerTo(session, wwn, requestFor(entry, Form::PlainXml, "Extrinsic", "", method), false);
+    const auto [result, reply] = fuzzed.answer(requestFor(entry, Form::PlainXml, "Extrinsic", "", method), 0);
     return result.code != MOX_INVALID_CLASS &&
            reply.find('>' + std::to_string(MOX_INVALID_CLASS) + '<') == reply.npos &&
            !strcasestr(reply.c_str(), "invalid class");
+}
+
+// What the first logical switch that has objects of the class shows of them.
+struct Listing {
+    std::string reply;
+    std::string blanks; // that choose this switch
+};
+
+Listing listingOf(FuzzedSwitch& fuzzed, const MOX_ClassEntry& entry, Form form)
+{
+    const auto request =
+        requestFor(entry, form, entry.operations->enumerateInstances ? "EnumerateInstances" : "GetInstance");
+    for (std::string blanks; blanks.size() < tarix::model().switches.size(); blanks += ' ') {
+        auto reply = fuzzed.answer(request + blanks, form == Form::PlainXml ? 0 : uint32_t{MOX_SESSION_REST}).reply;
+        for (const auto* property : propertiesOf(entry, form)) {
+            if (!listed(reply, *property, form, false).empty())
+                return {reply, blanks};
+        }
+    }
+    return {};
+}
+
+void addSeeds(std::set<std::string>& seeds, const MOX_ClassEntry& entry, Form form, const Listing& listing, bool ofLast,
+              const std::vector<std::string>& methods)
+{
+    const auto joined = [&](const std::string& first, const std::string& second) {
+        return first + (form == Form::Json && !first.empty() && !second.empty() ? ", " : "") + second;
+    };
+    const auto add = [&](bool offered, const char* opcode, const std::string& content, const std::string& method = "") {
+        if (offered)
+            seeds.insert(requestFor(entry, form, opcode, content, method) + listing.blanks);
+    };
+    const auto& offers = *entry.operations;
+    std::string keys, newKeys, settings, all;
+    std::vector<std::string> singleSettings;
+    for (const auto* property : propertiesOf(entry, form)) {
+        auto text = listed(listing.reply, *property, form, ofLast);
+        if (text.empty() || text.size() > 1000)
+            text = written(*property, form);
+        all = joined(all, text);
+        if (property->isKey) {
+            keys = joined(keys, text);
+            newKeys = joined(newKeys, written(*property, form));
+        } else if (property->access != MOX_READ) {
+            settings = joined(settings, text);
+            singleSettings.push_back(text);
+        }
+    }
+    add(offers.enumerateInstances, "EnumerateInstances", "");
+    add(offers.get, "GetInstance", keys);
+    for (const auto& key : {keys, newKeys}) {
+        add(offers.create, "CreateInstance", key);
+        add(offers.create, "CreateInstance", joined(key, settings));
+        add(offers.deleteInstance, "DeleteInstance", key);
+    }
+    add(offers.set, "SetInstance", joined(keys, settings));
+    add(offers.set && offers.create, "PutInstance", joined(keys, settings));
+    for (const auto& setting : singleSettings) {
+        add(offers.set && form != Form::RestXml, "SetInstance", joined(keys, setting));
+        add(offers.deleteInstance && form == Form::Json, "DeleteInstance", joined(keys, setting));
+    }
+    for (const auto& method : methods) {
+        for (const auto& content : {keys, all})
+            add(true, "Extrinsic", content, method);
+    }
+    if (form != Form::PlainXml)
+        return;
+    add(offers.enumerateInstanceKeys, "EnumerateInstanceKeys", "");
+    add(offers.enumerateSelectedInstances, "EnumerateSelectedInstances", keys);
+    if (const size_t name = newKeys.rfind(" name=\""); name != newKeys.npos)
+        add(offers.rename, "RenameInstance",
+            keys + "<Property name=\"mox_new." + newKeys.substr(name + strlen(" name=\"")));
+    const auto associated = keys + R"(<Association name="Stats" objectCount="0"/>)";
+    add(offers.enumerateAssociatedInstances, "EnumerateAssociatedInstances", associated);
+    add(offers.enumerateAssociatedInstanceKeys, "EnumerateAssociatedInstanceKeys", associated);
+    add(offers.createAssociatedInstances, "CreateAssociatedInstances", associated);
+    add(offers.deleteAssociatedInstances, "DeleteAssociatedInstances", associated);
 }
 
 } // namespace
@@ -82,26 +141,28 @@ int main(int count, char** arguments)
 {
     if (count != 2)
         return 2;
-    const std::filesystem::path folder = arguments[1];
-    size_t number = 0;
-    settleAtOnce();
-    for (const char* subfolder : {"xml", "json"})
-        std::filesystem::create_directories(folder / subfolder);
-    for (const auto& entry : std::span(classes, num_classes)) {
-        const auto write = [&](bool offered, const char* opcode, bool keysOnly, const char* method = "") {
-            for (const Form form : {Form::PlainXml, Form::RestXml, Form::Json}) {
-                if (offered && (form == Form::PlainXml || entry.restExposed))
-                    std::ofstream(folder / (form == Form::Json ? "json" : "xml") / std::to_string(number++))
-                        << requestFor(entry, form, opcode, contentOf(entry, form, keysOnly), method);
-            }
-        };
-        const auto& operations = *entry.operations;
-        write(operations.enumerateInstances, "EnumerateInstances", true);
-        write(operations.get, "GetInstance", true);
-        write(operations.set, "SetInstance", false);
-        write(operations.create, "CreateInstance", false);
-        write(operations.deleteInstance, "DeleteInstance", true);
-        for (const auto& method : extrinsicMethods)
-            write(mayTake(method.name, entry), "Extrinsic", false, method.name);
+    FuzzedSwitch fuzzed;
+    std::vector<std::vector<std::string>> methods(num_classes);
+    for (int i = 0; i < num_classes; ++i) {
+        for (const auto& method : extrinsicMethods) {
+            if (mayTake(fuzzed, method.name, classes[i]))
+                methods[i].push_back(method.name);
+        }
     }
+    fuzzed.renew();
+
+    std::set<std::string> seeds;
+    for (int i = 0; i < num_classes; ++i) {
+        for (const Form form : {Form::PlainXml, Form::RestXml, Form::Json}) {
+            if (form != Form::PlainXml && !classes[i].restExposed)
+                continue;
+            const auto listing = listingOf(fuzzed, classes[i], form);
+            for (const bool ofLast : {false, true})
+                addSeeds(seeds, classes[i], form, listing, ofLast, methods[i]);
+        }
+    }
+    const std::filesystem::path folder = arguments[1];
+    std::filesystem::create_directories(folder);
+    for (size_t number = 0; const auto& seed : seeds)
+        std::ofstream(folder / std::to_string(number++)) << seed;
 }

@@ -1,0 +1,67 @@
+// The switch that the fuzzer's documents go to, all the way down to the providers. TARIX_PRESET names its kind.
+#pragma once
+
+#include <sched.h>
+
+#include <mox/records.h>
+
+#include "moxd/inventory.h"
+#include "platform/system/settle.h"
+#include "tarix/standin/control.h"
+#include "tarix/switch.h"
+#include "tests/documents.h"
+
+namespace mox::test {
+
+class FuzzedSwitch {
+public:
+    FuzzedSwitch()
+    {
+        // Some classes connect to the host that a request names: here there is none to reach.
+        if (unshare(CLONE_NEWNET) != 0) {
+            perror("the fuzzer runs only in a network namespace of its own");
+            exit(2);
+        }
+        settleAtOnce();
+        local_moxdGetAllEmObj = moxd::copyObjects;
+        local_moxdGetEmChassisObject = moxd::copyChassis;
+        start();
+    }
+
+    void renew()
+    {
+        for (const auto& [number, logicalSwitch] : tarix::model().switches) {
+            setMySwitch(number);
+            MOX_Cleanup();
+        }
+        start();
+    }
+
+    // The number of blanks at the document's end picks the logical switch.
+    Answer answer(const std::string& document, uint32_t flags)
+    {
+        const int number = static_cast<int>(document.size() - 1 - document.find_last_not_of(' '));
+        setMySwitch(tarix::model().switches.contains(number) ? number : 0);
+        uint8_t wwn[8];
+        session = {};
+        MOX_Initialize("moxd", &session, nullptr, wwn); // under this name nothing is handed on to the daemon
+        session.flags = flags;
+        for (const auto& [place, logicalSwitch] : tarix::model().switches)
+            session.fabricIds[place] = logicalSwitch.fabricId;
+        return answerTo(session, wwn, document, document.starts_with('{'));
+    }
+
+    MOX_Session session{};
+
+private:
+    void start()
+    {
+        const char* name = getenv("TARIX_PRESET");
+        tarix::reset(tarix::findPreset(name ? name : "").value_or(tarix::Preset::FixedPort));
+        setMySwitch(0);
+        uint8_t wwn[8];
+        MOX_Initialize("moxd", &session, nullptr, wwn);
+    }
+};
+
+} // namespace mox::test
