@@ -1,4 +1,4 @@
-// Zorvant_AUTHPolicy. Values match by their beginning, in any case; the platform gets the word that has matched.
+// Zorvant_AUTHPolicy. Values match by their beginning, in any case.
 // The first refusal ends a Set, and what was changed before it stays.
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
@@ -94,6 +94,13 @@ void apply(PropertySet& set, const char* command, const char* value, const char*
         refuseCode(set, code, failure);
 }
 
+// The platform gets the word that has matched, but a longer list whole: a Get shows all protocols as "fcap,dhchap",
+// which must not come back as "fcap".
+std::string wordOrList(std::string_view word, std::string_view given)
+{
+    return std::string(std::ranges::count(given, ',') > std::ranges::count(word, ',') ? given : word);
+}
+
 void setType(PropertySet& set)
 {
     const auto type = valueOfWord(types, set.text(), Match::LeadingAnyCase);
@@ -102,22 +109,23 @@ void setType(PropertySet& set)
     if (type == "fcap" && authGetPolicy(AUTH_GET_DEVICE_POLICY) == AUTH_PASSIVE)
         set.refuse(invalidValue(
             "Failed to set authentication protocol to fcap: device authentication policy is set to PASSIVE"));
-    apply(set, "authset", type->data(), "authApiSet call failed");
+    apply(set, "authset", wordOrList(*type, set.text()).c_str(), "authApiSet call failed");
 }
 
 void setHash(PropertySet& set)
 {
-    const auto hash = valueOfWord(hashes, set.text(), Match::LeadingAnyCase);
-    if (!hash)
+    const auto word = valueOfWord(hashes, set.text(), Match::LeadingAnyCase);
+    if (!word)
         set.refuse(invalidValue("Invalid hash type"));
+    const auto hash = wordOrList(*word, set.text());
     if (secFipsModeGet() && hash != "sha256") {
         if (hash != "sha1")
             set.refuse(
-                invalidValue(format("FIPS mode is enabled. %s cannot be configured at this time", hash->data())));
+                invalidValue(format("FIPS mode is enabled. %s cannot be configured at this time", hash.c_str())));
         set.reportOperation(platformError(-1, "FIPS mode is enabled. sha1 is not recommeded in this mode", MOX_WARNING,
                                           MOX_AREA_APPLICATION));
     }
-    apply(set, "hashset", hash->data(), "authApiSet call failed for hash type");
+    apply(set, "hashset", hash.c_str(), "authApiSet call failed for hash type");
 }
 
 void setGroup(PropertySet& set)

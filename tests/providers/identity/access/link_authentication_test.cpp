@@ -50,6 +50,17 @@ TEST_F(LinkAuthenticationTest, BothModelsChangeTheSameSettings)
         {{self, {"AuthInit", "all:allE"}}, "Authentication can't be initiated since the policyis OFF"});
 }
 
+TEST_F(LinkAuthenticationTest, ListsThatAreWrittenBackStayWhole)
+{
+    const Values lists{self, {"AuthType", "fcap,dhchap"}, {"HashType", "sha256,sha1,md5"}};
+    ASSERT_EQ(change("AUTHPolicy", lists), "");
+    EXPECT_EQ(state().types, "fcap,dhchap");
+    EXPECT_EQ(state().hashes, "sha256,sha1,md5");
+
+    tarix::fail("secFipsModeGet", 1);
+    EXPECT_EQ(change("AUTHPolicy", lists), "FIPS mode is enabled. sha256,sha1,md5 cannot be configured at this time");
+}
+
 TEST_F(LinkAuthenticationTest, ARefusalHoldsBackTheHashButNotTheGroup)
 {
     EXPECT_EQ(change("AuthUtil", {{"AuthType", "DH-CHAP"}, {"AuthHashType", "sha1"}, {"DHGroup", "dh-group-null"}}),
