@@ -1,6 +1,7 @@
 // Request documents in JSON: one operation on the resources of REST clients.
 #include <cstring>
 #include <memory>
+#include <vector>
 
 #include <jansson.h>
 
@@ -74,6 +75,7 @@ public:
     // One object, or a list of them.
     void read(const ClassIndex& resource, json_t* value)
     {
+        known.clear();
         if (!json_is_array(value))
             return mox_ParseRestObj_json(resource, value);
         for (size_t i = 0; i < json_array_size(value); ++i)
@@ -92,6 +94,7 @@ private:
         auto instance = newRestObject(session, targetWwn, resource, restOperation);
         instance->properties.reserve(std::min<size_t>(json_object_size(leaves), resource.size));
         hasRead = true;
+        size_t place = 0;
         const char* name;
         json_t* value;
         json_object_foreach(leaves, name, value)
@@ -100,25 +103,35 @@ private:
                 hasEnded = true;
                 return;
             }
-            readLeaf(*instance, resource, name, value);
+            const auto* leaf = leafAt(place++, resource, name);
+            if (const auto decoded = leaf ? mox_makeprop_json(*leaf, value, opcode) : std::nullopt)
+                addProperty(session, *instance, *leaf, *decoded);
         }
         if (!hasEnded)
             objects.add(std::move(instance));
     }
 
-    void readLeaf(MOX_Instance& instance, const ClassIndex& resource, const char* name, json_t* value)
+    // The objects of a list mostly name the same leaves in the same order.
+    const MOX_PropertyDesc* leafAt(size_t place, const ClassIndex& resource, const char* name)
     {
-        const auto* leaf = findLeaf(resource, name, opcode, session->flags & MOX_SESSION_SKIP_UNKNOWN);
-        const auto decoded = leaf ? mox_makeprop_json(*leaf, value, opcode) : std::nullopt;
-        if (decoded)
-            addProperty(session, instance, *leaf, *decoded);
+        if (place == known.size() || strcmp(known[place].name, name) != 0) {
+            known.resize(place);
+            known.push_back({name, findLeaf(resource, name, opcode, session->flags & MOX_SESSION_SKIP_UNKNOWN)});
+        }
+        return known[place].leaf;
     }
+
+    struct KnownLeaf {
+        const char* name; // the document's
+        const MOX_PropertyDesc* leaf;
+    };
 
     MOX_Session* session;
     const uint8_t* targetWwn;
     int32_t opcode;
     int32_t restOperation;
     RequestObjects objects;
+    std::vector<KnownLeaf> known; // of the resource that is being read
     bool hasRead = false;
     bool hasEnded = false; // by a leaf without a name: this object and those behind it do not run
 };

@@ -254,6 +254,18 @@ TEST_F(DecodeRestTest, ResourcesOfADocument)
     EXPECT_EQ(json(R"({"other": {}})", "sample-list"), "ff1506 Invalid input data");
 }
 
+TEST_F(DecodeRestTest, EachObjectHasItsOwnLeaves)
+{
+    const std::string list = R"("sample-list": [{"sample-uint32": 1, "sample-string": "a"},
+        {"sample-uint32": 2, "sample-int32": 3, "sample-string": "b"}, {"sample-string": "c", "sample-uint32": 4}])";
+    EXPECT_EQ(outcome(decodeJson(jsonRequest("{" + list + "}", "sample-list"))),
+              "SampleUInt32=1 SampleString=a; SampleUInt32=2 SampleInt32=3 SampleString=b; "
+              "SampleString=c SampleUInt32=4");
+    EXPECT_EQ(outcome(decodeJson(
+                  jsonRequest("{" + list + R"(, "time-zone": {"sample-string": "c"}})", "sample-list,time-zone"))),
+              format("%x Invalid resource attribute in the request", MOX_UNKNOWN_LEAF));
+}
+
 TEST_F(DecodeRestTest, ObjectsBeyondReason)
 {
     std::string list = "0";
