@@ -6,18 +6,13 @@
 #include <string_view>
 
 #include "core/objects/instance.h"
+#include "core/requests/opcodes.h"
 
 namespace mox {
 
 // By the name that documents use, in any case. MOX_OP_NONE for any other name, and for PutInstance,
 // which no request may ask for.
 int32_t mox_opcodeFromName(const char* name);
-
-constexpr bool isRead(int32_t opcode)
-{
-    return opcode == MOX_OP_GET || opcode == MOX_OP_GET_ASSOCIATED_INSTANCE ||
-           (opcode >= MOX_OP_ENUMERATE_INSTANCES && opcode <= MOX_OP_ENUMERATE_SELECTED_INSTANCES);
-}
 
 // A text, and a zeroed record, from malloc: what a request holds.
 char* copyOf(std::string_view);

@@ -12,6 +12,7 @@
 
 #include <mox/maintenance.h>
 
+#include "core/requests/opcodes.h"
 #include "moxd/owners.h"
 #include "moxd/runner.h"
 #include "platform/result.h"
@@ -53,10 +54,7 @@ bool isCommand(const MOX_AsyncRecord& record)
 
 bool isReadingStep(const MOX_AsyncRecord& request)
 {
-    const int32_t opcode = request.opcode;
-    return request.txnAction == MOX_TXN_STEP &&
-           (opcode == MOX_OP_GET || opcode == MOX_OP_GET_ASSOCIATED_INSTANCE ||
-            (opcode >= MOX_OP_ENUMERATE_INSTANCES && opcode <= MOX_OP_ENUMERATE_SELECTED_INSTANCES));
+    return request.txnAction == MOX_TXN_STEP && mox::isRead(request.opcode);
 }
 
 std::optional<std::string> savedDocument(int32_t id)

@@ -12,6 +12,7 @@
 #include "core/objects/instance.h"
 #include "core/objects/secrets.h"
 #include "core/requests/extrinsic.h"
+#include "core/requests/opcodes.h"
 #include "core/streams/streams.h"
 #include "platform/guards.h"
 #include "platform/switch/wwn.h"
@@ -100,12 +101,6 @@ constexpr std::string_view exclusiveClasses[] = {
 int32_t currentFabric()
 {
     return ls_get_attribute(getMySwitch(), "FID", nullptr);
-}
-
-bool isRead(int32_t opcode)
-{
-    return opcode == MOX_OP_GET || opcode == MOX_OP_GET_ASSOCIATED_INSTANCE ||
-           (opcode >= MOX_OP_ENUMERATE_INSTANCES && opcode <= MOX_OP_ENUMERATE_SELECTED_INSTANCES);
 }
 
 bool runsAlone(int32_t opcode, const MOX_Instance& object)

@@ -1,0 +1,14 @@
+// What the operations have in common.
+#pragma once
+
+#include <mox/class.h>
+
+namespace mox {
+
+constexpr bool isRead(int32_t opcode)
+{
+    return opcode == MOX_OP_GET || opcode == MOX_OP_GET_ASSOCIATED_INSTANCE ||
+           (opcode >= MOX_OP_ENUMERATE_INSTANCES && opcode <= MOX_OP_ENUMERATE_SELECTED_INSTANCES);
+}
+
+} // namespace mox
