@@ -1,10 +1,11 @@
-// Zorvant_AUTHPolicy. Values match by their beginning, in any case.
+// Zorvant_AUTHPolicy. Values match by their beginning, in any case; the platform gets the words that have matched.
 // The first refusal ends a Set, and what was changed before it stays.
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "platform/big_endian.h"
 #include "platform/ports/ports.h"
 #include "platform/text/beginnings.h"
+#include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
 #include "providers/identity/fcsp/classes.h"
@@ -23,8 +24,7 @@ const auto& keyId = ZORVANT_AUTHPOLICY_SYSTEMNAME_ID;
 
 constexpr Word<std::string_view> types[] = {{"all", "all"}, {"fcap", "fcap"}, {"dhchap", "dhchap"}};
 constexpr Word<std::string_view> hashes[] = {
-    {"all", "all"},       {"md5", "md5"},           {"sha1md5", "sha1,md5"},
-    {"sha256", "sha256"}, {"sha1,md5", "sha1,md5"}, {"sha1", "sha1"},
+    {"all", "all"}, {"md5", "md5"}, {"sha1md5", "sha1,md5"}, {"sha256", "sha256"}, {"sha1", "sha1"},
 };
 constexpr int32_t strongestGroup = 4;
 
@@ -94,30 +94,34 @@ void apply(PropertySet& set, const char* command, const char* value, const char*
         refuseCode(set, code, failure);
 }
 
-// The platform gets the word that has matched, but a longer list whole: a Get shows all protocols as "fcap,dhchap",
-// which must not come back as "fcap".
-std::string wordOrList(std::string_view word, std::string_view given)
+// A Get shows all protocols as "fcap,dhchap", which must not come back as "fcap": each item counts.
+std::string requiredWords(const PropertySet& set, std::span<const Word<std::string_view>> known, const char* refusal)
 {
-    return std::string(std::ranges::count(given, ',') > std::ranges::count(word, ',') ? given : word);
+    auto items = splitList(set.text());
+    for (auto& item : items) {
+        const auto word = valueOfWord(known, item, Match::LeadingAnyCase);
+        if (!word)
+            set.refuse(invalidValue(refusal));
+        item = *word;
+    }
+    auto list = joinList(items);
+    if (list.empty() || list.size() >= AUTH_SETTING_SIZE)
+        set.refuse(invalidValue(refusal));
+    return list;
 }
 
 void setType(PropertySet& set)
 {
-    const auto type = valueOfWord(types, set.text(), Match::LeadingAnyCase);
-    if (!type)
-        set.refuse(invalidValue("Invalid authentication type"));
-    if (type == "fcap" && authGetPolicy(AUTH_GET_DEVICE_POLICY) == AUTH_PASSIVE)
+    const auto type = requiredWords(set, types, "Invalid authentication type");
+    if (type.starts_with("fcap") && authGetPolicy(AUTH_GET_DEVICE_POLICY) == AUTH_PASSIVE)
         set.refuse(invalidValue(
             "Failed to set authentication protocol to fcap: device authentication policy is set to PASSIVE"));
-    apply(set, "authset", wordOrList(*type, set.text()).c_str(), "authApiSet call failed");
+    apply(set, "authset", type.c_str(), "authApiSet call failed");
 }
 
 void setHash(PropertySet& set)
 {
-    const auto word = valueOfWord(hashes, set.text(), Match::LeadingAnyCase);
-    if (!word)
-        set.refuse(invalidValue("Invalid hash type"));
-    const auto hash = wordOrList(*word, set.text());
+    const auto hash = requiredWords(set, hashes, "Invalid hash type");
     if (secFipsModeGet() && hash != "sha256") {
         if (hash != "sha1")
             set.refuse(

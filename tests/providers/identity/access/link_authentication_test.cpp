@@ -52,10 +52,13 @@ TEST_F(LinkAuthenticationTest, BothModelsChangeTheSameSettings)
 
 TEST_F(LinkAuthenticationTest, ListsThatAreWrittenBackStayWhole)
 {
-    const Values lists{self, {"AuthType", "fcap,dhchap"}, {"HashType", "sha256,sha1,md5"}};
+    const Values lists{self, {"AuthType", "FCAP,dhchap"}, {"HashType", "sha256,sha1,md5"}};
     ASSERT_EQ(change("AUTHPolicy", lists), "");
     EXPECT_EQ(state().types, "fcap,dhchap");
     EXPECT_EQ(state().hashes, "sha256,sha1,md5");
+    EXPECT_REFUSALS(change, "AUTHPolicy", {{self, {"AuthType", "dhchap,other"}}, "Invalid authentication type"},
+                    {{self, {"HashType", "sha256,sha256,sha256"}}, "Invalid hash type"},
+                    {{self, {"HashType", ","}}, "Invalid hash type"});
 
     tarix::fail("secFipsModeGet", 1);
     EXPECT_EQ(change("AUTHPolicy", lists), "FIPS mode is enabled. sha256,sha1,md5 cannot be configured at this time");
