@@ -11,12 +11,14 @@
 #include <vector>
 
 #include "core/async/request_files.h"
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/result.h"
 #include "platform/system/child.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/transfer_tools.h"
+#include "platform/text/comma_lists.h"
 #include "tarix/cfgupdown.h"
 #include "tarix/ls.h"
 #include "tarix/geps.h"
@@ -143,17 +145,6 @@ bool fetchFile(const RemoteFile& remote, const DownloadFolder& folder)
     }
 }
 
-Words split(const std::string& list)
-{
-    Words names;
-    for (size_t start = 0; start <= list.size();) {
-        const size_t end = std::min(list.find(',', start), list.size());
-        names.push_back(list.substr(start, end - start));
-        start = end + 1;
-    }
-    return names;
-}
-
 bool fetchFiles(const RemoteFile& remote, const Words& names, const DownloadFolder& folder)
 {
     const auto joined = [&names](auto escape) {
@@ -180,7 +171,7 @@ bool fetchFiles(const RemoteFile& remote, const Words& names, const DownloadFold
     }
 }
 
-// The names of the files that the platform wants; one empty name when it does not say.
+// The names of the files that the platform wants; none when it does not say.
 Words wantedFiles(const RemoteFile& remote, int fabricId)
 {
     const auto protocol = protocolOf(remote);
@@ -192,7 +183,9 @@ Words wantedFiles(const RemoteFile& remote, int fabricId)
     const int mode = !VF_ENABLED() ? 2 : chassisRole && atoi(chassisRole) >= 0 ? 1 : 0;
     char list[2048] = "";
     int32_t status = 0;
-    return split(p2a_files_send_receive(&host, list, 2, &status, mode, 0) < 0 ? "" : list);
+    if (p2a_files_send_receive(&host, list, 2, &status, mode, 0) < 0)
+        return {};
+    return splitList(textOfField(list));
 }
 
 bool install(const std::string& file, const std::string& target, bool asText)
@@ -227,8 +220,9 @@ Download downloadFiles(const RemoteFile& remote, int fabricId)
         return {false, "Invalid protocol value"};
     const auto names = wantedFiles(remote, fabricId);
     const DownloadFolder folder;
-    if (!std::all_of(names.begin(), names.end(), isFileName) || !isSound(remote) || !folder.exists() ||
-        !fetchFiles(remote, names, folder))
+    const auto hasCome = [&](const std::string& name) { return readFile(folder.file(name)).has_value(); };
+    if (names.empty() || !std::ranges::all_of(names, isFileName) || !isSound(remote) || !folder.exists() ||
+        !fetchFiles(remote, names, folder) || !std::ranges::all_of(names, hasCome))
         return {false, transferFailed};
     for (const auto& name : names)
         if (!install(folder.file(name), installFolder + name, false))

@@ -161,9 +161,14 @@ constexpr RoleName roleNames[] = {
 
 } // namespace
 
+int32_t getADName(int32_t adminDomain, char* name, int32_t size)
+{
+    return copyName(adminDomain, AD_EFFECTIVE, name, size);
+}
+
 int32_t getMyADName(char* name, int32_t size)
 {
-    return copyName(getMyADId(), AD_EFFECTIVE, name, size);
+    return getADName(getMyADId(), name, size);
 }
 
 int32_t getDefinedADName(int32_t adminDomain, char* name, int32_t size)
@@ -193,6 +198,7 @@ int32_t getUserADInfo(const char* user, MOX_UserADInfo* info)
     if (!user || !info)
         return NO_USER;
     *info = {};
+    info->vfIds[0] = endOfFabrics;
     const bool virtualFabrics = VF_ENABLED();
     SecAcctRecord* record = nullptr;
     if (secAcctGet(user, &record, nullptr, virtualFabrics) != 0 || !record)

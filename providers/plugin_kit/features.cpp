@@ -5,6 +5,7 @@
 #include "platform/switch/em_objects.h"
 #include "platform/switch/features.h"
 #include "platform/switch/switch_records.h"
+#include "providers/plugin_kit/results.h"
 #include "tarix/chassis.h"
 #include "tarix/em.h"
 #include "tarix/ham.h"
@@ -98,6 +99,20 @@ int64_t getTraceDumpTime()
     if (trace_dump_get_status(slots, std::size(slots)) != 0 || slot >= static_cast<int>(std::size(slots)))
         return -1;
     return slots[slot].time;
+}
+
+int32_t mox_getAllEmObjects(EmObject** out)
+{
+    if (!out)
+        return -1;
+    *out = nullptr;
+    return plugin_kit::guardedWith(-1, [&] {
+        std::vector<EmObject> objects;
+        if (mox::mox_getAllEmObjects(objects) != 0)
+            return -1;
+        *out = plugin_kit::handOut<EmObject>(objects).release();
+        return static_cast<int32_t>(objects.size());
+    });
 }
 
 int32_t for_each_object(EmObject* objects, int32_t count, int32_t (*test)(EmObject*, int32_t zero))

@@ -75,17 +75,18 @@ void restartPeer()
 
 int32_t mox_vyx_validation_csctl(int32_t mode, char* refusal, uint32_t size)
 {
-    tell(refusal, size, "");
+    tell(refusal, size, "Csctl mode can't be stored.\n");
     return guardedWith(0, [&] {
         const LogicalSwitchGuard onDefaultSwitch(0);
         if (mode == MOX_CSCTL_AUTO && !standbyKnowsAutoMode()) {
             tell(refusal, size, "Auto Csctl mode can't be set. Standby CP has lower version.\n");
             return 0;
         }
-        if (!replaceSetting(csctlKey, configInteger(csctlKey, noCsctlMode), mode)) {
-            tell(refusal, size, "Csctl mode can't be stored.\n");
+        // Never noCsctlMode: the readers of the key would take it for a failure.
+        if (!replaceSetting(csctlKey, configInteger(csctlKey, MOX_CSCTL_DEFAULT),
+                            mode == MOX_CSCTL_AUTO ? MOX_CSCTL_AUTO : MOX_CSCTL_DEFAULT))
             return 0;
-        }
+        tell(refusal, size, "");
         raiseEvent(csctlModeChanged, mode == MOX_CSCTL_AUTO ? "Auto Mode" : "Default Mode");
         return 1;
     });

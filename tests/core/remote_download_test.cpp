@@ -151,8 +151,13 @@ TEST_F(RemoteDownloadTest, SeveralFilesAreInstalledAsTheyAre)
         EXPECT_EQ(readFile("/etc/tarix/zoning.txt"), "a\r\nb\r\n");
         EXPECT_EQ(arguments(), command);
     }
-    unsetenv("names");
     EXPECT_TRUE(readFile("/input")->starts_with("get /backup/configuration.txt /"));
+
+    setenv("names", "configuration.txt", 1); // the other one does not come
+    writeFile("/etc/tarix/configuration.txt", "former");
+    EXPECT_EQ(download("ftp"), "Login/File Information Incorrect");
+    EXPECT_EQ(readFile("/etc/tarix/configuration.txt"), "former");
+    unsetenv("names");
 
     tarix::fail("p2a_files_send_receive", -1);
     EXPECT_EQ(download("sftp"), "Login/File Information Incorrect");

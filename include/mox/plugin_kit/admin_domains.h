@@ -10,6 +10,7 @@ extern "C" {
 
 // Names need room for 63 characters. The result is 0, -1 for less room, or the platform's code.
 int32_t getMyADName(char* name, int32_t size); // of the current request
+int32_t getADName(int32_t adminDomain, char* name, int32_t size);
 int32_t getDefinedADName(int32_t adminDomain, char* name, int32_t size);
 
 // All domains: their names between commas, or their numbers, each followed by one; NULL when there are

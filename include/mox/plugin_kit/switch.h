@@ -26,7 +26,10 @@ int32_t mox_Fid2Swno(int32_t fabricId);
 int32_t getSwitchEnclosureModel(char* text, uint32_t size); // 0, or the platform's code
 int64_t getTraceDumpTime(void);                             // of this control processor's last one; -1: not known
 
-// For how many objects of the environmental monitor the test returns 0. The last one is asked first.
+// The objects of the environmental monitor, for free(). Their number; -1 when they cannot be had.
+int32_t mox_getAllEmObjects(EmObject** out);
+
+// For how many of those objects the test returns 0. The last one is asked first.
 int32_t for_each_object(EmObject* objects, int32_t count, int32_t (*test)(EmObject*, int32_t zero));
 
 // The id of the n-th sensor of those objects, counted from 1; -1: none.
@@ -59,7 +62,8 @@ int32_t mox_vyx_validation_csctl(int32_t mode, char* refusal, uint32_t size); //
 int32_t mox_get_csctl(void);                                                  // -1: cannot be read
 
 // Fetches the configuration files that the platform wants for a logical switch from a folder of another
-// host, and installs them in /etc/tarix. 1: done; 0: not, and why.
+// host, and installs them in /etc/tarix, readable for their owner alone; none unless all have come.
+// 1: done; 0: not, and why.
 struct MOX_RemoteFolder {
     const char* protocol; // "ftp", "scp" or "sftp"
     const char* host;

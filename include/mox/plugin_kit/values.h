@@ -17,7 +17,7 @@ struct MOX_UrlParts {
     char user[128];
     char password[256];
     char host[256];  // without the brackets of an IPv6 address
-    char port[16];   // only of sftp URLs, and only when asked for: they must have one then
+    char port[16];   // only of sftp URLs, and only when asked for: they need its colon then
     char path[1024]; // with its leading slash
 };
 // -2: a separator is missing, or a part does not fit.

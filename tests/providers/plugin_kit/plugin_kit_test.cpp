@@ -3,6 +3,7 @@
 
 #include <unistd.h>
 
+#include "moxd/inventory.h"
 #include "platform/allocated.h"
 #include "platform/guards.h"
 #include "platform/switch/features.h"
@@ -266,6 +267,18 @@ TEST(MonitorObjects, AreWalkedAndTheirSensorsNumbered)
     EXPECT_EQ(std::exchange(visited, {}), (std::vector<int32_t>{3, 2, 1}));
 }
 
+TEST_F(PluginKit, HandsOutTheMonitorsObjects)
+{
+    EmObject* objects = nullptr;
+    EXPECT_EQ(::mox_getAllEmObjects(&objects), -1); // no daemon runs
+
+    local_moxdGetAllEmObj = moxd::copyObjects;
+    const int32_t count = ::mox_getAllEmObjects(&objects);
+    local_moxdGetAllEmObj = nullptr;
+    EXPECT_GT(getSensorByIndex(objects, count, 1), 0);
+    free(objects);
+}
+
 TEST_F(PluginKit, AsksOtherSwitchesForFeatures)
 {
     EXPECT_EQ(MOX_essGetIsFeatureSupported(2, 0x10, 0), 4);
@@ -278,6 +291,10 @@ TEST_F(ChassisPluginKit, SetsTheCsctlMode)
     char refusal[80];
     const LogicalSwitchGuard other(1);
     EXPECT_EQ(mox_get_csctl(), -1);
+    tarix::fail("configUpdate", -1);
+    EXPECT_EQ(mox_vyx_validation_csctl(MOX_CSCTL_AUTO, refusal, sizeof refusal), 0);
+    EXPECT_STREQ(refusal, "Csctl mode can't be stored.\n");
+    EXPECT_EQ(mox_get_csctl(), MOX_CSCTL_DEFAULT);
     EXPECT_EQ(mox_vyx_validation_csctl(MOX_CSCTL_AUTO, refusal, sizeof refusal), 1);
     EXPECT_EQ(getMySwitch(), 1);
     EXPECT_TRUE(tarix::findSwitch(0)->config.contains("vyx.csctlMode"));
@@ -292,6 +309,9 @@ TEST_F(ChassisPluginKit, SetsTheCsctlMode)
     }
     ASSERT_EQ(tarix::journal(Event::Raised).size(), 1u);
     EXPECT_NE(tarix::journal(Event::Raised)[0].find("Auto Mode"), std::string::npos);
+
+    EXPECT_EQ(mox_vyx_validation_csctl(-1, refusal, sizeof refusal), 1);
+    EXPECT_EQ(mox_get_csctl(), MOX_CSCTL_DEFAULT);
 }
 
 TEST_F(ChassisPluginKit, RestartsTheStandbyFirst)
