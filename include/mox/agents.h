@@ -1,4 +1,4 @@
-// What the switch's own agents ask the library: SNMP, the service that watches flows, remote support.
+// Functions for the agents that run on the switch: SNMP, flow monitoring and remote support.
 #pragma once
 
 #include <cstdint>
@@ -8,30 +8,33 @@ struct PortLatencies; // the monitoring suite's own
 #pragma GCC visibility push(default)
 extern "C" {
 
-// SNMP numbers interfaces one way and walks its tables another: by a running number within each
-// type of interface. The map between the two has to be built first, and anew when ports change.
-int32_t getPortDynamicmapping(void); // 0, or -1 without memory
+// An SNMP table lists the ports of each interface type as 1, 2, 3 and so on: their relative numbers. These functions
+// convert between relative numbers and interface indexes.
+//
+// Builds the conversion table. Call it first, and again whenever ports have changed. 0, or -1 when memory is short.
+int32_t getPortDynamicmapping(void);
 
-// Each also gives the number of ports of the types 4 and 1; -1 when there is no such entry.
-int32_t getSnmpPort(int32_t relative, int32_t type, int32_t* count4, int32_t* count1); // the interface index
-int32_t getRelativePort(int32_t ifIndex, int32_t* count4, int32_t* count1);            // the running number
+// The interface index of a relative number, and the other way round; -1 when there is no such port. Both also store how
+// many ports there are of type 4 and of type 1.
+int32_t getSnmpPort(int32_t relative, int32_t type, int32_t* count4, int32_t* count1);
+int32_t getRelativePort(int32_t ifIndex, int32_t* count4, int32_t* count1);
 
-// Moves on to the next entry: 0, or -1 at the end. Start with type 0; go on with the type that came
-// back plus 1.
+// Steps through the table: 0, or -1 at its end. Begin with type 0. For each further step add 1 to the type that the
+// last one stored.
 int32_t getNextRelativePort(int32_t* relative, int32_t* type, int32_t* ifIndex);
 
-// Percentage of the running firmware download; -2: none runs.
+// How far the running firmware download is, in percent; -2 when none runs.
 int32_t snmp_getFwdlStatus(void);
 
-// Flow monitoring: 0 once it is available. Until then ports show no capabilities for it.
+// Whether flow monitoring is available: 0 when it is. Otherwise ports show no flow-monitoring capabilities.
 void mox_set_TQ_status(int32_t status);
 int32_t mox_get_TQ_status(void);
 
-// How long frames wait at each port, in a record that the caller frees: the status of the monitoring
-// suite. -1 when there is a record already.
+// How long frames wait at each port. Stores a record for the caller to free and returns the status of the monitoring
+// suite. *out must be NULL before the call, else the result is -1.
 int32_t getFPIState(PortLatencies** out);
 
-// The remote-support service reports on the switch to its maker.
+// The server to which the remote-support service sends its reports.
 struct MOX_SupportServer {
     int32_t port;
     char address[64];
@@ -39,23 +42,24 @@ struct MOX_SupportServer {
     char serial[64];
 };
 
-// 0, or -1 when a value could not be stored; values before it are then stored but not committed.
+// These settings return 0, or -1 when a value could not be stored. The values before it are then lost at a restart.
 int32_t setDeviceKey(const char* key);
 int32_t setReportInterval(int32_t);
 int32_t setscgconfig(const MOX_SupportServer*);
-int32_t getReportInterval(void); // 15 when it was never set
+int32_t getReportInterval(void); // 15 by default
 
-// What a thread of the daemon is to be changed to; only the daemon and the sender know the inside.
+// New settings for a thread of the daemon. The content is a matter of the sender and the daemon.
 struct MOX_ThreadRecord {
     uint8_t bytes[340];
 };
 static_assert(sizeof(MOX_ThreadRecord) == 340);
 
-// Prints the daemon's answer. 0, -1 when the daemon says that it failed, or why it did not answer.
+// Sends them and prints the daemon's answer on standard output. Returns 0, -1 when the daemon reports a failure, or the
+// code of the transport when there was no answer.
 int32_t updateMoxThread(const MOX_ThreadRecord*);
 
-int32_t sendKafkaHandler(void);          // nothing needs to be done; 0
-int32_t isSwitchEncryptionCapable(void); // 0: no switch is
+int32_t sendKafkaHandler(void);          // does nothing; 0
+int32_t isSwitchEncryptionCapable(void); // always 0: no supported switch encrypts
 
 } // extern "C"
 #pragma GCC visibility pop

@@ -1,4 +1,4 @@
-// The fabric applications that have registered in this process. A registration lasts as long as the process.
+// A registry of fabric applications, kept in memory until the process ends.
 #pragma once
 
 #include <stdint.h>
@@ -27,7 +27,7 @@ struct app_info_t {
     feature_info_t feature;
 };
 
-// Identified by its registered name and its three version numbers.
+// A data model, identified by its name and its three version numbers.
 struct data_model_t {
     uint32_t organization;
     char otherOrganization[257];
@@ -40,23 +40,23 @@ struct data_model_t {
     char topLevelClass[257];
 };
 
-// All answer 0, or -1 and leave their outputs alone. A second registration of an id changes nothing.
+// These return 0, or -1 without a change of their outputs. An application id that is registered already stays as it is.
 int32_t addAppRegistry(const app_info_t*, const data_model_t* models, int32_t count);
 
 int32_t getRteInfoByID(const char* id, rte_info_t* out);
 int32_t getFeatureInfoByID(int32_t id, feature_info_t* out);
 int32_t getModelInfoByID(data_model_t* out, const char* name, uint32_t major, uint32_t minor, uint32_t update);
 
-// Arrays in the order of registration, without repetitions; the caller releases them.
+// These store arrays in the order of registration, without duplicates. Release them with the two functions below.
 int32_t getAllRteInfo(rte_info_t** out, int32_t* count);
 int32_t getAllAppInfo(app_info_t** out, int32_t* count);
 int32_t getAllAppInfoByRteId(const char* id, app_info_t** out, int32_t* count); // -1 while nothing is registered
 int32_t getAllModelInfo(data_model_t** out, int32_t* count);
-int32_t getAllModelInfoByAppID(int32_t id, data_model_t** out, int32_t* count); // one update of each; -1: it has none
+int32_t getAllModelInfoByAppID(int32_t id, data_model_t** out, int32_t* count); // -1: no models; one update of each
 void free_app_registry(void*);
 void free_data_model(void*);
 
-// Each query calls the hook, which does nothing, and then its working form.
+// Every query above first calls test_init_registry, which does nothing, and then the function below that does the work.
 void test_init_registry();
 decltype(getRteInfoByID) getRteInfoByID_int;
 decltype(getFeatureInfoByID) getFeatureInfoByID_int;
@@ -67,13 +67,13 @@ decltype(getAllAppInfoByRteId) getAllAppInfoByRteId_int;
 decltype(getAllModelInfo) getAllModelInfo_int;
 decltype(getAllModelInfoByAppID) getAllModelInfoByAppID_int;
 
-// New records, released like the arrays; texts are cut to 256 characters. NULL without memory.
+// Make new records, with texts cut to 256 characters. Release them like the arrays. NULL when memory is short.
 app_info_t* alloc_app_info(const char* environmentDescription, const char* environmentVersion,
                            const char* environmentId, int32_t id, const char* description, const char* version,
                            const char* name, const char* vendor, uint32_t status);
 app_info_t* clone_app_info(const app_info_t*);
 
-// Entries of the switch OS's lists, which begin with their links.
+// Entries of lists of the switch OS, whose links come first.
 struct List;
 struct data_model_entry_t {
     void* links[2];

@@ -1,7 +1,7 @@
-// Requests that outlive their caller: async requests and configuration transactions.
+// Async requests and configuration transactions, which the daemon moxd runs while their caller goes on.
 //
-// The library saves the request's document, hands a record of it to the daemon moxd, and asks the
-// daemon later what became of it. The daemon runs the document and replaces it by the reply.
+// The library saves the request document and describes it to the daemon in a MOX_AsyncRecord. The daemon runs the
+// document and puts the reply in its place. A later request asks for the state and fetches the reply.
 #pragma once
 
 #include <mox/request.h>
@@ -9,18 +9,18 @@
 #pragma GCC visibility push(default)
 extern "C" {
 
-// What has become of a request.
+// The state of an async request.
 enum MOX_AsyncState : int32_t {
     MOX_QUEUED = 1,
     MOX_IN_PROGRESS = 2,
     MOX_DONE = 3,
-    MOX_DELIVERED = 4, // somebody has fetched the reply; the daemon forgets the request soon
+    MOX_DELIVERED = 4, // the reply has been fetched; the daemon soon deletes the request
     MOX_ASYNC_ERROR = 5,
-    MOX_PURGED = 6,            // nobody fetched the reply in time
-    MOX_APPLICATION_ERROR = 7, // there is no reply; the record's message says why
+    MOX_PURGED = 6,            // the reply was deleted, since nobody had fetched it in time
+    MOX_APPLICATION_ERROR = 7, // the request failed without a reply; MOX_AsyncRecord::message says why
 };
 
-// What the daemon is asked to do with a record.
+// The command that a record carries to the daemon.
 enum MOX_AsyncCommand : int32_t {
     MOX_GET_STATUS = 2,
     MOX_SCHEDULE_ASYNC = 4,
@@ -31,7 +31,7 @@ enum MOX_AsyncCommand : int32_t {
     MOX_ABORT_ASYNC = 11,
 };
 
-// The daemon's answer in a record; any other number but 0 is a failure too.
+// The daemon's answer to a command. Other numbers below 0 are failures without a name.
 enum MOX_ReplyStatus : int32_t {
     MOX_ACCEPTED = 0,
     MOX_TOO_MANY_REQUESTS = -2,
@@ -43,7 +43,7 @@ enum MOX_ReplyStatus : int32_t {
 enum MOX_TxnType : int32_t {
     MOX_ZONE_TXN = 0,
     MOX_AD_TXN = 1,
-    MOX_ISCSI_TXN = 2, // known by name, supported nowhere
+    MOX_ISCSI_TXN = 2, // a reserved number: no switch supports it
     MOX_ACL_TXN = 3,
     MOX_FCOE_TXN = 4,
     MOX_IPF_TXN = 6,
@@ -62,7 +62,7 @@ enum MOX_TxnStatus : int32_t {
     MOX_TXN_CLOSED = 2,
 };
 
-// Who sent a request, as the switch OS knows the callers of its services.
+// The sender of a request, in the terms of the switch OS.
 struct MOX_Environment {
     char userName[41];
     char address[40];
@@ -71,14 +71,14 @@ struct MOX_Environment {
     int32_t interface;
 };
 
-// Which rights go with a request.
+// Where the daemon finds the sender's roles.
 enum MOX_RightsKind : int32_t {
-    MOX_NO_RIGHTS_GIVEN = 0,  // those of the document, or the default ones
-    MOX_CALLERS_RIGHTS = 1,   // the roles of the context
-    MOX_RIGHTS_BY_FABRIC = 2, // of a user who gave his credentials: in each fabric the role of the role table
+    MOX_NO_RIGHTS_GIVEN = 0,  // in the document; without credentials there, the default roles apply
+    MOX_CALLERS_RIGHTS = 1,   // in userRole and chassisRole of MOX_RequestContext
+    MOX_RIGHTS_BY_FABRIC = 2, // in MOX_AsyncRecord::roleTable, a role for each fabric
 };
 
-// Where a saved request runs, and with whose rights.
+// The logical switch in which a saved request runs, and the rights that it has there.
 struct MOX_RequestContext {
     int32_t logicalSwitch;
     uint8_t targetWwn[8]; // all zero: none was given
@@ -89,8 +89,8 @@ struct MOX_RequestContext {
     int32_t fabricIds[16]; // of the caller's session
 };
 
-// A request as the daemon keeps it. Between processes the record travels whole, in this layout, with
-// its integers in network byte order.
+// A request as the daemon keeps it. The daemon and its clients exchange the record in this layout, with integers in
+// network byte order (mox_writeAsyncRecord).
 struct MOX_AsyncRecord {
     uint8_t reserved0[8];
     int32_t id;          // of the async request or the transaction
@@ -113,7 +113,7 @@ struct MOX_AsyncRecord {
     char appName[41];
     char appUser[41];
     char className[41];
-    char message[1024]; // the daemon's, about the request
+    char message[1024]; // from the daemon: why the request failed, or how far it is
     MOX_RequestContext context;
     uint8_t reserved1356[956];
     int32_t format; // of the reply: 1 XML, 2 JSON
@@ -126,20 +126,20 @@ struct MOX_AsyncRecord {
 };
 static_assert(sizeof(MOX_AsyncRecord) == 3508);
 
-// A record to and from the bytes that travel. Bytes that are missing at the end count as zero.
+// Convert a record to the exchanged bytes and back. A shorter input counts as if zeros followed.
 void mox_writeAsyncRecord(const MOX_AsyncRecord*, char bytes[3508]);
 void mox_readAsyncRecord(MOX_AsyncRecord*, const char* bytes, int32_t length);
 
-// Set by the daemon in its own process, where the library calls it instead of sending a message.
-// Takes a record as it travels; the reply comes from malloc. 0 when there is one.
+// Inside the daemon the library calls this hook instead of sending a message. It takes the bytes of a record. When
+// there is a reply, it returns 0 and stores it in a block that the caller frees.
 typedef int32_t MOX_AsyncHook(const void* record, int32_t length, char** reply, int32_t* replyLength);
 extern MOX_AsyncHook* local_moxdAsyncRequest;
 
-// Exchanges with the daemon: 0 when a reply came. Each sets its own command in the record.
+// These functions set the command in the record, send it to the daemon and wait for the reply. 0 when there is one.
 //
-// A request or transaction belongs to its sender (user name and role) on his logical switch, and to the
-// administrators of that switch. To anybody else the daemon answers MOX_UNKNOWN_REQUEST. Whoever asks for a status
-// or an abort is the one whom the calling thread works for, whatever the record says.
+// The daemon answers MOX_UNKNOWN_REQUEST to a user who may not see the request or transaction. It belongs to its
+// sender, that is a user name with a role in one logical switch, and to the administrators there. For a status or an
+// abort, the user of the calling thread counts, not the one in the record.
 int32_t mox_notifyAsyncHandler(MOX_Session*, const MOX_AsyncRecord*, MOX_AsyncRecord* reply);
 int32_t mox_scheduleAsyncRequest(MOX_Session*, MOX_AsyncRecord*, MOX_AsyncRecord* reply);
 int32_t mox_scheduleTxnRequest(MOX_Session*, MOX_AsyncRecord*, MOX_AsyncRecord* reply);
@@ -148,19 +148,19 @@ int32_t mox_setAsyncStatus(MOX_Session*, MOX_AsyncRecord*, MOX_AsyncRecord* repl
 int32_t mox_abortAsyncOperation(MOX_Session*, MOX_AsyncRecord*, MOX_AsyncRecord* reply);
 int32_t mox_getTxnMaxSeqNum(MOX_Session*, MOX_AsyncRecord*, int32_t* sequence);
 int32_t mox_FinishADTxnCommit(MOX_Session*, MOX_AsyncRecord*);
-// The daemon's id of the transaction that the platform knows by the record's type and active id.
+// Finds the daemon's id of a transaction by the record's txnType and activeTxnId.
 int32_t mox_getTxnIdFromPid(MOX_Session*, MOX_AsyncRecord*, int32_t* txnId);
 
-// Ids are positive. Some methods have an id of their own, since they run once at a time.
+// Ids of async requests are positive. A method that cannot run twice at a time has a fixed id.
 uint32_t mox_getId(const char* methodName);
 int32_t mox_get_static_asyncId(const char* methodName); // 0: none
 int32_t is_mox_static_asyncId(int32_t id, char methodName[41]);
 int32_t is_mox_file_async_response(const char* methodName);
-// NULL for a number that is no state.
+// The name of a MOX_AsyncState, or NULL.
 const char* mox_getReqState(int32_t state, uint32_t sessionFlags);
 
-// Request documents with an async id or of type "async", of type "txn", and the async requests of
-// the command-line interface, which hands over an object and gets the status object back.
+// mox_asyncHandler serves documents of type "async" and those with an async id; mox_txnHandler serves those of type
+// "txn". mox_cliAsyncHandler does the same for the command-line interface, with objects in place of documents.
 MOX_Result mox_asyncHandler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
                             const uint8_t* targetWwn, MOX_AuthInfo*, int32_t* opcode, MOX_RequestAttributes*,
                             int32_t format);
@@ -170,13 +170,13 @@ MOX_Result mox_cliAsyncHandler(MOX_Session*, MOX_Instance* parameters, MOX_Insta
 MOX_Result getAsyncId(MOX_Session*, const char* document, int32_t length, int32_t* id);
 MOX_Result mox_getSequenceNum(MOX_Session*, const char* document, int32_t length, int32_t* sequence);
 
-// Status objects of a record, and the replies that a transaction's steps have left.
+// Build the status object of a record, or collect the replies of a transaction's steps.
 MOX_Result mox_createAsyncResponseObject(MOX_Session*, const MOX_AsyncRecord*, MOX_Instance** out);
 MOX_Result mox_createTxnResponseObject(MOX_Session*, const MOX_AsyncRecord*, MOX_Instance** out);
 MOX_Result mox_getTxnResponse(MOX_Session*, const MOX_AsyncRecord*, char** text, int32_t* length);
 MOX_Result mox_enumerateTxnResponseObject(MOX_Session*, MOX_AsyncRecord*, char** text);
 
-// The platform's transactions, one open at a time of each type. Negative on failure.
+// Transactions of the switch OS. At most one of each type is open. Negative results are failures.
 struct MOX_ActiveTxn {
     int32_t id; // 0 or less: none is open
     int32_t abortable;
@@ -191,8 +191,8 @@ int32_t mox_getTxnType(const char* name);
 int32_t mox_getTxnAction(const char* name);
 int32_t mox_getTxnSource(const char* name);
 
-// Saved documents: of a request by its id, of a transaction's step by id and sequence. 0, or -1 on
-// failure; an empty file gives 0 and no text. Texts come from malloc.
+// Save, read or delete the document of a request, or that of a transaction's step by its sequence number. 0, or -1 on
+// failure. The caller frees the text; an empty file gives NULL.
 int32_t mox_save(int32_t id, const char* data, int32_t length);
 int32_t mox_retrieve(int32_t id, char** text, int32_t* length);
 int32_t mox_remove(int32_t id);
@@ -200,13 +200,12 @@ int32_t mox_saveSequence(int32_t id, int32_t sequence, const char* data, int32_t
 int32_t mox_retrieveSequence(int32_t id, int32_t sequence, char** text, int32_t* length);
 int32_t mox_removeSequence(int32_t id, int32_t sequence);
 
-// The same for any file of a folder, which saving creates.
+// The same for a file of any folder. Saving creates the folder.
 int32_t mox_saveFileToDir(const char* folder, const char* name, const char* data, int32_t length);
 int32_t mox_retrieveFileFromDir(const char* folder, const char* name, char** text, int32_t* length);
 int32_t mox_removeFileFromDir(const char* folder, const char* name);
 
-// Runs a command of the command-line interface with the caller's roles, its output going to a file.
-// The status as waitpid gives it, or -1.
+// Runs a command line with the caller's roles and writes its output to a file. Returns the wait status, or -1.
 int32_t mox_system(MOX_Session*, const char* commandLine, const char* outputFile);
 
 } // extern "C"

@@ -1,9 +1,8 @@
-// A small cache of providers' data, kept fresh in the background: for the process that hosts the
-// library and wants answers at hand that take long to produce.
+// A cache for data that take long to collect. A background thread, the engine, keeps them fresh.
 //
-// The host sets the engine up (initCacheEngine), registers the providers, each in the logical switch
-// that its data belong to, starts the engine, and passes every state-change notification on. Any
-// thread reads the newest data with getCache. Data that nobody reads for a while are dropped.
+// The host calls initCacheEngine, registers a provider for each kind of data (in the logical switch that they belong
+// to), calls startCacheEngine, and passes every state-change notification to cacheProcessScn. Any thread can then read
+// the newest data with getCache. Data that nobody has read for some time are dropped.
 #pragma once
 
 #include <cstdint>
@@ -14,22 +13,22 @@ struct StateChange; // a notification of the switch OS
 extern "C" {
 
 struct MOX_CacheProvider {
-    char componentName[16]; // both names together identify the data, in any case
+    char componentName[16]; // the two names identify the data; upper and lower case count as equal
     char objectName[41];
-    int32_t scnClass;        // notifications of this class
-    uint32_t scnTypeMask;    // and of one of these types mean that the data have changed
-    int32_t providerWord;    // the provider's own
+    int32_t scnClass;        // a notification of this class, and of a type in this mask,
+    uint32_t scnTypeMask;    // tells that the data have changed
+    int32_t providerWord;    // for the provider's own use
     int32_t nMaxCacheIdle;   // cycles without a reader after which the data are dropped; -1: never
     int32_t generationCount; // how many versions of the data are kept
-    int32_t updateFreq;      // refreshed in every so many-th cycle at most
+    int32_t updateFreq;      // the smallest number of cycles between two refreshes
     int32_t partitionId;     // the logical switch; set when the provider is registered
 };
 
-// Both run on the engine's thread, in the provider's logical switch. Of the engine's functions they
-// may call setCache and getCache.
+// The engine calls these on its own thread, in the provider's logical switch. From here, only setCache and getCache may
+// be called.
 struct MOX_CacheCallbacks {
     void* reserved;
-    int32_t (*update)(MOX_CacheProvider*);                    // stores new data with setCache; negative: failed
+    int32_t (*update)(MOX_CacheProvider*);                        // stores new data with setCache; negative: failed
     int32_t (*checkChange)(MOX_CacheProvider*, int32_t* changed); // sets the flag when the data have changed
 };
 
@@ -37,41 +36,40 @@ struct MOX_CacheSettings {
     int32_t base_freq;  // seconds from one cycle to the next
     int32_t startDelay; // seconds before the first one; 0 or -1: none
     const char* directory;
-    const char* filePrefix; // of the names of the data files
-    int32_t (*globalCheck)(int32_t* flush); // may be NULL; 0 with the flag set drops all data
+    const char* filePrefix;                 // of the names of the data files
+    int32_t (*globalCheck)(int32_t* flush); // asked in every cycle; returns 0 and sets the flag to drop all data
 };
 
-// 0, or -1 on failure.
+// These return 0, or -1 on failure.
 int32_t initCacheEngine(const MOX_CacheSettings*);
 int32_t registerCacheProvider(const MOX_CacheProvider*, const MOX_CacheCallbacks*); // there is room for 256
 int32_t startCacheEngine(void);
 
-// These always return 0. Stopping waits for a callback that is running, and forgets all providers and
-// settings; the engine can then be set up anew.
-int32_t UnregisterCacheProvider(const MOX_CacheProvider*); // by its two names, in the current logical switch
+// These always return 0. stopCacheEngine waits for a running callback and removes all providers and settings; after it
+// the host may begin again with initCacheEngine.
+int32_t UnregisterCacheProvider(const MOX_CacheProvider*); // finds it by its names, in the current logical switch
 int32_t stopCacheEngine(void);
 int32_t cacheProcessScn(const StateChange*);
 
-// Data by the provider's names, in the current logical switch. 0 with a new buffer from malloc and the
-// time at which the data were stored, or -1 when there are none.
+// The data of a provider in the current logical switch. 0 with a copy for the caller to free and the time at which they
+// were stored, or -1 when there are none.
 int32_t getCache(const char* component, const char* object, void** data, uint32_t* size, uint32_t* modified);
 int32_t setCache(const char* component, const char* object, const void* data, uint32_t length); // always 0
 
-// Makes the data directory ready, as registering does too. Always -1.
+// Creates the data directory, as registerCacheProvider also does. Always returns -1.
 int32_t initCache(void);
 
-// The engine's state on standard output.
+// Prints the state of the engine on standard output.
 void dumpCacheTable(void);
 
-// The engine itself, for debuggers.
+// The state of the engine, for use in a debugger.
 struct cache_ctrl_dt;
 extern cache_ctrl_dt* const cache_g;
 
-// Set by the daemon in its own process: the engine calls it at the end of every cycle, so that the
-// daemon's environmental-monitor data are refreshed.
+// A hook that the engine calls at the end of every cycle. The daemon sets it, to refresh its hardware inventory.
 extern void (*local_moxdInitiateMOXDEMCacheUpdate)(int32_t logicalSwitch);
 
-// For qsort: orders records by the int32_t that they begin with.
+// Compares two records by the int32_t at their start, for qsort.
 int mox_intCompare(const void*, const void*);
 
 } // extern "C"

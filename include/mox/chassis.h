@@ -1,4 +1,4 @@
-// What the switch's other software asks of the chassis without a request.
+// Functions for other software on the switch that needs the chassis but sends no request documents.
 #pragma once
 
 #include <mox/instance.h>
@@ -8,18 +8,18 @@ struct EmSensor;
 #pragma GCC visibility push(default)
 extern "C" {
 
-// Checks the name and gives it to the chassis. The record is all zero on success.
+// Changes the name of the chassis. Returns an error record without an error on success.
 mox_obj_err_t MOX_SetChassisName(const char* name);
 
 // 0 when the release of the other control processor allows virtual fabrics, else -1.
 int32_t checkFwVersionOnCP(void);
 
-// The first such character among the first `length` of a text, or NULL.
+// Finds a character among the first `length` characters of a text, or returns NULL.
 const char* firmware_strnchr(const char* text, int32_t length, char wanted);
 
-// Reads to whom the chassis is registered, and since when, into the three variables; every Get of the chassis
-// does so too. 0; -1 the platform cannot be asked, -2 the chassis has no slots, -3 it is not registered; or the
-// platform's status.
+// Reads the registered organisation and the date of registration into the three variables below. Every Get of the
+// chassis does the same. Returns 0; -1 when the platform cannot be asked, -2 when the chassis has no slots, -3 when it
+// is not registered; or the platform's status.
 int32_t get_ron(void);
 extern char roname[32];
 extern char reg_org_date[9]; // "mar 2021" or "N/A"

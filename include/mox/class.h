@@ -9,7 +9,7 @@
 extern "C" {
 
 struct MOX_ClassId {
-    int32_t index; // -1, but for classes of plug-in modules: their place in the class table
+    int32_t index; // for a class of a plug-in module its place in the class table, else -1
     char name[41]; // compared without regard to case
     char restName[43];
 };
@@ -19,7 +19,7 @@ typedef MOX_Instance** MOX_InstanceList;
 
 struct MOX_Token; // tells whether a cached response is still valid
 
-// The operations of a class; NULL where it has none.
+// The functions behind the operations of a class. A class without an operation has NULL in its place.
 typedef MOX_Result MOX_GetSlot(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
 typedef MOX_Result MOX_EnumerateSlot(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
 typedef MOX_Result MOX_EnumerateAssociatedSlot(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId* associated,
@@ -54,21 +54,21 @@ struct MOX_OperationTable {
 };
 
 enum MOX_ResourceType : uint32_t {
-    MOX_LIST = 0,      // an enumeration is answered as an array of objects
-    MOX_CONTAINER = 1, // the class has a single object
+    MOX_LIST = 0,      // a REST list: any number of objects, told apart by their keys
+    MOX_CONTAINER = 1, // a REST container: one object, without keys
 };
 
 // One row of a class table.
 struct MOX_ClassEntry {
     const MOX_ClassId* classId;
-    const MOX_Property* properties; // one template a property, with an empty value
+    const MOX_Property* properties; // the description of each property, with an empty value
     const int32_t* numProperties;
     const MOX_OperationTable* operations;
     uint32_t restExposed;  // 1 when REST requests may name the class
     uint32_t resourceType; // MOX_ResourceType
 };
 
-// The operations of requests. These are no places in the operation table.
+// The operations that a request can name. Their numbers are not the positions in MOX_OperationTable.
 enum MOX_Opcode : int32_t {
     MOX_OP_NONE = -1,
     MOX_OP_GET = 0,
@@ -90,15 +90,15 @@ enum MOX_Opcode : int32_t {
     MOX_OP_PUT = 16,
 };
 
-// The built-in classes, and all classes: those and the ones of plug-in modules.
-// The live table is empty until the first MOX_Initialize.
+// The classes of the library itself.
 extern const MOX_ClassEntry classes[];
 extern const int32_t num_classes;
+// The same, followed by the classes of plug-in modules. Empty until the first MOX_Initialize.
 extern const MOX_ClassEntry* new_classes;
 extern int32_t new_num_classes;
 
-// A plug-in class module is a shared object in /tarix/lib whose name holds "libmox_" and ".so.1.0".
-// It exports this function under its file name up to the first dot, followed by "_module_names".
+// A plug-in module is a shared object in /tarix/lib whose file name holds "libmox_" and ".so.1.0". It exports a
+// function of this type that gives its classes. For libmox_tape.so.1.0 the function is libmox_tape_module_names.
 typedef void MOX_ModuleNames(int32_t* count, const MOX_ClassEntry** entries);
 
 // Look-ups; NULL when nothing matches. Names compare without regard to case.

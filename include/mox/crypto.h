@@ -1,4 +1,4 @@
-// Crypto settings and security templates, for the commands of the switch.
+// Crypto settings, and the templates that change several of them at once, for the switch's command line.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ extern "C" {
 
 // ---- Settings
 
-// What a template can set.
+// The settings that a template can contain.
 enum CryptoOption : int32_t {
     OPT_SSH_KEX = 0,
     OPT_SSH_ENC = 1,
@@ -48,12 +48,13 @@ enum CryptoConfigOperation : int32_t {
     CRYPTO_CFG_SET_DEFAULT = 3,
 };
 
-// Reads or writes the chassis setting behind an option. The Gets give a text from malloc, or NULL when there is none;
-// the FIPS settings read "yes" or "no", and cannot be written. The Sets leave NULL in *value, whose text stays the
-// caller's. 0; -1 for an option without a setting and for a write that failed.
+// Reads or writes the setting of an option (CryptoConfigOperation, CryptoOption).
+// A read stores a text for the caller to free, or NULL. The FIPS settings give "yes" or "no" and cannot be written.
+// A write takes the text in *value, which stays the caller's, and sets *value to NULL.
+// Returns 0, or -1 for an unknown option or a failed write.
 int32_t secCryptoSystemConfig(int32_t operation, int32_t option, char** value);
 
-// The number of entries of a list: between commas up to the end of its line, or else between colons.
+// Counts the entries of a list. They are separated by commas, in the first line of the text only, or by colons.
 int32_t countAlg(const char* list, int32_t byCommas);
 
 // ---- Templates
@@ -64,29 +65,30 @@ struct TemplateOption {
     char* value;  // NULL: not set
 };
 
-// The callbacks give 0 on success. Those that validate and verify name the options that failed in a text from malloc.
+// A group of options in a template. The callbacks return 0 on success. `validate` and `verify` store a text that names
+// the failing options, for the caller to free.
 struct TemplateGroup {
     const char* name;
-    int32_t present; // the template has this group
+    int32_t present; // 1 when the template contains this group
     int32_t (*validate)(TemplateGroup*, char** message);
     int32_t (*apply)(TemplateGroup*, char** unused);
     int32_t (*verify)(TemplateGroup*, char** message);
     TemplateOption options[10]; // up to OPT_END
 };
 
-// All groups, none present; a template is a copy of them.
+// Every group, with `present` 0. To make a template, copy them and fill in what it sets.
 enum { TEMPLATE_GROUP_COUNT = 7 };
 extern const TemplateGroup TDefGrps[TEMPLATE_GROUP_COUNT];
 
-// The place of a group, and of the first of its options that begins with the name; -1: none.
+// The index of a group, and of the first option in it that begins with the given name; -1 when there is none.
 int32_t IS_GRP_VALID(const char* group);
 int32_t IS_OPT_VALID(const char* group, const char* option);
 
-// 0 when all present groups were applied; cryptoFinal then restarts the services.
+// Applies every group that is present. 0 when all succeeded. Call cryptoFinal afterwards: it restarts the services.
 int32_t cryptoCfgApplyData(TemplateGroup* groups);
 
-// 0: the switch is as the groups say; 1: it is not, and there are messages; -1: no memory. The count of a list of
-// messages is one more than their number.
+// Compares the switch with the groups. 0 when it agrees with them, 1 with messages when it does not, -1 when memory is
+// short. The stored count is the number of messages plus one.
 int32_t cryptoCfgVerifyData(TemplateGroup* groups, char*** messages, int32_t* count);
 void cryptoErrMsgDisplay(char** messages, int32_t count); // on standard output
 void cryptoErrMsgFree(char** messages, int32_t count);
@@ -95,7 +97,7 @@ enum CryptoRestartFlag : uint32_t {
     RESTART_SSH = 0x1,
     RESTART_HTTPS = 0x2,
     RESTART_SYSLOG = 0x4,
-    RESTART_HTTPS_CERT_CLEANUP = 0x8, // delete its certificates, which restarts it
+    RESTART_HTTPS_CERT_CLEANUP = 0x8, // delete the web server's certificates, which also restarts it
     RESTART_TERMINATE_SESSIONS = 0x10,
 };
 enum TemplateRequestFlag : uint32_t {
@@ -104,13 +106,13 @@ enum TemplateRequestFlag : uint32_t {
 };
 void cryptoFinal(uint32_t restartFlags, uint32_t requestFlags);
 
-// Validates and applies one option, and restarts nothing. Frees the three texts. 0; -1: refused or failed; -18: the
-// web server could not be told.
+// Validates and applies one option, without restarting a service, and frees the three texts. Returns 0, -1 when the
+// option was refused or failed, or -18 when the web server could not be told.
 int32_t cryptoCfgChange(char* group, char* option, char* value);
 
 // 1 or 0.
 int32_t isValidTemplateName(const char* name);
-int32_t isUserTempName(const char* name); // none of the built-in ones
+int32_t isUserTempName(const char* name); // 0 for the name of a built-in template
 
 struct TemplateTransferArgs {
     int32_t protocol; // 1 scp, 2 sftp, 3 ftp
@@ -121,10 +123,11 @@ struct TemplateTransferArgs {
     const char* user;
 };
 
-// 0, or what is not valid: -7 the template name, -17 the remote path, -16 the host, -18 the user.
+// Returns 0, or the code of the first invalid argument: -7 the template name, -17 the remote path, -16 the host, -18
+// the user.
 int32_t isValidInputArgs(const TemplateTransferArgs* arguments);
 
-// An object of Zorvant_SecCryptoTemplateShow, with its key unless the name is NULL.
+// Makes an object of Zorvant_SecCryptoTemplateShow with the template's name as its key, or without a key for NULL.
 MOX_Result mox_CreateSecCryptoTemplateObjectKeys(MOX_Session* session, const char* name, MOX_Instance** out);
 
 // ---- Compliance
@@ -135,7 +138,7 @@ struct SelfTestName {
 };
 extern const SelfTestName paramLookUp[20];
 
-// An action of the compliance operation, as an option of the group "Compliance".
+// An action of the compliance operation, and the template option of the group "Compliance" that does it.
 struct ComplianceAction {
     const char* action;
     const char* option;
@@ -143,7 +146,7 @@ struct ComplianceAction {
 };
 extern const ComplianceAction optLookUp[25];
 
-// Takes one object of Zorvant_securityComplianceOperation. No request document reaches it.
+// Runs the action of the first input object, a Zorvant_securityComplianceOperation. Request documents cannot call it.
 MOX_Result mox_SecurityComplianceOperation(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation);
 
 // ---- Certificates

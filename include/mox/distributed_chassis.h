@@ -1,7 +1,8 @@
-// The chassis whose status the ChassisDistribute method has built last.
+// The chassis for which the method ChassisDistribute last reported a status.
 //
-// The names are common words, so no other header brings them in, and the library never writes through them: a host
-// may have a `domain` or a `wwn` of its own. To read the library's, use position-independent code or dlsym.
+// These variables have common names, such as `domain`, so no other header includes this one. A host may define
+// variables with the same names; the library then still uses its own. To read the library's, compile as
+// position-independent code or call dlsym.
 #pragma once
 
 #include <stdint.h>
@@ -15,7 +16,7 @@ extern int32_t supportDist;
 extern const char* chassisname;
 extern char wwn[30];
 
-// Or the linker would give a program copies, which stay empty.
+// As weak symbols they are not copied into a host program at its start. The copies would stay empty.
 #pragma weak domain
 #pragma weak fid
 #pragma weak supportDist

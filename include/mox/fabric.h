@@ -1,4 +1,4 @@
-// Functions of the fabric's classes that no operation table leads to.
+// Functions of the fabric classes that requests cannot reach.
 #pragma once
 
 #include <mox/instance.h>
@@ -6,11 +6,11 @@
 #pragma GCC visibility push(default)
 extern "C" {
 
-// The keys of the activated Admin Domains that a user may see. Why there are none becomes an error of the instance.
+// Lists the keys of the activated Admin Domains that a user may see. A failure becomes an error of the given instance.
 MOX_Result mox_VisibleADList(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*, const char* userName,
                              MOX_InstanceList* out);
 
-// Leaves the key of a Zorvant_VirtualSwitchFCPort as it is, and gives slot 0.
+// Sets the slot of a Zorvant_VirtualSwitchFCPort to 0. Its key stays.
 MOX_Result mox_GetVirtualSwitchFCPortInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
 
 } // extern "C"

@@ -1,4 +1,4 @@
-// The message catalogue and the logs, for the switch's other software.
+// The message catalogue and the logs, for other software on the switch.
 #pragma once
 
 #include <pthread.h>
@@ -12,7 +12,8 @@ struct RasFilter;
 #pragma GCC visibility push(default)
 extern "C" {
 
-// Opens the catalogue for the rest of the process and fills the variables below. 0, or -1; it may be called again.
+// Opens the message catalogue and fills the variables below. The catalogue stays open until the process ends. 0, or -1.
+// Further calls do no harm.
 int32_t __log_init__(void);
 extern RasLibrary* log_msgcat;
 extern const RasCatalogue* log_cat_ptr;
@@ -21,7 +22,7 @@ extern int32_t log_msg_count;
 extern int32_t log_init_check; // 1 once they are filled
 extern pthread_mutex_t msgcat_Lock;
 
-extern int32_t log_con; // above 1, failures are printed as well as traced
+extern int32_t log_con; // above 1: failures are also printed on the console
 
 extern const char* const raslogm_severity_str[5]; // "NONE", "CRITICAL", "ERROR", "WARNING", "INFO"
 
@@ -29,15 +30,15 @@ int32_t get_msg_count(const char* catalogue); // 0 when there is no such catalog
 
 MOX_Result mox_ClearAuditLogInstances(void);
 
-// Appends the reserved field of an audit message, which is empty unless the flag is 0, to the text in the buffer.
-// The field's length, or -1.
+// Appends the reserved field of an audit message to the text in the buffer. The field is empty unless the flag is 0.
+// Returns its length, or -1.
 int32_t get_auditm_reserved(char* buffer, int32_t size, int32_t flag);
 
 int32_t get_totalslots(void); // of the chassis; -1 on failure
 
 int32_t check_portwwn(const uint8_t wwn[8]); // 1 unless it is all zero
 
-// The resource monitor has nothing to set: this succeeds and does nothing.
+// Does nothing and returns success: the resource monitor has no settings.
 MOX_Result mox_SetSysMonitorInstance(MOX_Session*, MOX_Instance*, const uint8_t* targetWwn);
 
 } // extern "C"

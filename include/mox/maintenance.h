@@ -1,4 +1,4 @@
-// Maintenance of the switch, for programs that need no request document for it.
+// Maintenance of the switch, for programs that send no request documents.
 #pragma once
 
 #include <mox/request.h>
@@ -6,21 +6,24 @@
 #pragma GCC visibility push(default)
 extern "C" {
 
-// Runs the method ConfigDownload. Always a success: the operation's objects and results say what came of it.
+// Runs the method ConfigDownload. Always returns success. Errors stand in the objects and results of the operation.
 MOX_Result mox_ConfigDownloadOp(MOX_Session*, const uint8_t* targetWwn, MOX_Operation*);
 
-// "1,3" sets the bits 1 and 3; a list that begins with "0" stands for a switch without slots, bit 0. Always 0.
+// Converts a list of slots to a bit mask: "1,3" sets bits 1 and 3. A list that begins with "0" means a switch without
+// slots and sets bit 0 alone. Always returns 0.
 int32_t mox_populate_slotbitmap(const char* slots, uint32_t* bitmap);
 
-// The platform's check before a firmware download: 0, or its code with a message; -2 on an unknown platform.
+// Asks the switch OS whether a firmware download can begin. 0, an error code with its message, or -2 on an unknown
+// platform.
 int32_t mox_getSanityState(const char* host, const char* path, const char* user, const char* password, int32_t unused,
                            uint32_t slots, char message[1024]);
 
-// For the daemon: a REST request has ended, and its method has not said how. Polls of a download go by files, which
-// would still tell of the download before; from now on they give the reason. Other ids are left alone.
+// For the daemon, when a download request ended before its method could record an outcome. The status of a download is
+// read from files, which at that point still describe the download before. This writes the given reason there. Ids of
+// other requests are ignored.
 void mox_reportLostDownload(int32_t asyncId, const char* reason);
 
-// Hands a question to the daemon as it is. 0 when there is a reply, else the code of the transport.
+// Passes 12 bytes to the daemon and stores its reply. 0, or the error code of the transport.
 int32_t mox_getFdbData(int32_t unused, const char request[12], void* reply, int32_t replySize);
 
 } // extern "C"

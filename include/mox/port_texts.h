@@ -1,4 +1,4 @@
-// Words for what the switch services say of FC ports in numbers.
+// Texts for the numeric codes that the switch OS uses for the states of FC ports.
 #pragma once
 
 #include <cstdint>
@@ -6,18 +6,18 @@
 #pragma GCC visibility push(default)
 extern "C" {
 
-// The state that a port has last announced: "online", "e-port" and so on; "unknown" for any other code.
+// The state in a state-change notification of a port: "online", "e-port" and so on, or "unknown".
 const char* getStrTypeFromPortScn(uint32_t code);
 
-// Why an E-port is segmented: a text in parentheses, written behind the `used` bytes of a buffer as far as it
-// fits. The low half of the word is the reason, the high half its detail. Gives `used` and the length of the whole
-// text, which is empty for an unknown reason.
+// Describes why an E-port is segmented. The low half of reasonWord is the reason, the high half a detail of it. The
+// text stands in parentheses and goes into the buffer after the first `used` bytes, as far as it fits. Returns `used`
+// plus the length of the whole text, which is empty for an unknown reason.
 int32_t segReasonPrt(uint32_t reasonWord, char* buffer, int32_t used, int32_t size);
 
-// The same for a detail of one of the reasons below. Gives the length of the text alone.
+// Writes only the text of the detail, for one of the reasons below. Returns the length of the text, without `used`.
 int32_t segDetReasonPrt(uint32_t detail, char* buffer, int32_t used, int32_t size, uint32_t reason);
 
-// By detail. The first row stands for all that are missing or NULL.
+// The texts, indexed by detail. For a detail that is missing or NULL, use the first row.
 extern const char* const segDetReason_msg[63];     // reason 2: fabric parameters
 extern const char* const segSecDetReason_msg[6];   // 9: security
 extern const char* const segEsaDetReason_msg[5];   // 10: security attributes

@@ -1,4 +1,4 @@
-// Properties: what a class says of them, and the values they hold.
+// Properties: their description in the class, and their values in an object.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ struct MOX_Instance;
 // The type of a property's value. An array type is its element's type + 1.
 enum mox_ptype : int32_t {
     mox_ptype_invalid = 0,
-    mox_ptype_none = 1, // a type name that matches nothing
+    mox_ptype_none = 1, // what an unknown type name is read as
     mox_ptype_boolean = 2,
     mox_ptype_uint8 = 3,
     mox_ptype_uint8_array = 4,
@@ -35,7 +35,7 @@ enum mox_ptype : int32_t {
     mox_ptype_datetime = 22,
     mox_ptype_valuemap = 23,
     mox_ptype_valuemap_array = 24,
-    mox_ptype_boolean_v2 = 25, // written "true" and "false"
+    mox_ptype_boolean_v2 = 25, // a boolean that plain XML shows as "true" or "false", not as 1 or 0
     mox_ptype_object_array = 26,
     mox_ptype_nested_list = 27,
 };
@@ -58,30 +58,30 @@ enum MOX_PlatformMask : int32_t {
     MOX_ONLY_IN_AG = 2,   // exists only in Access Gateway mode
 };
 
-// What a class says of one of its properties.
+// The description of a property.
 struct MOX_PropertyDesc {
-    int32_t index; // place within the class; providers dispatch on it
+    int32_t index; // position in the class, also in its constants (CONFIGURELOGIN_MAXLOGINS)
     mox_ptype type;
     const char* name; // compared without regard to case
     int32_t isKey;
     MOX_Encoding encoding;
-    int32_t isRest;       // 1 when the property is a REST leaf
+    int32_t isRest;       // 1: REST clients can see it, under restName
     const char* restName; // in kebab case
     MOX_Access access;
     int32_t platformMask;     // MOX_PlatformMask bits
-    const char* restItemName; // one element of an array leaf; else the REST name
+    const char* restItemName; // of one item, for a list; else equal to restName
     int32_t querySupported;   // 1 when the leaf may be a REST query parameter
     int32_t secret;           // 1 for passwords and keys: no reply and no debugging output shows the value
 };
 
-// One name with a value; the type is the mox_ptype that the value text stands for (0: not said).
+// A pair of two texts. The type is the mox_ptype of what the value text means; 0 when that is not known.
 struct MOX_ValueMapEntry {
     char* mapId;
     char* value;
     int32_t type;
 };
 
-// Elements of 1, 2, 4 or 8 bytes, as the property's type says.
+// Numbers of 1, 2, 4 or 8 bytes each, depending on the type of the property.
 struct MOX_NumberArray {
     void* items;
     int32_t count;
@@ -92,7 +92,7 @@ struct MOX_StringArray {
     int32_t count;
 };
 
-// A value-map array, or a nested list: rows of rowWidth entries each.
+// An array of pairs. In a nested list, each row of rowWidth pairs is one item.
 struct MOX_ValueMapArray {
     MOX_ValueMapEntry* items;
     int32_t count;
@@ -105,7 +105,7 @@ struct MOX_InstanceArray {
     int32_t count;
 };
 
-// A property's value: write and read it through the member of its type.
+// The value of a property. Only the member that belongs to its type may be read or written.
 // Texts, arrays and their elements come from malloc.
 union MOX_Value {
     MOX_ValueMapEntry valueMap; // the largest comes first, so that MOX_Value{} clears them all
@@ -128,12 +128,12 @@ union MOX_Value {
 };
 static_assert(sizeof(MOX_ValueMapEntry) >= sizeof(MOX_ValueMapArray) && sizeof(MOX_ValueMapEntry) >= sizeof(uint64_t));
 
-// A property: what it is, and its value. Start from MOX_Property{&descriptor}: an empty value.
+// A property of an object. MOX_Property{&descriptor} makes one with an empty value.
 struct MOX_Property {
     const MOX_PropertyDesc* id;
     MOX_Value value;
     int32_t unsupported; // 1 when the platform cannot supply the value; REST replies leave it out
-    int32_t place;       // where its instance keeps it; set by the library
+    int32_t place;       // position within its object; the library sets it
 };
 
 } // extern "C"

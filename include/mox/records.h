@@ -1,11 +1,11 @@
-// Records of the switch OS that the library fetches once and keeps, for the processes that host it.
+// Caches of records of the switch OS, for the processes that host the library.
 #pragma once
 
 #include <cstdint>
 
 #include <pthread.h>
 
-// The switch OS's own; its headers say what they hold.
+// Records of the switch OS, described in its own headers.
 struct EmChassisObject;
 struct EmObject;
 struct EsmPortConfig;
@@ -18,48 +18,48 @@ extern "C" {
 
 // ---- Firmware versions
 
-// One record a slot, slot 1 first; a fixed-port switch has one. NULL until they are first asked for.
+// The firmware version of each slot, from slot 1 on. A fixed-port switch has a single record. NULL until first used.
 extern FupRecord* switchVersionListInfo;
-// The number of slots, then for each what the platform returned when asked.
+// The number of slots, followed by the switch OS's result for each slot.
 extern int32_t* ReturnValue;
-extern pthread_mutex_t switchVersionLock; // of both
+extern pthread_mutex_t switchVersionLock; // protects both
 
-// 0, or -1 when the versions are not known.
-int32_t mox_switchVersionInitialize(void); // asks anew
-int32_t mox_switchVersionSet(void);        // asks when that has not been done yet
+// Fetch the versions, the second function only if that has not happened yet. 0, or -1 on failure.
+int32_t mox_switchVersionInitialize(void);
+int32_t mox_switchVersionSet(void);
 
-// What the platform returned for the slot; -1: no such slot, or no versions; -2: slot 0 of a chassis.
-// The second record is only cleared.
+// Copies the record of a slot and returns the switch OS's result for it; -1 when there is no such slot or no version,
+// -2 for slot 0 of a chassis. `cleared` is filled with zeros.
 int32_t mox_switchVersionGet(int32_t slot, FupRecord*, uint8_t cleared[36]);
 
-// A changed blade's version is asked anew, and all of them after a failover. 0 for other changes.
+// Pass state-change notifications on to these. The first then fetches the version of a changed blade, the second all
+// versions after a failover. 0 for other notifications.
 int32_t mox_switchVercionSCNSet(const StateChange*);
 int32_t mox_HAscnHandleForVersion(const StateChange*);
 
-// 1 when a component that takes part in high availability may restart now, in the given transaction.
+// 1 when a high-availability component may restart now, as part of the given transaction.
 int32_t checkHAtoRestart(int32_t transaction);
 
-// ---- Port settings, which two services only give out for all ports at once
+// ---- Port settings
+//
+// Two services deliver the settings of all ports at once, so the library caches them. The first read fetches them; the
+// init functions fetch them again and return the status of the service. For a port without settings a read gives zeros.
 
-// The first reader fetches them; each init fetches anew and returns the service's status. A port
-// without settings gets zeros.
-
-// EX-ports of the FC router. A get returns the status of the last fetch, or -1 without a record to fill.
+// EX-ports of the FC router. A read returns the status of the last fetch, or -1 when the record is NULL.
 int32_t mox_init_cache_isw_port_details(void);
 int32_t mox_get_isw_port_details(int32_t port, ExPortConfig*);
 void mox_uninit_isw_port_details(void);
 
-// GE ports of the extension service. A get returns 0, or -1 when there are no settings at all.
+// GE ports of the extension service. A read returns 0, or -1 when the service has delivered nothing.
 int32_t mox_init_esm_portcfg(void);
 int32_t mox_get_esm_portcfg(int32_t port, EsmPortConfig*);
 void mox_uninit_esm_portcfg(void);
 
 // ---- The environmental monitor
 
-// Set by the daemon in its own process, where they take the place of messages. The records come from
-// malloc. The number of objects, or a negative failure.
+// Inside the daemon the library calls these hooks instead of sending messages. They store a block for the caller to
+// free. The first returns the number of objects, or a negative error code; the second returns 0 or an error code.
 extern int32_t (*local_moxdGetAllEmObj)(EmObject** out);
-// 0, or a failure.
 extern int32_t (*local_moxdGetEmChassisObject)(EmChassisObject** out);
 
 } // extern "C"

@@ -6,7 +6,8 @@
 #pragma GCC visibility push(default)
 extern "C" {
 
-// Outcome of a call. Code 0 is success; the subcode is free-form (an errno, an opcode, a field number).
+// The outcome of a call. Code 0 is success. What the subcode means depends on the call: an errno, an opcode, the number
+// of a field.
 struct MOX_Result {
     int32_t code;
     int32_t subcode;
@@ -16,10 +17,10 @@ static_assert(sizeof(MOX_Result) == 1032);
 
 enum MOX_ResultCode : int32_t {
     MOX_SUCCESS = 0,
-    MOX_INVALID_OPCODE = 0x10000,        // or an invalid object count
+    MOX_INVALID_OPCODE = 0x10000, // or an invalid object count
     MOX_VERSION_NOT_SUPPORTED = 0x20000,
     MOX_NO_RESPONSE_FILE = 0x30000,
-    MOX_FAILED = 0x90000,                // initialisation, async, transaction or internal failure
+    MOX_FAILED = 0x90000, // initialisation, async, transaction or internal failure
     MOX_NOT_SUPPORTED = 0xb0000,
     MOX_METHOD_NOT_SUPPORTED = 0xb0001,
     MOX_INVALID_CLASS = 0xff1001,
@@ -92,9 +93,9 @@ enum MOX_ErrorArea : int32_t {
     MOX_AREA_LAGSTATS = 42,
 };
 
-// One half of an error record; rc 0 means that it holds no error.
+// One half of an error record. It holds an error when rc is not 0.
 struct MOX_ErrorHalf {
-    int32_t index; // -1 when unused; else a number that the record carries along
+    int32_t index; // the number of what failed, such as a port; -1: none
     int32_t rc;
     char desc[1024];
     int32_t severity; // MOX_Severity

@@ -1,4 +1,4 @@
-// What the IP filter and distribution classes export beside their operations.
+// IP filter transactions and the progress of a distribution, for programs that use these without a request.
 #pragma once
 
 #include <mox/instance.h>
@@ -6,17 +6,17 @@
 #pragma GCC visibility push(default)
 extern "C" {
 
-// For hosts that prepare the lock of the IP filter policies, which is ready from the start. Always 0.
+// Does nothing and returns 0: the lock that it once prepared needs no preparation. Older hosts still call it.
 int32_t initIPFilterPolicyCfg(void);
 
-// Begins the IP filter transaction, or ends the one that this thread has begun; with save, the policy (NULL: all) is
-// saved first. A transaction that was open already is joined, and stays open. 0, or -1; failures are errors of the
-// object.
+// Begins the IP filter transaction, or ends the one that this thread has begun. With `save`, ending it first saves the
+// named policy, or all policies for NULL. If somebody else has a transaction open, this one becomes part of it, and it
+// stays open. Returns 0, or -1 with the reason as an error of the object.
 int32_t ipfilterTxn(MOX_Session*, MOX_Instance*, const char* policy, int32_t begin, int32_t save);
-// 0 when no IP filter transaction is open; -1 when one is, or when nobody can tell.
+// Tells whether the IP filter is free to change. -1 means that a transaction is open, or that the state is not known.
 int32_t ipfilterAbort(MOX_Session*, MOX_Instance*);
 
-// The status of the Distribute method while it runs.
+// The progress of the Distribute method, as a text.
 extern char status_message[1024];
 
 } // extern "C"

@@ -8,16 +8,17 @@
 #pragma GCC visibility push(default)
 extern "C" {
 
-// Any flag makes a session a REST session where it matters for reading and changing objects.
+// With any of these flags, objects are read and changed as REST clients expect it. Without one they are as the older
+// XML and direct callers know them.
 enum MOX_SessionFlag : uint32_t {
     MOX_SESSION_JSON = 0x40,
-    MOX_SESSION_WRAP_IN_PARENT = 0x80,      // REST objects are wrapped in their parent container
-    MOX_SESSION_REST = 0x100,               // the front end has authorised the request
-    MOX_SESSION_STREAM = 0x200,             // enumerations go into a response file
-    MOX_SESSION_SKIP_UNKNOWN = 0x400,       // unknown REST objects and leaves of JSON requests are skipped
-    MOX_SESSION_TRUST_EXTRINSIC = 0x800,    // Extrinsic requests are not authorised
-    MOX_SESSION_ALL_FABRICS = 0x1000,       // each object runs once for every logical switch of fabricIds
-    MOX_SESSION_COLLECT = 0x2000,           // with MOX_SESSION_STREAM: rows are collected, not written
+    MOX_SESSION_WRAP_IN_PARENT = 0x80,   // a reply names the container above each REST object as well
+    MOX_SESSION_REST = 0x100,            // a REST session: the front end has checked the rights to each object
+    MOX_SESSION_STREAM = 0x200,          // enumerations go into a response file
+    MOX_SESSION_SKIP_UNKNOWN = 0x400,    // unknown REST objects and leaves of JSON requests are skipped
+    MOX_SESSION_TRUST_EXTRINSIC = 0x800, // Extrinsic requests are not authorised
+    MOX_SESSION_ALL_FABRICS = 0x1000,    // each object runs once for every logical switch of fabricIds
+    MOX_SESSION_COLLECT = 0x2000,        // with MOX_SESSION_STREAM: rows are collected, not written
 };
 
 // A query parameter of a REST request.
@@ -26,21 +27,21 @@ struct MOX_QueryParameter {
     char* value;
 };
 
-// Allocated and zeroed by the caller, filled by MOX_Initialize.
+// The memory is the caller's. Clear it, then hand it to MOX_Initialize once.
 struct MOX_Session {
     char appName[64];
     int32_t majorVersion; // of the interface that the caller speaks
     int32_t minorVersion;
-    const void* eventMap; // the shared event times, or NULL
-    uint32_t flags;       // MOX_SessionFlag bits
-    FILE* responseFile;   // an open streamed response, or NULL
-    int32_t nothingWritten;
-    int32_t objectCount;  // objects of the operation under way
-    int32_t asyncId;      // of the request under way
+    const void* eventMap;   // shared memory with the times of the last changes, or NULL
+    uint32_t flags;         // MOX_SessionFlag bits
+    FILE* responseFile;     // where an enumeration writes its rows, or NULL
+    int32_t nothingWritten; // 1 until the response file has its first row
+    int32_t objectCount;    // objects of the operation under way
+    int32_t asyncId;        // of the request under way
     int32_t roleTable[256]; // the caller's role in each fabric; entry 255 is the chassis role
     MOX_QueryParameter* queries;
-    int32_t queryCount;     // negative: a query that is not supported
-    int32_t fabricIds[16];  // fabric ids of the logical switches 0 to 15 that the session works on
+    int32_t queryCount;    // negative when one of them is not supported
+    int32_t fabricIds[16]; // by logical switch: its fabric id, when requests of this session are to reach it
     int32_t currentFabricId;
     MOX_InstanceArray collected; // rows of a streamed enumeration in collect mode
 };

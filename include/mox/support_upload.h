@@ -1,4 +1,5 @@
-// The upload of support data: its settings, for the web front end and command-line tools, and its diagnosis.
+// The settings of the support upload, which sends support data to a server from time to time, and functions that find
+// out why it fails. For the web front end and command-line tools.
 #pragma once
 
 #include <stddef.h>
@@ -9,10 +10,10 @@ extern "C" {
 
 // ---- Settings
 
-// Callers zero it, and say with a mask of VQField bits which fields they mean.
+// Clear the record before use. The functions below take a mask of VQField bits: the fields to read or write.
 struct VQConfig {
     int32_t state;        // 1: enabled
-    uint32_t ownedFields; // set by a user: a profile leaves them alone
+    uint32_t ownedFields; // VQField bits of what a user has set; a profile does not change these
     int32_t period;       // days
     int32_t startTime;    // hour
     int32_t port;
@@ -32,7 +33,7 @@ struct VQConfig {
     char proxyUser[65];
     char proxyPassword[32];
     char groupTag[65];
-    int32_t proxyUnchecked; // not 0: any proxy server is written, the empty one too
+    int32_t proxyUnchecked; // not 0: proxyServer is stored without a check, even when empty
 };
 static_assert(sizeof(VQConfig) == 552 && offsetof(VQConfig, features) == 248);
 
@@ -42,7 +43,7 @@ enum VQField : uint32_t {
     VQ_START_TIME = 0x4,
     VQ_PORT = 0x8,
     VQ_SERVER = 0x10,
-    VQ_USER = 0x20, // a user and his password are read and written together
+    VQ_USER = 0x20, // either of VQ_USER and VQ_PASSWORD stands for both
     VQ_PASSWORD = 0x40,
     VQ_START_DATE = 0x80,
     VQ_OWNED_FIELDS = 0x100,
@@ -60,13 +61,13 @@ enum VQField : uint32_t {
     VQ_ALL_FIELDS = 0xffffff,
 };
 
-// These work in logical switch 0, and are negative on failure. A read answers as its last field did; a write
-// stops at the first failure, and else commits.
+// These use the settings of logical switch 0. Negative results are failures. A write ends at the first field that
+// fails, and commits when none does.
 int32_t getVQConfigBM(VQConfig*, uint32_t fields); // 0: all
 int32_t getVQConfig(VQConfig*);
 int32_t setVQConfig(const VQConfig*, uint32_t fields);
 int32_t set_defaultVQConfig(void);
-int32_t vqConfigDefault(void); // also tells the front end and the event log
+int32_t vqConfigDefault(void); // set_defaultVQConfig, with a notice to the front end and an event
 
 // Single fields, of the current logical switch. Numbers that cannot be read are 0.
 int32_t getVQState(void);
@@ -91,7 +92,7 @@ int32_t getVQUserPass(char user[65], char password[32]); // -2 not Base64, -3 no
 int32_t getVQProxyUserPass(char user[65], char password[32]);
 int32_t getVQUserConfig(char encoded[100]);
 
-// These commit nothing. A server that is no host is not written, and the answer is 0.
+// These write without a commit. A server that is not a valid host name or address is silently left out.
 int32_t setVQState(int32_t);
 int32_t setVQPeriod(int32_t);
 int32_t setVQStartTime(int32_t);
@@ -111,7 +112,7 @@ int32_t setVQCollectionStartTime(const VQConfig*);
 int32_t setVQUserPass(const char* user, const char* password);
 int32_t setVQProxyUserPass(const char* user, const char* password);
 
-// Bring the keys that repeat others up to date.
+// Some configuration keys are copies of others. These bring the copies up to date.
 int32_t initVQUserName(void);
 int32_t initVQProxyProtocolName(void);
 int32_t vq_init_config_keys(void);
@@ -119,7 +120,7 @@ int32_t vq_init_config_keys(void);
 int32_t vq_get_platform_default_state(void);
 int32_t vq_is_platform_supported(void);
 
-// ---- Checks: "is" answers 1 or 0, "check" 0 or -1
+// ---- Checks. Functions with "is" in their name return 1 or 0, those with "check" 0 or -1.
 
 enum VQInputClass : int32_t { VQ_WORD = 0, VQ_NUMBER = 1, VQ_HOST_NAME = 2, VQ_USER_NAME = 3, VQ_LABEL = 4 };
 int32_t vq_check_input_string(const char* text, int32_t inputClass);
@@ -129,7 +130,7 @@ int32_t vq_is_valid_date(const char*);
 int32_t vq_is_valid_cstime(const char*, int32_t hoursBeyond23);
 int32_t vq_check_date_params(VQConfig*, uint32_t fields); // a weekday needs a period of 7; corrects its case
 const char* vq_get_next_weekday(const char*);
-const char* vq_get_protocolname(int32_t index);       // NULL: none has it
+const char* vq_get_protocolname(int32_t index);       // NULL for an unknown index
 int32_t vq_is_valid_proxy_protocol(const char* name); // its index; 0 for "none" and unknown names
 
 // ---- Features, and the front end that runs the uploads
@@ -139,18 +140,18 @@ struct VqMetaMapEntry {
     uint64_t bits; // big-endian; 0 ends the map
 };
 
-enum { VQ_REMOVE_FEATURE = 101 }; // any other action adds
+enum { VQ_REMOVE_FEATURE = 101 }; // the action that removes a feature; any other adds it
 int32_t isVQfeatureDisabled(uint64_t bits);
 int32_t vq_is_valid_feature(uint64_t bits, uint64_t* bitmap, int32_t action, int32_t entries); // 1: changed
 int32_t vq_cfg_notify_tesl(uint32_t changedFields);
 int32_t vq_get_meta_map(void* map, int32_t size);
 
-// ---- Why a server cannot be reached. The steps and the verdict go to standard output.
+// ---- Diagnosis of a server that cannot be reached. Prints its steps and the result on standard output.
 
 struct VqDiagRequest {
-    int32_t handlerRuns; // 0: start it first
+    int32_t handlerRuns; // 0: the upload service is started first
 
-    // The telemetry configuration follows, for that mode only.
+    // The rest is the telemetry configuration. Only the telemetry mode uses it.
     char reserved0[51];
     char schemaUrl[101];
     char reserved152[827];
@@ -163,11 +164,12 @@ struct VqDiagRequest {
 };
 static_assert(sizeof(VqDiagRequest) == 4 + 47428 && offsetof(VqDiagRequest, passes) == 4 + 47412);
 
-// Mode 0 is the support upload, any other telemetry. 0: no issue; -1: no usable request; else a code from 11 to 25.
+// Mode 0 examines the support upload, any other mode telemetry. Returns 0 when all is well, a code from 11 to 25 for
+// what was found, or -1 for an unusable request.
 int32_t troubleshootVQ(int32_t mode, const VqDiagRequest*);
 int32_t mox_vq_troubleshoot(int32_t mode, const VqDiagRequest*);
 
-// ---- Support data for another host
+// ---- Upload of diagnosis data to a host of the user's choice
 
 struct VqUploadRequest {
     char host[128];
@@ -179,14 +181,14 @@ struct VqUploadRequest {
 };
 static_assert(sizeof(VqUploadRequest) == 1424);
 
-// 0, or a code whose text goes into the message.
+// Return 0, or an error code with its text in the message.
 int32_t vqUploadDiag(const VqUploadRequest*, char message[512]);
-int32_t vq_upload_diagnosis(const VqUploadRequest*, char message[512]); // unchecked
+int32_t vq_upload_diagnosis(const VqUploadRequest*, char message[512]); // does not validate the request
 int32_t vq_validate_upload_params(const VqUploadRequest*);
 char* vq_err2str(int32_t code, char message[512]);
 int32_t vq_validate_dns(const char*);
 
-// 0 with the inventory archive in Base64, or -1 with a message. Either comes from malloc.
+// Stores the inventory archive in Base64 and returns 0, or stores a message and returns -1. The caller frees the text.
 int32_t vq_encodeInventory(char** text);
 
 } // extern "C"

@@ -1,4 +1,4 @@
-// The switch as a whole: what it can do, its hardware, its addresses, and settings that need more than a key.
+// The switch as a whole: its features, hardware, management addresses and some of its settings.
 #pragma once
 
 #include <cstdint>
@@ -10,7 +10,7 @@ extern "C" {
 
 // ---- Features
 
-int32_t isFCRSupported(void); // FC routing can run on the current logical switch
+int32_t isFCRSupported(void); // 1 when the current logical switch is able to route between fabrics
 int32_t isFCREnabled(void);
 int32_t isFCoEEnabled(void);
 int32_t isFiconDisabledBlade(int32_t slot);
@@ -26,32 +26,33 @@ int32_t mox_Fid2Swno(int32_t fabricId);
 int32_t getSwitchEnclosureModel(char* text, uint32_t size); // 0, or the platform's code
 int64_t getTraceDumpTime(void);                             // of this control processor's last one; -1: not known
 
-// The objects of the environmental monitor, for free(). Their number; -1 when they cannot be had.
+// Stores the objects of the environmental monitor, for the caller to free. Returns their number, or -1.
 int32_t mox_getAllEmObjects(EmObject** out);
 
-// For how many of those objects the test returns 0. The last one is asked first.
+// Counts the objects for which the test returns 0. It begins with the last one.
 int32_t for_each_object(EmObject* objects, int32_t count, int32_t (*test)(EmObject*, int32_t zero));
 
-// The id of the n-th sensor of those objects, counted from 1; -1: none.
+// The id of the n-th sensor among the objects; the first is 1. -1 when there are fewer.
 int32_t getSensorByIndex(const EmObject* objects, int32_t count, int32_t n);
 
 // ---- Management interfaces
 
-// Of this control processor's interface 0, 1 or 3. The value is -1 after a failure.
+// The state and speed of management interface 0, 1 or 3 of this control processor. The stored value is -1 after a
+// failure.
 int32_t mox_getEthernetPortLinkState(int32_t* state, int32_t interface); // not 0: the link is up
 int32_t mox_getEthernetPortLinkSpeed(int32_t* speed, int32_t interface); // Mbit/s
 
-// The switch's IPv6 addresses with their prefix lengths, and this control processor's IPv6 gateways, each
-// list joined by ";" and ended before the first item that does not fit; NULL for a list that is not
-// wanted. Autoconfigured addresses count with useAuto. The result is 0, or the platform's code.
+// Write the switch's IPv6 addresses with prefix lengths, and the IPv6 gateways of this control processor, as lists
+// separated by ";". A list ends before the first item that does not fit. Pass NULL for a list that you do not need.
+// useAuto includes autoconfigured addresses. Returns 0, or an error code of the platform.
 int32_t getSwitchIpAddressV6(char* addresses, uint32_t addressesSize, char* gateways, uint32_t gatewaysSize,
                              int32_t useAuto);
-int32_t getSwitchIpAddressV6Only(char* addresses, uint32_t size); // useAuto as the switch is set
+int32_t getSwitchIpAddressV6Only(char* addresses, uint32_t size); // autoconfigured ones if the switch uses them
 
-// Whether a client may be told to use that address of the switch: not when it is about to go.
+// Tells whether clients should use this address of the switch. They should not when it is deprecated.
 int32_t preferredServerAddress(const char* address);
 
-// The IPv6 addresses that are not about to go, as many as there is room for; the result is their number.
+// Stores the IPv6 addresses that are not deprecated, as many as fit. Returns their number.
 int32_t getNonDeprecatedIPV6Addrs(char (*addresses)[128], int32_t room);
 
 // ---- Settings
@@ -61,9 +62,8 @@ enum MOX_CsctlMode : int32_t { MOX_CSCTL_DEFAULT = 0, MOX_CSCTL_AUTO = 1 };
 int32_t mox_vyx_validation_csctl(int32_t mode, char* refusal, uint32_t size); // 1: stored; 0: not, and why
 int32_t mox_get_csctl(void);                                                  // -1: cannot be read
 
-// Fetches the configuration files that the platform wants for a logical switch from a folder of another
-// host, and installs them in /etc/tarix, readable for their owner alone; none unless all have come.
-// 1: done; 0: not, and why.
+// Fetches the configuration files of a logical switch from a folder of another host and installs them in /etc/tarix,
+// readable for their owner only. If a file is missing, none is installed. Returns 1, or 0 with the reason.
 struct MOX_RemoteFolder {
     const char* protocol; // "ftp", "scp" or "sftp"
     const char* host;
@@ -74,8 +74,8 @@ struct MOX_RemoteFolder {
 };
 int32_t mox_downloadFiles(const MOX_RemoteFolder*, int32_t fabricId, char* error, uint32_t size);
 
-// Restarts the control processors after a change of the interoperability mode, the standby one first.
-// The wait status of the last command.
+// Restarts the control processors, the standby one first, so that a new interoperability mode takes effect. Returns the
+// wait status of the last command.
 int32_t configSystemReboot(void);
 
 } // extern "C"

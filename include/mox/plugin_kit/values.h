@@ -1,4 +1,4 @@
-// Values that requests give as texts.
+// Functions that read values from the texts of a request.
 #pragma once
 
 #include <mox/instance.h>
@@ -6,8 +6,8 @@
 #pragma GCC visibility push(default)
 extern "C" {
 
-// A decimal number within the bounds. Anything else puts "Invalid value for <name> specified in request."
-// on the property.
+// Reads a decimal number within the bounds. For any other text the property gets the error "Invalid value for <name>
+// specified in request."
 int32_t mox_validate_strtol(MOX_Session*, MOX_Instance*, const MOX_PropertyDesc*, const char* text, int32_t* out,
                             int32_t lower, int32_t upper, const char* name);
 
@@ -17,13 +17,13 @@ struct MOX_UrlParts {
     char user[128];
     char password[256];
     char host[256];  // without the brackets of an IPv6 address
-    char port[16];   // only of sftp URLs, and only when asked for: they need its colon then
+    char port[16];   // only for sftp URLs, and only with withPort; the URL must then have a port
     char path[1024]; // with its leading slash
 };
 // -2: a separator is missing, or a part does not fit.
 int32_t parse_url(const char* url, MOX_UrlParts*, int32_t withPort);
 
-// A message hook for libxml2 whose context is a buffer of 1024 bytes. Each message replaces the one before.
+// An error handler for libxml2. Its context is a buffer of 1024 bytes, which holds the last message.
 void mox_xml_error2(void* buffer, const char* format, ...) __attribute__((format(printf, 2, 3)));
 
 // Writes the time to the debug log. The result is 1.
