@@ -115,8 +115,7 @@ std::optional<Wwn> wwnOf(int logicalSwitch)
     if (!instance)
         return std::nullopt;
     Wwn wwn{};
-    fgetNodeName(instance->handle, wwn.data());
-    return wwn;
+    return fgetNodeName(instance->handle, wwn.data()) == 0 ? std::optional(wwn) : std::nullopt;
 }
 
 // Where an operation runs: once, or once for each of several logical switches.
