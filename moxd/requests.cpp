@@ -6,7 +6,10 @@
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
+#include <exception>
 #include <memory>
+#include <new>
 #include <optional>
 #include <string>
 
@@ -165,7 +168,16 @@ MOX_AsyncRecord endTransaction(const Task& task)
     return record;
 }
 
-MOX_AsyncRecord refuse(const Task& task, const char* reason)
+// As the reply of a step that has none.
+void saveStatus(const MOX_AsyncRecord& record) noexcept
+try {
+    const auto reply = statusReply(record);
+    mox_saveSequence(record.id, record.sequence, reply.data(), static_cast<int32_t>(reply.size()));
+} catch (const std::bad_alloc&) {
+    mox_saveSequence(record.id, record.sequence, record.message, static_cast<int32_t>(strlen(record.message)));
+}
+
+MOX_AsyncRecord refuse(const Task& task, const char* reason) noexcept
 {
     MOX_AsyncRecord record = task.request;
     const bool isTransaction = record.requestType == MOX_REQUEST_TXN;
@@ -174,18 +186,19 @@ MOX_AsyncRecord refuse(const Task& task, const char* reason)
         reportLost(record, reason);
         mox_remove(record.id);
     }
-    if (isTransaction && record.txnAction == MOX_TXN_STEP) {
-        const auto reply = statusReply(record);
-        mox_saveSequence(record.id, record.sequence, reply.data(), static_cast<int32_t>(reply.size()));
-    }
+    if (isTransaction && record.txnAction == MOX_TXN_STEP)
+        saveStatus(record);
     return record;
 }
 
-MOX_AsyncRecord run(const Task& task)
-{
+// Whatever a request comes to, the daemon goes on.
+MOX_AsyncRecord run(const Task& task) noexcept
+try {
     if (task.request.requestType != MOX_REQUEST_TXN)
         return runAsync(task);
     return task.request.txnAction == MOX_TXN_STEP ? runStep(task) : endTransaction(task);
+} catch (const std::bad_alloc&) {
+    return refuse(task, "not enough system resources");
 }
 
 } // namespace
@@ -198,6 +211,7 @@ Requests::Requests(const Limits& limits) : limits(limits)
 void Requests::start()
 {
     for (auto* worker : workers) {
+        worker->running.reserve(threadsOf(*worker));
         while (worker->threads.size() < threadsOf(*worker))
             worker->threads.emplace_back([this, worker] { work(*worker); });
     }
@@ -268,7 +282,7 @@ MOX_AsyncRecord* Requests::find(int32_t id)
     return found == records.end() ? nullptr : &found->second;
 }
 
-void Requests::change(MOX_AsyncRecord& record, int32_t state, const std::string& message)
+void Requests::change(MOX_AsyncRecord& record, int32_t state, std::string_view message) noexcept
 {
     record.state = state;
     record.changedAt = static_cast<uint32_t>(time(nullptr));
@@ -288,7 +302,10 @@ bool Requests::makeRoomFor(const MOX_AsyncRecord& sender, Counted counted)
 {
     size_t own = 0;
     size_t total = 0;
-    const auto bytesOf = [&](const MOX_AsyncRecord& record) { return recordBytes + replyBytes[record.id]; };
+    const auto bytesOf = [&](const MOX_AsyncRecord& record) {
+        const auto reply = replyBytes.find(record.id);
+        return recordBytes + (reply == replyBytes.end() ? 0 : reply->second);
+    };
     const auto count = [&](const MOX_AsyncRecord& record, size_t bytes) {
         total += bytes;
         own += isSameSender(record, sender) ? bytes : 0;
@@ -345,14 +362,27 @@ int32_t Requests::promise(Worker& worker, const MOX_AsyncRecord& record, Task ta
         worker.waiting, [&](const Task& other) { return isSameSender(other.request, task.request); });
     if (own >= limits.waiting || (worker.waiting.size() >= limits.waitingInAll && !isAdministrator(task.request)))
         return MOX_TOO_MANY_REQUESTS;
-    if (!store.keep(task) || !store.keep(record)) {
-        store.forget(task);
-        return refused;
-    }
-    records[record.id] = record;
     worker.waiting.push_back(std::move(task));
-    worker.changed.notify_one();
-    return MOX_ACCEPTED;
+    auto& promised = worker.waiting.back();
+    const bool isNew = !records.contains(record.id);
+    bool isKept = false;
+    try {
+        auto& known = records[record.id];
+        isKept = store.keep(promised) && store.keep(record);
+        if (isKept)
+            known = record;
+    } catch (const std::bad_alloc&) {
+        // There is no room for the record.
+    }
+    if (isKept) {
+        worker.changed.notify_one();
+        return MOX_ACCEPTED;
+    }
+    store.forget(promised);
+    worker.waiting.pop_back();
+    if (isNew)
+        records.erase(record.id);
+    return refused;
 }
 
 int32_t Requests::schedule(const MOX_AsyncRecord& request)
@@ -394,6 +424,17 @@ int32_t Requests::open(MOX_AsyncRecord record)
 {
     if (!makeRoomFor(record))
         return MOX_TOO_MANY_REQUESTS;
+    auto& known = records[record.id]; // has its memory before there is a transaction
+    const int32_t status = startTransaction(record);
+    if (status == MOX_ACCEPTED)
+        known = record;
+    else
+        records.erase(record.id);
+    return status;
+}
+
+int32_t Requests::startTransaction(MOX_AsyncRecord& record) const
+{
     const SwitchOf selected(record);
     char text[1024] = "";
     if (!selected.exists || mox_startTxn(record.txnType, &record.activeTxnId, text, sizeof text) != 0)
@@ -407,7 +448,6 @@ int32_t Requests::open(MOX_AsyncRecord record)
         mox_stopTxn(record.txnType, &record.activeTxnId, text, sizeof text);
         return refused;
     }
-    records[record.id] = record;
     return MOX_ACCEPTED;
 }
 
@@ -434,9 +474,14 @@ int32_t Requests::append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request
     task.request.txnStatus = record.txnStatus;
     task.request.activeTxnId = record.activeTxnId;
     task.request.message[0] = '\0';
+    const bool isStep = request.txnAction == MOX_TXN_STEP;
+    if (isStep && !store.keepSender(task.request))
+        return refused;
     const int32_t status = promise(transactionWorker, next, std::move(task));
-    if (status == MOX_ACCEPTED && request.txnAction == MOX_TXN_STEP)
+    if (isStep && status == MOX_ACCEPTED)
         mox_remove(request.id); // the task has it, and the next step comes in the same file
+    else if (isStep)
+        store.forgetSender(next.id, next.sequence);
     return status;
 }
 
@@ -444,7 +489,7 @@ int32_t Requests::setStatus(const MOX_AsyncRecord& request, bool isOwnProcess)
 {
     auto* record = find(request.id);
     if (request.state == MOX_DELIVERED && !isWaitingOrRunning(*record) && record->state != MOX_APPLICATION_ERROR)
-        change(*record, MOX_DELIVERED, record->message);
+        change(*record, MOX_DELIVERED, MOX_AsyncRecord(*record).message);
     else if (isOwnProcess && record->state == MOX_IN_PROGRESS)
         record->pid = request.pid;
     return MOX_ACCEPTED;
@@ -519,7 +564,7 @@ std::deque<Task>::iterator Requests::nextTask(Worker& worker) const
 }
 
 // Why the task does not run; NULL when it does. No other daemon will run it, whatever happens from here on.
-const char* Requests::begin(const Task& task, MOX_AsyncRecord& record)
+const char* Requests::begin(const Task& task, MOX_AsyncRecord& record) noexcept
 {
     const bool isSpent = store.spend(task);
     change(record, MOX_IN_PROGRESS);
@@ -533,7 +578,7 @@ const char* Requests::begin(const Task& task, MOX_AsyncRecord& record)
     return makeRoomFor(record, Counted::Replies) ? nullptr : storeFull; // its forerunners may have filled it
 }
 
-void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome)
+void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome) noexcept
 {
     auto& record = records[task.request.id];
     const auto& waiting = transactionWorker.waiting;
@@ -543,8 +588,13 @@ void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome)
         record.txnStatus = MOX_TXN_CLOSED;
     change(record, goesOn ? int32_t{MOX_QUEUED} : outcome.state, outcome.message);
     store.forget(task);
-    if (task.request.requestType != MOX_REQUEST_TXN || task.request.txnAction == MOX_TXN_STEP)
+    if (task.request.requestType == MOX_REQUEST_TXN && task.request.txnAction != MOX_TXN_STEP)
+        return;
+    try {
         replyBytes[record.id] += store.sizeOfReply(record.id, task.request.sequence);
+    } catch (const std::bad_alloc&) {
+        // This reply takes no share of the room.
+    }
 }
 
 // ---- The end, and the start after it
@@ -605,8 +655,8 @@ void Requests::recover()
     forgetOld();
 }
 
-void Requests::forgetOld(time_t now)
-{
+void Requests::forgetOld(time_t now) noexcept
+try {
     const std::lock_guard lock(mutex);
     for (auto it = records.begin(); it != records.end();) {
         auto& record = it->second;
@@ -628,6 +678,8 @@ void Requests::forgetOld(time_t now)
         const auto* record = find(id);
         return record && record->requestType == MOX_REQUEST_ASYNC;
     });
+} catch (const std::exception&) {
+    // What is left goes the next time.
 }
 
 } // namespace moxd

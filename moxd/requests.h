@@ -4,6 +4,9 @@
 // came. Commands of the command-line interface may take any time: a third worker runs several of them side
 // by side, and a fourth the requests to abort. All that a client was promised is in files before it hears
 // of it. A request's own document may hold passwords: it is in a file only as long as the request waits.
+//
+// Without memory a request fails, and the daemon goes on: what happens to one that is known allocates nothing
+// that it cannot do without, hence the noexcept.
 #pragma once
 
 #include <array>
@@ -49,7 +52,7 @@ public:
     // The open transaction that the platform knows by that type and id on that logical switch; 0: none of ours.
     int32_t transactionOf(const MOX_AsyncRecord&);
 
-    void forgetOld(time_t now = time(nullptr));
+    void forgetOld(time_t now = time(nullptr)) noexcept;
 
 private:
     struct Worker {
@@ -65,6 +68,7 @@ private:
     int32_t schedule(const MOX_AsyncRecord&);
     int32_t scheduleTransaction(const MOX_AsyncRecord&);
     int32_t open(MOX_AsyncRecord);
+    int32_t startTransaction(MOX_AsyncRecord&) const;
     int32_t append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request);
     int32_t promise(Worker&, const MOX_AsyncRecord& record, Task);
     int32_t setStatus(const MOX_AsyncRecord&, bool isOwnProcess);
@@ -75,11 +79,11 @@ private:
     bool makeRoomFor(const MOX_AsyncRecord& sender, Counted = Counted::Everything);
     void work(Worker&);
     std::deque<Task>::iterator nextTask(Worker&) const;
-    const char* begin(const Task&, MOX_AsyncRecord&);
-    void finish(const Task&, const MOX_AsyncRecord& outcome);
+    const char* begin(const Task&, MOX_AsyncRecord&) noexcept;
+    void finish(const Task&, const MOX_AsyncRecord& outcome) noexcept;
     void recover();
     void close(MOX_AsyncRecord&, const char* reason);
-    void change(MOX_AsyncRecord&, int32_t state, const std::string& message = {});
+    void change(MOX_AsyncRecord&, int32_t state, std::string_view message = {}) noexcept;
     void forgetFiles(const MOX_AsyncRecord&);
     MOX_AsyncRecord* find(int32_t id);
 

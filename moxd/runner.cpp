@@ -155,13 +155,16 @@ Outcome runSaved(const MOX_AsyncRecord& request, const std::string& document)
     if (!session.isReady())
         return {session.result, {}};
     int32_t isTask = 1; // the reply says that the operation is done
-    mox_addNVData("asyncMoxdTask", &isTask, nullptr);
     MOX_Result commandFailure{};
-    mox_addNVData("asyncCommandFailure", &commandFailure, nullptr);
     bool leftStatus = false;
-    mox_addNVData("asyncLeavesStatus", &leftStatus, nullptr);
-    auto outcome = outliving(
-        [&] { return request.format == MOX_REST_JSON ? runJson(session, document) : runXml(session, document); });
+    const bool isReady = mox_addNVData("asyncMoxdTask", &isTask, nullptr) == 0 &&
+                         mox_addNVData("asyncCommandFailure", &commandFailure, nullptr) == 0 &&
+                         mox_addNVData("asyncLeavesStatus", &leftStatus, nullptr) == 0;
+    auto outcome = outliving([&] {
+        if (!isReady) // a failure would pass for success
+            throw std::bad_alloc();
+        return request.format == MOX_REST_JSON ? runJson(session, document) : runXml(session, document);
+    });
     mox_doOperationCleanup();
     outcome.leftStatus = leftStatus;
     // A REST client never sees the reply to a command, only its status.

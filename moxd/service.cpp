@@ -132,7 +132,7 @@ void giveTo(uid_t user, int32_t segment)
 Requests* ownRequests = nullptr;
 
 int32_t answerOwnProcess(const void* record, int32_t length, char** reply, int32_t* replyLength)
-{
+try {
     MOX_AsyncRecord question;
     mox_readAsyncRecord(&question, static_cast<const char*>(record), length);
     const MOX_AsyncRecord answer = ownRequests->answer(question, true);
@@ -142,6 +142,8 @@ int32_t answerOwnProcess(const void* record, int32_t length, char** reply, int32
     mox_writeAsyncRecord(&answer, *reply);
     *replyLength = sizeof answer;
     return 0;
+} catch (const std::bad_alloc&) {
+    return -1;
 }
 
 } // namespace

@@ -14,6 +14,7 @@
 #include <optional>
 #include <string>
 
+#include "core/async/async_record.h"
 #include "tarix/setup.h"
 
 namespace moxd {
@@ -72,6 +73,15 @@ std::vector<int64_t> numbersOf(const char* ending)
 bool save(const std::string& name, const std::string& data)
 {
     return mox_saveFileToDir(folder, name.c_str(), data.data(), static_cast<int32_t>(data.size())) == 0;
+}
+
+// A change of the files under requests that are already known: without memory it fails, as on a full disk.
+template <typename Change>
+bool tried(Change change) noexcept
+try {
+    return change();
+} catch (const std::bad_alloc&) {
+    return false;
 }
 
 // A file that begins with a record; nothing when it does not hold a whole one.
@@ -140,38 +150,52 @@ std::vector<Task> Store::tasks()
 
 bool Store::keep(const MOX_AsyncRecord& record) const
 {
-    return save(nameOf(record.id, recordEnding), bytesOf(record));
+    return tried([&] { return save(nameOf(record.id, recordEnding), bytesOf(record)); });
 }
 
 bool Store::keep(Task& task)
 {
     task.number = ++lastTask;
-    return save(nameOf(task.number, taskEnding), bytesOf(task.request) + task.document);
+    return tried([&] { return save(nameOf(task.number, taskEnding), bytesOf(task.request) + task.document); });
+}
+
+bool Store::keepSender(const MOX_AsyncRecord& step) const
+{
+    return tried([&] { return save(mox::stepRecordName(step.id, step.sequence), bytesOf(step)); });
+}
+
+void Store::forgetSender(int32_t id, int32_t sequence) const
+{
+    tried([&] { return mox_removeFileFromDir(folder, mox::stepRecordName(id, sequence).c_str()) == 0; });
 }
 
 void Store::forget(const Task& task) const
 {
-    mox_removeFileFromDir(folder, nameOf(task.number, taskEnding).c_str());
+    tried([&] { return mox_removeFileFromDir(folder, nameOf(task.number, taskEnding).c_str()) == 0; });
 }
 
 bool Store::spend(const Task& task) const
 {
-    const auto name = nameOf(task.number, taskEnding);
-    return cutTo(name, sizeof(MOX_AsyncRecord)) || unlink(pathOf(name).c_str()) == 0 || errno == ENOENT;
+    return tried([&] {
+        const auto name = nameOf(task.number, taskEnding);
+        return cutTo(name, sizeof(MOX_AsyncRecord)) || unlink(pathOf(name).c_str()) == 0 || errno == ENOENT;
+    });
 }
 
 void Store::emptyDocument(int32_t id) const
 {
-    if (!cutTo(nameOf(id, documentEnding), 0))
+    if (!tried([&] { return cutTo(nameOf(id, documentEnding), 0); }))
         mox_remove(id);
 }
 
 void Store::forget(const MOX_AsyncRecord& record) const
 {
-    mox_removeFileFromDir(folder, nameOf(record.id, recordEnding).c_str());
+    tried([&] { return mox_removeFileFromDir(folder, nameOf(record.id, recordEnding).c_str()) == 0; });
     mox_remove(record.id);
-    for (int32_t sequence = 1; sequence <= record.sequence; ++sequence)
+    for (int32_t sequence = 1; sequence <= record.sequence; ++sequence) {
         mox_removeSequence(record.id, sequence);
+        forgetSender(record.id, sequence);
+    }
 }
 
 void Store::forgetStrays(time_t before, const std::function<bool(int32_t)>& hasReply) const
@@ -191,7 +215,9 @@ size_t Store::sizeOfReply(int32_t id, int32_t sequence) const
 {
     const auto name = sequence == 0 ? nameOf(id, documentEnding) : nameOf(id, ".") + nameOf(sequence, documentEnding);
     struct stat status;
-    return lstat(pathOf(name).c_str(), &status) == 0 ? static_cast<size_t>(status.st_size) : 0;
+    if (lstat(pathOf(name).c_str(), &status) != 0)
+        return 0;
+    return static_cast<size_t>(status.st_size) + (sequence == 0 ? 0 : sizeof(MOX_AsyncRecord));
 }
 
 } // namespace moxd

@@ -1,4 +1,5 @@
-// The daemon's memory in files, so that the next daemon knows what this one has promised.
+// The daemon's memory in files, so that the next daemon knows what this one has promised. Without memory its
+// changes fail as they do on a full disk, and throw nothing.
 #pragma once
 
 #include <ctime>
@@ -21,7 +22,9 @@ public:
     std::vector<Task> tasks();
 
     bool keep(const MOX_AsyncRecord&) const;
-    bool keep(Task&); // gives the task its number
+    bool keep(Task&);                                   // gives the task its number
+    bool keepSender(const MOX_AsyncRecord& step) const; // decides who may read its reply
+    void forgetSender(int32_t id, int32_t sequence) const;
     void forget(const Task&) const;
     // Takes the document out of the task's file, so that it cannot be run from there. Needs no room on the disk.
     bool spend(const Task&) const;
@@ -32,7 +35,7 @@ public:
     // What killed processes have left before that time: files half written, documents never handed over.
     void forgetStrays(time_t before, const std::function<bool(int32_t id)>& hasReply) const;
 
-    size_t sizeOfReply(int32_t id, int32_t sequence) const; // sequence 0: of an async request
+    size_t sizeOfReply(int32_t id, int32_t sequence) const; // sequence 0: of an async request; else with its record
 
 private:
     int64_t lastTask = 0;

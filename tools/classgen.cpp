@@ -8,7 +8,7 @@
 //
 //   classgen OUTPUT_FOLDER DEF_FILE...     in the root of the sources; the files in the table's order
 //
-// A .def file describes one class, Extrinsic methods, or both:
+// A .def file describes one class and the Extrinsic methods that take its objects:
 //
 //   // A comment that becomes the class's comment in its header.
 //   MOX_CLASS(STEM, "Zorvant_Name", "rest-name", LIST or CONTAINER)
@@ -16,6 +16,7 @@
 //   MOX_SLOT(OPERATION, function)
 //   MOX_METHOD("MethodName", handler)
 //
+// Whoever calls a method needs the right to the class beside which it stands: that of its parameters.
 // A property with the attribute .secret = 1 is a password or a key: replies never show its value.
 // A class with the attribute .inTable = 0 is exported but has no row in the class table.
 
@@ -186,7 +187,7 @@ Class readClass(const std::filesystem::path& path)
     while (std::getline(file, line)) {
         line = trimmed(line);
         if (line.starts_with("//")) {
-            if (result.stem.empty() && result.methods.empty())
+            if (result.stem.empty())
                 result.comment += line + "\n";
             continue;
         }
@@ -208,14 +209,14 @@ Class readClass(const std::filesystem::path& path)
         } else if (kind == "MOX_SLOT" && row.size() == 2) {
             checkKnown(row[0], operationNames());
             result.slots[row[0]] = row[1];
-        } else if (kind == "MOX_METHOD" && row.size() == 2) {
+        } else if (kind == "MOX_METHOD" && row.size() == 2 && !result.stem.empty()) {
             result.methods.emplace_back(row[0], row[1]);
         } else {
             throw std::runtime_error("not a row: " + line);
         }
     }
-    if (result.stem.empty() && result.methods.empty())
-        throw std::runtime_error("neither a class nor a method");
+    if (result.stem.empty())
+        throw std::runtime_error("there is no class");
     return result;
 }
 
@@ -405,7 +406,7 @@ void writeTables(const std::filesystem::path& output, const std::vector<Folder>&
             if (!c.stem.empty() && attribute(c.attributes, "inTable", "1") == "1")
                 writeRow(rows, c);
             for (const auto& [name, handler] : c.methods)
-                methods << "    {" << name << ", " << handler << "},\n";
+                methods << "    {" << name << ", " << handler << ", &ZORVANT_" << c.stem << "_ID},\n";
         }
     }
     save(output / "mox/classes.h",

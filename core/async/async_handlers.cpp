@@ -17,6 +17,7 @@
 #include "core/objects/instance.h"
 #include "core/requests/document_user.h"
 #include "core/requests/execute.h"
+#include "core/requests/extrinsic.h"
 #include "core/requests/handlers.h"
 #include "core/streams/escape.h"
 #include "platform/system/files.h"
@@ -83,7 +84,10 @@ MOX_Result schedule(MOX_Session* session, MOX_AsyncRecord& request, std::string_
     if (!id)
         return failure(MOX_NO_RESOURCES, "not enough system resources");
     *id = request.id;
-    mox_addNVData("asyncId-debug", id, free);
+    if (mox_addNVData("asyncId-debug", id, free) != 0) {
+        free(id);
+        return failure(MOX_NO_RESOURCES, "not enough system resources");
+    }
 
     MOX_Result result{};
     if (mox_save(request.id, document.data(), static_cast<int32_t>(document.size())) != 0)
@@ -138,16 +142,6 @@ bool isUnderWay(const MOX_AsyncRecord& record)
     return record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS;
 }
 
-// The daemon shows a request to the administrators of its logical switch too. Its reply may be about the whole
-// chassis: they get it only if they may ask the same.
-bool maySeeReply(const MOX_Session& session, const MOX_AsyncRecord& record, const MOX_AuthInfo& rights)
-{
-    const auto& sender = record.context;
-    const bool isEqual =
-        sender.hasRights && sender.userRole == rights.userRole && sender.chassisRole == rights.chassisRole;
-    return isEqual || mayRun(session, rights, record.opcode, record.className, record.methodName);
-}
-
 void markDelivered(MOX_Session* session, MOX_AsyncRecord record)
 {
     record.state = MOX_DELIVERED;
@@ -179,13 +173,19 @@ public:
 private:
     int32_t id() const { return static_cast<int32_t>(attributes.asyncId); }
 
+    bool mayUse(const MOX_ClassId& wanted) const
+    {
+        return verifyRbac_mox(&wanted, attributes.opcode, caller->userRole, caller->chassisRole, currentFabric(),
+                              attributes.opname) == 0;
+    }
+
     MOX_Result checkRestCaller()
     {
         const auto* entry = MOX_getClassByRestName(attributes.className);
         if (!entry && attributes.asyncId == 0)
             return failure(MOX_UNKNOWN_RESOURCE, "Invalid operation");
-        if (!caller || (entry && verifyRbac_mox(entry->classId, attributes.opcode, caller->userRole,
-                                                caller->chassisRole, currentFabric(), attributes.opname) != 0))
+        const auto* method = attributes.opcode == MOX_OP_EXTRINSIC ? findMethod(attributes.opname) : nullptr;
+        if (!caller || (entry && !mayUse(*entry->classId)) || (method && !mayUse(*method->parameters)))
             return notAuthorized();
         if (entry && (attributes.asyncId == 0 || entry->restExposed))
             restClass = entry;
@@ -257,7 +257,7 @@ private:
             return attributes.asyncPartialResp ? answerPartly(checked) : answerStatus(record);
         }
         const bool showsReply = !restClass || strcasecmp(record.methodName, "CLICommand") == 0;
-        if (showsReply && !maySeeReply(*session, record, checked.rights))
+        if (showsReply && !hasRightsOf(*session, checked.rights, record))
             return notAuthorized();
         if (restClass && (record.state == MOX_DONE || record.state == MOX_DELIVERED)) {
             const auto answered = answerStatus(record);
@@ -287,8 +287,9 @@ private:
         const RequestEnd end;
         int32_t asked = id();
         int32_t partial = 1;
-        mox_addNVData("asyncId", &asked, nullptr);
-        mox_addNVData("asyncPartialResp", &partial, nullptr);
+        if (mox_addNVData("asyncId", &asked, nullptr) != 0 ||
+            mox_addNVData("asyncPartialResp", &partial, nullptr) != 0) // it would run once more
+            return failure(MOX_NO_RESOURCES, "not enough system resources");
         return xml_handler(session, checked.text.data(), static_cast<int32_t>(checked.text.size()), out.text,
                            out.length, targetWwn, &rights, opcode);
     }
@@ -361,7 +362,7 @@ MOX_Result startCliRequest(MOX_Session* session, MOX_Instance& parameters, const
     return failed(result) ? result : mox_createAsyncResponseObject(session, &reply, status);
 }
 
-MOX_Result pollCliRequest(MOX_Session* session, int32_t id, MOX_Instance** status)
+MOX_Result pollCliRequest(MOX_Session* session, int32_t id, const MOX_AuthInfo& rights, MOX_Instance** status)
 {
     MOX_AsyncRecord record;
     if (isOwnIdOfMethod(id, record))
@@ -371,9 +372,11 @@ MOX_Result pollCliRequest(MOX_Session* session, int32_t id, MOX_Instance** statu
         return result;
     if (isUnderWay(record))
         return mox_createAsyncResponseObject(session, &record, status);
+    if (!hasRightsOf(*session, rights, record))
+        return notAuthorized();
     if (record.state == MOX_DONE || record.state == MOX_DELIVERED) {
         const auto answered = mox_createAsyncResponseObject(session, &record, status);
-        if (record.state == MOX_DONE)
+        if (record.state == MOX_DONE && !failed(answered))
             markDelivered(session, record);
         return answered;
     }
@@ -410,11 +413,13 @@ MOX_Result mox_cliAsyncHandler(MOX_Session* session, MOX_Instance* parameters, M
         return failure(MOX_INVALID_PARAMETER, "NULL data");
     *status = nullptr;
     return guarded([&] {
+        const auto rights = rightsOf(*session);
         std::optional<CallerRole> role;
-        if (const auto rights = rightsOf(*session))
+        if (rights)
             role.emplace(*rights);
         if (attributes->asyncId != 0)
-            return pollCliRequest(session, static_cast<int32_t>(attributes->asyncId), status);
+            return pollCliRequest(session, static_cast<int32_t>(attributes->asyncId),
+                                  rights.value_or(MOX_AuthInfo{nullptr, nullptr, defaultRole, defaultRole, 0}), status);
         if (!parameters)
             return failure(MOX_FAILED, "Input parameters are not valid");
         if (attributes->type != MOX_REQUEST_ASYNC)
@@ -424,12 +429,12 @@ MOX_Result mox_cliAsyncHandler(MOX_Session* session, MOX_Instance* parameters, M
 }
 
 // Reads a key of the one object that an XML request is about.
-static MOX_Result readKey(MOX_Session* session, const char* document, int32_t length, const char* key, int32_t* value)
+static MOX_Result readKey(MOX_Session* session, const char* document, const char* key, int32_t* value)
 {
     if (!session || !document || !value)
         return failure(MOX_INVALID_PARAMETER, "NULL data");
     return guarded([&] {
-        const auto content = splitCredentials({document, static_cast<size_t>(std::max(length, 0))}).content;
+        const auto content = splitCredentials(document).content;
         MOX_Request request{};
         auto result = MOX_DecodeXML(session, content.c_str(), static_cast<int32_t>(content.size()), nullptr, &request);
         const auto& objects = request.op.objects;
@@ -445,12 +450,12 @@ static MOX_Result readKey(MOX_Session* session, const char* document, int32_t le
     });
 }
 
-MOX_Result getAsyncId(MOX_Session* session, const char* document, int32_t length, int32_t* id)
+MOX_Result getAsyncId(MOX_Session* session, const char* document, int32_t, int32_t* id)
 {
-    return readKey(session, document, length, "id", id);
+    return readKey(session, document, "id", id);
 }
 
-MOX_Result mox_getSequenceNum(MOX_Session* session, const char* document, int32_t length, int32_t* sequence)
+MOX_Result mox_getSequenceNum(MOX_Session* session, const char* document, int32_t, int32_t* sequence)
 {
-    return readKey(session, document, length, "sequenceNum", sequence);
+    return readKey(session, document, "sequenceNum", sequence);
 }

@@ -1,9 +1,17 @@
 // New records of async requests and transactions, and how they describe their caller.
 #pragma once
 
+#include <string>
+
 #include <mox/async.h>
 
 namespace mox {
+
+// Beside the reply of a transaction's step lies its record: the sender's rights decide who may read the reply.
+inline std::string stepRecordName(int32_t id, int32_t sequence)
+{
+    return std::to_string(id) + '.' + std::to_string(sequence) + ".record";
+}
 
 // A record that asks about a request; everything else is zero.
 MOX_AsyncRecord recordOf(MOX_RequestType, int32_t id);

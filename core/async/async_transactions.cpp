@@ -1,8 +1,12 @@
 // The road of documents that belong to a transaction.
 #include <strings.h>
 
+#include <algorithm>
+#include <cstdlib>
 #include <cstring>
+#include <memory>
 #include <string_view>
+
 #include <mox/classes/operations_status.h>
 
 #include "core/async/async_record.h"
@@ -10,6 +14,7 @@
 #include "core/async/request_files.h"
 #include "core/async/transactions.h"
 #include "core/objects/instance.h"
+#include "core/requests/execute.h"
 #include "core/requests/handlers.h"
 #include "platform/switch/switch_records.h"
 
@@ -91,19 +96,42 @@ private:
             return answerError(record, asked.code, asked.text);
         if (record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS)
             return answerError(record, MOX_INVALID_PARAMETER, "Txn is queued or in progress");
-        if (sequence > 0) {
-            if (mox_retrieveSequence(id(), sequence, out.text, out.length) != 0)
-                return answerError(record, MOX_FAILED, "Unable to retrieve response");
-        } else {
-            const auto gathered = mox_enumerateTxnResponseObject(session, &record, out.text);
-            if (failed(gathered))
-                return gathered;
-        }
-        if (*out.text)
-            *out.length = static_cast<int32_t>(strlen(*out.text)) + 1;
+        char* text = nullptr;
+        int32_t size = 0;
+        MOX_Result gathered{};
+        if (sequence <= 0)
+            gathered = mox_enumerateTxnResponseObject(session, &record, &text);
+        else if (mox_retrieveSequence(id(), sequence, &text, &size) != 0)
+            return answerError(record, MOX_FAILED, "Unable to retrieve response");
+        std::unique_ptr<char, decltype(&free)> reply(text, free);
+        if (failed(gathered))
+            return gathered;
+        if (!maySeeReplies(sequence, record))
+            return notAuthorized();
+        if (reply)
+            *out.length = static_cast<int32_t>(strlen(reply.get())) + 1;
+        *out.text = reply.release();
         record.state = MOX_DELIVERED;
         mox_setAsyncStatus(session, &record, nullptr);
         return success();
+    }
+
+    // That of one step, or those of all.
+    bool maySeeReplies(int32_t sequence, MOX_AsyncRecord& record) const
+    {
+        int32_t last = sequence;
+        if (sequence <= 0 && mox_getTxnMaxSeqNum(session, &record, &last) != 0) // one may have come meanwhile
+            return false;
+        for (int32_t step = std::max(sequence, 1); step <= last; ++step) {
+            const auto bytes = retrieveFrom(asyncFolder, stepRecordName(id(), step));
+            MOX_AsyncRecord sender;
+            if (!bytes || bytes->size() != sizeof sender)
+                return false;
+            mox_readAsyncRecord(&sender, bytes->data(), sizeof sender);
+            if (!hasRightsOf(*session, *caller, sender))
+                return false;
+        }
+        return true;
     }
 
     MOX_Result answerError(const MOX_AsyncRecord& record, int32_t code, std::string_view text)

@@ -12,7 +12,6 @@
 #include <mox/async.h>
 
 #include "platform/result.h"
-#include "platform/system/descriptor.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 
@@ -100,18 +99,16 @@ bool claimRequestFile(int32_t id)
     return file >= 0;
 }
 
-RequestFolderLock::RequestFolderLock() : folder(-1)
+RequestFolderLock::RequestFolderLock()
 {
     if (makeFolder(asyncFolder, folderMode))
-        folder = open(path(asyncFolder).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
-    while (folder >= 0 && flock(folder, LOCK_EX) != 0 && errno == EINTR)
-        ;
-}
-
-RequestFolderLock::~RequestFolderLock()
-{
-    if (folder >= 0)
-        close(folder);
+        folder.reset(open(path(asyncFolder).c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC));
+    while (folder >= 0 && flock(folder, LOCK_EX) != 0) {
+        if (errno != EINTR)
+            folder.close();
+    }
+    if (folder < 0)
+        fail(MOX_FAILED, "Unable to save file, internal error");
 }
 
 std::optional<FileLocation> mox_ParseFileName(std::string_view path)

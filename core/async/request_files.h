@@ -7,6 +7,8 @@
 #include <string>
 #include <string_view>
 
+#include "platform/system/descriptor.h"
+
 namespace mox {
 
 constexpr char asyncFolder[] = "/tmp/mox";
@@ -26,13 +28,10 @@ bool claimRequestFile(int32_t id);
 // one file name, by whichever process sends them. Held from saving until the daemon has taken it.
 class RequestFolderLock {
 public:
-    RequestFolderLock();
-    ~RequestFolderLock();
-    RequestFolderLock(const RequestFolderLock&) = delete;
-    RequestFolderLock& operator=(const RequestFolderLock&) = delete;
+    RequestFolderLock(); // throws a Failure when there can be no files
 
 private:
-    int folder;
+    Descriptor folder;
 };
 
 // A path's folder with its "/", or "./", and its file name. Nothing for a path that ends in "/".

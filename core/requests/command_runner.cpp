@@ -108,6 +108,6 @@ try {
         return -1;
     }
     return mox::runCommand(session, commandLine, outputFile);
-} catch (const std::bad_alloc&) {
+} catch (...) {
     return -1;
 }

@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "core/objects/instance.h"
+#include "core/requests/execute.h"
 #include "tarix/geps.h"
 #include "tarix/rbac.h"
 #include "tarix/security.h"
@@ -14,7 +15,9 @@ DocumentUser::DocumentUser(const char* authId) : name(geps_name()), effectiveNam
     int length = 0;
     const std::unique_ptr<char, decltype(&sec_mem_free)> credentials(sec_mem_base64decode(authId, &length),
                                                                      sec_mem_free);
-    const std::string_view text(credentials ? credentials.get() : "", length);
+    if (!credentials)
+        throw Failure{notAuthorized()};
+    const std::string_view text(credentials.get(), length);
     const std::string user(text.substr(0, text.find(':')));
     gset_name(user.c_str());
     gset_eff_name(user.c_str());

@@ -115,8 +115,7 @@ std::optional<Wwn> wwnOf(int logicalSwitch)
     if (!instance)
         return std::nullopt;
     Wwn wwn{};
-    fgetNodeName(instance->handle, wwn.data());
-    return wwn;
+    return fgetNodeName(instance->handle, wwn.data()) == 0 ? std::optional(wwn) : std::nullopt;
 }
 
 // Where an operation runs: once, or once for each of several logical switches.
@@ -125,6 +124,11 @@ struct Run {
     int32_t fabricId;
     std::optional<Wwn> target;
 };
+
+bool isFabric(int32_t fabricId)
+{
+    return fabricId >= 1 && fabricId <= 128;
+}
 
 std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, int32_t opcode,
                         const uint8_t* targetWwn)
@@ -140,7 +144,7 @@ std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, 
         return {{current, fabricId, target}};
     std::vector<Run> runs;
     for (int i = 0; i < static_cast<int>(std::size(session.fabricIds)); ++i) {
-        if (session.fabricIds[i] >= 1 && session.fabricIds[i] <= 128)
+        if (isFabric(session.fabricIds[i]))
             runs.push_back({i, session.fabricIds[i], wwnOf(i)});
     }
     return runs;
@@ -154,6 +158,26 @@ int32_t roleIn(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t f
     if (fabricId == chassisFabric)
         return caller.chassisRole;
     return fabricId >= 0 && fabricId < chassisFabric ? session.roleTable[fabricId] : noRole;
+}
+
+// How far a role reaches; nothing when the platform cannot say which one it is.
+std::optional<ptrdiff_t> rankOf(int32_t role)
+{
+    constexpr std::string_view administrators[] = {"root", "factory", "admin"};
+    char name[64] = "";
+    if (vyxRoleToRoleName(role, name) < 0)
+        return std::nullopt;
+    return std::end(administrators) - std::ranges::find(administrators, std::string_view(name));
+}
+
+// Whether a role has all rights of the other. Of two lesser ones neither has.
+bool covers(int32_t role, int32_t other)
+{
+    if (role == other || other < 0)
+        return true;
+    const auto rank = rankOf(role);
+    const auto otherRank = rankOf(other);
+    return rank && otherRank && *rank > *otherRank;
 }
 
 // The platform's answer for one class; 0 allowed.
@@ -314,16 +338,23 @@ MOX_Instance* firstObject(const MOX_Operation& operation)
     return objects.instances && objects.count != 0 ? objects.instances[0] : nullptr;
 }
 
+// The method acts on what its parameters say, so that objects of other classes in their place prove nothing.
 bool mayCallMethod(const MOX_Session& session, const MOX_Request& request, const MOX_Operation& operation)
 {
     if (!request.auth_p || session.flags & (MOX_SESSION_TRUST_EXTRINSIC | MOX_SESSION_REST))
         return true;
     const int32_t fabricId = currentFabric();
-    if (const auto* object = firstObject(operation))
-        return authorize_object_op(session, request.auth_p, MOX_OP_EXTRINSIC, object, fabricId, request.restFormat,
-                                   operation.opname) == 0;
-    return verify(session, *request.auth_p, MOX_OP_EXTRINSIC, noClass, fabricId, request.restFormat,
-                  operation.opname) == 0;
+    const auto* method = findMethod(operation.opname);
+    if (verify(session, *request.auth_p, MOX_OP_EXTRINSIC, method ? *method->parameters : noClass, fabricId,
+               request.restFormat, operation.opname) != 0)
+        return false;
+    const auto& [next, objects, count] = operation.objects;
+    for (int32_t i = 0; objects && (count < 0 ? objects[i] != nullptr : i < count); ++i) {
+        if (objects[i] && authorize_object_op(session, request.auth_p, MOX_OP_EXTRINSIC, objects[i], fabricId,
+                                              request.restFormat, operation.opname) != 0)
+            return false; // some methods pass over a NULL and go on behind it
+    }
+    return true;
 }
 
 // The passwords among a method's input do not outlast it.
@@ -402,12 +433,23 @@ MOX_AuthInfo rightsHere(const MOX_Session& session, const MOX_AuthInfo& caller)
             caller.mode};
 }
 
-bool mayRun(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t opcode, std::string_view className,
-            const char* method)
+bool hasRightsOf(const MOX_Session& session, const MOX_AuthInfo& caller, const MOX_AsyncRecord& sender)
 {
-    const auto* known = classByName(className);
-    return verify(session, caller, opcode, known ? *known->entry.classId : noClass, currentFabric(), MOX_PLAIN_XML,
-                  method) == 0;
+    const auto& context = sender.context;
+    const bool isKnown = context.hasRights != MOX_NO_RIGHTS_GIVEN;
+    if (!covers(roleIn(session, caller, currentFabric()), isKnown ? context.userRole : defaultRole))
+        return false;
+    if (!VF_ENABLED())
+        return true;
+    if (!covers(caller.chassisRole, isKnown ? context.chassisRole : defaultRole))
+        return false;
+    if (!(sender.sessionFlags & MOX_SESSION_ALL_FABRICS))
+        return true;
+    return std::ranges::all_of(context.fabricIds, [&](int32_t fabricId) {
+        const bool hasTable = context.hasRights == MOX_RIGHTS_BY_FABRIC;
+        return !isFabric(fabricId) ||
+               covers(roleIn(session, caller, fabricId), hasTable ? sender.roleTable[fabricId] : context.userRole);
+    });
 }
 
 bool mayRun(const MOX_Session& session, const MOX_Request& request, const uint8_t* targetWwn)

@@ -2,9 +2,7 @@
 // The function that does it, mox_ExecuteOpCode, is declared in mox/request.h.
 #pragma once
 
-#include <string_view>
-
-#include <mox/request.h>
+#include <mox/async.h>
 
 #include "platform/system/fair_lock.h"
 
@@ -28,6 +26,9 @@ private:
     const class CallLock* const released;
 };
 
+// Of requests that come without any: command-line tools and other switches of the fabric.
+constexpr int32_t defaultRole = 2;
+
 // "Authorization Error", as an object carries it and as a request is refused by it.
 extern const mox_obj_err_t authorizationError;
 MOX_Result notAuthorized();
@@ -41,8 +42,9 @@ int32_t authorize_object_op(const MOX_Session&, const MOX_AuthInfo*, int32_t opc
 // gave his credentials keeps an empty authId: his roles are those of the session's table, fabric by fabric.
 MOX_AuthInfo rightsHere(const MOX_Session&, const MOX_AuthInfo&);
 
-// Whether those rights allow an operation on a class; one that is not known here counts as any other.
-bool mayRun(const MOX_Session&, const MOX_AuthInfo&, int32_t opcode, std::string_view className, const char* method);
+// Whether the caller's rights are at least those with which somebody has sent a request, in its fabric and on the
+// chassis: what it has answered is for nobody else.
+bool hasRightsOf(const MOX_Session&, const MOX_AuthInfo& caller, const MOX_AsyncRecord& sender);
 
 // Whether the caller may run everything that the decoded request asks for: for requests that run
 // elsewhere, where nobody knows the caller any more.

@@ -9,15 +9,6 @@ namespace {
 
 constexpr size_t methodNameLength = 41;
 
-MOX_ExtrinsicHandler* handlerOf(const char* name)
-{
-    for (const auto& method : extrinsicMethods) {
-        if (strncasecmp(name, method.name, methodNameLength) == 0)
-            return method.handler;
-    }
-    return nullptr;
-}
-
 MethodInput firstOf(MOX_Session* session, MOX_Operation* operation, std::string_view className, int32_t errorOpcode,
                     std::string_view foreignClass)
 {
@@ -35,12 +26,21 @@ MethodInput firstOf(MOX_Session* session, MOX_Operation* operation, std::string_
 
 } // namespace
 
+const ExtrinsicMethod* findMethod(const char* name)
+{
+    for (const auto& method : extrinsicMethods) {
+        if (name && strncasecmp(name, method.name, methodNameLength) == 0)
+            return &method;
+    }
+    return nullptr;
+}
+
 MOX_Result mox_ExecuteExtrinsicOp(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation& operation)
 {
-    auto* handler = handlerOf(operation.opname);
-    if (!handler)
+    const auto* method = findMethod(operation.opname);
+    if (!method)
         return failure(MOX_NOT_SUPPORTED, "The Extrinsic opname not supported");
-    return handler(session, targetWwn, &operation);
+    return method->handler(session, targetWwn, &operation);
 }
 
 void addResults(MOX_Operation& operation, MOX_ObjArray* results)

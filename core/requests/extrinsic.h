@@ -1,6 +1,6 @@
 // The named methods of the switch, reached with opcode 13.
 //
-// A method is a row MOX_METHOD("Name", handler) in a .def file of its family.
+// A method is a row MOX_METHOD("Name", handler) in the .def file of the class that describes its parameters.
 // A handler gets the operation: its method name, its input objects, and the list that result objects
 // go to. Faults of the request's content become errors of the input object, with a success result; a
 // failure is for faults of the call itself. Handlers run one at a time, under the global lock.
@@ -26,8 +26,10 @@ namespace mox {
 struct ExtrinsicMethod {
     const char* name; // as clients write it, in any case
     MOX_ExtrinsicHandler* handler;
+    const MOX_ClassId* parameters; // the class of its objects: callers need the right to it, whatever they send
 };
 extern const std::span<const ExtrinsicMethod> extrinsicMethods;
+const ExtrinsicMethod* findMethod(const char* name); // NULL for none
 
 MOX_Result mox_ExecuteExtrinsicOp(MOX_Session*, const uint8_t* targetWwn, MOX_Operation&);
 

@@ -25,9 +25,6 @@
 namespace mox {
 namespace {
 
-// Of requests that come without any: command-line tools and other switches of the fabric.
-constexpr int32_t defaultRole = 2;
-
 // A document on its way, with what its caller handed in.
 struct Document {
     MOX_Session* session;
@@ -41,6 +38,7 @@ struct Document {
 struct Reply {
     char** text;
     int32_t* length;
+    bool isWanted = true; // else the result alone says what came of the request
 };
 
 // A request, and the one in whose name and with whose rights it runs.
@@ -141,6 +139,20 @@ MOX_Result execute(const Document& document, MOX_Request& request, int32_t* opco
     return result;
 }
 
+// What the reply would say.
+MOX_Result firstErrorOf(const MOX_Operation& operation)
+{
+    MOX_Result error{};
+    for (const auto* set = operation.results ? operation.results : &operation.objects; set; set = set->next) {
+        for (int32_t i = 0; set->instances && i != set->count && set->instances[i]; ++i) {
+            if (MOX_CheckErrors(nullptr, set->instances[i], MOX_CHECK_PROPERTY_ERRORS, &error.code, error.text,
+                                sizeof error.text))
+                return error;
+        }
+    }
+    return error;
+}
+
 MOX_Result run(const Document& document, const Reply& reply, int32_t* opcode)
 {
     DecodedRequest decoded(document.session);
@@ -158,6 +170,8 @@ MOX_Result run(const Document& document, const Reply& reply, int32_t* opcode)
     const auto executed = execute(document, request, opcode);
     if (failed(executed))
         return executed;
+    if (!reply.isWanted)
+        return firstErrorOf(request.op);
     const auto encoded = decoded.encode(document, reply);
     if (kept && !failed(encoded) && *reply.text)
         kept->mox_cacheData({*reply.text, static_cast<size_t>(*reply.length)}, executed);
@@ -310,14 +324,10 @@ MOX_Result mox_syncHandler(MOX_Session* session, const char* document, int32_t, 
                            MOX_RequestAttributes* attributes)
 {
     const int32_t length = document ? static_cast<int32_t>(strlen(document)) : 0;
-    const auto result = xml_handler(session, document, length, reply, replyLength, targetWwn, caller, opcode);
     const bool isFirmwareDownload = attributes && attributes->opcode == MOX_OP_EXTRINSIC && attributes->opname &&
                                     strcasecmp(attributes->opname, "FirmwareDownload") == 0;
-    if (isFirmwareDownload && reply && replyLength) {
-        free(std::exchange(*reply, nullptr)); // answers with its result only
-        *replyLength = 0;
-    }
-    return result;
+    return handle({session, document, length, targetWwn, caller}, {reply, replyLength, !isFirmwareDownload}, opcode,
+                  "NULL data");
 }
 
 MOX_Result mox_xmlHandler(MOX_Session* session, const char* document, int32_t, char** reply, int32_t* replyLength,

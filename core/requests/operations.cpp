@@ -126,8 +126,9 @@ MOX_Result defaultEnumerateSelectedInstances(MOX_Session* session, const MOX_Cla
             continue;
         for (const auto& property : selection.properties) {
             const MOX_Property empty{property->id};
-            if (!(*instance)->find(property->id->name))
-                check(MOX_AddProperty(session, *instance, &empty));
+            const auto added = MOX_AddProperty(session, *instance, &empty);
+            if (added.code == MOX_NO_RESOURCES) // others mean that the object has it, or never will
+                return added;
         }
         const auto result = callSlot(operations->get, session, targetWwn, *instance);
         if (failed(result) && !holdsError((*instance)->operationError)) {
@@ -268,11 +269,9 @@ MOX_Request mox_CreateRequest(int32_t opcode, MOX_InstanceList objects, int32_t 
     return request;
 }
 
-MOX_Result mox_ProcessRemoteReq(MOX_Session* session, const uint8_t* targetWwn, int32_t opcode, MOX_Instance& instance,
-                                MOX_InstanceList* out)
+static MOX_Result askOtherSwitch(MOX_Session* session, const uint8_t* targetWwn, int32_t opcode, MOX_Instance& instance,
+                                 MOX_InstanceList* out)
 {
-    if (out)
-        *out = nullptr;
     MOX_Instance* objects[] = {&instance, nullptr};
     auto request = mox_CreateRequest(opcode, objects, 1);
     char* text = nullptr;
@@ -286,6 +285,14 @@ MOX_Result mox_ProcessRemoteReq(MOX_Session* session, const uint8_t* targetWwn, 
     result = MOX_CtRequest(targetWwn, static_cast<uint16_t>(opcode), text, length, &answer, &answerLength);
     const std::unique_ptr<char, decltype(&free)> reply(answer, free);
     return failed(result) ? result : readAnswer(session, targetWwn, answer, answerLength, instance, out);
+}
+
+MOX_Result mox_ProcessRemoteReq(MOX_Session* session, const uint8_t* targetWwn, int32_t opcode, MOX_Instance& instance,
+                                MOX_InstanceList* out)
+{
+    if (out)
+        *out = nullptr;
+    return guarded([&] { return askOtherSwitch(session, targetWwn, opcode, instance, out); });
 }
 
 } // namespace mox

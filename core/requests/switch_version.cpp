@@ -8,6 +8,7 @@
 #include <mox/records.h>
 
 #include "platform/log.h"
+#include "platform/result.h"
 #include "platform/switch/features.h"
 #include "platform/system/caller.h"
 #include "tarix/chassis.h"
@@ -161,7 +162,7 @@ int32_t checkHAtoRestart(int32_t transaction)
     const int status =
         transaction == checkOnly ? ha_lock(transaction, 0, __func__) : ha_restart_lock(transaction, 0, __func__);
     if (transaction == checkOnly && status == 0)
-        ha_unlock(transaction);
+        bestEffort(ha_unlock(transaction)); // whoever restarts hears that it is still held
     MOX_LOG(4, "haState = %d,rc %d transID = %d.", state, status, transaction);
     return status == 0;
 }

@@ -158,6 +158,28 @@ TEST_F(AsyncTest, NobodyGainsRightsByWaiting)
     EXPECT_TRUE(daemon.asked.empty());
 }
 
+TEST_F(AsyncTest, NobodyTakesAMethodsIdThroughAnotherClass)
+{
+    constexpr char download[] = R"({"request": {"type": "async", "restFormat": 2, "opcode": "Extrinsic",
+        "opname": "FirmwareDownload", "restOperation": 16, "classname": "password", "class": {"password": {}}}})";
+    MOX_AuthInfo user{nullptr, nullptr, 3, 3, 0};
+    session.flags = MOX_SESSION_REST;
+    MOX_RequestAttributes attributes{.type = MOX_REQUEST_ASYNC};
+    char* text = nullptr;
+    int32_t length = 0;
+    EXPECT_RESULT(
+        mox_jsonHandler(&session, download, strlen(download), &text, &length, wwn, &user, nullptr, &attributes),
+        MOX_NOT_AUTHORIZED, "Authorization Error");
+    for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
+        free(owned);
+    session.flags = 0;
+    EXPECT_RESULT(ask(R"(<Request type="async" opcode="Extrinsic" opname="ConfigDownload" objectCount="1">
+        <Class name="Zorvant_passwd" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)",
+                      &user),
+                  MOX_NOT_AUTHORIZED, "Authorization Error");
+    EXPECT_TRUE(daemon.asked.empty());
+}
+
 TEST_F(AsyncTest, ARequestWithoutObjectsNeedsRightsToo)
 {
     for (
@@ -235,19 +257,30 @@ TEST_F(AsyncTest, AFinishedRequestIsFetchedAndMarked)
     EXPECT_EQ(daemon.asked.size(), messages) << "the status of a configuration download needs no daemon";
 }
 
-TEST_F(AsyncTest, RepliesAreForThoseWhoMayAskTheSame)
+TEST_F(AsyncTest, RepliesAreForRightsLikeThoseOfTheSender)
 {
     ASSERT_EQ(mox_save(id, "<Response/>", 11), 0);
     daemon.answer.state = MOX_DONE;
-    daemon.answer.opcode = MOX_OP_SET;
-    copyText(daemon.answer.className, "Zorvant_Memtest");
     MOX_AuthInfo observer{nullptr, nullptr, 3, 3, 0};
+    MOX_AuthInfo root{nullptr, nullptr, 0, 0, 0};
+    const struct {
+        MOX_AuthInfo sender;
+        MOX_AuthInfo asker;
+        bool reaches;
+    } cases[] = {
+        {observer, observer, true}, {observer, admin, true}, {observer, guest, false}, {admin, observer, false},
+        {admin, admin, true},       {admin, root, true},     {root, admin, false},     {guest, admin, false},
+    };
+    for (auto [sender, asker, reaches] : cases) {
+        daemon.answer.context.hasRights = MOX_CALLERS_RIGHTS;
+        daemon.answer.context.userRole = sender.userRole;
+        daemon.answer.context.chassisRole = sender.chassisRole;
+        const auto result = ask(poll, &asker);
+        EXPECT_EQ(result.code, reaches ? MOX_SUCCESS : MOX_NOT_AUTHORIZED) << sender.userRole << ' ' << asker.userRole;
+        EXPECT_EQ(reply, reaches ? "<Response/>" : "");
+    }
+    daemon.answer.context = {};
     EXPECT_RESULT(ask(poll, &observer), MOX_NOT_AUTHORIZED, "Authorization Error");
-    EXPECT_EQ(reply, "");
-    EXPECT_RESULT(ask(poll, &admin), MOX_SUCCESS, "");
-    daemon.answer.opcode = MOX_OP_GET;
-    EXPECT_RESULT(ask(poll, &observer), MOX_SUCCESS, "");
-    EXPECT_RESULT(ask(poll, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
 
     constexpr char withLogin[] = R"(<Request type="async" asyncId="5000000">
         <Authentication AuthType="BASICSESSION" AuthId="dXNlcjp3cm9uZw=="/></Request>)";
@@ -259,6 +292,18 @@ TEST_F(AsyncTest, RepliesAreForThoseWhoMayAskTheSame)
     EXPECT_RESULT(askRest("show-status", id, &observer), MOX_NOT_AUTHORIZED, "Authorization Error");
     EXPECT_RESULT(askRest("show-status", id, &admin), MOX_SUCCESS, "");
     EXPECT_RESULT(askRest("no-such-class", id, nullptr), MOX_NOT_AUTHORIZED, "Authorization Error");
+}
+
+TEST_F(AsyncTest, KeysAreReadWhateverLengthIsGiven)
+{
+    const std::string document = R"(<Request opcode="GetInstance" objectCount="1">
+        <Class name="Zorvant_AsyncResponse" majorVersion="1" minorVersion="3" propertyCount="1">
+        <Property name="id" type="uint32" encoding="No Encoding"><Value>77</Value></Property></Class></Request>)";
+    for (const int32_t ignored : {-1, 0, 1 << 20}) {
+        int32_t read = 0;
+        EXPECT_RESULT(getAsyncId(&session, document.c_str(), ignored, &read), MOX_SUCCESS, "");
+        EXPECT_EQ(read, 77);
+    }
 }
 
 TEST_F(AsyncTest, SaysWhyThereIsNoReply)

@@ -400,6 +400,42 @@ TEST_F(ExecuteTest, MethodsAreKnownByTheirWholeNameAndNeedRights)
     EXPECT_RESULT(run(MOX_OP_EXTRINSIC, 1, "Support"), MOX_NOT_SUPPORTED, unknown);
 }
 
+TEST_F(ExecuteTest, AMethodNeedsTheRightToItsParametersAndToEachObject)
+{
+    using Ids = std::vector<const MOX_ClassId*>;
+    const auto mayCall = [&](int32_t role, const char* method, const Ids& ids) {
+        MOX_AuthInfo rights{nullptr, nullptr, role, role, 0};
+        MOX_Request asked{};
+        asked.auth_p = &rights;
+        asked.op.opcode = MOX_OP_EXTRINSIC;
+        copyText(asked.op.opname, method);
+        InstanceList objects;
+        for (const auto* id : ids)
+            objects.add(object(*id));
+        asked.op.objects = {nullptr, objects.release(), static_cast<int32_t>(ids.size())};
+        const bool may = mayRun(session, asked, wwn);
+        mox_FreeRequest(&session, &asked);
+        return may;
+    };
+    constexpr int32_t admin = 2, user = 3; // who may change passwords that he knows, and nothing else
+    const auto* password = MOX_getClassByName("Zorvant_passwd")->classId;
+    for (const auto& [name, handler, parameters] : extrinsicMethods) {
+        EXPECT_TRUE(mayCall(admin, name, {parameters})) << name;
+        for (const auto& ids : {Ids{}, Ids{password}, Ids{password, parameters}, Ids{parameters}})
+            EXPECT_FALSE(mayCall(user, name, ids)) << name << ' ' << ids.size();
+    }
+    constexpr int32_t maintainer = 701;
+    tarix::model().part<tarix::Accounts>().roles["maintainer"] = {.id = maintainer,
+                                                                  .gid = maintainer,
+                                                                  .systemDefined = false,
+                                                                  .access = tarix::Access::None,
+                                                                  .classes = {{"Maintenance", tarix::Access::Modify}}};
+    const auto* connection = findMethod("supportsave")->parameters;
+    const auto* firmware = findMethod("FirmwareDownload")->parameters;
+    EXPECT_TRUE(mayCall(maintainer, "FirmwareDownload", {connection, firmware}));
+    EXPECT_FALSE(mayCall(maintainer, "FirmwareDownload", {connection, firmware, &ZORVANT_MEMTEST_ID}));
+}
+
 TEST_F(ExecuteTest, MethodsCheckTheirInput)
 {
     auto input = [&](int count, const char* className) {

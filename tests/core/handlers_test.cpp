@@ -114,6 +114,17 @@ TEST_F(HandlersTest, AnIncompleteAuthenticationGivesNoRights)
     EXPECT_EQ(reply.find("Authorization Error"), std::string::npos);
 }
 
+TEST_F(HandlersTest, AFirmwareDownloadAnswersWithItsResultAlone)
+{
+    constexpr char download[] = R"(<Request opcode="Extrinsic" opname="firmwaredownload" objectCount="1">
+        <Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)";
+    EXPECT_RESULT(ask(download, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
+    EXPECT_EQ(reply, "");
+    const auto result = ask(download);
+    EXPECT_EQ(result.code, MOX_INVALID_CLASS) << result.text;
+    EXPECT_EQ(reply, "");
+}
+
 TEST_F(HandlersTest, SendSomeDocumentsToTheDaemon)
 {
     Daemon daemon;

@@ -1,5 +1,6 @@
 #include <unistd.h>
 
+#include "core/async/async_record.h"
 #include "core/async/request_files.h"
 #include "platform/system/files.h"
 #include "tarix/acl.h"
@@ -138,11 +139,18 @@ protected:
                "</Value></Property>";
     }
 
+    void saveStep(int32_t number, const char* text, const MOX_AsyncRecord& sender)
+    {
+        char bytes[sizeof sender];
+        mox_writeAsyncRecord(&sender, bytes);
+        ASSERT_TRUE(saveIn(asyncFolder, stepRecordName(id, number), {bytes, sizeof bytes}));
+        ASSERT_EQ(mox_saveSequence(id, number, text, strlen(text)), 0);
+    }
     void saveSteps(std::initializer_list<const char*> replies)
     {
         int number = 0;
         for (const char* text : replies)
-            ASSERT_EQ(mox_saveSequence(id, ++number, text, strlen(text)), 0);
+            saveStep(++number, text, {});
     }
 
     DaemonDouble daemon;

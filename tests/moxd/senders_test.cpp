@@ -396,6 +396,42 @@ TEST_F(SendersTest, ATransactionBelongsToItsSenderAndHisAdministrators)
     EXPECT_TRUE(tarix::currentSwitch()->part<tarix::Zoning>().transaction);
 }
 
+TEST_F(SendersTest, TheAdministratorOfOneFabricGetsNoReplyToOneOfTheChassis)
+{
+    const auto ofChassis = account("bob", {{productionFabric, admin}, {chassis, admin}});
+    const auto ofFabric = account("ada", {{productionFabric, admin}});
+    const auto ask = [&](const std::string& attributes, const std::string& login, const std::string& object = "") {
+        return send("<Request objectCount='1' " + attributes + ">" + login + object + "</Request>");
+    };
+    std::string several = multiCode(ofChassis);
+    several.insert(several.find('>'), " type='async'");
+    for (const auto& request : {document("type='async'", ofChassis), several}) {
+        const auto poll = "opcode='GetInstance' asyncId='" + std::to_string(finished(request)) + '\'';
+        EXPECT_EQ(ask(poll, ofFabric), "Authorization Error");
+        EXPECT_TRUE(holds(ask(poll, ofChassis), "Zorvant_Memtest"));
+    }
+
+    const std::string ofIt = "type='txn' txnId='" + openTransaction() + "'";
+    for (const auto& login : {userLogin, ofChassis.c_str()})
+        seenOf(document(ofIt, login));
+    settle(77);
+    const auto replies = [&](const std::string& login, const char* step) {
+        const auto number =
+            *step ? "<Property name='sequenceNum' type='sint32'><Value>" + std::string(step) + "</Value></Property>"
+                  : "";
+        return ask("opcode='EnumerateAssociatedInstances' " + ofIt, login,
+                   "<Class name='Zorvant_TxnResponse' majorVersion='1' minorVersion='3' propertyCount='1'>" + number +
+                       "</Class>");
+    };
+    for (const auto& [login, step, reaches] : {std::tuple{ofFabric.c_str(), "1", true},
+                                               {ofFabric.c_str(), "2", false},
+                                               {ofFabric.c_str(), "", false},
+                                               {userLogin, "1", true},
+                                               {userLogin, "2", false},
+                                               {ofChassis.c_str(), "", true}})
+        EXPECT_EQ(holds(replies(login, step), "Zorvant_Memtest"), reaches) << login << ' ' << step;
+}
+
 TEST_F(SendersTest, AnAbortBelongsToTheSenderAndHisAdministrators)
 {
     const struct {

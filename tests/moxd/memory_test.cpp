@@ -1,0 +1,116 @@
+// Shortage of memory: whichever allocation of the daemon fails, it goes on and says what became of a request.
+#include <dlfcn.h>
+#include <execinfo.h>
+
+#include <atomic>
+#include <chrono>
+#include <cstdlib>
+#include <new>
+#include <string_view>
+#include <thread>
+
+#include "core/async/async_record.h"
+#include "moxd/requests.h"
+#include "moxd/service.h"
+#include "tests/fixture.h"
+
+namespace {
+
+std::atomic<int> countdown = 0; // the allocation that fails is the one that makes it 0
+
+// The switch OS throws nothing, so that its stand-in has all the memory that it wants.
+bool isOfTheSwitch()
+{
+    void* frames[100];
+    const int count = backtrace(frames, std::size(frames));
+    for (int i = 0; i < count; ++i) {
+        Dl_info info;
+        if (dladdr(frames[i], &info) && info.dli_fname &&
+            std::string_view(info.dli_fname).find("libtarix") != std::string_view::npos)
+            return true;
+    }
+    return false;
+}
+
+} // namespace
+
+void* operator new(size_t size)
+{
+    if (countdown > 0 && !isOfTheSwitch() && --countdown == 0)
+        throw std::bad_alloc();
+    void* block = malloc(size ? size : 1);
+    if (!block)
+        throw std::bad_alloc();
+    return block;
+}
+
+void* operator new(size_t size, const std::nothrow_t&) noexcept
+try {
+    return operator new(size);
+} catch (const std::bad_alloc&) {
+    return nullptr;
+}
+
+void operator delete(void* block) noexcept
+{
+    free(block);
+}
+
+void operator delete(void* block, size_t) noexcept
+{
+    free(block);
+}
+
+using namespace mox;
+using namespace mox::test;
+
+namespace {
+
+class MemoryTest : public SwitchTest {
+protected:
+    MemoryTest()
+    {
+        moxd::setHooks(&requests);
+        requests.start();
+    }
+    ~MemoryTest() override { moxd::setHooks(nullptr); }
+
+    // The state in which the request ends; 0 when the daemon has not taken it.
+    int32_t run(const char* document)
+    {
+        const std::string status = send(document);
+        const size_t id = status.find("name=\"id\"");
+        if (id == status.npos)
+            return 0;
+        MOX_AsyncRecord record{};
+        auto question = recordOf(MOX_REQUEST_ASYNC, atoi(status.c_str() + status.find("<Value>", id) + 7));
+        do {
+            std::this_thread::sleep_for(std::chrono::microseconds(100));
+            if (mox_getAsyncStatus(&session, &question, &record) != 0)
+                record.state = MOX_IN_PROGRESS; // there was no memory for the answer
+        } while (record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS);
+        return record.state;
+    }
+
+    moxd::Requests requests;
+};
+
+constexpr char read[] = R"(<Request type="async" opcode="GetInstance" objectCount="1">
+    <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)";
+
+TEST_F(MemoryTest, TheDaemonGoesOn)
+{
+    int failed = 0;
+    int allocation = 1;
+    for (bool isSpent = true; isSpent; ++allocation) {
+        countdown = allocation;
+        const int32_t state = run(read);
+        requests.forgetOld();
+        isSpent = countdown.exchange(0) == 0;
+        failed += state != MOX_DONE;
+        ASSERT_EQ(run(read), MOX_DONE) << "after allocation " << allocation;
+    }
+    EXPECT_GT(failed, 0);
+}
+
+} // namespace
