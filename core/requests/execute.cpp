@@ -115,7 +115,8 @@ std::optional<Wwn> wwnOf(int logicalSwitch)
     if (!instance)
         return std::nullopt;
     Wwn wwn{};
-    fgetNodeName(instance->handle, wwn.data());
+    if (fgetNodeName(instance->handle, wwn.data()) < 0)
+        fail(MOX_NOT_FOUND, format("Logical switch %d does not tell its WWN", logicalSwitch));
     return wwn;
 }
 

@@ -124,7 +124,7 @@ MOX_Result MOX_Initialize(const char* appName, MOX_Session* session, const int32
     session->majorVersion = version[0];
     session->minorVersion = version[1];
     if (wwnOut)
-        fgetNodeName(switchHandle(), wwnOut);
+        bestEffort(fgetNodeName(switchHandle(), wwnOut)); // calls for WWN 0 are refused
 
     return guarded([&] {
         static std::once_flag once;
