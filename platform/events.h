@@ -5,6 +5,7 @@
 #include <cstring>
 #include <type_traits>
 
+#include "platform/result.h"
 #include "tarix/ras.h"
 #include "tarix/switch.h"
 
@@ -14,7 +15,7 @@ namespace mox {
 inline void openEventLog()
 {
     if (rasevt_init_check() == 0)
-        rasevt_init("fcsw", getMySwitch(), "mox");
+        bestEffort(rasevt_init("fcsw", getMySwitch(), "mox"));
 }
 
 // A message of the catalogue, and the place that raises it.

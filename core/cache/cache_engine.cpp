@@ -153,8 +153,7 @@ bool wantsFlush(int32_t (*globalCheck)(int32_t*))
 // False when the entry's logical switch is gone.
 bool enterSwitch(const Entry& entry)
 {
-    setMySwitch(entry.provider.partitionId);
-    return getMySwitch() == entry.provider.partitionId;
+    return setMySwitch(entry.provider.partitionId) == 0;
 }
 
 void checkChange(Entry& entry)

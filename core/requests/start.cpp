@@ -123,8 +123,8 @@ MOX_Result MOX_Initialize(const char* appName, MOX_Session* session, const int32
         return failure(MOX_VERSION_NOT_SUPPORTED);
     session->majorVersion = version[0];
     session->minorVersion = version[1];
-    if (wwnOut && fgetNodeName(switchHandle(), wwnOut) != 0)
-        return failure(MOX_FAILED);
+    if (wwnOut)
+        bestEffort(fgetNodeName(switchHandle(), wwnOut)); // calls for WWN 0 are refused
 
     return guarded([&] {
         static std::once_flag once;

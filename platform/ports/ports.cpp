@@ -63,16 +63,16 @@ std::vector<int32_t> listedPorts(const MOX_Session* session, int32_t listing)
 {
     std::vector<int32_t> ports;
     PortIterator iterator{};
-    initPortIterator(&iterator, listing);
+    bool isComplete = initPortIterator(&iterator, listing) >= 0;
     iterator.sessionFlags = session ? session->flags : 0;
-    while (hasNext(&iterator)) {
+    while (isComplete && hasNext(&iterator)) {
         int port = 0;
-        getNext(&iterator);
-        if (getUserPort(&iterator, &port) < 0)
-            break;
+        isComplete = getNext(&iterator) >= 0 && getUserPort(&iterator, &port) >= 0;
         ports.push_back(port);
     }
     cleanIterator(&iterator);
+    if (!isComplete)
+        fail(MOX_FAILED, "The ports cannot be listed");
     return ports;
 }
 
@@ -87,7 +87,7 @@ std::vector<Wwn> mox_GetFilteredPortList(const MOX_Session* session, int32_t lis
 Wwn portWwn(int32_t port)
 {
     Wwn wwn{};
-    fgetPortName(switchHandle(), port, wwn.data());
+    bestEffort(fgetPortName(switchHandle(), port, wwn.data())); // a port that is gone has none
     return wwn;
 }
 

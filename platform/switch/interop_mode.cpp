@@ -124,7 +124,7 @@ std::string failureText(int32_t code)
 int32_t setting(const char* key, int32_t otherwise = 0)
 {
     int32_t value = otherwise;
-    configGetDefault(key, CONFIG_INT32, &value, otherwise);
+    bestEffort(configGetDefault(key, CONFIG_INT32, &value, otherwise));
     return value;
 }
 
@@ -207,7 +207,7 @@ int32_t clearZoning(const InteropMode& from, const InteropMode& to, int32_t& sta
     }
     if (code != 0)
         return code;
-    cfgDisable(&status);
+    bestEffort(cfgDisable(&status)); // the status tells
     return status < 0 ? ZONES_NOT_DISABLED : 0;
 }
 
@@ -224,7 +224,7 @@ uint32_t flagsFor(const InteropMode& mode, uint32_t flags)
     return flags & format2 ? flags : flags | format1;
 }
 
-void setFabricParameters(const InteropMode& mode, const SwitchRecord& record)
+bool setFabricParameters(const InteropMode& mode, const SwitchRecord& record)
 {
     InteropParameters interop = record.interop;
     interop.mode = mode.openFabric;
@@ -232,11 +232,12 @@ void setFabricParameters(const InteropMode& mode, const SwitchRecord& record)
     interop.fabricMode = mode.durvelFabric;
     interop.defaultZone = mode.defaultZone;
     interop.safeZone = mode.safeZone;
-    ffabInterOpSet(&interop);
+    if (ffabInterOpSet(&interop) < 0)
+        return false;
 
     FabricParameters operating = record.fabric;
     operating.flags = flagsFor(mode, operating.flags);
-    ffabOpSet(&operating);
+    return ffabOpSet(&operating) >= 0;
 }
 
 // The domain that the switch gets in a mode that is not native; 0 or less: it has none now.
@@ -362,14 +363,14 @@ InteropStatus configSetInteropMode(const InteropMode& wanted)
     }
 
     const auto* record = switchRecord();
-    if (record)
-        setFabricParameters(wanted, *record);
-    if (wanted.openFabric && !wanted.durvelFabric)
-        configFabOpModeSet(0);
+    if (record && !setFabricParameters(wanted, *record))
+        return {MODE_NOT_STORED, status};
+    if (wanted.openFabric && !wanted.durvelFabric && configFabOpModeSet(0) < 0)
+        return {MODE_NOT_STORED, status};
     if (!isNative(wanted) && !(isDurvelFabric(wanted) && isUnchanged)) {
         const int32_t domain = domainFor(wanted, fgetMyDomain(switchHandle()), record ? record->domainLimit : 0);
-        fsetMyDomain(domain);
-        configSetMyDomain(domain);
+        if (fsetMyDomain(domain) < 0 || configSetMyDomain(domain) < 0)
+            return {MODE_NOT_STORED, status};
     }
 
     Settings settings;

@@ -18,7 +18,7 @@ std::string refusal(int status, const SwitchNameRequest& request, const SwitchNa
 {
     if (status == nameOfPort) {
         char message[256] = "";
-        isSwnameDupPortname(request.name, message);
+        bestEffort(isSwnameDupPortname(request.name, message)); // only asked for its text
         return std::string(message) + "Cannot set switch name- new name is invalid or is a duplicate of a portname.;";
     }
     if (reply.code == nameOfSwitch)

@@ -64,11 +64,16 @@ std::string wwnText(const uint8_t wwn[8])
     return wwnfmt_r(wwn, text, sizeof text);
 }
 
+[[noreturn]] static void failToList()
+{
+    fail(MOX_NOT_FOUND, "Failure getting domain list", -1);
+}
+
 std::vector<uint8_t> fabricDomains()
 {
     uint8_t list[257]{};
     if (fgetDomainLst(switchHandle(), list) < 0)
-        fail(MOX_NOT_FOUND, "Failure getting domain list", -1);
+        failToList();
     return {list + 1, list + 1 + list[0]};
 }
 
@@ -80,7 +85,8 @@ std::vector<Wwn> mox_GetSwitchList()
     std::vector<Wwn> switches;
     for (const uint8_t domain : domains) {
         Wwn wwn{};
-        ffabGetWwn(switchHandle(), domain, wwn.data());
+        if (ffabGetWwn(switchHandle(), domain, wwn.data()) < 0)
+            failToList();
         switches.push_back(seenByAdminDomain(wwn));
     }
     return switches;

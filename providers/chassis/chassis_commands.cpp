@@ -1,11 +1,10 @@
 #include "providers/chassis/chassis_commands.h"
 
-#include <sstream>
-
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/text/arguments.h"
 #include "platform/text/numbers.h"
+#include "platform/text/text_stream.h"
 #include "providers/chassis/hardware.h"
 #include "tarix/chassis_services.h"
 #include "tarix/switch.h"
@@ -104,11 +103,11 @@ SystemLoad readSystemLoad(const ObjectRequest& request)
         request.refuse(applicationError(-1, "Failed to read uptime data."));
 
     SystemLoad load;
-    std::istringstream line(answer.output.substr(0, answer.output.find('\n')));
+    TextStream line(answer.output.substr(0, answer.output.find('\n')));
     line.imbue(std::locale::classic());
     // The averages follow the first colon of their field; the up-time before them has any number of commas.
     const size_t averages = line.view().find("load average");
-    std::istringstream fields(line.str().substr(0, averages));
+    TextStream fields(line.str().substr(0, averages));
     for (std::string field; std::getline(fields, field, ',');)
         if (contains(field, "user") && sscanf(field.c_str(), "%d", &load.users) != 1)
             request.refuse(applicationError(-1, "Failed to fetch user count."));

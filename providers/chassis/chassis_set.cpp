@@ -229,6 +229,8 @@ MOX_Result applyProperties(ChassisSet& set)
 
 MOX_Result mox::mox_SetChassisInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
     ChassisSet set(session, *instance);
     const auto result = guarded([&] { return applyProperties(set); });
     if (set.rebootPending && !startSystemReboot())

@@ -45,12 +45,6 @@ namespace {
 
 using Shortage = SwitchTest;
 
-bool saysFailure(const Answer& answer)
-{
-    return answer.result.code != MOX_SUCCESS || answer.reply.find("hasError=\"1\"") != answer.reply.npos ||
-           answer.reply.find("\"errors\"") != answer.reply.npos;
-}
-
 TEST_F(Shortage, IsNeverAnsweredAsDone)
 {
     copyText(session.appName, "moxd");
@@ -66,15 +60,22 @@ TEST_F(Shortage, IsNeverAnsweredAsDone)
         return success();
     };
     const auto& entry = *MOX_getClassByName(ZORVANT_MEMTEST_ID.name);
-    const std::string number = R"(<Property name="uint32" type="uint32"><Value>1</Value></Property>)";
+    const std::string number =
+        R"(<Property name="uint32" type="uint32" encoding="Base64 Encoding"><Value>MQ==</Value></Property>)";
     for (const char* opcode : {"SetInstance", "GetInstance"}) {
         const auto document = requestFor(entry, Form::PlainXml, opcode, number);
         bool hasFailed = true;
         for (long n = 0; hasFailed; ++n) {
+            char* reply = nullptr;
+            int32_t length = 0;
             allocationsLeft = n;
-            const auto answer = answerTo(session, wwn, document, false);
+            const auto result = mox_xmlHandler(&session, document.c_str(), static_cast<int32_t>(document.size()),
+                                               &reply, &length, wwn, nullptr, nullptr, nullptr);
             hasFailed = std::exchange(allocationsLeft, never) == never;
-            EXPECT_TRUE(saysFailure(answer)) << opcode << ", allocation " << n << ": " << answer.reply;
+            const std::string text = reply ? reply : "";
+            free(reply);
+            EXPECT_TRUE(result.code != MOX_SUCCESS || text.find("hasError=\"1\"") != text.npos)
+                << opcode << ", allocation " << n << ": " << text;
         }
     }
 }

@@ -189,6 +189,8 @@ constexpr PropertyRule<ModuleGet, ModuleSet> rules[] = {
 
 MOX_Result mox::mox_GetPortModuleInstance(MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance)
 {
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
     ModuleGet get(session, *instance);
     get.targetWwn = targetWwn;
     const int status = em_GetOneInventory(EM_CLASS_BLADE, get.slot, &get.blade);
@@ -200,6 +202,8 @@ MOX_Result mox::mox_GetPortModuleInstance(MOX_Session* session, const uint8_t* t
 
 MOX_Result mox::mox_SetPortModuleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
+    if (!session || !instance)
+        return failure(MOX_INVALID_PARAMETER);
     ModuleSet set(session, *instance);
     return setProperties(set, rules);
 }

@@ -1,6 +1,5 @@
+#include "platform/text/text_stream.h"
 #include "providers/identity/accounts/fabric_lists.h"
-
-#include <sstream>
 
 #include "tarix/security.h"
 
@@ -11,7 +10,7 @@ namespace {
 int32_t forEachFabric(std::string_view list, const auto& visit)
 {
     constexpr int withVirtualFabrics = 1; // there are no role lists without them
-    std::istringstream items{std::string(list)};
+    TextStream items{std::string(list)};
     for (std::string item; std::getline(items, item, ',');) {
         if (item.empty())
             continue;

@@ -1,7 +1,7 @@
 // Zorvant_UserConfig.
-#include <sstream>
 
 #include "core/kit/enumeration.h"
+#include "platform/text/text_stream.h"
 #include "platform/text/values.h"
 #include "providers/identity/accounts/account_change.h"
 #include "providers/identity/accounts/classes.h"
@@ -75,7 +75,7 @@ void getFabricRoles(AccountGet& get)
     char text[2250] = "";
     secVFRoleMapStr(get.account.vfRoles, text, sizeof text);
     std::vector<MapEntry> roles;
-    std::istringstream words(text);
+    TextStream words(text);
     for (std::string word; words >> word;) {
         if (const size_t colon = word.find(':'); colon != word.npos) {
             word[colon] = '=';

@@ -1,5 +1,4 @@
 // Zorvant_AuthUtil.
-#include <sstream>
 
 #include <sys/stat.h>
 
@@ -7,6 +6,7 @@
 #include "platform/daemon_request.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
+#include "platform/text/text_stream.h"
 #include "platform/text/words.h"
 #include "providers/identity/common.h"
 #include "providers/identity/fcsp/classes.h"
@@ -70,7 +70,7 @@ std::optional<mox_obj_err_t> mox_GetAuthUtilShow(Settings& settings)
         return securityError(-5, "Failed to open authentication configuration file.");
 
     // Without a record of the switch, the last one counts.
-    std::istringstream words(*content);
+    TextStream words(*content);
     for (std::string entity; words >> entity >> settings.types >> settings.hashes >> settings.groups;)
         if (matchesWord(entity, "switch", Match::AnyCase))
             break;

@@ -1,9 +1,9 @@
 // Zorvant_sshutilKey.
-#include <sstream>
 
 #include "core/kit/enumeration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
+#include "platform/text/text_stream.h"
 #include "platform/text/words.h"
 #include "providers/identity/ssh/classes.h"
 #include "providers/identity/ssh/ssh_util.h"
@@ -135,7 +135,7 @@ MOX_Result mox::mox_GetSecSshutilKeyInstance(MOX_Session* session, const uint8_t
     if (!answer.succeeded()) // it has no key to show, and its words are no fingerprint
         return success();
     for (const auto& line : answer.lines())
-        if (HostKey key; std::istringstream(line) >> key.size >> key.fingerprint)
+        if (HostKey key; TextStream(line) >> key.size >> key.fingerprint)
             check(fillFrom(session, *instance, key, rules));
     return success();
 }

@@ -1,10 +1,10 @@
 // Zorvant_sshutil_knownhost.
 #include <cctype>
-#include <sstream>
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "platform/switch/switch_records.h"
+#include "platform/text/text_stream.h"
 #include "providers/identity/ssh/classes.h"
 #include "providers/identity/ssh/ssh_util.h"
 #include "tarix/security.h"
@@ -97,7 +97,7 @@ bool parse(const std::string& line, KnownHost& host)
 {
     constexpr size_t fingerprintCount = 5;
     KnownHost found;
-    std::istringstream words(line);
+    TextStream words(line);
     words >> found.name >> found.keyType >> found.key;
     for (std::string word; found.fingerprints.size() < fingerprintCount && words >> word;)
         found.fingerprints.push_back({fingerprintMap, word});
@@ -157,7 +157,7 @@ MOX_Result mox::mox_EnumerateSshutilKnownhost(MOX_Session* session, const MOX_Cl
     for (const auto& line : lines) {
         if (holds(line, "does not exist"))
             return failure(MOX_SUCCESS, "Known Host(s) does not exist.");
-        if (std::string name; std::istringstream(line) >> name)
+        if (std::string name; TextStream(line) >> name)
             set(session, list.addBare(), hostId, name);
     }
     return list.finish(IfNone::AddEmptyList);

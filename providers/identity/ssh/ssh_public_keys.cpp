@@ -1,8 +1,8 @@
 // Zorvant_sshutil_public_key.
-#include <sstream>
 
 #include "core/kit/enumeration.h"
 #include "platform/switch/switch_records.h"
+#include "platform/text/text_stream.h"
 #include "platform/text/values.h"
 #include "providers/identity/local_account.h"
 #include "providers/identity/ssh/classes.h"
@@ -23,7 +23,7 @@ std::string userIn(const std::string& line)
     constexpr std::string_view label = "username";
     std::string name;
     if (const size_t at = strToLowerCase(line).find(label); at != line.npos)
-        std::istringstream(line.substr(at + label.size())) >> name;
+        TextStream(line.substr(at + label.size())) >> name;
     return name;
 }
 
