@@ -1,4 +1,5 @@
 // Request documents in JSON: one operation on the resources of REST clients.
+#include <cerrno>
 #include <cstring>
 #include <memory>
 #include <vector>
@@ -23,7 +24,11 @@ using JsonPtr = std::unique_ptr<json_t, JsonDeleter>;
 JsonPtr parse(const char* document, size_t flags)
 {
     json_error_t error{};
+    errno = 0;
     JsonPtr json(json_loads(document, flags, &error));
+    // Without room for a text the parser may call the document bad, or leave characters out and succeed.
+    if (errno == ENOMEM || (!json && json_error_code(&error) == json_error_out_of_memory))
+        throw std::bad_alloc();
     if (!json) {
         // The parser's own message would show a part of the document, which may hold a password.
         MOX_LOG(3, "Invalid json payload line:%d\n", error.line);
