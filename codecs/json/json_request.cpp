@@ -8,6 +8,7 @@
 
 #include "codecs/json/json_values.h"
 #include "codecs/request.h"
+#include "codecs/request_values.h"
 #include "codecs/rest/rest_objects.h"
 #include "platform/log.h"
 
@@ -69,7 +70,7 @@ void replaceText(char*& out, const char* text)
         out = copyOf(text);
 }
 
-// The objects of a document, in their order. One without a usable end is the last that runs.
+// The objects of a document, in their order.
 class ResourceReader {
 public:
     ResourceReader(MOX_Session* session, const uint8_t* targetWwn, int32_t opcode, int32_t restOperation)
@@ -96,6 +97,7 @@ public:
 private:
     void mox_ParseRestObj_json(const ClassIndex& resource, json_t* leaves)
     {
+        requireInput(isRead(opcode) || !isBare(leaves));
         auto instance = newRestObject(session, targetWwn, resource, restOperation);
         instance->properties.reserve(std::min<size_t>(json_object_size(leaves), resource.size));
         hasRead = true;
@@ -105,6 +107,7 @@ private:
         json_object_foreach(leaves, name, value)
         {
             if (!*name) {
+                requireInput(isRead(opcode));
                 hasEnded = true;
                 return;
             }
@@ -138,7 +141,7 @@ private:
     RequestObjects objects;
     std::vector<KnownLeaf> known; // of the resource that is being read
     bool hasRead = false;
-    bool hasEnded = false; // by a leaf without a name: this object and those behind it do not run
+    bool hasEnded = false; // by a leaf without a name: this object and those behind it are not read
 };
 
 // Resources stand in "class", or in the parent container that is its only member.
@@ -147,6 +150,7 @@ json_t* resourcesIn(const json_t* json, const MOX_Request& request)
     auto* resources = json_object_get(json, "class");
     if (request.op.opcode == MOX_OP_ENUMERATE_INSTANCES || !*request.parentContainer)
         return resources;
+    requireInput(json_object_size(resources) <= 1 || isRead(request.op.opcode));
     return json_object_iter_value(json_object_iter(resources));
 }
 

@@ -4,6 +4,7 @@
 #include <mox/request.h>
 
 #include "codecs/xml/xml_reader.h"
+#include "core/requests/opcodes.h"
 
 namespace mox {
 
@@ -11,7 +12,18 @@ namespace mox {
 struct ObjectContext {
     MOX_Session* session;
     const uint8_t* targetWwn;
+    bool isReply; // of another switch
 };
+
+// In such a document nothing may be lost.
+inline bool isChange(const ObjectContext& context, int32_t opcode)
+{
+    return !context.isReply && !isRead(opcode);
+}
+
+// Whether the objects beyond an element's "objectCount" may be passed over. A change would lose them; only a
+// method may come without any count, and then runs without objects.
+bool mayPassOver(const ObjectContext&, const XmlElement& parent, int32_t opcode);
 
 // The "Class" elements in an element: as many as its "objectCount" says. Association operations also
 // read the objects that each one is related to.

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "codecs/request.h"
+#include "codecs/request_values.h"
 #include "codecs/xml/xml_objects.h"
 #include "codecs/xml/xml_request.h"
 #include "core/objects/instance.h"
@@ -144,6 +145,7 @@ MOX_ObjArray readRootObjects(const ObjectContext& context, const MOX_Request& re
     case MOX_REST_XML:
         return mox_ParseRestObjects(context, root, request.op.opcode);
     default:
+        requireInput(!isChange(context, request.op.opcode));
         return {};
     }
 }
@@ -185,7 +187,7 @@ MOX_Result MOX_DecodeXML(MOX_Session* session, const char* document, int32_t len
         request->replyMarker = replyMarkerOf(xml.root());
         if (request->replyMarker >= 0) {
             readRootAttributes(*session, *request, xml.root());
-            mox_ParseReqRes({session, targetWwn}, *request, xml.root());
+            mox_ParseReqRes({session, targetWwn, request->replyMarker == 1}, *request, xml.root());
         }
         return success();
     });
