@@ -171,21 +171,17 @@ bool showsAssociated(const XmlElement& parent, int32_t opcode)
 
 } // namespace
 
-bool mayPassOver(const ObjectContext& context, const XmlElement& parent, int32_t opcode)
-{
-    return !isChange(context, opcode) || (opcode == MOX_OP_EXTRINSIC && !parent.attribute("objectCount"));
-}
-
 MOX_ObjArray mox_ParseObjects(const ObjectContext& context, const XmlElement& parent, int32_t opcode)
 {
     const int32_t count = showsAssociated(parent, opcode) ? INT32_MAX : parent.number("objectCount");
     RequestObjects objects;
     for (auto* element = findNamed(parent.firstChild, "Class"); element; element = findNamed(element->next, "Class")) {
-        if (objects.size() >= count) {
-            requireInput(mayPassOver(context, parent, opcode));
+        if (objects.size() < count)
+            objects.add(mox_ParseObj(context, *element, opcode));
+        else if (isChange(context, opcode)) // an empty one only names its class
+            requireInput(!element->firstChild);
+        else
             break;
-        }
-        objects.add(mox_ParseObj(context, *element, opcode));
     }
     return objects.release();
 }

@@ -21,10 +21,6 @@ inline bool isChange(const ObjectContext& context, int32_t opcode)
     return !context.isReply && !isRead(opcode);
 }
 
-// Whether the objects beyond an element's "objectCount" may be passed over. A change would lose them; only a
-// method may come without any count, and then runs without objects.
-bool mayPassOver(const ObjectContext&, const XmlElement& parent, int32_t opcode);
-
 // The "Class" elements in an element: as many as its "objectCount" says. Association operations also
 // read the objects that each one is related to.
 MOX_ObjArray mox_ParseObjects(const ObjectContext&, const XmlElement& parent, int32_t opcode);

@@ -4,7 +4,6 @@
 #include <optional>
 
 #include "codecs/request.h"
-#include "codecs/request_values.h"
 #include "codecs/xml/xml_objects.h"
 #include "codecs/xml/xml_request.h"
 #include "core/objects/instance.h"
@@ -145,7 +144,6 @@ MOX_ObjArray readRootObjects(const ObjectContext& context, const MOX_Request& re
     case MOX_REST_XML:
         return mox_ParseRestObjects(context, root, request.op.opcode);
     default:
-        requireInput(!isChange(context, request.op.opcode));
         return {};
     }
 }

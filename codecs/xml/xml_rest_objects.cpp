@@ -74,7 +74,8 @@ InstancePtr mox_ParseRestObj(const ObjectContext& context, const ClassIndex& res
 MOX_ObjArray mox_ParseRestObjects(const ObjectContext& context, const XmlElement& root, int32_t opcode)
 {
     if (root.number("objectCount") <= 0) {
-        requireInput(mayPassOver(context, root, opcode));
+        for (auto* group = findNamed(root.firstChild, "Class"); group; group = findNamed(group->next, "Class"))
+            requireInput(!group->firstChild || !isChange(context, opcode));
         return {};
     }
     const int32_t restOperation = root.number("restOperation", defaultRestOperation);

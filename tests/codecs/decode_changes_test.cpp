@@ -138,7 +138,7 @@ TEST_F(DecodeChangesTest, Shapes)
         {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='0'><Value>x</Value>"
                       "<Value>y</Value></Property>"},
         {Form::Plain, "</Class><Class name='Zorvant_SampleContainer' majorVersion='1' minorVersion='3' "
-                      "propertyCount='0'>"},
+                      "propertyCount='1'><Property name='SampleString' type='string'><Value>x</Value></Property>"},
         {Form::Plain, "<Association name='Memtest_In_Memtest'/>"},
         {Form::Json,
          R"({"sample-container-string-leaflist": {"sample-container-string-leaf": ["x"], "other": ["y"]}})"},
