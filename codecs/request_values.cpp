@@ -1,5 +1,6 @@
 #include "codecs/request_values.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstring>
 #include <limits>
@@ -7,6 +8,7 @@
 #include <cmath>
 
 #include "codecs/request.h"
+#include "core/kit/list_values.h"
 #include "platform/text/base64.h"
 #include "platform/text/values.h"
 
@@ -21,50 +23,67 @@ void allocate(T*& items, size_t count, size_t size)
         throw std::bad_alloc();
 }
 
-// White space and a sign, which std::from_chars does not know.
-const char* skipToDigits(const char* text, bool& negative)
+constexpr char blanks[] = " \t\n\v\f\r";
+
+std::string_view trimmed(std::string_view text)
 {
-    text += strspn(text, " \t\n\v\f\r");
-    negative = *text == '-';
-    return *text == '-' || *text == '+' ? text + 1 : text;
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    return text.substr(0, text.find_last_not_of(blanks) + 1);
+}
+
+// White space and a sign, which std::from_chars does not know.
+std::string_view skipToDigits(std::string_view text, bool& negative)
+{
+    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
+    negative = text.starts_with('-');
+    text.remove_prefix(negative || text.starts_with('+'));
+    return text;
 }
 
 struct Number {
     bool negative = false;
     uint64_t magnitude = 0;
     bool isWhole = false; // the text is this number and nothing else
-    bool overflows = false;
+
+    uint64_t bits() const { return negative ? -magnitude : magnitude; }
 };
 
-Number numberFrom(const char* text)
+Number numberFrom(std::string_view text)
 {
     Number number;
-    const char* digits = skipToDigits(text, number.negative);
-    const auto [end, error] = std::from_chars(digits, digits + strlen(digits), number.magnitude);
-    number.isWhole = end != digits && *end == '\0';
-    number.overflows = error == std::errc::result_out_of_range;
-    if (number.overflows)
+    const auto digits = skipToDigits(text, number.negative);
+    const auto* last = digits.data() + digits.size();
+    const auto [end, error] = std::from_chars(digits.data(), last, number.magnitude);
+    number.isWhole = error == std::errc{} && end == last;
+    if (error == std::errc::result_out_of_range)
         number.magnitude = std::numeric_limits<uint64_t>::max();
     return number;
 }
 
-float realFrom(const char* text)
+// Some clients say -1 for "none", and some write negative numbers in their unsigned form.
+bool holds(const PropertyType& type, const Number& number)
 {
-    bool negative = false;
-    const char* digits = skipToDigits(text, negative);
-    float real = 0;
-    std::from_chars(digits, digits + strlen(digits), real);
-    return negative ? -real : real;
+    const uint64_t largest = std::numeric_limits<uint64_t>::max() >> (64 - 8 * type.size);
+    const uint64_t lowest = type.isSigned ? largest / 2 + 1 : 1; // without its sign
+    return number.isWhole && number.magnitude <= (number.negative ? lowest : largest);
 }
 
-// The text is a number that a float can hold, and nothing else.
-bool isReal(const char* text)
+struct Real {
+    float value = 0;
+    bool isWhole = false;
+};
+
+Real realFrom(std::string_view text)
 {
+    Real real;
     bool negative = false;
-    const char* digits = skipToDigits(text, negative);
-    float real = 0;
-    const auto [end, error] = std::from_chars(digits, digits + strlen(digits), real);
-    return error == std::errc{} && *end == '\0' && *digits != '-' && std::isfinite(real);
+    const auto digits = skipToDigits(text, negative);
+    const auto* last = digits.data() + digits.size();
+    const auto [end, error] = std::from_chars(digits.data(), last, real.value);
+    real.isWhole = error == std::errc{} && end == last && !digits.starts_with('-');
+    if (negative)
+        real.value = -real.value;
+    return real;
 }
 
 } // namespace
@@ -114,61 +133,86 @@ void ValueBuilder::addEntry(const char* mapId, std::string_view text, int32_t te
     entry.value = copyOf(text);
 }
 
-void addText(ValueBuilder& value, const MOX_PropertyDesc& descriptor, const char* text, const char* mapId)
+bool addText(ValueBuilder& value, const MOX_PropertyDesc& descriptor, const char* given, const char* mapId)
 {
-    if (!text)
-        text = "";
-    switch (propertyType(descriptor.type).kind) {
+    const std::string_view text = given ? given : "";
+    const auto digits = trimmed(text);
+    const auto& type = propertyType(descriptor.type);
+    switch (type.kind) {
+    case ValueKind::Text:
+        value.addText(text);
+        return true;
+    case ValueKind::ValueMap:
+        value.addEntry(mapId, text, mox_ptype_invalid);
+        return true;
     case ValueKind::Boolean:
-        if (descriptor.type == mox_ptype_boolean_v2)
-            return value.addInteger(mox_parse_booleanv2(text) == 1);
+        if (sameText(digits, "true") || sameText(digits, "false")) {
+            value.addInteger(digits.size() == strlen("true"));
+            return true;
+        }
+        if (descriptor.type == mox_ptype_boolean_v2) {
+            const auto number = numberFrom(digits);
+            value.addInteger(number.bits() == 1);
+            return digits.empty() || (number.isWhole && number.bits() <= 1);
+        }
         [[fallthrough]];
     case ValueKind::Integer:
     case ValueKind::Time: {
-        const auto number = numberFrom(text);
-        return value.addInteger(number.negative ? -number.magnitude : number.magnitude);
+        const auto number = numberFrom(digits);
+        value.addInteger(number.bits());
+        return digits.empty() || holds(type, number);
     }
-    case ValueKind::Real:
-        return value.addReal(realFrom(text));
-    case ValueKind::Text:
-        return value.addText(text);
-    case ValueKind::ValueMap:
-        return value.addEntry(mapId, text, mox_ptype_invalid);
+    case ValueKind::Real: {
+        const auto real = realFrom(digits);
+        value.addReal(real.value);
+        return digits.empty() || real.isWhole;
+    }
     default:
-        return;
+        return true;
     }
 }
 
-const char* decoded(const MOX_PropertyDesc& descriptor, const char* text, int32_t opcode, DecodedText& buffer)
+Strictness strictnessFor(const MOX_PropertyDesc& leaf, int32_t opcode)
+{
+    switch (opcode) {
+    case MOX_OP_GET:
+        return leaf.isKey ? Strictness::Values : Strictness::None;
+    case MOX_OP_ENUMERATE_INSTANCES:
+    case MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES:
+    case MOX_OP_ENUMERATE_SELECTED_INSTANCES:
+        return Strictness::None;
+    default:
+        return isRead(opcode) ? Strictness::Values : Strictness::Whole;
+    }
+}
+
+void requireItems(const MOX_PropertyDesc& list, const MOX_Value& value, int32_t opcode)
+{
+    if (opcode != MOX_OP_DELETE)
+        return;
+    const MOX_Property property{&list, value, 0, 0};
+    const auto kind = propertyType(list.type).kind;
+    if (kind == ValueKind::Text)
+        requireInput(!std::ranges::all_of(textsOf(property), [](const auto& text) { return text.empty(); }));
+    else
+        requireInput(kind == ValueKind::ValueMap ? !listedEntries(property).empty() : value.numbers.count > 0);
+}
+
+const char* decoded(const MOX_PropertyDesc& descriptor, const char* text, Strictness strictness, DecodedText& buffer)
 {
     // A number is written in digits, whatever its class says of its encoding.
     if (descriptor.encoding != MOX_BASE64_ENCODING || descriptor.type == mox_ptype_uint32 || !text || !*text)
         return text;
     auto bytes = isBase64(text) ? base64Decode(text) : std::nullopt;
     // A text ends at its first NUL: what follows must not be lost in silence.
-    if (bytes && !isRead(opcode) &&
+    if (bytes && strictness == Strictness::Whole &&
         bytes->find_first_not_of('\0', std::min(bytes->find('\0'), bytes->size())) != std::string::npos)
         bytes.reset();
     if (!bytes && propertyType(descriptor.type).isArray)
         fail(MOX_NO_RESOURCES, "cannot create property");
-    if (!bytes && !isRead(opcode))
-        fail(MOX_INVALID_PARAMETER, "Invalid input data");
+    requireInput(bytes || strictness != Strictness::Whole);
     buffer.text = bytes ? std::move(*bytes) : std::string();
     return buffer.text.c_str();
-}
-
-bool isChecked(const MOX_PropertyDesc& descriptor, int32_t opcode)
-{
-    switch (opcode) {
-    case MOX_OP_GET:
-        return descriptor.isKey;
-    case MOX_OP_ENUMERATE_INSTANCES:
-    case MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES:
-    case MOX_OP_ENUMERATE_SELECTED_INSTANCES:
-        return false;
-    default:
-        return true;
-    }
 }
 
 bool mox_rest_prop_validation(const PropertyType& type, const char* text)
@@ -179,12 +223,14 @@ bool mox_rest_prop_validation(const PropertyType& type, const char* text)
         return strcmp(text, "0") == 0 || strcmp(text, "1") == 0;
     if (type.type == mox_ptype_boolean_v2)
         return mox_parse_booleanv2(text) >= 0;
-    if (type.kind == ValueKind::Real)
-        return isReal(text);
+    if (type.kind == ValueKind::Real) {
+        const auto real = realFrom(text);
+        return real.isWhole && std::isfinite(real.value);
+    }
     if (type.kind != ValueKind::Integer && type.kind != ValueKind::Time)
         return true;
     const auto number = numberFrom(text);
-    if (!number.isWhole || number.overflows)
+    if (!number.isWhole)
         return false;
     if (type.size == 8)
         return true;

@@ -7,6 +7,7 @@
 
 #include "core/objects/instance.h"
 #include "core/objects/types.h"
+#include "platform/result.h"
 
 namespace mox {
 
@@ -21,6 +22,7 @@ public:
     // An entry of a value map. The type is what the text stands for, 0 when the document does not say.
     void addEntry(const char* mapId, std::string_view text, int32_t type);
 
+    const MOX_Value& value() const { return owner.value; }
     MOX_Value release() { return owner.release(); }
 
 private:
@@ -28,9 +30,10 @@ private:
     ValueOwner owner;
 };
 
-// Adds what a text says in the property's type; NULL is a 0 or an empty text. Numbers end where their
-// digits end, and keep as many low bits as the type has. The map id is for value maps.
-void addText(ValueBuilder&, const MOX_PropertyDesc&, const char* text, const char* mapId = nullptr);
+// Adds what a text says in the property's type; NULL is a 0 or an empty text. The map id is for value maps.
+// Numbers end where their digits end, and keep as many low bits as the type has; false when that was not all
+// that the text says.
+bool addText(ValueBuilder&, const MOX_PropertyDesc&, const char* text, const char* mapId = nullptr);
 
 // What a Base64 text stands for: perhaps a password, so it is wiped after use.
 struct DecodedText {
@@ -42,13 +45,30 @@ struct DecodedText {
     std::string text;
 };
 
+// How closely the values of a document are looked at.
+enum class Strictness : uint8_t {
+    None,   // reads, and replies of other switches: they are taken as they come
+    Values, // reads that depend on them: each has to suit its type
+    Whole,  // changes: nothing that the document holds may be lost
+};
+
+// For a leaf of a REST request. Reads look at their keys only, enumerations at none.
+Strictness strictnessFor(const MOX_PropertyDesc& leaf, int32_t opcode);
+
+// Refuses the request unless its document is sound.
+inline void requireInput(bool isSound)
+{
+    if (!isSound)
+        fail(MOX_INVALID_PARAMETER, "Invalid input data");
+}
+
+// A Delete whose list has lost its items would remove the whole object in place of them.
+void requireItems(const MOX_PropertyDesc& list, const MOX_Value&, int32_t opcode);
+
 // The text that a document's text stands for: properties may be encoded in Base64. What is no Base64
 // reads as an empty text, but a change that would store such a text is refused.
-const char* decoded(const MOX_PropertyDesc&, const char* text, int32_t opcode, DecodedText& buffer);
+const char* decoded(const MOX_PropertyDesc&, const char* text, Strictness, DecodedText& buffer);
 
-// REST clients get an error for a value that cannot be stored as it is. Reads are checked in their
-// keys only, enumerations not at all.
-bool isChecked(const MOX_PropertyDesc&, int32_t opcode);
 bool mox_rest_prop_validation(const PropertyType&, const char* text); // of an array: one of its items
 // Signed types also take the unsigned form of their negative numbers.
 bool fits(const PropertyType&, int64_t number);

@@ -1,4 +1,5 @@
 // Request documents in JSON: one operation on the resources of REST clients.
+#include <cerrno>
 #include <cstring>
 #include <memory>
 #include <vector>
@@ -7,6 +8,7 @@
 
 #include "codecs/json/json_values.h"
 #include "codecs/request.h"
+#include "codecs/request_values.h"
 #include "codecs/rest/rest_objects.h"
 #include "platform/log.h"
 
@@ -23,7 +25,11 @@ using JsonPtr = std::unique_ptr<json_t, JsonDeleter>;
 JsonPtr parse(const char* document, size_t flags)
 {
     json_error_t error{};
+    errno = 0;
     JsonPtr json(json_loads(document, flags, &error));
+    // Without room for a text the parser may call the document bad, or leave characters out and succeed.
+    if (errno == ENOMEM || (!json && json_error_code(&error) == json_error_out_of_memory))
+        throw std::bad_alloc();
     if (!json) {
         // The parser's own message would show a part of the document, which may hold a password.
         MOX_LOG(3, "Invalid json payload line:%d\n", error.line);
@@ -64,7 +70,7 @@ void replaceText(char*& out, const char* text)
         out = copyOf(text);
 }
 
-// The objects of a document, in their order. One without a usable end is the last that runs.
+// The objects of a document, in their order.
 class ResourceReader {
 public:
     ResourceReader(MOX_Session* session, const uint8_t* targetWwn, int32_t opcode, int32_t restOperation)
@@ -91,6 +97,7 @@ public:
 private:
     void mox_ParseRestObj_json(const ClassIndex& resource, json_t* leaves)
     {
+        requireInput(isRead(opcode) || !isBare(leaves));
         auto instance = newRestObject(session, targetWwn, resource, restOperation);
         instance->properties.reserve(std::min<size_t>(json_object_size(leaves), resource.size));
         hasRead = true;
@@ -100,6 +107,7 @@ private:
         json_object_foreach(leaves, name, value)
         {
             if (!*name) {
+                requireInput(isRead(opcode));
                 hasEnded = true;
                 return;
             }
@@ -133,7 +141,7 @@ private:
     RequestObjects objects;
     std::vector<KnownLeaf> known; // of the resource that is being read
     bool hasRead = false;
-    bool hasEnded = false; // by a leaf without a name: this object and those behind it do not run
+    bool hasEnded = false; // by a leaf without a name: this object and those behind it are not read
 };
 
 // Resources stand in "class", or in the parent container that is its only member.
@@ -142,6 +150,7 @@ json_t* resourcesIn(const json_t* json, const MOX_Request& request)
     auto* resources = json_object_get(json, "class");
     if (request.op.opcode == MOX_OP_ENUMERATE_INSTANCES || !*request.parentContainer)
         return resources;
+    requireInput(json_object_size(resources) <= 1 || isRead(request.op.opcode));
     return json_object_iter_value(json_object_iter(resources));
 }
 

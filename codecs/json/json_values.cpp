@@ -45,22 +45,15 @@ Items mapItems(json_t* entries)
 }
 
 // {"dns-servers": {"dns-server": [...]}}: an object that holds the items under their own name.
-Items arrayItems(const MOX_PropertyDesc& leaf, json_t* wrapper)
+Items arrayItems(const MOX_PropertyDesc& leaf, json_t* wrapper, Strictness strictness)
 {
     Items items;
+    requireInput(json_object_size(wrapper) <= 1 || strictness != Strictness::Whole);
     if (void* first = json_object_iter(wrapper)) {
-        if (!sameText(KebabName(json_object_iter_key(first)).text, leaf.restItemName))
-            fail(MOX_INVALID_PARAMETER, "Invalid input data");
+        requireInput(sameText(KebabName(json_object_iter_key(first)).text, leaf.restItemName));
         addItems(items, nullptr, json_object_iter_value(first));
     }
     return items;
-}
-
-// Items without the object around them that names them.
-bool holdsBareItems(const json_t* value)
-{
-    return json_array_size(value) > 0 || json_string_length(value) > 0 || json_is_number(value) ||
-           json_is_boolean(value);
 }
 
 // A value, or an item of an array.
@@ -82,6 +75,12 @@ bool mox_rest_prop_validation_json(const PropertyType& type, const json_t* value
     default:
         return type.kind != ValueKind::Integer || (json_is_integer(value) && fits(type, number));
     }
+}
+
+// Entries of a map may have any of these types, other items only their own.
+bool isSingleValue(const json_t* value)
+{
+    return json_is_string(value) || json_is_number(value) || json_is_boolean(value);
 }
 
 struct MapText {
@@ -107,14 +106,14 @@ MapText mapText(const json_t* value)
     }
 }
 
-void add(ValueBuilder& out, const MOX_PropertyDesc& leaf, const Item& item, int32_t opcode)
+void add(ValueBuilder& out, const MOX_PropertyDesc& leaf, const Item& item, Strictness strictness)
 {
     switch (propertyType(leaf.type).kind) {
     case ValueKind::Real:
         return out.addReal(static_cast<float>(json_number_value(item.value)));
     case ValueKind::Text: {
         DecodedText bytes;
-        const char* text = decoded(leaf, json_string_value(item.value), opcode, bytes);
+        const char* text = decoded(leaf, json_string_value(item.value), strictness, bytes);
         return out.addText(text ? text : "");
     }
     case ValueKind::ValueMap: {
@@ -129,32 +128,40 @@ void add(ValueBuilder& out, const MOX_PropertyDesc& leaf, const Item& item, int3
 
 } // namespace
 
+bool isBare(const json_t* value)
+{
+    return json_array_size(value) > 0 || json_string_length(value) > 0 || json_is_number(value) ||
+           json_is_boolean(value);
+}
+
 std::optional<MOX_Value> mox_makeprop_json(const MOX_PropertyDesc& leaf, json_t* value, int32_t opcode)
 {
     const auto& type = propertyType(leaf.type);
-    const bool checked = isChecked(leaf, opcode);
+    const auto strictness = strictnessFor(leaf, opcode);
     if (!holdsItems(leaf)) {
-        if (checked && !mox_rest_prop_validation_json(type, value))
-            fail(MOX_INVALID_PARAMETER, "Invalid input data");
+        requireInput(strictness == Strictness::None || mox_rest_prop_validation_json(type, value));
         ValueBuilder single(leaf.type);
-        add(single, leaf, {nullptr, value}, opcode);
+        add(single, leaf, {nullptr, value}, strictness);
         return single.release();
     }
-    if (!isRead(opcode) && holdsBareItems(value)) // the change would go ahead without them
-        fail(MOX_INVALID_PARAMETER, "Invalid input data");
-    const auto items = type.kind == ValueKind::ValueMap ? mapItems(value) : arrayItems(leaf, value);
+    requireInput(strictness != Strictness::Whole || !isBare(value));
+    const auto items = type.kind == ValueKind::ValueMap ? mapItems(value) : arrayItems(leaf, value, strictness);
     if (items.empty() && !countsWhenEmpty(opcode))
         return std::nullopt;
-    if (!type.isArray && checked && items.size() > 1)
-        fail(MOX_INVALID_PARAMETER, "Invalid input data");
+    requireInput(type.isArray || items.size() <= 1 || strictness == Strictness::None);
     ValueBuilder list(leaf.type, items.size());
     for (const auto& item : items) {
-        if (checked && item.value && !mox_rest_prop_validation_json(type, item.value))
-            fail(MOX_INVALID_PARAMETER, "Invalid input data");
-        add(list, leaf, item, opcode);
+        if (!item.value && type.kind == ValueKind::Integer)
+            break; // [] holds no number
+        if (item.value) {
+            requireInput(strictness == Strictness::None || mox_rest_prop_validation_json(type, item.value));
+            requireInput(strictness != Strictness::Whole || isSingleValue(item.value));
+        }
+        add(list, leaf, item, strictness);
         if (!type.isArray)
             break;
     }
+    requireItems(leaf, list.value(), opcode);
     return list.release();
 }
 

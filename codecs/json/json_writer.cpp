@@ -103,12 +103,12 @@ bool JsonWriter::append(const Scalar& scalar)
     default:
         break;
     }
-    if (scalar.text && scalar.base64 == Base64::Everywhere)
-        appendJsonString(document, base64Encode(scalar.text));
-    else if (scalar.text && isUtf8(scalar.text))
-        appendJsonString(document, scalar.text);
-    else
+    if (!scalar.text)
         return false;
+    if (scalar.base64 == Base64::Everywhere)
+        appendJsonString(document, base64Encode(scalar.text));
+    else
+        appendJsonString(document, scalar.text);
     return true;
 }
 

@@ -8,7 +8,7 @@
 
 namespace mox {
 
-// Values that JSON does not have, texts that are no UTF-8 among them, are left out.
+// Values that JSON does not have are left out.
 class JsonWriter final : public Markup {
 public:
     JsonWriter() : Markup(false) {}

@@ -9,8 +9,6 @@
 #include "codecs/xml/xml_values.h"
 #include "core/kit/provider.h"
 #include "core/objects/error_properties.h"
-#include "platform/text/numbers.h"
-#include "platform/text/values.h"
 
 namespace mox {
 namespace {
@@ -92,23 +90,12 @@ MOX_PropertyDesc descriptorFrom(const XmlElement& element)
     return {.index = -1, .type = typeFromWireName(type), .name = name, .encoding = encoding};
 }
 
-// Numbers are read as far as their digits go, and cut to their type. In the key of a change that would name another
-// object: slot 65537 is not slot 1. Some clients say -1 for "none".
-void requireWholeKey(const MOX_Instance& instance, const MOX_PropertyDesc& given, const XmlElement* value,
-                     int32_t opcode)
+// Whatever else the element held, the change would go ahead without it.
+void requireOnlyValues(const XmlElement& property, int32_t limit)
 {
-    const auto& type = propertyType(given.type);
-    if (isRead(opcode) || !value || type.isArray || type.kind != ValueKind::Integer || type.size == sizeof(int64_t))
-        return;
-    const auto* property = instance.find(given.name);
-    if (!property || !property->id->isKey)
-        return;
-    DecodedText bytes;
-    const char* text = decoded(given, value->text, opcode, bytes);
-    const auto digits = trimbuffer(text ? text : "");
-    const auto number = digits.empty() ? 0 : parseNumber<int64_t>(digits.substr(digits.starts_with('+')));
-    if (!number || (*number != -1 && !fits(type, *number)))
-        fail(MOX_INVALID_PARAMETER, "Invalid input data");
+    requireInput(!holdsOwnText(property));
+    for (auto* child = property.firstChild; child; child = child->next)
+        requireInput(findValue(child) == child && limit-- > 0);
 }
 
 // A property holds its value, or the values of an array; one without is there only when it says that it
@@ -116,27 +103,34 @@ void requireWholeKey(const MOX_Instance& instance, const MOX_PropertyDesc& given
 void readProperty(const ObjectContext& context, MOX_Instance& instance, const XmlElement& element, int32_t opcode)
 {
     const auto descriptor = descriptorFrom(element);
+    const bool isArray = propertyType(descriptor.type).isArray;
+    const auto strictness = isChange(context, opcode) ? Strictness::Whole : Strictness::None;
     auto* first = findValue(element.firstChild);
     const int32_t itemCount = element.number("itemCount", INT32_MAX);
+    if (strictness == Strictness::Whole)
+        requireOnlyValues(element, isArray ? itemCount : 1);
     if (!first && itemCount > 0)
         return;
     ValueOwner owner(descriptor.type);
-    owner.value = propertyType(descriptor.type).isArray ? xmlArray(descriptor, first, itemCount, XmlForm::Plain, opcode)
-                                                        : mox_makeprop(descriptor, first, XmlForm::Plain, opcode);
+    owner.value = isArray ? xmlArray(descriptor, first, itemCount, XmlForm::Plain, strictness)
+                          : mox_makeprop(descriptor, first, XmlForm::Plain, strictness);
+    if (isArray && first && strictness == Strictness::Whole)
+        requireItems(descriptor, owner.value, opcode);
     if (isErrorField(descriptor.name))
         return addErrorField(context, instance, {&descriptor, owner.value, 0, 0}, opcode);
     if (strstr(descriptor.name, "mox_new"))
         return addNewKeyField(instance, descriptor, owner);
     const MOX_Property property{&descriptor, owner.release(), 0, 0};
     check(MOX_AddProperty(context.session, &instance, &property));
-    requireWholeKey(instance, descriptor, first, opcode);
 }
 
 void readAssociation(const ObjectContext& context, MOX_Instance& instance, const XmlElement& element, int32_t opcode)
 {
     const char* name = element.attribute("name");
-    if (!name)
+    if (!name || !hasAssociations(opcode)) {
+        requireInput(!isChange(context, opcode));
         return;
+    }
     if (instance.associations.size() == associationLimit)
         fail(MOX_NO_RESOURCES, "cannot allocate enough mem for objects");
     auto& association = instance.associations.emplace_back();
@@ -161,7 +155,7 @@ InstancePtr mox_ParseObj(const ObjectContext& context, const XmlElement& element
     for (auto* child = element.firstChild; child; child = child->next) {
         if (child->isNamed("Property"))
             readProperty(context, *instance, *child, opcode);
-        else if (child->isNamed("Association") && hasAssociations(opcode))
+        else if (child->isNamed("Association"))
             readAssociation(context, *instance, *child, opcode);
     }
     return instance;
@@ -181,9 +175,13 @@ MOX_ObjArray mox_ParseObjects(const ObjectContext& context, const XmlElement& pa
 {
     const int32_t count = showsAssociated(parent, opcode) ? INT32_MAX : parent.number("objectCount");
     RequestObjects objects;
-    for (auto* element = parent.firstChild; element && objects.size() < count; element = element->next) {
-        if (element->isNamed("Class"))
+    for (auto* element = findNamed(parent.firstChild, "Class"); element; element = findNamed(element->next, "Class")) {
+        if (objects.size() < count)
             objects.add(mox_ParseObj(context, *element, opcode));
+        else if (isChange(context, opcode)) // an empty one only names its class
+            requireInput(!element->firstChild);
+        else
+            break;
     }
     return objects.release();
 }

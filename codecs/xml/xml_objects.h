@@ -4,6 +4,7 @@
 #include <mox/request.h>
 
 #include "codecs/xml/xml_reader.h"
+#include "core/requests/opcodes.h"
 
 namespace mox {
 
@@ -11,7 +12,14 @@ namespace mox {
 struct ObjectContext {
     MOX_Session* session;
     const uint8_t* targetWwn;
+    bool isReply; // of another switch
 };
+
+// In such a document nothing may be lost.
+inline bool isChange(const ObjectContext& context, int32_t opcode)
+{
+    return !context.isReply && !isRead(opcode);
+}
 
 // The "Class" elements in an element: as many as its "objectCount" says. Association operations also
 // read the objects that each one is related to.

@@ -1,6 +1,7 @@
 #include "codecs/xml/xml_reader.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <climits>
 #include <cstdlib>
 #include <cstring>
@@ -54,6 +55,7 @@ public:
     {
         parser = &context;
         parser->_private = this;
+        errno = 0;
         auto& sax = *parser->sax;
         sax.startElementNs = startElement;
         sax.endElementNs = endElement;
@@ -120,7 +122,7 @@ private:
 
     void checkOutcome() const
     {
-        if (memoryIsShort)
+        if (memoryIsShort || errno == ENOMEM || parser->errNo == XML_ERR_NO_MEMORY)
             throw std::bad_alloc();
         if (fault)
             fail(MOX_INVALID_PARAMETER, fault);

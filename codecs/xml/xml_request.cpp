@@ -185,7 +185,7 @@ MOX_Result MOX_DecodeXML(MOX_Session* session, const char* document, int32_t len
         request->replyMarker = replyMarkerOf(xml.root());
         if (request->replyMarker >= 0) {
             readRootAttributes(*session, *request, xml.root());
-            mox_ParseReqRes({session, targetWwn}, *request, xml.root());
+            mox_ParseReqRes({session, targetWwn, request->replyMarker == 1}, *request, xml.root());
         }
         return success();
     });

@@ -7,7 +7,6 @@
 #include "codecs/rest/rest_objects.h"
 #include "codecs/xml/xml_objects.h"
 #include "codecs/xml/xml_values.h"
-#include "platform/text/values.h"
 
 namespace mox {
 namespace {
@@ -30,20 +29,22 @@ int32_t countItems(const MOX_PropertyDesc& leaf, const XmlElement* item)
 // Nothing for a leaf without items, unless it counts all the same.
 std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, const XmlElement& element, int32_t opcode)
 {
+    const auto strictness = strictnessFor(leaf, opcode);
     if (!holdsItems(leaf))
-        return mox_makeprop(leaf, &element, XmlForm::Rest, opcode);
+        return mox_makeprop(leaf, &element, XmlForm::Rest, strictness);
+    if (strictness == Strictness::Whole) // an item without its own element
+        requireInput(!holdsOwnText(element));
     auto* first = element.firstChild;
     const int32_t count = countItems(leaf, first);
-    // An item without its own element: the change would go ahead without it.
-    if (count == 0 && !isRead(opcode) && element.text && !trimbuffer(element.text).empty())
-        fail(MOX_INVALID_PARAMETER, "Invalid input data");
     if (count == 0)
         return countsWhenEmpty(opcode) ? std::optional(MOX_Value{}) : std::nullopt;
-    if (propertyType(leaf.type).isArray)
-        return xmlArray(leaf, first, count, XmlForm::Rest, opcode);
-    if (count > 1 && isChecked(leaf, opcode))
-        fail(MOX_INVALID_PARAMETER, "Invalid input data");
-    return mox_makeprop(leaf, first, XmlForm::Rest, opcode);
+    const bool isArray = propertyType(leaf.type).isArray;
+    requireInput(isArray || count == 1 || strictness == Strictness::None);
+    ValueOwner owner(leaf.type);
+    owner.value = isArray ? xmlArray(leaf, first, count, XmlForm::Rest, strictness)
+                          : mox_makeprop(leaf, first, XmlForm::Rest, strictness);
+    requireItems(leaf, owner.value, opcode);
+    return owner.release();
 }
 
 void readLeaf(const ObjectContext& context, MOX_Instance& instance, const ClassIndex& resource,
@@ -60,6 +61,8 @@ void readLeaf(const ObjectContext& context, MOX_Instance& instance, const ClassI
 InstancePtr mox_ParseRestObj(const ObjectContext& context, const ClassIndex& resource, const XmlElement& element,
                              int32_t opcode, int32_t restOperation)
 {
+    if (isChange(context, opcode))
+        requireInput(!holdsOwnText(element));
     auto instance = newRestObject(context.session, context.targetWwn, resource, restOperation);
     for (auto* leaf = element.firstChild; leaf; leaf = leaf->next)
         readLeaf(context, *instance, resource, *leaf, opcode);
@@ -70,8 +73,11 @@ InstancePtr mox_ParseRestObj(const ObjectContext& context, const ClassIndex& res
 
 MOX_ObjArray mox_ParseRestObjects(const ObjectContext& context, const XmlElement& root, int32_t opcode)
 {
-    if (root.number("objectCount") <= 0)
+    if (root.number("objectCount") <= 0) {
+        for (auto* group = findNamed(root.firstChild, "Class"); group; group = findNamed(group->next, "Class"))
+            requireInput(!group->firstChild || !isChange(context, opcode));
         return {};
+    }
     const int32_t restOperation = root.number("restOperation", defaultRestOperation);
     RequestObjects objects;
     ResourceNames announced;

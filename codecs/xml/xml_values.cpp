@@ -2,7 +2,7 @@
 
 #include <cstring>
 
-#include "codecs/request_values.h"
+#include "platform/text/values.h"
 
 namespace mox {
 namespace {
@@ -26,6 +26,27 @@ int32_t countItems(const XmlElement* item, int32_t limit, XmlForm form)
     return count;
 }
 
+void add(ValueBuilder& value, const MOX_PropertyDesc& descriptor, const XmlElement* element, XmlForm form,
+         Strictness strictness)
+{
+    const auto& type = propertyType(descriptor.type);
+    DecodedText bytes;
+    const char* text = element ? decoded(descriptor, element->text, strictness, bytes) : nullptr;
+    if (form == XmlForm::Rest && strictness != Strictness::None)
+        requireInput(mox_rest_prop_validation(type, text));
+    const char* mapId = element && type.kind == ValueKind::ValueMap ? mapIdOf(*element, form) : nullptr;
+    const bool isWhole = addText(value, descriptor, text, mapId);
+    if (form == XmlForm::Plain && strictness == Strictness::Whole)
+        requireInput(isWhole);
+}
+
+// An element in the place of a text would read as an empty one.
+void requireText(const XmlElement& element, Strictness strictness)
+{
+    if (strictness == Strictness::Whole)
+        requireInput(!element.firstChild);
+}
+
 } // namespace
 
 const XmlElement* findValue(const XmlElement* element)
@@ -35,38 +56,37 @@ const XmlElement* findValue(const XmlElement* element)
     return element;
 }
 
-MOX_Value mox_makeprop(const MOX_PropertyDesc& descriptor, const XmlElement* element, XmlForm form, int32_t opcode)
+bool holdsOwnText(const XmlElement& element)
 {
-    DecodedText bytes;
-    const char* text = element ? decoded(descriptor, element->text, opcode, bytes) : nullptr;
-    const auto& type = propertyType(descriptor.type);
-    if (form == XmlForm::Rest && isChecked(descriptor, opcode) && !mox_rest_prop_validation(type, text))
-        fail(MOX_INVALID_PARAMETER, "Invalid input data");
+    return element.text && !trimbuffer(element.text).empty();
+}
+
+MOX_Value mox_makeprop(const MOX_PropertyDesc& descriptor, const XmlElement* element, XmlForm form,
+                       Strictness strictness)
+{
+    if (element)
+        requireText(*element, strictness);
     ValueBuilder value(descriptor.type);
-    addText(value, descriptor, text, element && type.kind == ValueKind::ValueMap ? mapIdOf(*element, form) : nullptr);
+    add(value, descriptor, element, form, strictness);
     return value.release();
 }
 
 MOX_Value xmlArray(const MOX_PropertyDesc& descriptor, const XmlElement* item, int32_t limit, XmlForm form,
-                   int32_t opcode)
+                   Strictness strictness)
 {
     const auto kind = propertyType(descriptor.type).kind;
     const bool isMap = kind == ValueKind::ValueMap;
     ValueBuilder value(descriptor.type, countItems(item, limit, form));
-    DecodedText bytes;
     for (; item && limit > 0; item = nextItem(*item, form)) {
-        if (!item->text && !(isMap && form == XmlForm::Rest)) {
+        requireText(*item, strictness);
+        const bool hasId = isMap && mapIdOf(*item, form);
+        if (!item->text && !hasId) {
             limit -= kind != ValueKind::Integer; // an empty number leaves its place to the next one
             continue;
         }
-        const char* mapId = isMap ? mapIdOf(*item, form) : nullptr;
-        if (isMap && !mapId)
+        if (isMap && !hasId)
             fail(MOX_NO_RESOURCES, "cannot create property");
-        const char* text = decoded(descriptor, item->text, opcode, bytes);
-        if (form == XmlForm::Rest && isChecked(descriptor, opcode) &&
-            !mox_rest_prop_validation(propertyType(descriptor.type), text))
-            fail(MOX_INVALID_PARAMETER, "Invalid input data");
-        addText(value, descriptor, text, mapId);
+        add(value, descriptor, item, form, strictness);
         --limit;
     }
     return value.release();

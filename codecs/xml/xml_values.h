@@ -3,6 +3,7 @@
 
 #include <mox/property.h>
 
+#include "codecs/request_values.h"
 #include "codecs/xml/xml_reader.h"
 
 namespace mox {
@@ -13,11 +14,14 @@ enum class XmlForm {
 };
 
 // The value that an element holds; without an element, or a text in it, 0 or an empty text.
-MOX_Value mox_makeprop(const MOX_PropertyDesc&, const XmlElement* element, XmlForm, int32_t opcode);
+MOX_Value mox_makeprop(const MOX_PropertyDesc&, const XmlElement* element, XmlForm, Strictness);
 
 // The values of an array, which stand one after the other from the first on: as many as there are, up to
-// the limit. Elements without a text are left out.
-MOX_Value xmlArray(const MOX_PropertyDesc&, const XmlElement* first, int32_t limit, XmlForm, int32_t opcode);
+// the limit. Elements without a text are left out, unless they are entries of a map.
+MOX_Value xmlArray(const MOX_PropertyDesc&, const XmlElement* first, int32_t limit, XmlForm, Strictness);
+
+// Whether there is a text between the element's children.
+bool holdsOwnText(const XmlElement&);
 
 // The element itself, or the next one after it, that is a "Value".
 const XmlElement* findValue(const XmlElement*);

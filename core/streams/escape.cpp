@@ -186,17 +186,6 @@ void appendJsonString(TextBuffer& out, std::string_view text)
     out += '"';
 }
 
-bool isUtf8(std::string_view text)
-{
-    while (!text.empty()) {
-        const size_t length = firstCharacter(text).length;
-        if (length == 0)
-            return false;
-        text.remove_prefix(length);
-    }
-    return true;
-}
-
 std::string readable(std::string_view text)
 {
     std::string result;

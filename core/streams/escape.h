@@ -28,8 +28,6 @@ void appendXmlName(TextBuffer& out, std::string_view name);
 // A string with its quotes.
 void appendJsonString(TextBuffer& out, std::string_view text);
 
-bool isUtf8(std::string_view text);
-
 // The text with "." for what cannot stand in a document.
 std::string readable(std::string_view text);
 

@@ -1,6 +1,8 @@
 #include "platform/system/restart.h"
 
+#include <cerrno>
 #include <cstdio>
+#include <new>
 #include <optional>
 #include <string>
 
@@ -15,6 +17,8 @@ namespace {
 std::optional<double> readTime(const std::string& path)
 {
     FILE* file = fopen(path.c_str(), "re");
+    if (!file && errno == ENOMEM)
+        throw std::bad_alloc();
     if (!file) {
         MOX_LOG(5, "Failed to open %s.\n", path.c_str());
         return std::nullopt;

@@ -141,8 +141,8 @@ TEST_F(DecodeRestTest, ValuesInJson)
         {R"("sample-container-leaf": {"name": 5})", "SampleValueMap={name: 5/uint32}"},
         {R"("sample-container-leaf": {"name": ["x"]})", "SampleValueMap={name: x/string}"},
         {R"("sample-container-leaf": {"a": 1, "b": 2})", badInput},
-        {R"("sample-container-multiple-leaves": {"a": ["x", "y"], "b": true, "c": 1.5, "d": null, "e": []})",
-         "SampleValueMapArray=[{a: x/string} {a: y/string} {b: 1/boolean_v2} {c: 1.500000/float} {d: }]"},
+        {R"("sample-container-multiple-leaves": {"a": ["x", "y"], "b": true, "c": 1.5, "d": []})",
+         "SampleValueMapArray=[{a: x/string} {a: y/string} {b: 1/boolean_v2} {c: 1.500000/float}]"},
         {R"("sample-container-multiple-leaves": {"a": []})", "SampleValueMapArray=[{a: /string}]"},
         {R"("sample-container-multiple-leaves": {})", ""},
         {R"("sample-container-string-leaflist": {"sample-container-string-leaf": ["x", "", "y"]})",
@@ -230,7 +230,7 @@ TEST_F(DecodeRestTest, ResourcesOfADocument)
                           const std::string& opcode = "SetInstance") {
         return outcome(decodeJson(jsonRequest(objects, names, opcode, more)));
     };
-    const std::string both = R"({"sample-list": [{"sample-uint32": 1}, {}, 3], "sample-container": {}})";
+    const std::string both = R"({"sample-list": [{"sample-uint32": 1}, {}, null], "sample-container": {}})";
     EXPECT_EQ(json(both, "sample-list,sample-container"), "SampleUInt32=1; ; ; ");
     EXPECT_EQ(object().restOperation, 32);
     EXPECT_STREQ(attributes.className, "sample-list,sample-container");
@@ -241,10 +241,12 @@ TEST_F(DecodeRestTest, ResourcesOfADocument)
     EXPECT_EQ(json(both, "a,b,c,d,e,f,g,h,i,sample"), "ff1002 Invalid json request");
 
     const std::string container = R"("parentContainer": "samples", )";
-    EXPECT_EQ(json(R"({"any": {"sample-list": {"sample-uint32": 1}}, "other": 1})", "sample-list", container),
-              "SampleUInt32=1");
+    EXPECT_EQ(json(R"({"any": {"sample-list": {"sample-uint32": 1}}})", "sample-list", container), "SampleUInt32=1");
     EXPECT_STREQ(request.parentContainer, "samples");
     EXPECT_STREQ(attributes.responseUrl, "samples");
+    const std::string two = R"({"any": {"sample-list": {}}, "other": 1})";
+    EXPECT_EQ(json(two, "sample-list", container), badInput);
+    EXPECT_EQ(json(two, "sample-list", container, "GetInstance"), "");
     EXPECT_EQ(json(R"({"sample-list": {"sample-uint32": 1}})", "sample-list", container, "EnumerateInstances"),
               "SampleUInt32=1");
 
@@ -268,20 +270,21 @@ TEST_F(DecodeRestTest, EachObjectHasItsOwnLeaves)
 
 TEST_F(DecodeRestTest, ObjectsBeyondReason)
 {
-    std::string list = "0";
+    std::string list = "{}";
     for (int i = 0; i < 50000; ++i)
-        list += ",0";
+        list += ",{}";
     EXPECT_EQ(outcome(decodeJson(jsonRequest("{\"sample-list\": [" + list + "]}", "sample-list"))),
               "ff100c cannot allocate enough mem for objects");
 }
 
-// The executor stops at an object that a leaf without a name ends.
+// The executor stops at an object that a leaf without a name ends. A change with one is refused.
 TEST_F(DecodeRestTest, NothingRunsBehindALeafWithoutAName)
 {
-    const auto result =
-        decodeJson(jsonRequest(R"({"sample-list": [{"sample-uint32": 1}, {"": 1}, {}]})", "sample-list"));
-    EXPECT_EQ(outcome(result), "SampleUInt32=1");
-    EXPECT_EQ(outcome(decodeJson(jsonRequest(R"({"sample-list": {"": 1}})", "sample-list"))), "");
+    const auto read = [&](const char* objects) {
+        return outcome(decodeJson(jsonRequest(objects, "sample-list", "GetInstance")));
+    };
+    EXPECT_EQ(read(R"({"sample-list": [{"sample-uint32": 1}, {"": 1}, {}]})"), "SampleUInt32=1");
+    EXPECT_EQ(read(R"({"sample-list": {"": 1}})"), "");
 }
 
 TEST_F(DecodeRestTest, MembersThatJsonRequestsNeed)

@@ -87,11 +87,10 @@ TEST_F(DecodeXmlTest, ValuesOfEveryType)
         const char* element;
         const char* outcome;
     } cases[] = {
-        {"<Property name='SINT8' type='sint8'><Value> +7 ports</Value></Property>", "sint8=7"},
-        {"<Property name='sint8' type='sint8'><Value>x</Value></Property>", "sint8=0"},
-        {"<Property name='uint8' type='uint8' encoding='Base64 Encoding'><Value>MzAw</Value></Property>", "uint8=44"},
+        {"<Property name='SINT8' type='sint8'><Value> +7\n</Value></Property>", "sint8=7"},
+        {"<Property name='uint8' type='uint8' encoding='Base64 Encoding'><Value>NDQ=</Value></Property>", "uint8=44"},
         {"<Property name='boolean' type='boolean' encoding='base64 encoding'><Value>dHJ1ZQ==</Value></Property>",
-         "boolean=0"},
+         "boolean=1"},
         {"<Property name='sint8' type='sint8'><Value>-3</Value></Property>", "sint8=-3"},
         {"<Property name='sint8' type='sint8'><Value>253</Value></Property>", "sint8=-3"},
         {"<Property name='sint64' type='sint64'><Value>-9223372036854775808</Value></Property>",

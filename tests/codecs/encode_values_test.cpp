@@ -322,7 +322,7 @@ TEST_F(EncodeTextTest, EveryTextMakesAReadableDocument)
     struct {
         const char* text;
         const char* xml;
-        const char* json; // NULL: left out
+        const char* json;
     } const cases[] = {
         {"a&b", "a&amp;b", "a&b"},
         {"&foo; &", "&amp;foo; &amp;", "&foo; &"},
@@ -331,8 +331,8 @@ TEST_F(EncodeTextTest, EveryTextMakesAReadableDocument)
         {"tab\tline\nreturn\r", "tab\tline\nreturn&#xD;", "tab\\tline\\nreturn\\r"},
         {"bell\a", "bell.", "bell\\u0007"},
         {"\xc3\xa9 \xf0\x9f\x98\x80", "&#xE9; &#x1F600;", "\xc3\xa9 \xf0\x9f\x98\x80"},
-        {"latin \xe9t\xe9", "latin .t.", nullptr},
-        {"\xc0\xaf \xed\xa0\x80 \xef\xbf", ".. ... ..", nullptr},
+        {"latin \xe9t\xe9", "latin .t.", "latin .t."},
+        {"\xc0\xaf \xed\xa0\x80 \xef\xbf", ".. ... ..", ".. ... .."},
     };
     const auto object = newObject(&session, wwn, ZORVANT_SAMPLECONTAINER_ID);
     for (const auto& [text, xml, json] : cases) {
@@ -341,10 +341,7 @@ TEST_F(EncodeTextTest, EveryTextMakesAReadableDocument)
         EXPECT_EQ(between(rest, "<sample-string>", "</sample-string>"), xml);
         EXPECT_EQ(rewrittenXml(rest), rest);
         const auto restJson = reply(MOX_REST_JSON, {object.get()}).text;
-        if (json)
-            EXPECT_EQ(between(restJson, "\"sample-string\": \"", "\"\n"), json);
-        else
-            EXPECT_EQ(restJson.find("sample-string"), restJson.npos);
+        EXPECT_EQ(between(restJson, "\"sample-string\": \"", "\"\n"), json);
         EXPECT_EQ(rewrittenJson(restJson), restJson);
     }
 }

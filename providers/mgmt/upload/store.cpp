@@ -78,7 +78,7 @@ int writeHost(const char* key, const char* host)
     return vq_check_input_string(host, VQ_HOST_NAME) == 0 && vq_is_valid_host(host) ? writeSetting(key, host) : 0;
 }
 
-// "user:password" in Base64.
+// "user:password" in Base64. Throws when memory is short: that says nothing about what is stored.
 int readCredentials(const char* key, char* user, char* password, bool bothNeeded)
 {
     if (!user || !password)
@@ -86,19 +86,17 @@ int readCredentials(const char* key, char* user, char* password, bool bothNeeded
     const StoredText stored(key);
     if (!*stored.orEmpty())
         return stored.status;
-    return orOnFailure<int>(NOT_BASE64, [&]() -> int {
-        const auto decoded = base64Decode(stored.orEmpty()).value_or("");
-        if (decoded.empty())
-            return NOT_BASE64;
-        const size_t colon = std::min(decoded.find(':'), decoded.size());
-        if (bothNeeded && colon == 0)
-            return NO_USER;
-        copyText(user, sizeof VQConfig::user, decoded.substr(0, colon));
-        if (colon + 1 >= decoded.size())
-            return bothNeeded ? NO_PASSWORD : 0;
-        copyText(password, sizeof VQConfig::password, decoded.substr(colon + 1));
-        return 0;
-    });
+    const auto decoded = base64Decode(stored.orEmpty()).value_or("");
+    if (decoded.empty())
+        return NOT_BASE64;
+    const size_t colon = std::min(decoded.find(':'), decoded.size());
+    if (bothNeeded && colon == 0)
+        return NO_USER;
+    copyText(user, sizeof VQConfig::user, decoded.substr(0, colon));
+    if (colon + 1 >= decoded.size())
+        return bothNeeded ? NO_PASSWORD : 0;
+    copyText(password, sizeof VQConfig::password, decoded.substr(colon + 1));
+    return 0;
 }
 
 int writeEncoded(const char* key, std::string_view text)
@@ -134,11 +132,12 @@ constexpr FieldStep<VQConfig> reads[] = {
     {VQ_PORT, [](auto& c) { return c.port = getVQPort(); }},
     {VQ_OWNED_FIELDS, [](auto& c) { return static_cast<int>(c.ownedFields = getVQCfgSourceBM()); }},
     {VQ_STATE, [](auto& c) { return c.state = getVQState(); }},
-    {VQ_USER | VQ_PASSWORD, [](auto& c) { return getVQUserPass(c.user, c.password); }},
+    {VQ_USER | VQ_PASSWORD, [](auto& c) { return readCredentials(credentialsKey, c.user, c.password, true); }},
     {VQ_PROXY_SERVER, [](auto& c) { return getVQProxyServer(c.proxyServer); }},
     {VQ_PROXY_PORT, [](auto& c) { return c.proxyPort = getVQProxyPort(); }},
     {VQ_PROXY_PROTOCOL, [](auto& c) { return c.proxyProtocol = getVQProxyProtocol(); }},
-    {VQ_PROXY_USER | VQ_PROXY_PASSWORD, [](auto& c) { return getVQProxyUserPass(c.proxyUser, c.proxyPassword); }},
+    {VQ_PROXY_USER | VQ_PROXY_PASSWORD,
+     [](auto& c) { return readCredentials(proxyCredentialsKey, c.proxyUser, c.proxyPassword, false); }},
     {VQ_FEATURES, [](auto& c) { return static_cast<int>((c.features = getVQFeature()) & INT32_MAX); }},
     {VQ_USER_FEATURES, [](auto& c) { return static_cast<int>((c.userFeatures = getVQUserFeature()) & INT32_MAX); }},
     {VQ_RETRY_TIME, [](auto& c) { return c.retryTime = getVQRetrytime(); }},
@@ -318,12 +317,12 @@ int32_t setVQProxyProtocol(int32_t index)
 
 int32_t getVQUserPass(char user[65], char password[32])
 {
-    return readCredentials(credentialsKey, user, password, true);
+    return orOnFailure(-1, [&] { return readCredentials(credentialsKey, user, password, true); });
 }
 
 int32_t getVQProxyUserPass(char user[65], char password[32])
 {
-    return readCredentials(proxyCredentialsKey, user, password, false);
+    return orOnFailure(-1, [&] { return readCredentials(proxyCredentialsKey, user, password, false); });
 }
 
 int32_t setVQUserPass(const char* user, const char* password)

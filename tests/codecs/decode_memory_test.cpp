@@ -1,0 +1,90 @@
+// A parser that gets no memory is no fault of the document, and no reason to read less of it.
+#include <gtest/gtest.h>
+
+#include <cerrno>
+
+#include <jansson.h>
+#include <libxml/xmlmemory.h>
+
+#include "tests/codecs/decode_support.h"
+
+using namespace mox;
+using namespace mox::test;
+
+namespace {
+
+int blocksLeft = 0;
+
+bool isShort()
+{
+    if (blocksLeft-- != 0)
+        return false;
+    errno = ENOMEM;
+    return true;
+}
+
+void* allocate(size_t size)
+{
+    return isShort() ? nullptr : malloc(size);
+}
+
+void* reallocate(void* block, size_t size)
+{
+    return isShort() ? nullptr : realloc(block, size);
+}
+
+char* duplicate(const char* text)
+{
+    return isShort() ? nullptr : strdup(text);
+}
+
+class DecodeMemoryTest : public DecodeTest {
+protected:
+    DecodeMemoryTest()
+    {
+        json_set_alloc_funcs(allocate, free);
+        xmlMemSetup(free, allocate, reallocate, duplicate);
+    }
+    ~DecodeMemoryTest() override
+    {
+        json_set_alloc_funcs(malloc, free);
+        xmlMemSetup(free, malloc, realloc, strdup);
+    }
+
+    // Each block in turn is the one that there is no memory for.
+    template <typename Decode>
+    void expectWholeOrShort(Decode decode)
+    {
+        int place = 0;
+        for (;; ++place) {
+            blocksLeft = place;
+            const MOX_Result result = decode();
+            if (blocksLeft >= 0) {
+                EXPECT_EQ(outcome(result), "SampleString=" + text);
+                break;
+            }
+            EXPECT_EQ(result.code, MOX_NO_RESOURCES) << "block " << place << ": " << result.text;
+        }
+        EXPECT_GT(place, 10);
+    }
+
+    const std::string text = std::string(3000, 'x');
+};
+
+TEST_F(DecodeMemoryTest, Json)
+{
+    const auto document = R"({"request": {"restFormat": 2, "restOperation": 16, "classname": "sample-container",
+        "opcode": "SetInstance", "class": {"sample-container": {"sample-string": ")" +
+                          text + R"("}}}})";
+    expectWholeOrShort([&] { return decodeJson(document); });
+}
+
+TEST_F(DecodeMemoryTest, Xml)
+{
+    const auto document = "<Request objectCount='1' opcode='SetInstance' restFormat='1'><Class name='sample-container'>"
+                          "<sample-container><sample-string>" +
+                          text + "</sample-string></sample-container></Class></Request>";
+    expectWholeOrShort([&] { return decodeXml(document); });
+}
+
+} // namespace
