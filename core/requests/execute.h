@@ -2,6 +2,7 @@
 // The function that does it, mox_ExecuteOpCode, is declared in mox/request.h.
 #pragma once
 
+#include <mutex>
 #include <string_view>
 
 #include <mox/request.h>
@@ -27,6 +28,10 @@ public:
 private:
     const class CallLock* const released;
 };
+
+// Waits for a mutex of a class whose wait for a command shares something with its other requests, such as a file.
+// Other classes go on. Never wait for such a mutex with the global lock held: its holder needs that one again.
+std::unique_lock<std::mutex> takeTurn(std::mutex&);
 
 // "Authorization Error", as an object carries it and as a request is refused by it.
 extern const mox_obj_err_t authorizationError;
