@@ -10,8 +10,9 @@
 #include <cstring>
 
 #include "core/requests/daemon_forward.h"
-#include "moxd/runner.h"
 #include "moxd/inventory.h"
+#include "moxd/owners.h"
+#include "moxd/runner.h"
 #include "platform/result.h"
 #include "platform/switch/em_objects.h"
 #include "platform/switch/remote_support.h"
@@ -24,7 +25,9 @@ using mox::SharedSegment;
 using mox::swapOrder;
 
 constexpr int32_t asyncRecordMessage = 13;
-constexpr int mostDocuments = 32; // run at once; other messages find a thread nevertheless
+constexpr size_t mostDocuments = 32; // run at once; other messages find a thread nevertheless
+constexpr size_t administratorsPlaces = 8;
+constexpr size_t sendersPlaces = 16; // of one sender at most
 constexpr time_t longestWait = 120;
 
 template <typename Record>
@@ -186,21 +189,48 @@ std::optional<std::string> Service::answerRecord(const std::string& data)
     return reply;
 }
 
+// A sender's place among the documents that run at once.
+class Service::Place {
+public:
+    Place(Service& service, const MOX_AsyncRecord& sender) : service(service), sender(sender), isTaken(take()) {}
+    ~Place()
+    {
+        const std::lock_guard lock(service.mutex);
+        std::erase(service.running, &sender);
+    }
+    Place(const Place&) = delete;
+    Place& operator=(const Place&) = delete;
+
+private:
+    bool take() const
+    {
+        const std::lock_guard lock(service.mutex);
+        auto& running = service.running;
+        const size_t own = std::ranges::count_if(running, [&](auto* other) { return isSameSender(*other, sender); });
+        const size_t places = isAdministrator(sender) ? mostDocuments : mostDocuments - administratorsPlaces;
+        if (own >= sendersPlaces || running.size() >= places)
+            return false;
+        running.push_back(&sender);
+        return true;
+    }
+
+    Service& service;
+    const MOX_AsyncRecord& sender;
+
+public:
+    const bool isTaken;
+};
+
 std::optional<std::string> Service::runDocument(const tarix::IpcRequest& request)
 {
     const auto message = recordIn<mox::DocumentMessage>(request.data);
     if (!message)
         return std::nullopt;
-    const struct Count {
-        std::atomic<int>& count;
-        const int others = count++;
-        ~Count() { --count; }
-    } count{running};
     const auto [document, caller] = forwardedBy(request.sender, swapOrder(*message));
     mox::DocumentReply reply{};
     if (document.empty()) {
         reply.result = mox::failure(MOX_INVALID_PARAMETER, "NULL data");
-    } else if (count.others >= mostDocuments) {
+    } else if (const Place place(*this, caller); !place.isTaken) {
         reply.result = mox::failure(MOX_NO_RESOURCES, "Max request limit exceeded");
     } else {
         const Outcome outcome = runForwarded(caller, document);

@@ -1,7 +1,6 @@
 // What the daemon answers to other processes, message by message.
 #pragma once
 
-#include <atomic>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -25,6 +24,8 @@ public:
     void cleanUp(time_t now = time(nullptr));
 
 private:
+    class Place;
+
     std::optional<std::string> runDocument(const tarix::IpcRequest&);
     std::optional<std::string> answerRecord(const std::string& data);
     void handOver(const std::string& document, uid_t reader, mox::DocumentReply&);
@@ -35,8 +36,8 @@ private:
     };
 
     Requests& requests;
-    std::atomic<int> running = 0; // documents
     std::mutex mutex;
+    std::vector<const MOX_AsyncRecord*> running; // the senders of the documents under way
     std::vector<Reply> replies;
 };
 

@@ -105,6 +105,8 @@ try {
     *text = nullptr;
     *length = 0;
     return encode(*session, *request, text, length);
+} catch (const Failure& refused) { // by the budget of the request
+    return refused.result;
 } catch (const std::bad_alloc&) {
     return failure(MOX_NO_RESOURCES, "No memory to encode json");
 }

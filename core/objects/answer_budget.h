@@ -15,6 +15,12 @@ constexpr size_t answerBytes = 128 << 20;
 // like RequestBudget.
 void chargeAnswer(const MOX_Instance&, MOX_InstanceList results);
 
+// All that a request may hold at one time for each logical switch: objects, their large values and the reply's text.
+constexpr size_t requestBytes = 264 << 20;
+
+// Counts what a large text grows by. Throws like RequestBudget.
+void chargeText(size_t bytes);
+
 // About how much memory they take, with those of nested and associated objects.
 size_t largeValueBytes(const MOX_Instance&);
 size_t largeValueBytes(MOX_InstanceList);

@@ -1,6 +1,6 @@
 #include "core/objects/budget.h"
 
-#include <atomic>
+#include <mutex>
 
 #include <mox/operation.h>
 
@@ -12,20 +12,37 @@
 namespace mox {
 namespace {
 
+constexpr char tooMuchData[] = "The request asks for too much data";
 constexpr char tooManyObjects[] = "The request holds or asks for too many objects";
 
 thread_local RequestBudget* current = nullptr;
-thread_local std::map<int, size_t> answered; // to that request, by logical switch
+
+// What that request has been answered, and holds for it.
+struct Answer {
+    std::map<int, size_t> values; // bytes of large ones, by logical switch
+    size_t objectsAndTexts = 0;   // bytes that they take now
+    bool hasRead = false;
+    bool hasChanged = false; // then it gets its reply, whatever that takes
+};
+thread_local Answer answer;
+
+// One lock a request: the switch's processor has no atomic operations on 64 bits.
+uint64_t nextNumber()
+{
+    static std::mutex mutex;
+    static uint64_t last = 0;
+    const std::lock_guard lock(mutex);
+    return ++last;
+}
 
 } // namespace
 
 RequestBudget::RequestBudget()
 {
-    static std::atomic<uint64_t> last = 0;
     if (!current) {
-        number = ++last;
+        number = nextNumber();
         current = this;
-        answered.clear();
+        answer = {};
     }
 }
 
@@ -39,7 +56,8 @@ void RequestBudget::beforeCall(int32_t opcode, const char* className)
 {
     if (!current)
         return;
-    const bool enumerates = opcode == MOX_OP_ENUMERATE_INSTANCES || opcode == MOX_OP_ENUMERATE_INSTANCE_KEYS;
+    const bool enumerates = opcode == MOX_OP_ENUMERATE_INSTANCES || opcode == MOX_OP_ENUMERATE_INSTANCE_KEYS ||
+                            opcode == MOX_OP_ENUMERATE_SELECTED_INSTANCES;
     if (enumerates && ++current->enumerations[{getMySwitch(), className}] > enumerationsOfClass)
         fail(MOX_NO_RESOURCES, "The request enumerates a class too often");
     if (current->readCommands >= commandsOfReads || current->changeCommands >= commandsOfChanges)
@@ -51,6 +69,7 @@ void RequestBudget::afterCall(bool wasRead)
 {
     if (!current)
         return;
+    (wasRead ? answer.hasRead : answer.hasChanged) = true;
     (wasRead ? current->readCommands : current->changeCommands) += childrenOfThread() - current->childrenBeforeCall;
     if (current->hasRefusedObject)
         fail(MOX_NO_RESOURCES, tooManyObjects);
@@ -58,8 +77,19 @@ void RequestBudget::afterCall(bool wasRead)
 
 void chargeAnswer(const MOX_Instance& object, MOX_InstanceList results)
 {
-    if (current && (answered[getMySwitch()] += largeValueBytes(object) + largeValueBytes(results)) > answerBytes)
-        fail(MOX_NO_RESOURCES, "The request asks for too much data");
+    if (current && (answer.values[getMySwitch()] += largeValueBytes(object) + largeValueBytes(results)) > answerBytes)
+        fail(MOX_NO_RESOURCES, tooMuchData);
+}
+
+void chargeText(size_t bytes)
+{
+    if (!current || !answer.hasRead || answer.hasChanged)
+        return;
+    size_t held = answer.objectsAndTexts += bytes;
+    for (const auto& [logicalSwitch, bytesOfValues] : answer.values)
+        held += bytesOfValues;
+    if (held > requestBytes * std::max<size_t>(answer.values.size(), 1))
+        fail(MOX_NO_RESOURCES, tooMuchData);
 }
 
 void ObjectCharge::take(size_t bytes)
@@ -73,14 +103,17 @@ void ObjectCharge::take(size_t bytes)
         fail(MOX_NO_RESOURCES, tooManyObjects);
     }
     used += bytes;
+    answer.objectsAndTexts += bytes;
     taken = bytes;
     budget = current->number;
 }
 
 ObjectCharge::~ObjectCharge()
 {
-    if (current && current->number == budget)
-        current->bytes[logicalSwitch] -= taken;
+    if (!current || current->number != budget)
+        return;
+    current->bytes[logicalSwitch] -= taken;
+    answer.objectsAndTexts -= taken;
 }
 
 } // namespace mox

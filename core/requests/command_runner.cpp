@@ -1,9 +1,12 @@
 // Commands of the command-line interface, run with the caller's roles in their environment.
+#include <fcntl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <cstring>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -14,6 +17,8 @@
 #include "platform/result.h"
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
+#include "platform/system/descriptor.h"
+#include "platform/system/files.h"
 #include "platform/system/paths.h"
 
 namespace mox {
@@ -79,6 +84,19 @@ void tellDaemon(MOX_Session* session, pid_t pid)
     }
 }
 
+// In place: the file may be a device.
+bool writeInto(const char* file, std::string_view output)
+{
+    Descriptor descriptor(openFile(file, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC));
+    while (descriptor >= 0 && !output.empty()) {
+        const ssize_t count = write(descriptor, output.data(), output.size());
+        if (count < 0 && errno != EINTR)
+            return false;
+        output.remove_prefix(std::max<ssize_t>(count, 0));
+    }
+    return descriptor >= 0 && descriptor.close();
+}
+
 int32_t runCommand(MOX_Session* session, const char* commandLine, const char* outputFile)
 {
     auto words = wordsOf(commandLine);
@@ -89,13 +107,15 @@ int32_t runCommand(MOX_Session* session, const char* commandLine, const char* ou
         return W_EXITCODE(127, 0);
     ChildOptions options;
     options.environment = {"PATH=" + searchPath()};
-    options.outputFile = outputFile;
     options.keepErrors = false;
     options.timeLimit = session->asyncId != 0 ? TimeLimit::none("its sender can abort it") : std::chrono::hours(1);
     options.started = [&](pid_t pid) { tellDaemon(session, pid); };
     const CallerEnvironment caller(*session);
-    const OthersMayRun whileWaiting;
-    return runChild(words, options).status;
+    std::optional<OthersMayRun> whileWaiting;
+    if (session->asyncId != 0) // then the output file is its own
+        whileWaiting.emplace();
+    const auto result = runChild(words, options);
+    return writeInto(outputFile, result.output) ? result.status : -1;
 }
 
 } // namespace

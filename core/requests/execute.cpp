@@ -64,6 +64,12 @@ OthersMayRun::~OthersMayRun()
     CallLock::held = released;
 }
 
+std::unique_lock<std::mutex> takeTurn(std::mutex& mutex)
+{
+    const OthersMayRun whileWaiting;
+    return std::unique_lock(mutex);
+}
+
 const mox_obj_err_t authorizationError = libraryError(MOX_NOT_AUTHORIZED, "Authorization Error");
 
 namespace {
@@ -205,11 +211,16 @@ const MOX_ClassId noClass{.index = -1};
 MOX_Result enumerateAssociated(MOX_Session* session, MOX_Instance& object, const uint8_t* target,
                                decltype(MOX_EnumerateAssociatedInstances)* call)
 {
+    if (object.associations.size() > RequestBudget::enumerationsOfClass)
+        fail(MOX_NO_RESOURCES, "The request enumerates a class too often");
     MOX_Result outcome{};
     size_t bytes = 0;
     for (auto& association : object.associations) {
         if (bytes > answerBytes) // each begins with a copy of the object; chargeAnswer will end the request
             break;
+        if (&association != &object.associations.front()) {
+            const OthersMayRun betweenEnumerations;
+        }
         RequestBudget::afterCall(true);
         RequestBudget::beforeCall(MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES, object.classId.name);
         freeList(std::exchange(association.instances, nullptr));
@@ -307,7 +318,7 @@ MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& 
                      const uint8_t* targetWwn)
 {
     const auto runs = runsOf(session, object, operation.opcode, targetWwn);
-    const bool isAlone = runs.size() == 1 && operation.objects.count <= 1;
+    const bool isAlone = runs.size() == 1 && operation.objects.count <= 1 && object.associations.size() <= 1;
     const bool collects = session.flags & MOX_SESSION_COLLECT;
     const NotStreamed lists(request.op.opcode == MOX_OP_MULTICODE || !(isAlone || collects));
     MOX_Result outcome{};

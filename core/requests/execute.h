@@ -2,6 +2,8 @@
 // The function that does it, mox_ExecuteOpCode, is declared in mox/request.h.
 #pragma once
 
+#include <mutex>
+
 #include <mox/async.h>
 
 #include "platform/system/fair_lock.h"
@@ -28,6 +30,10 @@ private:
 
 // Of requests that come without any: command-line tools and other switches of the fabric.
 constexpr int32_t defaultRole = 2;
+
+// Waits for a mutex of a class whose wait for a command shares something with its other requests, such as a file.
+// Other classes go on. Never wait for such a mutex with the global lock held: its holder needs that one again.
+std::unique_lock<std::mutex> takeTurn(std::mutex&);
 
 // "Authorization Error", as an object carries it and as a request is refused by it.
 extern const mox_obj_err_t authorizationError;

@@ -9,6 +9,8 @@
 #include <string_view>
 #include <utility>
 
+#include "core/objects/answer_budget.h"
+
 namespace mox {
 
 class TextBuffer {
@@ -71,7 +73,10 @@ private:
 
     void grow(size_t needed)
     {
-        const size_t larger = std::max(needed, 2 * capacity + 512);
+        constexpr size_t large = 1 << 20, longestStep = 16 << 20;
+        const size_t larger = std::max(needed, capacity + std::min(capacity, longestStep) + 512);
+        if (larger >= large)
+            chargeText(larger - capacity);
         auto* moved = static_cast<char*>(realloc(data, larger));
         if (!moved)
             throw std::bad_alloc();

@@ -43,6 +43,7 @@ TEST_F(BudgetTest, SmallDocumentsDoNotGetLargeAnswers)
 {
     EXPECT_EQ(send(json("EnumerateInstances", "fibrechannel", 1000)), "The request enumerates a class too often");
     EXPECT_EQ(send(json("GetInstance", "fibrechannel", 49'000)), tooManyObjects);
+    EXPECT_EQ(send(xml("EnumerateSelectedInstances", 1000)), "The request enumerates a class too often");
     EXPECT_NE(send(json("EnumerateInstances", "fibrechannel", 2)).find("fibrechannel"), std::string::npos)
         << "the next request starts anew";
 }
@@ -93,11 +94,14 @@ TEST_F(BudgetTest, ARequestStartsOnlySoManyCommands)
 TEST_F(BudgetTest, EachAssociationOfAnObjectCounts)
 {
     static int calls;
-    std::string document = "<Request opcode='EnumerateAssociatedInstances' objectCount='1'>"
-                           "<Class name='Zorvant_Memtest' majorVersion='1' minorVersion='3' propertyCount='0'>";
-    for (int i = 0; i < 100; ++i)
-        document += "<Association name='Memtest_In_Memtest' objectCount='0'/>";
-    document += "</Class></Request>";
+    const std::string document = "<Request opcode='EnumerateAssociatedInstances' objectCount='1'>"
+                                 "<Class name='Zorvant_Memtest' majorVersion='1' minorVersion='3' propertyCount='0'>";
+    const auto withAssociations = [&](int count) {
+        std::string associations;
+        while (count-- > 0)
+            associations += "<Association name='Memtest_In_Memtest' objectCount='0'/>";
+        return document + associations + "</Class></Request>";
+    };
 
     calls = 0;
     memtest.operations.enumerateAssociatedInstances = [](MOX_Session* own, const uint8_t*, const MOX_ClassId*,
@@ -106,18 +110,19 @@ TEST_F(BudgetTest, EachAssociationOfAnObjectCounts)
             set(own, *source, ZORVANT_MEMTEST_STRING_ID, std::string(8 << 20, 'x')); // copied for each
         return success();
     };
-    EXPECT_EQ(send(document).substr(0, 100), "The request asks for too much data");
+    EXPECT_EQ(send(withAssociations(32)).substr(0, 100), "The request asks for too much data");
     EXPECT_LT(calls, 20);
 
     memtest.operations.enumerateAssociatedInstances = [](MOX_Session*, const uint8_t*, const MOX_ClassId*,
                                                          MOX_Instance*, MOX_InstanceList*) {
-        for (int i = 0; i < 10; ++i)
+        for (int i = 0; i < 20; ++i)
             runChild({"/no/such/program"});
         return success();
     };
     const size_t before = childrenOfThread();
-    EXPECT_EQ(send(document).substr(0, 100), "The request starts too many commands");
+    EXPECT_EQ(send(withAssociations(32)).substr(0, 100), "The request starts too many commands");
     EXPECT_EQ(childrenOfThread() - before, RequestBudget::commandsOfReads);
+    EXPECT_EQ(send(withAssociations(33)).substr(0, 100), "The request enumerates a class too often");
 }
 
 TEST_F(BudgetTest, TheLargestHonestRequestsFit)

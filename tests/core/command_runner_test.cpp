@@ -1,5 +1,6 @@
 #include <sys/wait.h>
 
+#include "platform/system/child.h"
 #include "platform/system/files.h"
 #include "tarix/geps.h"
 #include "tests/core/daemon_double.h"
@@ -38,6 +39,15 @@ TEST_F(CommandRunnerTest, RunsWordsWithoutAShell)
     EXPECT_EQ(run("fail", 3), "");
     run("missing", 127);
     EXPECT_EQ(run("show 1 2 3 4 5 6 7 8 9 10 11 12 13").size(), 56u);
+}
+
+TEST_F(CommandRunnerTest, EndsACommandThatWritesTooMuch)
+{
+    const size_t limit = ChildOptions().outputLimit;
+    tarix::installCommand("/tarix/link_bin/flood", "exec /usr/bin/head -c $1 /dev/zero");
+    EXPECT_EQ(run("flood " + std::to_string(limit)).size(), limit);
+    EXPECT_EQ(mox_system(&session, ("flood " + std::to_string(limit + 1)).c_str(), output), SIGKILL);
+    EXPECT_LE(readFile(output).value_or("").size(), limit);
 }
 
 TEST_F(CommandRunnerTest, RefusesWhatItWouldHaveToChange)

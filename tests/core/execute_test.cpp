@@ -277,6 +277,47 @@ TEST_F(ExecuteTest, OnlyASingleEnumerationGoesIntoAResponseFile)
     EXPECT_EQ(setsOf(1), 2);
 }
 
+constexpr char twoAssociations[] = R"(<Request opcode="EnumerateAssociatedInstances" objectCount="1">
+    <Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="0">
+    <Association name="Zorvant_Memtest" objectCount="0"/><Association name="Zorvant_MetaInfo" objectCount="0"/>
+    </Class></Request>)";
+
+TEST_F(ExecuteTest, SeveralAssociationsOfAnObjectAreAnsweredTogether)
+{
+    memtest.operations.enumerateAssociatedInstances = [](MOX_Session* own, const uint8_t* target, const MOX_ClassId* id,
+                                                         MOX_Instance*, MOX_InstanceList* out) {
+        RowWriter rows(own, target, *id, out);
+        rows.next();
+        rows.write();
+        rows.finish();
+        return success();
+    };
+    const auto reply = send(twoAssociations);
+    EXPECT_NE(reply.find("Zorvant_MetaInfo"), reply.npos) << reply;
+    int32_t length = 0;
+    EXPECT_EQ(get_file_response(format("/tmp/xmlresponse_%lu", pthread_self()).c_str(), &length), nullptr);
+}
+
+TEST_F(ExecuteTest, OthersGetTheirTurnBetweenAssociations)
+{
+    static std::future<size_t> other; // when it has run
+    calls.clear();
+    memtest.operations.enumerateAssociatedInstances = [](MOX_Session* own, const uint8_t* target, const MOX_ClassId*,
+                                                         MOX_Instance*, MOX_InstanceList*) {
+        if (calls.empty()) {
+            other = std::async(std::launch::async, [] {
+                const std::lock_guard lock(grw_lock);
+                return calls.size();
+            });
+            while (!isHeldAlone()) // it waits
+                std::this_thread::yield();
+        }
+        return record(own, target);
+    };
+    send(twoAssociations);
+    EXPECT_EQ(other.get(), 1u);
+}
+
 // Three rows, written as class modules do it.
 MOX_Result writeRows(MOX_Session* session, const MOX_ClassId* id, const uint8_t* target, MOX_InstanceList*)
 {

@@ -1,4 +1,5 @@
 // What the daemon promises and keeps, without the process around it.
+#include <atomic>
 #include <chrono>
 #include <filesystem>
 #include <list>
@@ -189,6 +190,46 @@ TEST_F(RequestsTest, OnlyUserAndGroupAreAnswered)
     EXPECT_EQ(shmctl(left, IPC_STAT, &status), 0);
     service.cleanUp(time(nullptr) + 1000);
     EXPECT_NE(shmctl(left, IPC_STAT, &status), 0) << "nobody has come for it";
+}
+
+TEST_F(RequestsTest, ASendersDocumentsLeavePlacesForOthers)
+{
+    moxd::Requests requests;
+    moxd::Service service(requests);
+    std::atomic<int> refused = 0, done = 0;
+    const auto send = [&](const char* name, const char* role) {
+        MOX_AsyncRecord sender{};
+        copyText(sender.environment.userName, name);
+        copyText(sender.environment.role, role);
+        SharedSegment segment(sizeof request + sizeof sender);
+        memcpy(segment.data(), request, sizeof request);
+        mox_writeAsyncRecord(&sender, segment.data() + sizeof request);
+        const auto named = swapOrder(DocumentMessage{segment.id(), sizeof request - 1});
+        const std::string data(reinterpret_cast<const char*>(&named), sizeof named);
+        DocumentReply reply;
+        const auto answer = service.answer({runDocumentMessage, data, geteuid(), getegid()});
+        memcpy(&reply, answer.value_or(std::string(sizeof reply, '?')).data(), sizeof reply);
+        ++(swapOrder(reply).result.code == MOX_NO_RESOURCES ? refused : done);
+    };
+    std::unique_lock lock(grw_lock);
+    std::list<std::jthread> senders;
+    const auto start = [&](const char* name, const char* role, int count) {
+        while (count-- > 0)
+            senders.emplace_back([=] { send(name, role); });
+    };
+    const auto waitForRefusals = [&](int count) {
+        while (refused != count)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    };
+    start("eager", "user", 32);
+    waitForRefusals(16);
+    start("other", "user", 16);
+    waitForRefusals(24);
+    start("ada", "admin", 8);
+    lock.unlock();
+    senders.clear();
+    EXPECT_EQ(refused, 24);
+    EXPECT_EQ(done, 32);
 }
 
 TEST_F(RequestsTest, SilentClientsKeepNobodyWaiting)

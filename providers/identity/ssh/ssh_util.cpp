@@ -1,5 +1,7 @@
 #include "providers/identity/ssh/ssh_util.h"
 
+#include <mutex>
+
 #include "core/requests/execute.h"
 #include "platform/system/caller.h"
 #include "platform/text/values.h"
@@ -14,7 +16,9 @@ ChildResult runForCaller(const MOX_Session& session, const std::vector<std::stri
     options.keepErrors = false;
     options.timeLimit = std::chrono::minutes(5);
     const CallerEnvironment caller(session);
-    const OthersMayRun whileWaiting; // servers can take their time
+    static std::mutex turns;
+    const OthersMayRun whileWaiting;   // servers can take their time
+    const std::lock_guard turn(turns); // two changes of one file of keys or hosts would lose one of them
     return runChild(command, options);
 }
 

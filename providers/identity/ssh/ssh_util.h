@@ -15,7 +15,8 @@ namespace mox {
 constexpr char sshUtil[] = "/tarix/cliexec/sshutil";
 constexpr char internalFailure[] = "internal command failure";
 
-// Runs a command for the session's caller, whose rights it checks itself. Other requests go on meanwhile.
+// Runs a command for the session's caller, whose rights it checks itself. Requests of other classes go
+// on meanwhile, those of the SSH classes wait for their turn.
 ChildResult runForCaller(const MOX_Session&, const std::vector<std::string>& command, ChildOptions&);
 
 // When it reads, its lines say how it went: to find nothing may have an exit code too.

@@ -87,13 +87,7 @@ MOX_Result failureToPoll(std::string_view text)
     return failure(MOX_INVALID_PARAMETER, text);
 }
 
-// One download at a time, also while it waits for a server and other requests run.
-std::unique_lock<std::mutex> takeTurn()
-{
-    static std::mutex mutex;
-    const OthersMayRun whileWaiting;
-    return std::unique_lock(mutex);
-}
+std::mutex downloads; // one at a time, also while it waits for a server and other requests run
 
 class ConfigDownload {
 public:
@@ -267,7 +261,7 @@ private:
         addResult(operation, std::move(result));
     }
 
-    const std::unique_lock<std::mutex> turn = takeTurn();
+    const std::unique_lock<std::mutex> turn = takeTurn(downloads);
     MOX_Session* const session;
     const uint8_t* const targetWwn;
     MOX_Operation& operation;

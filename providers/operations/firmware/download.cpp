@@ -3,6 +3,7 @@
 #include <sys/wait.h>
 
 #include <cstdlib>
+#include <mutex>
 
 #include <mox/classes/chassis_blades.h>
 #include <mox/classes/operations.h>
@@ -32,6 +33,8 @@ namespace {
 constexpr uint32_t activationEvent = 0x460039;
 constexpr char nothingToActivate[] = "No need to activate firmware";
 constexpr char stillSilent[] = "The activation of the firmware has not announced its reboot in time";
+
+std::mutex turns; // a download or an activation at a time: they share the partition and the files that tell of them
 
 Awaited activateFirmware(const MOX_Session& session, const char* option)
 {
@@ -206,12 +209,14 @@ MOX_Result mox::mox_FirmwareDownload(MOX_Session* session, const uint8_t*, MOX_O
         return failure(MOX_INVALID_PARAMETER);
     if (operation->objects.count > 3)
         return failure(MOX_INVALID_PARAMETER, "Invalid no. of objects");
+    const auto turn = takeTurn(turns);
     FirmwareDownload(session, *operation).run();
     return success();
 }
 
 MOX_Result mox::mox_SetFirmwareInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
+    const auto turn = takeTurn(turns);
     PropertySet set(session, *instance);
     return setProperties(set, activateRules);
 }

@@ -1,10 +1,12 @@
 // CLICommand runs a line of the command-line interface for its caller; AbortOperation ends an async request.
 #include <csignal>
+#include <mutex>
 
 #include <mox/async.h>
 
 #include "core/async/request_files.h"
 #include "core/kit/method_objects.h"
+#include "core/requests/execute.h"
 #include "platform/system/files.h"
 #include "providers/operations/system/classes.h"
 
@@ -59,8 +61,14 @@ const Fault* run(MOX_Session* session, const char* line)
         return &wrongSize;
     if (namesAPath(line))
         return &unsupportedCommand;
+    static std::mutex turns; // of those that are not asynchronous: they share a file
+    const auto turn = session->asyncId == 0 ? takeTurn(turns) : std::unique_lock<std::mutex>();
     const auto file = requestFile(session->asyncId);
-    const int32_t status = mox_save(session->asyncId, "\n", 1) == 0 ? mox_system(session, line, file.c_str()) : -1;
+    int32_t status = -1;
+    if (mox_save(session->asyncId, "\n", 1) == 0) {
+        const OthersMayRun whileWaiting;
+        status = mox_system(session, line, file.c_str());
+    }
     if (const auto output = status == 0 ? readFile(file) : std::nullopt; output && !output->empty() && output != "\n")
         return nullptr;
     removeFile(file);

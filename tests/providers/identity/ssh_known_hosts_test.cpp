@@ -1,4 +1,6 @@
 // The host keys of the servers that the switch's SSH client trusts.
+#include <future>
+
 #include "tests/fixture.h"
 
 #include "platform/system/files.h"
@@ -278,6 +280,25 @@ TEST_F(KnownHostsTest, RestDocumentsAddAndShowAHost)
     const auto shown = with("GetInstance", "");
     for (const char* part : {"\"key-type\": \"ssh-ed25519\"", addressFingerprint, "\"SHA512:"})
         EXPECT_NE(shown.find(part), shown.npos) << part << " in " << shown;
+}
+
+TEST_F(KnownHostsTest, ChangesWaitForTheirTurn)
+{
+    tarix::installCommand(tool, R"(mkdir "$MOX_ROOT/tmp/busy" || { echo disturbed; exit 1; }
+                                   sleep 0.05; rmdir "$MOX_ROOT/tmp/busy"; echo 'added successfully.')");
+    std::vector<std::future<std::string>> changes;
+    for (int i = 0; i < 4; ++i) {
+        changes.push_back(std::async(std::launch::async, [this, own = session]() mutable {
+            const auto instance = newObject(&own, wwn, ZORVANT_SSHUTIL_KNOWNHOST_ID);
+            set(&own, *instance, hostId, "192.0.2.30");
+            setMaps(property(&own, *instance, fingerprintsId),
+                    std::vector<MapEntry>{{"fingerprint", addressFingerprint}});
+            MOX_CreateInstance(&own, wwn, instance.get());
+            return textOfError(instance->operationError);
+        }));
+    }
+    for (auto& change : changes)
+        EXPECT_EQ(change.get(), "");
 }
 
 } // namespace

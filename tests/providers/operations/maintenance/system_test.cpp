@@ -127,6 +127,29 @@ TEST_F(SystemTest, ACommandNeverLeavesItsSearchPath)
               "Invalid message id received");
 }
 
+TEST_F(SystemTest, CommandsSideBySideKeepTheirOutcomes)
+{
+    tarix::installCommand("/tarix/link_bin/good", "/bin/sleep 0.02; echo well");
+    tarix::installCommand("/tarix/link_bin/bad", "/bin/sleep 0.02; exit 1");
+    std::vector<std::jthread> callers;
+    for (const std::string command : {"good", "bad", "good", "bad"}) {
+        callers.emplace_back([this, command, own = session]() mutable {
+            const auto document = R"(<Request opcode="Extrinsic" opname="CLICommand" objectCount="1">
+                <Class name="Zorvant_CLICommand" majorVersion="1" minorVersion="3" propertyCount="1">
+                <Property name="CmdBuffer" type="string"><Value>)" +
+                                  command + "</Value></Property></Class></Request>";
+            for (int i = 0; i < 5; ++i) {
+                char* text = nullptr;
+                int32_t length = 0;
+                mox_xmlHandler(&own, document.c_str(), 0, &text, &length, wwn, nullptr, nullptr, nullptr);
+                const std::string reply = text ? text : "";
+                free(text);
+                EXPECT_EQ(reply.find("Unable to execute") != reply.npos, command == "bad") << reply;
+            }
+        });
+    }
+}
+
 TEST_F(SystemTest, ListsDynamicFeatures)
 {
     EXPECT_EQ(column("Zorvant_DynamicFeature", "FeatureName"), (Texts{"tls13", "fastlogin"}));
