@@ -200,8 +200,10 @@ void requireItems(const MOX_PropertyDesc& list, const MOX_Value& value, int32_t 
 
 const char* decoded(const MOX_PropertyDesc& descriptor, const char* text, Strictness strictness, DecodedText& buffer)
 {
-    // A number is written in digits, whatever its class says of its encoding.
-    if (descriptor.encoding != MOX_BASE64_ENCODING || descriptor.type == mox_ptype_uint32 || !text || !*text)
+    if (descriptor.encoding != MOX_BASE64_ENCODING || !text || !*text)
+        return text;
+    // Clients write this type in digits, replies in Base64. Digits in Base64 begin with an "M".
+    if (descriptor.type == mox_ptype_uint32 && *text != 'M')
         return text;
     auto bytes = isBase64(text) ? base64Decode(text) : std::nullopt;
     // A text ends at its first NUL: what follows must not be lost in silence.

@@ -62,7 +62,6 @@ inline std::string propertiesOf(const MOX_Instance& instance)
 
 class DecodeTest : public SwitchTest {
 protected:
-    using SwitchTest::SwitchTest;
     ~DecodeTest() override { clear(); }
 
     MOX_Result decodeXml(const std::string& document, const uint8_t* target = nullptr)

@@ -91,6 +91,9 @@ TEST_F(DecodeXmlTest, ValuesOfEveryType)
         {"<Property name='uint8' type='uint8' encoding='Base64 Encoding'><Value>NDQ=</Value></Property>", "uint8=44"},
         {"<Property name='boolean' type='boolean' encoding='base64 encoding'><Value>dHJ1ZQ==</Value></Property>",
          "boolean=1"},
+        {"<Property name='uint32' type='uint32' encoding='Base64 Encoding'><Value>10</Value></Property>", "uint32=10"},
+        {"<Property name='uint32' type='uint32' encoding='Base64 Encoding'><Value>MTA=</Value></Property>",
+         "uint32=10"},
         {"<Property name='sint8' type='sint8'><Value>-3</Value></Property>", "sint8=-3"},
         {"<Property name='sint8' type='sint8'><Value>253</Value></Property>", "sint8=-3"},
         {"<Property name='sint64' type='sint64'><Value>-9223372036854775808</Value></Property>",
@@ -119,7 +122,7 @@ TEST_F(DecodeXmlTest, ValuesOfEveryType)
          "uint32_array=[1 2]"},
         {"<Property name='uint32_array' type='uint32_array' itemCount='2000000000'><Value>1</Value></Property>",
          "uint32_array=[1]"},
-        {"<Property name='uint32_array' type='uint32_array' itemCount='2'>"
+        {"<Property name='uint32_array' type='uint32_array' itemCount='3'>"
          "<Value>1</Value><Value/><Value>3</Value></Property>",
          "uint32_array=[1 3]"},
         {"<Property name='string_array' type='string_array' encoding='Base64 Encoding' itemCount='3'>"
