@@ -6,16 +6,17 @@
 extern "C" {
 
 // Negative on failure; -115: none is open, -22: it must not be aborted.
-int secTransBegin(void);
-int secTransEnd(void); // without saving
-int secPolicySave(void);
+[[nodiscard]] int secTransBegin(void);
+[[nodiscard]] int secTransEnd(void); // without saving
+[[nodiscard]] int secPolicySave(void);
 
-int acltransBegin(void); // the new transaction's id
-int acltransAbort(int id);
-int aclPolicySave(void);
-int aclgetActiveTransaction(int32_t* id, int32_t* owner); // owner 0: must not be aborted
+[[nodiscard]] int acltransBegin(void); // the new transaction's id
+[[nodiscard]] int acltransAbort(int id);
+[[nodiscard]] int aclPolicySave(void);
+[[nodiscard]] int aclgetActiveTransaction(int32_t* id, int32_t* owner); // owner 0: must not be aborted
 
-int acltransCheck(int process); // the id of the transaction that it owns, 0 for none, or ACL_NO_TRANSACTION_FREE
+[[nodiscard]] int
+acltransCheck(int process); // the id of the transaction that it owns, 0 for none, or ACL_NO_TRANSACTION_FREE
 
 // The rest give 0 or a negative code, unless they say otherwise. The codes of distributions are among these.
 enum AclCode : int32_t {
@@ -53,41 +54,42 @@ void sec_dft_uninit(void);
 // From malloc: for each policy its name and its members, each with a NUL. The status may be NULL.
 enum AclDatabase : int32_t { ACL_DEFINED = 0, ACL_ACTIVE = 1 };
 char* secGetAllPolicyMembers(int database, int32_t* size, int32_t* status);
-int aclGetPolicySize(int32_t* defined, int32_t* active, int32_t* maximum);
+[[nodiscard]] int aclGetPolicySize(int32_t* defined, int32_t* active, int32_t* maximum);
 
 // Changes of the defined database of the current logical switch. Members have ";" between them, and may be NULL.
 // A DCC member "switch[ports]" is stored as "switch(ports)", with the devices of those ports behind it.
-int aclPolicyCreate(const char* name, const char* members);
-int aclPolicyAdd(const char* name, const char* members);
-int aclPolicyRemove(const char* name, const char* members);
-int aclPolicyDelete(const char* name);
-int aclPolicyActivate(void);
-int aclPolicyClear(int transaction);    // both databases, at once
-int aclPolicyFCSMove(int from, int to); // positions count from 1
-int aclPolicyFCSMoveRest(const char* member, int to);
+[[nodiscard]] int aclPolicyCreate(const char* name, const char* members);
+[[nodiscard]] int aclPolicyAdd(const char* name, const char* members);
+[[nodiscard]] int aclPolicyRemove(const char* name, const char* members);
+[[nodiscard]] int aclPolicyDelete(const char* name);
+[[nodiscard]] int aclPolicyActivate(void);
+[[nodiscard]] int aclPolicyClear(int transaction);    // both databases, at once
+[[nodiscard]] int aclPolicyFCSMove(int from, int to); // positions count from 1
+[[nodiscard]] int aclPolicyFCSMoveRest(const char* member, int to);
 
 // The same in a secure fabric.
-int secPolicyCreate(const char* name, const char* members);
-int secPolicyAdd(const char* name, const char* members);
-int secPolicyRemove(const char* name, const char* members);
-int secPolicyDelete(const char* name);
-int secPolicyActivate(void);
+[[nodiscard]] int secPolicyCreate(const char* name, const char* members);
+[[nodiscard]] int secPolicyAdd(const char* name, const char* members);
+[[nodiscard]] int secPolicyRemove(const char* name, const char* members);
+[[nodiscard]] int secPolicyDelete(const char* name);
+[[nodiscard]] int secPolicyActivate(void);
 
-int secCheckDupMember(const char* members, const char* member); // not 0: it is among them
-char* secGetInputWwn(const char* member, int32_t* status);      // from malloc, or NULL
+[[nodiscard]] int secCheckDupMember(const char* members, const char* member); // not 0: it is among them
+char* secGetInputWwn(const char* member, int32_t* status);                    // from malloc, or NULL
 
 // The fabric configuration servers: with an FCS policy, some operations are the primary one's alone.
-int aclIsFCSPolicyPresent(void);
-int secIsThisSwitchFCSPrimary(int policyIsPresent); // both: 1 when it is
-int secIsSwitchPrimary(const uint8_t wwn[8]);
+[[nodiscard]] int aclIsFCSPolicyPresent(void);
+[[nodiscard]] int secIsThisSwitchFCSPrimary(int policyIsPresent); // both: 1 when it is
+[[nodiscard]] int secIsSwitchPrimary(const uint8_t wwn[8]);
 enum FcsOperation : int32_t { FCS_CONFIGURE_DISTRIBUTION = 3, FCS_MOVE = 21, FCS_DISTRIBUTE = 98 };
-int secValidFCSRule(int operation); // both: 0 when this switch may
-int aclValidFCSRule(int operation, int);
+[[nodiscard]] int secValidFCSRule(int operation); // both: 0 when this switch may
+[[nodiscard]] int aclValidFCSRule(int operation, int);
 
 // Violations. A domain is a decimal text; none, or the empty one, is this switch. The counter "*" is all of them.
 enum { SEC_COUNTERS = 8, SEC_COUNT_ILLEGAL_COMMAND = 21 };
-int secStatsShow(int, const char* domain, int32_t counters[SEC_COUNTERS]); // leaves them alone without an answer
-int secStatsReset(const char* counter, const char* domain);
+[[nodiscard]] int secStatsShow(int, const char* domain,
+                               int32_t counters[SEC_COUNTERS]); // leaves them alone without an answer
+[[nodiscard]] int secStatsReset(const char* counter, const char* domain);
 void secStatsValIncr(int counter);
 
 } // extern "C"

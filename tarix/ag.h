@@ -88,42 +88,43 @@ struct AgFPortInfo {
     int32_t loginExceeded;
 };
 
-int get_max_fi_port(void); // internal ports; their numbers follow those of the physical ones
+[[nodiscard]] int get_max_fi_port(void); // internal ports; their numbers follow those of the physical ones
 
-int agd_get_port_type(int port); // an AgPortType; offline: none yet, under the auto policy
-int agd_is_nport(int port);
+[[nodiscard]] int agd_get_port_type(int port); // an AgPortType; offline: none yet, under the auto policy
+[[nodiscard]] int agd_is_nport(int port);
 AgNPortInfo* agd_get_nport_info(int port); // NULL when there is none
 AgFPortInfo* agd_get_fport_info(int port);
-int aglib_get_nport_master(int port); // of an N-port trunk; 255: none
+[[nodiscard]] int aglib_get_nport_master(int port); // of an N-port trunk; 255: none
 
 // Makes a port an N-port, or one of the others again. 0 ok, -34 when it is so already.
-int agd_portcfgnport(int port, int enable);
+[[nodiscard]] int agd_portcfgnport(int port, int enable);
 
-int agd_get_nport_failover(int nPort);
-int agd_get_nport_failback(int nPort);
-int agd_portcfgnportfailover(int nPort, int enable);
-int agd_portcfgnportfailback(int nPort, int enable);
+[[nodiscard]] int agd_get_nport_failover(int nPort);
+[[nodiscard]] int agd_get_nport_failback(int nPort);
+[[nodiscard]] int agd_portcfgnportfailover(int nPort, int enable);
+[[nodiscard]] int agd_portcfgnportfailback(int nPort, int enable);
 
-int agd_get_unreliable(int nPort);
-int aglib_reliability_counter_show(void); // negative on failure
-int aglib_reliability_counter(int value);
+[[nodiscard]] int agd_get_unreliable(int nPort);
+[[nodiscard]] int aglib_reliability_counter_show(void); // negative on failure
+[[nodiscard]] int aglib_reliability_counter(int value);
 
 // ---- Which N-port an F-port uses. Changes give 0 or an AgCode.
 
 enum AgStaticChange : int32_t { AG_STATIC_ADD = 2, AG_STATIC_REMOVE = 3, AG_STATIC_REPLACE = 4 };
 
-int agd_is_port_mapped(int fPort);         // 1, 0, negative on failure
-int agd_get_staticfport_config(int fPort); // 1: its mapping is static
-int agd_is_sfportsconfigured(void);        // not 0: some mapping is
+[[nodiscard]] int agd_is_port_mapped(int fPort);         // 1, 0, negative on failure
+[[nodiscard]] int agd_get_staticfport_config(int fPort); // 1: its mapping is static
+[[nodiscard]] int agd_is_sfportsconfigured(void);        // not 0: some mapping is
 
-int agd_portcfgnporttopo(int nPort, const uint8_t* fPorts, int count); // its configured F-ports, all anew
-int agd_mapdel(int nPort, const uint8_t* fPorts, int count, int* refusedPort);
-int ag_apply_static_fport_to_nport_config(int nPort, const uint8_t* fPorts, int count, int change);
-int agd_staticportcfgnporttopo(int nPort, const uint8_t* fPorts, int count, int change); // removing none: all
+[[nodiscard]] int agd_portcfgnporttopo(int nPort, const uint8_t* fPorts, int count); // its configured F-ports, all anew
+[[nodiscard]] int agd_mapdel(int nPort, const uint8_t* fPorts, int count, int* refusedPort);
+[[nodiscard]] int ag_apply_static_fport_to_nport_config(int nPort, const uint8_t* fPorts, int count, int change);
+[[nodiscard]] int agd_staticportcfgnporttopo(int nPort, const uint8_t* fPorts, int count,
+                                             int change); // removing none: all
 
-int aglib_getprefnport(int nPort, AgPortList* fPorts);
-int aglib_setprefnport(int nPort, const uint8_t* fPorts, int count);
-int aglib_delprefnport(int nPort, const uint8_t* fPorts, int count);
+[[nodiscard]] int aglib_getprefnport(int nPort, AgPortList* fPorts);
+[[nodiscard]] int aglib_setprefnport(int nPort, const uint8_t* fPorts, int count);
+[[nodiscard]] int aglib_delprefnport(int nPort, const uint8_t* fPorts, int count);
 
 // ---- Policies
 
@@ -138,13 +139,13 @@ enum AgPolicyCode : int32_t {                                             // 0, 
     AG_POLICY_WWN_MAPPINGS = 10,
 };
 
-int agd_is_policyenabled(int policy);
-int aglib_checkpolicy(int policy, int enable, int* conflicting);
+[[nodiscard]] int agd_is_policyenabled(int policy);
+[[nodiscard]] int aglib_checkpolicy(int policy, int enable, int* conflicting);
 
 // Automatic balancing of the logins of a port group: agd_automapbalance with this scope.
 constexpr int AG_BALANCE_GROUP = 8;
-int agd_is_automapbal_pg_fport_enabled(int group);
-int agd_is_automapbal_pg_nport_enabled(int group);
+[[nodiscard]] int agd_is_automapbal_pg_fport_enabled(int group);
+[[nodiscard]] int agd_is_automapbal_pg_nport_enabled(int group);
 
 // ---- Port groups. Group 0 has the N-ports that no other has.
 
@@ -165,24 +166,24 @@ struct AgPortGroup {
     AgPortList fPorts;
 };
 
-int aglib_getpginfo(int group, AgPortGroup** record);
-int aglib_is_port_grouped(int nPort); // its group; negative on failure
-int aglib_is_fport_grouped(int fPort, int askingGroup);
+[[nodiscard]] int aglib_getpginfo(int group, AgPortGroup** record);
+[[nodiscard]] int aglib_is_port_grouped(int nPort); // its group; negative on failure
+[[nodiscard]] int aglib_is_fport_grouped(int fPort, int askingGroup);
 
-int aglib_pgmodes_bm(const char* text, uint32_t* modes); // "default", "lb", "mfnm" or "lb,mfnm"
-int aglib_pgcreate(int group, const char* name, uint32_t modes, const uint8_t* nPorts, int count);
-int aglib_pgrm(int group);
-int aglib_pgrename(int group, const char* name);
-int aglib_pgmodes_edit(int group, int mode, int edit, int);
-int aglib_set_pgfailover(int group, int enable);
-int aglib_set_pgfailback(int group, int enable);
-int aglib_mapreset(int group, char** report); // spreads its F-ports anew; the caller frees the report
+[[nodiscard]] int aglib_pgmodes_bm(const char* text, uint32_t* modes); // "default", "lb", "mfnm" or "lb,mfnm"
+[[nodiscard]] int aglib_pgcreate(int group, const char* name, uint32_t modes, const uint8_t* nPorts, int count);
+[[nodiscard]] int aglib_pgrm(int group);
+[[nodiscard]] int aglib_pgrename(int group, const char* name);
+[[nodiscard]] int aglib_pgmodes_edit(int group, int mode, int edit, int);
+[[nodiscard]] int aglib_set_pgfailover(int group, int enable);
+[[nodiscard]] int aglib_set_pgfailback(int group, int enable);
+[[nodiscard]] int aglib_mapreset(int group, char** report); // spreads its F-ports anew; the caller frees the report
 
-int aglib_pgedit(int group, const uint8_t* nPorts, int count, int edit);
-int ag_plat_pgdel(int group, const uint8_t* nPorts, int count);
-int aglib_pgmap(int group, const uint8_t* fPorts, int count, int edit);
-int ag_apply_nport_to_pg_config(int group, const uint8_t* nPorts, int count); // these two: all anew
-int ag_apply_fport_to_pg_config(int group, const uint8_t* fPorts, int count);
+[[nodiscard]] int aglib_pgedit(int group, const uint8_t* nPorts, int count, int edit);
+[[nodiscard]] int ag_plat_pgdel(int group, const uint8_t* nPorts, int count);
+[[nodiscard]] int aglib_pgmap(int group, const uint8_t* fPorts, int count, int edit);
+[[nodiscard]] int ag_apply_nport_to_pg_config(int group, const uint8_t* nPorts, int count); // these two: all anew
+[[nodiscard]] int ag_apply_fport_to_pg_config(int group, const uint8_t* fPorts, int count);
 
 // ---- Devices
 
@@ -195,14 +196,14 @@ struct AgDevices {
     AgDevice* devices;
 };
 
-AgDevices* agd_get_fport_wwninfo(int fPort);    // NULL when there is none
-int aglib_agdGetPidBywwn(const uint8_t wwn[8]); // these three: negative when it is not logged in
-int aglib_agdGetPortByPid(int address);
-int aglib_getdevicenport(const uint8_t wwn[8]);
+AgDevices* agd_get_fport_wwninfo(int fPort);                  // NULL when there is none
+[[nodiscard]] int aglib_agdGetPidBywwn(const uint8_t wwn[8]); // these three: negative when it is not logged in
+[[nodiscard]] int aglib_agdGetPortByPid(int address);
+[[nodiscard]] int aglib_getdevicenport(const uint8_t wwn[8]);
 
 // The AL_PA that a port keeps for each WWN. The caller frees both arrays; negative on failure.
-int aglib_pwwn_alpa_map_mox(const int* fPort, uint8_t (**wwns)[8], int32_t** alpas, int* count);
-int aglib_clearPersistentTable(int fPort);
+[[nodiscard]] int aglib_pwwn_alpa_map_mox(const int* fPort, uint8_t (**wwns)[8], int32_t** alpas, int* count);
+[[nodiscard]] int aglib_clearPersistentTable(int fPort);
 
 // Device security: who may log in at an F-port.
 enum AgAllowMode : int32_t { AG_ALLOW_ALL = 0, AG_ALLOW_NONE = 1, AG_ALLOW_LISTED = 2 };
@@ -212,10 +213,13 @@ struct AgAllowedDevices {
     uint8_t (*wwns)[8];
 };
 
-int aglib_getadsinfo(int fPort, AgAllowedDevices** record); // negative on failure
-int aglib_adsset(int mode, int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports, int* refusedPort);
-int aglib_adsadd(int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports, int* refusedPort);
-int aglib_adsdel(int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports, int* refusedPort);
+[[nodiscard]] int aglib_getadsinfo(int fPort, AgAllowedDevices** record); // negative on failure
+[[nodiscard]] int aglib_adsset(int mode, int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports,
+                               int* refusedPort);
+[[nodiscard]] int aglib_adsadd(int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports,
+                               int* refusedPort);
+[[nodiscard]] int aglib_adsdel(int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports,
+                               int* refusedPort);
 
 // ---- Which N-port a device uses, wherever it logs in
 
@@ -245,9 +249,9 @@ extern const AgWwnMapping wwn_default_mapping;
 extern const AgWwnMapping wwn_blank_mapping;
 extern const AgWwnMapping wwn_erase_mapping;
 
-int aglib_wwn_get_mapping_list(int* count, AgWwnMapping** list);
-int aglib_wwn_set_mapping(const AgWwnMapping*);
-int aglib_wwn_rebalance_pg(int group);
+[[nodiscard]] int aglib_wwn_get_mapping_list(int* count, AgWwnMapping** list);
+[[nodiscard]] int aglib_wwn_set_mapping(const AgWwnMapping*);
+[[nodiscard]] int aglib_wwn_rebalance_pg(int group);
 const char* aglib_wwn_err_str(int code);
 
 } // extern "C"

@@ -10,8 +10,9 @@ struct CsvWriter;
 enum CsvField { CSV_PORT_ID, CSV_APPLICATION_ID, CSV_ENTITY_ID, CSV_ENTITY_NAME, CSV_FIELDS };
 
 CsvWriter* csvOpen(uint16_t textSize, uint16_t lineSize); // NULL on failure
-int csvWriteHeader(CsvWriter*);
-int csvWriteLine(CsvWriter*, const char* const fields[CSV_FIELDS]); // -1: the line or the text would be too long
+[[nodiscard]] int csvWriteHeader(CsvWriter*);
+[[nodiscard]] int csvWriteLine(CsvWriter*,
+                               const char* const fields[CSV_FIELDS]); // -1: the line or the text would be too long
 const char* csvText(const CsvWriter*);
 void csvClose(CsvWriter*);
 

@@ -25,13 +25,13 @@ struct AppServerPair {
 };
 
 // Each answers how many it has found, or a negative code. Arrays are from malloc.
-int appSrvrLibShmGetAppiaByFabric(AppServerDevice** out, int);
-int appSrvrLibShmGetAppiaByPid(uint32_t portId, AppServerDevice** out, int);
-int appSrvrGetAppIAByEnt_v2(const AppEntityId*, AppServerDevice** out, int32_t* unused);
-int appSrvrLibShmGetAppiaByPidVmidPair(const AppServerPair*, AppServerDevice*, int);
+[[nodiscard]] int appSrvrLibShmGetAppiaByFabric(AppServerDevice** out, int);
+[[nodiscard]] int appSrvrLibShmGetAppiaByPid(uint32_t portId, AppServerDevice** out, int);
+[[nodiscard]] int appSrvrGetAppIAByEnt_v2(const AppEntityId*, AppServerDevice** out, int32_t* unused);
+[[nodiscard]] int appSrvrLibShmGetAppiaByPidVmidPair(const AppServerPair*, AppServerDevice*, int);
 
 // Below 1: it has no such form.
-int appSrvrConvertEntityIDtoHexString(const AppEntityId*, char* text, int size);
-int appSrvrConvertEntityIDtoAsciiString(const AppEntityId*, char* text, int size);
+[[nodiscard]] int appSrvrConvertEntityIDtoHexString(const AppEntityId*, char* text, int size);
+[[nodiscard]] int appSrvrConvertEntityIDtoAsciiString(const AppEntityId*, char* text, int size);
 
 } // extern "C"

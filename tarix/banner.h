@@ -8,7 +8,7 @@ extern "C" {
 enum BannerKind : int32_t { BANNER_OF_SWITCH = 0, BANNER_OF_THE_DAY = 1 }; // the second is the chassis's
 constexpr int BANNER_BAD_CHARACTER = -96;
 
-int secBannerGet(char* text, int size, int logicalSwitch, int kind);
-int secBannerSet(const char* text, int logicalSwitch, int kind);
+[[nodiscard]] int secBannerGet(char* text, int size, int logicalSwitch, int kind);
+[[nodiscard]] int secBannerSet(const char* text, int logicalSwitch, int kind);
 
 } // extern "C"

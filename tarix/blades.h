@@ -7,24 +7,24 @@
 
 extern "C" {
 
-int fswitchPortsOnBlade(SwitchHandle, int slot); // FC ports; negative on failure
-int fbladeNumGePortsGet(int slot);               // -1 on failure
+[[nodiscard]] int fswitchPortsOnBlade(SwitchHandle, int slot); // FC ports; negative on failure
+[[nodiscard]] int fbladeNumGePortsGet(int slot);               // -1 on failure
 
 // 0, or else messages are waiting. Fetching one lowers the count; its text stays the platform's.
-int fswitchPerformBladeSwap(SwitchHandle, uint32_t slot, uint32_t otherSlot, int* messages);
-int fswitchBladeSwapGetErrorMsg(SwitchHandle, int* messages, const char** text, int* code);
+[[nodiscard]] int fswitchPerformBladeSwap(SwitchHandle, uint32_t slot, uint32_t otherSlot, int* messages);
+[[nodiscard]] int fswitchBladeSwapGetErrorMsg(SwitchHandle, int* messages, const char** text, int* code);
 
 // Not 0: yes.
-int esm_is_extn_blade(int bladeId);
-int esm_is_extn_slot(int slot);
+[[nodiscard]] int esm_is_extn_blade(int bladeId);
+[[nodiscard]] int esm_is_extn_slot(int slot);
 
 enum EsmAppMode : int32_t { ESM_APP_FCIP = 0, ESM_APP_HYBRID = 2 };
 enum EsmVeMode : int32_t { ESM_10VE = 0, ESM_20VE = 1, ESM_VE_NOT_APPLICABLE = 2, ESM_6VE = 3, ESM_18VE = 5 };
 enum EsmGeMode : int32_t { ESM_GE_NOT_APPLICABLE = 0, ESM_GE_COPPER = 1, ESM_GE_OPTICAL = 2 };
 
-int esm_supported_appmode(int slot, int mode);
-int esm_supported_vemode(int slot, int mode);
-int esm_supported_gemode(int slot, int mode);
+[[nodiscard]] int esm_supported_appmode(int slot, int mode);
+[[nodiscard]] int esm_supported_vemode(int slot, int mode);
+[[nodiscard]] int esm_supported_gemode(int slot, int mode);
 
 struct EsmBladeConfig {
     enum Change : uint32_t { VE_MODE = 0x1, APP_MODE = 0x2, GE_MODE = 0x8 };
@@ -36,8 +36,8 @@ struct EsmBladeConfig {
     uint32_t changes; // which of them a modification holds
 };
 constexpr int esmRestartNeeded = 0x20; // a success as well
-int esm_bladecfg_get_mode(int application, int slot, EsmBladeConfig*);
-int esm_bladecfg_modify(int application, int slot, const EsmBladeConfig*);
+[[nodiscard]] int esm_bladecfg_get_mode(int application, int slot, EsmBladeConfig*);
+[[nodiscard]] int esm_bladecfg_modify(int application, int slot, const EsmBladeConfig*);
 
 struct EsmProcessorStatus {
     uint16_t slot;
@@ -49,6 +49,6 @@ struct EsmHaStatus {
     EsmProcessorStatus* entries;
 };
 // Of the data processors; slot -1: of all. The list and its entries come from malloc.
-int esm_tunnel_ha_status(int application, int slot, int, EsmHaStatus** out);
+[[nodiscard]] int esm_tunnel_ha_status(int application, int slot, int, EsmHaStatus** out);
 
 } // extern "C"

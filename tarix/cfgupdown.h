@@ -16,6 +16,6 @@ struct P2aHost {
 
 // The names of the files that a download consists of, separated by commas; a list has 2048 bytes.
 // Mode 2 without virtual fabrics, 1 with a chassis role, else 0. Negative on failure.
-int p2a_files_send_receive(const P2aHost*, char* list, int request, int32_t* status, int mode, int flags);
+[[nodiscard]] int p2a_files_send_receive(const P2aHost*, char* list, int request, int32_t* status, int mode, int flags);
 
 } // extern "C"

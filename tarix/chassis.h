@@ -5,21 +5,21 @@
 
 extern "C" {
 
-int sysconModel(void);
-int sysconHwBoardModel(void);
-int get_swbd(void); // the type of its board
-int sysconIsEmbeddedPlatform(void);
-int sysconIs16GFCSwitch(void);
+[[nodiscard]] int sysconModel(void);
+[[nodiscard]] int sysconHwBoardModel(void);
+[[nodiscard]] int get_swbd(void); // the type of its board
+[[nodiscard]] int sysconIsEmbeddedPlatform(void);
+[[nodiscard]] int sysconIs16GFCSwitch(void);
 
-int isPizzaBoxType(int model); // a fixed-port switch
-int isSlotBased(void);
-int getNumberOfSlots(void);
+[[nodiscard]] int isPizzaBoxType(int model); // a fixed-port switch
+[[nodiscard]] int isSlotBased(void);
+[[nodiscard]] int getNumberOfSlots(void);
 
 // The system-configuration module; a handle can be left by a failed open too.
 struct SystemModule;
-int sysModInit_v1(SystemModule** out);
+[[nodiscard]] int sysModInit_v1(SystemModule** out);
 void sysModClose(SystemModule**); // clears the handle
-int sysCfgIsSlotBased(SystemModule*);
-int sysCfgGetNumOfSlots(SystemModule*, int* slots);
+[[nodiscard]] int sysCfgIsSlotBased(SystemModule*);
+[[nodiscard]] int sysCfgGetNumOfSlots(SystemModule*, int* slots);
 
 } // extern "C"

@@ -16,14 +16,14 @@ struct ConfigString {
     char* text;     // from malloc; the reader frees it
 };
 
-int configInit(void); // after the current logical switch has changed
-int configGet(const char* key, int type, void* value); // negative: no such value
-int configGetDefault(const char* key, int type, void* value, int32_t otherwise);
-int configSet(const char* key, int type, const void* value);
-int configUpdate(void); // makes what configSet wrote last
+[[nodiscard]] int configInit(void);                                  // after the current logical switch has changed
+[[nodiscard]] int configGet(const char* key, int type, void* value); // negative: no such value
+[[nodiscard]] int configGetDefault(const char* key, int type, void* value, int32_t otherwise);
+[[nodiscard]] int configSet(const char* key, int type, const void* value);
+[[nodiscard]] int configUpdate(void); // makes what configSet wrote last
 
-int configSetMyDomain(int domain);
-int configFabOpModeSet(int mode);
+[[nodiscard]] int configSetMyDomain(int domain);
+[[nodiscard]] int configFabOpModeSet(int mode);
 
 void configProcessChassisInit(void);
 

@@ -11,14 +11,14 @@ enum ConfigScope : int32_t { SCOPE_SWITCH = -4, SCOPE_VIRTUAL_FABRICS = -3, SCOP
 enum PortToArea : int32_t { NO_PORT_MAP = 0, PORT_MAP_OF_FABRIC = -5, PORT_MAP_OF_ALL = -6 };
 constexpr int32_t noSourceFabric = -1;
 
-int ls_mgr_vf_id_max(void); // the highest fabric id
-int getSwitchNo(void);      // the current logical switch
+[[nodiscard]] int ls_mgr_vf_id_max(void); // the highest fabric id
+[[nodiscard]] int getSwitchNo(void);      // the current logical switch
 
 // The texts of what went wrong in the calling thread's transfer.
 constexpr int errorInfoSize = 128;
-int allocErrInfo(void); // above 0: there is room for them
-int clrErrInfo(void);   // 0: none is left
-int getErrCnt(void);
+[[nodiscard]] int allocErrInfo(void); // above 0: there is room for them
+[[nodiscard]] int clrErrInfo(void);   // 0: none is left
+[[nodiscard]] int getErrCnt(void);
 void getErrInfo(char text[errorInfoSize], int index);
 void freeErrInfo(void);
 
@@ -26,20 +26,21 @@ void freeErrInfo(void);
 
 // Negative when the file is not for a switch in this mode; these two: it is of an Access Gateway.
 enum GatewayFile : int32_t { GATEWAY_FILE_ON_SWITCH = -2, GATEWAY_FILE_ON_CHASSIS = -3 };
-int cfg_validate_ag_status(const char* file);
+[[nodiscard]] int cfg_validate_ag_status(const char* file);
 
 // 0 when it is done. The texts of other failures than these two are those of getErrInfo.
 enum DownloadRefusal : int32_t { DOWNLOAD_NEEDS_DISABLED_SWITCH = -1000, DOWNLOAD_FAILED_WITH_TEXT = -2000 };
-int configdownload(const char* file, char error[4096], int portToArea, int validateOnly, int scope, int sourceFabric);
+[[nodiscard]] int configdownload(const char* file, char error[4096], int portToArea, int validateOnly, int scope,
+                                 int sourceFabric);
 
 // ---- Upload: negative on failure
 
-int config_updown_log_init(void); // 0 on success
-int configupload_switch(const char* file, char text[256], int logicalSwitch, int withZoning);
-int configupload_all(const char* file, char text[256], int chassisOnly, int withZoning);
-int configupload_port_to_area_map(const char* file, int ofOneSwitch, int logicalSwitch);
-int ham_cfg_upload(const char* file); // the logical switches and their ports, still without the header
-int cfg_prepend_header(const char* file);
+[[nodiscard]] int config_updown_log_init(void); // 0 on success
+[[nodiscard]] int configupload_switch(const char* file, char text[256], int logicalSwitch, int withZoning);
+[[nodiscard]] int configupload_all(const char* file, char text[256], int chassisOnly, int withZoning);
+[[nodiscard]] int configupload_port_to_area_map(const char* file, int ofOneSwitch, int logicalSwitch);
+[[nodiscard]] int ham_cfg_upload(const char* file); // the logical switches and their ports, still without the header
+[[nodiscard]] int cfg_prepend_header(const char* file);
 
 enum UploadOutcome : int32_t { UPLOAD_SUCCEEDED = 1, UPLOAD_FAILED = 3 };
 enum UploadKind : int32_t {
@@ -65,7 +66,7 @@ enum FactoryResetAnswer : int32_t {
     RESET_NEEDS_REBOOT = 0,
     RESET_NEEDS_HTTPS_RESTART = 1,
 };
-int factory_reset(int flags);
-int slotBasedSwitch(void); // 0: it has no slots; -2: not known
+[[nodiscard]] int factory_reset(int flags);
+[[nodiscard]] int slotBasedSwitch(void); // 0: it has no slots; -2: not known
 
 } // extern "C"

@@ -5,7 +5,7 @@
 
 extern "C" {
 
-int portClrStatsAudit(int port, int isGePort); // also writes the audit log; 0, or a negative code
-int fport64ClearErrs(SwitchHandle, int port);  // the error counters of an FC port; -1 on failure
+[[nodiscard]] int portClrStatsAudit(int port, int isGePort); // also writes the audit log; 0, or a negative code
+[[nodiscard]] int fport64ClearErrs(SwitchHandle, int port);  // the error counters of an FC port; -1 on failure
 
 } // extern "C"

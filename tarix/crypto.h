@@ -6,9 +6,9 @@
 extern "C" {
 
 // 0 when the list is well-formed.
-int secValidateSSHCipherFormat(const char* list);
-int secValidateTLSCipherFormat(const char* list);
-int validateProtocolRange(const char* range, int isHttps); // negative: not valid
+[[nodiscard]] int secValidateSSHCipherFormat(const char* list);
+[[nodiscard]] int secValidateTLSCipherFormat(const char* list);
+[[nodiscard]] int validateProtocolRange(const char* range, int isHttps); // negative: not valid
 
 const char* fips_get_crpyto_version(void);
 
@@ -18,22 +18,22 @@ enum FipsSelfTests : int32_t { // "fips.selftests"
     FIPS_SELFTESTS_FAILED = 2,
     FIPS_SELFTESTS_PASSED = 3,
 };
-enum { FIPS_INSIDE_ON = 2 };      // "fips.inside", and the verdict on it
-int verify_fipsinside(int state); // negative: the configuration cannot be read
+enum { FIPS_INSIDE_ON = 2 };                    // "fips.inside", and the verdict on it
+[[nodiscard]] int verify_fipsinside(int state); // negative: the configuration cannot be read
 
-int ChangeBootPromState(int accessible); // 0 on success
-int IsFipsSupportedFCIPSwitch(void);     // 0, mind: the switch has data processors with a FIPS mode
-int secIsFipsExtn(void);                 // 1: that mode is on
+[[nodiscard]] int ChangeBootPromState(int accessible); // 0 on success
+[[nodiscard]] int IsFipsSupportedFCIPSwitch(void);     // 0, mind: the switch has data processors with a FIPS mode
+[[nodiscard]] int secIsFipsExtn(void);                 // 1: that mode is on
 
 void sec_exportCurrentVF(void); // for the commands of the calling thread
-int secTerminateSSHSess(void);
+[[nodiscard]] int secTerminateSSHSess(void);
 
 // A file or folder that has changed, and is to last over a restart.
 struct ConfigSavedFile {
     const char* path;
     int32_t flags; // 0
 };
-int configSave(const ConfigSavedFile*);
+[[nodiscard]] int configSave(const ConfigSavedFile*);
 
 // ---- The standby control processor
 
@@ -42,8 +42,8 @@ struct CpVersion {
     uint8_t minorNumber;
     uint8_t patchNumber;
 };
-int getstandbyCPVersion(CpVersion*);     // 0 when one answers
-int getStandbyCPFIPSInsideSupport(void); // 0: it cannot configure FIPS inside
+[[nodiscard]] int getstandbyCPVersion(CpVersion*);     // 0 when one answers
+[[nodiscard]] int getStandbyCPFIPSInsideSupport(void); // 0: it cannot configure FIPS inside
 
 // Runs a line in its shell. No output when it cannot be reached.
 enum { SEC_RSH_OUTPUT_SIZE = 256 };
@@ -51,28 +51,28 @@ void sec_run_rsh_cmd(const char* line, char output[SEC_RSH_OUTPUT_SIZE]);
 
 // ---- Self-tests
 
-int fips_integrity_test(void); // 0: passed
+[[nodiscard]] int fips_integrity_test(void); // 0: passed
 
 // 1: passed, 0: failed. The argument is 0.
-int FIPS_dh_test(void);
-int FIPS_selftest_drbg(void);
-int FIPS_selftest_aes(void);
-int FIPS_selftest_aesgcm(void);
-int FIPS_rsa_test(void);
-int FIPS_signature_SHA256_test(int);
-int FIPS_des_test(void);
-int FIPS_dsa_test(void);
-int FIPS_sha1_test(void);
-int FIPS_sha256_test(void);
-int FIPS_sha384_test(void);
-int FIPS_sha512_test(void);
-int FIPS_hmac_sha1_test(void);
-int FIPS_hmac_sha224_test(void);
-int FIPS_hmac_sha256_test(void);
-int FIPS_hmac_sha384_test(void);
-int FIPS_hmac_sha512_test(int);
-int FIPS_sha3_test(void);
-int FIPS_ECDSA_Sign_Verify_test(int);
-int FIPS_ecdh_test(void);
+[[nodiscard]] int FIPS_dh_test(void);
+[[nodiscard]] int FIPS_selftest_drbg(void);
+[[nodiscard]] int FIPS_selftest_aes(void);
+[[nodiscard]] int FIPS_selftest_aesgcm(void);
+[[nodiscard]] int FIPS_rsa_test(void);
+[[nodiscard]] int FIPS_signature_SHA256_test(int);
+[[nodiscard]] int FIPS_des_test(void);
+[[nodiscard]] int FIPS_dsa_test(void);
+[[nodiscard]] int FIPS_sha1_test(void);
+[[nodiscard]] int FIPS_sha256_test(void);
+[[nodiscard]] int FIPS_sha384_test(void);
+[[nodiscard]] int FIPS_sha512_test(void);
+[[nodiscard]] int FIPS_hmac_sha1_test(void);
+[[nodiscard]] int FIPS_hmac_sha224_test(void);
+[[nodiscard]] int FIPS_hmac_sha256_test(void);
+[[nodiscard]] int FIPS_hmac_sha384_test(void);
+[[nodiscard]] int FIPS_hmac_sha512_test(int);
+[[nodiscard]] int FIPS_sha3_test(void);
+[[nodiscard]] int FIPS_ECDSA_Sign_Verify_test(int);
+[[nodiscard]] int FIPS_ecdh_test(void);
 
 } // extern "C"

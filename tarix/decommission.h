@@ -15,7 +15,8 @@ struct QsfpDecommissionReply {
 };
 
 constexpr int QSFP_MEMBERS_FAILED = -1;
-int portDecommissionQsfpRequest(int port, int, int, QsfpDecommissionReply*); // 0, that, or a code for the whole
+[[nodiscard]] int portDecommissionQsfpRequest(int port, int, int,
+                                              QsfpDecommissionReply*); // 0, that, or a code for the whole
 const char* portDecommissionErrorStr(int code);
 
 } // extern "C"

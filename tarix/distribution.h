@@ -16,16 +16,16 @@ enum DistDatabase : int32_t {
 constexpr int lastDistributedDatabase = 7;
 extern const char* const aclDBTypeToString[lastDistributedDatabase + 1];
 extern const char* const aclDBTypeToAccCfgName[lastDistributedDatabase + 1]; // the key of acceptDist, or "none"
-int fddGetDBType(const char* name);                                          // or ACL_NO_SUCH_DATABASE
+[[nodiscard]] int fddGetDBType(const char* name);                            // or ACL_NO_SUCH_DATABASE
 
-int acceptDist(int database); // 1: the switch accepts it, 0: it does not
-int fddConfigureDist(const char* const* databases, int count, int accept);
+[[nodiscard]] int acceptDist(int database); // 1: the switch accepts it, 0: it does not
+[[nodiscard]] int fddConfigureDist(const char* const* databases, int count, int accept);
 void fddstripoffspaces(const char* text, char* stripped); // with room for all of the text
 
 // The fabric-wide consistency policy: "SCC:S;DCC" holds the first strictly and the second tolerantly.
 constexpr char fabricWidePolicyKey[] = "fdd.fabwidecfg";
-int fddSetFabwide(const char* policy);
-int fddFabwideCfgCheck(int database, int32_t* isHeld, int32_t* isStrict);
+[[nodiscard]] int fddSetFabwide(const char* policy);
+[[nodiscard]] int fddFabwideCfgCheck(int database, int32_t* isHeld, int32_t* isStrict);
 const char* fddMapFabwide(int code); // NULL for a code without a text
 
 struct DistGateway {
@@ -46,14 +46,15 @@ struct DistRequest {
 };
 
 // These fill a request from lists with ";" between their items. A destination is a domain, a WWN, a name, or "*".
-int fddprocessdistpolicies(const char* databases, DistRequest*, uint8_t flags);
-int fddprocessdistdomains(const char* destinations, DistRequest*, uint8_t flags);
-int fddprocessfiddomains(int logicalSwitch, DistRequest*, uint8_t flags); // all other domains of its fabric
+[[nodiscard]] int fddprocessdistpolicies(const char* databases, DistRequest*, uint8_t flags);
+[[nodiscard]] int fddprocessdistdomains(const char* destinations, DistRequest*, uint8_t flags);
+[[nodiscard]] int fddprocessfiddomains(int logicalSwitch, DistRequest*,
+                                       uint8_t flags); // all other domains of its fabric
 
-int fddIsdomCapable(int domain); // 1, 0, or negative when nobody knows
-int fdddomACLVersion(int domain);
-int fddPolicyACLVersion(const DistRequest*); // that its databases need
-int aclDistribute(const DistRequest*);
+[[nodiscard]] int fddIsdomCapable(int domain); // 1, 0, or negative when nobody knows
+[[nodiscard]] int fdddomACLVersion(int domain);
+[[nodiscard]] int fddPolicyACLVersion(const DistRequest*); // that its databases need
+[[nodiscard]] int aclDistribute(const DistRequest*);
 
 // To whole chassis, through the fabric of a logical switch; -1, and the fabric id 0, stand for the current one.
 struct DistChassis {
@@ -65,9 +66,10 @@ struct DistChassis {
     int32_t domain;
     uint32_t capabilities;
 };
-int fddprocesschassisAcceptDist(DistRequest*, int logicalSwitch, uint8_t flags);
-int fddGetFabInfo(DistChassis** out, int fabricId, const DistRequest*); // from malloc, one for each domain
-int chassisDistribute(const DistRequest*, int logicalSwitch);
+[[nodiscard]] int fddprocesschassisAcceptDist(DistRequest*, int logicalSwitch, uint8_t flags);
+[[nodiscard]] int fddGetFabInfo(DistChassis** out, int fabricId,
+                                const DistRequest*); // from malloc, one for each domain
+[[nodiscard]] int chassisDistribute(const DistRequest*, int logicalSwitch);
 
 // The daemon "secdlr" takes a request field by field, with its gateways behind it and their offset in place of the
 // pointer. Its reply has a status in its first word, and a text.

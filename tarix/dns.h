@@ -11,8 +11,8 @@ struct NameServers {
     int32_t stored;      // 1 in a record that is to be stored
 };
 
-int domNsGet(NameServers*); // not 0: nothing is configured
-int domNsSet(const NameServers*);
-int domNsReset(void);
+[[nodiscard]] int domNsGet(NameServers*); // not 0: nothing is configured
+[[nodiscard]] int domNsSet(const NameServers*);
+[[nodiscard]] int domNsReset(void);
 
 } // extern "C"

@@ -41,7 +41,7 @@ struct DportActionReply {
     } ports[fcPortLimit];
 };
 
-int dport_test_action(const DportTestRequest*, DportActionReply*);
+[[nodiscard]] int dport_test_action(const DportTestRequest*, DportActionReply*);
 
 struct DportPortResult {
     enum Option : uint8_t {
@@ -98,7 +98,7 @@ struct DportShowReply {
     int32_t count;
     int32_t error;
 };
-int dport_test_show(const DportTestRequest*, DportShowReply*);
+[[nodiscard]] int dport_test_show(const DportTestRequest*, DportShowReply*);
 
 // NULL: the code has no text.
 const char* fabDportErrCodeStr(int code);
@@ -106,8 +106,8 @@ const char* fabDportTestStatusName(int status);
 const char* fabDportTestCommentName(int comment);
 const char* fabDportPowerLossStr(int comment);
 
-int fabGetDportPatternNumFromStr(int* pattern, const char* name);
-int fabGetDportPatternStrFromNum(int pattern, char* name, int size);
+[[nodiscard]] int fabGetDportPatternNumFromStr(int* pattern, const char* name);
+[[nodiscard]] int fabGetDportPatternStrFromNum(int pattern, char* name, int size);
 void fabDportPrintErrorStats(int, uint32_t errors, char* text, int size); // "CRC, ENC_OUT" and a newline
 
 } // extern "C"

@@ -63,22 +63,23 @@ struct EmChassisObject {
 };
 static_assert(sizeof(EmChassisObject) == 280);
 
-int em_GetObjects(EmObject* out, int room); // how many there are, also when there is no room for all
-int em_GetChassisObject(EmChassisObject*);
+[[nodiscard]] int em_GetObjects(EmObject* out, int room); // how many there are, also when there is no room for all
+[[nodiscard]] int em_GetChassisObject(EmChassisObject*);
 
-int em_GetOneInventory(int type, int unit, EmInventory*); // type 1: the blade in a slot; -113: no such unit
-int em_get_hil_led_blade_disabled(int slot);
-int em_get_slot_count(void);
-int em_IsTelcoModel(int* flag);
-int em_IsSupplierBrandedSwitch(int); // sold under the name of a supplier
-int em_GetEnclosureModel(uint32_t size, char* text);
+[[nodiscard]] int em_GetOneInventory(int type, int unit,
+                                     EmInventory*); // type 1: the blade in a slot; -113: no such unit
+[[nodiscard]] int em_get_hil_led_blade_disabled(int slot);
+[[nodiscard]] int em_get_slot_count(void);
+[[nodiscard]] int em_IsTelcoModel(int* flag);
+[[nodiscard]] int em_IsSupplierBrandedSwitch(int); // sold under the name of a supplier
+[[nodiscard]] int em_GetEnclosureModel(uint32_t size, char* text);
 
 // The WWN that the chassis stores for a logical switch; -1: for itself.
-int em_GetSwitchWWN(int logicalSwitch, uint8_t wwn[8]);
-int em_GetFactoryWWN(int logicalSwitch, uint8_t wwn[8]); // the one it came with
-int em_SetSwitchWWN(const uint8_t wwn[8]);               // of the current one; -118 or -119: not stored
-int em_CommitSwitchWWN(void);
+[[nodiscard]] int em_GetSwitchWWN(int logicalSwitch, uint8_t wwn[8]);
+[[nodiscard]] int em_GetFactoryWWN(int logicalSwitch, uint8_t wwn[8]); // the one it came with
+[[nodiscard]] int em_SetSwitchWWN(const uint8_t wwn[8]);               // of the current one; -118 or -119: not stored
+[[nodiscard]] int em_CommitSwitchWWN(void);
 // Offset of the WWNs of one use (3: the chassis); -10: none.
-int hil_get_wwn_alloc(int use, uint32_t* offset);
+[[nodiscard]] int hil_get_wwn_alloc(int use, uint32_t* offset);
 
 } // extern "C"

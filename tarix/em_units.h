@@ -58,14 +58,15 @@ struct EmFruUsage {
     int32_t powerFactor;
 };
 
-int em_obj_oid_from_type_unit(int objectClass, int unit); // the object's handle; -1: none
-int em_obj_inventory(int handle, EmInventory*);
-int em_obj_fru(int handle, EmFru*);
-int emGetfru_record(int handle, EmFruUsage*);
-int em_get_slot_inventory_status(const EmInventory*, char* text, int size, int); // "ENABLED", "VACANT", ...
+[[nodiscard]] int em_obj_oid_from_type_unit(int objectClass, int unit); // the object's handle; -1: none
+[[nodiscard]] int em_obj_inventory(int handle, EmInventory*);
+[[nodiscard]] int em_obj_fru(int handle, EmFru*);
+[[nodiscard]] int emGetfru_record(int handle, EmFruUsage*);
+[[nodiscard]] int em_get_slot_inventory_status(const EmInventory*, char* text, int size,
+                                               int); // "ENABLED", "VACANT", ...
 
-int em_GetInventoryCount(int* count);
-int em_GetInventoryFruInfo(EmFru* out, int count);
+[[nodiscard]] int em_GetInventoryCount(int* count);
+[[nodiscard]] int em_GetInventoryFruInfo(EmFru* out, int count);
 
 struct EmSupplierData {
     int32_t objectClass; // the caller says whose
@@ -75,9 +76,10 @@ struct EmSupplierData {
     char vendorRevision[5];
     char serialNumber[13];
 };
-int em_GetSuppData(EmSupplierData*);
-int em_GetChassisSN(char* text, int size);
-int em_GetOnePNSN(int unit, int serialNumber, char* text, int size); // unit -1: the chassis; 0: its part number
+[[nodiscard]] int em_GetSuppData(EmSupplierData*);
+[[nodiscard]] int em_GetChassisSN(char* text, int size);
+[[nodiscard]] int em_GetOnePNSN(int unit, int serialNumber, char* text,
+                                int size); // unit -1: the chassis; 0: its part number
 
 // ---- The list of all units of the chassis
 
@@ -101,13 +103,13 @@ struct EmChassisUnit {
     int32_t code;
     EmFruHeader header;
 };
-int em_GetChassisObjectCount(int* count);
-int em_GetChassisInfo(EmChassisUnit* out, const EmRange*);
+[[nodiscard]] int em_GetChassisObjectCount(int* count);
+[[nodiscard]] int em_GetChassisInfo(EmChassisUnit* out, const EmRange*);
 
-int em_GetChassisPsCount(int* count);
-int em_GetChassisFanCount(int* count);
-int em_GetChassisWWNCount(int* count);
-int em_GetChassisWWNcards_ID(int unit, uint32_t* generation);
+[[nodiscard]] int em_GetChassisPsCount(int* count);
+[[nodiscard]] int em_GetChassisFanCount(int* count);
+[[nodiscard]] int em_GetChassisWWNCount(int* count);
+[[nodiscard]] int em_GetChassisWWNcards_ID(int unit, uint32_t* generation);
 
 // ---- Readings
 
@@ -132,7 +134,7 @@ struct EmSensor {
     int32_t status; // EmSensorState
     int32_t value;
 };
-int em_obj_sensor(int handle, int groupKey, EmSensor* out, int count);
+[[nodiscard]] int em_obj_sensor(int handle, int groupKey, EmSensor* out, int count);
 
 struct EmTemperature {
     static constexpr uint16_t secondBank = 176;     // indexes from here on
@@ -148,7 +150,7 @@ struct EmTemperatures {
     EmTemperature entries[1200];
     int32_t count;
 };
-int emProcessTempSensor(EmTemperatures*); // negative on failure
+[[nodiscard]] int emProcessTempSensor(EmTemperatures*); // negative on failure
 
 struct EmSupplyStatus {
     enum State : int32_t { ABSENT = 0, FAULTY = 1, OK = 2, FAILED = 4, PREDICTS_FAILURE = 8 };
@@ -156,30 +158,30 @@ struct EmSupplyStatus {
     int32_t state;
     int32_t unknown; // 1: the state says nothing
 };
-int em_GetOnePsHwStatus(int unit, EmSupplyStatus*);
+[[nodiscard]] int em_GetOnePsHwStatus(int unit, EmSupplyStatus*);
 
 struct EmSupplyTemperature {
     float celsius;
     int32_t error;
     int32_t state; // EmSensorState
 };
-int em_Get_PSTempSensor_Supported(int* supported); // 1
-int em_GetOnePsTemp(int unit, EmSupplyTemperature*);
-int em_GetOnePsVin(int unit, float* volts); // 1.11: it cannot be measured
+[[nodiscard]] int em_Get_PSTempSensor_Supported(int* supported); // 1
+[[nodiscard]] int em_GetOnePsTemp(int unit, EmSupplyTemperature*);
+[[nodiscard]] int em_GetOnePsVin(int unit, float* volts); // 1.11: it cannot be measured
 
 struct EmFanStatus {
     int32_t state; // EmSensorState
     uint32_t speed;
 };
-int em_GetOneFanRpm(int unit, EmFanStatus*);
+[[nodiscard]] int em_GetOneFanRpm(int unit, EmFanStatus*);
 
 // ---- Power
 
-int em_obj_power_control(int handle, int on);
-int em_SlotPowerOn(int logicalSwitch, int slot);
-int em_SlotPowerOff(int logicalSwitch, int slot);
-int em_SlotOn(int logicalSwitch, int slot); // enable and disable a blade that has power
-int em_SlotOff(int logicalSwitch, int slot);
+[[nodiscard]] int em_obj_power_control(int handle, int on);
+[[nodiscard]] int em_SlotPowerOn(int logicalSwitch, int slot);
+[[nodiscard]] int em_SlotPowerOff(int logicalSwitch, int slot);
+[[nodiscard]] int em_SlotOn(int logicalSwitch, int slot); // enable and disable a blade that has power
+[[nodiscard]] int em_SlotOff(int logicalSwitch, int slot);
 
 // ---- History
 
@@ -194,7 +196,7 @@ struct EmHistoryEntry {
     int32_t time;
 };
 constexpr int emHistoryEntries = 40; // a kind of things to count
-int em_GetGenericCount(int kind, int* count);
-int em_GetHistoryInfo(EmHistoryEntry* out, const EmRange*);
+[[nodiscard]] int em_GetGenericCount(int kind, int* count);
+[[nodiscard]] int em_GetHistoryInfo(EmHistoryEntry* out, const EmRange*);
 
 } // extern "C"

@@ -28,20 +28,20 @@ struct EsmPortConfig {
 };
 
 // Ports of one kind; port -1: all of them. The array comes from malloc.
-int esm_portcfg_get(int application, int port, int kind, EsmPortConfig** out, int* count);
+[[nodiscard]] int esm_portcfg_get(int application, int port, int kind, EsmPortConfig** out, int* count);
 enum EsmPortOperation : int32_t { ESM_PORT_MODIFY = 1, ESM_PORT_TO_LAN = 15, ESM_PORT_TO_WAN = 16 };
-int esm_portcfg_set(int application, const EsmPortConfig*, int operation);
+[[nodiscard]] int esm_portcfg_set(int application, const EsmPortConfig*, int operation);
 
 const char* esm_portfec2str(int mode);
-int esm_str2portfec(const char* text); // 0 or less: no mode
+[[nodiscard]] int esm_str2portfec(const char* text); // 0 or less: no mode
 
 // The first and last port of a kind in a slot; negative when there is none.
-int esm_get_min_port(int slot, int, int, int kind);
-int esm_get_max_port(int slot, int, int, int kind);
+[[nodiscard]] int esm_get_min_port(int slot, int, int, int kind);
+[[nodiscard]] int esm_get_max_port(int slot, int, int, int kind);
 
-int esm_get_uport(int slot, int portInSlot, int kind); // user port; negative: none
-int esm_port_present(int port, int kind);
-int esm_get_port_type(int port); // its kind
+[[nodiscard]] int esm_get_uport(int slot, int portInSlot, int kind); // user port; negative: none
+[[nodiscard]] int esm_port_present(int port, int kind);
+[[nodiscard]] int esm_get_port_type(int port); // its kind
 
 const char* esm_lasterr(int code); // what the code of a call means; 0: the last failure
 

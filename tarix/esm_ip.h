@@ -7,7 +7,7 @@
 
 extern "C" {
 
-int esm_get_node(int slot, int dp, uint32_t* node); // of a data processor
+[[nodiscard]] int esm_get_node(int slot, int dp, uint32_t* node); // of a data processor
 constexpr uint32_t esmAllNodes = UINT32_MAX;
 constexpr int esmAllPorts = -1;
 
@@ -54,15 +54,16 @@ struct esm_iproute_rec {
 };
 
 // The arrays come from malloc; NULL: there is nothing.
-int esm_ipaddr_get(int application, uint32_t node, int port, int, esm_ipaddr_rec** out, uint32_t* count);
-int esm_ipaddr_add(int application, const esm_ipaddr_rec*);
-int esm_ipaddr_mod(int application, const esm_ipaddr_rec*);
-int esm_ipaddr_del(int application, const esm_ipaddr_rec*);
+[[nodiscard]] int esm_ipaddr_get(int application, uint32_t node, int port, int, esm_ipaddr_rec** out, uint32_t* count);
+[[nodiscard]] int esm_ipaddr_add(int application, const esm_ipaddr_rec*);
+[[nodiscard]] int esm_ipaddr_mod(int application, const esm_ipaddr_rec*);
+[[nodiscard]] int esm_ipaddr_del(int application, const esm_ipaddr_rec*);
 
-int esm_iproute_get(int application, uint32_t node, int port, int, esm_iproute_rec** out, uint32_t* count);
-int esm_iproute_add(int application, const esm_iproute_rec*);
-int esm_iproute_mod(int application, const esm_iproute_rec*);
-int esm_iproute_del(int application, const esm_iproute_rec*);
+[[nodiscard]] int esm_iproute_get(int application, uint32_t node, int port, int, esm_iproute_rec** out,
+                                  uint32_t* count);
+[[nodiscard]] int esm_iproute_add(int application, const esm_iproute_rec*);
+[[nodiscard]] int esm_iproute_mod(int application, const esm_iproute_rec*);
+[[nodiscard]] int esm_iproute_del(int application, const esm_iproute_rec*);
 
 constexpr int esmFlagsTextSize = 128;
 void esm_ipaddr_flags_ntos(char text[esmFlagsTextSize], uint32_t status);
@@ -92,6 +93,6 @@ struct EsmPathReply {
     uint32_t mtu; // esmSmallestProbe: no answer came
 };
 constexpr int esmPortNotOnline = -102;
-int esm_iptool_pmtu(int application, const EsmPathProbe*, EsmPathReply** out); // from malloc
+[[nodiscard]] int esm_iptool_pmtu(int application, const EsmPathProbe*, EsmPathReply** out); // from malloc
 
 } // extern "C"

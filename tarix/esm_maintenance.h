@@ -5,12 +5,12 @@
 
 extern "C" {
 
-int esm_model_to_blade(void); // the kind of extension blade that this switch takes
-int esm_blade_get_max_dps(int bladeModel);
+[[nodiscard]] int esm_model_to_blade(void); // the kind of extension blade that this switch takes
+[[nodiscard]] int esm_blade_get_max_dps(int bladeModel);
 
 constexpr int ESM_SLOT_APPLICATION = 2; // the application that restores slots
 enum EsmClearKind : int32_t { ESM_TO_DEFAULTS = 4, ESM_CLEAR = 6 };
-int esm_config_clear(int application, int kind, int slot, int anyBlade, int);
+[[nodiscard]] int esm_config_clear(int application, int kind, int slot, int anyBlade, int);
 
 constexpr uint32_t ESM_RESET_LAN_STATISTICS = 0x02400004;
 struct EsmGlobalStatsRequest {
@@ -20,8 +20,8 @@ struct EsmGlobalStatsRequest {
     uint32_t processor;
 };
 // The reply comes from malloc, and may be NULL.
-int esm_glbl_stats_get(int application, const EsmGlobalStatsRequest*, void** reply, int* length);
+[[nodiscard]] int esm_glbl_stats_get(int application, const EsmGlobalStatsRequest*, void** reply, int* length);
 
-int esm_intvl_reset_req(int application); // the interval statistics of all circuits
+[[nodiscard]] int esm_intvl_reset_req(int application); // the interval statistics of all circuits
 
 } // extern "C"

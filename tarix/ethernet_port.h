@@ -14,7 +14,7 @@ extern "C" {
 
 const char* dce_api_err_code2str(int code);
 
-int get_ifname(const char* slotPort, char** interface); // 0 ok; the name comes from malloc
+[[nodiscard]] int get_ifname(const char* slotPort, char** interface); // 0 ok; the name comes from malloc
 void convert_ifname_to_slotport(const char* interface, char slotPort[64]);
 void get_fcoe_prio_bmap(char* text, int size, uint8_t priorities, int); // their numbers
 
@@ -22,23 +22,24 @@ struct EthernetIdentity {
     int32_t interfaceId;
     uint8_t mac[6];
 };
-int fportGetEthIdentity(SwitchHandle, int port, EthernetIdentity*); // 0 ok, as all below unless said
+[[nodiscard]] int fportGetEthIdentity(SwitchHandle, int port, EthernetIdentity*); // 0 ok, as all below unless said
 
-int portcfg_get(int port, uint32_t words[5], int);
+[[nodiscard]] int portcfg_get(int port, uint32_t words[5], int);
 
 enum EthernetSpeed : int32_t { ETHERNET_10G = 6, ETHERNET_25G = 19, ETHERNET_40G = 20 };
-int portCfgSetEthSpeed(int port, int speed, int, PortConfigText*, int); // as the functions of port_config.h
+[[nodiscard]] int portCfgSetEthSpeed(int port, int speed, int, PortConfigText*,
+                                     int); // as the functions of port_config.h
 
 enum BreakoutMode : int32_t { BREAKOUT_ENABLED = 0, BREAKOUT_DISABLED = 1 };
-int fportGetBreakoutMode(SwitchHandle, int port); // or another value for a port that has neither
-int fportValidateBreakoutPort(SwitchHandle, int port, int enable, char* text, int size);
-int fportBreakoutPort(SwitchHandle, int port, int enable, char* text, int size);
+[[nodiscard]] int fportGetBreakoutMode(SwitchHandle, int port); // or another value for a port that has neither
+[[nodiscard]] int fportValidateBreakoutPort(SwitchHandle, int port, int enable, char* text, int size);
+[[nodiscard]] int fportBreakoutPort(SwitchHandle, int port, int enable, char* text, int size);
 
 struct EthernetCounters {
     uint32_t frames[26];    // by size, error and kind
     uint32_t pauseTimes[8]; // by priority
 };
 enum PortAdminCommand : int32_t { PORT_READ_ETHERNET_COUNTERS = 96 };
-int fportAdmin(SwitchHandle, int port, int command, void* record);
+[[nodiscard]] int fportAdmin(SwitchHandle, int port, int command, void* record);
 
 } // extern "C"

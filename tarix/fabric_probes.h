@@ -47,7 +47,7 @@ struct FcPingReply {
 };
 
 enum FcPingCode : int32_t { FCPING_BAD_SOURCE = -2, FCPING_BAD_DESTINATION = -3 };
-int fcPingCommand(const FcPingRequest*, FcPingReply*); // 0 ok
+[[nodiscard]] int fcPingCommand(const FcPingRequest*, FcPingReply*); // 0 ok
 
 struct PathInfoRequest {
     enum Flag : uint32_t { WAY_BACK = 0x1, FABRIC_GIVEN = 0x100 };
@@ -69,10 +69,10 @@ static_assert(sizeof(PathInfoRequest) == 48);
 // int16 cost, at 24 a name}. Anything else is an error text.
 constexpr uint32_t pathReplyMark = 0xe1000000;
 constexpr uint16_t pathHopRecord = 1;
-int msEstimatePathInfoSize(const PathInfoRequest*);
+[[nodiscard]] int msEstimatePathInfoSize(const PathInfoRequest*);
 // The size holds the room on entry and the reply's length on return. 0 ok.
-int pathinfoCLI(const PathInfoRequest*, int requestSize, void* reply, int* size);
+[[nodiscard]] int pathinfoCLI(const PathInfoRequest*, int requestSize, void* reply, int* size);
 
-int fportGetPeerInfoDirect(SwitchHandle, int port); // renews the port's PeerRecord; 0 ok
+[[nodiscard]] int fportGetPeerInfoDirect(SwitchHandle, int port); // renews the port's PeerRecord; 0 ok
 
 } // extern "C"

@@ -8,17 +8,18 @@ extern "C" {
 constexpr int fclagLimit = 96;
 constexpr int fclagMemberLimit = 16;
 
-int verify_fclag_exist(const char* name, int* exists, int*);
-int verify_fclag_mbr_count(const char* name, int* count);
-int verify_fclag_and_fclag_mbr_exist(const char* name, const char* member, int* exists, int* isMember, int*);
-int verify_fclag_mbr_exist(const char* member, int* isMember, int*, char name[32]); // of the channel
-int fclag_member_admin_state_change(int slot, int portInSlot, int enable);
+[[nodiscard]] int verify_fclag_exist(const char* name, int* exists, int*);
+[[nodiscard]] int verify_fclag_mbr_count(const char* name, int* count);
+[[nodiscard]] int verify_fclag_and_fclag_mbr_exist(const char* name, const char* member, int* exists, int* isMember,
+                                                   int*);
+[[nodiscard]] int verify_fclag_mbr_exist(const char* member, int* isMember, int*, char name[32]); // of the channel
+[[nodiscard]] int fclag_member_admin_state_change(int slot, int portInSlot, int enable);
 
-int fclag_get_PortNum(const char* member); // -1: it cannot be read
+[[nodiscard]] int fclag_get_PortNum(const char* member); // -1: it cannot be read
 enum FclagPortKind : int32_t { FCLAG_FC_PORT = -4, FCLAG_ICL_PORT = -6 };
-int fclag_validate_fc_port(const char* member); // or another value for any other port
+[[nodiscard]] int fclag_validate_fc_port(const char* member); // or another value for any other port
 
-int fclag_configGet_bm(const char* key, uint32_t* words, int bits); // 0 ok
+[[nodiscard]] int fclag_configGet_bm(const char* key, uint32_t* words, int bits); // 0 ok
 
 // Asks the port-channel daemon. 0 ok; the reply comes from malloc. Requests and replies are big-endian.
 enum FclagOperation : int32_t {
@@ -41,8 +42,8 @@ struct FclagHeader {
     int32_t reserved[3];
     char sender[28];
 };
-int fclagd_make_vyx_ipc_call(int, int operation, const void* request, int length, void** reply, int* replyLength,
-                             int mode, FclagHeader*);
+[[nodiscard]] int fclagd_make_vyx_ipc_call(int, int operation, const void* request, int length, void** reply,
+                                           int* replyLength, int mode, FclagHeader*);
 
 // FCLAG_SHOW of one channel: the command and the channel's name; the reply lists its members.
 namespace FclagShow {

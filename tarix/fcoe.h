@@ -6,9 +6,9 @@
 extern "C" {
 
 // The argument is always 1. Negative on failure.
-int fcoe_transbegin_front_end(int); // the new transaction's id
-int fcoe_transabort_front_end(int);
-int fcoe_lcfg_commit_front_end(int);
-int fcoe_transshow_front_end(int32_t* abortable); // 0: none is open, else the id
+[[nodiscard]] int fcoe_transbegin_front_end(int); // the new transaction's id
+[[nodiscard]] int fcoe_transabort_front_end(int);
+[[nodiscard]] int fcoe_lcfg_commit_front_end(int);
+[[nodiscard]] int fcoe_transshow_front_end(int32_t* abortable); // 0: none is open, else the id
 
 } // extern "C"

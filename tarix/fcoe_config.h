@@ -20,16 +20,16 @@ enum FcoeCode : int32_t {
 enum FcoeMode : int32_t { FCOE_DEFAULT_MODE = 1, FCOE_UCS_MODE = 3 };
 enum FcoeCarrier : int32_t { FCOE_ON_INTERFACE = 1, FCOE_ON_CHANNEL = 2 };
 
-int validate_fcoe_provision(const char* name, int carrier);      // FCOE_PROVISIONED or 0
-int validate_fcoe_provision_on_lag_members(const char* channel); // FCOE_PROVISIONED, FCOE_NO_MEMBERS or 0
-int validate_lag_having_ge_port(const char* channel);            // FCOE_GE_MEMBER or 0
+[[nodiscard]] int validate_fcoe_provision(const char* name, int carrier);      // FCOE_PROVISIONED or 0
+[[nodiscard]] int validate_fcoe_provision_on_lag_members(const char* channel); // FCOE_PROVISIONED, FCOE_NO_MEMBERS or 0
+[[nodiscard]] int validate_lag_having_ge_port(const char* channel);            // FCOE_GE_MEMBER or 0
 
 // 0 ok, else the text says why not; -1 stands for a value that is not given.
-int mox_validate_fcoe_mode(const char* name, int carrier, int mode, char* text, int size);
-int mox_validate_fcoe_provision_parameters(int enable, int mode, int, char* text, int size);
-int mox_validate_slot_port_param(const char* interface, char text[256]);
+[[nodiscard]] int mox_validate_fcoe_mode(const char* name, int carrier, int mode, char* text, int size);
+[[nodiscard]] int mox_validate_fcoe_provision_parameters(int enable, int mode, int, char* text, int size);
+[[nodiscard]] int mox_validate_slot_port_param(const char* interface, char text[256]);
 
-int validate_and_convert_mac(const char* text, uint8_t address[6]); // negative: it is none
+[[nodiscard]] int validate_and_convert_mac(const char* text, uint8_t address[6]); // negative: it is none
 
 struct FcoeFabricMapConfig {
     enum Change : uint32_t {
@@ -52,13 +52,15 @@ struct FcoeFabricMapConfig {
     uint32_t keepAliveTimeout;
 };
 
-int validate_fab_map_name(const char* name); // 0, or a FCOE_NAME code
-int verify_fab_map_exists(const char* name, int* exists, int*);
-int convert_fcmap_to_int(const char* text);
+[[nodiscard]] int validate_fab_map_name(const char* name); // 0, or a FCOE_NAME code
+[[nodiscard]] int verify_fab_map_exists(const char* name, int* exists, int*);
+[[nodiscard]] int convert_fcmap_to_int(const char* text);
 
 // Not 0: refused, and the reason has been appended to the text.
-int mox_validate_Fabricmap_Parameters(uint32_t changes, const FcoeFabricMapConfig*, char text[256]);
-int mox_validate_Fabricmap_Create_Parameters(uint32_t changes, const FcoeFabricMapConfig*, char text[256]);
-int mox_validate_Fabricmap_Delete_Parameters(uint32_t changes, const FcoeFabricMapConfig*, char text[256]);
+[[nodiscard]] int mox_validate_Fabricmap_Parameters(uint32_t changes, const FcoeFabricMapConfig*, char text[256]);
+[[nodiscard]] int mox_validate_Fabricmap_Create_Parameters(uint32_t changes, const FcoeFabricMapConfig*,
+                                                           char text[256]);
+[[nodiscard]] int mox_validate_Fabricmap_Delete_Parameters(uint32_t changes, const FcoeFabricMapConfig*,
+                                                           char text[256]);
 
 } // extern "C"

@@ -30,31 +30,32 @@ enum AuthCode : int32_t {
 const char* authPolMapError(int code); // both: NULL for a code without a text
 const char* authSecMapError(int code);
 
-int authGetPolicy(int command);
-int authSetPolicy(int command, int policy);
-int authPolicyUtil(const void* request, void* reply); // negative on failure
-int authIsCertKeyPresent(void);                       // negative: what the protocol needs is missing
-int authIsStandbyHAVersionCompatible(void);           // 0: it is
-int isSwitchEncryptionConfigured(int);                // in flight, on any port
+[[nodiscard]] int authGetPolicy(int command);
+[[nodiscard]] int authSetPolicy(int command, int policy);
+[[nodiscard]] int authPolicyUtil(const void* request, void* reply); // negative on failure
+[[nodiscard]] int authIsCertKeyPresent(void);                       // negative: what the protocol needs is missing
+[[nodiscard]] int authIsStandbyHAVersionCompatible(void);           // 0: it is
+[[nodiscard]] int isSwitchEncryptionConfigured(int);                // in flight, on any port
 
 // Starts authentication again at the ports "1/5,7", or with "allE" at all E-ports. Negative on failure.
 enum { AUTH_MESSAGE_ROOM = 1024 };
-int authReAuthenticate(const char* ports, char message[AUTH_MESSAGE_ROOM], int);
+[[nodiscard]] int authReAuthenticate(const char* ports, char message[AUTH_MESSAGE_ROOM], int);
 
 // Settings: "authset", "hashset" or "groupset", and a value. They also stand in /etc/tarix/authutil.<switch>.conf.
 enum { AUTH_SETTING_SIZE = 20 };
-int authUtilStart(const char* const setting[2]);
-int authApiSet(const char* const setting[2]);
-int authGetConfig(const char* setting, char value[AUTH_SETTING_SIZE]);
-int authApiGetConfig(char types[AUTH_SETTING_SIZE], char hashes[AUTH_SETTING_SIZE], char groups[AUTH_SETTING_SIZE]);
+[[nodiscard]] int authUtilStart(const char* const setting[2]);
+[[nodiscard]] int authApiSet(const char* const setting[2]);
+[[nodiscard]] int authGetConfig(const char* setting, char value[AUTH_SETTING_SIZE]);
+[[nodiscard]] int authApiGetConfig(char types[AUTH_SETTING_SIZE], char hashes[AUTH_SETTING_SIZE],
+                                   char groups[AUTH_SETTING_SIZE]);
 
 // DH-CHAP secrets. A peer is a WWN, or the name or domain of a switch of the fabric.
 struct AuthPeer {
     char wwn[24];
 };
-AuthPeer* authApiSecretGet(int* count);    // from malloc; the count is negative on failure
-int authApiIsSecPresent(const char* peer); // 1, 0, or a negative code
-int authApiSecretSet(const char* peer, const char* peerSecret, const char* localSecret);
-int authApiSecretRemove(const char* peer); // NULL: all
+AuthPeer* authApiSecretGet(int* count);                  // from malloc; the count is negative on failure
+[[nodiscard]] int authApiIsSecPresent(const char* peer); // 1, 0, or a negative code
+[[nodiscard]] int authApiSecretSet(const char* peer, const char* peerSecret, const char* localSecret);
+[[nodiscard]] int authApiSecretRemove(const char* peer); // NULL: all
 
 } // extern "C"

@@ -22,27 +22,29 @@ const char* fdmi_printErrorDescription(int code);
 // An HBA's block:  {HBA, domain, number of ports, their WWNs, number of attributes, attributes}.
 // A port's block:  {HBA, domain, port WWN, number of attributes, attributes}.
 // Lengths hold the room on entry and what came on return. 0, or a failure whose FdmiCode is the status.
-int fdmix_getHbaAttributes(const uint8_t hba[8], int mode, void* block, int* length, int* status);
-int fdmix_getPortAttributes(const uint8_t portWwn[8], int mode, void* block, int* length, int* status);
-int ipc_max_msg_size(int); // no block is longer
+[[nodiscard]] int fdmix_getHbaAttributes(const uint8_t hba[8], int mode, void* block, int* length, int* status);
+[[nodiscard]] int fdmix_getPortAttributes(const uint8_t portWwn[8], int mode, void* block, int* length, int* status);
+[[nodiscard]] int ipc_max_msg_size(int); // no block is longer
 
 // Writes all blocks of a kind into a file, which the caller removes: {int32 count, int32 length of the file,
 // 8 bytes of stamp}, then for each {uint16 FdmiEntryType, int16 size with these four bytes, block}.
 enum FdmiKind : int32_t { FDMI_HBAS = 1, FDMI_PORTS = 2 };
 enum FdmiEntryType : uint16_t { FDMI_HBA_ENTRY = 0xafff, FDMI_PORT_ENTRY = 0xbfff };
-int fdmix_getBulkFdmiInfo(char* path, int* length, int tag, int kind, int mode, int* status);
-int fdmix_validateCache(const uint8_t stamp[8]); // 0: a dump with that stamp is still current
+[[nodiscard]] int fdmix_getBulkFdmiInfo(char* path, int* length, int tag, int kind, int mode, int* status);
+[[nodiscard]] int fdmix_validateCache(const uint8_t stamp[8]); // 0: a dump with that stamp is still current
 
 // The older records. The size holds the room on entry and that of the record on return.
 enum FdmiAnswer : int32_t { FDMI_NONE = -1, FDMI_MORE_ROOM = -2 };
-int fdmix_getOneHba(const uint8_t hba[8], void* record, int* size);      // {HBA, number of ports, their WWNs}
-int fdmix_getOnePort(const uint8_t portWwn[8], void* record, int* size); // {HBA, port WWN, number, attributes}
+[[nodiscard]] int fdmix_getOneHba(const uint8_t hba[8], void* record, int* size); // {HBA, number of ports, their WWNs}
+[[nodiscard]] int fdmix_getOnePort(const uint8_t portWwn[8], void* record,
+                                   int* size); // {HBA, port WWN, number, attributes}
 
 struct FdmiHbaList {
     int32_t count;
     uint8_t hba[8];
 };
-int fdmix_getNextNHba(const uint8_t previous[8], int count, FdmiHbaList*); // NULL: the first; FDMI_NONE at the end
+[[nodiscard]] int fdmix_getNextNHba(const uint8_t previous[8], int count,
+                                    FdmiHbaList*); // NULL: the first; FDMI_NONE at the end
 
 // Hands bytes to a device that has registered for end-to-end management. The response's length holds the room on entry
 // and what came on return. 0, or a failure with its status.
@@ -53,8 +55,8 @@ enum FdmiDelivery : int32_t {
     FDMI_DEVICE_MISMATCH = 4,
     FDMI_DEVICE_SIZE_ERROR = 9,
 };
-int fdmix_sendExternalCmd(uint32_t portId, const uint8_t portWwn[8], const void* request, int length, int* status,
-                          void* response, int* responseLength);
+[[nodiscard]] int fdmix_sendExternalCmd(uint32_t portId, const uint8_t portWwn[8], const void* request, int length,
+                                        int* status, void* response, int* responseLength);
 
 // Values as texts, which last until the thread's next such call.
 const char* fdmi_Fc4TypeToStr(const uint8_t types[32], int);

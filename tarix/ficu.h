@@ -3,7 +3,7 @@
 
 extern "C" {
 
-int ficu_fmsmode_get(void); // 1: a mainframe manages the ports of the logical switch
+[[nodiscard]] int ficu_fmsmode_get(void); // 1: a mainframe manages the ports of the logical switch
 
 // Tells the mainframe that a port was taken out of service.
 struct FicuPortNotice {
@@ -17,8 +17,8 @@ struct FicuPortNotice {
     int port;
     int reserved[2];
 };
-int ficu_PELK_notify_rule_triggered_action(const FicuPortNotice*);
+[[nodiscard]] int ficu_PELK_notify_rule_triggered_action(const FicuPortNotice*);
 
-int isFiconSupported(int);
+[[nodiscard]] int isFiconSupported(int);
 
 } // extern "C"

@@ -24,7 +24,7 @@ enum FicuClient : int { FICU_REST_CLIENT = 1, FICU_XML_CLIENT = 3 };
 
 enum FicuApplication : int { FICU_SERVER_APPLICATION = 1, FICU_OTHER_APPLICATION = 2 };
 typedef int32_t FicuHandle;
-int ficu_appinit(FicuHandle*, FicuApplication);
+[[nodiscard]] int ficu_appinit(FicuHandle*, FicuApplication);
 
 // What a failed call has to say beyond its code. From malloc; the text has the rest of the size.
 struct FicuResponse {
@@ -35,7 +35,7 @@ struct FicuResponse {
 FicuResponse* ficu_create_generic_api_response(size_t size);
 
 constexpr int FICU_SET_FMS_MODE = 11;
-int ficu_fmsmode_process(int request, int mode, FicuClient, FicuResponse*);
+[[nodiscard]] int ficu_fmsmode_process(int request, int mode, FicuClient, FicuResponse*);
 
 enum FicuModeBit : uint32_t {
     FICU_POSC = 0x80000000, // programmed offline state control
@@ -43,13 +43,13 @@ enum FicuModeBit : uint32_t {
     FICU_ASM = 0x20000000,  // what is active is saved
     FICU_DCAM = 0x08000000, // director clock alert mode
 };
-int ficu_modereg_get(uint32_t* modes);
-int ficu_modereg_set(FicuHandle, const uint32_t* modes, int, FicuClient, FicuResponse*);
-int ficu_MIHPTO_get(uint32_t* seconds);
+[[nodiscard]] int ficu_modereg_get(uint32_t* modes);
+[[nodiscard]] int ficu_modereg_set(FicuHandle, const uint32_t* modes, int, FicuClient, FicuResponse*);
+[[nodiscard]] int ficu_MIHPTO_get(uint32_t* seconds);
 
-int ficu_codepage_get(uint32_t*);
-int ficu_codepage_set(uint32_t);
-int ficu_codepage_getlist(uint32_t** list, int* count); // from malloc
+[[nodiscard]] int ficu_codepage_get(uint32_t*);
+[[nodiscard]] int ficu_codepage_set(uint32_t);
+[[nodiscard]] int ficu_codepage_getlist(uint32_t** list, int* count); // from malloc
 
 // Unsolicited alerts.
 enum FicuAlertType : int32_t { FICU_ALERT_FRU = 2, FICU_ALERT_HSC = 3, FICU_ALERT_INVALID_ATTACH = 4 };
@@ -65,16 +65,16 @@ struct FicuAlertRequest {
     Mode mode;
     int32_t client = FICU_REST_CLIENT;
 };
-int ficu_get_ualert_mode_ipc_call(FicuClient, FicuAlerts*);
-int ficu_set_ualert_mode_ipc_call(uint32_t* length, const FicuAlertRequest*);
+[[nodiscard]] int ficu_get_ualert_mode_ipc_call(FicuClient, FicuAlerts*);
+[[nodiscard]] int ficu_set_ualert_mode_ipc_call(uint32_t* length, const FicuAlertRequest*);
 
 // Who holds the control device, and since which millisecond of the processor's time base.
 struct FicuAllegiance {
     uint32_t state;
     uint32_t startTime;
 };
-int ficu_allegiance_get(FicuAllegiance*);
-int ficu_allegiance_reset(void);
+[[nodiscard]] int ficu_allegiance_get(FicuAllegiance*);
+[[nodiscard]] int ficu_allegiance_reset(void);
 uint64_t tb_read(void);
 extern uint32_t tb_ticks_p_msec;
 
@@ -86,8 +86,8 @@ constexpr int FICU_MAX_PORT = 256;
 struct FicuPdcm {
     uint8_t bits[FICU_MAX_PORT / 8];
 };
-int ficu_pdcm_get(int first, FicuPdcm* rows, int count);
-int ficu_pblocked_get(int first, uint8_t* blocked, int count);
+[[nodiscard]] int ficu_pdcm_get(int first, FicuPdcm* rows, int count);
+[[nodiscard]] int ficu_pblocked_get(int first, uint8_t* blocked, int count);
 
 struct FicuPortNames {
     uint32_t header[2];
@@ -97,9 +97,9 @@ struct FicuPortNames {
         char name[28];
     } entries[FICU_MAX_PORT];
 };
-int ficu_portGetAllNames(FicuPortNames*); // its codes may be positive
-int ficu_portSetNameByArea(int area, const char* name);
-int ficu_GetSwitchName(int logicalSwitch, char name[32]);
+[[nodiscard]] int ficu_portGetAllNames(FicuPortNames*); // its codes may be positive
+[[nodiscard]] int ficu_portSetNameByArea(int area, const char* name);
+[[nodiscard]] int ficu_GetSwitchName(int logicalSwitch, char name[32]);
 
 // Names of 24 characters fill their fields, without a NUL.
 struct FicuConfiguration {
@@ -117,25 +117,25 @@ struct FicuConfiguration {
     char switchName[24];
     Port ports[FICU_MAX_PORT];
 };
-int ficu_active_config_update(const FicuConfiguration*, FicuResponse*); // of all ports
+[[nodiscard]] int ficu_active_config_update(const FicuConfiguration*, FicuResponse*); // of all ports
 
 // Address files: configurations that are kept under a name. Lists and records come from malloc.
-int ficu_faf_getlist(char*** names, int* count);
-int ficu_faf_open(const char* name, FicuHandle*);
-int ficu_faf_read(FicuHandle*, FicuConfiguration**);
-int ficu_faf_write(FicuHandle*, const FicuConfiguration*, FicuResponse*);
-int ficu_faf_activate(const char* name, FicuResponse*);
-int ficu_faf_create(const char* name);
-int ficu_faf_delete(const char* name);
+[[nodiscard]] int ficu_faf_getlist(char*** names, int* count);
+[[nodiscard]] int ficu_faf_open(const char* name, FicuHandle*);
+[[nodiscard]] int ficu_faf_read(FicuHandle*, FicuConfiguration**);
+[[nodiscard]] int ficu_faf_write(FicuHandle*, const FicuConfiguration*, FicuResponse*);
+[[nodiscard]] int ficu_faf_activate(const char* name, FicuResponse*);
+[[nodiscard]] int ficu_faf_create(const char* name);
+[[nodiscard]] int ficu_faf_delete(const char* name);
 
 // ---- Logical paths, in big-endian records
 
 // The table, from malloc: a count at 8, then from 60 entries of 24 bytes: port address and channel image, and
 // at 16 a byte each for the operational and the reporting state.
-int ficu_lp_info_get_ipc_call(FicuClient, uint32_t* length, void** table);
+[[nodiscard]] int ficu_lp_info_get_ipc_call(FicuClient, uint32_t* length, void** table);
 // The request: its length, the client, 0, port address, channel image.
 constexpr uint32_t FICU_REPORTING_REQUEST_SIZE = 84;
-int ficu_lp_reporting_path_set_ipc_call(uint32_t* length, const void* request);
+[[nodiscard]] int ficu_lp_reporting_path_set_ipc_call(uint32_t* length, const void* request);
 void ficu_get_oper_state_desc(uint8_t state, char* text, int size);
 void ficu_get_rpt_path_state_desc(uint8_t state, char* text, int size);
 

@@ -37,7 +37,7 @@ struct FlowFeatureStates {
     int32_t generator, mirror, statistics;
 };
 // Negative: failure. The definition is from malloc.
-int tqGetFlowDef(const char* name, FlowDefinition** out, int32_t* reference, FlowFeatureStates*);
+[[nodiscard]] int tqGetFlowDef(const char* name, FlowDefinition** out, int32_t* reference, FlowFeatureStates*);
 
 // ---- Counters
 
@@ -113,8 +113,9 @@ struct FlowDataRequest {
     timeval now;
     int32_t sourceDevice, destinationDevice, lun; // the subflow that is of interest
 };
-int tqGetFlowDataByApp(const char* name, int feature, const FlowDataRequest*, FlowData** out, // from malloc
-                       int32_t* reference);
+[[nodiscard]] int tqGetFlowDataByApp(const char* name, int feature, const FlowDataRequest*,
+                                     FlowData** out, // from malloc
+                                     int32_t* reference);
 
 enum SubFlowKind : int32_t { GENERATOR_SUBFLOW = 0, STATISTICS_SUBFLOW = 2 };
 void tqGetSubFlowString(int kind, const FlowDefinition*, const void* section, int index, char* text, int size);
@@ -134,9 +135,9 @@ struct TopFlow {
 struct TopFlows {
     TopFlow byMetric[5][5];
 };
-int tqGetTopFlows(TopFlows*);
+[[nodiscard]] int tqGetTopFlows(TopFlows*);
 
-int tqGetValidTidewatchPorts(int* ports, int* capacity); // how many were written; negative: failure
+[[nodiscard]] int tqGetValidTidewatchPorts(int* ports, int* capacity); // how many were written; negative: failure
 
 struct PortFlowMetadata {
     uint32_t port_id;
@@ -145,7 +146,8 @@ struct PortFlowMetadata {
     uint32_t flow_count; // of the port: may be more than were asked for
     WatchedFlow flows[8192];
 };
-int tqGetPortFlowMetadata(int port, int vmid, int sid, int did, int most, PortFlowMetadata*); // -1: not watched
+[[nodiscard]] int tqGetPortFlowMetadata(int port, int vmid, int sid, int did, int most,
+                                        PortFlowMetadata*); // -1: not watched
 
 // ---- Top talkers
 

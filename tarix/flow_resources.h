@@ -24,9 +24,9 @@ struct FlowResourceCounts {
     uint32_t itlUsed;
     uint32_t itlMaximum;
 };
-int tqMoxGetResourceItItlCount(FlowResourceCounts*);
-int tqGetMonDefaultItItlCount(FlowResourceCounts*);
-int tq_shmGetResourceCount(uint32_t* used, uint32_t*, uint32_t*, uint32_t*);
+[[nodiscard]] int tqMoxGetResourceItItlCount(FlowResourceCounts*);
+[[nodiscard]] int tqGetMonDefaultItItlCount(FlowResourceCounts*);
+[[nodiscard]] int tq_shmGetResourceCount(uint32_t* used, uint32_t*, uint32_t*, uint32_t*);
 
 constexpr int TQ_RESERVATION_FIXED = -634;
 void tqLibStatus2CompleteErrMsgConversion(int status, int size, char* text);

@@ -40,14 +40,14 @@ struct DiscardStatus {
 };
 
 // Negative on failure.
-int traf_show_discards(const DiscardQuery*, Discards*);
-int traf_enable_discards(int type, DiscardStatus*); // type 0: all
-int traf_disable_discards(int type, DiscardStatus*);
-int traf_clear_discards(DiscardStatus*);
+[[nodiscard]] int traf_show_discards(const DiscardQuery*, Discards*);
+[[nodiscard]] int traf_enable_discards(int type, DiscardStatus*); // type 0: all
+[[nodiscard]] int traf_disable_discards(int type, DiscardStatus*);
+[[nodiscard]] int traf_clear_discards(DiscardStatus*);
 
 constexpr int discardTextSize = 256;
 void get_port_str(uint32_t type, uint32_t port, char text[discardTextSize], int receives);
 const char* type_code2name(uint32_t type);
-int appSrvrConvertEntityIDtoString(const uint8_t* entity, char* text, int size);
+[[nodiscard]] int appSrvrConvertEntityIDtoString(const uint8_t* entity, char* text, int size);
 
 } // extern "C"

@@ -5,12 +5,12 @@
 
 extern "C" {
 
-int fspfClearDb(void);
+[[nodiscard]] int fspfClearDb(void);
 
 // The links between switches as lines of six numbers, "%d,%d,%d,%d,%d,%d": domain and
 // neighbour's domain, port and neighbour's port, cost, speed.
-int fspfGetTopoSize(void);                             // bytes with the NUL; below 1: there are no links
-int fspfGetTopology(char* text, int size, int* links); // the number of links too
+[[nodiscard]] int fspfGetTopoSize(void);                             // bytes with the NUL; below 1: there are no links
+[[nodiscard]] int fspfGetTopology(char* text, int size, int* links); // the number of links too
 
 enum FspfCode : int32_t {
     FSPF_NOT_ACTIVE = -3,
@@ -25,9 +25,9 @@ enum FspfCode : int32_t {
 
 // In all bitmaps, element n is bit n % 32 of word n / 32.
 using DomainBitmap = uint32_t[8];
-int getLogicalDomainBitmap(DomainBitmap); // the translate domains of this switch's router; 0 ok
+[[nodiscard]] int getLogicalDomainBitmap(DomainBitmap); // the translate domains of this switch's router; 0 ok
 
-int fspfGetPathCount(int domain, uint32_t* count); // 0 ok
+[[nodiscard]] int fspfGetPathCount(int domain, uint32_t* count); // 0 ok
 
 struct FspfDomain {
     int32_t records; // in the array; only the first one says it
@@ -38,7 +38,7 @@ struct FspfDomain {
     uint32_t outPorts[15];
 };
 constexpr int FSPF_ALL_DOMAINS = -1;
-int fspfGetTopoDomainsInfo(int domain, FspfDomain** out); // 0 or an FspfCode; the array comes from malloc
+[[nodiscard]] int fspfGetTopoDomainsInfo(int domain, FspfDomain** out); // 0 or an FspfCode; the array comes from malloc
 
 struct FspfRoutes {
     struct Route {
@@ -50,7 +50,8 @@ struct FspfRoutes {
     uint32_t count;
     Route routes[16];
 };
-int fspfGetTopoDomRoutes(int domain, FspfRoutes*, void** workArea); // 0 or an FspfCode; the caller frees the area
+[[nodiscard]] int fspfGetTopoDomRoutes(int domain, FspfRoutes*,
+                                       void** workArea); // 0 or an FspfCode; the caller frees the area
 
 struct FspfErrors {
     uint32_t hasReport;
@@ -59,6 +60,6 @@ struct FspfErrors {
     DomainBitmap nonRouting;
     DomainBitmap logicalIslRestricted;
 };
-int fspfGetTopologyErrors(FspfErrors*); // 0 or an FspfCode
+[[nodiscard]] int fspfGetTopologyErrors(FspfErrors*); // 0 or an FspfCode
 
 } // extern "C"

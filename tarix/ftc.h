@@ -65,7 +65,7 @@ struct FtcDeviceEntry {
 static_assert(sizeof(FtcDeviceEntry) == 204);
 
 // The number of entries; negative on failure. The array comes from malloc.
-int ftcLibGetAllEntries(FtcDeviceEntry** out, uint32_t*);
-int ftcLibGetOneEntryByPortID(uint32_t portId, FtcDeviceEntry*, uint32_t*);
+[[nodiscard]] int ftcLibGetAllEntries(FtcDeviceEntry** out, uint32_t*);
+[[nodiscard]] int ftcLibGetOneEntryByPortID(uint32_t portId, FtcDeviceEntry*, uint32_t*);
 
 } // extern "C"

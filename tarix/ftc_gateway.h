@@ -32,9 +32,9 @@ struct FtcAgNportEntry {
 };
 
 // Each answers how many entries it has found, or a negative code. Arrays are from malloc.
-int ftcLibGetAgFportEntries(FtcAgFportEntry** out, int* count);
-int ftcLibGetAgNportEntries(FtcAgNportEntry** out, int* count);
-int ftcLibGetAgFportEntryByPortIndex(int port, FtcAgFportEntry*, int* unused);
-int ftcLibGetAgNportEntryByPortIndex(int port, FtcAgNportEntry*, int* unused);
+[[nodiscard]] int ftcLibGetAgFportEntries(FtcAgFportEntry** out, int* count);
+[[nodiscard]] int ftcLibGetAgNportEntries(FtcAgNportEntry** out, int* count);
+[[nodiscard]] int ftcLibGetAgFportEntryByPortIndex(int port, FtcAgFportEntry*, int* unused);
+[[nodiscard]] int ftcLibGetAgNportEntryByPortIndex(int port, FtcAgNportEntry*, int* unused);
 
 } // extern "C"

@@ -18,6 +18,6 @@ struct FupRecord {
 static_assert(sizeof(FupRecord) == 2684);
 
 // Of a slot; 0 on a fixed-port switch, 153 for the whole switch.
-int fup_retrieve(int slot, FupRecord*, int flags);
+[[nodiscard]] int fup_retrieve(int slot, FupRecord*, int flags);
 
 } // extern "C"

@@ -5,13 +5,14 @@
 
 extern "C" {
 
-int check_local_platform(int32_t* platform); // 0 on success
+[[nodiscard]] int check_local_platform(int32_t* platform); // 0 on success
 
 // 0 when the firmware can be installed; else fup_sanity_status_get says why not.
 constexpr int upgradeOfThisProcessor = 0x200;
-int soft_upgrade_sanity(int mode, const char* protocol, int port, const char* host, const char* user, const char* path,
-                        const char* password, int32_t platform, char application[10], int32_t* outcome, uint32_t slots);
-int fup_sanity_status_get(char* text, int size);
+[[nodiscard]] int soft_upgrade_sanity(int mode, const char* protocol, int port, const char* host, const char* user,
+                                      const char* path, const char* password, int32_t platform, char application[10],
+                                      int32_t* outcome, uint32_t slots);
+[[nodiscard]] int fup_sanity_status_get(char* text, int size);
 
 // An entry of a log is one record or several.
 struct GlogRecord {
@@ -33,8 +34,8 @@ constexpr int firmwareLog = 3;
 constexpr int firmwareLogVersionAt = 34;
 
 struct Glog;
-Glog* glog_openlog(int log, int32_t* records); // NULL: it cannot be opened
-int glog_readlog(Glog*, GlogRecord*);          // not 0: there was another one
+Glog* glog_openlog(int log, int32_t* records);      // NULL: it cannot be opened
+[[nodiscard]] int glog_readlog(Glog*, GlogRecord*); // not 0: there was another one
 void glog_closelog(Glog*);
 
 } // extern "C"

@@ -5,25 +5,25 @@
 
 extern "C" {
 
-int check_fwdl_status(void); // 0: an upgrade is running, no other may start
-int fup_status_final(void);  // 1 finished, 0 running, others failed or unknown
+[[nodiscard]] int check_fwdl_status(void); // 0: an upgrade is running, no other may start
+[[nodiscard]] int fup_status_final(void);  // 1 finished, 0 running, others failed or unknown
 
 // The upgrade's steps, from 1. Each function gives 0 on success.
-int fup_status_count(int32_t* count);
-int fup_status_get(int step, int32_t* time, char name[64], int32_t* message, char detail[8]);
-int fup_status_msg(int32_t message, char text[512]);
+[[nodiscard]] int fup_status_count(int32_t* count);
+[[nodiscard]] int fup_status_get(int step, int32_t* time, char name[64], int32_t* message, char detail[8]);
+[[nodiscard]] int fup_status_msg(int32_t message, char text[512]);
 
 // What the check before the upgrade found; empty: nothing.
-int qev_fup_sanity_status_get(char* text, int size);
-int qev_fwdl_sanity_warn_get(char* text, int size);
+[[nodiscard]] int qev_fup_sanity_status_get(char* text, int size);
+[[nodiscard]] int qev_fwdl_sanity_warn_get(char* text, int size);
 
 struct SupportSaveProgress {
     int32_t percentage;
     int32_t uploaded;
     int32_t remaining;
 };
-int ss_get_progress(SupportSaveProgress*); // -1: none is running
+[[nodiscard]] int ss_get_progress(SupportSaveProgress*); // -1: none is running
 // What the wait status of a failed collection means. 0: nothing is known of it.
-int ss_error_string(int status, char* text, int size);
+[[nodiscard]] int ss_error_string(int status, char* text, int size);
 
 } // extern "C"

@@ -18,17 +18,17 @@ struct MediaRecord {
     int32_t rxPower;
 };
 
-const char* gbicName(int port); // "--" without a module; "id" when the module has to be asked
-int gbicPresent(int port);      // 0: no, as with all tests here
-int gbicCopper(int port);
-int gbicDisplayable(int port);                 // the port is one that takes modules
-int gbicSerialId(int port, MediaRecord*);      // 0: not readable
-int gbicPwrOnTime(int port);                   // hours; negative: not known
-int checkAnd_GetOui(int port, char text[256]); // the module has digital diagnostics
+const char* gbicName(int port);          // "--" without a module; "id" when the module has to be asked
+[[nodiscard]] int gbicPresent(int port); // 0: no, as with all tests here
+[[nodiscard]] int gbicCopper(int port);
+[[nodiscard]] int gbicDisplayable(int port);                 // the port is one that takes modules
+[[nodiscard]] int gbicSerialId(int port, MediaRecord*);      // 0: not readable
+[[nodiscard]] int gbicPwrOnTime(int port);                   // hours; negative: not known
+[[nodiscard]] int checkAnd_GetOui(int port, char text[256]); // the module has digital diagnostics
 
-int geGbicPresent(int gePort);
-int geGbicCopper(int gePort);
-int geGbicSerialId(int gePort, MediaRecord*);
+[[nodiscard]] int geGbicPresent(int gePort);
+[[nodiscard]] int geGbicCopper(int gePort);
+[[nodiscard]] int geGbicSerialId(int gePort, MediaRecord*);
 
 // Words for what a record says; NULL: none. They last until the thread's next call.
 const char* gbicIdName(const MediaRecord*); // "sw", "lw", "ld", "cu"
@@ -40,9 +40,9 @@ const char* gbicIdDistance(const MediaRecord*);
 const char* gbicIdOptions(const MediaRecord*);
 const char* gbicIdSpeed(int port, const MediaRecord*);
 
-int gbic_is_DWDM_Smartopt(const MediaRecord*);
-int gbic_is_DWDM_Smartopt_support_wrap(const MediaRecord*);
-int gbic_support_adv_opt(const MediaRecord*);
+[[nodiscard]] int gbic_is_DWDM_Smartopt(const MediaRecord*);
+[[nodiscard]] int gbic_is_DWDM_Smartopt_support_wrap(const MediaRecord*);
+[[nodiscard]] int gbic_support_adv_opt(const MediaRecord*);
 
 // What the monitoring daemon knows of the modules, by user port.
 struct MediaHealthTable {
@@ -52,6 +52,6 @@ struct MediaHealthTable {
     int32_t state[fcPortLimit];
     int32_t diagnostics[fcPortLimit];
 };
-int mdGetSfpHealth(MediaHealthTable*); // 0 ok
+[[nodiscard]] int mdGetSfpHealth(MediaHealthTable*); // 0 ok
 
 } // extern "C"

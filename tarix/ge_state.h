@@ -17,7 +17,7 @@ struct GePortState {
     uint8_t led;
     uint8_t speedLed;
 };
-int fgePortGetState(SwitchHandle, int gePort, GePortState*); // fails for a port whose record is not valid
+[[nodiscard]] int fgePortGetState(SwitchHandle, int gePort, GePortState*); // fails for a port whose record is not valid
 const char* fgeportStateName(int gePort);
 
 enum GeSpeed : int32_t {
@@ -28,18 +28,18 @@ enum GeSpeed : int32_t {
     GE_SPEED_25G = 0x800000,
     GE_SPEED_100G = 0x8000000,
 };
-int fgeGetportSpeed(SwitchHandle, int gePort, int32_t* speed);
+[[nodiscard]] int fgeGetportSpeed(SwitchHandle, int gePort, int32_t* speed);
 
 // Until the next restart. portOpErrMsg explains their codes.
-int fgePortDoEnable(SwitchHandle, int gePort, int);
-int fgePortDoDisable(SwitchHandle, int gePort, int reason, int);
+[[nodiscard]] int fgePortDoEnable(SwitchHandle, int gePort, int);
+[[nodiscard]] int fgePortDoDisable(SwitchHandle, int gePort, int reason, int);
 
 struct GePortConfig {
     uint32_t persistentlyDisabled;
 };
 constexpr int GE_CONFIG_PERSISTENT_DISABLE = 1;
-int fgePortCfgGet(SwitchHandle, int gePort, GePortConfig*, int setting);
-int ge_portcfg_set(int gePort, int value, int setting);
+[[nodiscard]] int fgePortCfgGet(SwitchHandle, int gePort, GePortConfig*, int setting);
+[[nodiscard]] int ge_portcfg_set(int gePort, int value, int setting);
 
 struct GeTraffic {
     uint64_t frames;
@@ -72,6 +72,6 @@ struct GePortStatistics {
     uint8_t mac[8];
     GeCounters counters;
 };
-int fchassisGetBulkGEPortStats(GePortStatistics* entries, int room); // how many it has filled
+[[nodiscard]] int fchassisGetBulkGEPortStats(GePortStatistics* entries, int room); // how many it has filled
 
 } // extern "C"

@@ -9,9 +9,9 @@ const char* geps_eff_ip_addr(void);
 const char* geps_role(void);
 const char* geps_app_name(void);
 const char* geps_app_user_name(void);
-int geps_ad_code(void); // Admin Domain; 255: the physical fabric
-int geps_interface(void);
-int geps_auth_type(void); // 1: by a REST login
+[[nodiscard]] int geps_ad_code(void); // Admin Domain; 255: the physical fabric
+[[nodiscard]] int geps_interface(void);
+[[nodiscard]] int geps_auth_type(void); // 1: by a REST login
 
 void gset_name(const char*);
 void gset_eff_name(const char*);

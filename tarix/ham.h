@@ -24,20 +24,20 @@ struct CpStatus {
     char rebootReason[32];
 };
 
-int getHAMStat(void);           // negative on failure
-int ham_get_state(void);        // the same bits
-int getActiveStatus(CpStatus*); // 0, or 1 while a firmware download runs elsewhere
-int getStandbyStatus(CpStatus*);
+[[nodiscard]] int getHAMStat(void);           // negative on failure
+[[nodiscard]] int ham_get_state(void);        // the same bits
+[[nodiscard]] int getActiveStatus(CpStatus*); // 0, or 1 while a firmware download runs elsewhere
+[[nodiscard]] int getStandbyStatus(CpStatus*);
 
 // Locks by the number of a transaction; 0: granted.
-int ha_lock(int transaction, int flags, const char* caller);
-int ha_unlock(int transaction);
-int ha_restart_lock(int transaction, int flags, const char* caller); // before a component restarts
+[[nodiscard]] int ha_lock(int transaction, int flags, const char* caller);
+[[nodiscard]] int ha_unlock(int transaction);
+[[nodiscard]] int ha_restart_lock(int transaction, int flags, const char* caller); // before a component restarts
 
-int getThisCPNum(void); // negative when unknown, as all below
-int getThisCPSlot(void);
-int getPeerCPNum(void);
-int getPeerCPSlot(void);
+[[nodiscard]] int getThisCPNum(void); // negative when unknown, as all below
+[[nodiscard]] int getThisCPSlot(void);
+[[nodiscard]] int getPeerCPNum(void);
+[[nodiscard]] int getPeerCPSlot(void);
 const char* get_peer_ip_str(void); // the other one's internal address; NULL: none
 
 } // extern "C"

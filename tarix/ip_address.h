@@ -7,10 +7,10 @@ extern "C" {
 
 enum IpFamily : uint8_t { IP_V4 = 4, IP_V6 = 6 };
 
-int ip_pton(uint8_t address[16], const char* text); // the family; 0 or less: it is no address
+[[nodiscard]] int ip_pton(uint8_t address[16], const char* text); // the family; 0 or less: it is no address
 void ip_ntop(char text[46], const uint8_t address[16], int family);
-int ip_get_pfx(const uint8_t mask[16], int family);                    // the number of its leading ones
-void ip_set_pfx(uint8_t mask[16], int length);                         // 0 to 128
-int ipaddr_comp(const uint8_t a[16], const uint8_t b[16], int family); // 0: equal
+[[nodiscard]] int ip_get_pfx(const uint8_t mask[16], int family);                    // the number of its leading ones
+void ip_set_pfx(uint8_t mask[16], int length);                                       // 0 to 128
+[[nodiscard]] int ipaddr_comp(const uint8_t a[16], const uint8_t b[16], int family); // 0: equal
 
 } // extern "C"

@@ -55,22 +55,22 @@ struct ipAdmAddrTable {
 };
 
 // The identities of all slots, set or not; then the rest of the table for those identities.
-int ipAdmLocalAddrIdGet(ipAdmLocalAddrId*, int32_t* count);
-int ipAdmGwAddrIdGet(ipAdmGwAddrId*, int32_t* count);
-int ipAdmIpAddrGet(ipAdmAddrTable*);
-int ipAdmIpAddrSet(const ipAdmAddrTable*, int, int);
+[[nodiscard]] int ipAdmLocalAddrIdGet(ipAdmLocalAddrId*, int32_t* count);
+[[nodiscard]] int ipAdmGwAddrIdGet(ipAdmGwAddrId*, int32_t* count);
+[[nodiscard]] int ipAdmIpAddrGet(ipAdmAddrTable*);
+[[nodiscard]] int ipAdmIpAddrSet(const ipAdmAddrTable*, int, int);
 const char* ipadm_error_to_string(int status); // of the calls above
 
-int ipAdmIsSlotBased(void); // 0: a fixed-port switch
+[[nodiscard]] int ipAdmIsSlotBased(void); // 0: a fixed-port switch
 
 enum ipAdmDynamicDns : int { IPADM_DDNS_ON = 1, IPADM_DDNS_OFF = 2 };
-int ipAdmUpdateDNS(int change); // for IPv6; 0 on success
+[[nodiscard]] int ipAdmUpdateDNS(int change); // for IPv6; 0 on success
 
 // Texts of IPv4 addresses and masks: 0 valid, -1 refused.
-int ipAdmAddrValid(const char* text, int);
-int ipAdmMaskValid(const char* text, int);
-int ipAdmMaskToPrefix(const char* mask, uint8_t* prefix);
-int ipAdmPrefixToMask(int prefix, char* mask, int size);
+[[nodiscard]] int ipAdmAddrValid(const char* text, int);
+[[nodiscard]] int ipAdmMaskValid(const char* text, int);
+[[nodiscard]] int ipAdmMaskToPrefix(const char* mask, uint8_t* prefix);
+[[nodiscard]] int ipAdmPrefixToMask(int prefix, char* mask, int size);
 
 // The name of a logical switch. 0, or -3 when it had that name; -134: a port has it; else the reply
 // says why.
@@ -81,8 +81,8 @@ struct SwitchNameReply {
     uint16_t code;    // 33: another logical switch has the name
     int32_t fabricId; // of that one
 };
-int ipAdmSwitchNameSet(int logicalSwitch, const SwitchNameRequest*, SwitchNameReply*);
-const char* mapErrorToStr(int code);                          // of a reply
-int isSwnameDupPortname(const char* name, char message[256]); // not 0: names the port
+[[nodiscard]] int ipAdmSwitchNameSet(int logicalSwitch, const SwitchNameRequest*, SwitchNameReply*);
+const char* mapErrorToStr(int code);                                        // of a reply
+[[nodiscard]] int isSwnameDupPortname(const char* name, char message[256]); // not 0: names the port
 
 } // extern "C"

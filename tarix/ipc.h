@@ -26,18 +26,19 @@ uint16_t peerNode(void); // the other control processor
 // Sends a request and waits for the reply. The reply length holds the room on entry and what came
 // on return; the time limit is {seconds, microseconds}, NULL for none. 0, or -5 when it has passed,
 // or another negative failure.
-int ipcSendRcv(const IpcAddress*, int32_t message, const void* request, int32_t length, void* reply,
-               int32_t* replyLength, const int32_t timeLimit[2]);
+[[nodiscard]] int ipcSendRcv(const IpcAddress*, int32_t message, const void* request, int32_t length, void* reply,
+                             int32_t* replyLength, const int32_t timeLimit[2]);
 
 // A message that wants no reply: the service's answer has no bytes.
-int ipcSend(const IpcAddress*, int32_t message, const void* data, int32_t length, const int32_t timeLimit[2]);
+[[nodiscard]] int ipcSend(const IpcAddress*, int32_t message, const void* data, int32_t length,
+                          const int32_t timeLimit[2]);
 
 // The same, put together from pieces.
 struct IpcItem {
     const void* data;
     int32_t length;
 };
-int ipcVASend(const IpcAddress*, int32_t message, int count, const IpcItem*);
+[[nodiscard]] int ipcVASend(const IpcAddress*, int32_t message, int count, const IpcItem*);
 
 MOX_Result mox_ipcdb_init(void);
 

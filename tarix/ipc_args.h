@@ -13,9 +13,11 @@ struct VyxIpcArgs {
     } items[4];
 };
 
-int vyxIpcArgsEncode(const VyxIpcArgs*, void** message, int32_t* length); // 0 ok; the message comes from malloc
-int vyxIpcSendRcv(const IpcAddress*, int32_t number, const void* message, int32_t length, VyxIpcArgs* reply,
-                  const int32_t timeLimit[2]); // as ipcSendRcv
+[[nodiscard]] int vyxIpcArgsEncode(const VyxIpcArgs*, void** message,
+                                   int32_t* length); // 0 ok; the message comes from malloc
+[[nodiscard]] int vyxIpcSendRcv(const IpcAddress*, int32_t number, const void* message, int32_t length,
+                                VyxIpcArgs* reply,
+                                const int32_t timeLimit[2]); // as ipcSendRcv
 void vyxIpcArgsDestroy(VyxIpcArgs* reply);
 
 } // extern "C"

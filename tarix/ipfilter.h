@@ -5,13 +5,13 @@
 
 extern "C" {
 
-int ipfTransBegin(void); // the new transaction's id, or negative
-int ipfTransAbort(int id);
-int ipfTransEnd(int id);
-int ipfTransGet(int32_t* abortable); // 0: none is open, else the id, or negative
+[[nodiscard]] int ipfTransBegin(void); // the new transaction's id, or negative
+[[nodiscard]] int ipfTransAbort(int id);
+[[nodiscard]] int ipfTransEnd(int id);
+[[nodiscard]] int ipfTransGet(int32_t* abortable); // 0: none is open, else the id, or negative
 
 // Saves one policy, or with NULL what was activated or deleted. Not 0 on failure.
-int ipfPolicySave(const char* name, char* errorText = nullptr, int length = 0);
+[[nodiscard]] int ipfPolicySave(const char* name, char* errorText = nullptr, int length = 0);
 
 enum { IPF_MOST_POLICIES = 8, IPF_MOST_RULES = 256, IPF_NAME_SIZE = 48, IPF_ADDRESS_SIZE = 50 };
 enum IpfVersion : int32_t { IPF_IPV4 = 0, IPF_IPV6 = 1 };
@@ -40,21 +40,22 @@ struct IpfRule {
 enum { IPF_NOTHING_TO_CLONE = -25 };
 const char* ipfErrorMsg(int code); // NULL for a code without a text
 
-int ipfAllPolicyGet(IpfPolicy*, int* count);
-int ipfPolicyGet(const char* name, IpfPolicy*);
-int ipfPolicyRuleGet(const char* name, IpfRule*, int* count);
+[[nodiscard]] int ipfAllPolicyGet(IpfPolicy*, int* count);
+[[nodiscard]] int ipfPolicyGet(const char* name, IpfPolicy*);
+[[nodiscard]] int ipfPolicyRuleGet(const char* name, IpfRule*, int* count);
 
 // A change that is neither saved nor activated goes with the end of the transaction. Rules count from 1.
-int ipfPolicyCreate(const char* name, int version);
-int ipfPolicyDelete(const char* name);
-int ipfPolicyClone(const char* name, const char* source);
-int ipfPolicyActivate(const char* name);
-int ipfPolicyRuleAdd(const char* name, int number, const char* source, int firstPort, int lastPort, int protocol,
-                     int action, int flag, const char* destination); // the destination may be NULL
-int ipfPolicyRuleDelete(const char* name, int number);
-int ipfDefault(void); // only the default policies remain
+[[nodiscard]] int ipfPolicyCreate(const char* name, int version);
+[[nodiscard]] int ipfPolicyDelete(const char* name);
+[[nodiscard]] int ipfPolicyClone(const char* name, const char* source);
+[[nodiscard]] int ipfPolicyActivate(const char* name);
+[[nodiscard]] int ipfPolicyRuleAdd(const char* name, int number, const char* source, int firstPort, int lastPort,
+                                   int protocol, int action, int flag,
+                                   const char* destination); // the destination may be NULL
+[[nodiscard]] int ipfPolicyRuleDelete(const char* name, int number);
+[[nodiscard]] int ipfDefault(void); // only the default policies remain
 
 enum { IPF_ALL_POLICIES = 4, IPF_HAS_FORWARD_RULES = 2 }; // the scope, and a state
-int ipfRuleForwardCheck(int* state, int scope);
+[[nodiscard]] int ipfRuleForwardCheck(int* state, int scope);
 
 } // extern "C"

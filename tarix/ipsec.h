@@ -11,7 +11,7 @@ struct EsmIpsecPolicy {
 };
 
 // 0, or a code for esm_lasterr. The third number is 0; the array comes from malloc.
-int esm_ipsec_get(int application, const EsmIpsecPolicy* key, int, EsmIpsecPolicy** out, int* count);
-int esm_ipsec_restart(int application, const EsmIpsecPolicy* key); // its IKE sessions
+[[nodiscard]] int esm_ipsec_get(int application, const EsmIpsecPolicy* key, int, EsmIpsecPolicy** out, int* count);
+[[nodiscard]] int esm_ipsec_restart(int application, const EsmIpsecPolicy* key); // its IKE sessions
 
 } // extern "C"

@@ -6,7 +6,7 @@
 extern "C" {
 
 enum NodeRole : uint32_t { ACTIVE_NODE = 0x10001, STANDBY_NODE = 0x10002 };
-int get_nodeid(uint32_t role);
+[[nodiscard]] int get_nodeid(uint32_t role);
 uint32_t get_nodeip(int node, int otherNode); // the first one's IPv4 address on their link; 0: none
 
 struct IscRegistration {
@@ -30,8 +30,8 @@ struct IscResponse {
     int32_t status; // of the other processor's service
 };
 
-int isc_register(int service, const IscRegistration*, int); // a handle; negative on failure, as the next
-int isc_send_request(int handle, const IscRequest*, IscResponse*);
+[[nodiscard]] int isc_register(int service, const IscRegistration*, int); // a handle; negative on failure, as the next
+[[nodiscard]] int isc_send_request(int handle, const IscRequest*, IscResponse*);
 void isc_unregister(int handle);
 
 } // extern "C"

@@ -6,9 +6,9 @@
 extern "C" {
 
 // 0, or -5 where the platform has no FC router.
-int isw_get_fcr_state(uint16_t* state); // 1 enabled, 2 disabled, 3 being disabled
-int isw_get_fabric_tag(uint16_t* backboneFabricId);
-int isw_get_err_string(int code, char* text, int size);
+[[nodiscard]] int isw_get_fcr_state(uint16_t* state); // 1 enabled, 2 disabled, 3 being disabled
+[[nodiscard]] int isw_get_fabric_tag(uint16_t* backboneFabricId);
+[[nodiscard]] int isw_get_err_string(int code, char* text, int size);
 
 // How a port attaches its edge fabric.
 struct ExPortConfig {
@@ -35,8 +35,8 @@ struct ExPort {
     int32_t port; // user port
 };
 
-int isw_get_ex_ports(ExPort** out, int* count); // the array comes from malloc
-int isw_get_ex_cfg(int port, ExPortConfig*);    // 0, or a code of the service
+[[nodiscard]] int isw_get_ex_ports(ExPort** out, int* count); // the array comes from malloc
+[[nodiscard]] int isw_get_ex_cfg(int port, ExPortConfig*);    // 0, or a code of the service
 // Fields that hold these stay as they are; 0 and positive codes: done.
 enum ExPortUnchanged : int32_t {
     EX_ADMIN_UNCHANGED = 0, // also the fabric and the domain
@@ -44,8 +44,8 @@ enum ExPortUnchanged : int32_t {
     EX_PID_FORMAT_UNCHANGED = 0xffff,
     EX_MODE_UNCHANGED = 0xff, // also the negotiation
 };
-int isw_set_ex_cfg(int port, const ExPortConfig*);
-int isw_set_rport_cost(int port, int cost); // -6: not of a port that another router serves
+[[nodiscard]] int isw_set_ex_cfg(int port, const ExPortConfig*);
+[[nodiscard]] int isw_set_rport_cost(int port, int cost); // -6: not of a port that another router serves
 
 // A way to an edge fabric, through a port of this or of another router.
 struct IswRoute {
@@ -60,17 +60,17 @@ struct IswRoute {
     uint8_t neighbourWwn[8];
     int32_t port;
 };
-int isw_get_routes(IswRoute** out, int* count); // the array comes from malloc
+[[nodiscard]] int isw_get_routes(IswRoute** out, int* count); // the array comes from malloc
 
 // Where the other end of an EX-port is in its switch; slot 255 or port 65535: not known.
 struct IswSlotPort {
     int32_t slot;
     int32_t port;
 };
-int isw_get_nbr_slotport_info(int port, IswSlotPort*);
-int iswPortCfgDefault(int port); // the router forgets the port
+[[nodiscard]] int isw_get_nbr_slotport_info(int port, IswSlotPort*);
+[[nodiscard]] int iswPortCfgDefault(int port); // the router forgets the port
 
-int isw_set_fcr_state(int state); // -16: not while there are EX-ports
+[[nodiscard]] int isw_set_fcr_state(int state); // -16: not while there are EX-ports
 
 enum LsanTagKind : int32_t { LSAN_ENFORCE_TAG = 1, LSAN_SPEED_TAG = 2 };
 struct LsanTag {
@@ -81,7 +81,7 @@ struct LsanTagList {
     int32_t count;
     LsanTag tags[8];
 };
-int isw_get_lsan_tag(LsanTagList** out); // from malloc
+[[nodiscard]] int isw_get_lsan_tag(LsanTagList** out); // from malloc
 
 // The switch of an edge fabric that an EX-port is attached to.
 struct EdgeNeighbour {
@@ -89,7 +89,7 @@ struct EdgeNeighbour {
     int32_t edgeFabricId;
     char switchName[64];
 };
-int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour*); // 0: it is one
+[[nodiscard]] int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour*); // 0: it is one
 
 // The other end of an EX-port.
 struct IswEdge {
@@ -97,6 +97,6 @@ struct IswEdge {
     uint8_t switchWwn[8];
     uint8_t portWwn[8];
 };
-int isw_get_edge_wwn_info(int port, IswEdge*); // 0 ok
+[[nodiscard]] int isw_get_edge_wwn_info(int port, IswEdge*); // 0 ok
 
 } // extern "C"

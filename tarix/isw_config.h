@@ -16,21 +16,21 @@ enum IswState : uint16_t { ISW_ENABLED = 1, ISW_DISABLED = 2, ISW_BEING_DISABLED
 extern "C" {
 
 // The most LSAN zones. -11: it is so already; -53: not a limit on offer; -54: there are more zones than that.
-int isw_get_lsan_count(uint32_t* count);
-int isw_set_lsan_count(uint32_t count);
+[[nodiscard]] int isw_get_lsan_count(uint32_t* count);
+[[nodiscard]] int isw_set_lsan_count(uint32_t count);
 
-int isw_set_fabric_tag(uint16_t backboneFabricId);            // ISW_BUSY while the router is enabled
-int isw_set_fabric_tag_with_check(uint16_t backboneFabricId); // also checks the state of the switch
+[[nodiscard]] int isw_set_fabric_tag(uint16_t backboneFabricId);            // ISW_BUSY while the router is enabled
+[[nodiscard]] int isw_set_fabric_tag_with_check(uint16_t backboneFabricId); // also checks the state of the switch
 
-int isw_get_shortestifl_mode(uint32_t* on);
-int isw_set_shortestifl_mode(uint32_t on);
-int isw_get_migration_mode(uint32_t* on);
-int isw_set_migration_mode(uint32_t on); // -1: on, but not for traffic from the backbone to the edge
-int isw_get_persistxd_state(uint16_t* on);
-int isw_set_persistxd_state(uint16_t on);
+[[nodiscard]] int isw_get_shortestifl_mode(uint32_t* on);
+[[nodiscard]] int isw_set_shortestifl_mode(uint32_t on);
+[[nodiscard]] int isw_get_migration_mode(uint32_t* on);
+[[nodiscard]] int isw_set_migration_mode(uint32_t on); // -1: on, but not for traffic from the backbone to the edge
+[[nodiscard]] int isw_get_persistxd_state(uint16_t* on);
+[[nodiscard]] int isw_set_persistxd_state(uint16_t on);
 
 enum LsanTagAction : int32_t { LSAN_TAG_REMOVE = 0, LSAN_TAG_ADD = 1 };
-int isw_set_lsan_tag(const char* tag, int action, int kind);
+[[nodiscard]] int isw_set_lsan_tag(const char* tag, int action, int kind);
 
 // ---- Names of fabrics
 
@@ -38,9 +38,9 @@ struct IswAlias {
     int32_t fabricId;
     char name[32]; // at most 30 characters
 };
-int iswu_cli_get_alias_name_for_all_fabrics(IswAlias** out, int* count); // no array when there are none
+[[nodiscard]] int iswu_cli_get_alias_name_for_all_fabrics(IswAlias** out, int* count); // no array when there are none
 // An empty name removes the alias. -77: there is none; ISW_BAD_ARGUMENT: another fabric has that name.
-int isw_set_alias_name(const IswAlias*);
+[[nodiscard]] int isw_set_alias_name(const IswAlias*);
 
 // ---- Where an imported device appears: the last 16 bits of its proxy address
 
@@ -49,9 +49,9 @@ struct IswProxySlot {
     uint8_t wwn[8];
     int32_t slot;
 };
-int isw_get_proxy_pid(IswProxySlot** out, int* count);
-int isw_create_proxy_pid(uint16_t fabricId, const uint8_t wwn[8], uint32_t slot); // also moves a device
-int isw_remove_proxy_pid(uint16_t fabricId, const uint8_t wwn[8]);
+[[nodiscard]] int isw_get_proxy_pid(IswProxySlot** out, int* count);
+[[nodiscard]] int isw_create_proxy_pid(uint16_t fabricId, const uint8_t wwn[8], uint32_t slot); // also moves a device
+[[nodiscard]] int isw_remove_proxy_pid(uint16_t fabricId, const uint8_t wwn[8]);
 
 // ---- Translate domains: in one fabric, each stands for another
 
@@ -67,10 +67,11 @@ struct IswTranslateDomain {
     uint8_t flags;
 };
 // Fabric 0 is every fabric.
-int isw_get_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, IswTranslateDomain** out, int* count);
+[[nodiscard]] int isw_get_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, IswTranslateDomain** out,
+                                           int* count);
 // ISW_BUSY: it exists, and is not to be changed.
-int isw_create_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, uint8_t domain, int change);
-int isw_remove_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId);
+[[nodiscard]] int isw_create_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, uint8_t domain, int change);
+[[nodiscard]] int isw_remove_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId);
 
 // One that has stayed behind in its fabric.
 struct IswStaleDomain {
@@ -93,7 +94,8 @@ enum IswStaleCode : int32_t {
     ISW_NOT_IN_FABRIC = -19,
     ISW_DOMAIN_IN_USE = -26,
 };
-int isw_get_stalexds(uint16_t fabricId, IswStaleDomains** out, int* count);    // fabric 0 is every fabric
-int isw_del_stalexd(uint16_t fabricId, uint16_t domain, int32_t* ownerDomain); // the owner with ISW_OTHER_OWNER
+[[nodiscard]] int isw_get_stalexds(uint16_t fabricId, IswStaleDomains** out, int* count); // fabric 0 is every fabric
+[[nodiscard]] int isw_del_stalexd(uint16_t fabricId, uint16_t domain,
+                                  int32_t* ownerDomain); // the owner with ISW_OTHER_OWNER
 
 } // extern "C"

@@ -10,7 +10,7 @@ struct IswRouter {
     uint32_t backboneFabricId;
     uint32_t domain;
 };
-int isw_get_groups(IswRouter** out, int* count);
+[[nodiscard]] int isw_get_groups(IswRouter** out, int* count);
 
 constexpr int iswPortLimit = 1216;
 struct IswResources { // in use; negative: not known
@@ -20,7 +20,7 @@ struct IswResources { // in use; negative: not known
     int32_t proxyDevices[iswPortLimit]; // by port index
     int32_t nrPorts[iswPortLimit];
 };
-int isw_get_resources(IswResources*);
+[[nodiscard]] int isw_get_resources(IswResources*);
 
 // ---- LSAN zones and their devices
 
@@ -29,7 +29,7 @@ struct IswLsanZone {
     int32_t fabricId;
     uint8_t members[500][8]; // up to the first zero WWN
 };
-int isw_get_lsanzones(IswLsanZone** out, int* count);
+[[nodiscard]] int isw_get_lsanzones(IswLsanZone** out, int* count);
 
 // A device as one fabric sees it.
 struct IswLsanDevice {
@@ -43,8 +43,8 @@ struct IswLsanDevice {
     int32_t state;
     uint8_t nodeWwn[8];
 };
-int isw_get_devices(IswLsanDevice** out, int* count);
-int isw_get_device(uint16_t fabricId, const uint8_t portWwn[8], IswLsanDevice*);
+[[nodiscard]] int isw_get_devices(IswLsanDevice** out, int* count);
+[[nodiscard]] int isw_get_device(uint16_t fabricId, const uint8_t portWwn[8], IswLsanDevice*);
 
 // ---- Ports of phantom domains
 
@@ -54,7 +54,7 @@ struct IswListedPort {
     uint8_t wwn[8];
     uint8_t type;
 };
-int isw_get_Gpl(const uint8_t phantomWwn[8], IswListedPort** out, int* count);
+[[nodiscard]] int isw_get_Gpl(const uint8_t phantomWwn[8], IswListedPort** out, int* count);
 
 // Each is a range of that list.
 struct IswModules {
@@ -65,7 +65,7 @@ struct IswModules {
     int32_t count;
     Range modules[11];
 };
-int isw_get_GModule(const uint8_t phantomWwn[8], IswModules*);
+[[nodiscard]] int isw_get_GModule(const uint8_t phantomWwn[8], IswModules*);
 
 struct IswPortKey {
     uint8_t phantomWwn[8];
@@ -84,15 +84,15 @@ struct IswPhantomPort {
     uint32_t classOfService;
     uint32_t address;
 };
-int isw_get_GPort4(const IswPortKey*, IswPhantomPort*);
+[[nodiscard]] int isw_get_GPort4(const IswPortKey*, IswPhantomPort*);
 
 struct IswAttachedPort {
     uint8_t wwn[8]; // of a switch, a phantom domain or a device
     uint8_t portWwn[8];
     uint32_t port;
 };
-int isw_get_attached_port_names_2(const IswPortKey*, IswAttachedPort** out, int* count);
+[[nodiscard]] int isw_get_attached_port_names_2(const IswPortKey*, IswAttachedPort** out, int* count);
 
-int isw_get_output_port(int port, int32_t* outputPort); // of an EX-port
+[[nodiscard]] int isw_get_output_port(int port, int32_t* outputPort); // of an EX-port
 
 } // extern "C"

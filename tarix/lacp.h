@@ -28,47 +28,47 @@ enum LacpCode : int32_t {
 constexpr int channelNameSize = 32;
 constexpr int channelMemberLimit = 16;
 
-int is_ol2_capable_switch(void); // not 0: the query for dynamic channels lists the static ones too
-int is_ge_blade(int bladeId);
-int verify_num_lags_on_system(void); // negative: there is no room for another
+[[nodiscard]] int is_ol2_capable_switch(void); // not 0: the query for dynamic channels lists the static ones too
+[[nodiscard]] int is_ge_blade(int bladeId);
+[[nodiscard]] int verify_num_lags_on_system(void); // negative: there is no room for another
 
-int is_valid_agg_name(const char* channel);      // 0, or a LACP_NAME code
-int verify_lacp_agg_exists(const char* channel); // LACP_EXISTS or LACP_ABSENT, as the next
-int verify_lacp_agg_exists_key(int key);
-int get_lag_key_from_name(const char* channel); // above 0 when it exists
-int is_fcip_lag(const char* channel);           // not 0: it is one of GE ports
-int get_lag_admin_state(const char* channel);   // 0: disabled
-int get_lag_oper_status(const char* channel);
-int check_for_empty_portchannel(const char* channel); // LACP_EMPTY or 0
+[[nodiscard]] int is_valid_agg_name(const char* channel);      // 0, or a LACP_NAME code
+[[nodiscard]] int verify_lacp_agg_exists(const char* channel); // LACP_EXISTS or LACP_ABSENT, as the next
+[[nodiscard]] int verify_lacp_agg_exists_key(int key);
+[[nodiscard]] int get_lag_key_from_name(const char* channel); // above 0 when it exists
+[[nodiscard]] int is_fcip_lag(const char* channel);           // not 0: it is one of GE ports
+[[nodiscard]] int get_lag_admin_state(const char* channel);   // 0: disabled
+[[nodiscard]] int get_lag_oper_status(const char* channel);
+[[nodiscard]] int check_for_empty_portchannel(const char* channel); // LACP_EMPTY or 0
 
 constexpr int fastestNegotiatingSpeed = 9;
-int getPortchannelSpeed(const char* channel); // a code; 0: none, as the next
-int get_lag_speed_and_count(const char* channel, int* dynamicChannels, int* staticChannels);
+[[nodiscard]] int getPortchannelSpeed(const char* channel); // a code; 0: none, as the next
+[[nodiscard]] int get_lag_speed_and_count(const char* channel, int* dynamicChannels, int* staticChannels);
 uint64_t get_portchannel_speed_rest(const char* channel);        // bit/s
 const char* get_portchannel_protocol_speed(const char* channel); // NULL: none
-int getPortchannelAutonegCfg(const char* channel);
-int verify_pelgrin_specific_autoneg_check(const char* channel); // not 0: it cannot be changed
+[[nodiscard]] int getPortchannelAutonegCfg(const char* channel);
+[[nodiscard]] int verify_pelgrin_specific_autoneg_check(const char* channel); // not 0: it cannot be changed
 
 // Single ports. get_slot returns the blade id when asked to, else 0; both return -1 for a text that they cannot read.
-int get_slot(int* slot, const char** text, int wantsBlade);
-int get_PortNum(const char* text);
-int validate_fc_port(const char* name); // "3/ge5" or "1/5"; negative: no Ethernet or GE port
-int get_port_speed(int bladeId, int slot, int portInSlot);
-int validate_lan_mode(int slot, int portInSlot, int* autoNegotiation);              // 0: it is in LAN mode
-int get_lag_name_from_member_port(const char* port, char channel[channelNameSize]); // or LACP_NO_MEMBER
+[[nodiscard]] int get_slot(int* slot, const char** text, int wantsBlade);
+[[nodiscard]] int get_PortNum(const char* text);
+[[nodiscard]] int validate_fc_port(const char* name); // "3/ge5" or "1/5"; negative: no Ethernet or GE port
+[[nodiscard]] int get_port_speed(int bladeId, int slot, int portInSlot);
+[[nodiscard]] int validate_lan_mode(int slot, int portInSlot, int* autoNegotiation); // 0: it is in LAN mode
+[[nodiscard]] int get_lag_name_from_member_port(const char* port, char channel[channelNameSize]); // or LACP_NO_MEMBER
 
 // Lists of members; empty entries do not count.
 using LacpMember = char[49];
 enum LacpMemberChange : int32_t { LACP_ADD = 1, LACP_ADD_AT_CREATION = 2, LACP_REMOVE = 3 };
 // 0, LACP_IS_MEMBER, LACP_NO_MEMBER or FCOE_MEMBERS_CONFLICT.
-int validate_member_ports(const LacpMember*, int count, const char* channel, int change, int);
+[[nodiscard]] int validate_member_ports(const LacpMember*, int count, const char* channel, int change, int);
 // Negative on failure, as the next three.
-int validate_member_ports_rest(const LacpMember*, int count, const char* channel, int change, int bladeId,
-                               char refusal[256]);
-int process_member_ports_to_back_end(const LacpMember*, int count, int change, int speed, const char* channel,
-                                     int autoNegotiation);
-int mox_add_range_ports(const char* channel, const char* range, char refusal[256]); // "3/4-7,3/9"
-int mox_delete_range_ports(const char* channel, const char* range, char refusal[256]);
+[[nodiscard]] int validate_member_ports_rest(const LacpMember*, int count, const char* channel, int change, int bladeId,
+                                             char refusal[256]);
+[[nodiscard]] int process_member_ports_to_back_end(const LacpMember*, int count, int change, int speed,
+                                                   const char* channel, int autoNegotiation);
+[[nodiscard]] int mox_add_range_ports(const char* channel, const char* range, char refusal[256]); // "3/4-7,3/9"
+[[nodiscard]] int mox_delete_range_ports(const char* channel, const char* range, char refusal[256]);
 
 struct LagCounters {
     struct Direction {
@@ -84,7 +84,7 @@ struct LagCounters {
     uint32_t carrierLosses;
     uint32_t jabbers;
 };
-int get_fcip_lag_stats(const char* channel, LagCounters*, int); // 0 ok, as the next
-int get_fcip_lag_stats_clear(const char* channel, int);
+[[nodiscard]] int get_fcip_lag_stats(const char* channel, LagCounters*, int); // 0 ok, as the next
+[[nodiscard]] int get_fcip_lag_stats_clear(const char* channel, int);
 
 } // extern "C"

@@ -5,7 +5,7 @@
 
 extern "C" {
 
-int lf_compatible(void); // 0: the switch cannot run logical fabrics
+[[nodiscard]] int lf_compatible(void); // 0: the switch cannot run logical fabrics
 
 enum LfmCommand : int32_t {
     LFM_COUNT_FABRICS = 4, // answers fabrics: their number
@@ -30,10 +30,10 @@ struct MOX_LfmRecord {
     uint8_t neighbourWwn[8];
 };
 static_assert(sizeof(MOX_LfmRecord) == 52);
-int lf_mgr_get_all_llink_info(MOX_LfmRecord*, int size);
+[[nodiscard]] int lf_mgr_get_all_llink_info(MOX_LfmRecord*, int size);
 
 // In the base switch: the ports that carry a logical port, and their number.
 constexpr int LFM_CHILD_LIMIT = 32;
-int fswitchLifGetChildAll(int logicalPort, int32_t children[LFM_CHILD_LIMIT], int* master);
+[[nodiscard]] int fswitchLifGetChildAll(int logicalPort, int32_t children[LFM_CHILD_LIMIT], int* master);
 
 } // extern "C"

@@ -8,13 +8,13 @@ constexpr int ceeBoardModels[] = {179, 201, 202, 203, 204, 205, 206, 207, 208};
 
 extern "C" {
 
-int verify_lldp_input_string(const char* text); // not 0: it will not do as a name or description
-int get_number_of_configured_lldp_profiles(void);
-int is_dcbx_tlv_exist(int profileIndex, int ofProfile); // else of the global settings
+[[nodiscard]] int verify_lldp_input_string(const char* text); // not 0: it will not do as a name or description
+[[nodiscard]] int get_number_of_configured_lldp_profiles(void);
+[[nodiscard]] int is_dcbx_tlv_exist(int profileIndex, int ofProfile); // else of the global settings
 
 // 1: the TLV already is as the change mask would make it.
-int verify_lldp_global_tlv(uint32_t changes, const char* tlv);
-int verify_lldp_profile_tlv(const char* profile, uint32_t changes, const char* tlv);
+[[nodiscard]] int verify_lldp_global_tlv(uint32_t changes, const char* tlv);
+[[nodiscard]] int verify_lldp_profile_tlv(const char* profile, uint32_t changes, const char* tlv);
 
 struct LldpParameters {
     uint32_t txInterval;
@@ -26,7 +26,7 @@ struct LldpParameters {
     char systemDescription[256];
 };
 // Not 0: refused, and the reason has been appended to the text.
-int mox_validate_lldp_parameters(uint32_t changes, const LldpParameters*, char text[2048]);
+[[nodiscard]] int mox_validate_lldp_parameters(uint32_t changes, const LldpParameters*, char text[2048]);
 
 constexpr int lldpCompositeSize = 52; // an identifier: its subtype, its length and its value
 void get_lldp_composite_type_str(const void* composite, char text[132]);

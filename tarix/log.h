@@ -12,7 +12,7 @@ struct LogModule {
 extern LogModule mod_MOXLIB;
 
 // Not 0: somebody asked for another level; processDebugLevelChange puts it into effect.
-int isDebugLevelChanged(void);
+[[nodiscard]] int isDebugLevelChanged(void);
 void processDebugLevelChange(int level);
 
 void log_debug(const char* file, int line, int level, const char* format, ...) __attribute__((format(printf, 4, 5)));

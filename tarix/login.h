@@ -57,31 +57,31 @@ using SecMessageTable = const char* const*;
 extern const SecMessageTable secRadiusErrMsg, secLdapErrMsg, secTacacsErrMsg, secAuthErrMsg;
 
 // All return negative codes on failure. A list and the texts of its records come from malloc. Positions count from 1.
-int secRadiusGet(secRadConf_t** list, int* count);
-int secRadiusAdd(secRadConf_t*);
-int secRadiusChange(secRadConf_t*);
-int secRadiusRemove(secRadConf_t*);
-int secRadiusMove(secRadConf_t*, int position);
+[[nodiscard]] int secRadiusGet(secRadConf_t** list, int* count);
+[[nodiscard]] int secRadiusAdd(secRadConf_t*);
+[[nodiscard]] int secRadiusChange(secRadConf_t*);
+[[nodiscard]] int secRadiusRemove(secRadConf_t*);
+[[nodiscard]] int secRadiusMove(secRadConf_t*, int position);
 
-int secTacacsGet(secTacacsConf_t** list, int* count);
-int secTacacsAdd(secTacacsConf_t*);
-int secTacacsChange(secTacacsConf_t*);
-int secTacacsRemove(secTacacsConf_t*);
-int secTacacsMove(secTacacsConf_t*, int position);
+[[nodiscard]] int secTacacsGet(secTacacsConf_t** list, int* count);
+[[nodiscard]] int secTacacsAdd(secTacacsConf_t*);
+[[nodiscard]] int secTacacsChange(secTacacsConf_t*);
+[[nodiscard]] int secTacacsRemove(secTacacsConf_t*);
+[[nodiscard]] int secTacacsMove(secTacacsConf_t*, int position);
 
-int secLdapGet(secLdapConf_t** list, int* count);
-int secLdapAdd(secLdapConf_t*);
-int secLdapChange(secLdapConf_t*);
-int secLdapRemove(secLdapConf_t*);
+[[nodiscard]] int secLdapGet(secLdapConf_t** list, int* count);
+[[nodiscard]] int secLdapAdd(secLdapConf_t*);
+[[nodiscard]] int secLdapChange(secLdapConf_t*);
+[[nodiscard]] int secLdapRemove(secLdapConf_t*);
 
 // The same for any kind.
-int secAuthconfGet(int kind, void** list, int* count);
-int secAuthconfAdd(const secAuthconfReq_t*);
-int secAuthconfChange(const secAuthconfReq_t*);
-int secAuthconfRemove(const secAuthconfReq_t*);
-int secAuthconfMove(const secAuthconfReq_t*, int position);
+[[nodiscard]] int secAuthconfGet(int kind, void** list, int* count);
+[[nodiscard]] int secAuthconfAdd(const secAuthconfReq_t*);
+[[nodiscard]] int secAuthconfChange(const secAuthconfReq_t*);
+[[nodiscard]] int secAuthconfRemove(const secAuthconfReq_t*);
+[[nodiscard]] int secAuthconfMove(const secAuthconfReq_t*, int position);
 
-int encryptPassword(const char* secret, char encrypted[SEC_SERVER_TEXT_SIZE]);
+[[nodiscard]] int encryptPassword(const char* secret, char encrypted[SEC_SERVER_TEXT_SIZE]);
 
 // ---- The mode
 
@@ -102,33 +102,33 @@ enum SecAuthMode : int32_t {
     SEC_AUTH_RSA_BACKUP = 18,
 };
 
-int secAuthGetSpec(void);
-int secIsAuthTypeEnabled(int mode);
-int secEnableAuthType(int mode, int keepSessions); // 0, or a code
+[[nodiscard]] int secAuthGetSpec(void);
+[[nodiscard]] int secIsAuthTypeEnabled(int mode);
+[[nodiscard]] int secEnableAuthType(int mode, int keepSessions); // 0, or a code
 
-int secAuthLocal(void);
-int secAuthRadius(void); // leaves any mode of RADIUS as it is
-int secAuthRadiusLocal(void);
-int secAuthRadiusLocalBkp(void);
-int secRadiusDisableLocal(void);
+[[nodiscard]] int secAuthLocal(void);
+[[nodiscard]] int secAuthRadius(void); // leaves any mode of RADIUS as it is
+[[nodiscard]] int secAuthRadiusLocal(void);
+[[nodiscard]] int secAuthRadiusLocalBkp(void);
+[[nodiscard]] int secRadiusDisableLocal(void);
 
 // The first of each three holds in the other two modes as well.
-int secIsRadiusEnabled(void);
-int secIsRadiusLocalEnabled(void);
-int secIsRadiusLocalBkupEnabled(void);
-int secIsTacacsEnabled(void);
-int secIsTacacsLocalEnabled(void);
-int secIsTacacsLocalBkupEnabled(void);
-int secIsLdapEnabled(void);
-int secIsLdapLocalEnabled(void);
-int secIsLdapLocalBkupEnabled(void);
-int secIsRSAEnabled(void);
-int secIsRSALocalEnabled(void);
-int secIsRSALocalBkupEnabled(void);
+[[nodiscard]] int secIsRadiusEnabled(void);
+[[nodiscard]] int secIsRadiusLocalEnabled(void);
+[[nodiscard]] int secIsRadiusLocalBkupEnabled(void);
+[[nodiscard]] int secIsTacacsEnabled(void);
+[[nodiscard]] int secIsTacacsLocalEnabled(void);
+[[nodiscard]] int secIsTacacsLocalBkupEnabled(void);
+[[nodiscard]] int secIsLdapEnabled(void);
+[[nodiscard]] int secIsLdapLocalEnabled(void);
+[[nodiscard]] int secIsLdapLocalBkupEnabled(void);
+[[nodiscard]] int secIsRSAEnabled(void);
+[[nodiscard]] int secIsRSALocalEnabled(void);
+[[nodiscard]] int secIsRSALocalBkupEnabled(void);
 
 // Whether the answers of the servers are logged: "Yes" or "No".
 enum { SEC_LOG_TEXT_SIZE = 10 };
-int secLogMsgSet(const char* text);
+[[nodiscard]] int secLogMsgSet(const char* text);
 void secLogMsgGet(char** text); // a buffer from malloc, which it may replace by another
 
 // ---- The roles of LDAP users
@@ -152,13 +152,14 @@ struct LdapRoleAttributes {
 
 enum LdapRoleCode : int32_t { LDAP_ROLE_FAILED = -1, LDAP_ROLE_UNKNOWN = -4, LDAP_ROLE_MAP_EMPTY = -10 };
 
-int moxReadLdapConfig(List*); // the number of entries, or a negative code
+[[nodiscard]] int moxReadLdapConfig(List*); // the number of entries, or a negative code
 void secLdapRoleConfigListClean(List*);
 void secLdapConfigListClean(List*);
-int secLdapMapRole(const char* ldapRole, const char* switchRole); // replaces its mapping; waits for a child process
-int secLdapMapAttr(const LdapRoleAttributes*);
-int secLdapUnmapRole(const char* ldapRole);
+[[nodiscard]] int secLdapMapRole(const char* ldapRole,
+                                 const char* switchRole); // replaces its mapping; waits for a child process
+[[nodiscard]] int secLdapMapAttr(const LdapRoleAttributes*);
+[[nodiscard]] int secLdapUnmapRole(const char* ldapRole);
 const char* secLdapRoleMapErrCodeToMsgFunc(int code);
-int getgroupgid(const char* role); // 0 or -1: no role that can be given
+[[nodiscard]] int getgroupgid(const char* role); // 0 or -1: no role that can be given
 
 } // extern "C"

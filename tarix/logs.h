@@ -54,24 +54,24 @@ struct RasLogQuery {
     int32_t unused[13] = {};
 };
 
-int raslogm_get_log(void* buffer, const RasLogQuery*); // negative on failure
-int raslogm_clear_log(void);                           // negative on failure
+[[nodiscard]] int raslogm_get_log(void* buffer, const RasLogQuery*); // negative on failure
+[[nodiscard]] int raslogm_clear_log(void);                           // negative on failure
 
 // Texts of a record; -1 on failure.
-int raslogm_printSeverity(const void* record, char* text, int size);
-int raslogm_printTimestamp(const void* record, char* text, int size, int universal);
-int raslogm_printLocalTimestamp(const void* record, char* text, int size);
-int raslogm_msg2str(const void* record, char* text, int size);
+[[nodiscard]] int raslogm_printSeverity(const void* record, char* text, int size);
+[[nodiscard]] int raslogm_printTimestamp(const void* record, char* text, int size, int universal);
+[[nodiscard]] int raslogm_printLocalTimestamp(const void* record, char* text, int size);
+[[nodiscard]] int raslogm_msg2str(const void* record, char* text, int size);
 
-int raslogm_oid2str(uint32_t objectId, char* text, int size); // what a record is about; 0 on success
+[[nodiscard]] int raslogm_oid2str(uint32_t objectId, char* text, int size); // what a record is about; 0 on success
 
 struct AuditDump {
     int32_t handle;
 };
-int ads_init_object(AuditDump*, int); // negative on failure
-int ads_get_log(AuditDump*, void* buffer);
-int ads_clear_log(AuditDump*);
-int ads_release_object(AuditDump*); // negative on failure
+[[nodiscard]] int ads_init_object(AuditDump*, int); // negative on failure
+[[nodiscard]] int ads_get_log(AuditDump*, void* buffer);
+[[nodiscard]] int ads_clear_log(AuditDump*);
+[[nodiscard]] int ads_release_object(AuditDump*); // negative on failure
 
 // ---- What is audited. All answer a negative status on failure.
 
@@ -97,11 +97,11 @@ struct AuditConfiguration {
 
 enum AuditClassAnswer : int32_t { AUDIT_CLASS_INVALID = -1, AUDIT_CLASS_REPEATED = -2 };
 
-int audit_get_cfg(AuditConfiguration*);
-int audit_set_severity(int severity);
-int audit_filter_state(int on);
-int audit_class_check(const char* classes, int* state); // "1,3,8"
-int audit_class_set(const char* classes);
+[[nodiscard]] int audit_get_cfg(AuditConfiguration*);
+[[nodiscard]] int audit_set_severity(int severity);
+[[nodiscard]] int audit_filter_state(int on);
+[[nodiscard]] int audit_class_check(const char* classes, int* state); // "1,3,8"
+[[nodiscard]] int audit_class_set(const char* classes);
 
 // ---- Quiet times
 
@@ -117,10 +117,11 @@ struct QuietTime {
 constexpr int allQuietKeysRead = 15;
 
 void rquiet_mem_clear(QuietTime*);
-int get_rquiet_data(QuietTime*, const char* enableKey, const char* startKey, const char* endKey, const char* daysKey);
-int update_quiet_time_config(QuietTime, int log);                                 // 0 on success
-int validate_quiet_time(const char* text, const char* format);                    // 0: valid
-int validate_comma_separated_number(const char* text, int longest, char between); // 0: valid
+[[nodiscard]] int get_rquiet_data(QuietTime*, const char* enableKey, const char* startKey, const char* endKey,
+                                  const char* daysKey);
+[[nodiscard]] int update_quiet_time_config(QuietTime, int log);                                 // 0 on success
+[[nodiscard]] int validate_quiet_time(const char* text, const char* format);                    // 0: valid
+[[nodiscard]] int validate_comma_separated_number(const char* text, int longest, char between); // 0: valid
 void sort_array_ascending(char* items, int count);
 
 } // extern "C"

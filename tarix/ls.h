@@ -7,26 +7,26 @@ struct SystemModule;
 
 extern "C" {
 
-int VF_SUPPORTED(void);
-int VF_ENABLED(void);
+[[nodiscard]] int VF_SUPPORTED(void);
+[[nodiscard]] int VF_ENABLED(void);
 
 // Numbers: "FID", "LF", "BSW", "FICON_SW", "ADDRM". Texts of up to 32 characters, with their NUL:
 // "SWNAME", "SWNAME2". Negative on failure.
-int ls_get_attribute(int logicalSwitch, const char* name, char* text);
-void scf_get_swname(int logicalSwitch, char* name);     // the configured name, of up to 32 characters with its NUL
-void fixpercent(const char* stored, char* name);        // undoes the percent escapes of a stored name
-int ls_get_sys_attribute(const char* name, char* text); // "ETHSW_ENABLED", "DFSW_NO_LF"
+[[nodiscard]] int ls_get_attribute(int logicalSwitch, const char* name, char* text);
+void scf_get_swname(int logicalSwitch, char* name); // the configured name, of up to 32 characters with its NUL
+void fixpercent(const char* stored, char* name);    // undoes the percent escapes of a stored name
+[[nodiscard]] int ls_get_sys_attribute(const char* name, char* text); // "ETHSW_ENABLED", "DFSW_NO_LF"
 
-int ls_mgr_set_sysmod_handle(SystemModule*); // 0 or -4: accepted
-int ls_mgr_get_bs(void);                     // the base switch; negative: none
-int ls_mgr_get_ls_id(int fabricId);          // -2: no such fabric id
+[[nodiscard]] int ls_mgr_set_sysmod_handle(SystemModule*); // 0 or -4: accepted
+[[nodiscard]] int ls_mgr_get_bs(void);                     // the base switch; negative: none
+[[nodiscard]] int ls_mgr_get_ls_id(int fabricId);          // -2: no such fabric id
 
-int ls_set_attribute(int logicalSwitch, const char* name, const char* text); // "LF": "1" or "0"
+[[nodiscard]] int ls_set_attribute(int logicalSwitch, const char* name, const char* text); // "LF": "1" or "0"
 
 struct MOX_LsInfo {
     int32_t lsId;
     int32_t fabricId;
 };
-int ls_mgr_get_all_ls_info(MOX_LsInfo* out, int room); // how many it has filled
+[[nodiscard]] int ls_mgr_get_all_ls_info(MOX_LsInfo* out, int room); // how many it has filled
 
 } // extern "C"

@@ -24,21 +24,22 @@ struct MOX_LsStatus {
     char detail[2048];
 };
 
-int ls_mgr_vf_id_created(int fabricId);
-int ls_mgr_get_bs_info(MOX_LsInfo* base); // LS_NO_SUCH_SWITCH when there is none
+[[nodiscard]] int ls_mgr_vf_id_created(int fabricId);
+[[nodiscard]] int ls_mgr_get_bs_info(MOX_LsInfo* base); // LS_NO_SUCH_SWITCH when there is none
 void ls_mgr_qev_error_msg(int code, const char** text);
 
 // Changes give 0 or a code. A switch is disabled before its fabric id or its role as base switch changes.
-int ls_mgr_validate_create_switch(int fabricId, int base, int ficon, MOX_LsStatus*);
-int ls_mgr_create_switch(int fabricId, int base, int ficon, MOX_LsStatus*, int logicalIsls);
-int ls_mgr_delete_switch(int fabricId, MOX_LsStatus*);
-int ls_mgr_restore_to_default(int logicalSwitch, MOX_LsStatus*, int, int); // all its ports
-int ls_mgr_new_fid_validate(int logicalSwitch, int fabricId, MOX_LsStatus*);
-int ls_mgr_new_fid(int logicalSwitch, int fabricId, MOX_LsStatus*);
-int ls_mgr_new_base_switch_validate(int logicalSwitch, MOX_LsStatus*);
-int ls_mgr_new_base_switch(int logicalSwitch, MOX_LsStatus*); // takes the role away from the one that has it
-int ls_mgr_new_ficon_switch_validate(int logicalSwitch, MOX_LsStatus*);
-int ls_mgr_new_ficon_switch(int logicalSwitch, MOX_LsStatus*);
+[[nodiscard]] int ls_mgr_validate_create_switch(int fabricId, int base, int ficon, MOX_LsStatus*);
+[[nodiscard]] int ls_mgr_create_switch(int fabricId, int base, int ficon, MOX_LsStatus*, int logicalIsls);
+[[nodiscard]] int ls_mgr_delete_switch(int fabricId, MOX_LsStatus*);
+[[nodiscard]] int ls_mgr_restore_to_default(int logicalSwitch, MOX_LsStatus*, int, int); // all its ports
+[[nodiscard]] int ls_mgr_new_fid_validate(int logicalSwitch, int fabricId, MOX_LsStatus*);
+[[nodiscard]] int ls_mgr_new_fid(int logicalSwitch, int fabricId, MOX_LsStatus*);
+[[nodiscard]] int ls_mgr_new_base_switch_validate(int logicalSwitch, MOX_LsStatus*);
+[[nodiscard]] int ls_mgr_new_base_switch(int logicalSwitch,
+                                         MOX_LsStatus*); // takes the role away from the one that has it
+[[nodiscard]] int ls_mgr_new_ficon_switch_validate(int logicalSwitch, MOX_LsStatus*);
+[[nodiscard]] int ls_mgr_new_ficon_switch(int logicalSwitch, MOX_LsStatus*);
 
 // ---- Member ports
 
@@ -56,23 +57,24 @@ struct MOX_LsMembership {
     MOX_LsPortSet records[2]; // by kind
 };
 
-int ls_get_swport(int logicalSwitch, MOX_LsMembership*); // negative on failure
-int get_max_phy_port_range(void);                        // indexes of physical ports lie below it
+[[nodiscard]] int ls_get_swport(int logicalSwitch, MOX_LsMembership*); // negative on failure
+[[nodiscard]] int get_max_phy_port_range(void);                        // indexes of physical ports lie below it
 
 // Indexes and places of ports; negative when there is none.
-int ls_mgr_num_ports(int slot);
-int ls_mgr_get_generic_fc_port(int slot, int portInSlot);
-int ls_mgr_get_generic_ge_port(int slot, int portInSlot);
-int get_slot_from_fc_port(int port, const MOX_LsMembership all[LS_MANAGED_LIMIT]);
-int get_slot_port_from_fc_port_slot(int slot, int port);
-int ls_mgr_get_lsid_for_prot_port(int ownerKey, int port, int isGe);
+[[nodiscard]] int ls_mgr_num_ports(int slot);
+[[nodiscard]] int ls_mgr_get_generic_fc_port(int slot, int portInSlot);
+[[nodiscard]] int ls_mgr_get_generic_ge_port(int slot, int portInSlot);
+[[nodiscard]] int get_slot_from_fc_port(int port, const MOX_LsMembership all[LS_MANAGED_LIMIT]);
+[[nodiscard]] int get_slot_port_from_fc_port_slot(int slot, int port);
+[[nodiscard]] int ls_mgr_get_lsid_for_prot_port(int ownerKey, int port, int isGe);
 
-int ls_mgr_fill_bit_map(MOX_LsPortSet*, int slot, int firstPort, int lastPort, int, int isGe); // adds them: 0
+[[nodiscard]] int ls_mgr_fill_bit_map(MOX_LsPortSet*, int slot, int firstPort, int lastPort, int,
+                                      int isGe); // adds them: 0
 
 // Moves the ports of a set into a logical switch.
-int ls_mgr_validate_config_change(const MOX_LsPortSet*, int logicalSwitch, MOX_LsStatus*);
-int ls_mgr_validate_ge_config_change(const MOX_LsPortSet*, int logicalSwitch, MOX_LsStatus*);
-int ls_mgr_fc_config_change(const MOX_LsPortSet*, int logicalSwitch, MOX_LsStatus*, int);
-int ls_mgr_ge_config_change(const MOX_LsPortSet*, int logicalSwitch, MOX_LsStatus*);
+[[nodiscard]] int ls_mgr_validate_config_change(const MOX_LsPortSet*, int logicalSwitch, MOX_LsStatus*);
+[[nodiscard]] int ls_mgr_validate_ge_config_change(const MOX_LsPortSet*, int logicalSwitch, MOX_LsStatus*);
+[[nodiscard]] int ls_mgr_fc_config_change(const MOX_LsPortSet*, int logicalSwitch, MOX_LsStatus*, int);
+[[nodiscard]] int ls_mgr_ge_config_change(const MOX_LsPortSet*, int logicalSwitch, MOX_LsStatus*);
 
 } // extern "C"

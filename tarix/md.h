@@ -11,8 +11,8 @@ struct SwitchHealth {
     char contributors[9603]; // what made it so
 };
 
-int is_pelk_enabled(void); // not 0: the suite is on
-int md_get_SSP_data(SwitchHealth*);
+[[nodiscard]] int is_pelk_enabled(void); // not 0: the suite is on
+[[nodiscard]] int md_get_SSP_data(SwitchHealth*);
 
 // How long frames wait at the FC ports, as states of the suite.
 struct PortLatencies {
@@ -23,7 +23,7 @@ struct PortLatencies {
     } ports[1800];
 };
 static_assert(sizeof(PortLatencies) == 14404);
-int md_get_ports_latency(PortLatencies*); // 0 ok
+[[nodiscard]] int md_get_ports_latency(PortLatencies*); // 0 ok
 
 // The text of one of the suite's codes; a few of them tell more with a context.
 void mapCliErrToStr(int code, char* text, int size, const void* context = nullptr);

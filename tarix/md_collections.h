@@ -23,15 +23,15 @@ struct CollectionConfigRecord {
     char members[MD_COLLECTION_LIST_SIZE + 1]; // "a,b"
 };
 
-int validateCollectionType(const char* text); // these two: its code, or 0
-int validateCollectionServiceType(const char* text);
+[[nodiscard]] int validateCollectionType(const char* text); // these two: its code, or 0
+[[nodiscard]] int validateCollectionServiceType(const char* text);
 
-int collection_create(const CollectionConfigRecord*, int32_t* status);
-int collection_delete(const CollectionConfigRecord*, int32_t* status);
-int collection_config_add_member(const CollectionConfigRecord*, int32_t* status);
-int collection_config_delete_member(const CollectionConfigRecord*, int32_t* status);
-int collection_config_update_member(const CollectionConfigRecord*, int32_t* status);
-int collection_policy_enable(const CollectionConfigRecord*, int32_t* status);
-int collection_update_attr(const CollectionConfigRecord*, int32_t* status);
+[[nodiscard]] int collection_create(const CollectionConfigRecord*, int32_t* status);
+[[nodiscard]] int collection_delete(const CollectionConfigRecord*, int32_t* status);
+[[nodiscard]] int collection_config_add_member(const CollectionConfigRecord*, int32_t* status);
+[[nodiscard]] int collection_config_delete_member(const CollectionConfigRecord*, int32_t* status);
+[[nodiscard]] int collection_config_update_member(const CollectionConfigRecord*, int32_t* status);
+[[nodiscard]] int collection_policy_enable(const CollectionConfigRecord*, int32_t* status);
+[[nodiscard]] int collection_update_attr(const CollectionConfigRecord*, int32_t* status);
 
 } // extern "C"

@@ -59,10 +59,10 @@ struct DashboardTime {
     time_t start; // of a day; of an hour in seconds since midnight
     int32_t unused;
 };
-int dbRuleDataGet(int view, const DashboardTime*, dbRuleData** out); // from malloc
+[[nodiscard]] int dbRuleDataGet(int view, const DashboardTime*, dbRuleData** out); // from malloc
 
 constexpr int DB_ALL_DATA = 53;
-int dbClearData(int which);
+[[nodiscard]] int dbClearData(int which);
 
 // ---- Congestion
 
@@ -105,9 +105,9 @@ struct PortCongestion {
 struct congData {
     PortCongestion ports[1024];
 };
-int getCongData(congData*, int size);
-int getCongMaxState(const CongestionSample*);
-int getOversubState(const CongestionSample*);
+[[nodiscard]] int getCongData(congData*, int size);
+[[nodiscard]] int getCongMaxState(const CongestionSample*);
+[[nodiscard]] int getOversubState(const CongestionSample*);
 
 // ---- Seven days of counters
 
@@ -160,7 +160,7 @@ struct PortHistory {
         BackEndHistory backEnd[BACK_END_COUNTERS];
     } days[7]; // today first
 };
-int dbGetPortData(int view, const DashboardTime*, PortHistory*, int size);
+[[nodiscard]] int dbGetPortData(int view, const DashboardTime*, PortHistory*, int size);
 
 // ---- Health of the components: 1 down, 2 marginal, 3 healthy
 
@@ -170,7 +170,7 @@ struct EnvironmentDetails {
     int32_t marginalPorts, faultyPorts, missingSfps, errorPorts, marginalSfps;
     int32_t expiredCertificates, airflow;
 };
-int get_env_details(EnvironmentDetails*);
+[[nodiscard]] int get_env_details(EnvironmentDetails*);
 
 // ---- Fenced and decommissioned
 
@@ -179,11 +179,11 @@ struct MemberKeys {
     MemberKey keys[1800];
 };
 constexpr int HW_ALL_PORTS = 45;
-int hwGetFencedPorts(MemberKeys** out, int which); // from malloc
-int hwGetDecommissionedPorts(MemberKeys** out, int which);
-int hwGetFencedCkts(MemberKeys*);
-int mdGetFencedPorts(char** text); // from malloc, or NULL
-int mdGetDecommissionedPorts(char** text);
+[[nodiscard]] int hwGetFencedPorts(MemberKeys** out, int which); // from malloc
+[[nodiscard]] int hwGetDecommissionedPorts(MemberKeys** out, int which);
+[[nodiscard]] int hwGetFencedCkts(MemberKeys*);
+[[nodiscard]] int mdGetFencedPorts(char** text); // from malloc, or NULL
+[[nodiscard]] int mdGetDecommissionedPorts(char** text);
 
 // ---- Quarantine of slow-draining devices
 
@@ -191,13 +191,14 @@ struct QuarantinedPorts {
     uint32_t count;
     char names[1800][10];
 };
-int mdGetSddqData(QuarantinedPorts*);
-int sddqShow(char* text, int size);
+[[nodiscard]] int mdGetSddqData(QuarantinedPorts*);
+[[nodiscard]] int sddqShow(char* text, int size);
 
 // Two arrays from malloc with a bit for each user port, 32 to a word: the quarantined ports, and those of them that
 // can be released without force. Negative: failure.
-int getQuarantGrpBmp(uint32_t** quarantined, uint32_t** releasable, int* bits);
-int sddqClear(const uint32_t* ports, const uint32_t* releasable, int bits, int force); // MD_QUARANTINE_RELEASED: done
+[[nodiscard]] int getQuarantGrpBmp(uint32_t** quarantined, uint32_t** releasable, int* bits);
+[[nodiscard]] int sddqClear(const uint32_t* ports, const uint32_t* releasable, int bits,
+                            int force); // MD_QUARANTINE_RELEASED: done
 
 // As the name server knows them.
 struct AVQDeviceRecord {
@@ -209,6 +210,6 @@ struct AVQDeviceRecord {
     uint32_t userPort;
     uint32_t flags;
 };
-int nsGetAllAVQDeviceFourTuples(AVQDeviceRecord** out); // how many, from malloc; negative: failure
+[[nodiscard]] int nsGetAllAVQDeviceFourTuples(AVQDeviceRecord** out); // how many, from malloc; negative: failure
 
 } // extern "C"

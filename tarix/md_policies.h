@@ -38,17 +38,17 @@ struct QMTRuleRecord {
     uint16_t leavesPolicy;    // of its collection
     uint16_t changesPolicy;
 };
-int md_rule_add(const QMTRuleRecord*, int* status);
-int md_rule_add_validate(const QMTRuleRecord*, int* status, int);
-int md_rule_config(const QMTRuleRecord*, int* status);
-int md_rule_clone(const QMTRuleRecord*, int* status);
-int md_rule_delete(const QMTRuleRecord*, int* status);
-int md_get_rule(const char* name, QMTRuleRecord*);                  // anything but 0 is a failure
-int md_config_get_rule_limit(int32_t* limit, const QMTRuleRecord*); // for rules of its kind
+[[nodiscard]] int md_rule_add(const QMTRuleRecord*, int* status);
+[[nodiscard]] int md_rule_add_validate(const QMTRuleRecord*, int* status, int);
+[[nodiscard]] int md_rule_config(const QMTRuleRecord*, int* status);
+[[nodiscard]] int md_rule_clone(const QMTRuleRecord*, int* status);
+[[nodiscard]] int md_rule_delete(const QMTRuleRecord*, int* status);
+[[nodiscard]] int md_get_rule(const char* name, QMTRuleRecord*);                  // anything but 0 is a failure
+[[nodiscard]] int md_config_get_rule_limit(int32_t* limit, const QMTRuleRecord*); // for rules of its kind
 char* md_get_all_rule_list(int kind);
-int isItValidQuietTimeout(const char* seconds);        // not 0: it is; so is the empty text
-int isItValidUnQuarantineTimeout(const char* seconds); // the same
-int isRuleROR(const char* name, int* status);
+[[nodiscard]] int isItValidQuietTimeout(const char* seconds);        // not 0: it is; so is the empty text
+[[nodiscard]] int isItValidUnQuarantineTimeout(const char* seconds); // the same
+[[nodiscard]] int isRuleROR(const char* name, int* status);
 
 // ---- Policies
 
@@ -68,17 +68,17 @@ struct QMTActiveRuleLists {
     char unmonitored[MD_RULE_LIST_SIZE];
     char system[MD_RULE_LIST_SIZE];
 };
-int md_config_is_policy_present(const char* name, const QMTPolicyRecord*); // not 0: it is
-int md_policy_create(const QMTPolicyRecord*, int* status);
-int md_policy_config(const QMTPolicyRecord*, int* status);
-int md_policy_enable(const QMTPolicyRecord*, int* status);
-int md_policy_clone(const QMTPolicyRecord*, int* status);
-int md_policy_delete(const QMTPolicyRecord*, int* status);
+[[nodiscard]] int md_config_is_policy_present(const char* name, const QMTPolicyRecord*); // not 0: it is
+[[nodiscard]] int md_policy_create(const QMTPolicyRecord*, int* status);
+[[nodiscard]] int md_policy_config(const QMTPolicyRecord*, int* status);
+[[nodiscard]] int md_policy_enable(const QMTPolicyRecord*, int* status);
+[[nodiscard]] int md_policy_clone(const QMTPolicyRecord*, int* status);
+[[nodiscard]] int md_policy_delete(const QMTPolicyRecord*, int* status);
 char* md_config_get_active_policy(int* word);
-int md_policy_get_active_rl(QMTActiveRuleLists*);
+[[nodiscard]] int md_policy_get_active_rl(QMTActiveRuleLists*);
 char* md_get_policy_rule_list(const char* name, int word); // NULL: no such policy
 char* md_config_get_deleted_rule_list_per_dflt_policy(const char* name, int* word);
-int md_is_dflt_policy(const char* name, int word);
+[[nodiscard]] int md_is_dflt_policy(const char* name, int word);
 char* md_get_all_policies(int);
 
 // Predefined rules and policies become again what they were at first.
@@ -87,8 +87,8 @@ struct MdRestoreRequest {
     int32_t unused;
     char name[MD_RULE_LIST_SIZE + 1];
 };
-int md_dflt_rule_restore(const MdRestoreRequest*, int size, int* status);
-int md_dflt_policy_restore(const MdRestoreRequest*, int size, int* status);
+[[nodiscard]] int md_dflt_rule_restore(const MdRestoreRequest*, int size, int* status);
+[[nodiscard]] int md_dflt_policy_restore(const MdRestoreRequest*, int size, int* status);
 
 // ---- Groups
 
@@ -111,11 +111,11 @@ struct MdGroupTypeName {
     int32_t type;
 };
 extern const MdGroupTypeName g_typeKeyMap[MD_GROUP_TYPES];
-int mapGetGroupTypeSize(void);
+[[nodiscard]] int mapGetGroupTypeSize(void);
 const char* mapGetGroupType(int type); // NULL: none
 const char* mapGetRestGroupType(int type);
-int validateRestGroupType(const char* restName); // the type, or MD_NO_TYPE
-int isItValidRestKeyType(const char* name);      // the same, by either name
+[[nodiscard]] int validateRestGroupType(const char* restName); // the type, or MD_NO_TYPE
+[[nodiscard]] int isItValidRestKeyType(const char* name);      // the same, by either name
 
 constexpr int MD_MEMBER_LIST_SIZE = 12289;
 
@@ -134,21 +134,21 @@ struct QMTGroupRecord {
     char removed[MD_MEMBER_LIST_SIZE];
     int32_t isModifiable;
 };
-int md_get_group(const char* name, int isPredefined, QMTGroupRecord*);
-int mdConfigGetGroup(const char* name, int, QMTGroupRecord*);
-int mdConfigGetGrpFeature(const char* name);
+[[nodiscard]] int md_get_group(const char* name, int isPredefined, QMTGroupRecord*);
+[[nodiscard]] int mdConfigGetGroup(const char* name, int, QMTGroupRecord*);
+[[nodiscard]] int mdConfigGetGrpFeature(const char* name);
 char* md_get_default_group_list(int);
 char* md_get_ud_group_list(int);
-int md_group_create(const QMTGroupRecord*, int* status);
-int md_group_clone(const QMTGroupRecord*, int* status);
-int md_group_delete(const QMTGroupRecord*, int* status);
-int md_group_member_add(const QMTGroupRecord*, int* status);
-int md_group_member_delete(const QMTGroupRecord*, int* status);
-int md_group_member_restore(const QMTGroupRecord*, int* status); // "-all"
-int md_group_member_update(const QMTGroupRecord*, int* status);
-int md_group_pattern_update(const QMTGroupRecord*, int* status);
-int md_convert_to_portindex(const char* members, char** out);
-int md_convert_to_slot(const char* members, char** out);
+[[nodiscard]] int md_group_create(const QMTGroupRecord*, int* status);
+[[nodiscard]] int md_group_clone(const QMTGroupRecord*, int* status);
+[[nodiscard]] int md_group_delete(const QMTGroupRecord*, int* status);
+[[nodiscard]] int md_group_member_add(const QMTGroupRecord*, int* status);
+[[nodiscard]] int md_group_member_delete(const QMTGroupRecord*, int* status);
+[[nodiscard]] int md_group_member_restore(const QMTGroupRecord*, int* status); // "-all"
+[[nodiscard]] int md_group_member_update(const QMTGroupRecord*, int* status);
+[[nodiscard]] int md_group_pattern_update(const QMTGroupRecord*, int* status);
+[[nodiscard]] int md_convert_to_portindex(const char* members, char** out);
+[[nodiscard]] int md_convert_to_slot(const char* members, char** out);
 
 // ---- Pausing
 
@@ -159,9 +159,9 @@ struct QMTPauseRecord {
     int32_t type;
     char members[MD_MEMBER_LIST_SIZE]; // or "all"
 };
-int isTypeValidForPauseContinue(int type);
-int isMembersRequired(int type);
+[[nodiscard]] int isTypeValidForPauseContinue(int type);
+[[nodiscard]] int isMembersRequired(int type);
 char* mdConfigGetGroupPauseList(int type, int* status);
-int md_config_apply(const QMTPauseRecord*, int* status);
+[[nodiscard]] int md_config_apply(const QMTPauseRecord*, int* status);
 
 } // extern "C"

@@ -16,10 +16,10 @@ struct MdAction {
     int32_t bit; // -1 ends the table
 };
 const MdAction* md_get_action_bmap(void);
-int md_get_actions(char text[MD_ACTION_TEXT_SIZE]);
-int md_set_actions(const char* text);
+[[nodiscard]] int md_get_actions(char text[MD_ACTION_TEXT_SIZE]);
+[[nodiscard]] int md_set_actions(const char* text);
 void mdGetActionsString(uint32_t bits, char* text, int size);
-int md_config_get_supported_actions(uint32_t* bits, int* status);
+[[nodiscard]] int md_config_get_supported_actions(uint32_t* bits, int* status);
 const char* mdGetActionSeverityStr(int severity); // 1 to 4
 
 // ---- Mail
@@ -36,24 +36,25 @@ struct MdMailRecord {
     char body[513];
     char sender[129];
 };
-int md_config_get_relay_ip_dname(char** relayHost, char** domain, int* status); // kept by logical switch 0
+[[nodiscard]] int md_config_get_relay_ip_dname(char** relayHost, char** domain,
+                                               int* status); // kept by logical switch 0
 char* md_config_get_email_address(int* status);
 char* md_config_get_from_address(int* status);
-int validateEmailAddress(const char* addresses, int most);
-int md_cfg_email_update(const MdMailRecord*); // recipients and sender
-int relayHostConfig(const MdMailRecord*);
-int mdWelcomeMail(const MdMailRecord*);
+[[nodiscard]] int validateEmailAddress(const char* addresses, int most);
+[[nodiscard]] int md_cfg_email_update(const MdMailRecord*); // recipients and sender
+[[nodiscard]] int relayHostConfig(const MdMailRecord*);
+[[nodiscard]] int mdWelcomeMail(const MdMailRecord*);
 
 // ---- Modes
 
 enum MdDecommissionMode : int32_t { MD_DECOMMISSION_WITH_DISABLE = 0, MD_DECOMMISSION_IMPAIR = 1 };
-int md_config_get_effective_decom_mode(int* mode, int* status);
-int md_set_decom_behavior(int mode);
-int mdGetGlobalQtConfig(uint32_t* seconds);
-int mdSetGlobalQtConfig(int, const char* seconds);
-int mdGetPelkNotifyMode(int* mode);
+[[nodiscard]] int md_config_get_effective_decom_mode(int* mode, int* status);
+[[nodiscard]] int md_set_decom_behavior(int mode);
+[[nodiscard]] int mdGetGlobalQtConfig(uint32_t* seconds);
+[[nodiscard]] int mdSetGlobalQtConfig(int, const char* seconds);
+[[nodiscard]] int mdGetPelkNotifyMode(int* mode);
 const char* getPelkNotifModeStr(int mode);
-int mdProcessPelkNotifyMode(const char* mode);
+[[nodiscard]] int mdProcessPelkNotifyMode(const char* mode);
 
 // ---- Profiles of fabric performance impact (FPI)
 
@@ -91,17 +92,17 @@ struct FpiProfileList {
     int32_t count;
     FpiProfile profiles[16];
 };
-int md_get_fpi_policy(const char* name, FpiProfile*);
-int md_get_fpi_state_thresh(const char* name, FpiProfile*);
-int md_get_fpi_all_policies(FpiProfileList** out, int); // from malloc
-int md_fpi_policy_present(const FpiProfile*);           // 0: it is
-int md_create_fpi_policy(const FpiProfileList*);
-int md_update_fpi_policy(const FpiProfileList*);
-int md_clone_fpi_policy(const FpiProfileList*);
-int md_delete_fpi_policy(const FpiProfileList*);
-int md_enable_fpi_policy(const FpiProfileList*); // each for its port kinds
-int md_config_get_fpi_act_f_port_pl(const FpiProfileList*, FpiProfileList* out);
-int md_config_get_fpi_act_e_port_pl(const FpiProfileList*, FpiProfileList* out);
+[[nodiscard]] int md_get_fpi_policy(const char* name, FpiProfile*);
+[[nodiscard]] int md_get_fpi_state_thresh(const char* name, FpiProfile*);
+[[nodiscard]] int md_get_fpi_all_policies(FpiProfileList** out, int); // from malloc
+[[nodiscard]] int md_fpi_policy_present(const FpiProfile*);           // 0: it is
+[[nodiscard]] int md_create_fpi_policy(const FpiProfileList*);
+[[nodiscard]] int md_update_fpi_policy(const FpiProfileList*);
+[[nodiscard]] int md_clone_fpi_policy(const FpiProfileList*);
+[[nodiscard]] int md_delete_fpi_policy(const FpiProfileList*);
+[[nodiscard]] int md_enable_fpi_policy(const FpiProfileList*); // each for its port kinds
+[[nodiscard]] int md_config_get_fpi_act_f_port_pl(const FpiProfileList*, FpiProfileList* out);
+[[nodiscard]] int md_config_get_fpi_act_e_port_pl(const FpiProfileList*, FpiProfileList* out);
 void fpipl_set_thesh_invalid_fltr(FpiProfile*); // every threshold becomes FPI_NOT_GIVEN
 void fpi_process_md_errs(int code, const FpiProfile* context, char* text, int size);
 
@@ -116,11 +117,11 @@ struct QMTProfileList {
     int32_t count;
     QMTProfile profiles[144];
 };
-int md_get_all_profiles(QMTProfileList*);
-int validateProfileThreshold(const char* name, uint32_t threshold);
-int md_profile_update(const QMTProfile*); // threshold and description
-int md_profile_ipc_reset(void);
-int md_profile_ipc_activate(void);
-int md_profile_ipc_deactivate(void);
+[[nodiscard]] int md_get_all_profiles(QMTProfileList*);
+[[nodiscard]] int validateProfileThreshold(const char* name, uint32_t threshold);
+[[nodiscard]] int md_profile_update(const QMTProfile*); // threshold and description
+[[nodiscard]] int md_profile_ipc_reset(void);
+[[nodiscard]] int md_profile_ipc_activate(void);
+[[nodiscard]] int md_profile_ipc_deactivate(void);
 
 } // extern "C"

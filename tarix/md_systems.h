@@ -42,19 +42,19 @@ struct MonitoringSystem {
 constexpr int MONITORING_SYSTEMS = 252;
 const MonitoringSystem* msGetMetaDataUsingEnum(int first);
 
-int md_is_valid_platform(uint32_t platformMask, uint32_t flags);
-const char* getExtMSName(int system);                             // NULL: none
-int md_get_valid_dataset(uint32_t dataset, int size, char* text); // "type: range"
-int dbGetError(int system);                                       // its dashboard category, or -1
-int db_get_cat_from_ext_database(int system);
+[[nodiscard]] int md_is_valid_platform(uint32_t platformMask, uint32_t flags);
+const char* getExtMSName(int system);                                           // NULL: none
+[[nodiscard]] int md_get_valid_dataset(uint32_t dataset, int size, char* text); // "type: range"
+[[nodiscard]] int dbGetError(int system);                                       // its dashboard category, or -1
+[[nodiscard]] int db_get_cat_from_ext_database(int system);
 const char* pelkGetdbRestMap(int category); // NULL: none
 
 // The cursor starts at -1; not 0 after the last operand.
-int get_severity_opr_next(const MonitoringSystem*, int* cursor, char* operand, char* severity, char* logicalOperator,
-                          int size);
+[[nodiscard]] int get_severity_opr_next(const MonitoringSystem*, int* cursor, char* operand, char* severity,
+                                        char* logicalOperator, int size);
 
-int ms_ror_support_only_in_defsw(int system);
-int md_get_ror_timebase(int system, MdTimeBase** out); // from malloc, or NULL
+[[nodiscard]] int ms_ror_support_only_in_defsw(int system);
+[[nodiscard]] int md_get_ror_timebase(int system, MdTimeBase** out); // from malloc, or NULL
 uint32_t md_get_ms_ror_action_bmp(int system);
 uint32_t md_get_ms_min_qt(int system);
 

@@ -5,14 +5,14 @@
 
 extern "C" {
 
-int msGetPLStatus(void); // not 0: its platform service is on
+[[nodiscard]] int msGetPLStatus(void); // not 0: its platform service is on
 
 struct FabricName {
     uint8_t reserved0;
     uint8_t length; // 0: the fabric has none
     char name[151];
 };
-int configFabNameGet(FabricName*); // 0: not read
+[[nodiscard]] int configFabNameGet(FabricName*); // 0: not read
 
 struct FabricNameRequest {
     enum Action : uint8_t { SET = 1, CLEAR = 2 };
@@ -23,10 +23,10 @@ struct FabricNameRequest {
     int32_t reserved156;
 };
 enum FabricNameStatus : int32_t { FABRIC_NAME_DONE = 1, FABRIC_NAME_UNSTABLE = 10 };
-int msConfigFabricName(int, const FabricNameRequest*);
+[[nodiscard]] int msConfigFabricName(int, const FabricNameRequest*);
 
 // The port of the FICON device that link incidents are reported to.
-int msGetCurrentLIRRPort(void);
-int msSetCurrentLIRRPort(int port);
+[[nodiscard]] int msGetCurrentLIRRPort(void);
+[[nodiscard]] int msSetCurrentLIRRPort(int port);
 
 } // extern "C"

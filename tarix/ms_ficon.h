@@ -28,13 +28,13 @@ struct MsFabricRequest {
 };
 
 // A buffer has a count of groups, then for each a word, a count of entries and the entries. It may be absent.
-int ms_getFabricAllRNID(const MsFabricRequest*, void** buffer, int* length, int* spare);
-int ms_getFabricAllSwitchRNID(const MsFabricRequest*, void** buffer, int* length);
-int ms_getFabricAllLIRR(const MsFabricRequest*, void** buffer, int* length);
-int ms_getFabricAllRLIR(const MsFabricRequest*, void** buffer, int* length);
+[[nodiscard]] int ms_getFabricAllRNID(const MsFabricRequest*, void** buffer, int* length, int* spare);
+[[nodiscard]] int ms_getFabricAllSwitchRNID(const MsFabricRequest*, void** buffer, int* length);
+[[nodiscard]] int ms_getFabricAllLIRR(const MsFabricRequest*, void** buffer, int* length);
+[[nodiscard]] int ms_getFabricAllRLIR(const MsFabricRequest*, void** buffer, int* length);
 void ms_ficon_free(void* buffer, int length, const char* caller, int line);
 
 // Of one switch, from malloc: a count at 8, the entries from 12.
-int msGetAllLIRR(int* domain, void** table, int* length);
+[[nodiscard]] int msGetAllLIRR(int* domain, void** table, int* length);
 
 } // extern "C"

@@ -48,6 +48,6 @@ struct MsGatewayList {
 
 enum MsGatewaySelector : int32_t { MS_FABRIC_GATEWAYS = 0, MS_EDGE_GATEWAYS = 1 };
 
-int msag_get_gaginfo(MsGatewayList** list, int selector); // 0 and one block, which the caller frees
+[[nodiscard]] int msag_get_gaginfo(MsGatewayList** list, int selector); // 0 and one block, which the caller frees
 
 } // extern "C"

@@ -61,20 +61,20 @@ struct nsEntryInternal {
 };
 
 // The number of entries, or a negative failure. The arrays come from malloc.
-int nsGetAllEntries(NsEntry** out);
-int nsGetLocEntries(NsEntry** out); // logged in at this switch
-int nsGetAllEntriesInternal(nsEntryInternal** out);
-int nsGetEntryInternalByNWWN(const uint8_t nodeWwn[8], nsEntryInternal** out, int);
+[[nodiscard]] int nsGetAllEntries(NsEntry** out);
+[[nodiscard]] int nsGetLocEntries(NsEntry** out); // logged in at this switch
+[[nodiscard]] int nsGetAllEntriesInternal(nsEntryInternal** out);
+[[nodiscard]] int nsGetEntryInternalByNWWN(const uint8_t nodeWwn[8], nsEntryInternal** out, int);
 
-enum NsLookup : int32_t { NS_NEXT = 0, NS_EXACT = 1 };                      // the entry after that address, or its own
-int nsGetEntryByPid(uint32_t portId, int lookup, NsEntry*);                 // 0: found
-int nsGetEntryInternalByPid(uint32_t portId, int lookup, nsEntryInternal*); // below 1: not found
-int nsGetEntryInternalByPWWN(const uint8_t portWwn[8], nsEntryInternal*);   // below 1: not found
+enum NsLookup : int32_t { NS_NEXT = 0, NS_EXACT = 1 };                    // the entry after that address, or its own
+[[nodiscard]] int nsGetEntryByPid(uint32_t portId, int lookup, NsEntry*); // 0: found
+[[nodiscard]] int nsGetEntryInternalByPid(uint32_t portId, int lookup, nsEntryInternal*); // below 1: not found
+[[nodiscard]] int nsGetEntryInternalByPWWN(const uint8_t portWwn[8], nsEntryInternal*);   // below 1: not found
 
-int nsGetSlotForPID(uint32_t portId);
-int fabGetDomain(const SwitchRecord*, uint32_t portId);
-int fportAddressFind(SwitchHandle, uint32_t portId, int); // the user port that has the address; -1: none
-int fportGetArea(SwitchHandle, int port);                 // -1: there is no such port
+[[nodiscard]] int nsGetSlotForPID(uint32_t portId);
+[[nodiscard]] int fabGetDomain(const SwitchRecord*, uint32_t portId);
+[[nodiscard]] int fportAddressFind(SwitchHandle, uint32_t portId, int); // the user port that has the address; -1: none
+[[nodiscard]] int fportGetArea(SwitchHandle, int port);                 // -1: there is no such port
 
 // Fields as texts.
 void nsSymbToStrEx(const NsSymbolicName*, char* text, int size);   // "NULL" for none
@@ -91,6 +91,6 @@ void nsYesNoStr(int flag, char* text, int size);
 void nsLinkSpeedStrEx(uint32_t linkSpeed, char* text, int size);
 void nsPortPropertyToStrEx(uint32_t properties, char* text, int size);
 enum NsProtocol : int32_t { NS_FIBRE_CHANNEL = 1, NS_ETHERNET = 2 };
-int nsBwAndProtocolStr(uint32_t linkSpeed, int protocol, char* text, int size); // negative: no text
+[[nodiscard]] int nsBwAndProtocolStr(uint32_t linkSpeed, int protocol, char* text, int size); // negative: no text
 
 } // extern "C"

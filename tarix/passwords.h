@@ -44,32 +44,34 @@ enum SecPwdCode : int32_t {
 };
 char* secPwdCfgErrMsg(int code, char* text, int size);
 
-int secPwdCfgGetAll(SecPwdCfg*);
-int secPwdCfgSet(const SecPwdCfg*, int, int); // may wait for a child process
-int secPwdCfgSetDefault(void);
+[[nodiscard]] int secPwdCfgGetAll(SecPwdCfg*);
+[[nodiscard]] int secPwdCfgSet(const SecPwdCfg*, int, int); // may wait for a child process
+[[nodiscard]] int secPwdCfgSetDefault(void);
 
 // The accounts' own policies are a text of the configuration.
 constexpr char SEC_PWD_USER_POLICIES_KEY[] = "passwdcfg.perusercfg";
-int secPwdCfgParamGetAll(const char* text, SecPwdCfg** out);   // their number; array and names come from malloc
-int secPwdCfgParamGetSingleUser(const char* name, SecPwdCfg*); // without the name; negative: it has none
-int secUserPwdCfgDeleteAll(const SecPwdCfg*, int, int);        // that of the named account, or all
+[[nodiscard]] int secPwdCfgParamGetAll(const char* text,
+                                       SecPwdCfg** out); // their number; array and names come from malloc
+[[nodiscard]] int secPwdCfgParamGetSingleUser(const char* name, SecPwdCfg*); // without the name; negative: it has none
+[[nodiscard]] int secUserPwdCfgDeleteAll(const SecPwdCfg*, int, int);        // that of the named account, or all
 
 // How new passwords are stored: "md5", "sha256" or "sha512".
 struct SecPwdHashCfg {
     char* type;     // from malloc when the library gives it
     int32_t manual; // 0: a change of the type makes the passwords expire
 };
-int secPwdHashCfgGet(SecPwdHashCfg*);
-int secPwdHashCfgSet(const SecPwdHashCfg*);
+[[nodiscard]] int secPwdHashCfgGet(SecPwdHashCfg*);
+[[nodiscard]] int secPwdHashCfgSet(const SecPwdHashCfg*);
 
 // How an account's password is stored.
 struct SecUserPwdHash {
     char* userName; // from malloc, as the array is
     const char* type;
 };
-int secUserPwdHashGet(const char* name, SecUserPwdHash** out, int* count); // NULL: all accounts; count may be NULL
+[[nodiscard]] int secUserPwdHashGet(const char* name, SecUserPwdHash** out,
+                                    int* count); // NULL: all accounts; count may be NULL
 
-int secChkDefaultPasswd(const char* name); // not 0: it still has the password that it was delivered with
-int secUserLogout(const char* name, int);
+[[nodiscard]] int secChkDefaultPasswd(const char* name); // not 0: it still has the password that it was delivered with
+[[nodiscard]] int secUserLogout(const char* name, int);
 
 } // extern "C"

@@ -3,13 +3,13 @@
 
 extern "C" {
 
-int isItPizzaBox(void); // a fixed-port switch
-int is_r4_platform(void);
-int is_r4_plus_platform(void);
-int isItR5Platform(void);
-int is_be_port_plt(void);       // it has back-end ports
-int isSystemXFCIPCapable(void); // it can have extension circuits
+[[nodiscard]] int isItPizzaBox(void); // a fixed-port switch
+[[nodiscard]] int is_r4_platform(void);
+[[nodiscard]] int is_r4_plus_platform(void);
+[[nodiscard]] int isItR5Platform(void);
+[[nodiscard]] int is_be_port_plt(void);       // it has back-end ports
+[[nodiscard]] int isSystemXFCIPCapable(void); // it can have extension circuits
 
-int getMyPic(void); // the processor's number within its slot
+[[nodiscard]] int getMyPic(void); // the processor's number within its slot
 
 } // extern "C"

@@ -20,37 +20,38 @@ struct PortIterator {
     uint32_t sessionFlags; // of the session that asks
 };
 
-int initPortIterator(PortIterator*, int listing);
-int hasNext(const PortIterator*);
-int getNext(PortIterator*);
-int getUserPort(const PortIterator*, int* port); // negative on failure
+[[nodiscard]] int initPortIterator(PortIterator*, int listing);
+[[nodiscard]] int hasNext(const PortIterator*);
+[[nodiscard]] int getNext(PortIterator*);
+[[nodiscard]] int getUserPort(const PortIterator*, int* port); // negative on failure
 void cleanIterator(PortIterator*);
 
 // Where a port is, and which port is there; negative when there is none.
-int fportGetSlot(SwitchHandle, int port, int* slot, int* subslot, int* portInSlot); // subslot may be NULL
-int fchassisUserPortNumber(int slot, int, int portInSlot);
-int get_max_phy_port(void); // numbers of physical ports lie below it
+[[nodiscard]] int fportGetSlot(SwitchHandle, int port, int* slot, int* subslot, int* portInSlot); // subslot may be NULL
+[[nodiscard]] int fchassisUserPortNumber(int slot, int, int portInSlot);
+[[nodiscard]] int get_max_phy_port(void); // numbers of physical ports lie below it
 
-int fgetPortName(SwitchHandle, int port, uint8_t wwn[8]);
-int getPortByPWWN(const uint8_t wwn[8]); // -1: unknown
+[[nodiscard]] int fgetPortName(SwitchHandle, int port, uint8_t wwn[8]);
+[[nodiscard]] int getPortByPWWN(const uint8_t wwn[8]); // -1: unknown
 
 enum PortConfigBit : uint32_t { // of the first two words
     PORT_E_DISABLED = 0x800000,
     PORT_G_LOCKED = 0x20000000, // both: an N-port
     PORT_SIM = 0x400,           // of the second word
 };
-int fportGetCfgBm(SwitchHandle, int port, uint32_t configuration[4]); // 0 ok
-int fportGetCapBm(SwitchHandle, int port, uint32_t capabilities[3]);  // 0 ok
+[[nodiscard]] int fportGetCfgBm(SwitchHandle, int port, uint32_t configuration[4]); // 0 ok
+[[nodiscard]] int fportGetCapBm(SwitchHandle, int port, uint32_t capabilities[3]);  // 0 ok
 
-int fportLogicalPort(SwitchHandle, int port); // 0 for a physical port
-int fportLoopback(SwitchHandle, int port);    // 0: not in loopback
+[[nodiscard]] int fportLogicalPort(SwitchHandle, int port); // 0 for a physical port
+[[nodiscard]] int fportLoopback(SwitchHandle, int port);    // 0: not in loopback
 
 // GigE ports.
-int fgePortGetSlot(SwitchHandle, int gePort, int* slot, int* subslot, int* portInSlot); // subslot may be NULL
-enum GePortCapability : uint32_t { // of the first word
+[[nodiscard]] int fgePortGetSlot(SwitchHandle, int gePort, int* slot, int* subslot,
+                                 int* portInSlot); // subslot may be NULL
+enum GePortCapability : uint32_t {                 // of the first word
     GE_10G = 0x80,
     GE_EXTENSION = 0x20000, // carries tunnels of the extension service
 };
-int fportGetGeCapBm(SwitchHandle, int gePort, uint32_t capabilities[2]);
+[[nodiscard]] int fportGetGeCapBm(SwitchHandle, int gePort, uint32_t capabilities[2]);
 
 } // extern "C"

@@ -5,9 +5,9 @@
 
 extern "C" {
 
-int DAA_ENABLED(void);     // areas are given out as they are needed, and a port may have several
-int sysconIs8BitUAM(void); // areas have 8 bits
-int fswitchFCoEVFPortsRdy(SwitchHandle);
+[[nodiscard]] int DAA_ENABLED(void);     // areas are given out as they are needed, and a port may have several
+[[nodiscard]] int sysconIs8BitUAM(void); // areas have 8 bits
+[[nodiscard]] int fswitchFCoEVFPortsRdy(SwitchHandle);
 
 enum AddressBits : int32_t {
     NO_ADDRESS = -1,
@@ -19,14 +19,15 @@ enum AddressBits : int32_t {
 enum AddressMode : int32_t { ADDRESS_MODE_8_BIT = 1, ADDRESS_MODE_9_BIT = 2, ADDRESS_MODE_BY_USER = 0x100 };
 enum AddressTaken : int32_t { ADDRESS_IN_USE = -2, ADDRESS_ALREADY_BOUND = -5 };
 
-int fportAddressShow(SwitchHandle, int port, int* address, int* mode, int* boundByUser);
-int fportAddressBind(SwitchHandle, int port, int address, int mode, int* holder); // the port that has taken it
-int fportAddressUnbind(SwitchHandle, int port);
+[[nodiscard]] int fportAddressShow(SwitchHandle, int port, int* address, int* mode, int* boundByUser);
+[[nodiscard]] int fportAddressBind(SwitchHandle, int port, int address, int mode,
+                                   int* holder); // the port that has taken it
+[[nodiscard]] int fportAddressUnbind(SwitchHandle, int port);
 void fportAddressGetErrorMsg(SwitchHandle, int code, const char** text);
 
-int fportGetBaseAreaPidCount(SwitchHandle, const int* port, int* baseArea, int* count);
+[[nodiscard]] int fportGetBaseAreaPidCount(SwitchHandle, const int* port, int* baseArea, int* count);
 // The list gets the number of areas, then the areas. The count holds its room on entry and its length on return.
-int fportAddressMultiAreaShow(SwitchHandle, const int* port, int* list, int* count, int* mode);
+[[nodiscard]] int fportAddressMultiAreaShow(SwitchHandle, const int* port, int* list, int* count, int* mode);
 
 struct PortAreas {
     int32_t count;
@@ -35,6 +36,6 @@ struct PortAreas {
         uint16_t reserved;
     } areas[256];
 };
-int fportGetDaaDevInfo16bList(SwitchHandle, int port, PortAreas*, int);
+[[nodiscard]] int fportGetDaaDevInfo16bList(SwitchHandle, int port, PortAreas*, int);
 
 } // extern "C"

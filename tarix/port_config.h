@@ -107,57 +107,58 @@ static_assert(sizeof(PortConfigText) == 648);
 
 void portCfgFailureMsg(int code, int port, char* text, int size);
 void portCfgGetReturnStr(int port, int, int code, PortConfigText*, int withUsage);
-int convertCliErrToRestErr(int code); // the code whose text does not speak of commands
+[[nodiscard]] int convertCliErrToRestErr(int code); // the code whose text does not speak of commands
 
 // What a link of that length and speed needs; -2 stands for the port's own values. 0 or more ok.
 struct PortBufferNeeds {
     int32_t recommended;
     int32_t remaining; // on the chip
 };
-int portCfgCalcBufferInfo(int port, int distance, int speed, int frameSize, PortBufferNeeds*, int);
+[[nodiscard]] int portCfgCalcBufferInfo(int port, int distance, int speed, int frameSize, PortBufferNeeds*, int);
 
-int portCfgPersistentEnableAudit(int port);
-int portCfgPersistentDisableAudit(int port, int, int);
-int portCfgReadDisableReason(int port, char text[256]); // a user's words
-int portCfgWriteDisableReason(int port, const char* text);
+[[nodiscard]] int portCfgPersistentEnableAudit(int port);
+[[nodiscard]] int portCfgPersistentDisableAudit(int port, int, int);
+[[nodiscard]] int portCfgReadDisableReason(int port, char text[256]); // a user's words
+[[nodiscard]] int portCfgWriteDisableReason(int port, const char* text);
 
-int portCfgMirrorPort(int port, int mirror, int analytics);
-int portCfgIsAnyPortAnalyticsPort(void);
+[[nodiscard]] int portCfgMirrorPort(int port, int mirror, int analytics);
+[[nodiscard]] int portCfgIsAnyPortAnalyticsPort(void);
 
 // Types that a port may take.
-int portCfgSetEport(int port, int value, int); // 1 not an E-port, 2 only an E-port
-int portCfgLport(int port, int lock, int option, int mode);
-int portCfgGportAudit(int port, int lock);
-int portCfgDelayFlogi(int port, int value);
+[[nodiscard]] int portCfgSetEport(int port, int value, int); // 1 not an E-port, 2 only an E-port
+[[nodiscard]] int portCfgLport(int port, int lock, int option, int mode);
+[[nodiscard]] int portCfgGportAudit(int port, int lock);
+[[nodiscard]] int portCfgDelayFlogi(int port, int value);
 
 // 0: negotiated; the level says how far.
-int portCfgSpeedAudit(int port, int speedCode, int level, PortConfigText*);
-int portCfgFillWord(int port, int fillWord, PortConfigText*, int);
+[[nodiscard]] int portCfgSpeedAudit(int port, int speedCode, int level, PortConfigText*);
+[[nodiscard]] int portCfgFillWord(int port, int fillWord, PortConfigText*, int);
 // The mode holds 1 to enable and 2 to disable; the flags say what.
 enum ErrorCorrectionFlag : int32_t { ERROR_CORRECTION = 0x1, ERROR_CORRECTION_NEGOTIATION = 0x10 };
-int portCfgFwdErrCorrectionAudit(int port, int mode, int* out, int flags, int* negotiationOut, int);
+[[nodiscard]] int portCfgFwdErrCorrectionAudit(int port, int mode, int* out, int flags, int* negotiationOut, int);
 
 // Buffers for the credits of the port, or of the F-ports behind it; -1: as many as now.
-int portCfgBuffersUpdate(int enable, int port, int buffers, PortConfigText*);
-int fportGetFportBuffers(SwitchHandle, int port, int* buffers);
-int portCfgCreditsUpdate(int enable, int port, int credits, PortConfigText*); // of an E-port
-int fportGetEportCredits(SwitchHandle, int port, int* credits);
+[[nodiscard]] int portCfgBuffersUpdate(int enable, int port, int buffers, PortConfigText*);
+[[nodiscard]] int fportGetFportBuffers(SwitchHandle, int port, int* buffers);
+[[nodiscard]] int portCfgCreditsUpdate(int enable, int port, int credits, PortConfigText*); // of an E-port
+[[nodiscard]] int fportGetEportCredits(SwitchHandle, int port, int* credits);
 
 // Whether the port lends its buffers to others.
-int portCfgCreditShare(int port, int enable, PortConfigText*);
-int fportCreditSharing(SwitchHandle, int port);
+[[nodiscard]] int portCfgCreditShare(int port, int enable, PortConfigText*);
+[[nodiscard]] int fportCreditSharing(SwitchHandle, int port);
 
 // Long distances: modes 5 and 6 work from a distance in km.
-int fportDistance(SwitchHandle, int port); // the mode; 0: none
-int fportVcxltLinit(SwitchHandle, int port);
-int fportGetDistance(SwitchHandle, int port, int* distance, int* frameSize);
-int portCfgIsLongDistanceAllowed(int port, PortConfigText*);
-int portCfgIsLongDistanceCapable(int port, int mode, PortConfigText*);
+[[nodiscard]] int fportDistance(SwitchHandle, int port); // the mode; 0: none
+[[nodiscard]] int fportVcxltLinit(SwitchHandle, int port);
+[[nodiscard]] int fportGetDistance(SwitchHandle, int port, int* distance, int* frameSize);
+[[nodiscard]] int portCfgIsLongDistanceAllowed(int port, PortConfigText*);
+[[nodiscard]] int portCfgIsLongDistanceCapable(int port, int mode, PortConfigText*);
 enum DistanceValue : int32_t { NO_DISTANCE_VALUE = 0, DISTANCE_KM = 1, DISTANCE_CREDITS = 2 };
-int portCfgLongDistanceAudit(int port, int mode, int vcLinkInit, PortConfigText*, int kind, int value, int frameSize);
+[[nodiscard]] int portCfgLongDistanceAudit(int port, int mode, int vcLinkInit, PortConfigText*, int kind, int value,
+                                           int frameSize);
 
 // Diagnostic ports: the setting, and the service that runs their tests.
-int portCfgDport(int port, int enable, int dwdm, int);
+[[nodiscard]] int portCfgDport(int port, int enable, int dwdm, int);
 struct DportRequest {
     int32_t enable;
     int32_t ports; // 1
@@ -169,6 +170,6 @@ static_assert(sizeof(DportRequest) == 36);
 struct DportReply {
     uint8_t reserved[16];
 };
-int dport_enable_disable(const DportRequest*, DportReply*);
+[[nodiscard]] int dport_enable_disable(const DportRequest*, DportReply*);
 
 } // extern "C"

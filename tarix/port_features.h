@@ -5,50 +5,51 @@
 
 extern "C" {
 
-int portcfg_commit(void);                                                       // 0 ok
-int portCfgDefault(int port, PortConfigText*, int isGePort, int, int, int = 0); // all settings as they were delivered
+[[nodiscard]] int portcfg_commit(void); // 0 ok
+[[nodiscard]] int portCfgDefault(int port, PortConfigText*, int isGePort, int, int,
+                                 int = 0); // all settings as they were delivered
 enum PortAuditEntry : int32_t { PORT_AUDIT_NPIV = 28 };
 void port_audit_log(int entry, int port);
 
 // Links between switches.
-int portCfgEportAudit(int port, int disable, int);
-int portCfgIslInteropAudit(int port, int enable);
-int portCfgTrunkPortAudit(int port, int enable, PortConfigText*);
-int portCfgCreditRecoveryPort(int port, int disable);
-int fportCreditRecovery(SwitchHandle, int port); // not 0: both ends use it
+[[nodiscard]] int portCfgEportAudit(int port, int disable, int);
+[[nodiscard]] int portCfgIslInteropAudit(int port, int enable);
+[[nodiscard]] int portCfgTrunkPortAudit(int port, int enable, PortConfigText*);
+[[nodiscard]] int portCfgCreditRecoveryPort(int port, int disable);
+[[nodiscard]] int fportCreditRecovery(SwitchHandle, int port); // not 0: both ends use it
 
 // Several logins through one port.
-int portCfgSetNPIVPort(int port, int enable, int);
-int portCfgSetNpivLimit(int port, int logins, PortConfigText*);
-int fportGetNpivLimit(SwitchHandle, int port);
+[[nodiscard]] int portCfgSetNPIVPort(int port, int enable, int);
+[[nodiscard]] int portCfgSetNpivLimit(int port, int logins, PortConfigText*);
+[[nodiscard]] int fportGetNpivLimit(SwitchHandle, int port);
 
 // Priorities and rates of traffic. Only a rate limit takes a speed code.
 enum QosAction : int32_t { QOS_DEFAULT, QOS_OFF, QOS_ON, RATE_LIMIT_ON, RATE_LIMIT_OFF, CSCTL_ON, CSCTL_OFF };
-int portCfgQosPortAudit(int port, int action, int speedCode);
-int portQos_state(int port); // not 0: on
+[[nodiscard]] int portCfgQosPortAudit(int port, int action, int speedCode);
+[[nodiscard]] int portQos_state(int port); // not 0: on
 
 // A port that disables itself at certain events.
 enum AutoDisableAction : int32_t { AUTO_DISABLE_ON = 1, AUTO_DISABLE_OFF = 2, AUTO_DISABLE_EVENTS = 7 };
-int portCfgAutoDisable(int port, int action, int events, int* isOn, int* eventsOut);
+[[nodiscard]] int portCfgAutoDisable(int port, int action, int events, int* isOn, int* eventsOut);
 
 // Why a port is disabled: the record has a code, which may stand for a user's words.
 constexpr uint32_t DISABLED_BY_USERS_WORDS = 228;
 constexpr int disableReasonLength = 16;
-int fportGetDisableReasonStr(SwitchHandle, int port, char text[256]); // "None" without a reason
-int portGetDisableReasonUsrStr(int port, char* text, int length);     // and a NUL
-int portSetDisableReason(int port, const char* text);
-int fportCfgPersistent(SwitchHandle, int port, int disable);
-int fportCfgDoPersistentDisableReasonSet(SwitchHandle, int port, int reason);
+[[nodiscard]] int fportGetDisableReasonStr(SwitchHandle, int port, char text[256]); // "None" without a reason
+[[nodiscard]] int portGetDisableReasonUsrStr(int port, char* text, int length);     // and a NUL
+[[nodiscard]] int portSetDisableReason(int port, const char* text);
+[[nodiscard]] int fportCfgPersistent(SwitchHandle, int port, int disable);
+[[nodiscard]] int fportCfgDoPersistentDisableReasonSet(SwitchHandle, int port, int reason);
 
 // Moves the traffic to other links, then disables the port. 0 ok.
-int portDecommissionRequest(int port, int, int);
+[[nodiscard]] int portDecommissionRequest(int port, int, int);
 void printPortDecommissionErrorStr(int code, char* text, int size);
 
 // Eight ports share the speeds that they can have: combination 0, 1 (with 10 Gbit/s) or 2.
 constexpr int portsOfOctet = 8;
-int portCfgGetOctetSpeedCombo(int port, int);
-int portCfgOctetSpeedCombo(int port, int combination, PortConfigText*, int);
-int fportGetQPorts(SwitchHandle, int port, int ports[portsOfOctet], int* count); // -1: it is in no octet
+[[nodiscard]] int portCfgGetOctetSpeedCombo(int port, int);
+[[nodiscard]] int portCfgOctetSpeedCombo(int port, int combination, PortConfigText*, int);
+[[nodiscard]] int fportGetQPorts(SwitchHandle, int port, int ports[portsOfOctet], int* count); // -1: it is in no octet
 
 // Encryption and compression on the link.
 struct EncCompStatus {
@@ -58,40 +59,42 @@ struct EncCompStatus {
     int32_t compressionActive;
     int32_t speedCode; // -1: none
 };
-int fportEncCompStatus(SwitchHandle, int port, EncCompStatus*);
-int portCfgValidateEncrSupport(int enable);
-int portCfgValidateEncryptPort(int port, int enable);
-int portCfgEncryptPort(int port, int enable);
-int portCfgValidateCompressPort(int port, int enable);
-int portCfgCompressPort(int port, int enable);
-int tqRfmEcbManageFltrs(int, int, int port, int enable); // tells flow monitoring that frames are coded
+[[nodiscard]] int fportEncCompStatus(SwitchHandle, int port, EncCompStatus*);
+[[nodiscard]] int portCfgValidateEncrSupport(int enable);
+[[nodiscard]] int portCfgValidateEncryptPort(int port, int enable);
+[[nodiscard]] int portCfgEncryptPort(int port, int enable);
+[[nodiscard]] int portCfgValidateCompressPort(int port, int enable);
+[[nodiscard]] int portCfgCompressPort(int port, int enable);
+[[nodiscard]] int tqRfmEcbManageFltrs(int, int, int port, int enable); // tells flow monitoring that frames are coded
 
 // The signal. What is read comes as 1 for on and 0 for off.
 enum SignalMode : int32_t { SIGNAL_ENABLE = 1, SIGNAL_DISABLE = 2, SIGNAL_READ = 3 };
-int portCfgFwdErrCorrection(int port, int mode, int* correction, int, int* negotiation, int);
-int fportFECState(SwitchHandle, int port);    // 1: errors are being corrected
-int fportGetFecState(SwitchHandle, int port); // the same
-int portCfgNonDfe(int port, int mode, int* out);
-int portCfgNonDfeAudit(int port, int mode, int* out);
+[[nodiscard]] int portCfgFwdErrCorrection(int port, int mode, int* correction, int, int* negotiation, int);
+[[nodiscard]] int fportFECState(SwitchHandle, int port);    // 1: errors are being corrected
+[[nodiscard]] int fportGetFecState(SwitchHandle, int port); // the same
+[[nodiscard]] int portCfgNonDfe(int port, int mode, int* out);
+[[nodiscard]] int portCfgNonDfeAudit(int port, int mode, int* out);
 struct FillWordSetting {
     int32_t fillWord;
 };
-int portCfgGetFillword(int port, FillWordSetting*, PortConfigText*); // 0 or more ok
-int portCfgFaultDelay(int port, int enable, PortConfigText*);
-int portCfgLossSig(int port, int mode); // waits before a lost signal counts: 0 never, 1 at fixed speeds, 2 at all
+[[nodiscard]] int portCfgGetFillword(int port, FillWordSetting*, PortConfigText*); // 0 or more ok
+[[nodiscard]] int portCfgFaultDelay(int port, int enable, PortConfigText*);
+[[nodiscard]] int portCfgLossSig(int port,
+                                 int mode); // waits before a lost signal counts: 0 never, 1 at fixed speeds, 2 at all
 
-int portCfgValidateMirrorPort(int port, int mirror, int analytics);
-int fportAppHeader(SwitchHandle, int port, int enable, char* text, int size); // -1: refused, the text says why
-int portCfgTdzPort(int port, int enable);                                     // its target device may make zones
-int portCfgFShooterPort(int port, int enable);                                // a SIM port
-int portCfgCleanAddress(int port, int enable);
-int portCfgCongestionSignal(int port, int enable);
-int portCfgRSCN(int port, int suppress);
+[[nodiscard]] int portCfgValidateMirrorPort(int port, int mirror, int analytics);
+[[nodiscard]] int fportAppHeader(SwitchHandle, int port, int enable, char* text,
+                                 int size);                  // -1: refused, the text says why
+[[nodiscard]] int portCfgTdzPort(int port, int enable);      // its target device may make zones
+[[nodiscard]] int portCfgFShooterPort(int port, int enable); // a SIM port
+[[nodiscard]] int portCfgCleanAddress(int port, int enable);
+[[nodiscard]] int portCfgCongestionSignal(int port, int enable);
+[[nodiscard]] int portCfgRSCN(int port, int suppress);
 
 // What devices at the port may do with the six services of the management server, numbered from 1.
 enum ServerAccess : int32_t { ACCESS_READ_WRITE, ACCESS_WRITE_ONLY, ACCESS_READ_ONLY, ACCESS_NONE, ACCESS_INVALID };
-int portCfgMsAclGetAccessFromBm(const uint32_t configuration[4], int server);
-int msacl_parseAccess(const char* text, int);
-int portCfgMsAcl(int port, int server, int access);
+[[nodiscard]] int portCfgMsAclGetAccessFromBm(const uint32_t configuration[4], int server);
+[[nodiscard]] int msacl_parseAccess(const char* text, int);
+[[nodiscard]] int portCfgMsAcl(int port, int server, int access);
 
 } // extern "C"

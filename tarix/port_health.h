@@ -19,7 +19,7 @@ struct PortSample {
 struct PortSamples {
     PortSample ports[fcPortLimit]; // by user port
 };
-int getSamData(PortSamples** out); // 0 ok; from malloc
+[[nodiscard]] int getSamData(PortSamples** out); // 0 ok; from malloc
 
 // A table of names, and the one that it has for a number; NULL: none.
 struct StringMap {
@@ -37,11 +37,11 @@ struct PortHardwareHealth {
     } ports[fcPortLimit];
 };
 constexpr int HARDWARE_HEALTH_OF_PORTS = 45;
-int hwMsGetHwHealthData(void** out, int kind); // 0 ok; from malloc. Other kinds: resources.h
+[[nodiscard]] int hwMsGetHwHealthData(void** out, int kind); // 0 ok; from malloc. Other kinds: resources.h
 extern const StringMap portStateMap[];
 
 uint32_t getPortLedState(int port);
-int portBeaconSet(int port, int enable, int slot, char text[128]); // 0 ok, else the text says why not
+[[nodiscard]] int portBeaconSet(int port, int enable, int slot, char text[128]); // 0 ok, else the text says why not
 
 // A beacon at both ends of a link.
 struct PeerBeaconRequest {
@@ -50,9 +50,9 @@ struct PeerBeaconRequest {
     uint8_t frequency = 2;
     uint8_t colours = 3;
 };
-int porte2eBeaconSet(const PeerBeaconRequest*, char* text, int size); // negative: the text says why not
-int fportLCBeaconGet(SwitchHandle, int port, int* isOn);
-int isPeerBeaconEnabled(int port);                // 1: it is
-int port_peer_beacon_check(int size, char* text); // a port that has one, and words on it; negative: none
+[[nodiscard]] int porte2eBeaconSet(const PeerBeaconRequest*, char* text, int size); // negative: the text says why not
+[[nodiscard]] int fportLCBeaconGet(SwitchHandle, int port, int* isOn);
+[[nodiscard]] int isPeerBeaconEnabled(int port);                // 1: it is
+[[nodiscard]] int port_peer_beacon_check(int size, char* text); // a port that has one, and words on it; negative: none
 
 } // extern "C"

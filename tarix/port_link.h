@@ -26,21 +26,22 @@ inline constexpr BaudRate baudRates[] = {
 
 extern "C" {
 
-int fportGetBaudrate(SwitchHandle, int port);
-int getLinkCost(int port);
+[[nodiscard]] int fportGetBaudrate(SwitchHandle, int port);
+[[nodiscard]] int getLinkCost(int port);
 uint32_t fabGetPortFlag(int port);
-int fportGetSegmentReason(SwitchHandle, int port); // the reason in the low half, its detail in the high one
+[[nodiscard]] int fportGetSegmentReason(SwitchHandle,
+                                        int port); // the reason in the low half, its detail in the high one
 
 constexpr int ASIC_WITH_FLOW_FILTERS = 24;
-int portGetAsicID(int logicalSwitch, int port);
-int switchGetPhySlotNum(int port);
-int fGetBladeID(SwitchHandle, int slot, int* bladeId); // negative on failure
+[[nodiscard]] int portGetAsicID(int logicalSwitch, int port);
+[[nodiscard]] int switchGetPhySlotNum(int port);
+[[nodiscard]] int fGetBladeID(SwitchHandle, int slot, int* bladeId); // negative on failure
 
 // Long distances, in km.
-const char* portDistance2chCode(int mode);                                  // "LE", "LD" and so on
-int fportLxDistance(SwitchHandle, int port, int* measured, int* estimated); // 0 ok
-int fportGetLongdistOption(SwitchHandle, int port, int* option);            // a DistanceValue
-int fportGetEstdBuffers(SwitchHandle, int port, int* buffers);              // that were asked for; 0 or more ok
+const char* portDistance2chCode(int mode);                                                // "LE", "LD" and so on
+[[nodiscard]] int fportLxDistance(SwitchHandle, int port, int* measured, int* estimated); // 0 ok
+[[nodiscard]] int fportGetLongdistOption(SwitchHandle, int port, int* option);            // a DistanceValue
+[[nodiscard]] int fportGetEstdBuffers(SwitchHandle, int port, int* buffers); // that were asked for; 0 or more ok
 
 // Negative figures are not known.
 struct PortBufferUsage {
@@ -55,18 +56,18 @@ struct PortBufferUsage {
     int32_t frameSize;
     uint32_t ports[(fcPortLimit + 31) / 32]; // from the caller: the ports whose use is to be measured
 };
-int fportBufferAlloc(SwitchHandle, int port, PortBufferUsage*); // 0 ok
+[[nodiscard]] int fportBufferAlloc(SwitchHandle, int port, PortBufferUsage*); // 0 ok
 
 // The other end of an E- or N-port.
-int fgetNpPortName(SwitchHandle, int port, uint8_t wwn[8]);
-int fgetNpNodeName(SwitchHandle, int port, uint8_t wwn[8]);
+[[nodiscard]] int fgetNpPortName(SwitchHandle, int port, uint8_t wwn[8]);
+[[nodiscard]] int fgetNpNodeName(SwitchHandle, int port, uint8_t wwn[8]);
 constexpr int UNKNOWN_SLOT = 255;
 constexpr int UNKNOWN_PORT_IN_SLOT = 65535;
-int fabGetRemSlotPort(int port, int* slot, int* portInSlot);
+[[nodiscard]] int fabGetRemSlotPort(int port, int* slot, int* portInSlot);
 
 // How the two ends have authenticated each other; negative on failure.
 enum LinkAuthentication : int32_t { LINK_AUTH_NONE, LINK_AUTH_FCAP, LINK_AUTH_DHCHAP, LINK_AUTH_SLAP };
 enum LinkHash : int32_t { FCAP_SHA1 = 1, DHCHAP_MD5 = 5, DHCHAP_SHA1 = 6, LINK_SHA256 = 7 };
-int authProtocolType(int port, int* type, int* group, int* hash);
+[[nodiscard]] int authProtocolType(int port, int* type, int* group, int* hash);
 
 } // extern "C"

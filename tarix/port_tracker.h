@@ -13,8 +13,8 @@ constexpr int abllEntrySize = 212;
 constexpr int abllNextOffset = 4;
 constexpr int abllDataOffset = 9;
 
-int abll_shm_read_attach(int32_t listKey, int32_t lockKey); // negative on failure, as the next
+[[nodiscard]] int abll_shm_read_attach(int32_t listKey, int32_t lockKey); // negative on failure, as the next
 // A copy from malloc; the number of its entries. The entry that points to the end holds no connection.
-int abll_get_list(void** entries, int32_t* first, int32_t* end);
+[[nodiscard]] int abll_get_list(void** entries, int32_t* first, int32_t* end);
 
 } // extern "C"

@@ -5,10 +5,10 @@
 
 extern "C" {
 
-int portLogDisabled(void); // 0: it runs
-int portLogEnable(void);
-int portLogDisable(void);
-int portLogSetDisable(int eventType, int disable);
+[[nodiscard]] int portLogDisabled(void); // 0: it runs
+[[nodiscard]] int portLogEnable(void);
+[[nodiscard]] int portLogDisable(void);
+[[nodiscard]] int portLogSetDisable(int eventType, int disable);
 
 constexpr char portLogDevice[] = "/dev/portlog";
 constexpr unsigned long PORTLOG_GET_EVENT_STATUS = 0x20008614;
@@ -20,6 +20,6 @@ struct PortLogRequest {
     int32_t size;      // bytes
 };
 // The ioctl of the open device: 0 ok.
-int portLogControl(int device, unsigned long code, PortLogRequest*);
+[[nodiscard]] int portLogControl(int device, unsigned long code, PortLogRequest*);
 
 } // extern "C"

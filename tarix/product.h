@@ -7,19 +7,19 @@ extern "C" {
 
 const char* msVendorName(void); // NULL: not known, as the next
 const char* msModelNum(void);
-int em_get_swmodel_name(char name[256]);
-int em_get_platform_option(int, int* option); // 1: the "E" variant of its model
+[[nodiscard]] int em_get_swmodel_name(char name[256]);
+[[nodiscard]] int em_get_platform_option(int, int* option); // 1: the "E" variant of its model
 
 struct ReleaseInfo {
     char reserved0[36];
     char version[128]; // "Tarix Version 9.2.0"
 };
-int get_release_info(int, ReleaseInfo*);
+[[nodiscard]] int get_release_info(int, ReleaseInfo*);
 
-int fchassisGetNumSlots(void);
+[[nodiscard]] int fchassisGetNumSlots(void);
 
-int secIsCertInstalled(void);
-int secFipsModeGet(void); // not 0: FIPS mode is on
+[[nodiscard]] int secIsCertInstalled(void);
+[[nodiscard]] int secFipsModeGet(void); // not 0: FIPS mode is on
 
 void console_printf(const char* format, ...) __attribute__((format(printf, 1, 2)));
 

@@ -6,8 +6,8 @@
 extern "C" {
 
 // A process opens the event log of a logical switch once, under the names of its facility and its own.
-int rasevt_init_check(void); // 0: that of the current logical switch is not open
-int rasevt_init(const char* facility, int logicalSwitch, const char* process);
+[[nodiscard]] int rasevt_init_check(void); // 0: that of the current logical switch is not open
+[[nodiscard]] int rasevt_init(const char* facility, int logicalSwitch, const char* process);
 
 // Who caused an event.
 struct RasHandle {

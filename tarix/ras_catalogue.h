@@ -69,13 +69,13 @@ const RasFilter* rlmc_get_msgblock_fil(const RasCatalogue*); // one for each mes
 const RasMessage* rlmc_get_idx_msg(const RasCatalogue*, int index);
 const RasMessage* rlmc_get_msg(const RasMessageKey*);
 
-int rasevt_set_msg_block(uint32_t id, int state);       // negative on failure
-int rlmc_set_mod_block(const RasModuleKey*, int state); // negative on failure
-int raslog_conf_severity(uint32_t id, const char* catalogue, uint32_t overrideFlag);
-int raslogm_set_int_syslog(uint32_t id, const char* catalogue, int on);
+[[nodiscard]] int rasevt_set_msg_block(uint32_t id, int state);       // negative on failure
+[[nodiscard]] int rlmc_set_mod_block(const RasModuleKey*, int state); // negative on failure
+[[nodiscard]] int raslog_conf_severity(uint32_t id, const char* catalogue, uint32_t overrideFlag);
+[[nodiscard]] int raslogm_set_int_syslog(uint32_t id, const char* catalogue, int on);
 
 // The text holds an id in decimal, and then the name of that message. Not 0: there is none.
-int raslogm_find_msg_id_string(uint32_t id, char text[80]);
+[[nodiscard]] int raslogm_find_msg_id_string(uint32_t id, char text[80]);
 
 // By the number of the module; NULL where there is none.
 struct RasModule {

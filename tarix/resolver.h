@@ -6,13 +6,13 @@
 extern "C" {
 
 // 4: neither an address nor the name of a host; then the resolver's code says why.
-int validate_ipaddress_ex(const char* text, int* code);
+[[nodiscard]] int validate_ipaddress_ex(const char* text, int* code);
 
 // The resolver's message for a code. The server kind is 0 RADIUS, 1 LDAP, 2 TACACS+, -1 any other.
 void get_fqdn_err(int code, char message[128], int serverKind);
 
 // What a text is; the bytes are those of an IPv6 address.
 enum AddressForm : int32_t { ADDRESS_UNUSABLE = -1, ADDRESS_IPV6 = 0, ADDRESS_OTHER = 1 };
-int getAddrIPv6(const char* text, uint8_t address[16]);
+[[nodiscard]] int getAddrIPv6(const char* text, uint8_t address[16]);
 
 } // extern "C"

@@ -17,10 +17,11 @@ struct ResourceHealth {
 };
 
 // 0 on success, negative on failure. Usages are percentages, sizes kB, intervals seconds.
-int get_mem_details(uint32_t* usage, uint32_t* total, uint32_t* retries, uint32_t* pollInterval, uint32_t* freeKernel);
-int get_cpu_details(float* usage, uint32_t* retries, uint32_t* pollInterval);
-int get_total_mem_n_free_kernel_memory(uint32_t* total, uint32_t* freeKernel);
-int update_aliveperiod(int hours); // stores "sysrm.keepalive.period"
+[[nodiscard]] int get_mem_details(uint32_t* usage, uint32_t* total, uint32_t* retries, uint32_t* pollInterval,
+                                  uint32_t* freeKernel);
+[[nodiscard]] int get_cpu_details(float* usage, uint32_t* retries, uint32_t* pollInterval);
+[[nodiscard]] int get_total_mem_n_free_kernel_memory(uint32_t* total, uint32_t* freeKernel);
+[[nodiscard]] int update_aliveperiod(int hours); // stores "sysrm.keepalive.period"
 
 struct ipAdmInterfaceStats {
     struct Traffic {
@@ -41,8 +42,8 @@ struct ipAdmInterfaceMapEntry {
 constexpr int ipAdmInterfaceLimit = 18;
 
 // 0 on success.
-int ipAdmGetInterfaceStats(ipAdmInterfaceStats*); // of the one whose name it holds
-int ipAdmGetManagementStats(ipAdmInterfaceStats*);
-int ipAdmGetInterfaceMapTab(ipAdmInterfaceMapEntry table[ipAdmInterfaceLimit], int* count);
+[[nodiscard]] int ipAdmGetInterfaceStats(ipAdmInterfaceStats*); // of the one whose name it holds
+[[nodiscard]] int ipAdmGetManagementStats(ipAdmInterfaceStats*);
+[[nodiscard]] int ipAdmGetInterfaceMapTab(ipAdmInterfaceMapEntry table[ipAdmInterfaceLimit], int* count);
 
 } // extern "C"

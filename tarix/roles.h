@@ -39,21 +39,21 @@ struct RbacRole {
 enum RbacSelection : int32_t { RBAC_BY_NAME = 0, RBAC_ALL_CLASSES = 1, RBAC_ALL_ROLES = 2 };
 
 // An array from malloc, whose records go to drbac_free_role first. All roles includes those of the system.
-int drbac_role_get(const char* name, int selection, RbacRole** out, int* count);
+[[nodiscard]] int drbac_role_get(const char* name, int selection, RbacRole** out, int* count);
 void drbac_free_role(RbacRole*); // what it holds
 
 // Each change has a check that comes before it. Those of a record may alter its name.
-int drbac_role_show_rules_check(const char* name);
-int drbac_role_add_rules_check(RbacRole*);
-int drbac_role_add(const RbacRole*, int);
-int drbac_role_change_rules_check(RbacRole*);
-int drbac_role_change(const RbacRole*); // an empty description and the classes that are not listed stay
-int drbac_role_delete_rules_check(const char* name);
-int drbac_role_delete(const char* name);
-int drbac_role_copy_rules_check(const char* name, const char* source);
-int drbac_role_copy(const char* name, const char* source);
+[[nodiscard]] int drbac_role_show_rules_check(const char* name);
+[[nodiscard]] int drbac_role_add_rules_check(RbacRole*);
+[[nodiscard]] int drbac_role_add(const RbacRole*, int);
+[[nodiscard]] int drbac_role_change_rules_check(RbacRole*);
+[[nodiscard]] int drbac_role_change(const RbacRole*); // an empty description and the classes that are not listed stay
+[[nodiscard]] int drbac_role_delete_rules_check(const char* name);
+[[nodiscard]] int drbac_role_delete(const char* name);
+[[nodiscard]] int drbac_role_copy_rules_check(const char* name, const char* source);
+[[nodiscard]] int drbac_role_copy(const char* name, const char* source);
 
-int drbac_compare_roles(const RbacRole*, const char* other); // 0: both have the same permissions
+[[nodiscard]] int drbac_compare_roles(const RbacRole*, const char* other); // 0: both have the same permissions
 
 // ---- Classes
 
@@ -70,21 +70,21 @@ struct RbacClass {
 enum { RBAC_COMMAND_SLOTS = 2048, RBAC_MATCH_SLOTS = 64, RBAC_MOST_MATCHES = 256 };
 
 // An array from malloc, whose records have RBAC_COMMAND_SLOTS and go to drbac_free_class first.
-int drbac_class_get(const char* name, int selection, RbacClass** out, int* count);
+[[nodiscard]] int drbac_class_get(const char* name, int selection, RbacClass** out, int* count);
 void drbac_free_class(RbacClass*); // what it holds
 // The classes that hold a command, up to a NULL, each with RBAC_MATCH_SLOTS. Every piece comes from malloc.
-int drbac_class_get_cli_class(const char* command, RbacClass*** out);
+[[nodiscard]] int drbac_class_get_cli_class(const char* command, RbacClass*** out);
 
-int verify_classnames(const char* name);
-int drbac_cli_rules_check(const char* command);
-int rbac_check_class(const RbacClass*); // 0: it may be shown
+[[nodiscard]] int verify_classnames(const char* name);
+[[nodiscard]] int drbac_cli_rules_check(const char* command);
+[[nodiscard]] int rbac_check_class(const RbacClass*); // 0: it may be shown
 enum { RBAC_CONTEXT_SIZE = 20 };
-int get_context(const RbacCommand*, char text[RBAC_CONTEXT_SIZE]);
+[[nodiscard]] int get_context(const RbacCommand*, char text[RBAC_CONTEXT_SIZE]);
 
 // ---- The permissions of all roles
 
 enum { RBAC_OF_LIBRARY = 2 };
-int rbac_init(int caller);
+[[nodiscard]] int rbac_init(int caller);
 
 struct RbacValue {
     char* className;
@@ -93,8 +93,8 @@ struct RbacValue {
 };
 
 // Arrays from malloc, which go to rbac_val_clean first.
-int rbac_class_retrieve(RbacValue** out, int* count);
-int rbac_perms_class_query(const char* className, RbacValue** out, int* count);
+[[nodiscard]] int rbac_class_retrieve(RbacValue** out, int* count);
+[[nodiscard]] int rbac_perms_class_query(const char* className, RbacValue** out, int* count);
 void rbac_val_clean(RbacValue*, int count);
 
 } // extern "C"

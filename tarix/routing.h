@@ -19,16 +19,16 @@ struct RouteCapabilities {
         uint8_t supported;
     } policies[16];
 };
-int frteGetCapabilities(SwitchHandle, RouteCapabilities*); // negative on failure
+[[nodiscard]] int frteGetCapabilities(SwitchHandle, RouteCapabilities*); // negative on failure
 // The other numbers are 6 and 2. 0 or 1: done.
-int rteSetAptPolicy(RouteCapabilities*, int policy, int, int option, char message[100], int);
+[[nodiscard]] int rteSetAptPolicy(RouteCapabilities*, int policy, int, int option, char message[100], int);
 
 // Dynamic load sharing (DLS). The first three: 1 on, 0 off, negative on failure.
-int dlsIsSet(void);
-int losslessIsSet(void);
-int fspfGetTwohopLossless(void);
-int fspfGetDls(void); // 2 or -2: lossless
-int fswitchSupportLosslessDls(SwitchHandle);
+[[nodiscard]] int dlsIsSet(void);
+[[nodiscard]] int losslessIsSet(void);
+[[nodiscard]] int fspfGetTwohopLossless(void);
+[[nodiscard]] int fspfGetDls(void); // 2 or -2: lossless
+[[nodiscard]] int fswitchSupportLosslessDls(SwitchHandle);
 
 enum DlsOperation : int32_t {
     DLS_ON = 0,
@@ -50,14 +50,14 @@ enum DlsStatus : int32_t {
     DLS_TWO_HOP_IS_ON = 29,
     DLS_TWO_HOP_IS_OFF = 30,
 };
-int dlsSet(int operation, int argument);
-int dlsReset(void);
+[[nodiscard]] int dlsSet(int operation, int argument);
+[[nodiscard]] int dlsReset(void);
 void dls_err2str(int status, char* text, int size); // may write nothing
 
 // In-order delivery (IOD). Changes give 0, 1 when it was so already, -22 when it is not supported.
-int iodIsSet(void); // 1 on, 0 off, negative on failure
-int iodSet(void);
-int iodReset(void);
+[[nodiscard]] int iodIsSet(void); // 1 on, 0 off, negative on failure
+[[nodiscard]] int iodSet(void);
+[[nodiscard]] int iodReset(void);
 
 // How long frames for another domain are held after their route has changed.
 constexpr int iodDelayLimit = 256;
@@ -69,8 +69,8 @@ struct IodDelays {
         int32_t delay; // ms
     } entries[iodDelayLimit];
 };
-int iodDelayShow(int ownDomain, IodDelays*);
-int iodDelaySetReset(int domain, int delay, int reset);
+[[nodiscard]] int iodDelayShow(int ownDomain, IodDelays*);
+[[nodiscard]] int iodDelaySetReset(int domain, int delay, int reset);
 void iodDelayErrorToString(int status, char text[256]);
 
 } // extern "C"

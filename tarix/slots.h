@@ -30,7 +30,8 @@ void slotManualPoweroffSet(int slot, int byHand);
 void emUpdatePersistentBmp(int slot, int off); // the slots that stay off over a restart
 
 void restore_slot_to_portCfgDefault(int slot);
-int ls_mgr_restore_slot_to_default(int slot, MOX_LsStatus*, int, int); // its ports go to the default switch; 0 ok
+[[nodiscard]] int ls_mgr_restore_slot_to_default(int slot, MOX_LsStatus*, int,
+                                                 int); // its ports go to the default switch; 0 ok
 void hasm_update_bid(int slot, int bladeId);
 
 constexpr int emSlots = 42; // a kind for em_GetGenericCount; a switch that is no chassis has one
@@ -45,6 +46,6 @@ enum PciTestOutcome : int32_t {
     PCI_VACANT_SLOT = 6,
     PCI_CP_BLADE = 8,
 };
-int em_syshealth_slotpcitest(int slot, int, int, int isFirstOfRequest);
+[[nodiscard]] int em_syshealth_slotpcitest(int slot, int, int, int isFirstOfRequest);
 
 } // extern "C"

@@ -135,38 +135,39 @@ struct AgtCfgRecord {
 };
 
 // Unless said otherwise, 0 is success.
-int agtcfgXMGet(AgtCfgRecord*);
-int agtcfgXMSet(const AgtCfgRecord*);
-int agtcfgXMCheckSet(const AgtCfgRecord*, int checks, char warning[256]); // above 0: written, with a warning
-int agtcfgDefault(uint32_t sections);
+[[nodiscard]] int agtcfgXMGet(AgtCfgRecord*);
+[[nodiscard]] int agtcfgXMSet(const AgtCfgRecord*);
+[[nodiscard]] int agtcfgXMCheckSet(const AgtCfgRecord*, int checks,
+                                   char warning[256]); // above 0: written, with a warning
+[[nodiscard]] int agtcfgDefault(uint32_t sections);
 
 // The caller sets both sizes: 12 and 6 where the first is supported, else 7 and 7.
-int snmp_ehcm_supported(void);
+[[nodiscard]] int snmp_ehcm_supported(void);
 extern int MAX_USM_ENTRIES;
 extern int MAX_TRAPTARGET_ENTRIES;
 
-int findSpace(const char* text);               // not 0: it begins or ends with a blank
-int snmp_ipaddress_validate(const char* text); // -1: no address
+[[nodiscard]] int findSpace(const char* text);               // not 0: it begins or ends with a blank
+[[nodiscard]] int snmp_ipaddress_validate(const char* text); // -1: no address
 // Whether the entry's name may stand. -1: another entry is in its way; else not 0: no usable name.
-int checkDuplicateCommunity(const AgtCfgRecord*, int entry, int* other);
-int checkDuplicateUser(const AgtCfgRecord*, int entry, int* other);
+[[nodiscard]] int checkDuplicateCommunity(const AgtCfgRecord*, int entry, int* other);
+[[nodiscard]] int checkDuplicateUser(const AgtCfgRecord*, int entry, int* other);
 void checkInforms_snmpv3(const AgtCfgRecord*, int* someTargetHasInforms);
 
-int snmpNotifyTypeGet(int* informs);
-int snmpNotifyTypeSet(int informs);
-int snmpSecLevelGet(int* getLevel, int* setLevel);
-int snmpSecLevelSet(int getLevel, int setLevel);
-int snmpV3UserPaswdtypeSet(int encrypted);
+[[nodiscard]] int snmpNotifyTypeGet(int* informs);
+[[nodiscard]] int snmpNotifyTypeSet(int informs);
+[[nodiscard]] int snmpSecLevelGet(int* getLevel, int* setLevel);
+[[nodiscard]] int snmpSecLevelSet(int getLevel, int setLevel);
+[[nodiscard]] int snmpV3UserPaswdtypeSet(int encrypted);
 
 // Of the manager that receives a user's informs.
 struct SnmpEngineIdEntry {
     uint8_t id[32] = {};
     int32_t length = 9;
 };
-int snmpManagerEngineIdsGet(SnmpEngineIdEntry[agtcfg::mostUsers]);
-int snmpManagerEngineIdsSet(const SnmpEngineIdEntry[agtcfg::mostUsers]);
-int validateEngineID(const char* text);
-int convertStringtoEngineID(const char* text, SnmpEngineIdEntry*);
+[[nodiscard]] int snmpManagerEngineIdsGet(SnmpEngineIdEntry[agtcfg::mostUsers]);
+[[nodiscard]] int snmpManagerEngineIdsSet(const SnmpEngineIdEntry[agtcfg::mostUsers]);
+[[nodiscard]] int validateEngineID(const char* text);
+[[nodiscard]] int convertStringtoEngineID(const char* text, SnmpEngineIdEntry*);
 void convertEngineIDtoString(const SnmpEngineIdEntry*, char* text, int size);
 
 // Two tables of such rows belong to the platform: the definitions, and the configuration, which is changed in
@@ -188,8 +189,8 @@ struct MibCapRow {
 void getMibCapInitCount(int* rows);
 const MibCapRow* getMibCapStructure(void);
 MibCapRow* getKeyInfo(void);
-int setMibCapbyMask(const MibCapRow*);
-const char* getMibName(const char* name);           // "NO-MIB" when it knows none
-int setSevLevel(const char* mibAndTrap, int level); // -1 on failure
+[[nodiscard]] int setMibCapbyMask(const MibCapRow*);
+const char* getMibName(const char* name);                         // "NO-MIB" when it knows none
+[[nodiscard]] int setSevLevel(const char* mibAndTrap, int level); // -1 on failure
 
 } // extern "C"

@@ -6,30 +6,31 @@
 extern "C" {
 
 // Of the calling thread, 0 to 127.
-int getMySwitch(void);
-int setMySwitch(int logicalSwitch);
+[[nodiscard]] int getMySwitch(void);
+[[nodiscard]] int setMySwitch(int logicalSwitch);
 
-int tarix_init(int logicalSwitch, int); // access to the switch services: 0
+[[nodiscard]] int tarix_init(int logicalSwitch, int); // access to the switch services: 0
 
-int fswitchStateGet(SwitchHandle); // 1 online, 2 disabled, 4 testing
-int fswitchEnable(SwitchHandle);
-int fswitchDisable(SwitchHandle);
-int switchEnableAudit(SwitchHandle); // these two also make an entry in the audit log
-int switchDisableAudit(SwitchHandle);
-int fswitchBeaconGet(SwitchHandle); // not 0: it is on
-int fswitchBeaconSet(SwitchHandle, int on);
-int fswitchisFCRCapable(SwitchHandle, int slot); // 1: its hardware routes between fabrics
+[[nodiscard]] int fswitchStateGet(SwitchHandle); // 1 online, 2 disabled, 4 testing
+[[nodiscard]] int fswitchEnable(SwitchHandle);
+[[nodiscard]] int fswitchDisable(SwitchHandle);
+[[nodiscard]] int switchEnableAudit(SwitchHandle); // these two also make an entry in the audit log
+[[nodiscard]] int switchDisableAudit(SwitchHandle);
+[[nodiscard]] int fswitchBeaconGet(SwitchHandle); // not 0: it is on
+[[nodiscard]] int fswitchBeaconSet(SwitchHandle, int on);
+[[nodiscard]] int fswitchisFCRCapable(SwitchHandle, int slot); // 1: its hardware routes between fabrics
 
-int fgetNodeName(SwitchHandle, uint8_t wwn[8]);
-int fgetMyDomain(SwitchHandle);                     // also while it is disabled; -1: none
-int fsetMyDomain(int domain);                       // of the current logical switch, while it is disabled
-int fisSwitch71FeatureCapable(SwitchHandle);        // 0: a control processor has older firmware
-int fgetDomainLst(SwitchHandle, uint8_t list[256]); // their number, then one byte a domain
-int ffabGetWwn(SwitchHandle, int domain, uint8_t wwn[8]);
-int fabGetElementID(const SwitchRecord*, int domain); // 24-bit FC address of a domain's controller; -1: none
+[[nodiscard]] int fgetNodeName(SwitchHandle, uint8_t wwn[8]);
+[[nodiscard]] int fgetMyDomain(SwitchHandle);                     // also while it is disabled; -1: none
+[[nodiscard]] int fsetMyDomain(int domain);                       // of the current logical switch, while it is disabled
+[[nodiscard]] int fisSwitch71FeatureCapable(SwitchHandle);        // 0: a control processor has older firmware
+[[nodiscard]] int fgetDomainLst(SwitchHandle, uint8_t list[256]); // their number, then one byte a domain
+[[nodiscard]] int ffabGetWwn(SwitchHandle, int domain, uint8_t wwn[8]);
+[[nodiscard]] int fabGetElementID(const SwitchRecord*,
+                                  int domain); // 24-bit FC address of a domain's controller; -1: none
 
 // WWNs and their texts of 23 characters, "10:00:02:0a:0b:00:00:01".
 char* wwnfmt_r(const uint8_t wwn[8], char* text, int size);
-int wwnscanf(const char* text, uint8_t wwn[8]); // 0, or -1 when the text is no WWN
+[[nodiscard]] int wwnscanf(const char* text, uint8_t wwn[8]); // 0, or -1 when the text is no WWN
 
 } // extern "C"

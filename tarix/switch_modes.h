@@ -8,36 +8,36 @@
 extern "C" {
 
 constexpr int ADDRESS_MODE_UNCHANGED = -4; // a success as well
-int fswitchConfigAddrMode(SwitchHandle, int mode);
+[[nodiscard]] int fswitchConfigAddrMode(SwitchHandle, int mode);
 void fswitchAddrModeGetErrorMsg(SwitchHandle, int status, const char** text); // may give NULL
 
 // Port ids that stay with the WWN of a device.
-int getPersistentPID(void);
-int fswitchConfigPersistentPIDMode(SwitchHandle, int on); // -29: not on this platform
+[[nodiscard]] int getPersistentPID(void);
+[[nodiscard]] int fswitchConfigPersistentPIDMode(SwitchHandle, int on); // -29: not on this platform
 void fswitchConfigPersistentPIDModeGetErrorMsg(SwitchHandle, int status, const char** text);
 
 // Of the open "/dev/switch<number>". 0 done; 1 done, but 8G ports keep the time of the default switch.
-int fswitchSetEdgeHoldTime(int device, int milliseconds, int);
+[[nodiscard]] int fswitchSetEdgeHoldTime(int device, int milliseconds, int);
 
 // The last argument of these two is 1.
-int fswitchCfgPersistent(SwitchHandle, int disable, int); // 0 or 1: done
-int fswitchCfgSuspend(SwitchHandle, int suspend, int);    // negative on failure
+[[nodiscard]] int fswitchCfgPersistent(SwitchHandle, int disable, int); // 0 or 1: done
+[[nodiscard]] int fswitchCfgSuspend(SwitchHandle, int suspend, int);    // negative on failure
 
-int switchCfgTrunkPortAudit(int enable, char* message, int size); // trunking of all ports
+[[nodiscard]] int switchCfgTrunkPortAudit(int enable, char* message, int size); // trunking of all ports
 
-int configGetIdidMode(void); // not 0: the switch insists on its domain id
-int configGetHIFMode(void);  // not 0: high-integrity fabric mode
+[[nodiscard]] int configGetIdidMode(void); // not 0: the switch insists on its domain id
+[[nodiscard]] int configGetHIFMode(void);  // not 0: high-integrity fabric mode
 
 // What stands in the way of a change of mode.
-int get_fcoe_vf_ports(void); // their number
-int isAppHeaderConfiguredInLS(void);
-int essIsFCRPhantomDomain(int domain, int); // a front or a translate domain of an FC router
-int essIsDomainFrontPhantom(int domain, int);
+[[nodiscard]] int get_fcoe_vf_ports(void); // their number
+[[nodiscard]] int isAppHeaderConfiguredInLS(void);
+[[nodiscard]] int essIsFCRPhantomDomain(int domain, int); // a front or a translate domain of an FC router
+[[nodiscard]] int essIsDomainFrontPhantom(int domain, int);
 
 // The format of dynamic port names. 0, or a positive code.
 enum PortNameOperation : int32_t { PORT_NAME_FORMAT_SET = 2, PORT_NAME_FORMAT_GET = 3 };
 constexpr int portNameFormatSize = 32;
-int dynamicPortnameCfg(int operation, char* format);
+[[nodiscard]] int dynamicPortnameCfg(int operation, char* format);
 void dynamicPortNameCfgErrReturnStr(int code, char* text, int size);
 void configPortnameScn(SwitchHandle, int, int dynamic); // tells the ports; the second argument is 1
 

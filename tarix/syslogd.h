@@ -27,17 +27,17 @@ enum SyslogAnswer : int32_t {
     SYSLOG_NO_CERTIFICATE = 8,
 };
 
-int syslogdIpGetNew(SyslogServers*);
-int syslogdIpAdd(const char* address, int port, int secure); // port 0: the usual one
-int syslogdIpRemove(const char* address);
-int syslogdIpRemoveNew(const char* address);
-int syslogdIpClear(void);
+[[nodiscard]] int syslogdIpGetNew(SyslogServers*);
+[[nodiscard]] int syslogdIpAdd(const char* address, int port, int secure); // port 0: the usual one
+[[nodiscard]] int syslogdIpRemove(const char* address);
+[[nodiscard]] int syslogdIpRemoveNew(const char* address);
+[[nodiscard]] int syslogdIpClear(void);
 
-int syslogdFacilityGet(void); // 0 to 7; negative on failure
-int syslogdFacilitySet(int facility);
+[[nodiscard]] int syslogdFacilityGet(void); // 0 to 7; negative on failure
+[[nodiscard]] int syslogdFacilitySet(int facility);
 
 // Whether messages are sent from the address of the chassis: 1 or 0. Negative on failure.
-int syslogdGetSourceIP(void);
-int syslogdUpdateSourceIP(int ofChassis);
+[[nodiscard]] int syslogdGetSourceIP(void);
+[[nodiscard]] int syslogdUpdateSourceIP(int ofChassis);
 
 } // extern "C"

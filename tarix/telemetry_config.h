@@ -80,7 +80,7 @@ struct TelemetryConfigRecord {
     uint32_t operation;
 };
 
-int getTelemetryConfig(TelemetryConfigRecord*);       // 0 ok
-int setTelemetryConfig(const TelemetryConfigRecord*); // a TelemetryCode
+[[nodiscard]] int getTelemetryConfig(TelemetryConfigRecord*);       // 0 ok
+[[nodiscard]] int setTelemetryConfig(const TelemetryConfigRecord*); // a TelemetryCode
 
 } // extern "C"

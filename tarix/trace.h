@@ -16,26 +16,28 @@ constexpr int traceTextSize = 49;     // of host, user, password, directory and 
 constexpr int traceTriggerLimit = 64;
 
 void trace_mgmt_init(void);
-int trace_dump_get_status(TraceDumpStatus* slots, int count);
+[[nodiscard]] int trace_dump_get_status(TraceDumpStatus* slots, int count);
 char* trace_get_dump_file_name(const char* switchName, int slot); // from malloc; NULL: no dump
-int trace_dump_all(int slot, int, const char* reason, int, int);
-int trace_dump_remove(int slot);
+[[nodiscard]] int trace_dump_all(int slot, int, const char* reason, int, int);
+[[nodiscard]] int trace_dump_remove(int slot);
 
-int trace_ftp_get(char* host, char* user, char* password, char* directory, char* protocol, uint32_t* port);
-int trace_set_protocol(const char* host, const char* user, const char* password, const char* directory,
-                       const char* protocol, uint32_t port); // protocol NULL: as it is
-int trace_verify_ip(const char* host);
-int get_secure_ftp(void); // not 0: the platform offers no plain FTP
-int trace_ftp_enable_get(int* automatic);
-int trace_ftp_enable_set(int automatic);
-int trace_ftp_check_get(int* interval);
-int trace_ftp_check_set(int interval);
-int trace_ftp_dump(const char* host, const char* user, const char* password, const char* file, const char* directory);
+[[nodiscard]] int trace_ftp_get(char* host, char* user, char* password, char* directory, char* protocol,
+                                uint32_t* port);
+[[nodiscard]] int trace_set_protocol(const char* host, const char* user, const char* password, const char* directory,
+                                     const char* protocol, uint32_t port); // protocol NULL: as it is
+[[nodiscard]] int trace_verify_ip(const char* host);
+[[nodiscard]] int get_secure_ftp(void); // not 0: the platform offers no plain FTP
+[[nodiscard]] int trace_ftp_enable_get(int* automatic);
+[[nodiscard]] int trace_ftp_enable_set(int automatic);
+[[nodiscard]] int trace_ftp_check_get(int* interval);
+[[nodiscard]] int trace_ftp_check_set(int interval);
+[[nodiscard]] int trace_ftp_dump(const char* host, const char* user, const char* password, const char* file,
+                                 const char* directory);
 
 // Messages of the catalogue at which a dump is taken: read as ids, changed by name.
-int trace_trigger_get(int slot, uint32_t ids[traceTriggerLimit], int* count);
-int trace_trigger_set(int slot, const char* message);
-int trace_trigger_remove(int slot, const char* message);
-int trace_trigger_remove_all(int slot);
+[[nodiscard]] int trace_trigger_get(int slot, uint32_t ids[traceTriggerLimit], int* count);
+[[nodiscard]] int trace_trigger_set(int slot, const char* message);
+[[nodiscard]] int trace_trigger_remove(int slot, const char* message);
+[[nodiscard]] int trace_trigger_remove_all(int slot);
 
 } // extern "C"

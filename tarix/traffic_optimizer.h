@@ -68,16 +68,16 @@ struct TOProfileConfig {
 };
 
 constexpr int TO_MOST_PROFILES = 8;
-int cfsGetPredefProfiles(TOProfileRecord profiles[TO_MOST_PROFILES]); // how many; below 1: failure
+[[nodiscard]] int cfsGetPredefProfiles(TOProfileRecord profiles[TO_MOST_PROFILES]); // how many; below 1: failure
 
 // These answer 0 or a TOCode.
-int cfsGetActiveProfile(int32_t* id);
-int cfsGetScheduleProfile(TOScheduleRecord*);
-int cfsGetActiveProfileConfig(TOProfileConfig*);
-int cfsGetProfileConfig(TOProfileConfig*, const char* profile);
-int cfsSetProfile(const TOProfileRecord*);
-int cfsAbortSchedule(void);
-int cfsUpdateProfile(const TOProfileConfig*);
+[[nodiscard]] int cfsGetActiveProfile(int32_t* id);
+[[nodiscard]] int cfsGetScheduleProfile(TOScheduleRecord*);
+[[nodiscard]] int cfsGetActiveProfileConfig(TOProfileConfig*);
+[[nodiscard]] int cfsGetProfileConfig(TOProfileConfig*, const char* profile);
+[[nodiscard]] int cfsSetProfile(const TOProfileRecord*);
+[[nodiscard]] int cfsAbortSchedule(void);
+[[nodiscard]] int cfsUpdateProfile(const TOProfileConfig*);
 
 // What a profile sorts flows by, and the names of the groups that each criterion makes. Both answer how many.
 struct TOCriterion {
@@ -88,8 +88,8 @@ constexpr int TO_MOST_CRITERIA = 16;
 struct PGClassNames {
     char names[64][32];
 };
-int cfsGetProfileProperties(TOCriterion criteria[TO_MOST_CRITERIA], const char* profile);
-int cfs_getPgClassName(const TOCriterion*, PGClassNames* scratch, PGClassNames*, const char* profile);
+[[nodiscard]] int cfsGetProfileProperties(TOCriterion criteria[TO_MOST_CRITERIA], const char* profile);
+[[nodiscard]] int cfs_getPgClassName(const TOCriterion*, PGClassNames* scratch, PGClassNames*, const char* profile);
 
 // ---- Performance groups
 
@@ -156,14 +156,14 @@ enum TOMonitorData : int32_t {
     TO_LOCAL_DATA = 0,  // an array of PGMonitorRecord
     TO_FABRIC_DATA = 5, // PGFabricData, or just a TOCode
 };
-int cfsGetMonitorData(int domain, TOMonitorData, void** out, int32_t* length); // from malloc, or NULL
-int cfsConsumeFabricWidePGstateData(const PGFabricData*, PGFabricState*);
+[[nodiscard]] int cfsGetMonitorData(int domain, TOMonitorData, void** out, int32_t* length); // from malloc, or NULL
+[[nodiscard]] int cfsConsumeFabricWidePGstateData(const PGFabricData*, PGFabricState*);
 
 struct PGInfoEntry {
     PGId id;
     uint64_t virtualChannels; // a bit for each
 };
-int fswitchGetPgInfo(PGInfoEntry entries[TO_MOST_GROUPS]);
+[[nodiscard]] int fswitchGetPgInfo(PGInfoEntry entries[TO_MOST_GROUPS]);
 
 // ---- Flows of the chassis
 
@@ -189,12 +189,12 @@ struct CFSFlowFilter {
     int32_t group;
     int32_t most;
 };
-int cfs_get_max_flow_count(void);
-int fchassisGetCfsFlowDb(CFSFlowDb*, int size, const CFSFlowFilter*);
+[[nodiscard]] int cfs_get_max_flow_count(void);
+[[nodiscard]] int fchassisGetCfsFlowDb(CFSFlowDb*, int size, const CFSFlowFilter*);
 
 // ---- Which switches can take part
 
 constexpr int TO_CAPABLE_BOARDS[] = {170, 173, 178, 179, 180, 181, 183, 184, 189, 190};
-int essGetSWBDmodel(int domain);
+[[nodiscard]] int essGetSWBDmodel(int domain);
 
 } // extern "C"

@@ -4,11 +4,11 @@
 extern "C" {
 
 // 0 when the text is acceptable.
-int secValidateFilename(const char*); // with or without its folder
-int secValidateDirname(const char*);
-int secValidateHostname(const char*); // or an address
-int secValidateUsername(const char*);
-int secValidateExtensionKeypairName(const char*);
+[[nodiscard]] int secValidateFilename(const char*); // with or without its folder
+[[nodiscard]] int secValidateDirname(const char*);
+[[nodiscard]] int secValidateHostname(const char*); // or an address
+[[nodiscard]] int secValidateUsername(const char*);
+[[nodiscard]] int secValidateExtensionKeypairName(const char*);
 
 // A password in the form that the tools take.
 enum { SEC_CONVERTED_PASSWORD_SIZE = 128 };

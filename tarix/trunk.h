@@ -20,20 +20,21 @@ struct TrunkInfo {
 };
 
 // Of the trunk between switches that a port leads: the first members, and how many there are.
-int fportGetTInfo(SwitchHandle, int master, TrunkEntry members[trunkEntryLimit], int* count);
-int fportTrunkable(SwitchHandle, int port);  // not 0: the port can trunk
-int fportGetTMaster(SwitchHandle, int port); // -1: the port is in no such trunk
+[[nodiscard]] int fportGetTInfo(SwitchHandle, int master, TrunkEntry members[trunkEntryLimit], int* count);
+[[nodiscard]] int fportTrunkable(SwitchHandle, int port);  // not 0: the port can trunk
+[[nodiscard]] int fportGetTMaster(SwitchHandle, int port); // -1: the port is in no such trunk
 
 // The same of a trunk of F-ports.
-int getTrunkInfo(int master, TrunkInfo*);
-int fportGetTFMaster(SwitchHandle, int port);
+[[nodiscard]] int getTrunkInfo(int master, TrunkInfo*);
+[[nodiscard]] int fportGetTFMaster(SwitchHandle, int port);
 
 // A trunk area gives its ports one index, and a logical port that stands for them.
-int trunkAreaValid(int port);       // 0: the port is in none
-int getTrunkAreaFromPort(int port); // the area's index; negative: none
-int getIndexFromBoundPort(int port, int);
-int getBoundPortFromIndex(int index, int, int which); // 0: the master port, 1: the logical port; negative: none
-int getLgcPortFromPort(int port);                     // negative: none
+[[nodiscard]] int trunkAreaValid(int port);       // 0: the port is in none
+[[nodiscard]] int getTrunkAreaFromPort(int port); // the area's index; negative: none
+[[nodiscard]] int getIndexFromBoundPort(int port, int);
+[[nodiscard]] int getBoundPortFromIndex(int index, int,
+                                        int which); // 0: the master port, 1: the logical port; negative: none
+[[nodiscard]] int getLgcPortFromPort(int port);     // negative: none
 
 // Makes trunk areas and takes ports out of them. 0, or a code with the error; a success may come with a warning.
 enum TrunkAreaAction : int32_t { TRUNK_AREA_ENABLE = 1, TRUNK_AREA_DISABLE = 2, TRUNK_AREA_DISABLE_ALL = 3 };
@@ -42,8 +43,8 @@ struct TrunkAreaNotice {
     int32_t code;
     int32_t details[4];
 };
-int fswitchTrunkArea(SwitchHandle, int index, const int32_t* ports, int count, int action, TrunkAreaNotice* error,
-                     TrunkAreaNotice* warning, int);
+[[nodiscard]] int fswitchTrunkArea(SwitchHandle, int index, const int32_t* ports, int count, int action,
+                                   TrunkAreaNotice* error, TrunkAreaNotice* warning, int);
 void trunkAreaErrStr(char* text, int size, const TrunkAreaNotice*);
 
 // The trunk that a port belongs to, and its load.
@@ -62,10 +63,10 @@ struct TrunkPerfRecord {
     double txrxPercentage;
     double capacity;
 };
-int fabPortPerformance(int port, TrunkPerfRecord*); // 0 ok
+[[nodiscard]] int fabPortPerformance(int port, TrunkPerfRecord*); // 0 ok
 
 // The FC address that the three bytes make, and whether an Access Gateway is logged in at one.
 uint32_t fabGetID(const SwitchRecord*, uint8_t domain, uint8_t area, uint8_t last);
-int fswitchGetAGForPID(SwitchHandle, uint32_t address, int* isGateway);
+[[nodiscard]] int fswitchGetAGForPID(SwitchHandle, uint32_t address, int* isGateway);
 
 } // extern "C"

@@ -5,11 +5,11 @@
 
 extern "C" {
 
-int vyxconfig_ethsw_supported(void); // above 0: supported
+[[nodiscard]] int vyxconfig_ethsw_supported(void); // above 0: supported
 
-int is_lacp_capable_switch(void); // 1: it is, as the next
-int is_switch_FCoE_capable(void);
-int mox_ValidateEnode(uint32_t count, char refusal[256]); // 0: the switch can admit so many ENodes
+[[nodiscard]] int is_lacp_capable_switch(void); // 1: it is, as the next
+[[nodiscard]] int is_switch_FCoE_capable(void);
+[[nodiscard]] int mox_ValidateEnode(uint32_t count, char refusal[256]); // 0: the switch can admit so many ENodes
 
 enum UcidService : int32_t { UCID_FCOE = 1, UCID_LACP = 3, UCID_INTERFACES = 4 };
 enum UcidMode : int32_t { UCID_STATUS_QUERY = 1, UCID_REQUEST = 2 };
@@ -20,11 +20,11 @@ struct UcidError {
     char source[28];
 };
 // Requests and replies are big-endian records. The reply comes from malloc, also after a failure; NULL: no data.
-int ucid_make_vyx_ipc_call(int service, int message, const void* request, int length, void** reply, int* replyLength,
-                           int mode, UcidError*);
+[[nodiscard]] int ucid_make_vyx_ipc_call(int service, int message, const void* request, int length, void** reply,
+                                         int* replyLength, int mode, UcidError*);
 // The same for the standby control processor. The caller puts a zeroed block into reply, and frees what is there after.
-int ucid_make_vyx_ipc_call_standby(int service, int message, const void* request, int length, void** reply,
-                                   int* replyLength, int mode, UcidError*);
+[[nodiscard]] int ucid_make_vyx_ipc_call_standby(int service, int message, const void* request, int length,
+                                                 void** reply, int* replyLength, int mode, UcidError*);
 void ucid_lib_map_errnum_to_string(int service, int message, const UcidError*, char* text, int size);
 
 // Interfaces are named "slot/port".
@@ -35,12 +35,12 @@ struct UcidMembership {
     char channel[32];
     uint8_t hasTimeout;
 };
-int get_lacp_port_channel_info_for_the_eth_port(const char* interface, UcidMembership*);
-int verify_lacp_port_available(const char* interface, char channel[32], int*);
-int is_static_lag(const char* channel);
-int ucid_delete_port_from_lag(int slot, int portInSlot, int port); // 0: it is in no port channel now
+[[nodiscard]] int get_lacp_port_channel_info_for_the_eth_port(const char* interface, UcidMembership*);
+[[nodiscard]] int verify_lacp_port_available(const char* interface, char channel[32], int*);
+[[nodiscard]] int is_static_lag(const char* channel);
+[[nodiscard]] int ucid_delete_port_from_lag(int slot, int portInSlot, int port); // 0: it is in no port channel now
 
-int mox_is_lldp_profile_exists(const char* name);            // its index; -1: there is none
-int ucid_get_fcoe_provision_for_intf(const char* interface); // negative on failure, 0 none, 3 UCS mode
+[[nodiscard]] int mox_is_lldp_profile_exists(const char* name);            // its index; -1: there is none
+[[nodiscard]] int ucid_get_fcoe_provision_for_intf(const char* interface); // negative on failure, 0 none, 3 UCS mode
 
 } // extern "C"

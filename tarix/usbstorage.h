@@ -10,13 +10,13 @@ constexpr int usbEntryNotRemoved = -8;
 constexpr int usbEntryProtected = -9;
 constexpr int usbPathSize = 128;
 
-int usbstorage_status(void); // 1 enabled, 0 not
-int usbstorage_enable(void);
-int usbstorage_disable(void);
+[[nodiscard]] int usbstorage_status(void); // 1 enabled, 0 not
+[[nodiscard]] int usbstorage_enable(void);
+[[nodiscard]] int usbstorage_disable(void);
 const char* usbstorage_err_string(int code);
 
 // Takes the device into use, and tells the folder of a type of elements; "root": of the whole device.
-int usbstorage_init(const char* type, char folder[usbPathSize]);
+[[nodiscard]] int usbstorage_init(const char* type, char folder[usbPathSize]);
 void usbstorage_exit(void);
 
 } // extern "C"

@@ -7,11 +7,11 @@ extern "C" {
 
 // One at a time, known by the process that opened it. Negative on failure: -21 there is none, -22 it
 // is another's and must not be aborted.
-int cfgTransBegin(void);
-int cfgTransAbort(void); // the caller's own
-int cfgTransForceAbort(void);
-int cfgTransCommit(void);
-int cfgTransShow(int32_t* owner, int32_t* abortable); // owner 0: none is open
+[[nodiscard]] int cfgTransBegin(void);
+[[nodiscard]] int cfgTransAbort(void); // the caller's own
+[[nodiscard]] int cfgTransForceAbort(void);
+[[nodiscard]] int cfgTransCommit(void);
+[[nodiscard]] int cfgTransShow(int32_t* owner, int32_t* abortable); // owner 0: none is open
 
 } // extern "C"
 
@@ -19,6 +19,6 @@ namespace tarix {
 
 // Opens a transaction for a change, if there is none that the process, or its REST client of that session,
 // may go on with. 0, or -20 when another one is open.
-int joinTransaction(int session = 0);
+[[nodiscard]] int joinTransaction(int session = 0);
 
 } // namespace tarix

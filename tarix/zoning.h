@@ -23,16 +23,16 @@ struct ZoneBulkStatusEntry {
 const char* zn_strError(int code); // NULL: no text
 
 // Of the current logical switch; negative on failure, like the status.
-int cfgClear(int32_t* status); // the defined zones
-int cfgSave(int32_t* status);
-int cfgDisable(int32_t* status); // the effective configuration
+[[nodiscard]] int cfgClear(int32_t* status); // the defined zones
+[[nodiscard]] int cfgSave(int32_t* status);
+[[nodiscard]] int cfgDisable(int32_t* status); // the effective configuration
 
 enum DefaultZoneMode : int32_t { DEFAULT_ZONE_NO_ACCESS = 1, DEFAULT_ZONE_ALL_ACCESS = 2 };
-int zoneSetDefZoneMode(int mode); // 0 ok
-int isDefzoneNoAccessSet(void);
+[[nodiscard]] int zoneSetDefZoneMode(int mode); // 0 ok
+[[nodiscard]] int isDefzoneNoAccessSet(void);
 
-char* cfgName(void);                             // of the effective configuration, from malloc; NULL for none
-int cfgSize(int32_t* largest, int32_t* defined); // bytes of the defined objects; below 5 there are none
+char* cfgName(void); // of the effective configuration, from malloc; NULL for none
+[[nodiscard]] int cfgSize(int32_t* largest, int32_t* defined); // bytes of the defined objects; below 5 there are none
 
 // ---- Requests of REST clients
 //
@@ -55,34 +55,38 @@ enum ZoningFailure : int32_t {
 constexpr int32_t ZONING_STATUS_NAME_EXISTS = -4; // ZoneRestStatus::rc
 constexpr int32_t ZONING_ERROR_NO_PRINCIPAL = 2;  // ZoneRestStatus::errNum
 
-int32_t groupCreate_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t handle);
-int32_t groupAdd_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t, int32_t handle);
-int32_t groupRemove_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t handle);
-int32_t groupDelete_restapi(int32_t type, const char* name, ZoneRestStatus*, int32_t handle);
+[[nodiscard]] int32_t groupCreate_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*,
+                                          int32_t handle);
+[[nodiscard]] int32_t groupAdd_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t,
+                                       int32_t handle);
+[[nodiscard]] int32_t groupRemove_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*,
+                                          int32_t handle);
+[[nodiscard]] int32_t groupDelete_restapi(int32_t type, const char* name, ZoneRestStatus*, int32_t handle);
 // These two also change the objects that have it as a member.
 constexpr int32_t ZONING_ANY_TYPE = -1;
 constexpr int32_t ZONING_SAME_NAME = -4; // the result of a renaming that changes nothing
-int32_t groupExpunge_restapi(int32_t type, const char* name, ZoneRestStatus*, int32_t handle);
-int32_t groupRename_restapi(int32_t type, const char* name, const char* newName, ZoneRestStatus*, int32_t handle);
+[[nodiscard]] int32_t groupExpunge_restapi(int32_t type, const char* name, ZoneRestStatus*, int32_t handle);
+[[nodiscard]] int32_t groupRename_restapi(int32_t type, const char* name, const char* newName, ZoneRestStatus*,
+                                          int32_t handle);
 // One object of a request that creates very many. The entries, from malloc, tell what became of them.
-int32_t groupCreateBulk_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*, int32_t handle,
-                                int32_t objectCount, MOX_Instance** object, ZoneBulkStatusEntry** entries,
-                                int32_t* entryCount);
+[[nodiscard]] int32_t groupCreateBulk_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*,
+                                              int32_t handle, int32_t objectCount, MOX_Instance** object,
+                                              ZoneBulkStatusEntry** entries, int32_t* entryCount);
 
 const char* rest_zone_get_zonetype_string(int32_t zoneType); // 0 ordinary, 1 peer, 2 target-driven peer zone
 // The text that makes a list of members that of a peer zone; it stands before the principals, and these before
 // the others.
-int32_t znCreatePeerZnPropMbr(int32_t hasNoPrincipal, const char* principals, const char* others, char* out,
-                              ZoneRestStatus*);
+[[nodiscard]] int32_t znCreatePeerZnPropMbr(int32_t hasNoPrincipal, const char* principals, const char* others,
+                                            char* out, ZoneRestStatus*);
 
-int32_t cfgEnable_restapi(const char* name, ZoneRestStatus*, const uint8_t checksum[16], int32_t handle);
-int32_t cfgDisable_restapi(ZoneRestStatus*, const uint8_t checksum[16], int32_t handle);
-int32_t cfgSave_restapi(ZoneRestStatus*, const uint8_t checksum[16], int32_t handle);
-int32_t cfgClear_restapi(ZoneRestStatus*, int32_t handle);
-int32_t cfgTransAbort_restapi(ZoneRestStatus*, int32_t handle);
-int32_t zoneSetDefZoneMode_restapi(int32_t mode, ZoneRestStatus*, int32_t handle);
+[[nodiscard]] int32_t cfgEnable_restapi(const char* name, ZoneRestStatus*, const uint8_t checksum[16], int32_t handle);
+[[nodiscard]] int32_t cfgDisable_restapi(ZoneRestStatus*, const uint8_t checksum[16], int32_t handle);
+[[nodiscard]] int32_t cfgSave_restapi(ZoneRestStatus*, const uint8_t checksum[16], int32_t handle);
+[[nodiscard]] int32_t cfgClear_restapi(ZoneRestStatus*, int32_t handle);
+[[nodiscard]] int32_t cfgTransAbort_restapi(ZoneRestStatus*, int32_t handle);
+[[nodiscard]] int32_t zoneSetDefZoneMode_restapi(int32_t mode, ZoneRestStatus*, int32_t handle);
 
 // How many minutes the zoning lock of the fabric may be held; 0: there is no lock. Not 0: refused.
-int zoneFabLock_set(uint16_t timeout, ZoneRestStatus*, int);
+[[nodiscard]] int zoneFabLock_set(uint16_t timeout, ZoneRestStatus*, int);
 
 } // extern "C"
