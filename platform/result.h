@@ -74,6 +74,12 @@ inline void check(const MOX_Result& result)
         throw Failure{result};
 }
 
+// Takes the answer of a step that may fail without harm to what the caller does.
+template <typename Answer>
+constexpr void bestEffort(const Answer&)
+{
+}
+
 // A printf-formatted text.
 std::string format(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
