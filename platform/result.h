@@ -99,4 +99,11 @@ inline bool holdsError(const mox_obj_err_t& error)
     return error.platform.rc != 0 || error.library.rc != 0;
 }
 
+// Whether something has failed: it is no warning or information.
+inline bool isFailure(const mox_obj_err_t& error)
+{
+    return (error.platform.rc != 0 && error.platform.severity == MOX_ERROR) ||
+           (error.library.rc != 0 && error.library.severity == MOX_ERROR);
+}
+
 } // namespace mox

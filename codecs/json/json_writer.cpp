@@ -1,5 +1,7 @@
 #include "codecs/json/json_writer.h"
 
+#include <cmath>
+#include <new>
 #include <utility>
 
 #include <jansson.h>
@@ -13,13 +15,17 @@ namespace {
 // With two significant digits; false for what is no number.
 bool appendReal(TextBuffer& out, double real)
 {
+    if (!std::isfinite(real))
+        return false;
     constexpr size_t style = JSON_ENCODE_ANY | JSON_REAL_PRECISION(2);
     json_t* value = json_real(real);
     char digits[32];
     const size_t length = value ? json_dumpb(value, digits, sizeof digits, style) : 0;
     json_decref(value);
+    if (length == 0)
+        throw std::bad_alloc();
     out.append({digits, length});
-    return length != 0;
+    return true;
 }
 
 } // namespace

@@ -34,8 +34,8 @@ MOX_Result mox_txnErrorResponse(MOX_Session* session, const MOX_AsyncRecord& rec
     const InstancePtr owner(object);
     if (failed(result))
         return result;
-    result = MOX_AddError(session, object, opcode, nullptr, &error);
-    if (!failed(result) && mox_objectToXml(session, object, out, opcode, MOX_REST_XML) != 0)
+    addOperationError(session, *object, opcode, error);
+    if (mox_objectToXml(session, object, out, opcode, MOX_REST_XML) != 0)
         return failure(MOX_FAILED, "Unable to generate XML response", record.id);
     return result;
 }

@@ -37,9 +37,13 @@ public:
     DownloadFolder() : place(path("/tmp/mox_download.XXXXXX")), isMade(mkdtemp(place.data())) {}
     ~DownloadFolder()
     {
-        std::error_code ignored;
-        if (isMade)
-            std::filesystem::remove_all(place, ignored);
+        try {
+            std::error_code ignored;
+            if (isMade)
+                std::filesystem::remove_all(place, ignored);
+        } catch (const std::bad_alloc&) {
+            MOX_LOG(1, "%s stays: memory is short\n", place.c_str());
+        }
     }
     DownloadFolder(const DownloadFolder&) = delete;
     DownloadFolder& operator=(const DownloadFolder&) = delete;

@@ -15,6 +15,7 @@
 #include <string>
 #include <string_view>
 #include <thread>
+#include <utility>
 #include <vector>
 
 #include <unistd.h>
@@ -130,14 +131,14 @@ bool makeFolder(Table& table)
 // A generation that cannot be written leaves the ones before it alone, and the entry stays dirty.
 void store(cache_ctrl_dt& engine, Entry& entry, std::string_view data)
 {
+    const bool wasDirty = std::exchange(entry.isDirty, true);
     Generation generation{mox::format("%s/%s%d.%llu", engine.table.directory.c_str(), engine.table.filePrefix.c_str(),
                                       getpid(), static_cast<unsigned long long>(++engine.filesMade))};
-    if (!mox::writeFile(generation.file, data)) {
-        entry.isDirty = true;
+    if (!mox::writeFile(generation.file, data))
         return;
-    }
     generation.created = time(nullptr);
     entry.generations.push_back(std::move(generation));
+    entry.isDirty = wasDirty;
     ++entry.numCreation;
     if (entry.generations.size() > static_cast<size_t>(std::max(entry.provider.generationCount, 1)))
         dropOldest(entry);

@@ -234,22 +234,6 @@ MOX_InstanceList listOf(InstancePtr instance)
     return list.release();
 }
 
-void addObjectError(MOX_Session* session, MOX_Instance& instance, const mox_obj_err_t& error)
-{
-    check(MOX_AddError(session, &instance, MOX_OP_NONE, nullptr, &error));
-}
-
-void addOperationError(MOX_Session* session, MOX_Instance& instance, int32_t opcode, const mox_obj_err_t& error)
-{
-    check(MOX_AddError(session, &instance, opcode, nullptr, &error));
-}
-
-void addPropertyError(MOX_Session* session, MOX_Instance& instance, const MOX_PropertyDesc& descriptor,
-                      const mox_obj_err_t& error)
-{
-    check(MOX_AddError(session, &instance, MOX_OP_NONE, &descriptor, &error));
-}
-
 std::string_view ObjectRequest::requiredText(const MOX_PropertyDesc& descriptor, std::string_view missing) const
 {
     const auto text = findText(instance, descriptor);
@@ -296,7 +280,7 @@ static void reportLostChanges(const ObjectRequest& request)
 {
     const auto error = platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC);
     if (!holdsError(request.instance.operationError))
-        MOX_AddError(request.session, &request.instance, request.opcode, nullptr, &error);
+        request.reportOperation(error);
 }
 
 void applyConfiguration(const ObjectRequest& request)

@@ -117,12 +117,6 @@ InstancePtr newObject(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&
 // An answer of one object.
 MOX_InstanceList listOf(InstancePtr);
 
-// ---- Errors
-
-void addObjectError(MOX_Session*, MOX_Instance&, const mox_obj_err_t&);
-void addOperationError(MOX_Session*, MOX_Instance&, int32_t opcode, const mox_obj_err_t&);
-void addPropertyError(MOX_Session*, MOX_Instance&, const MOX_PropertyDesc&, const mox_obj_err_t&);
-
 // ---- Requests
 
 // An operation on one object, as a class's slot gets it.

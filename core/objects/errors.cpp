@@ -48,6 +48,26 @@ void attachToProperty(MOX_Instance& instance, MOX_Property* property, const mox_
 
 } // namespace
 
+void mox::addObjectError(MOX_Session*, MOX_Instance& instance, const mox_obj_err_t& error) noexcept
+{
+    instance.objectError = error;
+}
+
+void mox::addOperationError(MOX_Session* session, MOX_Instance& instance, int32_t opcode,
+                            const mox_obj_err_t& error) noexcept
+{
+    if (opcode == MOX_OP_NONE)
+        return addObjectError(session, instance, error);
+    instance.operationError = error;
+    instance.operationErrorOpcode = opcode;
+}
+
+void mox::addPropertyError(MOX_Session* session, MOX_Instance& instance, const MOX_PropertyDesc& descriptor,
+                           const mox_obj_err_t& error)
+{
+    check(MOX_AddError(session, &instance, MOX_OP_NONE, &descriptor, &error));
+}
+
 MOX_Result MOX_AddError(MOX_Session* session, MOX_Instance* instance, int32_t opcode,
                         const MOX_PropertyDesc* descriptor, const mox_obj_err_t* error)
 {
@@ -62,15 +82,8 @@ MOX_Result MOX_AddError(MOX_Session* session, MOX_Instance* instance, int32_t op
             return success();
         });
     }
-    return guarded([&] {
-        if (opcode != MOX_OP_NONE) {
-            instance->operationError = *error;
-            instance->operationErrorOpcode = opcode;
-        } else {
-            instance->objectError = *error;
-        }
-        return success();
-    });
+    addOperationError(session, *instance, opcode, *error);
+    return success();
 }
 
 MOX_Result MOX_AddPropertyError(MOX_Instance* instance, MOX_Property* property, const mox_obj_err_t* error)

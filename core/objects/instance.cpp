@@ -389,7 +389,12 @@ const mox_obj_err_t* MOX_Instance::errorOf(const MOX_Property* property) const
 void MOX_Instance::addPropertyError(MOX_Property* property, const mox_obj_err_t& error)
 {
     auto* own = placeOfError(property) < 0 ? heldBy(*this, property) : nullptr;
-    propertyErrors.push_back({property, error});
+    try {
+        propertyErrors.push_back({property, error});
+    } catch (...) {
+        objectError = HeldError::outOfMemory;
+        throw;
+    }
     if (own)
         own->errorPlace = static_cast<int32_t>(propertyErrors.size()) - 1;
 }

@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 #include <memory>
+#include <new>
 #include <utility>
 #include <vector>
 
@@ -63,31 +64,41 @@ inline HeldProperty& held(MOX_Property& property)
     return static_cast<HeldProperty&>(property);
 }
 
-// An error record that takes no room until there is one: few objects have any, and a record is large.
+// An error record that takes no room until there is one: few objects have any, and a record is large. An error
+// that gets no room is an error nevertheless, which says that memory is short.
 class HeldError {
 public:
     HeldError() = default;
     HeldError(const HeldError&) = delete;
-    HeldError& operator=(const HeldError& other) { return other.record ? *this = *other : clear(); }
-    HeldError& operator=(const mox_obj_err_t& error)
+    HeldError& operator=(const HeldError& other) noexcept { return holdsError(other) ? *this = *other : clear(); }
+    HeldError& operator=(const mox_obj_err_t& error) noexcept
     {
-        edit() = error;
+        if (record)
+            *record = error;
+        else
+            record.reset(new (std::nothrow) mox_obj_err_t(error));
+        isLost = !record && holdsError(error);
         return *this;
     }
     HeldError& clear()
     {
         record.reset();
+        isLost = false;
         return *this;
     }
 
-    const mox_obj_err_t& operator*() const { return record ? *record : none; }
+    const mox_obj_err_t& operator*() const { return record ? *record : isLost ? outOfMemory : none; }
     const mox_obj_err_t* operator->() const { return &**this; }
     operator const mox_obj_err_t&() const { return **this; }
-    mox_obj_err_t& edit() { return *(record ? record : record = std::make_unique<mox_obj_err_t>()); }
+    mox_obj_err_t& edit() { return *(record ? record : record = std::make_unique<mox_obj_err_t>(**this)); }
+
+    static constexpr mox_obj_err_t outOfMemory{
+        {-1}, {-1, MOX_NO_RESOURCES, "not enough system resources", MOX_ERROR, MOX_AREA_MOX}};
 
 private:
     static constexpr mox_obj_err_t none{};
     std::unique_ptr<mox_obj_err_t> record;
+    bool isLost = false;
 };
 
 struct PropertyError {
@@ -199,4 +210,16 @@ MOX_Result addNewKey(MOX_Instance&, const MOX_PropertyDesc* key, const MOX_Value
 // A deep copy of a value of the given type.
 MOX_Value copyValue(mox_ptype, const MOX_Value&);
 
+// The errors of an object and of an operation on it are kept whatever happens. That of a property is refused when
+// the object does not have it, or without memory.
+void addObjectError(MOX_Session*, MOX_Instance&, const mox_obj_err_t&) noexcept;
+void addOperationError(MOX_Session*, MOX_Instance&, int32_t opcode, const mox_obj_err_t&) noexcept;
+void addPropertyError(MOX_Session*, MOX_Instance&, const MOX_PropertyDesc&, const mox_obj_err_t&);
+
 } // namespace mox
+
+// Inside the library nobody drops its result: the functions above have none.
+extern "C" {
+[[nodiscard]] MOX_Result MOX_AddError(MOX_Session*, MOX_Instance*, int32_t opcode, const MOX_PropertyDesc*,
+                                      const mox_obj_err_t*);
+}

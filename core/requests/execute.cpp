@@ -195,7 +195,7 @@ MOX_Result enumerateAssociated(MOX_Session* session, MOX_Instance& object, const
         // Replies pass over the first of the list, the copy of the object. An error may stand in its place.
         const auto* first = association.instances ? association.instances[0] : nullptr;
         if (first && holdsError(first->operationError))
-            MOX_AddError(session, &object, first->operationErrorOpcode, nullptr, &*first->operationError);
+            addOperationError(session, object, first->operationErrorOpcode, first->operationError);
         if (!failed(outcome))
             outcome = result;
     }
@@ -302,7 +302,7 @@ MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& 
             outcome = result;
     }
     if (refused > 0 && refused == runs.size())
-        MOX_AddError(&session, &object, operation.opcode, nullptr, &authorizationError);
+        addOperationError(&session, object, operation.opcode, authorizationError);
     return outcome;
 }
 
@@ -341,8 +341,10 @@ MOX_Result runMethod(MOX_Session& session, MOX_Request& request, MOX_Operation& 
     const InputSecrets secrets{operation.objects};
     if (!mayCallMethod(session, request, operation)) {
         auto* object = firstObject(operation);
-        return object ? MOX_AddError(&session, object, MOX_OP_EXTRINSIC, nullptr, &authorizationError)
-                      : notAuthorized();
+        if (!object)
+            return notAuthorized();
+        addOperationError(&session, *object, MOX_OP_EXTRINSIC, authorizationError);
+        return success();
     }
     mox_setGepsFromAudit(request.audit);
     const CallLock lock(true);

@@ -29,8 +29,7 @@ MethodInput firstOf(MOX_Session* session, MOX_Operation* operation, std::string_
         return {failure(MOX_INVALID_PARAMETER, "Null object passed")};
     if (std::string_view(object->classId.name).starts_with(className))
         return {success(), object};
-    const auto error = libraryError(MOX_INVALID_CLASS, foreignClass);
-    MOX_AddError(session, object, errorOpcode, nullptr, &error);
+    addOperationError(session, *object, errorOpcode, libraryError(MOX_INVALID_CLASS, foreignClass));
     return {success()};
 }
 

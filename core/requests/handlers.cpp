@@ -198,7 +198,7 @@ int32_t refuse(MOX_Session* session, MOX_Operation& operation)
     const auto& objects = operation.objects;
     int32_t i = 0;
     for (; objects.instances && i != objects.count && objects.instances[i]; ++i)
-        MOX_AddError(session, objects.instances[i], operation.opcode, nullptr, &authorizationError);
+        addOperationError(session, *objects.instances[i], operation.opcode, authorizationError);
     return i;
 }
 

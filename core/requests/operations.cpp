@@ -29,7 +29,7 @@ MOX_Result missingParameters()
 // A missing slot is an error of the object, not of the call.
 MOX_Result notSupported(MOX_Session* session, MOX_Instance& instance, int32_t opcode, const mox_obj_err_t& error)
 {
-    MOX_AddError(session, &instance, opcode, nullptr, &error);
+    addOperationError(session, instance, opcode, error);
     return success();
 }
 
@@ -56,7 +56,7 @@ MOX_Result listWithError(MOX_Session* session, const uint8_t* targetWwn, const M
         if (failed(result))
             return result;
         if (error)
-            MOX_AddError(session, instance.get(), opcode, nullptr, error);
+            addOperationError(session, *instance, opcode, *error);
         InstanceList list;
         list.add(std::move(instance));
         *out = list.release();
@@ -126,12 +126,13 @@ MOX_Result defaultEnumerateSelectedInstances(MOX_Session* session, const MOX_Cla
             continue;
         for (const auto& property : selection.properties) {
             const MOX_Property empty{property->id};
-            MOX_AddProperty(session, *instance, &empty);
+            if (!(*instance)->find(property->id->name))
+                check(MOX_AddProperty(session, *instance, &empty));
         }
         const auto result = callSlot(operations->get, session, targetWwn, *instance);
         if (failed(result) && !holdsError((*instance)->operationError)) {
-            const auto error = libraryError(result.code, result.text);
-            MOX_AddError(session, *instance, MOX_OP_ENUMERATE_SELECTED_INSTANCES, nullptr, &error);
+            addOperationError(session, **instance, MOX_OP_ENUMERATE_SELECTED_INSTANCES,
+                              libraryError(result.code, result.text));
         }
     }
     return success();
@@ -496,7 +497,7 @@ MOX_Result mox_DefaultEnumerateAssociatedInstances(MOX_Session* session, const u
                                                    MOX_InstanceList* out)
 {
     const auto* operations = instance ? operationsOf(*instance) : nullptr;
-    if (!out || !operations)
+    if (!session || !out || !operations)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     *out = nullptr;
     if (!operations->enumerateAssociatedInstanceKeys)

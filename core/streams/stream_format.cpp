@@ -189,14 +189,19 @@ private:
 
 // ---- REST leaves
 
-// The REST leaves of a row that have a value. A "not supported" mark holds for one row.
+// The REST leaves of a row that have a value. A "not supported" mark holds for one row. There is no place for
+// errors: what could not be read is left out, and of a row that failed as a whole all but the keys.
 std::vector<MOX_Property> leavesOf(MOX_Instance& row)
 {
+    const bool hasFailed = MOX_CheckErrors(nullptr, &row, 0, nullptr, nullptr, 0) != 0;
     std::vector<MOX_Property> leaves;
     for (const auto& property : row.properties) {
         if (property->id->isRest != 1)
             continue;
-        if (!std::exchange(property->unsupported, 0))
+        const bool isUnsupported = std::exchange(property->unsupported, 0);
+        const auto* error = row.errorOf(property.get());
+        const bool isRead = property->id->isKey || !(hasFailed || (error && isFailure(*error)));
+        if (!isUnsupported && isRead)
             leaves.push_back(withoutSecret(*property));
     }
     return leaves;

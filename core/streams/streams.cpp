@@ -22,11 +22,14 @@ namespace {
 enum Phase : int32_t { Open = 0, Close = 1, Row = 2 };
 
 // One file a thread: a thread streams one response at a time.
-std::string responseFile(const MOX_Session& session)
-{
-    const char* name = session.flags == 0 ? "/tmp/xmlresponse" : "/tmp/restresponse";
-    return format("%s_%lu", name, static_cast<unsigned long>(pthread_self()));
-}
+struct ResponseFile {
+    explicit ResponseFile(const MOX_Session& session)
+    {
+        snprintf(name, sizeof name, "/tmp/%s_%lu", session.flags == 0 ? "xmlresponse" : "restresponse",
+                 static_cast<unsigned long>(pthread_self()));
+    }
+    char name[64];
+};
 
 bool collects(const MOX_Session& session)
 {
@@ -80,9 +83,9 @@ bool closeFile(MOX_Session& session)
 bool open(MOX_Session& session)
 {
     closeFile(session); // of a response that was given up
-    const auto name = responseFile(session);
-    removeFile(name); // what an earlier response left, or somebody else's file
-    const int descriptor = openFile(name, O_RDWR | O_CREAT | O_EXCL);
+    const ResponseFile file(session);
+    removeFile(file.name); // what an earlier response left, or somebody else's file
+    const int descriptor = openFile(file.name, O_RDWR | O_CREAT | O_EXCL);
     session.responseFile = descriptor < 0 ? nullptr : fdopen(descriptor, "wb+");
     if (!session.responseFile) {
         if (descriptor >= 0)
@@ -243,9 +246,9 @@ mox::NotStreamed::~NotStreamed()
     notStreamed -= applies;
 }
 
-void mox::dropResponse(const MOX_Session& session)
+void mox::dropResponse(const MOX_Session& session) noexcept
 {
-    removeFile(responseFile(session));
+    removeFile(ResponseFile(session).name);
 }
 
 std::string mox::mox_TimeToRFC3339(time_t time)

@@ -40,7 +40,7 @@ MOX_Result runEnumeration(MOX_Session&, MOX_InstanceList* out, const std::functi
 
 // Removes what an enumeration that failed has left in the thread's response file: the next request's reader
 // would take it for an answer.
-void dropResponse(const MOX_Session&);
+void dropResponse(const MOX_Session&) noexcept;
 
 // The local time, "2024-05-01T13:00:00+02:00"; empty when it cannot be written.
 std::string mox_TimeToRFC3339(time_t);

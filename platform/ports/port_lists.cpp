@@ -182,10 +182,11 @@ MOX_QMTPortList* MOXQMTPortListParser(const char* text, int32_t objectType, MOX_
     try {
         for (const auto& item : portListItems(text ? text : "", objectType, session && session->flags != 0)) {
             if (MOXaddToPortlist(item.c_str(), &list) != 0)
-                break;
+                throw std::bad_alloc();
         }
     } catch (const std::bad_alloc&) {
         MOX_LOG(3, "No memory for the items of a port list\n");
+        MOXFreeQMTPortList(&list);
     }
     return list;
 }

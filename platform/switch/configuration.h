@@ -14,6 +14,6 @@ int storeConfig(const char* key, int32_t value);
 int storeConfig(const char* key, const std::string& text);
 
 // Makes what was stored last and puts it into effect; false when the command failed.
-bool commitConfigAndApply();
+[[nodiscard]] bool commitConfigAndApply();
 
 } // namespace mox

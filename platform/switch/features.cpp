@@ -25,9 +25,10 @@
 namespace mox {
 namespace {
 
-constexpr int32_t notAsked = -2;
+constexpr int32_t notAsked = -1;
 
-// What the platform answered for a logical switch. Readers that ask at the same time store the same.
+// What the platform answered for a logical switch; a failure is asked again. Readers that ask at the same time
+// store the same.
 struct KeptAnswers {
     std::atomic<int32_t> telco = notAsked;
     std::atomic<int32_t> hasFabricTag = notAsked;
@@ -42,10 +43,8 @@ KeptAnswers& answers()
 template <typename Question>
 int32_t askOnce(std::atomic<int32_t>& kept, Question question)
 {
-    int32_t answer = kept;
-    if (answer == notAsked)
-        kept = answer = question();
-    return answer;
+    const int32_t known = kept;
+    return known == notAsked ? kept = question() : known;
 }
 
 bool isOneOf(std::span<const int32_t> values, int32_t value)
@@ -158,9 +157,10 @@ bool hasFabricTag()
     constexpr int noRouter = -5;
     const auto askForTag = [] {
         uint16_t tag = 0;
-        return isw_get_fabric_tag(&tag) != noRouter;
+        const int status = isw_get_fabric_tag(&tag);
+        return status == noRouter ? 0 : status == 0 ? 1 : notAsked;
     };
-    return askOnce(answers().hasFabricTag, askForTag);
+    return askOnce(answers().hasFabricTag, askForTag) != 0;
 }
 
 int32_t getSwitchOperationMode()

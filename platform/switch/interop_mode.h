@@ -23,8 +23,8 @@ struct InteropStatus {
     int32_t code;     // 0, or why not
     int32_t platform; // what the platform's call returned
 };
-InteropStatus configValidateInteropMode(const InteropMode&);
-InteropStatus configSetInteropMode(const InteropMode&);
+[[nodiscard]] InteropStatus configValidateInteropMode(const InteropMode&);
+[[nodiscard]] InteropStatus configSetInteropMode(const InteropMode&);
 
 // 0 when the mode was changed; else -1, and the reason is appended to the text.
 int32_t mox_interopValidateAndSet(const InteropMode&, std::string& text);

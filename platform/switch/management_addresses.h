@@ -67,8 +67,8 @@ struct AddressTable {
 };
 
 // 0, or the platform's status.
-int32_t getIPAddresses(AddressTable&);
-int32_t setIPAddresses(const AddressTable&);
+[[nodiscard]] int32_t getIPAddresses(AddressTable&);
+[[nodiscard]] int32_t setIPAddresses(const AddressTable&);
 
 // The place of an owner's IPv4 slot among the local ones; -1: none. Blades have the interfaces 0 and 1.
 int32_t get_local_ifidx(const AddressTable&, const AddressOwner&, int32_t interface = IPADM_ETHERNET);

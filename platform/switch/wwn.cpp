@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "platform/result.h"
 #include "platform/switch/switch_records.h"
 #include "tarix/ad.h"
 #include "tarix/em.h"
@@ -66,7 +67,8 @@ std::string wwnText(const uint8_t wwn[8])
 std::vector<uint8_t> fabricDomains()
 {
     uint8_t list[257]{};
-    fgetDomainLst(switchHandle(), list);
+    if (fgetDomainLst(switchHandle(), list) < 0)
+        fail(MOX_NOT_FOUND, "Failure getting domain list", -1);
     return {list + 1, list + 1 + list[0]};
 }
 

@@ -11,10 +11,10 @@
 #include <algorithm>
 #include <cerrno>
 #include <csignal>
+#include <list>
 #include <mutex>
-#include <string_view>
 #include <set>
-#include <sstream>
+#include <string_view>
 
 #include "platform/log.h"
 #include "platform/result.h"
@@ -38,6 +38,7 @@ constexpr int programNotRun = 127;
 
 std::mutex sectionMutex;
 int openSections = 0;
+std::list<pid_t> unattended; // children that nobody waits for any more, and that may still run
 
 thread_local size_t childrenStarted = 0;
 
@@ -47,6 +48,40 @@ void setChildDisposition(void (*handler)(int))
     action.sa_handler = handler;
     sigaction(SIGCHLD, &action, nullptr);
 }
+
+// Those that have ended within a section are still there. Looked for whenever a section begins or ends: a process
+// id that the system has reaped meanwhile may soon belong to a child that somebody waits for.
+void reapUnattended()
+{
+    unattended.remove_if([](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
+}
+
+// A child process from its start to its end; one that still runs when this goes is left to itself.
+class Child {
+public:
+    Child() = default;
+    ~Child()
+    {
+        if (id() <= 0)
+            return;
+        const std::lock_guard lock(sectionMutex);
+        unattended.splice(unattended.end(), entry);
+    }
+    Child(const Child&) = delete;
+    Child& operator=(const Child&) = delete;
+
+    pid_t id() const { return entry.front(); }
+    void started(pid_t as) { entry.front() = as; }
+    bool runs(int* status)
+    {
+        if (id() > 0 && waitpid(id(), status, WNOHANG) != 0)
+            entry.front() = 0;
+        return id() > 0;
+    }
+
+private:
+    std::list<pid_t> entry{0}; // leaving it to itself takes no memory
+};
 
 // The pointers that exec takes; the texts have to outlive them.
 std::vector<char*> pointersTo(const std::vector<std::string>& texts)
@@ -103,10 +138,11 @@ public:
     SpawnSettings(int input, int output, int errors)
     {
         posix_spawn_file_actions_init(&files);
-        posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);
-        posix_spawn_file_actions_adddup2(&files, output, STDOUT_FILENO);
-        posix_spawn_file_actions_adddup2(&files, errors, STDERR_FILENO);
-        posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
+        const std::pair<int, int> descriptors[] = {
+            {input, STDIN_FILENO}, {output, STDOUT_FILENO}, {errors, STDERR_FILENO}};
+        for (const auto& [ours, childs] : descriptors)
+            error = std::max(error, posix_spawn_file_actions_adddup2(&files, ours, childs));
+        error = std::max(error, posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1));
 
         sigset_t none, all;
         sigemptyset(&none);
@@ -127,18 +163,25 @@ public:
 
     posix_spawn_file_actions_t files;
     posix_spawnattr_t attributes;
+    int error = 0; // no child may start without them
 };
 
-// 0 and the child's id, or the reason why it does not run.
+// 0, or the reason why it does not run.
 int start(const std::vector<std::string>& arguments, const ChildOptions& options, const SpawnSettings& settings,
-          pid_t& child)
+          Child& child)
 {
+    if (settings.error != 0)
+        return settings.error;
     ++childrenStarted;
     const auto& name = arguments.front();
     const auto program = name.starts_with('/') ? path(name) : name;
     const auto environment = environmentWith(options.environment);
-    return posix_spawnp(&child, program.c_str(), &settings.files, &settings.attributes, pointersTo(arguments).data(),
-                        pointersTo(environment).data());
+    pid_t id;
+    const int error = posix_spawnp(&id, program.c_str(), &settings.files, &settings.attributes,
+                                   pointersTo(arguments).data(), pointersTo(environment).data());
+    if (error == 0)
+        child.started(id);
+    return error;
 }
 
 // Takes what a pipe holds now; false when nobody can write to it any more.
@@ -159,12 +202,12 @@ int millisecondsUntil(Clock::time_point end, Clock::duration atMost)
 
 // Reads the output until the child ends or passes a limit. Processes that it leaves behind may keep
 // the pipe open: they are not waited for.
-void collect(pid_t child, int output, const ChildOptions& options, ChildResult& result)
+void collect(Child& child, int output, const ChildOptions& options, ChildResult& result)
 {
-    const Descriptor process(static_cast<int>(syscall(SYS_pidfd_open, child, 0)));
+    const Descriptor process(static_cast<int>(syscall(SYS_pidfd_open, child.id(), 0)));
     const auto nextLook = process < 0 ? 50ms : 1min; // older kernels do not say when a process ends
     pollfd waited[] = {{process, POLLIN, 0}, {output, POLLIN, 0}};
-    const auto runs = [&] { return waitpid(child, &result.status, WNOHANG) == 0; };
+    const auto runs = [&] { return child.runs(&result.status); };
     const auto wroteTooMuch = [&] { return result.output.size() > options.outputLimit; };
 
     const auto end = Clock::now() + options.timeLimit.length;
@@ -176,7 +219,7 @@ void collect(pid_t child, int output, const ChildOptions& options, ChildResult& 
     }
     if (isRunning) {
         result.timedOut = !wroteTooMuch();
-        kill(-child, SIGKILL);
+        kill(-child.id(), SIGKILL);
         // One that hangs in a driver does not die, and must not keep its caller.
         for (const auto lastLook = Clock::now() + 5s; runs() && Clock::now() < lastLook;)
             poll(waited, 1, 50);
@@ -197,6 +240,7 @@ ChildSection::ChildSection()
     const std::lock_guard lock(sectionMutex);
     if (openSections++ == 0)
         setChildDisposition(SIG_DFL);
+    reapUnattended();
 }
 
 ChildSection::~ChildSection()
@@ -204,6 +248,7 @@ ChildSection::~ChildSection()
     const std::lock_guard lock(sectionMutex);
     if (--openSections == 0)
         setChildDisposition(SIG_IGN);
+    reapUnattended();
 }
 
 int ChildResult::exitCode() const
@@ -221,9 +266,11 @@ bool ChildResult::ranToItsEnd() const
 std::vector<std::string> ChildResult::lines() const
 {
     std::vector<std::string> all;
-    std::istringstream text(output);
-    for (std::string line; std::getline(text, line);)
-        all.push_back(line);
+    for (std::string_view text = output; !text.empty();) {
+        const size_t end = text.find('\n');
+        all.emplace_back(text.substr(0, end));
+        text.remove_prefix(end == text.npos ? text.size() : end + 1);
+    }
     return all;
 }
 
@@ -250,7 +297,7 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
 
     const ChildSection section;
     const SpawnSettings settings(input, output, options.keepErrors ? output : nowhere);
-    pid_t child;
+    Child child;
     if (const int error = start(arguments, options, settings, child); error != 0) {
         MOX_LOG(3, "%s does not run: errno %d\n", arguments.front().c_str(), error);
         if (error != EAGAIN && error != ENOMEM)
@@ -258,9 +305,15 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
         return result;
     }
     output.close();
-    if (options.started)
-        options.started(child);
-    collect(child, readEnd, options, result);
+    try {
+        if (options.started)
+            options.started(child.id());
+        collect(child, readEnd, options, result);
+    } catch (...) {
+        if (child.id() > 0)
+            kill(-child.id(), SIGKILL); // nobody would see to its limits
+        throw;
+    }
     if (result.timedOut || result.outputCut)
         MOX_LOG(1, "%s passed its %s limit\n", arguments.front().c_str(), result.timedOut ? "time" : "output");
     return result;
@@ -284,8 +337,8 @@ bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>&
     const auto seconds = format("%g", std::chrono::duration<double>(delay).count());
     std::vector<std::string> words{"sh", "-c", "sleep \"$0\" && exec \"$@\"", seconds, program};
     words.insert(words.end(), arguments.begin() + 1, arguments.end());
-    const ChildSection section; // leaves the process to the system to reap
-    pid_t child;
+    const ChildSection section;
+    Child child;
     return start(words, options, SpawnSettings(input, nowhere, nowhere), child) == 0;
 }
 
@@ -295,12 +348,12 @@ Awaited startAndAwait(const std::vector<std::string>& arguments, std::string_vie
     const Descriptor nowhere(open("/dev/null", O_RDWR | O_CLOEXEC));
     const Descriptor output(memfd_create("output", MFD_CLOEXEC));
     const ChildSection section;
-    pid_t child;
+    Child child;
     if (nowhere < 0 || output < 0 || start(arguments, {}, SpawnSettings(nowhere, output, nowhere), child) != 0)
         return Awaited::NotStarted;
     std::string said;
     for (const auto end = Clock::now() + limit.length; Clock::now() < end; poll(nullptr, 0, 20)) {
-        const bool hasEnded = waitpid(child, nullptr, WNOHANG) != 0;
+        const bool hasEnded = !child.runs(nullptr);
         char buffer[4096];
         for (ssize_t count; (count = pread(output, buffer, sizeof buffer, static_cast<off_t>(said.size()))) > 0;)
             said.append(buffer, count);

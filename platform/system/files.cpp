@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <climits>
 #include <cstdio>
 #include <cstdlib>
 
@@ -65,9 +66,11 @@ std::optional<std::string> readFile(const std::string& name)
     return data;
 }
 
-bool removeFile(const std::string& name)
+bool removeFile(std::string_view name) noexcept
 {
-    return unlink(path(name).c_str()) == 0;
+    char file[PATH_MAX];
+    const int length = snprintf(file, sizeof file, "%s%.*s", rootFolder(), static_cast<int>(name.size()), name.data());
+    return length < PATH_MAX && unlink(file) == 0;
 }
 
 int openFile(const std::string& name, int flags, int mode)

@@ -13,7 +13,7 @@ namespace mox {
 // Writes to a temporary name and renames; false when anything failed, and then nothing is left.
 bool writeFile(const std::string& path, std::string_view data, int mode = 0660);
 std::optional<std::string> readFile(const std::string& path);
-bool removeFile(const std::string& path);
+bool removeFile(std::string_view path) noexcept; // also without memory
 
 // Opens without following links; -1 on failure. The mode is that of a new file.
 int openFile(const std::string& path, int flags, int mode = 0660);

@@ -4,7 +4,9 @@
 #include <dirent.h>
 
 #include <algorithm>
+#include <cerrno>
 #include <memory>
+#include <new>
 #include <optional>
 #include <string>
 #include <vector>
@@ -17,13 +19,17 @@ namespace mox {
 inline std::optional<std::vector<std::string>> namesIn(const std::string& folder)
 {
     const std::unique_ptr<DIR, int (*)(DIR*)> directory(opendir(path(folder).c_str()), closedir);
+    if (!directory && errno == ENOMEM)
+        throw std::bad_alloc();
     if (!directory)
         return std::nullopt;
     std::vector<std::string> names;
-    while (const dirent* entry = readdir(directory.get())) {
+    for (errno = 0; const dirent* entry = readdir(directory.get()); errno = 0) {
         if (const std::string_view name = entry->d_name; name != "." && name != "..")
             names.emplace_back(name);
     }
+    if (errno != 0)
+        return std::nullopt; // there may be more
     std::ranges::sort(names);
     return names;
 }

@@ -4,11 +4,16 @@
 
 namespace mox {
 
-std::string path(std::string_view absolute)
+const char* rootFolder() noexcept
 {
     // Asked once: other threads may be changing the environment.
     static const char* const root = secure_getenv("MOX_ROOT");
-    return std::string(root ? root : "").append(absolute);
+    return root ? root : "";
+}
+
+std::string path(std::string_view absolute)
+{
+    return std::string(rootFolder()).append(absolute);
 }
 
 } // namespace mox

@@ -17,7 +17,7 @@ MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t code, co
     constexpr size_t longest = 127;
     const auto error = libraryError(code, text.substr(0, longest));
     MOX_LOG(3, "%s\n", error.library.desc);
-    MOX_AddError(session, &instance, MOX_OP_NONE, nullptr, &error);
+    addObjectError(session, instance, error);
     return failure(code);
 }
 

@@ -33,7 +33,10 @@ void attach(const ObjectRequest& request, const MappedError& error, const MOX_Pr
 {
     // What a Get cannot put on a property is an error of the object.
     const int32_t opcode = property && request.opcode == MOX_OP_GET ? MOX_OP_NONE : request.opcode;
-    MOX_AddError(request.session, &request.instance, opcode, error.ofProperty ? property : nullptr, &error.record);
+    if (error.ofProperty && property)
+        addPropertyError(request.session, request.instance, *property, error.record);
+    else
+        addOperationError(request.session, request.instance, opcode, error.record);
 }
 
 } // namespace

@@ -71,7 +71,7 @@ int32_t mox_validate_strtol(MOX_Session* session, MOX_Instance* instance, const 
     return guardedWith(-1, [&] {
         const auto error =
             libraryError(MOX_INVALID_PARAMETER, format("Invalid value for %s specified in request.", name));
-        MOX_AddError(session, instance, MOX_OP_NONE, descriptor, &error);
+        check(MOX_AddError(session, instance, MOX_OP_NONE, descriptor, &error));
         return -1;
     });
 }

@@ -189,6 +189,8 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
 MOX_Result mox_CreateSwitchObjectKeys(MOX_Session* session, const uint8_t* targetWwn, const uint8_t switchWwn[8],
                                       MOX_Instance** out)
 {
+    if (!switchWwn)
+        return failure(MOX_INVALID_PARAMETER);
     return guarded([&] {
         check(MOX_AllocInstance(session, targetWwn, &ZORVANT_SWITCH_ID, out));
         Wwn wwn;

@@ -62,7 +62,7 @@ TEST_F(BudgetTest, ErrorsOfPropertiesCountToo)
     memtest.operations.get = [](MOX_Session* own, const uint8_t*, MOX_Instance* object) {
         const auto error = libraryError(MOX_FAILED, "unreadable");
         for (const auto& property : object->properties)
-            MOX_AddError(own, object, MOX_OP_NONE, property->id, &error);
+            addPropertyError(own, *object, *property->id, error);
         return success();
     };
     EXPECT_EQ(send(xml("GetInstance", 10'000)).substr(0, 100), "The request asks for too much data");

@@ -55,14 +55,14 @@ TEST_F(ErrorsTest, ANewPropertyErrorReplacesTheOldOne)
 {
     const auto& property = ZORVANT_MEMTEST_STRING_ID;
     const auto none = libraryError(0, ""), first = libraryError(1, "first"), second = libraryError(2, "second");
-    MOX_AddError(&session, memtest.get(), MOX_OP_NONE, &property, &first);
-    MOX_AddError(&session, memtest.get(), MOX_OP_NONE, &property, &second);
+    addPropertyError(&session, *memtest, property, first);
+    addPropertyError(&session, *memtest, property, second);
     EXPECT_EQ(propertyError(*memtest, property), "second");
     EXPECT_EQ(memtest->propertyErrors.size(), 1u);
 
     // A record without an error goes when the next one comes, and takes that one with it.
-    MOX_AddError(&session, memtest.get(), MOX_OP_NONE, &property, &none);
-    MOX_AddError(&session, memtest.get(), MOX_OP_NONE, &property, &first);
+    addPropertyError(&session, *memtest, property, none);
+    addPropertyError(&session, *memtest, property, first);
     EXPECT_TRUE(memtest->propertyErrors.empty());
 
     EXPECT_RESULT(MOX_AddError(&session, memtest.get(), MOX_OP_NONE, &ZORVANT_METAINFO_MAJORVERSION_ID, &first),

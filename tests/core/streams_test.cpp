@@ -9,6 +9,7 @@
 #include <jansson.h>
 #include <libxml/parser.h>
 #include <mox/classes/core.h>
+#include <mox/classes/ethernet_extension.h>
 #include <mox/classes/rest_examples.h>
 
 #include "tests/fixture.h"
@@ -111,6 +112,24 @@ TEST_F(StreamTest, PlainSessionsStreamXml)
     xmlDoc* document = xmlReadMemory(sample.data(), static_cast<int>(sample.size()), nullptr, nullptr, 0);
     EXPECT_TRUE(document);
     xmlFreeDoc(document);
+}
+
+TEST_F(StreamTest, RestRowsLeaveOutWhatCouldNotBeRead)
+{
+    session.flags = MOX_SESSION_REST | MOX_SESSION_STREAM;
+    const auto text = stream(ZORVANT_FLEXPORT_ID, 3, [this](MOX_Instance& row, int i) {
+        set(&session, row, ZORVANT_FLEXPORT_SLOTPORT_ID, format("0/%d", i));
+        set(&session, row, ZORVANT_FLEXPORT_PROTOCOL_ID, format("of port %d", i));
+        if (i == 0)
+            addPropertyError(&session, row, ZORVANT_FLEXPORT_PROTOCOL_ID, libraryError(1, "unreadable"));
+        else if (i == 1)
+            addObjectError(&session, row, libraryError(1, "unreadable"));
+        else
+            addPropertyError(&session, row, ZORVANT_FLEXPORT_PROTOCOL_ID, libraryError(1, "old", MOX_WARNING));
+    });
+    for (const char* name : {"0/0", "0/1", "0/2", "of port 2"})
+        EXPECT_NE(text.find(name), text.npos) << name << text;
+    EXPECT_EQ(text.find("<protocol>"), text.rfind("<protocol>")) << text;
 }
 
 TEST_F(StreamTest, RestSessionsStreamTheirLeaves)

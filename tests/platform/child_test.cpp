@@ -1,12 +1,15 @@
 #include "platform/system/child.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
 
+#include <cerrno>
 #include <csignal>
 #include <fstream>
 #include <iterator>
 #include <thread>
 
+#include "platform/system/awaited_child.h"
 #include "platform/system/files.h"
 #include "tarix/standin/control.h"
 
@@ -102,6 +105,23 @@ TEST(Child, DoesNotWaitForProcessesThatItLeavesBehind)
     EXPECT_TRUE(result.succeeded());
     EXPECT_LT(std::chrono::steady_clock::now() - start, 10s);
     kill(std::stoi(result.output), SIGKILL);
+}
+
+// What ends while another command runs is not left to the system, which reaps only outside of all sections.
+TEST(Child, NobodyWaitsForAndNoneStaysBehind)
+{
+    tarix::reset();
+    tarix::installCommand("/tarix/sbin/report", "echo ready");
+    {
+        const ChildSection otherCommand;
+        EXPECT_TRUE(startLater(0ms, {"/tarix/sbin/report"}));
+        EXPECT_EQ(startAndAwait({"/tarix/sbin/report"}, "ready"), Awaited::Said);
+        siginfo_t ended{};
+        EXPECT_EQ(waitid(P_ALL, 0, &ended, WEXITED | WNOWAIT), 0);
+        std::this_thread::sleep_for(100ms);
+    }
+    EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1);
+    EXPECT_EQ(errno, ECHILD);
 }
 
 TEST(Child, CommandsAndFilesLieBelowTheRootFolder)

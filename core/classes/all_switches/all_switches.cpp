@@ -25,10 +25,6 @@ const MOX_ClassEntry& wrappedClass(const char* name, Slot* MOX_OperationTable::*
 
 const mox_obj_err_t* firstError(const MOX_Instance& object)
 {
-    const auto isFailure = [](const mox_obj_err_t& error) {
-        return (error.platform.rc != 0 && error.platform.severity == MOX_ERROR) ||
-               (error.library.rc != 0 && error.library.severity == MOX_ERROR);
-    };
     if (isFailure(object.operationError))
         return &*object.operationError;
     if (isFailure(object.objectError))

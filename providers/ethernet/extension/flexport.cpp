@@ -86,8 +86,13 @@ MOX_Result listFlexPorts(MOX_Session* session, const MOX_ClassId* id, const uint
             continue;
         anyFlexPort = true;
         auto object = mox_CreateFlexportObjectKeys(session, port);
-        if (detail == Detail::Keys || !failed(guarded([&] { return mox_getFlexport(session, *object); })))
-            list.add(std::move(object));
+        if (detail == Detail::Values) {
+            const auto result = guarded([&] { return mox_getFlexport(session, *object); });
+            if (holdsError(object->objectError))
+                continue; // a port that cannot be read is not listed
+            check(result);
+        }
+        list.add(std::move(object));
     }
     if (detail == Detail::Values && isRestSession(session) && !anyFlexPort)
         return list.error(libraryError(MOX_OBJECT_NOT_FOUND, "No ports found in the switch"),

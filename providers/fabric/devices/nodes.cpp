@@ -80,7 +80,8 @@ MOX_Result enumerateNodes(MOX_Session* session, const uint8_t* targetWwn, const 
             continue;
         for (const auto& wanted : selection->properties) {
             const MOX_Property empty{wanted->id};
-            MOX_AddProperty(session, &node, &empty);
+            if (!find(node, *wanted->id))
+                check(MOX_AddProperty(session, &node, &empty));
         }
         check(GetNodeInstance(session, node, entry));
     }

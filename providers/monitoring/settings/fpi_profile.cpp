@@ -219,8 +219,8 @@ MOX_Result addProperty(MOX_Session* session, MOX_Instance** instance, const MOX_
     });
     if (!failed(result))
         return result;
-    const auto error = libraryError(result.code, failureText);
-    MOX_AddError(session, instance ? *instance : nullptr, MOX_OP_NONE, nullptr, &error);
+    if (instance && *instance)
+        addObjectError(session, **instance, libraryError(result.code, failureText));
     return failure(result.code, failureText);
 }
 

@@ -375,6 +375,8 @@ MOX_Result mox_pelkcfg_set_keyprop(const uint8_t switchWwn[8], MOX_Session* sess
 {
     using namespace mox;
     return guarded([&] {
+        if (!switchWwn)
+            return failure(MOX_INVALID_PARAMETER);
         set(session, requiredInput(session, instance), ZORVANT_PELKCONFIG_NAME_ID, wwnText(switchWwn));
         return success();
     });

@@ -116,7 +116,7 @@ private:
     {
         const char* text = error.platform.rc != 0 ? error.platform.desc : error.library.desc;
         mox_add_validation_err(whenPolled ? whenPolled : text);
-        check(MOX_AddError(session, &object, opcode, nullptr, &error));
+        addOperationError(session, object, opcode, error);
         throw Failure{success()};
     }
 

@@ -80,6 +80,8 @@ std::optional<int32_t> mox::findFcPort(MOX_Session* session, MOX_Instance& insta
 MOX_Result mox_CreatePortObjectKeys(MOX_Session* session, const uint8_t switchWwn[8], const uint8_t portWwn[8],
                                     MOX_Instance** out)
 {
+    if (!session || !switchWwn || !portWwn || !out)
+        return failure(MOX_INVALID_PARAMETER);
     return guarded([&] {
         Wwn owner;
         std::copy_n(switchWwn, owner.size(), owner.begin());

@@ -217,6 +217,8 @@ MOX_Result mox::mox_MediaEnumerateInstance(MOX_Session* session, const MOX_Class
 MOX_Result mox_CreateTEMediaObjectWithKeys(MOX_Session* session, const uint8_t switchWwn[8], int32_t port,
                                            MOX_Instance** out)
 {
+    if (!session || !out)
+        return failure(MOX_INVALID_PARAMETER);
     return guarded([&] {
         auto object = newObject(session, switchWwn, ZORVANT_MEDIA_ID);
         set(session, *object, ZORVANT_MEDIA_SYSTEMCREATIONCLASSNAME_ID, switchClassName);

@@ -16,7 +16,8 @@ thread_local std::optional<int> ownTransaction;
 
 int32_t reportTransaction(MOX_Session* session, MOX_Instance* instance, const mox_obj_err_t& error)
 {
-    MOX_AddError(session, instance, MOX_OP_NONE, nullptr, &error);
+    if (instance)
+        addObjectError(session, *instance, error);
     return -1;
 }
 

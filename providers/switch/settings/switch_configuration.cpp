@@ -299,6 +299,8 @@ MOX_Result mox_CreateConfigureSwitchObjectKeys(MOX_Session* session, const uint8
                                                MOX_Instance** out)
 {
     using namespace mox;
+    if (!session || !out)
+        return failure(MOX_INVALID_PARAMETER);
     return guarded([&] {
         auto object = newObject(session, targetWwn, ZORVANT_CONFIGURESWITCH_ID);
         for (const auto* descriptor :

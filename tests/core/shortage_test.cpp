@@ -1,0 +1,83 @@
+// Shortage of memory: whichever allocation fails, the request says so.
+#include <cstdlib>
+#include <new>
+
+#include <mox/classes/core.h>
+
+#include "tests/core/patched_class.h"
+#include "tests/documents.h"
+#include "tests/fixture.h"
+
+namespace {
+
+constexpr long never = -1;
+thread_local long allocationsLeft = never;
+
+void* allocate(size_t size) noexcept
+{
+    const bool fails = allocationsLeft != never && allocationsLeft-- == 0;
+    return fails ? nullptr : malloc(size ? size : 1);
+}
+
+} // namespace
+
+void* operator new(size_t size)
+{
+    if (void* block = allocate(size))
+        return block;
+    throw std::bad_alloc();
+}
+void* operator new(size_t size, const std::nothrow_t&) noexcept
+{
+    return allocate(size);
+}
+void operator delete(void* block) noexcept
+{
+    free(block);
+}
+void operator delete(void* block, size_t) noexcept
+{
+    free(block);
+}
+
+namespace mox::test {
+namespace {
+
+using Shortage = SwitchTest;
+
+bool saysFailure(const Answer& answer)
+{
+    return answer.result.code != MOX_SUCCESS || answer.reply.find("hasError=\"1\"") != answer.reply.npos ||
+           answer.reply.find("\"errors\"") != answer.reply.npos;
+}
+
+TEST_F(Shortage, IsNeverAnsweredAsDone)
+{
+    copyText(session.appName, "moxd");
+    PatchedClass memtest(ZORVANT_MEMTEST_ID);
+    memtest.operations.set = [](MOX_Session* own, MOX_Instance* object, const uint8_t*) {
+        const auto refusal = libraryError(MOX_NOT_AUTHORIZED, "Authorization Error");
+        addOperationError(own, *object, MOX_OP_SET, refusal);
+        return success();
+    };
+    memtest.operations.get = [](MOX_Session* own, const uint8_t*, MOX_Instance* object) {
+        set(own, *object, ZORVANT_MEMTEST_STRING_ID, "a text that does not fit into the string itself");
+        addPropertyError(own, *object, ZORVANT_MEMTEST_UINT8_ID, libraryError(MOX_FAILED, "unreadable"));
+        return success();
+    };
+    const auto& entry = *MOX_getClassByName(ZORVANT_MEMTEST_ID.name);
+    const std::string number = R"(<Property name="uint32" type="uint32"><Value>1</Value></Property>)";
+    for (const char* opcode : {"SetInstance", "GetInstance"}) {
+        const auto document = requestFor(entry, Form::PlainXml, opcode, number);
+        bool hasFailed = true;
+        for (long n = 0; hasFailed; ++n) {
+            allocationsLeft = n;
+            const auto answer = answerTo(session, wwn, document, false);
+            hasFailed = std::exchange(allocationsLeft, never) == never;
+            EXPECT_TRUE(saysFailure(answer)) << opcode << ", allocation " << n << ": " << answer.reply;
+        }
+    }
+}
+
+} // namespace
+} // namespace mox::test
