@@ -3,6 +3,8 @@ set(MOX_CLASSGEN "" CACHE FILEPATH "To build for another machine: the classgen o
 if(MOX_CLASSGEN)
   add_executable(classgen IMPORTED)
   set_target_properties(classgen PROPERTIES IMPORTED_LOCATION ${MOX_CLASSGEN})
+elseif(CMAKE_CROSSCOMPILING AND NOT CMAKE_CROSSCOMPILING_EMULATOR)
+  message(FATAL_ERROR "MOX_CLASSGEN has to name the classgen of a build for this machine.")
 else()
   add_executable(classgen tools/classgen.cpp)
 endif()

@@ -87,10 +87,8 @@ Options parse(int count, char** arguments)
 bool chooseFabric(int fabricId)
 {
     for (const auto& [number, logicalSwitch] : tarix::model().switches) {
-        if (logicalSwitch.fabricId == fabricId) {
-            setMySwitch(number);
-            return true;
-        }
+        if (logicalSwitch.fabricId == fabricId)
+            return setMySwitch(number) == 0;
     }
     return false;
 }

@@ -36,16 +36,23 @@ void listPorts(MOX_Session& session, const uint8_t* wwn)
 }
 
 // Request documents: JSON in, JSON out.
-std::string ask(MOX_Session& session, const std::string& document, MOX_RequestType type = MOX_REQUEST_SYNC)
+std::string documentFor(const std::string& attributes, const std::string& className, const std::string& content)
+{
+    return R"({"request": {"restFormat": 2, "restOperation": 16, )" + attributes + R"(, "classname": ")" + className +
+           R"(", "class": {")" + className + R"(": {)" + content + "}}}}";
+}
+
+std::string ask(MOX_Session& session, const uint8_t* wwn, const std::string& document,
+                MOX_RequestType type = MOX_REQUEST_SYNC)
 {
     constexpr int32_t adminRole = 2;
     MOX_AuthInfo sender{nullptr, nullptr, adminRole, adminRole, 0}; // an async request needs one
     MOX_RequestAttributes attributes{};
-    attributes.type = type; // tells the library whether the request is for the daemon
+    attributes.type = type; // says whether the request is for the daemon
     char* text = nullptr;
     int32_t length = 0;
     const auto result = mox_jsonHandler(&session, document.c_str(), static_cast<int32_t>(document.size()), &text,
-                                        &length, nullptr, &sender, nullptr, &attributes);
+                                        &length, wwn, &sender, nullptr, &attributes);
     const std::string reply = text ? text : "";
     for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
         free(owned);
@@ -53,23 +60,21 @@ std::string ask(MOX_Session& session, const std::string& document, MOX_RequestTy
     return reply;
 }
 
-// An async request is answered at once with its id, by which one asks for its reply.
-std::string runCommand(MOX_Session& session, const std::string& command)
+// An async request is answered at once, with the id that one asks for its reply with.
+std::string runCommand(MOX_Session& session, const uint8_t* wwn, const std::string& command)
 {
-    const auto started = ask(session,
-                             R"({"request": {"type": "async", "restFormat": 2, "restOperation": 16,
-        "opcode": "Extrinsic", "opname": "CLICommand", "classname": "cli-command",
-        "class": {"cli-command": {"command-buffer": ")" +
-                                 command + R"("}}}})",
+    const auto started = ask(session, wwn,
+                             documentFor(R"("type": "async", "opcode": "Extrinsic", "opname": "CLICommand")",
+                                         "cli-command", R"("command-buffer": ")" + command + '"'),
                              MOX_REQUEST_ASYNC);
     const auto id = started.find_first_of("123456789", started.find("\"message-id\""));
     if (id == std::string::npos)
         throw std::runtime_error(started);
-    const auto poll = R"({"request": {"type": "async", "asyncId": )" + std::to_string(atoi(&started[id])) +
-                      R"(, "restFormat": 2, "restOperation": 16, "opcode": "Extrinsic", "classname": "show-status",
-        "class": {"show-status": {}}}})";
+    const auto poll =
+        documentFor(R"("type": "async", "opcode": "Extrinsic", "asyncId": )" + std::to_string(atoi(&started[id])),
+                    "show-status", "");
     while (true) {
-        const auto reply = ask(session, poll, MOX_REQUEST_ASYNC);
+        const auto reply = ask(session, wwn, poll, MOX_REQUEST_ASYNC);
         if (reply.find("\"queued\"") == std::string::npos && reply.find("\"in-progress\"") == std::string::npos)
             return reply;
         usleep(100'000);
@@ -85,14 +90,13 @@ try {
     check(MOX_Initialize("host", &session, nullptr, wwn));
     session.flags = MOX_SESSION_REST; // without a flag, lists are written to a file and not returned
     listPorts(session, wwn);
-    ask(session, R"({"request": {"restFormat": 2, "restOperation": 16, "opcode": "SetInstance",
-        "classname": "fibrechannel",
-        "class": {"fibrechannel": {"name": "0/5", "user-friendly-name": "backup server"}}}})");
-    printf("%s\n", ask(session, R"({"request": {"restFormat": 2, "restOperation": 16, "opcode": "GetInstance",
-        "classname": "fibrechannel",
-        "class": {"fibrechannel": {"name": "0/5", "user-friendly-name": ""}}}})")
-                       .c_str());
-    printf("%s\n", runCommand(session, "firmwareshow").c_str());
+    ask(session, wwn,
+        documentFor(R"("opcode": "SetInstance")", "fibrechannel",
+                    R"("name": "0/5", "user-friendly-name": "backup server")"));
+    const auto port =
+        ask(session, wwn,
+            documentFor(R"("opcode": "GetInstance")", "fibrechannel", R"("name": "0/5", "user-friendly-name": "")"));
+    printf("%s\n%s\n", port.c_str(), runCommand(session, wwn, "firmwareshow").c_str());
     MOX_Cleanup();
 } catch (const std::exception& error) {
     fprintf(stderr, "host: %s\n", error.what());
