@@ -1,5 +1,13 @@
 # Class metadata: the .def files become the declarations and tables of the classes (tools/classgen.cpp).
-add_executable(classgen tools/classgen.cpp)
+set(MOX_CLASSGEN "" CACHE FILEPATH "To build for another machine: the classgen of a build for this one")
+if(MOX_CLASSGEN)
+  add_executable(classgen IMPORTED)
+  set_target_properties(classgen PROPERTIES IMPORTED_LOCATION ${MOX_CLASSGEN})
+elseif(CMAKE_CROSSCOMPILING AND NOT CMAKE_CROSSCOMPILING_EMULATOR)
+  message(FATAL_ERROR "MOX_CLASSGEN has to name the classgen of a build for this machine.")
+else()
+  add_executable(classgen tools/classgen.cpp)
+endif()
 
 set(definitions)
 foreach(layer core rest_examples providers)

@@ -1,12 +1,4 @@
-// Hands request documents to the library, all in one process, and prints the replies.
-//
-//   moxreq [--flags N] [--preset NAME] [--fabric ID] FILE...
-//
-// "-" is standard input. A document that begins with "{" is a JSON request of a REST front end, any
-// other an XML request; --flags sets the session flags of all. Results go to standard error. With
-// --preset they ask a new switch of that kind, else the one that the environment names, or a new one.
-// A JSON request that holds `"type": "async"` goes to the daemon, in the name of an administrator.
-// --fabric chooses the logical switch with that fabric id in place of the default one.
+// Hands request documents to the library, all in one process, and prints the replies. `moxreq --help` says more.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -16,6 +8,8 @@
 #include <optional>
 #include <string>
 #include <vector>
+
+#include <libxml/parser.h>
 
 #include <mox/api.h>
 #include <mox/records.h>
@@ -29,16 +23,32 @@ namespace {
 constexpr int32_t adminRole = 2;
 
 struct Options {
-    long flags = -1; // as the document asks for
+    long flags = -1; // as each document asks for
     std::optional<tarix::Preset> preset;
     std::optional<int> fabricId;
     std::vector<std::string> files;
 };
 
-[[noreturn]] void explainUsage()
+constexpr char usage[] = R"(usage: moxreq [OPTION]... FILE...
+Hands request documents, XML or JSON, to the library and prints the replies. Results go to standard error.
+"-" is standard input.
+
+  --preset NAME  asks a new switch of this kind: %s
+  --fabric ID    asks the logical switch with this fabric id, in place of the default one
+  --flags N      the session's flags (MOX_SessionFlag) for all documents; by default 0x100 for REST, 0 for plain XML
+  --help         shows this text
+
+Async requests go to the daemon, in the name of an administrator; MOX_ROOT has to be the folder that it named when
+it started.
+
+Exits with 0 when every document ran, 1 when one did not, 2 when the arguments are wrong. A document that ran may
+still hold errors in its reply.
+)";
+
+[[noreturn]] void explainUsage(int status = 2)
 {
-    fprintf(stderr, "usage: moxreq [--flags N] [--preset %s] [--fabric ID] FILE...\n", tarix::presetNames().c_str());
-    exit(2);
+    fprintf(status == 0 ? stdout : stderr, usage, tarix::presetNames().c_str());
+    exit(status);
 }
 
 Options parse(int count, char** arguments)
@@ -61,6 +71,8 @@ Options parse(int count, char** arguments)
         } else if (argument == "--fabric") {
             options.fabricId = atoi(value.c_str());
             ++i;
+        } else if (argument == "--help") {
+            explainUsage(0);
         } else if (argument.starts_with("--")) {
             explainUsage();
         } else {
@@ -75,10 +87,8 @@ Options parse(int count, char** arguments)
 bool chooseFabric(int fabricId)
 {
     for (const auto& [number, logicalSwitch] : tarix::model().switches) {
-        if (logicalSwitch.fabricId == fabricId) {
-            setMySwitch(number);
-            return true;
-        }
+        if (logicalSwitch.fabricId == fabricId)
+            return setMySwitch(number) == 0;
     }
     return false;
 }
@@ -112,10 +122,45 @@ bool printStreamedReply(const MOX_Session& session)
     return reply;
 }
 
+void freeTexts(const MOX_RequestAttributes& attributes)
+{
+    for (char* text : {attributes.responseUrl, attributes.className, attributes.opname})
+        free(text);
+}
+
+bool isJsonDocument(const std::string& document)
+{
+    const size_t begin = document.find_first_not_of(" \t\r\n");
+    return begin != std::string::npos && document[begin] == '{';
+}
+
+bool isAsync(MOX_Session& session, const std::string& document, bool isJson)
+{
+    MOX_RequestAttributes attributes{};
+    if (isJson)
+        mox_getRequestAttributes_js(&session, document.c_str(), &attributes);
+    else
+        mox_getRequestAttributes(&session, document.c_str(), &attributes);
+    freeTexts(attributes);
+    return attributes.type == MOX_REQUEST_ASYNC || attributes.asyncId != 0;
+}
+
+bool isRestXml(const std::string& document)
+{
+    constexpr int options = XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_NONET;
+    xmlDoc* xml = xmlReadMemory(document.data(), static_cast<int>(document.size()), nullptr, nullptr, options);
+    xmlNode* root = xmlDocGetRootElement(xml);
+    xmlChar* format = root ? xmlGetProp(root, BAD_CAST "restFormat") : nullptr;
+    const bool isRest = format && atoi(reinterpret_cast<const char*>(format)) != MOX_PLAIN_XML;
+    xmlFree(format);
+    xmlFreeDoc(xml);
+    return isRest;
+}
+
 MOX_Result run(MOX_Session& session, long flags, const std::string& document, const uint8_t* switchWwn)
 {
-    const bool isJson = document.starts_with('{');
-    const uint32_t usualFlags = isJson ? uint32_t{MOX_SESSION_REST} : 0;
+    const bool isJson = isJsonDocument(document);
+    const uint32_t usualFlags = isJson || isRestXml(document) ? uint32_t{MOX_SESSION_REST} : 0;
     session.flags = flags >= 0 ? static_cast<uint32_t>(flags) : usualFlags;
     char* reply = nullptr;
     int32_t length = 0;
@@ -123,17 +168,17 @@ MOX_Result run(MOX_Session& session, long flags, const std::string& document, co
     MOX_RequestAttributes attributes{};
     // A REST front end says which requests go to the daemon, and for whom.
     MOX_AuthInfo admin{nullptr, nullptr, adminRole, adminRole, 0};
-    const bool isAsync = isJson && document.find(R"("type": "async")") != std::string::npos;
-    if (isAsync)
+    const bool isForDaemon = session.flags != 0 && isAsync(session, document, isJson);
+    if (isForDaemon)
         attributes.type = MOX_REQUEST_ASYNC;
     const auto handler = isJson ? mox_jsonHandler : mox_xmlHandler;
     const MOX_Result result =
         handler(&session, document.c_str(), static_cast<int32_t>(document.size()), &reply, &length, switchWwn,
-                isAsync ? &admin : nullptr, &opcode, isJson ? &attributes : nullptr);
+                isForDaemon ? &admin : nullptr, &opcode, isJson ? &attributes : nullptr);
     if (!printStreamedReply(session) && reply)
         print(reply);
-    for (char* text : {reply, attributes.responseUrl, attributes.className, attributes.opname})
-        free(text);
+    free(reply);
+    freeTexts(attributes);
     return result;
 }
 

@@ -119,6 +119,12 @@ const std::map<std::string, std::string> words = {
     {"HIDDEN_IN_AG | ONLY_IN_AG", "MOX_HIDDEN_IN_AG | MOX_ONLY_IN_AG"},
 };
 
+// How a property may be used, and what its header says of that.
+const std::map<std::string, std::string> accessTexts = {
+    {"KEY", "key"},        {"KEY_WRITE", "key, write only"}, {"KEY_READ_WRITE", "key, read and write"},
+    {"READ", "read only"}, {"WRITE", "write only"},          {"READ_WRITE", "read and write"},
+};
+
 std::string trimmed(const std::string& text)
 {
     const auto first = text.find_first_not_of(" \t");
@@ -169,6 +175,8 @@ Property propertyFrom(const Row& row)
 {
     if (row.size() < 6)
         throw std::runtime_error("a property needs six cells");
+    if (!accessTexts.count(row[5]))
+        throw std::runtime_error("there is no access " + row[5]);
     const std::set<std::string> attributes = {"encoding",       "isRest",       "platformMask",
                                               "querySupported", "restItemName", "secret"};
     Property property{row[0], row[1], row[2], row[3], row[4], row[5], attributesFrom(row, 6, attributes)};
@@ -249,12 +257,19 @@ void declare(std::ostream& out, const Operations& operations)
         out << slot->type << " " << function << ";\n";
 }
 
+// What a reader of the header wants to know of a name: its form in XML, and the one in REST documents.
+std::string bothNames(const std::string& name, const std::string& restName)
+{
+    return name + (restName == "\"\"" ? "" : ", REST " + restName);
+}
+
 void declare(std::ostream& out, const Class& c)
 {
     const auto prefix = "ZORVANT_" + c.stem + "_";
-    out << "extern const MOX_ClassId " << prefix << "ID;\n";
+    out << "extern const MOX_ClassId " << prefix << "ID; // " << bothNames(c.name, c.restName) << "\n";
     for (const auto& property : c.properties)
-        out << "extern const MOX_PropertyDesc " << prefix << property.symbol << "_ID;\n";
+        out << "extern const MOX_PropertyDesc " << prefix << property.symbol << "_ID; // " << property.type << " "
+            << bothNames(property.name, property.restName) << ", " << accessTexts.at(property.access) << "\n";
     out << "extern const MOX_Property " << prefix << "properties[];\n"
         << "extern const int32_t " << prefix << "num_properties;\n"
         << "extern const MOX_OperationTable " << prefix << "vtable;\n";
@@ -380,6 +395,8 @@ void writeFolder(const std::filesystem::path& output, const Folder& folder, std:
     for (const auto& c : folder.classes) {
         auto operations = operationsOf(c);
         forUsers << "\n" << c.comment;
+        for (const auto& [name, handler] : c.methods)
+            forUsers << "// " << handler << " runs the method " << name << ".\n";
         if (!c.stem.empty()) {
             declare(forUsers, c);
             declareIndexes(forProviders, c);

@@ -9,22 +9,27 @@ extern "C" {
 // One object of one class. Its inside belongs to the library.
 struct MOX_Instance;
 
-// Without a target, or for another switch, the instance takes any property; for this switch
-// only those of its class.
+// Makes an object without properties. It is the caller's, for MOX_FreeInstance.
+// For this switch it takes only properties of its class; without a target, or for another switch, any.
 MOX_Result MOX_AllocInstance(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId*, MOX_Instance** out);
+// Frees an object with its properties and errors. NULL is allowed.
 MOX_Result MOX_FreeInstance(MOX_Session*, MOX_Instance*);
-// Frees the first count instances and the array; a count below 1 frees nothing.
+// Frees a list: its first count instances and the array. A count below 1 frees nothing.
 MOX_Result MOX_FreeInstances(MOX_Session*, MOX_InstanceList, int32_t count);
 MOX_Result MOX_FreeObjectContents(MOX_Session*, MOX_Instance*);
 MOX_Result MOX_FreeProperties(MOX_Session*, MOX_Instance*);
+// Copies an object with its properties, but without its errors. The copy is the caller's.
 MOX_Result MOX_CloneObject(MOX_Session*, MOX_Instance** out, const MOX_Instance* source);
 
-// Takes the value over, also when it fails.
+// Gives an object a property: MOX_Property{&ZORVANT_..._ID}, with the value in the member of its type. The value is the
+// object's from then on, also when the call fails; a text in it has to come from malloc.
 MOX_Result MOX_AddProperty(MOX_Session*, MOX_Instance*, const MOX_Property*);
+// Gives an object of this switch all properties of its class, with empty values.
 MOX_Result MOX_AddAllProperties(MOX_Session*, MOX_Instance*);
 MOX_Result mox_AddPropertiesFromMetaData(MOX_Session*, MOX_Instance*, int32_t skipKeys);
+// Finds a property by its descriptor's name. It stays the object's. MOX_INVALID_PARAMETER when the object has none.
 MOX_Result MOX_GetProperty(MOX_Session*, const MOX_Instance*, const MOX_PropertyDesc*, MOX_Property** out);
-// Walks the properties: start with NULL, ends with NULL.
+// Walks the properties, which stay the object's: the cursor starts as NULL, and is NULL again after the last one.
 MOX_Result MOX_GetNextProperty(MOX_Session*, const MOX_Instance*, MOX_Property** cursor);
 // The new value that a Rename request gives to a key.
 MOX_Result MOX_GetNewKeyProperty(MOX_Session*, const MOX_Instance*, const MOX_PropertyDesc* key, MOX_Property** out);
@@ -74,7 +79,9 @@ enum MOX_CheckFlag : int32_t {
     MOX_CHECK_PROPERTY_WARNINGS = 2,
 };
 
-// 0 without errors; 1 for the result, 2 the object, 3 the operation, 4 a property.
+// Looks for an error, in a call's result and in the object that it was about; both may be NULL. The flags say whether
+// to look at the properties too. Returns where it is: 0 there is none, 1 the result, 2 the object, 3 the operation, 4 a
+// property. Its code and text go where the caller wants them, unless that is NULL.
 int32_t MOX_CheckErrors(const MOX_Result*, const MOX_Instance*, int32_t flags, int32_t* code, char* text,
                         int32_t textLength);
 void moxErrorToStr(const MOX_Result*, char* text, int32_t size);

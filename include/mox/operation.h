@@ -1,5 +1,9 @@
-// Start-up, and the operations on objects. A target WWN that is not this switch's sends the
-// operation to that switch.
+// Start-up, and the operations on objects.
+//
+// All operations take a session that MOX_Initialize has filled, and the WWN of the switch that they are for: this one's
+// comes from MOX_Initialize, any other sends the operation to that switch of the fabric. They check no rights.
+// Their result says whether the operation ran. What was wrong with the object or one of its properties is an error
+// record on the object: MOX_CheckErrors finds it.
 #pragma once
 
 #include <pthread.h>
@@ -9,8 +13,13 @@
 #pragma GCC visibility push(default)
 extern "C" {
 
-// Interface version: major, then minor. NULL means 1.3, the newest.
+// Fills a session, and starts the library if this is its first one. A session serves one thread at a time.
+//   appName  the program's name
+//   session  zeroed by the caller (MOX_Session session{}), to whom it belongs
+//   version  of the interface that the program was written for: major, then minor. NULL means 1.3, the newest
+//   wwnOut   gets the WWN of this switch; may be NULL
 MOX_Result MOX_Initialize(const char* appName, MOX_Session*, const int32_t version[2], uint8_t wwnOut[8]);
+// Gives back what the library holds for the current logical switch. For the end of the program.
 MOX_Result MOX_Cleanup(void);
 // Prepares the cache of responses of the current logical switch; a process that wants it calls this
 // once for each. 0, or -1 when the cache's folder cannot be used.
@@ -25,17 +34,29 @@ int32_t moxDbgPrint(const char* name, int32_t number, const char* file, const ch
     __attribute__((format(printf, 5, 6)));
 void esm_trace(void); // does nothing: a place for breakpoints and tracing tools
 
+// Reads an object. The caller's instance holds its keys, and gets the values of its other properties: of those that it
+// has, or of all when it has none but keys. A class with a single object needs no keys.
 MOX_Result MOX_GetInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
+// Changes an object: the instance holds its keys, and the properties to change with their new values.
 MOX_Result MOX_SetInstance(MOX_Session*, MOX_Instance*, const uint8_t* targetWwn);
+// Makes the object that the instance describes.
 MOX_Result MOX_CreateInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
+// Deletes the object whose keys the instance holds. The instance itself stays the caller's.
 MOX_Result MOX_DeleteInstance(MOX_Session*, MOX_Instance*, const uint8_t* targetWwn);
+// Gives an object another key: the instance holds the old one, and the new one from mox_AddNewKeyProperty.
 MOX_Result MOX_RenameInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
 
+// List the objects of a class: with all properties, with their keys only, or with those that the selection has.
+// The list ends with NULL and is for MOX_FreeInstances. When there are no objects it is NULL, or holds one instance
+// without properties.
+//
+// A session without flags gets no list but a file, which get_file_response reads (<mox/request.h>). For a list, set
+// session.flags = MOX_SESSION_REST.
 MOX_Result MOX_EnumerateInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
 MOX_Result MOX_EnumerateInstanceKeys(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
 MOX_Result MOX_EnumerateSelectedInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,
                                           MOX_InstanceList* out, MOX_Instance* selection);
-// The first instance of the answer is a copy of the given one.
+// List the objects of another class that belong to an object. The first instance of the list is a copy of that object.
 MOX_Result MOX_EnumerateAssociatedInstances(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId* associated,
                                             MOX_Instance*, MOX_InstanceList* out);
 MOX_Result MOX_EnumerateAssociatedInstanceKeys(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId* associated,

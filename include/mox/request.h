@@ -87,7 +87,21 @@ struct MOX_ResponseAttributes {
     int32_t objectCount;
 };
 
-// Run a document and answer it. The reply text comes from malloc; its length counts the NUL.
+// Run a request document, and write the reply document.
+//   session      from MOX_Initialize. Its flags are MOX_SESSION_REST for JSON and REST XML, 0 for plain XML
+//   document     ends with a NUL; its length is that of the text
+//   reply        for free(). NULL when there is no reply, or when it is in a file (see get_file_response)
+//   replyLength  counts the NUL
+//   targetWwn    of the switch that is asked, as MOX_Initialize gives it for this one
+//   MOX_AuthInfo who asks, for the check of his rights: by default an administrator, unless the document names a user.
+//                Async requests of REST front ends need one
+//   opcode       gets the request's MOX_Opcode; may be NULL
+//   attributes   JSON: has to be there, zeroed, and with the type MOX_REQUEST_ASYNC for a request that the daemon runs.
+//                Its texts are for free(). XML: NULL, or what mox_getRequestAttributes has read; its texts are freed
+// The result is a failure when the request did not run. What was wrong with an object is in the reply; a REST request
+// then also fails with the code of the first error.
+//
+// Async requests are answered at once with an id. A request of type "async" with that "asyncId" asks how it is going.
 MOX_Result mox_xmlHandler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
                           const uint8_t* targetWwn, MOX_AuthInfo*, int32_t* opcode, MOX_RequestAttributes*);
 MOX_Result mox_jsonHandler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
@@ -140,11 +154,13 @@ int32_t MOX_GetSupportedMethods(MOX_Session*, const char resources[][51], int32_
                                 const char* leaf, int32_t arrayLeaf);
 int32_t mox_rest_validate_queryparam(MOX_Session*, const char* restName, const void* unused, MOX_RestQueryList*);
 
-// Streamed enumerations: one reusable row, written to a response file that get_file_response collects.
+// Streamed enumerations write one reusable row after another to a file of the thread that asks:
+// /tmp/xmlresponse_<pthread_self()>, or /tmp/restresponse_<pthread_self()> when the session has flags.
 MOX_Result MOX_AllocFileWriteInstance(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId*, MOX_Instance** row);
 MOX_Result MOX_FreeFileWriteInstance(MOX_Session*, MOX_Instance* row);
 uint32_t MOX_FileWriteInstance(MOX_Session*, MOX_Instance** row);
 uint32_t MOX_FilePrint(MOX_Session*, MOX_Instance** row, int32_t phase);
+// Reads such a file and removes it. The text is for free(); its length does not count the NUL. NULL without a file.
 char* get_file_response(const char* path, int32_t* length);
 
 } // extern "C"

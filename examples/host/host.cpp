@@ -1,0 +1,104 @@
+// A host program: lists the ports, gives one another name, and has the daemon run a command.
+//
+//   g++ -std=c++20 host.cpp $(pkg-config --cflags --libs libmox) -o host
+//   MOX_ROOT=FOLDER ./host      the folder is the one that moxd names when it starts; a switch has none
+#include <unistd.h>
+
+#include <cstdio>
+#include <cstdlib>
+#include <stdexcept>
+#include <string>
+
+#include <mox/mox.h>
+
+namespace {
+
+void check(const MOX_Result& result)
+{
+    if (result.code != MOX_SUCCESS)
+        throw std::runtime_error(result.text);
+}
+
+// Direct calls: objects in, objects out.
+void listPorts(MOX_Session& session, const uint8_t* wwn)
+{
+    MOX_InstanceList ports = nullptr;
+    check(MOX_EnumerateInstances(&session, &ZORVANT_SWITCHFCPORT_ID, wwn, &ports));
+    int32_t count = 0;
+    for (; ports && ports[count]; ++count) {
+        MOX_Property* name = nullptr;
+        MOX_Property* state = nullptr;
+        check(MOX_GetProperty(&session, ports[count], &ZORVANT_SWITCHFCPORT_SLOTPORT_ID, &name));
+        check(MOX_GetProperty(&session, ports[count], &ZORVANT_SWITCHFCPORT_OPERATIONALSTATUSSTR_ID, &state));
+        printf("%s %s\n", name->value.string, state->value.string);
+    }
+    MOX_FreeInstances(&session, ports, count);
+}
+
+// Request documents: JSON in, JSON out.
+std::string documentFor(const std::string& attributes, const std::string& className, const std::string& content)
+{
+    return R"({"request": {"restFormat": 2, "restOperation": 16, )" + attributes + R"(, "classname": ")" + className +
+           R"(", "class": {")" + className + R"(": {)" + content + "}}}}";
+}
+
+std::string ask(MOX_Session& session, const uint8_t* wwn, const std::string& document,
+                MOX_RequestType type = MOX_REQUEST_SYNC)
+{
+    constexpr int32_t adminRole = 2;
+    MOX_AuthInfo sender{nullptr, nullptr, adminRole, adminRole, 0}; // an async request needs one
+    MOX_RequestAttributes attributes{};
+    attributes.type = type; // says whether the request is for the daemon
+    char* text = nullptr;
+    int32_t length = 0;
+    const auto result = mox_jsonHandler(&session, document.c_str(), static_cast<int32_t>(document.size()), &text,
+                                        &length, wwn, &sender, nullptr, &attributes);
+    const std::string reply = text ? text : "";
+    for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
+        free(owned);
+    check(result);
+    return reply;
+}
+
+// An async request is answered at once, with the id that one asks for its reply with.
+std::string runCommand(MOX_Session& session, const uint8_t* wwn, const std::string& command)
+{
+    const auto started = ask(session, wwn,
+                             documentFor(R"("type": "async", "opcode": "Extrinsic", "opname": "CLICommand")",
+                                         "cli-command", R"("command-buffer": ")" + command + '"'),
+                             MOX_REQUEST_ASYNC);
+    const auto id = started.find_first_of("123456789", started.find("\"message-id\""));
+    if (id == std::string::npos)
+        throw std::runtime_error(started);
+    const auto poll =
+        documentFor(R"("type": "async", "opcode": "Extrinsic", "asyncId": )" + std::to_string(atoi(&started[id])),
+                    "show-status", "");
+    while (true) {
+        const auto reply = ask(session, wwn, poll, MOX_REQUEST_ASYNC);
+        if (reply.find("\"queued\"") == std::string::npos && reply.find("\"in-progress\"") == std::string::npos)
+            return reply;
+        usleep(100'000);
+    }
+}
+
+} // namespace
+
+int main()
+try {
+    MOX_Session session{};
+    uint8_t wwn[8]; // of this switch
+    check(MOX_Initialize("host", &session, nullptr, wwn));
+    session.flags = MOX_SESSION_REST; // without a flag, lists are written to a file and not returned
+    listPorts(session, wwn);
+    ask(session, wwn,
+        documentFor(R"("opcode": "SetInstance")", "fibrechannel",
+                    R"("name": "0/5", "user-friendly-name": "backup server")"));
+    const auto port =
+        ask(session, wwn,
+            documentFor(R"("opcode": "GetInstance")", "fibrechannel", R"("name": "0/5", "user-friendly-name": "")"));
+    printf("%s\n%s\n", port.c_str(), runCommand(session, wwn, "firmwareshow").c_str());
+    MOX_Cleanup();
+} catch (const std::exception& error) {
+    fprintf(stderr, "host: %s\n", error.what());
+    return 1;
+}
