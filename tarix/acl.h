@@ -1,11 +1,11 @@
-// Security policies: of a secure fabric, and the access control lists of other ones.
+// Security policies: those of a secure fabric, and the access control lists (ACL) of any other fabric.
 #pragma once
 
 #include <cstdint>
 
 extern "C" {
 
-// Negative on failure; -115: none is open, -22: it must not be aborted.
+// Transactions. Negative results are failures; -115: none is open, -22: the open one must not be aborted.
 [[nodiscard]] int secTransBegin(void);
 [[nodiscard]] int secTransEnd(void); // without saving
 [[nodiscard]] int secPolicySave(void);
@@ -13,17 +13,18 @@ extern "C" {
 [[nodiscard]] int acltransBegin(void); // the new transaction's id
 [[nodiscard]] int acltransAbort(int id);
 [[nodiscard]] int aclPolicySave(void);
-[[nodiscard]] int aclgetActiveTransaction(int32_t* id, int32_t* owner); // owner 0: must not be aborted
+[[nodiscard]] int aclgetActiveTransaction(int32_t* id, int32_t* owner); // owner 0: it must not be aborted
 
 [[nodiscard]] int
 acltransCheck(int process); // the id of the transaction that it owns, 0 for none, or ACL_NO_TRANSACTION_FREE
 
-// The rest give 0 or a negative code, unless they say otherwise. The codes of distributions are among these.
+// Unless stated otherwise, the functions below return 0 or one of these codes. Distributions (distribution.h) use them,
+// too.
 enum AclCode : int32_t {
     ACL_NO_MEMORY = -1,
     ACL_BAD_VALUE = -3,
     ACL_CONFIGURATION_FAILED = -4,
-    ACL_NOT_PRIMARY = -7, // of fddSetFabwide: a success as well
+    ACL_NOT_PRIMARY = -7, // fddSetFabwide returns it on success, too
     ACL_TOO_MANY_MEMBERS = -34,
     ACL_DATABASE_FULL = -53,
     ACL_BAD_WWN = -69,
@@ -46,12 +47,13 @@ enum AclCode : int32_t {
 const char* aclMapError(int code); // NULL for a code without a text
 char* SecErrorToString_r(int code, char* text, int size);
 
-// Around reads of the databases; the code names the reader.
+// Call the first two before reading the databases and the last one afterwards. The code names the reader.
 void sec_dft_init(void);
 void sec_update_dft_enable(int reader);
 void sec_dft_uninit(void);
 
-// From malloc: for each policy its name and its members, each with a NUL. The status may be NULL.
+// Returns the name of each policy, followed by its members. Each text ends with a NUL. The caller frees the block.
+// `status` may be NULL.
 enum AclDatabase : int32_t { ACL_DEFINED = 0, ACL_ACTIVE = 1 };
 char* secGetAllPolicyMembers(int database, int32_t* size, int32_t* status);
 [[nodiscard]] int aclGetPolicySize(int32_t* defined, int32_t* active, int32_t* maximum);
@@ -67,28 +69,29 @@ char* secGetAllPolicyMembers(int database, int32_t* size, int32_t* status);
 [[nodiscard]] int aclPolicyFCSMove(int from, int to); // positions count from 1
 [[nodiscard]] int aclPolicyFCSMoveRest(const char* member, int to);
 
-// The same in a secure fabric.
+// The same for a secure fabric.
 [[nodiscard]] int secPolicyCreate(const char* name, const char* members);
 [[nodiscard]] int secPolicyAdd(const char* name, const char* members);
 [[nodiscard]] int secPolicyRemove(const char* name, const char* members);
 [[nodiscard]] int secPolicyDelete(const char* name);
 [[nodiscard]] int secPolicyActivate(void);
 
-[[nodiscard]] int secCheckDupMember(const char* members, const char* member); // not 0: it is among them
+[[nodiscard]] int secCheckDupMember(const char* members, const char* member); // not 0: it is in the list
 char* secGetInputWwn(const char* member, int32_t* status);                    // from malloc, or NULL
 
-// The fabric configuration servers: with an FCS policy, some operations are the primary one's alone.
+// Fabric configuration servers (FCS). If there is an FCS policy, only the primary server may do certain operations.
 [[nodiscard]] int aclIsFCSPolicyPresent(void);
-[[nodiscard]] int secIsThisSwitchFCSPrimary(int policyIsPresent); // both: 1 when it is
+[[nodiscard]] int secIsThisSwitchFCSPrimary(int policyIsPresent); // 1 for the primary server, also from the next
 [[nodiscard]] int secIsSwitchPrimary(const uint8_t wwn[8]);
 enum FcsOperation : int32_t { FCS_CONFIGURE_DISTRIBUTION = 3, FCS_MOVE = 21, FCS_DISTRIBUTE = 98 };
-[[nodiscard]] int secValidFCSRule(int operation); // both: 0 when this switch may
+[[nodiscard]] int secValidFCSRule(int operation); // both return 0 when this switch may do the operation
 [[nodiscard]] int aclValidFCSRule(int operation, int);
 
-// Violations. A domain is a decimal text; none, or the empty one, is this switch. The counter "*" is all of them.
+// Counters of security violations. A domain is a decimal text; NULL or "" stands for this switch. "*" stands for all
+// counters.
 enum { SEC_COUNTERS = 8, SEC_COUNT_ILLEGAL_COMMAND = 21 };
 [[nodiscard]] int secStatsShow(int, const char* domain,
-                               int32_t counters[SEC_COUNTERS]); // leaves them alone without an answer
+                               int32_t counters[SEC_COUNTERS]); // unchanged when the domain does not answer
 [[nodiscard]] int secStatsReset(const char* counter, const char* domain);
 void secStatsValIncr(int counter);
 

@@ -1,5 +1,5 @@
-// Access Gateway: N-ports that reach the fabric for F-ports. Ports are user port numbers; a list of ports is
-// bytes and their count. Records come in one block each, which the caller frees.
+// Access Gateway: hosts log in at F-ports, and N-ports connect these to the fabric. Ports are user port numbers. A list
+// of ports is an array of bytes with its length. Each record is one block, for the caller to free.
 #pragma once
 
 #include <cstdint>
@@ -50,7 +50,7 @@ enum AgCode : int32_t {
     AG_DEFAULT_GROUP_FIXED = -91,
 };
 
-// Why an operation failed: 1 any, 2 disabling and 3 enabling Access Gateway mode or changing its ports.
+// Explains the code of a failed operation. The first argument is an AgOperation.
 void ag_errto_string(int operation, int code, char* text, int size);
 
 // ---- Ports
@@ -67,7 +67,7 @@ struct AgNPortInfo {
     int32_t port;
     uint32_t address;
     int32_t online;
-    AgPortList currentFPorts; // logged in through it now
+    AgPortList currentFPorts; // F-ports that use this N-port at present
     AgPortList configuredFPorts;
     AgPortList staticFPorts;
     uint8_t attachedPortWwn[8];
@@ -82,21 +82,21 @@ struct AgFPortInfo {
     uint32_t address;
     int32_t online;
     int32_t isStatic;
-    uint8_t currentNPort; // these three can be AG_NO_PORT
+    uint8_t currentNPort; // AG_NO_PORT when there is none, as in the next two
     uint8_t preferredNPort;
     uint8_t configuredNPort;
     int32_t loginExceeded;
 };
 
-[[nodiscard]] int get_max_fi_port(void); // internal ports; their numbers follow those of the physical ones
+[[nodiscard]] int get_max_fi_port(void); // the number of internal ports, which are numbered after the physical ones
 
-[[nodiscard]] int agd_get_port_type(int port); // an AgPortType; offline: none yet, under the auto policy
+[[nodiscard]] int agd_get_port_type(int port); // an AgPortType; under the auto policy, an offline port has no type yet
 [[nodiscard]] int agd_is_nport(int port);
 AgNPortInfo* agd_get_nport_info(int port); // NULL when there is none
 AgFPortInfo* agd_get_fport_info(int port);
-[[nodiscard]] int aglib_get_nport_master(int port); // of an N-port trunk; 255: none
+[[nodiscard]] int aglib_get_nport_master(int port); // the master of its N-port trunk; 255: none
 
-// Makes a port an N-port, or one of the others again. 0 ok, -34 when it is so already.
+// Turns a port into an N-port, or back. 0 ok, -34 when nothing changes.
 [[nodiscard]] int agd_portcfgnport(int port, int enable);
 
 [[nodiscard]] int agd_get_nport_failover(int nPort);
@@ -108,19 +108,19 @@ AgFPortInfo* agd_get_fport_info(int port);
 [[nodiscard]] int aglib_reliability_counter_show(void); // negative on failure
 [[nodiscard]] int aglib_reliability_counter(int value);
 
-// ---- Which N-port an F-port uses. Changes give 0 or an AgCode.
+// ---- The mapping of F-ports to N-ports. Changes return 0 or an AgCode.
 
 enum AgStaticChange : int32_t { AG_STATIC_ADD = 2, AG_STATIC_REMOVE = 3, AG_STATIC_REPLACE = 4 };
 
 [[nodiscard]] int agd_is_port_mapped(int fPort);         // 1, 0, negative on failure
-[[nodiscard]] int agd_get_staticfport_config(int fPort); // 1: its mapping is static
-[[nodiscard]] int agd_is_sfportsconfigured(void);        // not 0: some mapping is
+[[nodiscard]] int agd_get_staticfport_config(int fPort); // 1: the port has a static mapping
+[[nodiscard]] int agd_is_sfportsconfigured(void);        // not 0: there are static mappings
 
-[[nodiscard]] int agd_portcfgnporttopo(int nPort, const uint8_t* fPorts, int count); // its configured F-ports, all anew
+[[nodiscard]] int agd_portcfgnporttopo(int nPort, const uint8_t* fPorts, int count); // replaces its configured F-ports
 [[nodiscard]] int agd_mapdel(int nPort, const uint8_t* fPorts, int count, int* refusedPort);
 [[nodiscard]] int ag_apply_static_fport_to_nport_config(int nPort, const uint8_t* fPorts, int count, int change);
 [[nodiscard]] int agd_staticportcfgnporttopo(int nPort, const uint8_t* fPorts, int count,
-                                             int change); // removing none: all
+                                             int change); // an empty list removes all
 
 [[nodiscard]] int aglib_getprefnport(int nPort, AgPortList* fPorts);
 [[nodiscard]] int aglib_setprefnport(int nPort, const uint8_t* fPorts, int count);
@@ -129,7 +129,7 @@ enum AgStaticChange : int32_t { AG_STATIC_ADD = 2, AG_STATIC_REMOVE = 3, AG_STAT
 // ---- Policies
 
 enum AgPolicy : int32_t { AG_PORT_GROUP_POLICY = 1, AG_AUTO_POLICY = 2 }; // and AG_ADS_POLICY
-enum AgPolicyCode : int32_t {                                             // 0, 2 and 3: the change may be made
+enum AgPolicyCode : int32_t {                                             // with 0, 2 and 3 the change is possible
     AG_POLICY_UNCHANGED = 1,
     AG_POLICY_CONFLICT = 4,
     AG_POLICY_NEEDS_GROUPS = 5,
@@ -142,12 +142,12 @@ enum AgPolicyCode : int32_t {                                             // 0, 
 [[nodiscard]] int agd_is_policyenabled(int policy);
 [[nodiscard]] int aglib_checkpolicy(int policy, int enable, int* conflicting);
 
-// Automatic balancing of the logins of a port group: agd_automapbalance with this scope.
+// The scope of agd_automapbalance that balances the logins within one port group.
 constexpr int AG_BALANCE_GROUP = 8;
 [[nodiscard]] int agd_is_automapbal_pg_fport_enabled(int group);
 [[nodiscard]] int agd_is_automapbal_pg_nport_enabled(int group);
 
-// ---- Port groups. Group 0 has the N-ports that no other has.
+// ---- Port groups. The N-ports of no other group belong to group 0.
 
 enum AgGroupMode : uint32_t { AG_LOAD_BALANCING = 1, AG_FABRIC_NAME_MONITORING = 2 };
 enum AgGroupEdit : int32_t {
@@ -177,12 +177,14 @@ struct AgPortGroup {
 [[nodiscard]] int aglib_pgmodes_edit(int group, int mode, int edit, int);
 [[nodiscard]] int aglib_set_pgfailover(int group, int enable);
 [[nodiscard]] int aglib_set_pgfailback(int group, int enable);
-[[nodiscard]] int aglib_mapreset(int group, char** report); // spreads its F-ports anew; the caller frees the report
+[[nodiscard]] int
+aglib_mapreset(int group, char** report); // distributes the F-ports of the group again; the caller frees the report
 
 [[nodiscard]] int aglib_pgedit(int group, const uint8_t* nPorts, int count, int edit);
 [[nodiscard]] int ag_plat_pgdel(int group, const uint8_t* nPorts, int count);
 [[nodiscard]] int aglib_pgmap(int group, const uint8_t* fPorts, int count, int edit);
-[[nodiscard]] int ag_apply_nport_to_pg_config(int group, const uint8_t* nPorts, int count); // these two: all anew
+[[nodiscard]] int ag_apply_nport_to_pg_config(int group, const uint8_t* nPorts,
+                                              int count); // replaces the N-ports of the group, the next its F-ports
 [[nodiscard]] int ag_apply_fport_to_pg_config(int group, const uint8_t* fPorts, int count);
 
 // ---- Devices
@@ -197,11 +199,11 @@ struct AgDevices {
 };
 
 AgDevices* agd_get_fport_wwninfo(int fPort);                  // NULL when there is none
-[[nodiscard]] int aglib_agdGetPidBywwn(const uint8_t wwn[8]); // these three: negative when it is not logged in
+[[nodiscard]] int aglib_agdGetPidBywwn(const uint8_t wwn[8]); // negative when it is not logged in, as in the next two
 [[nodiscard]] int aglib_agdGetPortByPid(int address);
 [[nodiscard]] int aglib_getdevicenport(const uint8_t wwn[8]);
 
-// The AL_PA that a port keeps for each WWN. The caller frees both arrays; negative on failure.
+// The loop address (AL_PA) that a port reserves for each WWN. The caller frees both arrays. Negative on failure.
 [[nodiscard]] int aglib_pwwn_alpa_map_mox(const int* fPort, uint8_t (**wwns)[8], int32_t** alpas, int* count);
 [[nodiscard]] int aglib_clearPersistentTable(int fPort);
 
@@ -221,7 +223,7 @@ struct AgAllowedDevices {
 [[nodiscard]] int aglib_adsdel(int, const uint8_t (*wwns)[8], int count, const int* fPorts, int ports,
                                int* refusedPort);
 
-// ---- Which N-port a device uses, wherever it logs in
+// ---- The mapping of devices to N-ports, by their WWN. It holds at whichever F-port the device logs in.
 
 enum AgWwnCode : int32_t {
     AG_WWN_OK = 1,
@@ -244,7 +246,7 @@ struct AgWwnMapping {
     uint32_t currentNPort;
 };
 
-// What a new mapping, a change and a removal start from.
+// Initial records: for a new mapping, for a change, and for a removal.
 extern const AgWwnMapping wwn_default_mapping;
 extern const AgWwnMapping wwn_blank_mapping;
 extern const AgWwnMapping wwn_erase_mapping;

@@ -18,7 +18,7 @@ constexpr int AG_ADS_POLICY = 4;                           // Advanced Device Se
 enum AgBalancing : int32_t { AG_BALANCING_ENABLE = 1, AG_BALANCING_DISABLE = 2, AG_BALANCING_FORCE = 4 };
 enum AgPortKind : int32_t { AG_F_PORTS = 6, AG_N_PORTS = 7 };
 constexpr int AG_BALANCING_NOT_APPLICABLE = -36;
-// Of the whole switch: scope and group are -1. So is the kind when it is forced.
+// Scope and group are -1 for the whole switch. With AG_BALANCING_FORCE the kind is -1 as well.
 [[nodiscard]] int agd_automapbalance(int action, int kind, int scope, int group);
 [[nodiscard]] int agd_is_automapbal_fport_enabled(void); // 1, 0, not applicable, or a code of the service
 [[nodiscard]] int agd_is_automapbal_nport_enabled(void);

@@ -24,13 +24,13 @@ struct AppServerPair {
     uint32_t applicationId;
 };
 
-// Each answers how many it has found, or a negative code. Arrays are from malloc.
+// These return the number of entries, or a negative code. The caller frees the arrays.
 [[nodiscard]] int appSrvrLibShmGetAppiaByFabric(AppServerDevice** out, int);
 [[nodiscard]] int appSrvrLibShmGetAppiaByPid(uint32_t portId, AppServerDevice** out, int);
 [[nodiscard]] int appSrvrGetAppIAByEnt_v2(const AppEntityId*, AppServerDevice** out, int32_t* unused);
 [[nodiscard]] int appSrvrLibShmGetAppiaByPidVmidPair(const AppServerPair*, AppServerDevice*, int);
 
-// Below 1: it has no such form.
+// Below 1: the id cannot be written in this form.
 [[nodiscard]] int appSrvrConvertEntityIDtoHexString(const AppEntityId*, char* text, int size);
 [[nodiscard]] int appSrvrConvertEntityIDtoAsciiString(const AppEntityId*, char* text, int size);
 

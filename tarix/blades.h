@@ -10,11 +10,12 @@ extern "C" {
 [[nodiscard]] int fswitchPortsOnBlade(SwitchHandle, int slot); // FC ports; negative on failure
 [[nodiscard]] int fbladeNumGePortsGet(int slot);               // -1 on failure
 
-// 0, or else messages are waiting. Fetching one lowers the count; its text stays the platform's.
+// Returns 0 or a failure, and stores the number of messages. fswitchBladeSwapGetErrorMsg reads the next message and
+// lowers the number. Do not free its text.
 [[nodiscard]] int fswitchPerformBladeSwap(SwitchHandle, uint32_t slot, uint32_t otherSlot, int* messages);
 [[nodiscard]] int fswitchBladeSwapGetErrorMsg(SwitchHandle, int* messages, const char** text, int* code);
 
-// Not 0: yes.
+// These return 0 for no.
 [[nodiscard]] int esm_is_extn_blade(int bladeId);
 [[nodiscard]] int esm_is_extn_slot(int slot);
 
@@ -33,9 +34,9 @@ struct EsmBladeConfig {
     int32_t veMode;
     int32_t geMode;
     int32_t appMode;
-    uint32_t changes; // which of them a modification holds
+    uint32_t changes; // Change bits: the modes that esm_bladecfg_modify is to set
 };
-constexpr int esmRestartNeeded = 0x20; // a success as well
+constexpr int esmRestartNeeded = 0x20; // esm_bladecfg_modify succeeded, and the blade must restart
 [[nodiscard]] int esm_bladecfg_get_mode(int application, int slot, EsmBladeConfig*);
 [[nodiscard]] int esm_bladecfg_modify(int application, int slot, const EsmBladeConfig*);
 
@@ -48,7 +49,7 @@ struct EsmHaStatus {
     int32_t count;
     EsmProcessorStatus* entries;
 };
-// Of the data processors; slot -1: of all. The list and its entries come from malloc.
+// The state of the data processors in a slot, or in all slots for -1. The caller frees the list and its entries.
 [[nodiscard]] int esm_tunnel_ha_status(int application, int slot, int, EsmHaStatus** out);
 
 } // extern "C"

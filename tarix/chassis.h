@@ -15,7 +15,7 @@ extern "C" {
 [[nodiscard]] int isSlotBased(void);
 [[nodiscard]] int getNumberOfSlots(void);
 
-// The system-configuration module; a handle can be left by a failed open too.
+// The system-configuration module. Close the handle even when opening it has failed.
 struct SystemModule;
 [[nodiscard]] int sysModInit_v1(SystemModule** out);
 void sysModClose(SystemModule**); // clears the handle

@@ -1,5 +1,5 @@
-// The chassis as a whole: its identity, its name, and what is switched for all logical switches at once.
-// All calls give 0 on success unless they say otherwise.
+// The chassis as a whole: its identity, its name, and settings that concern all logical switches.
+// Unless stated otherwise, functions return 0 on success.
 #pragma once
 
 #include <cstdint>
@@ -11,9 +11,9 @@ extern "C" {
 [[nodiscard]] int license_id(uint8_t wwn[8]);
 const char* product_name(void);
 
-// The organization that the chassis is registered to, followed by the digits YYMM; months count from 0.
+// The organization to which the chassis is registered, followed by four digits: year and month. January is 00.
 [[nodiscard]] int hil_ronGet(SystemModule*, char name[32]);
-// "<field>: <value>: ..."; the length is the room on entry.
+// Writes "<field>: <value>: ...". `length` is the size of the buffer on entry.
 [[nodiscard]] int hilGetPsOemData(SystemModule*, int field, int unit, char* text, int* length);
 [[nodiscard]] int sysCtrlGetHWRevision(SystemModule*, int slot, uint32_t* revision);
 
@@ -37,10 +37,10 @@ constexpr int chassisNameSize = 32;
 [[nodiscard]] int fchassisStatusGet(void); // 0: enabled
 [[nodiscard]] int fchassisenable(void);
 [[nodiscard]] int fchassisdisable(void);
-[[nodiscard]] int pf_mgr_set_chassis_state(int enabled); // tells the port fencing
+[[nodiscard]] int pf_mgr_set_chassis_state(int enabled); // informs the port fencing service
 [[nodiscard]] int groupStatsClear(int group);
 
-// Virtual fabrics. A change takes effect with the next start; the message says why there was none.
+// Virtual fabrics. A change takes effect at the next restart. On failure the message gives the reason.
 enum VfCode : int32_t { VF_ALREADY_ENABLED = -9997, VF_ALREADY_DISABLED = -9998, VF_NOT_SUPPORTED = -9999 };
 [[nodiscard]] int get_max_switches(void); // logical ones
 [[nodiscard]] int do_vf_enable(char* message, int size);
@@ -55,11 +55,11 @@ void configChassisClean(void);
 [[nodiscard]] int configChassisSet(const char* key, int type, const void* value);
 [[nodiscard]] int configChassisUpdate(void);
 
-// Turn the monitoring suite on, with a policy, and off. Codes are those of mapCliErrToStr.
+// Enable the monitoring suite with a policy, or disable it. mapCliErrToStr explains the codes.
 [[nodiscard]] int pelk_migrate(const char* policy);
 [[nodiscard]] int pelk_disable(void);
 
-// Recovery on the links between blades. A value of -1 is left as it is.
+// Credit recovery on the links between blades. A value of -1 leaves the setting as it is.
 enum CreditRecoveryState : int32_t {
     CREDIT_RESET_AT_ONCE = 0x01, // these two come with CREDIT_LOSS_RECOVERY
     CREDIT_RESET_AT_THRESHOLD = 0x02,

@@ -16,11 +16,11 @@ struct ConfigString {
     char* text;     // from malloc; the reader frees it
 };
 
-[[nodiscard]] int configInit(void);                                  // after the current logical switch has changed
+[[nodiscard]] int configInit(void); // call it after a change of the current logical switch
 [[nodiscard]] int configGet(const char* key, int type, void* value); // negative: no such value
 [[nodiscard]] int configGetDefault(const char* key, int type, void* value, int32_t otherwise);
 [[nodiscard]] int configSet(const char* key, int type, const void* value);
-[[nodiscard]] int configUpdate(void); // makes what configSet wrote last
+[[nodiscard]] int configUpdate(void); // makes the changes of configSet permanent
 
 [[nodiscard]] int configSetMyDomain(int domain);
 [[nodiscard]] int configFabOpModeSet(int mode);

@@ -1,20 +1,20 @@
-// The configuration as a file: writing it, applying it, and going back to the factory's.
+// Upload and download of the configuration as a file, and the reset to factory settings.
 #pragma once
 
 #include <cstdint>
 
 extern "C" {
 
-// What a transfer is about; a positive number is a fabric id.
+// The scope of a transfer. A positive number is the fabric id of one logical switch.
 enum ConfigScope : int32_t { SCOPE_SWITCH = -4, SCOPE_VIRTUAL_FABRICS = -3, SCOPE_CHASSIS = -2, SCOPE_ALL = -1 };
-// The addresses that ports are bound to, in place of the configuration.
+// Transfers the map of ports to addresses instead of the configuration.
 enum PortToArea : int32_t { NO_PORT_MAP = 0, PORT_MAP_OF_FABRIC = -5, PORT_MAP_OF_ALL = -6 };
 constexpr int32_t noSourceFabric = -1;
 
 [[nodiscard]] int ls_mgr_vf_id_max(void); // the highest fabric id
 [[nodiscard]] int getSwitchNo(void);      // the current logical switch
 
-// The texts of what went wrong in the calling thread's transfer.
+// Error texts of the transfer that the calling thread runs.
 constexpr int errorInfoSize = 128;
 [[nodiscard]] int allocErrInfo(void); // above 0: there is room for them
 [[nodiscard]] int clrErrInfo(void);   // 0: none is left
@@ -24,11 +24,12 @@ void freeErrInfo(void);
 
 // ---- Download
 
-// Negative when the file is not for a switch in this mode; these two: it is of an Access Gateway.
+// Negative when the file does not fit the mode of the switch. The two codes mean that the file comes from an Access
+// Gateway.
 enum GatewayFile : int32_t { GATEWAY_FILE_ON_SWITCH = -2, GATEWAY_FILE_ON_CHASSIS = -3 };
 [[nodiscard]] int cfg_validate_ag_status(const char* file);
 
-// 0 when it is done. The texts of other failures than these two are those of getErrInfo.
+// 0 on success. These two codes explain themselves; for other failures see getErrInfo.
 enum DownloadRefusal : int32_t { DOWNLOAD_NEEDS_DISABLED_SWITCH = -1000, DOWNLOAD_FAILED_WITH_TEXT = -2000 };
 [[nodiscard]] int configdownload(const char* file, char error[4096], int portToArea, int validateOnly, int scope,
                                  int sourceFabric);
@@ -39,7 +40,7 @@ enum DownloadRefusal : int32_t { DOWNLOAD_NEEDS_DISABLED_SWITCH = -1000, DOWNLOA
 [[nodiscard]] int configupload_switch(const char* file, char text[256], int logicalSwitch, int withZoning);
 [[nodiscard]] int configupload_all(const char* file, char text[256], int chassisOnly, int withZoning);
 [[nodiscard]] int configupload_port_to_area_map(const char* file, int ofOneSwitch, int logicalSwitch);
-[[nodiscard]] int ham_cfg_upload(const char* file); // the logical switches and their ports, still without the header
+[[nodiscard]] int ham_cfg_upload(const char* file); // the logical switches and their ports, without the header
 [[nodiscard]] int cfg_prepend_header(const char* file);
 
 enum UploadOutcome : int32_t { UPLOAD_SUCCEEDED = 1, UPLOAD_FAILED = 3 };

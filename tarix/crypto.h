@@ -18,17 +18,17 @@ enum FipsSelfTests : int32_t { // "fips.selftests"
     FIPS_SELFTESTS_FAILED = 2,
     FIPS_SELFTESTS_PASSED = 3,
 };
-enum { FIPS_INSIDE_ON = 2 };                    // "fips.inside", and the verdict on it
+enum { FIPS_INSIDE_ON = 2 };                    // "fips.inside", also as a result of verify_fipsinside
 [[nodiscard]] int verify_fipsinside(int state); // negative: the configuration cannot be read
 
 [[nodiscard]] int ChangeBootPromState(int accessible); // 0 on success
-[[nodiscard]] int IsFipsSupportedFCIPSwitch(void);     // 0, mind: the switch has data processors with a FIPS mode
-[[nodiscard]] int secIsFipsExtn(void);                 // 1: that mode is on
+[[nodiscard]] int IsFipsSupportedFCIPSwitch(void);     // 0 means yes: it has data processors with a FIPS mode
+[[nodiscard]] int secIsFipsExtn(void);                 // 1: the FIPS mode of the data processors is on
 
-void sec_exportCurrentVF(void); // for the commands of the calling thread
+void sec_exportCurrentVF(void); // sets the current fabric for commands that the calling thread runs
 [[nodiscard]] int secTerminateSSHSess(void);
 
-// A file or folder that has changed, and is to last over a restart.
+// A changed file or folder. configSave makes the change survive a restart.
 struct ConfigSavedFile {
     const char* path;
     int32_t flags; // 0
@@ -42,10 +42,10 @@ struct CpVersion {
     uint8_t minorNumber;
     uint8_t patchNumber;
 };
-[[nodiscard]] int getstandbyCPVersion(CpVersion*);     // 0 when one answers
-[[nodiscard]] int getStandbyCPFIPSInsideSupport(void); // 0: it cannot configure FIPS inside
+[[nodiscard]] int getstandbyCPVersion(CpVersion*);     // 0 when a standby control processor answers
+[[nodiscard]] int getStandbyCPFIPSInsideSupport(void); // 0: it does not support FIPS inside
 
-// Runs a line in its shell. No output when it cannot be reached.
+// Runs a line in the shell of the standby control processor. The output is empty when it cannot be reached.
 enum { SEC_RSH_OUTPUT_SIZE = 256 };
 void sec_run_rsh_cmd(const char* line, char output[SEC_RSH_OUTPUT_SIZE]);
 

@@ -5,11 +5,11 @@
 
 extern "C" {
 
-// 0, or a code for dce_api_err_code2str.
+// These return 0, or a code that dce_api_err_code2str explains.
 [[nodiscard]] int dce_api_get_ifndex_byname(const char* name, int* interface); // "te1/5", in either case
 [[nodiscard]] int dce_api_get_sfp_info(int interface, MediaRecord*);
 
-// Where a user port is; the outputs stay as they are when there is no such port.
+// Finds the slot and position of a user port. If there is no such port, the outputs do not change.
 [[nodiscard]] int esm_get_slotPort(int port, int* slot, int* subslot, int* portInSlot, int);
 
 } // extern "C"

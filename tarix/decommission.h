@@ -15,8 +15,9 @@ struct QsfpDecommissionReply {
 };
 
 constexpr int QSFP_MEMBERS_FAILED = -1;
-[[nodiscard]] int portDecommissionQsfpRequest(int port, int, int,
-                                              QsfpDecommissionReply*); // 0, that, or a code for the whole
+[[nodiscard]] int
+portDecommissionQsfpRequest(int port, int, int,
+                            QsfpDecommissionReply*); // 0, QSFP_MEMBERS_FAILED, or another code when nothing was done
 const char* portDecommissionErrorStr(int code);
 
 } // extern "C"

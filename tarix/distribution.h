@@ -1,4 +1,4 @@
-// Security databases that the switches of a fabric hand to each other. The codes are those of acl.h.
+// The distribution of security databases among the switches of a fabric. acl.h has the codes.
 #pragma once
 
 #include <cstdint>
@@ -20,9 +20,9 @@ extern const char* const aclDBTypeToAccCfgName[lastDistributedDatabase + 1]; // 
 
 [[nodiscard]] int acceptDist(int database); // 1: the switch accepts it, 0: it does not
 [[nodiscard]] int fddConfigureDist(const char* const* databases, int count, int accept);
-void fddstripoffspaces(const char* text, char* stripped); // with room for all of the text
+void fddstripoffspaces(const char* text, char* stripped); // `stripped` must be as large as the text
 
-// The fabric-wide consistency policy: "SCC:S;DCC" holds the first strictly and the second tolerantly.
+// The fabric-wide consistency policy. "SCC:S;DCC" enforces SCC strictly and DCC tolerantly.
 constexpr char fabricWidePolicyKey[] = "fdd.fabwidecfg";
 [[nodiscard]] int fddSetFabwide(const char* policy);
 [[nodiscard]] int fddFabwideCfgCheck(int database, int32_t* isHeld, int32_t* isStrict);
@@ -51,12 +51,13 @@ struct DistRequest {
 [[nodiscard]] int fddprocessfiddomains(int logicalSwitch, DistRequest*,
                                        uint8_t flags); // all other domains of its fabric
 
-[[nodiscard]] int fddIsdomCapable(int domain); // 1, 0, or negative when nobody knows
+[[nodiscard]] int fddIsdomCapable(int domain); // 1, 0, or negative when it cannot be determined
 [[nodiscard]] int fdddomACLVersion(int domain);
-[[nodiscard]] int fddPolicyACLVersion(const DistRequest*); // that its databases need
+[[nodiscard]] int fddPolicyACLVersion(const DistRequest*); // the version that the databases of the request need
 [[nodiscard]] int aclDistribute(const DistRequest*);
 
-// To whole chassis, through the fabric of a logical switch; -1, and the fabric id 0, stand for the current one.
+// Distribution to whole chassis, through the fabric of a logical switch. Logical switch -1 and fabric id 0 mean the
+// current one.
 struct DistChassis {
     enum Capability : uint32_t { DISTRIBUTION = 1, FORWARD_RULES = 2 };
 
@@ -71,8 +72,8 @@ struct DistChassis {
                                 const DistRequest*); // from malloc, one for each domain
 [[nodiscard]] int chassisDistribute(const DistRequest*, int logicalSwitch);
 
-// The daemon "secdlr" takes a request field by field, with its gateways behind it and their offset in place of the
-// pointer. Its reply has a status in its first word, and a text.
+// The message to the daemon "secdlr" holds the fields of a request in order, then the gateways. In place of the pointer
+// it has their offset. The reply begins with a status and contains a text.
 enum {
     DIST_MESSAGE = 15,
     DIST_REQUEST_SIZE = 1080,

@@ -1,5 +1,5 @@
-// The D_Port library, which tests the links of ports in diagnostic mode. Calls give 0 or an error code that
-// fabDportErrCodeStr explains.
+// The D_Port library tests the links of ports in diagnostic mode. Functions return 0 or a code that fabDportErrCodeStr
+// explains.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ enum DportAction : int32_t {
 
 constexpr int dportLastPattern = 22; // patterns count from 1
 
-// Options that are 0 are not given.
+// An option of 0 takes its default.
 struct DportTestRequest {
     enum Flag : uint8_t { FEC = 0x80, CREDIT_RECOVERY = 0x40 };
 
@@ -52,7 +52,7 @@ struct DportPortResult {
         CR_OPTION = 0x08,
         CR_ACTIVE = 0x04,
     };
-    static constexpr int32_t commentOnState = 10; // the one comment that belongs with the status
+    static constexpr int32_t commentOnState = 10; // the only comment that is shown with the status
 
     int32_t error; // not 0: only the port is filled in
     int32_t port;
@@ -64,7 +64,7 @@ struct DportPortResult {
     int32_t status;
     int32_t comment; // 0: none
     uint8_t reserved40[24];
-    uint32_t trafficStartTime; // these three of the link traffic test
+    uint32_t trafficStartTime; // this and the next two belong to the link traffic test
     int32_t trafficStatus;
     int32_t trafficComment;
     int32_t latency;
@@ -93,14 +93,15 @@ struct DportPortResult {
 };
 static_assert(sizeof(DportPortResult) == 172);
 
-// The results follow it. The caller has room for those that it names, or for get_max_phy_port_range() of them.
+// The results follow this header. The caller provides room for a result of each port that the request names, or of
+// get_max_phy_port_range() ports.
 struct DportShowReply {
     int32_t count;
     int32_t error;
 };
 [[nodiscard]] int dport_test_show(const DportTestRequest*, DportShowReply*);
 
-// NULL: the code has no text.
+// These return NULL for an unknown code.
 const char* fabDportErrCodeStr(int code);
 const char* fabDportTestStatusName(int status);
 const char* fabDportTestCommentName(int comment);

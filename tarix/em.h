@@ -1,4 +1,4 @@
-// The environmental monitor: blades and other units, and the store of the chassis WWN.
+// The environmental monitor: blades, other hardware units, and the stored WWNs of the chassis.
 #pragma once
 
 #include <cstdint>
@@ -46,7 +46,7 @@ struct EmObject {
     int32_t owner; // the logical switch, -1 for the whole chassis
     uint8_t reserved32[4];
     int32_t sensors;
-    int32_t handle; // names the object to the monitor's other calls
+    int32_t handle; // identifies the object in other functions of the monitor
     uint8_t reserved44[52];
 };
 static_assert(sizeof(EmObject) == 96);
@@ -63,7 +63,7 @@ struct EmChassisObject {
 };
 static_assert(sizeof(EmChassisObject) == 280);
 
-[[nodiscard]] int em_GetObjects(EmObject* out, int room); // how many there are, also when there is no room for all
+[[nodiscard]] int em_GetObjects(EmObject* out, int room); // the number of objects, even when they do not all fit
 [[nodiscard]] int em_GetChassisObject(EmChassisObject*);
 
 [[nodiscard]] int em_GetOneInventory(int type, int unit,
@@ -74,12 +74,12 @@ static_assert(sizeof(EmChassisObject) == 280);
 [[nodiscard]] int em_IsSupplierBrandedSwitch(int); // sold under the name of a supplier
 [[nodiscard]] int em_GetEnclosureModel(uint32_t size, char* text);
 
-// The WWN that the chassis stores for a logical switch; -1: for itself.
+// The stored WWN of a logical switch, or of the chassis for -1.
 [[nodiscard]] int em_GetSwitchWWN(int logicalSwitch, uint8_t wwn[8]);
-[[nodiscard]] int em_GetFactoryWWN(int logicalSwitch, uint8_t wwn[8]); // the one it came with
-[[nodiscard]] int em_SetSwitchWWN(const uint8_t wwn[8]);               // of the current one; -118 or -119: not stored
+[[nodiscard]] int em_GetFactoryWWN(int logicalSwitch, uint8_t wwn[8]); // the WWN set in the factory
+[[nodiscard]] int em_SetSwitchWWN(const uint8_t wwn[8]); // for the current logical switch; -118 or -119: not stored
 [[nodiscard]] int em_CommitSwitchWWN(void);
-// Offset of the WWNs of one use (3: the chassis); -10: none.
+// The offset of the WWNs reserved for one purpose (3: the chassis). -10: there are none.
 [[nodiscard]] int hil_get_wwn_alloc(int use, uint32_t* offset);
 
 } // extern "C"

@@ -1,5 +1,5 @@
-// The environmental monitor's records of single units: headers, live readings, power and history.
-// All calls give 0 on success unless they say otherwise.
+// The environmental monitor's records of single units: identification, sensors, power and history.
+// Unless stated otherwise, functions return 0 on success.
 #pragma once
 
 #include <cstdint>
@@ -12,9 +12,9 @@ enum EmClass : int32_t { EM_CLASS_BLADE = 1, EM_CLASS_POWER_SUPPLY = 2, EM_CLASS
 enum EmUnitType : int32_t { EM_FAN = 6, EM_POWER_SUPPLY = 7, EM_WWN_CARD = 8 }; // beside those of EmBladeType
 enum EmCode : int32_t { EM_NOT_PRESENT = -101, EM_NO_SUCH_UNIT = -113 };
 
-const char* emConvertObjType(int type); // "SW BLADE"; NULL: it has no name
+const char* emConvertObjType(int type); // such as "SW BLADE"; NULL for an unknown type
 
-// ---- What is written in a unit. Texts that fill their field have no NUL.
+// ---- The identification stored in a unit. A text that fills its field has no NUL.
 
 struct EmDate {
     uint8_t day;
@@ -69,7 +69,7 @@ struct EmFruUsage {
 [[nodiscard]] int em_GetInventoryFruInfo(EmFru* out, int count);
 
 struct EmSupplierData {
-    int32_t objectClass; // the caller says whose
+    int32_t objectClass; // set by the caller, with `unit`
     int32_t unit;
     char vendorPartNumber[21];
     char vendorSerialNumber[21];
@@ -89,7 +89,7 @@ struct EmRange {
 };
 
 struct EmChassisUnit {
-    enum Presence : int32_t { ABSENT = 0, UNKNOWN = 1, PRESENT = 2 }; // or higher
+    enum Presence : int32_t { ABSENT = 0, UNKNOWN = 1, PRESENT = 2 }; // higher numbers also mean present
     enum Code : int32_t { AIRFLOW = 0x03, INPUT = 0x7c };
 
     int32_t presence;
@@ -137,8 +137,8 @@ struct EmSensor {
 [[nodiscard]] int em_obj_sensor(int handle, int groupKey, EmSensor* out, int count);
 
 struct EmTemperature {
-    static constexpr uint16_t secondBank = 176;     // indexes from here on
-    static constexpr uint32_t noValue = 0xdeadfeed; // only there
+    static constexpr uint16_t secondBank = 176;     // the first index of the second bank
+    static constexpr uint32_t noValue = 0xdeadfeed; // `celsius` of a sensor in the second bank without a reading
 
     int32_t id;
     int32_t state; // EmSensorState
@@ -156,7 +156,7 @@ struct EmSupplyStatus {
     enum State : int32_t { ABSENT = 0, FAULTY = 1, OK = 2, FAILED = 4, PREDICTS_FAILURE = 8 };
 
     int32_t state;
-    int32_t unknown; // 1: the state says nothing
+    int32_t unknown; // 1: the state is not known
 };
 [[nodiscard]] int em_GetOnePsHwStatus(int unit, EmSupplyStatus*);
 
@@ -180,7 +180,7 @@ struct EmFanStatus {
 [[nodiscard]] int em_obj_power_control(int handle, int on);
 [[nodiscard]] int em_SlotPowerOn(int logicalSwitch, int slot);
 [[nodiscard]] int em_SlotPowerOff(int logicalSwitch, int slot);
-[[nodiscard]] int em_SlotOn(int logicalSwitch, int slot); // enable and disable a blade that has power
+[[nodiscard]] int em_SlotOn(int logicalSwitch, int slot); // enables a blade that has power
 [[nodiscard]] int em_SlotOff(int logicalSwitch, int slot);
 
 // ---- History
@@ -195,7 +195,7 @@ struct EmHistoryEntry {
     uint8_t type;
     int32_t time;
 };
-constexpr int emHistoryEntries = 40; // a kind of things to count
+constexpr int emHistoryEntries = 40; // the `kind` of em_GetGenericCount for history entries
 [[nodiscard]] int em_GetGenericCount(int kind, int* count);
 [[nodiscard]] int em_GetHistoryInfo(EmHistoryEntry* out, const EmRange*);
 

@@ -23,11 +23,11 @@ struct EsmPortConfig {
     int32_t unassigned; // -1 in requests
     uint8_t fecMode;
     uint16_t protocol;
-    uint16_t validMask; // both: the EsmPortField bits of what a request changes
+    uint16_t validMask; // in a request, both hold the EsmPortField bits of the changed fields
     uint16_t changeMask;
 };
 
-// Ports of one kind; port -1: all of them. The array comes from malloc.
+// The settings of a port, or for -1 of all ports of the kind. The caller frees the array.
 [[nodiscard]] int esm_portcfg_get(int application, int port, int kind, EsmPortConfig** out, int* count);
 enum EsmPortOperation : int32_t { ESM_PORT_MODIFY = 1, ESM_PORT_TO_LAN = 15, ESM_PORT_TO_WAN = 16 };
 [[nodiscard]] int esm_portcfg_set(int application, const EsmPortConfig*, int operation);
@@ -43,6 +43,6 @@ const char* esm_portfec2str(int mode);
 [[nodiscard]] int esm_port_present(int port, int kind);
 [[nodiscard]] int esm_get_port_type(int port); // its kind
 
-const char* esm_lasterr(int code); // what the code of a call means; 0: the last failure
+const char* esm_lasterr(int code); // explains a code; 0 stands for the last failure
 
 } // extern "C"

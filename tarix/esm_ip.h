@@ -7,7 +7,7 @@
 
 extern "C" {
 
-[[nodiscard]] int esm_get_node(int slot, int dp, uint32_t* node); // of a data processor
+[[nodiscard]] int esm_get_node(int slot, int dp, uint32_t* node); // the node number of a data processor
 constexpr uint32_t esmAllNodes = UINT32_MAX;
 constexpr int esmAllPorts = -1;
 
@@ -16,10 +16,10 @@ enum EsmIpField : uint32_t {
     ESM_IP_DP = 0x2,
     ESM_IP_ADDRESS = 0x4,
     ESM_IP_MASK = 0x8,
-    ESM_IP_MTU = 0x10, // these three of an interface
+    ESM_IP_MTU = 0x10, // this and the next two belong to an interface
     ESM_IP_VLAN = 0x20,
     ESM_IP_SPECIAL_MTU = 0x40,
-    ESM_IP_GATEWAY = 0x10, // of a route
+    ESM_IP_GATEWAY = 0x10, // belongs to a route
 };
 
 struct esm_ipaddr_rec {
@@ -34,8 +34,8 @@ struct esm_ipaddr_rec {
     uint8_t family;
     uint8_t ifFlags;
     uint32_t status;
-    uint32_t validMask;  // EsmIpField: those that hold a value
-    uint32_t changeMask; // those that a request supplies
+    uint32_t validMask;  // EsmIpField bits of the fields that hold a value
+    uint32_t changeMask; // EsmIpField bits of the fields that a request sets
     uint8_t address[16];
     uint8_t mask[16];
 };
@@ -53,7 +53,7 @@ struct esm_iproute_rec {
     uint8_t gateway[16]; // zeros: none
 };
 
-// The arrays come from malloc; NULL: there is nothing.
+// The caller frees the arrays. NULL means that there are no entries.
 [[nodiscard]] int esm_ipaddr_get(int application, uint32_t node, int port, int, esm_ipaddr_rec** out, uint32_t* count);
 [[nodiscard]] int esm_ipaddr_add(int application, const esm_ipaddr_rec*);
 [[nodiscard]] int esm_ipaddr_mod(int application, const esm_ipaddr_rec*);
@@ -90,7 +90,7 @@ struct EsmPathReply {
     enum Attempt : uint8_t { PEER_SEEN = 0x40 };
 
     uint8_t attempts[3];
-    uint32_t mtu; // esmSmallestProbe: no answer came
+    uint32_t mtu; // esmSmallestProbe when no answer came
 };
 constexpr int esmPortNotOnline = -102;
 [[nodiscard]] int esm_iptool_pmtu(int application, const EsmPathProbe*, EsmPathReply** out); // from malloc

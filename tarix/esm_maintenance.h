@@ -5,7 +5,7 @@
 
 extern "C" {
 
-[[nodiscard]] int esm_model_to_blade(void); // the kind of extension blade that this switch takes
+[[nodiscard]] int esm_model_to_blade(void); // the model of extension blade that corresponds to this switch
 [[nodiscard]] int esm_blade_get_max_dps(int bladeModel);
 
 constexpr int ESM_SLOT_APPLICATION = 2; // the application that restores slots

@@ -3,7 +3,7 @@
 
 #include "tarix/port_config.h"
 
-// Among the words of portcfg_get.
+// Positions in the words that portcfg_get returns.
 namespace EthernetConfig {
 constexpr PortBits persistentlyDisabled{0, 0x8040}; // either
 constexpr PortBits speed{2, 0x3e0};                 // an EthernetSpeed
@@ -16,7 +16,7 @@ const char* dce_api_err_code2str(int code);
 
 [[nodiscard]] int get_ifname(const char* slotPort, char** interface); // 0 ok; the name comes from malloc
 void convert_ifname_to_slotport(const char* interface, char slotPort[64]);
-void get_fcoe_prio_bmap(char* text, int size, uint8_t priorities, int); // their numbers
+void get_fcoe_prio_bmap(char* text, int size, uint8_t priorities, int); // writes the numbers of the priorities
 
 struct EthernetIdentity {
     int32_t interfaceId;
@@ -28,10 +28,10 @@ struct EthernetIdentity {
 
 enum EthernetSpeed : int32_t { ETHERNET_10G = 6, ETHERNET_25G = 19, ETHERNET_40G = 20 };
 [[nodiscard]] int portCfgSetEthSpeed(int port, int speed, int, PortConfigText*,
-                                     int); // as the functions of port_config.h
+                                     int); // see port_config.h for result and text
 
 enum BreakoutMode : int32_t { BREAKOUT_ENABLED = 0, BREAKOUT_DISABLED = 1 };
-[[nodiscard]] int fportGetBreakoutMode(SwitchHandle, int port); // or another value for a port that has neither
+[[nodiscard]] int fportGetBreakoutMode(SwitchHandle, int port); // another value for a port without breakout
 [[nodiscard]] int fportValidateBreakoutPort(SwitchHandle, int port, int enable, char* text, int size);
 [[nodiscard]] int fportBreakoutPort(SwitchHandle, int port, int enable, char* text, int size);
 

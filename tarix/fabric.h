@@ -7,21 +7,21 @@
 
 extern "C" {
 
-// A capability of another switch. The length holds the room on entry and what came on return.
-// 0, -1002 when the switch has no such capability, -1000 when it cannot be reached.
+// Reads a capability of another switch. `length` is the size of the buffer on entry and that of the value on return.
+// Returns 0, -1002 when the switch has no such capability, or -1000 when it cannot be reached.
 [[nodiscard]] int essQueryVendUniqCap(int domain, int vendor, int command, int item, void* value, int* length,
                                       int option);
 
 [[nodiscard]] int nsWwnToId(const uint8_t portWwn[8]); // 24-bit port id; -1: not logged in
 
 [[nodiscard]] int nsIdToWwn(uint32_t portId, uint8_t portWwn[8]); // 0 ok
-// The devices that are logged in at a port of the switch: their number, and their ids from malloc.
+// Stores the ids of the devices that are logged in at a port, for the caller to free. Returns their number.
 [[nodiscard]] int nsFPnameToIds(const uint8_t switchPortWwn[8], uint32_t** portIds);
 
-// Switches of the fabric, this one among them; -1: there is no such switch.
+// Switches of the fabric, including this one. -1 for an unknown switch.
 [[nodiscard]] int ffabGetSwitchID(SwitchHandle, const uint8_t nodeWwn[8]); // its domain
 [[nodiscard]] int fabGetName(int domain, char* name, int size);
-[[nodiscard]] int ffabFabricName(SwitchHandle, uint8_t wwn[8]); // that of the principal switch; 0 ok
+[[nodiscard]] int ffabFabricName(SwitchHandle, uint8_t wwn[8]); // the WWN of the principal switch; 0 ok
 
 // Parameters of the current logical switch.
 [[nodiscard]] int ffabOpSet(const FabricParameters*);

@@ -1,4 +1,4 @@
-// Frames that are sent to try the fabric: echoes, path traces, and questions to the other end of a link.
+// Tests of the fabric: ping, path trace, and a request for information to the other end of a link.
 #pragma once
 
 #include <cstdint>
@@ -9,7 +9,7 @@ extern "C" {
 
 struct FcPingRequest {
     enum Flag : uint32_t {
-        SEND_FRAMES = 0x10, // without it only the zoning is looked at
+        SEND_FRAMES = 0x10, // without it only the zoning is checked
         BETWEEN_PORTS = 0x20,
         DESTINATION_BY_WWN = 0x40,
         TO_PORT = 0x100,
@@ -53,7 +53,7 @@ struct PathInfoRequest {
     enum Flag : uint32_t { WAY_BACK = 0x1, FABRIC_GIVEN = 0x100 };
 
     int32_t domain = 0;
-    int32_t fabricId = -1; // these three: -1 for none
+    int32_t fabricId = -1; // -1 for none, as in the next two
     int32_t sourcePort = -1;
     int32_t destinationPort = -1;
     int32_t reserved16[3]{};
@@ -70,9 +70,9 @@ static_assert(sizeof(PathInfoRequest) == 48);
 constexpr uint32_t pathReplyMark = 0xe1000000;
 constexpr uint16_t pathHopRecord = 1;
 [[nodiscard]] int msEstimatePathInfoSize(const PathInfoRequest*);
-// The size holds the room on entry and the reply's length on return. 0 ok.
+// `size` is the size of the buffer on entry and the length of the reply on return. 0 ok.
 [[nodiscard]] int pathinfoCLI(const PathInfoRequest*, int requestSize, void* reply, int* size);
 
-[[nodiscard]] int fportGetPeerInfoDirect(SwitchHandle, int port); // renews the port's PeerRecord; 0 ok
+[[nodiscard]] int fportGetPeerInfoDirect(SwitchHandle, int port); // updates the PeerRecord of the port; 0 ok
 
 } // extern "C"

@@ -1,4 +1,4 @@
-// What the switches of the current logical switch's fabric, this one among them, have said of themselves.
+// Information about the switches in the fabric of the current logical switch, including this one.
 #pragma once
 
 #include <cstdint>
@@ -20,11 +20,11 @@ enum SwitchInterface : int32_t { SWITCH_ETHERNET = 0, SWITCH_IP_OVER_FC = 1 };
 [[nodiscard]] int fabGetIpAddr2(int domain, int interface, SwitchAddresses*); // 0 ok
 uint32_t fabGetIpAddr(int domain, int interface);                             // all bits set: not known
 
-// Items of essQueryVendUniqCap that are texts; domain 0 is this switch there.
+// Items of essQueryVendUniqCap whose value is a text. For these, domain 0 means this switch.
 enum SwitchItem : int32_t { ESS_FIRMWARE = 47, ESS_SERIAL_NUMBER = 51 };
 constexpr int ESS_NOT_SUPPORTED = -1002;
 
-// A request to the controller of a domain, by its element id. The reply comes from malloc, and may be NULL. 0 ok.
+// Sends a request to the controller of a domain. The caller frees the reply, which may be NULL. 0 ok.
 enum SapiCommand : int32_t { SAPI_ALL_ATTACHED_PORTS = 0x818, SAPI_XDR_QUERY = 0x1000 };
 constexpr int SAPI_NO_ANSWER = 0xff1000;
 [[nodiscard]] int sapi_TxHandler(int, int destination, int command, const void* request, int length, int, int,

@@ -12,16 +12,17 @@ constexpr int fclagMemberLimit = 16;
 [[nodiscard]] int verify_fclag_mbr_count(const char* name, int* count);
 [[nodiscard]] int verify_fclag_and_fclag_mbr_exist(const char* name, const char* member, int* exists, int* isMember,
                                                    int*);
-[[nodiscard]] int verify_fclag_mbr_exist(const char* member, int* isMember, int*, char name[32]); // of the channel
+[[nodiscard]] int verify_fclag_mbr_exist(const char* member, int* isMember, int*,
+                                         char name[32]); // stores the name of its channel
 [[nodiscard]] int fclag_member_admin_state_change(int slot, int portInSlot, int enable);
 
-[[nodiscard]] int fclag_get_PortNum(const char* member); // -1: it cannot be read
+[[nodiscard]] int fclag_get_PortNum(const char* member); // -1 for an invalid name
 enum FclagPortKind : int32_t { FCLAG_FC_PORT = -4, FCLAG_ICL_PORT = -6 };
-[[nodiscard]] int fclag_validate_fc_port(const char* member); // or another value for any other port
+[[nodiscard]] int fclag_validate_fc_port(const char* member); // an FclagPortKind, or another value for any other port
 
 [[nodiscard]] int fclag_configGet_bm(const char* key, uint32_t* words, int bits); // 0 ok
 
-// Asks the port-channel daemon. 0 ok; the reply comes from malloc. Requests and replies are big-endian.
+// Sends a request to the port-channel daemon. 0 ok. The caller frees the reply. Requests and replies are big-endian.
 enum FclagOperation : int32_t {
     FCLAG_CREATE = 2,
     FCLAG_DELETE = 4,
@@ -45,10 +46,10 @@ struct FclagHeader {
 [[nodiscard]] int fclagd_make_vyx_ipc_call(int, int operation, const void* request, int length, void** reply,
                                            int* replyLength, int mode, FclagHeader*);
 
-// FCLAG_SHOW of one channel: the command and the channel's name; the reply lists its members.
+// The layout of FCLAG_SHOW. A request holds `oneChannel` and the name of a channel; the reply lists its members.
 namespace FclagShow {
 constexpr int32_t oneChannel = 512;
-constexpr int32_t allChannels = 256; // in place of it: their records follow each other
+constexpr int32_t allChannels = 256; // used instead of oneChannel; the reply then has a record for each channel
 constexpr int nameSize = 32;
 constexpr int countAt = 20;
 constexpr int membersAt = 88;

@@ -1,4 +1,4 @@
-// What the switch checks before its FCoE settings change.
+// Checks that precede a change of the FCoE settings.
 #pragma once
 
 #include <cstdint>
@@ -24,12 +24,12 @@ enum FcoeCarrier : int32_t { FCOE_ON_INTERFACE = 1, FCOE_ON_CHANNEL = 2 };
 [[nodiscard]] int validate_fcoe_provision_on_lag_members(const char* channel); // FCOE_PROVISIONED, FCOE_NO_MEMBERS or 0
 [[nodiscard]] int validate_lag_having_ge_port(const char* channel);            // FCOE_GE_MEMBER or 0
 
-// 0 ok, else the text says why not; -1 stands for a value that is not given.
+// 0 ok, else the text gives the reason. Pass -1 for a value that the request does not set.
 [[nodiscard]] int mox_validate_fcoe_mode(const char* name, int carrier, int mode, char* text, int size);
 [[nodiscard]] int mox_validate_fcoe_provision_parameters(int enable, int mode, int, char* text, int size);
 [[nodiscard]] int mox_validate_slot_port_param(const char* interface, char text[256]);
 
-[[nodiscard]] int validate_and_convert_mac(const char* text, uint8_t address[6]); // negative: it is none
+[[nodiscard]] int validate_and_convert_mac(const char* text, uint8_t address[6]); // negative: not a MAC address
 
 struct FcoeFabricMapConfig {
     enum Change : uint32_t {
@@ -56,7 +56,7 @@ struct FcoeFabricMapConfig {
 [[nodiscard]] int verify_fab_map_exists(const char* name, int* exists, int*);
 [[nodiscard]] int convert_fcmap_to_int(const char* text);
 
-// Not 0: refused, and the reason has been appended to the text.
+// These return 0, or append the reason for the refusal to the text.
 [[nodiscard]] int mox_validate_Fabricmap_Parameters(uint32_t changes, const FcoeFabricMapConfig*, char text[256]);
 [[nodiscard]] int mox_validate_Fabricmap_Create_Parameters(uint32_t changes, const FcoeFabricMapConfig*,
                                                            char text[256]);

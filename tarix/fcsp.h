@@ -8,8 +8,8 @@ extern "C" {
 enum AuthPolicy : int32_t { AUTH_PASSIVE = 0, AUTH_ACTIVE = 1, AUTH_ON = 2, AUTH_OFF = 3, AUTH_POLICIES = 4 };
 extern const char* const authPolicyString[AUTH_POLICIES];
 
-// Of the calls below, and of the daemon's message: {int32 command, int32 kind, int32 count, uint16 ports[count]}.
-// Its reply has the answer in its first word, and a text.
+// Commands of the functions below and of the daemon's message {int32 command, int32 kind, int32 count, uint16
+// ports[count]}. The daemon's reply begins with the result and contains a text.
 enum AuthCommand : int32_t {
     AUTH_GET_SWITCH_POLICY = 1,
     AUTH_SET_SWITCH_POLICY = 2,
@@ -27,21 +27,22 @@ enum AuthCode : int32_t {
     AUTH_TYPE_NEEDS_CERTIFICATE = -26,
     AUTH_TYPE_NEEDS_SECRET = -27,
 };
-const char* authPolMapError(int code); // both: NULL for a code without a text
+const char* authPolMapError(int code); // these two return NULL for an unknown code
 const char* authSecMapError(int code);
 
 [[nodiscard]] int authGetPolicy(int command);
 [[nodiscard]] int authSetPolicy(int command, int policy);
 [[nodiscard]] int authPolicyUtil(const void* request, void* reply); // negative on failure
-[[nodiscard]] int authIsCertKeyPresent(void);                       // negative: what the protocol needs is missing
-[[nodiscard]] int authIsStandbyHAVersionCompatible(void);           // 0: it is
-[[nodiscard]] int isSwitchEncryptionConfigured(int);                // in flight, on any port
+[[nodiscard]] int authIsCertKeyPresent(void);                       // negative: the certificate or key is missing
+[[nodiscard]] int authIsStandbyHAVersionCompatible(void);           // 0 means yes
+[[nodiscard]] int isSwitchEncryptionConfigured(int);                // 1: some port encrypts its traffic
 
-// Starts authentication again at the ports "1/5,7", or with "allE" at all E-ports. Negative on failure.
+// Repeats the authentication at a list of ports such as "1/5,7", or for "allE" at all E-ports. Negative on failure.
 enum { AUTH_MESSAGE_ROOM = 1024 };
 [[nodiscard]] int authReAuthenticate(const char* ports, char message[AUTH_MESSAGE_ROOM], int);
 
-// Settings: "authset", "hashset" or "groupset", and a value. They also stand in /etc/tarix/authutil.<switch>.conf.
+// A setting is a pair of "authset", "hashset" or "groupset" and a value. /etc/tarix/authutil.<switch>.conf holds them,
+// too.
 enum { AUTH_SETTING_SIZE = 20 };
 [[nodiscard]] int authUtilStart(const char* const setting[2]);
 [[nodiscard]] int authApiSet(const char* const setting[2]);

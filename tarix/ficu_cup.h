@@ -1,4 +1,5 @@
-// The FICON control unit port (CUP) of the current logical switch. Calls return 0 or a code with a text.
+// The FICON control unit port (CUP) of the current logical switch. Functions return 0 or a code that
+// ficu_error_tostring_r explains.
 #pragma once
 
 #include <cstddef>
@@ -19,14 +20,15 @@ enum FicuCode : int {
 };
 void ficu_error_tostring_r(int code, char* text, uint32_t size);
 
-// For whom a call is made.
+// The client on whose behalf a function is called.
 enum FicuClient : int { FICU_REST_CLIENT = 1, FICU_XML_CLIENT = 3 };
 
 enum FicuApplication : int { FICU_SERVER_APPLICATION = 1, FICU_OTHER_APPLICATION = 2 };
 typedef int32_t FicuHandle;
 [[nodiscard]] int ficu_appinit(FicuHandle*, FicuApplication);
 
-// What a failed call has to say beyond its code. From malloc; the text has the rest of the size.
+// Details of a failure. ficu_create_generic_api_response makes a record of the given size, whose text fills what is
+// left after the header. The caller frees it.
 struct FicuResponse {
     uint32_t header[5];
     uint32_t length;
@@ -40,7 +42,7 @@ constexpr int FICU_SET_FMS_MODE = 11;
 enum FicuModeBit : uint32_t {
     FICU_POSC = 0x80000000, // programmed offline state control
     FICU_UAM = 0x40000000,  // user alert mode
-    FICU_ASM = 0x20000000,  // what is active is saved
+    FICU_ASM = 0x20000000,  // active=saved mode: changes are saved at once
     FICU_DCAM = 0x08000000, // director clock alert mode
 };
 [[nodiscard]] int ficu_modereg_get(uint32_t* modes);
@@ -68,7 +70,7 @@ struct FicuAlertRequest {
 [[nodiscard]] int ficu_get_ualert_mode_ipc_call(FicuClient, FicuAlerts*);
 [[nodiscard]] int ficu_set_ualert_mode_ipc_call(uint32_t* length, const FicuAlertRequest*);
 
-// Who holds the control device, and since which millisecond of the processor's time base.
+// The holder of the control device, and the start of the allegiance in milliseconds of the processor's time base.
 struct FicuAllegiance {
     uint32_t state;
     uint32_t startTime;
@@ -82,7 +84,8 @@ extern uint32_t tb_ticks_p_msec;
 
 constexpr int FICU_MAX_PORT = 256;
 
-// The ports that one port must not be connected with: port 0 is the highest bit of byte 0.
+// One row of the prohibit dynamic connectivity mask (PDCM): a bit for each port with which a port must not communicate.
+// Port 0 is the highest bit of byte 0.
 struct FicuPdcm {
     uint8_t bits[FICU_MAX_PORT / 8];
 };
@@ -97,7 +100,7 @@ struct FicuPortNames {
         char name[28];
     } entries[FICU_MAX_PORT];
 };
-[[nodiscard]] int ficu_portGetAllNames(FicuPortNames*); // its codes may be positive
+[[nodiscard]] int ficu_portGetAllNames(FicuPortNames*); // failure codes may be positive
 [[nodiscard]] int ficu_portSetNameByArea(int area, const char* name);
 [[nodiscard]] int ficu_GetSwitchName(int logicalSwitch, char name[32]);
 
@@ -117,9 +120,9 @@ struct FicuConfiguration {
     char switchName[24];
     Port ports[FICU_MAX_PORT];
 };
-[[nodiscard]] int ficu_active_config_update(const FicuConfiguration*, FicuResponse*); // of all ports
+[[nodiscard]] int ficu_active_config_update(const FicuConfiguration*, FicuResponse*); // sets all ports
 
-// Address files: configurations that are kept under a name. Lists and records come from malloc.
+// Files with saved port configurations. The caller frees lists and records.
 [[nodiscard]] int ficu_faf_getlist(char*** names, int* count);
 [[nodiscard]] int ficu_faf_open(const char* name, FicuHandle*);
 [[nodiscard]] int ficu_faf_read(FicuHandle*, FicuConfiguration**);
@@ -130,10 +133,11 @@ struct FicuConfiguration {
 
 // ---- Logical paths, in big-endian records
 
-// The table, from malloc: a count at 8, then from 60 entries of 24 bytes: port address and channel image, and
-// at 16 a byte each for the operational and the reporting state.
+// Stores the table of paths, for the caller to free. The number of entries stands at byte 8; entries of 24 bytes begin
+// at byte
+// 60. Each holds the port address and the channel image, and at byte 16 the operational and the reporting state.
 [[nodiscard]] int ficu_lp_info_get_ipc_call(FicuClient, uint32_t* length, void** table);
-// The request: its length, the client, 0, port address, channel image.
+// A request consists of its length, the client, 0, the port address and the channel image.
 constexpr uint32_t FICU_REPORTING_REQUEST_SIZE = 84;
 [[nodiscard]] int ficu_lp_reporting_path_set_ipc_call(uint32_t* length, const void* request);
 void ficu_get_oper_state_desc(uint8_t state, char* text, int size);

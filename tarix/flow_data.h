@@ -1,4 +1,4 @@
-// The flow library: definitions and counters of named flows, and what Tidewatch sees on the ports.
+// The flow library: definitions and counters of named flows, and the flows that Tidewatch has found on the ports.
 #pragma once
 
 #include <sys/time.h>
@@ -11,7 +11,7 @@ void tqLibStatus2ErrStrConversion(int code, int size, char* text);
 
 // ---- Definitions
 
-// What a definition names, or leaves to a wildcard.
+// The fields that a flow definition sets, to a value or to a wildcard.
 enum FlowField : uint32_t {
     FLOW_SOURCE_DOMAIN = 0x2,
     FLOW_DESTINATION_DOMAIN = 0x4,
@@ -70,7 +70,7 @@ struct MirrorSection {
 struct alignas(8) StatisticsSection {
     enum IoKind : uint32_t { SCSI_IO = 0x40000, NVME_IO = 0x10000000 };
     enum Flag : uint32_t {
-        FRAMES = 0x800001, // any of the bits, here and below
+        FRAMES = 0x800001, // with several bits, any of them counts
         SCSI_WITH_FRAMES = 0x8,
         SCSI = 0x10,
         RECEIVED_FRAMES = 0x1000004,
@@ -96,7 +96,7 @@ struct StatisticsEntry {
 
     FlowEnds ends;
     uint32_t kind;
-    uint32_t fieldMask, auxMask, wildcardMask; // those of the last entry hold for the section
+    uint32_t fieldMask, auxMask, wildcardMask; // the masks of the last entry apply to the whole section
     FrameCounters transmit, receive;
     ScsiCounters scsi[2];
 };
@@ -111,7 +111,7 @@ struct FlowDataRequest {
     static constexpr int32_t NO_LUN = -2;
 
     timeval now;
-    int32_t sourceDevice, destinationDevice, lun; // the subflow that is of interest
+    int32_t sourceDevice, destinationDevice, lun; // the requested subflow
 };
 [[nodiscard]] int tqGetFlowDataByApp(const char* name, int feature, const FlowDataRequest*,
                                      FlowData** out, // from malloc
@@ -131,7 +131,8 @@ struct TopFlow {
     WatchedFlow flow;
     uint64_t value;
 };
-// By metric: completion time, first response time, pending IO, IO per second, bits per second.
+// The five highest flows of each metric: completion time, first response time, pending I/Os, I/Os per second, bits per
+// second.
 struct TopFlows {
     TopFlow byMetric[5][5];
 };
@@ -143,7 +144,7 @@ struct PortFlowMetadata {
     uint32_t port_id;
     uint8_t is_npiv, dev_type, protocol;
     uint32_t npiv_dev_count, port_speed;
-    uint32_t flow_count; // of the port: may be more than were asked for
+    uint32_t flow_count; // all flows of the port, possibly more than were requested
     WatchedFlow flows[8192];
 };
 [[nodiscard]] int tqGetPortFlowMetadata(int port, int vmid, int sid, int did, int most,

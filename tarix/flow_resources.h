@@ -1,11 +1,12 @@
-// How much of flow monitoring's room is taken: flows of initiator and target (IT), and of their LUNs (ITL).
+// The resources that flow monitoring uses: for flows between initiator and target (IT), and between them and a LUN
+// (ITL).
 #pragma once
 
 #include <cstdint>
 
 extern "C" {
 
-// Shared memory; it stays attached as long as the process lives.
+// A shared memory block. It stays attached until the process ends.
 struct FlowMonitorBlock {
     enum State : int8_t { ACTIVE = 1 };
 

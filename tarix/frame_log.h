@@ -5,7 +5,7 @@
 
 extern "C" {
 
-// As it is made: the latest frames, whatever their ports and addresses.
+// By default the latest frames, for all ports and addresses.
 struct DiscardQuery {
     int32_t count = 20;
     int32_t type = -1;

@@ -10,7 +10,7 @@ extern "C" {
 // The links between switches as lines of six numbers, "%d,%d,%d,%d,%d,%d": domain and
 // neighbour's domain, port and neighbour's port, cost, speed.
 [[nodiscard]] int fspfGetTopoSize(void);                             // bytes with the NUL; below 1: there are no links
-[[nodiscard]] int fspfGetTopology(char* text, int size, int* links); // the number of links too
+[[nodiscard]] int fspfGetTopology(char* text, int size, int* links); // returns and stores the number of links
 
 enum FspfCode : int32_t {
     FSPF_NOT_ACTIVE = -3,
@@ -30,7 +30,7 @@ using DomainBitmap = uint32_t[8];
 [[nodiscard]] int fspfGetPathCount(int domain, uint32_t* count); // 0 ok
 
 struct FspfDomain {
-    int32_t records; // in the array; only the first one says it
+    int32_t records; // the length of the array, in its first record only
     uint32_t domain;
     uint32_t outPortCount;
     uint32_t pathCount;

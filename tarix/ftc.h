@@ -1,4 +1,4 @@
-// The fabric traffic controller: what attached devices have registered for and agreed on (FC-LS-5).
+// The fabric traffic controller: the notifications and congestion signals that attached devices use (FC-LS-5).
 #pragma once
 
 #include <cstdint>

@@ -1,4 +1,4 @@
-// The fabric traffic controller of an Access Gateway: congestion, and how its ports signal it.
+// The fabric traffic controller of an Access Gateway: the congestion of its ports and the signals for it.
 #pragma once
 
 #include "tarix/ftc.h"
@@ -31,7 +31,7 @@ struct FtcAgNportEntry {
     uint32_t flags;
 };
 
-// Each answers how many entries it has found, or a negative code. Arrays are from malloc.
+// These return the number of entries, or a negative code. The caller frees the arrays.
 [[nodiscard]] int ftcLibGetAgFportEntries(FtcAgFportEntry** out, int* count);
 [[nodiscard]] int ftcLibGetAgNportEntries(FtcAgNportEntry** out, int* count);
 [[nodiscard]] int ftcLibGetAgFportEntryByPortIndex(int port, FtcAgFportEntry*, int* unused);

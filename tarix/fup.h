@@ -17,7 +17,7 @@ struct FupRecord {
 };
 static_assert(sizeof(FupRecord) == 2684);
 
-// Of a slot; 0 on a fixed-port switch, 153 for the whole switch.
+// Reads the versions of a slot. Slot 0 is a fixed-port switch, 153 the whole switch.
 [[nodiscard]] int fup_retrieve(int slot, FupRecord*, int flags);
 
 } // extern "C"

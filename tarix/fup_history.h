@@ -1,4 +1,4 @@
-// What comes before and after a firmware download: its check, and the log of those that were made.
+// The check before a firmware download, and the log of past downloads.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,7 @@ constexpr int upgradeOfThisProcessor = 0x200;
                                       int32_t* outcome, uint32_t slots);
 [[nodiscard]] int fup_sanity_status_get(char* text, int size);
 
-// An entry of a log is one record or several.
+// A log entry consists of one or more records.
 struct GlogRecord {
     uint32_t processId;
     uint8_t reserved4[8];
@@ -29,7 +29,7 @@ struct GlogRecord {
 };
 static_assert(sizeof(GlogRecord) == 312);
 
-// The data of its entries: the time as "%a %b %d %H:%M:%S %Y", and from this byte on the version.
+// An entry of this log begins with the time as "%a %b %d %H:%M:%S %Y". The version follows at the byte below.
 constexpr int firmwareLog = 3;
 constexpr int firmwareLogVersionAt = 34;
 

@@ -1,4 +1,4 @@
-// How far a firmware upgrade and a collection of support data have got.
+// The progress of a firmware upgrade and of a collection of support data.
 #pragma once
 
 #include <cstdint>
@@ -13,7 +13,7 @@ extern "C" {
 [[nodiscard]] int fup_status_get(int step, int32_t* time, char name[64], int32_t* message, char detail[8]);
 [[nodiscard]] int fup_status_msg(int32_t message, char text[512]);
 
-// What the check before the upgrade found; empty: nothing.
+// The findings of the check before the upgrade. Empty when all was well.
 [[nodiscard]] int qev_fup_sanity_status_get(char* text, int size);
 [[nodiscard]] int qev_fwdl_sanity_warn_get(char* text, int size);
 
@@ -23,7 +23,7 @@ struct SupportSaveProgress {
     int32_t remaining;
 };
 [[nodiscard]] int ss_get_progress(SupportSaveProgress*); // -1: none is running
-// What the wait status of a failed collection means. 0: nothing is known of it.
+// Explains the wait status of a failed collection. 0 for an unknown status.
 [[nodiscard]] int ss_error_string(int status, char* text, int size);
 
 } // extern "C"

@@ -5,7 +5,7 @@
 
 extern "C" {
 
-// What a module says of itself, as read from it.
+// The identification and readings of a module.
 struct MediaRecord {
     uint32_t transitions; // of its state
     uint8_t highWarnings;
@@ -19,9 +19,9 @@ struct MediaRecord {
 };
 
 const char* gbicName(int port);          // "--" without a module; "id" when the module has to be asked
-[[nodiscard]] int gbicPresent(int port); // 0: no, as with all tests here
+[[nodiscard]] int gbicPresent(int port); // 0: no, as in all functions here that answer yes or no
 [[nodiscard]] int gbicCopper(int port);
-[[nodiscard]] int gbicDisplayable(int port);                 // the port is one that takes modules
+[[nodiscard]] int gbicDisplayable(int port);                 // the port can have a module
 [[nodiscard]] int gbicSerialId(int port, MediaRecord*);      // 0: not readable
 [[nodiscard]] int gbicPwrOnTime(int port);                   // hours; negative: not known
 [[nodiscard]] int checkAnd_GetOui(int port, char text[256]); // the module has digital diagnostics
@@ -30,12 +30,12 @@ const char* gbicName(int port);          // "--" without a module; "id" when the
 [[nodiscard]] int geGbicCopper(int gePort);
 [[nodiscard]] int geGbicSerialId(int gePort, MediaRecord*);
 
-// Words for what a record says; NULL: none. They last until the thread's next call.
+// Texts for the fields of a record; NULL when there is none. They stay valid until the thread's next call.
 const char* gbicIdName(const MediaRecord*); // "sw", "lw", "ld", "cu"
 const char* gbicIdType(const MediaRecord*);
 const char* gbicIdConnector(const MediaRecord*);
 const char* gbicIdEncoding(const MediaRecord*);
-const char* gbicIdMedia(const MediaRecord*); // these four are lists with commas
+const char* gbicIdMedia(const MediaRecord*); // a list with commas, as the next three
 const char* gbicIdDistance(const MediaRecord*);
 const char* gbicIdOptions(const MediaRecord*);
 const char* gbicIdSpeed(int port, const MediaRecord*);
@@ -44,7 +44,7 @@ const char* gbicIdSpeed(int port, const MediaRecord*);
 [[nodiscard]] int gbic_is_DWDM_Smartopt_support_wrap(const MediaRecord*);
 [[nodiscard]] int gbic_support_adv_opt(const MediaRecord*);
 
-// What the monitoring daemon knows of the modules, by user port.
+// The health of the modules according to the monitoring daemon, indexed by user port.
 struct MediaHealthTable {
     enum State : int32_t { UNKNOWN = -1, UNMONITORED = 7 };
 

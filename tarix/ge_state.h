@@ -5,7 +5,7 @@
 
 extern "C" {
 
-// Beside those of GePortCapability.
+// Further bits of the GePortCapability words.
 constexpr uint32_t GE_NO_IP_INTERFACES = 0x800000; // of the first word
 constexpr uint32_t GE_40G = 0x1000000;             // of the second
 
@@ -30,7 +30,7 @@ enum GeSpeed : int32_t {
 };
 [[nodiscard]] int fgeGetportSpeed(SwitchHandle, int gePort, int32_t* speed);
 
-// Until the next restart. portOpErrMsg explains their codes.
+// These last until the next restart. portOpErrMsg explains the codes.
 [[nodiscard]] int fgePortDoEnable(SwitchHandle, int gePort, int);
 [[nodiscard]] int fgePortDoDisable(SwitchHandle, int gePort, int reason, int);
 
@@ -72,6 +72,6 @@ struct GePortStatistics {
     uint8_t mac[8];
     GeCounters counters;
 };
-[[nodiscard]] int fchassisGetBulkGEPortStats(GePortStatistics* entries, int room); // how many it has filled
+[[nodiscard]] int fchassisGetBulkGEPortStats(GePortStatistics* entries, int room); // the number of entries filled
 
 } // extern "C"

@@ -13,12 +13,12 @@ enum HamStatus : int32_t { // bits of getHAMStat
     HAM_STANDBY_PRESENT = 0x80,
     HAM_STANDBY_UP = 0x400,
     HAM_WARM_RECOVERY = 0x200000,
-    HAM_REDUNDANT = 0x2000000, // there are two
+    HAM_REDUNDANT = 0x2000000, // there are two control processors
     HAM_STANDBY_HEALTHY = 0x8000000,
 };
 
 struct CpStatus {
-    int32_t flags; // 0x82: its firmware is being downloaded
+    int32_t flags; // 0x82: a firmware download is running
     int32_t number;
     int32_t slot;
     char rebootReason[32];
@@ -29,7 +29,7 @@ struct CpStatus {
 [[nodiscard]] int getActiveStatus(CpStatus*); // 0, or 1 while a firmware download runs elsewhere
 [[nodiscard]] int getStandbyStatus(CpStatus*);
 
-// Locks by the number of a transaction; 0: granted.
+// Locks held by a transaction, which is given by its number. 0: granted.
 [[nodiscard]] int ha_lock(int transaction, int flags, const char* caller);
 [[nodiscard]] int ha_unlock(int transaction);
 [[nodiscard]] int ha_restart_lock(int transaction, int flags, const char* caller); // before a component restarts

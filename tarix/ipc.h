@@ -23,17 +23,17 @@ static_assert(sizeof(IpcAddress) == 24);
 uint16_t myNode(void);
 uint16_t peerNode(void); // the other control processor
 
-// Sends a request and waits for the reply. The reply length holds the room on entry and what came
-// on return; the time limit is {seconds, microseconds}, NULL for none. 0, or -5 when it has passed,
-// or another negative failure.
+// Sends a request and waits for the reply. `replyLength` is the size of the buffer on entry and the length of the reply
+// on return. The time limit is {seconds, microseconds}, or NULL for none. Returns 0, -5 after the time limit, or
+// another negative code.
 [[nodiscard]] int ipcSendRcv(const IpcAddress*, int32_t message, const void* request, int32_t length, void* reply,
                              int32_t* replyLength, const int32_t timeLimit[2]);
 
-// A message that wants no reply: the service's answer has no bytes.
+// Sends a message to which the service gives an empty reply.
 [[nodiscard]] int ipcSend(const IpcAddress*, int32_t message, const void* data, int32_t length,
                           const int32_t timeLimit[2]);
 
-// The same, put together from pieces.
+// Sends such a message in several pieces.
 struct IpcItem {
     const void* data;
     int32_t length;
@@ -49,12 +49,12 @@ namespace tarix {
 struct IpcRequest {
     int32_t message;
     std::string data;
-    uid_t sender; // as the system vouches for it
+    uid_t sender; // confirmed by the operating system
     gid_t senderGroup;
 };
 
-// A service under its name, for as long as the object lives. The handler runs on several threads;
-// without a reply the sender's call fails.
+// Offers a service under a name until the object is destroyed. The handler runs on several threads. If it returns no
+// reply, the sender's call fails.
 class IpcService {
 public:
     using Handler = std::function<std::optional<std::string>(const IpcRequest&)>;
@@ -64,7 +64,7 @@ public:
     IpcService(const IpcService&) = delete;
     IpcService& operator=(const IpcService&) = delete;
 
-    bool running() const; // false when the name is taken or cannot be used
+    bool running() const; // false when the name is invalid or already in use
 
 private:
     struct Inside;

@@ -10,7 +10,7 @@ extern "C" {
 [[nodiscard]] int ipfTransEnd(int id);
 [[nodiscard]] int ipfTransGet(int32_t* abortable); // 0: none is open, else the id, or negative
 
-// Saves one policy, or with NULL what was activated or deleted. Not 0 on failure.
+// Saves one policy, or for NULL all activations and deletions. Not 0 on failure.
 [[nodiscard]] int ipfPolicySave(const char* name, char* errorText = nullptr, int length = 0);
 
 enum { IPF_MOST_POLICIES = 8, IPF_MOST_RULES = 256, IPF_NAME_SIZE = 48, IPF_ADDRESS_SIZE = 50 };
@@ -36,7 +36,7 @@ struct IpfRule {
     char destination[IPF_ADDRESS_SIZE];
 };
 
-// The rest give 0 or a code. Counts hold the room on entry.
+// The functions below return 0 or a code. `count` is the size of the array on entry.
 enum { IPF_NOTHING_TO_CLONE = -25 };
 const char* ipfErrorMsg(int code); // NULL for a code without a text
 
@@ -44,7 +44,7 @@ const char* ipfErrorMsg(int code); // NULL for a code without a text
 [[nodiscard]] int ipfPolicyGet(const char* name, IpfPolicy*);
 [[nodiscard]] int ipfPolicyRuleGet(const char* name, IpfRule*, int* count);
 
-// A change that is neither saved nor activated goes with the end of the transaction. Rules count from 1.
+// Changes that are neither saved nor activated are lost at the end of the transaction. The first rule has number 1.
 [[nodiscard]] int ipfPolicyCreate(const char* name, int version);
 [[nodiscard]] int ipfPolicyDelete(const char* name);
 [[nodiscard]] int ipfPolicyClone(const char* name, const char* source);
@@ -55,7 +55,7 @@ const char* ipfErrorMsg(int code); // NULL for a code without a text
 [[nodiscard]] int ipfPolicyRuleDelete(const char* name, int number);
 [[nodiscard]] int ipfDefault(void); // only the default policies remain
 
-enum { IPF_ALL_POLICIES = 4, IPF_HAS_FORWARD_RULES = 2 }; // the scope, and a state
+enum { IPF_ALL_POLICIES = 4, IPF_HAS_FORWARD_RULES = 2 }; // a scope and a state of ipfRuleForwardCheck
 [[nodiscard]] int ipfRuleForwardCheck(int* state, int scope);
 
 } // extern "C"

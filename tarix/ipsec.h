@@ -10,8 +10,9 @@ struct EsmIpsecPolicy {
     int32_t processor; // -1: any
 };
 
-// 0, or a code for esm_lasterr. The third number is 0; the array comes from malloc.
+// Return 0, or a code that esm_lasterr explains. The caller frees the array.
 [[nodiscard]] int esm_ipsec_get(int application, const EsmIpsecPolicy* key, int, EsmIpsecPolicy** out, int* count);
-[[nodiscard]] int esm_ipsec_restart(int application, const EsmIpsecPolicy* key); // its IKE sessions
+[[nodiscard]] int esm_ipsec_restart(int application,
+                                    const EsmIpsecPolicy* key); // restarts the IKE sessions of the policy
 
 } // extern "C"

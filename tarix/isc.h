@@ -7,7 +7,7 @@ extern "C" {
 
 enum NodeRole : uint32_t { ACTIVE_NODE = 0x10001, STANDBY_NODE = 0x10002 };
 [[nodiscard]] int get_nodeid(uint32_t role);
-uint32_t get_nodeip(int node, int otherNode); // the first one's IPv4 address on their link; 0: none
+uint32_t get_nodeip(int node, int otherNode); // the IPv4 address of `node` on the link to the other one; 0: none
 
 struct IscRegistration {
     char facility[16];
@@ -21,13 +21,13 @@ struct IscRequest {
     const void* data;
     int32_t length;
     int32_t seconds;
-    int32_t operation = 0; // for services that have several of a type
+    int32_t operation = 0; // only for services with several operations of a type
 };
 
 struct IscResponse {
     void* data;
-    int32_t length; // the room on entry, what came on return
-    int32_t status; // of the other processor's service
+    int32_t length; // the size of the buffer on entry, the length of the reply on return
+    int32_t status; // the result of the service on the other control processor
 };
 
 [[nodiscard]] int isc_register(int service, const IscRegistration*, int); // a handle; negative on failure, as the next

@@ -16,7 +16,7 @@ struct ExPortConfig {
     uint16_t edgeFabricId;
     int32_t resourceTimeout; // R_A_TOV, ms
     int32_t errorTimeout;    // E_D_TOV, ms
-    uint8_t domain;          // of the front phantom domain, as it is asked for
+    uint8_t domain;          // requested id of the front phantom domain
     uint8_t frontWwn[8];
     int32_t frontState; // 1: the parameters are negotiated, the front phantom domain is in use
     uint8_t frontDomain;
@@ -37,17 +37,17 @@ struct ExPort {
 
 [[nodiscard]] int isw_get_ex_ports(ExPort** out, int* count); // the array comes from malloc
 [[nodiscard]] int isw_get_ex_cfg(int port, ExPortConfig*);    // 0, or a code of the service
-// Fields that hold these stay as they are; 0 and positive codes: done.
+// isw_set_ex_cfg does not change a field that holds the following value. It returns 0 or a positive code on success.
 enum ExPortUnchanged : int32_t {
-    EX_ADMIN_UNCHANGED = 0, // also the fabric and the domain
+    EX_ADMIN_UNCHANGED = 0, // also for the edge fabric id and the domain
     EX_TIMEOUT_UNCHANGED = -1,
     EX_PID_FORMAT_UNCHANGED = 0xffff,
-    EX_MODE_UNCHANGED = 0xff, // also the negotiation
+    EX_MODE_UNCHANGED = 0xff, // also for `negotiate`
 };
 [[nodiscard]] int isw_set_ex_cfg(int port, const ExPortConfig*);
-[[nodiscard]] int isw_set_rport_cost(int port, int cost); // -6: not of a port that another router serves
+[[nodiscard]] int isw_set_rport_cost(int port, int cost); // -6: another router owns the port
 
-// A way to an edge fabric, through a port of this or of another router.
+// A route to an edge fabric, through a port of this router or another one.
 struct IswRoute {
     int32_t edgeFabricId;
     uint32_t routerAddress; // 24-bit FC address
@@ -62,13 +62,13 @@ struct IswRoute {
 };
 [[nodiscard]] int isw_get_routes(IswRoute** out, int* count); // the array comes from malloc
 
-// Where the other end of an EX-port is in its switch; slot 255 or port 65535: not known.
+// The slot and port at the other end of an EX-port. Slot 255 or port 65535 means unknown.
 struct IswSlotPort {
     int32_t slot;
     int32_t port;
 };
 [[nodiscard]] int isw_get_nbr_slotport_info(int port, IswSlotPort*);
-[[nodiscard]] int iswPortCfgDefault(int port); // the router forgets the port
+[[nodiscard]] int iswPortCfgDefault(int port); // removes the router's settings of the port
 
 [[nodiscard]] int isw_set_fcr_state(int state); // -16: not while there are EX-ports
 
@@ -89,7 +89,8 @@ struct EdgeNeighbour {
     int32_t edgeFabricId;
     char switchName[64];
 };
-[[nodiscard]] int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour*); // 0: it is one
+[[nodiscard]] int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8],
+                                           EdgeNeighbour*); // 0 when the node is such a switch
 
 // The other end of an EX-port.
 struct IswEdge {

@@ -7,7 +7,7 @@ enum IswCode : int32_t {
     ISW_NOT_RUNNING = -5, // also where the platform has no router
     ISW_NO_MEMORY = -12,
     ISW_BUSY = -16,
-    ISW_UNCHANGED = -17, // of a mode that is set already; of other things: there is none
+    ISW_UNCHANGED = -17, // the mode is already set; for other requests: there is no such entry
     ISW_BAD_ARGUMENT = -22,
 };
 
@@ -15,7 +15,7 @@ enum IswState : uint16_t { ISW_ENABLED = 1, ISW_DISABLED = 2, ISW_BEING_DISABLED
 
 extern "C" {
 
-// The most LSAN zones. -11: it is so already; -53: not a limit on offer; -54: there are more zones than that.
+// The limit of LSAN zones. -11: already set; -53: not one of the possible limits; -54: there are more zones.
 [[nodiscard]] int isw_get_lsan_count(uint32_t* count);
 [[nodiscard]] int isw_set_lsan_count(uint32_t count);
 
@@ -38,11 +38,12 @@ struct IswAlias {
     int32_t fabricId;
     char name[32]; // at most 30 characters
 };
-[[nodiscard]] int iswu_cli_get_alias_name_for_all_fabrics(IswAlias** out, int* count); // no array when there are none
+[[nodiscard]] int iswu_cli_get_alias_name_for_all_fabrics(IswAlias** out,
+                                                          int* count); // stores NULL when there are none
 // An empty name removes the alias. -77: there is none; ISW_BAD_ARGUMENT: another fabric has that name.
 [[nodiscard]] int isw_set_alias_name(const IswAlias*);
 
-// ---- Where an imported device appears: the last 16 bits of its proxy address
+// ---- Proxy slots: the last 16 bits of the address that an imported device gets
 
 struct IswProxySlot {
     uint16_t fabricId;
@@ -50,30 +51,31 @@ struct IswProxySlot {
     int32_t slot;
 };
 [[nodiscard]] int isw_get_proxy_pid(IswProxySlot** out, int* count);
-[[nodiscard]] int isw_create_proxy_pid(uint16_t fabricId, const uint8_t wwn[8], uint32_t slot); // also moves a device
+[[nodiscard]] int isw_create_proxy_pid(uint16_t fabricId, const uint8_t wwn[8],
+                                       uint32_t slot); // also changes the slot of a device
 [[nodiscard]] int isw_remove_proxy_pid(uint16_t fabricId, const uint8_t wwn[8]);
 
-// ---- Translate domains: in one fabric, each stands for another
+// ---- Translate domains. Such a domain appears in one fabric and represents another fabric.
 
 struct IswTranslateDomain {
     enum Flag : uint8_t { REMOTE_OWNER = 0x1, REMOTE_FABRIC = 0x4 };
 
-    uint16_t fabricId;       // where it is: the "imported" fabric
-    uint16_t otherFabricId;  // what it stands for: the "exported" fabric
+    uint16_t fabricId;       // the fabric in which it appears: the "imported" fabric
+    uint16_t otherFabricId;  // the fabric that it represents: the "exported" fabric
     uint8_t preferredDomain; // 0: none
     uint8_t domain;
-    int32_t ownerDomain; // the front domain that presents it; no domain id while it is not in use
+    int32_t ownerDomain; // the front domain through which it is reached; no valid domain id while unused
     uint8_t wwn[8];
     uint8_t flags;
 };
-// Fabric 0 is every fabric.
+// Fabric 0 stands for all fabrics.
 [[nodiscard]] int isw_get_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, IswTranslateDomain** out,
                                            int* count);
-// ISW_BUSY: it exists, and is not to be changed.
+// ISW_BUSY: it exists, and `change` is 0.
 [[nodiscard]] int isw_create_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId, uint8_t domain, int change);
 [[nodiscard]] int isw_remove_xlate_attributes(uint16_t fabricId, uint16_t otherFabricId);
 
-// One that has stayed behind in its fabric.
+// A translate domain that is no longer needed but still present in its fabric.
 struct IswStaleDomain {
     enum Flag : int32_t { REMOTE_OWNER = 0x1, DUAL_BACKBONE = 0x2 };
 
@@ -94,8 +96,9 @@ enum IswStaleCode : int32_t {
     ISW_NOT_IN_FABRIC = -19,
     ISW_DOMAIN_IN_USE = -26,
 };
-[[nodiscard]] int isw_get_stalexds(uint16_t fabricId, IswStaleDomains** out, int* count); // fabric 0 is every fabric
+[[nodiscard]] int isw_get_stalexds(uint16_t fabricId, IswStaleDomains** out,
+                                   int* count); // fabric 0 stands for all fabrics
 [[nodiscard]] int isw_del_stalexd(uint16_t fabricId, uint16_t domain,
-                                  int32_t* ownerDomain); // the owner with ISW_OTHER_OWNER
+                                  int32_t* ownerDomain); // stored with ISW_OTHER_OWNER
 
 } // extern "C"

@@ -1,5 +1,5 @@
-// What the FC router service knows of the fabrics that it joins. Every call returns 0 or a negative code; arrays
-// come from malloc.
+// The fabrics that the FC router connects: routers, LSAN zones, devices and phantom ports. Functions return 0 or a
+// negative code. The caller frees the arrays.
 #pragma once
 
 #include "tarix/isw.h"
@@ -27,7 +27,7 @@ struct IswResources { // in use; negative: not known
 struct IswLsanZone {
     char name[72];
     int32_t fabricId;
-    uint8_t members[500][8]; // up to the first zero WWN
+    uint8_t members[500][8]; // ends at the first WWN of zeros
 };
 [[nodiscard]] int isw_get_lsanzones(IswLsanZone** out, int* count);
 
@@ -49,14 +49,14 @@ struct IswLsanDevice {
 // ---- Ports of phantom domains
 
 struct IswListedPort {
-    enum Type : uint8_t { VIRTUAL = 0x80, EX_PORT = 0x84 }; // EX_PORT: it has a link out of the router
+    enum Type : uint8_t { VIRTUAL = 0x80, EX_PORT = 0x84 }; // EX_PORT: linked to an edge fabric
 
     uint8_t wwn[8];
     uint8_t type;
 };
 [[nodiscard]] int isw_get_Gpl(const uint8_t phantomWwn[8], IswListedPort** out, int* count);
 
-// Each is a range of that list.
+// Modules, each a range of the list that isw_get_Gpl returns.
 struct IswModules {
     struct Range {
         uint32_t first;
@@ -76,7 +76,7 @@ struct IswPhantomPort {
     enum Type : uint32_t { L_PORT = 3, E_PORT = 4, G_PORT = 8 };
     enum Speed : uint32_t { AUTO = 1, SPEED_1G = 2, SPEED_2G = 3, SPEED_4G = 6 };
 
-    int32_t localPort; // of this switch, behind it
+    int32_t localPort; // the port of this switch that the phantom port represents
     uint32_t state;
     uint32_t type;
     uint32_t speed;
@@ -93,6 +93,6 @@ struct IswAttachedPort {
 };
 [[nodiscard]] int isw_get_attached_port_names_2(const IswPortKey*, IswAttachedPort** out, int* count);
 
-[[nodiscard]] int isw_get_output_port(int port, int32_t* outputPort); // of an EX-port
+[[nodiscard]] int isw_get_output_port(int port, int32_t* outputPort); // the output port of an EX-port
 
 } // extern "C"

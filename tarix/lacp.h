@@ -3,11 +3,11 @@
 
 #include <cstdint>
 
-// Models, as sysconModel gives them, whose port channels differ.
+// Models (see sysconModel) with differences in their port channels.
 namespace ChannelModels {
 constexpr int pelgrin = 201; // its members may be named without a slot
 constexpr int pelgrinBlade = 211;
-constexpr int quorbel = 202; // has port channels in the default switch only
+constexpr int quorbel = 202; // supports port channels in the default switch only
 constexpr int withFixedAutoNegotiation[] = {203, 204};
 } // namespace ChannelModels
 
@@ -28,28 +28,29 @@ enum LacpCode : int32_t {
 constexpr int channelNameSize = 32;
 constexpr int channelMemberLimit = 16;
 
-[[nodiscard]] int is_ol2_capable_switch(void); // not 0: the query for dynamic channels lists the static ones too
+[[nodiscard]] int is_ol2_capable_switch(void); // not 0: a query for dynamic channels also returns the static ones
 [[nodiscard]] int is_ge_blade(int bladeId);
-[[nodiscard]] int verify_num_lags_on_system(void); // negative: there is no room for another
+[[nodiscard]] int verify_num_lags_on_system(void); // negative: no further channel is possible
 
 [[nodiscard]] int is_valid_agg_name(const char* channel);      // 0, or a LACP_NAME code
 [[nodiscard]] int verify_lacp_agg_exists(const char* channel); // LACP_EXISTS or LACP_ABSENT, as the next
 [[nodiscard]] int verify_lacp_agg_exists_key(int key);
 [[nodiscard]] int get_lag_key_from_name(const char* channel); // above 0 when it exists
-[[nodiscard]] int is_fcip_lag(const char* channel);           // not 0: it is one of GE ports
+[[nodiscard]] int is_fcip_lag(const char* channel);           // not 0: its members are GE ports
 [[nodiscard]] int get_lag_admin_state(const char* channel);   // 0: disabled
 [[nodiscard]] int get_lag_oper_status(const char* channel);
 [[nodiscard]] int check_for_empty_portchannel(const char* channel); // LACP_EMPTY or 0
 
 constexpr int fastestNegotiatingSpeed = 9;
-[[nodiscard]] int getPortchannelSpeed(const char* channel); // a code; 0: none, as the next
+[[nodiscard]] int getPortchannelSpeed(const char* channel); // a speed code; 0: none, as the next
 [[nodiscard]] int get_lag_speed_and_count(const char* channel, int* dynamicChannels, int* staticChannels);
 uint64_t get_portchannel_speed_rest(const char* channel);        // bit/s
 const char* get_portchannel_protocol_speed(const char* channel); // NULL: none
 [[nodiscard]] int getPortchannelAutonegCfg(const char* channel);
 [[nodiscard]] int verify_pelgrin_specific_autoneg_check(const char* channel); // not 0: it cannot be changed
 
-// Single ports. get_slot returns the blade id when asked to, else 0; both return -1 for a text that they cannot read.
+// Single ports. With wantsBlade, get_slot returns the id of the blade, else 0. get_slot and get_PortNum return -1 for
+// an invalid text.
 [[nodiscard]] int get_slot(int* slot, const char** text, int wantsBlade);
 [[nodiscard]] int get_PortNum(const char* text);
 [[nodiscard]] int validate_fc_port(const char* name); // "3/ge5" or "1/5"; negative: no Ethernet or GE port
@@ -57,7 +58,7 @@ const char* get_portchannel_protocol_speed(const char* channel); // NULL: none
 [[nodiscard]] int validate_lan_mode(int slot, int portInSlot, int* autoNegotiation); // 0: it is in LAN mode
 [[nodiscard]] int get_lag_name_from_member_port(const char* port, char channel[channelNameSize]); // or LACP_NO_MEMBER
 
-// Lists of members; empty entries do not count.
+// Lists of members. Empty entries are ignored.
 using LacpMember = char[49];
 enum LacpMemberChange : int32_t { LACP_ADD = 1, LACP_ADD_AT_CREATION = 2, LACP_REMOVE = 3 };
 // 0, LACP_IS_MEMBER, LACP_NO_MEMBER or FCOE_MEMBERS_CONFLICT.

@@ -5,7 +5,7 @@
 
 extern "C" {
 
-// What a node starts with.
+// The first fields of every node.
 struct ListNode {
     ListNode* next;
     ListNode* previous;
@@ -21,8 +21,8 @@ void lstInit(List*);
 void lstAdd(List*, ListNode*);
 ListNode* lstFirst(const List*);
 ListNode* lstNext(const ListNode*);
-ListNode* lstGet(List*);          // takes the first node out; it is the caller's then
-void lstDelete(List*, ListNode*); // takes a node out; it is the caller's then
+ListNode* lstGet(List*);          // removes the first node and hands it to the caller
+void lstDelete(List*, ListNode*); // removes a node and hands it to the caller
 void lstFree(List*);              // frees every node, not the list
 
 } // extern "C"

@@ -11,7 +11,7 @@ struct LogModule {
 };
 extern LogModule mod_MOXLIB;
 
-// Not 0: somebody asked for another level; processDebugLevelChange puts it into effect.
+// Not 0: a new level was requested. processDebugLevelChange applies it.
 [[nodiscard]] int isDebugLevelChanged(void);
 void processDebugLevelChange(int level);
 

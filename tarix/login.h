@@ -18,9 +18,9 @@ enum { SEC_SERVER_TEXT_SIZE = 256 };
 struct secRadConf_t {
     char* server;
     char* secret;
-    char* storedSecret; // what the library keeps: the secret, encrypted where that is asked for
+    char* storedSecret; // the secret as it is stored, encrypted if `encryption` says so
     int32_t timeout;    // seconds
-    int32_t attempts;   // of TACACS+
+    int32_t attempts;   // for TACACS+ only
     int32_t port;
     uint8_t protocol;
     uint8_t encryption;
@@ -37,7 +37,7 @@ struct secLdapConf_t {
 };
 
 struct secAuthconfReq_t {
-    void* record; // of that kind
+    void* record; // a record of this kind
     int32_t kind;
 };
 
@@ -46,17 +46,18 @@ enum SecLoginCode : int32_t {
     SEC_LOCAL_ALREADY = -14,
     SEC_SERVER_UNCHANGED = -16,
     SEC_MODE_ALREADY = -17,
-    SEC_TACACS_NOT_MOVED = -23, // the server has that position
+    SEC_TACACS_NOT_MOVED = -23, // the server already has this position
     SEC_RADIUS_NOT_MOVED = -24,
     SEC_LDAP_NOT_MOVED = -29,
 };
 
-// The text of a code is the entry at its absolute value.
+// The text of a code is at the index of its absolute value.
 enum { SEC_LOGIN_MESSAGES = 30 };
 using SecMessageTable = const char* const*;
 extern const SecMessageTable secRadiusErrMsg, secLdapErrMsg, secTacacsErrMsg, secAuthErrMsg;
 
-// All return negative codes on failure. A list and the texts of its records come from malloc. Positions count from 1.
+// These return negative codes on failure. The caller frees a list and the texts in its records. The first position
+// is 1.
 [[nodiscard]] int secRadiusGet(secRadConf_t** list, int* count);
 [[nodiscard]] int secRadiusAdd(secRadConf_t*);
 [[nodiscard]] int secRadiusChange(secRadConf_t*);
@@ -74,7 +75,7 @@ extern const SecMessageTable secRadiusErrMsg, secLdapErrMsg, secTacacsErrMsg, se
 [[nodiscard]] int secLdapChange(secLdapConf_t*);
 [[nodiscard]] int secLdapRemove(secLdapConf_t*);
 
-// The same for any kind.
+// The same for a server of any kind.
 [[nodiscard]] int secAuthconfGet(int kind, void** list, int* count);
 [[nodiscard]] int secAuthconfAdd(const secAuthconfReq_t*);
 [[nodiscard]] int secAuthconfChange(const secAuthconfReq_t*);
@@ -85,7 +86,7 @@ extern const SecMessageTable secRadiusErrMsg, secLdapErrMsg, secTacacsErrMsg, se
 
 // ---- The mode
 
-// LOCAL: the switch's own accounts count as well; BACKUP: only while no server answers.
+// With LOCAL, the accounts of the switch are valid as well. With BACKUP, they are valid only while no server answers.
 enum SecAuthMode : int32_t {
     SEC_AUTH_LOCAL = 0,
     SEC_AUTH_RADIUS = 1,
@@ -107,12 +108,12 @@ enum SecAuthMode : int32_t {
 [[nodiscard]] int secEnableAuthType(int mode, int keepSessions); // 0, or a code
 
 [[nodiscard]] int secAuthLocal(void);
-[[nodiscard]] int secAuthRadius(void); // leaves any mode of RADIUS as it is
+[[nodiscard]] int secAuthRadius(void); // changes nothing when a RADIUS mode is already on
 [[nodiscard]] int secAuthRadiusLocal(void);
 [[nodiscard]] int secAuthRadiusLocalBkp(void);
 [[nodiscard]] int secRadiusDisableLocal(void);
 
-// The first of each three holds in the other two modes as well.
+// The first function of each group of three also returns true in the modes of the other two.
 [[nodiscard]] int secIsRadiusEnabled(void);
 [[nodiscard]] int secIsRadiusLocalEnabled(void);
 [[nodiscard]] int secIsRadiusLocalBkupEnabled(void);
@@ -126,10 +127,10 @@ enum SecAuthMode : int32_t {
 [[nodiscard]] int secIsRSALocalEnabled(void);
 [[nodiscard]] int secIsRSALocalBkupEnabled(void);
 
-// Whether the answers of the servers are logged: "Yes" or "No".
+// Whether replies of the servers are logged: "Yes" or "No".
 enum { SEC_LOG_TEXT_SIZE = 10 };
 [[nodiscard]] int secLogMsgSet(const char* text);
-void secLogMsgGet(char** text); // a buffer from malloc, which it may replace by another
+void secLogMsgGet(char** text); // takes a buffer from malloc, and may replace it by a new one
 
 // ---- The roles of LDAP users
 
@@ -141,7 +142,7 @@ struct LdapRoleEntry {
     char* chassisRole; // may end with a line end
 };
 
-// What is NULL stays as it is.
+// A NULL leaves the attribute as it is.
 struct LdapRoleAttributes {
     const char* ldapRole;
     const char* switchRole;
@@ -160,6 +161,6 @@ void secLdapConfigListClean(List*);
 [[nodiscard]] int secLdapMapAttr(const LdapRoleAttributes*);
 [[nodiscard]] int secLdapUnmapRole(const char* ldapRole);
 const char* secLdapRoleMapErrCodeToMsgFunc(int code);
-[[nodiscard]] int getgroupgid(const char* role); // 0 or -1: no role that can be given
+[[nodiscard]] int getgroupgid(const char* role); // 0 or -1: no assignable role
 
 } // extern "C"

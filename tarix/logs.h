@@ -1,10 +1,10 @@
-// The error log and the audit log: their records, what is audited, and their quiet times.
+// The error log and the audit log: their records, the audited classes, and quiet times without messages.
 #pragma once
 
 #include <cstddef>
 #include <cstdint>
 
-// Places in the big-endian records, with the widths of their texts. An audit record begins as any other.
+// Offsets and text widths in the big-endian records. An audit record begins with the same fields.
 namespace ras_record {
 
 struct Text {
@@ -13,7 +13,7 @@ struct Text {
 };
 
 constexpr size_t fabricId = 16, kind = 18, slot = 19; // a byte each
-constexpr uint8_t withoutSlot = 1;                    // a kind
+constexpr uint8_t withoutSlot = 1;                    // a value of `kind`
 constexpr Text component{20, 16};
 constexpr size_t eventFlags = 40;
 constexpr uint32_t ffdcCancelled = 0x800;
@@ -63,7 +63,8 @@ struct RasLogQuery {
 [[nodiscard]] int raslogm_printLocalTimestamp(const void* record, char* text, int size);
 [[nodiscard]] int raslogm_msg2str(const void* record, char* text, int size);
 
-[[nodiscard]] int raslogm_oid2str(uint32_t objectId, char* text, int size); // what a record is about; 0 on success
+[[nodiscard]] int raslogm_oid2str(uint32_t objectId, char* text,
+                                  int size); // the object that a record concerns; 0 on success
 
 struct AuditDump {
     int32_t handle;
@@ -73,7 +74,7 @@ struct AuditDump {
 [[nodiscard]] int ads_clear_log(AuditDump*);
 [[nodiscard]] int ads_release_object(AuditDump*); // negative on failure
 
-// ---- What is audited. All answer a negative status on failure.
+// ---- The audit configuration. Functions return a negative status on failure.
 
 enum AuditClass : int32_t {
     AUDIT_ZONE = 1,
@@ -88,7 +89,7 @@ enum AuditClass : int32_t {
 };
 
 struct AuditConfiguration {
-    int32_t severity; // the least that is audited
+    int32_t severity; // the lowest audited severity
     int32_t reserved0[2];
     uint32_t classes; // bit n: class n
     int32_t reserved1[12];

@@ -10,8 +10,8 @@ extern "C" {
 [[nodiscard]] int VF_SUPPORTED(void);
 [[nodiscard]] int VF_ENABLED(void);
 
-// Numbers: "FID", "LF", "BSW", "FICON_SW", "ADDRM". Texts of up to 32 characters, with their NUL:
-// "SWNAME", "SWNAME2". Negative on failure.
+// Reads an attribute of a logical switch. "FID", "LF", "BSW", "FICON_SW" and "ADDRM" are numbers and come as the
+// result. "SWNAME" and "SWNAME2" are texts of up to 32 bytes with their NUL. Negative on failure.
 [[nodiscard]] int ls_get_attribute(int logicalSwitch, const char* name, char* text);
 void scf_get_swname(int logicalSwitch, char* name); // the configured name, of up to 32 characters with its NUL
 void fixpercent(const char* stored, char* name);    // undoes the percent escapes of a stored name
@@ -27,6 +27,6 @@ struct MOX_LsInfo {
     int32_t lsId;
     int32_t fabricId;
 };
-[[nodiscard]] int ls_mgr_get_all_ls_info(MOX_LsInfo* out, int room); // how many it has filled
+[[nodiscard]] int ls_mgr_get_all_ls_info(MOX_LsInfo* out, int room); // the number of records stored
 
 } // extern "C"

@@ -1,4 +1,4 @@
-// The logical-switch manager, which divides the chassis.
+// The manager of logical switches, which assigns the ports of the chassis to them.
 #pragma once
 
 #include <cstdint>
@@ -19,7 +19,7 @@ enum : int32_t {
 struct MOX_LsStatus {
     int32_t slot;       // 0 or less: none
     int32_t port;       // index; negative: none
-    const char* reason; // stays the manager's
+    const char* reason; // not to be freed
     int32_t detailFlag;
     char detail[2048];
 };
@@ -28,16 +28,17 @@ struct MOX_LsStatus {
 [[nodiscard]] int ls_mgr_get_bs_info(MOX_LsInfo* base); // LS_NO_SUCH_SWITCH when there is none
 void ls_mgr_qev_error_msg(int code, const char** text);
 
-// Changes give 0 or a code. A switch is disabled before its fabric id or its role as base switch changes.
+// Changes return 0 or a code. Disable a switch before you change its fabric id or its role as base switch.
 [[nodiscard]] int ls_mgr_validate_create_switch(int fabricId, int base, int ficon, MOX_LsStatus*);
 [[nodiscard]] int ls_mgr_create_switch(int fabricId, int base, int ficon, MOX_LsStatus*, int logicalIsls);
 [[nodiscard]] int ls_mgr_delete_switch(int fabricId, MOX_LsStatus*);
-[[nodiscard]] int ls_mgr_restore_to_default(int logicalSwitch, MOX_LsStatus*, int, int); // all its ports
+[[nodiscard]] int ls_mgr_restore_to_default(int logicalSwitch, MOX_LsStatus*, int,
+                                            int); // moves all its ports to the default switch
 [[nodiscard]] int ls_mgr_new_fid_validate(int logicalSwitch, int fabricId, MOX_LsStatus*);
 [[nodiscard]] int ls_mgr_new_fid(int logicalSwitch, int fabricId, MOX_LsStatus*);
 [[nodiscard]] int ls_mgr_new_base_switch_validate(int logicalSwitch, MOX_LsStatus*);
 [[nodiscard]] int ls_mgr_new_base_switch(int logicalSwitch,
-                                         MOX_LsStatus*); // takes the role away from the one that has it
+                                         MOX_LsStatus*); // the present base switch loses this role
 [[nodiscard]] int ls_mgr_new_ficon_switch_validate(int logicalSwitch, MOX_LsStatus*);
 [[nodiscard]] int ls_mgr_new_ficon_switch(int logicalSwitch, MOX_LsStatus*);
 
@@ -58,9 +59,9 @@ struct MOX_LsMembership {
 };
 
 [[nodiscard]] int ls_get_swport(int logicalSwitch, MOX_LsMembership*); // negative on failure
-[[nodiscard]] int get_max_phy_port_range(void);                        // indexes of physical ports lie below it
+[[nodiscard]] int get_max_phy_port_range(void);                        // one above the highest index of a physical port
 
-// Indexes and places of ports; negative when there is none.
+// Conversions between port indexes and slots with ports. Negative when there is no such port.
 [[nodiscard]] int ls_mgr_num_ports(int slot);
 [[nodiscard]] int ls_mgr_get_generic_fc_port(int slot, int portInSlot);
 [[nodiscard]] int ls_mgr_get_generic_ge_port(int slot, int portInSlot);
@@ -69,7 +70,7 @@ struct MOX_LsMembership {
 [[nodiscard]] int ls_mgr_get_lsid_for_prot_port(int ownerKey, int port, int isGe);
 
 [[nodiscard]] int ls_mgr_fill_bit_map(MOX_LsPortSet*, int slot, int firstPort, int lastPort, int,
-                                      int isGe); // adds them: 0
+                                      int isGe); // adds ports to the set; 0 ok
 
 // Moves the ports of a set into a logical switch.
 [[nodiscard]] int ls_mgr_validate_config_change(const MOX_LsPortSet*, int logicalSwitch, MOX_LsStatus*);

@@ -1,4 +1,4 @@
-// The monitoring suite and its daemon, which watches how healthy the switch is.
+// The monitoring suite: the health of the switch and the latency of its ports.
 #pragma once
 
 #include <cstdint>
@@ -8,13 +8,13 @@ extern "C" {
 struct SwitchHealth {
     int32_t state; // 1 down, 2 marginal, 3 healthy
     char status[1025];
-    char contributors[9603]; // what made it so
+    char contributors[9603]; // the components that caused the state
 };
 
 [[nodiscard]] int is_pelk_enabled(void); // not 0: the suite is on
 [[nodiscard]] int md_get_SSP_data(SwitchHealth*);
 
-// How long frames wait at the FC ports, as states of the suite.
+// The latency state of each FC port.
 struct PortLatencies {
     int32_t count;
     struct {
@@ -25,7 +25,7 @@ struct PortLatencies {
 static_assert(sizeof(PortLatencies) == 14404);
 [[nodiscard]] int md_get_ports_latency(PortLatencies*); // 0 ok
 
-// The text of one of the suite's codes; a few of them tell more with a context.
+// The text for a code of the suite. md_codes.h says which codes use a context.
 void mapCliErrToStr(int code, char* text, int size, const void* context = nullptr);
 
 } // extern "C"

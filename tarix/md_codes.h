@@ -1,4 +1,4 @@
-// The numbers that the monitoring library answers with, and their texts.
+// The result codes of the monitoring library, and their texts.
 #pragma once
 
 #include "tarix/md.h"
@@ -47,7 +47,7 @@ enum MdCode : int32_t {
     MD_NO_RECIPIENTS = 206,
     MD_NO_SUCH_COLLECTION = 210,
 
-    MD_HIGHEST_ERROR = 10000, // what a change answers above it is a warning
+    MD_HIGHEST_ERROR = 10000, // a higher result of a change is a warning
     MD_NOTHING_TO_CHANGE = 10007,
     MD_BAD_DECOMMISSION_MODE = 10010,
     MD_GROUP_NAME_TOO_LONG = 10011,

@@ -1,5 +1,5 @@
-// Collections of the monitoring suite: named sets of members that services and threshold rules watch. Calls answer 0
-// or an MdCode, and leave one in their status word too.
+// Collections of the monitoring suite: named sets of members that services and threshold rules watch. Functions return
+// 0 or an MdCode, and store it in `status` as well.
 #pragma once
 
 #include <cstdint>
@@ -23,7 +23,7 @@ struct CollectionConfigRecord {
     char members[MD_COLLECTION_LIST_SIZE + 1]; // "a,b"
 };
 
-[[nodiscard]] int validateCollectionType(const char* text); // these two: its code, or 0
+[[nodiscard]] int validateCollectionType(const char* text); // these two return the code of the text, or 0
 [[nodiscard]] int validateCollectionServiceType(const char* text);
 
 [[nodiscard]] int collection_create(const CollectionConfigRecord*, int32_t* status);

@@ -1,5 +1,5 @@
-// What the monitoring suite has seen: fired rules, congestion, history, health, and the ports that it has acted on.
-// Unless noted, calls answer 0 or an error number.
+// Data of the monitoring suite: triggered rules, congestion, history, health, and ports that it has fenced or
+// decommissioned. Unless stated otherwise, functions return 0 or an error number.
 #pragma once
 
 #include <ctime>
@@ -37,7 +37,7 @@ struct FiredRule {
     time_t lastFired;
     uint32_t repetitions;
     char condition[516];
-    uint32_t objectCount; // may be more than are kept
+    uint32_t objectCount; // can exceed the number of stored objects
     Object objects[5];
 };
 
@@ -56,7 +56,7 @@ struct dbRuleData {
 
 enum DashboardView : int32_t { DB_SUMMARY = 0, DB_DETAILS = 1, DB_HOUR = 2, DB_DAY = 3 };
 struct DashboardTime {
-    time_t start; // of a day; of an hour in seconds since midnight
+    time_t start; // for a day its start, for an hour its seconds since midnight
     int32_t unused;
 };
 [[nodiscard]] int dbRuleDataGet(int view, const DashboardTime*, dbRuleData** out); // from malloc
@@ -80,14 +80,14 @@ enum CongestionState : int32_t {
 
 // One minute of a port.
 struct CongestionSample {
-    uint8_t counts[NO_CONGESTION]; // by state; credit stall only
+    uint8_t counts[NO_CONGESTION]; // by CongestionState; only for credit stall
     uint8_t frequency;
     uint8_t isPaused;
 };
 
 constexpr int CONGESTION_MINUTES = 600;
 struct CongestionRing {
-    uint16_t next; // to be written
+    uint16_t next; // the index of the next sample
     CongestionSample samples[CONGESTION_MINUTES];
 };
 
@@ -194,13 +194,13 @@ struct QuarantinedPorts {
 [[nodiscard]] int mdGetSddqData(QuarantinedPorts*);
 [[nodiscard]] int sddqShow(char* text, int size);
 
-// Two arrays from malloc with a bit for each user port, 32 to a word: the quarantined ports, and those of them that
-// can be released without force. Negative: failure.
+// Stores two bit maps for the caller to free, with 32 user ports in a word: the quarantined ports, and those that can
+// be released without force. Negative on failure.
 [[nodiscard]] int getQuarantGrpBmp(uint32_t** quarantined, uint32_t** releasable, int* bits);
 [[nodiscard]] int sddqClear(const uint32_t* ports, const uint32_t* releasable, int bits,
                             int force); // MD_QUARANTINE_RELEASED: done
 
-// As the name server knows them.
+// A quarantined device in the name server.
 struct AVQDeviceRecord {
     enum Flag : uint32_t { LOCALITY = 0xc0000000, LOCAL = 0, REMOTE = 0x40000000, BEHIND_GATEWAY = 0x20000000 };
 
@@ -210,6 +210,7 @@ struct AVQDeviceRecord {
     uint32_t userPort;
     uint32_t flags;
 };
-[[nodiscard]] int nsGetAllAVQDeviceFourTuples(AVQDeviceRecord** out); // how many, from malloc; negative: failure
+[[nodiscard]] int
+nsGetAllAVQDeviceFourTuples(AVQDeviceRecord** out); // their number, or negative on failure; the caller frees them
 
 } // extern "C"

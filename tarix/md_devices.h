@@ -1,4 +1,4 @@
-// Devices that the monitoring suite looks after: those that log in at several ports, and those in quarantine.
+// Devices in the monitoring suite: devices with logins at several ports, and quarantined devices.
 #pragma once
 
 #include "tarix/md_dashboard.h"
@@ -6,8 +6,9 @@
 
 extern "C" {
 
-// The daemon's records as they came, from malloc, big-endian and one after the other: node WWN, number of ports (4
-// bytes), state (4), 2 unused bytes, and for each port its logins (2) and its user port (2). The first is the master.
+// Stores the daemon's big-endian records, for the caller to free. A record has the node WWN, the number of ports (4
+// bytes), the state (4 bytes), 2 unused bytes, then for each port the number of logins (2 bytes) and the user port (2
+// bytes). The first port is the master.
 [[nodiscard]] int devLoginShow(int32_t* count, int32_t* size, void** records); // 0 or an MdCode
 [[nodiscard]] int devLoginRebalance(const char* nodeWwn);                      // the same
 extern const StringMap mdRestDevLogin[];                                       // the states
@@ -19,9 +20,11 @@ struct AgAVQDeviceRecord {
     uint8_t portWwn[8];
     uint32_t userPort;
 };
-[[nodiscard]] int agGetAllAVQDevice(AgAVQDeviceRecord** out); // how many, from malloc; negative: failure
+[[nodiscard]] int
+agGetAllAVQDevice(AgAVQDeviceRecord** out); // their number, or negative on failure; the caller frees them
 
-// A line from malloc, "<label>: <alias> <alias>" and two closing characters. Negative: the device has no alias.
+// Stores a line "<label>: <alias> <alias>" with two more characters at its end, for the caller to free. Negative when
+// the device has no alias.
 [[nodiscard]] int zoneAliasShow(const AVQDeviceRecord*, int, char** text);
 
 } // extern "C"

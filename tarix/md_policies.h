@@ -1,23 +1,24 @@
-// Rules, policies and groups of the monitoring suite. Unless noted, calls answer 0 or an MdCode; a change leaves
-// the number to report in its status word too. Lists are texts, "a,b"; those handed out are from malloc, or NULL.
+// Rules, policies and groups of the monitoring suite. Unless stated otherwise, functions return 0 or an MdCode. A
+// change also stores the code to report in `status`. Lists are texts such as "a,b". The caller frees returned lists,
+// which may be NULL.
 #pragma once
 
 #include "tarix/md_settings.h"
 
 extern "C" {
 
-extern int32_t md_globals[]; // the first word: how many groups users may define
+extern int32_t md_globals[]; // the first word is the limit of user-defined groups
 
 // ---- Rules
 
-constexpr char MD_UNCHANGED[] = "none_empty"; // in a field of a change; an empty field is a value
+constexpr char MD_UNCHANGED[] = "none_empty"; // marks a field that a change leaves alone; an empty text is a new value
 
 struct QMTRuleRecord {
-    enum Kind : uint32_t { POLICY_RULE = 0, THRESHOLD = 4 }; // a threshold's group is a collection
+    enum Kind : uint32_t { POLICY_RULE = 0, THRESHOLD = 4 }; // the group of a THRESHOLD is a collection
 
     uint32_t kind;
     uint16_t marker;
-    char isRuleOnRule[5]; // "1"; the monitoring system is then the rule that it watches
+    char isRuleOnRule[5]; // "1": the rule watches another rule, whose name is in `monitor`
     char name[73];
     char cloneName[73];
     char actions[MD_ACTION_TEXT_SIZE];
@@ -34,8 +35,8 @@ struct QMTRuleRecord {
     char unquarantineTimeout[13]; // seconds
     char defaultSeverity[16];
     char defaultActions[MD_ACTION_TEXT_SIZE];
-    uint16_t thresholdMarker; // these three: 1 or 0 in requests about thresholds
-    uint16_t leavesPolicy;    // of its collection
+    uint16_t thresholdMarker; // this and the next two are 1 or 0, for thresholds only
+    uint16_t leavesPolicy;    // 1: the threshold is removed from the policy of its collection
     uint16_t changesPolicy;
 };
 [[nodiscard]] int md_rule_add(const QMTRuleRecord*, int* status);
@@ -43,10 +44,11 @@ struct QMTRuleRecord {
 [[nodiscard]] int md_rule_config(const QMTRuleRecord*, int* status);
 [[nodiscard]] int md_rule_clone(const QMTRuleRecord*, int* status);
 [[nodiscard]] int md_rule_delete(const QMTRuleRecord*, int* status);
-[[nodiscard]] int md_get_rule(const char* name, QMTRuleRecord*);                  // anything but 0 is a failure
-[[nodiscard]] int md_config_get_rule_limit(int32_t* limit, const QMTRuleRecord*); // for rules of its kind
+[[nodiscard]] int md_get_rule(const char* name, QMTRuleRecord*); // not 0 on failure
+[[nodiscard]] int md_config_get_rule_limit(int32_t* limit,
+                                           const QMTRuleRecord*); // the limit for rules of the record's kind
 char* md_get_all_rule_list(int kind);
-[[nodiscard]] int isItValidQuietTimeout(const char* seconds);        // not 0: it is; so is the empty text
+[[nodiscard]] int isItValidQuietTimeout(const char* seconds);        // not 0: valid, as the empty text is
 [[nodiscard]] int isItValidUnQuarantineTimeout(const char* seconds); // the same
 [[nodiscard]] int isRuleROR(const char* name, int* status);
 
@@ -81,7 +83,7 @@ char* md_config_get_deleted_rule_list_per_dflt_policy(const char* name, int* wor
 [[nodiscard]] int md_is_dflt_policy(const char* name, int word);
 char* md_get_all_policies(int);
 
-// Predefined rules and policies become again what they were at first.
+// Restores predefined rules and policies to their original state.
 constexpr char MD_RESTORE_ALL[] = "-all";
 struct MdRestoreRequest {
     int32_t unused;

@@ -1,5 +1,5 @@
-// Switch-wide settings of the monitoring suite, and its profiles. Unless noted, calls answer 0 or an MdCode, and
-// texts that they hand out are from malloc, or NULL.
+// Switch-wide settings of the monitoring suite, and its profiles. Unless stated otherwise, functions return 0 or an
+// MdCode. The caller frees returned texts, which may be NULL.
 #pragma once
 
 #include "tarix/md_codes.h"
@@ -37,7 +37,7 @@ struct MdMailRecord {
     char sender[129];
 };
 [[nodiscard]] int md_config_get_relay_ip_dname(char** relayHost, char** domain,
-                                               int* status); // kept by logical switch 0
+                                               int* status); // settings of logical switch 0
 char* md_config_get_email_address(int* status);
 char* md_config_get_from_address(int* status);
 [[nodiscard]] int validateEmailAddress(const char* addresses, int most);
@@ -67,7 +67,7 @@ struct FpiState {
         CREDIT_ZERO_1_SEC,
         CREDIT_ZERO_5_SEC,
         CREDIT_ZERO_10_SEC,
-        TRANSMIT_PERCENTAGE = 20, // those before it are the library's own
+        TRANSMIT_PERCENTAGE = 20, // the ones before it are for internal use
     };
 
     char name[33];
@@ -100,7 +100,7 @@ struct FpiProfileList {
 [[nodiscard]] int md_update_fpi_policy(const FpiProfileList*);
 [[nodiscard]] int md_clone_fpi_policy(const FpiProfileList*);
 [[nodiscard]] int md_delete_fpi_policy(const FpiProfileList*);
-[[nodiscard]] int md_enable_fpi_policy(const FpiProfileList*); // each for its port kinds
+[[nodiscard]] int md_enable_fpi_policy(const FpiProfileList*); // each profile for the ports in its portKinds
 [[nodiscard]] int md_config_get_fpi_act_f_port_pl(const FpiProfileList*, FpiProfileList* out);
 [[nodiscard]] int md_config_get_fpi_act_e_port_pl(const FpiProfileList*, FpiProfileList* out);
 void fpipl_set_thesh_invalid_fltr(FpiProfile*); // every threshold becomes FPI_NOT_GIVEN

@@ -1,4 +1,4 @@
-// The monitoring systems: what a rule can watch. A system is named by the number of its row.
+// Monitoring systems: the values that a rule can watch. A system is identified by its index in the table.
 #pragma once
 
 #include <cstdint>
@@ -49,7 +49,7 @@ const char* getExtMSName(int system);                                           
 [[nodiscard]] int db_get_cat_from_ext_database(int system);
 const char* pelkGetdbRestMap(int category); // NULL: none
 
-// The cursor starts at -1; not 0 after the last operand.
+// Steps through the operands of a system. Begin with a cursor of -1. Not 0 after the last operand.
 [[nodiscard]] int get_severity_opr_next(const MonitoringSystem*, int* cursor, char* operand, char* severity,
                                         char* logicalOperator, int size);
 

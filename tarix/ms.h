@@ -25,7 +25,7 @@ struct FabricNameRequest {
 enum FabricNameStatus : int32_t { FABRIC_NAME_DONE = 1, FABRIC_NAME_UNSTABLE = 10 };
 [[nodiscard]] int msConfigFabricName(int, const FabricNameRequest*);
 
-// The port of the FICON device that link incidents are reported to.
+// The port of the FICON device that receives link incident reports.
 [[nodiscard]] int msGetCurrentLIRRPort(void);
 [[nodiscard]] int msSetCurrentLIRRPort(int port);
 

@@ -27,14 +27,15 @@ struct MsFabricRequest {
     uint8_t reserved20[12];
 };
 
-// A buffer has a count of groups, then for each a word, a count of entries and the entries. It may be absent.
+// Each stores a buffer, or NULL. The buffer holds the number of groups, then for each group a word, the number of
+// entries and the entries.
 [[nodiscard]] int ms_getFabricAllRNID(const MsFabricRequest*, void** buffer, int* length, int* spare);
 [[nodiscard]] int ms_getFabricAllSwitchRNID(const MsFabricRequest*, void** buffer, int* length);
 [[nodiscard]] int ms_getFabricAllLIRR(const MsFabricRequest*, void** buffer, int* length);
 [[nodiscard]] int ms_getFabricAllRLIR(const MsFabricRequest*, void** buffer, int* length);
 void ms_ficon_free(void* buffer, int length, const char* caller, int line);
 
-// Of one switch, from malloc: a count at 8, the entries from 12.
+// The entries of one switch, for the caller to free. Their number is at byte 8; they begin at byte 12.
 [[nodiscard]] int msGetAllLIRR(int* domain, void** table, int* length);
 
 } // extern "C"

@@ -1,4 +1,4 @@
-// The Access Gateways that the fabric's management server knows.
+// The Access Gateways that are registered with the management server of the fabric.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ struct MsGatewayFPort {
     uint8_t portWwn[8];
 };
 
-// A gateway behind a gateway.
+// An Access Gateway that is connected through another one.
 struct MsGatewayEdge {
     char name[256];
     uint8_t wwn[8];
@@ -23,10 +23,10 @@ struct MsGateway {
 
     char name[256];
     uint8_t wwn[8];
-    char ipv4[256]; // empty: none; both can begin with "http://"
+    char ipv4[256]; // empty: none; this and ipv6 can begin with "http://"
     char ipv6[256];
     char firmware[292];
-    int32_t switchType; // 0: not told
+    int32_t switchType; // 0: unknown
     int32_t ports;
     int32_t fPorts;
     int32_t nPorts;
@@ -48,6 +48,7 @@ struct MsGatewayList {
 
 enum MsGatewaySelector : int32_t { MS_FABRIC_GATEWAYS = 0, MS_EDGE_GATEWAYS = 1 };
 
-[[nodiscard]] int msag_get_gaginfo(MsGatewayList** list, int selector); // 0 and one block, which the caller frees
+[[nodiscard]] int msag_get_gaginfo(MsGatewayList** list,
+                                   int selector); // 0 ok; the caller frees the list, a single block
 
 } // extern "C"

@@ -32,11 +32,11 @@ struct NsEntry {
     uint32_t classesOfService; // bit n: class n
     uint32_t fc4Types[8];      // bit n % 32 of word n / 32: type n
     uint8_t ipAddress[16];
-    uint8_t fabricPortWwn[8]; // of the switch port that it has logged in through
+    uint8_t fabricPortWwn[8]; // the switch port at which it has logged in
     uint8_t deviceType;       // NsDeviceType
 };
 
-// With what only the switches know of a device.
+// A device with the data that only switches exchange.
 struct nsEntryInternal {
     enum Flag : uint32_t {
         THROUGH_FC_LAG = 1u << 21,
@@ -66,8 +66,11 @@ struct nsEntryInternal {
 [[nodiscard]] int nsGetAllEntriesInternal(nsEntryInternal** out);
 [[nodiscard]] int nsGetEntryInternalByNWWN(const uint8_t nodeWwn[8], nsEntryInternal** out, int);
 
-enum NsLookup : int32_t { NS_NEXT = 0, NS_EXACT = 1 };                    // the entry after that address, or its own
-[[nodiscard]] int nsGetEntryByPid(uint32_t portId, int lookup, NsEntry*); // 0: found
+enum NsLookup : int32_t {
+    NS_NEXT = 0,
+    NS_EXACT = 1
+}; // NS_NEXT: the entry after the address; NS_EXACT: the entry of the address
+[[nodiscard]] int nsGetEntryByPid(uint32_t portId, int lookup, NsEntry*);                 // 0: found
 [[nodiscard]] int nsGetEntryInternalByPid(uint32_t portId, int lookup, nsEntryInternal*); // below 1: not found
 [[nodiscard]] int nsGetEntryInternalByPWWN(const uint8_t portWwn[8], nsEntryInternal*);   // below 1: not found
 

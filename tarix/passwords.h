@@ -7,13 +7,13 @@ extern "C" {
 
 enum : int32_t { SEC_PWD_NOT_SET = -9999 };
 
-// Ages and the warning count days, the lock-out minutes. An account's own policy has its name, the two ages, the
-// warning and the expiry; the library ignores its other fields.
+// Ages and `warning` are in days, lockOutDuration in minutes. The policy of a single account consists of userName,
+// minAge, maxAge, warning and expire; its other fields are ignored.
 struct SecPwdCfg {
     int32_t minLength;
     int32_t minLowerCase;
     int32_t minUpperCase;
-    int32_t charSet; // letters, at least
+    int32_t charSet; // the least number of letters
     int32_t userNameAllowed;
     int32_t minDigits;
     int32_t minSpecial;
@@ -26,11 +26,11 @@ struct SecPwdCfg {
     int32_t adminLockOut;
     int32_t repeatLimit;   // 1: none
     int32_t sequenceLimit; // 1: none
-    int32_t changed;       // it is not the default policy
+    int32_t changed;       // 1: differs from the default policy
     int32_t reverseUserNameAllowed;
-    char* userName;        // NULL: of the switch
+    char* userName;        // NULL: the policy of the switch
     int32_t expire;        // 1: the passwords expire at once
-    int32_t minDifference; // from the old password
+    int32_t minDifference; // characters that differ from the old password
     int32_t adminLockOutConsole;
 };
 
@@ -48,16 +48,18 @@ char* secPwdCfgErrMsg(int code, char* text, int size);
 [[nodiscard]] int secPwdCfgSet(const SecPwdCfg*, int, int); // may wait for a child process
 [[nodiscard]] int secPwdCfgSetDefault(void);
 
-// The accounts' own policies are a text of the configuration.
+// The configuration key that holds the policies of single accounts, as a text.
 constexpr char SEC_PWD_USER_POLICIES_KEY[] = "passwdcfg.perusercfg";
-[[nodiscard]] int secPwdCfgParamGetAll(const char* text,
-                                       SecPwdCfg** out); // their number; array and names come from malloc
-[[nodiscard]] int secPwdCfgParamGetSingleUser(const char* name, SecPwdCfg*); // without the name; negative: it has none
-[[nodiscard]] int secUserPwdCfgDeleteAll(const SecPwdCfg*, int, int);        // that of the named account, or all
+[[nodiscard]] int
+secPwdCfgParamGetAll(const char* text,
+                     SecPwdCfg** out); // the number of policies; the caller frees the array and the names
+[[nodiscard]] int secPwdCfgParamGetSingleUser(const char* name,
+                                              SecPwdCfg*);            // leaves userName alone; negative: no such policy
+[[nodiscard]] int secUserPwdCfgDeleteAll(const SecPwdCfg*, int, int); // deletes the policy of userName, or all
 
 // How new passwords are stored: "md5", "sha256" or "sha512".
 struct SecPwdHashCfg {
-    char* type;     // from malloc when the library gives it
+    char* type;     // the caller frees it after secPwdHashCfgGet
     int32_t manual; // 0: a change of the type makes the passwords expire
 };
 [[nodiscard]] int secPwdHashCfgGet(SecPwdHashCfg*);
@@ -71,7 +73,7 @@ struct SecUserPwdHash {
 [[nodiscard]] int secUserPwdHashGet(const char* name, SecUserPwdHash** out,
                                     int* count); // NULL: all accounts; count may be NULL
 
-[[nodiscard]] int secChkDefaultPasswd(const char* name); // not 0: it still has the password that it was delivered with
+[[nodiscard]] int secChkDefaultPasswd(const char* name); // not 0: the account still has its factory password
 [[nodiscard]] int secUserLogout(const char* name, int);
 
 } // extern "C"

@@ -7,7 +7,7 @@
 
 extern "C" {
 
-enum PortListing : int32_t { // what an iterator lists
+enum PortListing : int32_t { // the ports that an iterator visits
     PORTS_TYPED = 33,
     PORTS_USER = 97,
     PORTS_ALL = 225,
@@ -26,10 +26,10 @@ struct PortIterator {
 [[nodiscard]] int getUserPort(const PortIterator*, int* port); // negative on failure
 void cleanIterator(PortIterator*);
 
-// Where a port is, and which port is there; negative when there is none.
+// Convert between user ports and slots with ports. Negative when there is no such port.
 [[nodiscard]] int fportGetSlot(SwitchHandle, int port, int* slot, int* subslot, int* portInSlot); // subslot may be NULL
 [[nodiscard]] int fchassisUserPortNumber(int slot, int, int portInSlot);
-[[nodiscard]] int get_max_phy_port(void); // numbers of physical ports lie below it
+[[nodiscard]] int get_max_phy_port(void); // one above the highest number of a physical port
 
 [[nodiscard]] int fgetPortName(SwitchHandle, int port, uint8_t wwn[8]);
 [[nodiscard]] int getPortByPWWN(const uint8_t wwn[8]); // -1: unknown

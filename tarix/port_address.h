@@ -5,7 +5,8 @@
 
 extern "C" {
 
-[[nodiscard]] int DAA_ENABLED(void);     // areas are given out as they are needed, and a port may have several
+[[nodiscard]] int
+DAA_ENABLED(void); // dynamic area addressing: areas are assigned on demand, and a port can have several
 [[nodiscard]] int sysconIs8BitUAM(void); // areas have 8 bits
 [[nodiscard]] int fswitchFCoEVFPortsRdy(SwitchHandle);
 
@@ -21,12 +22,13 @@ enum AddressTaken : int32_t { ADDRESS_IN_USE = -2, ADDRESS_ALREADY_BOUND = -5 };
 
 [[nodiscard]] int fportAddressShow(SwitchHandle, int port, int* address, int* mode, int* boundByUser);
 [[nodiscard]] int fportAddressBind(SwitchHandle, int port, int address, int mode,
-                                   int* holder); // the port that has taken it
+                                   int* holder); // stores the port that already uses the address
 [[nodiscard]] int fportAddressUnbind(SwitchHandle, int port);
 void fportAddressGetErrorMsg(SwitchHandle, int code, const char** text);
 
 [[nodiscard]] int fportGetBaseAreaPidCount(SwitchHandle, const int* port, int* baseArea, int* count);
-// The list gets the number of areas, then the areas. The count holds its room on entry and its length on return.
+// Stores the number of areas in list[0], and the areas after it. `count` is the size of the list on entry and its
+// length on return.
 [[nodiscard]] int fportAddressMultiAreaShow(SwitchHandle, const int* port, int* list, int* count, int* mode);
 
 struct PortAreas {

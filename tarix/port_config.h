@@ -1,7 +1,7 @@
-// The configuration of the FC ports, by user port number. What these functions change is kept at once.
+// The configuration of the FC ports, by user port number. Changes are saved at once.
 //
-// They return 0, 1 when there was nothing to change, a negative code for a failure and another positive
-// one for a warning.
+// Functions return 0, 1 when there was nothing to change, a negative code for a failure, or a higher positive code for
+// a warning.
 #pragma once
 
 #include <bit>
@@ -13,16 +13,16 @@ struct PortBits {
     int word;
     uint32_t mask;
 
-    // Of bits that hold a number.
+    // The value of a field that holds a number.
     constexpr uint32_t numberIn(const uint32_t* words) const { return (words[word] & mask) >> std::countr_zero(mask); }
 };
 
 namespace PortConfig {
 constexpr PortBits mirror{0, 0x2};
-constexpr PortBits noStateChanges{0, 0x8}; // other devices are not told of the port's
-constexpr PortBits npivChosen{0, 0x10};    // else it is as the port's capabilities say
+constexpr PortBits noStateChanges{0, 0x8}; // devices do not receive state-change notifications about the port
+constexpr PortBits npivChosen{0, 0x10};    // 0: the default for the port's capabilities applies
 constexpr PortBits npiv{0, 0x20};
-constexpr PortBits loopModeHigh{0, 0x100}; // of the lock as L-port
+constexpr PortBits loopModeHigh{0, 0x100}; // the mode of a port that is locked as an L-port
 constexpr PortBits loopModeLow{0, 0x200};
 constexpr PortBits distanceMode{0, 0x7800};
 constexpr PortBits islReady{0, 0x10000};
@@ -54,7 +54,7 @@ constexpr PortBits signalTimeoutAll{2, 0x8000};
 constexpr PortBits analytics{2, 0x10000};
 constexpr PortBits trainingSignal{2, 0x20000}; // error correction is negotiated with it
 constexpr PortBits fixedSpeed{2, 0x1f00000};   // any of them
-constexpr PortBits baseLogout{2, 0x2000000};   // the first login may leave while the others stay
+constexpr PortBits baseLogout{2, 0x2000000};   // the first login can end without the others
 constexpr PortBits eportCredits{2, 0x10000000};
 constexpr PortBits dportDwdm{2, 0x20000000};
 constexpr PortBits noErrorCorrection{2, 0x40000000};
@@ -62,7 +62,7 @@ constexpr PortBits dport{2, 0x80000000};
 constexpr PortBits dwdmLossOfSync{3, 0x10};
 } // namespace PortConfig
 
-// And among the three words of fportGetCapBm.
+// Capabilities among the three words of fportGetCapBm.
 namespace PortCapability {
 constexpr PortBits bufferCredits{0, 0x4};
 constexpr PortBits speed1{0, 0x8}; // Gbit/s
@@ -98,7 +98,7 @@ constexpr PortBits flexPort{2, 0x4000000};
 
 extern "C" {
 
-// Where a function leaves its message.
+// A message from one of these functions.
 struct PortConfigText {
     int32_t code;
     char text[644];
@@ -107,9 +107,9 @@ static_assert(sizeof(PortConfigText) == 648);
 
 void portCfgFailureMsg(int code, int port, char* text, int size);
 void portCfgGetReturnStr(int port, int, int code, PortConfigText*, int withUsage);
-[[nodiscard]] int convertCliErrToRestErr(int code); // the code whose text does not speak of commands
+[[nodiscard]] int convertCliErrToRestErr(int code); // the corresponding code whose text does not mention commands
 
-// What a link of that length and speed needs; -2 stands for the port's own values. 0 or more ok.
+// Calculates the buffers that a link needs. -2 stands for the current value of the port. 0 or more ok.
 struct PortBufferNeeds {
     int32_t recommended;
     int32_t remaining; // on the chip
@@ -118,7 +118,7 @@ struct PortBufferNeeds {
 
 [[nodiscard]] int portCfgPersistentEnableAudit(int port);
 [[nodiscard]] int portCfgPersistentDisableAudit(int port, int, int);
-[[nodiscard]] int portCfgReadDisableReason(int port, char text[256]); // a user's words
+[[nodiscard]] int portCfgReadDisableReason(int port, char text[256]); // the text that a user has given as the reason
 [[nodiscard]] int portCfgWriteDisableReason(int port, const char* text);
 
 [[nodiscard]] int portCfgMirrorPort(int port, int mirror, int analytics);
@@ -130,14 +130,14 @@ struct PortBufferNeeds {
 [[nodiscard]] int portCfgGportAudit(int port, int lock);
 [[nodiscard]] int portCfgDelayFlogi(int port, int value);
 
-// 0: negotiated; the level says how far.
+// Speed code 0 means negotiation. `level` limits the speeds that are negotiated.
 [[nodiscard]] int portCfgSpeedAudit(int port, int speedCode, int level, PortConfigText*);
 [[nodiscard]] int portCfgFillWord(int port, int fillWord, PortConfigText*, int);
-// The mode holds 1 to enable and 2 to disable; the flags say what.
+// Mode 1 enables and mode 2 disables what the flags name.
 enum ErrorCorrectionFlag : int32_t { ERROR_CORRECTION = 0x1, ERROR_CORRECTION_NEGOTIATION = 0x10 };
 [[nodiscard]] int portCfgFwdErrCorrectionAudit(int port, int mode, int* out, int flags, int* negotiationOut, int);
 
-// Buffers for the credits of the port, or of the F-ports behind it; -1: as many as now.
+// Sets the number of buffers of a port. -1 keeps the present number.
 [[nodiscard]] int portCfgBuffersUpdate(int enable, int port, int buffers, PortConfigText*);
 [[nodiscard]] int fportGetFportBuffers(SwitchHandle, int port, int* buffers);
 [[nodiscard]] int portCfgCreditsUpdate(int enable, int port, int credits, PortConfigText*); // of an E-port
@@ -147,7 +147,7 @@ enum ErrorCorrectionFlag : int32_t { ERROR_CORRECTION = 0x1, ERROR_CORRECTION_NE
 [[nodiscard]] int portCfgCreditShare(int port, int enable, PortConfigText*);
 [[nodiscard]] int fportCreditSharing(SwitchHandle, int port);
 
-// Long distances: modes 5 and 6 work from a distance in km.
+// Long distances. Modes 5 and 6 take a distance in km.
 [[nodiscard]] int fportDistance(SwitchHandle, int port); // the mode; 0: none
 [[nodiscard]] int fportVcxltLinit(SwitchHandle, int port);
 [[nodiscard]] int fportGetDistance(SwitchHandle, int port, int* distance, int* frameSize);

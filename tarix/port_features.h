@@ -7,7 +7,7 @@ extern "C" {
 
 [[nodiscard]] int portcfg_commit(void); // 0 ok
 [[nodiscard]] int portCfgDefault(int port, PortConfigText*, int isGePort, int, int,
-                                 int = 0); // all settings as they were delivered
+                                 int = 0); // restores the factory settings of the port
 enum PortAuditEntry : int32_t { PORT_AUDIT_NPIV = 28 };
 void port_audit_log(int entry, int port);
 
@@ -23,7 +23,7 @@ void port_audit_log(int entry, int port);
 [[nodiscard]] int portCfgSetNpivLimit(int port, int logins, PortConfigText*);
 [[nodiscard]] int fportGetNpivLimit(SwitchHandle, int port);
 
-// Priorities and rates of traffic. Only a rate limit takes a speed code.
+// Priorities and rates of traffic. Only RATE_LIMIT_ON uses the speed code.
 enum QosAction : int32_t { QOS_DEFAULT, QOS_OFF, QOS_ON, RATE_LIMIT_ON, RATE_LIMIT_OFF, CSCTL_ON, CSCTL_OFF };
 [[nodiscard]] int portCfgQosPortAudit(int port, int action, int speedCode);
 [[nodiscard]] int portQos_state(int port); // not 0: on
@@ -32,11 +32,12 @@ enum QosAction : int32_t { QOS_DEFAULT, QOS_OFF, QOS_ON, RATE_LIMIT_ON, RATE_LIM
 enum AutoDisableAction : int32_t { AUTO_DISABLE_ON = 1, AUTO_DISABLE_OFF = 2, AUTO_DISABLE_EVENTS = 7 };
 [[nodiscard]] int portCfgAutoDisable(int port, int action, int events, int* isOn, int* eventsOut);
 
-// Why a port is disabled: the record has a code, which may stand for a user's words.
+// The reason why a port is disabled. The port record has a code; this code means that a user has given the reason as a
+// text.
 constexpr uint32_t DISABLED_BY_USERS_WORDS = 228;
 constexpr int disableReasonLength = 16;
 [[nodiscard]] int fportGetDisableReasonStr(SwitchHandle, int port, char text[256]); // "None" without a reason
-[[nodiscard]] int portGetDisableReasonUsrStr(int port, char* text, int length);     // and a NUL
+[[nodiscard]] int portGetDisableReasonUsrStr(int port, char* text, int length);     // `length` does not count the NUL
 [[nodiscard]] int portSetDisableReason(int port, const char* text);
 [[nodiscard]] int fportCfgPersistent(SwitchHandle, int port, int disable);
 [[nodiscard]] int fportCfgDoPersistentDisableReasonSet(SwitchHandle, int port, int reason);
@@ -49,7 +50,8 @@ void printPortDecommissionErrorStr(int code, char* text, int size);
 constexpr int portsOfOctet = 8;
 [[nodiscard]] int portCfgGetOctetSpeedCombo(int port, int);
 [[nodiscard]] int portCfgOctetSpeedCombo(int port, int combination, PortConfigText*, int);
-[[nodiscard]] int fportGetQPorts(SwitchHandle, int port, int ports[portsOfOctet], int* count); // -1: it is in no octet
+[[nodiscard]] int fportGetQPorts(SwitchHandle, int port, int ports[portsOfOctet],
+                                 int* count); // -1: the port belongs to no octet
 
 // Encryption and compression on the link.
 struct EncCompStatus {
@@ -65,9 +67,10 @@ struct EncCompStatus {
 [[nodiscard]] int portCfgEncryptPort(int port, int enable);
 [[nodiscard]] int portCfgValidateCompressPort(int port, int enable);
 [[nodiscard]] int portCfgCompressPort(int port, int enable);
-[[nodiscard]] int tqRfmEcbManageFltrs(int, int, int port, int enable); // tells flow monitoring that frames are coded
+[[nodiscard]] int tqRfmEcbManageFltrs(int, int, int port,
+                                      int enable); // informs flow monitoring about encrypted or compressed frames
 
-// The signal. What is read comes as 1 for on and 0 for off.
+// Settings of the signal. SIGNAL_READ stores 1 for on and 0 for off.
 enum SignalMode : int32_t { SIGNAL_ENABLE = 1, SIGNAL_DISABLE = 2, SIGNAL_READ = 3 };
 [[nodiscard]] int portCfgFwdErrCorrection(int port, int mode, int* correction, int, int* negotiation, int);
 [[nodiscard]] int fportFECState(SwitchHandle, int port);    // 1: errors are being corrected
@@ -79,19 +82,20 @@ struct FillWordSetting {
 };
 [[nodiscard]] int portCfgGetFillword(int port, FillWordSetting*, PortConfigText*); // 0 or more ok
 [[nodiscard]] int portCfgFaultDelay(int port, int enable, PortConfigText*);
-[[nodiscard]] int portCfgLossSig(int port,
-                                 int mode); // waits before a lost signal counts: 0 never, 1 at fixed speeds, 2 at all
+[[nodiscard]] int
+portCfgLossSig(int port,
+               int mode); // delays the reaction to a lost signal: 0 never, 1 at fixed speeds, 2 always
 
 [[nodiscard]] int portCfgValidateMirrorPort(int port, int mirror, int analytics);
 [[nodiscard]] int fportAppHeader(SwitchHandle, int port, int enable, char* text,
                                  int size);                  // -1: refused, the text says why
-[[nodiscard]] int portCfgTdzPort(int port, int enable);      // its target device may make zones
+[[nodiscard]] int portCfgTdzPort(int port, int enable);      // 1: allows target-driven zoning
 [[nodiscard]] int portCfgFShooterPort(int port, int enable); // a SIM port
 [[nodiscard]] int portCfgCleanAddress(int port, int enable);
 [[nodiscard]] int portCfgCongestionSignal(int port, int enable);
 [[nodiscard]] int portCfgRSCN(int port, int suppress);
 
-// What devices at the port may do with the six services of the management server, numbered from 1.
+// The access of devices at the port to the services of the management server. `server` is a number from 1 to 6.
 enum ServerAccess : int32_t { ACCESS_READ_WRITE, ACCESS_WRITE_ONLY, ACCESS_READ_ONLY, ACCESS_NONE, ACCESS_INVALID };
 [[nodiscard]] int portCfgMsAclGetAccessFromBm(const uint32_t configuration[4], int server);
 [[nodiscard]] int msacl_parseAccess(const char* text, int);

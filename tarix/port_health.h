@@ -1,11 +1,11 @@
-// How the FC ports are doing, and the lights that show it.
+// The health of the FC ports, and their beacons.
 #pragma once
 
 #include "tarix/switch.h"
 
 extern "C" {
 
-// What the monitoring service has sampled of a port.
+// Statistics of the monitoring service about a port.
 struct PortSample {
     enum State : int32_t { FAULTY = 1, ERROR, ONLINE, OFFLINE, MARGINAL };
 
@@ -21,7 +21,7 @@ struct PortSamples {
 };
 [[nodiscard]] int getSamData(PortSamples** out); // 0 ok; from malloc
 
-// A table of names, and the one that it has for a number; NULL: none.
+// A table of texts for numbers. getString finds the text of a number, or returns NULL.
 struct StringMap {
     int32_t value;
     const char* text; // NULL at the end
@@ -52,7 +52,8 @@ struct PeerBeaconRequest {
 };
 [[nodiscard]] int porte2eBeaconSet(const PeerBeaconRequest*, char* text, int size); // negative: the text says why not
 [[nodiscard]] int fportLCBeaconGet(SwitchHandle, int port, int* isOn);
-[[nodiscard]] int isPeerBeaconEnabled(int port);                // 1: it is
-[[nodiscard]] int port_peer_beacon_check(int size, char* text); // a port that has one, and words on it; negative: none
+[[nodiscard]] int isPeerBeaconEnabled(int port); // 1: it is
+[[nodiscard]] int
+port_peer_beacon_check(int size, char* text); // a port with a peer beacon, and a message about it; negative: none
 
 } // extern "C"

@@ -10,10 +10,10 @@ enum PortKindBit : uint32_t {
 };
 constexpr uint32_t INTERNAL_PORT = 0x18; // either bit of PortRecord::internal
 
-// What the codes of fportGetBaudrate stand for. 0 and -22: the port has no rate.
+// The meaning of the codes from fportGetBaudrate. For 0 and -22 the port has no speed.
 struct BaudRate {
     int32_t code;
-    int32_t gigabits; // a second; 0: not established
+    int32_t gigabits; // Gbit/s; 0: not established
     bool isNegotiated;
 };
 inline constexpr BaudRate baudRates[] = {
@@ -41,9 +41,9 @@ constexpr int ASIC_WITH_FLOW_FILTERS = 24;
 const char* portDistance2chCode(int mode);                                                // "LE", "LD" and so on
 [[nodiscard]] int fportLxDistance(SwitchHandle, int port, int* measured, int* estimated); // 0 ok
 [[nodiscard]] int fportGetLongdistOption(SwitchHandle, int port, int* option);            // a DistanceValue
-[[nodiscard]] int fportGetEstdBuffers(SwitchHandle, int port, int* buffers); // that were asked for; 0 or more ok
+[[nodiscard]] int fportGetEstdBuffers(SwitchHandle, int port, int* buffers); // the requested buffers; 0 or more ok
 
-// Negative figures are not known.
+// A negative number means unknown.
 struct PortBufferUsage {
     int32_t allocated;
     int32_t availableOnChip;
@@ -54,7 +54,7 @@ struct PortBufferUsage {
     int32_t averageTxFrameSize;
     int32_t averageRxFrameSize;
     int32_t frameSize;
-    uint32_t ports[(fcPortLimit + 31) / 32]; // from the caller: the ports whose use is to be measured
+    uint32_t ports[(fcPortLimit + 31) / 32]; // set by the caller: a bit for each port to measure
 };
 [[nodiscard]] int fportBufferAlloc(SwitchHandle, int port, PortBufferUsage*); // 0 ok
 
@@ -65,7 +65,7 @@ constexpr int UNKNOWN_SLOT = 255;
 constexpr int UNKNOWN_PORT_IN_SLOT = 65535;
 [[nodiscard]] int fabGetRemSlotPort(int port, int* slot, int* portInSlot);
 
-// How the two ends have authenticated each other; negative on failure.
+// The protocol, group and hash with which the two ends have authenticated. Negative on failure.
 enum LinkAuthentication : int32_t { LINK_AUTH_NONE, LINK_AUTH_FCAP, LINK_AUTH_DHCHAP, LINK_AUTH_SLAP };
 enum LinkHash : int32_t { FCAP_SHA1 = 1, DHCHAP_MD5 = 5, DHCHAP_SHA1 = 6, LINK_SHA256 = 7 };
 [[nodiscard]] int authProtocolType(int port, int* type, int* group, int* hash);

@@ -1,4 +1,5 @@
-// States of the FC ports, by user port number, and what changes them. The handle names their logical switch.
+// The states of the FC ports, by user port number, and functions that enable and disable them. The handle identifies
+// their logical switch.
 #pragma once
 
 #include "tarix/switch.h"
@@ -11,21 +12,21 @@ extern "C" {
 [[nodiscard]] int fportFlexPort(SwitchHandle, int port, int mode, char* text, int size);
 
 [[nodiscard]] int fportDisabled(SwitchHandle, int port);
-[[nodiscard]] int fportPersistentlyDisabled(SwitchHandle, int port);       // over restarts, too
+[[nodiscard]] int fportPersistentlyDisabled(SwitchHandle, int port);       // also after a restart
 [[nodiscard]] int fportDoDisable(SwitchHandle, int port, int, int reason); // 0 ok, as all below
 [[nodiscard]] int fportDoEnable(SwitchHandle, int port, int);
 [[nodiscard]] int portDisableAudit(int port); // these two also write the audit log
 [[nodiscard]] int portEnableAudit(int port);
-const char* portOpErrMsg(int code); // why one of them failed; NULL: not known
+const char* portOpErrMsg(int code); // explains a code of these functions, or NULL
 
 [[nodiscard]] int portGetName(int port, char text[256]);   // 0 and 1 ok, above 1 with a warning
-[[nodiscard]] int portSetName(int port, const char* text); // then configUpdate; 0 or more ok
+[[nodiscard]] int portSetName(int port, const char* text); // call configUpdate afterwards; 0 or more ok
 
 const char* fportStateName(SwitchHandle, int port);       // of an active port
-const char* fportPhysName(SwitchHandle, int port);        // of any other
+const char* fportPhysName(SwitchHandle, int port);        // of a port that is not active
 [[nodiscard]] int fportPhysState(SwitchHandle, int port); // 2 and 4: online; 11: no module
 
-// What keeps a port from being in sync; not 0 when it is so.
+// Physical conditions of a port. Not 0 when the condition is present.
 [[nodiscard]] int fportPhysNoCard(SwitchHandle, int port);
 [[nodiscard]] int fportPhysNoModule(SwitchHandle, int port);
 [[nodiscard]] int fportPhysLaserFalt(SwitchHandle, int port);

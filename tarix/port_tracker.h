@@ -1,4 +1,4 @@
-// The tracker of the management port's connections: the list that it shares.
+// The tracker of connections through the management port, which keeps them in a list in shared memory.
 #pragma once
 
 #include <cstdint>
@@ -14,7 +14,8 @@ constexpr int abllNextOffset = 4;
 constexpr int abllDataOffset = 9;
 
 [[nodiscard]] int abll_shm_read_attach(int32_t listKey, int32_t lockKey); // negative on failure, as the next
-// A copy from malloc; the number of its entries. The entry that points to the end holds no connection.
+// Copies the list, for the caller to free, and returns the number of entries. The entry that points to `end` holds no
+// connection.
 [[nodiscard]] int abll_get_list(void** entries, int32_t* first, int32_t* end);
 
 } // extern "C"

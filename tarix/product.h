@@ -1,4 +1,4 @@
-// What the switch says of itself.
+// The vendor, model and release of the switch.
 #pragma once
 
 #include <cstdint>

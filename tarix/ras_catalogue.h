@@ -1,4 +1,4 @@
-// The catalogue of all messages that the switch OS can raise, and what administrators change about them.
+// The catalogue of all messages that the switch OS can raise, and the settings that administrators can change for each.
 #pragma once
 
 #include <array>
@@ -62,7 +62,7 @@ struct RasModuleKey {
     char catalogue[8];
 };
 
-// NULL on failure. What they give lasts as long as the process.
+// These return NULL on failure. The results stay valid until the process ends.
 RasLibrary* rlmc_init(void);
 const RasCatalogue* rlmc_get_catalog(RasLibrary*, const char* name);
 const RasFilter* rlmc_get_msgblock_fil(const RasCatalogue*); // one for each message
@@ -74,10 +74,10 @@ const RasMessage* rlmc_get_msg(const RasMessageKey*);
 [[nodiscard]] int raslog_conf_severity(uint32_t id, const char* catalogue, uint32_t overrideFlag);
 [[nodiscard]] int raslogm_set_int_syslog(uint32_t id, const char* catalogue, int on);
 
-// The text holds an id in decimal, and then the name of that message. Not 0: there is none.
+// `text` is an id in decimal on entry and the name of the message on return. Not 0 when there is none.
 [[nodiscard]] int raslogm_find_msg_id_string(uint32_t id, char text[80]);
 
-// By the number of the module; NULL where there is none.
+// Tables indexed by module number. An unused number has NULL.
 struct RasModule {
     const char* id;
     const char* description;

@@ -1,4 +1,4 @@
-// Which role may do what.
+// Role-based access control (RBAC) of requests and commands.
 #pragma once
 
 #include <cstdint>
@@ -8,11 +8,11 @@ struct MOX_Instance;
 
 extern "C" {
 
-// While set, plain requests are not verified.
+// Not 0: plain XML requests are not verified.
 extern int32_t LQAuthMode;
 
-// 0 allowed. Operations are those of requests; the fabric id 255 stands for the chassis. The method
-// is that of an Extrinsic request, else NULL.
+// 0: allowed. The opcode is a MOX_Opcode. Fabric id 255 stands for the chassis. `method` is the name of an Extrinsic
+// method, else NULL.
 [[nodiscard]] int verifyRbac(const MOX_ClassId*, int opcode, int userRole, int chassisRole, int fabricId,
                              const char* method);
 [[nodiscard]] int verifyRbac_mox(const MOX_ClassId*, int opcode, int userRole, int chassisRole, int fabricId,
@@ -23,11 +23,11 @@ extern int32_t LQAuthMode;
 
 [[nodiscard]] int vyxRoleToRoleName(int role, char name[64]); // negative: no such role
 
-// Whether the request's caller may use an option of a command: 0 when both agree. rbac_close ends the questions.
+// The sender of the request may use an option of a command when both functions return 0. Call rbac_close afterwards.
 [[nodiscard]] int rbac_cli_opt_check(const char* command, const char* option);
 [[nodiscard]] int rbac_context_type_handler(const char* command, const char* option);
 void rbac_close(void);
-// The same for a user-defined role, whose group id is above 700: not 0 when it may.
+// The same for a user-defined role, which has a group id above 700. Not 0: allowed.
 [[nodiscard]] int rbac_udrole_check_permission(int group, const char* command, const char* option);
 
 } // extern "C"

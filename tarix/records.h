@@ -1,10 +1,9 @@
-// The records that the switch services keep in memory shared with every management process.
-// Providers read them in place; the stand-in's model stores them nowhere else.
+// Records of the switch services, in memory that all management processes share. Providers read them directly.
 #pragma once
 
 #include <cstdint>
 
-// What a switch tells the others when the fabric is built.
+// Parameters that the switches exchange when a fabric forms.
 struct FabricParameters {
     enum Flag : uint32_t {
         DOMAIN_ZERO_ALLOWED = 0x10,
@@ -29,11 +28,11 @@ struct SwitchRecord {
     InteropParameters interop;
     int32_t domain;
     int32_t principalDomain;
-    int32_t portRecords;         // port numbers at or above it have no port record
-    int32_t gePorts;             // GE port numbers at or above it do not exist
-    int32_t userPorts;           // user port numbers lie below it
+    int32_t portRecords;         // one above the highest port number with a port record
+    int32_t gePorts;             // one above the highest GE port number
+    int32_t userPorts;           // one above the highest user port number
     int32_t domainLimit;         // one past the highest domain id
-    int32_t reconfigurationPort; // that caused the last reconfiguration of the fabric
+    int32_t reconfigurationPort; // the port that caused the last reconfiguration of the fabric
     int32_t fabricState;         // 5 to 8: principal switch; 10 to 12: domain confirmed
 };
 
@@ -46,7 +45,7 @@ struct MediaLimits {
     uint32_t flags;
 };
 
-// What the port at the other end of the link says of itself (Read Diagnostic Parameters).
+// Data of the port at the other end of the link, read with Read Diagnostic Parameters (RDP).
 struct PeerRecord {
     enum Flag : uint32_t { DATA_VALID = 0x9 }; // either bit will do
 
@@ -150,7 +149,7 @@ struct PortCounters {
     uint64_t rxNonOperational;
 };
 
-// Wrap tests and power-on time of qualified optics, for each of their two variants.
+// Loopback capabilities and power-on time of qualified optics, for each of their two variants.
 struct OpticRecord {
     uint8_t electricalWrap[2];
     uint8_t opticalWrap[2];
@@ -201,7 +200,7 @@ struct PortRecord {
     uint32_t transitions;
     uint32_t generation;
     uint32_t attributes;
-    uint8_t addressByte; // last byte of the address; 19: the next one with these bits set
+    uint8_t addressByte; // last byte of the FC address; 19: the next higher one with these bits set
     uint8_t sharedAddressByte;
     uint16_t chipInstance;
     uint32_t mediaPollTime;
@@ -212,7 +211,7 @@ struct PortRecord {
     uint32_t peerBbCredit;
     int32_t leDomain;
     uint32_t countersTime; // when the counters were read
-    uint32_t internal;     // mask 0x18: a port inside the switch, which has no buffers of its own
+    uint32_t internal;     // INTERNAL_PORT bits: a port inside the switch, without buffers
     uint32_t congestionPrimitives;
     uint32_t stateChange; // code of the last change
     uint32_t unknownInterrupts;
@@ -249,7 +248,7 @@ struct PortMap {
     uint8_t ge[gePortLimit];
 };
 
-// Names a logical switch to the switch and port services.
+// Identifies a logical switch in calls of the switch and port services.
 enum class SwitchHandle : int32_t {};
 
 struct SwitchInstance {
@@ -262,7 +261,7 @@ extern "C" {
 
 // By logical switch; NULL where there is none.
 extern SwitchInstance* tarix_fcsw_instances[logicalSwitchLimit];
-// The shared records; NULL when a process has not mapped them and must take those of an instance.
+// The shared records. NULL in a process that has not mapped them; it uses SwitchInstance::records instead.
 extern ChassisRecords* chassis_mmap_info;
 
 } // extern "C"

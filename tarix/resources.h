@@ -1,4 +1,4 @@
-// What the control processor uses of its resources, and the traffic of its network interfaces.
+// The processor, memory and flash usage of the control processor, and the traffic of its network interfaces.
 #pragma once
 
 #include <cstdint>
@@ -42,7 +42,7 @@ struct ipAdmInterfaceMapEntry {
 constexpr int ipAdmInterfaceLimit = 18;
 
 // 0 on success.
-[[nodiscard]] int ipAdmGetInterfaceStats(ipAdmInterfaceStats*); // of the one whose name it holds
+[[nodiscard]] int ipAdmGetInterfaceStats(ipAdmInterfaceStats*); // for the interface whose name the record holds
 [[nodiscard]] int ipAdmGetManagementStats(ipAdmInterfaceStats*);
 [[nodiscard]] int ipAdmGetInterfaceMapTab(ipAdmInterfaceMapEntry table[ipAdmInterfaceLimit], int* count);
 

@@ -1,4 +1,4 @@
-// Roles, and the RBAC classes on which they have permissions. A class is a named group of commands.
+// Roles and their permissions. A permission applies to an RBAC class, a named group of commands.
 #pragma once
 
 #include <cstdint>
@@ -7,7 +7,7 @@ extern "C" {
 
 enum RbacPermission : int32_t { RBAC_NONE = 0, RBAC_OBSERVE = 1, RBAC_MODIFY = 2, RBAC_OBSERVE_MODIFY = 3 };
 
-// Every function returns 0 or one of these, unless it says otherwise.
+// Unless stated otherwise, functions return 0 or one of these codes.
 enum RbacCode : int32_t {
     RBAC_BAD_PERMISSION = -2,
     RBAC_ROLE_EXISTS = -4,
@@ -24,7 +24,7 @@ void drbac_err_returnString(int code, char text[RBAC_MESSAGE_SIZE]);
 // ---- Roles
 
 struct RbacClassEntry {
-    char className[64]; // in lower case when it goes to the library
+    char className[64]; // must be in lower case in calls
     int32_t permission;
 };
 
@@ -38,16 +38,18 @@ struct RbacRole {
 
 enum RbacSelection : int32_t { RBAC_BY_NAME = 0, RBAC_ALL_CLASSES = 1, RBAC_ALL_ROLES = 2 };
 
-// An array from malloc, whose records go to drbac_free_role first. All roles includes those of the system.
+// Stores an array of roles. Call drbac_free_role for each record, then free the array. RBAC_ALL_ROLES includes the
+// roles of the system.
 [[nodiscard]] int drbac_role_get(const char* name, int selection, RbacRole** out, int* count);
 void drbac_free_role(RbacRole*); // what it holds
 
-// Each change has a check that comes before it. Those of a record may alter its name.
+// Call the check before each change. A check may correct the name in the record.
 [[nodiscard]] int drbac_role_show_rules_check(const char* name);
 [[nodiscard]] int drbac_role_add_rules_check(RbacRole*);
 [[nodiscard]] int drbac_role_add(const RbacRole*, int);
 [[nodiscard]] int drbac_role_change_rules_check(RbacRole*);
-[[nodiscard]] int drbac_role_change(const RbacRole*); // an empty description and the classes that are not listed stay
+[[nodiscard]] int
+drbac_role_change(const RbacRole*); // keeps the description when it is empty, and classes that are not listed
 [[nodiscard]] int drbac_role_delete_rules_check(const char* name);
 [[nodiscard]] int drbac_role_delete(const char* name);
 [[nodiscard]] int drbac_role_copy_rules_check(const char* name, const char* source);
@@ -60,24 +62,26 @@ void drbac_free_role(RbacRole*); // what it holds
 struct RbacCommand {
     char name[64];
     char option[64];
-    int32_t permission; // that it needs
+    int32_t permission; // the permission needed to run it
 };
 
 struct RbacClass {
     char name[64];
-    RbacCommand** commands; // slots, of which any may be NULL
+    RbacCommand** commands; // an array in which any entry may be NULL
 };
 enum { RBAC_COMMAND_SLOTS = 2048, RBAC_MATCH_SLOTS = 64, RBAC_MOST_MATCHES = 256 };
 
-// An array from malloc, whose records have RBAC_COMMAND_SLOTS and go to drbac_free_class first.
+// Stores an array of classes with RBAC_COMMAND_SLOTS commands each. Call drbac_free_class for each record, then free
+// the array.
 [[nodiscard]] int drbac_class_get(const char* name, int selection, RbacClass** out, int* count);
 void drbac_free_class(RbacClass*); // what it holds
-// The classes that hold a command, up to a NULL, each with RBAC_MATCH_SLOTS. Every piece comes from malloc.
+// Stores the classes that contain a command, with RBAC_MATCH_SLOTS commands each. The list ends with NULL. The caller
+// frees the list, its records and their arrays.
 [[nodiscard]] int drbac_class_get_cli_class(const char* command, RbacClass*** out);
 
 [[nodiscard]] int verify_classnames(const char* name);
 [[nodiscard]] int drbac_cli_rules_check(const char* command);
-[[nodiscard]] int rbac_check_class(const RbacClass*); // 0: it may be shown
+[[nodiscard]] int rbac_check_class(const RbacClass*); // 0: users may see the class
 enum { RBAC_CONTEXT_SIZE = 20 };
 [[nodiscard]] int get_context(const RbacCommand*, char text[RBAC_CONTEXT_SIZE]);
 
@@ -92,7 +96,7 @@ struct RbacValue {
     int32_t permission;
 };
 
-// Arrays from malloc, which go to rbac_val_clean first.
+// These store arrays. Call rbac_val_clean, then free the array.
 [[nodiscard]] int rbac_class_retrieve(RbacValue** out, int* count);
 [[nodiscard]] int rbac_perms_class_query(const char* className, RbacValue** out, int* count);
 void rbac_val_clean(RbacValue*, int count);

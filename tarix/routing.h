@@ -1,4 +1,4 @@
-// How the current logical switch spreads frames over its paths, and in which order it delivers them.
+// Load sharing over several paths, and the order in which the current logical switch delivers frames.
 #pragma once
 
 #include <cstdint>
@@ -11,7 +11,7 @@ enum AptPolicy : int32_t { APT_PORT_BASED = 1, APT_DEVICE_BASED = 2, APT_EXCHANG
 
 struct RouteCapabilities {
     uint32_t version; // the caller sets 1
-    uint16_t current; // place among the policies
+    uint16_t current; // index of the current policy in `policies`
     uint16_t count;
     uint32_t option;
     struct {
@@ -54,7 +54,7 @@ enum DlsStatus : int32_t {
 [[nodiscard]] int dlsReset(void);
 void dls_err2str(int status, char* text, int size); // may write nothing
 
-// In-order delivery (IOD). Changes give 0, 1 when it was so already, -22 when it is not supported.
+// In-order delivery (IOD). Changes return 0, 1 when nothing changes, or -22 when it is not supported.
 [[nodiscard]] int iodIsSet(void); // 1 on, 0 off, negative on failure
 [[nodiscard]] int iodSet(void);
 [[nodiscard]] int iodReset(void);

@@ -5,12 +5,12 @@
 
 extern "C" {
 
-// The password check runs in a child process: without a SIGCHLD disposition of its own the caller
-// gets -1. -42 is a success with a password that has to be changed.
+// Checks a password. This runs a child process, so SIGCHLD must have its default disposition; otherwise the result is
+// -1. A result of -42 means that the password is right but has to be changed.
 [[nodiscard]] int secPasswdAuth(const char* user, int userSize, const char* password, int passwordSize, int* role,
                                 int* chassisRole, int* homeFabric, int* passwordAge);
 
-// The decoded bytes, without a NUL; freed and wiped by sec_mem_free. NULL when the text is no Base64.
+// Decodes Base64. The result has no NUL; release it with sec_mem_free, which also erases it. NULL for an invalid text.
 char* sec_mem_base64decode(const char* text, int* length);
 void sec_mem_free(void*);
 char* sec_base64Encode(const void* bytes, int size); // from malloc; NULL on failure
@@ -18,10 +18,10 @@ char* sec_base64Encode(const void* bytes, int size); // from malloc; NULL on fai
 [[nodiscard]] int secIsFabricSecured(void);
 [[nodiscard]] int secAmISecure(void);
 
-// FIPS settings, such as "fips.simulate"; negative: not known.
+// Reads a FIPS setting, such as "fips.simulate". Negative when it is not known.
 [[nodiscard]] int secFipsGet(const char* setting);
 
-// Not 0: the text cannot be a password.
+// Not 0: the text has characters that a password must not have.
 [[nodiscard]] int isUnicode(const char* text);
 // The encrypted form of a new password, for the caller to free. 0, or the password rules' code.
 [[nodiscard]] int secEncryptedPasswdGet(const char* user, const char* operation, int, const char* password, int, int,
@@ -30,18 +30,18 @@ char* secPwdErrMsg(int code, char* text, int size);
 
 [[nodiscard]] int secValidateFingerprintFormat(const char* text); // of an SSH host key: 0 when well-formed
 
-// An account as the account library gives and takes it. The texts that it gives come from malloc.
+// An account. secAcctClean frees the texts of records from the library.
 struct SecAcctRecord {
     char* name;
     char* role;
     char* description;
     char* password;  // encrypted
-    int32_t enabled; // this and the next four: -1 in a change leaves them alone, as NULL does the texts
+    int32_t enabled; // in a change, -1 leaves this and the next four fields as they are, and NULL a text
     int32_t passwordChangeEnforced;
     int32_t locked;
     int32_t home;         // home fabric, or home Admin Domain without virtual fabrics; -1: none
     int32_t vfRoles[256]; // role in each fabric, -1: none; entry 255 is the chassis role
-    int32_t vfMode;       // of requests: whether virtual fabrics are on
+    int32_t vfMode;       // in requests: 1 with virtual fabrics
     int32_t accessStart;  // minutes of the day; 0 in both: at any time
     int32_t accessEnd;
 };
@@ -51,7 +51,7 @@ enum SecAcctCode : int32_t {
     SEC_ACCT_NO_SUCH_ROLE = -2,
     SEC_ACCT_BAD_NAME = -3,
     SEC_ACCT_EXISTS = -4,
-    SEC_ACCT_DONE = -10, // of secAcctChange: a success as well
+    SEC_ACCT_DONE = -10, // also a success of secAcctChange
     SEC_ACCT_OF_SYSTEM = -16,
     SEC_ACCT_HOME_NOT_LISTED = -25,
     SEC_ACCT_BAD_FABRIC_LIST = -27,
@@ -76,31 +76,34 @@ void secAcctClean(SecAcctRecord*, int count);
 [[nodiscard]] int secIsAcctSysNameDefault(const char* name);
 void secChkDefaultPasswdbitmap(uint8_t* accounts); // 0x80 root, 0x20 admin, 0x10 user, 0x01 maintenance
 
-// An account's access times: as the library's file has them, and from there into a record.
+// The access times of an account. The first function reads them as a text, the second converts the text into a record.
 enum { SEC_ACCESS_TIME_READ = -3, SEC_ACCESS_TIME_SIZE = 10 };
 [[nodiscard]] int secModifyAccessDayTime(const char* name, int operation, char text[SEC_ACCESS_TIME_SIZE]);
 void acctExtractFileAccessTime(const char* text, SecAcctRecord* out);
 
-// In records that go to the library the roles are group ids.
+// In the records that these functions take, roles are group ids.
 [[nodiscard]] int secAcctAdd(const SecAcctRecord*);
-[[nodiscard]] int secAcctChange(const SecAcctRecord*); // with virtual fabrics all roles, in any case the access times
+[[nodiscard]] int
+secAcctChange(const SecAcctRecord*); // always sets the access times, and with virtual fabrics all roles
 [[nodiscard]] int secAcctDelete(const char* name);
 
-void secAcctConvertRoleIDToGID(int32_t roles[256]);                   // once: group ids are no role ids
-[[nodiscard]] int secAcctGetGIDFromRole(const char* role);            // 0 or negative: no role that can be given
+void secAcctConvertRoleIDToGID(int32_t roles[256]);                   // call it only once for a record
+[[nodiscard]] int secAcctGetGIDFromRole(const char* role);            // 0 or negative: no assignable role
 char* secAcctGetRoleFromGID(int gid);                                 // the caller frees it; NULL: no such role
 void secVFRoleMapStr(const int32_t roles[256], char* text, int size); // " admin: 1-5 7 user: 20"
-[[nodiscard]] int secAcctGetHomeAD(const uint8_t* fabrics, int count, int* home); // the home fabric that a list implies
+[[nodiscard]] int secAcctGetHomeAD(const uint8_t* fabrics, int count,
+                                   int* home); // chooses the home fabric for a list of fabrics
 [[nodiscard]] int secAcctADListCheck(const uint8_t* fabrics, int count,
-                                     int home);                   // 0: the home is among them; of Admin Domains too
+                                     int home); // 0: the list contains the home; also for Admin Domains
 [[nodiscard]] int secAcctVFConvert(const char* text, int vfMode); // the fabric id; negative: no number
 [[nodiscard]] int secAcctGetVFList(uint8_t fabrics[256], int* count, const char* list, int vfMode); // "1,3-5"
 [[nodiscard]] int secAcctValidateVFRoles(const int32_t roles[256], int, int);
-// Into the request: the roles of the stored account beside its own; its roles without those in the fabrics.
+// The first adds the roles of the stored account to those of the request. The second removes the roles in the given
+// fabrics from the request.
 [[nodiscard]] int secAcctGetFinalAddVFMap(const SecAcctRecord* stored, SecAcctRecord* request);
 [[nodiscard]] int secAcctGetFinalDelVFMap(SecAcctRecord* request, const uint8_t* fabrics, int count);
 
-// Whether a change is allowed: 0, or the reason why not.
+// Checks of changes. 0 when the change is allowed, else a SecAcctCode.
 enum SecAcctOperation : int32_t {
     SEC_ACCT_CREATE = 1,
     SEC_ACCT_DELETE = 2,
@@ -108,12 +111,12 @@ enum SecAcctOperation : int32_t {
     SEC_ACCT_ADD_FABRICS = 5,
     SEC_ACCT_WITHDRAW_FABRICS = 6,
 };
-// Asks a child process, like secPasswdAuth.
+// Runs a child process, like secPasswdAuth.
 [[nodiscard]] int secAcctRuleCheck1(int operation, int, const SecAcctRecord* request, const char* caller);
 [[nodiscard]] int secAcctADPermCheck(const char* name, const uint8_t* adminDomains,
                                      int count); // without virtual fabrics
-// With them: the caller's roles by fabric come from a text "602:602:...", the permissions say in which fabrics
-// they allow this kind of change.
+// With virtual fabrics. The first function reads the caller's role in each fabric from a text such as "602:602:...". In
+// the second, `permissions` says in which fabrics these roles allow the change.
 [[nodiscard]] int secAcctGetCurrUserVFMap(int32_t roles[256], const char* callerGroups);
 [[nodiscard]] int secAcctVFPermCheck(const SecAcctRecord* request, const int32_t callerRoles[256],
                                      const int32_t permissions[256]);

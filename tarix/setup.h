@@ -1,4 +1,4 @@
-// What a program may ask of the system that it runs on, be that a switch or the stand-in.
+// Functions for programs that run on a switch as well as on the stand-in.
 #pragma once
 
 #include <string>
@@ -6,13 +6,13 @@
 
 namespace tarix {
 
-// Where an absolute path of the switch lies: below the folder named by MOX_ROOT.
+// Converts an absolute path of the switch to the path below the folder that MOX_ROOT names.
 std::string path(std::string_view absolute);
 
-// The kinds of switch that the process can be, as "a|b|c".
+// The presets of the stand-in, as "a|b|c".
 std::string presetNames();
 
-// Makes the process a switch of that kind, before anything else is called. False: there is no such kind.
+// Chooses a preset. Call it before any other function. False for an unknown preset.
 bool choosePreset(std::string_view name);
 
 } // namespace tarix

@@ -27,14 +27,14 @@ enum SlotPowerCode : int32_t { // of em_SlotPowerOn and em_SlotPowerOff
 };
 
 void slotManualPoweroffSet(int slot, int byHand);
-void emUpdatePersistentBmp(int slot, int off); // the slots that stay off over a restart
+void emUpdatePersistentBmp(int slot, int off); // sets whether the slot stays off after a restart
 
 void restore_slot_to_portCfgDefault(int slot);
 [[nodiscard]] int ls_mgr_restore_slot_to_default(int slot, MOX_LsStatus*, int,
-                                                 int); // its ports go to the default switch; 0 ok
+                                                 int); // moves its ports to the default switch; 0 ok
 void hasm_update_bid(int slot, int bladeId);
 
-constexpr int emSlots = 42; // a kind for em_GetGenericCount; a switch that is no chassis has one
+constexpr int emSlots = 42; // the kind of em_GetGenericCount that counts slots; a fixed-port switch has one
 
 enum PciTestOutcome : int32_t {
     PCI_PASSED = 0,

@@ -6,7 +6,7 @@
 #include <cstring>
 #include <string_view>
 
-// The places of the record's fields.
+// The offsets of the fields in the configuration record.
 namespace agtcfg {
 
 struct Text {
@@ -32,7 +32,7 @@ constexpr Number accountDeleted{10495};
 constexpr int communityCount = 6;
 constexpr int accessCount = 6;
 constexpr int mostUsers = 12;
-constexpr int readWriteEntries = 3; // of each table the first ones, by default
+constexpr int readWriteEntries = 3; // the first entries of each table have write access by default
 
 constexpr char noHost[] = "0.0.0.0";
 constexpr int32_t usualTrapPort = 162;
@@ -98,14 +98,14 @@ constexpr Target target(size_t entry)
     return {{8424 + at}, {{8428 + at, 256}, {8688 + at}, {8684 + at}}, {8692 + at}};
 }
 
-// What agtcfgDefault resets.
+// The parts of the configuration that agtcfgDefault resets.
 enum Section : uint32_t { V1 = 1, V3 = 2, ACCESS_CONTROL = 4, SYSTEM = 8, MIB_CAPABILITY = 16, AUDIT_INTERVAL = 32 };
 
 } // namespace agtcfg
 
 extern "C" {
 
-// Read whole, changed field by field, and written back whole.
+// The configuration record. Read it, change its fields, then write it back.
 struct AgtCfgRecord {
     std::string_view get(agtcfg::Text field) const
     {
@@ -141,14 +141,14 @@ struct AgtCfgRecord {
                                    char warning[256]); // above 0: written, with a warning
 [[nodiscard]] int agtcfgDefault(uint32_t sections);
 
-// The caller sets both sizes: 12 and 6 where the first is supported, else 7 and 7.
+// Set both variables before you use the tables: to 12 and 6 when snmp_ehcm_supported is not 0, else to 7 and 7.
 [[nodiscard]] int snmp_ehcm_supported(void);
 extern int MAX_USM_ENTRIES;
 extern int MAX_TRAPTARGET_ENTRIES;
 
 [[nodiscard]] int findSpace(const char* text);               // not 0: it begins or ends with a blank
 [[nodiscard]] int snmp_ipaddress_validate(const char* text); // -1: no address
-// Whether the entry's name may stand. -1: another entry is in its way; else not 0: no usable name.
+// Check the name of an entry. 0: valid; -1: another entry has it; any other result: not a valid name.
 [[nodiscard]] int checkDuplicateCommunity(const AgtCfgRecord*, int entry, int* other);
 [[nodiscard]] int checkDuplicateUser(const AgtCfgRecord*, int entry, int* other);
 void checkInforms_snmpv3(const AgtCfgRecord*, int* someTargetHasInforms);
@@ -159,7 +159,7 @@ void checkInforms_snmpv3(const AgtCfgRecord*, int* someTargetHasInforms);
 [[nodiscard]] int snmpSecLevelSet(int getLevel, int setLevel);
 [[nodiscard]] int snmpV3UserPaswdtypeSet(int encrypted);
 
-// Of the manager that receives a user's informs.
+// The engine id of the manager that receives the informs of a user.
 struct SnmpEngineIdEntry {
     uint8_t id[32] = {};
     int32_t length = 9;
@@ -170,8 +170,8 @@ struct SnmpEngineIdEntry {
 [[nodiscard]] int convertStringtoEngineID(const char* text, SnmpEngineIdEntry*);
 void convertEngineIDtoString(const SnmpEngineIdEntry*, char* text, int size);
 
-// Two tables of such rows belong to the platform: the definitions, and the configuration, which is changed in
-// place and then committed.
+// A MIB and its traps. The platform has two tables of such rows: the definitions (getMibCapStructure) and the
+// configuration (getKeyInfo). Change the configuration in place, then call setMibCapbyMask.
 struct MibCapRow {
     static constexpr uint32_t enabled = 1; // the other bits of the mask are those of the traps
 

@@ -1,15 +1,15 @@
-// The current logical switch, and what a logical switch knows of itself and its fabric.
+// The current logical switch, its state, and its fabric.
 #pragma once
 
 #include "tarix/records.h"
 
 extern "C" {
 
-// Of the calling thread, 0 to 127.
+// The current logical switch of the calling thread, 0 to 127.
 [[nodiscard]] int getMySwitch(void);
 [[nodiscard]] int setMySwitch(int logicalSwitch);
 
-[[nodiscard]] int tarix_init(int logicalSwitch, int); // access to the switch services: 0
+[[nodiscard]] int tarix_init(int logicalSwitch, int); // opens the switch services; 0 ok
 
 [[nodiscard]] int fswitchStateGet(SwitchHandle); // 1 online, 2 disabled, 4 testing
 [[nodiscard]] int fswitchEnable(SwitchHandle);
@@ -24,7 +24,7 @@ extern "C" {
 [[nodiscard]] int fgetMyDomain(SwitchHandle);                     // also while it is disabled; -1: none
 [[nodiscard]] int fsetMyDomain(int domain);                       // of the current logical switch, while it is disabled
 [[nodiscard]] int fisSwitch71FeatureCapable(SwitchHandle);        // 0: a control processor has older firmware
-[[nodiscard]] int fgetDomainLst(SwitchHandle, uint8_t list[256]); // their number, then one byte a domain
+[[nodiscard]] int fgetDomainLst(SwitchHandle, uint8_t list[256]); // the number of domains, then one byte for each
 [[nodiscard]] int ffabGetWwn(SwitchHandle, int domain, uint8_t wwn[8]);
 [[nodiscard]] int fabGetElementID(const SwitchRecord*,
                                   int domain); // 24-bit FC address of a domain's controller; -1: none

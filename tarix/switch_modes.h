@@ -1,4 +1,4 @@
-// Modes of a logical switch: how it addresses its ports, and what it does when it starts.
+// Modes of a logical switch: port addressing, start-up behaviour and port names.
 #pragma once
 
 #include <cstdint>
@@ -16,10 +16,10 @@ void fswitchAddrModeGetErrorMsg(SwitchHandle, int status, const char** text); //
 [[nodiscard]] int fswitchConfigPersistentPIDMode(SwitchHandle, int on); // -29: not on this platform
 void fswitchConfigPersistentPIDModeGetErrorMsg(SwitchHandle, int status, const char** text);
 
-// Of the open "/dev/switch<number>". 0 done; 1 done, but 8G ports keep the time of the default switch.
+// `device` is an open "/dev/switch<number>". Returns 0, or 1 when 8G ports keep the hold time of the default switch.
 [[nodiscard]] int fswitchSetEdgeHoldTime(int device, int milliseconds, int);
 
-// The last argument of these two is 1.
+// The last argument is 1: the change is also written to the configuration of the switch.
 [[nodiscard]] int fswitchCfgPersistent(SwitchHandle, int disable, int); // 0 or 1: done
 [[nodiscard]] int fswitchCfgSuspend(SwitchHandle, int suspend, int);    // negative on failure
 
@@ -28,7 +28,7 @@ void fswitchConfigPersistentPIDModeGetErrorMsg(SwitchHandle, int status, const c
 [[nodiscard]] int configGetIdidMode(void); // not 0: the switch insists on its domain id
 [[nodiscard]] int configGetHIFMode(void);  // not 0: high-integrity fabric mode
 
-// What stands in the way of a change of mode.
+// Conditions that prevent a change of mode.
 [[nodiscard]] int get_fcoe_vf_ports(void); // their number
 [[nodiscard]] int isAppHeaderConfiguredInLS(void);
 [[nodiscard]] int essIsFCRPhantomDomain(int domain, int); // a front or a translate domain of an FC router

@@ -1,4 +1,4 @@
-// The servers that the switch forwards its logs to.
+// The servers that receive the log messages of the switch.
 #pragma once
 
 #include <cstdint>

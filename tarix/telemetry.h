@@ -1,12 +1,12 @@
-// Telemetry: what is collected, and where it is sent.
+// Functions that remove the telemetry configuration.
 #pragma once
 
 #include <cstdint>
 
 extern "C" {
 
-// Of the current logical switch. It has failed when either the result or the status is not 0; mapCliErrToStr
-// has their texts.
+// Removes all collections of the current logical switch. It has failed when the result or the status is not 0.
+// mapCliErrToStr explains both.
 [[nodiscard]] int collection_config_remove_all(int32_t* status);
 
 [[nodiscard]] int telClearConfig(const char* setting, int size); // the size of the name with its NUL

@@ -6,7 +6,7 @@
 
 extern "C" {
 
-// tel_err2str has their texts.
+// Result codes. tel_err2str explains them.
 enum TelemetryCode : int32_t {
     TEL_OK = 0,
     TEL_BAD_LIST = 1,
@@ -28,7 +28,7 @@ enum TelemetryCode : int32_t {
     TEL_CREATED_ENABLED = 38,
 };
 
-// An operation is that of a table plus an action, or one of the last two.
+// An operation is the constant of a table plus a TelemetryAction, or TEL_ENABLE_PROFILE or TEL_DISABLE_PROFILE.
 enum TelemetryAction : uint32_t { TEL_CREATE = 0, TEL_DELETE = 1, TEL_CHANGE = 2 };
 constexpr uint32_t TEL_SCHEMA_SERVERS = 1;
 constexpr uint32_t TEL_STREAM_SERVERS = 5;
@@ -59,17 +59,17 @@ struct TelemetryProfileEntry {
     static constexpr int32_t NO_INTERVAL = -1;
 
     char name[51];
-    char schemaServer[51]; // empty in a change: as it is
+    char schemaServer[51]; // in a change, an empty text keeps the present server
     char streamServer[51];
     int32_t interval;
     char feature[51];
     uint32_t configuredState;
-    uint32_t state; // in a request to enable or disable: the one that is wanted
+    uint32_t state; // in a request to enable or disable: the new state
     uint32_t status;
     char application[33];
 };
 
-// A request is zero but for its entries, their count and the operation.
+// In a request, set the entries, their count and the operation. Everything else is 0.
 struct TelemetryConfigRecord {
     TelemetrySchemaEntry schemaServers[5];
     TelemetryStreamEntry streamServers[5];

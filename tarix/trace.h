@@ -1,4 +1,5 @@
-// Trace dumps of the slots, what triggers them, and the server that they are uploaded to. 0 is success.
+// Trace dumps of the slots, the messages that trigger them, and the server for their upload. Functions return 0 on
+// success.
 #pragma once
 
 #include <cstdint>
@@ -34,7 +35,7 @@ char* trace_get_dump_file_name(const char* switchName, int slot); // from malloc
 [[nodiscard]] int trace_ftp_dump(const char* host, const char* user, const char* password, const char* file,
                                  const char* directory);
 
-// Messages of the catalogue at which a dump is taken: read as ids, changed by name.
+// The messages that trigger a dump. They are read as ids, but added and removed by name.
 [[nodiscard]] int trace_trigger_get(int slot, uint32_t ids[traceTriggerLimit], int* count);
 [[nodiscard]] int trace_trigger_set(int slot, const char* message);
 [[nodiscard]] int trace_trigger_remove(int slot, const char* message);

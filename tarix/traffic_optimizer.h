@@ -1,4 +1,4 @@
-// The traffic optimizer sorts the fabric's flows into performance groups, as its active profile says.
+// The traffic optimizer: profiles, performance groups and flows. A profile determines which group a flow belongs to.
 #pragma once
 
 #include <cstdint>
@@ -68,7 +68,7 @@ struct TOProfileConfig {
 };
 
 constexpr int TO_MOST_PROFILES = 8;
-[[nodiscard]] int cfsGetPredefProfiles(TOProfileRecord profiles[TO_MOST_PROFILES]); // how many; below 1: failure
+[[nodiscard]] int cfsGetPredefProfiles(TOProfileRecord profiles[TO_MOST_PROFILES]); // their number; below 1 on failure
 
 // These answer 0 or a TOCode.
 [[nodiscard]] int cfsGetActiveProfile(int32_t* id);
@@ -79,7 +79,8 @@ constexpr int TO_MOST_PROFILES = 8;
 [[nodiscard]] int cfsAbortSchedule(void);
 [[nodiscard]] int cfsUpdateProfile(const TOProfileConfig*);
 
-// What a profile sorts flows by, and the names of the groups that each criterion makes. Both answer how many.
+// The criteria of a profile, and the names of the groups that result from a criterion. Both functions return a number
+// of entries.
 struct TOCriterion {
     uint32_t kind;
     uint32_t values[2];
@@ -124,7 +125,7 @@ struct PGMonitorRecord {
     PGStatistics statistics[DURATIONS][CATEGORIES];
 };
 
-// What each switch of the fabric says of its groups.
+// The groups that each switch of the fabric reports.
 struct PGFabricData {
     struct Slot {
         enum Flag : uint16_t { PARTIAL = 0x20 };
@@ -135,10 +136,10 @@ struct PGFabricData {
 
     int32_t switchCount;
     int32_t domains[TO_DOMAINS];
-    Slot switches[TO_DOMAINS][TO_MOST_GROUPS]; // the data may end after those in use
+    Slot switches[TO_DOMAINS][TO_MOST_GROUPS]; // the data can end after `switchCount` rows
 };
 
-// The same, by group.
+// The same data, arranged by group.
 struct PGFabricState {
     struct Group {
         PGId id;
@@ -192,7 +193,7 @@ struct CFSFlowFilter {
 [[nodiscard]] int cfs_get_max_flow_count(void);
 [[nodiscard]] int fchassisGetCfsFlowDb(CFSFlowDb*, int size, const CFSFlowFilter*);
 
-// ---- Which switches can take part
+// ---- Switches that support the traffic optimizer
 
 constexpr int TO_CAPABLE_BOARDS[] = {170, 173, 178, 179, 180, 181, 183, 184, 189, 190};
 [[nodiscard]] int essGetSWBDmodel(int domain);

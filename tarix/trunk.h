@@ -16,27 +16,27 @@ constexpr int trunkEntryLimit = 8;
 
 struct TrunkInfo {
     TrunkEntry members[trunkEntryLimit];
-    int32_t count; // may be larger
+    int32_t count; // can be larger than the array
 };
 
-// Of the trunk between switches that a port leads: the first members, and how many there are.
+// Stores the first members of the ISL trunk with this master, and the number of all members.
 [[nodiscard]] int fportGetTInfo(SwitchHandle, int master, TrunkEntry members[trunkEntryLimit], int* count);
 [[nodiscard]] int fportTrunkable(SwitchHandle, int port);  // not 0: the port can trunk
-[[nodiscard]] int fportGetTMaster(SwitchHandle, int port); // -1: the port is in no such trunk
+[[nodiscard]] int fportGetTMaster(SwitchHandle, int port); // -1: the port belongs to no ISL trunk
 
-// The same of a trunk of F-ports.
+// The same for F-port trunks.
 [[nodiscard]] int getTrunkInfo(int master, TrunkInfo*);
 [[nodiscard]] int fportGetTFMaster(SwitchHandle, int port);
 
-// A trunk area gives its ports one index, and a logical port that stands for them.
-[[nodiscard]] int trunkAreaValid(int port);       // 0: the port is in none
+// The ports of a trunk area share one index and are represented by a logical port.
+[[nodiscard]] int trunkAreaValid(int port);       // 0: the port belongs to no trunk area
 [[nodiscard]] int getTrunkAreaFromPort(int port); // the area's index; negative: none
 [[nodiscard]] int getIndexFromBoundPort(int port, int);
 [[nodiscard]] int getBoundPortFromIndex(int index, int,
                                         int which); // 0: the master port, 1: the logical port; negative: none
 [[nodiscard]] int getLgcPortFromPort(int port);     // negative: none
 
-// Makes trunk areas and takes ports out of them. 0, or a code with the error; a success may come with a warning.
+// Creates trunk areas and removes ports from them. Returns 0, possibly with a warning, or a code with an error.
 enum TrunkAreaAction : int32_t { TRUNK_AREA_ENABLE = 1, TRUNK_AREA_DISABLE = 2, TRUNK_AREA_DISABLE_ALL = 3 };
 constexpr int32_t TRUNK_AREA_WARNING = -149;
 struct TrunkAreaNotice {
@@ -65,7 +65,8 @@ struct TrunkPerfRecord {
 };
 [[nodiscard]] int fabPortPerformance(int port, TrunkPerfRecord*); // 0 ok
 
-// The FC address that the three bytes make, and whether an Access Gateway is logged in at one.
+// The first combines three bytes into an FC address. The second tells whether an Access Gateway is logged in at an
+// address.
 uint32_t fabGetID(const SwitchRecord*, uint8_t domain, uint8_t area, uint8_t last);
 [[nodiscard]] int fswitchGetAGForPID(SwitchHandle, uint32_t address, int* isGateway);
 

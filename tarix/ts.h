@@ -5,7 +5,7 @@
 
 extern "C" {
 
-time_t tsGetTime(void);                // of the switch's clock, which its date commands set
+time_t tsGetTime(void);                // the time of the switch's clock, which can differ from the host's
 [[nodiscard]] int tsIsUpdatable(void); // not 0: the clock follows a server and cannot be set
 
 // Lists are joined with ";". "LOCL" is the switch's own clock.
@@ -42,13 +42,13 @@ constexpr int tsKeyLimit = 256;
 [[nodiscard]] int tsAddKey(const char* index, const char* type, const char* secret);
 [[nodiscard]] int tsDeleteKey(const char* index);
 
-// A zone is set by its offset from GMT, both parts with the same sign, or by its name.
+// The time zone is set by its offset from GMT, with the same sign in both parts, or by its name.
 enum TsZoneRefusal : int { TS_BAD_HOURS = -1, TS_BAD_COMBINATION = -2, TS_BAD_MINUTES = -3 };
 [[nodiscard]] int tsValidateTimeZone(int hours, int minutes);
 void getTsTimeZone(int* hours, int* minutes);
 [[nodiscard]] int setTsTimeZoneExt(int hours, int minutes);
-[[nodiscard]] int tsUsingNewTimeZoneFormat(void);         // not 0: by its name
-char* getTsTimeZoneName(char** name);                     // gives it both ways
+[[nodiscard]] int tsUsingNewTimeZoneFormat(void);         // not 0: it was set by its name
+char* getTsTimeZoneName(char** name);                     // returns the name and stores it, too
 char* tsGetTZFileName(int hours, int minutes);            // NULL: no zone has that offset
 [[nodiscard]] int tsSetSystemTZNameExt(const char* name); // an empty name changes nothing
 

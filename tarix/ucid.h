@@ -19,16 +19,17 @@ struct UcidError {
     int32_t size;
     char source[28];
 };
-// Requests and replies are big-endian records. The reply comes from malloc, also after a failure; NULL: no data.
+// Requests and replies are big-endian records. The caller frees the reply, also after a failure. NULL means no data.
 [[nodiscard]] int ucid_make_vyx_ipc_call(int service, int message, const void* request, int length, void** reply,
                                          int* replyLength, int mode, UcidError*);
-// The same for the standby control processor. The caller puts a zeroed block into reply, and frees what is there after.
+// The same for the standby control processor. Before the call, `reply` must point to a zeroed block. Free what it
+// points to afterwards.
 [[nodiscard]] int ucid_make_vyx_ipc_call_standby(int service, int message, const void* request, int length,
                                                  void** reply, int* replyLength, int mode, UcidError*);
 void ucid_lib_map_errnum_to_string(int service, int message, const UcidError*, char* text, int size);
 
 // Interfaces are named "slot/port".
-constexpr int ucidIsMember = -105; // of a port channel: what the next two return when they fill their output
+constexpr int ucidIsMember = -105; // the result of the next two functions when the interface belongs to a port channel
 struct UcidMembership {
     uint32_t priority;
     int32_t shortTimeout;
@@ -38,7 +39,8 @@ struct UcidMembership {
 [[nodiscard]] int get_lacp_port_channel_info_for_the_eth_port(const char* interface, UcidMembership*);
 [[nodiscard]] int verify_lacp_port_available(const char* interface, char channel[32], int*);
 [[nodiscard]] int is_static_lag(const char* channel);
-[[nodiscard]] int ucid_delete_port_from_lag(int slot, int portInSlot, int port); // 0: it is in no port channel now
+[[nodiscard]] int ucid_delete_port_from_lag(int slot, int portInSlot,
+                                            int port); // 0: the port belongs to no port channel any more
 
 [[nodiscard]] int mox_is_lldp_profile_exists(const char* name);            // its index; -1: there is none
 [[nodiscard]] int ucid_get_fcoe_provision_for_intf(const char* interface); // negative on failure, 0 none, 3 UCS mode

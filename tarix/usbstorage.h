@@ -15,7 +15,7 @@ constexpr int usbPathSize = 128;
 [[nodiscard]] int usbstorage_disable(void);
 const char* usbstorage_err_string(int code);
 
-// Takes the device into use, and tells the folder of a type of elements; "root": of the whole device.
+// Begins to use the device and stores the folder for a type of files; "root" is the whole device.
 [[nodiscard]] int usbstorage_init(const char* type, char folder[usbPathSize]);
 void usbstorage_exit(void);
 

@@ -5,8 +5,8 @@
 
 extern "C" {
 
-// One at a time, known by the process that opened it. Negative on failure: -21 there is none, -22 it
-// is another's and must not be aborted.
+// Only one transaction is open at a time. It belongs to the process that opened it. Negative on failure; -21: none is
+// open, -22: it belongs to another process and must not be aborted.
 [[nodiscard]] int cfgTransBegin(void);
 [[nodiscard]] int cfgTransAbort(void); // the caller's own
 [[nodiscard]] int cfgTransForceAbort(void);
@@ -17,8 +17,8 @@ extern "C" {
 
 namespace tarix {
 
-// Opens a transaction for a change, if there is none that the process, or its REST client of that session,
-// may go on with. 0, or -20 when another one is open.
+// Opens a transaction, or continues the open one if it belongs to this process and REST session. 0, or -20 when another
+// one is open.
 [[nodiscard]] int joinTransaction(int session = 0);
 
 } // namespace tarix

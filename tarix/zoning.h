@@ -7,7 +7,7 @@ struct MOX_Instance;
 
 extern "C" {
 
-// What became of one object.
+// The outcome for one object.
 struct ZoneRestStatus {
     int32_t rc;
     int32_t errNum;
@@ -22,7 +22,7 @@ struct ZoneBulkStatusEntry {
 
 const char* zn_strError(int code); // NULL: no text
 
-// Of the current logical switch; negative on failure, like the status.
+// These change the current logical switch. On failure both the result and the status are negative.
 [[nodiscard]] int cfgClear(int32_t* status); // the defined zones
 [[nodiscard]] int cfgSave(int32_t* status);
 [[nodiscard]] int cfgDisable(int32_t* status); // the effective configuration
@@ -36,21 +36,21 @@ char* cfgName(void); // of the effective configuration, from malloc; NULL for no
 
 // ---- Requests of REST clients
 //
-// The handle names the client's zoning session. Its first change opens a transaction, which the others
-// join and which refuses those of other sessions; enabling, disabling and saving commit it. Members are one
-// text, separated by ";", or NULL for none. 0, or the code of a failure, which the status explains.
+// The handle identifies the client's zoning session. Its first change opens a transaction, and further changes become
+// part of it. Other sessions cannot change anything until the transaction is committed by enabling, disabling or
+// saving. Members are a text separated by ";", or NULL. Functions return 0, or a failure that the status explains.
 
 enum ZoningObjectType : int32_t { ZONING_CONFIGURATION = 1, ZONING_ZONE = 2, ZONING_ALIAS = 3 };
 
 enum ZoningFailure : int32_t {
-    ZONING_SAME_MEMBERS = -8, // the object has them already: nothing to change
-    ZONING_CHANGED = -23,     // by somebody else, since the client read the checksum
+    ZONING_SAME_MEMBERS = -8, // the object already has these members
+    ZONING_CHANGED = -23,     // somebody else has changed the zoning since the client read the checksum
     ZONING_NOT_FOUND = -24,
     ZONING_BAD_NAME = -25,
     ZONING_BAD_MEMBER = -26,
-    ZONING_NO_PRINCIPAL = -27, // with the error number below
-    ZONING_OTHER_TYPE = -113,  // the name belongs to an object of another type
-    ZONING_NAME_EXISTS = -482, // or any other code with the rc below
+    ZONING_NO_PRINCIPAL = -27, // ZoneRestStatus::errNum is then ZONING_ERROR_NO_PRINCIPAL
+    ZONING_OTHER_TYPE = -113,  // there is an object of this name, but of another type
+    ZONING_NAME_EXISTS = -482, // also any code with the rc ZONING_STATUS_NAME_EXISTS
 };
 constexpr int32_t ZONING_STATUS_NAME_EXISTS = -4; // ZoneRestStatus::rc
 constexpr int32_t ZONING_ERROR_NO_PRINCIPAL = 2;  // ZoneRestStatus::errNum
@@ -62,20 +62,20 @@ constexpr int32_t ZONING_ERROR_NO_PRINCIPAL = 2;  // ZoneRestStatus::errNum
 [[nodiscard]] int32_t groupRemove_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*,
                                           int32_t handle);
 [[nodiscard]] int32_t groupDelete_restapi(int32_t type, const char* name, ZoneRestStatus*, int32_t handle);
-// These two also change the objects that have it as a member.
+// These two functions also update the objects that contain the deleted or renamed one.
 constexpr int32_t ZONING_ANY_TYPE = -1;
 constexpr int32_t ZONING_SAME_NAME = -4; // the result of a renaming that changes nothing
 [[nodiscard]] int32_t groupExpunge_restapi(int32_t type, const char* name, ZoneRestStatus*, int32_t handle);
 [[nodiscard]] int32_t groupRename_restapi(int32_t type, const char* name, const char* newName, ZoneRestStatus*,
                                           int32_t handle);
-// One object of a request that creates very many. The entries, from malloc, tell what became of them.
+// Creates one of many objects of a request. `entries` receives the outcome of each, for the caller to free.
 [[nodiscard]] int32_t groupCreateBulk_restapi(int32_t type, const char* name, const char* members, ZoneRestStatus*,
                                               int32_t handle, int32_t objectCount, MOX_Instance** object,
                                               ZoneBulkStatusEntry** entries, int32_t* entryCount);
 
 const char* rest_zone_get_zonetype_string(int32_t zoneType); // 0 ordinary, 1 peer, 2 target-driven peer zone
-// The text that makes a list of members that of a peer zone; it stands before the principals, and these before
-// the others.
+// Writes the property member that marks a peer zone. In the list of members it comes first, followed by the principal
+// members and then the others.
 [[nodiscard]] int32_t znCreatePeerZnPropMbr(int32_t hasNoPrincipal, const char* principals, const char* others,
                                             char* out, ZoneRestStatus*);
 
@@ -86,7 +86,7 @@ const char* rest_zone_get_zonetype_string(int32_t zoneType); // 0 ordinary, 1 pe
 [[nodiscard]] int32_t cfgTransAbort_restapi(ZoneRestStatus*, int32_t handle);
 [[nodiscard]] int32_t zoneSetDefZoneMode_restapi(int32_t mode, ZoneRestStatus*, int32_t handle);
 
-// How many minutes the zoning lock of the fabric may be held; 0: there is no lock. Not 0: refused.
+// Sets how many minutes the zoning lock of the fabric lasts; 0 for no lock. Returns 0 on success.
 [[nodiscard]] int zoneFabLock_set(uint16_t timeout, ZoneRestStatus*, int);
 
 } // extern "C"

@@ -74,8 +74,8 @@ MOX_Result MOX_GetAssociatedInstance(MOX_Session*, const uint8_t* targetWwn, MOX
 // What a class's EnumerateInstances answers with when REST replies made from it may be kept: its
 // ValidateCache gets the token back and tells whether the data are still the same.
 struct MOX_Token {
-    uint16_t type;       // the class's own
-    uint16_t length;     // of the whole token, these four bytes included
+    uint16_t type;   // the class's own
+    uint16_t length; // of the whole token, these four bytes included
     uint8_t value[1020];
 };
 // A success that carries a token; one without it when the value is missing or too long.
@@ -86,8 +86,8 @@ MOX_Result MOX_IsAccessAllowed(void);
 // Enumerations for classes that only enumerate keys and get, and the standard one-element answers.
 MOX_Result mox_DefaultEnumerateInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,
                                          MOX_InstanceList* out);
-MOX_Result mox_DefaultEnumerateAssociatedInstances(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId* associated,
-                                                   MOX_Instance*, MOX_InstanceList* out);
+MOX_Result mox_DefaultEnumerateAssociatedInstances(MOX_Session*, const uint8_t* targetWwn,
+                                                   const MOX_ClassId* associated, MOX_Instance*, MOX_InstanceList* out);
 MOX_Result mox_AddEnumerateError(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId*, MOX_InstanceList* out,
                                  int32_t opcode, const mox_obj_err_t*);
 MOX_Result mox_AddEmptyList(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId*, MOX_InstanceList* out);

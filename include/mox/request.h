@@ -14,10 +14,10 @@ struct MOX_ObjArray {
 };
 
 struct MOX_Operation {
-    MOX_Operation* next;  // the next operation of a MultiCode request
-    int32_t opcode;       // MOX_Opcode
-    char opname[44];      // Extrinsic method
-    MOX_ObjArray objects; // input objects
+    MOX_Operation* next;   // the next operation of a MultiCode request
+    int32_t opcode;        // MOX_Opcode
+    char opname[44];       // Extrinsic method
+    MOX_ObjArray objects;  // input objects
     MOX_ObjArray* results; // result sets, in order; written in place of the objects when there are any
 };
 
@@ -136,7 +136,7 @@ MOX_Result MOX_ParseAuditFromReq(MOX_Session*, const char* document, int32_t len
 
 // What a REST front end asks before it builds a document.
 struct MOX_RestLeafInfo {
-    int32_t type;   // mox_ptype, -1 when the leaf is unknown
+    int32_t type; // mox_ptype, -1 when the leaf is unknown
     int32_t isKey;
     int32_t access; // MOX_Access
     int32_t keyTypes[10];
