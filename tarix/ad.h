@@ -10,8 +10,10 @@ enum AdSource : int32_t { AD_TRANSACTION = 1, AD_DEFINED = 2, AD_EFFECTIVE = 3 }
 [[nodiscard]] int adFeatureActive(void);
 [[nodiscard]] int adGetAdList(uint8_t list[257], int source); // the number of domains, then one byte for each
 [[nodiscard]] int adGetNameFromNum(int number, int source, char name[64]);
-[[nodiscard]] int adGetNumFromName(const char* name, int source,
-                                   uint8_t* number); // the name may also be a number as a text; 0 ok
+
+// The name may also be a number as a text; 0 ok.
+[[nodiscard]] int adGetNumFromName(const char* name, int source, uint8_t* number);
+
 [[nodiscard]] int adIsActivated(int number, int source);
 [[nodiscard]] int adIsDefBufNewer(void); // 1: the defined Admin Domains have changes that are not effective yet
 
@@ -24,8 +26,10 @@ struct AdMembers {
     const char* devices;  // port WWNs
     const char* switches; // WWNs or domain ids
 };
-[[nodiscard]] int adGetMembers(int number, int source,
-                               AdMembers** out); // one block from malloc, or NULL; negative on failure
+
+// One block from malloc, or NULL; negative on failure.
+[[nodiscard]] int adGetMembers(int number, int source, AdMembers** out);
+
 [[nodiscard]] int adIsSwPortInAd(int number, uint32_t portId, int source);
 
 // Convert the WWN of a switch to the one that an Admin Domain sees, and back. The domain is that of the request, or the

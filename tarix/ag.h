@@ -119,8 +119,9 @@ enum AgStaticChange : int32_t { AG_STATIC_ADD = 2, AG_STATIC_REMOVE = 3, AG_STAT
 [[nodiscard]] int agd_portcfgnporttopo(int nPort, const uint8_t* fPorts, int count); // replaces its configured F-ports
 [[nodiscard]] int agd_mapdel(int nPort, const uint8_t* fPorts, int count, int* refusedPort);
 [[nodiscard]] int ag_apply_static_fport_to_nport_config(int nPort, const uint8_t* fPorts, int count, int change);
-[[nodiscard]] int agd_staticportcfgnporttopo(int nPort, const uint8_t* fPorts, int count,
-                                             int change); // an empty list removes all
+
+// An empty list removes all.
+[[nodiscard]] int agd_staticportcfgnporttopo(int nPort, const uint8_t* fPorts, int count, int change);
 
 [[nodiscard]] int aglib_getprefnport(int nPort, AgPortList* fPorts);
 [[nodiscard]] int aglib_setprefnport(int nPort, const uint8_t* fPorts, int count);
@@ -177,14 +178,17 @@ struct AgPortGroup {
 [[nodiscard]] int aglib_pgmodes_edit(int group, int mode, int edit, int);
 [[nodiscard]] int aglib_set_pgfailover(int group, int enable);
 [[nodiscard]] int aglib_set_pgfailback(int group, int enable);
-[[nodiscard]] int
-aglib_mapreset(int group, char** report); // distributes the F-ports of the group again; the caller frees the report
+
+// Distributes the F-ports of the group again; the caller frees the report.
+[[nodiscard]] int aglib_mapreset(int group, char** report);
 
 [[nodiscard]] int aglib_pgedit(int group, const uint8_t* nPorts, int count, int edit);
 [[nodiscard]] int ag_plat_pgdel(int group, const uint8_t* nPorts, int count);
 [[nodiscard]] int aglib_pgmap(int group, const uint8_t* fPorts, int count, int edit);
-[[nodiscard]] int ag_apply_nport_to_pg_config(int group, const uint8_t* nPorts,
-                                              int count); // replaces the N-ports of the group, the next its F-ports
+
+// Replaces the N-ports of the group, the next its F-ports.
+[[nodiscard]] int ag_apply_nport_to_pg_config(int group, const uint8_t* nPorts, int count);
+
 [[nodiscard]] int ag_apply_fport_to_pg_config(int group, const uint8_t* fPorts, int count);
 
 // ---- Devices

@@ -11,8 +11,10 @@ enum CsvField { CSV_PORT_ID, CSV_APPLICATION_ID, CSV_ENTITY_ID, CSV_ENTITY_NAME,
 
 CsvWriter* csvOpen(uint16_t textSize, uint16_t lineSize); // NULL on failure
 [[nodiscard]] int csvWriteHeader(CsvWriter*);
-[[nodiscard]] int csvWriteLine(CsvWriter*,
-                               const char* const fields[CSV_FIELDS]); // -1: the line or the text would be too long
+
+// -1: the line or the text would be too long.
+[[nodiscard]] int csvWriteLine(CsvWriter*, const char* const fields[CSV_FIELDS]);
+
 const char* csvText(const CsvWriter*);
 void csvClose(CsvWriter*);
 

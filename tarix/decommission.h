@@ -15,9 +15,10 @@ struct QsfpDecommissionReply {
 };
 
 constexpr int QSFP_MEMBERS_FAILED = -1;
-[[nodiscard]] int
-portDecommissionQsfpRequest(int port, int, int,
-                            QsfpDecommissionReply*); // 0, QSFP_MEMBERS_FAILED, or another code when nothing was done
+
+// 0, QSFP_MEMBERS_FAILED, or another code when nothing was done.
+[[nodiscard]] int portDecommissionQsfpRequest(int port, int, int, QsfpDecommissionReply*);
+
 const char* portDecommissionErrorStr(int code);
 
 } // extern "C"

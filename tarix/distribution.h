@@ -48,8 +48,9 @@ struct DistRequest {
 // These fill a request from lists with ";" between their items. A destination is a domain, a WWN, a name, or "*".
 [[nodiscard]] int fddprocessdistpolicies(const char* databases, DistRequest*, uint8_t flags);
 [[nodiscard]] int fddprocessdistdomains(const char* destinations, DistRequest*, uint8_t flags);
-[[nodiscard]] int fddprocessfiddomains(int logicalSwitch, DistRequest*,
-                                       uint8_t flags); // all other domains of its fabric
+
+// All other domains of its fabric.
+[[nodiscard]] int fddprocessfiddomains(int logicalSwitch, DistRequest*, uint8_t flags);
 
 [[nodiscard]] int fddIsdomCapable(int domain); // 1, 0, or negative when it cannot be determined
 [[nodiscard]] int fdddomACLVersion(int domain);
@@ -68,8 +69,10 @@ struct DistChassis {
     uint32_t capabilities;
 };
 [[nodiscard]] int fddprocesschassisAcceptDist(DistRequest*, int logicalSwitch, uint8_t flags);
-[[nodiscard]] int fddGetFabInfo(DistChassis** out, int fabricId,
-                                const DistRequest*); // from malloc, one for each domain
+
+// From malloc, one for each domain.
+[[nodiscard]] int fddGetFabInfo(DistChassis** out, int fabricId, const DistRequest*);
+
 [[nodiscard]] int chassisDistribute(const DistRequest*, int logicalSwitch);
 
 // The message to the daemon "secdlr" holds the fields of a request in order, then the gateways. In place of the pointer

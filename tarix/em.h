@@ -66,8 +66,9 @@ static_assert(sizeof(EmChassisObject) == 280);
 [[nodiscard]] int em_GetObjects(EmObject* out, int room); // the number of objects, even when they do not all fit
 [[nodiscard]] int em_GetChassisObject(EmChassisObject*);
 
-[[nodiscard]] int em_GetOneInventory(int type, int unit,
-                                     EmInventory*); // type 1: the blade in a slot; -113: no such unit
+// Type 1: the blade in a slot; -113: no such unit.
+[[nodiscard]] int em_GetOneInventory(int type, int unit, EmInventory*);
+
 [[nodiscard]] int em_get_hil_led_blade_disabled(int slot);
 [[nodiscard]] int em_get_slot_count(void);
 [[nodiscard]] int em_IsTelcoModel(int* flag);

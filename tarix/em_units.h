@@ -62,8 +62,9 @@ struct EmFruUsage {
 [[nodiscard]] int em_obj_inventory(int handle, EmInventory*);
 [[nodiscard]] int em_obj_fru(int handle, EmFru*);
 [[nodiscard]] int emGetfru_record(int handle, EmFruUsage*);
-[[nodiscard]] int em_get_slot_inventory_status(const EmInventory*, char* text, int size,
-                                               int); // "ENABLED", "VACANT", ...
+
+// "ENABLED", "VACANT", ...
+[[nodiscard]] int em_get_slot_inventory_status(const EmInventory*, char* text, int size, int);
 
 [[nodiscard]] int em_GetInventoryCount(int* count);
 [[nodiscard]] int em_GetInventoryFruInfo(EmFru* out, int count);
@@ -78,8 +79,9 @@ struct EmSupplierData {
 };
 [[nodiscard]] int em_GetSuppData(EmSupplierData*);
 [[nodiscard]] int em_GetChassisSN(char* text, int size);
-[[nodiscard]] int em_GetOnePNSN(int unit, int serialNumber, char* text,
-                                int size); // unit -1: the chassis; 0: its part number
+
+// Unit -1: the chassis; 0: its part number.
+[[nodiscard]] int em_GetOnePNSN(int unit, int serialNumber, char* text, int size);
 
 // ---- The list of all units of the chassis
 

@@ -27,8 +27,9 @@ struct EthernetIdentity {
 [[nodiscard]] int portcfg_get(int port, uint32_t words[5], int);
 
 enum EthernetSpeed : int32_t { ETHERNET_10G = 6, ETHERNET_25G = 19, ETHERNET_40G = 20 };
-[[nodiscard]] int portCfgSetEthSpeed(int port, int speed, int, PortConfigText*,
-                                     int); // see port_config.h for result and text
+
+// See port_config.h for result and text.
+[[nodiscard]] int portCfgSetEthSpeed(int port, int speed, int, PortConfigText*, int);
 
 enum BreakoutMode : int32_t { BREAKOUT_ENABLED = 0, BREAKOUT_DISABLED = 1 };
 [[nodiscard]] int fportGetBreakoutMode(SwitchHandle, int port); // another value for a port without breakout

@@ -12,8 +12,10 @@ constexpr int fclagMemberLimit = 16;
 [[nodiscard]] int verify_fclag_mbr_count(const char* name, int* count);
 [[nodiscard]] int verify_fclag_and_fclag_mbr_exist(const char* name, const char* member, int* exists, int* isMember,
                                                    int*);
-[[nodiscard]] int verify_fclag_mbr_exist(const char* member, int* isMember, int*,
-                                         char name[32]); // stores the name of its channel
+
+// Stores the name of its channel.
+[[nodiscard]] int verify_fclag_mbr_exist(const char* member, int* isMember, int*, char name[32]);
+
 [[nodiscard]] int fclag_member_admin_state_change(int slot, int portInSlot, int enable);
 
 [[nodiscard]] int fclag_get_PortNum(const char* member); // -1 for an invalid name

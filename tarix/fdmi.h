@@ -37,15 +37,17 @@ enum FdmiEntryType : uint16_t { FDMI_HBA_ENTRY = 0xafff, FDMI_PORT_ENTRY = 0xbff
 // Records of the older interface. `size` is the size of the buffer on entry and that of the record on return.
 enum FdmiAnswer : int32_t { FDMI_NONE = -1, FDMI_MORE_ROOM = -2 };
 [[nodiscard]] int fdmix_getOneHba(const uint8_t hba[8], void* record, int* size); // {HBA, number of ports, their WWNs}
-[[nodiscard]] int fdmix_getOnePort(const uint8_t portWwn[8], void* record,
-                                   int* size); // {HBA, port WWN, number, attributes}
+
+// {HBA, port WWN, number, attributes}.
+[[nodiscard]] int fdmix_getOnePort(const uint8_t portWwn[8], void* record, int* size);
 
 struct FdmiHbaList {
     int32_t count;
     uint8_t hba[8];
 };
-[[nodiscard]] int fdmix_getNextNHba(const uint8_t previous[8], int count,
-                                    FdmiHbaList*); // NULL: the first; FDMI_NONE at the end
+
+// NULL: the first; FDMI_NONE at the end.
+[[nodiscard]] int fdmix_getNextNHba(const uint8_t previous[8], int count, FdmiHbaList*);
 
 // Sends bytes to a device that has registered for end-to-end management. `responseLength` is the size of the buffer on
 // entry and that of the response on return. Returns 0, or a failure with an FdmiDelivery as its status.

@@ -3,8 +3,8 @@
 
 extern "C" {
 
-[[nodiscard]] int
-ficu_fmsmode_get(void); // 1: FICON management server (FMS) mode is on, in which a mainframe manages the ports
+// 1: FICON management server (FMS) mode is on, in which a mainframe manages the ports.
+[[nodiscard]] int ficu_fmsmode_get(void);
 
 // Tells the mainframe that a port was taken out of service.
 struct FicuPortNotice {

@@ -147,8 +147,9 @@ struct PortFlowMetadata {
     uint32_t flow_count; // all flows of the port, possibly more than were requested
     WatchedFlow flows[8192];
 };
-[[nodiscard]] int tqGetPortFlowMetadata(int port, int vmid, int sid, int did, int most,
-                                        PortFlowMetadata*); // -1: not watched
+
+// -1: not watched.
+[[nodiscard]] int tqGetPortFlowMetadata(int port, int vmid, int sid, int did, int most, PortFlowMetadata*);
 
 // ---- Top talkers
 

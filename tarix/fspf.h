@@ -50,8 +50,9 @@ struct FspfRoutes {
     uint32_t count;
     Route routes[16];
 };
-[[nodiscard]] int fspfGetTopoDomRoutes(int domain, FspfRoutes*,
-                                       void** workArea); // 0 or an FspfCode; the caller frees the area
+
+// 0 or an FspfCode; the caller frees the area.
+[[nodiscard]] int fspfGetTopoDomRoutes(int domain, FspfRoutes*, void** workArea);
 
 struct FspfErrors {
     uint32_t hasReport;

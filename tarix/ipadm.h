@@ -84,7 +84,8 @@ struct SwitchNameReply {
 };
 [[nodiscard]] int ipAdmSwitchNameSet(int logicalSwitch, const SwitchNameRequest*, SwitchNameReply*);
 const char* mapErrorToStr(int code); // explains SwitchNameReply::code
-[[nodiscard]] int isSwnameDupPortname(const char* name,
-                                      char message[256]); // not 0: a port has this name; the message says which
+
+// Not 0: a port has this name; the message says which.
+[[nodiscard]] int isSwnameDupPortname(const char* name, char message[256]);
 
 } // extern "C"

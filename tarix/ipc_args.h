@@ -13,11 +13,13 @@ struct VyxIpcArgs {
     } items[4];
 };
 
-[[nodiscard]] int vyxIpcArgsEncode(const VyxIpcArgs*, void** message,
-                                   int32_t* length); // 0 ok; the message comes from malloc
+// 0 ok; the message comes from malloc.
+[[nodiscard]] int vyxIpcArgsEncode(const VyxIpcArgs*, void** message, int32_t* length);
+
+// As ipcSendRcv.
 [[nodiscard]] int vyxIpcSendRcv(const IpcAddress*, int32_t number, const void* message, int32_t length,
-                                VyxIpcArgs* reply,
-                                const int32_t timeLimit[2]); // as ipcSendRcv
+                                VyxIpcArgs* reply, const int32_t timeLimit[2]);
+
 void vyxIpcArgsDestroy(VyxIpcArgs* reply);
 
 } // extern "C"

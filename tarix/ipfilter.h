@@ -49,9 +49,11 @@ const char* ipfErrorMsg(int code); // NULL for a code without a text
 [[nodiscard]] int ipfPolicyDelete(const char* name);
 [[nodiscard]] int ipfPolicyClone(const char* name, const char* source);
 [[nodiscard]] int ipfPolicyActivate(const char* name);
+
+// The destination may be NULL.
 [[nodiscard]] int ipfPolicyRuleAdd(const char* name, int number, const char* source, int firstPort, int lastPort,
-                                   int protocol, int action, int flag,
-                                   const char* destination); // the destination may be NULL
+                                   int protocol, int action, int flag, const char* destination);
+
 [[nodiscard]] int ipfPolicyRuleDelete(const char* name, int number);
 [[nodiscard]] int ipfDefault(void); // only the default policies remain
 

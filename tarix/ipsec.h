@@ -12,7 +12,8 @@ struct EsmIpsecPolicy {
 
 // Return 0, or a code that esm_lasterr explains. The caller frees the array.
 [[nodiscard]] int esm_ipsec_get(int application, const EsmIpsecPolicy* key, int, EsmIpsecPolicy** out, int* count);
-[[nodiscard]] int esm_ipsec_restart(int application,
-                                    const EsmIpsecPolicy* key); // restarts the IKE sessions of the policy
+
+// Restarts the IKE sessions of the policy.
+[[nodiscard]] int esm_ipsec_restart(int application, const EsmIpsecPolicy* key);
 
 } // extern "C"

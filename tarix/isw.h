@@ -89,8 +89,9 @@ struct EdgeNeighbour {
     int32_t edgeFabricId;
     char switchName[64];
 };
-[[nodiscard]] int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8],
-                                           EdgeNeighbour*); // 0 when the node is such a switch
+
+// 0 when the node is such a switch.
+[[nodiscard]] int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour*);
 
 // The other end of an EX-port.
 struct IswEdge {

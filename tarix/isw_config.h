@@ -38,8 +38,10 @@ struct IswAlias {
     int32_t fabricId;
     char name[32]; // at most 30 characters
 };
-[[nodiscard]] int iswu_cli_get_alias_name_for_all_fabrics(IswAlias** out,
-                                                          int* count); // stores NULL when there are none
+
+// Stores NULL when there are none.
+[[nodiscard]] int iswu_cli_get_alias_name_for_all_fabrics(IswAlias** out, int* count);
+
 // An empty name removes the alias. -77: there is none; ISW_BAD_ARGUMENT: another fabric has that name.
 [[nodiscard]] int isw_set_alias_name(const IswAlias*);
 
@@ -51,8 +53,10 @@ struct IswProxySlot {
     int32_t slot;
 };
 [[nodiscard]] int isw_get_proxy_pid(IswProxySlot** out, int* count);
-[[nodiscard]] int isw_create_proxy_pid(uint16_t fabricId, const uint8_t wwn[8],
-                                       uint32_t slot); // also changes the slot of a device
+
+// Also changes the slot of a device.
+[[nodiscard]] int isw_create_proxy_pid(uint16_t fabricId, const uint8_t wwn[8], uint32_t slot);
+
 [[nodiscard]] int isw_remove_proxy_pid(uint16_t fabricId, const uint8_t wwn[8]);
 
 // ---- Translate domains. Such a domain appears in one fabric and represents another fabric.
@@ -96,9 +100,11 @@ enum IswStaleCode : int32_t {
     ISW_NOT_IN_FABRIC = -19,
     ISW_DOMAIN_IN_USE = -26,
 };
-[[nodiscard]] int isw_get_stalexds(uint16_t fabricId, IswStaleDomains** out,
-                                   int* count); // fabric 0 stands for all fabrics
-[[nodiscard]] int isw_del_stalexd(uint16_t fabricId, uint16_t domain,
-                                  int32_t* ownerDomain); // stored with ISW_OTHER_OWNER
+
+// Fabric 0 stands for all fabrics.
+[[nodiscard]] int isw_get_stalexds(uint16_t fabricId, IswStaleDomains** out, int* count);
+
+// Stored with ISW_OTHER_OWNER.
+[[nodiscard]] int isw_del_stalexd(uint16_t fabricId, uint16_t domain, int32_t* ownerDomain);
 
 } // extern "C"

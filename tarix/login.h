@@ -156,8 +156,10 @@ enum LdapRoleCode : int32_t { LDAP_ROLE_FAILED = -1, LDAP_ROLE_UNKNOWN = -4, LDA
 [[nodiscard]] int moxReadLdapConfig(List*); // the number of entries, or a negative code
 void secLdapRoleConfigListClean(List*);
 void secLdapConfigListClean(List*);
-[[nodiscard]] int secLdapMapRole(const char* ldapRole,
-                                 const char* switchRole); // replaces its mapping; waits for a child process
+
+// Replaces its mapping; waits for a child process.
+[[nodiscard]] int secLdapMapRole(const char* ldapRole, const char* switchRole);
+
 [[nodiscard]] int secLdapMapAttr(const LdapRoleAttributes*);
 [[nodiscard]] int secLdapUnmapRole(const char* ldapRole);
 const char* secLdapRoleMapErrCodeToMsgFunc(int code);

@@ -63,8 +63,8 @@ struct RasLogQuery {
 [[nodiscard]] int raslogm_printLocalTimestamp(const void* record, char* text, int size);
 [[nodiscard]] int raslogm_msg2str(const void* record, char* text, int size);
 
-[[nodiscard]] int raslogm_oid2str(uint32_t objectId, char* text,
-                                  int size); // the object that a record concerns; 0 on success
+// The object that a record concerns; 0 on success.
+[[nodiscard]] int raslogm_oid2str(uint32_t objectId, char* text, int size);
 
 struct AuditDump {
     int32_t handle;

@@ -32,13 +32,17 @@ void ls_mgr_qev_error_msg(int code, const char** text);
 [[nodiscard]] int ls_mgr_validate_create_switch(int fabricId, int base, int ficon, MOX_LsStatus*);
 [[nodiscard]] int ls_mgr_create_switch(int fabricId, int base, int ficon, MOX_LsStatus*, int logicalIsls);
 [[nodiscard]] int ls_mgr_delete_switch(int fabricId, MOX_LsStatus*);
-[[nodiscard]] int ls_mgr_restore_to_default(int logicalSwitch, MOX_LsStatus*, int,
-                                            int); // moves all its ports to the default switch
+
+// Moves all its ports to the default switch.
+[[nodiscard]] int ls_mgr_restore_to_default(int logicalSwitch, MOX_LsStatus*, int, int);
+
 [[nodiscard]] int ls_mgr_new_fid_validate(int logicalSwitch, int fabricId, MOX_LsStatus*);
 [[nodiscard]] int ls_mgr_new_fid(int logicalSwitch, int fabricId, MOX_LsStatus*);
 [[nodiscard]] int ls_mgr_new_base_switch_validate(int logicalSwitch, MOX_LsStatus*);
-[[nodiscard]] int ls_mgr_new_base_switch(int logicalSwitch,
-                                         MOX_LsStatus*); // the present base switch loses this role
+
+// The present base switch loses this role.
+[[nodiscard]] int ls_mgr_new_base_switch(int logicalSwitch, MOX_LsStatus*);
+
 [[nodiscard]] int ls_mgr_new_ficon_switch_validate(int logicalSwitch, MOX_LsStatus*);
 [[nodiscard]] int ls_mgr_new_ficon_switch(int logicalSwitch, MOX_LsStatus*);
 
@@ -69,8 +73,8 @@ struct MOX_LsMembership {
 [[nodiscard]] int get_slot_port_from_fc_port_slot(int slot, int port);
 [[nodiscard]] int ls_mgr_get_lsid_for_prot_port(int ownerKey, int port, int isGe);
 
-[[nodiscard]] int ls_mgr_fill_bit_map(MOX_LsPortSet*, int slot, int firstPort, int lastPort, int,
-                                      int isGe); // adds ports to the set; 0 ok
+// Adds ports to the set; 0 ok.
+[[nodiscard]] int ls_mgr_fill_bit_map(MOX_LsPortSet*, int slot, int firstPort, int lastPort, int, int isGe);
 
 // Moves the ports of a set into a logical switch.
 [[nodiscard]] int ls_mgr_validate_config_change(const MOX_LsPortSet*, int logicalSwitch, MOX_LsStatus*);

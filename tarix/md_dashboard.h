@@ -197,8 +197,9 @@ struct QuarantinedPorts {
 // Stores two bit maps for the caller to free, with 32 user ports in a word: the quarantined ports, and those that can
 // be released without force. Negative on failure.
 [[nodiscard]] int getQuarantGrpBmp(uint32_t** quarantined, uint32_t** releasable, int* bits);
-[[nodiscard]] int sddqClear(const uint32_t* ports, const uint32_t* releasable, int bits,
-                            int force); // MD_QUARANTINE_RELEASED: done
+
+// MD_QUARANTINE_RELEASED: done.
+[[nodiscard]] int sddqClear(const uint32_t* ports, const uint32_t* releasable, int bits, int force);
 
 // A quarantined device in the name server.
 struct AVQDeviceRecord {
@@ -210,7 +211,8 @@ struct AVQDeviceRecord {
     uint32_t userPort;
     uint32_t flags;
 };
-[[nodiscard]] int
-nsGetAllAVQDeviceFourTuples(AVQDeviceRecord** out); // their number, or negative on failure; the caller frees them
+
+// Their number, or negative on failure; the caller frees them.
+[[nodiscard]] int nsGetAllAVQDeviceFourTuples(AVQDeviceRecord** out);
 
 } // extern "C"

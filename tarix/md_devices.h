@@ -20,8 +20,9 @@ struct AgAVQDeviceRecord {
     uint8_t portWwn[8];
     uint32_t userPort;
 };
-[[nodiscard]] int
-agGetAllAVQDevice(AgAVQDeviceRecord** out); // their number, or negative on failure; the caller frees them
+
+// Their number, or negative on failure; the caller frees them.
+[[nodiscard]] int agGetAllAVQDevice(AgAVQDeviceRecord** out);
 
 // Stores a line "<label>: <alias> <alias>" with two more characters at its end, for the caller to free. Negative when
 // the device has no alias.

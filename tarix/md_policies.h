@@ -45,8 +45,10 @@ struct QMTRuleRecord {
 [[nodiscard]] int md_rule_clone(const QMTRuleRecord*, int* status);
 [[nodiscard]] int md_rule_delete(const QMTRuleRecord*, int* status);
 [[nodiscard]] int md_get_rule(const char* name, QMTRuleRecord*); // not 0 on failure
-[[nodiscard]] int md_config_get_rule_limit(int32_t* limit,
-                                           const QMTRuleRecord*); // the limit for rules of the record's kind
+
+// The limit for rules of the record's kind.
+[[nodiscard]] int md_config_get_rule_limit(int32_t* limit, const QMTRuleRecord*);
+
 char* md_get_all_rule_list(int kind);
 [[nodiscard]] int isItValidQuietTimeout(const char* seconds);        // not 0: valid, as the empty text is
 [[nodiscard]] int isItValidUnQuarantineTimeout(const char* seconds); // the same

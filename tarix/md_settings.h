@@ -36,8 +36,10 @@ struct MdMailRecord {
     char body[513];
     char sender[129];
 };
-[[nodiscard]] int md_config_get_relay_ip_dname(char** relayHost, char** domain,
-                                               int* status); // settings of logical switch 0
+
+// Settings of logical switch 0.
+[[nodiscard]] int md_config_get_relay_ip_dname(char** relayHost, char** domain, int* status);
+
 char* md_config_get_email_address(int* status);
 char* md_config_get_from_address(int* status);
 [[nodiscard]] int validateEmailAddress(const char* addresses, int most);

@@ -48,7 +48,7 @@ struct MsGatewayList {
 
 enum MsGatewaySelector : int32_t { MS_FABRIC_GATEWAYS = 0, MS_EDGE_GATEWAYS = 1 };
 
-[[nodiscard]] int msag_get_gaginfo(MsGatewayList** list,
-                                   int selector); // 0 ok; the caller frees the list, a single block
+// 0 ok; the caller frees the list, a single block.
+[[nodiscard]] int msag_get_gaginfo(MsGatewayList** list, int selector);
 
 } // extern "C"

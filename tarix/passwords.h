@@ -50,11 +50,13 @@ char* secPwdCfgErrMsg(int code, char* text, int size);
 
 // The configuration key that holds the policies of single accounts, as a text.
 constexpr char SEC_PWD_USER_POLICIES_KEY[] = "passwdcfg.perusercfg";
-[[nodiscard]] int
-secPwdCfgParamGetAll(const char* text,
-                     SecPwdCfg** out); // the number of policies; the caller frees the array and the names
-[[nodiscard]] int secPwdCfgParamGetSingleUser(const char* name,
-                                              SecPwdCfg*);            // leaves userName alone; negative: no such policy
+
+// The number of policies; the caller frees the array and the names.
+[[nodiscard]] int secPwdCfgParamGetAll(const char* text, SecPwdCfg** out);
+
+// Leaves userName alone; negative: no such policy.
+[[nodiscard]] int secPwdCfgParamGetSingleUser(const char* name, SecPwdCfg*);
+
 [[nodiscard]] int secUserPwdCfgDeleteAll(const SecPwdCfg*, int, int); // deletes the policy of userName, or all
 
 // How new passwords are stored: "md5", "sha256" or "sha512".
@@ -70,8 +72,9 @@ struct SecUserPwdHash {
     char* userName; // from malloc, as the array is
     const char* type;
 };
-[[nodiscard]] int secUserPwdHashGet(const char* name, SecUserPwdHash** out,
-                                    int* count); // NULL: all accounts; count may be NULL
+
+// NULL: all accounts; count may be NULL.
+[[nodiscard]] int secUserPwdHashGet(const char* name, SecUserPwdHash** out, int* count);
 
 [[nodiscard]] int secChkDefaultPasswd(const char* name); // not 0: the account still has its factory password
 [[nodiscard]] int secUserLogout(const char* name, int);

@@ -46,9 +46,11 @@ enum PortConfigBit : uint32_t { // of the first two words
 [[nodiscard]] int fportLoopback(SwitchHandle, int port);    // 0: not in loopback
 
 // GigE ports.
-[[nodiscard]] int fgePortGetSlot(SwitchHandle, int gePort, int* slot, int* subslot,
-                                 int* portInSlot); // subslot may be NULL
-enum GePortCapability : uint32_t {                 // of the first word
+
+// Subslot may be NULL.
+[[nodiscard]] int fgePortGetSlot(SwitchHandle, int gePort, int* slot, int* subslot, int* portInSlot);
+
+enum GePortCapability : uint32_t { // of the first word
     GE_10G = 0x80,
     GE_EXTENSION = 0x20000, // carries tunnels of the extension service
 };

@@ -5,8 +5,9 @@
 
 extern "C" {
 
-[[nodiscard]] int
-DAA_ENABLED(void); // dynamic area addressing: areas are assigned on demand, and a port can have several
+// Dynamic area addressing: areas are assigned on demand, and a port can have several.
+[[nodiscard]] int DAA_ENABLED(void);
+
 [[nodiscard]] int sysconIs8BitUAM(void); // areas have 8 bits
 [[nodiscard]] int fswitchFCoEVFPortsRdy(SwitchHandle);
 
@@ -21,8 +22,10 @@ enum AddressMode : int32_t { ADDRESS_MODE_8_BIT = 1, ADDRESS_MODE_9_BIT = 2, ADD
 enum AddressTaken : int32_t { ADDRESS_IN_USE = -2, ADDRESS_ALREADY_BOUND = -5 };
 
 [[nodiscard]] int fportAddressShow(SwitchHandle, int port, int* address, int* mode, int* boundByUser);
-[[nodiscard]] int fportAddressBind(SwitchHandle, int port, int address, int mode,
-                                   int* holder); // stores the port that already uses the address
+
+// Stores the port that already uses the address.
+[[nodiscard]] int fportAddressBind(SwitchHandle, int port, int address, int mode, int* holder);
+
 [[nodiscard]] int fportAddressUnbind(SwitchHandle, int port);
 void fportAddressGetErrorMsg(SwitchHandle, int code, const char** text);
 

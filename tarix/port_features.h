@@ -6,8 +6,10 @@
 extern "C" {
 
 [[nodiscard]] int portcfg_commit(void); // 0 ok
-[[nodiscard]] int portCfgDefault(int port, PortConfigText*, int isGePort, int, int,
-                                 int = 0); // restores the factory settings of the port
+
+// Restores the factory settings of the port.
+[[nodiscard]] int portCfgDefault(int port, PortConfigText*, int isGePort, int, int, int = 0);
+
 enum PortAuditEntry : int32_t { PORT_AUDIT_NPIV = 28 };
 void port_audit_log(int entry, int port);
 
@@ -50,8 +52,9 @@ void printPortDecommissionErrorStr(int code, char* text, int size);
 constexpr int portsOfOctet = 8;
 [[nodiscard]] int portCfgGetOctetSpeedCombo(int port, int);
 [[nodiscard]] int portCfgOctetSpeedCombo(int port, int combination, PortConfigText*, int);
-[[nodiscard]] int fportGetQPorts(SwitchHandle, int port, int ports[portsOfOctet],
-                                 int* count); // -1: the port belongs to no octet
+
+// -1: the port belongs to no octet.
+[[nodiscard]] int fportGetQPorts(SwitchHandle, int port, int ports[portsOfOctet], int* count);
 
 // Encryption and compression on the link.
 struct EncCompStatus {
@@ -67,8 +70,9 @@ struct EncCompStatus {
 [[nodiscard]] int portCfgEncryptPort(int port, int enable);
 [[nodiscard]] int portCfgValidateCompressPort(int port, int enable);
 [[nodiscard]] int portCfgCompressPort(int port, int enable);
-[[nodiscard]] int tqRfmEcbManageFltrs(int, int, int port,
-                                      int enable); // informs flow monitoring about encrypted or compressed frames
+
+// Informs flow monitoring about encrypted or compressed frames.
+[[nodiscard]] int tqRfmEcbManageFltrs(int, int, int port, int enable);
 
 // Settings of the signal. SIGNAL_READ stores 1 for on and 0 for off.
 enum SignalMode : int32_t { SIGNAL_ENABLE = 1, SIGNAL_DISABLE = 2, SIGNAL_READ = 3 };
@@ -82,13 +86,15 @@ struct FillWordSetting {
 };
 [[nodiscard]] int portCfgGetFillword(int port, FillWordSetting*, PortConfigText*); // 0 or more ok
 [[nodiscard]] int portCfgFaultDelay(int port, int enable, PortConfigText*);
-[[nodiscard]] int
-portCfgLossSig(int port,
-               int mode); // delays the reaction to a lost signal: 0 never, 1 at fixed speeds, 2 always
+
+// Delays the reaction to a lost signal: 0 never, 1 at fixed speeds, 2 always.
+[[nodiscard]] int portCfgLossSig(int port, int mode);
 
 [[nodiscard]] int portCfgValidateMirrorPort(int port, int mirror, int analytics);
-[[nodiscard]] int fportAppHeader(SwitchHandle, int port, int enable, char* text,
-                                 int size);                  // -1: refused, the text says why
+
+// -1: refused, the text says why.
+[[nodiscard]] int fportAppHeader(SwitchHandle, int port, int enable, char* text, int size);
+
 [[nodiscard]] int portCfgTdzPort(int port, int enable);      // 1: allows target-driven zoning
 [[nodiscard]] int portCfgFShooterPort(int port, int enable); // a SIM port
 [[nodiscard]] int portCfgCleanAddress(int port, int enable);

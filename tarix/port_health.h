@@ -53,7 +53,8 @@ struct PeerBeaconRequest {
 [[nodiscard]] int porte2eBeaconSet(const PeerBeaconRequest*, char* text, int size); // negative: the text says why not
 [[nodiscard]] int fportLCBeaconGet(SwitchHandle, int port, int* isOn);
 [[nodiscard]] int isPeerBeaconEnabled(int port); // 1: it is
-[[nodiscard]] int
-port_peer_beacon_check(int size, char* text); // a port with a peer beacon, and a message about it; negative: none
+
+// A port with a peer beacon, and a message about it; negative: none.
+[[nodiscard]] int port_peer_beacon_check(int size, char* text);
 
 } // extern "C"

@@ -29,8 +29,9 @@ extern "C" {
 [[nodiscard]] int fportGetBaudrate(SwitchHandle, int port);
 [[nodiscard]] int getLinkCost(int port);
 uint32_t fabGetPortFlag(int port);
-[[nodiscard]] int fportGetSegmentReason(SwitchHandle,
-                                        int port); // the reason in the low half, its detail in the high one
+
+// The reason in the low half, its detail in the high one.
+[[nodiscard]] int fportGetSegmentReason(SwitchHandle, int port);
 
 constexpr int ASIC_WITH_FLOW_FILTERS = 24;
 [[nodiscard]] int portGetAsicID(int logicalSwitch, int port);

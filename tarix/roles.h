@@ -48,8 +48,10 @@ void drbac_free_role(RbacRole*); // what it holds
 [[nodiscard]] int drbac_role_add_rules_check(RbacRole*);
 [[nodiscard]] int drbac_role_add(const RbacRole*, int);
 [[nodiscard]] int drbac_role_change_rules_check(RbacRole*);
-[[nodiscard]] int
-drbac_role_change(const RbacRole*); // keeps the description when it is empty, and classes that are not listed
+
+// Keeps the description when it is empty, and classes that are not listed.
+[[nodiscard]] int drbac_role_change(const RbacRole*);
+
 [[nodiscard]] int drbac_role_delete_rules_check(const char* name);
 [[nodiscard]] int drbac_role_delete(const char* name);
 [[nodiscard]] int drbac_role_copy_rules_check(const char* name, const char* source);

@@ -66,8 +66,10 @@ const char* secAcctErrMsgMap(int code, int vfMode);
 
 // The roles in the record are role ids. count may be NULL.
 [[nodiscard]] int secAcctGet(const char* name, SecAcctRecord** out, int* count, int vfMode);
-[[nodiscard]] int secAcctGet2(const char* name, SecAcctRecord** out, int* count, int enumerates,
-                              int vfMode); // NULL: all accounts
+
+// NULL: all accounts.
+[[nodiscard]] int secAcctGet2(const char* name, SecAcctRecord** out, int* count, int enumerates, int vfMode);
+
 void secAcctClean(SecAcctRecord*, int count);
 [[nodiscard]] int secAcctADGet(const SecAcctRecord*, uint8_t list[256], int* count); // 256: all
 [[nodiscard]] int secAcctVFGet(const SecAcctRecord*, uint8_t list[257], int* count); // 255 ends the list
@@ -83,18 +85,23 @@ void acctExtractFileAccessTime(const char* text, SecAcctRecord* out);
 
 // In the records that these functions take, roles are group ids.
 [[nodiscard]] int secAcctAdd(const SecAcctRecord*);
-[[nodiscard]] int
-secAcctChange(const SecAcctRecord*); // always sets the access times, and with virtual fabrics all roles
+
+// Always sets the access times, and with virtual fabrics all roles.
+[[nodiscard]] int secAcctChange(const SecAcctRecord*);
+
 [[nodiscard]] int secAcctDelete(const char* name);
 
 void secAcctConvertRoleIDToGID(int32_t roles[256]);                   // call it only once for a record
 [[nodiscard]] int secAcctGetGIDFromRole(const char* role);            // 0 or negative: no assignable role
 char* secAcctGetRoleFromGID(int gid);                                 // the caller frees it; NULL: no such role
 void secVFRoleMapStr(const int32_t roles[256], char* text, int size); // " admin: 1-5 7 user: 20"
-[[nodiscard]] int secAcctGetHomeAD(const uint8_t* fabrics, int count,
-                                   int* home); // chooses the home fabric for a list of fabrics
-[[nodiscard]] int secAcctADListCheck(const uint8_t* fabrics, int count,
-                                     int home); // 0: the list contains the home; also for Admin Domains
+
+// Chooses the home fabric for a list of fabrics.
+[[nodiscard]] int secAcctGetHomeAD(const uint8_t* fabrics, int count, int* home);
+
+// 0: the list contains the home; also for Admin Domains.
+[[nodiscard]] int secAcctADListCheck(const uint8_t* fabrics, int count, int home);
+
 [[nodiscard]] int secAcctVFConvert(const char* text, int vfMode); // the fabric id; negative: no number
 [[nodiscard]] int secAcctGetVFList(uint8_t fabrics[256], int* count, const char* list, int vfMode); // "1,3-5"
 [[nodiscard]] int secAcctValidateVFRoles(const int32_t roles[256], int, int);
@@ -113,8 +120,10 @@ enum SecAcctOperation : int32_t {
 };
 // Runs a child process, like secPasswdAuth.
 [[nodiscard]] int secAcctRuleCheck1(int operation, int, const SecAcctRecord* request, const char* caller);
-[[nodiscard]] int secAcctADPermCheck(const char* name, const uint8_t* adminDomains,
-                                     int count); // without virtual fabrics
+
+// Without virtual fabrics.
+[[nodiscard]] int secAcctADPermCheck(const char* name, const uint8_t* adminDomains, int count);
+
 // With virtual fabrics. The first function reads the caller's role in each fabric from a text such as "602:602:...". In
 // the second, `permissions` says in which fabrics these roles allow the change.
 [[nodiscard]] int secAcctGetCurrUserVFMap(int32_t roles[256], const char* callerGroups);

@@ -30,8 +30,10 @@ void slotManualPoweroffSet(int slot, int byHand);
 void emUpdatePersistentBmp(int slot, int off); // sets whether the slot stays off after a restart
 
 void restore_slot_to_portCfgDefault(int slot);
-[[nodiscard]] int ls_mgr_restore_slot_to_default(int slot, MOX_LsStatus*, int,
-                                                 int); // moves its ports to the default switch; 0 ok
+
+// Moves its ports to the default switch; 0 ok.
+[[nodiscard]] int ls_mgr_restore_slot_to_default(int slot, MOX_LsStatus*, int, int);
+
 void hasm_update_bid(int slot, int bladeId);
 
 constexpr int emSlots = 42; // the kind of em_GetGenericCount that counts slots; a fixed-port switch has one

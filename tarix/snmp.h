@@ -137,8 +137,10 @@ struct AgtCfgRecord {
 // Unless said otherwise, 0 is success.
 [[nodiscard]] int agtcfgXMGet(AgtCfgRecord*);
 [[nodiscard]] int agtcfgXMSet(const AgtCfgRecord*);
-[[nodiscard]] int agtcfgXMCheckSet(const AgtCfgRecord*, int checks,
-                                   char warning[256]); // above 0: written, with a warning
+
+// Above 0: written, with a warning.
+[[nodiscard]] int agtcfgXMCheckSet(const AgtCfgRecord*, int checks, char warning[256]);
+
 [[nodiscard]] int agtcfgDefault(uint32_t sections);
 
 // Set both variables before you use the tables: to 12 and 6 when snmp_ehcm_supported is not 0, else to 7 and 7.

@@ -26,8 +26,9 @@ extern "C" {
 [[nodiscard]] int fisSwitch71FeatureCapable(SwitchHandle);        // 0: a control processor has older firmware
 [[nodiscard]] int fgetDomainLst(SwitchHandle, uint8_t list[256]); // the number of domains, then one byte for each
 [[nodiscard]] int ffabGetWwn(SwitchHandle, int domain, uint8_t wwn[8]);
-[[nodiscard]] int fabGetElementID(const SwitchRecord*,
-                                  int domain); // 24-bit FC address of a domain's controller; -1: none
+
+// 24-bit FC address of a domain's controller; -1: none.
+[[nodiscard]] int fabGetElementID(const SwitchRecord*, int domain);
 
 // WWNs and their texts of 23 characters, "10:00:02:0a:0b:00:00:01".
 char* wwnfmt_r(const uint8_t wwn[8], char* text, int size);

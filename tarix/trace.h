@@ -24,8 +24,11 @@ char* trace_get_dump_file_name(const char* switchName, int slot); // from malloc
 
 [[nodiscard]] int trace_ftp_get(char* host, char* user, char* password, char* directory, char* protocol,
                                 uint32_t* port);
+
+// Protocol NULL: as it is.
 [[nodiscard]] int trace_set_protocol(const char* host, const char* user, const char* password, const char* directory,
-                                     const char* protocol, uint32_t port); // protocol NULL: as it is
+                                     const char* protocol, uint32_t port);
+
 [[nodiscard]] int trace_verify_ip(const char* host);
 [[nodiscard]] int get_secure_ftp(void); // not 0: the platform offers no plain FTP
 [[nodiscard]] int trace_ftp_enable_get(int* automatic);

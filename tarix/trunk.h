@@ -32,9 +32,11 @@ struct TrunkInfo {
 [[nodiscard]] int trunkAreaValid(int port);       // 0: the port belongs to no trunk area
 [[nodiscard]] int getTrunkAreaFromPort(int port); // the area's index; negative: none
 [[nodiscard]] int getIndexFromBoundPort(int port, int);
-[[nodiscard]] int getBoundPortFromIndex(int index, int,
-                                        int which); // 0: the master port, 1: the logical port; negative: none
-[[nodiscard]] int getLgcPortFromPort(int port);     // negative: none
+
+// 0: the master port, 1: the logical port; negative: none.
+[[nodiscard]] int getBoundPortFromIndex(int index, int, int which);
+
+[[nodiscard]] int getLgcPortFromPort(int port); // negative: none
 
 // Creates trunk areas and removes ports from them. Returns 0, possibly with a warning, or a code with an error.
 enum TrunkAreaAction : int32_t { TRUNK_AREA_ENABLE = 1, TRUNK_AREA_DISABLE = 2, TRUNK_AREA_DISABLE_ALL = 3 };

@@ -39,8 +39,9 @@ struct UcidMembership {
 [[nodiscard]] int get_lacp_port_channel_info_for_the_eth_port(const char* interface, UcidMembership*);
 [[nodiscard]] int verify_lacp_port_available(const char* interface, char channel[32], int*);
 [[nodiscard]] int is_static_lag(const char* channel);
-[[nodiscard]] int ucid_delete_port_from_lag(int slot, int portInSlot,
-                                            int port); // 0: the port belongs to no port channel any more
+
+// 0: the port belongs to no port channel any more.
+[[nodiscard]] int ucid_delete_port_from_lag(int slot, int portInSlot, int port);
 
 [[nodiscard]] int mox_is_lldp_profile_exists(const char* name);            // its index; -1: there is none
 [[nodiscard]] int ucid_get_fcoe_provision_for_intf(const char* interface); // negative on failure, 0 none, 3 UCS mode
