@@ -18,8 +18,10 @@ constexpr char internalFailure[] = "internal command failure";
 // Runs a command for the session's caller, whose rights it checks itself. Other requests go on meanwhile.
 ChildResult runForCaller(const MOX_Session&, const std::vector<std::string>& command, ChildOptions&);
 
-// When it reads, its lines say how it went: to find nothing may have an exit code too.
 ChildResult askSshUtil(const MOX_Session&, const std::vector<std::string>& words, std::string input = "");
+
+// What a command that has failed said last.
+std::string lastWords(const ChildResult&);
 
 enum class LetterCase { Counts, Any };
 
