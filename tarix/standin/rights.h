@@ -10,7 +10,11 @@ namespace tarix {
 // What a role may do with objects of a class.
 enum class Access { None = 0, Observe = 1, Modify = 3 };
 
-enum class Context { LogicalSwitch, Chassis };
+enum class Context {
+    LogicalSwitch,
+    Chassis,
+    ChassisToChange, // served in the logical switch, but a change needs the chassis role too
+};
 
 // As a static object: where these classes are served, and the roles whose access to them is not their usual one.
 struct ClassRights {

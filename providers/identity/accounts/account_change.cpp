@@ -6,6 +6,7 @@
 #include "platform/log.h"
 #include "platform/system/child.h"
 #include "providers/identity/accounts/classes.h"
+#include "providers/identity/passwords/entered.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
 #include "tarix/rbac.h"
@@ -120,6 +121,34 @@ std::string accessTime(int32_t minutes)
     return format("%02d:%02d", minutes / 60, minutes % 60);
 }
 
+AccountPtr readAccount(const char* name, int32_t& code)
+{
+    const int32_t vfMode = VF_ENABLED();
+    SecAcctRecord* found = nullptr;
+    code = secAcctGet(name, &found, nullptr, vfMode);
+    if (code == 0 && !found)
+        code = SEC_ACCT_UNKNOWN;
+    if (code != 0) {
+        MOX_LOG(3, "Unable to get account information for %s, ret = %d\n", name, code);
+        return nullptr;
+    }
+    found->vfMode = vfMode; // the library need not fill it
+    secAcctConvertRoleIDToGID(found->vfRoles);
+    return AccountPtr(found);
+}
+
+int32_t askForRights(const MOX_Session& session, const SecAcctRecord& account, const char* option)
+{
+    if (!account.vfMode)
+        return secAcctADPermCheck(account.name, nullptr, 0);
+    int32_t roles[256]{};
+    int32_t permissions[256];
+    if (const int32_t code = secAcctGetCurrUserVFMap(roles, secAcctConvertGIDToStr(callerGroups(session)).c_str()))
+        return code;
+    checkUserconfigPermission(roles, permissions, option);
+    return secAcctVFPermCheck(&account, roles, permissions);
+}
+
 AccountChange::AccountChange(MOX_Session* session, MOX_Instance* object, int32_t opcode)
     : PropertySet(session, *object, opcode), secrets(instance), environment(*session)
 {
@@ -149,15 +178,10 @@ void AccountChange::check(int32_t code) const
 
 AccountPtr AccountChange::readStored() const
 {
-    SecAcctRecord* found = nullptr;
-    int32_t code = secAcctGet(record.name, &found, nullptr, record.vfMode);
-    if (code == 0 && !found)
-        code = SEC_ACCT_UNKNOWN;
-    if (code != 0)
-        MOX_LOG(3, "Unable to get account information for %s, ret = %d\n", record.name, code);
+    int32_t code = 0;
+    auto stored = readAccount(record.name, code);
     check(code);
-    secAcctConvertRoleIDToGID(found->vfRoles);
-    return AccountPtr(found);
+    return stored;
 }
 
 // ---- Access times
@@ -222,7 +246,10 @@ FabricIds AccountChange::takeRoles(const RoleEntry& entry)
 // The role that an account has in its home fabric is its role.
 void AccountChange::takeRoleIn(int32_t home)
 {
-    role = home >= 0 && home < chassisRole ? roleName(record.vfRoles[home]) : "";
+    const int32_t group = home >= 0 && home < chassisRole ? record.vfRoles[home] : noRole;
+    role = group != noRole ? roleName(group) : "";
+    if (role.empty() && group != noRole)
+        check(SEC_ACCT_NO_SUCH_ROLE);
     record.role = role.empty() ? nullptr : role.data();
 }
 
@@ -244,13 +271,7 @@ void AccountChange::checkRules(SecAcctOperation operation) const
 
 int32_t AccountChange::askForRights(const char* option) const
 {
-    if (!record.vfMode)
-        return secAcctADPermCheck(record.name, nullptr, 0);
-    int32_t roles[256]{};
-    int32_t permissions[256];
-    check(secAcctGetCurrUserVFMap(roles, secAcctConvertGIDToStr(callerGroups(*session)).c_str()));
-    checkUserconfigPermission(roles, permissions, option);
-    return secAcctVFPermCheck(&record, roles, permissions);
+    return mox::askForRights(*session, record, option);
 }
 
 // A new role list needs one of three rights. True when the caller has the widest.
@@ -312,7 +333,7 @@ void AccountChange::createAccount()
     const char* password = textIn(instance, ZORVANT_USERCONFIG_PASSWORD_ID);
     if (isEmpty(password))
         refuseMissing(*this, ZORVANT_USERCONFIG_PASSWORD_ID, "missing or invalid NEWPASSWORD  property");
-    if (isUnicode(password))
+    if (isUnicode(password) || !couldBeGivenAsOld(password))
         refuse("Password contains invalid characters");
     record.enabled = record.enabled != 0;
     record.passwordChangeEnforced = record.passwordChangeEnforced == 1;

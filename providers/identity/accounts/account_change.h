@@ -34,6 +34,12 @@ bool hasFabricRoles();                   // accounts have a role in each fabric,
 std::string roleName(int32_t group);     // empty: no such role
 std::string accessTime(int32_t minutes); // "08:30"
 
+// An account as it is stored, with group ids for roles; NULL with the account library's code.
+AccountPtr readAccount(const char* name, int32_t& code);
+
+// Whether the caller may do that to the account, in all its fabrics and on the chassis: 0, or the library's code.
+int32_t askForRights(const MOX_Session&, const SecAcctRecord&, const char* option);
+
 class AccountChange : public PropertySet {
 public:
     AccountChange(MOX_Session*, MOX_Instance*, int32_t opcode);

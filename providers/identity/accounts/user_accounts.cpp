@@ -139,6 +139,8 @@ void setRole(AccountChange& change)
 // An empty one takes that of an existing account away.
 void setDescription(AccountChange& change)
 {
+    if (!isOneLine(change.text(), change.text().size()))
+        change.refuse(extraParameters);
     if (change.opcode == MOX_OP_SET && !change.property->value.string)
         setText(*change.property, "");
     if (change.opcode == MOX_OP_SET || !change.text().empty())

@@ -9,6 +9,7 @@
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
 #include "providers/identity/fcsp/classes.h"
+#include "providers/identity/fcsp/policies.h"
 #include "providers/identity/fcsp/system_name.h"
 #include "tarix/ad.h"
 #include "tarix/fcsp.h"
@@ -34,6 +35,17 @@ constexpr int32_t strongestGroup = 4;
     request.refuse(securityError(code, text ? text : otherwise));
 }
 
+AuthPolicy policyOf(const ObjectRequest& request, AuthCommand command, const char* failure)
+{
+    const int policy = authGetPolicy(command);
+    if (!isAuthPolicy(policy))
+        refuseCode(request, policy, failure);
+    return AuthPolicy(policy);
+}
+
+constexpr char noSwitchPolicy[] = "Failed to retrieve Switch Authentication PolicyConfiguration";
+constexpr char noDevicePolicy[] = "Failed to retrieve Device Authentication PolicyConfiguration";
+
 // ---- Reading
 
 struct Settings {
@@ -43,22 +55,14 @@ struct Settings {
 };
 using SettingsGet = GetFrom<Settings>;
 
-void getPolicy(SettingsGet& get, AuthCommand command, const char* failure)
-{
-    const int policy = authGetPolicy(command);
-    if (policy < 0 || policy >= AUTH_POLICIES)
-        refuseCode(get, policy, failure);
-    get.word(authPolicyString[policy]);
-}
-
 void getSwitchPolicy(SettingsGet& get)
 {
-    getPolicy(get, AUTH_GET_SWITCH_POLICY, "Failed to retrieve Switch Authentication PolicyConfiguration");
+    get.word(authPolicyString[policyOf(get, AUTH_GET_SWITCH_POLICY, noSwitchPolicy)]);
 }
 
 void getDevicePolicy(SettingsGet& get)
 {
-    getPolicy(get, AUTH_GET_DEVICE_POLICY, "Failed to retrieve Device Authentication PolicyConfiguration");
+    get.word(authPolicyString[policyOf(get, AUTH_GET_DEVICE_POLICY, noDevicePolicy)]);
 }
 
 // ---- Settings
@@ -113,7 +117,7 @@ std::string requiredWords(const PropertySet& set, std::span<const Word<std::stri
 void setType(PropertySet& set)
 {
     const auto type = requiredWords(set, types, "Invalid authentication type");
-    if (type.starts_with("fcap") && authGetPolicy(AUTH_GET_DEVICE_POLICY) == AUTH_PASSIVE)
+    if (type.starts_with("fcap") && policyOf(set, AUTH_GET_DEVICE_POLICY, noDevicePolicy) == AUTH_PASSIVE)
         set.refuse(invalidValue(
             "Failed to set authentication protocol to fcap: device authentication policy is set to PASSIVE"));
     apply(set, "authset", type.c_str(), "authApiSet call failed");
@@ -169,7 +173,7 @@ void startAuthentication(PropertySet& set)
     const auto entries = set.maps();
     if (entries.empty() || (isEmptyList(*set.property) && idOfEntry(entries[0]).empty()))
         return;
-    if (authGetPolicy(AUTH_GET_SWITCH_POLICY) == AUTH_OFF)
+    if (policyOf(set, AUTH_GET_SWITCH_POLICY, noSwitchPolicy) == AUTH_OFF)
         set.refuse(invalidValue("Authentication can't be initiated since the policyis OFF"));
     const bool isForAll = beginsWith(idOfEntry(entries[0]), "all");
     if (isForAll && !beginsWith(textOfEntry(entries[0]), "allE"))

@@ -3,6 +3,7 @@
 #include "core/objects/secrets.h"
 #include "platform/allocated.h"
 #include "providers/identity/fcsp/classes.h"
+#include "providers/identity/fcsp/policies.h"
 #include "providers/identity/fcsp/system_name.h"
 #include "tarix/fabric.h"
 #include "tarix/fcsp.h"
@@ -90,11 +91,19 @@ void store(const ObjectRequest& request, const std::string& peer, const Secrets&
         refuseCode(request, code, "authApiSecretSet call failed");
 }
 
-bool policiesNeedSecrets()
+int requiredPolicy(const ObjectRequest& request, AuthCommand command)
 {
-    if (authGetPolicy(AUTH_GET_DEVICE_POLICY) == AUTH_ON)
+    const int policy = authGetPolicy(command);
+    if (!isAuthPolicy(policy))
+        refuseCode(request, policy, "authGetPolicy call failed");
+    return policy;
+}
+
+bool policiesNeedSecrets(const ObjectRequest& request)
+{
+    if (requiredPolicy(request, AUTH_GET_DEVICE_POLICY) == AUTH_ON)
         return true;
-    const int policy = authGetPolicy(AUTH_GET_SWITCH_POLICY);
+    const int policy = requiredPolicy(request, AUTH_GET_SWITCH_POLICY);
     return policy == AUTH_ACTIVE || policy == AUTH_ON;
 }
 
@@ -128,8 +137,11 @@ MOX_Result mox::mox_CreateSecAuthSecretInstance(MOX_Session* session, MOX_Instan
     checkSystemName(request, keyId, MOX_INVALID_PARAMETER, "Missing SystemName property");
     const auto peer = newPeer(request);
     const auto secrets = secretsOf(request, longestNewSecret, "switch or peer or local secret key is missing");
-    if (authApiIsSecPresent(peer.c_str()) == 1)
-        refuseCode(request, 1, "Secret key is already present for this switch");
+    const int presence = authApiIsSecPresent(peer.c_str());
+    if (presence == 1)
+        refuseCode(request, presence, "Secret key is already present for this switch");
+    if (presence < 0)
+        refuseCode(request, presence, "authApiIsSecPresent failed");
     store(request, peer, secrets);
     return success();
 }
@@ -158,7 +170,7 @@ MOX_Result mox::mox_DeleteSecAuthSecretInstance(MOX_Session* session, MOX_Instan
     if (!given)
         request.refuse(invalidValue("Missing SWITCHWWN property"));
     const auto peer = checkedPeer(request, *given);
-    if (policiesNeedSecrets())
+    if (policiesNeedSecrets(request))
         request.refuse(
             invalidValue("Device/Switch authentication policy should be disabled before removing any secret key"));
     if (const int code = authApiSecretRemove(peer.starts_with('*') ? nullptr : peer.c_str()); code != 0)

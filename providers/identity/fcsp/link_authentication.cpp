@@ -10,6 +10,7 @@
 #include "platform/text/words.h"
 #include "providers/identity/common.h"
 #include "providers/identity/fcsp/classes.h"
+#include "providers/identity/fcsp/policies.h"
 #include "tarix/fcsp.h"
 #include "tarix/product.h"
 #include "tarix/switch.h"
@@ -134,7 +135,10 @@ void setType(SettingsSet& set)
             return set.reject(securityError(code, "auth is failed"));
     }
     if (type->value == "fcap") {
-        if (const int policy = authGetPolicy(AUTH_GET_DEVICE_POLICY); policy == AUTH_PASSIVE || policy == AUTH_ON)
+        const int policy = authGetPolicy(AUTH_GET_DEVICE_POLICY);
+        if (!isAuthPolicy(policy))
+            return set.reject(securityError(policy, "Get device policy failed."));
+        if (policy == AUTH_PASSIVE || policy == AUTH_ON)
             return set.reject(securityError(asFailure(policy), "Failed to set authentication protocol to fcap: device "
                                                                "authentication policy is set to PASSIVE or ON"));
     }
@@ -199,8 +203,10 @@ void setDevicePolicy(SettingsSet& set)
         return set.reject(invalidValue(invalidParameters));
     if (*policy == authGetPolicy(AUTH_GET_DEVICE_POLICY))
         return;
-    if (char type[AUTH_SETTING_SIZE] = "";
-        authGetConfig("authset", type) == 0 && matchesWord(type, "fcap", Match::AnyCase))
+    char type[AUTH_SETTING_SIZE] = "";
+    if (const int code = authGetConfig("authset", type); code != 0)
+        return set.reject(securityError(code, "Failed to set device Authentication Policy"));
+    if (matchesWord(type, "fcap", Match::AnyCase))
         return set.reject(libraryError(MOX_FAILED, "DH-CHAP not configured"));
     applyPolicy(set, AUTH_SET_DEVICE_POLICY, *policy, "Failed to set device Authentication Policy");
 }

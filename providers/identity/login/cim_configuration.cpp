@@ -1,10 +1,12 @@
 // Zorvant_RadiusConfig, Zorvant_TacacsConfig and Zorvant_AdirConfig.
 //
-// A Set has steps in a fixed order. Each reports its own failure, and the next is still taken.
+// A Set has steps in a fixed order. Each reports its own failure, and the next is still taken. Words that nobody knows
+// are refused before the first, since any reading of them may shut somebody out.
 #include <mox/identity.h>
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
+#include "core/kit/required.h"
 #include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "platform/system/lost_user.h"
@@ -45,6 +47,37 @@ void reportUnlessDone(const ObjectRequest& request, const MOX_PropertyDesc& on, 
         addPropertyError(request.session, request.instance, on, securityError(code, text));
 }
 
+bool saysOff(std::string_view text)
+{
+    return text.empty() || matchesWord(text, "OFF", Match::AnyCase);
+}
+
+bool saysOn(std::string_view text)
+{
+    return text == "ON";
+}
+
+// The property's text, which is a known word or says "off"; nothing when the request has none.
+std::optional<std::string_view> knownWord(const ObjectRequest& request, const MOX_PropertyDesc& property,
+                                          bool (*isKnown)(std::string_view))
+{
+    const auto text = findText(request.instance, property);
+    if (text && !saysOff(*text) && !isKnown(*text))
+        refuseProperty(request, property, invalidValue("invalid parameter"));
+    return text;
+}
+
+// Gives logins back to the local accounts, unless another service has them: 0, or why that failed.
+int leaveService(int isInForce, int (*useLocalAccounts)())
+{
+    return isInForce > 0 ? useLocalAccounts() : isInForce;
+}
+
+int useLocalAccounts()
+{
+    return secEnableAuthType(SEC_AUTH_LOCAL, 0);
+}
+
 struct Mode {
     const char* word;
     SecAuthMode value;
@@ -71,12 +104,19 @@ constexpr PropertyRule<> radiusRules[] = {
     {RADIUS_CONFIG_SERVER_COUNT, [](PropertyGet& get) { getServerCount(get, SEC_RADIUS); }},
 };
 
+constexpr Word<> radiusModes[] = {
+    {"ON", SEC_AUTH_RADIUS_BACKUP},
+    {"radiuslocalbackup", SEC_AUTH_RADIUS_BACKUP},
+    {"radiuslocal", SEC_AUTH_RADIUS_LOCAL},
+};
+
 void setRadiusState(const ObjectRequest& request, std::string_view state)
 {
-    if (state.starts_with("ON")) {
+    if (!saysOff(state)) {
         if (const int code = secAuthRadius(); code != SEC_MODE_ALREADY)
             reportUnlessDone(request, ZORVANT_RADIUS_CONFIG_STATE_ID, code, "Failed to enable Radius configuration");
-    } else if (const int code = secAuthLocal(); code != 0 && code != SEC_LOCAL_ALREADY) {
+    } else if (const int code = leaveService(secIsRadiusEnabled(), secAuthLocal);
+               code != 0 && code != SEC_LOCAL_ALREADY) {
         addObjectError(request.session, request.instance,
                        securityError(code, "Failed to disable Radius configuration"));
     }
@@ -85,14 +125,14 @@ void setRadiusState(const ObjectRequest& request, std::string_view state)
 void setRadiusLocal(const ObjectRequest& request, std::string_view local)
 {
     const auto& id = ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID;
-    if (local.starts_with("ON") || local.starts_with("radiuslocalbackup")) {
-        if (!secIsRadiusLocalBkupEnabled())
+    const auto mode = valueOfWord(radiusModes, local);
+    if (mode == SEC_AUTH_RADIUS_BACKUP) {
+        if (secIsRadiusLocalBkupEnabled() <= 0)
             reportUnlessDone(request, id, secAuthRadiusLocalBkp(), "Failed to enable Local Radius configuration");
-    } else if (local.starts_with("radiuslocal")) {
-        if (!secIsRadiusLocalEnabled())
+    } else if (mode == SEC_AUTH_RADIUS_LOCAL) {
+        if (secIsRadiusLocalEnabled() <= 0)
             reportUnlessDone(request, id, secAuthRadiusLocal(), "Failed to enable Radius Localconfiguration");
-    } else if (secIsRadiusLocalBkupEnabled() == 1) {
-        const int code = secRadiusDisableLocal();
+    } else if (const int code = leaveService(secIsRadiusLocalBkupEnabled(), secRadiusDisableLocal)) {
         reportUnlessDone(
             request, id, code,
             format("Failed to disable Local Radius configuration: %s", loginMessage(secRadiusErrMsg, code)));
@@ -126,11 +166,13 @@ constexpr PropertyRule<> tacacsRules[] = {
 void setTacacsState(const ObjectRequest& request, std::string_view state)
 {
     const auto& id = ZORVANT_TACACSCONFIG_STATE_ID;
-    if (!state.starts_with("ON")) {
-        if (const int code = secEnableAuthType(SEC_AUTH_LOCAL, 0); code != 0)
+    const int isInForce = secIsTacacsEnabled(); // also with the local accounts, which stay in it
+    if (saysOff(state)) {
+        if (const int code = leaveService(isInForce, useLocalAccounts))
             addObjectError(request.session, request.instance,
                            securityError(code, "Failed to disable Tacacs configuration"));
-    } else if (const int code = secEnableAuthType(SEC_AUTH_TACACS, 0); code == SEC_MODE_ALREADY) {
+    } else if (const int code = isInForce > 0 ? SEC_MODE_ALREADY : secEnableAuthType(SEC_AUTH_TACACS, 0);
+               code == SEC_MODE_ALREADY) {
         addPropertyError(request.session, request.instance, id,
                          platformError(code, "Tacacs configuration already enabled", MOX_WARNING, MOX_AREA_SECURITY));
     } else {
@@ -145,19 +187,27 @@ constexpr Mode ldapBackup{"Adirlocalbackup", SEC_AUTH_LDAP_BACKUP, "Failed to en
 constexpr Mode ldapLocal{"Adirlocal", SEC_AUTH_LDAP_LOCAL, "Failed to enable Ldap Local configuration"};
 constexpr Mode localOnly{"Local", SEC_AUTH_LOCAL, "Failed to enable Local only configuration"};
 
-const Mode& ldapModeOf(std::string_view text)
+constexpr Mode ldapModes[] = {ldapOnly, ldapBackup, ldapLocal, localOnly};
+
+// NULL for none. All but "ON" are known in any case.
+const Mode* ldapModeOf(std::string_view text)
 {
-    if (text.starts_with(ldapOnly.word))
-        return ldapOnly;
-    for (const auto* mode : {&ldapBackup, &ldapLocal})
-        if (beginsWith(text, mode->word))
-            return *mode;
-    return localOnly;
+    const auto* mode = findWord(ldapModes, text, Match::AnyCase);
+    return mode && (mode->value != SEC_AUTH_LDAP || saysOn(text)) ? mode : nullptr;
+}
+
+void setLdapMode(const ObjectRequest& request, std::string_view text)
+{
+    const auto& id = ZORVANT_ADIRCONFIG_ACTIVEDIRECTORY_ID;
+    if (saysOff(text))
+        reportUnlessDone(request, id, leaveService(secIsLdapEnabled(), useLocalAccounts), localOnly.failed);
+    else
+        enableAuthType(request, id, *ldapModeOf(text));
 }
 
 void getLdapMode(PropertyGet& get)
 {
-    for (const auto& mode : {ldapOnly, ldapBackup, ldapLocal, localOnly})
+    for (const auto& mode : ldapModes)
         if (secIsAuthTypeEnabled(mode.value))
             return get.value(mode.word);
     get.value("OFF");
@@ -234,10 +284,13 @@ MOX_Result mox::mox_EnumerateRadiusConfigInstanceKeys(MOX_Session* session, cons
 MOX_Result mox::mox_SetRadiusCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    if (const auto state = findText(*instance, ZORVANT_RADIUS_CONFIG_STATE_ID))
+    const auto state = knownWord(request, ZORVANT_RADIUS_CONFIG_STATE_ID, saysOn);
+    const auto local = knownWord(request, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID,
+                                 [](std::string_view text) { return findWord(radiusModes, text) != nullptr; });
+    if (state)
         setRadiusState(request, *state);
     changeOrder(request, ZORVANT_RADIUS_CONFIG_CHANGEORDER_ID, SEC_RADIUS);
-    if (const auto local = findText(*instance, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID))
+    if (local)
         setRadiusLocal(request, *local);
     return success();
 }
@@ -257,11 +310,14 @@ MOX_Result mox::mox_EnumerateTacacsConfigInstanceKeys(MOX_Session* session, cons
 MOX_Result mox::mox_SetTacacsCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    if (const auto state = findText(*instance, ZORVANT_TACACSCONFIG_STATE_ID))
+    const auto state = knownWord(request, ZORVANT_TACACSCONFIG_STATE_ID, saysOn);
+    const auto local = knownWord(request, ZORVANT_TACACSCONFIG_LOCAL_ID, [](std::string_view text) {
+        return findWord(tacacsModes, text, Match::AnyCase) != nullptr;
+    });
+    if (state)
         setTacacsState(request, *state);
     changeOrder(request, ZORVANT_TACACSCONFIG_SERVERORDER_ID, SEC_TACACS);
-    const auto local = findText(*instance, ZORVANT_TACACSCONFIG_LOCAL_ID).value_or("");
-    if (const auto* mode = findWord(tacacsModes, local, Match::LeadingAnyCase))
+    if (const auto* mode = findWord(tacacsModes, local.value_or(""), Match::AnyCase))
         enableAuthType(request, ZORVANT_TACACSCONFIG_LOCAL_ID, *mode);
     return success();
 }
@@ -283,8 +339,9 @@ MOX_Result mox::mox_EnumerateAdirConfigInstanceKeys(MOX_Session* session, const 
 MOX_Result mox::mox_SetAdirCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    if (const auto mode = findText(*instance, ZORVANT_ADIRCONFIG_ACTIVEDIRECTORY_ID))
-        enableAuthType(request, ZORVANT_ADIRCONFIG_ACTIVEDIRECTORY_ID, ldapModeOf(*mode));
+    if (const auto mode = knownWord(request, ZORVANT_ADIRCONFIG_ACTIVEDIRECTORY_ID,
+                                    [](std::string_view text) { return ldapModeOf(text) != nullptr; }))
+        setLdapMode(request, *mode);
     changeOrder(request, ZORVANT_ADIRCONFIG_SERVERORDER_ID, SEC_LDAP);
     if (const auto* roleMap = find(*instance, ZORVANT_ADIRCONFIG_ROLEMAP_ID))
         ldapChangeConfig(request, *roleMap);

@@ -267,9 +267,15 @@ int32_t numberOf(std::string_view text)
     return parseNumber(trimbuffer(text)).value_or(0);
 }
 
-uint8_t encryptionOf(std::string_view text)
+// An empty text is "NONE". To take any other word for it would store the secret in the clear.
+uint8_t encryptionOf(const ObjectRequest& request, const MOX_Property& given, const char* invalid)
 {
-    return matchesWord(text, "AES256", Match::LeadingAnyCase) ? SEC_AES256 : SEC_NOT_ENCRYPTED;
+    const auto text = textOf(given);
+    if (matchesWord(text, "AES256", Match::LeadingAnyCase))
+        return SEC_AES256;
+    if (!text.empty() && !matchesWord(text, "NONE", Match::AnyCase))
+        refuseProperty(request, *given.id, invalidValue(invalid));
+    return SEC_NOT_ENCRYPTED;
 }
 
 const MOX_Property& requiredAt(const ObjectRequest& request, int32_t index, const char* missing)
@@ -313,8 +319,8 @@ void describeNew(const ObjectRequest& request, const SecretClass& of, secRadConf
     if (!protocol)
         refuseProperty(request, *authentication.id, invalidValue("invalid AUTHENTICATION property"));
     server.protocol = *protocol;
-    server.encryption =
-        encryptionOf(textOf(requiredAt(request, RADIUS_SERVER_ENCRYPTION, "missing ENCRYPTION property")));
+    const auto& encryption = requiredAt(request, RADIUS_SERVER_ENCRYPTION, "missing ENCRYPTION property");
+    server.encryption = encryptionOf(request, encryption, "invalid ENCRYPTION property");
     if (of.kind == SEC_TACACS)
         server.attempts = tacacsAttempts;
     protectSecret(request, of, server);
@@ -366,7 +372,7 @@ void describeChange(const ObjectRequest& request, const SecretClass& of, secRadC
     changeTimeoutAndPort(request, of, server);
     const auto* encryption = propertyAt(request, RADIUS_SERVER_ENCRYPTION);
     if (encryption)
-        server.encryption = encryptionOf(textOf(*encryption));
+        server.encryption = encryptionOf(request, *encryption, "invalid parameter");
     if (hasSecret || encryption)
         protectSecret(request, of, server);
 }

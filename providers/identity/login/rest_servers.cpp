@@ -401,9 +401,9 @@ MOX_Result deleteServer(const ServerClass<Record>& of, MOX_Session* session, MOX
     const ObjectRequest request(session, instance, MOX_OP_DELETE);
     NewServer<Record> named(serverName(request, of.key));
     refuseOtherProperties(request, {of.key.index});
-    if (!isConfigChassisInitialized())
-        configChassisInit();
-    const int code = of.remove(&named);
+    int code = isConfigChassisInitialized() ? 0 : configChassisInit();
+    if (code >= 0)
+        code = of.remove(&named);
     configChassisClean();
     if (code < 0)
         request.refuse(of.error(code));

@@ -3,10 +3,12 @@
 
 #include "core/objects/secrets.h"
 #include "platform/system/caller.h"
+#include "providers/identity/accounts/account_change.h"
 #include "providers/identity/commands.h"
 #include "providers/identity/common.h"
 #include "providers/identity/local_account.h"
 #include "providers/identity/passwords/classes.h"
+#include "providers/identity/passwords/entered.h"
 #include "tarix/geps.h"
 #include "tarix/passwords.h"
 
@@ -15,22 +17,8 @@ using namespace mox;
 namespace {
 
 constexpr size_t longestName = 32;
-constexpr size_t shortestPassword = 8;
-constexpr size_t longestPassword = 40;
 constexpr size_t longestFailure = 511;
 constexpr int32_t mustLogInFirst = 0x30000;
-
-bool hasPasswordLength(std::string_view text)
-{
-    return text.size() >= shortestPassword && text.size() <= longestPassword;
-}
-
-std::string_view trimmed(std::string_view text)
-{
-    constexpr char blanks[] = " \t\n\v\f\r";
-    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
-    return text.substr(0, text.find_last_not_of(blanks) + 1);
-}
 
 // Empty when nobody is known to be logged in.
 std::string callerName()
@@ -40,16 +28,26 @@ std::string callerName()
     return login == "none" ? "" : login;
 }
 
-// Empty when it may be left out: by a known caller, for another account, outside REST.
+// As it takes to change the account in any other way.
+bool mayManage(const MOX_Session& session, const std::string& name)
+{
+    const CallerEnvironment environment(session);
+    int32_t code = 0;
+    const auto account = readAccount(name.c_str(), code);
+    return account && askForRights(session, *account, "change") == 0;
+}
+
+// Empty when it may be left out: for another account, outside REST, by a known caller who may manage that account.
 std::string_view oldPasswordOf(const ObjectRequest& request, const std::string& name, const std::string& caller)
 {
     const auto given = findText(request.instance, ZORVANT_PASSWD_OLDPASSWORD_ID);
     if (!given) {
-        if ((request.session->flags & MOX_SESSION_REST) || caller.empty() || caller == name)
+        if ((request.session->flags & MOX_SESSION_REST) || caller.empty() || caller == name ||
+            !mayManage(*request.session, name))
             request.refuse(MOX_MISSING_KEY, "Old password not provided.");
         return "";
     }
-    const auto password = trimmed(*given);
+    const auto password = trimmedPassword(*given);
     if (!hasPasswordLength(*given) || password.empty() || !isOneLine(password, longestPassword))
         request.refuse(invalidValue("Invalid Old Password."));
     return password;
@@ -58,7 +56,7 @@ std::string_view oldPasswordOf(const ObjectRequest& request, const std::string& 
 std::string_view newPasswordOf(const ObjectRequest& request)
 {
     const auto given = request.requiredText(ZORVANT_PASSWD_NEWPASSWORD_ID, "No new password received.");
-    const auto password = trimmed(given);
+    const auto password = trimmedPassword(given);
     if (isUnicode(given.data()) || !isOneLine(password, given.size()))
         request.refuse(invalidValue("Password contains invalid characters."));
     if (!hasPasswordLength(given))
@@ -166,6 +164,6 @@ MOX_Result mox::mox_SetSecPasswdInstance(MOX_Session* session, MOX_Instance* ins
         request.refuse(-1, result.output.substr(0, longestFailure));
     }
     if (logsOut)
-        secUserLogout(name.c_str(), 1);
+        bestEffort(secUserLogout(name.c_str(), 1)); // nobody need be logged in
     return success();
 }

@@ -108,14 +108,30 @@ int mapRole(const std::string& ldapRole, std::string_view switchRole)
     return secLdapMapRole(ldapRole.c_str(), firstRole(switchRole).c_str());
 }
 
-// Puts back what the group had before a Create that has failed half way.
-void undoMapping(const std::string& ldapRole, const LdapRoleMap& before)
+// Maps the group anew. A failure leaves what it had before; 0, or the platform's code.
+int replaceMapping(const std::string& ldapRole, const Attributes& attributes, const LdapMapping& old)
 {
-    const auto old = std::ranges::find(before.entries, std::optional(ldapRole), &LdapMapping::ldapRole);
-    if (old != before.entries.end() && mapRole(ldapRole, switchRoleOf(*old)) == 0 &&
-        setAttributes(ldapRole, {switchRoleOf(*old), attribute(old->homeFabric), attribute(old->chassisRole)}) == 0)
-        return;
-    secLdapUnmapRole(ldapRole.c_str());
+    // Its attributes can be set as it is. Only when they are accepted does it lose those that the request leaves out.
+    if (const int code = setAttributes(ldapRole, attributes); code != 0)
+        return code;
+    int code = mapRole(ldapRole, *attributes.switchRole);
+    if (code == 0)
+        code = setAttributes(ldapRole, attributes);
+    if (code != 0) {
+        bestEffort(mapRole(ldapRole, switchRoleOf(old)));
+        bestEffort(setAttributes(ldapRole, {switchRoleOf(old), attribute(old.homeFabric), attribute(old.chassisRole)}));
+    }
+    return code;
+}
+
+int addMapping(const std::string& ldapRole, const Attributes& attributes)
+{
+    if (const int code = mapRole(ldapRole, *attributes.switchRole); code != 0)
+        return code;
+    const int code = setAttributes(ldapRole, attributes);
+    if (code != 0)
+        bestEffort(secLdapUnmapRole(ldapRole.c_str()));
+    return code;
 }
 
 void validateLdapRoleMapInput(const ObjectRequest& request, const Attributes& given)
@@ -324,15 +340,13 @@ MOX_Result mox::mox_CreateLdapCfgInstance(MOX_Session* session, MOX_Instance* in
     checkNewSwitchRole(request, attributes.switchRole);
     validateLdapRoleMapInput(request, attributes);
 
-    const auto before = readLdapRoleMap();
-    if (before.count < 0)
-        request.refuse(ldapRoleError(before.count));
-    if (const int code = mapRole(name, *attributes.switchRole); code != 0)
+    const auto map = readLdapRoleMap();
+    if (map.count < 0)
+        request.refuse(ldapRoleError(map.count));
+    const auto old = std::ranges::find(map.entries, std::optional(name), &LdapMapping::ldapRole);
+    const int code = old != map.entries.end() ? replaceMapping(name, attributes, *old) : addMapping(name, attributes);
+    if (code != 0)
         request.refuse(ldapRoleError(code));
-    if (const int code = setAttributes(name, attributes); code != 0) {
-        undoMapping(name, before);
-        request.refuse(ldapRoleError(code));
-    }
     raiseEvent(roleMapChanged, "Map", "SUCCESS", name.c_str(), "has been mapped successfully.");
     return success();
 }

@@ -49,14 +49,14 @@ public:
     Classes(const Classes&) = delete;
     Classes& operator=(const Classes&) = delete;
 
-    // 0, or the library's code. A class that cannot be read has no rows.
+    // 0, or the library's code.
     int read(const Query& query)
     {
         if (query.className) {
             const char* name = query.className->c_str();
-            const int code = query.className->size() > longestName ? RBAC_BAD_CLASS : verify_classnames(name);
+            int code = query.className->size() > longestName ? RBAC_BAD_CLASS : verify_classnames(name);
             if (code == 0)
-                readByName(name, RBAC_BY_NAME);
+                code = readByName(name, RBAC_BY_NAME);
             return code == RBAC_NOTHING_TO_LIST ? 0 : code;
         }
         return query.command ? readByCommand(query.command->c_str()) : readByName("", RBAC_ALL_CLASSES);

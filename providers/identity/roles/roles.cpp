@@ -221,6 +221,15 @@ bool role_idem_mof_check(const RoleRequest& role, bool hasDescription)
 
 // ---- Changes
 
+// The library takes an empty description for one that stays, and would call it done.
+void checkEmptyDescription(const ObjectRequest& request, const RoleRequest& role)
+{
+    const StoredRoles stored(role.name.c_str());
+    checkRbac(request, stored.code());
+    if (stored.roles()[0].description[0] != '\0')
+        request.refuse(invalidValue("Role description cannot be removed."));
+}
+
 int addRole(RbacRole* record)
 {
     return drbac_role_add(record, 0);
@@ -357,7 +366,8 @@ MOX_Result mox::mox_SetRoleConfigInstance(MOX_Session* session, MOX_Instance* in
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     auto role = roleOf(request);
     int code = role.sendTo(drbac_role_change_rules_check);
-    const bool isRepeated = role_idem_mof_check(role, find(*instance, ZORVANT_ROLECONFIG_ROLEDESCRIPTION_ID));
+    const bool hasDescription = find(*instance, ZORVANT_ROLECONFIG_ROLEDESCRIPTION_ID);
+    const bool isRepeated = role_idem_mof_check(role, hasDescription);
     if (code == RBAC_BAD_CLASS) { // as a Get spells them
         if (const auto fault = compareWithStored(role, role_patch_mof_check))
             request.refuse(securityError(fault->code, fault->text));
@@ -366,6 +376,8 @@ MOX_Result mox::mox_SetRoleConfigInstance(MOX_Session* session, MOX_Instance* in
     }
     if (code == RBAC_NO_CHANGE && isRepeated)
         return success();
+    if (hasDescription && role.description.empty() && (code == 0 || code == RBAC_NO_CHANGE))
+        checkEmptyDescription(request, role);
     checkRbac(request, code);
     checkRbac(request, role.sendTo(changeRole));
     return success();

@@ -132,8 +132,8 @@ MOX_Result mox::mox_GetSecSshutilKeyInstance(MOX_Session* session, const uint8_t
 
     if (auto* size = find(*instance, sizeId))
         setText(*size, "0");
-    if (!answer.succeeded()) // it has no key to show, and its words are no fingerprint
-        return success();
+    if (!answer.succeeded()) // its words are no fingerprint
+        request.refuse(-1, lastWords(answer));
     for (const auto& line : answer.lines())
         if (HostKey key; TextStream(line) >> key.size >> key.fingerprint)
             check(fillFrom(session, *instance, key, rules));

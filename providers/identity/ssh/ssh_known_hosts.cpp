@@ -149,17 +149,17 @@ MOX_Result mox::mox_EnumerateSshutilKnownhost(MOX_Session* session, const MOX_Cl
     const auto refusal = std::find_if(lines.begin(), lines.end(), isRefusal);
     if (refusal != lines.end())
         return failure(-1, *refusal);
-    if (!answer.ranToItsEnd())
-        return failure(commandFailed);
+    const auto isNone = [](std::string_view line) { return holds(line, "does not exist"); };
+    if (answer.ranToItsEnd() && std::ranges::any_of(lines, isNone))
+        return failure(MOX_SUCCESS, "Known Host(s) does not exist.");
+    if (!answer.succeeded())
+        return answer.ranToItsEnd() ? failure(-1, lastWords(answer)) : failure(commandFailed);
 
     const auto wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
-    for (const auto& line : lines) {
-        if (holds(line, "does not exist"))
-            return failure(MOX_SUCCESS, "Known Host(s) does not exist.");
+    for (const auto& line : lines)
         if (std::string name; TextStream(line) >> name)
             set(session, list.addBare(), hostId, name);
-    }
     return list.finish(IfNone::AddEmptyList);
 }
 
@@ -183,6 +183,8 @@ MOX_Result mox::mox_GetSecSshutilKnownhostInstance(MOX_Session* session, const u
     }
     if (!answer.ranToItsEnd())
         return failure(commandFailed);
+    if (!answer.succeeded())
+        return failure(-1, otherLine.empty() ? internalFailure : otherLine);
     if (isFound)
         return getProperties(get, rules);
     return otherLine.empty() ? success() : failure(-1, otherLine);

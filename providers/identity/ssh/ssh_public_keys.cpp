@@ -36,7 +36,7 @@ MOX_Result mox::mox_EnumerateSshutilPubKey(MOX_Session* session, const MOX_Class
     const auto wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     const auto answer = askSshUtil(*session, {"showpubkeyusers"});
-    if (!answer.ranToItsEnd())
+    if (!answer.succeeded())
         return failure(-1, "Internal error: cmd failure");
     for (const auto& line : answer.lines())
         if (const auto name = userIn(line); !name.empty() && list.size() < mostUsers)

@@ -32,6 +32,8 @@ Settings mox_getSshutilShowAll(const MOX_Session& session)
     sscanf(lines[0].c_str(), "Configured Interval : %9d", &settings.rekeyInterval);
     if (lines.size() > 1)
         settings.allowedUser = lines[1] + (std::ranges::count(answer.output, '\n') > 1 ? "\n" : "");
+    if (!answer.succeeded() && !settings.isUserHidden())
+        fail(-1, lastWords(answer));
     return settings;
 }
 
@@ -88,11 +90,15 @@ MOX_Result mox::mox_EnumerateSshutil(MOX_Session* session, const MOX_ClassId* id
 MOX_Result mox::mox_SetSecSshUtilInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    if (const auto* user = find(*instance, userId))
-        allowUser(request, std::string(textOf(*user)));
-    else if (const auto seconds = findInteger(*instance, intervalId))
+    if (const auto* user = find(*instance, userId)) {
+        std::string name(textOf(*user));
+        if (name.ends_with('\n')) // as a Get shows it
+            name.pop_back();
+        allowUser(request, name);
+    } else if (const auto seconds = findInteger(*instance, intervalId)) {
         setRekeyInterval(request, *seconds);
-    else
+    } else {
         return failure(MOX_INVALID_PARAMETER, "Parameter not found");
+    }
     return success();
 }

@@ -31,6 +31,13 @@ ChildResult askSshUtil(const MOX_Session& session, const std::vector<std::string
     return runForCaller(session, command, options);
 }
 
+std::string lastWords(const ChildResult& answer)
+{
+    auto lines = answer.lines();
+    std::erase(lines, "");
+    return lines.empty() ? internalFailure : lines.back();
+}
+
 void reportAnswer(const ObjectRequest& request, const ChildResult& answer,
                   std::initializer_list<std::string_view> confirmations, int32_t code, LetterCase letterCase)
 {

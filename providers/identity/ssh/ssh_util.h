@@ -19,8 +19,10 @@ constexpr char internalFailure[] = "internal command failure";
 // on meanwhile, those of the SSH classes wait for their turn.
 ChildResult runForCaller(const MOX_Session&, const std::vector<std::string>& command, ChildOptions&);
 
-// When it reads, its lines say how it went: to find nothing may have an exit code too.
 ChildResult askSshUtil(const MOX_Session&, const std::vector<std::string>& words, std::string input = "");
+
+// What a command that has failed said last.
+std::string lastWords(const ChildResult&);
 
 enum class LetterCase { Counts, Any };
 

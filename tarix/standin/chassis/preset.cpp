@@ -162,7 +162,7 @@ const ClassRights rights({"Zorvant_Chassis", "Zorvant_HAstatus", "Zorvant_credit
                           "Zorvant_FRU", "Zorvant_Powersupply", "Zorvant_Fan", "Zorvant_WWNCARD", "Zorvant_History",
                           "Zorvant_Sensor"},
                          Context::Chassis, {{"securityadmin", Access::Observe}, {"zoneadmin", Access::Observe}});
-const ClassRights portModules({"Zorvant_PortModule"}, Context::LogicalSwitch,
+const ClassRights portModules({"Zorvant_PortModule"}, Context::ChassisToChange,
                               {{"securityadmin", Access::Observe}, {"zoneadmin", Access::Observe}});
 
 } // namespace

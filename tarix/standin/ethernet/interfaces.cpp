@@ -120,7 +120,8 @@ EthernetInterface* tarix::findInterface(const std::string& name)
 PortChannel* tarix::findChannel(const std::string& name)
 {
     const auto found = state().channels.find(name);
-    return found != state().channels.end() ? &found->second : nullptr;
+    const bool isHere = found != state().channels.end() && found->second.logicalSwitch == environment().logicalSwitch;
+    return isHere ? &found->second : nullptr;
 }
 
 std::pair<const std::string, PortChannel>* tarix::channelOf(const std::string& interface)
@@ -156,8 +157,8 @@ int verify_lacp_port_available(const char* interface, char channelName[32], int*
 int is_static_lag(const char* channel)
 {
     const Call call(__func__);
-    const auto found = state().channels.find(channel);
-    return call.fails ? call.code : found != state().channels.end() && found->second.isStatic;
+    const auto* found = findChannel(channel);
+    return call.fails ? call.code : found && found->isStatic;
 }
 
 int ucid_delete_port_from_lag(int slot, int portInSlot, int)

@@ -50,6 +50,7 @@ struct PortChannel {
     int fcoeProvision = 0;
     LagCounters counters{};
     FipCounters fip{};
+    int logicalSwitch = 0; // only there it can be found
 };
 
 struct LldpProfile {
@@ -94,7 +95,7 @@ int ethernetPortOf(const std::string& interface); // its user port; -1: it is a 
 
 // NULL when there is none, as all below.
 EthernetInterface* findInterface(const std::string& name);
-PortChannel* findChannel(const std::string& name);
+PortChannel* findChannel(const std::string& name); // of the current logical switch
 std::pair<const std::string, PortChannel>* channelOf(const std::string& interface);
 
 } // namespace tarix

@@ -181,7 +181,7 @@ Reply listChannels(const std::string& bytes, bool statics, bool dynamics)
     reply.at(16);
     uint32_t count = 0;
     for (const auto& [name, channel] : channels()) {
-        if ((channel.isStatic ? statics : dynamics) && (wanted == all || name == named)) {
+        if ((channel.isStatic ? statics : dynamics) && findChannel(name) && (wanted == all || name == named)) {
             reply.record(recordOf(name, channel));
             ++count;
         }
@@ -214,7 +214,9 @@ const UcidAnswer configuration(UCID_LACP, 7, [](const std::string& bytes) -> Rep
         if (key <= 0)
             for (key = 1; isKeyInUse(key);)
                 ++key;
-        if (!channels().emplace(name, PortChannel{.isStatic = !request.at(48).u8(), .key = key}).second)
+        const PortChannel created{
+            .isStatic = !request.at(48).u8(), .key = key, .logicalSwitch = environment().logicalSwitch};
+        if (!channels().emplace(name, created).second)
             return ucidRefusal(LACP_EXISTS, "The port channel exists");
     }
     auto* channel = findChannel(name);

@@ -132,6 +132,17 @@ void takeRequest(Account& account, const SecAcctRecord& request)
     account.accessEnd = request.accessEnd;
 }
 
+// Whether the account has another role already in a fabric where it is to get one.
+bool replacesRole(const Account& account, const SecAcctRecord& request)
+{
+    for (int fabric = 0; fabric < fabricLimit; fabric++) {
+        const Role* given = roleOfGroup(request.vfRoles[fabric]);
+        if (given && account.roles[fabric] != none && account.roles[fabric] != given->id)
+            return true;
+    }
+    return false;
+}
+
 bool isName(std::string_view name)
 {
     constexpr size_t longest = 32;
@@ -457,6 +468,8 @@ int secAcctRuleCheck1(int operation, int, const SecAcctRecord* request, const ch
     const Account* account = findAccount(request->name);
     if (operation != SEC_ACCT_CREATE && !account)
         return SEC_ACCT_UNKNOWN;
+    if (operation == SEC_ACCT_ADD_FABRICS && replacesRole(*account, *request) && secIsAcctSysNameDefault(request->name))
+        return SEC_ACCT_OF_SYSTEM;
     const bool losesRole = operation == SEC_ACCT_DELETE ||
                            (operation == SEC_ACCT_CHANGE && request->role && request->role != account->role);
     if (losesRole && secIsAcctSysNameDefault(request->name))

@@ -74,8 +74,9 @@ struct Account {
 struct Accounts {
     std::map<std::string, Account> accounts;
     std::map<std::string, Role> roles;
-    std::set<std::string, ClassNameOrder> chassisClasses; // served in the chassis context
-    std::map<std::string, int> fips;                      // settings, such as "fips.simulate"
+    std::set<std::string, ClassNameOrder> chassisClasses;   // served in the chassis context
+    std::set<std::string, ClassNameOrder> changedOnChassis; // served in the logical switch
+    std::map<std::string, int> fips;                        // settings, such as "fips.simulate"
     bool secureFabric = false;
 };
 

@@ -48,6 +48,8 @@ void addAccounts(Preset)
         for (const std::string& name : rights.classes) {
             if (rights.context == Context::Chassis)
                 accounts.chassisClasses.insert(name);
+            if (rights.context == Context::ChassisToChange)
+                accounts.changedOnChassis.insert(name);
             for (const auto& [role, access] : rights.byRole)
                 accounts.roles.at(role).classes[name] = access;
         }

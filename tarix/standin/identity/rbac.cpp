@@ -8,6 +8,7 @@
 
 #include "tarix/ls.h"
 #include "tarix/standin/call.h"
+#include "tarix/standin/files.h"
 #include "tarix/standin/identity/accounts.h"
 
 using namespace tarix;
@@ -77,10 +78,14 @@ bool actsOnChassis(const char* method)
 int verify(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole, int fabricId, const char* method)
 {
     const std::string className = classId ? reinterpret_cast<const ClassIdentity*>(classId)->name : "";
+    const Accounts& accounts = model().part<Accounts>();
+    const bool needsChassisRole =
+        accounts.chassisClasses.contains(className) ||
+        (accessNeeded(opcode) == Access::Modify && accounts.changedOnChassis.contains(className));
     Access access = accessOf(userRole, className);
     if (VF_ENABLED() && actsOnChassis(method))
         access = accessOf(chassisRole, className);
-    else if (fabricId == chassisFabric || (VF_ENABLED() && model().part<Accounts>().chassisClasses.contains(className)))
+    else if (fabricId == chassisFabric || (VF_ENABLED() && needsChassisRole))
         access = std::min(access, accessOf(chassisRole, className)); // a chassis role left at 0 makes nobody root
     return access >= accessNeeded(opcode) ? 0 : -1;
 }
@@ -98,6 +103,25 @@ int callerMayUse(const char* command, const char* option)
     const auto role = model().part<Accounts>().roles.find(environment().role);
     return role != model().part<Accounts>().roles.end() && mayUse(role->second.id, command, option) ? 0 : -1;
 }
+
+// Who may change what commands change: a class, where it is served, and the roles by name or, on the chassis, by group.
+// /tarix/share/caller.sh reads it.
+std::string rightsOfCommands()
+{
+    const Accounts& accounts = model().part<Accounts>();
+    std::string text;
+    for (const std::string name : {"Zorvant_Chassis", "Zorvant_MgmtEthernetInterface", "Zorvant_SecCryptoCfg"}) {
+        const bool isOfChassis = model().chassis.virtualFabrics && accounts.chassisClasses.contains(name);
+        text += name + (isOfChassis ? " chassis" : " switch");
+        for (const auto& [roleName, role] : accounts.roles)
+            if (role.accessTo(name) == Access::Modify)
+                text += ' ' + (isOfChassis ? std::to_string(role.gid) : roleName);
+        text += '\n';
+    }
+    return text;
+}
+
+const ModelFile rights("/run/tarix/rights", rightsOfCommands);
 
 } // namespace
 

@@ -73,11 +73,12 @@ std::span<const CommandGroup> tarix::commandGroups()
          Chassis,
          {"firmwaredownload", "configupload", "reboot"},
          {"Fwdl", "Firmware", "ConfigUpload", "ConfigDownload", "FactoryReset", "Restart", "USB", "CLICommand",
-          "Connection"}},
+          "Connection", "ConfigParams", "Activate", "Status"}},
         {"Monitoring",
          LogicalSwitch,
          {"errdump"},
-         {"PELK", "Trevane", "Dashboard", "ErrLog", "Audit", "SNMP", "syslog"}},
+         {"PELK", "QMT", "pauseContinue", "FPI", "profile", "SlowDrain", "Sdd", "Trevane", "Dashboard", "ErrLog",
+          "Audit", "SNMP", "syslog"}},
         {"SwitchConfiguration", LogicalSwitch, {"configure", "switchname"}, {""}},
     };
     return groups;

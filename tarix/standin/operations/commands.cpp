@@ -11,12 +11,15 @@ const SecretArguments cleanInstall("firmwarecleaninstall", {",,,"});
 
 const ClassRights ofChassis({"Zorvant_Status", "Zorvant_FirmwareHistory", "Zorvant_DynamicFeature",
                              "Zorvant_DynfeatureWyr", "Zorvant_Certificate", "Zorvant_USBDevice", "Zorvant_USBElement",
-                             "Zorvant_USBFile", "Zorvant_Activate"},
+                             "Zorvant_USBFile"},
                             Context::Chassis);
 
 // These replace settings that the lesser roles may not change one by one. Their methods ask for the chassis role.
-const ClassRights replacing({"Zorvant_ConfigDownload", "Zorvant_FwdlParams"}, Context::LogicalSwitch,
-                            {{"operator", Access::Observe}, {"basicswitchadmin", Access::Observe}});
+const std::map<std::string, Access> notForLesserRoles = {{"operator", Access::Observe},
+                                                         {"basicswitchadmin", Access::Observe}};
+const ClassRights replacing({"Zorvant_ConfigDownload", "Zorvant_ConfigParams", "Zorvant_FwdlParams"},
+                            Context::LogicalSwitch, notForLesserRoles);
+const ClassRights activating({"Zorvant_Activate"}, Context::Chassis, notForLesserRoles);
 const ClassRights erasing({"Zorvant_FactoryReset"}, Context::LogicalSwitch,
                           {{"switchadmin", Access::Observe},
                            {"operator", Access::Observe},

@@ -236,7 +236,8 @@ TEST_F(KnownHostsTest, WhatTheCommandSaysDecides)
         const char* listText;
     } readings[] = {
         {entry, MOX_SUCCESS, "", {"storage ssh-rsa"}, ""},
-        {std::string("echo; ") + entry + "exit 1", MOX_SUCCESS, "", {"storage ssh-rsa"}, ""},
+        {"echo 'The store is locked.'; exit 1", -1, "The store is locked.", {}, "The store is locked."},
+        {"exit 1", -1, "internal command failure", {}, "internal command failure"},
         {"echo 'Known host(s) does not exist.'; exit 1",
          -1,
          "Known host(s) does not exist.",

@@ -251,6 +251,7 @@ TEST_F(FabricAccountsTest, RolesAreAddedAndWithdrawn)
     EXPECT_EQ(remove("ada", roles({"operator=1-2", "admin=7"})), "The account would have no role in any fabric");
     EXPECT_EQ(remove("ada", {Roles{"admin=7"}, {descriptionId, "x"}}), invalidInput);
     EXPECT_EQ(remove("admin", roles({"admin=7"})), "The account belongs to the system");
+    EXPECT_EQ(create("admin", roles({"user=7"})), "The account belongs to the system");
     EXPECT_EQ(rolesOf("ada"), (Roles{"admin=7", "operator=1-2"}));
     EXPECT_EQ(account("ada").accessEnd, 17 * 60 + 30) << "its other settings stay";
     EXPECT_TRUE(account("ada").locked);
@@ -408,6 +409,8 @@ TEST_F(FabricAccountsTest, TheAccountLibraryJudgesFabricsAndHomes)
     tarix::fail("secAcctVFConvert", 7);
     EXPECT_EQ(add("ada", {"user=1", "admin=9"}), "");
     EXPECT_EQ(account("ada").homeFabric, 7);
+    tarix::fail("secAcctGetRoleFromGID", 0, 2); // first for the caller
+    EXPECT_EQ(add("eve", {"user=1"}), "The role does not exist");
     tarix::fail("secAcctADListCheck", -99);
     EXPECT_EQ(change("ada", {{homeId, 9}}), "The account library has failed");
     tarix::fail("secAcctGetVFList", -99);
@@ -445,6 +448,7 @@ TEST_F(PlainAccountsTest, AnAccountHasOneRole)
     for (const auto* id : {&passwordId, &homeId, &rolesId, &chassisRoleId})
         EXPECT_EQ(find(*ada, *id)->unsupported, 1) << id->name;
 
+    const std::string longPassword = "analytical-1" + std::string(29, 'x');
     const struct {
         const char* name;
         Request givens;
@@ -461,6 +465,11 @@ TEST_F(PlainAccountsTest, AnAccountHasOneRole)
         {"eve", {{roleId, "user"}, {passwordId, ""}}, "missing or invalid NEWPASSWORD  property"},
         {"eve", {{roleId, "user"}, {passwordId, "\xc3\xa4nalytical"}}, "Password contains invalid characters"},
         {"eve", {{roleId, "user"}, {passwordId, "short"}}, "The password is too short"},
+        // Its owner could never give these as the old one.
+        {"eve", {{roleId, "user"}, {passwordId, "analytical\n1"}}, "Password contains invalid characters"},
+        {"eve", {{roleId, "user"}, {passwordId, " analytical-1"}}, "Password contains invalid characters"},
+        {"eve", {{roleId, "user"}, {passwordId, longPassword.c_str()}}, "Password contains invalid characters"},
+        {"eve", {password, {roleId, "user"}, {descriptionId, "a\nb"}}, invalidInput},
         {"", {password, {roleId, "user"}}, "missing or invalid NAME property"},
         {nullptr, {password, {roleId, "user"}}, "missing or invalid NAME property"},
         {"ada", {password, {roleId, "user"}}, "The account already exists"},

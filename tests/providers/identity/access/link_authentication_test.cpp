@@ -1,4 +1,7 @@
 // FC-SP: settings, policies and secrets.
+#include <mox/classes/identity_fcsp.h>
+#include <mox/identity.h>
+
 #include "tarix/standin/identity/link_authentication.h"
 #include "platform/switch/wwn.h"
 #include "platform/system/files.h"
@@ -132,8 +135,28 @@ TEST_F(LinkAuthenticationTest, SecretsAreKeptByPeerAndNeverShown)
     EXPECT_EQ(remove("SecAuthSecret", {self, stranger}),
               "Device/Switch authentication policy should be disabled before removing any secret key");
     ASSERT_EQ(change("AuthUtil", {{"SwitchAuthPolicy", "off"}}), "");
+    tarix::fail("authGetPolicy", -77);
+    EXPECT_EQ(remove("SecAuthSecret", {self, {"SwitchWwn", "*"}}), "authGetPolicy call failed");
+    tarix::fail("authApiIsSecPresent", -77);
+    EXPECT_EQ(create("SecAuthSecret", {self, {"DomainID", "3"}, peer, local}), "authApiIsSecPresent failed");
+    EXPECT_EQ(state().secrets.size(), 3u);
     EXPECT_EQ(remove("SecAuthSecret", {self, {"SwitchWwn", "*"}}), "");
     EXPECT_TRUE(state().secrets.empty());
+}
+
+TEST_F(LinkAuthenticationTest, IpsecPoliciesAreNeitherKeptNorRefused)
+{
+    const auto& slots = ZORVANT_IPSECPOLICY_vtable;
+    const auto policy = object(ZORVANT_AUTHUTIL_ID); // the class has no objects of its own
+    MOX_InstanceList keys = nullptr;
+    MOX_Instance* key = nullptr;
+    for (const auto& result : {slots.get(&session, wwn, policy.get()), slots.create(&session, policy.get(), wwn),
+                               slots.deleteInstance(&session, policy.get(), wwn),
+                               slots.enumerateInstanceKeys(&session, &ZORVANT_IPSECPOLICY_ID, wwn, &keys),
+                               mox_CreateIPSecPolicyKeys(&session, wwn, &key)})
+        EXPECT_RESULT(result, MOX_SUCCESS, "");
+    EXPECT_EQ(keys, nullptr);
+    EXPECT_EQ(key, nullptr);
 }
 
 } // namespace

@@ -136,7 +136,13 @@ TEST_F(LoginTest, AllClassesShareOneMode)
         {"RadiusConfig", {{"radius", "ON"}, {"local", "OFF"}}, "radius;local", "radiuslocal", "OFF", "OFF"},
         {"TacacsConfig", {{"local", "TacacsLocal"}}, "tacacs+;local", "OFF", "tacacslocal", "OFF"},
         {"AdirConfig", {{"ActiveDirectory", "ADIRLOCALBACKUP"}}, "ldap;localbackup", "OFF", "OFF", "Adirlocalbackup"},
-        {"AdirConfig", {{"ActiveDirectory", "on"}}, "local", "OFF", "OFF", "Local"},
+        // Nobody switches off what another service does.
+        {"RadiusConfig", {{"radius", "OFF"}, {"local", "OFF"}}, "ldap;localbackup", "OFF", "OFF", "Adirlocalbackup"},
+        {"TacacsConfig", {{"state", "off"}, {"local", ""}}, "ldap;localbackup", "OFF", "OFF", "Adirlocalbackup"},
+        {"AdirConfig", {{"ActiveDirectory", "OFF"}}, "local", "OFF", "OFF", "Local"},
+        {"TacacsConfig", {{"local", "tacacslocal"}}, "tacacs+;local", "OFF", "tacacslocal", "OFF"},
+        {"AdirConfig", {{"ActiveDirectory", "OFF"}}, "tacacs+;local", "OFF", "tacacslocal", "OFF"},
+        {"TacacsConfig", {{"state", "Off"}}, "local", "OFF", "OFF", "Local"},
     };
     for (const auto& step : steps) {
         SCOPED_TRACE(step.mode);
@@ -149,6 +155,49 @@ TEST_F(LoginTest, AllClassesShareOneMode)
     EXPECT_EQ(read("RadiusConfig")["currentRadiusCount"], "2");
     EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}}), "");
     EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}}), "Tacacs configuration already enabled");
+}
+
+TEST_F(LoginTest, AnUnknownWordSwitchesNothing)
+{
+    constexpr char unknown[] = "invalid parameter";
+    ASSERT_EQ(change("ServerOrder", {{"AuthMode", "radius;localbackup"}}), "");
+    EXPECT_REFUSALS(change, "RadiusConfig", {{{"radius", "enabled"}}, unknown}, {{{"radius", "on"}}, unknown},
+                    {{{"radius", "OFF"}, {"local", "backup"}}, unknown}, {{{"local", "radiuslocalback"}}, unknown});
+    EXPECT_REFUSALS(change, "TacacsConfig", {{{"state", "true"}}, unknown},
+                    {{{"state", "ON"}, {"local", "backup"}}, unknown});
+    EXPECT_REFUSALS(change, "AdirConfig", {{{"ActiveDirectory", "on"}}, unknown},
+                    {{{"ActiveDirectory", "Adirbackup"}}, unknown});
+    EXPECT_REFUSALS(change, "RadiusServer",
+                    {{{"server", "192.0.2.41"}, {"port", "1645"}, {"Encryption", "AES-256"}}, unknown});
+    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{"radius;localbackup"});
+
+    tarix::fail("secIsRadiusEnabled", -3);
+    EXPECT_EQ(change("RadiusConfig", {{"radius", "OFF"}}), "Failed to disable Radius configuration");
+}
+
+TEST_F(LoginTest, EachClassAddsChangesAndRemovesAServer)
+{
+    const Values described{{"server", "s.example"}, {"port", "1812"},          {"secret", "shared"},
+                           {"timeout", "3"},        {"authentication", "PAP"}, {"Encryption", "AES256"}};
+    const struct {
+        const char* name;
+        Values server;
+        std::pair<std::string, std::string> changed;
+    } rows[] = {
+        {"RadiusServer", described, {"port", "1645"}},
+        {"TacacsServer", described, {"authentication", "CHAP"}},
+        {"TacacsPServer", {{"Server", "s.example"}, {"Secret", "shared"}}, {"EncryptionType", "aes256"}},
+        {"LdapServer", {{"Server", "s.example"}, {"ServerPort", "636"}}, {"Domain", "storage.example"}},
+    };
+    for (const auto& [name, server, changed] : rows) {
+        SCOPED_TRACE(name);
+        const auto before = list(name);
+        EXPECT_EQ(create(name, server), "");
+        EXPECT_EQ(change(name, {server[0], changed}), "");
+        EXPECT_EQ(read(name, {server[0]})[changed.first], changed.second);
+        EXPECT_EQ(remove(name, {server[0]}), "");
+        EXPECT_EQ(list(name), before);
+    }
 }
 
 TEST_F(LoginTest, TheModeDecidesWhetherLocalAccountsLogIn)

@@ -130,10 +130,37 @@ TEST_F(PasswordsTest, OnlyAKnownAdministratorNeedsNoOldPassword)
     }
     gset_name("ada");
     gset_role("operator");
-    EXPECT_EQ(passwd("", "another-one"), "Permission denied. ");
+    EXPECT_EQ(passwd("", "another-one"), "Old password not provided.");
     gset_role("admin");
+    tarix::fail("secAcctADPermCheck", -99);
+    EXPECT_EQ(passwd("", "another-one"), "Old password not provided.");
     EXPECT_EQ(passwd("", "another-one"), "");
     EXPECT_TRUE(account("user").hasPassword("another-one"));
+}
+
+TEST_F(ChassisAccessTest, AnAdministratorOfOneFabricSetsNoPasswordsOfOthers)
+{
+    constexpr int admin = 2, fabric = 10;
+    for (const std::string name : {"bob", "eve"})
+        ASSERT_EQ(create("UserConfig", {{"Name", name},
+                                        {"Password", "analytical-1"},
+                                        {"VFRoleList", name == "bob" ? "role-id:admin=10" : "role-id:operator=10,20"}}),
+                  "");
+    restFlags = MOX_SESSION_JSON;
+    std::ranges::fill(session.roleTable, -1);
+    session.roleTable[fabric] = admin;
+    gset_name("ten");
+    for (const auto& [number, each] : tarix::model().switches) {
+        if (each.fabricId == fabric) {
+            tarix::environment().logicalSwitch = number;
+            std::ranges::copy(each.wwn, wwn);
+        }
+    }
+    const std::pair<std::string, std::string> chosen{"newPassword", "another-one"};
+    EXPECT_EQ(change("passwd", {{"userName", "admin"}, chosen}), "Old password not provided.");
+    EXPECT_EQ(change("passwd", {{"userName", "eve"}, chosen}), "Old password not provided.");
+    EXPECT_EQ(change("passwd", {{"userName", "bob"}, chosen}), "");
+    EXPECT_EQ(change("passwd", {{"userName", "admin"}, {"oldPassword", "admin-Pass1"}, chosen}), "");
 }
 
 TEST_F(PasswordsTest, FailedLoginsLockAnAccountForTheDuration)

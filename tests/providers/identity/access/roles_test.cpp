@@ -4,6 +4,10 @@
 #include <unistd.h>
 
 #include "platform/system/caller.h"
+#include "platform/system/child.h"
+#include "tarix/lacp.h"
+#include "tarix/rbac.h"
+#include "tarix/standin/identity/rbac_classes.h"
 #include "tests/providers/identity/access/support.h"
 
 namespace mox::test {
@@ -55,7 +59,10 @@ TEST_F(RolesTest, ClassesAreAddedReplacedAndWithdrawn)
     expectClasses("Security=OM Zoning=O");
     EXPECT_EQ(remove("RoleConfig", {name, classList("Security=OM")}), "");
     expectClasses("Zoning=O");
+    EXPECT_EQ(change("RoleConfig", {name, {"RoleDescription", ""}, classList("Zoning=OM")}),
+              "Role description cannot be removed.");
     EXPECT_EQ(read("RoleConfig", {name})["RoleDescription"], "Looks");
+    expectClasses("Zoning=O");
     EXPECT_EQ(read("RoleConfig", {{"RoleName", "admin"}})["RoleType"], "system-defined");
     EXPECT_EQ(remove("RoleConfig", {name}), "");
     EXPECT_EQ(read("RoleConfig", {name})["error"], "The role does not exist");
@@ -178,6 +185,50 @@ TEST_F(ChassisAccessTest, ARefusedCreateKeepsTheMappingThatWasThere)
         {{{"LdapRole", std::string(65, 'a')}, user}, "Maximum supported length for ldap role name is 64 characters"});
     EXPECT_REFUSALS(change, "LdapCfg", {{known, {"HomeAD", "0"}}, "Invalid input parameter"},
                     {{known, {"SwitchRole", "user="}}, "Invalid LF_ID list"}, {{user}, "missing LDAP role property"});
+    tarix::fail("secLdapMapAttr", -1, 9);
+    EXPECT_REFUSALS(create, "LdapCfg", {{known, user}, "The role map cannot be used"},
+                    {{{"LdapRole", "new"}, user}, "The role map cannot be used"});
+}
+
+TEST_F(ChassisAccessTest, SomeRightsNeedTheChassisRole)
+{
+    constexpr int none = -1, admin = 2, operatorRole = 5, fabric = 10;
+    const struct {
+        const char* name;
+        int32_t opcode;
+        int role, chassisRole;
+        bool isAllowed;
+    } cases[] = {
+        {"PortModule", MOX_OP_GET, admin, none, true},
+        {"PortModule", MOX_OP_SET, admin, none, false},
+        {"PortModule", MOX_OP_SET, admin, admin, true},
+        {"Activate", MOX_OP_SET, operatorRole, operatorRole, false},
+        {"Activate", MOX_OP_SET, admin, admin, true},
+        {"ConfigParams", MOX_OP_EXTRINSIC, operatorRole, operatorRole, false},
+    };
+    for (const auto& [name, opcode, role, chassisRole, isAllowed] : cases) {
+        MOX_ClassId id{};
+        copyText(id.name, std::string("Zorvant_") + name);
+        EXPECT_EQ(verifyRbac_mox(&id, opcode, role, chassisRole, fabric, nullptr) == 0, isAllowed) << name;
+    }
+    for (const char* name : {"QMTRule", "FPIPolicy", "pauseContinue", "profile", "SlowDrainDevice"})
+        EXPECT_STREQ(tarix::commandGroupOf(std::string("Zorvant_") + name).name, "Monitoring") << name;
+
+    const std::vector<std::string> fipsInside{
+        "/tarix/link_bin/seccryptocfg", "--apply", "-group", "Compliance", "-attr", "FIPSInside", "-value", "yes"};
+    for (const auto& [role, outcome] :
+         {std::pair(operatorRole, "Permission denied.\n"), {admin, "FIPS inside mode has been set to enabled\n"}}) {
+        std::ranges::fill(session.roleTable, role);
+        const CallerEnvironment caller(session);
+        EXPECT_EQ(runChild(fipsInside).output, outcome);
+    }
+}
+
+TEST_F(ChassisAccessTest, APortChannelIsKnownInItsLogicalSwitchOnly)
+{
+    EXPECT_EQ(verify_lacp_agg_exists("lan-uplink"), LACP_EXISTS);
+    tarix::environment().logicalSwitch = 1;
+    EXPECT_EQ(verify_lacp_agg_exists("lan-uplink"), LACP_ABSENT);
 }
 
 } // namespace

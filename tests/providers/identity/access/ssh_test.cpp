@@ -21,6 +21,7 @@ TEST_F(SshTest, ASetChangesOneSetting)
     EXPECT_EQ(change("sshutil", {{"rekeyInterval", "1800"}}), "");
     EXPECT_EQ(change("sshutil", {{"rekeyInterval", "900"}, {"userName", "user"}}), "");
     EXPECT_EQ(read("sshutil"), (Object{{"userName", "user\n"}, {"rekeyInterval", "1800"}}));
+    EXPECT_EQ(change("sshutil", {{"userName", "user\n"}}), "");
     EXPECT_REFUSALS(change, "sshutil", {{{"userName", "-user"}}, "Named account does not exist"},
                     {{{"rekeyInterval", "1800"}}, ""},
                     {{{"rekeyInterval", "5"}}, "The interval is 0, or 900 to 3600 seconds."});
@@ -60,7 +61,8 @@ TEST_F(SshTest, TheWordsOfAFailedCommandAreNoKey)
 {
     tarix::installCommand("/tarix/cliexec/sshutil", "echo Permission denied; exit 1");
     EXPECT_EQ(read("sshutil_public_key", {{"userName", "admin"}})["error"], "Permission denied");
-    EXPECT_EQ(column("sshutilKey", "fingerPrint"), Texts(3));
+    EXPECT_EQ(column("sshutilKey", "error"), Texts(3, "Permission denied"));
+    EXPECT_EQ(read("sshutil")["error"], "0xffffffff Permission denied");
 }
 
 // A transfer with some values replaced or added.
