@@ -67,6 +67,8 @@ void removeSecrets(const ObjectRequest& request, const std::string& member)
 {
     const int devicePolicy = authGetPolicy(AUTH_GET_DEVICE_POLICY);
     const int switchPolicy = authGetPolicy(AUTH_GET_SWITCH_POLICY);
+    if (const int code = std::min(devicePolicy, switchPolicy); code < 0)
+        request.refuse(securityError(code, textOr(authPolMapError(code), "authGetPolicy call failed")));
     if (devicePolicy == AUTH_ON || switchPolicy == AUTH_ACTIVE || switchPolicy == AUTH_ON)
         request.refuse(MOX_INVALID_PARAMETER,
                        "Device/Switch authentication policy should be disabled before removing any secret key");
