@@ -126,7 +126,7 @@ std::string mox_ConvertSplChar(std::string_view text)
     std::string out;
     out.reserve(3 * text.size()); // passwords leave no second copy
     for (const unsigned char c : text) {
-        const bool plain = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z') || c == '\\';
+        const bool plain = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
         out += plain ? std::string(1, static_cast<char>(c)) : format("%%%02x", c);
     }
     return out;

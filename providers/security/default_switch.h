@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "platform/guards.h"
+#include "platform/result.h"
 #include "tarix/config.h"
 #include "tarix/switch.h"
 
@@ -14,20 +15,27 @@ class InDefaultSwitch {
 public:
     InDefaultSwitch()
     {
-        if (getMySwitch() != 0) {
-            guard.emplace(0);
-            configInit();
-        }
+        if (getMySwitch() == 0)
+            return;
+        guard.emplace(0);
+        if (configInit() == 0)
+            return;
+        leave();
+        fail(MOX_FAILED, "The configuration of the chassis cannot be read");
     }
     ~InDefaultSwitch()
     {
-        if (guard) {
-            guard.reset();
-            configInit();
-        }
+        if (guard)
+            leave();
     }
 
 private:
+    void leave()
+    {
+        guard.reset();
+        bestEffort(configInit());
+    }
+
     std::optional<LogicalSwitchGuard> guard;
 };
 

@@ -62,6 +62,21 @@ inline std::string neededText(const ObjectRequest& request, const MOX_PropertyDe
     return std::string(*text);
 }
 
+// A Delete that lists some of an object's members does not mean the whole object: it has to list all that the first
+// function reads. The second tells whether an entry of the list names one of them.
+void requireAllMembers(const ObjectRequest& request, const MOX_PropertyDesc& list, auto readMembers, auto names)
+{
+    const auto* given = find(request.instance, list);
+    if (!given || isEmptyList(*given))
+        return;
+    const auto entries = listedEntries(*given);
+    const auto isListed = [&](const auto& member) {
+        return std::ranges::any_of(entries, [&](const MOX_ValueMapEntry& entry) { return names(entry, member); });
+    };
+    if (!std::ranges::all_of(readMembers(), isListed))
+        request.refuse(MOX_INVALID_PARAMETER, extraParameters);
+}
+
 // The result of looking for a property, which fails for a key that is missing.
 inline MOX_Result lookUp(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
 {

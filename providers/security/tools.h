@@ -8,6 +8,7 @@
 
 #include "core/kit/refusals.h"
 #include "platform/system/child.h"
+#include "platform/system/transfer_tools.h"
 #include "tarix/transfer.h"
 
 namespace mox {
@@ -21,6 +22,12 @@ constexpr std::chrono::minutes cryptoTimeLimit{10};
 // Neither is waited for.
 void restartHttps();
 void notifyHttpsOfFailure();
+
+// Whether a host, a user or the like can neither be an option of a tool nor a further line of its input.
+inline bool isToolText(std::string_view text)
+{
+    return !text.starts_with('-') && !hasControlCharacter(text);
+}
 
 // The names of the regular files of a folder, sorted; nothing when it cannot be read.
 std::optional<std::vector<std::string>> filesIn(const std::string& folder);

@@ -431,7 +431,7 @@ TEST(RequestFiles, PathsAndSpecialCharacters)
     EXPECT_EQ(location->name, "x.txt");
     EXPECT_EQ(mox_ParseFileName("x.txt")->folder, "./");
     EXPECT_FALSE(mox_ParseFileName("/var/log/"));
-    EXPECT_EQ(mox_ConvertSplChar("a b\n\\@\xe4"), "a%20b%0a\\%40%e4");
+    EXPECT_EQ(mox_ConvertSplChar("a b\n\\@\xe4"), "a%20b%0a%5c%40%e4");
 }
 
 } // namespace

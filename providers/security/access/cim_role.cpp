@@ -23,15 +23,20 @@ std::string roleName(const ObjectRequest& request)
     return name;
 }
 
+bool isInEveryRole(std::string_view className)
+{
+    return beginsWith(className, "localuserenvironment") || beginsWith(className, "nocheck");
+}
+
 // Only a Set can take a class away, and never one that every role has.
 ClassPermission readClass(const ObjectRequest& request, const MOX_ValueMapEntry& entry)
 {
     constexpr Word<> permissions[] = {{"OM", RBAC_OBSERVE_MODIFY}, {"O", RBAC_OBSERVE}, {"N", RBAC_NONE}};
     const std::string name(idOfEntry(entry));
-    const auto permission = valueOfWord(permissions, textOfEntry(entry), Match::Leading);
+    const auto permission = valueOfWord(permissions, textOfEntry(entry));
     if (!permission || (permission == RBAC_NONE && request.opcode != MOX_OP_SET))
         checkRbac(request, RBAC_BAD_PERMISSION);
-    if (permission == RBAC_NONE && (beginsWith(name, "localuserenvironment") || beginsWith(name, "nocheck")))
+    if (permission == RBAC_NONE && isInEveryRole(name))
         request.refuse(securityError(-1, format("Default RBAC class %s cannot be removed.", name.c_str())));
     if (name.size() >= sizeof RbacClassEntry::className)
         checkRbac(request, RBAC_BAD_CLASS);
@@ -48,6 +53,29 @@ void readClasses(const ObjectRequest& request, const MOX_Property& given, RoleRe
             request.refuse(securityError(-1, "RBAC class list cannot exceed 256 class names."));
         role.classes.push_back(readClass(request, entry));
     }
+}
+
+// For the library, an empty description is none given.
+void refuseToEmptyDescription(const ObjectRequest& request, const std::string& name)
+{
+    const StoredRoles stored(name.c_str());
+    checkRbac(request, stored.code());
+    if (!textOfField(stored.roles()[0].description).empty())
+        request.refuse(securityError(-1, "Role Description cannot be removed."));
+}
+
+void requireAllClasses(const ObjectRequest& request, const std::string& name)
+{
+    const auto readClasses = [&] {
+        const StoredRoles stored(name.c_str());
+        checkRbac(request, stored.code());
+        auto classes = classesOf(stored.roles()[0]);
+        std::erase_if(classes, [](const ClassPermission& each) { return isInEveryRole(each.name); });
+        return classes;
+    };
+    requireAllMembers(request, ZORVANT_ROLE_RBAC_LIST_ID, readClasses, [](const auto& entry, const auto& each) {
+        return matchesWord(idOfEntry(entry), each.name, Match::AnyCase);
+    });
 }
 
 MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcode, int (*checkAndStore)(RbacRole*))
@@ -68,6 +96,8 @@ MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcod
             request.refuse(
                 securityError(-1, format("Role Description cannot exceed %d characters.", longestDescription)));
     }
+    if (opcode == MOX_OP_SET && find(*instance, ZORVANT_ROLE_DESCRIPTION_ID) && role.description.empty())
+        refuseToEmptyDescription(request, role.name);
     checkRbac(request, role.sendTo(checkAndStore));
     return success();
 }
@@ -143,6 +173,7 @@ MOX_Result mox::mox_DeleteUserDefinedRoleInstance(MOX_Session* session, MOX_Inst
     const auto request = requestOf(session, instance, MOX_OP_DELETE);
     const auto name = roleName(request);
     checkRbac(request, drbac_role_delete_rules_check(name.c_str()));
+    requireAllClasses(request, name);
     checkRbac(request, drbac_role_delete(name.c_str()));
     return success();
 }

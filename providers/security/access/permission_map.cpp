@@ -33,6 +33,11 @@ public:
     const int code;
 };
 
+mox_obj_err_t unknownPermissions(const RbacValues& permissions)
+{
+    return platformError(permissions.code, "failed to get permission for a class", MOX_ERROR, MOX_AREA_RBAC);
+}
+
 void fillPermissions(MOX_Instance& object, const RbacValues& permissions)
 {
     constexpr Word<> marks[] = {
@@ -53,11 +58,12 @@ MOX_Result mox_EnumerateRBACInstanceKeys_priv(MOX_Session* session, ListBuilder 
         return list.error(libraryError(MOX_NOT_FOUND, "Cannot retrieve metaclass list"));
     for (const auto& each : classes.all()) {
         const RbacValues permissions(textOr(each.className, ""));
-        if (permissions.code != 0)
-            continue;
         auto& object = keysOnly ? list.addBare() : list.add();
         set(session, object, ZORVANT_RBAC_CLASS_ID, each.className);
-        fillPermissions(object, permissions);
+        if (permissions.code == 0)
+            fillPermissions(object, permissions);
+        else if (!keysOnly)
+            addObjectError(session, object, unknownPermissions(permissions));
     }
     return list.finish(IfNone::NoEntries);
 }
@@ -70,8 +76,7 @@ MOX_Result mox::mox_GetRBACInstance(MOX_Session* session, const uint8_t*, MOX_In
     const auto name = neededText(request, ZORVANT_RBAC_CLASS_ID, MOX_MISSING_KEY, "missing class property");
     const RbacValues permissions(name.c_str());
     if (permissions.code != 0)
-        request.refuse(
-            platformError(permissions.code, "failed to get permission for a class", MOX_ERROR, MOX_AREA_RBAC));
+        request.refuse(unknownPermissions(permissions));
     fillPermissions(*instance, permissions);
     return success();
 }

@@ -67,9 +67,10 @@ void removeSecrets(const ObjectRequest& request, const std::string& member)
 {
     const int devicePolicy = authGetPolicy(AUTH_GET_DEVICE_POLICY);
     const int switchPolicy = authGetPolicy(AUTH_GET_SWITCH_POLICY);
-    for (const int policy : {devicePolicy, switchPolicy})
+    for (const int policy : {devicePolicy, switchPolicy}) {
         if (policy < 0 || policy >= AUTH_POLICIES) // the code of a failure
-            refuseAs(request, MOX_OP_DELETE, secretError(policy, "authGetPolicy call failed"));
+            request.refuse(securityError(policy, textOr(authPolMapError(policy), "authGetPolicy call failed")));
+    }
     if (devicePolicy == AUTH_ON || switchPolicy == AUTH_ACTIVE || switchPolicy == AUTH_ON)
         request.refuse(MOX_INVALID_PARAMETER,
                        "Device/Switch authentication policy should be disabled before removing any secret key");

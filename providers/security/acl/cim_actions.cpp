@@ -28,7 +28,8 @@ void applyToFabric(const ObjectRequest& request)
             distribution.domains[distribution.domainCount++] = domain;
     for (const int database : {DIST_SCC, DIST_DCC, DIST_PASSWORDS}) {
         int32_t isHeld = 0, isStrict = 0;
-        fddFabwideCfgCheck(database, &isHeld, &isStrict);
+        if (const int code = fddFabwideCfgCheck(database, &isHeld, &isStrict))
+            request.refuse(aclError(code, "Error in fddFabwideCfgCheck"));
         if (!isHeld || !isStrict)
             distribution.databases[distribution.databaseCount++] = database;
     }

@@ -89,6 +89,29 @@ void mox_FillACLPolicyData(MOX_Instance& object, const StoredPolicy& stored)
 
 // ---- Changing
 
+// A list of members may name them as a Get shows them, or as they are stored.
+void requireWholePolicy(const ObjectRequest& request, const std::string& name, AclDatabase database)
+{
+    using Names = std::array<std::string, 2>;
+    const auto readMembers = [&] {
+        const auto policies = mox_GetPolicies({database});
+        if (policies.code != 0)
+            request.refuse(policies.error());
+        const auto stored = std::ranges::find(policies.all, name, &StoredPolicy::name);
+        if (stored == policies.all.end())
+            request.refuse(MOX_INVALID_PARAMETER, "object not found");
+        const auto entryOf = findWord(kinds, name, Match::Leading)->entryOf;
+        std::vector<Names> members;
+        for (const auto& member : stored->members())
+            members.push_back({member, entryOf ? entryOf(member).value : member});
+        return members;
+    };
+    requireAllMembers(request, ZORVANT_ACLPOLICY_MEMBERS_ID, readMembers, [](const auto& entry, const Names& names) {
+        return std::ranges::any_of(
+            names, [&](const auto& each) { return matchesWord(textOfEntry(entry), each, Match::AnyCase); });
+    });
+}
+
 struct PolicyKey {
     std::string name;
     bool active;
@@ -115,7 +138,8 @@ PolicyKey requiredKey(const ObjectRequest& request, int32_t code)
 // The fabric-wide policy can only hold what the switch accepts from others.
 bool isRejected(std::string_view member)
 {
-    return (contains(member, "SCC") && !acceptDist(DIST_SCC)) || (contains(member, "DCC") && !acceptDist(DIST_DCC));
+    return (contains(member, "SCC") && acceptDist(DIST_SCC) <= 0) ||
+           (contains(member, "DCC") && acceptDist(DIST_DCC) <= 0);
 }
 
 std::string memberText(const ObjectRequest& request, const std::vector<std::string>& members, bool isFabricWide)
@@ -139,7 +163,7 @@ void mox_parseWwnMembers(const ObjectRequest& request, const std::string& text)
     constexpr size_t longestSwitch = 49;
     const auto members = splitList(text, ";");
     if (members.empty())
-        fail(MOX_SUCCESS);
+        request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     for (const auto& member : members) {
         if (member.find('(') < longestSwitch)
             continue;
@@ -234,6 +258,8 @@ MOX_Result mox::mox_GetACLPolicyInstance(MOX_Session* session, const uint8_t*, M
     if (!status)
         request.refuse(MOX_MISSING_KEY, "missing STATUS  property");
     const auto policies = mox_GetPolicies({*status == 0 ? ACL_DEFINED : ACL_ACTIVE});
+    if (policies.code != 0)
+        refuseObject(request, policies.error());
     const auto* stored = policies.named(name);
     if (!stored)
         request.refuse(MOX_INVALID_PARAMETER, "object not found");
@@ -245,7 +271,10 @@ MOX_Result mox::mox_EnumerateACLPolicyInstanceKeys(MOX_Session* session, const M
                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    for (const auto& stored : mox_GetPolicies({ACL_DEFINED, ACL_ACTIVE}).all) {
+    const auto policies = mox_GetPolicies({ACL_DEFINED, ACL_ACTIVE});
+    if (policies.code != 0)
+        return list.error(policies.error());
+    for (const auto& stored : policies.all) {
         auto& object = list.addBare();
         set(session, object, ZORVANT_ACLPOLICY_NAME_ID, stored.name);
         set(session, object, ZORVANT_ACLPOLICY_STATUS_ID, stored.database == ACL_ACTIVE);
@@ -258,12 +287,14 @@ MOX_Result mox::mox_EnumerateACLPolicyInstances(MOX_Session* session, const MOX_
 {
     if (!session || !out)
         return failure(MOX_INVALID_PARAMETER, "Input NULL");
-    *out = nullptr;
+    const Wwn own = switchWwn();
+    ListBuilder none(session, &ZORVANT_ACLPOLICY_ID, own.data(), out);
     const auto policies = mox_GetPolicies({ACL_DEFINED, ACL_ACTIVE});
+    if (policies.code != 0)
+        return none.error(policies.error(), MOX_OP_ENUMERATE_INSTANCES);
     if (policies.all.empty())
         return success();
     session->objectCount = policies.all.size();
-    const Wwn own = switchWwn();
     RowWriter rows(session, own.data(), ZORVANT_ACLPOLICY_ID, out);
     for (const auto& stored : policies.all) {
         mox_FillACLPolicyData(rows.next(), stored);
@@ -281,10 +312,9 @@ MOX_Result mox::mox_CreateACLPolicyInstance(MOX_Session* session, MOX_Instance* 
     const bool isFabricWide = beginsWith(name, fabricWidePolicy);
 
     std::string text;
-    if (const auto* given = find(*instance, ZORVANT_ACLPOLICY_MEMBERS_ID)) {
+    const auto* given = find(*instance, ZORVANT_ACLPOLICY_MEMBERS_ID);
+    if (given && !isEmptyList(*given)) {
         const auto members = listedTexts(*given);
-        if (members.empty())
-            return success();
         const bool locksDown = members.size() == 1 && members[0].starts_with('*');
         if (locksDown && !name.starts_with("SCC") && !name.starts_with("DCC") && !isFcs)
             request.refuse(MOX_NOT_SUPPORTED, "Lockdown operation is not allowed on non SCC and DCC policies");
@@ -345,10 +375,12 @@ MOX_Result mox::mox_DeleteACLPolicyInstance(MOX_Session* session, MOX_Instance* 
     if (name.starts_with(fabricWidePolicy)) {
         if (!active)
             request.refuse(MOX_INVALID_PARAMETER, "Can only delete active policies of FABWIDE_POLICY");
+        requireWholePolicy(request, fabricWidePolicy, ACL_ACTIVE);
         setFabricWide(request, "");
     } else {
         if (active)
             request.refuse(MOX_INVALID_PARAMETER, "Can only delete defined policies of specified policy type");
+        requireWholePolicy(request, name, ACL_DEFINED);
         const auto remove = secAmISecure() ? secPolicyDelete : aclPolicyDelete;
         checkChange(request, remove(name.c_str()), "Error in policy delete");
     }

@@ -21,19 +21,12 @@ StoredPolicies mox_GetPolicies(std::initializer_list<AclDatabase> databases)
     return policies;
 }
 
-MOX_Result answerBusy(ListBuilder& list)
-{
-    auto error = libraryError(MOX_NOT_FOUND, "Module busy. Failed to get ACL policy data. Please try again");
-    error.library.index = ACL_BUSY;
-    return list.error(error, MOX_OP_ENUMERATE_INSTANCES);
-}
-
 // The SCC and FCS lists, whose properties have the same names. Only the latter have the last two.
 MOX_Result listSwitches(MOX_Session* session, ListBuilder list, AclDatabase database, const char* name)
 {
     const auto policies = mox_GetPolicies({database});
-    if (policies.busy)
-        return answerBusy(list);
+    if (policies.code != 0)
+        return list.error(policies.error(), MOX_OP_ENUMERATE_INSTANCES);
     const auto* found = policies.named(name);
     for (const auto& member : found ? found->members() : std::vector<std::string>{}) {
         const Wwn wwn = wwnOfMember(member);
@@ -94,8 +87,8 @@ MOX_Result listDccMembers(MOX_Session* session, const MOX_ClassId& id, const uin
 {
     ListBuilder none(session, &id, targetWwn, out);
     const auto policies = mox_GetPolicies({database});
-    if (policies.busy)
-        return answerBusy(none);
+    if (policies.code != 0)
+        return none.error(policies.error(), MOX_OP_ENUMERATE_INSTANCES);
     RowWriter rows(session, targetWwn, id, out);
     for (const auto& stored : policies.all) {
         if (!contains(stored.name, dccPolicy))
@@ -109,10 +102,12 @@ MOX_Result listDccMembers(MOX_Session* session, const MOX_ClassId& id, const uin
     return success();
 }
 
-void fillSizes(MOX_Instance& object)
+void fillSizes(const ObjectRequest& request)
 {
+    auto& object = request.instance;
     int32_t defined = 0, active = 0, maximum = 0;
-    aclGetPolicySize(&defined, &active, &maximum);
+    if (const int code = aclGetPolicySize(&defined, &active, &maximum); code < 0)
+        request.refuse(aclError(code, "aclGetPolicySize call failed"));
     answer(object, ZORVANT_SECURITYPOLICYSIZE_DEFINESIZE_ID, defined);
     answer(object, ZORVANT_SECURITYPOLICYSIZE_ACTIVESIZE_ID, active);
     answer(object, ZORVANT_SECURITYPOLICYSIZE_MAXSIZE_ID, maximum);
@@ -125,8 +120,8 @@ MOX_Result mox::mox_EnumerateSecPolicy(MOX_Session* session, const MOX_ClassId* 
 {
     ListBuilder none(session, id, targetWwn, out);
     const auto policies = mox_GetPolicies({ACL_DEFINED, ACL_ACTIVE});
-    if (policies.busy)
-        return answerBusy(none);
+    if (policies.code != 0)
+        return none.error(policies.error(), MOX_OP_ENUMERATE_INSTANCES);
     RowWriter rows(session, targetWwn, ZORVANT_SECURITYPOLICY_ID, out);
     for (const auto& stored : policies.all) {
         auto& row = rows.next();
@@ -177,13 +172,15 @@ MOX_Result mox::mox_EnumerateSecActiveDCC(MOX_Session* session, const MOX_ClassI
 MOX_Result mox::mox_EnumeratePolicySize(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                         MOX_InstanceList* out)
 {
-    return enumerateOne(session, id, targetWwn, out, fillSizes);
+    return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
+        fillSizes({session, object, MOX_OP_ENUMERATE_INSTANCES});
+    });
 }
 
 MOX_Result mox::mox_GetSecurityPolicySizeInstances(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     if (session->flags == 0)
         return failure(MOX_INVALID_OPCODE);
-    fillSizes(*instance);
+    fillSizes({session, *instance, MOX_OP_GET});
     return success();
 }

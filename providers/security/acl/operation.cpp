@@ -69,6 +69,23 @@ public:
             members.back() += withDevices.value_or(0) ? '[' + joinList(ports) + ']' : '(' + joinList(ports) + ')';
     }
 
+    // Whether it would delete a policy of which it lists only some members.
+    bool isPartialDelete() const
+    {
+        if (action != Action::Delete || members.empty())
+            return false;
+        StoredPolicies policies;
+        policies.read(ACL_DEFINED);
+        const auto stored = std::ranges::find(policies.all, name, &StoredPolicy::name);
+        if (policies.code != 0 || stored == policies.all.end())
+            return policies.code != 0;
+        const auto wwnOf = [](std::string_view member) { return member.substr(0, member.find_first_of("([")); };
+        return !std::ranges::all_of(stored->members(), [&](const std::string& member) {
+            return std::ranges::any_of(
+                members, [&](const auto& each) { return matchesWord(wwnOf(each), wwnOf(member), Match::AnyCase); });
+        });
+    }
+
     // The library's code.
     int apply() const
     {
@@ -109,14 +126,15 @@ private:
         if (!given)
             refuseObject(request, MOX_FAILED, "Error: The 'policy-name' input value is missing");
         const auto text = textOf(*given);
-        if (text.empty() || !(matchesWord(text, sccPolicy, Match::Abbreviated) ||
-                              matchesWord(text, fcsPolicy, Match::Abbreviated) || contains(text, dccPolicy)))
+        if (text.empty() || text.size() > longestName ||
+            !(matchesWord(text, sccPolicy, Match::Abbreviated) || matchesWord(text, fcsPolicy, Match::Abbreviated) ||
+              contains(text, dccPolicy)))
             refuseObject(request, MOX_FAILED, "Error: Invalid 'policy-name' input value was specified.");
         if (action == Action::Activate)
             refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
-        if (!name.empty() && name != text.substr(0, longestName))
+        if (!name.empty() && name != text)
             refuseObject(request, MOX_INVALID_PARAMETER, "Error: Mismatching policy-name as input");
-        name = text.substr(0, longestName);
+        name = text;
     }
 
     // A value with ";" would reach the library as several members.
@@ -154,6 +172,10 @@ MOX_Result mox::mox_SecurityOperation(MOX_Session* session, const uint8_t*, MOX_
     };
     if (!forEachInput(session, operation, inputs, read))
         return success();
+    if (change.isPartialDelete()) {
+        addObjectError(session, *last, libraryError(MOX_INVALID_PARAMETER, notForAction));
+        return success();
+    }
     const int code = change.apply();
     if (last)
         reportFailure(session, *last, code);

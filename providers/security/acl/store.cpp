@@ -16,7 +16,8 @@ void StoredPolicies::read(AclDatabase database)
     int32_t size = 0;
     int32_t status = 0;
     const Allocated<char> buffer(secGetAllPolicyMembers(database, &size, &status));
-    busy |= status == ACL_BUSY;
+    if (status == ACL_BUSY || (!buffer && status != 0))
+        code = status;
     std::string_view rest(buffer.get(), buffer ? std::max(size, 0) : 0);
     while (!rest.empty() && rest[0] != '\0') {
         const size_t nameEnd = rest.find('\0');
@@ -26,6 +27,15 @@ void StoredPolicies::read(AclDatabase database)
         all.push_back({rest.data(), rest.data() + nameEnd + 1, database});
         rest.remove_prefix(end + 1);
     }
+}
+
+mox_obj_err_t StoredPolicies::error() const
+{
+    if (code != ACL_BUSY)
+        return aclError(code, "Failed to get ACL policy data");
+    auto busy = libraryError(MOX_NOT_FOUND, "Module busy. Failed to get ACL policy data. Please try again");
+    busy.library.index = code;
+    return busy;
 }
 
 const StoredPolicy* StoredPolicies::named(std::string_view name) const

@@ -5,6 +5,8 @@
 #include <string_view>
 #include <vector>
 
+#include <mox/result.h>
+
 #include "tarix/acl.h"
 
 namespace mox::policy {
@@ -24,10 +26,12 @@ struct StoredPolicy {
 
 struct StoredPolicies {
     std::vector<StoredPolicy> all;
-    bool busy = false; // the library could not tell
+    int code = 0; // of the last database that could not be read
 
     // Appends those of a database, in their order.
     void read(AclDatabase);
+
+    mox_obj_err_t error() const; // for that code
 
     // The one of that name, else the first whose name begins so, else NULL.
     const StoredPolicy* named(std::string_view) const;

@@ -20,10 +20,15 @@ const auto& typeId = ZORVANT_SECCERT_ACTION_CERTIFICATETYPE_ID;
 const auto& nameId = ZORVANT_SECCERT_ACTION_CERTIFICATENAME_ID;
 const auto& tagId = ZORVANT_SECCERT_ACTION_KEYPAIRTAG_ID;
 
-void checkExtensionOnly(const ObjectRequest& request, const Certificate& certificate, const std::string& tag)
+void checkExtension(const ObjectRequest& request, const Certificate& certificate, const std::string& name,
+                    const std::string& tag)
 {
-    if (certificate.ofExtension())
+    if (certificate.ofExtension()) {
+        // Beside the signing requests lie the private keys.
+        if (certificate.entity == "csr" && !name.empty() && !name.ends_with(".csr"))
+            request.refuse(NO_CSR_SUFFIX, certExitCodeText(NO_CSR_SUFFIX));
         return;
+    }
     if (certificate.entity == "ca")
         request.refuse(MOX_NOT_SUPPORTED, unsupportedCombination);
     if (!tag.empty())
@@ -98,7 +103,7 @@ void readRemoteSide(const ObjectRequest& request, Transfer& transfer)
 
     checkRemoteProperty(request, transfer, ZORVANT_SECCERT_ACTION_LOGINPASSWORD_ID, "remote login password", nullptr);
     const auto password = findText(request.instance, ZORVANT_SECCERT_ACTION_LOGINPASSWORD_ID).value_or("");
-    if (password.size() > ConvertedPassword::longest)
+    if (password.size() > ConvertedPassword::longest || hasControlCharacter(password))
         request.refuse(MOX_INVALID_PARAMETER, "Invalid input parameters");
     if (!password.empty())
         transfer.password = password.data();
@@ -129,7 +134,7 @@ Transfer readTransfer(const ObjectRequest& request)
 
 void checkCombination(const ObjectRequest& request, const Transfer& transfer)
 {
-    checkExtensionOnly(request, transfer.certificate, transfer.tag);
+    checkExtension(request, transfer.certificate, transfer.name, transfer.tag);
     if (!transfer.caName.empty() && !transfer.certificate.ofExtension())
         request.refuse(MOX_NOT_SUPPORTED, "ca-certificate-tag is for extension use only");
     if (!transfer.caName.empty() && transfer.exports())
@@ -185,7 +190,7 @@ MOX_Result mox_DeleteSecCertMgmtInstance(MOX_Session* session, MOX_Instance* ins
         request.refuse(MOX_INVALID_PARAMETER, "Invalid combination");
     if (!certificate.canExist())
         request.refuse(MOX_NOT_SUPPORTED, unsupportedCombination);
-    checkExtensionOnly(request, certificate, tag);
+    checkExtension(request, certificate, name, tag);
     if (!name.empty() && !certificate.ofExtension() && !certificate.ofKafka())
         request.refuse(MOX_NOT_SUPPORTED, "certificate-name is for extension use only");
     if (!name.empty() && (name.size() > longestCertificateName || !isPlainFileName(name)))

@@ -130,7 +130,7 @@ std::string checkedText(const ObjectRequest& request, const MOX_PropertyDesc& de
                         int (*validate)(const char*), const char* invalid)
 {
     const auto text = givenText(request, descriptor);
-    if (text && (text->size() > longest || text->starts_with('-') || validate(text->c_str()) != 0))
+    if (text && (text->size() > longest || !isToolText(*text) || validate(text->c_str()) != 0))
         request.refuse(MOX_INVALID_PARAMETER, invalid);
     return text.value_or("");
 }
@@ -181,7 +181,7 @@ std::string checkedTag(const ObjectRequest& request, const MOX_PropertyDesc& des
         MOX_LOG(3, "keypair Name exceeds maximum length %zu\n", longestTag);
         request.refuse(TAG_TOO_LONG, certExitCodeText(TAG_TOO_LONG));
     }
-    if (tag && secValidateExtensionKeypairName(tag->c_str()) != 0) {
+    if (tag && (hasControlCharacter(*tag) || secValidateExtensionKeypairName(tag->c_str()) != 0)) {
         MOX_LOG(3, "Invalid keypair name\n");
         request.refuse(BAD_TAG_CHARACTERS, certExitCodeText(BAD_TAG_CHARACTERS));
     }

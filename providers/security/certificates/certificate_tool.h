@@ -29,6 +29,7 @@ enum CertificateExitCode : int32_t {
     LAST_VERIFICATION_CODE = 105,
     BAD_TAG_CHARACTERS = 25,
     TAG_TOO_LONG = 26,
+    NO_CSR_SUFFIX = 31,
     NOT_SENT = 120,
     NO_SUCH_FILE = 129,
     NO_PEM_SUFFIX = 131,

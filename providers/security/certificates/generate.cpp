@@ -92,14 +92,14 @@ void takeCountry(Generation& asked)
     asked.country = oneLine(asked, asked.text());
 }
 
-// One of a wrong length is passed over, unless the request has already said that it wants a signing request.
+// An empty one is passed over, unless the request has already said that it wants a signing request.
 template <std::string Generation::*field, size_t longest>
 void takeField(Generation& asked)
 {
-    if (!asked.text().empty() && asked.text().size() <= longest)
-        asked.*field = oneLine(asked, asked.text());
-    else if (asked.certificate.entity == "csr")
+    const auto text = asked.text();
+    if (text.size() > longest || (text.empty() && asked.certificate.entity == "csr"))
         asked.refuse(MOX_INVALID_PARAMETER, invalidInput);
+    asked.*field = oneLine(asked, text);
 }
 
 Names namesOf(const Generation& asked, const NameList& list)

@@ -41,9 +41,9 @@ std::string restartSessions(const ObjectRequest& request)
         return "Missing Extension IPsec policy property.";
 
     EsmIpsecPolicy key{.processor = -1};
-    copyText(key.name, textOf(*name));
+    const bool fits = copyText(key.name, textOf(*name));
     const int application = mox_get_extension_app_name(request.session);
-    if (!policyExists(application, key))
+    if (!fits || !policyExists(application, key))
         return format("Invalid IPsec Policy Name in the request :%s.", key.name);
     const int status = esm_ipsec_restart(application, &key);
     return status == 0 ? "" : mox_esm_lasterr(status) + " Failed to restart IKE sessions.";

@@ -105,11 +105,21 @@ void getText(PropertyGet& get)
     get.value(*text);
 }
 
+constexpr char noSelfTestState[] = "Failed to get BootUP selftests status";
+
+void getSelfTestsEnabled(PropertyGet& get)
+{
+    const auto enabled = selfTestsEnabled();
+    if (!enabled)
+        get.refuse(securityError(unreadable, noSelfTestState));
+    get.value(*enabled);
+}
+
 void getSelfTestStatus(PropertyGet& get)
 {
     const int state = secFipsGet("fips.selftests");
     if (state < 0)
-        get.refuse(securityError(unreadable, "Failed to get BootUP selftests status"));
+        get.refuse(securityError(unreadable, noSelfTestState));
     if (const char* word = wordOfValue(selfTestStates, state))
         get.value(word);
     else
@@ -140,7 +150,7 @@ constexpr PropertyRule<> rules[] = {
     {SECCRYPTOCFG_VALIDATIONMODE, getText},
     {SECCRYPTOCFG_CRYPTOVERSION,
      [](PropertyGet& get) { get.value(cutText(fips_get_crpyto_version(), longestVersion)); }},
-    {SECCRYPTOCFG_BOOTUPSELFTESTENABLED, [](PropertyGet& get) { get.value(selfTestsEnabled().value_or(false)); }},
+    {SECCRYPTOCFG_BOOTUPSELFTESTENABLED, getSelfTestsEnabled},
     {SECCRYPTOCFG_BOOTUPSELFTESTSTATUS, getSelfTestStatus},
     {SECCRYPTOCFG_FIPSINSIDEENABLED, getFipsInside},
 };
@@ -161,6 +171,8 @@ bool isChange(const MOX_Property& property)
 
 bool isValid(Kind kind, const std::string& value)
 {
+    if (hasControlCharacter(value))
+        return false;
     switch (kind) {
     case Kind::SshList:
         return secValidateSSHCipherFormat(value.c_str()) == 0;

@@ -270,7 +270,10 @@ bool hasStored(const SetOption& option)
 
 bool hasDataProcessorTests(const SetOption& option)
 {
-    return !hasDataProcessor() || matches(option, secIsFipsExtn() == 1 ? "yes" : "no");
+    if (const int lacksOne = IsFipsSupportedFCIPSwitch())
+        return lacksOne > 0;
+    const int state = secIsFipsExtn();
+    return state >= 0 && matches(option, state == 1 ? "yes" : "no");
 }
 
 bool unverifiable(const SetOption& option)

@@ -52,7 +52,7 @@ std::string onlyTemplateName(const ObjectRequest& request)
 void checkStandbyTakesFipsInside(const ObjectRequest& request, const Template& wanted)
 {
     const char* value = wanted.group("Compliance").options[IS_OPT_VALID("Compliance", "FIPSInside")].value;
-    if (value && strncasecmp(value, "yes", strlen(value)) == 0 && !getStandbyCPFIPSInsideSupport())
+    if (value && strncasecmp(value, "yes", strlen(value)) == 0 && getStandbyCPFIPSInsideSupport() <= 0)
         request.refuse(
             actionError(STANDBY_TOO_OLD,
                         "Fipsinside cannot be configured since standby firmware version does not support fipsinside"));
@@ -183,12 +183,16 @@ MOX_Result mox_DeleteSecCryptoTempInstance(MOX_Session* session, MOX_Instance* i
     const std::string name(textOf(*instance->properties[0]));
     if (!isUserTempName(name.c_str()))
         request.refuse(MOX_INVALID_PARAMETER, "Delete failed: Permission denied, Can't delete default templates");
-    const auto file = templatePath(name);
-    if (!isValidTemplateName(name.c_str()) || !removeFile(file))
-        request.refuse(actionError(NOT_DELETED, "Delete failed: Invalid input, Template doesn't exist"));
+    constexpr char noTemplate[] = "Delete failed: Invalid input, Template doesn't exist";
+    if (!isValidTemplateName(name.c_str()))
+        request.refuse(actionError(NOT_DELETED, noTemplate));
+    Replacement removed(name);
+    if (!removed.hadOld)
+        request.refuse(actionError(NOT_DELETED, noTemplate));
+    removed.accepted = saveTemplates(templatePath(name));
+    if (!removed.accepted)
+        request.refuse(actionError(NOT_DELETED, "Delete failed"));
     raiseTemplateEvent("Deleted", name);
-    const ConfigSavedFile saved{file.c_str(), 0};
-    configSave(&saved);
     return success();
 }
 

@@ -1,9 +1,15 @@
 #include "providers/security/crypto/template_file.h"
 
+#include <unistd.h>
+
+#include <cerrno>
+
 #include "platform/log.h"
 #include "platform/system/files.h"
+#include "platform/system/paths.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
+#include "tarix/crypto.h"
 
 namespace mox {
 namespace {
@@ -43,6 +49,28 @@ std::optional<std::string> readTemplate(const std::string& name)
 {
     auto text = isValidTemplateName(name.c_str()) ? readFile(templatePath(name)) : std::nullopt;
     return text && !text->empty() ? text : std::nullopt;
+}
+
+Replacement::Replacement(const std::string& name)
+    : file(path(templatePath(name))),
+      aside(path("/etc/tarix/.replaced_template")) // where it is neither listed nor counted
+{
+    hadOld = rename(file.c_str(), aside.c_str()) == 0;
+    hasRoom = hadOld || errno == ENOENT;
+}
+
+Replacement::~Replacement()
+{
+    if (accepted)
+        unlink(aside.c_str());
+    else if (hasRoom && (hadOld ? rename(aside.c_str(), file.c_str()) : unlink(file.c_str())) != 0)
+        MOX_LOG(6, "File remove failed");
+}
+
+bool saveTemplates(const std::string& path)
+{
+    const ConfigSavedFile saved{path.c_str(), 0};
+    return configSave(&saved) == 0;
 }
 
 std::string withoutComments(std::string_view text)

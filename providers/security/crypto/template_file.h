@@ -23,6 +23,27 @@ inline std::string templatePath(std::string_view name)
 // Nothing for a name that is not valid, and for a file that is missing or empty.
 std::optional<std::string> readTemplate(const std::string& name);
 
+// Puts the template of that name aside, to be imported anew or deleted. Unless that is accepted, the old one comes
+// back.
+class Replacement {
+public:
+    explicit Replacement(const std::string& name);
+    ~Replacement();
+    Replacement(const Replacement&) = delete;
+    Replacement& operator=(const Replacement&) = delete;
+
+    const std::string file; // below the root folder of the switch
+    bool hadOld;
+    bool hasRoom;
+    bool accepted = false;
+
+private:
+    const std::string aside;
+};
+
+// Makes changes of a template or the whole folder last.
+[[nodiscard]] bool saveTemplates(const std::string& path);
+
 // The text without its comments and empty lines.
 std::string withoutComments(std::string_view text);
 

@@ -43,6 +43,7 @@ enum TransferCode : int32_t {
     BAD_PATH = -17,
     BAD_USER = -18,
     TRANSFER_FAILED = -19,
+    NOT_SAVED = -20,
 };
 
 constexpr Word<> importTexts[] = {
@@ -110,8 +111,8 @@ int32_t checkArguments(const TemplateTransferArgs& transfer)
         return BAD_NAME;
     // The tools read some of these line by line.
     return hasControlCharacter(transfer.remotePath) ? BAD_PATH
-           : hasControlCharacter(transfer.host)     ? BAD_HOST
-           : hasControlCharacter(transfer.user)     ? BAD_USER
+           : !isToolText(transfer.host)             ? BAD_HOST
+           : !isToolText(transfer.user)             ? BAD_USER
                                                     : TRANSFERRED;
 }
 
@@ -154,8 +155,9 @@ std::string remoteSide(const TemplateTransferArgs& transfer)
 int fetchByFtp(const TemplateTransferArgs& transfer, const std::string& file)
 {
     auto password = mox_ConvertSplChar(ConvertedPassword(transfer.password).text);
-    auto url = format("ftp://%s:%s@[%s]/%s\n", mox_ConvertSplChar(transfer.user).c_str(), password.c_str(),
-                      transfer.host, urlPath(transfer.remotePath).c_str());
+    const std::string host = strchr(transfer.host, ':') ? format("[%s]", transfer.host) : transfer.host;
+    auto url = format("ftp://%s:%s@%s/%s\n", mox_ConvertSplChar(transfer.user).c_str(), password.c_str(), host.c_str(),
+                      urlPath(transfer.remotePath).c_str());
     wipe(password);
     return runWithPassword({"/bin/wget", "-T", "60", "-t", "1", "-O", file, "-i", "-"}, {.input = std::move(url)});
 }
@@ -191,7 +193,7 @@ int sendBySftp(const TemplateTransferArgs& transfer, const std::string& file)
         return -1;
     }
     return runSshTool(transfer, {"/usr/bin/sftp", "-oBatchMode=no", "-b", path(batchFile)},
-                      {format("[%s@%s]", transfer.user, transfer.host)});
+                      {format("%s@[%s]", transfer.user, transfer.host)});
 }
 
 int send(const TemplateTransferArgs& transfer, const std::string& file)
@@ -202,33 +204,6 @@ int send(const TemplateTransferArgs& transfer, const std::string& file)
 }
 
 // ---- Import
-
-// Makes room for a new template of that name. Unless that is accepted, it goes and the old one comes back.
-class Replacement {
-public:
-    explicit Replacement(const std::string& name) : file(path(templatePath(name)))
-    {
-        hadOld = rename(file.c_str(), aside.c_str()) == 0;
-        hasRoom = hadOld || errno == ENOENT;
-    }
-    ~Replacement()
-    {
-        if (accepted)
-            unlink(aside.c_str());
-        else if (hasRoom && (hadOld ? rename(aside.c_str(), file.c_str()) : unlink(file.c_str())) != 0)
-            MOX_LOG(6, "File remove failed");
-    }
-    Replacement(const Replacement&) = delete;
-    Replacement& operator=(const Replacement&) = delete;
-
-    const std::string file;
-    bool hasRoom;
-    bool accepted = false;
-
-private:
-    const std::string aside = path("/etc/tarix/.replaced_template"); // where it is neither listed nor counted
-    bool hadOld;
-};
 
 int32_t checkFetched(const std::string& name)
 {
@@ -261,8 +236,8 @@ int32_t importTemplate(const TemplateTransferArgs& transfer)
     if (!replacement.hasRoom)
         return NO_FILE;
     const int32_t code = fetch(transfer, replacement.file) == 0 ? checkFetched(transfer.templateName) : TRANSFER_FAILED;
-    replacement.accepted = code == TRANSFERRED;
-    return code;
+    replacement.accepted = code == TRANSFERRED && saveTemplates(templateFolder);
+    return code == TRANSFERRED && !replacement.accepted ? NOT_SAVED : code;
 }
 
 int32_t exportTemplate(const TemplateTransferArgs& transfer)
@@ -290,8 +265,6 @@ void cryptoCfgImport(const ObjectRequest& request)
     if (const int32_t code = importTemplate(transfer))
         request.refuse(securityError(code, wordOfValue(importTexts, code, "Import failed")));
     raiseTemplateEvent("Imported", name);
-    const ConfigSavedFile saved{templateFolder, 0};
-    configSave(&saved);
 }
 
 void cryptoCfgExport(const ObjectRequest& request)

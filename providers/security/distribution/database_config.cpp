@@ -176,10 +176,14 @@ private:
 void distribute(const ObjectRequest& request, const Database& database)
 {
     const char* name = database.name.c_str();
-    if (acceptDist(database.type) == 0)
+    const int accepts = acceptDist(database.type);
+    if (accepts == 0)
         request.refuse(securityError(-1, format("%s policy not set to accept distribution", name)));
+    if (accepts < 0)
+        request.refuse(aclError(accepts, "acceptDist call failed"));
     int32_t isHeld = 0, isStrict = 0;
-    fddFabwideCfgCheck(database.type, &isHeld, &isStrict);
+    if (const int code = fddFabwideCfgCheck(database.type, &isHeld, &isStrict))
+        request.refuse(aclError(code, "fddFabwideCfgCheck call failed"));
     if (isHeld && isStrict)
         request.refuse(
             securityError(-1, format("%s policy cannot be distributed when configured as strict fabric wide", name)));

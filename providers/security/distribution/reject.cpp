@@ -14,6 +14,7 @@ using namespace mox::policy;
 namespace {
 
 constexpr Word<> databases[] = {{"SCC", DIST_SCC}, {"DCC", DIST_DCC}, {"PWD", DIST_PASSWORDS}};
+constexpr Word<> answers[] = {{"Yes", 1}, {"No", 0}}; // to whether the switch rejects a database
 constexpr uint32_t settingChanged = 0x5600f1;
 
 void reportInvalid(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, int32_t index,
@@ -61,11 +62,16 @@ MOX_Result mox::mox_EnumerateACLRejectInstanceKeys(MOX_Session* session, const M
 
 MOX_Result mox::mox_GetACLRejectInstance(MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance)
 {
-    requireThisSwitch(requestOf(session, instance, MOX_OP_GET), targetWwn);
+    const auto request = requestOf(session, instance, MOX_OP_GET);
+    requireThisSwitch(request, targetWwn);
     if (auto* asked = find(*instance, ZORVANT_ACLREJECT_DISTRIBUTION_ID)) {
         std::vector<MapEntry> entries;
-        for (const auto& [name, database] : databases)
-            entries.push_back({name, acceptDist(database) ? "No" : "Yes"});
+        for (const auto& [name, database] : databases) {
+            const int accepts = acceptDist(database);
+            if (accepts < 0)
+                request.refuse(aclError(accepts, "acceptDist call failed"));
+            entries.push_back({name, wordOfValue(answers, !accepts)});
+        }
         setMaps(*asked, entries);
     }
     return success();
@@ -78,7 +84,7 @@ MOX_Result mox::mox_SetACLRejectInstance(MOX_Session* session, MOX_Instance* ins
     if (secAmISecure())
         refuseObject(request, notInSecureMode, "Cannot modify distribution parameters when security is enabled..");
     requireThisSwitch(request, targetWwn);
-    const auto fabricWide = readFabricWidePolicy().value_or("");
+    const auto fabricWide = readFabricWidePolicy();
     const auto* given = find(*instance, ZORVANT_ACLREJECT_DISTRIBUTION_ID);
     if (!given)
         return success();
@@ -87,15 +93,17 @@ MOX_Result mox::mox_SetACLRejectInstance(MOX_Session* session, MOX_Instance* ins
     const auto entries = listedEntries(*given);
     for (size_t i = 0; i < entries.size(); ++i) {
         const auto* database = findWord(databases, idOfEntry(entries[i]), Match::Leading);
-        const bool rejects = beginsWith(textOfEntry(entries[i]), "yes");
-        if (!database)
+        const auto rejects = valueOfWord(answers, textOfEntry(entries[i]), Match::AnyCase);
+        if (!database || !rejects)
             reportInvalid(request, ZORVANT_ACLREJECT_DISTRIBUTION_ID, i, invalidInput);
-        else if (rejects && database->value != DIST_PASSWORDS && contains(fabricWide, database->word))
+        else if (*rejects && database->value != DIST_PASSWORDS && !fabricWide)
+            reportInvalid(request, ZORVANT_ACLREJECT_DISTRIBUTION_ID, i, "Config Get Failed");
+        else if (*rejects && database->value != DIST_PASSWORDS && contains(*fabricWide, database->word))
             reportInvalid(
                 request, ZORVANT_ACLREJECT_DISTRIBUTION_ID, i,
                 format("Cannot reject %s when consistency policy is set to tolerant or strict", entries[i].mapId));
         else
-            stored |= storeSetting(request, database->value, rejects);
+            stored |= storeSetting(request, database->value, *rejects);
     }
     if (const int code = stored ? configUpdate() : 0)
         request.refuse(securityError(code, "Set Config Failed."));

@@ -53,7 +53,8 @@ void mox_cloneIPFilterPolicy(const ObjectRequest& request, const std::string& so
     const auto& entry = mapsOf(*parameters)[0];
     if (!beginsWith(idOfEntry(entry), "polName"))
         request.refuse(MOX_FAILED, "Invalid mapid in ActionParam for clone operation");
-    checkFilter(request, ipfPolicyClone(filterName(textOfEntry(entry)).c_str(), source.c_str()), "ipfPolicyClone");
+    const auto copy = filterName(request, textOfEntry(entry));
+    checkFilter(request, ipfPolicyClone(copy.c_str(), source.c_str()), "ipfPolicyClone");
 }
 
 // Commits the IP filter transaction that the daemon holds for the caller.
@@ -167,10 +168,9 @@ IpfRule mox_ValidateIPFilterRuleInstance(const ObjectRequest& request, int& numb
             request.refuse(MOX_FAILED, invalid);
         return *value;
     };
-    const auto addressOf = [&](const MOX_Property& given) {
-        if (textOf(given).size() > longestAddress)
+    const auto copyAddress = [&](auto& field, const MOX_Property& given) {
+        if (!copyText(field, textOf(given)))
             request.refuse(MOX_FAILED, "IP Address string exceeds the maximum length");
-        return textOf(given);
     };
 
     IpfRule rule{};
@@ -185,7 +185,7 @@ IpfRule mox_ValidateIPFilterRuleInstance(const ObjectRequest& request, int& numb
         case IPFILTERRULE_SOURCEIP:
             if (!given->value.string)
                 request.refuse(MOX_FAILED, "The source IP should be present for the input type");
-            copyText(rule.source, addressOf(*given));
+            copyAddress(rule.source, *given);
             break;
         case IPFILTERRULE_DESTPORT:
             readPorts(request, mapsOf(*given), rule);
@@ -197,7 +197,7 @@ IpfRule mox_ValidateIPFilterRuleInstance(const ObjectRequest& request, int& numb
             action = wordOf(permissions, *given, noPermission);
             break;
         case IPFILTERRULE_DESTINATIONIP:
-            copyText(rule.destination, addressOf(*given));
+            copyAddress(rule.destination, *given);
             break;
         }
     }
@@ -313,12 +313,21 @@ MOX_Result mox::mox_DeleteIPFilterPolicyAssociatedInstances(MOX_Session* session
 {
     constexpr int32_t opcode = MOX_OP_DELETE_ASSOCIATED_INSTANCES;
     const auto name = policyToChange(requestOf(session, instance, opcode), targetWwn, associated);
+    std::vector<std::pair<int64_t, MOX_Instance*>> asked;
     for (; rules && *rules; ++rules) {
-        const ObjectRequest request(session, **rules, opcode);
         const auto number = findInteger(**rules, ZORVANT_IPFILTERRULE_RULENUMBER_ID);
         if (!number)
-            request.refuse(MOX_FAILED, "Missing RuleNumber property");
-        checkFilter(request, ipfPolicyRuleDelete(name.c_str(), *number), "ipfPolicyRuleDelete");
+            ObjectRequest(session, **rules, opcode).refuse(MOX_FAILED, "Missing RuleNumber property");
+        asked.push_back({*number, *rules});
     }
+
+    // The rules behind a deleted one move up. A number that comes twice counts on that.
+    auto downwards = asked;
+    std::ranges::sort(downwards, std::greater{}, &std::pair<int64_t, MOX_Instance*>::first);
+    const auto sameNumber = [](const auto& one, const auto& other) { return one.first == other.first; };
+    if (std::ranges::adjacent_find(downwards, sameNumber) == downwards.end())
+        asked = downwards;
+    for (const auto& [number, rule] : asked)
+        checkFilter({session, *rule, opcode}, ipfPolicyRuleDelete(name.c_str(), number), "ipfPolicyRuleDelete");
     return success();
 }

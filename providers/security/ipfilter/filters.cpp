@@ -112,15 +112,17 @@ void checkFilter(const ObjectRequest& request, int code, const char* function)
         request.refuse(filterError(code, function));
 }
 
-std::string filterName(std::string_view name)
+std::string filterName(const ObjectRequest& request, std::string_view name)
 {
-    return std::string(name.substr(0, IPF_NAME_SIZE - 1));
+    if (name.size() >= IPF_NAME_SIZE)
+        request.refuse(MOX_INVALID_PARAMETER, invalidInput);
+    return std::string(name);
 }
 
 std::string mox_getPolicyName(const ObjectRequest& request)
 {
     return filterName(
-        neededText(request, ZORVANT_IPFILTERPOLICY_NAME_ID, MOX_MISSING_KEY, "Missing key property: Name"));
+        request, neededText(request, ZORVANT_IPFILTERPOLICY_NAME_ID, MOX_MISSING_KEY, "Missing key property: Name"));
 }
 
 int requestedVersion(const ObjectRequest& request, Match match)

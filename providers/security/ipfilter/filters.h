@@ -8,15 +8,14 @@ namespace mox::policy {
 
 constexpr Word<> ipVersions[] = {{"IPv4", IPF_IPV4}, {"IPv6", IPF_IPV6}};
 constexpr Word<> ipProtocols[] = {{"tcp", IPF_TCP}, {"udp", IPF_UDP}};
-constexpr size_t longestAddress = IPF_ADDRESS_SIZE; // of a request; the library's record keeps one character less
 
 mox_obj_err_t filterError(int code, const char* function);
 
 // Refuses the request unless the library's function has answered 0.
 void checkFilter(const ObjectRequest&, int code, const char* function);
 
-// As much of a name as the library keeps.
-std::string filterName(std::string_view);
+// A name that the library would cut is refused: it could be that of another policy.
+std::string filterName(const ObjectRequest&, std::string_view);
 
 // The key "Name" of a policy or a rule, and the "Type" of a new policy; the request is refused without them.
 std::string mox_getPolicyName(const ObjectRequest&);

@@ -71,15 +71,18 @@ IpfRule requestedRule(const ObjectRequest& request)
         return *value;
     };
 
+    const auto copyAddress = [&](auto& field, const MOX_Property& given) {
+        if (!copyText(field, textOf(given)))
+            request.refuse(MOX_FAILED, "Ipaddress string exceeds the maximum length");
+    };
+
     IpfRule rule{IPF_DENY, IPF_UDP, "", 0, 0, "any"};
     for (const auto& given : request.instance.properties) {
         switch (given->id->index) {
         case IPFILTERRULECFG_SOURCEIP:
             if (!given->value.string)
                 request.refuse(securityError(-1, noSource));
-            if (textOf(*given).size() > longestAddress)
-                request.refuse(MOX_FAILED, "Ipaddress string exceeds the maximum length");
-            copyText(rule.source, textOf(*given));
+            copyAddress(rule.source, *given);
             break;
         case IPFILTERRULECFG_DESTSTARTPORT:
             rule.firstPort = portOf(request, *given);
@@ -95,7 +98,7 @@ IpfRule requestedRule(const ObjectRequest& request)
             break;
         case IPFILTERRULECFG_DESTINATIONIP:
             if (given->value.string)
-                copyText(rule.destination, textOf(*given));
+                copyAddress(rule.destination, *given);
             break;
         }
     }
@@ -162,8 +165,8 @@ MOX_Result mox::mox_SetIPFilterPolicyCfgInstance(MOX_Session* session, MOX_Insta
 
     FilterTransaction transaction(request);
     if (matchesWord(action, "clone", Match::AnyCase)) {
-        const auto copy = filterName(neededText(request, ZORVANT_IPFILTERPOLICYCFG_ACTIONPARAM_ID, MOX_MISSING_KEY,
-                                                "Missing destination name."));
+        const auto copy = filterName(request, neededText(request, ZORVANT_IPFILTERPOLICYCFG_ACTIONPARAM_ID,
+                                                         MOX_MISSING_KEY, "Missing destination name."));
         const int code = ipfPolicyClone(copy.c_str(), name.c_str());
         if (code == IPF_NOTHING_TO_CLONE)
             return success();

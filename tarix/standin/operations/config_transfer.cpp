@@ -10,6 +10,8 @@
 #include "tarix/standin/operations/configuration_file.h"
 #include "tarix/standin/operations/files.h"
 #include "tarix/standin/ports/settings.h"
+#include "tarix/standin/security/crypto.h"
+#include "tarix/standin/security/policies.h"
 #include "tarix/standin/switch/settings.h"
 
 using namespace tarix;
@@ -304,8 +306,10 @@ int factory_reset(int flags)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    if (flags == RESET_SECURITY_DEFAULTS)
+    if (flags == RESET_SECURITY_DEFAULTS) {
+        provideCryptoSettings();
         return RESET_NEEDS_HTTPS_RESTART;
+    }
     const auto all = switchesOf(nullptr);
     if (std::ranges::any_of(all, &LogicalSwitch::enabled))
         return RESET_SWITCH_ENABLED;
@@ -314,8 +318,11 @@ int factory_reset(int flags)
         port.configuration = usualConfiguration;
         port.part<PortSettings>() = {};
     }
-    for (auto* one : all)
+    for (auto* one : all) {
         resetToFactory(*one);
+        clearFabricWidePolicy(*one);
+    }
+    provideCryptoSettings();
     applyChassisSettings({{"name", ChassisServices().name}, {"messageOfTheDay", ""}});
     return RESET_NEEDS_REBOOT;
 }

@@ -235,11 +235,6 @@ int countersOf(const char* text)
 
 // ---- The presets
 
-void clearFabricWidePolicy(LogicalSwitch& one)
-{
-    one.committedConfig[fabricWidePolicyKey] = one.config[fabricWidePolicyKey] = std::string();
-}
-
 const Listener<SwitchCreated> created([](const SwitchCreated& event) { clearFabricWidePolicy(event.logicalSwitch); });
 
 const PresetShare share(Stage::Late, [](Preset preset) {
@@ -283,6 +278,11 @@ const ClassRights chassisRights({"Zorvant_IPFilterPolicyCfg", "Zorvant_IPFilterR
                                 Context::Chassis, ofSecurity);
 
 } // namespace
+
+void tarix::clearFabricWidePolicy(LogicalSwitch& one)
+{
+    one.committedConfig[fabricWidePolicyKey] = one.config[fabricWidePolicyKey] = std::string();
+}
 
 int tarix::faultOfAclChange()
 {

@@ -24,4 +24,7 @@ struct Crypto {
     std::map<std::string, int> ikeRestarts; // by IPsec policy; all policies are here
 };
 
+// Gives logical switch 0 the crypto settings of a new chassis, as the template default_generic has them.
+void provideCryptoSettings();
+
 } // namespace tarix

@@ -10,31 +10,11 @@ namespace {
 constexpr char tlsCiphers[] =
     "ECDSA:ECDH:RSA:AES:3DES:!RSAPSK:!DHEPSK:!PSK:!DSS:!AESCCM8:!AESCCM:!ARIAGCM:!CAMELLIA:!CHACHA20:!SEED:!RC4";
 
-// As the template default_generic has them.
-void addSettings(Preset)
-{
-    LogicalSwitch& chassis = *findSwitch(0);
-    const auto store = [&](const std::string& key, const ConfigValue& value) {
-        chassis.config[key] = chassis.committedConfig[key] = value;
-    };
-    store("kex.ssh", "ecdh-sha2-nistp256,ecdh-sha2-nistp384,ecdh-sha2-nistp521,diffie-hellman-group-exchange-sha256,"
-                     "diffie-hellman-group-exchange-sha1,diffie-hellman-group14-sha1,diffie-hellman-group1-sha1");
-    store("cipher.ssh", "aes128-ctr,aes192-ctr,aes256-ctr,aes128-cbc,3des-cbc,aes192-cbc,aes256-cbc");
-    store("mac.ssh", "hmac-sha1,hmac-sha2-256,hmac-sha2-512");
-    for (const std::string service : {"https", "radius", "ldap", "syslog"}) {
-        store("cipher." + service, tlsCiphers);
-        store("protocol." + service, "Any");
-    }
-    store("cipher_tls13.https", "TLS_AES_256_GCM_SHA384:TLS_CHACHA20_POLY1305_SHA256:TLS_AES_128_GCM_SHA256");
-    store("X509v3.validation", "Basic");
-    store("fips.selftests", FIPS_SELFTESTS_OFF);
-    store("fips.inside", 0);
-    store("fips.promallow", 1);
+const PresetShare share(Stage::Settings, [](Preset) {
+    provideCryptoSettings();
     if (!model().gePorts.empty())
         model().part<Crypto>().ikeRestarts["site_link"] = 0;
-}
-
-const PresetShare share(Stage::Settings, addSettings);
+});
 
 const CommandEffect keyStored("cryptokey", [](const std::string& arguments) {
     const auto blank = arguments.find(' ');
@@ -61,4 +41,26 @@ const ClassRights rights({"Zorvant_SecCryptoCfg", "Zorvant_SecCryptoTemplate", "
                           {"securityadmin", Access::Modify}});
 
 } // namespace
+
+void provideCryptoSettings()
+{
+    LogicalSwitch& chassis = *findSwitch(0);
+    const auto store = [&](const std::string& key, const ConfigValue& value) {
+        chassis.config[key] = chassis.committedConfig[key] = value;
+    };
+    store("kex.ssh", "ecdh-sha2-nistp256,ecdh-sha2-nistp384,ecdh-sha2-nistp521,diffie-hellman-group-exchange-sha256,"
+                     "diffie-hellman-group-exchange-sha1,diffie-hellman-group14-sha1,diffie-hellman-group1-sha1");
+    store("cipher.ssh", "aes128-ctr,aes192-ctr,aes256-ctr,aes128-cbc,3des-cbc,aes192-cbc,aes256-cbc");
+    store("mac.ssh", "hmac-sha1,hmac-sha2-256,hmac-sha2-512");
+    for (const std::string service : {"https", "radius", "ldap", "syslog"}) {
+        store("cipher." + service, tlsCiphers);
+        store("protocol." + service, "Any");
+    }
+    store("cipher_tls13.https", "TLS_AES_256_GCM_SHA384:TLS_CHACHA20_POLY1305_SHA256:TLS_AES_128_GCM_SHA256");
+    store("X509v3.validation", "Basic");
+    store("fips.selftests", FIPS_SELFTESTS_OFF);
+    store("fips.inside", 0);
+    store("fips.promallow", 1);
+}
+
 } // namespace tarix

@@ -69,6 +69,9 @@ auto* findPolicy(auto& policies, std::string_view name)
     return found != policies.end() ? &*found : nullptr;
 }
 
+// As it is on a new logical switch.
+void clearFabricWidePolicy(LogicalSwitch&);
+
 // 0 when this process may change the policies of the current logical switch now.
 int faultOfAclChange();
 

@@ -138,6 +138,7 @@ TEST_F(CertificatesTest, RefusalsRunNoTool)
         {csr + Values{{"state-name", "Ohio\nElse"}}, "Invalid input(s)"},
         {csr + Values{{"subject-alternative-name-dns-names", "a\nb"}}, "Invalid input(s)"},
         {csr + Values{{"state-name", std::string(129, 'x')}}, "Invalid input(s)"},
+        {Values{{"email-address", std::string(65, 'x')}} + csr, "Invalid input(s)"},
         {csr + Values{{"domain-name", "-"}}, "Missing CSR parameter(s)"},
         {csr + Values{{"algorithm-type", "ecdsa"}}, "invalid keysize"},
         {csr + Values{{"key-size", "P384"}}, "invalid keysize"},
@@ -163,12 +164,17 @@ TEST_F(CertificatesTest, RefusalsRunNoTool)
         {ldap + of("ca-server", "fcap"), "unsupported cert type/entity combination"},
         {ldap + of("ca-server", "kafka"), "Unsupported remote host name/ip param for Kafka"},
         {kafka + Values{{"certificate-name", "mox_shm_file"}}, "Invalid name: Certificate file name must have .pem"},
+        {ldap + Values{{"remote-user-password", "a\nhost elsewhere"}}, "Invalid input parameters"},
+        {of("csr", "extension") + import + Values{{"operation", "export"}, {"certificate-name", "k1.key"}},
+         "CSR file name must have .csr suffix."},
     };
     for (const auto& [values, error] : transfers)
         EXPECT_EQ(change(actions, values), error);
 
-    tarix::fail("secValidateUsername", 0);
-    EXPECT_EQ(change(actions, ldap + Values{{"remote-user-name", "-oProxyCommand=x"}}), "Invalid remote username");
+    for (const char* name : {"-oProxyCommand=x", "keeper\nhost elsewhere"}) {
+        tarix::fail("secValidateUsername", 0);
+        EXPECT_EQ(change(actions, ldap + Values{{"remote-user-name", name}}), "Invalid remote username");
+    }
 
     EXPECT_EQ(remove(actions, ldap), "Invalid or extra parameters in input request");
     EXPECT_EQ(remove(actions, of("csr", "all")), "Invalid combination");
@@ -218,7 +224,9 @@ TEST_F(CertificatesTest, ThoseOfTheExtensionServiceAreListedByFile)
     EXPECT_EQ(create(generator, own + subject + curve), "Keypair already exists, please delete and retry.");
     EXPECT_EQ(create(generator, of("csr", "extension") + subject + curve + Values{{"keypair-tag", "west"}}), "");
     const auto chain = presetAuthority() + presetAuthority() + presetAuthority();
-    EXPECT_EQ(importText(of("ca", "extension") + Values{{"certificate-name", "chain.pem"}}, chain), "");
+    const auto authority = of("ca", "extension") + Values{{"certificate-name", "chain.pem"}};
+    EXPECT_EQ(importText(authority, chain.substr(0, chain.size() - 200)), "Certificate in bad format.");
+    EXPECT_EQ(importText(authority, chain), "");
 
     auto all = rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID);
     Texts seen;
@@ -232,8 +240,18 @@ TEST_F(CertificatesTest, ThoseOfTheExtensionServiceAreListedByFile)
     EXPECT_EQ(all[0]["certificate-hexdump"], chain);
     EXPECT_TRUE(all[0]["certificate"].starts_with("Issued To"));
 
+    const auto request = of("csr", "extension") + Values{{"certificate-name", "west.csr"}};
+    EXPECT_EQ(remove(actions, request + Values{{"certificate-name", "west.key"}}),
+              "CSR file name must have .csr suffix.");
+    EXPECT_EQ(remove(actions, request + Values{{"keypair-tag", "east"}}),
+              "Both CSR name and keypair cannot be specified for this operation.");
+    EXPECT_EQ(remove(actions, authority + Values{{"keypair-tag", "east"}}),
+              "Keypair cannot be specified for this operation.");
+    EXPECT_TRUE(readFile("/etc/tarix/certs/extn/east.key"));
+    EXPECT_EQ(remove(actions, request), "");
+    EXPECT_FALSE(readFile("/etc/tarix/certs/extn/west.key"));
     EXPECT_EQ(remove(actions, own), "");
-    EXPECT_EQ(rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).size(), 4u);
+    EXPECT_EQ(rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).size(), 3u);
     tarix::installCommand(tool, "exit 38");
     EXPECT_EQ(rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).at(0)["error"], "Specified CA certificate does not exist.");
 }

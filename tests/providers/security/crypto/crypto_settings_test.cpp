@@ -1,5 +1,6 @@
 // The crypto settings of the chassis, as a class and through their store.
 #include "tarix/config.h"
+#include "tarix/config_transfer.h"
 #include "tarix/switch.h"
 #include "tests/providers/security/crypto/support.h"
 
@@ -98,6 +99,19 @@ TEST_F(CryptoSettingsTest, AnUnreadableKeyEndsAReadButLosesNoChange)
         tarix::fail("secFipsGet", -1);
         EXPECT_EQ(change(settings, {{name, "0"}}), "");
         EXPECT_GT(timesRun("-value no"), before) << name;
+    }
+}
+
+TEST_F(CryptoSettingsTest, AResetBringsThoseOfANewChassisBack)
+{
+    const auto fresh = rows(settings);
+    for (auto& [number, one] : tarix::model().switches)
+        one.enabled = false;
+    for (const int reset : {RESET_SECURITY_DEFAULTS, RESET_CLEAR_ALL}) {
+        EXPECT_EQ(change(settings, {{"ssh-mac", "hmac-sha2-512"}}), "");
+        EXPECT_NE(rows(settings), fresh);
+        EXPECT_GE(factory_reset(reset), 0);
+        EXPECT_EQ(rows(settings), fresh);
     }
 }
 

@@ -88,6 +88,9 @@ TEST_F(TemplatesTest, EveryProtocolCarriesThemWithoutShowingThePassword)
         EXPECT_EQ(change(actions, sent), "") << protocol;
         EXPECT_EQ(readFile(remote + "/security/" + protocol), readFile(remote + "/security/site_policy"));
     }
+    tarix::writeFile("/remote/2001:db8::30/policy", "[SSH]\nMac:hmac-sha1\n");
+    EXPECT_EQ(change(actions, import + Values{{"remote-host-ip", "2001:db8::30"}, {"remote-directory", "/policy"}}),
+              "");
     EXPECT_EQ(timesRun("Pass1"), 0u);
     EXPECT_EQ(temporaryFiles(), before);
 }
@@ -120,6 +123,10 @@ TEST_F(TemplatesTest, AFailedImportKeepsTheOldTemplate)
         EXPECT_EQ(change(actions, import + values), error);
         EXPECT_EQ(readFile(folder + "site"), "old") << error;
     }
+    tarix::fail("configSave", -1, 2);
+    EXPECT_EQ(change(actions, import), "Import failed");
+    EXPECT_EQ(remove(actions, {{"template-name", "site"}}), "Delete failed");
+    EXPECT_EQ(readFile(folder + "site"), "old");
     EXPECT_EQ(rows(ZORVANT_SECCRYPTOTEMPLATESHOW_ID).size(), 5u);
     for (const char* name : {"a", "b", "c", "d"})
         EXPECT_EQ(change(actions, import + Values{{"template-name", name}}),

@@ -36,6 +36,9 @@ TEST_F(PolicyTest, SecretsAreSetListedAndRemovedButNeverShown)
     EXPECT_EQ(send({removeAll}),
               "Device/Switch authentication policy should be disabled before removing any secret key");
     links().switchPolicy = AUTH_PASSIVE;
+    tarix::fail("authGetPolicy", -77);
+    EXPECT_EQ(send({removeAll}), "authGetPolicy call failed");
+    EXPECT_FALSE(links().secrets.empty());
     EXPECT_EQ(send({removeAll}), "");
     EXPECT_TRUE(links().secrets.empty());
 }
@@ -88,14 +91,16 @@ TEST_F(ChassisPolicyTest, ThePrimaryServerHasTheCountersOfEveryDomain)
 TEST_F(PolicyTest, RolesAreDefinedChangedAndCloned)
 {
     const std::string name = "auditorsofzoning";
-    EXPECT_EQ(create("Role", {{"RoleName", "AuditorsOfZoning"}, {"RBAC_List", "Zoning:OMx Security:O"}}), "");
+    EXPECT_EQ(create("Role", {{"RoleName", "AuditorsOfZoning"}, {"RBAC_List", "Zoning:OM Security:O"}}), "");
     EXPECT_REFUSALS(
         change, "Role",
         {{{"RoleName", name + "2"}, {"Description", "x"}}, "Role name should be 4-16 characters in length"},
         {{{"RoleName", name}, {"Description", std::string(64, 'x')}}, "Role Description cannot exceed 63 characters."},
         {{{"RoleName", name}, {"RBAC_List", "NoCheck:N"}}, "Default RBAC class NoCheck cannot be removed."},
         {{{"RoleName", name}, {"RBAC_List", joinList(Texts(256, "zoning:O"), " ")}},
-         "RBAC class list cannot exceed 256 class names."});
+         "RBAC class list cannot exceed 256 class names."},
+        {{{"RoleName", name}, {"RBAC_List", "Zoning:OFF"}}, "The permission is not valid"});
+    EXPECT_REFUSALS(remove, "Role", {{{"RoleName", name}, {"RBAC_List", "Zoning:OM"}}, extra});
     EXPECT_REFUSALS(create, "Role",
                     {{{"RoleName", "other"}, {"RBAC_List", "Zoning:N"}}, "The permission is not valid"});
     EXPECT_EQ(change("Role", {{"RoleName", name}, {"RBAC_List", "Security:N"}}), "");
@@ -110,7 +115,9 @@ TEST_F(PolicyTest, RolesAreDefinedChangedAndCloned)
     EXPECT_NE(read("RBAC", {{"Class", "Security"}})["acl"].find("aclmap:" + name + ",N"), std::string::npos);
     const size_t classCount = list("RBAC").size();
     tarix::fail("rbac_perms_class_query", -1);
-    EXPECT_EQ(list("RBAC").size(), classCount - 1);
+    const auto classes = list("RBAC");
+    EXPECT_EQ(classes.size(), classCount);
+    EXPECT_EQ(classes.at(0), (Object{{"error", "failed to get permission for a class"}}));
 
     const auto clone = [&](const Texts& objects) {
         return call("securityrbacRoleConfigOperation", "security-role-clone-parameters", objects);
@@ -120,6 +127,8 @@ TEST_F(PolicyTest, RolesAreDefinedChangedAndCloned)
     EXPECT_EQ(clone({deputy}), "");
     EXPECT_EQ(clone({deputy}), "The role already exists");
     EXPECT_EQ(read("Role", {{"RoleName", "deputy"}})["IsAdminRole"], "Yes");
+    EXPECT_EQ(change("Role", {{"RoleName", name}, {"Description", ""}}), "Role Description cannot be removed.");
+    EXPECT_EQ(remove("Role", {{"RoleName", name}, {"RBAC_List", "Zoning:OM"}}), "");
     EXPECT_EQ(remove("Role", {{"RoleName", "DEPUTY"}}), "");
     EXPECT_EQ(read("RoleConfig", {{"RoleName", "deputy"}}).count("error"), 1u);
 }

@@ -97,8 +97,15 @@ TEST_F(AclTest, DccMembersHavePortsAndAnEmptyPolicyHidesNoOther)
     EXPECT_EQ(read("ACLPolicy", {{"Name", "DCC_"}, {"Status", "0"}})["Name"], "DCC_POLICY_ab");
 
     policies().busy = true;
-    for (const char* name : {"securityPolicy", "securityActiveSCC", "securityActiveDCC"})
+    for (const char* name : {"securityPolicy", "securityActiveSCC", "securityActiveDCC", "ACLPolicy"})
         EXPECT_EQ(column(name, "error"), Texts{"Module busy. Failed to get ACL policy data. Please try again"});
+    policies().busy = false;
+    for (const char* name : {"securityPolicy", "securityActiveSCC", "securityActiveDCC", "ACLPolicy"}) {
+        tarix::fail("secGetAllPolicyMembers", -77);
+        EXPECT_EQ(column(name, "error"), Texts{"Failed to get ACL policy data"});
+    }
+    tarix::fail("aclGetPolicySize", -77);
+    EXPECT_EQ(column("securityPolicySize", "error"), Texts{"aclGetPolicySize call failed"});
 }
 
 TEST_F(AclTest, PortsThatAreNoNumbersAreNotShownAsOthers)
@@ -126,6 +133,9 @@ TEST_F(AclTest, BadOperationsAreRefusedWhole)
          "Error: Only one member is allowed per DCC policy object"},
         {{action("add", "DCC_POLICY_hosts", {edge2})}, "Error: Missing input 'include-device'"},
         {{action("delete", "DCC_POLICY_hosts") + plain}, "Error: Inappropriate input 'include-device'"},
+        {{action("delete", "DCC_POLICY_hosts", {own})}, "Error: Invalid input for the specified action"},
+        {{action("delete", "DCC_POLICY_hosts_of_the_first_site")},
+         "Error: Invalid 'policy-name' input value was specified."},
         {{action("create", "SCC_POLICY", {own}), action("add", "SCC_POLICY")}, "Error: Mismatching action as input"},
         {{action("create", "SCC_POLICY", {own}), action("create", "FCS_POLICY")},
          "Error: Mismatching policy-name as input"},
@@ -152,6 +162,7 @@ TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
         {key("SCC_POLICY", "1", {{"Members", "m:" + own}}), "Can only create defined policy for specified policy type"},
         {key("SCC_POLICY", "0", {{"Members", "m:" + own + ';' + edge2}}), "Invalid input parameters"},
         {key("SCC_POLICY", "0", {{"Members", "m:10:00:zz"}}), "Invalid wwn format 10:00:zz"},
+        {key("SCC_POLICY", "0", {{"Members", ""}}), "Missing MEMBERS property"},
         {key("TELNET_POLICY", "0", {{"Members", "m:*"}}),
          "Lockdown operation is not allowed on non SCC and DCC policies"}};
     for (const auto& [values, text] : refusals)
@@ -180,7 +191,9 @@ TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
 
     EXPECT_EQ(change("ACLConfig", {{"Action", "aborttransaction"}}), "No transaction is open");
     acltransBegin();
-    EXPECT_EQ(remove("ACLPolicy", key("FCS_POLICY", "0", {})), "");
+    EXPECT_EQ(remove("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + edge2}})), extra);
+    EXPECT_EQ(list("securityDefinedFCS").size(), 2u);
+    EXPECT_EQ(remove("ACLPolicy", key("FCS_POLICY", "0", {{"Members", active["Members"]}})), "");
     EXPECT_EQ(change("ACLConfig", {{"Action", "aborttransaction"}}), "");
     EXPECT_EQ(list("securityDefinedFCS").size(), 2u);
     EXPECT_EQ(change("ACLConfig", {{"Action", "expunge"}}), "");
@@ -223,10 +236,18 @@ TEST_F(AclTest, DistributionSettingsAreTheSameInEveryForm)
         "The only valid action for FabWide policies is \"replace\"");
     EXPECT_EQ(stored(), "policy:strict-scc policy:tolerant-dcc");
 
+    EXPECT_EQ(remove("ACLPolicy", {{"Name", "FABWIDE_POLICY"}, {"Status", "1"}, {"Members", "m:DCC"}}), extra);
+    tarix::fail("fddFabwideCfgCheck", -77);
+    EXPECT_EQ(change("ACLConfig", {{"Action", "APPLY"}}), "Error in fddFabwideCfgCheck");
+    tarix::fail("fddFabwideCfgCheck", -77);
+    EXPECT_EQ(change("IPFilterConfig", {{"Action", "distribute"}, {"PolicyName", "SCC"}}),
+              "fddFabwideCfgCheck call failed");
+    EXPECT_TRUE(policies().receivers[2].received.empty());
     EXPECT_EQ(change("ACLConfig", {{"Action", "APPLY"}}), "");
     EXPECT_EQ(policies().receivers[2].received, (std::set<int>{DIST_DCC, DIST_PASSWORDS}));
 
-    EXPECT_EQ(change("ACLReject", {{"Name", own}, {"Distribution", "FCS:yes"}}), "Invalid input parameters");
+    for (const char* entry : {"FCS:yes", "PWD:true"})
+        EXPECT_EQ(change("ACLReject", {{"Name", own}, {"Distribution", entry}}), "Invalid input parameters");
     EXPECT_EQ(read("PolicyDistributeConfig")["PasswordDistributePermission"], "accept");
     EXPECT_EQ(change("ACLReject", {{"Name", own}, {"Distribution", "SCC:yes PWD:Yes"}}),
               "Cannot reject SCC when consistency policy is set to tolerant or strict");
@@ -243,7 +264,16 @@ TEST_F(AclTest, DistributionSettingsAreTheSameInEveryForm)
     EXPECT_EQ(read("IPFilterConfig", {{"Action", "fddcfglocal"}})["ActionParam"], "permission:Reject");
     EXPECT_EQ(column("ACLReject", "Distribution"), Texts{"SCC:No DCC:No PWD:No"});
     EXPECT_EQ(change("IPFilterConfig", {{"Action", "distribute"}}), "IPFILTER policy not set to accept distribution");
-    EXPECT_EQ(change("IPFilterConfig", {{"Action", "fddcfgfabwide"}, {"ActionParam", ""}}), "");
+    for (const std::string permission : {"Accept", "Reject"}) {
+        const Values::value_type local{"Action", "fddcfglocal"}, dcc{"PolicyName", "FCS"};
+        EXPECT_EQ(change("IPFilterConfig", {local, dcc, {"ActionParam", "permission:" + permission}}), "");
+        EXPECT_EQ(read("IPFilterConfig", {local, dcc})["ActionParam"], "permission:" + permission);
+    }
+    for (const std::string policy : {"SCC", ""}) {
+        const Values::value_type fabricWide{"Action", "fddcfgfabwide"};
+        EXPECT_EQ(change("IPFilterConfig", {fabricWide, {"ActionParam", "fabwidepolicy:" + policy}}), "");
+        EXPECT_EQ(read("IPFilterConfig", {fabricWide})["ActionParam"], "fabwidepolicy:" + policy);
+    }
     EXPECT_EQ(stored(), "");
 }
 

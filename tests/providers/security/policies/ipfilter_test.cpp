@@ -40,6 +40,27 @@ protected:
         return textOfError(added->operationError);
     }
 
+    std::string deleteRules(std::initializer_list<int> numbers)
+    {
+        auto policy = object(ZORVANT_IPFILTERPOLICY_ID);
+        set(&session, *policy, ZORVANT_IPFILTERPOLICY_NAME_ID, "site");
+        InstanceList rules;
+        for (const int number : numbers)
+            rules.add([&] {
+                auto rule = object(ZORVANT_IPFILTERRULE_ID);
+                if (number)
+                    set(&session, *rule, ZORVANT_IPFILTERRULE_RULENUMBER_ID, number);
+                return rule;
+            }());
+        auto* list = rules.release();
+        EXPECT_RESULT(MOX_DeleteAssociatedInstances(&session, wwn, policy.get(), &association, list), MOX_SUCCESS, "");
+        std::string error;
+        for (auto** each = list; *each; ++each)
+            error += textOfError((*each)->operationError);
+        freeList(list);
+        return error;
+    }
+
     // "first port-last port permission" of the first rule, in the older form.
     std::string firstRule()
     {
@@ -120,6 +141,7 @@ TEST_F(IpFilterTest, BadRequestsChangeNothing)
     EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "input parameters failed ad check.");
     tarix::fail("ipfPolicySave", -90);
     EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "ipfPolicySave call failed");
+    EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site" + std::string(60, 'x')}}), "Invalid input parameters");
     EXPECT_EQ(list("IPFilterPolicyCfg").size(), 3u);
     EXPECT_EQ(transactions().ipFilter.id, 0);
 }
@@ -153,6 +175,23 @@ TEST_F(IpFilterTest, TheOlderFormSavesWhenItIsAsked)
     EXPECT_EQ(addRule({{"port", "1"}, {"service", "2"}}, "Accept"), "Invalid mapid for DestPort");
     EXPECT_EQ(addRule({{"port", "600"}, {"port", "1023"}}, "ACCEPT"), "");
     EXPECT_EQ(firstRule(), "600-1023 Accept");
+    const auto portsLeft = [] {
+        std::vector<int> ports;
+        for (const auto& rule : tarix::findPolicy(filters().defined, "site")->rules)
+            ports.push_back(rule.firstPort);
+        return ports;
+    };
+    const auto before = filters().defined;
+    EXPECT_EQ(portsLeft(), (std::vector{600, 22, 23, 80, 443, 161, 123}));
+    EXPECT_EQ(deleteRules({1, 2, 0}), "Missing RuleNumber property");
+    EXPECT_EQ(deleteRules({1, 8}), "The rule number is not valid");
+    EXPECT_EQ(portsLeft().size(), 7u);
+    EXPECT_EQ(deleteRules({1, 2, 5}), "");
+    EXPECT_EQ(portsLeft(), (std::vector{23, 80, 161, 123}));
+    EXPECT_EQ(deleteRules({1, 1}), "");
+    EXPECT_EQ(portsLeft(), (std::vector{161, 123}));
+    filters().defined = before;
+
     EXPECT_EQ(saved("site"), nullptr);
     EXPECT_EQ(change("IPFilterPolicy", {{"Name", "site"}, {"Action", "save"}}), "");
     ASSERT_NE(saved("site"), nullptr);

@@ -25,6 +25,7 @@ unescaped() { printf '%s\n' "$1" | sed 's/\\\(.\)/\1/g'; }
 # sshLogIn USER@[HOST]:PATH STRICT: $path is the path then. A strict client wants the host among the known ones.
 sshLogIn()
 {
+    case $1 in \[*) return 1 ;; esac # the user would be a part of the host's name
     host=${1%%]*} host=${host##*[@\[]} path=
     case $1 in *]:*) path=$(unescaped "${1#*]:}") ;; esac
     [ -z "$2" ] || cut -d ' ' -f 1 "$MOX_ROOT/etc/tarix/ssh_known_hosts" | grep -qxF -- "$host" || return 1
