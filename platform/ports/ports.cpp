@@ -63,16 +63,18 @@ std::vector<int32_t> listedPorts(const MOX_Session* session, int32_t listing)
 {
     std::vector<int32_t> ports;
     PortIterator iterator{};
-    initPortIterator(&iterator, listing);
+    int status = initPortIterator(&iterator, listing);
     iterator.sessionFlags = session ? session->flags : 0;
-    while (hasNext(&iterator)) {
+    while (status >= 0 && hasNext(&iterator)) {
         int port = 0;
-        getNext(&iterator);
-        if (getUserPort(&iterator, &port) < 0)
-            break;
+        status = getNext(&iterator);
+        if (status >= 0)
+            status = getUserPort(&iterator, &port);
         ports.push_back(port);
     }
     cleanIterator(&iterator);
+    if (status < 0) // a part of them would pass for all
+        fail(MOX_FAILED, "Failed to list the ports");
     return ports;
 }
 
@@ -86,8 +88,8 @@ std::vector<Wwn> mox_GetFilteredPortList(const MOX_Session* session, int32_t lis
 
 Wwn portWwn(int32_t port)
 {
-    Wwn wwn{};
-    fgetPortName(switchHandle(), port, wwn.data());
+    Wwn wwn{}; // of no port
+    bestEffort(fgetPortName(switchHandle(), port, wwn.data()));
     return wwn;
 }
 
