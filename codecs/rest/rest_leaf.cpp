@@ -106,17 +106,6 @@ void writeMembers(Markup& out, const MOX_PropertyDesc& descriptor, Entries entri
     }
 }
 
-// Whether the entries are values of one name, or members of their own names. One entry alone does
-// not tell.
-bool isListOfOneName(const MOX_Property& property)
-{
-    const auto& entries = property.value.valueMaps;
-    if (entries.count >= 2 && entries.items[0].mapId && entries.items[1].mapId)
-        return idOf(entries.items[0]) == idOf(entries.items[1]);
-    const std::string_view leaf = property.id->restName;
-    return leaf != "egress-power-loss" && leaf != "ingress-power-loss";
-}
-
 void writeMaps(Markup& out, const MOX_Property& property)
 {
     const auto& descriptor = *property.id;

@@ -1,5 +1,6 @@
 #include "core/streams/scalar.h"
 
+#include <algorithm>
 #include <charconv>
 #include <cstdlib>
 
@@ -87,6 +88,16 @@ int32_t elementCount(const MOX_Property& property)
     if (type.kind == ValueKind::Objects)
         return property.value.objects.count;
     return type.kind == ValueKind::Text ? property.value.strings.count : property.value.numbers.count;
+}
+
+bool isListOfOneName(const MOX_Property& property)
+{
+    const auto& entries = property.value.valueMaps;
+    if (entries.count >= 2 && entries.items[0].mapId && entries.items[1].mapId)
+        return std::string_view(entries.items[0].mapId) == entries.items[1].mapId;
+    // One entry alone does not tell.
+    constexpr std::string_view withOwnNames[] = {"egress-power-loss", "ingress-power-loss", "remote-media-signal-loss"};
+    return std::ranges::count(withOwnNames, std::string_view(property.id->restName)) == 0;
 }
 
 std::string_view xmlText(const Scalar& scalar, int decimals, std::string& buffer)

@@ -52,6 +52,9 @@ void forEachElement(const MOX_Property& property, Visit visit)
 // Of any array value.
 int32_t elementCount(const MOX_Property&);
 
+// Whether a map's entries are values of one name, or members of their own names.
+bool isListOfOneName(const MOX_Property&);
+
 // How XML writes it: reals with so many decimals. The buffer holds what is no text already.
 std::string_view xmlText(const Scalar&, int decimals, std::string& buffer);
 

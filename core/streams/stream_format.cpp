@@ -324,7 +324,7 @@ private:
             return entry.mapId ? listText(entry.mapId, {json(entry.value ? entry.value : "")}) : "{}";
         }
         if (type.kind == ValueKind::ValueMap)
-            return mapsText(entriesOf(leaf));
+            return mapsText(entriesOf(leaf), isListOfOneName(leaf));
         if (type.kind == ValueKind::NestedList)
             return rowsText(leaf);
         if (type.kind == ValueKind::Objects || type.kind == ValueKind::None)
@@ -379,12 +379,10 @@ private:
         return isBare ? entry.value : json(entry.value);
     }
 
-    static std::string mapsText(Entries entries)
+    static std::string mapsText(Entries entries, bool isList)
     {
         if (entries.empty())
             return "{}";
-        const auto idOf = [&](size_t i) { return std::string_view(entries[i].mapId ? entries[i].mapId : ""); };
-        const bool isList = entries.size() == 1 || idOf(0) == idOf(1);
         std::vector<std::string> items;
         std::string members;
         for (const auto& entry : entries) {

@@ -96,6 +96,8 @@ void addRange(ItemWriter& list, std::string item, int32_t type)
         return list.add({}, leadingNumber(start, INT32_MAX, 16), leadingNumber(end, INT32_MAX, 16));
 
     const auto first = process_slotport_str(start);
+    if (!first && start.find('/') != start.npos)
+        return; // its slot is not the first port
     if (!first)
         return list.add(kind, leadingNumber(start), leadingNumber(end));
     if (const auto last = process_slotport_str(end)) {

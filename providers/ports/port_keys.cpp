@@ -21,7 +21,8 @@ int32_t portWithWwn(const Wwn& wwn)
     if (port < 0 || port >= fcPortLimit)
         return -1;
     const Wwn own = portWwn(port);
-    return own == wwn || own == Wwn{} ? port : -1; // a port that is not there yet has none to compare
+    const bool isAbsent = own == Wwn{} && !usablePort(port); // one that is not there yet has none to compare
+    return own == wwn || isAbsent ? port : -1;
 }
 
 std::optional<int32_t> namedPort(const MOX_Instance& instance, const PortKeys& keys)
@@ -44,7 +45,7 @@ bool isReservedForEncryption(int32_t port)
 
 bool mayChangePort(int32_t port)
 {
-    return ad_has_port_ctrl_by_area(fgetMyDomain(switchHandle()) & 0xff, getIndexFromBoundPort(port, 0)) != 0;
+    return ad_has_port_ctrl_by_area(fgetMyDomain(switchHandle()) & 0xff, getIndexFromBoundPort(port, 0)) > 0;
 }
 
 int32_t getDefaultIndex(int32_t port)

@@ -49,7 +49,7 @@ inline mox_obj_err_t portFailure(int code, std::string_view text)
 inline SlotPort placeOf(int32_t port)
 {
     SlotPort place{-1, -1};
-    fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port);
+    bestEffort(fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port));
     return place;
 }
 

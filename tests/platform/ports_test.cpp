@@ -111,9 +111,7 @@ TEST_F(PortsTest, ReadsTrunkAreas)
     EXPECT_EQ(getLgcPWWNforTAEnabledPort(36), std::nullopt);
 
     EXPECT_EQ(getPortBM(0), 0u);
-    EXPECT_EQ(getPortBM(32), 1u);
-    auto& types = tarix::currentSwitch()->ports.fc;
-    types[32] = types[33] = PortMap::MEMBER | PortMap::F_TRUNK;
+    EXPECT_EQ(getPortBM(36), 1u); // has no trunk
     EXPECT_EQ(getPortBM(32), 7u);
     EXPECT_EQ(getPortBM(33), 3u);
     EXPECT_EQ(mox_GetFPortTrunkList(), Ports{32});

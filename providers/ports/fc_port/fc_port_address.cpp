@@ -225,7 +225,8 @@ void getAreas(FcPortGet& get)
     if (!get.onlyIf(std::ranges::count(modelsWithAreaLists, sysconModel()) != 0 || get.isFcoe()))
         return;
     PortAreas list{};
-    fportGetDaaDevInfo16bList(get.handle, get.port, &list, 0);
+    if (!get.isKnown(fportGetDaaDevInfo16bList(get.handle, get.port, &list, 0)))
+        return;
     std::vector<MapEntry> entries;
     for (const auto& entry : filledPart(list.areas, list.count))
         entries.push_back(areaEntry("area", entry.area));

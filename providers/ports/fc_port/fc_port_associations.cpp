@@ -66,7 +66,7 @@ void checkRouter(const PortRequest& request, int status)
     if (status == 0)
         return;
     char text[128] = "";
-    isw_get_err_string(status, text, sizeof text);
+    bestEffort(isw_get_err_string(status, text, sizeof text));
     request.refuse(platformError(status, text, MOX_ERROR, MOX_AREA_FC_ROUTE));
 }
 

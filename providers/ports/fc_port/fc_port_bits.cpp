@@ -111,6 +111,8 @@ void getBit(FcPortGet& get)
         return get.unsupported();
     if (bit.form == Checked && !get.hasSettings())
         return;
+    if (!get.knowsSettings())
+        return;
     const bool isOn = get.settings().has(bit.setting) != (bit.form == Inverted);
     if (bit.form == AsNumber || bit.form == AsBoolean)
         get.valueAs(bit.form == AsNumber ? mox_ptype_uint8 : mox_ptype_boolean, isOn);

@@ -22,14 +22,14 @@ int32_t modeOf(FcPortGet& get)
 
 void getModeNumber(FcPortGet& get)
 {
-    if (get.hasCapabilities())
+    if (get.hasCapabilities() && get.knowsSettings())
         get.valueAs(mox_ptype_uint8, modeOf(get) == 0 ? 0 : modeOf(get) + 1);
 }
 
 void getModeName(FcPortGet& get)
 {
     constexpr size_t longest = 8;
-    if (!get.hasCapabilities())
+    if (!get.hasCapabilities() || !get.knowsSettings())
         return;
     const char* name = modeOf(get) == 0 ? "disabled" : portDistance2chCode(modeOf(get));
     get.value(strToLowerCase(cutText(name ? name : "", longest)));
@@ -55,7 +55,7 @@ std::string measuredText(FcPortGet& get)
         return "-";
     const int km = get.shared<Length>().measured;
     int option = NO_DISTANCE_VALUE;
-    fportGetLongdistOption(get.handle, get.port, &option);
+    bestEffort(fportGetLongdistOption(get.handle, get.port, &option));
     if (km < 0 || (modeOf(get) == ToldDistance && option == DISTANCE_CREDITS))
         return "-";
     return km < 2 ? "lt 2" : std::to_string(km).substr(0, digits);
@@ -130,9 +130,10 @@ void refuseDistance(FcPortSet& set, const char* fault)
 
 // How far the link reaches: in km, or by its credits.
 struct Reach {
-    int32_t kind;
-    int32_t value;
-    int32_t frameSize;
+    int32_t kind = DISTANCE_KM;
+    int32_t value = 0;
+    int32_t frameSize = 0;
+    int code = 0; // not 0: the frame size, which stays, cannot be read
 };
 
 Reach wantedReach(const FcPortSet& set)
@@ -140,16 +141,16 @@ Reach wantedReach(const FcPortSet& set)
     const auto& changes = set.changes;
     if (changes.distance)
         return {DISTANCE_KM, numberIn(changes.distance), numberIn(changes.frameSize)};
-    int distanceNow = 0;
-    int frameSizeNow = 0;
-    fportGetDistance(set.handle, set.port, &distanceNow, &frameSizeNow);
     const int32_t credits = numberIn(changes.distanceCredits);
-    return {credits != 0 ? DISTANCE_CREDITS : NO_DISTANCE_VALUE, credits, frameSizeNow};
+    Reach reach{credits != 0 ? DISTANCE_CREDITS : NO_DISTANCE_VALUE, credits};
+    int distanceNow = 0;
+    reach.code = fportGetDistance(set.handle, set.port, &distanceNow, &reach.frameSize);
+    return reach;
 }
 
 void getCreditSharing(FcPortGet& get)
 {
-    get.value(fportCreditSharing(get.handle, get.port) != 0);
+    get.switchIfKnown(fportCreditSharing(get.handle, get.port));
 }
 
 // REST clients can change neither of these.
@@ -171,7 +172,7 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_ISCREDITSHARINGENABLED, getCreditSharing, setCreditSharing},
     {SWITCHFCPORT_BBCREDITSENABLED, nullptr, applyLater<&FcPortChanges::bufferCredits>},
     {SWITCHFCPORT_RESVBBCREDITS, nullptr, applyLater<&FcPortChanges::reservedCredits>},
-    {SWITCHFCPORT_LINKDISTANCE, [](FcPortGet& get) { get.value(fportDistance(get.handle, get.port)); },
+    {SWITCHFCPORT_LINKDISTANCE, [](FcPortGet& get) { get.valueIfKnown(fportDistance(get.handle, get.port)); },
      applyLater<&FcPortChanges::distanceMode>},
     {SWITCHFCPORT_VCXLTLINKINIT, [](FcPortGet& get) { get.value(fportVcxltLinit(get.handle, get.port)); },
      setVcLinkInit},
@@ -209,7 +210,12 @@ void applyDistance(FcPortSet& set)
         return;
     if (const auto* excess = excessIn(changes))
         return refuseExcess(set, excess);
-    const int32_t mode = numberIn(changes.distanceMode, fportDistance(set.handle, set.port));
+    const auto* first = changes.distance       ? changes.distance
+                        : changes.distanceMode ? changes.distanceMode
+                                               : changes.vcLinkInit;
+    const int32_t mode = changes.distanceMode ? numberIn(changes.distanceMode) : fportDistance(set.handle, set.port);
+    if (mode < 0)
+        return set.reportAnswer(first, mode);
     const char* fault = changes.distance ? distanceFault(mode, numberIn(changes.distance)) : nullptr;
     if (fault)
         return refuseDistance(set, fault);
@@ -217,10 +223,10 @@ void applyDistance(FcPortSet& set)
         return set.reportRefusal(changes.distanceMode, code);
 
     const int32_t vcLinkInit = mode == 0 ? 0 : numberIn(changes.vcLinkInit, fportVcxltLinit(set.handle, set.port));
-    const auto [kind, value, frameSize] = wantedReach(set);
-    const int code = portCfgLongDistanceAudit(set.port, mode, vcLinkInit, set.message(), kind, value, frameSize);
-    const auto* first = changes.distance ? changes.distance : changes.distanceMode;
-    set.reportAnswer(first ? first : changes.vcLinkInit, code);
+    const auto reach = wantedReach(set);
+    set.reportAnswer(first, reach.code != 0 ? reach.code
+                                            : portCfgLongDistanceAudit(set.port, mode, vcLinkInit, set.message(),
+                                                                       reach.kind, reach.value, reach.frameSize));
 }
 
 const FcPortRules fcPortDistanceRules = rules;

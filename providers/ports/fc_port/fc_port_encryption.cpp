@@ -27,7 +27,7 @@ std::string authenticationOf(FcPortGet& get)
     return type == LINK_AUTH_SLAP ? "SLAP" : "none";
 }
 
-// ---- States. When the platform cannot tell them, booleans are false and texts are its code.
+// ---- States. When the platform cannot tell them, booleans have no value and texts are its code.
 
 struct Coding : EncCompStatus {
     explicit Coding(const FcPortGet& get) : EncCompStatus{}, code(fportEncCompStatus(get.handle, get.port, this)) {}
@@ -40,15 +40,8 @@ template <State state>
 void getState(FcPortGet& get)
 {
     const auto& coding = get.shared<Coding>();
-    get.value(coding.code == 0 && coding.*state != 0);
-}
-
-// These keep their values after a failure that an earlier property has met.
-template <State state>
-void getCompressionState(FcPortGet& get)
-{
-    if (!get.knows<Coding>() || get.shared<Coding>().code == 0)
-        getState<state>(get);
+    if (get.onlyIf(coding.code == 0))
+        get.value(coding.*state != 0);
 }
 
 template <State configured, State active>
@@ -84,7 +77,7 @@ void conclude(FcPortSet& set, int code)
     if (code != 0)
         set.reportRefusal(set.property, code);
     else if (portGetAsicID(getMySwitch(), set.port) == ASIC_WITH_FLOW_FILTERS)
-        tqRfmEcbManageFltrs(0, 0, set.port, set.number() != 0);
+        bestEffort(tqRfmEcbManageFltrs(0, 0, set.port, set.number() != 0));
 }
 
 void setEncryption(FcPortSet& set)
@@ -117,10 +110,10 @@ void setCompression(FcPortSet& set)
 constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_PORTCFGENCRYPT, getState<&Coding::encryptionConfigured>, setEncryption},
     {SWITCHFCPORT_PORTCFGENCRYPTV2, getState<&Coding::encryptionConfigured>, setEncryption},
-    {SWITCHFCPORT_PORTCFGCOMPRESS, getCompressionState<&Coding::compressionConfigured>, setCompression},
-    {SWITCHFCPORT_PORTCFGCOMPRESSV2, getCompressionState<&Coding::compressionConfigured>, setCompression},
-    {SWITCHFCPORT_PORTCFGCOMPRESSACTIVE, getCompressionState<&Coding::compressionActive>},
-    {SWITCHFCPORT_PORTCFGCOMPRESSACTIVEV2, getCompressionState<&Coding::compressionActive>},
+    {SWITCHFCPORT_PORTCFGCOMPRESS, getState<&Coding::compressionConfigured>, setCompression},
+    {SWITCHFCPORT_PORTCFGCOMPRESSV2, getState<&Coding::compressionConfigured>, setCompression},
+    {SWITCHFCPORT_PORTCFGCOMPRESSACTIVE, getState<&Coding::compressionActive>},
+    {SWITCHFCPORT_PORTCFGCOMPRESSACTIVEV2, getState<&Coding::compressionActive>},
     {SWITCHFCPORT_PORTCOMPRESSION, getBothStates<&Coding::compressionConfigured, &Coding::compressionActive>},
     {SWITCHFCPORT_PORTENCRYPTION, getBothStates<&Coding::encryptionConfigured, &Coding::encryptionActive>},
     {SWITCHFCPORT_PORTENCRYPTIONACTIVE, getState<&Coding::encryptionActive>},

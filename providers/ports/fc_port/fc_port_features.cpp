@@ -1,6 +1,7 @@
 // Zorvant_SwitchFCPort: features that one call of the platform switches, at once.
 #include "platform/events.h"
 #include "platform/text/words.h"
+#include "providers/common/service_errors.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/isw.h"
 
@@ -42,7 +43,7 @@ void setTrunking(FcPortSet& set)
 void getCreditRecoveryActive(FcPortGet& get)
 {
     if (get.onlyIf(get.capabilities().has(PortCapability::creditRecovery)))
-        get.value(fportCreditRecovery(get.handle, get.port) != 0);
+        get.switchIfKnown(fportCreditRecovery(get.handle, get.port));
 }
 
 void setCreditRecovery(FcPortSet& set)
@@ -74,12 +75,11 @@ void setValidatedMirror(FcPortSet& set)
 
 void setApplicationHeader(FcPortSet& set)
 {
-    constexpr int refused = -1;
     if (set.isAlready(PortConfig::applicationHeader))
         return;
     char text[640] = "";
     const int code = fportAppHeader(set.handle, set.port, set.number(), text, sizeof text);
-    if (code == refused)
+    if (code < 0)
         set.report(portFailure(code, text));
     else if (code == 0)
         raiseEvent(applicationHeaderChanged, set.number() ? "enabled" : "disabled", set.port);
@@ -126,6 +126,18 @@ int32_t signalTimeoutOf(FcPortGet& get)
     return get.settings().has(PortConfig::signalTimeoutAll) * 2 + get.settings().has(PortConfig::signalTimeoutFixed);
 }
 
+void getSignalTimeout(FcPortGet& get)
+{
+    if (get.knowsSettings())
+        get.value(signalTimeoutOf(get));
+}
+
+void getSignalTimeoutName(FcPortGet& get)
+{
+    if (get.knowsSettings())
+        get.value(wordOfValue(signalTimeouts, signalTimeoutOf(get)));
+}
+
 // The platform refuses a text that is no mode.
 void setSignalTimeoutByName(FcPortSet& set)
 {
@@ -146,6 +158,8 @@ void getAccess(FcPortGet& get)
                                 {"read-only", ACCESS_READ_ONLY},
                                 {"no-access", ACCESS_NONE},
                                 {"invalid", ACCESS_INVALID}};
+    if (!get.knowsSettings())
+        return;
     if (const char* name = wordOfValue(names, portCfgMsAclGetAccessFromBm(get.settings().words, serverOf(get))))
         get.value(name);
 }
@@ -164,9 +178,11 @@ void setDefaults(FcPortSet& set)
 {
     if (set.number() == 0)
         return;
+    const bool isExPort = hasKind(set.port, PortRecord::EX_PORT);
     if (const int code = portCfgDefault(set.port, set.message(), 0, 0, 0))
         return set.reportRefusal(set.property, code);
-    iswPortCfgDefault(set.port);
+    if (const int code = iswPortCfgDefault(set.port); code < 0 && isExPort) // the router knows no others
+        set.report(mox_get_fcr_errstr(code));
 }
 
 constexpr FcPortRule rules[] = {
@@ -195,9 +211,8 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_CREDITRECOVERYENFORCEDV2, getCreditRecoveryActive},
     {SWITCHFCPORT_RSCNDISABLED, nullptr, setStateChanges},
     {SWITCHFCPORT_RSCNDISABLEDV2, nullptr, setStateChanges},
-    {SWITCHFCPORT_LOSTOVMODE, [](FcPortGet& get) { get.value(signalTimeoutOf(get)); }, setFeature<portCfgLossSig>},
-    {SWITCHFCPORT_LOSTOVMODESTR, [](FcPortGet& get) { get.value(wordOfValue(signalTimeouts, signalTimeoutOf(get))); },
-     setSignalTimeoutByName},
+    {SWITCHFCPORT_LOSTOVMODE, getSignalTimeout, setFeature<portCfgLossSig>},
+    {SWITCHFCPORT_LOSTOVMODESTR, getSignalTimeoutName, setSignalTimeoutByName},
     {SWITCHFCPORT_APPLICATIONSERVERACCESS, getAccess, setAccess},
     {SWITCHFCPORT_ENHANCEDFABRICCONFIGURATIONSERVERACCESS, getAccess, setAccess},
     {SWITCHFCPORT_FABRICCONFIGURATIONSERVERACCESS, getAccess, setAccess},

@@ -26,7 +26,8 @@ void setAutoDisable(FcPortSet& set)
 
 void getEvents(FcPortGet& get)
 {
-    get.value(PortConfig::autoDisableEvents.numberIn(get.settings().words));
+    if (get.knowsSettings())
+        get.value(PortConfig::autoDisableEvents.numberIn(get.settings().words));
 }
 
 // ---- By the monitoring suite
@@ -47,7 +48,7 @@ void tellMainframe(int32_t port, FicuPortNotice::Type type, int32_t reason)
                         : record && actsAsEPort(*record) ? FicuPortNotice::E_PORT
                                                          : FicuPortNotice::OTHER_PORT;
     const FicuPortNotice notice{type, object, reason, MOX_ERROR, port, {}};
-    ficu_PELK_notify_rule_triggered_action(&notice);
+    bestEffort(ficu_PELK_notify_rule_triggered_action(&notice));
     MOX_LOG(6, "notifytype:%d,objtype:%d,reason:%d,port:%d ,severity:%d\n", type, object, reason, port,
             notice.severity);
 }
@@ -59,21 +60,21 @@ void getReasonCode(FcPortGet& get)
 
 void fence(FcPortSet& set)
 {
-    if (fportDisabled(set.handle, set.port))
+    int code = fportDisabled(set.handle, set.port);
+    if (code > 0)
         return;
-    const int code = fportDoDisable(set.handle, set.port, 2, set.number());
+    if (code == 0)
+        code = fportDoDisable(set.handle, set.port, 2, set.number());
     MOX_LOG(6, "portSetPELKDisableReason(%d) returned: %d, reason: %d\n", set.port, code, set.number());
     if (code != 0)
         return set.report(libraryError(code, "Unable to set port Pelk disable reason"));
     tellMainframe(set.port, FicuPortNotice::FENCED, set.number());
 }
 
-int disableForGood(const FcPortSet& set)
+enum FenceFailure { NotStored = -1, NotDisabled = -2 };
+
+int disableWithReason(const FcPortSet& set)
 {
-    enum { NotStored = -1, NotDisabled = -2, WasSoAlready = 1 };
-    const int stored = fportCfgPersistent(set.handle, set.port, 1);
-    if (stored < 0 || stored == WasSoAlready)
-        return stored < 0 ? NotStored : 0;
     if (fportDoDisable(set.handle, set.port, 2, set.number()) < 0)
         return NotDisabled;
     if (fportCfgDoPersistentDisableReasonSet(set.handle, set.port, set.number()) < 0)
@@ -83,19 +84,29 @@ int disableForGood(const FcPortSet& set)
 
 void fenceForGood(FcPortSet& set)
 {
-    if (const int code = disableForGood(set))
-        set.report(libraryError(code, "Unable to set port Pelk persistent disable reason"));
+    constexpr int wasSoAlready = 1;
+    const int stored = fportCfgPersistent(set.handle, set.port, 1);
+    if (stored == wasSoAlready)
+        return;
+    const int code = stored < 0 ? int{NotStored} : disableWithReason(set);
+    if (code == 0)
+        return;
+    if (stored >= 0) // else the same request would find nothing to do
+        bestEffort(fportCfgPersistent(set.handle, set.port, 0));
+    set.report(libraryError(code, "Unable to set port Pelk persistent disable reason"));
 }
 
 // ---- By a user
 
 void decommission(FcPortSet& set)
 {
-    if (fportDisabled(set.handle, set.port))
+    int code = fportDisabled(set.handle, set.port);
+    if (code > 0)
         return;
     if (set.number() == 0)
         return set.reportInvalid("invalid parameter");
-    const int code = portDecommissionRequest(set.port, 0, -1);
+    if (code == 0)
+        code = portDecommissionRequest(set.port, 0, -1);
     if (code == 0)
         return tellMainframe(set.port, FicuPortNotice::DECOMMISSIONED, -1);
     char text[1024] = "";
@@ -108,30 +119,39 @@ struct Reason {
     {
         const auto* record = usablePort(port);
         isOfUser = record && record->disableReason == DISABLED_BY_USERS_WORDS;
-        if (isOfUser)
-            portGetDisableReasonUsrStr(port, text, disableReasonLength);
-        else
-            fportGetDisableReasonStr(handle, port, text);
+        code = isOfUser ? portGetDisableReasonUsrStr(port, text, disableReasonLength)
+                        : fportGetDisableReasonStr(handle, port, text);
         text[sizeof text - 1] = '\0';
     }
 
     bool isOfUser;
+    int code; // negative: it cannot be read
     char text[256] = "";
 };
 
 void getReason(FcPortGet& get)
 {
-    if (get.onlyIf(fportDisabled(get.handle, get.port) != 0))
-        get.value(std::string_view(Reason(get.handle, get.port).text));
+    if (!get.onlyIf(fportDisabled(get.handle, get.port) > 0))
+        return;
+    if (const Reason reason(get.handle, get.port); get.isKnown(reason.code))
+        get.value(std::string_view(reason.text));
+}
+
+mox_obj_err_t reasonNotSet(int code)
+{
+    return portFailure(code, "unable to set port disable reason.");
 }
 
 // A user's words may stand where the system has given no reason.
 std::optional<mox_obj_err_t> storeReason(const FcPortSet& set)
 {
-    if (!fportDisabled(set.handle, set.port))
+    const int isDisabled = fportDisabled(set.handle, set.port);
+    if (isDisabled == 0)
         return libraryError(MOX_NOT_FOUND, "port not disabled.");
     const std::string wanted(set.text());
     const Reason now(set.handle, set.port);
+    if (const int code = std::min(isDisabled, now.code); code < 0)
+        return reasonNotSet(code);
     const bool isOfSystem = !now.isOfUser && !std::string_view("None").starts_with(now.text);
     if (isOfSystem ? wanted.starts_with(now.text) : wanted == now.text)
         return std::nullopt;
@@ -143,7 +163,7 @@ std::optional<mox_obj_err_t> storeReason(const FcPortSet& set)
         return std::nullopt;
     const int code = portSetDisableReason(set.port, wanted.c_str());
     MOX_LOG(6, "portSetDisableReason(%d) returned: %d, reason: %s\n", set.port, code, wanted.c_str());
-    return code == 0 ? std::nullopt : std::optional(portFailure(code, "unable to set port disable reason."));
+    return code == 0 ? std::nullopt : std::optional(reasonNotSet(code));
 }
 
 void setReason(FcPortSet& set)

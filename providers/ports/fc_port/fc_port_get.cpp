@@ -242,8 +242,8 @@ std::vector<const IswRoute*> FcPortGet::routesFrom(int32_t domain)
 const PortPlace& FcPortGet::place()
 {
     if (!knownPlace) {
-        knownPlace.emplace();
-        fportGetSlot(handle, port, &knownPlace->slot, &knownPlace->subslot, &knownPlace->port);
+        knownPlace.emplace(PortPlace{{-1, -1}});
+        bestEffort(fportGetSlot(handle, port, &knownPlace->slot, &knownPlace->subslot, &knownPlace->port));
     }
     return *knownPlace;
 }
@@ -251,7 +251,7 @@ const PortPlace& FcPortGet::place()
 int32_t FcPortGet::bladeId() const
 {
     int id = 0;
-    fGetBladeID(handle, switchGetPhySlotNum(port), &id);
+    bestEffort(fGetBladeID(handle, switchGetPhySlotNum(port), &id));
     return id;
 }
 

@@ -81,7 +81,7 @@ struct FcPortReading {
     SharedAnswers answers = {};
 };
 
-struct PortPlace : SlotPort {
+struct PortPlace : SlotPort { // -1/-1 when it is not known
     int32_t subslot = 0;
 };
 
@@ -114,6 +114,9 @@ public:
     const PortWords& settings();
     const PortWords& capabilities();
     const ExPortAnswer& exPort();
+    // Without them, most properties have no value.
+    bool knowsSettings() { return onlyIf(settings().status == 0); }
+    bool knowsCapabilities() { return onlyIf(capabilities().status == 0); }
     // Whether these three could be read; else the property says why not.
     bool hasSettings();
     bool hasCapabilities();
@@ -132,13 +135,20 @@ public:
             unsupported();
         return isSo;
     }
+    // The same for the answer to a question, which is negative when the platform cannot tell.
+    bool isKnown(int answer) { return onlyIf(answer >= 0); }
+    void valueIfKnown(int answer)
+    {
+        if (isKnown(answer))
+            value(answer);
+    }
+    void switchIfKnown(int answer)
+    {
+        if (isKnown(answer))
+            value(answer != 0);
+    }
 
     // shared<PortType>(): of this port. sharedByAll<Latencies>(): of the whole operation.
-    template <typename Answer>
-    bool knows() const
-    {
-        return answers.find<Answer>() != nullptr;
-    }
     template <typename Answer>
     const Answer& shared()
     {

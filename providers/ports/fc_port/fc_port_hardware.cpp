@@ -71,7 +71,8 @@ void getCapability(FcPortGet& get)
 template <PortBits capability>
 void getFeatureLevel(FcPortGet& get)
 {
-    get.value(2 + get.capabilities().has(capability));
+    if (get.knowsCapabilities())
+        get.value(2 + get.capabilities().has(capability));
 }
 
 void getIsPhysical(FcPortGet& get)
@@ -126,7 +127,10 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_BLADETYPE, getBladeType},
     {SWITCHFCPORT_ISPHYSICAL, getIsPhysical},
     {SWITCHFCPORT_SUPPORTEDBROADCASTRESET,
-     [](FcPortGet& get) { get.value(get.capabilities().has(PortCapability::broadcastReset)); }},
+     [](FcPortGet& get) {
+         if (get.knowsCapabilities())
+             get.value(get.capabilities().has(PortCapability::broadcastReset));
+     }},
     {SWITCHFCPORT_NPIVCAPABILITY, getFeatureLevel<PortCapability::npiv>},
     {SWITCHFCPORT_RATELIMITCAPABILITY, getFeatureLevel<PortCapability::rateLimit>},
     {SWITCHFCPORT_QOSCAPABILITY, getFeatureLevel<PortCapability::qos>},

@@ -153,22 +153,22 @@ void setBeacon(FcPortSet& set)
 
 void getPeerBeacon(FcPortGet& get)
 {
-    get.peerBeacon = isPeerBeaconEnabled(get.port) == 1;
-    get.value(get.peerBeacon);
+    const int isOn = isPeerBeaconEnabled(get.port);
+    get.peerBeacon = isOn == 1;
+    if (get.isKnown(isOn))
+        get.value(get.peerBeacon);
 }
 
 void getPeerBeaconIfAny(FcPortGet& get)
 {
-    if (!get.onlyIf(!get.isVePort()))
-        return;
-    fportLCBeaconGet(get.handle, get.port, &get.peerBeacon);
-    get.value(get.peerBeacon != 0);
+    if (get.onlyIf(!get.isVePort()) && get.isKnown(fportLCBeaconGet(get.handle, get.port, &get.peerBeacon)))
+        get.value(get.peerBeacon != 0);
 }
 
 void setPeerBeacon(FcPortSet& set)
 {
-    int now = -1;
-    fportLCBeaconGet(set.handle, set.port, &now);
+    int now = -1; // stays so when it cannot be read
+    bestEffort(fportLCBeaconGet(set.handle, set.port, &now));
     if (set.number() == now)
         return;
     const PeerBeaconRequest request{set.number(), set.port};

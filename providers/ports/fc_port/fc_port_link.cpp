@@ -45,20 +45,40 @@ void getCorrectionActive(FcPortGet& get)
         get.value(correctsErrors(get));
 }
 
-SignalMode modeFor(const FcPortSet& set)
+SignalMode modeFor(bool on)
 {
-    return set.number() != 0 ? SIGNAL_ENABLE : SIGNAL_DISABLE;
+    return on ? SIGNAL_ENABLE : SIGNAL_DISABLE;
+}
+
+int changeErrorCorrection(const FcPortSet& set, int32_t mode, int32_t flags)
+{
+    int unused[2];
+    return portCfgFwdErrCorrectionAudit(set.port, mode, &unused[0], flags, &unused[1], 0);
+}
+
+// Each by itself: one mode holds for all that the flags name.
+void restoreErrorCorrection(const FcPortSet& set, int32_t flags)
+{
+    if (flags != ERROR_CORRECTION_NEGOTIATION)
+        bestEffort(changeErrorCorrection(set, modeFor(!set.settings.has(PortConfig::noErrorCorrection)),
+                                         flags & ERROR_CORRECTION));
+    if (flags & ERROR_CORRECTION_NEGOTIATION)
+        bestEffort(changeErrorCorrection(set, modeFor(set.settings.has(PortConfig::trainingSignal)),
+                                         ERROR_CORRECTION_NEGOTIATION));
 }
 
 void setErrorCorrectionAtOnce(FcPortSet& set)
 {
+    constexpr int nothingToChange = 1;
     if (!set.hasValidSwitch())
         return;
-    int unused[2];
-    if (const int code =
-            unlessUnchanged(portCfgFwdErrCorrectionAudit(set.port, modeFor(set), &unused[0], 0, &unused[1], 0)))
+    const int code = changeErrorCorrection(set, modeFor(set.number() != 0), 0);
+    if (code == nothingToChange)
+        return;
+    if (code != 0)
         return set.reportFailure(code);
-    set.bounce(set.property);
+    if (!set.bounce(set.property))
+        restoreErrorCorrection(set, 0);
 }
 
 template <int32_t flag>
@@ -75,17 +95,22 @@ void setErrorCorrection(FcPortSet& set)
 void getWithoutEqualizer(FcPortGet& get)
 {
     int isSo = 0;
-    get.value(portCfgNonDfe(get.port, SIGNAL_READ, &isSo) == 0 ? isSo : 0);
+    if (get.onlyIf(portCfgNonDfe(get.port, SIGNAL_READ, &isSo) == 0))
+        get.value(isSo);
 }
 
 void setWithoutEqualizer(FcPortSet& set)
 {
     if (!set.hasValidSwitch())
         return;
-    int unused = 0;
-    if (const int code = convertCliErrToRestErr(portCfgNonDfeAudit(set.port, modeFor(set), &unused)))
+    int now = 0;
+    const bool wanted = set.number() != 0;
+    if (portCfgNonDfe(set.port, SIGNAL_READ, &now) == 0 && wanted == (now != 0))
+        return;
+    if (const int code = convertCliErrToRestErr(portCfgNonDfeAudit(set.port, modeFor(wanted), &now)))
         return set.report(portAnswer(set.port, code));
-    set.bounce(set.property);
+    if (!set.bounce(set.property))
+        bestEffort(portCfgNonDfeAudit(set.port, modeFor(!wanted), &now));
 }
 
 void getFillWord(FcPortGet& get)
@@ -101,7 +126,8 @@ void getFillWord(FcPortGet& get)
 // REST clients are told the setting alone.
 void getDport(FcPortGet& get)
 {
-    get.value(get.isRest() ? get.settings().has(PortConfig::dport) : get.isDport());
+    if (get.knowsSettings())
+        get.value(get.isRest() ? get.settings().has(PortConfig::dport) : get.isDport());
 }
 
 void getDportTests(FcPortGet& get)
@@ -113,7 +139,8 @@ void getDportTests(FcPortGet& get)
 void getDportParameters(FcPortGet& get)
 {
     const MapEntry parameters[] = {{"DWDM", get.settings().has(PortConfig::dportDwdm) ? "1" : "0"}};
-    get.maps(parameters);
+    if (get.knowsSettings())
+        get.maps(parameters);
 }
 
 void setDport(FcPortSet& set)
@@ -148,9 +175,13 @@ bool isQsfpPort(int32_t port)
 
 // ---- Buffers
 
+constexpr const char* invalidInput = "Invalid Input Parameter";
+
 void getEportCredits(FcPortGet& get)
 {
     int credits = 0;
+    if (!get.knowsSettings())
+        return;
     const int code =
         get.settings().has(PortConfig::eportCredits) ? fportGetEportCredits(get.handle, get.port, &credits) : 0;
     if (code != 0)
@@ -160,25 +191,29 @@ void getEportCredits(FcPortGet& get)
 
 void getFportBuffers(FcPortGet& get)
 {
+    if (!get.knowsSettings())
+        return;
     if (!get.settings().has(PortConfig::buffers))
         return get.valueAs(mox_ptype_boolean, false);
     int buffers = 0;
-    fportGetFportBuffers(get.handle, get.port, &buffers);
-    get.valueAs(mox_ptype_uint32, buffers);
+    if (get.isKnown(fportGetFportBuffers(get.handle, get.port, &buffers)))
+        get.valueAs(mox_ptype_uint32, buffers);
 }
 
+// -1 when the platform cannot tell.
 int32_t eportCreditsNow(const FcPortSet& set)
 {
     int credits = 0;
-    if (set.settings.has(PortConfig::eportCredits))
-        fportGetEportCredits(set.handle, set.port, &credits);
-    return credits;
+    const bool isSet = set.settings.has(PortConfig::eportCredits);
+    return isSet && fportGetEportCredits(set.handle, set.port, &credits) != 0 ? -1 : credits;
 }
 
 // With a mode in the same request they are set once more, as that says.
 void setEportCredits(FcPortSet& set)
 {
     const int32_t credits = numberIn(set.property);
+    if (credits < 0) // too many for the platform
+        return set.decline(invalidInput);
     if (set.isRest() && credits == eportCreditsNow(set))
         return;
     set.changes.eportCredits = set.property;
@@ -191,13 +226,12 @@ void setFportBuffers(FcPortSet& set)
 {
     const int32_t buffers = numberIn(set.property);
     int now = 0;
-    fportGetFportBuffers(set.handle, set.port, &now);
-    if (buffers == now)
+    if (fportGetFportBuffers(set.handle, set.port, &now) == 0 && buffers == now)
         return;
     if (inAccessGatewayMode())
         return set.decline("This command is not supported in AG mode");
     if (buffers < 0)
-        return set.decline("Invalid Input Parameter");
+        return set.decline(invalidInput);
     set.changes.fportBuffers = set.property;
 }
 
@@ -231,11 +265,10 @@ void applyErrorCorrection(FcPortSet& set)
     if (!portCapabilities(set.port).has(PortCapability::errorCorrection))
         return set.reportOn(property, platformError(-1, "FEC feature is not supported on this port", MOX_WARNING,
                                                     MOX_AREA_PLATFORM_PORT));
-    int unused[2];
-    const int code = portCfgFwdErrCorrectionAudit(set.port, mode, &unused[0], flags, &unused[1], 0);
-    if (code == 0)
-        return set.bounce(property);
+    const int code = changeErrorCorrection(set, mode, flags);
     set.reportAnswer(property, code, code < 0 ? "port Fec Enabled failed" : "port Fec Enabled warning");
+    if (code == 0 && !set.bounce(property))
+        restoreErrorCorrection(set, flags);
 }
 
 void applyDport(FcPortSet& set)
@@ -259,6 +292,8 @@ void applyDport(FcPortSet& set)
     DportReply reply{};
     if (dport_enable_disable(&request, &reply) == 0)
         return;
+    // Else the same request would find nothing to do.
+    bestEffort(portCfgDport(set.port, set.settings.has(PortConfig::dport), set.settings.has(PortConfig::dportDwdm), 0));
     addOperationError(set.session, set.instance, MOX_OP_GET,
                       libraryError(MOX_INVALID_PARAMETER, "dport_enable_disable failed"));
     set.stop();

@@ -28,7 +28,7 @@ template <int (*ask)(SwitchHandle, int, uint8_t*)>
 Wwn otherEnd(const FcPortGet& get)
 {
     Wwn wwn{};
-    ask(get.handle, get.port, wwn.data());
+    bestEffort(ask(get.handle, get.port, wwn.data()));
     return wwn;
 }
 
@@ -107,11 +107,11 @@ void getSlotPort(FcPortGet& get)
 {
     if (!leadsToSwitch(get))
         return;
-    IswSlotPort place{-1, -1};
+    IswSlotPort place{UNKNOWN_SLOT, UNKNOWN_PORT_IN_SLOT};
     if (get.isA(PortRecord::EX_PORT))
-        isw_get_nbr_slotport_info(get.port, &place);
+        bestEffort(isw_get_nbr_slotport_info(get.port, &place));
     else
-        fabGetRemSlotPort(get.port, &place.slot, &place.port);
+        bestEffort(fabGetRemSlotPort(get.port, &place.slot, &place.port));
     const bool isKnown = place.slot != UNKNOWN_SLOT && place.port != UNKNOWN_PORT_IN_SLOT;
     get.value(isKnown ? slotPortText({place.slot, place.port}) : "");
 }
@@ -136,7 +136,7 @@ void getSwitchName(FcPortGet& get)
     }
     char name[longest + 1] = "";
     if (get.isA(PortRecord::E_PORT))
-        fabGetName(ffabGetSwitchID(get.handle, otherEnd<fgetNpNodeName>(get).data()), name, sizeof name);
+        bestEffort(fabGetName(ffabGetSwitchID(get.handle, otherEnd<fgetNpNodeName>(get).data()), name, sizeof name));
     get.value(textOfField(name));
 }
 
@@ -213,7 +213,7 @@ PortChannel::PortChannel(FcPortGet& get)
     int found = 0;
     int unused = 0;
     char channel[FclagShow::nameSize] = "";
-    verify_fclag_mbr_exist(member.c_str(), &found, &unused, channel);
+    bestEffort(verify_fclag_mbr_exist(member.c_str(), &found, &unused, channel));
     isMember = found != 0;
     name = textOfField(channel).substr(0, sizeof channel - 1);
 }

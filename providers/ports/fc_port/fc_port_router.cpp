@@ -209,7 +209,7 @@ void applyExPort(FcPortSet& set)
         return addObjectError(set.session, set.instance, mox_get_fcr_errstr(code));
     char text[1024] = "";
     if (code > 0)
-        isw_get_err_string(code, text, sizeof text);
+        bestEffort(isw_get_err_string(code, text, sizeof text));
     set.reportCode(nullptr, code, text);
 }
 

@@ -65,17 +65,22 @@ const char* conflictIn(const GivenProperties& given)
     return nullptr;
 }
 
+// A forced change takes the port in whatever state it is, as long as the logical switch owns it.
+bool isChangeable(int32_t port, const MOX_Property* force)
+{
+    return force && integerOf(*force) != 0 ? findPort(port) != nullptr : isUserPort(port);
+}
+
 // Why the request as a whole is refused, before anything is changed.
-std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t port)
+std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t port, PortWords& settings)
 {
     const GivenProperties given(instance);
-    const auto* force = given[SWITCHFCPORT_FORCE];
-    const bool isForced = force && integerOf(*force) != 0 && port >= 0 && port < fcPortLimit;
-    if (!isForced && !isUserPort(port))
+    if (!isChangeable(port, given[SWITCHFCPORT_FORCE]))
         return libraryError(MOX_INVALID_PORT, "invalid port number.");
     if (!mayChangePort(port))
         return libraryError(MOX_NOT_AUTHORIZED, "input parameters failed ad check.");
-    if (portSettings(port).status != 0)
+    settings = portSettings(port);
+    if (settings.status != 0)
         return libraryError(MOX_NOT_AUTHORIZED, "portGetCfgBm failed.");
     if (const char* conflict = conflictIn(given))
         return libraryError(MOX_INVALID_PARAMETER, conflict);
@@ -147,14 +152,21 @@ void FcPortSet::reportRefusal(const MOX_Property* of, int code)
     reportOn(of, portFailure(code, words(code, "")));
 }
 
-void FcPortSet::bounce(const MOX_Property* of, std::chrono::milliseconds pause)
+bool FcPortSet::bounce(const MOX_Property* of, std::chrono::milliseconds pause)
 {
-    if (fportDisabled(handle, port) != 0)
-        return;
-    fportDoDisable(handle, port, 2, 0);
+    int code = fportDisabled(handle, port);
+    if (code > 0)
+        return true;
+    if (code == 0)
+        code = fportDoDisable(handle, port, 2, 0);
+    if (code != 0) {
+        reportOn(of, portFailure(code, "Port Disable Failed"));
+        return false;
+    }
     letSettle(pause);
-    if (const int code = fportDoEnable(handle, port, 0))
+    if ((code = fportDoEnable(handle, port, 0)) != 0)
         reportOn(of, portFailure(code, "Port Enable Failed"));
+    return true;
 }
 
 } // namespace mox
@@ -166,11 +178,12 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
     const auto port = findFcPort(session, *instance);
     if (!port)
         return success();
-    if (const auto refusal = refusalOf(*instance, *port)) {
+    PortWords settings;
+    if (const auto refusal = refusalOf(*instance, *port, settings)) {
         addObjectError(session, *instance, *refusal);
         return success();
     }
-    FcPortSet set(session, *instance, *port);
+    FcPortSet set(session, *instance, *port, settings);
     setProperties(set, fcPortRules());
     for (const auto step : stepsAfterwards) {
         set.message();

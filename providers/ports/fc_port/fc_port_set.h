@@ -49,8 +49,8 @@ struct FcPortChanges {
 // The change of one port.
 class FcPortSet : public PropertySet {
 public:
-    FcPortSet(MOX_Session* session, MOX_Instance& instance, int32_t port)
-        : PropertySet(session, instance), port(port), settings(portSettings(port))
+    FcPortSet(MOX_Session* session, MOX_Instance& instance, int32_t port, const PortWords& settings)
+        : PropertySet(session, instance), port(port), settings(settings)
     {
         setExPortDefaults(changes.exPort);
     }
@@ -76,8 +76,9 @@ public:
     void reportAnswer(const MOX_Property*, int code, const char* withoutWords = "");
     void reportRefusal(const MOX_Property*, int code); // an error, whatever the code
 
-    // Disables and enables an enabled port, so that its link takes up new settings.
-    void bounce(const MOX_Property*, std::chrono::milliseconds pause = std::chrono::seconds(1));
+    // Disables and enables an enabled port, so that its link takes up new settings. False when it could not be
+    // disabled: the caller then takes them back, so that the same request tries again.
+    [[nodiscard]] bool bounce(const MOX_Property*, std::chrono::milliseconds pause = std::chrono::seconds(1));
 
     const int32_t port;
     const SwitchHandle handle = switchHandle();

@@ -93,7 +93,7 @@ void getPhysicalState(FcPortGet& get)
         {fportPhysDiagFalt, 9},    {fportPhysLockRef, 10},
     };
     for (const auto& [isSo, state] : physicalStates) {
-        if (isSo(get.handle, get.port))
+        if (isSo(get.handle, get.port) > 0)
             return get.value(state);
     }
     get.value(noCard);
@@ -132,7 +132,7 @@ void reportEnabling(FcPortSet& set, int code, bool enabled)
 void tellChannel(const FcPortSet& set, bool enabled)
 {
     const auto place = placeOf(set.port);
-    fclag_member_admin_state_change(place.slot, place.port, enabled);
+    bestEffort(fclag_member_admin_state_change(place.slot, place.port, enabled));
 }
 
 void setRequestedState(FcPortSet& set)
@@ -172,28 +172,59 @@ void reportPersistent(FcPortSet& set, int code, const char* text, const char* re
         set.report(portFailure(code, ficu_fmsmode_get() == 1 ? refusedByFicon : text));
 }
 
+constexpr const char* disablingFailed = "Port Persistent Disable option failed.";
+constexpr const char* enablingFailed = "portCfgPersistentEnable failed";
+
+void disableForGood(FcPortSet& set)
+{
+    tellChannel(set, false);
+    reportPersistent(set, portCfgPersistentDisableAudit(set.port, 1, 0), disablingFailed,
+                     "Persistent disable option is not allowed in FMS Mode.Please use Port Disable option instead.");
+}
+
+bool wantsDisabled(const FcPortSet& set)
+{
+    return findInteger(set.instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) == 0 ||
+           findInteger(set.instance, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) == toBeDisabled;
+}
+
+// The platform enables the port with it. One that the same request wants disabled is so afterwards.
+void enableForGood(FcPortSet& set, bool wasForGood)
+{
+    const auto* record = usablePort(set.port);
+    const bool staysDisabled = wantsDisabled(set);
+    if (!wasForGood && (staysDisabled || !(record && record->flags & PortRecord::DISABLED)))
+        return;
+    tellChannel(set, !staysDisabled);
+    const int code = portCfgPersistentEnableAudit(set.port);
+    reportPersistent(set, code, enablingFailed,
+                     "Persistent enable option is not allowed in FMS Mode.Please use Port enable option instead.");
+    if (code == 0 && staysDisabled)
+        if (const int disabled = unlessUnchanged(setEnabled(set, false)))
+            reportEnabling(set, disabled, false);
+}
+
 void setPersistentlyDisabled(FcPortSet& set)
 {
-    const bool isDisabled = fportPersistentlyDisabled(set.handle, set.port) != 0;
-    if (set.integer() != 0) {
-        if (isDisabled)
-            return;
-        tellChannel(set, false);
-        return reportPersistent(
-            set, portCfgPersistentDisableAudit(set.port, 1, 0), "Port Persistent Disable option failed.",
-            "Persistent disable option is not allowed in FMS Mode.Please use Port Disable option instead.");
-    }
-    const auto* record = usablePort(set.port);
-    if (!isDisabled && !(record && record->flags & PortRecord::DISABLED))
-        return;
-    tellChannel(set, true);
-    reportPersistent(set, portCfgPersistentEnableAudit(set.port), "portCfgPersistentEnable failed",
-                     "Persistent enable option is not allowed in FMS Mode.Please use Port enable option instead.");
+    const int isSo = fportPersistentlyDisabled(set.handle, set.port);
+    const bool wanted = set.integer() != 0;
+    if (isSo < 0)
+        return set.report(portFailure(isSo, wanted ? disablingFailed : enablingFailed));
+    if (!wanted)
+        enableForGood(set, isSo != 0);
+    else if (isSo == 0)
+        disableForGood(set);
 }
 
 void getPersistentlyDisabled(FcPortGet& get)
 {
-    get.value(fportPersistentlyDisabled(get.handle, get.port) != 0);
+    get.switchIfKnown(fportPersistentlyDisabled(get.handle, get.port));
+}
+
+void getIsEnabled(FcPortGet& get)
+{
+    if (const int isDisabled = fportDisabled(get.handle, get.port); get.isKnown(isDisabled))
+        get.value(isDisabled == 0);
 }
 
 constexpr FcPortRule rules[] = {
@@ -204,7 +235,7 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_ENABLEDSTATE, [](FcPortGet& get) { get.value(stateOf(get).enabledState); }},
     {SWITCHFCPORT_REQUESTEDSTATE, getRequestedState, setRequestedState},
     {SWITCHFCPORT_ENABLEDSTATEREST, [](FcPortGet& get) { get.value(!get.is(PortRecord::DISABLED)); }, setIsEnabled},
-    {SWITCHFCPORT_ISENABLED, [](FcPortGet& get) { get.value(fportDisabled(get.handle, get.port) == 0); }},
+    {SWITCHFCPORT_ISENABLED, getIsEnabled},
     {SWITCHFCPORT_TRUNKED, [](FcPortGet& get) { get.value(get.isA(PortRecord::TRUNKED)); }},
     {SWITCHFCPORT_TRUNKMASTER, getTrunkMaster},
     {SWITCHFCPORT_PHYSICALSTATE, getPhysicalState},

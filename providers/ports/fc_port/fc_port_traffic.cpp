@@ -68,14 +68,15 @@ void setNpiv(FcPortSet& set)
         return set.decline(refusal);
     if (const int code = portCfgSetNPIVPort(set.port, enable, 1))
         return set.reportCode(set.property, unlessUnchanged(code), portWords(set.port, code));
-    if (hasLogins(set.port) || (enable == 1 && inAccessGatewayMode()))
-        set.bounce(set.property, std::chrono::milliseconds(50));
+    const bool hasToLogInAgain = hasLogins(set.port) || (enable == 1 && inAccessGatewayMode());
+    if (hasToLogInAgain && !set.bounce(set.property, std::chrono::milliseconds(50)))
+        return bestEffort(portCfgSetNPIVPort(set.port, !enable, 1));
     port_audit_log(PORT_AUDIT_NPIV, set.port);
 }
 
 void getLoginLimit(FcPortGet& get)
 {
-    get.value(fportGetNpivLimit(get.handle, get.port));
+    get.valueIfKnown(fportGetNpivLimit(get.handle, get.port));
 }
 
 void getLoginLimitIfAny(FcPortGet& get)
@@ -105,6 +106,8 @@ bool isPhysical(FcPortSet& set)
 
 void getRateLimit(FcPortGet& get)
 {
+    if (!get.knowsSettings())
+        return;
     const auto* words = get.settings().words;
     const auto code = PortConfig::rateLimitHigh.numberIn(words) * 16 + PortConfig::rateLimitLow.numberIn(words);
     get.value(mox_convertSpeedtoMB(static_cast<int32_t>(code)));
@@ -140,15 +143,16 @@ void setKnownRateLimit(FcPortSet& set)
 
 void getQos(FcPortGet& get)
 {
-    get.value(portQos_state(get.port) != 0);
+    get.switchIfKnown(portQos_state(get.port));
 }
 
 // It may be on without having been asked for, so "on" is passed on all the same where it can be configured.
 void setQos(FcPortSet& set)
 {
     const bool enable = set.number() != 0;
-    const bool isOn = portQos_state(set.port) != 0;
-    if (enable == isOn && (!enable || fportICLPort(set.handle, set.port) || hasKind(set.port, PortRecord::LOGICAL)))
+    const int isOn = portQos_state(set.port);
+    const bool isSo = isOn >= 0 && enable == (isOn != 0);
+    if (isSo && (!enable || fportICLPort(set.handle, set.port) || hasKind(set.port, PortRecord::LOGICAL)))
         return;
     if (isPhysical(set))
         set.reportAnswer(set.property, unlessUnchanged(portCfgQosPortAudit(set.port, enable ? QOS_ON : QOS_OFF, 0)));
@@ -162,7 +166,8 @@ void setDefaultQos(FcPortSet& set)
 
 void getCsctl(FcPortGet& get)
 {
-    get.value(get.capabilities().has(PortCapability::csctl) && get.settings().has(PortConfig::csctl));
+    if (get.knowsCapabilities() && get.knowsSettings())
+        get.value(get.capabilities().has(PortCapability::csctl) && get.settings().has(PortConfig::csctl));
 }
 
 int changeCsctl(const FcPortSet& set)

@@ -71,20 +71,28 @@ std::vector<int32_t> gePortsWithModules()
     return ports;
 }
 
+// Those of copper have nothing that REST clients could read.
+std::vector<int32_t> opticalGePorts()
+{
+    auto ports = gePortsWithModules();
+    std::erase_if(ports, geGbicCopper);
+    return ports;
+}
+
 // ---- Their names
 
 std::string fcName(int32_t port)
 {
     SlotPort place{-1, -1};
     int subslot = -1;
-    esm_get_slotPort(port, &place.slot, &subslot, &place.port, 1);
+    bestEffort(esm_get_slotPort(port, &place.slot, &subslot, &place.port, 1));
     return format("fc/%d/%d", place.slot, place.port);
 }
 
 SlotPort placeOfGePort(int32_t port)
 {
     SlotPort place{-1, -1};
-    fgePortGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port);
+    bestEffort(fgePortGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port));
     return place;
 }
 
@@ -177,7 +185,7 @@ MOX_Result listForRest(MOX_Session* session, const MOX_ClassId& id, const uint8_
         }
     };
     write(fcPorts, fcName);
-    write(gePortsWithModules(), geName);
+    write(opticalGePorts(), geName);
     write(tePorts, teName);
     rows.finish();
     return success();

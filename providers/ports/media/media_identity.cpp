@@ -104,9 +104,10 @@ void getLocation(MediaGet& get)
 {
     if (get.interface == Interface::Te)
         return;
-    SlotPort place;
+    SlotPort place{-1, -1};
     int subslot = 0;
-    (get.isGe() ? fgePortGetSlot : fportGetSlot)(switchHandle(), get.port, &place.slot, &subslot, &place.port);
+    bestEffort(
+        (get.isGe() ? fgePortGetSlot : fportGetSlot)(switchHandle(), get.port, &place.slot, &subslot, &place.port));
     get.value(format("%d/%c/%d", place.slot, 'A' + subslot, place.port));
 }
 

@@ -326,8 +326,8 @@ MOX_Result resetCounters(MOX_Session* session, MOX_Instance& object, const PortK
         return success();
     if (const int status = portClrStatsAudit(port, 0); status != 0)
         addPropertyError(session, object, reset, portFailure(status, "Failed to reset port statistics"));
-    if (fport64ClearErrs(switchHandle(), port) == -1)
-        addPropertyError(session, object, reset, portFailure(-1, "Failed to reset port error counters"));
+    if (const int status = fport64ClearErrs(switchHandle(), port); status < 0)
+        addPropertyError(session, object, reset, portFailure(status, "Failed to reset port error counters"));
     return success();
 }
 

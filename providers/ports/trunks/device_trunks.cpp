@@ -19,8 +19,13 @@ public:
 
 void readLoad(DeviceTrunkGet& get)
 {
-    if (fabPortPerformance(get.master, &get.load) != 0)
-        refuseObject(get, MOX_FAILED, format("Failed to get port(%d)performace\tdetails", get.master));
+    const int code = fabPortPerformance(get.master, &get.load);
+    if (code == 0)
+        return;
+    const auto text = format("Failed to get port(%d)performace\tdetails", get.master);
+    auto error = libraryError(MOX_FAILED, text);
+    error.platform = portFailure(code, text).platform;
+    refuseObject(get, error);
 }
 
 void getMemberWwns(DeviceTrunkGet& get)

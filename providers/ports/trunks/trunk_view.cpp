@@ -55,9 +55,9 @@ std::optional<int32_t> domainOf(const Wwn& wanted)
 Neighbour switchAt(int32_t port)
 {
     Wwn otherPort{};
-    fgetNpPortName(switchHandle(), port, otherPort.data());
+    bestEffort(fgetNpPortName(switchHandle(), port, otherPort.data()));
     Neighbour neighbour{.port = static_cast<uint16_t>(getPortByPWWN(otherPort.data()))};
-    fgetNpNodeName(switchHandle(), port, neighbour.wwn.data());
+    bestEffort(fgetNpNodeName(switchHandle(), port, neighbour.wwn.data()));
     neighbour.domain = domainOf(neighbour.wwn);
     return neighbour;
 }
@@ -119,7 +119,7 @@ uint32_t addressOf(int32_t port)
 bool leadsToGateway(int32_t port)
 {
     int isGateway = 0;
-    fswitchGetAGForPID(switchHandle(), addressOf(port), &isGateway);
+    bestEffort(fswitchGetAGForPID(switchHandle(), addressOf(port), &isGateway));
     return isGateway != 0;
 }
 

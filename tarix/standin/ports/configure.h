@@ -1,6 +1,7 @@
 // What the functions share that change and read the settings of an FC port.
 #pragma once
 
+#include <algorithm>
 #include <bit>
 #include <utility>
 
@@ -67,6 +68,13 @@ inline int setBits(Port& port, PortBits bits, uint32_t value)
 inline int setBits(Port& port, PortBits bits, bool on)
 {
     return setBits(port, bits, on ? bits.mask : 0);
+}
+
+// Whether the two ends of the link find their speed: with a level the code is the highest one.
+constexpr bool isNegotiated(int speedCode, int level)
+{
+    constexpr int modes[] = {0, 9, 11};
+    return level != 0 || std::ranges::count(modes, speedCode) != 0;
 }
 
 // Bits that hold a number.

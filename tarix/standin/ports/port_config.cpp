@@ -26,13 +26,23 @@ const char* textOf(int code)
     }
 }
 
-// 0 for a code that names no speed of its own.
-int gigabitsOf(int speedCode)
+struct Speed {
+    int code;
+    int gigabits;
+    PortBits capability;
+};
+
+constexpr Speed speeds[] = {
+    {1, 1, PortCapability::speed1},    {2, 2, PortCapability::speed2},    {3, 3, PortCapability::speed3},
+    {4, 4, PortCapability::speed4},    {5, 8, PortCapability::speed8},    {6, 10, PortCapability::speed10},
+    {7, 16, PortCapability::speed16},  {17, 32, PortCapability::speed32}, {20, 40, PortCapability::speed40},
+    {22, 53, PortCapability::speed50}, {23, 64, PortCapability::speed64}, {6, 10, PortCapability::speed10InOctet}};
+
+// 0 for a code that is not one of the port's own speeds.
+int gigabitsOf(const Port& port, int speedCode)
 {
-    constexpr std::pair<int, int> speeds[] = {{1, 1},  {2, 2},   {3, 3},   {4, 4},   {5, 8},   {6, 10},
-                                              {7, 16}, {17, 32}, {19, 25}, {20, 40}, {22, 53}, {23, 64}};
-    for (const auto& [code, gigabits] : speeds)
-        if (code == speedCode)
+    for (const auto& [code, gigabits, capability] : speeds)
+        if (code == speedCode && can(port, capability))
             return gigabits;
     return 0;
 }
@@ -69,8 +79,9 @@ int convertCliErrToRestErr(int code)
 int portCfgCalcBufferInfo(int port, int distance, int speed, int, PortBufferNeeds* out, int)
 {
     constexpr int longest = 10'000;
+    constexpr int fastest = 64;
     return configure(__func__, port, [&](const Port& found) {
-        if (distance > longest)
+        if (distance > longest || speed > fastest)
             return notTogether;
         // One frame of 2 kB is about 2 km long at 1 Gbit/s.
         const int km = distance < 0 ? found.part<PortSettings>().distance : distance;
@@ -155,11 +166,12 @@ int portCfgDelayFlogi(int port, int value)
 
 int portCfgSpeedAudit(int port, int speedCode, int level, PortConfigText*)
 {
-    constexpr int highestCode = 23;
     return configure(__func__, port, [&](Port& found) {
-        if (speedCode < -1 || speedCode > highestCode || (speedCode < 0 && level == 0))
+        const bool isFree = level == 0 && isNegotiated(speedCode, level);
+        const int gigabits = isFree ? model().chassis.speed : gigabitsOf(found, speedCode);
+        if (gigabits == 0)
             return notSupported;
-        found.speed = gigabitsOf(speedCode) ? gigabitsOf(speedCode) : model().chassis.speed;
+        found.speed = gigabits;
         return anyChange(store(found.part<PortSettings>().speedCode, speedCode),
                          store(found.part<PortSettings>().speedLevel, level));
     });
@@ -258,10 +270,12 @@ int portCfgIsLongDistanceCapable(int port, int mode, PortConfigText*)
 int portCfgLongDistanceAudit(int port, int mode, int vcLinkInit, PortConfigText*, int kind, int value, int frameSize)
 {
     return configure(__func__, port, [&](Port& found) {
-        setBits(found, PortConfig::distanceMode, uint32_t(mode) << 11);
+        const bool isNewMode = setNumber(found, PortConfig::distanceMode, mode) != unchanged;
         auto& settings = found.part<PortSettings>();
         settings.vcLinkInit = vcLinkInit;
         settings.frameSize = frameSize;
+        if (kind == NO_DISTANCE_VALUE && !isNewMode)
+            return 0;
         settings.distance = kind == DISTANCE_KM ? value : 0;
         settings.distanceCredits = kind == DISTANCE_CREDITS ? value : 0;
         return 0;

@@ -53,12 +53,14 @@ void formTrunk(int trunk)
         }
         port.trunkMaster = -1;
         recordOf(number).kind &= ~trunkKinds;
+        markFTrunk(number, false);
     }
     for (const int member : members) {
         uint32_t& kind = recordOf(member).kind;
         const bool ofDevices = kind & PortRecord::F_PORT;
         model().ports.at(member).trunkMaster = master;
-        kind |= PortRecord::TRUNKED | (ofDevices ? uint32_t{PortRecord::F_TRUNK_MEMBER} : 0);
+        kind |= ofDevices ? PortRecord::F_TRUNK_MEMBER : PortRecord::TRUNKED;
+        markFTrunk(member, ofDevices);
         if (member == master)
             kind |= ofDevices ? PortRecord::F_TRUNK_MASTER : PortRecord::ISL_TRUNK_MASTER;
     }
@@ -90,6 +92,23 @@ const Listener<SwitchStateChanged> followSwitch([](const SwitchStateChanged& cha
 
 } // namespace
 
+void tarix::markFTrunk(int port, bool isMember)
+{
+    LogicalSwitch* owner = findSwitch(ownerOf(port));
+    if (!owner)
+        return;
+    uint8_t& membership = owner->ports.fc[port];
+    const uint8_t type = membership & PortMap::TYPE;
+    if (type == (isMember ? 0 : PortMap::F_TRUNK))
+        membership = (membership & PortMap::MEMBER) | (isMember ? PortMap::F_TRUNK : 0);
+}
+
+void tarix::markLogin(PortRecord& record)
+{
+    const bool isLoggedIn = record.state == PortRecord::ONLINE && record.kind & PortRecord::F_PORT;
+    record.kind = isLoggedIn ? record.kind | KIND_LOGGED_IN : record.kind & ~KIND_LOGGED_IN;
+}
+
 uint32_t tarix::stateChangeOf(const PortRecord& record)
 {
     enum { Offline = 2, Eport = 16, Fport = 32, Segmented = 64 };
@@ -108,6 +127,7 @@ void tarix::updateLink(int number)
     record.state = online ? PortRecord::ONLINE : PortRecord::OFFLINE;
     record.flags = online ? record.flags | PortRecord::ACTIVE : record.flags & ~PortRecord::ACTIVE;
     record.stateChange = stateChangeOf(record);
+    markLogin(record);
     if (const int trunk = port.part<PortLink>().trunk; trunk >= 0)
         formTrunk(trunk);
 }
@@ -115,10 +135,10 @@ void tarix::updateLink(int number)
 int fportGetBaudrate(SwitchHandle, int port)
 {
     return configure(__func__, port, [&](const Port& found) {
-        const bool isNegotiated = settingsOf(found).speedCode == 0 || settingsOf(found).speedLevel != 0;
-        const int gigabits = isNegotiated && !isOnline(port) ? 0 : found.speed;
+        const bool negotiates = isNegotiated(settingsOf(found).speedCode, settingsOf(found).speedLevel);
+        const int gigabits = negotiates && !isOnline(port) ? 0 : found.speed;
         for (const BaudRate& rate : baudRates)
-            if (rate.gigabits == gigabits && rate.isNegotiated == isNegotiated)
+            if (rate.gigabits == gigabits && rate.isNegotiated == negotiates)
                 return rate.code;
         return 0;
     });

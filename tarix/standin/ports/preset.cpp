@@ -52,6 +52,7 @@ const PresetShare lastChanges(Stage::Late, [](Preset) {
     for (const auto& [number, port] : model().ports) {
         PortRecord& record = ports::recordOf(number);
         record.stateChange = stateChangeOf(record);
+        markLogin(record);
         record.generation = ports::isOnline(number);
         record.chipInstance = port.portInSlot / 32;
     }

@@ -80,6 +80,8 @@ constexpr auto usualCapabilities = [] {
 // trunk is formed anew.
 void updateLink(int port);
 uint32_t stateChangeOf(const PortRecord&); // what the port has last told the switch
+void markLogin(PortRecord&);               // whether a device is logged in at the port
+void markFTrunk(int port, bool isMember);  // the port's type in its logical switch
 
 // The second byte of a port's WWN is its number, with the next bits before it.
 inline int portNumberIn(const uint8_t wwn[8])

@@ -4,6 +4,7 @@
 
 #include "tarix/port_config.h"
 #include "tarix/standin/call.h"
+#include "tarix/standin/ports/settings.h"
 #include "tarix/standin/ports/trunks.h"
 
 using namespace tarix;
@@ -53,9 +54,10 @@ void formTrunkArea(int index, const std::vector<int>& ports, int logicalPort)
     for (const int port : ports) {
         PortRecord& record = model().records.ports[port];
         record.flags |= PortRecord::ACTIVE;
-        record.kind = PortRecord::F_PORT | PortRecord::TRUNKED | PortRecord::F_TRUNK_MEMBER;
+        record.kind = PortRecord::F_PORT | PortRecord::F_TRUNK_MEMBER;
         record.state = PortRecord::ONLINE;
         model().ports[port].trunkMaster = ports.front();
+        markFTrunk(port, true);
     }
     model().records.ports[ports.front()].kind |= PortRecord::F_TRUNK_MASTER;
 }

@@ -40,7 +40,8 @@ void leaveTrunk(int port)
     if (!(recordOf(port).kind & PortRecord::F_PORT))
         return;
     model().ports.at(port).part<PortLink>().trunk = model().ports.at(port).trunkMaster = -1;
-    recordOf(port).kind &= ~(PortRecord::TRUNKED | PortRecord::F_TRUNK_MEMBER | PortRecord::F_TRUNK_MASTER);
+    recordOf(port).kind &= ~(PortRecord::F_TRUNK_MEMBER | PortRecord::F_TRUNK_MASTER);
+    markFTrunk(port, false);
 }
 
 // The F-ports of an area that lead to the same node as its first one.

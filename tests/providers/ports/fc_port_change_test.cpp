@@ -1,4 +1,5 @@
 #include "platform/system/settle.h"
+#include "tarix/port.h"
 #include "tarix/port_config.h"
 #include "tests/providers/ports/fc_port_support.h"
 #include <mox/classes/ports_fc_port.h>
@@ -125,6 +126,76 @@ TEST_F(FcPortChangeTest, WholeRequestsAreRefused)
     EXPECT_EQ(textOfError(change("9/9", {{nameId, "x"}, {force, 1}})->objectError), "invalid port number.");
 }
 
+TEST_F(FcPortChassisTest, ForceStaysWithinTheLogicalSwitch)
+{
+    const auto& force = ZORVANT_SWITCHFCPORT_FORCE_ID;
+    const int foreign = fchassisUserPortNumber(2, 0, 0);
+    const std::string name = model(foreign).name;
+    const auto object = change("2/0", {{force, 1}, {nameId, "x"}, {isEnabledId, 0}});
+    EXPECT_EQ(textOfError(object->objectError), "invalid port number.");
+    EXPECT_EQ(model(foreign).name, name);
+    EXPECT_FALSE(isDisabled(foreign));
+}
+
+TEST_F(FcPortChangeTest, WhatIsWrittenBackChangesNothing)
+{
+    session.flags = MOX_SESSION_REST;
+    const auto& persistentV2 = ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID;
+    change("0/28", {{isEnabledId, 0}, {persistentV2, 0}});
+    EXPECT_TRUE(isDisabled(28));
+    change("0/28", {{persistentId, 1}});
+    change("0/28", {{isEnabledId, 0}, {persistentV2, 0}}); // no longer for good, but for now
+    EXPECT_EQ(value("0/28", persistentV2), "0");
+    EXPECT_TRUE(isDisabled(28));
+
+    change("0/5", {{ZORVANT_SWITCHFCPORT_ISPORTFEC10G16GV2_ID, 1}});
+    change("0/5", {{ZORVANT_SWITCHFCPORT_ISPORTNONDFEENABLED_ID, 0}});
+    EXPECT_EQ(record(5).transitions, 0u); // the link stays up
+}
+
+// What a failing call leaves undone is refused, and done when it is asked for again.
+TEST_F(FcPortChangeTest, AFailureIsReportedAndItsRepeatDoesTheRest)
+{
+    const auto& correction = ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID;
+    const auto& fencedForGood = ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID;
+    const struct {
+        const char* call;
+        const MOX_PropertyDesc& property;
+        std::variant<int64_t, const char*> wanted;
+        const char* port = "0/5";
+        uint32_t transitions = 0;
+    } cases[] = {
+        {"fportPersistentlyDisabled", persistentId, 1, "0/5", 1},
+        {"fportPersistentlyDisabled", persistentId, 0, "0/28", 1},
+        {"fportDisabled", ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID, 40, "0/5", 1},
+        {"fportDisabled", ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID, "moved", "0/28"},
+        {"fportGetDisableReasonStr", ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID, "moved", "0/28"},
+        {"fportDoDisable", fencedForGood, 41, "0/5", 1},
+        {"fportCfgDoPersistentDisableReasonSet", fencedForGood, 41, "0/5", 1},
+        {"portcfg_commit", fencedForGood, 41, "0/5", 1},
+        {"fportDisabled", correction, 0, "0/5", 2},
+        {"fportDoDisable", correction, 0, "0/5", 2},
+        {"fportDoDisable", ZORVANT_SWITCHFCPORT_ISPORTNONDFEENABLED_ID, 1, "0/5", 2},
+        {"fportDoDisable", ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID, 0, "0/5", 2},
+        {"dport_enable_disable", ZORVANT_SWITCHFCPORT_DPORTCFG_ID, 1},
+        {"fportGetDistance", ZORVANT_SWITCHFCPORT_LINKDISTANCE_ID, 2},
+    };
+    const auto isRefused = [](const MOX_Instance& object) {
+        return holdsError(object.operationError) || !object.propertyErrors.empty();
+    };
+    for (const auto& [call, property, wanted, port, transitions] : cases) {
+        SCOPED_TRACE(format("%s, %s", property.name, call));
+        tarix::reset();
+        tarix::fail(call, -7);
+        EXPECT_TRUE(isRefused(*change(port, {{property, wanted}})));
+        const auto done = change(port, {{property, wanted}});
+        EXPECT_FALSE(isRefused(*done));
+        EXPECT_EQ(value(port, property), valueIn(*done, property));
+        EXPECT_EQ(record(std::atoi(port + 2)).transitions, transitions);
+        EXPECT_TRUE(&property != &fencedForGood || value(port, persistentId) == "1");
+    }
+}
+
 TEST_F(FcPortChangeTest, OnePropertyDoesNotStopTheOthers)
 {
     const auto& trunkId = ZORVANT_SWITCHFCPORT_TRUNK_ENABLED_ID;
@@ -171,17 +242,18 @@ TEST_F(FcPortChangeTest, Speeds)
     EXPECT_EQ(events(), std::vector<std::string>{"0x3f0004 5"});
     change("0/5", {{speedId, 8'000'000'000}, {protocolId, "32-gfc"}});
     isNow(17, 0);
-    change("0/5", {{speedId, 98}, {highestId, 16}});
-    isNow(16, 1);
-    change("0/5", {{speedId, 16'000'000'000}, {highestId, 20}});
-    isNow(-1, 20);
+    change("0/5", {{speedId, 98}, {highestId, 7}});
+    isNow(7, 1);
     change("0/5", {{protocolId, "auto-negotiated"}});
     isNow(0, 0);
     change("0/28", {{speedId, 8'000'000'000}}); // offline: no event
-    EXPECT_EQ(events().size(), 5u);
+    EXPECT_EQ(events().size(), 4u);
 
     EXPECT_EQ(errorOfChange("0/5", speedId, 3'000'000'000), "invalid parameter");
-    EXPECT_EQ(errorOfChange("0/5", protocolId, "32-GFC"), "Invalid speed or auto max level or Not supported");
+    constexpr const char* notSupported = "Invalid speed or auto max level or Not supported";
+    for (const char* speed : {"32-GFC", "3-gfc", "64-gfc"}) // no speed, and none of the port's
+        EXPECT_EQ(errorOfChange("0/5", protocolId, speed), notSupported);
+    EXPECT_EQ(propertyError(*change("0/5", {{speedId, 16'000'000'000}, {highestId, 7}}), speedId), notSupported);
     EXPECT_EQ(errorOfChange("0/5", highestId, 8), "Invalid Request for Speed configuration");
     isNow(0, 0);
 }
@@ -319,6 +391,7 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
     EXPECT_EQ(model(16).part<tarix::PortSettings>().eportCredits, 12);
     change("0/16", {{eport, 14}, {ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID, 0}});
     EXPECT_EQ(model(16).part<tarix::PortSettings>().eportCredits, 0);
+    EXPECT_EQ(errorOfChange("0/16", eport, int64_t{1} << 31), "Invalid Input Parameter");
     tarix::fail("portCfgCreditsUpdate", -161);
     EXPECT_EQ(errorOfChange("0/16", eport, 9), "The port configuration was not changed");
 
@@ -370,6 +443,8 @@ TEST_F(FcPortChangeTest, LongDistances)
     EXPECT_EQ(model(16).part<tarix::PortSettings>().distance, 25);
     EXPECT_EQ(model(16).part<tarix::PortSettings>().frameSize, 1024);
     EXPECT_EQ(errorOfChange("0/16", distance, 5), tooShort);
+    change("0/16", {{ZORVANT_SWITCHFCPORT_VCXLTLINKINIT_ID, 1}});
+    EXPECT_EQ(model(16).part<tarix::PortSettings>().distance, 25);
 
     change("0/16", {{frameSize, 512}, {credits, 40}}); // change nothing without one of the others
     change("0/16", {{mode, 6}, {credits, 40}});

@@ -225,6 +225,11 @@ TEST_F(PortPropertiesTest, FailedQuestions)
         {"fportLxDistance", P(ESTIMATEDDISTANCE), "65535", ""},
         {"fportBufferAlloc", P(FRAMESIZE), "4294967295", ""},
         {"fportEncCompStatus", P(PORTCOMPRESSION), "-7", ""},
+        {"fportEncCompStatus", P(PORTCFGENCRYPT), "-", ""}, // written back, "false" would end it
+        {"fportGetCfgBm", P(ISTRUNKABLEV2), "-", ""},
+        {"fportPersistentlyDisabled", P(ISPERSISTENTLYDISABLED), "-", ""},
+        {"portQos_state", P(ISQOSENABLED), "-", ""},
+        {"fportGetNpivLimit", P(NPIVLOGINLIMIT), "-", ""},
         {"getSamData", P(HEALTHSTATE), "Unmonitored", ""},
         {"getString", P(HEALTH), "unknown", ""},
         {"authProtocolType", P(AUTHENTICATION), "error", ""},
@@ -431,9 +436,6 @@ TEST_F(PortPropertiesTest, OnlyARefusedReasonEndsTheSet)
     }
     expectChange("0/8", {{P(REQUESTEDSTATE), 6}, {P(PORTDISABLEREASON), "Nonessential"}}); // begins like "None"
     EXPECT_EQ(value("0/8", P(PORTDISABLEREASON)), "Nonessential");
-    tarix::fail("fportGetDisableReasonStr", -1); // leaves no text
-    expectChange("0/7", {{P(REQUESTEDSTATE), 6}, {P(PORTDISABLEREASON), "moved"}});
-    EXPECT_EQ(value("0/7", P(PORTDISABLEREASON)), "moved");
 }
 
 TEST_F(PortPropertiesTest, ChangesHaveConsequences)
@@ -448,7 +450,6 @@ TEST_F(PortPropertiesTest, ChangesHaveConsequences)
     expectChange("0/17", {{P(ISTRUNKABLE), 0}});
     expectValues({{"0/17", state, "online"}, {"0/17", P(TRUNKED), "0"}, {"0/16", P(TRUNKMASTER), "16"}});
 
-    record(1).kind |= KIND_LOGGED_IN;
     expectChange("0/1", {{P(ISNPIVENABLED), 1}});
     EXPECT_EQ(record(1).transitions, 0u);
     expectChange("0/1", {{P(ISNPIVENABLED), 0}});
@@ -493,6 +494,13 @@ TEST_F(PortPropertiesTest, TablesOfTheSwitchAreFetchedOnce)
     EXPECT_EQ(valueIn(*ports.at(63), P(HEALTHSTATE)), "Unmonitored");
     EXPECT_EQ(valueIn(*ports.at(63), P(HEALTH)), "Monitoring error -7");
     EXPECT_EQ(valueIn(*ports.at(63), P(PORTFPISTATE)), "FPIState=0;");
+}
+
+TEST_F(BaseSwitchPortTest, MembersOfAnFPortTrunk)
+{
+    enter(1);
+    expectValues({{"1/29", P(TRUNKMASTER), "65535"}, {"1/29", P(TRUNKED), "0"}, {"1/28", P(PORTBM), "7"}});
+    EXPECT_EQ(propertyError(*read("1/29", {&P(TRUNKMASTER)}), P(TRUNKMASTER)), "");
 }
 
 TEST_F(BaseSwitchPortTest, ExPortsTellOfTheirFabrics)

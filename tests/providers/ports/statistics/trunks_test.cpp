@@ -160,7 +160,10 @@ TEST_F(ChassisTrunksTest, ListsTheTrunksOfAllSwitches)
 TEST_F(GatewayTrunksTest, ShowsNPortTrunks)
 {
     EXPECT_EQ(listed("NPortTrunk", "PhyPortNumList"), "18,19, ");
-    EXPECT_EQ(errorOf(*get("NPortTrunk", {{"TrunkMaster", 40}})), "Failed to get port(40)performace\tdetails");
+    const auto missing = get("NPortTrunk", {{"TrunkMaster", 40}});
+    EXPECT_EQ(errorOf(*missing), "Failed to get port(40)performace\tdetails");
+    EXPECT_EQ(missing->objectError->library.rc, MOX_FAILED);
+    EXPECT_EQ(missing->objectError->platform.rc, -1);
 }
 
 } // namespace
