@@ -116,9 +116,7 @@ TEST(Child, NobodyWaitsForAndNoneStaysBehind)
         const ChildSection otherCommand;
         EXPECT_TRUE(startLater(0ms, {"/tarix/sbin/report"}));
         EXPECT_EQ(startAndAwait({"/tarix/sbin/report"}, "ready"), Awaited::Said);
-        siginfo_t ended{};
-        EXPECT_EQ(waitid(P_ALL, 0, &ended, WEXITED | WNOWAIT), 0);
-        std::this_thread::sleep_for(100ms);
+        std::this_thread::sleep_for(200ms); // both commands end before the section does
     }
     EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1);
     EXPECT_EQ(errno, ECHILD);

@@ -15,7 +15,7 @@ namespace {
 constexpr const char* fetches[] = {
     R"sh("$MOX_ROOT/usr/bin/scp" "me@[$1]:$2" "$MOX_ROOT/tmp/fetched")sh",
     R"sh("$MOX_ROOT/usr/bin/sftp" "me@[$1]:$2" "$MOX_ROOT/tmp/fetched")sh",
-    R"sh(echo "ftp://me:word@[$1]/$2" | "$MOX_ROOT/bin/wget" -O "$MOX_ROOT/tmp/fetched" -i -)sh",
+    R"sh(echo "ftp://me:word@$1/$2" | "$MOX_ROOT/bin/wget" -O "$MOX_ROOT/tmp/fetched" -i -)sh",
 };
 constexpr const char* sends[] = {
     R"sh("$MOX_ROOT/usr/bin/scp" "$MOX_ROOT/tmp/sent" "me@[$1]:$2")sh",
