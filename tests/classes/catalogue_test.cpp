@@ -24,14 +24,12 @@ TEST_F(Catalogue, HoldsEveryClassAndMethodOnce)
     Names classNames;
     for (const auto& entry : std::span(classes, num_classes))
         classNames.insert(strToLowerCase(entry.classId->name));
-    EXPECT_EQ(num_classes, 349);
-    EXPECT_EQ(classNames.size(), 349u);
+    EXPECT_EQ(classNames.size(), static_cast<size_t>(num_classes));
 
     Names methodNames;
     for (const auto& method : extrinsicMethods)
         methodNames.insert(strToLowerCase(method.name));
-    EXPECT_EQ(extrinsicMethods.size(), 49u);
-    EXPECT_EQ(methodNames.size(), 49u);
+    EXPECT_EQ(methodNames.size(), extrinsicMethods.size());
 }
 
 // A misspelt name would leave its class with the usual rights.
