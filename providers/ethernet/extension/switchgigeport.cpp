@@ -61,10 +61,19 @@ struct GePortGet : PropertyGet {
 
 // ---- From the port service
 
-std::optional<GePortState> stateOf(const GePortGet& get)
+void reportUnreadable(GePortGet& get)
+{
+    get.report(libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
+}
+
+template <auto show>
+void fromState(GePortGet& get)
 {
     GePortState state{};
-    return fgePortGetState(switchHandle(), get.port.index, &state) == 0 ? std::optional(state) : std::nullopt;
+    if (fgePortGetState(switchHandle(), get.port.index, &state) == 0)
+        get.value(show(state));
+    else
+        reportUnreadable(get);
 }
 
 void getName(GePortGet& get)
@@ -73,19 +82,10 @@ void getName(GePortGet& get)
         get.value(get.name);
 }
 
-void getEnabled(GePortGet& get)
-{
-    const auto state = stateOf(get);
-    get.value(!state || !state->disabled);
-}
+constexpr auto getEnabled = fromState<[](const GePortState& state) { return !state.disabled; }>;
 
 template <uint8_t GePortState::*field>
-void getStateByte(GePortGet& get)
-{
-    constexpr int unknown = 65534;
-    const auto state = stateOf(get);
-    get.value(state ? *state.*field : unknown);
-}
+constexpr auto getStateByte = fromState<[](const GePortState& state) { return state.*field; }>;
 
 template <auto form>
 void getGigePortSpeed(GePortGet& get)
@@ -126,8 +126,10 @@ void getPortName(GePortGet& get)
 void getPersistentlyDisabled(GePortGet& get)
 {
     GePortConfig config{};
-    fgePortCfgGet(switchHandle(), get.port.index, &config, GE_CONFIG_PERSISTENT_DISABLE);
-    get.value(config.persistentlyDisabled != 0);
+    if (fgePortCfgGet(switchHandle(), get.port.index, &config, GE_CONFIG_PERSISTENT_DISABLE) < 0)
+        reportUnreadable(get);
+    else
+        get.value(config.persistentlyDisabled != 0);
 }
 
 // ---- From the Ethernet configuration service
@@ -155,7 +157,7 @@ const GeInterface* interfaceOf(GePortGet& get)
     if (!get.interface)
         get.unsupported();
     else if (!get.interface->isComplete)
-        get.report(libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
+        reportUnreadable(get);
     else
         return &*get.interface;
     return nullptr;

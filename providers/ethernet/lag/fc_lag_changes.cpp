@@ -101,18 +101,20 @@ constexpr PropertyRule<PropertyGet, LagRequest> rules[] = {
     {FCLAG_FCLAGMEMBERPORTS, nullptr, takeMembers},
 };
 
+// These checks answer through their arguments, and the daemon makes them again.
+
 std::optional<std::string> lagOf(const std::string& member)
 {
     int isMember = 0, unused = 0;
     char name[FclagShow::nameSize]{};
-    verify_fclag_mbr_exist(member.c_str(), &isMember, &unused, name);
+    bestEffort(verify_fclag_mbr_exist(member.c_str(), &isMember, &unused, name));
     return isMember ? std::optional<std::string>(textOfField(name)) : std::nullopt;
 }
 
 void requireNewMembers(const LagRequest& request)
 {
     int present = 0;
-    verify_fclag_mbr_count(request.name.c_str(), &present);
+    bestEffort(verify_fclag_mbr_count(request.name.c_str(), &present));
     request.refuseIf(present >= fclagMemberLimit, FcLagFault::Full);
     for (const auto& member : request.members)
         request.refuseIf(lagOf(member).has_value(), FcLagFault::AlreadyMember);
@@ -123,7 +125,7 @@ void requireOwnMembers(const LagRequest& request)
 {
     for (const auto& member : request.members) {
         int exists = 0, isMember = 0, unused = 0;
-        verify_fclag_and_fclag_mbr_exist(request.name.c_str(), member.c_str(), &exists, &isMember, &unused);
+        bestEffort(verify_fclag_and_fclag_mbr_exist(request.name.c_str(), member.c_str(), &exists, &isMember, &unused));
         request.refuseIf(exists && !isMember, FcLagFault::NoMember);
     }
 }

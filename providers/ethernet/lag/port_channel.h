@@ -41,6 +41,10 @@ MOX_Result leaveValuesOut(MOX_Instance&);
 using ChannelFill = MOX_Result (*)(MOX_Session*, MOX_Instance&, const ChannelRecord&);
 MOX_Result enumerateChannels(MOX_Session*, const MOX_ClassId*, MOX_InstanceList* out, ChannelFill);
 
+// What plain requests are told of the priority, and of the members to add and to remove: none.
+uint16_t shownPriority(const ChannelRecord&);
+constexpr char noPorts[] = "0";
+
 // A member as a service names it, without zeros before its slot.
 std::string memberText(const std::string& port);
 
