@@ -274,7 +274,8 @@ Entries entriesOf(RecordReader& reader, size_t size)
 std::optional<Entries> fetch(Kind& kind)
 {
     MsFabricRequest request{};
-    ffabFabricName(switchHandle(), request.fabricWwn);
+    if (ffabFabricName(switchHandle(), request.fabricWwn) != 0)
+        return std::nullopt;
     void* buffer = nullptr;
     int length = 0;
     if (const std::lock_guard turn(kind.turn); kind.fetch(&request, &buffer, &length) != 0)

@@ -99,9 +99,9 @@ void replaceTags(const PropertySet& set, LsanTagKind kind, const Texts& removed,
         if (status == 0)
             continue;
         for (size_t i = removed.size(); i < done; ++i)
-            isw_set_lsan_tag(steps[i].tag, LSAN_TAG_REMOVE, kind);
+            bestEffort(isw_set_lsan_tag(steps[i].tag, LSAN_TAG_REMOVE, kind));
         for (size_t i = 0; i < std::min(done, removed.size()); ++i)
-            isw_set_lsan_tag(steps[i].tag, LSAN_TAG_ADD, kind);
+            bestEffort(isw_set_lsan_tag(steps[i].tag, LSAN_TAG_ADD, kind));
         checkChange(set, status);
     }
 }
