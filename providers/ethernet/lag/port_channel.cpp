@@ -4,8 +4,10 @@
 #include <mox/ethernet.h>
 
 #include "platform/log.h"
+#include "platform/ports/ports.h"
 #include "platform/switch/switch_records.h"
 #include "providers/ethernet/lag/classes.h"
+#include "tarix/ge_port.h"
 #include "tarix/port_link.h"
 
 namespace mox {
@@ -231,6 +233,23 @@ ChannelRecord queryChannel(const ObjectRequest& request, const std::string& name
     if (record.size() == 0)
         request.refuse(-1, "Total number of static/dynamic portchannels is = 0");
     return readChannel(record);
+}
+
+bool isGePortHere(const SlotPort& at)
+{
+    const int32_t port = fswitchGeUserPortNumber(at.slot, 0, at.port);
+    return portMap() && port >= 0 && port < gePortLimit && portMap()->ge[port] & PortMap::MEMBER;
+}
+
+void requireOwnChannel(const ObjectRequest& request, const std::string& name)
+{
+    const auto channel = queryChannel(request, name);
+    const bool hasGePorts = is_ge_blade(mox_get_lag_bl_id(channel));
+    for (const auto& member : channel.members) {
+        const auto at = process_slotport_str(memberText(member.port));
+        if (!at || !(isGePortHere(*at) || (!hasGePorts && isUserPort(userPortOf(at)))))
+            request.refuse(channelAbsent(name));
+    }
 }
 
 uint16_t shownPriority(const ChannelRecord& channel)

@@ -137,6 +137,7 @@ void setChannel(ChannelSet& set)
 {
     if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
         refuseProperty(set, ZORVANT_LAG_LAGNAME_ID, channelAbsent(set.change.name));
+    requireOwnChannel(set, set.change.name);
     check(setProperties(set, setRules));
     if (set.memberChange)
         reportStatus(set, askEthernetService(EthernetMessages::channelMember, *set.memberChange).status);
@@ -166,6 +167,7 @@ void deleteChannel(ChannelSet& set)
 {
     if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
         set.refuse(channelAbsent(set.change.name));
+    requireOwnChannel(set, set.change.name);
     if (std::ranges::any_of(set.instance.properties, [&](const auto& given) { return namesSomeMembers(set, *given); }))
         set.refuse(MOX_INVALID_PARAMETER, "The specified operation is not supported");
     set.change.operations = ChannelChange::DELETE;

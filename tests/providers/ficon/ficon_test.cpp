@@ -3,7 +3,7 @@
 
 #include "tarix/standin/ficon/ficon.h"
 #include "tarix/switch.h"
-#include "tests/fixture.h"
+#include "tests/shown_errors.h"
 
 namespace mox::test {
 namespace {
@@ -50,13 +50,7 @@ protected:
         return made;
     }
 
-    // The error of the operation, else of a property, else of the object.
-    static std::string errorOf(const InstancePtr& made)
-    {
-        if (holdsError(made->operationError))
-            return textOfError(made->operationError);
-        return textOfError(made->propertyErrors.empty() ? made->objectError : made->propertyErrors[0].error);
-    }
+    static std::string errorOf(const InstancePtr& made) { return shownErrors(*made); }
 
     std::string change(const MOX_ClassId& id, const std::vector<Value>& values, MOX_ChangeSlot* how = MOX_SetInstance)
     {
@@ -207,6 +201,9 @@ TEST_F(FiconTest, PortTablesAreAppliedWholeOrNotAtAll)
     EXPECT_EQ(change(ZORVANT_CUP_ID, {{ZORVANT_CUP_KVD_SERVER_ID, 1}, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}}),
               "Invalid parameter");
     EXPECT_EQ(change(ZORVANT_CUP_ID, {{ZORVANT_CUP_FMSMODE_ID, 0}}), "No KVD Server Info");
+    rows.at(48).replace(0, 2, "zz"); // would lift all prohibitions of its ports
+    EXPECT_EQ(update(blocks, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}), "Invalid parameter");
+    rows.at(48).replace(0, 2, "a5");
     EXPECT_NE(now(ZORVANT_CUP_PORTNAMELIST_ID), names);
 
     EXPECT_EQ(update(blocks, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}), "");
@@ -252,7 +249,11 @@ TEST_F(FiconTest, AFileIsMadeWrittenActivatedAndDeleted)
     EXPECT_EQ(textsOf(*find(*stored, ZORVANT_CUP_CONFIGFILE_PDCMLIST_ID)), (Texts{"40", "80"}));
     EXPECT_EQ(textsOf(*find(*stored, ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID)), (Texts{"a", std::string(24, 'b')}));
     EXPECT_EQ(tarix::currentSwitch()->name, "mainframe");
-    EXPECT_EQ(change(id, {name, {ZORVANT_CUP_CONFIGFILE_ACTIVE_ID, 1}}), "");
+    const Value active{ZORVANT_CUP_CONFIGFILE_ACTIVE_ID, 1};
+    EXPECT_EQ(change(id, {name, active, {ZORVANT_CUP_CONFIGFILE_SWITCHNAME_ID, "day"}}),
+              "Not all attribute  \t\t\t\t\tpresent in set config file obj");
+    EXPECT_EQ(tarix::currentSwitch()->name, "mainframe");
+    EXPECT_EQ(change(id, {name, active}), "");
     EXPECT_EQ(tarix::currentSwitch()->name, "night");
 
     ficon().files["NIGHT"].portCount = 100'000;

@@ -75,7 +75,22 @@ TEST_F(EthernetPorts, ChangesReadBack)
     EXPECT_EQ(read(port + " LLDPStatus=0", "LLDPStatus"), "-");
     cutRepliesAt(SIZE_MAX);
 
+    for (const auto& [failing, name] : {std::pair{"fportGetEthIdentity", "MACAddress"},
+                                        {"portcfg_get", "speed"},
+                                        {"fportDisabled", "enabledState"}}) {
+        tarix::fail(failing, -1);
+        EXPECT_EQ(read(port, name), "Error retrieving port attributes");
+    }
+    for (const char* failing : {"validate_fcoe_provision", "verify_lacp_port_available"}) {
+        tarix::fail(failing, -7);
+        EXPECT_NE(change(port + "FcoeEnable=0"), "") << failing;
+    }
+    EXPECT_EQ(read(port, "FcoeMode"), "ucs");
+
     asPlain();
+    tarix::movePort(14, 1);
+    EXPECT_EQ(change("Index=ifName>1/14 enabledState=0"), "invalid port number.");
+    tarix::movePort(14, 0);
     EXPECT_EQ(change("Index=ifId>1;ifName>1/14 FCoEProvision=0"), "");
     EXPECT_EQ(read(port, "FCoEProvision"), "0");
     EXPECT_EQ(change("Index=>1/14 portState=2"), "invalid slot/port");

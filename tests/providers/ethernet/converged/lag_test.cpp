@@ -101,6 +101,9 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
     EXPECT_EQ(create(fresh), "Maximum static portchannel count reached");
     const LogicalSwitchGuard other(1);
     EXPECT_EQ(create("poname=a"), "Static LAG is not supported in non-def-vf");
+    EXPECT_EQ(remove(old), "Error :Portchannel [lan-uplink] does not exists");
+    asPlain();
+    EXPECT_EQ(remove("LAGNAME=lan-uplink"), "Error :Portchannel [lan-uplink] does not exists");
 }
 
 TEST_F(PortChannels, InPlainRequests)
@@ -115,14 +118,17 @@ TEST_F(PortChannels, InPlainRequests)
                    {"LAGNAME=dr Members=Link~timeout>3/16,S", "Port is not member of this portchannel"},
                    {"LAGNAME=dr Members=Link~timeout>3/9,S", "Port  is not member of any portchannel"},
                    {"LAGNAME=dr Members=3/4,S", " invalid  request"},
-                   {"LAGNAME=dr AddPort=0", "Invalid port range"},
+                   {"LAGNAME=dr AddPort=4-", "Invalid port range"},
+                   {"LAGNAME=dr AddPort=0 DeletePort=0 SystemPriority=100", ""}, // as it is read
                });
     expectEach(MOX_OP_CREATE, {{"LAGNAME=dr", "Portchannel [dr] already exists"},
                                {"LAGNAME=b LagId=7", "Please choose other key than 7"},
                                {"LAGNAME=b LagId=1001", "Invalid -key value, valid key range(1-1000)"}});
     EXPECT_EQ(read("LAGNAME=dr", "LagId State SystemPriority Members"), "7 0 100 3/4, 0, 0;3/5, 0, 1");
+    expectEach(MOX_OP_DELETE, {{"LAGNAME=dr DeletePort=3/4", "The specified operation is not supported"},
+                               {"LAGNAME=dr GigeLagMemberPorts=3/4", "The specified operation is not supported"}});
     EXPECT_EQ(list("LAGNAME"), "dr\nlan-uplink\n");
-    EXPECT_EQ(remove("LAGNAME=dr"), "");
+    EXPECT_EQ(remove("LAGNAME=dr DeletePort=0 Members=Link~Sync~timeout>3/5,~0,~1;Link~Sync~timeout>3/4,~0,~0"), "");
 
     const std::string longest(31, 'n');
     EXPECT_EQ(create("LAGNAME=" + longest), "");
@@ -161,6 +167,8 @@ TEST_F(PortChannels, AreProvisionedForFcoe)
     EXPECT_EQ(provision("servers", 0, -1), 0);
     EXPECT_EQ(provision("servers", 1, 3), 0);
     EXPECT_EQ(provision("servers", 2, 1), 0);
+    tarix::fail("validate_fcoe_provision", -7);
+    EXPECT_EQ(provision("servers", 0, -1), -7);
     EXPECT_EQ(service().channels["servers"].fcoeProvision, 3);
 }
 

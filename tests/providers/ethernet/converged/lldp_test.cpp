@@ -35,6 +35,7 @@ TEST_F(Lldp, GlobalSettings)
                    {"SystemName=" + std::string(33, 'n'), "System name length should be between 1-32 characters"},
                    {"SystemName=a~b", "Only alphanumeric characters and underscore(_) is allowed"},
                    {tlvs + "dot1;chassis-id", "Invalid TLV specified in the input"},
+                   {tlvs + "fcoe-app", needsDcbx},
                    {tlvs + "name>dot1", "Invalid Mapped ID received in the request"},
                });
     expectEach(MOX_OP_CREATE, {{"Multiplier=3", "Invalid elements in the request body"},
@@ -175,7 +176,8 @@ TEST_F(Lldp, OperationsClearWhatTheyName)
         EXPECT_NE(json("Extrinsic", content, "LLDPOperations").find(outcome), std::string::npos) << content;
     ASSERT_TRUE(service().interfaces["1/10"].lldp.neighbour);
     json("Extrinsic", R"("slot-port": "1/10", )" + clear, "LLDPOperations");
-    EXPECT_FALSE(service().interfaces["1/10"].lldp.neighbour);
+    json("Extrinsic", R"("slot-port": "3/16", )" + clear, "LLDPOperations");
+    EXPECT_FALSE(service().interfaces["1/10"].lldp.neighbour || service().interfaces["3/16"].lldp.neighbour);
     json("Extrinsic", R"("cp-name": "cp1", "physical-interface": "eth0", "action": "reset-statistics")",
          "LLDPOperations");
     EXPECT_EQ(global().management[0]["eth0"].counters[0], 100u);

@@ -7,7 +7,7 @@
 
 #include "tarix/standin/ethernet/extension.h"
 #include "tests/documents.h"
-#include "tests/fixture.h"
+#include "tests/shown_errors.h"
 
 namespace mox::test {
 
@@ -43,14 +43,10 @@ protected:
                             : opcode == MOX_OP_CREATE ? MOX_CreateInstance(&session, wwn, last.get())
                                                       : MOX_DeleteInstance(&session, last.get(), wwn);
         const auto text = errorOf(*last);
-        return text.empty() ? result.text : text;
+        return text.empty() ? shownResult(result) : text;
     }
 
-    static std::string errorOf(const MOX_Instance& object)
-    {
-        return textOfError(object.objectError) + textOfError(object.operationError) +
-               (object.propertyErrors.empty() ? "" : textOfError(object.propertyErrors[0].error));
-    }
+    static std::string errorOf(const MOX_Instance& object) { return shownErrors(object); }
 
     // Those of the named properties that the object shows, parted by blanks.
     static std::string show(const MOX_Instance& object, const std::string& names)
@@ -70,7 +66,7 @@ protected:
     // A line an object, or its error.
     static std::string rows(const MOX_Result& result, MOX_InstanceList list, const std::string& names)
     {
-        std::string text = result.text;
+        std::string text = shownResult(result);
         for (auto* one = list; one && *one; ++one)
             text += errorOf(**one) + show(**one, names) + '\n';
         freeList(list);
