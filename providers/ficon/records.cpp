@@ -405,7 +405,7 @@ MOX_Result mox::mox_EnumerateLinkIncidentReportingInstances(MOX_Session* session
 {
     constexpr size_t countPlace = 8;
     ListBuilder list(session, id, targetWwn, out);
-    if (!ficu_fmsmode_get())
+    if (ficu_fmsmode_get() <= 0)
         return list.error(fmsModeIsOff(), MOX_OP_ENUMERATE_INSTANCES);
     int domain = fgetMyDomain(switchHandle());
     void* table = nullptr;

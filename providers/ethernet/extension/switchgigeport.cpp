@@ -56,7 +56,8 @@ struct GePortGet : PropertyGet {
     const std::string name;
     uint32_t capabilities[2]{};
     std::optional<UcidMembership> membership; // of a port channel
-    std::optional<GeInterface> interface;     // once it has been fetched
+    bool knowsMembership = true;
+    std::optional<GeInterface> interface; // once it has been fetched
 };
 
 // ---- From the port service
@@ -137,7 +138,9 @@ void getPersistentlyDisabled(GePortGet& get)
 void getChannelName(GePortGet& get)
 {
     const auto membership = get.membership.value_or(UcidMembership{});
-    if (isRestSession(get.session))
+    if (!get.knowsMembership)
+        get.unsupported();
+    else if (isRestSession(get.session))
         get.value(textOfField(membership.channel));
 }
 
@@ -319,9 +322,11 @@ MOX_Result mox::mox_GetSwitchGigEPortInstance(MOX_Session* session, const uint8_
     requireExtensionForRest(session);
     GePortGet get(session, requiredObject(session, instance));
     UcidMembership membership{};
-    if (isRestSession(session) &&
-        get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) == ucidIsMember)
+    const int answer =
+        isRestSession(session) ? get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) : 0;
+    if (answer == ucidIsMember)
         get.membership = membership;
+    get.knowsMembership = answer >= 0 || answer == ucidIsMember;
     if (const int code = fportGetGeCapBm(switchHandle(), get.port.index, get.capabilities); code < 0) {
         MOX_LOG(3, "Error retrieving port attributes: vyx_err1:%d\n", code);
         get.refuse(MOX_NOT_FOUND, "Error retrieving port attributes");

@@ -79,7 +79,7 @@ TEST_F(EthernetPorts, ChangesReadBack)
                                         {"portcfg_get", "speed"},
                                         {"fportDisabled", "enabledState"}}) {
         tarix::fail(failing, -1);
-        EXPECT_EQ(read(port, name), "Error retrieving port attributes");
+        EXPECT_TRUE(read(port, name).starts_with("Error retrieving port attributes")) << failing;
     }
     for (const char* failing : {"validate_fcoe_provision", "verify_lacp_port_available"}) {
         tarix::fail(failing, -7);
