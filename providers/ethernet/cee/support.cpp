@@ -1,6 +1,7 @@
 #include "providers/ethernet/cee/support.h"
 
 #include "platform/ports/ports.h"
+#include "tarix/ge_port.h"
 #include "tarix/port_state.h"
 
 namespace mox::inline cee {
@@ -46,6 +47,12 @@ bool isNamed(const MOX_ValueMapEntry& entry, std::string_view word)
 int32_t userPortOf(const std::optional<SlotPort>& at)
 {
     return at ? fchassisUserPortNumber(at->slot, 0, at->port) : -1;
+}
+
+bool isGePortHere(const SlotPort& at)
+{
+    const int32_t port = fswitchGeUserPortNumber(at.slot, 0, at.port);
+    return portMap() && port >= 0 && port < gePortLimit && portMap()->ge[port] & PortMap::MEMBER;
 }
 
 std::optional<std::vector<EthernetPort>> ethernetPorts()

@@ -80,6 +80,7 @@ std::optional<std::vector<Record>> recordsIn(const EthernetReply& reply, size_t 
 // ---- Ports
 
 int32_t userPortOf(const std::optional<SlotPort>&); // negative for none
+bool isGePortHere(const SlotPort&);                 // in the current logical switch
 
 // The Ethernet ports of the logical switch; nothing when the platform cannot list them.
 struct EthernetPort {

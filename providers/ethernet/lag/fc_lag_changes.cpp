@@ -1,4 +1,5 @@
 // Zorvant_FCLAG: Create, Set and Delete. Each member is a message of its own, and none is taken back.
+#include "platform/ports/ports.h"
 #include "platform/switch/configuration.h"
 #include "providers/ethernet/lag/classes.h"
 #include "providers/ethernet/lag/fc_lag.h"
@@ -77,6 +78,7 @@ std::string checkedMember(const LagRequest& request, const std::string& text)
     const auto member = slotPortText(at);
     const int kind = fclag_validate_fc_port(member.c_str());
     request.refuseIf(kind != FCLAG_FC_PORT, kind == FCLAG_ICL_PORT ? FcLagFault::IclPort : FcLagFault::NotFcPort);
+    request.refuseIf(!isUserPort(userPortOf(at)), FcLagFault::InvalidPort); // another logical switch has it
     return member;
 }
 

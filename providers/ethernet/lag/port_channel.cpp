@@ -7,7 +7,7 @@
 #include "platform/ports/ports.h"
 #include "platform/switch/switch_records.h"
 #include "providers/ethernet/lag/classes.h"
-#include "tarix/ge_port.h"
+
 #include "tarix/port_link.h"
 
 namespace mox {
@@ -233,12 +233,6 @@ ChannelRecord queryChannel(const ObjectRequest& request, const std::string& name
     if (record.size() == 0)
         request.refuse(-1, "Total number of static/dynamic portchannels is = 0");
     return readChannel(record);
-}
-
-bool isGePortHere(const SlotPort& at)
-{
-    const int32_t port = fswitchGeUserPortNumber(at.slot, 0, at.port);
-    return portMap() && port >= 0 && port < gePortLimit && portMap()->ge[port] & PortMap::MEMBER;
 }
 
 void requireOwnChannel(const ObjectRequest& request, const std::string& name)

@@ -30,7 +30,7 @@ void requirePortChannels(const ObjectRequest&);
 ChannelRecord queryChannel(const ObjectRequest&, const std::string& name);
 
 // A port channel belongs to the logical switch of its members. Another one is refused as if there were none.
-bool isGePortHere(const SlotPort&);
+
 void requireOwnChannel(const ObjectRequest&, const std::string& name);
 
 mox_obj_err_t channelError(std::string_view text);
