@@ -144,9 +144,12 @@ TEST_F(LogicalSwitchTest, RefusesBadRequestsAndChangesNothing)
     EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts());
 
     tarix::model().records.ports[66].kind |= PortRecord::EX_PORT;
+    std::string others = "'1/17'";
+    for (int port = 18; port < 32; ++port)
+        others += format(",'1/%d'", port);
     const char* exPort = "Port 2/18: An EX_Port cannot leave";
     expectRefusals(switchId, {{create, production + ports("'2/18'"), exPort},
-                              {set, production + ports("'1/16','2/18'"), exPort}, // the others do not leave either
+                              {set, production + ports(others + ",'2/18'"), exPort}, // nor does 1/16 leave
                               {create, "'fabric-id':7" + ports("'9/99'"), "Invalid port member list"}});
     for (const char* failing : {"ls_mgr_get_all_ls_info", "ls_get_swport", "fportGetSlot"}) {
         tarix::fail(failing, -1);

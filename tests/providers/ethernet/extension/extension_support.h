@@ -43,10 +43,14 @@ protected:
                             : opcode == MOX_OP_CREATE ? MOX_CreateInstance(&session, wwn, last.get())
                                                       : MOX_DeleteInstance(&session, last.get(), wwn);
         const auto text = errorOf(*last);
-        return text.empty() ? shownResult(result) : text;
+        return text.empty() ? result.text : text;
     }
 
-    static std::string errorOf(const MOX_Instance& object) { return shownErrors(object); }
+    static std::string errorOf(const MOX_Instance& object)
+    {
+        return textOfError(object.objectError) + textOfError(object.operationError) +
+               (object.propertyErrors.empty() ? "" : textOfError(object.propertyErrors[0].error));
+    }
 
     // Those of the named properties that the object shows, parted by blanks.
     static std::string show(const MOX_Instance& object, const std::string& names)
@@ -66,7 +70,7 @@ protected:
     // A line an object, or its error.
     static std::string rows(const MOX_Result& result, MOX_InstanceList list, const std::string& names)
     {
-        std::string text = shownResult(result);
+        std::string text = result.text;
         for (auto* one = list; one && *one; ++one)
             text += errorOf(**one) + show(**one, names) + '\n';
         freeList(list);

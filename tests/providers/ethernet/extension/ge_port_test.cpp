@@ -86,17 +86,19 @@ TEST_F(GePortTest, RefusalsDropWhatWasCollected)
 {
     useRest();
     const std::pair<const char*, const char*> cases[] = {
-        {"ProtocolSpeed=1-ge Speed=5", "Invalid speed value specified in request"},
-        {"ProtocolSpeed=1-ge GEFec=CL91", "Incorrect FEC value \"CL91\" given for GE port"},
-        {"ProtocolSpeed=1-ge GEProtocol=lan", "Incorrect protocol \"lan\" used for GE port"},
-        {"ProtocolSpeed=1-ge lldpProfile=none", "Profile not found. Please create the profile first"},
-        {"MACAddress=x EnabledV2=0", "Invalid read-only attribute specified in request"},
-        {"ProtocolSpeed=100-ge", "The port cannot run at that speed. Failed to set speed."},
-        {"lagMbrTimeout=short", "Port is not member of a portchannel"},
-        {"PortName=x", "Nothing to modify."},
+        {"ProtocolSpeed=1-ge Speed=5", "Invalid speed value specified in request (property -1)"},
+        {"ProtocolSpeed=1-ge GEFec=CL91", "Incorrect FEC value \"CL91\" given for GE port (set 0xff1002)"},
+        {"ProtocolSpeed=1-ge GEProtocol=lan", "Incorrect protocol \"lan\" used for GE port (set 0xff1002)"},
+        {"ProtocolSpeed=1-ge lldpProfile=none", "Profile not found. Please create the profile first (property -119)"},
+        {"MACAddress=x EnabledV2=0", "Invalid read-only attribute specified in request (set 0xff1002)"},
+        {"ProtocolSpeed=100-ge", "The port cannot run at that speed. Failed to set speed. (set -22)"},
+        {"lagMbrTimeout=short", "Port is not member of a portchannel (set -124)"},
+        {"PortName=x", "Nothing to modify. (set 0xff1002)"},
     };
-    for (const auto& [settings, error] : cases)
-        EXPECT_EQ(change("3/2", settings), error);
+    for (const auto& [settings, error] : cases) {
+        EXPECT_NE(change("3/2", settings), "");
+        EXPECT_EQ(shownErrors(*last), error);
+    }
     EXPECT_NE(change("3/2", "EnabledV1=0 EnabledV2=1"), "");
     EXPECT_EQ(change("3/16", "GEProtocol=WAN"), "The port is a member of a port channel.");
     EXPECT_EQ(read("3/2", "ProtocolSpeed EnabledV2"), "10-ge 1");
