@@ -94,20 +94,25 @@ void getFiconMode(Get& get)
         get.value(answer);
 }
 
+// A port without a slot is left out of the lists. Nothing when the place of one that is present cannot be read.
+constexpr SlotPort leftOut{-1, -1};
+
 std::optional<SlotPort> placeOfFcPort(int32_t port)
 {
-    SlotPort place{-1, -1};
-    const int code = fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port);
-    return code < 0 || place.slot < 0 ? std::nullopt : std::optional(place);
+    SlotPort place = leftOut;
+    if (fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port) >= 0)
+        return place;
+    return isPresent(LS_FC_PORTS, port) ? std::nullopt : std::optional(leftOut);
 }
 
 std::optional<SlotPort> placeOfGePort(int32_t port)
 {
-    SlotPort place{-1, -1};
-    if (!isPresent(LS_GE_PORTS, port) || fgePortGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port) < 0 ||
-        place.slot < 0 || (place.slot > 0 && fswitchGeUserPortNumber(place.slot, 0, place.port) != port))
+    SlotPort place = leftOut;
+    if (!isPresent(LS_GE_PORTS, port))
+        return leftOut;
+    if (fgePortGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port) < 0)
         return std::nullopt;
-    return place;
+    return place.slot > 0 && fswitchGeUserPortNumber(place.slot, 0, place.port) != port ? leftOut : place;
 }
 
 // A client may write the list back, so it has all members that are present, or is an error.
@@ -123,11 +128,13 @@ void getMembers(Get& get, LsPortKind kind, bool byIndex)
     std::vector<MapEntry> entries;
     for (const int32_t port : physicalPortsOf(members->records[kind])) {
         const auto place = namesSlots ? placeOf(port) : SlotPort{0, port};
-        if (!place && isPresent(kind, port))
+        if (!place)
             return unreadable();
-        if (place && !byIndex)
-            entries.push_back({memberEntry, slotPortText({place->slot, place->port})});
-        else if (place && isPresent(kind, port))
+        if (place->slot < 0)
+            continue;
+        if (!byIndex)
+            entries.push_back({memberEntry, slotPortText(*place)});
+        else if (isPresent(kind, port))
             entries.push_back({indexEntry, std::to_string(port), mox_ptype_sint32});
     }
     get.maps(entries);

@@ -68,7 +68,7 @@ std::optional<std::string> channelOfInterface(const std::string& interface)
     const int answer = verify_lacp_port_available(interface.c_str(), channel, &unused);
     if (answer == ucidIsMember)
         return std::string(textOfField(channel));
-    return answer < 0 ? std::nullopt : std::optional(std::string());
+    return answer < 0 && answer != LACP_NO_MEMBER ? std::nullopt : std::optional(std::string());
 }
 
 int changeMembership(const std::string& channel, const std::string& interface, int32_t timeout, int32_t priority)

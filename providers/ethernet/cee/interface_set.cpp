@@ -50,7 +50,7 @@ void setSpeed(InterfaceSet& set)
     if (speed->code == ETHERNET_40G && mode == BREAKOUT_ENABLED)
         fail(MOX_INVALID_PARAMETER, "Valid speed for breakout enable mode is 10G and 25G");
     PortConfigText message{};
-    if (const int code = portCfgSetEthSpeed(set.port, speed->code, 0, &message, 1))
+    if (const int code = portCfgSetEthSpeed(set.port, speed->code, 0, &message, 1); code < 0)
         set.reportPort(code, *message.text ? textOfField(message.text) : speedNotChanged);
 }
 

@@ -8,6 +8,7 @@
 #include "platform/text/words.h"
 #include "providers/ethernet/extension/classes.h"
 #include "tarix/ge_port.h"
+#include "tarix/lacp.h"
 #include "tarix/port.h"
 
 namespace mox {
@@ -326,7 +327,7 @@ MOX_Result mox::mox_GetSwitchGigEPortInstance(MOX_Session* session, const uint8_
         isRestSession(session) ? get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) : 0;
     if (answer == ucidIsMember)
         get.membership = membership;
-    get.knowsMembership = answer >= 0 || answer == ucidIsMember;
+    get.knowsMembership = answer >= 0 || answer == ucidIsMember || answer == LACP_NO_MEMBER;
     if (const int code = fportGetGeCapBm(switchHandle(), get.port.index, get.capabilities); code < 0) {
         MOX_LOG(3, "Error retrieving port attributes: vyx_err1:%d\n", code);
         get.refuse(MOX_NOT_FOUND, "Error retrieving port attributes");
