@@ -34,8 +34,10 @@ void reportRefusal(PropertyTurn& turn, const char* text, const std::string& reas
     turn.report(libraryError(MOX_NOT_FOUND, format("%s : %s", text, reason.c_str())));
 }
 
+// The property then holds nothing, not what the request or an earlier Get put there.
 void reportNothingFound(PropertyTurn& turn, const char* text, int32_t severity)
 {
+    clearValue(*turn.property);
     turn.report(platformError(-1, text, severity, MOX_AREA_APPLICATION));
 }
 
@@ -275,6 +277,7 @@ void mox_get_ip_address_ex(PropertyGet& get, const AddressTable& table, const Ad
         if (slot.belongsTo(IPADM_ETHERNET, owner) && slot.isSet() && (slot.origin(table.dhcp()) & origins))
             entries.push_back({"ip-address", getLocalIPAddrStrEx(slot).value_or("")});
     }
+    clearValue(*get.property);
     if (!entries.empty())
         get.maps(entries);
 }
@@ -324,6 +327,7 @@ void mox_get_gateway_ex(PropertyGet& get, const AddressTable& table, uint32_t or
         if (gateway.belongsTo(getThisCPNum()) && gateway.isSet() && (gateway.origin(table.dhcp()) & origins))
             entries.push_back({"ip-gateway", getGatewayStr(gateway)});
     }
+    clearValue(*get.property);
     if (entries.empty())
         return;
     if (get.descriptor().type == mox_ptype_string)

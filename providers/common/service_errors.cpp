@@ -27,7 +27,7 @@ constexpr RouterCode routerCodes[] = {
 mox_obj_err_t mox_get_fcr_errstr(int32_t code)
 {
     char text[1024] = "";
-    isw_get_err_string(code, text, sizeof text);
+    bestEffort(isw_get_err_string(code, text, sizeof text));
     for (const auto& known : routerCodes)
         if (known.code == code)
             return libraryError(known.result, text);

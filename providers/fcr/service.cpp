@@ -11,7 +11,10 @@ namespace mox {
 
 bool is_base_switch_on()
 {
-    return !VF_ENABLED() || ls_get_attribute(getMySwitch(), "BSW", nullptr) != 0;
+    const int answer = VF_ENABLED() ? ls_get_attribute(getMySwitch(), "BSW", nullptr) : 1;
+    if (answer < 0) // neither is right then: an empty list, or a change
+        fail(MOX_FAILED, "Failed to find out whether this is the base switch");
+    return answer != 0;
 }
 
 std::optional<mox_obj_err_t> mox_ValidateFCRouterState()

@@ -163,9 +163,11 @@ MOX_Result mox::mox_SetCUPConfigfileInstance(MOX_Session* session, MOX_Instance*
     const auto response = newResponse("calloc error");
     const auto active = findInteger(*instance, ZORVANT_CUP_CONFIGFILE_ACTIVE_ID);
     const bool activates = active.value_or(0) != 0;
-    if (mox_getNumberOfProperties(instance) + !active == ZORVANT_CUP_CONFIGFILE_num_properties)
+    const int32_t given = mox_getNumberOfProperties(instance);
+    const bool onlyActivates = activates && given == 2; // the name and that
+    if (given + !active == ZORVANT_CUP_CONFIGFILE_num_properties)
         writeFile(request, name);
-    else if (!activates)
+    else if (!onlyActivates)
         refuseObject(request, libraryError(MOX_INVALID_PARAMETER,
                                            active ? "Not all attribute  \t\t\t\t\tpresent in set config file obj"
                                                   : "Not all attribute present in set config file obj"));

@@ -1,5 +1,7 @@
 #include "providers/ficon/cup_ports.h"
 
+#include <cctype>
+
 #include <mox/ficon.h>
 
 #include "platform/text/numbers.h"
@@ -14,6 +16,11 @@ void prohibit(FicuPdcm& row, int port, bool prohibited)
 {
     const uint8_t bit = 0x80 >> port % 8;
     row.bits[port / 8] = prohibited ? row.bits[port / 8] | bit : row.bits[port / 8] & ~bit;
+}
+
+bool isHexDigit(unsigned char c)
+{
+    return isxdigit(c);
 }
 
 // Addresses that no port has stay prohibited.
@@ -62,7 +69,8 @@ int32_t mox_cupParsePortList(int64_t count, FicuConfiguration& configuration, co
         auto& port = configuration.ports[i];
         if (!tables.rows->value.strings.items[i] || !tables.names->value.strings.items[i])
             return FICU_BAD_PARAMETER;
-        if (std::ssize(rows[i]) < count / 4 || !fillField(port.name, names[i]))
+        if (std::ssize(rows[i]) < count / 4 || !std::ranges::all_of(rows[i], isHexDigit) ||
+            !fillField(port.name, names[i]))
             return FICU_BAD_PARAMETER;
         port.blocked = static_cast<const uint8_t*>(blocks.items)[i];
         port.pdcm = rowOf(rows[i], limit);

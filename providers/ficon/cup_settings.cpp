@@ -52,7 +52,7 @@ struct CupGet : PropertyGet {
 
     uint32_t modes = 0;
     FicuAlerts alerts{};
-    const bool fmsMode = ficu_fmsmode_get() != 0;
+    const int fmsMode = ficu_fmsmode_get(); // negative: the library does not say
     const int32_t modesStatus = ficu_modereg_get(&modes);
     const int32_t alertsStatus = ficu_get_ualert_mode_ipc_call(FICU_REST_CLIENT, &alerts);
 };
@@ -62,6 +62,12 @@ void getModeBit(CupGet& get)
 {
     if (passes(get, get.modesStatus))
         get.value((get.modes & bit.mask) != 0);
+}
+
+void getFmsMode(CupGet& get)
+{
+    if (passes(get, std::min(get.fmsMode, 0)))
+        get.value(get.fmsMode != 0);
 }
 
 void getMihpto(CupGet& get)
@@ -107,7 +113,7 @@ void setModeBit(PropertySet& set)
 template <const Alert& alert>
 void setAlert(PropertySet& set)
 {
-    if (!ficu_fmsmode_get()) {
+    if (ficu_fmsmode_get() <= 0) {
         mox_ficon_mapError(set, FICU_FMS_OFF);
         return set.stop();
     }
@@ -123,7 +129,7 @@ void setAlert(PropertySet& set)
 }
 
 constexpr PropertyRule<CupGet> rules[] = {
-    {FICONCUP_FMSMODE, [](CupGet& get) { get.value(get.fmsMode); }, setFmsMode},
+    {FICONCUP_FMSMODE, getFmsMode, setFmsMode},
     {FICONCUP_POSC, getModeBit<posc>, setModeBit<posc>},
     {FICONCUP_UAM, getModeBit<uam>, setModeBit<uam>},
     {FICONCUP_ASM, getModeBit<asmBit>, setModeBit<asmBit>},

@@ -84,7 +84,7 @@ struct PathKey {
 
 PathKey requiredPath(const ObjectRequest& request)
 {
-    if (!ficu_fmsmode_get())
+    if (ficu_fmsmode_get() <= 0)
         request.refuse(ficonError(FICU_FMS_OFF, mox_ficon_get_error_str(FICU_FMS_OFF)));
     const HexKey channelImageKey = {"Channel Image ID", 2,
                                     request.opcode == MOX_OP_GET
@@ -121,7 +121,7 @@ std::optional<mox_obj_err_t> whyNoPaths(const PathTable& table)
 
 LogicalPath requiredReportingPath(const ObjectRequest& request)
 {
-    if (!ficu_fmsmode_get())
+    if (ficu_fmsmode_get() <= 0)
         request.refuse(fmsModeIsOff());
     const auto key = [&](const MOX_PropertyDesc& descriptor) {
         const auto value = findInteger(request.instance, descriptor);
@@ -136,7 +136,7 @@ MOX_Result mox_EnumerateReportingPaths(MOX_Session* session, const MOX_ClassId* 
                                        MOX_InstanceList* out, bool keysOnly)
 {
     ListBuilder list(session, id, targetWwn, out);
-    if (!ficu_fmsmode_get())
+    if (ficu_fmsmode_get() <= 0)
         return list.error(fmsModeIsOff());
     const auto table = mox_getLogicalPathList(FICU_XML_CLIENT);
     if (const auto error = whyNoPaths(table))

@@ -274,7 +274,8 @@ Entries entriesOf(RecordReader& reader, size_t size)
 std::optional<Entries> fetch(Kind& kind)
 {
     MsFabricRequest request{};
-    ffabFabricName(switchHandle(), request.fabricWwn);
+    if (ffabFabricName(switchHandle(), request.fabricWwn) != 0)
+        return std::nullopt;
     void* buffer = nullptr;
     int length = 0;
     if (const std::lock_guard turn(kind.turn); kind.fetch(&request, &buffer, &length) != 0)
@@ -404,7 +405,7 @@ MOX_Result mox::mox_EnumerateLinkIncidentReportingInstances(MOX_Session* session
 {
     constexpr size_t countPlace = 8;
     ListBuilder list(session, id, targetWwn, out);
-    if (!ficu_fmsmode_get())
+    if (ficu_fmsmode_get() <= 0)
         return list.error(fmsModeIsOff(), MOX_OP_ENUMERATE_INSTANCES);
     int domain = fgetMyDomain(switchHandle());
     void* table = nullptr;

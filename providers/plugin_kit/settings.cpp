@@ -112,7 +112,8 @@ int32_t set_npivlimit(uint32_t limit)
 {
     if (limit > highestNpivLimit)
         return -1;
-    configInit();
+    if (configInit() != 0)
+        return -1;
     const auto wanted = static_cast<int32_t>(limit);
     const int32_t former = configInteger(npivLimitKey, usualNpivLimit);
     if (wanted == former)
@@ -147,7 +148,8 @@ int32_t mox_downloadFiles(const MOX_RemoteFolder* folder, int32_t fabricId, char
 int32_t configSystemReboot()
 {
     return guardedWith(-1, [] {
-        configUpdate();
+        if (configUpdate() < 0)
+            return -1; // what was set would be lost
         const int status = getHAMStat();
         if (status >= 0 && status & HAM_ACTIVE) {
             if (status & HAM_SYNCHRONIZED)

@@ -12,6 +12,7 @@ namespace {
 
 const auto& restKey = ZORVANT_AGFPORT_FPORTFPORT_ID;
 constexpr char missingKey[] = "missing key property";
+constexpr char noList[] = "Invalid parameter - objects cannot be NULL";
 
 using WwnBytes = uint8_t[8];
 
@@ -45,10 +46,11 @@ void getStaticNPort(Get& get)
 
 void getAllowedDevices(Get& get)
 {
-    if (!agd_is_policyenabled(AG_ADS_POLICY))
+    const int enabled = agd_is_policyenabled(AG_ADS_POLICY);
+    if (enabled == 0)
         return;
     AgAllowedDevices* record = nullptr;
-    const int code = aglib_getadsinfo(get.port, &record);
+    const int code = enabled < 0 ? enabled : aglib_getadsinfo(get.port, &record);
     const Allocated<AgAllowedDevices> allowed(record);
     if (code < 0 || !allowed)
         return get.report(libraryError(MOX_FAILED, "Unable to get ads information"));
@@ -120,12 +122,13 @@ void sendDevices(Set& set, const char* failure, auto send)
 void setAllowedDevices(Set& set)
 {
     constexpr char failure[] = "ADS set operation failed";
-    constexpr Word<AgAllowMode> wholeAnswers[] = {{"No", AG_ALLOW_NONE}, {"All", AG_ALLOW_ALL}};
+    constexpr Word<AgAllowMode> wholeAnswers[] = {
+        {"No", AG_ALLOW_NONE}, {"None", AG_ALLOW_NONE}, {"All", AG_ALLOW_ALL}};
     const auto allow = [&](AgAllowMode mode, const WwnBytes* wwns, int count) {
         return aglib_adsset(mode, 0, wwns, count, &set.port, 1, &set.refusedPort);
     };
     const auto texts = set.texts();
-    const auto* whole = texts.size() == 1 ? findWord(wholeAnswers, texts[0], Match::LeadingAnyCase) : nullptr;
+    const auto* whole = texts.size() == 1 ? findWord(wholeAnswers, texts[0], Match::AnyCase) : nullptr;
     if (!whole)
         sendDevices(set, failure, [&](const WwnBytes* wwns, int count) { return allow(AG_ALLOW_LISTED, wwns, count); });
     else if (allow(whole->value, nullptr, 0) != 0)
@@ -192,23 +195,31 @@ void requireFPort(const ObjectRequest& request, int32_t port)
         refuseObject(request, MOX_INVALID_PORT, "Port is not an F-Port");
 }
 
-bool isListed(int32_t port)
+bool isFPort(int32_t port)
 {
-    if (agd_is_nport(port))
-        return false;
     if (const auto configuration = configurationOf(port); configuration && configuration->isUnconfigurable())
         return false;
     const auto* record = usablePort(port);
     return !(record && record->attributes & (PortRecord::ICL | PortRecord::EXTENSION)) && !tqIsPortMirrorPort(port);
 }
 
-std::vector<int32_t> mox_getFPortlist()
+// Nothing when the service does not say which ports are N-ports.
+std::optional<std::vector<int32_t>> mox_getFPortlist()
 {
     std::vector<int32_t> ports;
-    for (int32_t port = 0, limit = allPortsLimit(); port < limit; ++port)
-        if (isListed(port))
+    for (int32_t port = 0, limit = allPortsLimit(); port < limit; ++port) {
+        const int isNPort = agd_is_nport(port);
+        if (isNPort < 0)
+            return std::nullopt;
+        if (!isNPort && isFPort(port))
             ports.push_back(port);
+    }
     return ports;
+}
+
+mox_obj_err_t portsNotListed()
+{
+    return libraryError(MOX_NOT_FOUND, "cannot get f-port list");
 }
 
 void copyProperties(MOX_Session* session, const MOX_Instance& from, MOX_Instance& to)
@@ -258,9 +269,14 @@ MOX_Result mox::mox_SetAGFPortInstance(MOX_Session* session, MOX_Instance* insta
 MOX_Result mox::mox_EnumerateAGFPortInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                              MOX_InstanceList* out)
 {
+    if (!out)
+        return failure(MOX_INVALID_PARAMETER, noList);
     const Wwn here = switchWwn();
     ListBuilder list(session, id, here.data(), out);
-    for (const int32_t port : mox_getFPortlist())
+    const auto ports = mox_getFPortlist();
+    if (!ports)
+        return list.error(portsNotListed());
+    for (const int32_t port : *ports)
         set(session, list.addBare(), restKey, agPortText(port));
     return list.finish(session->flags ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
@@ -268,10 +284,15 @@ MOX_Result mox::mox_EnumerateAGFPortInstance(MOX_Session* session, const MOX_Cla
 MOX_Result mox::mox_EnumerateSelectedAGFPortInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                      MOX_InstanceList* out, MOX_Instance* selection)
 {
+    if (!out)
+        return failure(MOX_INVALID_PARAMETER, noList);
     const Wwn here = switchWwn();
     ListBuilder list(session, id, here.data(), out);
+    const auto ports = mox_getFPortlist();
+    if (!ports)
+        return list.error(portsNotListed(), MOX_OP_ENUMERATE_SELECTED_INSTANCES);
     if (session->flags == 0) {
-        for (const int32_t port : mox_getFPortlist()) {
+        for (const int32_t port : *ports) {
             auto* object = &list.addBare();
             copyProperties(session, *selection, *object);
             check(mox_GetAGFPortObject(session, &object, port));

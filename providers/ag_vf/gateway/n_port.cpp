@@ -30,28 +30,30 @@ struct Get : PropertyGet {
     int failover = 0;
     int failback = 0;
     Allocated<AgNPortInfo> info;
-    bool unreliable = false;      // for REST clients
+    int unreliable = 0;           // for REST clients
     Allocated<AgPortGroup> group; // these two for the FC port class
     AgPorts preferred;
 };
 
-void getFailover(Get& get)
+template <int Get::*setting>
+void getSetting(Get& get)
 {
-    get.value(get.failover);
+    if (answered(get, get.*setting))
+        get.value(get.*setting);
 }
-
-void getFailback(Get& get)
-{
-    get.value(get.failback);
-}
+constexpr auto getFailover = getSetting<&Get::failover>;
+constexpr auto getFailback = getSetting<&Get::failback>;
 
 // ---- For REST clients
 
 void getReliability(Get& get)
 {
-    if (agd_is_policyenabled(AG_AUTO_POLICY))
-        get.unsupported();
-    else if (get.descriptor().index == AGNPORT_NPORTMAPISRELIABLE)
+    const int isAutomatic = agd_is_policyenabled(AG_AUTO_POLICY);
+    if (isAutomatic > 0)
+        return get.unsupported();
+    if (!answered(get, isAutomatic) || !answered(get, get.unreliable))
+        return;
+    if (get.descriptor().index == AGNPORT_NPORTMAPISRELIABLE)
         get.value(!get.unreliable);
     else
         get.value(get.unreliable ? "unreliable" : "reliable");
@@ -81,7 +83,10 @@ void getFPortEntries(Get& get)
 
 void getPreferredEntries(Get& get)
 {
-    mox_ag_set_vmap_arr_from_ports(*get.property, preferredEntry, preferredFPortsOf(get.port).value_or(AgPorts()));
+    if (const auto preferred = preferredFPortsOf(get.port))
+        mox_ag_set_vmap_arr_from_ports(*get.property, preferredEntry, *preferred);
+    else
+        get.report(libraryError(MOX_FAILED, noPreferredFPorts));
 }
 
 constexpr PropertyRule<Get> restRules[] = {
@@ -100,9 +105,16 @@ constexpr PropertyRule<Get> restRules[] = {
     {AGNPORT_NPORTMAPPREFERREDFPORTS, getPreferredEntries},
 };
 
-std::vector<int32_t> mox_GetAGNPortList()
+// Nothing when the service does not say of each port whether it is one.
+std::optional<std::vector<int32_t>> mox_GetAGNPortList()
 {
-    return portsWhere([](int32_t port) { return agd_is_nport(port) != 0; });
+    bool known = true;
+    const auto ports = portsWhere([&](int32_t port) {
+        const int isNPort = known ? agd_is_nport(port) : 0;
+        known &= isNPort >= 0;
+        return isNPort > 0;
+    });
+    return known ? std::optional(ports) : std::nullopt;
 }
 
 // ---- For the FC port class
@@ -229,7 +241,7 @@ MOX_Result mox::mox_GetAGNportmapNPortObject(MOX_Session* session, const uint8_t
     if (!agd_is_nport(port))
         refusePortNumber(get);
     get.readSettings(port);
-    get.unreliable = agd_get_unreliable(port) != 0;
+    get.unreliable = agd_get_unreliable(port);
     get.info = nPortInfo(get, port, MOX_OBJECT_NOT_FOUND);
     return get.isRest() ? getProperties(get, restRules) : success();
 }
@@ -239,7 +251,10 @@ MOX_Result mox::mox_EnumerateAGNPortInstanceKeys(MOX_Session* session, const MOX
 {
     const Wwn here = switchWwn();
     ListBuilder list(session, id, here.data(), out);
-    for (const int32_t port : mox_GetAGNPortList())
+    const auto ports = mox_GetAGNPortList();
+    if (!ports)
+        return list.error(libraryError(MOX_NOT_FOUND, "cannot get agnport list"));
+    for (const int32_t port : *ports)
         set(session, list.addBare(), nPortKey, agPortText(port));
     if (list.size() == 0 && session->flags == 0)
         return failure(MOX_OBJECT_NOT_FOUND, "No N-ports found");
@@ -255,7 +270,7 @@ MOX_Result mox_GetAGNPortObject(MOX_Session* session, MOX_Instance** object, int
         get.info = nPortInfo(get, port);
         const auto preferred = preferredFPortsOf(port);
         if (!preferred)
-            refuseObject(get, MOX_FAILED, "could not get prefnport information");
+            refuseObject(get, MOX_FAILED, noPreferredFPorts);
         get.preferred = *preferred;
         return getProperties(get, portRules);
     });

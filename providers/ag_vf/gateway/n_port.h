@@ -6,6 +6,7 @@
 namespace mox {
 
 constexpr char invalidFPortList[] = "Invalid Fport list";
+constexpr char noPreferredFPorts[] = "could not get prefnport information";
 
 // The port that the REST key names; else the request is refused.
 int32_t nPortIn(const ObjectRequest&);

@@ -60,8 +60,13 @@ bool walk(Turn& turn, const PropertyRule<PropertyGet, Turn> (&rules)[count])
 
 void refuseStaticallyMapped(const ObjectRequest& request, const AgPorts& preferred)
 {
-    if (std::ranges::any_of(preferred, [](int32_t fPort) { return agd_get_staticfport_config(fPort) == 1; }))
-        refuseObject(request, MOX_FAILED, "Preferred N-port cannot be set to a statically mapped F-port");
+    for (const int32_t fPort : preferred) {
+        const int isStatic = agd_get_staticfport_config(fPort);
+        if (isStatic < 0)
+            refuseObject(request, agError(isStatic));
+        if (isStatic == 1)
+            refuseObject(request, MOX_FAILED, "Preferred N-port cannot be set to a statically mapped F-port");
+    }
 }
 
 // ---- Set
@@ -96,7 +101,13 @@ void replaceStatic(Set& set)
         set.refuseHere(agError(code));
 }
 
-// The service only adds and removes, so the old ones go first, and come back when it refuses the new.
+AgPorts onlyIn(AgPorts some, const AgPorts& others)
+{
+    std::erase_if(some, [&](int32_t port) { return std::ranges::count(others, port) > 0; });
+    return some;
+}
+
+// The service only adds and removes. The new ones come first, so that a refusal leaves the old ones alone.
 void replacePreferred(Set& set)
 {
     const auto text = portTextIn(set, *set.property, preferredEntry);
@@ -107,13 +118,19 @@ void replacePreferred(Set& set)
     if (const auto result = checkFPorts(set.port, *wanted); failed(result))
         set.refuseHere(ownOrAgError(result));
 
+    constexpr char notUpdated[] = "Unable to update the preferred N_Port for F_Port[s]";
     const auto old = preferredFPortsOf(set.port);
-    if (!old || (!old->empty() && aglib_delprefnport(set.port, old->data(), old->size()) != 0))
-        refuseObject(set, MOX_FAILED, "Unable to update the preferred N_Port for F_Port[s]");
-    if (const auto result = addPreferredFPorts(set, set.port, text); failed(result)) {
-        if (!old->empty())
-            aglib_setprefnport(set.port, old->data(), old->size());
-        set.refuseHere(ownOrAgError(result));
+    if (!old)
+        refuseObject(set, MOX_FAILED, notUpdated);
+    const auto added = onlyIn(*wanted, *old), removed = onlyIn(*old, *wanted);
+    if (!added.empty())
+        if (const auto result = addPreferredFPorts(set, set.port, mox_agFormatPortList(added, SIZE_MAX));
+            failed(result))
+            set.refuseHere(ownOrAgError(result));
+    if (!removed.empty() && aglib_delprefnport(set.port, removed.data(), removed.size()) != 0) {
+        if (!added.empty())
+            bestEffort(aglib_delprefnport(set.port, added.data(), added.size()));
+        refuseObject(set, MOX_FAILED, notUpdated);
     }
 }
 
@@ -267,7 +284,10 @@ void clearMappings(const Change& removal)
     const auto info = nPortInfo(removal, removal.port);
     const bool hasConfigured = info->configuredFPorts.count > 0;
     const bool hasStatic = info->staticFPorts.count > 0;
-    const bool hasPreferred = !preferredFPortsOf(removal.port).value_or(AgPorts()).empty();
+    const auto preferred = preferredFPortsOf(removal.port);
+    if (!preferred)
+        refuseObject(removal, MOX_FAILED, noPreferredFPorts);
+    const bool hasPreferred = !preferred->empty();
     if (!hasConfigured && !hasStatic && !hasPreferred)
         require(AG_NOTHING_MAPPED);
     constexpr uint8_t none[1]{};

@@ -46,8 +46,12 @@ MOX_Result checkMappable(int32_t nPort, int32_t fPort, Mapping mapping)
     const int isMapped = agd_is_port_mapped(fPort);
     if (isMapped < 0)
         return refused("Unable to validate FPort");
-    const Allocated<AgFPortInfo> info(isMapped == 1 ? agd_get_fport_info(fPort) : nullptr);
-    if (!info || info->configuredNPort == AG_NO_PORT)
+    if (isMapped == 0)
+        return success();
+    const Allocated<AgFPortInfo> info(agd_get_fport_info(fPort));
+    if (!info)
+        return refused("Unable to validate FPort");
+    if (info->configuredNPort == AG_NO_PORT)
         return success();
     if (info->configuredNPort != nPort)
         return alreadyMapped();
@@ -64,9 +68,7 @@ MOX_Result outcomeOfPreferring(const ObjectRequest& request, int code)
     if (code == AG_PREFERRED_IN_OTHER_GROUP && !request.isRest())
         return refused("Primary and Preferred N-port should be in same port group. Port mapping will be created only "
                        "for primary port");
-    constexpr int refusals[] = {AG_PREFERRED_IS_PRIMARY, AG_PREFERRED_WITHOUT_PRIMARY, AG_PREFERRED_IN_OTHER_GROUP,
-                                AG_PREFERRED_WHILE_BALANCING, AG_PREFERRED_OF_STATIC};
-    return std::ranges::count(refusals, code) ? refused(agText(code, AgTexts::General)) : success();
+    return code == 0 ? success() : refused(agText(code, AgTexts::General));
 }
 
 } // namespace
@@ -117,8 +119,7 @@ MOX_Result delMappedFPorts(int32_t nPort, std::string_view text)
     return withFPorts(nPort, text, [&](const AgPorts& fPorts) {
         int refusedPort = 0;
         const int code = agd_mapdel(nPort, fPorts.data(), fPorts.size(), &refusedPort);
-        const bool isRefusal = code == AG_NOT_MAPPED || code == AG_MAPPED_ELSEWHERE || code == AG_UNMAPPING_STATIC;
-        return isRefusal ? agFailure(code) : success();
+        return code == 0 ? success() : agFailure(code);
     });
 }
 

@@ -8,7 +8,8 @@ namespace {
 template <AgPolicy policy>
 void getEnabled(PropertyGet& get)
 {
-    get.value(agd_is_policyenabled(policy) != 0);
+    if (const int isEnabled = agd_is_policyenabled(policy); answered(get, isEnabled))
+        get.value(isEnabled != 0);
 }
 
 constexpr PropertyRule<> rules[] = {
@@ -18,16 +19,14 @@ constexpr PropertyRule<> rules[] = {
     {AGPOLICY_AUTOPOLICYV2, getEnabled<AG_AUTO_POLICY>},
 };
 
+constexpr char unexpected[] = "Unexpected error while updating policy";
+
 MOX_Result setPolicy(AgPolicy policy, int enable)
 {
-    switch (aglib_setpolicy(policy, enable)) {
-    case AG_POLICY_FAILED:
-        return failure(MOX_FAILED, "Failed to set policy");
-    case AG_POLICY_WWN_MAPPINGS:
+    const int code = aglib_setpolicy(policy, enable);
+    if (code == AG_POLICY_WWN_MAPPINGS)
         return failure(MOX_FAILED, "Static WWN mappings must be deleted before enabling auto policy");
-    default:
-        return success();
-    }
+    return code < 0 || code == AG_POLICY_FAILED ? failure(MOX_FAILED, "Failed to set policy") : success();
 }
 
 MOX_Result mox_ag_policy_change(AgPolicy policy, int enable)
@@ -49,7 +48,7 @@ MOX_Result mox_ag_policy_change(AgPolicy policy, int enable)
     case AG_POLICY_NOT_ON_PLATFORM:
         return failure(MOX_FAILED, "Cannot change Policy on this Platform");
     default:
-        return failure(MOX_FAILED, "Unexpected error while updating policy");
+        return failure(MOX_FAILED, unexpected);
     }
 }
 
@@ -90,8 +89,10 @@ MOX_Result mox::mox_SetAGPolicyInstance(MOX_Session* session, MOX_Instance* inst
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     requireRest(request);
-    const int hasGroups = agd_is_policyenabled(AG_PORT_GROUP_POLICY) != 0;
-    const int isAutomatic = agd_is_policyenabled(AG_AUTO_POLICY) != 0;
+    const int hasGroups = agd_is_policyenabled(AG_PORT_GROUP_POLICY);
+    const int isAutomatic = agd_is_policyenabled(AG_AUTO_POLICY);
+    if (hasGroups < 0 || isAutomatic < 0)
+        request.refuse(MOX_FAILED, unexpected);
 
     const auto groups =
         versionPair(*instance, ZORVANT_AGPOLICY_PORTGROUPPOLICY_ID, ZORVANT_AGPOLICY_PORTGROUPPOLICYV2_ID);

@@ -44,13 +44,18 @@ int checkNPorts(const AgPorts& ports, AgCode unreadable)
     return exceedsPhysicalPorts(ports.size()) ? AG_TOO_MANY_N_PORTS : 0;
 }
 
-std::vector<uint32_t> mox_GetAGPortGroupList()
+// Nothing when the service fails, and does not just say that there is no such group.
+std::optional<std::vector<uint32_t>> mox_GetAGPortGroupList()
 {
+    constexpr int noGroup[] = {0, AG_GROUPING_DISABLED, AG_NO_SUCH_GROUP, AG_INVALID_GROUP_ID};
     std::vector<uint32_t> ids;
     for (int32_t id = 0, limit = get_max_phy_port(); id < limit; ++id) {
         if (!isPlainPort(id))
             continue;
-        if (const auto [code, record] = readGroup(id); code == 0 && record)
+        const auto [code, record] = readGroup(id);
+        if (!std::ranges::count(noGroup, code))
+            return std::nullopt;
+        if (code == 0 && record)
             ids.push_back(record->id);
     }
     return ids;
@@ -75,7 +80,14 @@ template <int (*isOn)(int nPort)>
 void getForAllNPorts(Get& get)
 {
     const auto nPorts = portsOf(get.group->nPorts);
-    get.value(!nPorts.empty() && std::ranges::all_of(nPorts, isOn));
+    bool allOn = !nPorts.empty();
+    for (size_t i = 0; allOn && i < nPorts.size(); ++i) {
+        const int answer = isOn(nPorts[i]);
+        if (!answered(get, answer))
+            return;
+        allOn = answer != 0;
+    }
+    get.value(allOn);
 }
 
 template <int (*isOn)(int group)>
@@ -143,6 +155,39 @@ bool removeListed(const ObjectRequest& request, int32_t id, const MOX_PropertyDe
     return true;
 }
 
+bool namesAll(const MOX_Property& list, const AgPortList& members, const char* mapId)
+{
+    const auto all = portsOf(members);
+    if (const auto text = textOf(list); !text.empty()) {
+        const auto named = mox_agParsePortList(text);
+        return text == mox_agFormatPortList(all) || (named && std::ranges::is_permutation(*named, all));
+    }
+    AgPorts named;
+    return !failed(mox_ag_get_ports_from_vmap_arr(list, mapId, named)) && std::ranges::is_permutation(named, all);
+}
+
+// Whether it is about ports, and not just the group as it was read.
+bool namesSomeMembers(const MOX_Property& given, const AgPortGroup& group)
+{
+    if (textOf(given).empty() && listedEntries(given).empty())
+        return false;
+    switch (given.id->index) {
+    case AGPORTGROUP_ADDNPORTMEMBERS:
+    case AGPORTGROUP_ADDFPORTMEMBERS:
+    case AGPORTGROUP_DELETENPORTMEMBERS:
+    case AGPORTGROUP_DELETEFPORTMEMBERS:
+        return true;
+    case AGPORTGROUP_NPORTMEMBERS:
+    case AGPORTGROUP_PORTGROUPNPORTS:
+        return !namesAll(given, group.nPorts, nPortEntry);
+    case AGPORTGROUP_FPORTMEMBERS:
+    case AGPORTGROUP_PORTGROUPFPORTS:
+        return !namesAll(given, group.fPorts, fPortEntry);
+    default:
+        return false;
+    }
+}
+
 bool removeMembers(const ObjectRequest& request, int32_t id)
 {
     if (find(request.instance, ZORVANT_AGPORTGROUP_PORTGROUPNAME_ID) ||
@@ -189,7 +234,7 @@ MOX_Result addNPortsToPG(int32_t id, std::string_view text)
     if (const int code = ports ? checkNPorts(*ports, AG_NO_N_PORT_CONFIGURATION) : AG_INVALID_PORT_LIST)
         return agFailure(code);
     const int code = aglib_pgedit(id, ports->data(), ports->size(), AG_ADD_N_PORTS);
-    return code == AG_EDIT_REFUSED || code == AG_EDIT_OF_NO_GROUP ? agFailure(code) : success();
+    return code == 0 ? success() : agFailure(code);
 }
 
 MOX_Result delNPortsFromPG(int32_t id, std::string_view text)
@@ -265,7 +310,10 @@ MOX_Result mox::mox_EnumerateAGPortGroupInstanceKeys(MOX_Session* session, const
 {
     const Wwn here = switchWwn();
     ListBuilder list(session, id, here.data(), out);
-    for (const uint32_t group : mox_GetAGPortGroupList())
+    const auto groups = mox_GetAGPortGroupList();
+    if (!groups)
+        return list.error(libraryError(MOX_NOT_FOUND, "cannot get agportgroup list"));
+    for (const uint32_t group : *groups)
         set(session, list.addBare(), groupKey, group);
     if (list.size() == 0 && session->flags != 0)
         return failure(MOX_INVALID_PARAMETER, "Port Grouping policy Not Enabled");
@@ -277,9 +325,13 @@ MOX_Result mox::mox_DeleteAGPortGroupInstance(MOX_Session* session, MOX_Instance
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const int32_t id = groupIdIn(request);
-    existingGroup(request, id);
+    const auto group = existingGroup(request, id);
     if (request.isRest() && removeMembers(request, id))
         return success();
+    // Plain requests delete whole groups, and must not take one for a few of its members.
+    if (!request.isRest() && group &&
+        std::ranges::any_of(instance->properties, [&](const auto& given) { return namesSomeMembers(*given, *group); }))
+        refuseInvalidInput(request);
     if (const int code = aglib_pgrm(id))
         refuseProperty(request, groupKey, agError(code));
     return success();

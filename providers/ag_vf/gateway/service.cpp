@@ -91,6 +91,13 @@ mox_obj_err_t ownOrAgError(const MOX_Result& result)
     return result.code == AG_FAILED ? libraryErrorOf(result) : agError(result.code);
 }
 
+bool answered(PropertyTurn& turn, int32_t answer)
+{
+    if (answer < 0)
+        turn.report(agError(answer));
+    return answer >= 0;
+}
+
 Allocated<AgPortGroup> groupOfNPort(const ObjectRequest& request, int32_t nPort)
 {
     const int id = aglib_is_port_grouped(nPort);
@@ -143,7 +150,8 @@ std::optional<AgPorts> mox_agParsePortList(std::string_view text)
     AgPorts ports;
     for (std::string_view piece : splitList(text)) {
         const auto port = takeDecimal(piece);
-        if (!port || *port > highestPort || !usablePort(*port) || ports.size() == AG_PORT_LIMIT)
+        const bool isWhole = piece.find_first_not_of(' ') == piece.npos; // "20-21" is not port 20
+        if (!port || !isWhole || *port > highestPort || !usablePort(*port) || ports.size() == AG_PORT_LIMIT)
             return std::nullopt;
         ports.push_back(static_cast<uint8_t>(*port));
     }

@@ -26,6 +26,9 @@ mox_obj_err_t libraryErrorOf(const MOX_Result&);
 // Of a step that gives -1 with a text of its own, or a code of the service.
 mox_obj_err_t ownOrAgError(const MOX_Result&);
 
+// Whether the service has answered a question. A negative answer is none, and becomes the property's error.
+bool answered(PropertyTurn&, int32_t answer);
+
 // The group of an N-port; none for the default group. A group that cannot be read refuses the request.
 Allocated<AgPortGroup> groupOfNPort(const ObjectRequest&, int32_t nPort);
 

@@ -11,6 +11,7 @@ namespace mox {
 namespace {
 
 const auto& portKey = ZORVANT_LOGICALFABRIC_LISLPORT_ID;
+constexpr char notRead[] = "lfm ipc error during validation";
 
 constexpr const char* stateNames[] = {"Init",
                                       "CreateRequestSent",
@@ -34,11 +35,12 @@ MOX_LfmRecord currentFabric()
     if (!isFabricId(fabricId))
         fail(MOX_FAILED, "Fabric Id does not exist");
 
+    // A fabric about which the manager fails is not found.
     MOX_LfmRecord all{.command = LFM_COUNT_FABRICS};
-    lf_mgr_get_all_llink_info(&all, sizeof all);
+    bestEffort(lf_mgr_get_all_llink_info(&all, sizeof all));
     for (int32_t index = 0; index < std::min(all.fabrics, logicalSwitchLimit); ++index) {
         MOX_LfmRecord fabric{.command = LFM_FABRIC, .fabrics = index};
-        lf_mgr_get_all_llink_info(&fabric, sizeof fabric);
+        bestEffort(lf_mgr_get_all_llink_info(&fabric, sizeof fabric));
         if (fabric.fabricId == fabricId)
             return {.fabricId = fabricId, .links = fabric.links, .fabrics = index};
     }
@@ -67,7 +69,7 @@ MOX_LfmRecord mox_validateLislPort(const ObjectRequest& request, const MOX_LfmRe
         refuseObject(request, MOX_MISSING_KEY, "Missing key property: LISLPORT");
     const auto links = linksOf(fabric);
     if (!links)
-        refuseObject(request, MOX_FAILED, "lfm ipc error during validation");
+        refuseObject(request, MOX_FAILED, notRead);
     const auto link = std::ranges::find(*links, *port, &MOX_LfmRecord::port);
     if (link == links->end())
         refuseObject(request, MOX_FAILED, "Logical E-Port does not exist");
@@ -97,12 +99,14 @@ void getPhysicalPorts(Get& get)
     const LogicalSwitchGuard there(base);
     int32_t children[LFM_CHILD_LIMIT]{};
     int master = 0;
-    const int count = std::clamp<int>(fswitchLifGetChildAll(get.link.port, children, &master), 0, LFM_CHILD_LIMIT);
+    const int count = fswitchLifGetChildAll(get.link.port, children, &master);
+    if (count < 0)
+        return get.report(libraryError(MOX_FAILED, notRead));
     std::vector<MapEntry> entries;
-    for (const int32_t child : std::span(children, count)) {
+    for (const int32_t child : std::span(children, std::min(count, LFM_CHILD_LIMIT))) {
         SlotPort place{0, child};
-        if (hasSlots)
-            fportGetSlot(switchHandle(), child, &place.slot, nullptr, &place.port);
+        if (hasSlots && fportGetSlot(switchHandle(), child, &place.slot, nullptr, &place.port) < 0)
+            return get.report(libraryError(MOX_FAILED, notRead));
         entries.push_back({"port", slotPortText(place)});
     }
     get.maps(entries);
@@ -132,6 +136,8 @@ MOX_Result mox::mox_GetLogicalFabricLislInstance(MOX_Session* session, const uin
 MOX_Result mox::mox_EnumerateLogicalFabricLislInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
                                                            const uint8_t* targetWwn, MOX_InstanceList* out)
 {
+    if (!session)
+        return failure(MOX_INVALID_PARAMETER, missingInput);
     ListBuilder list(session, id, targetWwn, out);
     const auto links = linksOf(currentFabric());
     if (!links)

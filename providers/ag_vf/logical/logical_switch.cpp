@@ -34,11 +34,17 @@ const MemberList memberLists[] = {
     {ZORVANT_LOGICALSWITCH_PORTINDEXMEMBERS_ID, LS_FC_PORTS, "Invalid port member list"},
 };
 
-std::vector<MOX_LsInfo> allLogicalSwitches()
+struct LogicalSwitches {
+    int status = 0; // the manager's code when it is negative
+    std::vector<MOX_LsInfo> all;
+};
+
+LogicalSwitches readLogicalSwitches()
 {
-    std::vector<MOX_LsInfo> all(LS_MANAGED_LIMIT);
-    all.resize(std::clamp<int>(ls_mgr_get_all_ls_info(all.data(), LS_MANAGED_LIMIT), 0, LS_MANAGED_LIMIT));
-    return all;
+    LogicalSwitches read{.all = std::vector<MOX_LsInfo>(LS_MANAGED_LIMIT)};
+    read.status = ls_mgr_get_all_ls_info(read.all.data(), LS_MANAGED_LIMIT);
+    read.all.resize(std::clamp<int>(read.status, 0, LS_MANAGED_LIMIT));
+    return read;
 }
 
 void runSwitchDisable(const MOX_LsInfo& which, std::vector<std::string> variables = {})
@@ -79,33 +85,29 @@ std::optional<MOX_LsPortSet> portsIn(const ObjectRequest& request, const MemberL
     return set;
 }
 
-void move(const ObjectRequest& request, int32_t to, const MOX_LsPortSet& ports)
+void moveAll(const ObjectRequest& request, std::span<const PortMove> moves)
 {
-    if (!mox_lsApplyMemberChange(request, to, ports))
+    if (!mox_lsApplyMemberChange(request, moves))
         throw Failure{success()};
 }
 
-// GE ports move as soon as their list is read; FC ports after all lists, and those lists only that change something.
+// GE ports move first. Of the lists of FC ports only those count that change something.
 void moveListed(const ObjectRequest& request, int32_t to, auto beforeList, auto changesSomething)
 {
-    std::vector<MOX_LsPortSet> waiting;
-    bool moved = false;
+    std::vector<PortMove> moves;
     for (const auto& list : memberLists) {
         if (!find(request.instance, list.descriptor))
             continue;
         beforeList(list.kind);
         const auto ports = *portsIn(request, list);
-        if (list.kind == LS_GE_PORTS) {
-            move(request, to, ports);
-            moved = true;
-        } else if (changesSomething(ports)) {
-            waiting.push_back(ports);
-        }
+        if (list.kind == LS_GE_PORTS)
+            moves.insert(moves.begin(), {to, ports});
+        else if (changesSomething(ports))
+            moves.push_back({to, ports});
     }
-    if (!moved && waiting.empty())
+    if (moves.empty())
         request.refuse(noChange, "No change in existing configuration for the logical switch.");
-    for (const auto& ports : waiting)
-        move(request, to, ports);
+    moveAll(request, moves);
 }
 
 // ---- Create
@@ -117,7 +119,7 @@ void addPorts(const ObjectRequest& request, int32_t fabricId)
     const int32_t logicalSwitch = numberOf(request, fabricId);
     const auto members = membersOf(logicalSwitch);
     if (!members)
-        request.refuse(MOX_NOT_FOUND, "Failed to fetch port list");
+        request.refuse(MOX_NOT_FOUND, membersNotRead);
     const auto hasNewPort = [&](const MOX_LsPortSet& ports) { return !includes(members->records[LS_FC_PORTS], ports); };
     moveListed(
         request, logicalSwitch, [](LsPortKind) {}, hasNewPort);
@@ -191,9 +193,11 @@ void removePorts(const ObjectRequest& request, int32_t fabricId)
         const auto areMembers = [&](const auto& ports) { return includes(members->records[LS_FC_PORTS], ports); };
         return moveListed(request, LS_DEFAULT_SWITCH, requirePorts, areMembers);
     }
+    std::vector<PortMove> moves;
     for (const auto kind : {LS_FC_PORTS, LS_GE_PORTS})
         if (const auto ports = physicalPortsOf(members->records[kind]); !ports.empty())
-            move(request, LS_DEFAULT_SWITCH, portSetOf(kind, ports));
+            moves.push_back({LS_DEFAULT_SWITCH, portSetOf(kind, ports)});
+    moveAll(request, moves);
 }
 
 void deleteSwitch(const ObjectRequest& request, int32_t fabricId)
@@ -265,10 +269,15 @@ using namespace mox;
 MOX_Result mox::mox_EnumerateLogicalSwitchInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
                                                        const uint8_t* targetWwn, MOX_InstanceList* out)
 {
+    if (!session)
+        return failure(MOX_INVALID_PARAMETER, missingInput);
     ListBuilder list(session, id, targetWwn, out);
     if (!VF_ENABLED())
         return failure(vfNotEnabled, vfNotEnabledText);
-    for (const auto& one : allLogicalSwitches())
+    const auto [status, all] = readLogicalSwitches();
+    if (status < 0)
+        return list.error(managerError(status));
+    for (const auto& one : all)
         set(session, list.addBare(), fabricIdKey, one.fabricId);
     return list.finish(IfNone::NoEntries);
 }
@@ -289,11 +298,15 @@ MOX_Result mox::mox_CreateLogicalSwitchInstance(MOX_Session* session, MOX_Instan
     }
 
     const auto wanted = settingsOf(request);
-    createSwitch(request, *fabricId, wanted);
-    const int32_t logicalSwitch = numberOf(request, *fabricId);
+    std::vector<PortMove> moves;
     for (const auto& list : memberLists)
         if (const auto ports = request.isRest() ? portsIn(request, list) : std::nullopt)
-            move(request, logicalSwitch, *ports);
+            moves.push_back({LS_NO_SUCH_SWITCH, *ports});
+    createSwitch(request, *fabricId, wanted);
+    const int32_t logicalSwitch = numberOf(request, *fabricId);
+    for (auto& move : moves)
+        move.to = logicalSwitch;
+    moveAll(request, moves);
     describeCreated(request, logicalSwitch, wanted.base == 1);
     return success();
 }
@@ -332,7 +345,7 @@ void disableSwitches()
 {
     guarded([] {
         geps_2env();
-        for (const auto& one : allLogicalSwitches())
+        for (const auto& one : readLogicalSwitches().all)
             if (isFabricId(one.fabricId))
                 runSwitchDisable(one);
         return success();

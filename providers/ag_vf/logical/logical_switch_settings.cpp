@@ -47,9 +47,11 @@ std::optional<int32_t> lislState(int32_t fabricId)
     return lf_mgr_get_all_llink_info(&record, sizeof record) == 0 ? std::optional(record.state) : std::nullopt;
 }
 
-bool isFiconSwitch(int32_t logicalSwitch)
+// 1 or 0, or the manager's code.
+int isFiconSwitch(int32_t logicalSwitch)
 {
-    return ls_get_attribute(logicalSwitch, "FICON_SW", nullptr) != 0;
+    const int answer = ls_get_attribute(logicalSwitch, "FICON_SW", nullptr);
+    return std::min(answer, 1);
 }
 
 // ---- Get
@@ -57,7 +59,8 @@ bool isFiconSwitch(int32_t logicalSwitch)
 void getIsBase(Get& get)
 {
     MOX_LsInfo base{LS_NO_SUCH_SWITCH, 0};
-    ls_mgr_get_bs_info(&base);
+    if (const int code = ls_mgr_get_bs_info(&base); code < 0 && code != LS_NO_SUCH_SWITCH)
+        return get.report(managerError(code));
     get.value(base.lsId != LS_NO_SUCH_SWITCH && base.fabricId == get.fabricId);
 }
 
@@ -85,40 +88,53 @@ void getLislStatus(Get& get)
 
 void getFiconMode(Get& get)
 {
-    get.value(isFiconSwitch(get.number));
+    if (const int answer = isFiconSwitch(get.number); answer < 0)
+        get.report(managerError(answer));
+    else
+        get.value(answer);
 }
+
+// A port without a slot is left out of the lists. Nothing when the place of one that is present cannot be read.
+constexpr SlotPort leftOut{-1, -1};
 
 std::optional<SlotPort> placeOfFcPort(int32_t port)
 {
-    SlotPort place{-1, -1};
-    fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port);
-    return place.slot < 0 ? std::nullopt : std::optional(place);
+    SlotPort place = leftOut;
+    if (fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port) >= 0)
+        return place;
+    return isPresent(LS_FC_PORTS, port) ? std::nullopt : std::optional(leftOut);
 }
 
 std::optional<SlotPort> placeOfGePort(int32_t port)
 {
-    SlotPort place{-1, -1};
-    if (isPresent(LS_GE_PORTS, port))
-        fgePortGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port);
-    if (place.slot < 0 || (place.slot > 0 && fswitchGeUserPortNumber(place.slot, 0, place.port) != port))
+    SlotPort place = leftOut;
+    if (!isPresent(LS_GE_PORTS, port))
+        return leftOut;
+    if (fgePortGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port) < 0)
         return std::nullopt;
-    return place;
+    return place.slot > 0 && fswitchGeUserPortNumber(place.slot, 0, place.port) != port ? leftOut : place;
 }
 
+// A client may write the list back, so it has all members that are present, or is an error.
 void getMembers(Get& get, LsPortKind kind, bool byIndex)
 {
+    const auto unreadable = [&] { get.report(libraryError(MOX_NOT_FOUND, membersNotRead)); };
     const auto members = membersOf(get.number);
     if (!members)
-        return;
+        return unreadable();
     const bool namesSlots = chassisHasSlots() && getNumberOfSlots() != 1;
     const auto placeOf = kind == LS_GE_PORTS ? placeOfGePort : placeOfFcPort;
     const LogicalSwitchGuard there(get.number);
     std::vector<MapEntry> entries;
     for (const int32_t port : physicalPortsOf(members->records[kind])) {
         const auto place = namesSlots ? placeOf(port) : SlotPort{0, port};
-        if (place && !byIndex)
-            entries.push_back({memberEntry, slotPortText({place->slot, place->port})});
-        else if (place && isPresent(kind, port))
+        if (!place)
+            return unreadable();
+        if (place->slot < 0)
+            continue;
+        if (!byIndex)
+            entries.push_back({memberEntry, slotPortText(*place)});
+        else if (isPresent(kind, port))
             entries.push_back({indexEntry, std::to_string(port), mox_ptype_sint32});
     }
     get.maps(entries);
@@ -190,7 +206,7 @@ void changeLislStatus(const Set& set, const VersionPair& given)
         addObjectError(set.session, set.instance, libraryError(refusedHere, "LISL state set failed in backend"));
     if (wanted == state.value_or(0))
         return;
-    if (ls_get_attribute(set.number, "LF", nullptr) == 0)
+    if (ls_get_attribute(set.number, "LF", nullptr) <= 0)
         refuseObject(set, refusedHere, "LISL enable failed, Logical Fabric is not enabled");
     if (wanted > 1)
         refuseObject(set, refusedHere, "Invalid LISL value");
@@ -226,7 +242,12 @@ void changeFiconMode(const Set& set)
 {
     const auto wanted =
         ficonModeIn(set.instance).agreed(set, MOX_INVALID_PARAMETER, "Ficon mode mismatch between ver1 and ver2");
-    if (!wanted || *wanted == isFiconSwitch(set.number))
+    if (!wanted)
+        return;
+    const int isFicon = isFiconSwitch(set.number);
+    if (isFicon < 0)
+        set.refuse(managerError(isFicon));
+    if (*wanted == isFicon)
         return;
     if (wanted == 0)
         set.refuse(MOX_INVALID_PARAMETER, invalidFiconMode);

@@ -34,33 +34,44 @@ int32_t numberOf(const ObjectRequest& request, int32_t fabricId, int32_t code)
     return logicalSwitch;
 }
 
+MOX_LsMembership requiredMembers(const ObjectRequest& request, int32_t logicalSwitch)
+{
+    const auto members = membersOf(logicalSwitch);
+    if (!members)
+        request.refuse(MOX_NOT_FOUND, membersNotRead);
+    return *members;
+}
+
 std::span<const MOX_LsPortSet> recordsOf(const MOX_LsMembership& members)
 {
     return std::span(members.records).first(std::min<size_t>(members.recordCount, std::size(members.records)));
 }
 
-std::string macAddressOf(int32_t gePort)
+std::string macAddressOf(const ObjectRequest& member, int32_t gePort)
 {
     uint8_t mac[6]{};
-    fgetGeMac(switchHandle(), gePort, mac);
+    if (fgetGeMac(switchHandle(), gePort, mac) < 0)
+        refuseObject(member, MOX_NOT_FOUND, "Error retrieving port MAC attribute");
     return format("%.2x:%.2x:%.2x:%.2x:%.2x:%.2x", mac[0], mac[1], mac[2], mac[3], mac[4], mac[5]);
 }
 
 void mox_CreateLSMemberInstance(MOX_Session* session, MOX_Instance& member, int32_t port, LsPortKind kind)
 {
     const bool isGe = kind == LS_GE_PORTS;
+    const ObjectRequest request(session, member, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
     SlotPort place{-1, -1};
-    (isGe ? fgePortGetSlot : fportGetSlot)(switchHandle(), port, &place.slot, nullptr, &place.port);
+    if ((isGe ? fgePortGetSlot : fportGetSlot)(switchHandle(), port, &place.slot, nullptr, &place.port) < 0)
+        refuseObject(request, MOX_NOT_FOUND, membersNotRead);
     set(session, member, ZORVANT_LSMEMBER_CREATIONCLASSNAME_ID, "Zorvant_LSMember");
     set(session, member, typeId, memberTypes[kind].word);
     setMap(property(session, member, memberId), {placeEntry, slotPortText(place)});
-    set(session, member, ZORVANT_LSMEMBER_WWN_ID, isGe ? macAddressOf(port) : wwnText(portWwn(port).data()));
+    set(session, member, ZORVANT_LSMEMBER_WWN_ID, isGe ? macAddressOf(request, port) : wwnText(portWwn(port).data()));
 }
 
 MOX_Result mox_enumerateLSMemberInstances(const ObjectRequest& request, int32_t fabricId, MOX_InstanceList* out)
 {
     const int32_t logicalSwitch = numberOf(request, fabricId, -1);
-    const auto members = membersOf(logicalSwitch).value_or(MOX_LsMembership{});
+    const auto members = requiredMembers(request, logicalSwitch);
     const LogicalSwitchGuard there(logicalSwitch);
     const Wwn wwn = switchWwn();
     ListBuilder list(request.session, &ZORVANT_LSMEMBER_ID, wwn.data(), out);
@@ -70,7 +81,9 @@ MOX_Result mox_enumerateLSMemberInstances(const ObjectRequest& request, int32_t 
                 continue;
             if (record.port[port] & MOX_LsPortSet::NOT_PHYSICAL)
                 break;
-            mox_CreateLSMemberInstance(request.session, list.add(), port, LsPortKind(record.kind));
+            list.add([&](MOX_Instance& member) {
+                mox_CreateLSMemberInstance(request.session, member, port, LsPortKind(record.kind));
+            });
         }
     }
     return list.finish(IfNone::NoEntries);
@@ -130,7 +143,7 @@ void mox_ConfigureLogicalSwitchMembers(const ObjectRequest& request, MOX_Instanc
                                        bool adding)
 {
     geps_2env();
-    const auto current = membersOf(logicalSwitch).value_or(MOX_LsMembership{});
+    const auto current = adding ? MOX_LsMembership{} : requiredMembers(request, logicalSwitch);
     const int32_t target = adding ? logicalSwitch : LS_DEFAULT_SWITCH;
     NamedPorts named{.leaving = adding ? nullptr : &current};
     bool inOrder = true;
@@ -138,12 +151,11 @@ void mox_ConfigureLogicalSwitchMembers(const ObjectRequest& request, MOX_Instanc
         inOrder &= named.add(ObjectRequest(request.session, **members, request.opcode));
     if (!inOrder)
         return;
-    for (const auto& ports : named.byKind)
-        if (ports && !validateMove(request, target, *ports))
-            return;
+    std::vector<PortMove> moves;
     for (const auto kind : {LS_GE_PORTS, LS_FC_PORTS})
         if (named.byKind[kind])
-            applyMove(request, target, *named.byKind[kind]);
+            moves.push_back({target, *named.byKind[kind]});
+    mox_lsApplyMemberChange(request, moves);
 }
 
 MOX_Result changeMembers(const ObjectRequest& request, const MOX_ClassId* associated, MOX_InstanceList members)

@@ -208,7 +208,7 @@ std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Prope
         return std::nullopt;
     std::vector<MOX_LsMembership> all(LS_MANAGED_LIMIT);
     for (int32_t logicalSwitch = 0; logicalSwitch < LS_MANAGED_LIMIT; ++logicalSwitch)
-        ls_get_swport(logicalSwitch, &all[logicalSwitch]);
+        bestEffort(ls_get_swport(logicalSwitch, &all[logicalSwitch])); // its ports then have no slot, and are refused
     const bool hasSlots = chassisHasSlots();
 
     MOX_LsPortSet set{kind, {}};
@@ -233,10 +233,22 @@ bool mox_lsNoEffectiveMemberChange(const MOX_LsPortSet& current, const MOX_LsPor
     return onlyIn(requested, current).empty() && std::ranges::none_of(onlyIn(current, requested), isThere);
 }
 
-void mox_AddVyxError(const ObjectRequest& request, std::string_view text, int32_t code)
+static mox_obj_err_t errorWithText(std::string_view text, int32_t code)
 {
     // A record with the code 0 would count as none.
-    request.reportOperation(platformError(code != 0 ? code : MOX_FAILED, text, MOX_ERROR, MOX_AREA_VIRTUAL_FABRIC));
+    return platformError(code != 0 ? code : MOX_FAILED, text, MOX_ERROR, MOX_AREA_VIRTUAL_FABRIC);
+}
+
+mox_obj_err_t managerError(int32_t code)
+{
+    const char* text = nullptr;
+    ls_mgr_qev_error_msg(code, &text);
+    return errorWithText(text ? text : "", code);
+}
+
+void mox_AddVyxError(const ObjectRequest& request, std::string_view text, int32_t code)
+{
+    request.reportOperation(errorWithText(text, code));
 }
 
 void refuseWithVyxError(const ObjectRequest& request, std::string_view text, int32_t code)
@@ -247,12 +259,9 @@ void refuseWithVyxError(const ObjectRequest& request, std::string_view text, int
 
 bool managerAgrees(const ObjectRequest& request, int32_t code)
 {
-    if (code == 0)
-        return true;
-    const char* text = nullptr;
-    ls_mgr_qev_error_msg(code, &text);
-    mox_AddVyxError(request, text ? text : "", code);
-    return false;
+    if (code != 0)
+        request.reportOperation(managerError(code));
+    return code == 0;
 }
 
 void checkManager(const ObjectRequest& request, int32_t code)
@@ -261,7 +270,7 @@ void checkManager(const ObjectRequest& request, int32_t code)
         throw Failure{success()};
 }
 
-bool validateMove(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& set)
+static bool validateMove(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& set)
 {
     const bool isGe = set.kind == LS_GE_PORTS;
     MOX_LsStatus status{};
@@ -272,7 +281,7 @@ bool validateMove(const ObjectRequest& request, int32_t logicalSwitch, const MOX
     return code == 0;
 }
 
-bool applyMove(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& set)
+static bool applyMove(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& set)
 {
     MOX_LsStatus status{};
     const int code = set.kind == LS_GE_PORTS ? ls_mgr_ge_config_change(&set, logicalSwitch, &status)
@@ -282,21 +291,27 @@ bool applyMove(const ObjectRequest& request, int32_t logicalSwitch, const MOX_Ls
     return code == 0;
 }
 
-bool mox_lsApplyMemberChange(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& set)
+bool mox_lsApplyMemberChange(const ObjectRequest& request, std::span<const PortMove> moves)
 {
-    if (!validateMove(request, logicalSwitch, set))
+    const auto isValid = [&](const PortMove& move) { return validateMove(request, move.to, move.ports); };
+    const auto apply = [&](const PortMove& move) { return applyMove(request, move.to, move.ports); };
+    if (!std::ranges::all_of(moves, isValid))
         return false;
     geps_2env();
-    return applyMove(request, logicalSwitch, set);
+    return std::ranges::all_of(moves, apply);
 }
 
 bool mox_lsMoveMemberDifference(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& current,
                                 const MOX_LsPortSet& requested)
 {
-    const auto move = [&](const std::vector<int32_t>& ports, int32_t to) {
-        return ports.empty() || mox_lsApplyMemberChange(request, to, portSetOf(LsPortKind(requested.kind), ports));
+    std::vector<PortMove> moves;
+    const auto add = [&](int32_t to, const std::vector<int32_t>& ports) {
+        if (!ports.empty())
+            moves.push_back({to, portSetOf(LsPortKind(requested.kind), ports)});
     };
-    return move(onlyIn(current, requested), LS_DEFAULT_SWITCH) && move(onlyIn(requested, current), logicalSwitch);
+    add(LS_DEFAULT_SWITCH, onlyIn(current, requested));
+    add(logicalSwitch, onlyIn(requested, current));
+    return mox_lsApplyMemberChange(request, moves);
 }
 
 } // namespace mox

@@ -37,17 +37,21 @@ std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind, const MOX_Property& 
 bool mox_lsNoEffectiveMemberChange(const MOX_LsPortSet& current, const MOX_LsPortSet& requested);
 
 // A failure of the manager becomes the error of the operation: with a text, or with the manager's for the code.
+mox_obj_err_t managerError(int32_t code);
 void mox_AddVyxError(const ObjectRequest&, std::string_view text, int32_t code);
 [[noreturn]] void refuseWithVyxError(const ObjectRequest&, std::string_view text, int32_t code);
 bool managerAgrees(const ObjectRequest&, int32_t code);
 void checkManager(const ObjectRequest&, int32_t code); // refuses the request
 
-// Moves of ports into a logical switch; false when the operation has got an error.
-bool validateMove(const ObjectRequest&, int32_t logicalSwitch, const MOX_LsPortSet&);
-bool applyMove(const ObjectRequest&, int32_t logicalSwitch, const MOX_LsPortSet&);
-bool mox_lsApplyMemberChange(const ObjectRequest&, int32_t logicalSwitch, const MOX_LsPortSet&); // both
+// Moves ports into logical switches, in that order, once the manager has found all moves valid. False when the
+// operation has got an error.
+struct PortMove {
+    int32_t to;
+    MOX_LsPortSet ports;
+};
+bool mox_lsApplyMemberChange(const ObjectRequest&, std::span<const PortMove>);
 
-// First ports leave for the default switch, then the others join.
+// First ports leave for the default switch, then the others join; none of them unless all may.
 bool mox_lsMoveMemberDifference(const ObjectRequest&, int32_t logicalSwitch, const MOX_LsPortSet& current,
                                 const MOX_LsPortSet& requested);
 

@@ -12,19 +12,14 @@ namespace {
 
 constexpr const char* notEthernet = "Not an ethernet port";
 
-struct NamedPort {
-    SlotPort at;
-    int32_t number;
-};
-
 // Nothing, and an error of the object, when the logical switch has no such port.
-std::optional<NamedPort> portOf(const ObjectRequest& request)
+std::optional<EthernetPort> portOf(const ObjectRequest& request)
 {
     openEventLog();
     const auto at = process_slotport_str(findText(request.instance, ZORVANT_ETHERNETSTAT_SLOTPORT_ID).value_or(""));
     const int32_t port = userPortOf(at);
     if (isUserPort(port))
-        return NamedPort{*at, port};
+        return EthernetPort{port, *at};
     addObjectError(request.session, request.instance, libraryError(MOX_INVALID_PORT, "invalid port number."));
     return std::nullopt;
 }
@@ -57,8 +52,8 @@ MOX_Result mox_EnumerateEthernetStatInstanceKeys(MOX_Session* session, const MOX
     const auto ports = ethernetPorts();
     if (!ports)
         return list.error(portsNotListed());
-    for (const int32_t port : *ports)
-        set(session, list.addBare(), ZORVANT_ETHERNETSTAT_SLOTPORT_ID, slotPortText(slotPortOf(port)));
+    for (const auto& port : *ports)
+        set(session, list.addBare(), ZORVANT_ETHERNETSTAT_SLOTPORT_ID, slotPortText(port.at));
     return list.finish(IfNone::NoEntries);
 }
 
@@ -74,7 +69,7 @@ MOX_Result mox_GetEthernetStatInstance(MOX_Session* session, const uint8_t*, MOX
     }
     EthernetCounters counters{};
     if (fportAdmin(switchHandle(), port->number, PORT_READ_ETHERNET_COUNTERS, &counters) != 0)
-        addObjectError(session, *instance, libraryError(MOX_INVALID_PORT, "Failed to get port stats"));
+        refuseObject(request, MOX_INVALID_PORT, "Failed to get port stats");
     for (const auto& property : instance->properties)
         fill(*property, port->at, counters);
     return success();

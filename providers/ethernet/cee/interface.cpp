@@ -61,16 +61,30 @@ struct InterfaceGet : PropertyGet {
     int32_t port = -1;
     uint8_t state = 0;
     std::string name;
-    EthernetIdentity identity{};
-    uint32_t configuration[5]{};
+    std::optional<EthernetIdentity> identity; // these two: nothing when the port service does not say
+    std::optional<std::array<uint32_t, 5>> configuration;
     int provision = 0;
     std::optional<UcidMembership> membership; // of REST requests
     std::optional<LldpSettings> lldp;         // once a property has needed it
 };
 
-void getIndex(InterfaceGet& get)
+void reportUnreadable(InterfaceGet& get)
 {
-    const MapEntry entries[] = {{"ifId", std::to_string(get.identity.interfaceId)}, {"ifName", get.name}};
+    get.report(libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
+}
+
+template <auto InterfaceGet::*part, auto rule>
+void from(InterfaceGet& get)
+{
+    if (get.*part)
+        rule(get, *(get.*part));
+    else
+        reportUnreadable(get);
+}
+
+void getIndex(InterfaceGet& get, const EthernetIdentity& identity)
+{
+    const MapEntry entries[] = {{"ifId", std::to_string(identity.interfaceId)}, {"ifName", get.name}};
     get.maps(entries);
 }
 
@@ -83,22 +97,39 @@ void getOperationalStatus(InterfaceGet& get)
     get.value(wordOfValue(states, get.state, "Unknown"));
 }
 
-void getSpeed(InterfaceGet& get)
+using Configuration = std::array<uint32_t, 5>;
+
+void getSpeed(InterfaceGet& get, const Configuration& configuration)
 {
-    const auto code = static_cast<EthernetSpeed>(EthernetConfig::speed.numberIn(get.configuration));
+    const auto code = static_cast<EthernetSpeed>(EthernetConfig::speed.numberIn(configuration.data()));
     const auto* speed = std::ranges::find(interfaceSpeeds, code, &InterfaceSpeed::code);
     get.value(speed != std::end(interfaceSpeeds) ? speed->gigabits : 0);
 }
 
-void getMacAddress(InterfaceGet& get)
+void getMacAddress(InterfaceGet& get, const EthernetIdentity& identity)
 {
     char text[33];
-    get.value(dce_macprint(get.identity.mac, text));
+    get.value(dce_macprint(identity.mac, text));
 }
 
-bool isDisabled(const InterfaceGet& get)
+void getPersistentlyEnabled(InterfaceGet& get, const Configuration& configuration)
 {
-    return fportDisabled(switchHandle(), get.port) != 0;
+    get.value(EthernetConfig::persistentlyDisabled.numberIn(configuration.data()) == 0);
+}
+
+void getBreakout(InterfaceGet& get, const Configuration& configuration)
+{
+    get.value(EthernetConfig::breakout.numberIn(configuration.data()) == 1);
+}
+
+template <uint32_t ifEnabled, uint32_t ifDisabled>
+void getEnabled(InterfaceGet& get)
+{
+    const int isDisabled = fportDisabled(switchHandle(), get.port);
+    if (isDisabled < 0)
+        reportUnreadable(get);
+    else
+        get.value(isDisabled ? ifDisabled : ifEnabled);
 }
 
 template <void (*rule)(InterfaceGet&)>
@@ -131,7 +162,7 @@ void getLogins(InterfaceGet& get)
 void getChannel(InterfaceGet& get)
 {
     if (!get.isRest()) {
-        if (const auto channel = channelOfInterface(get.name))
+        if (const auto channel = channelOfInterface(get.name); channel && !channel->empty())
             get.value(*channel);
     } else if (get.onlyIf(get.membership.has_value())) {
         get.value(textOfField(get.membership->channel));
@@ -207,19 +238,16 @@ void getPriorityBits(InterfaceGet& get)
 using Get = InterfaceGet;
 
 constexpr PropertyRule<Get> rules[] = {
-    {CEEPHYSICALINTERFACE_INDEX, getIndex},
+    {CEEPHYSICALINTERFACE_INDEX, from<&Get::identity, getIndex>},
     {CEEPHYSICALINTERFACE_SLOTPORT, [](Get& get) { get.value(slotPortText(get.at)); }},
     {CEEPHYSICALINTERFACE_PORTSTATUS, [](Get& get) { get.value(get.state == PortRecord::ONLINE); }},
     {CEEPHYSICALINTERFACE_OPERATIONALSTATUS, getOperationalStatus},
-    {CEEPHYSICALINTERFACE_SPEED, getSpeed},
-    {CEEPHYSICALINTERFACE_MACADDRESS, getMacAddress},
-    {CEEPHYSICALINTERFACE_PORTSTATE,
-     [](Get& get) { get.value<uint32_t>(isDisabled(get) ? PORT_STATE_DISABLED : PORT_STATE_ENABLED); }},
-    {CEEPHYSICALINTERFACE_ENABLEDSTATE, [](Get& get) { get.value(!isDisabled(get)); }},
-    {CEEPHYSICALINTERFACE_PERSISTENTENABLEDSTATE,
-     [](Get& get) { get.value(EthernetConfig::persistentlyDisabled.numberIn(get.configuration) == 0); }},
-    {CEEPHYSICALINTERFACE_BREAKOUTENABLED,
-     [](Get& get) { get.value(EthernetConfig::breakout.numberIn(get.configuration) == 1); }},
+    {CEEPHYSICALINTERFACE_SPEED, from<&Get::configuration, getSpeed>},
+    {CEEPHYSICALINTERFACE_MACADDRESS, from<&Get::identity, getMacAddress>},
+    {CEEPHYSICALINTERFACE_PORTSTATE, getEnabled<PORT_STATE_ENABLED, PORT_STATE_DISABLED>},
+    {CEEPHYSICALINTERFACE_ENABLEDSTATE, getEnabled<true, false>},
+    {CEEPHYSICALINTERFACE_PERSISTENTENABLEDSTATE, from<&Get::configuration, getPersistentlyEnabled>},
+    {CEEPHYSICALINTERFACE_BREAKOUTENABLED, from<&Get::configuration, getBreakout>},
     {CEEPHYSICALINTERFACE_FCOEENABLE, [](Get& get) { get.value(get.provision > 0); }},
     {CEEPHYSICALINTERFACE_FCOEMODE, withFcoe<getFcoeMode>},
     {CEEPHYSICALINTERFACE_FCOEFABRICMAPNAME, withFcoe<getFabricMap>},
@@ -244,14 +272,18 @@ MOX_Result MOX_FillCEEPhyInterface(MOX_Session* session, MOX_Instance& instance,
     InterfaceGet get(session, instance);
     get.at = at;
     get.port = userPortOf(at);
-    requireRestPort(get, get.port);
+    if (get.isRest())
+        requireUserPort(get, get.port);
     const auto* record = usablePort(get.port);
     if (!record)
         return success();
     get.state = record->state;
-    if (const int code = portcfg_get(get.port, get.configuration, 0))
+    if (const int code = portcfg_get(get.port, get.configuration.emplace().data(), 0)) {
         MOX_LOG(4, "portCfgCheck is failed rval :%d", code);
-    fportGetEthIdentity(switchHandle(), get.port, &get.identity);
+        get.configuration.reset();
+    }
+    if (fportGetEthIdentity(switchHandle(), get.port, &get.identity.emplace()) != 0)
+        get.identity.reset();
     get.name = interfaceNameOf(get, at);
     get.provision = ucid_get_fcoe_provision_for_intf(get.name.c_str());
     UcidMembership membership{};
@@ -274,9 +306,9 @@ std::string interfaceNameOf(const ObjectRequest& request, const SlotPort& at)
     return name;
 }
 
-void requireRestPort(const ObjectRequest& request, int32_t port)
+void requireUserPort(const ObjectRequest& request, int32_t port)
 {
-    if (request.isRest() && !isUserPort(port))
+    if (!isUserPort(port))
         refuseObject(request, MOX_INVALID_PORT, "invalid port number.");
 }
 
@@ -300,11 +332,11 @@ MOX_Result mox_EnumerateCEEPhysicalInterfaceInstances(MOX_Session* session, cons
     const auto ports = ethernetPorts();
     if (!ports)
         return list.error(portsNotListed());
-    for (const int32_t port : *ports) {
+    for (const auto& [port, at] : *ports) {
         uint32_t configuration[4]{};
         if (fportGetCfgBm(switchHandle(), port, configuration) < 0)
             return list.error(portsNotListed());
-        list.add([&](MOX_Instance& object) { return MOX_FillCEEPhyInterface(session, object, slotPortOf(port)); });
+        list.add([&](MOX_Instance& object) { return MOX_FillCEEPhyInterface(session, object, at); });
     }
     return list.finish(IfNone::NoEntries);
 }

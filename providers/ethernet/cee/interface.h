@@ -14,8 +14,8 @@ constexpr InterfaceSpeed interfaceSpeeds[] = {{10, ETHERNET_10G}, {25, ETHERNET_
 
 enum PortStateValue : uint32_t { PORT_STATE_ENABLED = 1, PORT_STATE_DISABLED = 2 };
 
-// Both refuse the request when there is no such port; the second only a REST request.
+// Both refuse the request when there is no such port; the second also when another logical switch has it.
 std::string interfaceNameOf(const ObjectRequest&, const SlotPort&);
-void requireRestPort(const ObjectRequest&, int32_t port);
+void requireUserPort(const ObjectRequest&, int32_t port);
 
 } // namespace mox

@@ -20,13 +20,6 @@ EthernetReply changeLldp(const std::string& interface, LldpCommand command, std:
     return askEthernetService(EthernetMessages::lldpInterface, request);
 }
 
-// Empty for none, and when the service does not say.
-std::string profileOf(const std::string& interface)
-{
-    const auto reply = askAboutInterface(interface, LldpSubject::Interface);
-    return reply.status == 0 ? reply.reader().at(92).text(32) : "";
-}
-
 } // namespace
 
 mox_obj_err_t serviceError(int32_t code, std::string_view text, int32_t area)
@@ -56,8 +49,10 @@ EthernetReply setDcbxVersion(const std::string& interface, uint16_t version)
 // The service takes a profile only where there is none.
 EthernetReply replaceLldpProfile(const std::string& interface, std::string_view profile)
 {
-    const auto former = profileOf(interface);
-    auto reply = changeLldp(interface, NO_PROFILE);
+    auto reply = askAboutInterface(interface, LldpSubject::Interface);
+    const auto former = reply.reader().at(92).text(32);
+    if (reply.status == 0)
+        reply = changeLldp(interface, NO_PROFILE);
     if (reply.status != 0)
         return reply;
     reply = changeLldp(interface, PROFILE, profile);
@@ -70,9 +65,10 @@ std::optional<std::string> channelOfInterface(const std::string& interface)
 {
     char channel[channelNameSize] = " ";
     int unused = 0;
-    if (verify_lacp_port_available(interface.c_str(), channel, &unused) != ucidIsMember)
-        return std::nullopt;
-    return std::string(textOfField(channel));
+    const int answer = verify_lacp_port_available(interface.c_str(), channel, &unused);
+    if (answer == ucidIsMember)
+        return std::string(textOfField(channel));
+    return answer < 0 && answer != LACP_NO_MEMBER ? std::nullopt : std::optional(std::string());
 }
 
 int changeMembership(const std::string& channel, const std::string& interface, int32_t timeout, int32_t priority)

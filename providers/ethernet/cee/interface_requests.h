@@ -25,7 +25,7 @@ EthernetReply replaceLldpProfile(const std::string& interface, std::string_view 
 
 // ---- Port channels
 
-// The port channel that an interface belongs to.
+// The port channel that an interface belongs to: empty for none, and nothing when the switch OS does not say.
 std::optional<std::string> channelOfInterface(const std::string& interface);
 
 // 0, or the service's status. The timeout is 1 short, 0 long; -1 leaves either value as it is.

@@ -13,6 +13,8 @@ namespace mox {
 namespace {
 
 constexpr int32_t notGiven = -1;
+constexpr int32_t unanswered = -1;
+constexpr const char* speedNotChanged = "Speed change failed";
 constexpr const char* backendFailed = "IPC call to backend failed";
 
 struct InterfaceSet : PropertySet {
@@ -41,13 +43,15 @@ void setSpeed(InterfaceSet& set)
     if (speed == std::end(interfaceSpeeds))
         fail(MOX_INVALID_PARAMETER, "Invalid speed for ethernet port");
     const int mode = fportGetBreakoutMode(switchHandle(), set.port);
+    if (mode < 0)
+        return set.reportPort(mode, speedNotChanged);
     if (speed->code != ETHERNET_40G && mode == BREAKOUT_DISABLED)
         fail(MOX_INVALID_PARAMETER, "Valid speed for breakout disable mode is 40G");
     if (speed->code == ETHERNET_40G && mode == BREAKOUT_ENABLED)
         fail(MOX_INVALID_PARAMETER, "Valid speed for breakout enable mode is 10G and 25G");
     PortConfigText message{};
     if (const int code = portCfgSetEthSpeed(set.port, speed->code, 0, &message, 1); code < 0)
-        set.reportPort(code, *message.text ? textOfField(message.text) : "Speed change failed");
+        set.reportPort(code, *message.text ? textOfField(message.text) : speedNotChanged);
 }
 
 void setPortState(InterfaceSet& set)
@@ -68,7 +72,8 @@ void setEnabled(InterfaceSet& set)
 void setPersistentlyEnabled(InterfaceSet& set)
 {
     const bool enable = set.integer() != 0;
-    if (enable == !fportPersistentlyDisabled(switchHandle(), set.port))
+    const int isDisabled = fportPersistentlyDisabled(switchHandle(), set.port);
+    if (isDisabled >= 0 && enable == !isDisabled)
         return set.reportInvalid("No change in persistent enable/disable state");
     const int code = enable ? portCfgPersistentEnableAudit(set.port) : portCfgPersistentDisableAudit(set.port, 1, 0);
     if (code != 0 && enable)
@@ -130,10 +135,13 @@ void setDcbxWord(InterfaceSet& set)
 
 // ---- FCoE
 
-bool isInProvisionedChannel(const std::string& interface)
+// FCOE_PROVISIONED, 0, or the code of a question that has failed.
+int provisionOfChannelOf(const std::string& interface)
 {
     const auto channel = channelOfInterface(interface);
-    return channel && validate_fcoe_provision(channel->c_str(), FCOE_ON_CHANNEL) == FCOE_PROVISIONED;
+    if (!channel)
+        return unanswered;
+    return channel->empty() ? 0 : std::min(validate_fcoe_provision(channel->c_str(), FCOE_ON_CHANNEL), 0);
 }
 
 void setFcoeEnable(InterfaceSet& set)
@@ -156,11 +164,15 @@ void setProvision(InterfaceSet& set)
 {
     constexpr int32_t enabled = 0x1, ucs = 0x2;
     const auto value = static_cast<int32_t>(set.integer());
-    if (isInProvisionedChannel(set.name))
-        set.refuse(FCOE_PROVISIONED,
-                   "The command is not allowed if specified port is member of FCoE provisioned portchannel");
+    if (const int code = provisionOfChannelOf(set.name))
+        set.refuse(code, code == FCOE_PROVISIONED
+                             ? "The command is not allowed if specified port is member of FCoE provisioned portchannel"
+                             : backendFailed);
+    const int current = value != 0 ? validate_fcoe_provision(set.name.c_str(), FCOE_ON_INTERFACE) : 0;
+    if (current < 0 && current != FCOE_PROVISIONED)
+        set.refuse(current, backendFailed);
     char text[128]{};
-    if (value != 0 && validate_fcoe_provision(set.name.c_str(), FCOE_ON_INTERFACE) == FCOE_PROVISIONED &&
+    if (current == FCOE_PROVISIONED &&
         mox_validate_fcoe_mode(set.name.c_str(), FCOE_ON_INTERFACE, value, text, sizeof text) != 0) {
         set.report(applicationError(-1, textOfField(text)));
         return set.stop();
@@ -172,8 +184,8 @@ void setProvision(InterfaceSet& set)
 
 FcoeOutcome mox_SetFcoePropertiesOnPort(const std::string& interface, bool enable, int32_t mode)
 {
-    if (isInProvisionedChannel(interface))
-        return provisionRefusal(FCOE_CHANNEL_PROVISIONED);
+    if (const int code = provisionOfChannelOf(interface))
+        return provisionRefusal(code == FCOE_PROVISIONED ? FCOE_CHANNEL_PROVISIONED : code);
     return changeProvision(interface, FCOE_ON_INTERFACE, enable, mode);
 }
 
@@ -211,6 +223,8 @@ void applyMembership(const InterfaceSet& set)
         return;
     const auto channel = channelOfInterface(set.name);
     if (!channel)
+        set.refuse(-120, backendFailed);
+    if (channel->empty())
         set.refuse(-124, "Port is not member of a portchannel");
     if (changeMembership(*channel, set.name, set.shortTimeout, set.memberPriority) != 0)
         set.refuse(-120, backendFailed);
@@ -258,7 +272,7 @@ MOX_Result mox_SetCEEPhysicalInterfaceInstance(MOX_Session* session, MOX_Instanc
     const auto at = process_slotport_str(keyOf(set));
     set.port = userPortOf(at);
     set.name = interfaceNameOf(set, at.value_or(SlotPort{-1, -1}));
-    requireRestPort(set, set.port);
+    requireUserPort(set, set.port);
     check(setProperties(set, rules));
     if (!set.stopped) {
         applyFcoe(set);

@@ -1,6 +1,7 @@
 #include "providers/ethernet/cee/support.h"
 
 #include "platform/ports/ports.h"
+#include "tarix/ge_port.h"
 #include "tarix/port_state.h"
 
 namespace mox::inline cee {
@@ -43,30 +44,30 @@ bool isNamed(const MOX_ValueMapEntry& entry, std::string_view word)
     return !idOfEntry(entry).empty() && word.starts_with(idOfEntry(entry));
 }
 
-SlotPort slotPortOf(int32_t port)
-{
-    SlotPort at{-1, -1};
-    fportGetSlot(switchHandle(), port, &at.slot, nullptr, &at.port);
-    return at;
-}
-
 int32_t userPortOf(const std::optional<SlotPort>& at)
 {
     return at ? fchassisUserPortNumber(at->slot, 0, at->port) : -1;
 }
 
-std::optional<std::vector<int32_t>> ethernetPorts()
+bool isGePortHere(const SlotPort& at)
+{
+    const int32_t port = fswitchGeUserPortNumber(at.slot, 0, at.port);
+    return portMap() && port >= 0 && port < gePortLimit && portMap()->ge[port] & PortMap::MEMBER;
+}
+
+std::optional<std::vector<EthernetPort>> ethernetPorts()
 {
     const size_t limit = std::max(get_max_phy_port(), 0);
-    std::vector<int32_t> ports;
+    std::vector<EthernetPort> ports;
     PortIterator iterator{};
     bool listed = initPortIterator(&iterator, PORTS_USER) >= 0;
     while (listed && hasNext(&iterator)) {
-        int port = -1;
-        getNext(&iterator);
-        listed = getUserPort(&iterator, &port) >= 0;
-        if (listed && ports.size() < limit && hasKind(port, PortRecord::ETHERNET))
-            ports.push_back(port);
+        EthernetPort port{};
+        listed = getNext(&iterator) >= 0 && getUserPort(&iterator, &port.number) >= 0;
+        if (!listed || ports.size() >= limit || !hasKind(port.number, PortRecord::ETHERNET))
+            continue;
+        listed = fportGetSlot(switchHandle(), port.number, &port.at.slot, nullptr, &port.at.port) >= 0;
+        ports.push_back(port);
     }
     cleanIterator(&iterator);
     return listed ? std::optional(ports) : std::nullopt;

@@ -79,11 +79,15 @@ std::optional<std::vector<Record>> recordsIn(const EthernetReply& reply, size_t 
 
 // ---- Ports
 
-SlotPort slotPortOf(int32_t port);
 int32_t userPortOf(const std::optional<SlotPort>&); // negative for none
+bool isGePortHere(const SlotPort&);                 // in the current logical switch
 
 // The Ethernet ports of the logical switch; nothing when the platform cannot list them.
-std::optional<std::vector<int32_t>> ethernetPorts();
+struct EthernetPort {
+    int32_t number;
+    SlotPort at;
+};
+std::optional<std::vector<EthernetPort>> ethernetPorts();
 mox_obj_err_t portsNotListed();
 
 // Through the audit log; a failure is an error of the property.

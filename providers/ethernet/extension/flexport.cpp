@@ -69,7 +69,8 @@ InstancePtr mox_CreateFlexportObjectKeys(MOX_Session* session, int32_t port)
 {
     auto object = newObject(session, switchWwn().data(), ZORVANT_FLEXPORT_ID);
     SlotPort place{-1, -1};
-    fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port);
+    if (fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port) < 0)
+        fail(MOX_NOT_FOUND, "Failed to get port config");
     set(session, *object, ZORVANT_FLEXPORT_SLOTPORT_ID, slotPortText(place));
     set(session, *object, ZORVANT_FLEXPORT_PROTOCOL_ID, protocolOf(port));
     return object;

@@ -8,6 +8,7 @@
 #include "platform/text/words.h"
 #include "providers/ethernet/extension/classes.h"
 #include "tarix/ge_port.h"
+#include "tarix/lacp.h"
 #include "tarix/port.h"
 
 namespace mox {
@@ -56,15 +57,25 @@ struct GePortGet : PropertyGet {
     const std::string name;
     uint32_t capabilities[2]{};
     std::optional<UcidMembership> membership; // of a port channel
-    std::optional<GeInterface> interface;     // once it has been fetched
+    bool knowsMembership = true;
+    std::optional<GeInterface> interface; // once it has been fetched
 };
 
 // ---- From the port service
 
-std::optional<GePortState> stateOf(const GePortGet& get)
+void reportUnreadable(GePortGet& get)
+{
+    get.report(libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
+}
+
+template <auto show>
+void fromState(GePortGet& get)
 {
     GePortState state{};
-    return fgePortGetState(switchHandle(), get.port.index, &state) == 0 ? std::optional(state) : std::nullopt;
+    if (fgePortGetState(switchHandle(), get.port.index, &state) == 0)
+        get.value(show(state));
+    else
+        reportUnreadable(get);
 }
 
 void getName(GePortGet& get)
@@ -73,19 +84,10 @@ void getName(GePortGet& get)
         get.value(get.name);
 }
 
-void getEnabled(GePortGet& get)
-{
-    const auto state = stateOf(get);
-    get.value(!state || !state->disabled);
-}
+constexpr auto getEnabled = fromState<[](const GePortState& state) { return !state.disabled; }>;
 
 template <uint8_t GePortState::*field>
-void getStateByte(GePortGet& get)
-{
-    constexpr int unknown = 65534;
-    const auto state = stateOf(get);
-    get.value(state ? *state.*field : unknown);
-}
+constexpr auto getStateByte = fromState<[](const GePortState& state) { return state.*field; }>;
 
 template <auto form>
 void getGigePortSpeed(GePortGet& get)
@@ -126,8 +128,10 @@ void getPortName(GePortGet& get)
 void getPersistentlyDisabled(GePortGet& get)
 {
     GePortConfig config{};
-    fgePortCfgGet(switchHandle(), get.port.index, &config, GE_CONFIG_PERSISTENT_DISABLE);
-    get.value(config.persistentlyDisabled != 0);
+    if (fgePortCfgGet(switchHandle(), get.port.index, &config, GE_CONFIG_PERSISTENT_DISABLE) < 0)
+        reportUnreadable(get);
+    else
+        get.value(config.persistentlyDisabled != 0);
 }
 
 // ---- From the Ethernet configuration service
@@ -135,7 +139,9 @@ void getPersistentlyDisabled(GePortGet& get)
 void getChannelName(GePortGet& get)
 {
     const auto membership = get.membership.value_or(UcidMembership{});
-    if (isRestSession(get.session))
+    if (!get.knowsMembership)
+        get.unsupported();
+    else if (isRestSession(get.session))
         get.value(textOfField(membership.channel));
 }
 
@@ -155,7 +161,7 @@ const GeInterface* interfaceOf(GePortGet& get)
     if (!get.interface)
         get.unsupported();
     else if (!get.interface->isComplete)
-        get.report(libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
+        reportUnreadable(get);
     else
         return &*get.interface;
     return nullptr;
@@ -317,9 +323,11 @@ MOX_Result mox::mox_GetSwitchGigEPortInstance(MOX_Session* session, const uint8_
     requireExtensionForRest(session);
     GePortGet get(session, requiredObject(session, instance));
     UcidMembership membership{};
-    if (isRestSession(session) &&
-        get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) == ucidIsMember)
+    const int answer =
+        isRestSession(session) ? get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) : 0;
+    if (answer == ucidIsMember)
         get.membership = membership;
+    get.knowsMembership = answer >= 0 || answer == ucidIsMember || answer == LACP_NO_MEMBER;
     if (const int code = fportGetGeCapBm(switchHandle(), get.port.index, get.capabilities); code < 0) {
         MOX_LOG(3, "Error retrieving port attributes: vyx_err1:%d\n", code);
         get.refuse(MOX_NOT_FOUND, "Error retrieving port attributes");

@@ -24,6 +24,7 @@ constexpr int32_t serviceFailed = -120;
 constexpr int32_t notAMember = -124;
 constexpr int32_t badTimeout = -134;
 constexpr int32_t staticChannel = -152;
+constexpr char backendFailed[] = "IPC call to backend failed";
 
 struct GePortSet : PropertySet {
     GePortSet(MOX_Session* session, MOX_Instance& instance)
@@ -98,8 +99,11 @@ void setPersistentlyDisabled(GePortSet& set)
                        stateError(set, -1,
                                   *disable ? "Could not persistently disable the port."
                                            : "Could not persistently enable the port."));
-    else if (const int code = turnPort(set, !*disable))
+    else if (const int code = turnPort(set, !*disable)) {
+        // Else a repeated request would find the setting as it wants it, and leave the port as it is.
+        bestEffort(ge_portcfg_set(set.port.index, !*disable, GE_CONFIG_PERSISTENT_DISABLE));
         set.report(stateError(set, code, portOpErrMsg(code)));
+    }
 }
 
 void resetToDefaults(GePortSet& set)
@@ -271,11 +275,13 @@ void sendMemberTimeout(const GePortSet& set)
 {
     const auto channel = channelOfInterface(set.name);
     if (!channel)
+        set.refuse(serviceFailed, backendFailed);
+    if (channel->empty())
         set.refuse(notAMember, "Port is not member of a portchannel");
     if (is_static_lag(channel->c_str()) != 0)
         set.refuse(staticChannel, "Static LAG member-port type not supported for this op");
     if (changeMembership(*channel, set.name, *set.shortTimeout) != 0)
-        set.refuse(serviceFailed, "IPC call to backend failed");
+        set.refuse(serviceFailed, backendFailed);
 }
 
 constexpr PropertyRule<PropertyGet, GePortSet> rules[] = {

@@ -163,7 +163,7 @@ MOX_Result mox_GetFCOEMapInstance(MOX_Session* session, const uint8_t*, MOX_Inst
     const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const auto name = keyOf(request);
     int exists = 0, unused = 0;
-    verify_fab_map_exists(name.c_str(), &exists, &unused);
+    bestEffort(verify_fab_map_exists(name.c_str(), &exists, &unused)); // it answers through its arguments
     if (!exists)
         refuseObject(request, MOX_MISSING_KEY, "Entered fabric-map does not exist");
     const auto reply = askFcoe(fcoeRequest(FcoeQuery::FabricMaps));

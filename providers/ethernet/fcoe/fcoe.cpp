@@ -109,7 +109,7 @@ mox_obj_err_t numberedError(int32_t number, int32_t code, std::string_view text)
     return error;
 }
 
-FcoeOutcome provisionRefusal(FcoeCode code)
+FcoeOutcome provisionRefusal(int32_t code)
 {
     return {code, true, ethernetErrorText(EthernetMessages::fcoeProvision, code)};
 }
@@ -129,7 +129,10 @@ FcoeOutcome sendProvision(const std::string& name, FcoeCarrier carrier, bool ena
 
 FcoeOutcome changeProvision(const std::string& name, FcoeCarrier carrier, bool enable, int32_t mode)
 {
-    if (enable != (validate_fcoe_provision(name.c_str(), carrier) == FCOE_PROVISIONED))
+    const int current = validate_fcoe_provision(name.c_str(), carrier);
+    if (current < 0 && current != FCOE_PROVISIONED)
+        return provisionRefusal(current);
+    if (enable != (current == FCOE_PROVISIONED))
         return sendProvision(name, carrier, enable, enable && mode == FCOE_UCS_MODE);
     char text[128]{};
     const int code = enable ? mox_validate_fcoe_mode(name.c_str(), carrier, mode, text, sizeof text) : 0;

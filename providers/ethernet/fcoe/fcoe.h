@@ -91,7 +91,7 @@ struct FcoeOutcome {
     std::string text{}; // of a refusal
 };
 
-FcoeOutcome provisionRefusal(FcoeCode);
+FcoeOutcome provisionRefusal(int32_t code); // an FcoeCode, or one of the service
 FcoeOutcome sendProvision(const std::string& name, FcoeCarrier, bool enable, bool inUcsMode);
 
 // Sends nothing when it already is as asked; then only the mode is checked.

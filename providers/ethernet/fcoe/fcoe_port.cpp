@@ -11,6 +11,8 @@ namespace mox {
 
 namespace {
 
+constexpr char portNotRead[] = "Failed to Retrive the VF port details";
+
 bool isFcoePort(int64_t port)
 {
     const auto* ports = portMap();
@@ -39,13 +41,15 @@ std::optional<LoginInterfaces> loginInterfaces()
     return names;
 }
 
-// The addresses of the devices; none when the name server fails.
-std::vector<uint32_t> devicesAt(int32_t port)
+// The addresses of the devices; nothing when the name server fails.
+std::optional<std::vector<uint32_t>> devicesAt(int32_t port)
 {
     uint32_t* ids = nullptr;
     const int count = nsFPnameToIds(portWwn(port).data(), &ids);
     const Allocated<uint32_t> owner(ids);
-    return ids && count > 0 ? std::vector(ids, ids + count) : std::vector<uint32_t>();
+    if (count < 0)
+        return std::nullopt;
+    return std::vector(ids, ids + (ids ? count : 0));
 }
 
 struct FcoePort {
@@ -70,12 +74,29 @@ void getOperationalStatus(PortGet& get)
         get.value(state == PortRecord::OFFLINE ? offline : unknown);
 }
 
+void reportUnreadable(PortGet& get)
+{
+    get.report(libraryError(-1, portNotRead));
+}
+
+void getLoginCount(PortGet& get)
+{
+    if (const auto ids = devicesAt(get.from.number))
+        get.value(ids->size());
+    else
+        reportUnreadable(get);
+}
+
 void getNeighbours(PortGet& get)
 {
+    const auto ids = devicesAt(get.from.number);
+    if (!ids)
+        return reportUnreadable(get);
     std::vector<std::string> names;
-    for (const uint32_t id : devicesAt(get.from.number)) {
+    for (const uint32_t id : *ids) {
         Wwn wwn{};
-        nsIdToWwn(id, wwn.data());
+        if (nsIdToWwn(id, wwn.data()) != 0)
+            return reportUnreadable(get);
         names.push_back(wwnText(wwn.data()));
         MOX_LOG(6, " Fport Neighbor:%s\n", names.back().c_str());
     }
@@ -86,7 +107,7 @@ constexpr FillRule<FcoePort> rules[] = {
     {FCOEPORT_NAME, showField<&FcoePort::number>},
     {FCOEPORT_ADMINSTATE, getAdminState},
     {FCOEPORT_OPERATIONALSTATUS, getOperationalStatus},
-    {FCOEPORT_DEVICELOGINCOUNT, [](PortGet& get) { get.value(devicesAt(get.from.number).size()); }},
+    {FCOEPORT_DEVICELOGINCOUNT, getLoginCount},
     {FCOEPORT_NEIGHBOR, getNeighbours},
     {FCOEPORT_LOGININTERFACENAME, showField<&FcoePort::interface>},
 };
@@ -106,7 +127,7 @@ MOX_Result mox_GetfcoeportInstance(MOX_Session* session, const uint8_t*, MOX_Ins
     const int32_t port = portOf(request, "Missing key property: name");
     const auto names = loginInterfaces();
     if (!names)
-        request.refuse(-1, "Failed to Retrive the VF port details");
+        request.refuse(-1, portNotRead);
     return MOX_FillFCoEPort(session, *instance, port, *names);
 }
 

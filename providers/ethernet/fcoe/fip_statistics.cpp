@@ -1,5 +1,6 @@
 // The counters of the FCoE Initialization Protocol: Zorvant_EthernetStats has them as two lists,
 // Zorvant_FCOEEthernetStats and Zorvant_FCOEPortchannelStats as one property each.
+#include "platform/ports/ports.h"
 #include "platform/switch/switch_records.h"
 #include "providers/ethernet/fcoe/classes.h"
 #include "providers/ethernet/fcoe/fcoe.h"
@@ -74,6 +75,8 @@ constexpr FillRule<FcoeInterface> counterRules[] = {
     {FCOEETHERNETSTATS_TXERRORS, getCounter<FIP_OUT_ERRORS>},
 };
 
+constexpr char notEthernet[] = "Given interface is not an ethernet port";
+
 struct CounterClass {
     const MOX_PropertyDesc& name;
     const MOX_PropertyDesc& reset;
@@ -96,7 +99,7 @@ MOX_Result getCounters(MOX_Session* session, MOX_Instance* instance, const Count
     const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const auto name = fcoeKey(request, of.name, MOX_OP_GET);
     if (!of.has(name))
-        request.refuse(-1, "Given interface is not an ethernet port");
+        request.refuse(-1, notEthernet);
     char refusal[256]{};
     if (const int code = of.ofPorts ? mox_validate_slot_port_param(name.c_str(), refusal) : 0)
         refuseAs(request, MOX_OP_SET, libraryError(code, textOfField(refusal)));
@@ -138,6 +141,8 @@ MOX_Result resetCounters(MOX_Session* session, MOX_Instance* instance, const Cou
         return success();
     if (reset != 1)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid reset parameters");
+    if (of.ofPorts && !isUserPort(userPortOf(process_slotport_str(name))))
+        request.refuse(-1, notEthernet);
     auto record = EthernetMessages::fipReset.record();
     record.i32(allCounters).at(16).padded(name, fcoeNameSize);
     if (const auto reply = askEthernetService(EthernetMessages::fipReset, record); reply.status != 0)

@@ -122,7 +122,7 @@ void refuseFcLag(const ObjectRequest& request, FcLagFault fault)
 bool fcLagExists(const std::string& name)
 {
     int exists = 0, unused = 0;
-    verify_fclag_exist(name.c_str(), &exists, &unused);
+    bestEffort(verify_fclag_exist(name.c_str(), &exists, &unused)); // it answers through its arguments
     return exists;
 }
 

@@ -1,4 +1,5 @@
 // Zorvant_FCLAG: Create, Set and Delete. Each member is a message of its own, and none is taken back.
+#include "platform/ports/ports.h"
 #include "platform/switch/configuration.h"
 #include "providers/ethernet/lag/classes.h"
 #include "providers/ethernet/lag/fc_lag.h"
@@ -77,6 +78,7 @@ std::string checkedMember(const LagRequest& request, const std::string& text)
     const auto member = slotPortText(at);
     const int kind = fclag_validate_fc_port(member.c_str());
     request.refuseIf(kind != FCLAG_FC_PORT, kind == FCLAG_ICL_PORT ? FcLagFault::IclPort : FcLagFault::NotFcPort);
+    request.refuseIf(!isUserPort(userPortOf(at)), FcLagFault::InvalidPort); // another logical switch has it
     return member;
 }
 
@@ -101,18 +103,20 @@ constexpr PropertyRule<PropertyGet, LagRequest> rules[] = {
     {FCLAG_FCLAGMEMBERPORTS, nullptr, takeMembers},
 };
 
+// These checks answer through their arguments, and the daemon makes them again.
+
 std::optional<std::string> lagOf(const std::string& member)
 {
     int isMember = 0, unused = 0;
     char name[FclagShow::nameSize]{};
-    verify_fclag_mbr_exist(member.c_str(), &isMember, &unused, name);
+    bestEffort(verify_fclag_mbr_exist(member.c_str(), &isMember, &unused, name));
     return isMember ? std::optional<std::string>(textOfField(name)) : std::nullopt;
 }
 
 void requireNewMembers(const LagRequest& request)
 {
     int present = 0;
-    verify_fclag_mbr_count(request.name.c_str(), &present);
+    bestEffort(verify_fclag_mbr_count(request.name.c_str(), &present));
     request.refuseIf(present >= fclagMemberLimit, FcLagFault::Full);
     for (const auto& member : request.members)
         request.refuseIf(lagOf(member).has_value(), FcLagFault::AlreadyMember);
@@ -123,7 +127,7 @@ void requireOwnMembers(const LagRequest& request)
 {
     for (const auto& member : request.members) {
         int exists = 0, isMember = 0, unused = 0;
-        verify_fclag_and_fclag_mbr_exist(request.name.c_str(), member.c_str(), &exists, &isMember, &unused);
+        bestEffort(verify_fclag_and_fclag_mbr_exist(request.name.c_str(), member.c_str(), &exists, &isMember, &unused));
         request.refuseIf(exists && !isMember, FcLagFault::NoMember);
     }
 }

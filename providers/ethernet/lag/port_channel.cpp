@@ -4,8 +4,10 @@
 #include <mox/ethernet.h>
 
 #include "platform/log.h"
+#include "platform/ports/ports.h"
 #include "platform/switch/switch_records.h"
 #include "providers/ethernet/lag/classes.h"
+
 #include "tarix/port_link.h"
 
 namespace mox {
@@ -67,14 +69,20 @@ const char* nameOf(const ChannelGet& get)
     return get.from.name.c_str();
 }
 
-void getAdminState(ChannelGet& get)
+// A negative answer is none.
+template <int (*ask)(const char* channel), typename Value>
+void getAnswer(ChannelGet& get)
 {
-    get.value(get_lag_admin_state(nameOf(get)));
+    if (const int answer = ask(nameOf(get)); answer < 0)
+        get.report(libraryError(answer, "failed to get portchannel info"));
+    else
+        get.value(static_cast<Value>(answer));
 }
+constexpr auto getAdminState = getAnswer<get_lag_admin_state, int>;
 
 void getNoPorts(ChannelGet& get)
 {
-    get.value("0");
+    get.value(noPorts);
 }
 
 // REST replies leave it out for a static channel; plain ones have it.
@@ -94,7 +102,7 @@ void getAutoNegotiation(ChannelGet& get)
 {
     constexpr uint64_t gigabit = 1'000'000'000;
     if (is_fcip_lag(nameOf(get)) && get_portchannel_speed_rest(nameOf(get)) == gigabit)
-        get.value(getPortchannelAutonegCfg(nameOf(get)) != 0);
+        getAnswer<getPortchannelAutonegCfg, bool>(get);
     else
         get.unsupported();
 }
@@ -150,7 +158,7 @@ constexpr FillRule<Channel> restRules[] = {
     {LAG_LAGTYPE, [](ChannelGet& get) { get.value(get.from.mode == Channel::STATIC ? "static" : "dynamic"); }},
     {LAG_POSPEED, [](ChannelGet& get) { get.value(get_portchannel_speed_rest(nameOf(get))); }},
     {LAG_POPROTOCOLSPEED, getProtocolSpeed},
-    {LAG_LAGADMINSTATE, [](ChannelGet& get) { get.value(get_lag_admin_state(nameOf(get)) != 0); }},
+    {LAG_LAGADMINSTATE, getAnswer<get_lag_admin_state, bool>},
     {LAG_AUTONEG, getAutoNegotiation},
     {LAG_LAGOPERSTATE, getIsUp},
     {LAG_GIGEPRIMARYMEMBER, getPrimaryMember},
@@ -163,11 +171,10 @@ constexpr FillRule<Channel> plainRules[] = {
     {LAG_LAGID, showField<&Channel::key>},
     {LAG_IFINDEX, showField<&Channel::interfaceIndex>},
     {LAG_SYSTEMMAC, [](ChannelGet& get) { get.value(get.from.mode == Channel::LACP ? get.from.systemMac : "0"); }},
-    {LAG_OPERSTATE, [](ChannelGet& get) { get.value(get_lag_oper_status(nameOf(get))); }},
+    {LAG_OPERSTATE, getAnswer<get_lag_oper_status, int>},
     {LAG_STATE, getAdminState},
     {LAG_MODE, showField<&Channel::mode>},
-    {LAG_SYSTEMPRIORITY,
-     [](ChannelGet& get) { get.value(get.from.mode == Channel::LACP ? get.from.systemPriority : 0); }},
+    {LAG_SYSTEMPRIORITY, [](ChannelGet& get) { get.value(shownPriority(get.from)); }},
     {LAG_MEMBERS, getMemberStates},
     {LAG_ADDPORT, getNoPorts},
     {LAG_DELETEPORT, getNoPorts},
@@ -226,6 +233,22 @@ ChannelRecord queryChannel(const ObjectRequest& request, const std::string& name
     if (record.size() == 0)
         request.refuse(-1, "Total number of static/dynamic portchannels is = 0");
     return readChannel(record);
+}
+
+void requireOwnChannel(const ObjectRequest& request, const std::string& name)
+{
+    const auto channel = queryChannel(request, name);
+    const bool hasGePorts = is_ge_blade(mox_get_lag_bl_id(channel));
+    for (const auto& member : channel.members) {
+        const auto at = process_slotport_str(memberText(member.port));
+        if (!at || !(isGePortHere(*at) || (!hasGePorts && isUserPort(userPortOf(at)))))
+            request.refuse(channelAbsent(name));
+    }
+}
+
+uint16_t shownPriority(const ChannelRecord& channel)
+{
+    return channel.mode == ChannelRecord::LACP ? channel.systemPriority : 0;
 }
 
 bool isShown(const ChannelRecord& channel)

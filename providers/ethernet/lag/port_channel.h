@@ -29,6 +29,10 @@ struct ChannelRecord {
 void requirePortChannels(const ObjectRequest&);
 ChannelRecord queryChannel(const ObjectRequest&, const std::string& name);
 
+// A port channel belongs to the logical switch of its members. Another one is refused as if there were none.
+
+void requireOwnChannel(const ObjectRequest&, const std::string& name);
+
 mox_obj_err_t channelError(std::string_view text);
 mox_obj_err_t channelAbsent(const std::string& name);
 
@@ -40,6 +44,10 @@ MOX_Result leaveValuesOut(MOX_Instance&);
 
 using ChannelFill = MOX_Result (*)(MOX_Session*, MOX_Instance&, const ChannelRecord&);
 MOX_Result enumerateChannels(MOX_Session*, const MOX_ClassId*, MOX_InstanceList* out, ChannelFill);
+
+// What plain requests are told of the priority, and of the members to add and to remove: none.
+uint16_t shownPriority(const ChannelRecord&);
+constexpr char noPorts[] = "0";
 
 // A member as a service names it, without zeros before its slot.
 std::string memberText(const std::string& port);

@@ -1,4 +1,6 @@
 // Zorvant_LAG: the slots for Create, Set and Delete, and what they do with plain requests.
+#include <set>
+
 #include <mox/ethernet.h>
 
 #include "core/kit/required.h"
@@ -88,6 +90,8 @@ void setSystemPriority(ChannelSet& set)
 {
     if (set.integer() > UINT16_MAX)
         return set.report(libraryError(-1, "Error :: system Priority Value is out of range [0 - 65535]"));
+    if (set.integer() == shownPriority(queryChannel(set, set.change.name)))
+        return; // all port channels share it, and a static one shows 0
     set.change.operations |= ChannelChange::SYSTEM_PRIORITY;
     set.change.systemPriority = static_cast<uint32_t>(set.integer());
 }
@@ -114,6 +118,8 @@ template <decltype(mox_add_range_ports) change>
 void changeRange(ChannelSet& set)
 {
     constexpr size_t longestRange = 256;
+    if (set.text().empty() || set.text() == noPorts)
+        return;
     char refusal[256] = "The list of ports is too long";
     if (set.text().size() > longestRange || change(set.name(), std::string(set.text()).c_str(), refusal) == -1)
         set.reportOperation(channelError(textOfField(refusal)));
@@ -131,6 +137,7 @@ void setChannel(ChannelSet& set)
 {
     if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
         refuseProperty(set, ZORVANT_LAG_LAGNAME_ID, channelAbsent(set.change.name));
+    requireOwnChannel(set, set.change.name);
     check(setProperties(set, setRules));
     if (set.memberChange)
         reportStatus(set, askEthernetService(EthernetMessages::channelMember, *set.memberChange).status);
@@ -140,10 +147,29 @@ void setChannel(ChannelSet& set)
 
 // ---- Delete
 
+// Whether a property is about some of the members, and not just the port channel as it was read.
+bool namesSomeMembers(const ChannelSet& set, const MOX_Property& given)
+{
+    const int32_t index = given.id->index;
+    if (index == LAG_ADDPORT || index == LAG_DELETEPORT)
+        return !textOf(given).empty() && textOf(given) != noPorts;
+    if ((index != LAG_MEMBERS && index != LAG_GIGELAGMEMBERPORTS) || listedEntries(given).empty())
+        return false;
+    std::set<std::string> named, members;
+    for (const auto& entry : listedEntries(given)) // "3/4 ,1": what follows the port is its state
+        named.insert(memberText(std::string(textOfEntry(entry).substr(0, textOfEntry(entry).find_first_of(" ,")))));
+    for (const auto& member : queryChannel(set, set.change.name).members)
+        members.insert(memberText(member.port));
+    return named != members;
+}
+
 void deleteChannel(ChannelSet& set)
 {
     if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
         set.refuse(channelAbsent(set.change.name));
+    requireOwnChannel(set, set.change.name);
+    if (std::ranges::any_of(set.instance.properties, [&](const auto& given) { return namesSomeMembers(set, *given); }))
+        set.refuse(MOX_INVALID_PARAMETER, "The specified operation is not supported");
     set.change.operations = ChannelChange::DELETE;
     reportStatus(set, set.change.send());
 }

@@ -68,6 +68,8 @@ void takeName(ChannelRequest& request)
     request.exists = presence == LACP_EXISTS;
     request.refuseIf(!request.creates() && presence == LACP_ABSENT,
                      {-1, "Portchannel does not exist to perform operation"});
+    if (request.exists)
+        requireOwnChannel(request, request.change.name);
 }
 
 void takeKey(ChannelRequest& request)
@@ -129,7 +131,7 @@ std::string checkMember(ChannelRequest& request, const std::string& text)
     else if (request.model == ChannelModels::pelgrin)
         kind.blade = ChannelModels::pelgrinBlade;
     request.refuseIf(kind.blade == -1 || at.slot == -1 || at.port == -1 || !is_ge_blade(kind.blade) ||
-                         validate_fc_port(format("%d/ge%d", at.slot, at.port).c_str()) < 0,
+                         !isGePortHere(at) || validate_fc_port(format("%d/ge%d", at.slot, at.port).c_str()) < 0,
                      invalidPort);
 
     const auto& first = request.firstMember;

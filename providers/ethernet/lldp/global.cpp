@@ -69,7 +69,7 @@ void setTlvs(LldpSet& set)
 {
     const auto alreadyIsSo = [&](const char* tlv) { return verify_lldp_global_tlv(set.change.changes(), tlv) == 1; };
     const uint32_t tlvs = set.takeTlvs(alreadyIsSo, LldpFault::UnknownTlv);
-    set.refuseIf(set.opcode != MOX_OP_DELETE && tlvs & fcoeTlvs && !(tlvs & TLV_DCBX) && !is_dcbx_tlv_exist(0, 0),
+    set.refuseIf(set.lacksDcbx(tlvs) && (set.opcode == MOX_OP_SET || is_dcbx_tlv_exist(0, 0) <= 0),
                  LldpFault::NeedsDcbx);
 }
 
@@ -88,7 +88,7 @@ MOX_Result configureLLDPSwitchParameters(MOX_Session* session, MOX_Instance* ins
     if (opcode != MOX_OP_SET && !set.isRest())
         set.refuse(MOX_METHOD_NOT_SUPPORTED, "method not supported");
     check(setProperties(set, changeRules));
-    set.refuseIf(opcode != MOX_OP_SET && !set.hasTlvs, LldpFault::NotPermitted);
+    set.refuseIf(opcode != MOX_OP_SET && !set.listedTlvs, LldpFault::NotPermitted);
     set.sendChange();
     return success();
 }

@@ -232,15 +232,14 @@ uint32_t LldpSet::takeTlvs(const std::function<bool(const char* tlv)>& alreadyIs
         tlvs |= *tlv;
     }
     list(tlvs);
-    hasTlvs = true;
-    return tlvs;
+    return listedTlvs = tlvs;
 }
 
 void LldpSet::sendChange() const
 {
-    if (opcode == MOX_OP_SET && hasTlvs)
-        send(change.blank().disableTlvs(optionalTlvs));
     send(change);
+    if (const uint32_t others = optionalTlvs & ~listedTlvs; opcode == MOX_OP_SET && listedTlvs && others)
+        send(change.blank().disableTlvs(others));
 }
 
 } // namespace mox

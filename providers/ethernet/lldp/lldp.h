@@ -133,12 +133,15 @@ struct LldpSet : PropertySet {
     // Puts the TLVs of the property into the change, and returns them.
     uint32_t takeTlvs(const std::function<bool(const char* tlv)>& alreadyIsSo, LldpFault ifMandatory);
 
+    // Whether the listed TLVs need DCBX and do not bring it along.
+    bool lacksDcbx(uint32_t tlvs) const { return opcode != MOX_OP_DELETE && tlvs & fcoeTlvs && !(tlvs & TLV_DCBX); }
+
     void send(const LldpChange& one) const { refuseIf(!one.send(), LldpFault::Backend); }
     void sendChange() const;
 
     LldpChange change;
     bool takesValues = opcode == MOX_OP_SET;
-    bool hasTlvs = false;
+    uint32_t listedTlvs = 0; // of the property, once there was one
 };
 
 // ---- Profiles

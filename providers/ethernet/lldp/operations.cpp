@@ -1,10 +1,12 @@
 // LLDPOperations, and the names of ports, control processors and management interfaces that it takes.
 #include "core/requests/extrinsic.h"
+#include "platform/ports/ports.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "providers/ethernet/lldp/classes.h"
 #include "providers/ethernet/lldp/lldp.h"
+
 #include "tarix/ham.h"
 #include "tarix/lacp.h"
 #include "tarix/port_link.h"
@@ -34,7 +36,9 @@ void validate_portname(const ObjectRequest& request, std::string_view name)
     const auto port = parts.size() > 1 ? parseNumber(parts[1]) : std::nullopt;
     refuseIf(request, !slot || !port, "Invalid port name. Port name should be of slot/port format.");
     refuseIf(request, *slot < 0 || *port < 0, "Invalid port name. Slot and port should be non-negavtive integers.");
-    refuseIf(request, userPortOf(SlotPort{*slot, *port}) < 0, "Port not found. Please provide a valid port name.");
+    const SlotPort at{*slot, *port};
+    refuseIf(request, !isUserPort(userPortOf(at)) && !isGePortHere(at),
+             "Port not found. Please provide a valid port name.");
     int blade = -1;
     refuseIf(request, fGetBladeID(switchHandle(), *slot, &blade) < 0,
              "Invalid Blade. Please provide a vaid port name.");

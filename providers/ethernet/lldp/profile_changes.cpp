@@ -47,8 +47,9 @@ void setTlvNames(ProfileSet& set)
         return verify_lldp_profile_tlv(set.name.c_str(), set.change.changes(), tlv) == 1;
     };
     const uint32_t tlvs = set.takeTlvs(alreadyIsSo, LldpFault::MandatoryTlv);
-    if (set.opcode != MOX_OP_DELETE && tlvs & fcoeTlvs && !(tlvs & TLV_DCBX))
-        set.refuseIf(!set.exists() || !is_dcbx_tlv_exist(set.index, 1), LldpFault::NeedsDcbx);
+    set.refuseIf(set.lacksDcbx(tlvs) &&
+                     (set.opcode == MOX_OP_SET || !set.exists() || is_dcbx_tlv_exist(set.index, 1) <= 0),
+                 LldpFault::NeedsDcbx);
 }
 
 constexpr ProfileRule restRules[] = {
@@ -73,9 +74,9 @@ void configureLLDPProfileForRest(ProfileSet& set)
         if (get_number_of_configured_lldp_profiles() >= profileLimit)
             set.refuse(-1, "Error: Maximum number of profiles (512) are already created.");
         set.send(set.change.blank().create());
-    } else if (set.opcode == MOX_OP_CREATE && !set.hasTlvs) {
+    } else if (set.opcode == MOX_OP_CREATE && !set.listedTlvs) {
         set.refuseProfile(" already exists");
-    } else if (set.opcode == MOX_OP_DELETE && !set.hasTlvs) {
+    } else if (set.opcode == MOX_OP_DELETE && !set.listedTlvs) {
         set.change.remove();
     }
     if (set.change.changes())

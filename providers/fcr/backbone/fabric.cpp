@@ -24,8 +24,10 @@ void getPrincipal(RecordGet<Fabric>& get)
     if (get.record.route)
         return get.value(wwnText(get.record.route->principalWwn));
     Wwn name{};
-    ffabFabricName(switchHandle(), name.data());
-    get.value(wwnText(name.data()));
+    if (const int status = ffabFabricName(switchHandle(), name.data()))
+        get.report(routerError(status, "Error retrieving backbone fabric information"));
+    else
+        get.value(wwnText(name.data()));
 }
 
 constexpr RecordRule<Fabric> rules[] = {

@@ -15,11 +15,12 @@ namespace {
 
 constexpr char routersNotRead[] = "Error retrieving routers information";
 
-// A router, with what the fabric knows of its switch.
+// A router, with what the fabric knows of its switch: all is empty once it has left, and what the fabric does not say
+// has no value.
 struct Router : IswRouter {
     std::optional<Wwn> wwn{};
-    SwitchAddresses addresses{};
-    std::string name{};
+    std::optional<SwitchAddresses> addresses = SwitchAddresses{};
+    std::optional<std::string> name = "";
 };
 
 template <size_t nameSize>
@@ -27,10 +28,10 @@ Router describe(const IswRouter& listed)
 {
     Router router{listed};
     const auto domain = static_cast<int>(listed.domain);
-    fabGetIpAddr2(domain, SWITCH_ETHERNET, &router.addresses);
+    if (fabGetIpAddr2(domain, SWITCH_ETHERNET, &*router.addresses) != 0)
+        router.addresses.reset();
     char name[nameSize]{};
-    fabGetName(domain, name, sizeof name);
-    router.name = textOfField(name);
+    router.name = fabGetName(domain, name, sizeof name) < 0 ? std::nullopt : std::optional(textOfField(name));
     if (Wwn wwn{}; ffabGetWwn(switchHandle(), domain, wwn.data()) != -1)
         router.wwn = wwn;
     return router;
@@ -43,9 +44,23 @@ void getWwn(RecordGet<Router>& get)
     get.value(wwnText(get.record.wwn->data()));
 }
 
-void getAddresses(RecordGet<Router>& get)
+template <auto Router::*part, auto rule>
+void from(RecordGet<Router>& get)
 {
-    const auto& [ipv4, ipv6] = get.record.addresses;
+    if (get.record.*part)
+        rule(get, *(get.record.*part));
+    else
+        get.unsupported();
+}
+
+void getName(RecordGet<Router>& get, const std::string& name)
+{
+    get.value(name);
+}
+
+void getAddresses(RecordGet<Router>& get, const SwitchAddresses& addresses)
+{
+    const auto& [ipv4, ipv6] = addresses;
     const MapEntry entries[] = {{"IPv6", ipv6Text(ipv6)}, {"IPv4", getIPAddrFromInt(ipv4)}};
     get.maps(entries);
 }
@@ -54,8 +69,8 @@ constexpr RecordRule<Router> rules[] = {
     {FCROUTER_ROUTERDID, [](auto& get) { get.value(get.record.domain); }},
     {FCROUTER_ROUTERWWN, getWwn},
     {FCROUTER_BACKBONEFID, [](auto& get) { get.value(get.record.backboneFabricId); }},
-    {FCROUTER_IPADDRESSES, getAddresses},
-    {FCROUTER_SWITCHNAME, [](auto& get) { get.value(get.record.name); }},
+    {FCROUTER_IPADDRESSES, from<&Router::addresses, getAddresses>},
+    {FCROUTER_SWITCHNAME, from<&Router::name, getName>},
 };
 
 void getRestWwn(RecordGet<Router>& get)
@@ -64,9 +79,14 @@ void getRestWwn(RecordGet<Router>& get)
     get.value(wwn[0] == 0 ? "" : wwnText(wwn.data()));
 }
 
-void getRestIpv6(RecordGet<Router>& get)
+void getRestIpv4(RecordGet<Router>& get, const SwitchAddresses& addresses)
 {
-    const auto text = ipv6Text(get.record.addresses.ipv6);
+    get.value(getIPAddrFromInt(addresses.ipv4));
+}
+
+void getRestIpv6(RecordGet<Router>& get, const SwitchAddresses& addresses)
+{
+    const auto text = ipv6Text(addresses.ipv6);
     get.value(text.starts_with("::") ? "" : text);
 }
 
@@ -74,9 +94,9 @@ constexpr RecordRule<Router> restRules[] = {
     {FIBRECHANNELROUTER_DOMAINID,
      [](auto& get) { get.record.domain ? get.value(get.record.domain) : get.unsupported(); }},
     {FIBRECHANNELROUTER_ROUTERWWN, getRestWwn},
-    {FIBRECHANNELROUTER_IPV4ADDRESS, [](auto& get) { get.value(getIPAddrFromInt(get.record.addresses.ipv4)); }},
-    {FIBRECHANNELROUTER_IPV6ADDRESS, getRestIpv6},
-    {FIBRECHANNELROUTER_SWITCHNAME, [](auto& get) { get.value(get.record.name); }},
+    {FIBRECHANNELROUTER_IPV4ADDRESS, from<&Router::addresses, getRestIpv4>},
+    {FIBRECHANNELROUTER_IPV6ADDRESS, from<&Router::addresses, getRestIpv6>},
+    {FIBRECHANNELROUTER_SWITCHNAME, from<&Router::name, getName>},
 };
 
 mox_obj_err_t restListError(int32_t status)

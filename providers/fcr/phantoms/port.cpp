@@ -45,6 +45,14 @@ void getTrunkMaster(PortGet& get)
     get.value(master);
 }
 
+void getTrunkable(PortGet& get)
+{
+    const int answer = fportTrunkable(switchHandle(), get.record.localPort);
+    if (answer < 0)
+        return get.report(platformError(answer, "Failed to get port capability", MOX_ERROR, MOX_AREA_PLATFORM_PORT));
+    get.value(answer != 0);
+}
+
 constexpr RecordRule<PhantomPort> rules[] = {
     {PHANTOMPORT_SYSTEMCREATIONCLASSNAME, [](PortGet& get) { get.value(phantomSwitchClass); }},
     {PHANTOMPORT_SYSTEMNAME, [](PortGet& get) { get.value(wwnText(get.record.key.phantomWwn)); }},
@@ -62,8 +70,7 @@ constexpr RecordRule<PhantomPort> rules[] = {
     {PHANTOMPORT_TRUNKED, [](PortGet& get) { get.value(hasKind(get.record.localPort, PortRecord::TRUNKED)); }},
     {PHANTOMPORT_TRUNKMASTER, getTrunkMaster},
     {PHANTOMPORT_ROUTE_COST, [](PortGet& get) { get.value(get.record.cost); }},
-    {PHANTOMPORT_IS_TRUNKABLE,
-     [](PortGet& get) { get.value(fportTrunkable(switchHandle(), get.record.localPort) != 0); }},
+    {PHANTOMPORT_IS_TRUNKABLE, getTrunkable},
     {PHANTOMPORT_PID, [](PortGet& get) { get.value(get.record.address); }},
     {PHANTOMPORT_CLASSOFSERVICE, [](PortGet& get) { get.value(get.record.classOfService); }},
     {PHANTOMPORT_ISPRESENT, [](PortGet& get) { get.value(usablePort(get.record.localPort) != nullptr); }},

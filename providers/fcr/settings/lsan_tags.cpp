@@ -14,6 +14,7 @@ using Texts = std::vector<std::string>;
 constexpr size_t mostTags = std::extent_v<decltype(LsanTagList::tags)>; // of both kinds together
 constexpr size_t longestTag = 8;
 constexpr char invalidTag[] = "Invalid LSAN tag";
+constexpr char invalidEntry[] = "Invalid value ";
 constexpr char tooManyTags[] = "Provided list is greater than the Max allowed lsan tags";
 constexpr char invalidListSize[] = "Invalid list size";
 
@@ -40,7 +41,7 @@ std::string checkedTag(const PropertySet& set, std::string_view tag)
 
 std::string checkedTag(const PropertySet& set, const MOX_ValueMapEntry& entry)
 {
-    require(set, idOfEntry(entry) == "tag", "Invalid value ");
+    require(set, idOfEntry(entry) == "tag", invalidEntry);
     return checkedTag(set, textOfEntry(entry));
 }
 
@@ -53,6 +54,8 @@ void requireNew(const PropertySet& set, const std::string& tag, const Texts& exi
 Texts checkedTags(const PropertySet& set, const Texts& existing = {})
 {
     const auto tags = listedTexts(*set.property);
+    for (const auto& entry : mapsOf(*set.property)) // also one without a text, which would mean "no tags"
+        require(set, idOfEntry(entry).empty() || idOfEntry(entry) == "tag", invalidEntry);
     for (const auto& entry : listedEntries(*set.property)) {
         const auto tag = checkedTag(set, entry);
         require(set, std::ranges::count_if(tags, sameTagAs(tag)) == 1, "provided list contains duplicate lsan tags");
@@ -99,9 +102,9 @@ void replaceTags(const PropertySet& set, LsanTagKind kind, const Texts& removed,
         if (status == 0)
             continue;
         for (size_t i = removed.size(); i < done; ++i)
-            isw_set_lsan_tag(steps[i].tag, LSAN_TAG_REMOVE, kind);
+            bestEffort(isw_set_lsan_tag(steps[i].tag, LSAN_TAG_REMOVE, kind));
         for (size_t i = 0; i < std::min(done, removed.size()); ++i)
-            isw_set_lsan_tag(steps[i].tag, LSAN_TAG_ADD, kind);
+            bestEffort(isw_set_lsan_tag(steps[i].tag, LSAN_TAG_ADD, kind));
         checkChange(set, status);
     }
 }

@@ -205,6 +205,25 @@ bool tarix::isGatewayFPort(int port)
     return isHere(port) && !isGatewayNPort(port);
 }
 
+void tarix::useLinksAsNPorts(bool use)
+{
+    std::vector<int> nPorts;
+    for (auto& [port, settings] : model().ports) {
+        if (!isHere(port) || !(model().records.ports[port].kind & PortRecord::E_PORT))
+            continue;
+        uint32_t& bits = settings.configuration[0];
+        bits = use ? bits | nPortBits : bits & ~nPortBits;
+        nPorts.push_back(port);
+    }
+    auto& map = gateway().nPortMap;
+    if (!use || nPorts.empty() || !map.empty())
+        return;
+    size_t next = 0;
+    for (const auto& [port, unused] : model().ports)
+        if (isGatewayFPort(port))
+            map[nPorts[next++ % nPorts.size()]].push_back(port);
+}
+
 int tarix::configuredNPort(int fPort)
 {
     for (const auto& [nPort, fPorts] : gateway().nPortMap)

@@ -2,6 +2,7 @@
 #include <cstdio>
 
 #include "tarix/ag_mode.h"
+#include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/files.h"
 #include "tarix/standin/switch/settings.h"
@@ -27,6 +28,7 @@ int agd_mode_set(int enable)
         writeFile(marker, "");
     else
         remove(path(marker).c_str());
+    useLinksAsNPorts(enable);
     return 0;
 }
 

@@ -68,6 +68,7 @@ AccessGateway& gateway();
 bool isGateway();
 bool isGatewayNPort(int port);
 bool isGatewayFPort(int port);
+void useLinksAsNPorts(bool use); // those to other switches, as the mode wants it; the other ports share them
 int groupOfNPort(int port);
 int configuredNPort(int fPort); // these two: AG_NO_PORT for none
 int currentNPort(int fPort);

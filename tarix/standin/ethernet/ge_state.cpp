@@ -202,6 +202,9 @@ int esm_portcfg_set(int, const EsmPortConfig* request, int operation)
     auto* config = configOf(request->port);
     if (!config)
         return esmRefusal("No such port.");
+    const auto& port = model().gePorts.at(request->port);
+    if (operation == ESM_PORT_TO_WAN && channelOf(std::to_string(port.slot) + '/' + std::to_string(port.portInSlot)))
+        return esmRefusal("The port is a member of a port channel.");
     if (operation != ESM_PORT_MODIFY) {
         config->protocol = operation == ESM_PORT_TO_LAN ? ESM_LAN_MODE : 0;
         return 0;

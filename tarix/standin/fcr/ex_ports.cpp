@@ -47,7 +47,7 @@ int isw_get_ex_cfg(int port, ExPortConfig* out)
 int isw_set_ex_cfg(int port, const ExPortConfig* wanted)
 {
     return withRouter(__func__, [&](Router& router) {
-        if (!model().ports.contains(port))
+        if (!model().ports.contains(port) || wanted->edgeFabricId > 128)
             return badArguments;
         ExPortConfig& config = router.exPorts[port];
         store(config.admin, wanted->admin, EX_ADMIN_UNCHANGED);

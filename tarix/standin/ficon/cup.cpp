@@ -128,7 +128,7 @@ int ficu_fmsmode_process(int, int mode, FicuClient, FicuResponse*)
 
 int ficu_modereg_get(uint32_t* modes)
 {
-    return answer(__func__, Needs::FmsMode, [&] { *modes = cup().modes; });
+    return answer(__func__, Needs::Switch, [&] { *modes = cup().modes; });
 }
 
 int ficu_modereg_set(FicuHandle, const uint32_t* modes, int, FicuClient, FicuResponse*)
@@ -138,7 +138,7 @@ int ficu_modereg_set(FicuHandle, const uint32_t* modes, int, FicuClient, FicuRes
 
 int ficu_MIHPTO_get(uint32_t* seconds)
 {
-    return answer(__func__, Needs::FmsMode, [&] { *seconds = 180; });
+    return answer(__func__, Needs::Switch, [&] { *seconds = 180; });
 }
 
 int ficu_codepage_get(uint32_t* page)
@@ -315,7 +315,7 @@ int ficu_faf_delete(const char* name)
 
 int ficu_lp_info_get_ipc_call(FicuClient, uint32_t* length, void** table)
 {
-    return answer(__func__, Needs::FmsMode, [&] {
+    return answer(__func__, Needs::Switch, [&] {
         mox::RecordWriter bytes;
         bytes.at(8).u32(static_cast<uint32_t>(cup().paths.size())).at(60);
         for (const auto& path : cup().paths)

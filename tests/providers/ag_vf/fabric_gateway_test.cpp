@@ -53,5 +53,13 @@ TEST_F(FabricGatewayTest, ShowsTheDevicesBehindAGateway)
     EXPECT_EQ(errorsOf(*shown("gateway1")), "Invalid wwn value");
 }
 
+TEST_F(FabricGatewayTest, ASwitchThatBecomesAGatewayKeepsItsDevices)
+{
+    agd_mode_set(1);
+    const auto reply = rest(ZORVANT_DEVICELIST_ID, "EnumerateInstances");
+    EXPECT_HOLDS(reply, "'f-port':'0/0','n-port':'0/16'");
+    EXPECT_LACKS(reply, "error");
+}
+
 } // namespace
 } // namespace mox::test

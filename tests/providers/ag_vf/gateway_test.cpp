@@ -145,11 +145,63 @@ TEST_F(GatewayTest, RefusedChangesKeepTheOldMappings)
     EXPECT_HOLDS(shownNPort(16), configured("'0/0','0/1'"));
 }
 
+TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
+{
+    const struct {
+        const char* failing;
+        const MOX_ClassId& id;
+        const char* opcode;
+        std::string content;
+    } changes[] = {
+        {"aglib_setprefnport", nPortId, update, nPort(17) + preferred("'0/8'")},
+        {"aglib_getprefnport", nPortId, update, nPort(17) + preferred("'0/8'")},
+        {"aglib_delprefnport", nPortId, update, nPort(17) + preferred("'0/8'")},
+        {"agd_get_staticfport_config", nPortId, update, nPort(17) + preferred("'0/8'")},
+        {"agd_get_fport_info", nPortId, create, nPort(17) + configured("'0/8'")},
+        {"agd_portcfgnporttopo", nPortId, create, nPort(17) + configured("'0/10'")},
+        {"agd_mapdel", nPortId, erase, nPort(17) + configured("'0/2'")},
+        {"aglib_getprefnport", nPortId, erase, nPort(17)},
+        {"agd_portcfgnportfailover", nPortId, update, nPort(17) + ",'failover-enabled':0"},
+        {"aglib_pgedit", groupId, create, group(1) + nPorts("'0/20'")},
+        {"aglib_pgrm", groupId, erase, group(1)},
+        {"aglib_setpolicy", policyId, update, "'port-group-policy-enabled':0"},
+        {"agd_is_policyenabled", policyId, update, "'port-group-policy-enabled':0,'auto-policy-enabled':0"},
+    };
+    for (const auto& [failing, id, opcode, content] : changes) {
+        const auto before = rest(id, "EnumerateInstances");
+        tarix::fail(failing, -77);
+        EXPECT_HOLDS(rest(id, opcode, content), "error") << failing;
+        EXPECT_EQ(rest(id, "EnumerateInstances"), before) << failing;
+    }
+
+    const struct {
+        const char* failing;
+        const MOX_ClassId& id;
+        std::string key, madeUp;
+    } reads[] = {
+        {"agd_get_nport_failover", nPortId, nPort(17), "'failover-enabled'"},
+        {"agd_get_nport_failback", nPortId, nPort(17), "'failback-enabled'"},
+        {"agd_get_unreliable", nPortId, nPort(17), "'reliable-status'"},
+        {"aglib_getprefnport", nPortId, nPort(17), "'preferred-f-ports'"},
+        {"agd_is_policyenabled", policyId, "", "'port-group-policy-enabled'"},
+    };
+    for (const auto& [failing, id, key, madeUp] : reads) {
+        tarix::fail(failing, -77);
+        const auto shown = rest(id, "GetInstance", key);
+        EXPECT_HOLDS(shown, "error") << failing;
+        EXPECT_LACKS(shown, madeUp) << failing;
+    }
+    for (const auto& [failing, id] : {std::pair{"agd_is_nport", &nPortId}, {"aglib_getpginfo", &groupId}}) {
+        tarix::fail(failing, -77);
+        EXPECT_HOLDS(rest(*id, "EnumerateInstances"), "error") << failing;
+    }
+}
+
 TEST_F(GatewayTest, ServesTheFcPortAsAnNPort)
 {
     const auto changed = keyed(nPortId, ZORVANT_AGNPORT_ISFAILOVERENABLED_ID, false);
     set(&session, *changed, ZORVANT_AGNPORT_ADDMAPPEDFPORTS_ID, "10,,11");
-    set(&session, *changed, ZORVANT_AGNPORT_DELETEMAPPEDFPORTS_ID, "6,x");
+    set(&session, *changed, ZORVANT_AGNPORT_DELETEMAPPEDFPORTS_ID, "6-7");
     setIntegers(property(&session, *changed, ZORVANT_AGNPORT_ADDSTATICFPORTS_ID), {{268}});
     auto* given = changed.get();
     EXPECT_RESULT(mox_SetAGNPortObject(&session, &given, 19), 0, "");
@@ -200,6 +252,7 @@ TEST_F(GatewayTest, ChangesAllowedDevicesButNeverByAMalformedWwn)
         Texts afterwards;
     } steps[] = {
         {allowed, {device2, "10:00:02"}, "ADS set operation failed", {device1}},
+        {allowed, {"allow-nobody"}, "ADS set operation failed", {device1}},
         {ZORVANT_AGFPORT_ADDALLOWEDDEVICES_ID, {"zz"}, "ADS add operation failed", {device1}},
         {ZORVANT_AGFPORT_ADDALLOWEDDEVICES_ID, {device2}, "", {device1, device2}},
         {ZORVANT_AGFPORT_DELETEALLOWEDDEVICES_ID, {device1}, "", {device2}},
@@ -338,10 +391,21 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
     EXPECT_EQ(findInteger(*shown, ZORVANT_AGPORTGROUP_FAILOVER_ID), 0);
     EXPECT_EQ(findInteger(*shown, ZORVANT_AGPORTGROUP_AUTOMAPBALANCEFPORTS_ID), 1);
 
+    const auto erasing = [&](const MOX_PropertyDesc& list, const char* ports) {
+        const auto removed = named();
+        set(&session, *removed, list, ports);
+        MOX_DeleteInstance(&session, removed.get(), wwn);
+        return errorsOf(*removed);
+    };
+    for (const auto* list : {&ZORVANT_AGPORTGROUP_DELETENPORTMEMBERS_ID, &ZORVANT_AGPORTGROUP_NPORTMEMBERS_ID})
+        EXPECT_EQ(erasing(*list, "21"), "Invalid input(s)");
+
     for (int port = 100; port < 200; port++)
         tarix::gateway().groups[5].fPorts.insert(port);
     tarix::gateway().groups[5].fPorts.insert(9);
     EXPECT_TRUE(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID)->ends_with(",161,162")); // no half port
+    EXPECT_EQ(erasing(ZORVANT_AGPORTGROUP_NPORTMEMBERS_ID, "20,21"), "");                              // all of them
+    EXPECT_FALSE(tarix::gateway().groups.contains(5));
 }
 
 TEST_F(GatewayTest, MapsDevicesByTheirWwn)

@@ -144,7 +144,20 @@ TEST_F(LogicalSwitchTest, RefusesBadRequestsAndChangesNothing)
     EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts());
 
     tarix::model().records.ports[66].kind |= PortRecord::EX_PORT;
-    expectRefusals(switchId, {{create, production + ports("'2/18'"), "Port 2/18: An EX_Port cannot leave"}});
+    std::string others = "'1/17'";
+    for (int port = 18; port < 32; ++port)
+        others += format(",'1/%d'", port);
+    const char* exPort = "Port 2/18: An EX_Port cannot leave";
+    expectRefusals(switchId, {{create, production + ports("'2/18'"), exPort},
+                              {set, production + ports(others + ",'2/18'"), exPort}, // nor does 1/16 leave
+                              {create, "'fabric-id':7" + ports("'9/99'"), "Invalid port member list"}});
+    for (const char* failing : {"ls_mgr_get_all_ls_info", "ls_get_swport", "fportGetSlot"}) {
+        tarix::fail(failing, -1);
+        EXPECT_HOLDS(rest(switchId, "EnumerateInstances"), "error") << failing;
+    }
+    tarix::fail("ls_get_attribute", -1);
+    EXPECT_HOLDS(rest(switchId, set, production + ",'ficon-mode-enabled':1"), "error");
+    EXPECT_FALSE(findSwitch(1)->ficon);
     tarix::model().chassis.virtualFabrics = false;
     EXPECT_HOLDS(rest(switchId, "EnumerateInstances"), "VF feature is not enabled");
 }

@@ -70,6 +70,10 @@ TEST_F(RouterSettings, RefusedValuesChangeNothing)
                       {CREATE, {{"LsanEnforceTags", Lines{"new", "Backup"}}}, "Tag 'Backup' already exists"},
                       {CREATE, {{"LsanEnforceTags", Lines{""}}}, "Invalid list size"},
                   });
+    const auto foreign = make(configuration); // not "no tags"
+    setMaps(property(&session, *foreign, ZORVANT_FCRCONFIGURE_LSANENFORCETAGS_ID), {{{"port", ""}}});
+    EXPECT_RESULT(MOX_SetInstance(&session, foreign.get(), wwn), MOX_SUCCESS, "");
+    EXPECT_EQ(errorOf(*foreign), "Invalid value ");
     EXPECT_EQ(get(configuration), before);
 }
 

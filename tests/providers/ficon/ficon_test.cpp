@@ -3,7 +3,7 @@
 
 #include "tarix/standin/ficon/ficon.h"
 #include "tarix/switch.h"
-#include "tests/fixture.h"
+#include "tests/shown_errors.h"
 
 namespace mox::test {
 namespace {
@@ -50,12 +50,11 @@ protected:
         return made;
     }
 
-    // The error of the operation, else of a property, else of the object.
+    // The older classes give the object the same error as well.
     static std::string errorOf(const InstancePtr& made)
     {
-        if (holdsError(made->operationError))
-            return textOfError(made->operationError);
-        return textOfError(made->propertyErrors.empty() ? made->objectError : made->propertyErrors[0].error);
+        const auto ofObject = shownError("object", made->objectError), all = shownErrors(*made);
+        return all == ofObject ? all : all.substr(ofObject.size());
     }
 
     std::string change(const MOX_ClassId& id, const std::vector<Value>& values, MOX_ChangeSlot* how = MOX_SetInstance)
@@ -91,7 +90,7 @@ TEST_F(FiconTest, SettingsChangeInTheirOrderUpToTheFirstFailure)
                                            {ZORVANT_FICONCUP_UALERTMODEINVATT_ID, 1},
                                            {ZORVANT_FICONCUP_FMSMODE_ID, 0},
                                            {ZORVANT_FICONCUP_DCAM_ID, 1}}),
-              "FMS mode cannot be disabled");
+              "FMS mode cannot be disabled (property -61)");
     const auto cup = read(ZORVANT_FICONCUP_ID);
     EXPECT_EQ(findInteger(*cup, ZORVANT_FICONCUP_POSC_ID), 0);
     EXPECT_EQ(findInteger(*cup, ZORVANT_FICONCUP_ASM_ID), 1);
@@ -106,10 +105,12 @@ TEST_F(FiconTest, WithoutFmsModeLittleIsShownAndNothingChanged)
 {
     ficon().managed = false;
     EXPECT_EQ(list(ZORVANT_FICONCUP_ID).at(0)->properties.size(), 4u);
-    EXPECT_EQ(change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_UALERTMODEFRU_ID, 0}}), "FMS mode is not enabled");
-    EXPECT_EQ(errorOf(read(ZORVANT_FICONLP_ID, {{ZORVANT_FICONLP_LINKADDRESS_ID, "x"}})), "FMS mode is not enabled");
-    EXPECT_EQ(errorOf(list(ZORVANT_LIRR_ID).at(0)), "FMS mode is disabled");
-    EXPECT_EQ(errorOf(list(ZORVANT_REPORTINGPATH_ID).at(0)), "FMS mode is disabled");
+    EXPECT_EQ(change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_UALERTMODEFRU_ID, 0}}),
+              "FMS mode is not enabled (set -1)");
+    EXPECT_EQ(errorOf(read(ZORVANT_FICONLP_ID, {{ZORVANT_FICONLP_LINKADDRESS_ID, "x"}})),
+              "FMS mode is not enabled (get -1)");
+    EXPECT_EQ(errorOf(list(ZORVANT_LIRR_ID).at(0)), "FMS mode is disabled (list -1)");
+    EXPECT_EQ(errorOf(list(ZORVANT_REPORTINGPATH_ID).at(0)), "FMS mode is disabled (keys -1)");
     EXPECT_EQ(change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_FMSMODE_ID, 1}}), "");
     EXPECT_EQ(list(ZORVANT_FICONCUP_ID).at(0)->properties.size(), 9u);
 }
@@ -120,7 +121,7 @@ TEST_F(FiconTest, ABusyDeviceTellsForHowLong)
     const auto error = change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_POSC_ID, 0}});
     EXPECT_TRUE(error.starts_with("control device was in a busy state for 1 hours, 2 minutes and ")) << error;
     tarix::fail("ficu_allegiance_get", FICU_BUSY);
-    EXPECT_EQ(change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_POSC_ID, 0}}), "Allegiance is not known");
+    EXPECT_EQ(change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_POSC_ID, 0}}), "Allegiance is not known (set -19)");
     EXPECT_TRUE(ficon().modes & FICU_POSC);
     EXPECT_EQ(
         change(ZORVANT_CUP_ID,
@@ -135,14 +136,16 @@ TEST_F(FiconTest, APathBecomesTheReportingPath)
     const struct {
         std::string link, image, state, error;
     } cases[] = {
-        {"", "0x02", "Current", "Link Address value must be provided"},
-        {"5A29", "0x02", "Current", "Link Address value must contain four hex characters and leading 0x (i.e. 0x5A29)"},
-        {"005A29", "0x02", "Current", "Link Address value must contain a leading 0x (i.e. 0x5A29)"},
-        {"0x-A29", "0x02", "Current", "Link Address value must only contain hex characters"},
-        {link, "0x2", "Current", "Channel Image ID value contain two hex characters and leading 0x (i.e. 0x5A)"},
-        {link, "0002", "Current", "Channel Image ID value must contain a leading 0x (i.e. 0x5A)"},
-        {link, "0x02", "current", "Invalid reporting path state"},
-        {link, "0x03", "Current", "Logical path is in the reset state"},
+        {"", "0x02", "Current", "Link Address value must be provided (set 0xff1500)"},
+        {"5A29", "0x02", "Current",
+         "Link Address value must contain four hex characters and leading 0x (i.e. 0x5A29) (set 0xff1002)"},
+        {"005A29", "0x02", "Current", "Link Address value must contain a leading 0x (i.e. 0x5A29) (set 0xff1002)"},
+        {"0x-A29", "0x02", "Current", "Link Address value must only contain hex characters (set 0xff1002)"},
+        {link, "0x2", "Current",
+         "Channel Image ID value contain two hex characters and leading 0x (i.e. 0x5A) (set 0xff1002)"},
+        {link, "0002", "Current", "Channel Image ID value must contain a leading 0x (i.e. 0x5A) (set 0xff1002)"},
+        {link, "0x02", "current", "Invalid reporting path state (property -62)"},
+        {link, "0x03", "Current", "Logical path is in the reset state (set -9)"},
         {link, "0X02", "Current reporting path", ""},
     };
     for (const auto& one : cases)
@@ -159,7 +162,8 @@ TEST_F(FiconTest, APathBecomesTheReportingPath)
     EXPECT_EQ(change(ZORVANT_REPORTINGPATH_ID, key(1)), "");
     EXPECT_EQ(findInteger(*read(ZORVANT_REPORTINGPATH_ID, key(1)), ZORVANT_REPORTINGPATH_REPORTINGPATH_ID), 1);
     EXPECT_EQ(findInteger(*read(ZORVANT_REPORTINGPATH_ID, key(3)), ZORVANT_REPORTINGPATH_STATE_ID), 0);
-    EXPECT_EQ(errorOf(read(ZORVANT_REPORTINGPATH_ID, key(9))), "Could not find the requested LP entry");
+    EXPECT_EQ(errorOf(read(ZORVANT_REPORTINGPATH_ID, key(9))),
+              "Could not find the requested LP entry (object 0xff1503)");
 }
 
 TEST_F(FiconTest, RecordsOfTheFabric)
@@ -173,7 +177,7 @@ TEST_F(FiconTest, RecordsOfTheFabric)
     const auto own = read(ZORVANT_FICONSWITCHRNID_ID, {{ZORVANT_FICONSWITCHRNID_SWITCHADDR_ID, "0x15"}});
     EXPECT_EQ(findText(*own, ZORVANT_FICONSWITCHRNID_SEQUENCENUMBER_ID), "000000000021");
     EXPECT_EQ(errorOf(read(ZORVANT_FICONLIRR_ID, {{ZORVANT_FICONLIRR_LINKADDRESS_ID, "0x0101"}})),
-              "No LIRR data found for the link address provided");
+              "No LIRR data found for the link address provided (get 0xff1503)");
 
     // What may be out of date comes last, what is not valid not at all.
     ficon().nodeFlags.begin()->second = 0x20;
@@ -183,7 +187,7 @@ TEST_F(FiconTest, RecordsOfTheFabric)
     ficon().incidents[0].code = 1;
     EXPECT_TRUE(list(ZORVANT_FICONRLIR_ID).at(0)->properties.empty());
     tarix::fail("ms_getFabricAllRNID", 5);
-    EXPECT_EQ(errorOf(list(ZORVANT_FICONRNID_ID).at(0)), "Data not available");
+    EXPECT_EQ(errorOf(list(ZORVANT_FICONRNID_ID).at(0)), "Data not available (list -23)");
 }
 
 TEST_F(FiconTest, PortTablesAreAppliedWholeOrNotAtAll)
@@ -201,12 +205,15 @@ TEST_F(FiconTest, PortTablesAreAppliedWholeOrNotAtAll)
                                        {ZORVANT_CUP_PORTBLOCK_ID, someBlocks},
                                        last});
     };
-    EXPECT_EQ(update({1, 1}, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}), "Invalid parameter");
-    EXPECT_EQ(update(blocks, {ZORVANT_CUP_CURRENTCODEPAGE_ID, 1}), "Invalid parameter");
-    EXPECT_EQ(update(blocks, {ZORVANT_CUP_SWITCHNAME_ID, std::string(25, 'z')}), "Invalid parameter");
+    EXPECT_EQ(update({1, 1}, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}), "Invalid parameter (set -2)");
+    EXPECT_EQ(update(blocks, {ZORVANT_CUP_CURRENTCODEPAGE_ID, 1}), "Invalid parameter (property -2)");
+    EXPECT_EQ(update(blocks, {ZORVANT_CUP_SWITCHNAME_ID, std::string(25, 'z')}), "Invalid parameter (property -2)");
     EXPECT_EQ(change(ZORVANT_CUP_ID, {{ZORVANT_CUP_KVD_SERVER_ID, 1}, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}}),
-              "Invalid parameter");
-    EXPECT_EQ(change(ZORVANT_CUP_ID, {{ZORVANT_CUP_FMSMODE_ID, 0}}), "No KVD Server Info");
+              "Invalid parameter (property -2)");
+    EXPECT_EQ(change(ZORVANT_CUP_ID, {{ZORVANT_CUP_FMSMODE_ID, 0}}), "No KVD Server Info (object 0xff1500)");
+    rows.at(48).replace(0, 2, "zz"); // would lift all prohibitions of its ports
+    EXPECT_EQ(update(blocks, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}), "Invalid parameter (set -2)");
+    rows.at(48).replace(0, 2, "a5");
     EXPECT_NE(now(ZORVANT_CUP_PORTNAMELIST_ID), names);
 
     EXPECT_EQ(update(blocks, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}), "");
@@ -217,7 +224,8 @@ TEST_F(FiconTest, PortTablesAreAppliedWholeOrNotAtAll)
     EXPECT_EQ(tarix::currentSwitch()->name, "zeta");
 
     tarix::fail("ficu_portGetAllNames", FICU_NO_DATA);
-    EXPECT_EQ(errorOf(list(ZORVANT_CUP_ID).at(0)), "getting port name for Port:NA failed. - Data not available");
+    EXPECT_EQ(errorOf(list(ZORVANT_CUP_ID).at(0)),
+              "getting port name for Port:NA failed. - Data not available (property -23)");
 }
 
 TEST_F(FiconTest, AFileIsMadeWrittenActivatedAndDeleted)
@@ -235,24 +243,28 @@ TEST_F(FiconTest, AFileIsMadeWrittenActivatedAndDeleted)
                                   {ZORVANT_CUP_CONFIGFILE_PORTBLOCKLIST_ID, std::vector<int64_t>{0, 1}},
                                   {ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID, Texts{"a", std::string(24, 'b')}}};
     };
-    EXPECT_EQ(change(id, file(2, 500)), "File not found");
+    EXPECT_EQ(change(id, file(2, 500)), "File not found (set -4)");
     EXPECT_RESULT(MOX_CreateInstance(&session, wwn, with(id, {name}).get()), MOX_SUCCESS, "");
     for (const char* other : {"../NIGHT", "..", "-r", "NIGHTLIFE"})
-        EXPECT_EQ(change(id, {{name.descriptor, other}}, MOX_DeleteInstance), "Invalid parameter");
+        EXPECT_EQ(change(id, {{name.descriptor, other}}, MOX_DeleteInstance), "Invalid parameter (delete -2)");
     const auto nameless = with(id, file(2, 500));
     free(std::exchange(find(*nameless, ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID)->value.strings.items[0], nullptr));
     MOX_SetInstance(&session, nameless.get(), wwn);
-    EXPECT_EQ(errorOf(nameless), "Invalid parameter");
-    EXPECT_EQ(change(id, file(3, 500)), "Invalid parameter");
-    EXPECT_EQ(change(id, file(0xffffffff, 500)), "Invalid parameter");
-    EXPECT_EQ(change(id, file(2, 1)), "Code page - Invalid parameter");
-    EXPECT_EQ(change(id, {name}), "Not all attribute present in set config file obj");
+    EXPECT_EQ(errorOf(nameless), "Invalid parameter (set -2)");
+    EXPECT_EQ(change(id, file(3, 500)), "Invalid parameter (set -2)");
+    EXPECT_EQ(change(id, file(0xffffffff, 500)), "Invalid parameter (set -2)");
+    EXPECT_EQ(change(id, file(2, 1)), "Code page - Invalid parameter (set -2)");
+    EXPECT_EQ(change(id, {name}), "Not all attribute present in set config file obj (object 0xff1002)");
     EXPECT_EQ(change(id, file(2, 500)), "");
     const auto stored = read(id, {name});
     EXPECT_EQ(textsOf(*find(*stored, ZORVANT_CUP_CONFIGFILE_PDCMLIST_ID)), (Texts{"40", "80"}));
     EXPECT_EQ(textsOf(*find(*stored, ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID)), (Texts{"a", std::string(24, 'b')}));
     EXPECT_EQ(tarix::currentSwitch()->name, "mainframe");
-    EXPECT_EQ(change(id, {name, {ZORVANT_CUP_CONFIGFILE_ACTIVE_ID, 1}}), "");
+    const Value active{ZORVANT_CUP_CONFIGFILE_ACTIVE_ID, 1};
+    EXPECT_EQ(change(id, {name, active, {ZORVANT_CUP_CONFIGFILE_SWITCHNAME_ID, "day"}}),
+              "Not all attribute  \t\t\t\t\tpresent in set config file obj (object 0xff1002)");
+    EXPECT_EQ(tarix::currentSwitch()->name, "mainframe");
+    EXPECT_EQ(change(id, {name, active}), "");
     EXPECT_EQ(tarix::currentSwitch()->name, "night");
 
     ficon().files["NIGHT"].portCount = 100'000;

@@ -36,12 +36,12 @@ TEST_F(EthernetPorts, AreReachedThroughAModule)
               "1/10 10 default  servers long - 1002 3\n1/11 10 default  servers long - 1002 3\n"
               "1/14 10 default 0e:fc:00:01:02:00 - - storage 1002 3\n");
     EXPECT_NE(json("GetInstance", R"("name": "1/14")").find("02:0a:0b:00:01:fc"), std::string::npos);
-    EXPECT_EQ(read("slotport=1/3", ""), "Error: Not a ethernet port");
+    EXPECT_EQ(read("slotport=1/3", ""), "Error: Not a ethernet port (get 0xff1500)");
     asPlain();
     EXPECT_EQ(read("slotport=1/10 Index=", "Index MACAddress portState lagName LLDPDCBXVer FCoEPriorityBits"),
               "65802;1/10 020a.0be0.000a 1 servers 3 3");
     tarix::fail("getUserPort", -1);
-    EXPECT_EQ(list(""), "Failed to get the list of ports\n");
+    EXPECT_EQ(list(""), "Failed to get the list of ports (keys 0xff1003)\n");
 }
 
 TEST_F(EthernetPorts, ChangesReadBack)
@@ -54,44 +54,61 @@ TEST_F(EthernetPorts, ChangesReadBack)
     EXPECT_EQ(read(port, "speed breakoutenabled FcoeMode"), "40 0 ucs");
     EXPECT_EQ(change(member + "lagMbrPriority=65535 LLDPProfile=storage"), "");
     EXPECT_EQ(change(member + "lagMbrTimeout=short"), "");
-    expectEach(MOX_OP_SET,
-               {
-                   {"slotport=1/3", "invalid slot/port"},
-                   {port + "speed=100", "Invalid speed for ethernet port"},
-                   {port + "speed=10", "Valid speed for breakout disable mode is 40G"},
-                   {port + "persistentenabledState=0", "No change in persistent enable/disable state"},
-                   {port + "FcoeEnable=1 FcoeMode=default", "Disable FCoE before changing its mode"},
-                   {port + "lagMbrTimeout=short", "Port is not member of a portchannel"},
-                   {member + "breakoutenabled=0", "The port is a member of a port channel"},
-                   {member + "FcoeEnable=0", "The port is a member of a port channel that is provisioned for FCoE"},
-                   {member + "lagMbrPriority=1 LLDPProfile=none", "Profile not found. Please create the profile first"},
-               });
+    expectEach(
+        MOX_OP_SET,
+        {
+            {"slotport=1/3", "invalid slot/port (set -1)"},
+            {port + "speed=100", "Invalid speed for ethernet port (result 0xff1002)"},
+            {port + "speed=10", "Valid speed for breakout disable mode is 40G (result 0xff1002)"},
+            {port + "persistentenabledState=0", "No change in persistent enable/disable state (property 0xff1002)"},
+            {port + "FcoeEnable=1 FcoeMode=default", "Disable FCoE before changing its mode (set -1)"},
+            {port + "lagMbrTimeout=short", "Port is not member of a portchannel (set -124)"},
+            {member + "breakoutenabled=0", "The port is a member of a port channel (property -26)"},
+            {member + "FcoeEnable=0", "The port is a member of a port channel that is provisioned for FCoE (set -14)"},
+            {member + "lagMbrPriority=1 LLDPProfile=none",
+             "Profile not found. Please create the profile first (property -119)"},
+        });
     tarix::fail("mox_is_lldp_profile_exists", 0); // deleted between the question and the change
-    EXPECT_EQ(change(member + "LLDPProfile=gone"), "IPC call to backend failed");
+    EXPECT_EQ(change(member + "LLDPProfile=gone"), "IPC call to backend failed (property -119)");
     tarix::fail("ucid_make_vyx_ipc_call", -3);
-    EXPECT_EQ(change(member + "LLDPStatus=0"), "IPC call to backend failed");
+    EXPECT_EQ(change(member + "LLDPStatus=0"), "IPC call to backend failed (property -3)");
     EXPECT_EQ(read(member, "lagMbrPriority lagMbrTimeout LLDPProfile LLDPStatus"), "65535 short storage 1");
     cutRepliesAt(100);
     EXPECT_EQ(read(port + " LLDPStatus=0", "LLDPStatus"), "-");
     cutRepliesAt(SIZE_MAX);
 
+    for (const auto& [failing, name] : {std::pair{"portcfg_get", "speed"}, {"fportDisabled", "enabledState"}}) {
+        tarix::fail(failing, -1);
+        EXPECT_TRUE(read(port, name).starts_with("Error retrieving port attributes")) << failing;
+    }
+    for (const char* failing : {"validate_fcoe_provision", "verify_lacp_port_available"}) {
+        tarix::fail(failing, -7);
+        EXPECT_NE(change(port + "FcoeEnable=0"), "") << failing;
+    }
+    EXPECT_EQ(read(port, "FcoeMode"), "ucs");
+
     asPlain();
+    tarix::fail("fportGetEthIdentity", -1);
+    EXPECT_TRUE(read(port, "MACAddress").starts_with("Error retrieving port attributes"));
+    tarix::movePort(14, 1);
+    EXPECT_EQ(change("Index=ifName>1/14 enabledState=0"), "invalid port number. (object 0xff1007)");
+    tarix::movePort(14, 0);
     EXPECT_EQ(change("Index=ifId>1;ifName>1/14 FCoEProvision=0"), "");
     EXPECT_EQ(read(port, "FCoEProvision"), "0");
-    EXPECT_EQ(change("Index=>1/14 portState=2"), "invalid slot/port");
+    EXPECT_EQ(change("Index=>1/14 portState=2"), "invalid slot/port (set -1)");
 }
 
 TEST_F(EthernetPorts, Counters)
 {
     about("ethernetstat");
     EXPECT_EQ(change("slotport=1/11 resetstatistics=1"), "");
-    expectEach(MOX_OP_SET, {{"slotport=1/10 resetstatistics=0", "Invalid input action"},
-                            {"slotport=1/3 resetstatistics=1", "Not an ethernet port"},
-                            {"slotport=1/x resetstatistics=1", "invalid port number."}});
+    expectEach(MOX_OP_SET, {{"slotport=1/10 resetstatistics=0", "Invalid input action (property 0xff1002)"},
+                            {"slotport=1/3 resetstatistics=1", "Not an ethernet port (object 0xff1007)"},
+                            {"slotport=1/x resetstatistics=1", "invalid port number. (object 0xff1007)"}});
     EXPECT_EQ(list("slotport ingoodpkts inpausepkts"), "1/10 10000 10025\n1/11 0 0\n1/14 14000 14025\n");
     EXPECT_EQ(read("slotport=1/10", "timpausepri"), "10026;10027;10028;10029;10030;10031;10032;10033");
     tarix::fail("fportAdmin", -1);
-    EXPECT_EQ(read("slotport=1/10", ""), "Failed to get port stats");
+    EXPECT_EQ(read("slotport=1/10", ""), "Failed to get port stats (object 0xff1007)");
 }
 
 TEST_F(EthernetPorts, TheDaemonsCountOfInterfacesIsNotTrusted)

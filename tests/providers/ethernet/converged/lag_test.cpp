@@ -43,7 +43,7 @@ TEST_F(PortChannels, AreCreatedChangedListedAndDeleted)
     EXPECT_EQ(change("poname=dr AutoNeg=1"), "");
     EXPECT_EQ(read("poname=dr", "AutoNeg"), "1");
     EXPECT_EQ(remove("poname=dr"), "");
-    EXPECT_EQ(read("poname=dr", ""), "Error :Portchannel [dr] does not exists");
+    EXPECT_EQ(read("poname=dr", ""), "Error :Portchannel [dr] does not exists (get -1)");
     service().channels.clear();
     EXPECT_EQ(list("poname"), "-\n");
 }
@@ -52,55 +52,60 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
 {
     const std::string members = " GigeLagMemberPorts=", fresh = "poname=a LagType=dynamic", old = "poname=lan-uplink";
     const std::string invalidPort = "Invalid Port specified in the input";
-    expectEach(MOX_OP_CREATE,
-               {
-                   {"LagType=static", "Missing key property: name"},
-                   {"poname=" + std::string(32, 'a'), "Portchannel name should be max 31 character"},
-                   {"poname=-a", "Portchannel name should not start with - character"},
-                   {"poname=vlan1", "Invalid LAG name. lag name cannot start with string vlan"},
-                   {"poname=a", "Portchannel Type is not specified in the request"},
-                   {"poname=a LagType=Static", "Invalid Type of a Portchannel. Type must dynamic or static"},
-                   {fresh + " pokey=0", "Portchannel key is Invalid. Key must be in range of 1 to 1000"},
-                   {fresh + " pokey=2", "Portchannel key is already in use"},
-                   {fresh + " AutoNeg=1", "The specified operation is not supported"},
-                   {fresh + members + portRange(3, 0, 17), "Exceeding maximum supported ports per portchannel"},
-                   {fresh + members + "4", invalidPort},
-                   {fresh + members + "1/10", invalidPort},
-                   {fresh + members + "3/40", invalidPort},
-                   {fresh + members + "3/4;3/0", "Speed mismatch between portchannel member ports"},
-                   {fresh + members + "3/2", "Cannot add ports other than LAN mode"},
-                   {fresh + members + "3/4;3/7", "Cannot add member ports with different auto-negotiation"},
-                   {fresh + members + "3/16", "Port is already member of a portchannel"},
-                   {old, "Portchannel is already present"},
-                   {old + members + "3/0", "Speed mismatch between portchannel and member ports"},
-                   {old + members + "3/7", "LAG & LAG member auto-negotiation mismatch"},
-               });
-    expectEach(MOX_OP_SET,
-               {
-                   {"poname=a", "Portchannel does not exist to perform operation"},
-                   {old + " pokey=5", "Cannot modify key once LAG is created"},
-                   {old + " LagType=static", "LAG already present cannot modify portchannel-type"},
-                   {old + " AutoNeg=1", "Autonegotiation not valid for this type of port-channel"},
-                   {old + " LagAdminState=0" + members + "3/0", "The port has another speed than the portchannel"},
-               });
+    expectEach(
+        MOX_OP_CREATE,
+        {
+            {"LagType=static", "Missing key property: name (object 0xff1500)"},
+            {"poname=" + std::string(32, 'a'), "Portchannel name should be max 31 character (create -109)"},
+            {"poname=-a", "Portchannel name should not start with - character (create -110)"},
+            {"poname=vlan1", "Invalid LAG name. lag name cannot start with string vlan (create -111)"},
+            {"poname=a", "Portchannel Type is not specified in the request (create -154)"},
+            {"poname=a LagType=Static", "Invalid Type of a Portchannel. Type must dynamic or static (create -132)"},
+            {fresh + " pokey=0", "Portchannel key is Invalid. Key must be in range of 1 to 1000 (create -129)"},
+            {fresh + " pokey=2", "Portchannel key is already in use (create -128)"},
+            {fresh + " AutoNeg=1", "The specified operation is not supported (create -136)"},
+            {fresh + members + portRange(3, 0, 17), "Exceeding maximum supported ports per portchannel (create -117)"},
+            {fresh + members + "4", invalidPort + " (create -118)"},
+            {fresh + members + "1/10", invalidPort + " (create -118)"},
+            {fresh + members + "3/40", invalidPort + " (create -118)"},
+            {fresh + members + "3/4;3/0", "Speed mismatch between portchannel member ports (create -114)"},
+            {fresh + members + "3/2", "Cannot add ports other than LAN mode (create -149)"},
+            {fresh + members + "3/4;3/7", "Cannot add member ports with different auto-negotiation (create -148)"},
+            {fresh + members + "3/16", "Port is already member of a portchannel (create -119)"},
+            {old, "Portchannel is already present (create -102)"},
+            {old + members + "3/0", "Speed mismatch between portchannel and member ports (create -112)"},
+            {old + members + "3/7", "LAG & LAG member auto-negotiation mismatch (create -150)"},
+        });
+    expectEach(
+        MOX_OP_SET,
+        {
+            {"poname=a", "Portchannel does not exist to perform operation (set -1)"},
+            {old + " pokey=5", "Cannot modify key once LAG is created (set -102)"},
+            {old + " LagType=static", "LAG already present cannot modify portchannel-type (set -102)"},
+            {old + " AutoNeg=1", "Autonegotiation not valid for this type of port-channel (set -141)"},
+            {old + " LagAdminState=0" + members + "3/0", "The port has another speed than the portchannel (set -1)"},
+        });
     expectEach(MOX_OP_DELETE, {
-                                  {old + members, invalidPort},
-                                  {old + members + "member>3/16", invalidPort},
-                                  {old + members + "3/16;3/4", "Port is not member of a portchannel"},
-                                  {old + " pokey=1", "The specified operation is not supported"},
+                                  {old + members, invalidPort + " (delete -118)"},
+                                  {old + members + "member>3/16", invalidPort + " (delete -118)"},
+                                  {old + members + "3/16;3/4", "Port is not member of a portchannel (delete -124)"},
+                                  {old + " pokey=1", "The specified operation is not supported (delete -136)"},
                               });
     EXPECT_NE(json("DeleteInstance", R"("name": "lan-uplink", "gigabit-ethernet-member-ports": {"port": []})")
                   .find(invalidPort),
               std::string::npos);
     tarix::fail("ucid_make_vyx_ipc_call", -9);
-    EXPECT_EQ(remove(old), "IPC call to backend failed");
+    EXPECT_EQ(remove(old), "ucid_make_vyx_ipc_call is failed (delete -9)");
     EXPECT_EQ(all(), preset);
 
     for (int i = 0; i < 32; ++i)
         service().channels[format("s%d", i)].isStatic = true;
-    EXPECT_EQ(create(fresh), "Maximum static portchannel count reached");
+    EXPECT_EQ(create(fresh), "Maximum static portchannel count reached (create -137)");
     const LogicalSwitchGuard other(1);
-    EXPECT_EQ(create("poname=a"), "Static LAG is not supported in non-def-vf");
+    EXPECT_EQ(create("poname=a"), "Static LAG is not supported in non-def-vf (create -138)");
+    EXPECT_EQ(remove(old), "Error :Portchannel [lan-uplink] does not exists (delete -1)");
+    asPlain();
+    EXPECT_EQ(remove("LAGNAME=lan-uplink"), "Error :Portchannel [lan-uplink] does not exists (delete -1)");
 }
 
 TEST_F(PortChannels, InPlainRequests)
@@ -111,22 +116,27 @@ TEST_F(PortChannels, InPlainRequests)
     EXPECT_EQ(change("LAGNAME=dr Members=Link~timeout>3/5,S"), "");
     expectEach(MOX_OP_SET,
                {
-                   {"LAGNAME=dr SystemPriority=65536", "Error :: system Priority Value is out of range [0 - 65535]"},
-                   {"LAGNAME=dr Members=Link~timeout>3/16,S", "Port is not member of this portchannel"},
-                   {"LAGNAME=dr Members=Link~timeout>3/9,S", "Port  is not member of any portchannel"},
-                   {"LAGNAME=dr Members=3/4,S", " invalid  request"},
-                   {"LAGNAME=dr AddPort=0", "Invalid port range"},
+                   {"LAGNAME=dr SystemPriority=65536",
+                    "Error :: system Priority Value is out of range [0 - 65535] (property -1)"},
+                   {"LAGNAME=dr Members=Link~timeout>3/16,S", "Port is not member of this portchannel (object -106)"},
+                   {"LAGNAME=dr Members=Link~timeout>3/9,S", "Port  is not member of any portchannel (object -106)"},
+                   {"LAGNAME=dr Members=3/4,S", " invalid  request (property -1)"},
+                   {"LAGNAME=dr AddPort=4-", "Invalid port range (set -1)"},
+                   {"LAGNAME=dr AddPort=0 DeletePort=0 SystemPriority=100", ""}, // as it is read
                });
-    expectEach(MOX_OP_CREATE, {{"LAGNAME=dr", "Portchannel [dr] already exists"},
-                               {"LAGNAME=b LagId=7", "Please choose other key than 7"},
-                               {"LAGNAME=b LagId=1001", "Invalid -key value, valid key range(1-1000)"}});
+    expectEach(MOX_OP_CREATE, {{"LAGNAME=dr", "Portchannel [dr] already exists (create -1)"},
+                               {"LAGNAME=b LagId=7", "Please choose other key than 7 (create -1)"},
+                               {"LAGNAME=b LagId=1001", "Invalid -key value, valid key range(1-1000) (create -1)"}});
     EXPECT_EQ(read("LAGNAME=dr", "LagId State SystemPriority Members"), "7 0 100 3/4, 0, 0;3/5, 0, 1");
+    expectEach(MOX_OP_DELETE,
+               {{"LAGNAME=dr DeletePort=3/4", "The specified operation is not supported (delete 0xff1002)"},
+                {"LAGNAME=dr GigeLagMemberPorts=3/4", "The specified operation is not supported (delete 0xff1002)"}});
     EXPECT_EQ(list("LAGNAME"), "dr\nlan-uplink\n");
-    EXPECT_EQ(remove("LAGNAME=dr"), "");
+    EXPECT_EQ(remove("LAGNAME=dr DeletePort=0 Members=Link~Sync~timeout>3/5,~0,~1;Link~Sync~timeout>3/4,~0,~0"), "");
 
     const std::string longest(31, 'n');
     EXPECT_EQ(create("LAGNAME=" + longest), "");
-    EXPECT_EQ(remove("LAGNAME=" + longest + "x"), "Error :Portchannel [" + longest + "x] does not exists");
+    EXPECT_EQ(remove("LAGNAME=" + longest + "x"), "Error :Portchannel [" + longest + "x] does not exists (delete -1)");
     EXPECT_EQ(read("LAGNAME=" + longest, "SystemMAC SystemPriority"), "0 0");
 }
 
@@ -137,16 +147,16 @@ TEST_F(PortChannels, CountersAndRepliesThatFail)
               "lan-uplink 16500060 46200000000 5 33\n");
     EXPECT_EQ(read("poname=servers", "poname FramesReceived"), "servers -");
     tarix::fail("get_fcip_lag_stats", -4);
-    EXPECT_EQ(read("poname=lan-uplink", "ErrorCrc"), "failed to get portchannel statistics");
+    EXPECT_EQ(read("poname=lan-uplink", "ErrorCrc"), "failed to get portchannel statistics (get -4)");
 
     service().channels["zoo"];
     cutRepliesAt(16 + 1264 + 100);
     EXPECT_EQ(list("poname"), "lan-uplink\n");
     cutRepliesAt(1000);
-    EXPECT_EQ(list("poname"), "Total number of dynamic portchannels is = 0\n");
-    EXPECT_EQ(read("poname=lan-uplink", ""), "Total number of static/dynamic portchannels is = 0");
+    EXPECT_EQ(list("poname"), "Total number of dynamic portchannels is = 0 (keys 0xff1003)\n");
+    EXPECT_EQ(read("poname=lan-uplink", ""), "Total number of static/dynamic portchannels is = 0 (get -1)");
     tarix::model().part<tarix::EthernetSwitch>().lacpCapable = false;
-    EXPECT_EQ(list(""), "portchannel/lacp not supported on this platform\n");
+    EXPECT_EQ(list(""), "portchannel/lacp not supported on this platform (keys 0xff1003)\n");
 }
 
 TEST_F(PortChannels, AreProvisionedForFcoe)
@@ -161,6 +171,8 @@ TEST_F(PortChannels, AreProvisionedForFcoe)
     EXPECT_EQ(provision("servers", 0, -1), 0);
     EXPECT_EQ(provision("servers", 1, 3), 0);
     EXPECT_EQ(provision("servers", 2, 1), 0);
+    tarix::fail("validate_fcoe_provision", -7);
+    EXPECT_EQ(provision("servers", 0, -1), -7);
     EXPECT_EQ(service().channels["servers"].fcoeProvision, 3);
 }
 
@@ -238,35 +250,39 @@ TEST_F(FcLags, StayAsTheyWereAfterARefusal)
     expectEach(
         MOX_OP_CREATE,
         {
-            {"poname=", "FCLAG name cannot be NULL"},
-            {"poname=a~b", "Invalid Character in FCLAG name"},
-            {"poname=" + std::string(32, 'a'), "FCLAG name exceeds the maximum length of 31 character"},
-            {"poname=one", "Entered FCLAG is already present"},
-            {"poname=a status=2", "Invalid Input value invalid state supplied"},
-            {"poname=a" + members, "Invalid number ports given"},
-            {"poname=a" + members + portRange(1, 0, 17), "more than max number of member ports given in input"},
-            {"poname=a" + members + "12", "Invalid slot / port value"},
-            {"poname=a" + members + "1/10", "Input port is not FC port"},
-            {"poname=a" + members + "1/15", "ICL port cannot be configured as FCLAG member port"},
-            {"poname=a" + members + "1/4;1/3", taken},
-            {"poname=big" + members + "1/4;1/5", "Maximum FCLAG member port count reached. Cannot add new member"},
+            {"poname=", "FCLAG name cannot be NULL (create -108)"},
+            {"poname=a~b", "Invalid Character in FCLAG name (create -109)"},
+            {"poname=" + std::string(32, 'a'), "FCLAG name exceeds the maximum length of 31 character (create -107)"},
+            {"poname=one", "Entered FCLAG is already present (create -112)"},
+            {"poname=a status=2", "Invalid Input value (create -101) invalid state supplied (property -1)"},
+            {"poname=a" + members, "Invalid number ports given (create -105)"},
+            {"poname=a" + members + portRange(1, 0, 17),
+             "more than max number of member ports given in input (create -102)"},
+            {"poname=a" + members + "12", "Invalid slot / port value (create -103)"},
+            {"poname=a" + members + "1/10", "Input port is not FC port (create -104)"},
+            {"poname=a" + members + "1/15", "ICL port cannot be configured as FCLAG member port (create -118)"},
+            {"poname=a" + members + "1/4;1/3", taken + " (create -111)"},
+            {"poname=big" + members + "1/4;1/5",
+             "Maximum FCLAG member port count reached. Cannot add new member (create -110)"},
         });
-    expectEach(MOX_OP_SET, {{"poname=a", "Entered FCLAG is not present"}, {"poname=big" + members + "1/3", taken}});
-    expectEach(MOX_OP_DELETE, {{"poname=one" + members + "member>1/3", "Invalid Input value"},
-                               {"poname=one" + members, "Invalid Input value"},
-                               {"poname=one" + members + "1/3;1/4", "Entered port is not present in the given FCLAG"}});
+    expectEach(MOX_OP_SET, {{"poname=a", "Entered FCLAG is not present (set -106)"},
+                            {"poname=big" + members + "1/3", taken + " (set -111)"}});
+    expectEach(MOX_OP_DELETE,
+               {{"poname=one" + members + "member>1/3", "Invalid Input value (delete -101)"},
+                {"poname=one" + members, "Invalid Input value (delete -101)"},
+                {"poname=one" + members + "1/3;1/4", "Entered port is not present in the given FCLAG (delete -113)"}});
     tarix::fail("fclagd_make_vyx_ipc_call", FCLAG_NO_VIRTUAL_PORT);
-    EXPECT_EQ(create("poname=a"), "FCLAG create failed due to VF port not available");
+    EXPECT_EQ(create("poname=a"), "FCLAG create failed due to VF port not available (create -116)");
     tarix::fail("fclagd_make_vyx_ipc_call", -7);
-    EXPECT_EQ(change("poname=one status=0"), "fclagd_make_vyx_ipc_call is failed");
+    EXPECT_EQ(change("poname=one status=0"), "fclagd_make_vyx_ipc_call is failed (set -7)");
     EXPECT_EQ(all(), before);
 
     auto& longestReply = tarix::currentSwitch()->part<tarix::FcLags>().longestReply;
     longestReply = 12 + 76 + 15 * 56 + 100;
     EXPECT_EQ(list("poname"), "big\n");
     longestReply = 100;
-    EXPECT_EQ(list("poname"), "TOTAL FClag entries are 0\n");
-    EXPECT_EQ(change("poname=one" + members + "1/4"), "Total number of fclag is = 0");
+    EXPECT_EQ(list("poname"), "TOTAL FClag entries are 0 (keys 0xff1003)\n");
+    EXPECT_EQ(change("poname=one" + members + "1/4"), "Total number of fclag is = 0 (set -1)");
 }
 
 } // namespace

@@ -28,28 +28,31 @@ TEST_F(Lldp, GlobalSettings)
               "");
     EXPECT_EQ(create(tlvs + "mgmt-addr"), "");
     EXPECT_EQ(remove(tlvs + "dot3"), "");
-    expectEach(MOX_OP_SET,
-               {
-                   {"txInterval=9 Multiplier=11", "Multiplier should be in range 2-10"},
-                   {"txInterval=181", "Tx-interval value should be in range 4-180"},
-                   {"SystemName=" + std::string(33, 'n'), "System name length should be between 1-32 characters"},
-                   {"SystemName=a~b", "Only alphanumeric characters and underscore(_) is allowed"},
-                   {tlvs + "dot1;chassis-id", "Invalid TLV specified in the input"},
-                   {tlvs + "name>dot1", "Invalid Mapped ID received in the request"},
-               });
-    expectEach(MOX_OP_CREATE, {{"Multiplier=3", "Invalid elements in the request body"},
-                               {"", "The Requested operation is not Permitted"},
-                               {tlvs + "port-desc", "One or more TLVs in the request body is already enabled."},
-                               {tlvs + "fcoe-app", needsDcbx}});
-    EXPECT_EQ(remove(tlvs + "dot1"), "One or more TLVs in the request body is not enabled");
+    expectEach(
+        MOX_OP_SET,
+        {
+            {"txInterval=9 Multiplier=11", "Multiplier should be in range 2-10 (set -109)"},
+            {"txInterval=181", "Tx-interval value should be in range 4-180 (set -110)"},
+            {"SystemName=" + std::string(33, 'n'), "System name length should be between 1-32 characters (set -107)"},
+            {"SystemName=a~b", "Only alphanumeric characters and underscore(_) is allowed (set -118)"},
+            {tlvs + "dot1;chassis-id", "Invalid TLV specified in the input (set -111)"},
+            {tlvs + "fcoe-app", needsDcbx + " (set -115)"},
+            {tlvs + "name>dot1", "Invalid Mapped ID received in the request (set -112)"},
+        });
+    expectEach(MOX_OP_CREATE,
+               {{"Multiplier=3", "Invalid elements in the request body (create -121)"},
+                {"", "The Requested operation is not Permitted (create -117)"},
+                {tlvs + "port-desc", "One or more TLVs in the request body is already enabled. (create -122)"},
+                {tlvs + "fcoe-app", needsDcbx + " (create -115)"}});
+    EXPECT_EQ(remove(tlvs + "dot1"), "One or more TLVs in the request body is not enabled (delete -123)");
     EXPECT_EQ(list("Multiplier txInterval SystemName lldpState lldpMandatoryTLVs lldpOptionalTLVs SystemDescription"),
               "10 4 core 0 chassis-id;port-id;time-to-live port-desc;mgmt-addr " + description + '\n');
     EXPECT_EQ(create(tlvs + "dcbx"), "");
     EXPECT_EQ(read("", "lldpOptionalTLVs"), "port-desc;mgmt-addr;dcbx;iscsi-app");
     cutRepliesAt(100);
-    EXPECT_EQ(read("", ""), "Failed to retrive LLDP global profile details");
+    EXPECT_EQ(read("", ""), "Failed to retrive LLDP global profile details (get -1)");
     asPlain();
-    EXPECT_EQ(create(tlvs + "dot1"), "method not supported");
+    EXPECT_EQ(create(tlvs + "dot1"), "method not supported (create 0xb0001)");
 }
 
 TEST_F(Lldp, ProfilesAreCreatedChangedListedAndDeleted)
@@ -61,62 +64,63 @@ TEST_F(Lldp, ProfilesAreCreatedChangedListedAndDeleted)
     EXPECT_EQ(change("ProfileName=edge Multiplier=-1 txInterval=180 lldpEnabledTLVS=sys-cap;sys-desc"), "");
     EXPECT_EQ(read("ProfileName=edge", "Multiplier txInterval lldpEnabledTLVS"), "-1 180 sys-cap;sys-desc");
     EXPECT_EQ(remove("ProfileName=edge"), "");
-    EXPECT_EQ(read("ProfileName=edge", ""), "LLDP profile edge doesn't exist");
+    EXPECT_EQ(read("ProfileName=edge", ""), "LLDP profile edge doesn't exist (get -1)");
 }
 
 TEST_F(Lldp, ProfilesStayAsTheyWereAfterARefusal)
 {
     const std::string old = "ProfileName=storage", tlvs = " lldpEnabledTLVS=";
-    expectEach(MOX_OP_CREATE,
-               {
-                   {"ProfileName=" + std::string(33, 'p'), "Profile name length should be between 1-32 characters"},
-                   {old, "LLDP profile storage already exists"},
-                   {old + " Multiplier=3", "Invalid elements in the request body"},
-                   {"ProfileName=a" + tlvs + "fcoe-lls", needsDcbx},
-                   {"ProfileName=a" + tlvs + "dot2", "Invalid TLV specified in the input"},
-               });
+    expectEach(MOX_OP_CREATE, {
+                                  {"ProfileName=" + std::string(33, 'p'),
+                                   "Profile name length should be between 1-32 characters (create -106)"},
+                                  {old, "LLDP profile storage already exists (create -1)"},
+                                  {old + " Multiplier=3", "Invalid elements in the request body (create -121)"},
+                                  {"ProfileName=a" + tlvs + "fcoe-lls", needsDcbx + " (create -115)"},
+                                  {"ProfileName=a" + tlvs + "dot2", "Invalid TLV specified in the input (create -111)"},
+                              });
     EXPECT_EQ(change(old + " txInterval=20" + tlvs + "port-id"),
-              "The chassis-id, port-id and time-to-live tlvs are mandatory TLVs and cannot be modified");
-    EXPECT_EQ(remove(old + tlvs), "Invalid Mapped ID received in the request");
+              "The chassis-id, port-id and time-to-live tlvs are mandatory TLVs and cannot be modified (set -120)");
+    EXPECT_EQ(remove(old + tlvs), "Invalid Mapped ID received in the request (delete -112)");
     tarix::fail("ucid_make_vyx_ipc_call", -3);
-    EXPECT_EQ(change(old + tlvs + "dot1"), "Failed while processing the IPC request to backend");
+    EXPECT_EQ(change(old + tlvs + "dot1"), "Failed while processing the IPC request to backend (set -113)");
     EXPECT_EQ(profiles(), preset);
 
     service().lldpProfiles.resize(512);
-    EXPECT_EQ(create("ProfileName=a"), "Error: Maximum number of profiles (512) are already created.");
+    EXPECT_EQ(create("ProfileName=a"), "Error: Maximum number of profiles (512) are already created. (create -1)");
     cutRepliesAt(700);
     EXPECT_EQ(profiles(), preset);
     tarix::model().chassis.boardModel = 170;
-    EXPECT_EQ(profiles(), "Error: LLDP profile is not supported on this platform\n");
+    EXPECT_EQ(profiles(), "Error: LLDP profile is not supported on this platform (list -1)\n");
 }
 
 TEST_F(Lldp, ProfilesInPlainRequests)
 {
     asPlain();
     const std::string all = "lldpProfileType=1 lldpProfileName=", edge = "lldpProfileType=2 lldpProfileName=edge";
-    EXPECT_EQ(create(edge + " Multiplier=3"), "LLDP profile edge doesn't exists");
+    EXPECT_EQ(create(edge + " Multiplier=3"), "LLDP profile edge doesn't exists (create -1)");
     EXPECT_EQ(create(edge), "");
     EXPECT_EQ(change(edge + " Multiplier=3 lldpEnableTLV=0x8108 Mode=8"), "");
     EXPECT_EQ(change(all + " lldpState=Disabled Description=lab Mode=2 lldpEnableTLV=0x400"), "");
     EXPECT_EQ(change(edge + " lldpEnableTLV=0 txInterval=3"),
-              "LLDP Config failed - the interval must be in the range 4-180");
+              "LLDP Config failed - the interval must be in the range 4-180 (set -1)");
     const std::string longest(255, 'x');
-    expectEach(
-        MOX_OP_SET,
-        {
-            {all + " SystemName=" + longest.substr(0, 33), "System name length should be between 1-32 characters"},
-            {all + " Description=" + longest.substr(0, 51), "Description length should be between 1-50 characters"},
-            {all + " SystemDescription=x" + longest, "System description length should be between 1-255 characters"},
-            {all + " SystemName=" + longest.substr(0, 32) + " SystemDescription=" + longest, ""},
-        });
+    expectEach(MOX_OP_SET, {
+                               {all + " SystemName=" + longest.substr(0, 33),
+                                "System name length should be between 1-32 characters (set -107)"},
+                               {all + " Description=" + longest.substr(0, 51),
+                                "Description length should be between 1-50 characters (set -1)"},
+                               {all + " SystemDescription=x" + longest,
+                                "System description length should be between 1-255 characters (set -108)"},
+                               {all + " SystemName=" + longest.substr(0, 32) + " SystemDescription=" + longest, ""},
+                           });
     EXPECT_EQ(read(all, "SystemName SystemDescription"), longest.substr(0, 32) + ' ' + longest);
-    EXPECT_EQ(remove(all), "Global config can't be removed");
-    EXPECT_EQ(change("lldpProfileType=7"), "Invalid LLDPPROFILE Type");
+    EXPECT_EQ(remove(all), "Global config can't be removed (delete -1)");
+    EXPECT_EQ(change("lldpProfileType=7"), "Invalid LLDPPROFILE Type (set 0xff1002)");
     EXPECT_EQ(list("lldpProfileType lldpProfileName Description Multiplier lldpEnableTLV"),
               "1  lab 4 1031\n2 storage desc 0 7168\n2 edge desc 3 33032\n");
     EXPECT_EQ(read("lldpProfileType=7", "lldpState Mode"), "Disabled 2");
     EXPECT_EQ(remove(edge), "");
-    EXPECT_EQ(read(edge, ""), "LLDP profile edge doesn't exist");
+    EXPECT_EQ(read(edge, ""), "LLDP profile edge doesn't exist (get -1)");
 }
 
 TEST_F(Lldp, NeighboursAndCountersOfDataPorts)
@@ -125,17 +129,17 @@ TEST_F(Lldp, NeighboursAndCountersOfDataPorts)
     EXPECT_EQ(list("portName SystemName"), "1/10 rack1\n1/11 rack1\n1/14 rack1\n3/16 lan1\n3/17 lan1\n");
     EXPECT_EQ(read("portName=1/11", "DeadInterval RemainingLife RemoteInterface ChassisId"),
               "120 97 Eth1/11 020a.0bf0.0001");
-    EXPECT_EQ(read("portName=3/2", ""), "Error: Interface not found.");
-    EXPECT_EQ(read("portName=eth0", ""), "Error: Management interface is not supported in this request.");
+    EXPECT_EQ(read("portName=3/2", ""), "Error: Interface not found. (object -1)");
+    EXPECT_EQ(read("portName=eth0", ""), "Error: Management interface is not supported in this request. (get -1)");
     cutRepliesAt(13 + 1077 + 40 + 500);
     EXPECT_EQ(list("portName"), "1/10\n");
 
     about("LLDPStats");
     asPlain();
     EXPECT_EQ(read("Index=other>x;IFID>65806", "Index FramesTransmitted TlvUnrecognized"), "65806;1/14 1400 1406");
-    EXPECT_EQ(read("portName=1/14", ""), "Key property index is not provided");
+    EXPECT_EQ(read("portName=1/14", ""), "Key property index is not provided (object 0xff1500)");
     tarix::fail("ucid_make_vyx_ipc_call", -3);
-    EXPECT_EQ(list(""), "Error: Backend is not able to process the request.\n");
+    EXPECT_EQ(list(""), "Error: Backend is not able to process the request. (keys 0xff1003)\n");
 }
 
 TEST_F(Lldp, ManagementInterfacesOfBothProcessors)
@@ -145,13 +149,13 @@ TEST_F(Lldp, ManagementInterfacesOfBothProcessors)
     about("LLDPNbrMgmt");
     EXPECT_EQ(read("CpName=cp1 PhysicalInterface=eth0", "RemoteInterface"), "Eth1/2"); // more than its buffer holds
     EXPECT_EQ(read("CpName=cp2 PhysicalInterface=eth0", ""),
-              "Invalid CP name. Valid names are cp0 and cp1 for chassis switch");
+              "Invalid CP name. Valid names are cp0 and cp1 for chassis switch (object 0xff1002)");
     global().management[0].clear();
     EXPECT_EQ(list("CpName RemoteInterface"), "cp1 Eth1/2\n");
     tarix::fail("isc_send_request", -1);
-    EXPECT_EQ(list(""), "Failed to fetch from standby backend\n");
+    EXPECT_EQ(list(""), "Failed to fetch from standby backend (keys 0xff1003)\n");
     tarix::model().part<tarix::HighAvailability>().status &= ~HAM_SYNCHRONIZED;
-    EXPECT_EQ(read("CpName=cp1 PhysicalInterface=eth0", ""), "Error: Input CP is not up");
+    EXPECT_EQ(read("CpName=cp1 PhysicalInterface=eth0", ""), "Error: Input CP is not up (get 0xff1003)");
     EXPECT_EQ(list("CpName"), "-\n");
 }
 
@@ -175,7 +179,8 @@ TEST_F(Lldp, OperationsClearWhatTheyName)
         EXPECT_NE(json("Extrinsic", content, "LLDPOperations").find(outcome), std::string::npos) << content;
     ASSERT_TRUE(service().interfaces["1/10"].lldp.neighbour);
     json("Extrinsic", R"("slot-port": "1/10", )" + clear, "LLDPOperations");
-    EXPECT_FALSE(service().interfaces["1/10"].lldp.neighbour);
+    json("Extrinsic", R"("slot-port": "3/16", )" + clear, "LLDPOperations");
+    EXPECT_FALSE(service().interfaces["1/10"].lldp.neighbour || service().interfaces["3/16"].lldp.neighbour);
     json("Extrinsic", R"("cp-name": "cp1", "physical-interface": "eth0", "action": "reset-statistics")",
          "LLDPOperations");
     EXPECT_EQ(global().management[0]["eth0"].counters[0], 100u);

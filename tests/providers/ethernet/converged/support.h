@@ -7,7 +7,7 @@
 #include "tarix/standin/ethernet/ethernet_service.h"
 #include "tarix/standin/ethernet/interfaces.h"
 #include "tests/documents.h"
-#include "tests/fixture.h"
+#include "tests/shown_errors.h"
 
 namespace mox::test {
 
@@ -66,15 +66,15 @@ protected:
     std::string read(const std::string& keys, const std::string& names)
     {
         const auto instance = with(keys);
-        const auto result = MOX_GetInstance(&session, wwn, instance.get());
-        return result.text + shown(*instance, names);
+        const auto result = shownResult(MOX_GetInstance(&session, wwn, instance.get()));
+        return result + shown(*instance, names);
     }
 
     // A line for each object.
     std::string list(const std::string& names)
     {
         MOX_InstanceList objects = nullptr;
-        std::string lines = MOX_EnumerateInstances(&session, entry().classId, wwn, &objects).text;
+        std::string lines = shownResult(MOX_EnumerateInstances(&session, entry().classId, wwn, &objects));
         for (auto* one = objects; one && *one; ++one)
             lines += shown(*InstancePtr(*one), names) + '\n';
         free(objects);
@@ -84,14 +84,6 @@ protected:
     std::string json(const char* opcode, const std::string& content, const char* method = "")
     {
         return answerTo(session, wwn, requestFor(entry(), Form::Json, opcode, content, method), true).reply;
-    }
-
-    static std::string errorsOf(const MOX_Instance& instance)
-    {
-        std::string texts = textOfError(instance.objectError) + textOfError(instance.operationError);
-        for (const auto& one : instance.propertyErrors)
-            texts += textOfError(one.error);
-        return texts;
     }
 
 private:
@@ -121,14 +113,15 @@ private:
         std::vector<std::string> values;
         for (const auto& name : splitList(names, " "))
             values.push_back(shown(instance.find(name.c_str())));
-        return errorsOf(instance).empty() ? joinList(values, " ") : errorsOf(instance);
+        const auto errors = shownErrors(instance);
+        return errors.empty() ? joinList(values, " ") : errors;
     }
 
     std::string run(MOX_ChangeSlot* slot, const std::string& fields)
     {
         const auto instance = with(fields);
-        const auto result = slot(&session, instance.get(), wwn);
-        return result.text + errorsOf(*instance);
+        const auto result = shownResult(slot(&session, instance.get(), wwn));
+        return result + shownErrors(*instance);
     }
 
     std::string className;

@@ -7,7 +7,7 @@
 
 #include "tarix/standin/ethernet/extension.h"
 #include "tests/documents.h"
-#include "tests/fixture.h"
+#include "tests/shown_errors.h"
 
 namespace mox::test {
 

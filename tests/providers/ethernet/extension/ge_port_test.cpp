@@ -47,6 +47,11 @@ TEST_F(GePortTest, ShowsAPort)
 
     tarix::fail("fgeGetportSpeed", -4);
     EXPECT_EQ(read("3/2", "Speed"), "Error getting gige speed");
+    for (const auto& [failing, name] :
+         {std::pair{"fgePortGetState", "Enabled"}, {"fgePortCfgGet", "IsPersistentlyDisabled"}}) {
+        tarix::fail(failing, -4);
+        EXPECT_EQ(read("3/2", name), "Error retrieving port attributes");
+    }
     tarix::moveGePort(2, 1);
     EXPECT_EQ(read("3/2", "Speed"), "GE port 3/2 is not present in the system");
     EXPECT_EQ(run(MOX_OP_SET, counters, "SlotPort=3/2 ClearStats=1"), "GE port 3/2 is not present in the system");
@@ -62,7 +67,7 @@ TEST_F(GePortTest, ChangesReadBack)
         {"IsPersistentlyDisabledV1=1", "EnabledV2 IsPersistentlyDisabledV2", "0 1"},
         {"IsPersistentlyDisabledV2=0", "EnabledV2 IsPersistentlyDisabledV1", "1 0"},
         {"ProtocolSpeed=1-ge AutoNegotiation=1", "Speed AutoNegotiation", "1000000000 1"},
-        {"GEFec=cl91 GEProtocol=WAN", "GEFec GEProtocol", "cl91 WAN"},
+        {"GEFec=cl91 GEProtocol=LAN", "GEFec GEProtocol", "cl91 LAN"},
         {"lldpProfile=edge lldpEnabledState=0", "lldpProfile lldpEnabledState", "edge 0"},
         {"lldpProfile= lldpEnabledState=1", "lldpProfile lldpEnabledState", "1"},
         {"lagMbrTimeout=short", "lagMbrTimeout", "short"},
@@ -81,18 +86,21 @@ TEST_F(GePortTest, RefusalsDropWhatWasCollected)
 {
     useRest();
     const std::pair<const char*, const char*> cases[] = {
-        {"ProtocolSpeed=1-ge Speed=5", "Invalid speed value specified in request"},
-        {"ProtocolSpeed=1-ge GEFec=CL91", "Incorrect FEC value \"CL91\" given for GE port"},
-        {"ProtocolSpeed=1-ge GEProtocol=lan", "Incorrect protocol \"lan\" used for GE port"},
-        {"ProtocolSpeed=1-ge lldpProfile=none", "Profile not found. Please create the profile first"},
-        {"MACAddress=x EnabledV2=0", "Invalid read-only attribute specified in request"},
-        {"ProtocolSpeed=100-ge", "The port cannot run at that speed. Failed to set speed."},
-        {"lagMbrTimeout=short", "Port is not member of a portchannel"},
-        {"PortName=x", "Nothing to modify."},
+        {"ProtocolSpeed=1-ge Speed=5", "Invalid speed value specified in request (property -1)"},
+        {"ProtocolSpeed=1-ge GEFec=CL91", "Incorrect FEC value \"CL91\" given for GE port (set 0xff1002)"},
+        {"ProtocolSpeed=1-ge GEProtocol=lan", "Incorrect protocol \"lan\" used for GE port (set 0xff1002)"},
+        {"ProtocolSpeed=1-ge lldpProfile=none", "Profile not found. Please create the profile first (property -119)"},
+        {"MACAddress=x EnabledV2=0", "Invalid read-only attribute specified in request (set 0xff1002)"},
+        {"ProtocolSpeed=100-ge", "The port cannot run at that speed. Failed to set speed. (set -22)"},
+        {"lagMbrTimeout=short", "Port is not member of a portchannel (set -124)"},
+        {"PortName=x", "Nothing to modify. (set 0xff1002)"},
     };
-    for (const auto& [settings, error] : cases)
-        EXPECT_EQ(change("3/2", settings), error);
+    for (const auto& [settings, error] : cases) {
+        EXPECT_NE(change("3/2", settings), "");
+        EXPECT_EQ(shownErrors(*last), error);
+    }
     EXPECT_NE(change("3/2", "EnabledV1=0 EnabledV2=1"), "");
+    EXPECT_EQ(change("3/16", "GEProtocol=WAN"), "The port is a member of a port channel.");
     EXPECT_EQ(read("3/2", "ProtocolSpeed EnabledV2"), "10-ge 1");
 }
 
@@ -104,6 +112,7 @@ TEST_F(GePortTest, FailuresOfTheServicesAreReported)
     EXPECT_EQ(read("3/2", "lldpEnabledState"), ""); // left out, not false
     tarix::fail("fgePortDoDisable", -9);
     EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "3/ge2: Unknown error");
+    EXPECT_EQ(read("3/2", "IsPersistentlyDisabled"), "0"); // so that a second try does the rest
 
     service().lldpProfiles.push_back({"edge"});
     EXPECT_EQ(change("3/2", "lldpProfile=edge"), "");

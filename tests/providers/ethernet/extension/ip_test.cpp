@@ -68,8 +68,8 @@ TEST_F(IpTest, ListsUseTheKeysOfTheSessionAndHideLinkLocalAddresses)
 
 TEST_F(IpTest, BadRequestsChangeNothing)
 {
-    const auto badLength = "Invalid ip-prefix-length specified";
-    const auto badMask = "Invalid network mask";
+    const auto badLength = "Invalid ip-prefix-length specified (create 0xff1500)";
+    const auto badMask = "Invalid network mask (create 0xff1500)";
     const struct {
         bool rest;
         std::string settings;
@@ -84,21 +84,22 @@ TEST_F(IpTest, BadRequestsChangeNothing)
         {false, plainPort + "IPAddress=10.1.1.5 NetMask=ffff::", badMask},
         {false, plainPort + "IPAddress=10.1.1.5 NetMask=0.0.0.255", badMask},
         {false, plainPort + "IPAddress=10.1.1.5 NetMask=255.0.0.0 PrefixLength=8",
-         "Only one of Netmask or prefix length should be specified."},
-        {false, plainPort + "IPAddress=10.1.1.5/24", "IPV4 prefix length is absent"},
-        {false, plainPort + "IPAddress=2001:db8::5 NetMask=ffff::", "IPV6 prefix length is absent"},
-        {true, restPort + "IPAddress=10.1.1.5/24", "IP Address should not contain prefix length."},
-        {false, plainPort + "IPAddress=/24", "IP address is invalid"},
-        {false, plainPort + "IPAddress=", "IP address is not specified"},
-        {false, "SlotNumber=3 GigEPortNumber=40 DP=0", "GE port 3/40 is not present in the system"},
-        {true, "SlotPort=1/LAN DP=0", "GE port 1/LAN is not present in the system"},
-        {true, "SlotPort=3/4 DP=2", "Invalid dp-id (2) specified in request"},
-        {true, "SlotPort=3/4", "Missing dp-id attribute in request"},
+         "Only one of Netmask or prefix length should be specified. (create 0xff1500)"},
+        {false, plainPort + "IPAddress=10.1.1.5/24", "IPV4 prefix length is absent (create 0xff1500)"},
+        {false, plainPort + "IPAddress=2001:db8::5 NetMask=ffff::", "IPV6 prefix length is absent (create 0xff1500)"},
+        {true, restPort + "IPAddress=10.1.1.5/24", "IP Address should not contain prefix length. (create 0xff1002)"},
+        {false, plainPort + "IPAddress=/24", "IP address is invalid (create 0xff1002)"},
+        {false, plainPort + "IPAddress=", "IP address is not specified (create 0xff1500)"},
+        {false, "SlotNumber=3 GigEPortNumber=40 DP=0", "GE port 3/40 is not present in the system (create 0xff1002)"},
+        {true, "SlotPort=1/LAN DP=0", "GE port 1/LAN is not present in the system (object 0xff1002)"},
+        {true, "SlotPort=3/4 DP=2", "Invalid dp-id (2) specified in request (create 0xff1002)"},
+        {true, "SlotPort=3/4", "Missing dp-id attribute in request (create 0xff1500)"},
     };
     for (const auto& one : cases) {
         useRest(one.rest);
-        EXPECT_EQ(run(MOX_OP_CREATE, interfaces, one.settings), one.error) << one.settings;
-        EXPECT_EQ(run(MOX_OP_CREATE, routes, one.settings + " Gateway=10.1.1.1"), one.error) << one.settings;
+        const auto text = run(MOX_OP_CREATE, interfaces, one.settings);
+        EXPECT_EQ(shownErrors(*last), one.error) << one.settings;
+        EXPECT_EQ(run(MOX_OP_CREATE, routes, one.settings + " Gateway=10.1.1.1"), text) << one.settings;
     }
     const auto route = "SlotPort=3/2 DP=0 IPAddress=10.0.0.0 PrefixLength=8 Gateway=";
     EXPECT_EQ(run(MOX_OP_CREATE, routes, route + std::string("2001:db8::1")),
