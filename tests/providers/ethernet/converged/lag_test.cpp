@@ -92,7 +92,7 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
                                   {old + " pokey=1", "The specified operation is not supported (delete -136)"},
                               });
     EXPECT_NE(json("DeleteInstance", R"("name": "lan-uplink", "gigabit-ethernet-member-ports": {"port": []})")
-                  .find(invalidPort),
+                  .find("Invalid input data"),
               std::string::npos);
     tarix::fail("ucid_make_vyx_ipc_call", -9);
     EXPECT_EQ(remove(old), "ucid_make_vyx_ipc_call is failed (delete -9)");
@@ -103,7 +103,7 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
     EXPECT_EQ(create(fresh), "Maximum static portchannel count reached (create -137)");
     const LogicalSwitchGuard other(1);
     EXPECT_EQ(create("poname=a"), "Static LAG is not supported in non-def-vf (create -138)");
-    EXPECT_EQ(remove(old), "Error :Portchannel [lan-uplink] does not exists (delete -1)");
+    EXPECT_EQ(remove(old), "Portchannel does not exist to perform operation (delete -1)");
     asPlain();
     EXPECT_EQ(remove("LAGNAME=lan-uplink"), "Error :Portchannel [lan-uplink] does not exists (delete -1)");
 }
