@@ -1,14 +1,13 @@
 // The management interface's settings, its sessions, and its map of URLs to access classes.
 #include <ctime>
 
-#include <mox/web_front_end.h>
-
 #include "core/kit/enumeration.h"
 #include "core/kit/query.h"
 #include "core/streams/streams.h"
 #include "platform/daemon_request.h"
 #include "platform/log.h"
 #include "providers/mgmt/web/classes.h"
+#include "providers/mgmt/web/web_settings.h"
 #include "tarix/ls.h"
 
 namespace mox {
@@ -24,6 +23,7 @@ struct SettingsGet : PropertyGet {
 struct SettingsSet : PropertySet {
     using PropertySet::PropertySet;
     MgmtAppConfig settings{};
+    uint32_t given = 0; // its fields that the request has
 
     [[noreturn]] void refuseWith(int32_t status) const
     {
@@ -43,23 +43,31 @@ struct SettingsSet : PropertySet {
 using Rule = PropertyRule<SettingsGet, SettingsSet>;
 
 // A property that is true while the field is 0.
-template <int32_t MgmtAppConfig::*field>
+template <int32_t MgmtAppConfig::*field, MgmtAppField bit>
 constexpr Rule negated(int32_t index)
 {
     return {index, [](SettingsGet& get) { get.value(!(get.settings.*field)); },
-            [](SettingsSet& set) { set.settings.*field = !set.within(0, 1); }};
+            [](SettingsSet& set) {
+                set.settings.*field = !set.within(0, 1);
+                set.given |= bit;
+            }};
+}
+
+void setMaxSessions(SettingsSet& set)
+{
+    set.settings.maxRestSessions = set.within(1, 10);
+    set.given |= MAX_REST_SESSIONS;
 }
 
 constexpr Rule rules[] = {
-    negated<&MgmtAppConfig::restDisabled>(MGMTAPPCFG_RESTENABLED),
-    negated<&MgmtAppConfig::restOverHttp>(MGMTAPPCFG_HTTPPROTOCOLENABLED),
+    negated<&MgmtAppConfig::restDisabled, REST_DISABLED>(MGMTAPPCFG_RESTENABLED),
+    negated<&MgmtAppConfig::restOverHttp, REST_OVER_HTTP>(MGMTAPPCFG_HTTPPROTOCOLENABLED),
     {MGMTAPPCFG_EFFECTIVEPROTOCOL,
      [](SettingsGet& get) { get.value(get.settings.effectiveProtocol == 2 ? "https" : "http"); }},
-    {MGMTAPPCFG_MAXRESTSESSIONS, [](SettingsGet& get) { get.value(get.settings.maxRestSessions); },
-     [](SettingsSet& set) { set.settings.maxRestSessions = set.within(1, 10); }},
-    negated<&MgmtAppConfig::keepAliveDisabled>(MGMTAPPCFG_HTTPSKEEPALIVEENABLED),
+    {MGMTAPPCFG_MAXRESTSESSIONS, [](SettingsGet& get) { get.value(get.settings.maxRestSessions); }, setMaxSessions},
+    negated<&MgmtAppConfig::keepAliveDisabled, KEEP_ALIVE_DISABLED>(MGMTAPPCFG_HTTPSKEEPALIVEENABLED),
     {MGMTAPPCFG_HTTPSKEEPALIVETIMEOUT, [](SettingsGet& get) { get.value(get.settings.keepAliveTimeout); }},
-    negated<&MgmtAppConfig::nonAdminAccess>(MGMTAPPCFG_AUTHMODE),
+    negated<&MgmtAppConfig::nonAdminAccess, NON_ADMIN_ACCESS>(MGMTAPPCFG_AUTHMODE),
 };
 
 MOX_Result mox_GetManagementAppObject(MOX_Session* session, MOX_Instance& instance, const MgmtAppConfig& settings)
@@ -178,9 +186,8 @@ MOX_Result mox::mox_SetManagementAppInstance(MOX_Session* session, MOX_Instance*
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
     SettingsSet set(session, *instance);
-    getMgmtAppConfig(&set.settings);
     check(setProperties(set, rules));
-    if (const int32_t status = setMgmtAppConfig(&set.settings); status < 0)
+    if (const int32_t status = changeMgmtAppConfig(set.settings, set.given); status < 0)
         set.refuseWith(status);
     return success();
 }

@@ -1,14 +1,13 @@
 // The settings of the management interface, and what the web front end's daemons are told.
 #include <optional>
 
-#include <mox/web_front_end.h>
-
 #include "platform/daemon_request.h"
 #include "platform/guards.h"
 #include "platform/log.h"
 #include "platform/services.h"
 #include "platform/switch/configuration.h"
 #include "providers/mgmt/stored_settings.h"
+#include "providers/mgmt/web/web_settings.h"
 
 using namespace mox;
 
@@ -51,33 +50,62 @@ int readSettings(MgmtAppConfig& settings)
     return configGet(nonAdminKey, CONFIG_INT32, &settings.nonAdminAccess);
 }
 
-int writeSettings(const MgmtAppConfig& wanted)
+std::optional<int32_t> storedNumber(const char* key)
 {
-    const LogicalSwitchGuard context(0);
-    MgmtAppConfig now{};
-    readSettings(now);
-    const bool accessChanges = wanted.nonAdminAccess != now.nonAdminAccess;
+    int32_t value = 0;
+    return configGet(key, CONFIG_INT32, &value) < 0 ? std::nullopt : std::optional(value);
+}
+
+// What is not known differs, too.
+uint32_t fieldsThatDiffer(const MgmtAppConfig& wanted)
+{
+    const auto state = storedNumber(interfaceStateKey);
+    const auto protocol = state.value_or(1) == 1 ? storedNumber(restProtocolKey) : 2; // as readSettings has it
+    uint32_t fields = MAX_REST_SESSIONS;
+    if (state != wanted.restDisabled + 1)
+        fields |= REST_DISABLED;
+    if (protocol != wanted.restOverHttp + 1)
+        fields |= REST_OVER_HTTP;
+    if (storedNumber(keepAliveKey) != !wanted.keepAliveDisabled)
+        fields |= KEEP_ALIVE_DISABLED;
+    if (storedNumber(nonAdminKey) != wanted.nonAdminAccess)
+        fields |= NON_ADMIN_ACCESS;
+    return fields;
+}
+
+int writeSettings(const MgmtAppConfig& wanted, uint32_t fields)
+{
+    if (fields & KEEP_ALIVE_DISABLED && storedNumber(keepAliveKey) != !wanted.keepAliveDisabled) {
+        const auto https = hasHttpsFiles();
+        if (!https)
+            return -1;
+        if (!*https) // keep-alive belongs to HTTPS
+            fields &= ~KEEP_ALIVE_DISABLED;
+    }
+    if (wanted.maxRestSessions == 0)
+        fields &= ~MAX_REST_SESSIONS;
+
     const struct {
-        bool needed;
+        MgmtAppField field;
         const char* key;
         int32_t value;
     } writes[] = {
-        {wanted.restDisabled != now.restDisabled, interfaceStateKey, wanted.restDisabled + 1},
-        {wanted.maxRestSessions != 0, maxSessionsKey, wanted.maxRestSessions},
-        {wanted.restOverHttp != now.restOverHttp, restProtocolKey, wanted.restOverHttp + 1},
-        {wanted.keepAliveDisabled != now.keepAliveDisabled && isHttpsEnabled(), keepAliveKey,
-         !wanted.keepAliveDisabled},
-        {accessChanges, nonAdminKey, wanted.nonAdminAccess},
+        {REST_DISABLED, interfaceStateKey, wanted.restDisabled + 1},
+        {MAX_REST_SESSIONS, maxSessionsKey, wanted.maxRestSessions},
+        {REST_OVER_HTTP, restProtocolKey, wanted.restOverHttp + 1},
+        {KEEP_ALIVE_DISABLED, keepAliveKey, !wanted.keepAliveDisabled},
+        {NON_ADMIN_ACCESS, nonAdminKey, wanted.nonAdminAccess},
     };
-
-    std::optional<int> status;
+    int status = 0;
     for (const auto& write : writes) {
-        if (write.needed && *(status = writeSetting(write.key, write.value)) < 0)
-            return *status;
+        if (fields & write.field && (status = writeSetting(write.key, write.value)) < 0)
+            return status;
     }
-    if (accessChanges)
-        notifyWebd(wanted.nonAdminAccess);
-    return status ? commitSettings(*status) : 0;
+    if (fields & NON_ADMIN_ACCESS) {
+        if (const int32_t notice = notifyWebd(wanted.nonAdminAccess); notice < 0)
+            return notice;
+    }
+    return fields ? commitSettings(status) : 0;
 }
 
 } // namespace
@@ -105,7 +133,24 @@ int32_t getMgmtAppConfig(MgmtAppConfig* settings)
 
 int32_t setMgmtAppConfig(const MgmtAppConfig* settings)
 {
-    return settings ? orOnFailure(-1, [&] { return writeSettings(*settings); }) : -1;
+    return settings ? orOnFailure(-1,
+                                  [&] {
+                                      const LogicalSwitchGuard context(0);
+                                      return writeSettings(*settings, fieldsThatDiffer(*settings));
+                                  })
+                    : -1;
+}
+
+int32_t mox::changeMgmtAppConfig(const MgmtAppConfig& wanted, uint32_t fields)
+{
+    return orOnFailure(-1, [&] {
+        const LogicalSwitchGuard context(0);
+        const bool turnsOn = fields & REST_DISABLED && !wanted.restDisabled;
+        // While REST is off its protocol is shown as HTTP, whatever is stored.
+        if (wanted.restOverHttp && !turnsOn && storedNumber(interfaceStateKey).value_or(1) != 1)
+            fields &= ~REST_OVER_HTTP;
+        return writeSettings(wanted, fields);
+    });
 }
 
 int32_t LQauthModeUpdate(int32_t nonAdminAccess)
