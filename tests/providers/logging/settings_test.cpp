@@ -58,6 +58,7 @@ TEST_F(LogSettings, Refusals)
         {"syslog-server", R"("server": "192.0.2.99", "port": 1)", "cannot update, server not found"},
         {"syslog-server", R"("server": "192.0.2.51", "port": 65536)", "Invalid Port , Range 1..65535"},
     };
+    EXPECT_HOLDS(change("syslog-server", R"("server": "-oOption")", "CreateInstance"), "Not a valid IP address");
     for (const auto& [resource, leaves, text] : cases)
         EXPECT_HOLDS(change(resource, leaves), text);
     EXPECT_TRUE(tarix::journal(tarix::Event::Raised).empty());
