@@ -72,7 +72,7 @@ TEST_F(Trace, AnEmptyPasswordIsForgottenOnlyWithItsUserOrHost)
 TEST_F(Trace, NothingIsMergedWithAServerThatCannotBeRead)
 {
     tarix::fail("trace_ftp_get", -1);
-    EXPECT_HOLDS(change("supportftp", R"("remote-directory": "/new")"), "trace_ftp_get failed");
+    EXPECT_HOLDS(change("supportftp", R"("protocol": "ftp")"), "trace_ftp_get failed");
     EXPECT_EQ(stored.host + stored.directory + stored.password, "192.0.2.30/dumpsTrace-Pass1");
 }
 

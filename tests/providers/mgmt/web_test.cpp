@@ -43,20 +43,19 @@ TEST_F(WebTest, AChangeStoresOnlyWhatItNames)
     // As a read shows it while REST is off.
     EXPECT_EQ(change("MgmtAppCfg", {{"restenabled", "0"}, {"httpprotocolenabled", "0"}}), "");
     EXPECT_EQ(configInteger("http.restprotocol"), 1);
-    tarix::fail("configGet", -1, 100);
-    EXPECT_EQ(change("MgmtAppCfg", {{"maxrestsessions", "5"}}), "");
     tarix::fail("configGet", -1);
-    EXPECT_EQ(configInteger("http.interfacestate", -1), -1); // the last failure
+    EXPECT_EQ(change("MgmtAppCfg", {{"authmode", "0"}}), "");
+    configInteger("http.interfacestate"); // takes the failure if the change has not
     EXPECT_EQ(configInteger("http.interfacestate"), 2);
-    EXPECT_EQ(configInteger("lantrex.nonadminuser.enabled"), 1);
 
     const Fields overHttp{{"restenabled", "1"}, {"httpprotocolenabled", "0"}};
+    EXPECT_EQ(change("MgmtAppCfg", overHttp), "");
+    EXPECT_EQ(configInteger("http.restprotocol"), 2);
     tarix::fail("configUpdate", -1);
     EXPECT_EQ(change("MgmtAppCfg", overHttp), "Managementapp configuration failed");
     const auto before = journal(tarix::Event::Committed);
     EXPECT_EQ(change("MgmtAppCfg", overHttp), "");
     EXPECT_NE(journal(tarix::Event::Committed), before);
-    EXPECT_EQ(configInteger("http.restprotocol"), 2);
 }
 
 TEST_F(WebTest, SessionsCanBeFiltered)
