@@ -16,8 +16,15 @@ namespace {
 // ---- Settings
 
 struct SettingsGet : PropertyGet {
-    using PropertyGet::PropertyGet;
-    MgmtAppConfig settings{};
+    SettingsGet(MOX_Session* session, MOX_Instance& instance, const MgmtAppReading& reading)
+        : PropertyGet(session, instance), settings(reading.settings), unread(reading.unread)
+    {
+    }
+
+    void valueOf(MgmtAppField field, const auto& shown) { unread& field ? unsupported() : value(shown); }
+
+    const MgmtAppConfig& settings;
+    const uint32_t unread;
 };
 
 struct SettingsSet : PropertySet {
@@ -46,7 +53,7 @@ using Rule = PropertyRule<SettingsGet, SettingsSet>;
 template <int32_t MgmtAppConfig::*field, MgmtAppField bit>
 constexpr Rule negated(int32_t index)
 {
-    return {index, [](SettingsGet& get) { get.value(!(get.settings.*field)); },
+    return {index, [](SettingsGet& get) { get.valueOf(bit, !(get.settings.*field)); },
             [](SettingsSet& set) {
                 set.settings.*field = !set.within(0, 1);
                 set.given |= bit;
@@ -63,17 +70,17 @@ constexpr Rule rules[] = {
     negated<&MgmtAppConfig::restDisabled, REST_DISABLED>(MGMTAPPCFG_RESTENABLED),
     negated<&MgmtAppConfig::restOverHttp, REST_OVER_HTTP>(MGMTAPPCFG_HTTPPROTOCOLENABLED),
     {MGMTAPPCFG_EFFECTIVEPROTOCOL,
-     [](SettingsGet& get) { get.value(get.settings.effectiveProtocol == 2 ? "https" : "http"); }},
-    {MGMTAPPCFG_MAXRESTSESSIONS, [](SettingsGet& get) { get.value(get.settings.maxRestSessions); }, setMaxSessions},
+     [](SettingsGet& get) { get.valueOf(EFFECTIVE_PROTOCOL, get.settings.effectiveProtocol == 2 ? "https" : "http"); }},
+    {MGMTAPPCFG_MAXRESTSESSIONS, [](SettingsGet& get) { get.valueOf(MAX_REST_SESSIONS, get.settings.maxRestSessions); },
+     setMaxSessions},
     negated<&MgmtAppConfig::keepAliveDisabled, KEEP_ALIVE_DISABLED>(MGMTAPPCFG_HTTPSKEEPALIVEENABLED),
     {MGMTAPPCFG_HTTPSKEEPALIVETIMEOUT, [](SettingsGet& get) { get.value(get.settings.keepAliveTimeout); }},
     negated<&MgmtAppConfig::nonAdminAccess, NON_ADMIN_ACCESS>(MGMTAPPCFG_AUTHMODE),
 };
 
-MOX_Result mox_GetManagementAppObject(MOX_Session* session, MOX_Instance& instance, const MgmtAppConfig& settings)
+MOX_Result mox_GetManagementAppObject(MOX_Session* session, MOX_Instance& instance, const MgmtAppReading& reading)
 {
-    SettingsGet get(session, instance);
-    get.settings = settings;
+    SettingsGet get(session, instance, reading);
     return getProperties(get, rules);
 }
 
@@ -163,21 +170,21 @@ MOX_Result mox::mox_GetManagementAppInstance(MOX_Session* session, const uint8_t
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
-    MgmtAppConfig settings{};
-    if (getMgmtAppConfig(&settings) < 0)
+    const auto reading = readMgmtAppConfig();
+    if (reading.unread & NON_ADMIN_ACCESS)
         PropertyGet(session, *instance).refuse(MOX_OBJECT_NOT_FOUND, "No valid management interface configuration");
-    return mox_GetManagementAppObject(session, *instance, settings);
+    return mox_GetManagementAppObject(session, *instance, reading);
 }
 
 MOX_Result mox::mox_EnumerateManagementAppInstances(MOX_Session* session, const MOX_ClassId* id,
                                                     const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    MgmtAppConfig settings{};
-    if (getMgmtAppConfig(&settings) < 0)
+    const auto reading = readMgmtAppConfig();
+    if (reading.unread & NON_ADMIN_ACCESS)
         return list.error(libraryError(MOX_OBJECT_NOT_FOUND, "No valid managementapp configuration"),
                           MOX_OP_ENUMERATE_INSTANCES);
-    check(mox_GetManagementAppObject(session, list.add(), settings));
+    check(mox_GetManagementAppObject(session, list.add(), reading));
     return list.finish(IfNone::NullList);
 }
 

@@ -25,42 +25,34 @@ constexpr DaemonMessage askHttpsState{.service = "WEBDIPC", .number = 14, .reply
 constexpr DaemonMessage logicalSwitchNotice{.service = "tessilor", .number = 31, .replyRoom = 4, .seconds = 15};
 constexpr int32_t webSettingChanged = 2;
 
+std::optional<int32_t> storedNumber(const char* key)
+{
+    int32_t value = 0;
+    if (configGet(key, CONFIG_INT32, &value) >= 0)
+        return value;
+    cfg_read_failed_flag = 1;
+    return std::nullopt;
+}
+
 int32_t isSwitchedOn(const char* key)
 {
     return orOnFailure(false, [&] {
         const LogicalSwitchGuard context(0);
-        int32_t value = 0;
-        if (configGet(key, CONFIG_INT32, &value) >= 0)
-            return value == 1;
-        cfg_read_failed_flag = 1;
-        return false;
+        return storedNumber(key) == 1;
     });
 }
 
-int readSettings(MgmtAppConfig& settings)
+std::optional<int32_t> httpsState()
 {
-    const LogicalSwitchGuard context(0);
-    settings.restDisabled = configInteger(interfaceStateKey, 1) - 1;
-    settings.maxRestSessions = configInteger(maxSessionsKey, 3);
-    settings.restOverHttp = settings.restDisabled ? 1 : configInteger(restProtocolKey, 1) - 1;
-    settings.effectiveProtocol = get_https_state() ? 2 : 1;
-    settings.keepAliveDisabled = !isKeepAliveEnabled();
-    settings.keepAliveTimeout = 15;
-    settings.nonAdminAccess = 0;
-    return configGet(nonAdminKey, CONFIG_INT32, &settings.nonAdminAccess);
-}
-
-std::optional<int32_t> storedNumber(const char* key)
-{
-    int32_t value = 0;
-    return configGet(key, CONFIG_INT32, &value) < 0 ? std::nullopt : std::optional(value);
+    const auto reply = askDaemon(askHttpsState, RecordWriter().bytes("http.state:0"));
+    return reply.status < 0 ? std::nullopt : std::optional(atoi(reply.data.c_str()));
 }
 
 // What is not known differs, too.
 uint32_t fieldsThatDiffer(const MgmtAppConfig& wanted)
 {
     const auto state = storedNumber(interfaceStateKey);
-    const auto protocol = state.value_or(1) == 1 ? storedNumber(restProtocolKey) : 2; // as readSettings has it
+    const auto protocol = state.value_or(1) == 1 ? storedNumber(restProtocolKey) : 2; // as it is shown
     uint32_t fields = MAX_REST_SESSIONS;
     if (state != wanted.restDisabled + 1)
         fields |= REST_DISABLED;
@@ -122,13 +114,38 @@ int32_t isKeepAliveEnabled()
 
 int32_t get_https_state()
 {
-    return orOnFailure(
-        0, [] { return atoi(askDaemon(askHttpsState, RecordWriter().bytes("http.state:0")).data.c_str()); });
+    return orOnFailure(0, [] { return httpsState().value_or(0); });
+}
+
+MgmtAppReading mox::readMgmtAppConfig()
+{
+    const LogicalSwitchGuard context(0);
+    MgmtAppReading all;
+    const auto read = [&](MgmtAppField field, std::optional<int32_t> value, int32_t otherwise) {
+        if (!value)
+            all.unread |= field;
+        return value.value_or(otherwise);
+    };
+    auto& settings = all.settings;
+    settings.restDisabled = read(REST_DISABLED, storedNumber(interfaceStateKey), 1) - 1;
+    settings.maxRestSessions = read(MAX_REST_SESSIONS, storedNumber(maxSessionsKey), 3);
+    settings.restOverHttp = settings.restDisabled ? 1 : read(REST_OVER_HTTP, storedNumber(restProtocolKey), 1) - 1;
+    settings.effectiveProtocol = read(EFFECTIVE_PROTOCOL, httpsState(), 0) ? 2 : 1;
+    settings.keepAliveDisabled = read(KEEP_ALIVE_DISABLED, storedNumber(keepAliveKey), 0) != 1;
+    settings.keepAliveTimeout = 15;
+    settings.nonAdminAccess = read(NON_ADMIN_ACCESS, storedNumber(nonAdminKey), 0);
+    return all;
 }
 
 int32_t getMgmtAppConfig(MgmtAppConfig* settings)
 {
-    return settings ? orOnFailure(-1, [&] { return readSettings(*settings); }) : -1;
+    return settings ? orOnFailure(-1,
+                                  [&] {
+                                      const auto all = readMgmtAppConfig();
+                                      *settings = all.settings;
+                                      return all.unread & NON_ADMIN_ACCESS ? -1 : 0;
+                                  })
+                    : -1;
 }
 
 int32_t setMgmtAppConfig(const MgmtAppConfig* settings)

@@ -35,6 +35,16 @@ TEST_F(LogSettings, QuietTimesReadBack)
     EXPECT_FALSE(read("log-quiet-control", R"("log-type": "raslog")").contains("start-time"));
 }
 
+TEST_F(LogSettings, AQuietTimeThatCannotBeReadIsNotOff)
+{
+    for (const char* opcode : {"GetInstance", "EnumerateInstances"}) {
+        tarix::fail("get_rquiet_data", -1, 2);
+        const auto reply = rest(opcode, "log-quiet-control", R"("log-type": "raslog")");
+        EXPECT_HOLDS(reply, "Quiet Raslog Config failed");
+        EXPECT_EQ(reply.find("quiet-enabled"), reply.npos) << reply;
+    }
+}
+
 TEST_F(LogSettings, Refusals)
 {
     const char* quiet = "log-quiet-control";

@@ -48,6 +48,9 @@ TEST_F(WebTest, AChangeStoresOnlyWhatItNames)
     configInteger("http.interfacestate"); // takes the failure if the change has not
     EXPECT_EQ(configInteger("http.interfacestate"), 2);
 
+    tarix::fail("configGet", -1);
+    EXPECT_FALSE(read("MgmtAppCfg").contains("restenabled"));
+
     const Fields overHttp{{"restenabled", "1"}, {"httpprotocolenabled", "0"}};
     EXPECT_EQ(change("MgmtAppCfg", overHttp), "");
     EXPECT_EQ(configInteger("http.restprotocol"), 2);
