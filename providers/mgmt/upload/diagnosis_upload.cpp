@@ -6,6 +6,7 @@
 
 #include "platform/result.h"
 #include "platform/system/child.h"
+#include "platform/system/transfer_tools.h"
 #include "providers/mgmt/stored_settings.h"
 #include "providers/mgmt/upload/upload.h"
 #include "tarix/fup_status.h"
@@ -16,7 +17,16 @@ namespace {
 
 constexpr int messageSize = 512;
 
-enum Code : int32_t { BAD_HOST = 3, BAD_PORT = 4, BAD_PROTOCOL = 5, UNKNOWN = 8, FAILED = 9, NO_REQUEST = 10 };
+enum Code : int32_t {
+    BAD_USER = 1,
+    BAD_HOST = 3,
+    BAD_PORT = 4,
+    BAD_PROTOCOL = 5,
+    BAD_DIRECTORY = 6,
+    UNKNOWN = 8,
+    FAILED = 9,
+    NO_REQUEST = 10
+};
 
 constexpr const char* texts[] = {
     "Success",
@@ -36,6 +46,14 @@ int32_t explained(int32_t code, char* message)
 {
     vq_err2str(code, message);
     return code;
+}
+
+// The tool would take a dash for an option, and may take a line end for the end of a command.
+template <size_t size>
+bool isWord(const char (&field)[size])
+{
+    const auto text = fieldText(field);
+    return !text.starts_with('-') && !hasControlCharacter(text);
 }
 
 int runSupportSave(const VqUploadRequest& request)
@@ -72,11 +90,16 @@ int32_t vq_validate_upload_params(const VqUploadRequest* request)
 {
     if (!request)
         return NO_REQUEST;
-    if (!memchr(request->host, '\0', sizeof request->host) || !vq_is_valid_host(request->host))
+    if (!memchr(request->host, '\0', sizeof request->host) || !vq_is_valid_host(request->host) ||
+        !isWord(request->host))
         return BAD_HOST;
     const std::string_view protocol(request->protocol, sizeof request->protocol);
     if (!protocol.starts_with("ftp") && !protocol.starts_with("scp") && !protocol.starts_with("sftp"))
         return BAD_PROTOCOL;
+    if (!isWord(request->protocol))
+        return BAD_PROTOCOL;
+    if (!isWord(request->user) || !isWord(request->directory))
+        return isWord(request->user) ? BAD_DIRECTORY : BAD_USER;
     return request->port < 0 || request->port > 65535 ? BAD_PORT : 0;
 }
 
