@@ -35,20 +35,23 @@ bool isPredefinedGroup(const ObjectRequest& request, const std::string& name)
     return std::ranges::count(splitList(*list), name) > 0;
 }
 
+int convertToSlots(std::string& members)
+{
+    char* converted = nullptr;
+    const int code = md_convert_to_slot(members.c_str(), &converted);
+    members = takeText(converted).value_or("");
+    return code;
+}
+
 void listMembers(PropertyGet& get, std::string members, int32_t type, const std::string& mapId, bool asSlotAndPort)
 {
     if (members.empty())
         return get.maps(std::array{MapEntry{mapId}});
-    if (asSlotAndPort) {
-        char* converted = nullptr;
-        const int code = md_convert_to_slot(members.c_str(), &converted);
-        members = takeText(converted).value_or("");
-        if (code != 0) {
-            auto error = libraryError(MOX_MISSING_KEY, conversionFailed);
-            error.library.index = code;
-            get.reportOperation(error);
-            return clearValue(*get.property);
-        }
+    if (const int code = asSlotAndPort ? convertToSlots(members) : 0) {
+        auto error = libraryError(MOX_MISSING_KEY, conversionFailed);
+        error.library.index = code;
+        get.reportOperation(error);
+        return clearValue(*get.property);
     }
     get.maps(entriesNamed(mapId, portListItems(members, type, get.isRest())));
 }
@@ -90,7 +93,7 @@ void getMembers(GroupGet& get)
     if (!*get.group->members && (type == MD_FLOWS || type == MD_PIDS))
         return get.maps(std::array{MapEntry{mapId, type == MD_FLOWS ? "Monitored Flow" : "All Pids monitored"}});
     listMembers(get, std::string(textOfField(get.group->members)), type, mapId,
-                hasPortIndexes(type) || type == MD_GE_PORTS || type == MD_ETHERNET_PORTS);
+                hasPortIndexes(type) || isShownBySlot(type));
 }
 
 template <MemberField Group::*list>

@@ -21,6 +21,12 @@ inline bool hasPortIndexes(int32_t type)
     return type == MD_PORTS || type == MD_SFPS;
 }
 
+// Of these, too, clients see slot and port.
+inline bool isShownBySlot(int32_t type)
+{
+    return type == MD_GE_PORTS || type == MD_ETHERNET_PORTS;
+}
+
 // In the session's words; empty for none.
 std::string_view pelkGetGroupType(const ObjectRequest&, int32_t type);
 
@@ -28,6 +34,9 @@ std::string mox_getQMTGroupKey(const ObjectRequest&);
 
 // Without a list of the predefined groups the request is refused.
 bool isPredefinedGroup(const ObjectRequest&, const std::string& name);
+
+// From port indexes to "slot/port". 0, or the library's answer; the text is empty then.
+int convertToSlots(std::string& members);
 
 // The property becomes a list of the members in the library's text, with ranges spelled out.
 void listMembers(PropertyGet&, std::string members, int32_t type, const std::string& mapId, bool asSlotAndPort);
