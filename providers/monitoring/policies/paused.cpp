@@ -46,7 +46,7 @@ std::string memberText(const ObjectRequest& request, std::vector<std::string> me
     constexpr char invalid[] = "Invalid members";
     const bool hasFixedPorts = isItPizzaBox();
     for (auto& member : members) {
-        if (member.starts_with(all)) {
+        if (member == all) {
             if (members.size() > 1)
                 refuseObject(request, MOX_INVALID_PARAMETER, invalid);
             return all;
