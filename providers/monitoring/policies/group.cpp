@@ -31,7 +31,7 @@ bool isPredefinedGroup(const ObjectRequest& request, const std::string& name)
 {
     const auto list = takeText(md_get_default_group_list(0));
     if (!list)
-        request.refuse(monitoringRefusal("Default Group Not Present"));
+        request.refuse(monitoringRefusal(noPredefinedGroups));
     return std::ranges::count(splitList(*list), name) > 0;
 }
 
@@ -150,7 +150,7 @@ MOX_Result mox_EnumerateQMTGroupInstances(MOX_Session* session, const MOX_ClassI
     };
     const auto predefined = takeText(md_get_default_group_list(0));
     if (!predefined)
-        return list.finish(IfNone::NullList);
+        return list.error(monitoringRefusal(noPredefinedGroups), MOX_OP_ENUMERATE_INSTANCES);
     addAll(*predefined, true);
     addAll(takeText(md_get_ud_group_list(0)).value_or(""), false);
     return list.finish(IfNone::NoEntries);

@@ -413,11 +413,12 @@ int isMembersRequired(int type)
     return type == MD_PORTS || type == MD_SFPS || type == MD_CIRCUITS;
 }
 
-char* mdConfigGetGroupPauseList(int type, int*)
+char* mdConfigGetGroupPauseList(int type, int* status)
 {
-    return handOut(__func__, [&] {
-        return isTypeValidForPauseContinue(type) ? std::optional(join(store().paused[type])) : std::nullopt;
-    });
+    return handOut(
+        __func__,
+        [&] { return isTypeValidForPauseContinue(type) ? std::optional(join(store().paused[type])) : std::nullopt; },
+        status);
 }
 
 int md_config_apply(const QMTPauseRecord* record, int* status)

@@ -85,6 +85,25 @@ TEST_F(Settings, WhatCannotBeReadHasNoValue)
     }
 }
 
+TEST_F(Settings, AListThatCannotBeReadIsNotEmpty)
+{
+    const std::pair<const char*, const MOX_ClassId&> cases[] = {
+        {"md_get_all_policies", ZORVANT_QMTPOLICY_ID},
+        {"md_get_default_group_list", ZORVANT_QMTGROUP_ID},
+        {"md_get_all_profiles", ZORVANT_PROFILE_ID},
+        {"md_get_SSP_data", ZORVANT_PELKSSP_ID},
+        {"mdConfigGetGroupPauseList", ZORVANT_PAUSECONTINUE_ID},
+        {"tqGetTopFlows", ZORVANT_TWTOPFLOWS_ID},
+    };
+    for (const auto& [call, id] : cases) {
+        tarix::fail(call, -7, MD_GROUP_TYPES);
+        MOX_InstanceList out = nullptr;
+        const auto result = MOX_EnumerateInstances(&session, &id, wwn, &out);
+        const auto rows = take(out);
+        EXPECT_TRUE(failed(result) || (rows.size() == 1 && !rows[0].at("error").empty())) << call;
+    }
+}
+
 struct ChassisSettings : MonitoringTest {
     ChassisSettings() : MonitoringTest(tarix::Preset::Chassis) {}
 };

@@ -180,8 +180,10 @@ TEST_F(FirmwareTest, GetAndEnumerationJudgeTheStatusDifferently)
     upgrade.outcome = 2;
     EXPECT_TRUE(list("Zorvant_Status").empty());
     EXPECT_RESULT(result, MOX_NOT_FOUND, "Failed to get fwdStatus info");
-    tarix::fail("glog_readlog", 0);
-    EXPECT_TRUE(versions().empty());
+    for (const char* call : {"glog_readlog", "glog_openlog"}) {
+        tarix::fail(call, 0);
+        EXPECT_TRUE(errorOf(*list("Zorvant_FirmwareHistory").at(0)).ends_with("Unable to retrieve version history."));
+    }
 }
 
 TEST_F(FirmwareTest, ServesOtherPrograms)
