@@ -32,7 +32,7 @@ void* itemsOf(const PropertyType& type, const MOX_Value& value)
 
 size_t bytesOf(const char* text)
 {
-    constexpr size_t perBlock = 24; // its pointer, and what the allocator keeps
+    constexpr size_t perBlock = 24; // the pointer, and what the allocator adds
     return text ? strlen(text) + perBlock : 0;
 }
 
@@ -62,7 +62,7 @@ size_t bytesOf(const MOX_Property& property)
 
 size_t mox::largeValueBytes(const MOX_Instance& object)
 {
-    constexpr size_t ordinary = 64; // every object is charged for that much when it is made
+    constexpr size_t ordinary = 64; // bytes a property that every object is charged for when it is made
     size_t bytes = object.propertyErrors.size() * sizeof(PropertyError);
     for (const auto& property : object.properties)
         bytes += std::max(bytesOf(*property), ordinary) - ordinary;
