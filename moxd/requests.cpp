@@ -30,9 +30,8 @@ constexpr char transactionClosed[] = "The transaction was closed before this ste
 constexpr char storeFull[] = "Max request limit exceeded: too many replies have not been fetched";
 constexpr char notRecorded[] = "The start of the request could not be recorded";
 
-constexpr size_t recordBytes =
-    8 << 10; // counted for each request besides its documents, so that their number is limited too
-constexpr time_t handingOver = 60; // seconds that a client may take to hand over a document
+constexpr size_t recordBytes = 8 << 10; // added for each request, so that their number is limited too
+constexpr time_t handingOver = 60;      // seconds that a client may take to hand over a document
 
 thread_local int32_t runningId = 0; // id of the request that this thread is running
 
@@ -610,9 +609,7 @@ void Requests::close(MOX_AsyncRecord& record, const char* reason)
     if (selected.exists && mox_getActiveTxn(record.txnType, &active) == 0 && active.id > 0 &&
         active.id == record.activeTxnId) {
         char text[1024];
-        int32_t id = record.txnType == MOX_AD_TXN
-                         ? 0
-                         : active.id; // this is how each type names a transaction that another process has opened
+        int32_t id = record.txnType == MOX_AD_TXN ? 0 : active.id; // what each type takes from another process
         mox_stopTxn(record.txnType, &id, text, sizeof text);
     }
     auto& waiting = transactionWorker.waiting;
@@ -634,8 +631,7 @@ void Requests::recover()
         for (int32_t sequence = 0; sequence <= record.sequence; ++sequence)
             replyBytes[record.id] += store.sizeOfReply(record.id, sequence);
         if (isWaitingOrRunning(record))
-            store.emptyDocument(
-                record.id); // there is no reply yet, so the file holds the request or an incomplete output
+            store.emptyDocument(record.id); // there is no reply yet: it is the request or half an output
     }
     for (auto& task : store.tasks()) {
         auto* record = find(task.request.id);

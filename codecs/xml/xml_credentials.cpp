@@ -19,8 +19,7 @@ void writeStart(std::string& out, const XmlElement& element)
 {
     out.append("<").append(element.name);
     for (const auto& [name, value] : element.attributes) {
-        if (!readsBackTheSame(name) ||
-            element.attribute(name) != value) // if a name occurs twice, only the first attribute counts
+        if (!readsBackTheSame(name) || element.attribute(name) != value) // only the first of a name counts
             continue;
         out.append(" ").append(name).append("=\"");
         appendXmlAttribute(out, value);

@@ -288,8 +288,8 @@ private:
         const RequestEnd end;
         int32_t asked = id();
         int32_t partial = 1;
-        if (mox_addNVData("asyncId", &asked, nullptr) != 0 || mox_addNVData("asyncPartialResp", &partial, nullptr) !=
-                                                                  0) // without both values the request would run again
+        if (mox_addNVData("asyncId", &asked, nullptr) != 0 ||
+            mox_addNVData("asyncPartialResp", &partial, nullptr) != 0) // the request would run again
             return failure(MOX_NO_RESOURCES, "not enough system resources");
         return xml_handler(session, checked.text.data(), static_cast<int32_t>(checked.text.size()), out.text,
                            out.length, targetWwn, &rights, opcode);

@@ -121,8 +121,7 @@ private:
     bool maySeeReplies(int32_t sequence, MOX_AsyncRecord& record) const
     {
         int32_t last = sequence;
-        if (sequence <= 0 &&
-            mox_getTxnMaxSeqNum(session, &record, &last) != 0) // another step may have arrived meanwhile
+        if (sequence <= 0 && mox_getTxnMaxSeqNum(session, &record, &last) != 0) // there may be a new step
             return false;
         for (int32_t step = std::max(sequence, 1); step <= last; ++step) {
             const auto bytes = retrieveFrom(asyncFolder, stepRecordName(id(), step));

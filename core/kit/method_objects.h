@@ -23,9 +23,8 @@ enum class IfNull { Fail, Stop, Skip }; // the failure is MOX_INVALID_PARAMETER,
 struct MethodObjects {
     const char* className;
     Match match = Match::Leading;
-    const char* foreignText =
-        "Invalid class name";            // the error for an object of another class; its code is MOX_INVALID_CLASS
-    int32_t foreignOpcode = MOX_OP_NONE; // of that error; with MOX_OP_NONE it belongs to the object itself
+    const char* foreignText = "Invalid class name"; // error for an object of another class (MOX_INVALID_CLASS)
+    int32_t foreignOpcode = MOX_OP_NONE;            // of that error; with MOX_OP_NONE it belongs to the object itself
     Then afterForeign = Then::Stop;
     Then afterRefusal = Then::Stop; // when the handler has called refuse()
     IfNull ifNull = IfNull::Fail;

@@ -162,9 +162,8 @@ struct MOX_Instance {
     bool isLocal = false;
     int32_t numKeyProperties = 0;
     std::vector<std::unique_ptr<mox::HeldProperty>> properties;
-    std::vector<int32_t>
-        placeOf; // of this switch's objects: index in the class's property table -> index in properties, or -1
-    mox::NameMap placeByName; // of other switches' objects: name -> index in properties
+    std::vector<int32_t> placeOf; // this switch's objects: index in the class's table -> in properties, or -1
+    mox::NameMap placeByName;     // other switches' objects: name -> index in properties
     std::vector<mox::PropertyError> propertyErrors;
     std::vector<mox::NewKey> newKeys;
     std::vector<mox::Association> associations;

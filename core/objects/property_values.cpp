@@ -62,7 +62,7 @@ size_t bytesOf(const MOX_Property& property)
 
 size_t mox::largeValueBytes(const MOX_Instance& object)
 {
-    constexpr size_t ordinary = 64; // bytes a property that every object is charged for when it is made
+    constexpr size_t ordinary = 64; // every object is charged this much for each property
     size_t bytes = object.propertyErrors.size() * sizeof(PropertyError);
     for (const auto& property : object.properties)
         bytes += std::max(bytesOf(*property), ordinary) - ordinary;

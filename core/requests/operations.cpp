@@ -127,8 +127,7 @@ MOX_Result defaultEnumerateSelectedInstances(MOX_Session* session, const MOX_Cla
         for (const auto& property : selection.properties) {
             const MOX_Property empty{property->id};
             const auto added = MOX_AddProperty(session, *instance, &empty);
-            if (added.code ==
-                MOX_NO_RESOURCES) // other failures mean that the object has the property already, or cannot have it
+            if (added.code == MOX_NO_RESOURCES) // others: the object has it already, or cannot have it
                 return added;
         }
         const auto result = callSlot(operations->get, session, targetWwn, *instance);

@@ -76,8 +76,8 @@ MOX_Result MOX_GetAssociatedInstance(MOX_Session*, const uint8_t* targetWwn, MOX
 // Stands for the state of a class's data. If a class's EnumerateInstances returns a token, REST replies made from its
 // answer may be cached. Its ValidateCache later gets the token back and tells whether the data are still the same.
 struct MOX_Token {
-    uint16_t type;   // of the whole token, with these two fields
-    uint16_t length; // of the whole token, these four bytes included
+    uint16_t type;   // chosen by the class
+    uint16_t length; // of the whole token, with these two fields
     uint8_t value[1020];
 };
 // Makes a successful result that carries a token. If the value is missing or too long, the result has none.
