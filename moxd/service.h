@@ -1,4 +1,4 @@
-// What the daemon answers to other processes, message by message.
+// Answers the messages that other processes send to the daemon.
 #pragma once
 
 #include <mutex>

@@ -1,4 +1,4 @@
-// What class modules and other programs do with the values of properties.
+// The functions by which class modules and other programs use the values of properties.
 #include <algorithm>
 #include <cinttypes>
 #include <cstdlib>
@@ -150,7 +150,7 @@ int32_t copyProperty(MOX_Property* copy, const MOX_Property* source)
 {
     if (!copy || !source || !source->id)
         return MOX_INVALID_PARAMETER;
-    // The names lie behind the descriptor, in the same block.
+    // The copy's names are in the same block, after its descriptor.
     constexpr const char* MOX_PropertyDesc::*names[] = {&MOX_PropertyDesc::name, &MOX_PropertyDesc::restName,
                                                         &MOX_PropertyDesc::restItemName};
     size_t size = sizeof(MOX_PropertyDesc);

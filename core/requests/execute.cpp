@@ -396,8 +396,8 @@ MOX_Result runMethod(MOX_Session& session, MOX_Request& request, MOX_Operation& 
     return mox_ExecuteExtrinsicOp(&session, targetWwn, operation);
 }
 
-// Without objects an operation does nothing here. Elsewhere it takes the place of another request, or is answered from
-// a file, so the caller needs a right to it.
+// Without objects an operation does nothing here. Elsewhere it could use up a place for requests or be answered from a
+// file, so the caller needs a right to it.
 bool mayAskForNothing(const MOX_Session& session, const MOX_Request& request, int32_t opcode)
 {
     return session.flags & MOX_SESSION_REST ||

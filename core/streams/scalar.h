@@ -1,4 +1,4 @@
-// Single values on their way into a document.
+// Single values in the form that documents need.
 #pragma once
 
 #include <string>

@@ -1,5 +1,5 @@
-// A text that grows in one piece of memory from malloc and is handed out as it is: large documents
-// are not copied.
+// A text that grows in one block of memory from malloc. release() gives that block to the caller, so that large
+// documents are not copied.
 #pragma once
 
 #include <algorithm>

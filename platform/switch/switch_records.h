@@ -14,7 +14,7 @@ bool switchIsDisabled(); // many settings can only be changed when it is
 
 // Returns the records of all ports and logical switches, or NULL when this process cannot see them.
 const ChassisRecords* chassisRecords();
-// Returns the record of the current logical switch, or NULL likewise.
+// Returns the record of the current logical switch, or NULL when this process cannot see it.
 const SwitchRecord* switchRecord();
 // Returns which ports belong to the current logical switch, or NULL when there is no such switch.
 const PortMap* portMap();
