@@ -17,16 +17,16 @@ constexpr char tooManyObjects[] = "The request holds or asks for too many object
 
 thread_local RequestBudget* current = nullptr;
 
-// What that request has been answered, and holds for it.
+// What the current request has read, and what it holds.
 struct Answer {
-    std::map<int, size_t> values; // bytes of large ones, by logical switch
-    size_t objectsAndTexts = 0;   // bytes that they take now
+    std::map<int, size_t> values; // bytes of large values, by logical switch
+    size_t objectsAndTexts = 0;   // bytes held now
     bool hasRead = false;
-    bool hasChanged = false; // then it gets its reply, whatever that takes
+    bool hasChanged = false; // such a request gets its reply, however large it is
 };
 thread_local Answer answer;
 
-// One lock a request: the switch's processor has no atomic operations on 64 bits.
+// Needs a lock, since the switch's processor has no atomic operations on 64 bits.
 uint64_t nextNumber()
 {
     static std::mutex mutex;

@@ -1,4 +1,4 @@
-// Data of the calling thread's request: named values, and clean-up calls for its end.
+// The data that a request keeps in its thread: named values, and functions to be called at its end.
 #include <cstring>
 #include <new>
 #include <string>
@@ -35,7 +35,7 @@ try {
     return -1;
 }
 
-// The first whose name the given one begins with.
+// Returns the first value with whose name the given one begins.
 void* mox_getNVData(const char* name)
 {
     if (!name)

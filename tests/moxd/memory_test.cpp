@@ -1,4 +1,4 @@
-// Shortage of memory: whichever allocation of the daemon fails, it goes on and says what became of a request.
+// Lets each allocation of the daemon fail in turn. It must go on, and say what has become of the request.
 #include <dlfcn.h>
 #include <execinfo.h>
 
@@ -16,9 +16,9 @@
 
 namespace {
 
-std::atomic<int> countdown = 0; // the allocation that fails is the one that makes it 0
+std::atomic<int> countdown = 0; // counts allocations down; the one that reaches 0 fails
 
-// The switch OS throws nothing, so that its stand-in has all the memory that it wants.
+// Whether the simulated switch is allocating. It always gets its memory, since the switch OS throws no exceptions.
 bool isOfTheSwitch()
 {
     void* frames[100];
@@ -75,7 +75,7 @@ protected:
     }
     ~MemoryTest() override { moxd::setHooks(nullptr); }
 
-    // The state in which the request ends; 0 when the daemon has not taken it.
+    // Returns the final state of the request, or 0 when the daemon has refused it.
     int32_t run(const char* document)
     {
         const std::string status = send(document);
@@ -87,7 +87,7 @@ protected:
         do {
             std::this_thread::sleep_for(std::chrono::microseconds(100));
             if (mox_getAsyncStatus(&session, &question, &record) != 0)
-                record.state = MOX_IN_PROGRESS; // there was no memory for the answer
+                record.state = MOX_IN_PROGRESS; // there was no memory for the reply
         } while (record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS);
         return record.state;
     }

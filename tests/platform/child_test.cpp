@@ -107,7 +107,7 @@ TEST(Child, DoesNotWaitForProcessesThatItLeavesBehind)
     kill(std::stoi(result.output), SIGKILL);
 }
 
-// What ends while another command runs is not left to the system, which reaps only outside of all sections.
+// Children that end while another command runs must be reaped too. The system reaps children only outside of sections.
 TEST(Child, NobodyWaitsForAndNoneStaysBehind)
 {
     tarix::reset();

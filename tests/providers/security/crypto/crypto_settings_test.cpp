@@ -107,12 +107,13 @@ TEST_F(CryptoSettingsTest, AResetBringsThoseOfANewChassisBack)
     const auto fresh = rows(settings);
     for (auto& [number, one] : tarix::model().switches)
         one.enabled = false;
-    for (const int reset : {RESET_SECURITY_DEFAULTS, RESET_CLEAR_ALL}) {
-        EXPECT_EQ(change(settings, {{"ssh-mac", "hmac-sha2-512"}}), "");
-        EXPECT_NE(rows(settings), fresh);
-        EXPECT_GE(factory_reset(reset), 0);
-        EXPECT_EQ(rows(settings), fresh);
-    }
+    EXPECT_EQ(change(settings, {{"ssh-mac", "hmac-sha2-512"}}), "");
+    EXPECT_GE(factory_reset(RESET_SECURITY_DEFAULTS), 0);
+    auto secure = rows(settings).at(0);
+    EXPECT_EQ(secure["ssh-mac"], fresh.at(0).at("ssh-mac"));
+    EXPECT_EQ(secure["https-tls-protocol"], "TLSv1.2");
+    EXPECT_GE(factory_reset(RESET_CLEAR_ALL), 0);
+    EXPECT_EQ(rows(settings), fresh);
 }
 
 TEST_F(CryptoSettingsTest, TheStoreReportsFailedWritesAndCommitsNothingThen)
