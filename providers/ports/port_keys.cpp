@@ -14,7 +14,7 @@ namespace mox {
 const mox_obj_err_t reservedForEncryption =
     libraryError(MOX_INVALID_PORT, "This request is not allowed on ports 44-47 reserved for Encryption Support");
 
-// The platform also returns port numbers of other switches, so the local port with that number has to have the same WWN.
+// The platform also knows the ports of other switches, so the local port with the returned number must have the WWN.
 int32_t portWithWwn(const Wwn& wwn)
 {
     const int32_t port = getPortByPWWN(wwn.data());
@@ -61,7 +61,7 @@ int32_t destinationIndex(int32_t port)
     const int32_t limit = board == 50 || board == 118 || board == 140 ? 736 : 768;
     if (port >= limit)
         return port - limit;
-    return port - (port & 0x8 ? 136 : 120); // ports from 256 up share the indexes from 128 up, with each two groups of eight swapped
+    return port - (port & 0x8 ? 136 : 120); // the indexes from 128 up, with groups of eight swapped
 }
 
 } // namespace mox

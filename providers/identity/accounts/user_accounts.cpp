@@ -125,7 +125,7 @@ void setPassword(AccountChange& change)
         change.refuseInput();
 }
 
-// This role holds for the whole switch, so it counts only without virtual fabrics.
+// Sets the role for the whole switch. With virtual fabrics there is none, and create() and apply() refuse it.
 void setRole(AccountChange& change)
 {
     change.roleGiven = true;

@@ -167,7 +167,7 @@ constexpr PropertyRule<> tacacsRules[] = {
 void setTacacsState(const ObjectRequest& request, std::string_view state)
 {
     const auto& id = ZORVANT_TACACSCONFIG_STATE_ID;
-    const int isInForce = secIsTacacsEnabled(); // also true together with local accounts, which "ON" then leaves in force
+    const int isInForce = secIsTacacsEnabled(); // true in the modes with local accounts, too
     if (saysOff(state)) {
         if (const int code = leaveService(isInForce, useLocalAccounts))
             addObjectError(request.session, request.instance,

@@ -69,15 +69,15 @@ public:
     // Reports the code of a call: an error if it is negative, a warning if positive, nothing for 0.
     void reportCode(const MOX_Property*, int code, std::string_view text);
 
-    // The same with the text that port-configuration calls leave in their message. The text is used once, and is cleared
-    // after the rule or step that made the call.
+    // The same with the text that port-configuration calls leave in their message. The text is used once, and only by
+    // the rule or step that made the call.
     PortConfigText* message(); // empties the message, for the next call to fill
     std::string words(int code, const char* withoutWords);
     void reportAnswer(const MOX_Property*, int code, const char* withoutWords = "");
     void reportRefusal(const MOX_Property*, int code); // always an error
 
-    // Disables and enables an enabled port, so that new settings take effect on its link. Returns false if it could not be
-    // disabled. The caller then restores the old settings, so that the same request can be tried again.
+    // Disables and enables an enabled port, so that new settings take effect on its link. Returns false if it could not
+    // be disabled. The caller then restores the old settings, so that the same request can be tried again.
     [[nodiscard]] bool bounce(const MOX_Property*, std::chrono::milliseconds pause = std::chrono::seconds(1));
 
     const int32_t port;

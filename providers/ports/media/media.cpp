@@ -169,7 +169,7 @@ MOX_Result listForRest(MOX_Session* session, const MOX_ClassId& id, const uint8_
 {
     const auto fcPorts = portsWhere(isFcRow);
     const auto tePorts = portsWhere(isTeRow);
-    session->objectCount = static_cast<int32_t>(fcPorts.size() + tePorts.size()) + gePortCount(); // counts GE ports without modules, too
+    session->objectCount = static_cast<int32_t>(fcPorts.size() + tePorts.size()) + gePortCount(); // all GE ports
     MOX_LOG(6, "num_objects = %d\n", session->objectCount);
 
     const auto system = systemName();

@@ -122,7 +122,7 @@ void getPins(MediaGet& get)
         get.value(begins(name, "sw") || begins(name, "lw") ? 2 : 0);
 }
 
-// The wavelength in nm. Module types newer than SFP store it in units of 1/20 nm.
+// The wavelength in nm. XFP, SFP-DD and QSFP modules store it in units of 1/20 nm.
 void getWavelength(MediaGet& get)
 {
     const auto& module = get.module;

@@ -185,7 +185,7 @@ void getCopperLength(MediaGet& get)
         get.value(length);
 }
 
-// ---- Qualified optics. Some switches keep their power-on time, and how often it has wrapped, in the port's record.
+// ---- Qualified optics. Some switches keep their wrap states and power-on time in the port's record.
 
 enum Variant { VariantA, VariantB }; // indexes of an OpticRecord
 

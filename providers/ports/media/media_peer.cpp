@@ -44,8 +44,8 @@ void getOpticalType(MediaGet& get, const PeerRecord& peer)
     get.value(peer.mediaFlags & optical ? "optical-port-type" : "not-optical");
 }
 
-// The loss of signal in dB, as a negative number. It is infinite where no light arrives; this is left out of JSON, which
-// has no such number.
+// The loss of signal in dB, as a negative number. It is infinite where no light arrives. JSON has no such number, and
+// leaves it out.
 void getSignalLoss(MediaGet& get, const PeerRecord& peer)
 {
     const auto& own = get.module.record;

@@ -15,7 +15,7 @@ using enum MOX_DumpStatus;
 
 constexpr char service[] = "wyrdc";
 constexpr size_t statusSize = 4;
-constexpr int32_t statusRoom = 64; // more than needed, to tell a reply of the wrong size from a failure of the transport
+constexpr int32_t statusRoom = 64; // larger than a status, so that a reply that is too long can be noticed
 
 constexpr DaemonMessage performanceAsJson{service, 1, 4, 60};
 constexpr DaemonMessage portPerformance{service, 3, statusRoom, 180};

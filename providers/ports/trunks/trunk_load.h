@@ -16,7 +16,7 @@ public:
     TrunkPerfRecord load{};
 };
 
-// Clients get the low 16 bits of the rounded-down bandwidth, whatever type the class declares.
+// Clients get the low 16 bits of the bandwidth's whole part, whatever type the class declares.
 inline void answerBandwidth(PropertyGet& get, double bandwidth)
 {
     const double whole = std::isnan(bandwidth) ? INT32_MIN : std::clamp<double>(bandwidth, INT32_MIN, INT32_MAX);

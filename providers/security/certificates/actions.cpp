@@ -152,7 +152,7 @@ ToolRun importForKafka(const ObjectRequest& request, const Transfer& transfer)
     if (!text)
         request.refuse(MOX_MISSING_KEY, "Missing Kafka cert hex dump");
     if (!transfer.name.ends_with(".pem"))
-        return {W_EXITCODE(NO_PEM_SUFFIX, 0), {}}; // the tool's own refusal, given before any other file of /tmp is touched
+        return {W_EXITCODE(NO_PEM_SUFFIX, 0), {}}; // the tool's own refusal; keeps other files of /tmp safe
     const auto name = transfer.name == "ca-cert.pem" ? "raZarozod.pem" : transfer.name;
     const ScratchFile file("/tmp/" + name, text->size() <= longestKafkaText ? *text : "");
     if (!file.written)

@@ -322,8 +322,8 @@ MOX_Result mox::mox_DeleteIPFilterPolicyAssociatedInstances(MOX_Session* session
         asked.push_back({*number, *rules});
     }
 
-    // Rules behind a deleted one move up, so the highest number is deleted first. A request that has a number twice relies
-    // on that move, and keeps its order.
+    // Rules behind a deleted one move up, so the highest number is deleted first. A request that has a number twice
+    // relies on that move, and keeps its order.
     auto downwards = asked;
     std::ranges::sort(downwards, std::greater{}, &std::pair<int64_t, MOX_Instance*>::first);
     const auto sameNumber = [](const auto& one, const auto& other) { return one.first == other.first; };
