@@ -80,7 +80,8 @@ MOX_Result mox::mox_DeleteSecSshUtilPubKeyInstance(MOX_Session* session, MOX_Ins
     if (!isAccountName(name))
         refuseSaying(request, invalidValue(unknownUser), unknownUser);
 
-    const auto answer = askSshUtil(*session, {"delpubkeys"}, name + "\ny\n"); // account, confirmation
+    // The command asks for the account, then for a confirmation.
+    const auto answer = askSshUtil(*session, {"delpubkeys"}, name + "\ny\n");
     for (const auto& line : answer.lines())
         if (!says(line, "deleted"))
             request.refuse(-1, line);

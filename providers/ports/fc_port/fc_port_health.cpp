@@ -181,7 +181,7 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_ISDEGRADED, [](FcPortGet& get) { get.value(get.is(PortRecord::DEGRADED)); }},
     {SWITCHFCPORT_HEALTHSTATE, populatePortMonState},
     {SWITCHFCPORT_PORTBEACON, [](FcPortGet& get) { get.value(get.is(PortRecord::BEACON)); }, setBeacon},
-    {SWITCHFCPORT_ISPORTBN, [](FcPortGet& get) { get.value(false); }}, // replaced by latency states
+    {SWITCHFCPORT_ISPORTBN, [](FcPortGet& get) { get.value(false); }}, // latency states have replaced bottlenecks
     {SWITCHFCPORT_PORTFPISTATE, getPortFPIState},
     {SWITCHFCPORT_HEALTH, [](FcPortGet& get) { get.value(hardwareHealthOf(get)); }},
     {SWITCHFCPORT_PORTPEERBEACON, getPeerBeacon, setPeerBeacon},

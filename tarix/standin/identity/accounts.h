@@ -76,7 +76,7 @@ struct Accounts {
     std::map<std::string, Account> accounts;
     std::map<std::string, Role> roles;
     std::set<std::string, ClassNameOrder> chassisClasses;   // served in the chassis context
-    std::set<std::string, ClassNameOrder> changedOnChassis; // served elsewhere, but changed with the chassis role
+    std::set<std::string, ClassNameOrder> changedOnChassis; // changes need the chassis role, too
     std::map<std::string, int> fips;                        // settings, such as "fips.simulate"
     bool secureFabric = false;
 };

@@ -86,7 +86,7 @@ int verify(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole
     if (VF_ENABLED() && actsOnChassis(method))
         access = accessOf(chassisRole, className);
     else if (fabricId == chassisFabric || (VF_ENABLED() && needsChassisRole))
-        access = std::min(access, accessOf(chassisRole, className)); // without one it is 0, and not root's
+        access = std::min(access, accessOf(chassisRole, className)); // an unset chassis role is 0, which is root's
     return access >= accessNeeded(opcode) ? 0 : -1;
 }
 

@@ -71,7 +71,7 @@ TEST_F(FcPortChangeTest, EnablingForgetsTheUsersReason)
 {
     model(28).part<tarix::PortSettings>().disableReason = "cable";
     change("0/28", {{isEnabledId, 1}});
-    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "cable"); // not a user's
+    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "cable"); // no user had given a reason
     change("0/28", {{isEnabledId, 0}});
     record(28).disableReason = 228;
     tarix::fail("portEnableAudit", -1);
