@@ -169,8 +169,8 @@ MOX_Result listForRest(MOX_Session* session, const MOX_ClassId& id, const uint8_
 {
     const auto fcPorts = portsWhere(isFcRow);
     const auto tePorts = portsWhere(isTeRow);
-    session->objectCount =
-        static_cast<int32_t>(fcPorts.size() + tePorts.size()) + gePortCount(); // even without a module
+    // GE ports count even without a module.
+    session->objectCount = static_cast<int32_t>(fcPorts.size() + tePorts.size()) + gePortCount();
     MOX_LOG(6, "num_objects = %d\n", session->objectCount);
 
     const auto system = systemName();
