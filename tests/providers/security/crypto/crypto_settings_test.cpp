@@ -1,4 +1,4 @@
-// The crypto settings of the chassis, as a class and through their store.
+// The crypto settings of the chassis, changed through their class and directly in their store.
 #include "tarix/config.h"
 #include "tarix/config_transfer.h"
 #include "tarix/switch.h"
@@ -12,7 +12,7 @@ namespace {
 const auto& settings = ZORVANT_SECCRYPTOCFG_ID;
 
 struct CryptoSettingsTest : CryptoTest {
-    CryptoSettingsTest() : CryptoTest(tarix::Preset::Chassis) { session.flags = 0; } // FIPS inside is no REST leaf
+    CryptoSettingsTest() : CryptoTest(tarix::Preset::Chassis) { session.flags = 0; } // REST has no leaf for FIPS inside
 
     void enterSwitch(int number)
     {
@@ -46,7 +46,7 @@ TEST_F(CryptoSettingsTest, EachChangeReadsBackInAnyLogicalSwitch)
     EXPECT_EQ(expected["x509v3-validation-mode"], "basic");
     EXPECT_FALSE(expected.contains("boot-up-self-test-status"));
 
-    Values sofar; // what repeats the settings in force is no change
+    Values sofar; // repeats the settings in force, which is no change
     for (const auto& each : changes) {
         sofar.push_back(each);
         EXPECT_EQ(change(settings, sofar), "") << each.first;
