@@ -16,8 +16,9 @@ struct RequestEnd {
 
 // What goes on its way when a document is run elsewhere or later, where nobody knows its sender.
 struct CheckedDocument {
-    std::string_view text; // with a NUL, and without credentials
-    MOX_AuthInfo rights;   // the sender's
+    std::string_view text;                // with a NUL, and without credentials
+    MOX_AuthInfo rights;                  // the sender's
+    const MOX_Request* request = nullptr; // that the text holds, where it has been decoded
 };
 
 // Passes an XML document on if its sender may run everything that the passed text asks for. That is the user whose
