@@ -180,8 +180,8 @@ void readEveryClass(benchmark::State& state)
                 for (char* text : {attributes.responseUrl, attributes.className, attributes.opname})
                     free(text);
                 take(reply, length);
-                if (result.code == MOX_NO_RESOURCES)
-                    state.SkipWithError(entry.classId->name);
+                if (result.code == MOX_NO_RESOURCES && *result.text) // without one, only REST clients list the class
+                    state.SkipWithError((std::string(entry.classId->name) + ": " + result.text).c_str());
             }
         }
         state.counters["peak_MB"] = megabytes("VmHWM:") - before;

@@ -206,14 +206,15 @@ const char* decoded(const MOX_PropertyDesc& descriptor, const char* text, Strict
     if (descriptor.type == mox_ptype_uint32 && (*text < 'M' || *text > 'O'))
         return text;
     auto bytes = isBase64(text) ? base64Decode(text) : std::nullopt;
-    // Stored texts end at their first NUL, so a change must not have anything after it.
-    if (bytes && strictness == Strictness::Whole &&
-        bytes->find_first_not_of('\0', std::min(bytes->find('\0'), bytes->size())) != std::string::npos)
-        bytes.reset();
-    if (!bytes && propertyType(descriptor.type).isArray)
+    bool isTaken = bytes.has_value();
+    buffer.text = std::move(bytes).value_or("");
+    // A text ends at its first NUL: what follows must not be lost in silence.
+    if (strictness == Strictness::Whole &&
+        buffer.text.find_first_not_of('\0', std::min(buffer.text.find('\0'), buffer.text.size())) != std::string::npos)
+        isTaken = false;
+    if (!isTaken && propertyType(descriptor.type).isArray)
         fail(MOX_NO_RESOURCES, "cannot create property");
-    requireInput(bytes || strictness != Strictness::Whole);
-    buffer.text = bytes ? std::move(*bytes) : std::string();
+    requireInput(isTaken || strictness != Strictness::Whole);
     return buffer.text.c_str();
 }
 

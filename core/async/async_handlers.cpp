@@ -211,8 +211,19 @@ private:
         const char* className = restClass ? restClass->classId->name : attributes.className;
         if (restClass && format == MOX_REST_JSON) // JSON documents hold no credentials
             return start({document, *caller}, className);
-        return passChecked(session, document, targetWwn, caller,
-                           [&](const CheckedDocument& checked) { return start(checked, className); });
+        return passChecked(session, document, targetWwn, caller, [&](const CheckedDocument& checked) {
+            return restClass && !mayUseAll(checked.request->op.objects) ? notAuthorized() : start(checked, className);
+        });
+    }
+
+    // The attributes of a REST request name one class, its document may name others.
+    bool mayUseAll(const MOX_ObjArray& objects) const
+    {
+        for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i) {
+            if (!mayUse(objects.instances[i]->classId))
+                return false;
+        }
+        return true;
     }
 
     MOX_Result start(const CheckedDocument& checked, const char* className)

@@ -108,6 +108,7 @@ public:
     {
         if (!hasDefaultRights())
             role.emplace(passed.rights);
+        passed.request = &request;
         return passed;
     }
 

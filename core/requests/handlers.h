@@ -16,8 +16,9 @@ struct RequestEnd {
 
 // A document that is to run elsewhere or later, where its sender is not known.
 struct CheckedDocument {
-    std::string_view text; // with a NUL, and without credentials
-    MOX_AuthInfo rights;   // the sender's
+    std::string_view text;                // with a NUL, and without credentials
+    MOX_AuthInfo rights;                  // the sender's
+    const MOX_Request* request = nullptr; // that the text holds, where it has been decoded
 };
 
 // Checks that the sender of an XML document may run everything in it, and then passes the document on. The sender is

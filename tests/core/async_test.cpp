@@ -172,6 +172,11 @@ TEST_F(AsyncTest, NobodyTakesAMethodsIdThroughAnotherClass)
         MOX_NOT_AUTHORIZED, "Authorization Error");
     for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
         free(owned);
+    EXPECT_RESULT(ask(R"(<Request type="async" opcode="SetInstance" restFormat="1" restOperation="16" objectCount="2">
+        <Class name="password"><password><user-name>user</user-name></password></Class>
+        <Class name="fibrechannel"><fibrechannel><name>0/1</name></fibrechannel></Class></Request>)",
+                      &user),
+                  MOX_NOT_AUTHORIZED, "Authorization Error");
     session.flags = 0;
     EXPECT_RESULT(ask(R"(<Request type="async" opcode="Extrinsic" opname="ConfigDownload" objectCount="1">
         <Class name="Zorvant_passwd" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)",
