@@ -24,7 +24,7 @@ thread_local RequestBudget* current = nullptr;
 // has no memory to note down one of a thread.
 struct Answer {
     std::optional<size_t> values[logicalSwitchLimit]; // bytes of large ones, by logical switch
-    size_t objectsAndTexts = 0;   // bytes that they take now
+    size_t objectsAndTexts = 0;                       // bytes that they take now
     bool hasRead = false;
     bool hasChanged = false; // then it gets its reply, whatever that takes
 };

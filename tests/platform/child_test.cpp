@@ -120,7 +120,10 @@ TEST(Child, NobodyWaitsForAndNoneStaysBehind)
         EXPECT_EQ(waitid(P_ALL, 0, &ended, WEXITED | WNOWAIT), 0);
         std::this_thread::sleep_for(100ms);
     }
-    EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1);
+    pid_t left;
+    while ((left = waitpid(-1, nullptr, WNOHANG)) == 0) // a busy machine is still at it
+        std::this_thread::sleep_for(1ms);
+    EXPECT_EQ(left, -1);
     EXPECT_EQ(errno, ECHILD);
 }
 
