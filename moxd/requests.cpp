@@ -26,6 +26,7 @@ namespace {
 constexpr int32_t refused = -1;
 constexpr char interrupted[] = "The request was interrupted by a restart of the daemon";
 constexpr char transactionLost[] = "The transaction was aborted by a restart of the daemon";
+constexpr char transactionLeft[] = "The switch could not be asked to abort the transaction";
 constexpr char transactionClosed[] = "The transaction was closed before this step";
 constexpr char storeFull[] = "Max request limit exceeded: too many replies have not been fetched";
 constexpr char notRecorded[] = "The start of the request could not be recorded";
@@ -152,6 +153,22 @@ public:
     const bool exists;
 };
 
+// Whether the platform has no such transaction any more.
+bool abortOnPlatform(const MOX_AsyncRecord& record)
+{
+    const SwitchOf selected(record);
+    if (!selected.exists)
+        return true;
+    MOX_ActiveTxn active{};
+    if (mox_getActiveTxn(record.txnType, &active) != 0)
+        return false;
+    if (active.id <= 0 || active.id != record.activeTxnId)
+        return true;
+    char text[1024];
+    int32_t id = record.txnType == MOX_AD_TXN ? 0 : active.id; // as each type wants it for other processes' ones
+    return mox_stopTxn(record.txnType, &id, text, sizeof text) == 0;
+}
+
 MOX_AsyncRecord endTransaction(const Task& task)
 {
     MOX_AsyncRecord record = task.request;
@@ -240,7 +257,7 @@ Requests::~Requests()
     }
     for (auto& [id, record] : records) {
         if (isOpenTransaction(record))
-            close(record, transactionLost);
+            close(record);
     }
 }
 
@@ -601,17 +618,12 @@ void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome) noexcept
 
 // ---- The end, and the start after it
 
-// Aborts an open transaction and answers its remaining steps.
-void Requests::close(MOX_AsyncRecord& record, const char* reason)
+// Aborts an open transaction and answers its remaining steps. If the platform does not abort it, it stays open: its
+// client can end it, and the next daemon tries again.
+void Requests::close(MOX_AsyncRecord& record)
 {
-    const SwitchOf selected(record);
-    MOX_ActiveTxn active{};
-    if (selected.exists && mox_getActiveTxn(record.txnType, &active) == 0 && active.id > 0 &&
-        active.id == record.activeTxnId) {
-        char text[1024];
-        int32_t id = record.txnType == MOX_AD_TXN ? 0 : active.id; // what each type takes from another process
-        mox_stopTxn(record.txnType, &id, text, sizeof text);
-    }
+    const bool isAborted = abortOnPlatform(record);
+    const char* reason = isAborted ? transactionLost : transactionLeft;
     auto& waiting = transactionWorker.waiting;
     for (const auto& task : waiting) {
         if (task.request.id != record.id)
@@ -620,7 +632,8 @@ void Requests::close(MOX_AsyncRecord& record, const char* reason)
         store.forget(task);
     }
     std::erase_if(waiting, [&](const Task& task) { return task.request.id == record.id; });
-    record.txnStatus = MOX_TXN_CLOSED;
+    if (isAborted)
+        record.txnStatus = MOX_TXN_CLOSED;
     change(record, MOX_ASYNC_ERROR, reason);
 }
 
@@ -647,7 +660,7 @@ void Requests::recover()
     };
     for (auto& [id, record] : records) {
         if (isOpenTransaction(record)) {
-            close(record, transactionLost);
+            close(record);
         } else if (isWaitingOrRunning(record) && !isWaiting(id)) {
             change(record, MOX_APPLICATION_ERROR, interrupted);
             reportLost(record, interrupted);

@@ -83,7 +83,7 @@ private:
     const char* begin(const Task&, MOX_AsyncRecord&) noexcept;
     void finish(const Task&, const MOX_AsyncRecord& outcome) noexcept;
     void recover();
-    void close(MOX_AsyncRecord&, const char* reason);
+    void close(MOX_AsyncRecord&);
     void change(MOX_AsyncRecord&, int32_t state, std::string_view message = {}) noexcept;
     void forgetFiles(const MOX_AsyncRecord&);
     MOX_AsyncRecord* find(int32_t id);

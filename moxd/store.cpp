@@ -15,6 +15,7 @@
 #include <string>
 
 #include "core/async/async_record.h"
+#include "platform/system/folders.h"
 #include "tarix/setup.h"
 
 namespace moxd {
@@ -56,13 +57,16 @@ bool isHalfWritten(const std::string& name)
            (ending == documentEnding || ending == taskEnding || ending == recordEnding);
 }
 
+std::vector<std::string> names()
+{
+    return mox::namesIn(folder).value_or(std::vector<std::string>());
+}
+
 // The numbers of all files with this ending, in ascending order.
 std::vector<int64_t> numbersOf(const char* ending)
 {
     std::vector<int64_t> numbers;
-    std::error_code none;
-    for (const auto& entry : std::filesystem::directory_iterator(tarix::path(folder), none)) {
-        const auto name = entry.path().filename().string();
+    for (const auto& name : names()) {
         const int64_t number = atoll(name.c_str());
         if (name == nameOf(number, ending))
             numbers.push_back(number);
@@ -201,13 +205,11 @@ void Store::forget(const MOX_AsyncRecord& record) const
 
 void Store::forgetStrays(time_t before, const std::function<bool(int32_t)>& hasReply) const
 {
-    std::error_code none;
-    for (const auto& entry : std::filesystem::directory_iterator(tarix::path(folder), none)) {
-        const auto name = entry.path().filename().string();
+    for (const auto& name : names()) {
         const int32_t id = atoi(name.c_str());
         const bool isStray = id > 0 && (isHalfWritten(name) || (name == nameOf(id, documentEnding) && !hasReply(id)));
         struct stat status;
-        if (isStray && lstat(entry.path().c_str(), &status) == 0 && status.st_mtime < before)
+        if (isStray && lstat(pathOf(name).c_str(), &status) == 0 && status.st_mtime < before)
             mox_removeFileFromDir(folder, name.c_str());
     }
 }

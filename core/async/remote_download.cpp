@@ -1,11 +1,12 @@
 #include "core/async/remote_download.h"
 
+#include <ftw.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <functional>
 #include <string_view>
 #include <vector>
@@ -37,13 +38,9 @@ public:
     DownloadFolder() : place(path("/tmp/mox_download.XXXXXX")), isMade(mkdtemp(place.data())) {}
     ~DownloadFolder()
     {
-        try {
-            std::error_code ignored;
-            if (isMade)
-                std::filesystem::remove_all(place, ignored);
-        } catch (const std::bad_alloc&) {
-            MOX_LOG(1, "%s stays: memory is short\n", place.c_str());
-        }
+        const auto removeEntry = [](const char* name, const struct stat*, int, FTW*) { return remove(name); };
+        if (isMade && nftw(place.c_str(), removeEntry, 4, FTW_DEPTH | FTW_PHYS) != 0)
+            MOX_LOG(1, "%s stays\n", place.c_str());
     }
     DownloadFolder(const DownloadFolder&) = delete;
     DownloadFolder& operator=(const DownloadFolder&) = delete;

@@ -303,8 +303,8 @@ MOX_Result runOnce(MOX_Session& session, MOX_Operation& operation, MOX_Instance&
         RequestBudget::afterCall(isRead(operation.opcode));
         if (isRead(operation.opcode) && !failed(result))
             chargeAnswer(object, results);
-    } catch (const Failure& spent) {
-        result = spent.result;
+    } catch (...) {
+        result = caughtFailure();
     }
     if (failed(result)) {
         freeList(results);

@@ -13,6 +13,7 @@
 #include <csignal>
 #include <list>
 #include <mutex>
+#include <new>
 #include <set>
 #include <string_view>
 
@@ -300,7 +301,9 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
     Child child;
     if (const int error = start(arguments, options, settings, child); error != 0) {
         MOX_LOG(3, "%s does not run: errno %d\n", arguments.front().c_str(), error);
-        if (error != EAGAIN && error != ENOMEM)
+        if (error == ENOMEM)
+            throw std::bad_alloc();
+        if (error != EAGAIN)
             result.status = W_EXITCODE(programNotRun, 0);
         return result;
     }

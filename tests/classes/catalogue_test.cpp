@@ -69,6 +69,23 @@ TEST_F(Catalogue, LesserRolesKeepToTheirWork)
             << role << ' ' << name;
 }
 
+// Programs call them by name, without the checks of a request.
+TEST_F(Catalogue, SlotsOfTheChassisRefuseMissingArguments)
+{
+    for (const char* name : {"Zorvant_Chassis", "Zorvant_HAstatus", "Zorvant_creditRecovery", "Zorvant_PortModule"}) {
+        SCOPED_TRACE(name);
+        const auto& entry = *MOX_getClassByName(name);
+        const auto& slots = *entry.operations;
+        const auto owner = object(*entry.classId);
+        EXPECT_EQ(slots.get(nullptr, wwn, owner.get()).code, MOX_INVALID_PARAMETER);
+        EXPECT_EQ(slots.get(&session, wwn, nullptr).code, MOX_INVALID_PARAMETER);
+        if (slots.set) {
+            EXPECT_EQ(slots.set(nullptr, owner.get(), wwn).code, MOX_INVALID_PARAMETER);
+            EXPECT_EQ(slots.set(&session, nullptr, wwn).code, MOX_INVALID_PARAMETER);
+        }
+    }
+}
+
 std::string takeResponseFile()
 {
     std::string text;

@@ -160,6 +160,30 @@ TEST_F(RequestsTest, ThePlatformMayEndATransactionItself)
     EXPECT_EQ(requests.transactionOf(record), 0);
 }
 
+TEST_F(RequestsTest, ATransactionThatCannotBeAbortedStaysOpen)
+{
+    auto record = recordOf(MOX_REQUEST_TXN, 77);
+    record.txnType = MOX_ZONE_TXN;
+    record.txnAction = MOX_TXN_START;
+    record.command = MOX_SCHEDULE_TXN;
+    for (const char* question : {"cfgTransShow", "cfgTransForceAbort"}) {
+        ++record.id;
+        {
+            moxd::Requests requests;
+            EXPECT_EQ(requests.answer(record, false).txnStatus, MOX_TXN_OPEN);
+            tarix::fail(question, -1, 2); // when this daemon ends, and when the next one starts
+        }
+        {
+            moxd::Requests next;
+            const auto left = ask(next, record.id);
+            EXPECT_EQ(left.txnStatus, MOX_TXN_OPEN) << question;
+            EXPECT_STREQ(left.message, "The switch could not be asked to abort the transaction");
+        }
+        moxd::Requests last;
+        EXPECT_EQ(ask(last, record.id).txnStatus, MOX_TXN_CLOSED) << question;
+    }
+}
+
 TEST_F(RequestsTest, OnlyUserAndGroupAreAnswered)
 {
     moxd::Requests requests;
