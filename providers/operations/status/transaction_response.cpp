@@ -19,7 +19,8 @@ class StepsGet : public PropertyGet {
 public:
     StepsGet(MOX_Session* session, MOX_Instance& instance, const MOX_AsyncRecord& record)
         : PropertyGet(session, instance), record(record)
-    {}
+    {
+    }
 
     const MOX_AsyncRecord& record;
 };

@@ -40,7 +40,7 @@ struct Router {
     std::vector<uint32_t> otherRouters; // domains of the backbone
 
     std::vector<EdgeZone> zones;
-    std::map<Wwn, EdgeDevice> devices;                    // by port WWN
+    std::map<Wwn, EdgeDevice> devices;                      // by port WWN
     std::map<std::pair<uint16_t, Wwn>, int32_t> proxySlots; // by importing fabric and port WWN
     std::vector<IswTranslateDomain> translateDomains;
     std::map<int, std::vector<IswStaleDomain>> staleDomains; // by fabric
