@@ -40,7 +40,7 @@ void getEntity(FrameGet& get, const uint8_t* entity)
 {
     char text[discardTextSize + 1] = "N/A";
     if (entity[0] != 0)
-        appSrvrConvertEntityIDtoString(entity, text, discardTextSize);
+        bestEffort(appSrvrConvertEntityIDtoString(entity, text, discardTextSize)); // "N/A" stays on failure
     get.value(text);
 }
 

@@ -171,7 +171,7 @@ int32_t get_auditm_reserved(char* buffer, int32_t size, int32_t flag)
     if (flag == 0) {
         ReleaseInfo release{};
         char version[26] = "";
-        get_release_info(0, &release);
+        mox::bestEffort(get_release_info(0, &release)); // the field is empty without it
         release.version[sizeof release.version - 1] = '\0';
         sscanf(release.version, "Tarix Version %25s", version);
         snprintf(field, sizeof field, "%s, , , , , , , ", version);

@@ -27,10 +27,17 @@ Entries readList(const char* key)
     return splitList(configText(key));
 }
 
+// A list that cannot be committed is put back, or a repeated request would find nothing to do.
 ListChange writeList(const char* key, const Entries& entries)
 {
+    const auto before = configText(key);
     const int status = storeConfig(key, entries.empty() ? "" : ',' + joinList(entries));
-    return (status == 0 || status == 1) && configUpdate() >= 0 ? ListChange::Done : ListChange::Failed;
+    if (status != 0 && status != 1)
+        return ListChange::Failed;
+    if (configUpdate() >= 0)
+        return ListChange::Done;
+    bestEffort(storeConfig(key, before));
+    return ListChange::Failed;
 }
 
 std::optional<std::string> standbyAddress()

@@ -50,7 +50,12 @@ std::string_view requestedName(const ObjectRequest& request)
 
 // ---- Changes
 
-Refusal set_status(const char* name, bool enable)
+bool isLogged(int32_t filterState)
+{
+    return filterState == RAS_UNFILTERED || filterState == RAS_ENABLED;
+}
+
+Refusal set_status(const char* name, int32_t stateBefore, bool enable)
 {
     constexpr Refusal notSet = "Configuration set failed";
     if (configInit() < 0)
@@ -67,11 +72,16 @@ Refusal set_status(const char* name, bool enable)
         return "Cannot modify AUDIT or FFDC";
     if (rasevt_set_msg_block(id, enable ? RAS_UNFILTERED : RAS_DISABLED) < 0)
         return notSet;
-    raiseEvent(enable ? ENABLED : DISABLED, name);
     // The lists hold the exceptions from what the module does.
     const auto change = is_mod_enabled(rasModuleOf(id)) ? rasadmin_update_config(name, !enable, disabledMessagesKey)
                                                         : rasadmin_update_config(name, enable, enabledMessagesKey);
-    return change == ListChange::Failed ? notSet : nullptr;
+    if (change == ListChange::Failed) {
+        if (isLogged(stateBefore) != enable)
+            bestEffort(rasevt_set_msg_block(id, enable ? RAS_DISABLED : RAS_UNFILTERED));
+        return notSet;
+    }
+    raiseEvent(enable ? ENABLED : DISABLED, name);
+    return nullptr;
 }
 
 Refusal set_sysstatus(const char* name, bool enable)
@@ -97,14 +107,14 @@ Refusal set_sysstatus(const char* name, bool enable)
     if (raslogm_set_int_syslog(*id, catalogueName, enable) != 0)
         return notChanged;
     if (rasadmin_update_config(name, enable, syslogMessagesKey) != ListChange::Done) {
-        raslogm_set_int_syslog(*id, catalogueName, !enable);
+        bestEffort(raslogm_set_int_syslog(*id, catalogueName, !enable));
         return notChanged;
     }
     raiseEvent(enable ? FORWARDED : NOT_FORWARDED, name);
     return nullptr;
 }
 
-Refusal set_severity(const char* name, std::string_view text)
+Refusal set_severity(const char* name, uint32_t id, uint32_t overrideBefore, std::string_view text)
 {
     if (configInit() < 0)
         return noConfiguration;
@@ -114,8 +124,10 @@ Refusal set_severity(const char* name, std::string_view text)
     if (const auto refusal = log_set_user_conf_severity(name, *severity))
         return refusal;
     // A reset of what has no override has nothing to take away.
-    return rasadmin_update_user_severity(name, *severity) == ListChange::Failed ? "Message severity change failed"
-                                                                                : nullptr;
+    if (rasadmin_update_user_severity(name, *severity) != ListChange::Failed)
+        return nullptr;
+    bestEffort(raslog_conf_severity(id, catalogueName, overrideBefore));
+    return "Message severity change failed";
 }
 
 // ---- The rules
@@ -131,20 +143,24 @@ struct MessageGet : PropertyGet {
 struct MessageSet : PropertySet {
     using PropertySet::PropertySet;
     const char* name = nullptr; // the catalogue's own
+    uint32_t id = 0;
+
+    // As they were before the request.
+    int32_t state = 0;
+    uint32_t severityOverride = 0;
     const char* severity = nullptr;
 };
 
 void setSeverity(MessageSet& set)
 {
     if (!set.text().starts_with(set.severity))
-        reportRefusal(set, set_severity(set.name, set.text()));
+        reportRefusal(set, set_severity(set.name, set.id, set.severityOverride, set.text()));
 }
 
 constexpr PropertyRule<MessageGet, MessageSet> rules[] = {
     {LOGMSG_MESSAGEID, [](MessageGet& get) { get.value(get.message.definition.name); }},
-    {LOGMSG_STATUS,
-     [](MessageGet& get) { get.value(get.message.state == RAS_UNFILTERED || get.message.state == RAS_ENABLED); },
-     [](MessageSet& set) { reportRefusal(set, set_status(set.name, set.integer() == 1)); }},
+    {LOGMSG_STATUS, [](MessageGet& get) { get.value(isLogged(get.message.state)); },
+     [](MessageSet& set) { reportRefusal(set, set_status(set.name, set.state, set.integer() == 1)); }},
     {LOGMSG_FLOODEDSTATUS, [](MessageGet& get) { get.value(get.message.state == RAS_FLOODED); }},
     {LOGMSG_SYSLOGSTATUS, [](MessageGet& get) { get.value(get.message.isInternal()); },
      [](MessageSet& set) { reportRefusal(set, set_sysstatus(set.name, set.integer() == 1)); }},
@@ -242,6 +258,9 @@ MOX_Result mox::mox_SetLogmsgInstance(MOX_Session* session, MOX_Instance* instan
     }
     const auto message = messageNamed(set, name);
     set.name = message.definition.name;
+    set.id = message.definition.id;
+    set.state = message.state;
+    set.severityOverride = message.definition.flags & RasMessage::OVERRIDE;
     set.severity = message.severity();
     return setProperties(set, rules);
 }

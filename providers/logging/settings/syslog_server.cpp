@@ -4,6 +4,7 @@
 #include "platform/events.h"
 #include "platform/log.h"
 #include "platform/system/settle.h"
+#include "platform/system/transfer_tools.h"
 #include "providers/logging/common.h"
 #include "providers/logging/settings/classes.h"
 #include "tarix/syslogd.h"
@@ -80,12 +81,13 @@ int store(const Server& server, const ServerList& before)
     if (before.status != 0)
         return SYSLOG_ALREADY_CONFIGURED; // it could not be put back
     MOX_LOG(6, "Address/Hostname %s is already configured.Remove and configure it\n", server.address.c_str());
-    syslogdIpRemove(server.address.c_str());
+    if (const int answer = syslogdIpRemove(server.address.c_str()); answer != SYSLOG_DONE)
+        return answer;
     letSettle(1s);
     const int answer = server.add();
     MOX_LOG(6, "Server %s is update/added with rc: %d\n", server.address.c_str(), answer);
     if (const auto* former = before.find(server.address); former && answer != SYSLOG_DONE)
-        former->add();
+        bestEffort(former->add());
     return answer;
 }
 
@@ -111,12 +113,13 @@ MOX_Result mox_AddSyslogadminInstance(MOX_Session* session, MOX_Instance* instan
     const int64_t port = givenPort.value_or(server.port);
     if ((givenPort || server.secure) && (port < 1 || port > UINT16_MAX))
         return failure(MOX_INVALID_PARAMETER, "Invalid Port , Range 1..65535");
-    server.port = static_cast<int32_t>(port);
-    if (stored && server == *stored)
+    if (stored && server.secure == stored->secure && (port == stored->port || port == stored->shownPort()))
         return success();
+    server.port = static_cast<int32_t>(port);
     if (server.address.empty())
         return failure(MOX_INVALID_PARAMETER, "Failed to set server");
-    if (server.address.size() >= sizeof SyslogServers{}.address[0])
+    if (server.address.size() >= sizeof SyslogServers{}.address[0] || server.address.starts_with('-') ||
+        hasControlCharacter(server.address))
         return syslog_mox_print_msg(SYSLOG_BAD_ADDRESS);
     check(syslog_mox_print_msg(store(server, list)));
     MOX_LOG(6, "%s syslog server adress:%s port:%d secure mode:%d\n", stored ? "Update" : "Add", server.address.c_str(),

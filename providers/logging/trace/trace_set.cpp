@@ -21,7 +21,9 @@ constexpr size_t longestText = traceTextSize - 1;
 constexpr size_t longestFileName = 80;
 constexpr size_t longestTrigger = 79;
 constexpr int64_t longestInterval = 9;
-constexpr int serverLeaves = 5;
+constexpr const MOX_PropertyDesc* textLeaves[] = {&ZORVANT_TRACE_HOST_ID, &ZORVANT_TRACE_USER_ID,
+                                                  &ZORVANT_TRACE_PASSWORDREST_ID, &ZORVANT_TRACE_REMOTEDIRECTORY_ID,
+                                                  &ZORVANT_TRACE_TRANSFERPROTOCOL_ID};
 constexpr int32_t notOnThisPlatform = 0xff1010;
 constexpr char notStored[] = "Trace Ftp configuration failed.Please check the inputs";
 constexpr char invalidPassword[] = "Password is invalid";
@@ -41,11 +43,16 @@ struct TraceSet : PropertySet {
     using PropertySet::PropertySet;
 
     UploadServer server; // for REST the stored one, with what the request changes
+    UploadServer before; // the stored one
     int emptyLeaves = 0;
     const char* passwordFault = nullptr;
     int slot = 0;
 
     bool has(const MOX_PropertyDesc& descriptor) const { return find(instance, descriptor); }
+    bool hasText(const MOX_PropertyDesc& descriptor) const
+    {
+        return !findText(instance, descriptor).value_or("").empty();
+    }
     std::optional<int64_t> number(const MOX_PropertyDesc& descriptor) const
     {
         return findInteger(instance, descriptor);
@@ -171,8 +178,7 @@ void validate_auto_upload(const TraceSet& set)
 {
     const auto is = [&](const char* protocol) { return matchesWord(set.text(), protocol, Match::AnyCase); };
     int32_t secureMode = 0;
-    configInit();
-    if (configGet("cfgload.secure", CONFIG_INT32, &secureMode) < 0)
+    if (configInit() < 0 || configGet("cfgload.secure", CONFIG_INT32, &secureMode) < 0)
         set.refuseValue("Secure mode verification failed", MOX_NOT_FOUND);
     if (is("sftp") || is("scp"))
         return;
@@ -244,26 +250,45 @@ int storeServer(const UploadServer& server, const char* protocol)
     return status;
 }
 
-// Beside empty leaves, "off" and 0 say no more than they do.
+// A server begins with its host. Beside empty leaves, "off" and 0 say no more than they do.
 void refuseWithoutServer(const TraceSet& set)
 {
+    const auto refuseIf = [&](bool given, const MOX_PropertyDesc& leaf) {
+        if (given)
+            refuseProperty(set, leaf, libraryError(MOX_INVALID_PARAMETER, "A supportftp server must be set first"));
+    };
+    for (const auto* leaf : textLeaves)
+        refuseIf(set.hasText(*leaf), *leaf);
     for (const auto* leaf :
-         {&ZORVANT_TRACE_ENABLEAUTOFTP_ID, &ZORVANT_TRACE_CONNECTIVITYINTERVAL_ID, &ZORVANT_TRACE_CUSTOMPORT_ID}) {
-        if (set.emptyLeaves > 0 ? set.asks(*leaf) : set.has(*leaf))
-            refuseProperty(set, *leaf, libraryError(MOX_INVALID_PARAMETER, "A supportftp server must be set first"));
-    }
+         {&ZORVANT_TRACE_ENABLEAUTOFTP_ID, &ZORVANT_TRACE_CONNECTIVITYINTERVAL_ID, &ZORVANT_TRACE_CUSTOMPORT_ID})
+        refuseIf(set.emptyLeaves > 0 ? set.asks(*leaf) : set.has(*leaf), *leaf);
 }
 
 void clearServer(const TraceSet& set)
 {
-    if (set.emptyLeaves < serverLeaves)
-        refuseObject(set, MOX_NOT_FOUND,
-                     "To clear supportftp configuration, please send host, user-name, password, "
-                     "protocol and remote-directory as empty leaves. They cannot be individually "
-                     "cleared");
     const int statuses[] = {trace_ftp_enable_set(0), trace_set_protocol("", "", "", "", "", 0), trace_ftp_check_set(0)};
     if (std::ranges::any_of(statuses, std::identity()))
         refuseObject(set, MOX_NOT_FOUND, "Unable to clear auto transfer parameters.");
+}
+
+// No read shows the password, so an empty one leaves the stored one in place, unless it comes for another host or user.
+// False for that.
+bool applyEmptyPassword(UploadServer& server, const UploadServer& before)
+{
+    const bool isSame = server.host == before.host && server.user == before.user;
+    server.password = isSame ? before.password : "";
+    return isSame;
+}
+
+bool clearsServer(const TraceSet& set)
+{
+    return set.emptyLeaves == std::ssize(textLeaves);
+}
+
+// Nothing of the stored server is needed.
+bool givesWholeServer(const TraceSet& set)
+{
+    return std::ranges::all_of(textLeaves, [&](const auto* leaf) { return set.hasText(*leaf); });
 }
 
 void changeServerForRest(const TraceSet& set)
@@ -275,23 +300,24 @@ void changeServerForRest(const TraceSet& set)
     set.requireForRest(storeServer(set.server, set.server.protocol.c_str()), ZORVANT_TRACE_HOST_ID, notStored);
 }
 
-void storeForRest(const TraceSet& set)
+void storeForRest(TraceSet& set)
 {
-    const auto& server = set.server;
-    if (server.host.empty() && server.user.empty() && server.password.empty() && server.directory.empty() &&
-        server.protocol.empty() && !set.passwordFault)
-        return refuseWithoutServer(set);
-    if (set.emptyLeaves > 0) {
+    if (clearsServer(set)) {
         clearServer(set);
         return refuseWithoutServer(set);
     }
-    const auto ofServer = {&ZORVANT_TRACE_HOST_ID,
-                           &ZORVANT_TRACE_USER_ID,
-                           &ZORVANT_TRACE_PASSWORDREST_ID,
-                           &ZORVANT_TRACE_REMOTEDIRECTORY_ID,
-                           &ZORVANT_TRACE_TRANSFERPROTOCOL_ID,
-                           &ZORVANT_TRACE_CUSTOMPORT_ID};
-    if (std::ranges::any_of(ofServer, [&](const auto* leaf) { return set.has(*leaf); }))
+    if (set.server.host.empty())
+        return refuseWithoutServer(set);
+    if (set.has(ZORVANT_TRACE_PASSWORDREST_ID) && !set.hasText(ZORVANT_TRACE_PASSWORDREST_ID) &&
+        (applyEmptyPassword(set.server, set.before) || !is_named_ftp_user(set.server.user)))
+        --set.emptyLeaves;
+    if (set.emptyLeaves > 0)
+        refuseObject(set, MOX_NOT_FOUND,
+                     "To clear supportftp configuration, please send host, user-name, password, "
+                     "protocol and remote-directory as empty leaves. They cannot be individually "
+                     "cleared");
+    const auto isGiven = [&](const auto* leaf) { return set.has(*leaf); };
+    if (std::ranges::any_of(textLeaves, isGiven) || set.has(ZORVANT_TRACE_CUSTOMPORT_ID))
         changeServerForRest(set);
     if (set.has(ZORVANT_TRACE_ENABLEAUTOFTP_ID)) {
         const int on = set.asks(ZORVANT_TRACE_ENABLEAUTOFTP_ID);
@@ -309,6 +335,10 @@ void storeAndUpload(TraceSet& set)
     auto& server = set.server;
     const bool givesServer = set.has(ZORVANT_TRACE_HOST_ID) && set.has(ZORVANT_TRACE_USER_ID) &&
                              set.has(ZORVANT_TRACE_PASSWORD_ID) && set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID);
+    if (givesServer && server.password.empty() && is_named_ftp_user(server.user)) {
+        set.require(set.before.read(), ZORVANT_TRACE_HOST_ID, "trace_ftp_get failed");
+        applyEmptyPassword(server, set.before);
+    }
     if (givesServer)
         set.require(storeServer(server, server.protocol.empty() ? nullptr : server.protocol.c_str()),
                     ZORVANT_TRACE_HOST_ID, notStored);
@@ -408,10 +438,14 @@ MOX_Result mox::mox_SetTraceInstance(MOX_Session* session, MOX_Instance* instanc
         return failure(MOX_INVALID_PARAMETER);
     TraceSet set(session, *instance);
     beginTraceRequest(set, targetWwn);
-    if (const int status = set.isRest() ? set.server.read() : 0)
+    const int unread = set.isRest() ? set.before.read() : 0;
+    set.server = set.before;
+    if (unread)
         addObjectError(session, *instance,
-                       platformError(status, "trace_ftp_get failed", MOX_WARNING, MOX_AREA_APPLICATION));
+                       platformError(unread, "trace_ftp_get failed", MOX_WARNING, MOX_AREA_APPLICATION));
     check(setProperties(set, rules));
+    if (unread && !clearsServer(set) && !givesWholeServer(set))
+        refuseObject(set, platformError(unread, "trace_ftp_get failed", MOX_ERROR, MOX_AREA_APPLICATION));
     set.slot = selectedSlot(set);
     if (set.isRest())
         storeForRest(set);

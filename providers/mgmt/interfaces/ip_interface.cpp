@@ -44,6 +44,11 @@ bool usesDynamicDns()
     return access(path(dynamicDnsMarker).c_str(), R_OK) == 0;
 }
 
+bool markDynamicDns(bool on)
+{
+    return on ? writeFile(dynamicDnsMarker, "", 0744) : removeFile(dynamicDnsMarker);
+}
+
 struct Get : PropertyGet {
     using PropertyGet::PropertyGet;
     AddressTable table;
@@ -111,11 +116,13 @@ void setDynamicDns(PropertySet& set)
         return;
     if (AddressTable table; getIPAddresses(table) != 0)
         fail(dynamicDnsFailure, "Error: Could not get IP addresses.");
-    if (!(on ? writeFile(dynamicDnsMarker, "", 0744) : removeFile(dynamicDnsMarker)))
+    if (!markDynamicDns(on))
         fail(dynamicDnsFailure, "Error: DDNS failed.");
-    raiseEvent(dynamicDnsEvent, on ? "Enabled" : "Disabled");
-    if (ipAdmUpdateDNS(on ? IPADM_DDNS_ON : IPADM_DDNS_OFF) != 0)
+    if (ipAdmUpdateDNS(on ? IPADM_DDNS_ON : IPADM_DDNS_OFF) != 0) {
+        bestEffort(markDynamicDns(!on)); // else a repeated request would find nothing to do
         fail(dynamicDnsFailure, "Update DDNS state failed.");
+    }
+    raiseEvent(dynamicDnsEvent, on ? "Enabled" : "Disabled");
     letSettle(2s);
 }
 

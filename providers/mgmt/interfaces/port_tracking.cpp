@@ -12,12 +12,13 @@
 #include "platform/big_endian.h"
 #include "platform/log.h"
 #include "platform/services.h"
-#include "platform/switch/configuration.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "providers/mgmt/interfaces/classes.h"
 #include "providers/mgmt/stored_settings.h"
+#include "tarix/config.h"
 #include "tarix/ham.h"
+#include "tarix/ipadm.h"
 #include "tarix/isc.h"
 #include "tarix/port_tracker.h"
 
@@ -26,21 +27,34 @@ namespace {
 
 // ---- Settings
 
+std::optional<int32_t> storedNumber(const char* key)
+{
+    int32_t value = 0;
+    return configGet(key, CONFIG_INT32, &value) < 0 ? std::nullopt : std::optional(value);
+}
+
+// Nothing where it cannot be read.
 struct Tracking {
     Tracking()
     {
-        configInit();
-        enabled = configInteger("mgmtport.config") != 0;
-        interval = configInteger("mgmtport.poll.interval");
+        bestEffort(configInit());
+        if (const auto state = storedNumber("mgmtport.config"))
+            enabled = *state != 0;
+        interval = storedNumber("mgmtport.poll.interval");
     }
 
-    bool enabled;
-    int64_t interval; // seconds
+    std::optional<bool> enabled;
+    std::optional<int64_t> interval; // seconds
 };
 
 int haStatus()
 {
     return std::max(getHAMStat(), 0);
+}
+
+[[noreturn]] void failUpdate()
+{
+    fail(MOX_NOT_FOUND, "Configuration could not be updated", -1);
 }
 
 enum TrackerOperation : int32_t { SET_INTERVAL = -1, DISABLE = 0, ENABLE = 1 };
@@ -55,7 +69,7 @@ void tellTracker(bool ofStandby, TrackerOperation operation, int32_t interval = 
     int32_t reply = 0, length = sizeof reply;
     if (ipcSendRcv(&address, ofStandby ? 7 : 6, request.data(), static_cast<int32_t>(request.size()), &reply, &length,
                    timeLimit) < 0)
-        fail(MOX_NOT_FOUND, "Configuration could not be updated", -1);
+        failUpdate();
 }
 
 struct Get : PropertyGet {
@@ -65,22 +79,23 @@ struct Get : PropertyGet {
 
 struct Set : PropertySet {
     using PropertySet::PropertySet;
-    const bool hasStandby = haStatus() & HAM_STANDBY_PRESENT;
     const Tracking now;
 };
 
 void getEnabled(Get& get)
 {
-    if (get.isRest())
-        get.value(get.now.enabled);
+    if (!get.now.enabled)
+        get.unsupported();
+    else if (get.isRest())
+        get.value(*get.now.enabled);
 }
 
 void getInterval(Get& get)
 {
-    if (!get.now.enabled)
+    if (!get.now.enabled.value_or(false) || !get.now.interval)
         get.unsupported();
     else if (get.isRest())
-        get.value(get.now.interval);
+        get.value(*get.now.interval);
 }
 
 void setEnabled(Set& set)
@@ -88,9 +103,13 @@ void setEnabled(Set& set)
     const bool enable = set.integer() == 1;
     if (enable == set.now.enabled)
         return;
-    tellTracker(false, enable ? ENABLE : DISABLE);
-    if (set.hasStandby)
+    const int ha = getHAMStat();
+    if (ha < 0 && ipAdmIsSlotBased())
+        failUpdate();
+    // The stored state follows this processor, so it comes last: a repeated request then tells both again.
+    if (ha >= 0 && ha & HAM_STANDBY_PRESENT)
         tellTracker(true, enable ? ENABLE : DISABLE);
+    tellTracker(false, enable ? ENABLE : DISABLE);
 }
 
 void setInterval(Set& set)
@@ -328,7 +347,7 @@ MOX_Result mox::mox_EnumerateMgmtPortTrackDataInstances(MOX_Session* session, co
 {
     ListBuilder refusal(session, id, targetWwn, out);
     const Tracking tracking;
-    if (!tracking.enabled)
+    if (!tracking.enabled.value_or(false))
         return failure(MOX_NOT_FOUND, "Cannot get statistics - Management Port Tracker is currently disabled.\n", -1);
     const int ha = haStatus();
     const bool hasStandby = ha & HAM_STANDBY_PRESENT;
@@ -354,7 +373,7 @@ MOX_Result mox::mox_EnumerateMgmtPortTrackDataInstances(MOX_Session* session, co
     RowWriter rows(session, targetWwn, ZORVANT_MGMTPORTTRACKDATA_ID, out);
     const auto write = [&](const Connections& connections, int cp) {
         for (const auto& connection : connections) {
-            const Sighting seen{connection, cp, now - connection.lastSeen, tracking.interval};
+            const Sighting seen{connection, cp, now - connection.lastSeen, tracking.interval.value_or(0)};
             if (hidden.contains(connection.textOf(connection.local)) || !filter.passes(seen))
                 continue;
             RowGet get(session, rows.next(), seen);

@@ -45,7 +45,7 @@ bool asksReadOnly(const ObjectRequest& request, const MOX_Property& property)
 
 void storeHost(Set& set, std::string_view host)
 {
-    if (!set.record.set(agtcfg::access(set.entry).host, host))
+    if (!mayBeHost(host) || !set.record.set(agtcfg::access(set.entry).host, host))
         refuse(set, "Invalid IP address entered");
 }
 

@@ -86,6 +86,7 @@ MOX_Result enumerateKeys(MOX_Session*, const uint8_t* targetWwn, MOX_InstanceLis
                          const std::function<bool(const Record&, int entry)>& isListed = nullptr);
 
 bool isDefaultHost(std::string_view);
+bool mayBeHost(std::string_view); // it is one line, and no tool takes it for an option
 bool hasOuterSpace(std::string_view);
 bool informsAreOn(); // not when that cannot be read
 

@@ -60,6 +60,7 @@ struct SystemSet : Set {
     }
 
     std::vector<std::function<void()>> edits;
+    std::vector<std::function<void()>> lastSteps; // calls of the agent that wait until nothing can be refused any more
     bool wasReset = false;
     std::optional<int> numberedLevel[2];
     std::optional<int> namedLevel[2];
@@ -145,8 +146,11 @@ void setInforms(SystemSet& set)
         refuseProperty(set, set.descriptor(),
                        agentError("ERROR: since the local informs for a snmpv3 host recipient is enabled, global "
                                   "informs cannot be disabled."));
-    if (snmpNotifyTypeSet(set.integer() == 1) != 0)
-        set.report(libraryError(MOX_FAILED, "Inform set operation failed"));
+    set.lastSteps.push_back([&set, property = set.property, on = set.integer() == 1] {
+        set.property = property;
+        if (snmpNotifyTypeSet(on) != 0)
+            set.report(libraryError(MOX_FAILED, "Inform set operation failed"));
+    });
 }
 
 template <Access access>
@@ -233,8 +237,10 @@ void setEncryption(SystemSet& set)
     else
         set.change([&set] { forgetPasswords(set.record); });
     set.store(agtcfg::passwordEncryption, on);
-    if (const int status = snmpV3UserPaswdtypeSet(on))
-        refuse(set, "Setting password encryption Failed", status);
+    set.lastSteps.push_back([&set, on] {
+        if (const int status = snmpV3UserPaswdtypeSet(on))
+            refuse(set, "Setting password encryption Failed", status);
+    });
 }
 
 void setV1Enabled(SystemSet& set)
@@ -245,8 +251,10 @@ void setV1Enabled(SystemSet& set)
 void resetInforms(const SystemSet& set)
 {
     const SnmpEngineIdEntry defaults[agtcfg::mostUsers];
-    snmpNotifyTypeSet(0);
-    if (const int status = snmpManagerEngineIdsSet(defaults))
+    int status = snmpNotifyTypeSet(0);
+    if (status == 0)
+        status = snmpManagerEngineIdsSet(defaults);
+    if (status != 0)
         refuse(set, "Defaulting SNMPv3 configurations Failed", status);
 }
 
@@ -330,6 +338,8 @@ MOX_Result mox::mox_SetSNMPInstance(MOX_Session* session, MOX_Instance* instance
     capacity();
     check(setProperties(set, rules));
     applyLevels(set, levels);
+    for (const auto& step : set.lastSteps)
+        step();
     if (!set.wasReset || !set.edits.empty())
         set.record.write(set);
     return success();

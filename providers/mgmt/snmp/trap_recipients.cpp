@@ -103,7 +103,7 @@ void setHost(TrapSet& set)
 {
     const std::string host(set.text());
     const bool isName = isalpha(static_cast<unsigned char>(host[0])) || host.find(".com") != host.npos;
-    const bool fits = set.record.set(set.recipient().host, host);
+    const bool fits = mayBeHost(host) && set.record.set(set.recipient().host, host);
     if (!fits || (set.rest && (isName ? validateDNSName(host.c_str()) : snmp_ipaddress_validate(host.c_str())) == -1))
         refuse(set, isName ? "Invalid DNS name entered" : "Invalid IP address entered");
     if (set.version == V3 && host == agtcfg::noHost)

@@ -59,6 +59,7 @@ struct Protection {
     agtcfg::Text agtcfg::User::*password;
     bool protocolNamed = false;
     bool passwordGiven = false; // in a Set, only one that came in Base64 counts
+    bool emptied = false;       // the request has the password as an empty text
 };
 
 struct UserSet : Set {
@@ -73,6 +74,7 @@ struct UserSet : Set {
     Protection auth{"authentication", &agtcfg::User::authPassword};
     Protection priv{"privacy", &agtcfg::User::privPassword};
     std::string engineIdFailure;
+    bool renamed = false;
 };
 
 const char* faultOfName(std::string_view name)
@@ -172,7 +174,9 @@ void setName(UserSet& set)
 {
     if (const char* fault = faultOfName(set.text()))
         refuse(set, fault);
-    storeName(set, set.text(), "Can not set user as %s");
+    set.renamed = set.text() != set.record.get(set.user().name);
+    if (set.renamed)
+        storeName(set, set.text(), "Can not set user as %s");
 }
 
 void setReadOnly(UserSet& set)
@@ -206,10 +210,25 @@ void setPrivProtocolName(UserSet& set)
 
 void setPassword(UserSet& set, Protection& protection, bool isUsed)
 {
+    protection.emptied = set.text().empty();
+    if (protection.emptied)
+        return;
     if (set.rest && !isUsed)
         refuseObject(set, -1, needsProtocol);
     storePassword(set, protection, set.text());
     protection.passwordGiven = set.rest;
+}
+
+// A read shows every password as an empty text, so that text leaves the stored one in place, unless it comes with a
+// new name, or the protocol needs none.
+void applyEmptyPassword(UserSet& set, const Protection& protection, bool isUsed)
+{
+    if (!protection.emptied)
+        return;
+    if (!isUsed)
+        set.record.set(set.user().*protection.password, "");
+    else if (set.renamed)
+        storePassword(set, protection, "");
 }
 
 void setEngineId(UserSet& set)
@@ -387,6 +406,8 @@ MOX_Result mox::mox_SetSNMPV3AccountInstance(MOX_Session* session, MOX_Instance*
     if (!exists(set.record, set.entry))
         refuse(set, "User doesn't exist for this index");
     check(setProperties(set, rules));
+    applyEmptyPassword(set, set.auth, set.authenticates());
+    applyEmptyPassword(set, set.priv, set.authenticates() && set.encrypts());
     requirePasswordsOfNamedProtocols(set);
     if (!set.engineIdFailure.empty())
         refuse(set, set.engineIdFailure);

@@ -28,7 +28,7 @@ const char* faultOfServer(std::string_view name)
     if (name.size() > 255)
         return "NTP address maximum length exceeded";
     const auto isForbidden = [](unsigned char c) { return c <= ' ' || c == ';' || c == 0x7f; };
-    return name.empty() || std::ranges::any_of(name, isForbidden) ? invalidInput : nullptr;
+    return name.empty() || name.starts_with('-') || std::ranges::any_of(name, isForbidden) ? invalidInput : nullptr;
 }
 
 // ---- As a whole
@@ -59,7 +59,8 @@ std::optional<mox_obj_err_t> readClock(Clock& clock, const char* noDetails)
     clock.servers.reset(servers);
     if (status != 0)
         return unreadable(status, noServerList);
-    tsGetClockServerAuthSpec(&clock.authMode);
+    if (tsGetClockServerAuthSpec(&clock.authMode) < 0)
+        clock.authMode = -1; // shown as "unknown"
     return std::nullopt;
 }
 

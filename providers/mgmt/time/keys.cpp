@@ -4,6 +4,7 @@
 #include "core/kit/enumeration.h"
 #include "core/objects/secrets.h"
 #include "platform/log.h"
+#include "platform/system/transfer_tools.h"
 #include "providers/mgmt/time/time_service.h"
 
 namespace mox {
@@ -67,7 +68,10 @@ MOX_Result mox::mox_EnumerateNtpClockServerKeyInstances(MOX_Session* session, co
     ListBuilder list(session, id, targetWwn, out);
     KeyEntries entries(tsKeyLimit);
     int count = 0;
-    if (tsGetAllNtpKeyEntries(entries.data(), tsKeyLimit, &count) != 0 || count <= 0) {
+    const int status = tsGetAllNtpKeyEntries(entries.data(), tsKeyLimit, &count);
+    if (status < 0)
+        return list.error(timeServiceError(status), MOX_OP_ENUMERATE_INSTANCES);
+    if (status != 0 || count <= 0) {
         MOX_LOG(3, "No NTP authentication keys available\n");
         return success();
     }
@@ -88,7 +92,8 @@ MOX_Result mox::mox_CreateNtpClockServerKeyInstance(MOX_Session* session, MOX_In
         request.refuse(timeServiceError(TS_KEY_INCOMPLETE));
     if (const int status = ts_check_ntp_key(index, type->data(), secret->data()))
         request.refuse(timeServiceError(status));
-    if (type->size() >= sizeof TsKeyEntry::type || secret->size() >= sizeof TsKeyEntry::secret)
+    if (type->size() >= sizeof TsKeyEntry::type || secret->size() >= sizeof TsKeyEntry::secret ||
+        hasControlCharacter(*type) || hasControlCharacter(*secret)) // the service keeps its keys in lines
         request.refuse(MOX_INVALID_PARAMETER, extraParameters);
     if (const int status = tsAddKey(std::to_string(index).c_str(), type->data(), secret->data()); status < 0)
         request.refuse(timeServiceError(status));

@@ -2,6 +2,7 @@
 #include "core/kit/enumeration.h"
 #include "platform/switch/clock.h"
 #include "platform/system/child.h"
+#include "platform/system/transfer_tools.h"
 #include "providers/mgmt/time/time_service.h"
 #include "tarix/geps.h"
 
@@ -78,7 +79,8 @@ void setOffset(const ObjectRequest& request, int hours, int minutes)
 void setName(const ObjectRequest& request, const std::string& name)
 {
     geps_2env();
-    if (const int code = name.size() > longestName ? -1 : tsSetSystemTZNameExt(name.c_str()))
+    const bool mayBeName = name.size() <= longestName && !name.starts_with('-') && !hasControlCharacter(name);
+    if (const int code = mayBeName ? tsSetSystemTZNameExt(name.c_str()) : -1)
         request.refuse(timeError(code, "Timezone setting failed: Invalid timezone"));
 }
 

@@ -8,6 +8,7 @@
 
 #include "platform/allocated.h"
 #include "platform/result.h"
+#include "platform/system/transfer_tools.h"
 #include "platform/text/addresses.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
@@ -44,7 +45,7 @@ int32_t vq_is_valid_proxy_protocol(const char* name)
 
 int32_t vq_is_valid_host(const char* text)
 {
-    return text &&
+    return text && !hasControlCharacter(text) &&
            (mox_validate_ip(text) || (isalpha(static_cast<unsigned char>(*text)) && validateDNSName(text) == 0));
 }
 
@@ -57,7 +58,7 @@ int32_t vq_check_input_string(const char* text, int32_t inputClass)
 {
     if (inputClass < 0 || inputClass >= std::ssize(forbiddenCharacters))
         return 0;
-    if (!text || strpbrk(text, forbiddenCharacters[inputClass]))
+    if (!text || hasControlCharacter(text) || strpbrk(text, forbiddenCharacters[inputClass]))
         return -1;
     return inputClass == VQ_NUMBER && strtoull(text, nullptr, 10) > INT32_MAX ? -1 : 0;
 }

@@ -6,6 +6,7 @@
 
 #include "platform/result.h"
 #include "platform/system/child.h"
+#include "platform/system/transfer_tools.h"
 #include "providers/mgmt/stored_settings.h"
 #include "providers/mgmt/upload/upload.h"
 #include "tarix/fup_status.h"
@@ -16,7 +17,17 @@ namespace {
 
 constexpr int messageSize = 512;
 
-enum Code : int32_t { BAD_HOST = 3, BAD_PORT = 4, BAD_PROTOCOL = 5, UNKNOWN = 8, FAILED = 9, NO_REQUEST = 10 };
+enum Code : int32_t {
+    BAD_USER = 1,
+    BAD_PASSWORD = 2,
+    BAD_HOST = 3,
+    BAD_PORT = 4,
+    BAD_PROTOCOL = 5,
+    BAD_DIRECTORY = 6,
+    UNKNOWN = 8,
+    FAILED = 9,
+    NO_REQUEST = 10,
+};
 
 constexpr const char* texts[] = {
     "Success",
@@ -36,6 +47,21 @@ int32_t explained(int32_t code, char* message)
 {
     vq_err2str(code, message);
     return code;
+}
+
+// One argument of the tool, which splits its log by lines.
+template <size_t width>
+bool isOneLine(const char (&field)[width])
+{
+    return !hasControlCharacter({field, strnlen(field, width)});
+}
+
+// The tool would take a dash for an option, and may take a line end for the end of a command.
+template <size_t size>
+bool isWord(const char (&field)[size])
+{
+    const auto text = fieldText(field);
+    return !text.starts_with('-') && !hasControlCharacter(text);
 }
 
 int runSupportSave(const VqUploadRequest& request)
@@ -72,11 +98,19 @@ int32_t vq_validate_upload_params(const VqUploadRequest* request)
 {
     if (!request)
         return NO_REQUEST;
-    if (!memchr(request->host, '\0', sizeof request->host) || !vq_is_valid_host(request->host))
+    if (!memchr(request->host, '\0', sizeof request->host) || !vq_is_valid_host(request->host) ||
+        !isWord(request->host))
         return BAD_HOST;
     const std::string_view protocol(request->protocol, sizeof request->protocol);
-    if (!protocol.starts_with("ftp") && !protocol.starts_with("scp") && !protocol.starts_with("sftp"))
+    if ((!protocol.starts_with("ftp") && !protocol.starts_with("scp") && !protocol.starts_with("sftp")) ||
+        !isOneLine(request->protocol))
         return BAD_PROTOCOL;
+    if (!isWord(request->user))
+        return BAD_USER;
+    if (!isOneLine(request->password))
+        return BAD_PASSWORD;
+    if (!isWord(request->directory))
+        return BAD_DIRECTORY;
     return request->port < 0 || request->port > 65535 ? BAD_PORT : 0;
 }
 

@@ -10,6 +10,7 @@
 #include "core/streams/streams.h"
 #include "platform/daemon_request.h"
 #include "platform/log.h"
+#include "platform/system/transfer_tools.h"
 #include "providers/mgmt/upload/classes.h"
 #include "providers/mgmt/upload/upload.h"
 
@@ -49,6 +50,7 @@ struct VqServiceStatus {
 struct Profile {
     VqServiceStatus status{};
     VQConfig config{};
+    uint32_t unread = 0; // the fields of config that could not be read
 };
 
 std::optional<mox_obj_err_t> readProfile(Profile& profile)
@@ -59,14 +61,16 @@ std::optional<mox_obj_err_t> readProfile(Profile& profile)
     auto in = reply.reader();
     profile.status = {in.i32(),   in.i32(), in.i32(), in.i32(), in.i32(), {in.i32(), in.i32()}, {in.i32(), in.i32()},
                       in.text(20)};
-    if (getVQConfig(&profile.config) < 0)
+    const auto reading = readUploadSettings(profile.config);
+    if (reading.answer < 0)
         return libraryError(MOX_OBJECT_NOT_FOUND, "No valid velquistprofile configuration");
+    profile.unread = reading.unread;
     return std::nullopt;
 }
 
 struct Get : PropertyGet {
     Get(MOX_Session* session, MOX_Instance& instance, const Profile& profile)
-        : PropertyGet(session, instance), status(profile.status), config(profile.config)
+        : PropertyGet(session, instance), status(profile.status), config(profile.config), unread(profile.unread)
     {
     }
 
@@ -98,6 +102,7 @@ struct Get : PropertyGet {
 
     const VqServiceStatus& status;
     const VQConfig& config;
+    const uint32_t unread;
     const bool byProfile = comesFromProfile(*session);
 };
 
@@ -106,20 +111,24 @@ void hidden(Get& get)
     get.unsupported();
 }
 
-template <auto field>
+template <auto member, uint32_t field>
 void show(Get& get)
 {
-    get.value(get.config.*field);
+    get.valueIf(!(get.unread & field), get.config.*member);
 }
 
 // ---- Changing
 
 bool fitsItsClass(const std::string& text, uint32_t field)
 {
+    if (hasControlCharacter(text)) // the texts reach the tool that uploads
+        return false;
     if (field & (VQ_SERVER | VQ_PROXY_SERVER))
         return vq_check_input_string(text.c_str(), VQ_HOST_NAME) == 0 && vq_is_valid_host(text.c_str());
     return !(field & (VQ_USER | VQ_PROXY_USER)) || vq_check_input_string(text.c_str(), VQ_USER_NAME) == 0;
 }
+
+constexpr char notConfigured[] = "Velquist configuration failed.";
 
 struct Set : PropertySet {
     using PropertySet::PropertySet;
@@ -129,6 +138,13 @@ struct Set : PropertySet {
         auto error = libraryError(MOX_INVALID_PARAMETER, text);
         error.library.index = status;
         refuse(error);
+    }
+
+    // For what is stored or checked together with a change.
+    void requireRead(uint32_t fields) const
+    {
+        if (unread & fields)
+            refuseWith(-1, notConfigured);
     }
 
     // A user takes the field over; a profile leaves it alone once he has.
@@ -144,7 +160,7 @@ struct Set : PropertySet {
     template <typename Number>
     bool vq_update_int_field(Number& stored, int64_t value, int64_t lowest, int64_t highest, uint32_t field)
     {
-        if (!mayChange(field) || static_cast<int64_t>(stored) == value)
+        if (!mayChange(field) || (!(unread & field) && static_cast<int64_t>(stored) == value))
             return true;
         if (value < lowest || value > highest)
             return false;
@@ -156,7 +172,7 @@ struct Set : PropertySet {
     template <size_t width>
     bool vq_update_str_field(char (&stored)[width], const char* text, uint32_t field)
     {
-        if (!mayChange(field) || (text && strcmp(stored, text) == 0))
+        if (!mayChange(field) || (text && !(unread & field) && strcmp(stored, text) == 0))
             return true;
         if (!text || strlen(text) >= width || !fitsItsClass(text, field))
             return false;
@@ -178,9 +194,11 @@ struct Set : PropertySet {
     const bool byProfile = comesFromProfile(*session);
     VQConfig config{};
     VQConfig schedule{}; // start date and period, which are checked together after the walk
+    uint32_t unread = 0; // the fields of config whose stored values are not known
     uint32_t owned = 0;
     uint32_t changed = 0;
     uint32_t scheduled = 0;
+    uint32_t emptied = 0; // passwords that the request has as empty texts
     bool lastAccepted = true;
 };
 
@@ -199,6 +217,24 @@ void setWords(Set& set)
 void setUser(Set& set)
 {
     set.accept(!set.text().empty() && set.vq_update_str_field(set.config.user, set.given(), VQ_USER));
+}
+
+template <auto member, uint32_t field>
+void setPassword(Set& set)
+{
+    if (set.text().empty())
+        set.emptied |= field;
+    else
+        setWords<member, field>(set);
+}
+
+// No read shows a password, so an empty one leaves the stored one in place, unless it comes for another user or server.
+void applyEmptyPasswords(Set& set)
+{
+    if (set.emptied & VQ_PASSWORD && set.changed & (VQ_USER | VQ_SERVER))
+        set.vq_update_str_field(set.config.password, "", VQ_PASSWORD);
+    if (set.emptied & VQ_PROXY_PASSWORD && set.changed & (VQ_PROXY_USER | VQ_PROXY_SERVER))
+        set.vq_update_str_field(set.config.proxyPassword, "", VQ_PROXY_PASSWORD);
 }
 
 void setPeriod(Set& set)
@@ -242,6 +278,7 @@ void setProxyProtocol(Set& set)
 
 void applySchedule(Set& set)
 {
+    set.requireRead((VQ_START_DATE | VQ_PERIOD) & ~set.scheduled);
     set.lastAccepted = vq_check_date_params(&set.schedule, set.scheduled | set.changed) == 0;
     if (!set.lastAccepted && !set.byProfile)
         set.refuseWith(-1, "Velquist configuration failed. Invalid start-date and period combination.");
@@ -251,40 +288,57 @@ void applySchedule(Set& set)
     set.lastAccepted = set.vq_update_int_field(set.config.period, set.schedule.period, 1, 30, VQ_PERIOD);
 }
 
-// Negative on failure.
-int32_t store(Set& set)
+// A user and his password are one text in the configuration.
+void requireOtherHalves(const Set& set)
+{
+    for (const uint32_t pair : {VQ_USER | VQ_PASSWORD, VQ_PROXY_USER | VQ_PROXY_PASSWORD}) {
+        if (const uint32_t changed = set.changed & pair; changed && changed != pair)
+            set.requireRead(pair);
+    }
+}
+
+// Negative on failure. What was stored before is put back then, or a repeated request would find nothing to do.
+int32_t store(Set& set, VQConfig before)
 {
     if (set.changed == 0)
         return set.lastAccepted ? 0 : -1;
+    requireOtherHalves(set);
     if (!set.byProfile) {
         set.config.ownedFields = set.owned;
         set.changed |= VQ_OWNED_FIELDS;
     }
-    if (const int32_t status = setVQConfig(&set.config, set.changed); status < 0)
+    int32_t status = setVQConfig(&set.config, set.changed);
+    if (status >= 0)
+        status = vq_cfg_notify_tesl(set.changed);
+    if (status >= 0) {
+        raiseUploadEvent(set.byProfile ? "profile" : "user", true);
         return status;
-    const int32_t status = vq_cfg_notify_tesl(set.changed);
-    raiseUploadEvent(set.byProfile ? "profile" : "user", true);
+    }
+    before.proxyUnchecked = 1;
+    bestEffort(setVQConfig(&before, set.changed & ~set.unread));
+    bestEffort(vq_cfg_notify_tesl(set.changed)); // it may have heard of the change
     return status;
 }
 
 using C = VQConfig;
 
 constexpr PropertyRule<Get, Set> rules[] = {
-    {VELQUISTPROFILE_ISENABLED, show<&C::state>, setNumber<&C::state, VQ_STATE, 0, 1>},
-    {VELQUISTPROFILE_SERVER, show<&C::server>, setWords<&C::server, VQ_SERVER>},
-    {VELQUISTPROFILE_PORT, show<&C::port>, setNumber<&C::port, VQ_PORT, 1, 65535>},
-    {VELQUISTPROFILE_USERNAME, show<&C::user>, setUser},
-    {VELQUISTPROFILE_PASSWORD, hidden, setWords<&C::password, VQ_PASSWORD>},
-    {VELQUISTPROFILE_PERIOD, show<&C::period>, setPeriod},
-    {VELQUISTPROFILE_STARTTIME, show<&C::startTime>, setNumber<&C::startTime, VQ_START_TIME, 0, 23>},
-    {VELQUISTPROFILE_SDATE, show<&C::startDate>, setStartDate},
+    {VELQUISTPROFILE_ISENABLED, show<&C::state, VQ_STATE>, setNumber<&C::state, VQ_STATE, 0, 1>},
+    {VELQUISTPROFILE_SERVER, show<&C::server, VQ_SERVER>, setWords<&C::server, VQ_SERVER>},
+    {VELQUISTPROFILE_PORT, show<&C::port, VQ_PORT>, setNumber<&C::port, VQ_PORT, 1, 65535>},
+    {VELQUISTPROFILE_USERNAME, show<&C::user, VQ_USER>, setUser},
+    {VELQUISTPROFILE_PASSWORD, hidden, setPassword<&C::password, VQ_PASSWORD>},
+    {VELQUISTPROFILE_PERIOD, show<&C::period, VQ_PERIOD>, setPeriod},
+    {VELQUISTPROFILE_STARTTIME, show<&C::startTime, VQ_START_TIME>, setNumber<&C::startTime, VQ_START_TIME, 0, 23>},
+    {VELQUISTPROFILE_SDATE, show<&C::startDate, VQ_START_DATE>, setStartDate},
     {VELQUISTPROFILE_CSTARTTIME,
      [](Get& get) { get.value(format("%d:%02d", get.status.collection.hour, get.status.collection.minute)); },
      setCollectionTime},
     {VELQUISTPROFILE_FEATURE, [](Get& get) { get.valueIf(get.byProfile, get.config.features); },
      setNumber<&C::features, VQ_FEATURES, 0, INT64_MAX>},
-    {VELQUISTPROFILE_RETRYTIME, show<&C::retryTime>, setNumber<&C::retryTime, VQ_RETRY_TIME, 0, 22>},
-    {VELQUISTPROFILE_ENDTIMEPERIOD, show<&C::endTimePeriod>, setNumber<&C::endTimePeriod, VQ_END_TIME_PERIOD, 0, 12>},
+    {VELQUISTPROFILE_RETRYTIME, show<&C::retryTime, VQ_RETRY_TIME>, setNumber<&C::retryTime, VQ_RETRY_TIME, 0, 22>},
+    {VELQUISTPROFILE_ENDTIMEPERIOD, show<&C::endTimePeriod, VQ_END_TIME_PERIOD>,
+     setNumber<&C::endTimePeriod, VQ_END_TIME_PERIOD, 0, 12>},
     {VELQUISTPROFILE_CFGSRCBM, [](Get& get) { get.valueIf(get.byProfile, get.config.ownedFields); }},
     {VELQUISTPROFILE_RANDOMSTARTTIME, [](Get& get) { get.weekly(get.status.start); }},
     {VELQUISTPROFILE_NEXTCSTARTTIME, [](Get& get) { get.nextTime(get.status.nextCollection, get.status.collection); }},
@@ -299,10 +353,10 @@ constexpr PropertyRule<Get, Set> rules[] = {
     {VELQUISTPROFILE_PROXYPROTOCOL,
      [](Get& get) { get.valueIf(get.config.proxyProtocol, vq_get_protocolname(get.config.proxyProtocol)); },
      setProxyProtocol},
-    {VELQUISTPROFILE_PROXYUSER, show<&C::proxyUser>, setWords<&C::proxyUser, VQ_PROXY_USER>},
-    {VELQUISTPROFILE_PROXYPASSWORD, hidden, setWords<&C::proxyPassword, VQ_PROXY_PASSWORD>},
+    {VELQUISTPROFILE_PROXYUSER, show<&C::proxyUser, VQ_PROXY_USER>, setWords<&C::proxyUser, VQ_PROXY_USER>},
+    {VELQUISTPROFILE_PROXYPASSWORD, hidden, setPassword<&C::proxyPassword, VQ_PROXY_PASSWORD>},
     {VELQUISTPROFILE_ISPROFILEMGMT, hidden},
-    {VELQUISTPROFILE_GROUPTAG, show<&C::groupTag>, setWords<&C::groupTag, VQ_GROUP_TAG>},
+    {VELQUISTPROFILE_GROUPTAG, show<&C::groupTag, VQ_GROUP_TAG>, setWords<&C::groupTag, VQ_GROUP_TAG>},
 };
 
 MOX_Result mox_GetVelquistProfileObject(MOX_Session* session, MOX_Instance& instance, const Profile& profile)
@@ -341,10 +395,13 @@ MOX_Result mox::mox_SetVelquistProfileInstance(MOX_Session* session, MOX_Instanc
         return failure(MOX_INVALID_PARAMETER);
     const SecretsGuard secrets(*instance);
     Set set(session, *instance);
-    getVQConfig(&set.config);
+    set.unread = readUploadSettings(set.config).unread;
+    const VQConfig before = set.config;
     if (findInteger(*instance, ZORVANT_VELQUISTPROFILE_ISPROFILEMGMT_ID).value_or(0)) {
         set.config.ownedFields = 0;
         set.changed = VQ_OWNED_FIELDS;
+    } else {
+        set.requireRead(VQ_OWNED_FIELDS);
     }
     set.owned = set.config.ownedFields;
     set.schedule = set.config;
@@ -352,8 +409,9 @@ MOX_Result mox::mox_SetVelquistProfileInstance(MOX_Session* session, MOX_Instanc
     check(setProperties(set, rules));
     if (set.scheduled)
         applySchedule(set);
-    if (const int32_t status = store(set); status < 0)
-        set.refuseWith(status, "Velquist configuration failed.");
+    applyEmptyPasswords(set);
+    if (const int32_t status = store(set, before); status < 0)
+        set.refuseWith(status, notConfigured);
     return success();
 }
 

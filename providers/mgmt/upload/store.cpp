@@ -9,6 +9,7 @@
 #include "platform/log.h"
 #include "platform/result.h"
 #include "platform/switch/configuration.h"
+#include "platform/system/transfer_tools.h"
 #include "platform/text/base64.h"
 #include "providers/mgmt/stored_settings.h"
 #include "providers/mgmt/upload/upload.h"
@@ -73,6 +74,12 @@ int writeBitmap(const char* key, uint64_t bits)
     return writeSetting(key, text);
 }
 
+// The front end hands the texts to the tool that uploads.
+int writeText(const char* key, const char* text)
+{
+    return hasControlCharacter(text) ? -1 : writeSetting(key, text);
+}
+
 int writeHost(const char* key, const char* host)
 {
     return vq_check_input_string(host, VQ_HOST_NAME) == 0 && vq_is_valid_host(host) ? writeSetting(key, host) : 0;
@@ -110,42 +117,72 @@ int writeCredentials(const char* key, const char* user, const char* password)
     if (!user || !password)
         return -1;
     const bool fits =
-        !(*user || *password) || snprintf(joined, sizeof joined, "%s:%s", user, password) < std::ssize(joined);
+        !hasControlCharacter(user) && !hasControlCharacter(password) &&
+        (!(*user || *password) || snprintf(joined, sizeof joined, "%s:%s", user, password) < std::ssize(joined));
     const int status = fits ? writeEncoded(key, joined) : -1;
     explicit_bzero(joined, sizeof joined);
     return status;
 }
 
-template <typename Config>
+// A field as getVQConfigBM answers it, which is the value itself for a number.
+struct Reading {
+    int answer;
+    bool failed;
+};
+
+template <auto field, const char* key>
+Reading readNumber(VQConfig& config)
+{
+    int32_t value = 0;
+    const bool failed = configGet(key, CONFIG_INT32, &value) < 0;
+    config.*field = failed ? 0 : value;
+    return {static_cast<int>(config.*field), failed};
+}
+
+template <uint64_t VQConfig::*field, const char* key>
+Reading readFeatures(VQConfig& config)
+{
+    const StoredText stored(key);
+    config.*field = strtoull(stored.orEmpty(), nullptr, 10);
+    return {static_cast<int>(config.*field & INT32_MAX), stored.status < 0};
+}
+
+Reading asStatus(int status)
+{
+    return {status, status < 0 && status != NO_PASSWORD};
+}
+
+template <typename Config, typename Answer>
 struct FieldStep {
     uint32_t fields;
-    int (*run)(Config&);
+    Answer (*run)(Config&);
 };
 
 // Both in the order in which they run.
-constexpr FieldStep<VQConfig> reads[] = {
-    {VQ_PERIOD, [](auto& c) { return c.period = getVQPeriod(); }},
-    {VQ_START_TIME, [](auto& c) { return c.startTime = getVQStartTime(); }},
-    {VQ_START_DATE, [](auto& c) { return getVQStartDate(c.startDate); }},
-    {VQ_COLLECTION_TIME, [](auto& c) { return getVQCollectionStartTime(&c); }},
-    {VQ_SERVER, [](auto& c) { return getVQServer(c.server); }},
-    {VQ_PORT, [](auto& c) { return c.port = getVQPort(); }},
-    {VQ_OWNED_FIELDS, [](auto& c) { return static_cast<int>(c.ownedFields = getVQCfgSourceBM()); }},
-    {VQ_STATE, [](auto& c) { return c.state = getVQState(); }},
-    {VQ_USER | VQ_PASSWORD, [](auto& c) { return readCredentials(credentialsKey, c.user, c.password, true); }},
-    {VQ_PROXY_SERVER, [](auto& c) { return getVQProxyServer(c.proxyServer); }},
-    {VQ_PROXY_PORT, [](auto& c) { return c.proxyPort = getVQProxyPort(); }},
-    {VQ_PROXY_PROTOCOL, [](auto& c) { return c.proxyProtocol = getVQProxyProtocol(); }},
+constexpr FieldStep<VQConfig, Reading> reads[] = {
+    {VQ_PERIOD, readNumber<&VQConfig::period, periodKey>},
+    {VQ_START_TIME, readNumber<&VQConfig::startTime, startTimeKey>},
+    {VQ_START_DATE, [](auto& c) { return asStatus(getVQStartDate(c.startDate)); }},
+    {VQ_COLLECTION_TIME, [](auto& c) { return asStatus(getVQCollectionStartTime(&c)); }},
+    {VQ_SERVER, [](auto& c) { return asStatus(getVQServer(c.server)); }},
+    {VQ_PORT, readNumber<&VQConfig::port, portKey>},
+    {VQ_OWNED_FIELDS, readNumber<&VQConfig::ownedFields, ownedFieldsKey>},
+    {VQ_STATE, readNumber<&VQConfig::state, stateKey>},
+    {VQ_USER | VQ_PASSWORD,
+     [](auto& c) { return asStatus(readCredentials(credentialsKey, c.user, c.password, true)); }},
+    {VQ_PROXY_SERVER, [](auto& c) { return asStatus(getVQProxyServer(c.proxyServer)); }},
+    {VQ_PROXY_PORT, readNumber<&VQConfig::proxyPort, proxyPortKey>},
+    {VQ_PROXY_PROTOCOL, readNumber<&VQConfig::proxyProtocol, proxyProtocolKey>},
     {VQ_PROXY_USER | VQ_PROXY_PASSWORD,
-     [](auto& c) { return readCredentials(proxyCredentialsKey, c.proxyUser, c.proxyPassword, false); }},
-    {VQ_FEATURES, [](auto& c) { return static_cast<int>((c.features = getVQFeature()) & INT32_MAX); }},
-    {VQ_USER_FEATURES, [](auto& c) { return static_cast<int>((c.userFeatures = getVQUserFeature()) & INT32_MAX); }},
-    {VQ_RETRY_TIME, [](auto& c) { return c.retryTime = getVQRetrytime(); }},
-    {VQ_END_TIME_PERIOD, [](auto& c) { return c.endTimePeriod = getVQEndtimeperiod(); }},
-    {VQ_GROUP_TAG, [](auto& c) { return getVQGrouptag(c.groupTag); }},
+     [](auto& c) { return asStatus(readCredentials(proxyCredentialsKey, c.proxyUser, c.proxyPassword, false)); }},
+    {VQ_FEATURES, readFeatures<&VQConfig::features, featuresKey>},
+    {VQ_USER_FEATURES, readFeatures<&VQConfig::userFeatures, userFeaturesKey>},
+    {VQ_RETRY_TIME, readNumber<&VQConfig::retryTime, retryTimeKey>},
+    {VQ_END_TIME_PERIOD, readNumber<&VQConfig::endTimePeriod, endTimePeriodKey>},
+    {VQ_GROUP_TAG, [](auto& c) { return asStatus(getVQGrouptag(c.groupTag)); }},
 };
 
-constexpr FieldStep<const VQConfig> writes[] = {
+constexpr FieldStep<const VQConfig, int> writes[] = {
     {VQ_PERIOD, [](auto& c) { return setVQPeriod(c.period); }},
     {VQ_START_TIME, [](auto& c) { return setVQStartTime(c.startTime); }},
     {VQ_START_DATE, [](auto& c) { return setVQStartDate(c.startDate); }},
@@ -185,20 +222,24 @@ void mox::raiseUploadEvent(const char* source, bool audited)
 
 // ---- The whole record
 
+UploadReading mox::readUploadSettings(VQConfig& config, uint32_t fields)
+{
+    const LogicalSwitchGuard context(0);
+    UploadReading all;
+    for (const auto& step : reads) {
+        if (fields != 0 && !(fields & step.fields))
+            continue;
+        const auto reading = step.run(config);
+        all.answer = reading.answer;
+        all.unread |= reading.failed ? step.fields : 0;
+    }
+    traceWithoutPasswords(config);
+    return all;
+}
+
 int32_t getVQConfigBM(VQConfig* config, uint32_t fields)
 {
-    if (!config)
-        return -1;
-    return orOnFailure(-1, [&] {
-        const LogicalSwitchGuard context(0);
-        int status = 0;
-        for (const auto& step : reads) {
-            if (fields == 0 || fields & step.fields)
-                status = step.run(*config);
-        }
-        traceWithoutPasswords(*config);
-        return status;
-    });
+    return config ? orOnFailure(-1, [&] { return readUploadSettings(*config, fields).answer; }) : -1;
 }
 
 int32_t getVQConfig(VQConfig* config)
@@ -240,11 +281,11 @@ int32_t set_defaultVQConfig()
 int32_t vqConfigDefault()
 {
     const int32_t status = set_defaultVQConfig();
-    if (status >= 0) {
-        vq_cfg_notify_tesl(VQ_ALL_FIELDS);
-        raiseUploadEvent("default", false);
-    }
-    return status;
+    if (status < 0)
+        return status;
+    raiseUploadEvent("default", false);
+    const int32_t notice = vq_cfg_notify_tesl(VQ_ALL_FIELDS);
+    return notice < 0 ? notice : status;
 }
 
 // ---- Single fields
@@ -279,8 +320,8 @@ int32_t setVQEndtimeperiod(int32_t period) { return writeSetting(endTimePeriodKe
 int32_t setVQFeature(uint64_t bits)        { return writeBitmap(featuresKey, bits); }
 int32_t setVQUserFeature(uint64_t bits)    { return writeBitmap(userFeaturesKey, bits); }
 int32_t setVQServer(const char* server)    { return writeHost(serverKey, server); }
-int32_t setVQStartDate(const char* date)   { return date ? writeSetting(startDateKey, date) : 0; }
-int32_t setVQGrouptag(const char* tag)     { return tag ? writeSetting(groupTagKey, tag) : 0; }
+int32_t setVQStartDate(const char* date)   { return date ? writeText(startDateKey, date) : 0; }
+int32_t setVQGrouptag(const char* tag)     { return tag ? writeText(groupTagKey, tag) : 0; }
 // clang-format on
 
 int32_t getVQCollectionStartTime(VQConfig* config)
@@ -305,7 +346,7 @@ int32_t setVQCollectionStartTime(const VQConfig* config)
 
 int32_t setVQProxyServer(const char* server, int32_t unchecked)
 {
-    return server && unchecked ? writeSetting(proxyServerKey, server) : writeHost(proxyServerKey, server);
+    return server && unchecked ? writeText(proxyServerKey, server) : writeHost(proxyServerKey, server);
 }
 
 int32_t setVQProxyProtocol(int32_t index)

@@ -5,15 +5,13 @@
 
 #include <cstdio>
 #include <memory>
-#include <optional>
-
-#include <mox/web_front_end.h>
 
 #include "platform/guards.h"
 #include "platform/log.h"
 #include "platform/result.h"
 #include "platform/system/paths.h"
 #include "providers/mgmt/stored_settings.h"
+#include "providers/mgmt/web/web_settings.h"
 #include "tarix/switch.h"
 
 using namespace mox;
@@ -155,4 +153,10 @@ int32_t isValidCert()
 int32_t isHttpsEnabled()
 {
     return orOnFailure(false, [] { return SwitchFiles().arePresent(); });
+}
+
+std::optional<bool> mox::hasHttpsFiles()
+{
+    const SwitchFiles files;
+    return files.certificate && files.key ? std::optional(files.arePresent()) : std::nullopt;
 }

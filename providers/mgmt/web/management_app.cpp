@@ -1,14 +1,13 @@
 // The management interface's settings, its sessions, and its map of URLs to access classes.
 #include <ctime>
 
-#include <mox/web_front_end.h>
-
 #include "core/kit/enumeration.h"
 #include "core/kit/query.h"
 #include "core/streams/streams.h"
 #include "platform/daemon_request.h"
 #include "platform/log.h"
 #include "providers/mgmt/web/classes.h"
+#include "providers/mgmt/web/web_settings.h"
 #include "tarix/ls.h"
 
 namespace mox {
@@ -17,13 +16,21 @@ namespace {
 // ---- Settings
 
 struct SettingsGet : PropertyGet {
-    using PropertyGet::PropertyGet;
-    MgmtAppConfig settings{};
+    SettingsGet(MOX_Session* session, MOX_Instance& instance, const MgmtAppReading& reading)
+        : PropertyGet(session, instance), settings(reading.settings), unread(reading.unread)
+    {
+    }
+
+    void valueOf(MgmtAppField field, const auto& shown) { unread& field ? unsupported() : value(shown); }
+
+    const MgmtAppConfig& settings;
+    const uint32_t unread;
 };
 
 struct SettingsSet : PropertySet {
     using PropertySet::PropertySet;
     MgmtAppConfig settings{};
+    uint32_t given = 0; // its fields that the request has
 
     [[noreturn]] void refuseWith(int32_t status) const
     {
@@ -43,29 +50,37 @@ struct SettingsSet : PropertySet {
 using Rule = PropertyRule<SettingsGet, SettingsSet>;
 
 // A property that is true while the field is 0.
-template <int32_t MgmtAppConfig::*field>
+template <int32_t MgmtAppConfig::*field, MgmtAppField bit>
 constexpr Rule negated(int32_t index)
 {
-    return {index, [](SettingsGet& get) { get.value(!(get.settings.*field)); },
-            [](SettingsSet& set) { set.settings.*field = !set.within(0, 1); }};
+    return {index, [](SettingsGet& get) { get.valueOf(bit, !(get.settings.*field)); },
+            [](SettingsSet& set) {
+                set.settings.*field = !set.within(0, 1);
+                set.given |= bit;
+            }};
+}
+
+void setMaxSessions(SettingsSet& set)
+{
+    set.settings.maxRestSessions = set.within(1, 10);
+    set.given |= MAX_REST_SESSIONS;
 }
 
 constexpr Rule rules[] = {
-    negated<&MgmtAppConfig::restDisabled>(MGMTAPPCFG_RESTENABLED),
-    negated<&MgmtAppConfig::restOverHttp>(MGMTAPPCFG_HTTPPROTOCOLENABLED),
+    negated<&MgmtAppConfig::restDisabled, REST_DISABLED>(MGMTAPPCFG_RESTENABLED),
+    negated<&MgmtAppConfig::restOverHttp, REST_OVER_HTTP>(MGMTAPPCFG_HTTPPROTOCOLENABLED),
     {MGMTAPPCFG_EFFECTIVEPROTOCOL,
-     [](SettingsGet& get) { get.value(get.settings.effectiveProtocol == 2 ? "https" : "http"); }},
-    {MGMTAPPCFG_MAXRESTSESSIONS, [](SettingsGet& get) { get.value(get.settings.maxRestSessions); },
-     [](SettingsSet& set) { set.settings.maxRestSessions = set.within(1, 10); }},
-    negated<&MgmtAppConfig::keepAliveDisabled>(MGMTAPPCFG_HTTPSKEEPALIVEENABLED),
+     [](SettingsGet& get) { get.valueOf(EFFECTIVE_PROTOCOL, get.settings.effectiveProtocol == 2 ? "https" : "http"); }},
+    {MGMTAPPCFG_MAXRESTSESSIONS, [](SettingsGet& get) { get.valueOf(MAX_REST_SESSIONS, get.settings.maxRestSessions); },
+     setMaxSessions},
+    negated<&MgmtAppConfig::keepAliveDisabled, KEEP_ALIVE_DISABLED>(MGMTAPPCFG_HTTPSKEEPALIVEENABLED),
     {MGMTAPPCFG_HTTPSKEEPALIVETIMEOUT, [](SettingsGet& get) { get.value(get.settings.keepAliveTimeout); }},
-    negated<&MgmtAppConfig::nonAdminAccess>(MGMTAPPCFG_AUTHMODE),
+    negated<&MgmtAppConfig::nonAdminAccess, NON_ADMIN_ACCESS>(MGMTAPPCFG_AUTHMODE),
 };
 
-MOX_Result mox_GetManagementAppObject(MOX_Session* session, MOX_Instance& instance, const MgmtAppConfig& settings)
+MOX_Result mox_GetManagementAppObject(MOX_Session* session, MOX_Instance& instance, const MgmtAppReading& reading)
 {
-    SettingsGet get(session, instance);
-    get.settings = settings;
+    SettingsGet get(session, instance, reading);
     return getProperties(get, rules);
 }
 
@@ -155,21 +170,21 @@ MOX_Result mox::mox_GetManagementAppInstance(MOX_Session* session, const uint8_t
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
-    MgmtAppConfig settings{};
-    if (getMgmtAppConfig(&settings) < 0)
+    const auto reading = readMgmtAppConfig();
+    if (reading.unread & NON_ADMIN_ACCESS)
         PropertyGet(session, *instance).refuse(MOX_OBJECT_NOT_FOUND, "No valid management interface configuration");
-    return mox_GetManagementAppObject(session, *instance, settings);
+    return mox_GetManagementAppObject(session, *instance, reading);
 }
 
 MOX_Result mox::mox_EnumerateManagementAppInstances(MOX_Session* session, const MOX_ClassId* id,
                                                     const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    MgmtAppConfig settings{};
-    if (getMgmtAppConfig(&settings) < 0)
+    const auto reading = readMgmtAppConfig();
+    if (reading.unread & NON_ADMIN_ACCESS)
         return list.error(libraryError(MOX_OBJECT_NOT_FOUND, "No valid managementapp configuration"),
                           MOX_OP_ENUMERATE_INSTANCES);
-    check(mox_GetManagementAppObject(session, list.add(), settings));
+    check(mox_GetManagementAppObject(session, list.add(), reading));
     return list.finish(IfNone::NullList);
 }
 
@@ -178,9 +193,8 @@ MOX_Result mox::mox_SetManagementAppInstance(MOX_Session* session, MOX_Instance*
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
     SettingsSet set(session, *instance);
-    getMgmtAppConfig(&set.settings);
     check(setProperties(set, rules));
-    if (const int32_t status = setMgmtAppConfig(&set.settings); status < 0)
+    if (const int32_t status = changeMgmtAppConfig(set.settings, set.given); status < 0)
         set.refuseWith(status);
     return success();
 }

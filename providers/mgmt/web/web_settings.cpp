@@ -1,14 +1,13 @@
 // The settings of the management interface, and what the web front end's daemons are told.
 #include <optional>
 
-#include <mox/web_front_end.h>
-
 #include "platform/daemon_request.h"
 #include "platform/guards.h"
 #include "platform/log.h"
 #include "platform/services.h"
 #include "platform/switch/configuration.h"
 #include "providers/mgmt/stored_settings.h"
+#include "providers/mgmt/web/web_settings.h"
 
 using namespace mox;
 
@@ -26,58 +25,79 @@ constexpr DaemonMessage askHttpsState{.service = "WEBDIPC", .number = 14, .reply
 constexpr DaemonMessage logicalSwitchNotice{.service = "tessilor", .number = 31, .replyRoom = 4, .seconds = 15};
 constexpr int32_t webSettingChanged = 2;
 
+std::optional<int32_t> storedNumber(const char* key)
+{
+    int32_t value = 0;
+    if (configGet(key, CONFIG_INT32, &value) >= 0)
+        return value;
+    cfg_read_failed_flag = 1;
+    return std::nullopt;
+}
+
 int32_t isSwitchedOn(const char* key)
 {
     return orOnFailure(false, [&] {
         const LogicalSwitchGuard context(0);
-        int32_t value = 0;
-        if (configGet(key, CONFIG_INT32, &value) >= 0)
-            return value == 1;
-        cfg_read_failed_flag = 1;
-        return false;
+        return storedNumber(key) == 1;
     });
 }
 
-int readSettings(MgmtAppConfig& settings)
+std::optional<int32_t> httpsState()
 {
-    const LogicalSwitchGuard context(0);
-    settings.restDisabled = configInteger(interfaceStateKey, 1) - 1;
-    settings.maxRestSessions = configInteger(maxSessionsKey, 3);
-    settings.restOverHttp = settings.restDisabled ? 1 : configInteger(restProtocolKey, 1) - 1;
-    settings.effectiveProtocol = get_https_state() ? 2 : 1;
-    settings.keepAliveDisabled = !isKeepAliveEnabled();
-    settings.keepAliveTimeout = 15;
-    settings.nonAdminAccess = 0;
-    return configGet(nonAdminKey, CONFIG_INT32, &settings.nonAdminAccess);
+    const auto reply = askDaemon(askHttpsState, RecordWriter().bytes("http.state:0"));
+    return reply.status < 0 ? std::nullopt : std::optional(atoi(reply.data.c_str()));
 }
 
-int writeSettings(const MgmtAppConfig& wanted)
+// What is not known differs, too.
+uint32_t fieldsThatDiffer(const MgmtAppConfig& wanted)
 {
-    const LogicalSwitchGuard context(0);
-    MgmtAppConfig now{};
-    readSettings(now);
-    const bool accessChanges = wanted.nonAdminAccess != now.nonAdminAccess;
+    const auto state = storedNumber(interfaceStateKey);
+    const auto protocol = state.value_or(1) == 1 ? storedNumber(restProtocolKey) : 2; // as it is shown
+    uint32_t fields = MAX_REST_SESSIONS;
+    if (state != wanted.restDisabled + 1)
+        fields |= REST_DISABLED;
+    if (protocol != wanted.restOverHttp + 1)
+        fields |= REST_OVER_HTTP;
+    if (storedNumber(keepAliveKey) != !wanted.keepAliveDisabled)
+        fields |= KEEP_ALIVE_DISABLED;
+    if (storedNumber(nonAdminKey) != wanted.nonAdminAccess)
+        fields |= NON_ADMIN_ACCESS;
+    return fields;
+}
+
+int writeSettings(const MgmtAppConfig& wanted, uint32_t fields)
+{
+    if (fields & KEEP_ALIVE_DISABLED && storedNumber(keepAliveKey) != !wanted.keepAliveDisabled) {
+        const auto https = hasHttpsFiles();
+        if (!https)
+            return -1;
+        if (!*https) // keep-alive belongs to HTTPS
+            fields &= ~KEEP_ALIVE_DISABLED;
+    }
+    if (wanted.maxRestSessions == 0)
+        fields &= ~MAX_REST_SESSIONS;
+
     const struct {
-        bool needed;
+        MgmtAppField field;
         const char* key;
         int32_t value;
     } writes[] = {
-        {wanted.restDisabled != now.restDisabled, interfaceStateKey, wanted.restDisabled + 1},
-        {wanted.maxRestSessions != 0, maxSessionsKey, wanted.maxRestSessions},
-        {wanted.restOverHttp != now.restOverHttp, restProtocolKey, wanted.restOverHttp + 1},
-        {wanted.keepAliveDisabled != now.keepAliveDisabled && isHttpsEnabled(), keepAliveKey,
-         !wanted.keepAliveDisabled},
-        {accessChanges, nonAdminKey, wanted.nonAdminAccess},
+        {REST_DISABLED, interfaceStateKey, wanted.restDisabled + 1},
+        {MAX_REST_SESSIONS, maxSessionsKey, wanted.maxRestSessions},
+        {REST_OVER_HTTP, restProtocolKey, wanted.restOverHttp + 1},
+        {KEEP_ALIVE_DISABLED, keepAliveKey, !wanted.keepAliveDisabled},
+        {NON_ADMIN_ACCESS, nonAdminKey, wanted.nonAdminAccess},
     };
-
-    std::optional<int> status;
+    int status = 0;
     for (const auto& write : writes) {
-        if (write.needed && *(status = writeSetting(write.key, write.value)) < 0)
-            return *status;
+        if (fields & write.field && (status = writeSetting(write.key, write.value)) < 0)
+            return status;
     }
-    if (accessChanges)
-        notifyWebd(wanted.nonAdminAccess);
-    return status ? commitSettings(*status) : 0;
+    if (fields & NON_ADMIN_ACCESS) {
+        if (const int32_t notice = notifyWebd(wanted.nonAdminAccess); notice < 0)
+            return notice;
+    }
+    return fields ? commitSettings(status) : 0;
 }
 
 } // namespace
@@ -94,18 +114,60 @@ int32_t isKeepAliveEnabled()
 
 int32_t get_https_state()
 {
-    return orOnFailure(
-        0, [] { return atoi(askDaemon(askHttpsState, RecordWriter().bytes("http.state:0")).data.c_str()); });
+    return orOnFailure(0, [] { return httpsState().value_or(0); });
+}
+
+MgmtAppReading mox::readMgmtAppConfig()
+{
+    const LogicalSwitchGuard context(0);
+    MgmtAppReading all;
+    const auto read = [&](MgmtAppField field, std::optional<int32_t> value, int32_t otherwise) {
+        if (!value)
+            all.unread |= field;
+        return value.value_or(otherwise);
+    };
+    auto& settings = all.settings;
+    settings.restDisabled = read(REST_DISABLED, storedNumber(interfaceStateKey), 1) - 1;
+    settings.maxRestSessions = read(MAX_REST_SESSIONS, storedNumber(maxSessionsKey), 3);
+    settings.restOverHttp = settings.restDisabled ? 1 : read(REST_OVER_HTTP, storedNumber(restProtocolKey), 1) - 1;
+    settings.effectiveProtocol = read(EFFECTIVE_PROTOCOL, httpsState(), 0) ? 2 : 1;
+    settings.keepAliveDisabled = read(KEEP_ALIVE_DISABLED, storedNumber(keepAliveKey), 0) != 1;
+    settings.keepAliveTimeout = 15;
+    settings.nonAdminAccess = read(NON_ADMIN_ACCESS, storedNumber(nonAdminKey), 0);
+    return all;
 }
 
 int32_t getMgmtAppConfig(MgmtAppConfig* settings)
 {
-    return settings ? orOnFailure(-1, [&] { return readSettings(*settings); }) : -1;
+    return settings ? orOnFailure(-1,
+                                  [&] {
+                                      const auto all = readMgmtAppConfig();
+                                      *settings = all.settings;
+                                      return all.unread & NON_ADMIN_ACCESS ? -1 : 0;
+                                  })
+                    : -1;
 }
 
 int32_t setMgmtAppConfig(const MgmtAppConfig* settings)
 {
-    return settings ? orOnFailure(-1, [&] { return writeSettings(*settings); }) : -1;
+    return settings ? orOnFailure(-1,
+                                  [&] {
+                                      const LogicalSwitchGuard context(0);
+                                      return writeSettings(*settings, fieldsThatDiffer(*settings));
+                                  })
+                    : -1;
+}
+
+int32_t mox::changeMgmtAppConfig(const MgmtAppConfig& wanted, uint32_t fields)
+{
+    return orOnFailure(-1, [&] {
+        const LogicalSwitchGuard context(0);
+        const bool turnsOn = fields & REST_DISABLED && !wanted.restDisabled;
+        // While REST is off its protocol is shown as HTTP, whatever is stored.
+        if (wanted.restOverHttp && !turnsOn && storedNumber(interfaceStateKey).value_or(1) != 1)
+            fields &= ~REST_OVER_HTTP;
+        return writeSettings(wanted, fields);
+    });
 }
 
 int32_t LQauthModeUpdate(int32_t nonAdminAccess)

@@ -32,6 +32,21 @@ bool hasDump(int slot)
     return found != dumps().bySlot.end() && found->second.time != 0;
 }
 
+// The end of the names that trace_get_dump_file_name gives.
+std::string endOfFileName(int slot)
+{
+    return "-S" + std::to_string(slot) + ".dmp";
+}
+
+// Any other name is for the dump of this processor.
+int slotOfFile(std::string_view file)
+{
+    for (const auto& [slot, dump] : dumps().bySlot)
+        if (file.ends_with(endOfFileName(slot)))
+            return slot;
+    return getThisCPSlot();
+}
+
 // Runs a step that says whether it could be done.
 int attempt(const char* function, auto step)
 {
@@ -66,7 +81,7 @@ char* trace_get_dump_file_name(const char* switchName, int slot)
     const Call call(__func__);
     if (call.fails || !hasDump(slot))
         return nullptr;
-    return strdup((std::string(switchName) + "-S" + std::to_string(slot) + ".dmp").c_str());
+    return strdup((switchName + endOfFileName(slot)).c_str());
 }
 
 int trace_dump_all(int slot, int, const char*, int, int)
@@ -157,7 +172,7 @@ int trace_ftp_check_set(int interval)
 int trace_ftp_dump(const char* host, const char* user, const char*, const char* file, const char* directory)
 {
     return attempt(__func__, [&] {
-        const int slot = getThisCPSlot();
+        const int slot = slotOfFile(file);
         if (!*host || !hasDump(slot))
             return false;
         upload().uploaded.push_back(std::string(user) + '@' + host + ':' + directory + '/' + file);

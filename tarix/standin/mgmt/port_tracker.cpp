@@ -70,6 +70,7 @@ const PresetShare share(Stage::Settings, [](Preset) {
 });
 
 const Listener<SwitchCreated> newSwitch([](const SwitchCreated& created) { showSettings(created.logicalSwitch); });
+const Listener<ConfigurationCommitted> keep([](const ConfigurationCommitted& one) { showSettings(one.logicalSwitch); });
 
 const DaemonAnswer configure("SPSM_IPC", 6, [](const IpcRequest& request) -> std::optional<std::string> {
     if (const auto operation = int32_t(wordOf(request.data, 0)); operation < 0)

@@ -6,6 +6,7 @@
 
 #include "platform/big_endian.h"
 #include "tarix/standin/daemons.h"
+#include "tarix/standin/events.h"
 #include "tarix/standin/model.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/rights.h"
@@ -24,8 +25,12 @@ WebFrontEnd& web()
     return model().part<WebFrontEnd>();
 }
 
-const PresetShare share(Stage::Settings, [](Preset) {
-    const std::map<std::string, ConfigValue> settings = {
+using Settings = std::map<std::string, ConfigValue>;
+
+// Where the configuration lacks them.
+void provideFactorySettings()
+{
+    const Settings settings = {
         {"http.enabled", 1},
         {"http.keepalive.enabled", 0},
         {"http.interfacestate", 1},
@@ -35,24 +40,48 @@ const PresetShare share(Stage::Settings, [](Preset) {
         {"ssl.certfile", "switch.crt"},
         {"ssl.keyfile", "switch.key"},
         {"ssl.root.certfile", "none"},
-        {"http.vq.state", 1},
+        {"http.vq.state", 0},
         {"http.vq.cfgsourcebm", 0},
         {"http.vq.period", 1},
-        {"http.vq.starttime", 2},
+        {"http.vq.starttime", 0},
         {"http.vq.startdate", "06/01/2019"},
-        {"http.vq.cstarttime", "1:30"},
+        {"http.vq.cstarttime", "24:00"},
         {"http.vq.endtimeperiod", 2},
+        {"http.vq.retrytime", 0},
+        {"http.vq.feature", "0"},
+        {"http.vq.userfeature", "0"},
         {"http.vq.server", "192.0.2.40"},
         {"http.vq.port", 443},
-        {"http.vq.user", "dXBsb2FkZXI6VXBsb2FkLVBhc3Mx"}, // uploader:Upload-Pass1
-        {"http.vq.username", "dXBsb2FkZXI="},
+        {"http.vq.user", ""},
+        {"http.vq.username", ""},
         {"http.vq.proxy.server", ""},
+        {"http.vq.proxy.port", 0},
         {"http.vq.proxy.user", ""},
+        {"http.vq.proxy.protocol", 0},
         {"http.vq.proxy.protocolname", "none"},
         {"http.vq.grouptag", ""},
     };
-    findSwitch(0)->config.insert(settings.begin(), settings.end());
-    findSwitch(0)->committedConfig.insert(settings.begin(), settings.end());
+    for (auto* config : {&findSwitch(0)->config, &findSwitch(0)->committedConfig})
+        config->insert(settings.begin(), settings.end());
+}
+
+// A factory reset empties the configuration and commits it.
+const Listener<ConfigurationCommitted> furnish([](const ConfigurationCommitted& committed) {
+    if (committed.logicalSwitch.number == 0)
+        provideFactorySettings();
+});
+
+const PresetShare share(Stage::Settings, [](Preset) {
+    provideFactorySettings();
+    const Settings chosen = {
+        {"http.vq.state", 1},
+        {"http.vq.starttime", 2},
+        {"http.vq.cstarttime", "1:30"},
+        {"http.vq.user", "dXBsb2FkZXI6VXBsb2FkLVBhc3Mx"}, // uploader:Upload-Pass1
+        {"http.vq.username", "dXBsb2FkZXI="},
+    };
+    for (const auto& [key, value] : chosen)
+        findSwitch(0)->config[key] = findSwitch(0)->committedConfig[key] = value;
 
     web().sessions = {
         {"2024/05/01-13:00:00", "192.0.2.10", "admin", "rest", "5f0c1a", 128, true},

@@ -127,7 +127,7 @@ TEST_F(LogicalSwitchTest, RefusesBadRequestsAndChangesNothing)
             {create, production + indexes("1800"), "Invalid port member list"},
             {create, production + ports("'3/99'", "ge-port-member-list"), "Invalid GE port member list"},
             {remove, production + ports("'1/16','2/0'"), "No change in existing configuration"},
-            {remove, production + ports(""), "Invalid port member list"},
+            {remove, production + ports(""), "Invalid input data"},
             {remove, production + ports("'1/16-19'"), "Invalid port member list"},
             {remove, production + ",'port-member-list':['1/16']", "Invalid input data"},
             {remove, production + ",'port-member-list':'1/16'", "Invalid input data"},

@@ -78,6 +78,20 @@ TEST_F(Messages, AnInternalOneShowsOnlyWhileItIsForwarded)
     EXPECT_EQ(configText("syslog.int.msg.enable"), ",MOX-5004");
 }
 
+TEST_F(Messages, ARefusedChangeIsMadeWhenItIsSentAgain)
+{
+    for (const char* leaf : {R"(, "message-enabled": false)", R"(, "current-severity": "warning")"}) {
+        const auto before = read("raslog", speed);
+        tarix::fail("configUpdate", -1);
+        EXPECT_HOLDS(change("raslog", speed + leaf), "failed");
+        EXPECT_EQ(read("raslog", speed), before);
+        const size_t commits = tarix::journal(tarix::Event::Committed).size();
+        EXPECT_EQ(change("raslog", speed + leaf), "");
+        EXPECT_NE(read("raslog", speed), before);
+        EXPECT_GT(tarix::journal(tarix::Event::Committed).size(), commits);
+    }
+}
+
 TEST_F(Messages, AFloodedOneIsListedAsNotEnabled)
 {
     tarix::filterOf(*tarix::findMessage("RAS-1002")).state = RAS_FLOODED;

@@ -35,6 +35,16 @@ TEST_F(LogSettings, QuietTimesReadBack)
     EXPECT_FALSE(read("log-quiet-control", R"("log-type": "raslog")").contains("start-time"));
 }
 
+TEST_F(LogSettings, AQuietTimeThatCannotBeReadIsNotOff)
+{
+    for (const char* opcode : {"GetInstance", "EnumerateInstances"}) {
+        tarix::fail("get_rquiet_data", -1, 2);
+        const auto reply = rest(opcode, "log-quiet-control", R"("log-type": "raslog")");
+        EXPECT_HOLDS(reply, "Quiet Raslog Config failed");
+        EXPECT_EQ(reply.find("quiet-enabled"), reply.npos) << reply;
+    }
+}
+
 TEST_F(LogSettings, Refusals)
 {
     const char* quiet = "log-quiet-control";
@@ -58,6 +68,7 @@ TEST_F(LogSettings, Refusals)
         {"syslog-server", R"("server": "192.0.2.99", "port": 1)", "cannot update, server not found"},
         {"syslog-server", R"("server": "192.0.2.51", "port": 65536)", "Invalid Port , Range 1..65535"},
     };
+    EXPECT_HOLDS(change("syslog-server", R"("server": "-oOption")", "CreateInstance"), "Not a valid IP address");
     for (const auto& [resource, leaves, text] : cases)
         EXPECT_HOLDS(change(resource, leaves), text);
     EXPECT_TRUE(tarix::journal(tarix::Event::Raised).empty());

@@ -48,13 +48,43 @@ TEST_F(Trace, RestChangesMergeWithWhatIsStored)
     EXPECT_FALSE(list("supportftp").at(0).contains("port"));
 }
 
+TEST_F(Trace, AnEmptyPasswordIsForgottenOnlyWithItsUserOrHost)
+{
+    const std::string asShown =
+        R"("host": "192.0.2.30", "user-name": "support", "password": "", "protocol": "scp", "remote-directory": "/dumps")";
+    EXPECT_EQ(change("supportftp", asShown), "");
+    EXPECT_EQ(stored.password, "Trace-Pass1");
+    EXPECT_HOLDS(change("supportftp", R"("user-name": "ada", "password": "")"), "cannot be individually cleared");
+
+    const auto setPlain = [&](const char* user) {
+        const auto trace = object(ZORVANT_TRACE_ID);
+        set(&session, *trace, ZORVANT_TRACE_HOST_ID, "192.0.2.30");
+        set(&session, *trace, ZORVANT_TRACE_USER_ID, user);
+        set(&session, *trace, ZORVANT_TRACE_PASSWORD_ID, "");
+        set(&session, *trace, ZORVANT_TRACE_REMOTEDIRECTORY_ID, "/dumps");
+        EXPECT_RESULT(MOX_SetInstance(&session, trace.get(), wwn), MOX_SUCCESS, "");
+        return stored.password;
+    };
+    EXPECT_EQ(setPlain("support"), "Trace-Pass1");
+    EXPECT_EQ(setPlain("ada"), "");
+}
+
+TEST_F(Trace, NothingIsMergedWithAServerThatCannotBeRead)
+{
+    tarix::fail("trace_ftp_get", -1);
+    EXPECT_HOLDS(change("supportftp", R"("protocol": "ftp")"), "trace_ftp_get failed");
+    EXPECT_EQ(stored.host + stored.directory + stored.password, "192.0.2.30/dumpsTrace-Pass1");
+}
+
 TEST_F(Trace, WithoutAServerNothingIsSwitchedOn)
 {
     EXPECT_EQ(
         change("supportftp", R"("host": "", "user-name": "", "password": "", "protocol": "", "remote-directory": "")"),
         "");
     EXPECT_EQ(stored.host + stored.password + std::to_string(stored.checkInterval), "0");
-    EXPECT_HOLDS(change("supportftp", R"("auto-enabled": true)"), "server must be set first");
+    for (const char* leaves : {R"("auto-enabled": true)", R"("protocol": "scp", "auto-enabled": true)"})
+        EXPECT_HOLDS(change("supportftp", leaves), "server must be set first");
+    EXPECT_FALSE(stored.automatic);
 }
 
 TEST_F(Trace, Refusals)
@@ -95,6 +125,22 @@ TEST_F(Trace, DumpsAndTriggers)
     EXPECT_EQ(texts(ZORVANT_TRACE_TRIGGERIDLIST_ID), std::vector<std::string>{"PORT-1004"});
     EXPECT_EQ(act(ZORVANT_TRACE_TRIGGERREMOVE_ID), "");
     EXPECT_EQ(act(ZORVANT_TRACE_TRIGGERREMOVE_ID), "trace_trigger_remove failed");
+}
+
+using ChassisTrace = LoggingTest<ChassisTest>;
+
+TEST_F(ChassisTrace, TheOtherProcessorsDumpIsUploaded)
+{
+    const auto act = [&](const MOX_PropertyDesc& action) {
+        const auto trace = object(ZORVANT_TRACE_ID);
+        set(&session, *trace, ZORVANT_TRACE_DUMPCPID_ID, getPeerCPNum());
+        set(&session, *trace, action, 1);
+        EXPECT_RESULT(MOX_SetInstance(&session, trace.get(), wwn), MOX_SUCCESS, "");
+        return propertyError(*trace, action);
+    };
+    EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID), "");
+    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID), "");
+    EXPECT_EQ(tarix::model().part<tarix::TraceDumps>().bySlot.at(getPeerCPSlot()).uploadState, TRACE_UPLOADED);
 }
 
 } // namespace

@@ -121,8 +121,31 @@ TEST_F(MgmtChassisTest, TrackedConnections)
     EXPECT_EQ(change("ManagementPortTrackCfg", {{"Interval", "300"}}), "");
     EXPECT_EQ(read("ManagementPortTrackCfg")["Interval"], "300");
     EXPECT_EQ(change("ManagementPortTrackCfg", {{"ScanEnabled", "0"}}), "");
-    EXPECT_SHOWS(journal(tarix::Event::Sent), "SPSM_IPC 6\nSPSM_IPC 6\nSPSM_IPC 7");
+    EXPECT_SHOWS(journal(tarix::Event::Sent), "SPSM_IPC 6\nSPSM_IPC 7\nSPSM_IPC 6");
     EXPECT_SHOWS(column(connections, "Lport"), "currently disabled");
+}
+
+TEST_F(MgmtChassisTest, ARefusedChangeIsMadeWhenItIsSentAgain)
+{
+    const struct {
+        const char* name;
+        Fields fields;
+        const char* failing;
+    } cases[] = {
+        {ip, {{"DDNSEnabled", "1"}}, "ipAdmUpdateDNS"},
+        {"ManagementPortTrackCfg", {{"ScanEnabled", "0"}}, "ipcSendRcv"},
+        {"velquistprofile", {{"port", "8443"}, {"username", "ada"}}, "configSet"},
+        {"velquistprofile", {{"port", "8443"}, {"username", "ada"}}, "configUpdate"},
+    };
+    for (const auto& [name, fields, failing] : cases) {
+        const auto before = read(name);
+        tarix::fail(failing, -1);
+        EXPECT_NE(change(name, fields), "") << failing;
+        EXPECT_EQ(read(name), before) << failing;
+        EXPECT_EQ(change(name, fields), "") << failing;
+        EXPECT_NE(read(name), before) << failing;
+        tarix::reset(tarix::Preset::Chassis);
+    }
 }
 
 } // namespace

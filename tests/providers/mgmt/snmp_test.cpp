@@ -58,12 +58,12 @@ TEST_F(SnmpTest, RefusedSettingsChangeNothing)
                     {{{"SysContact", "Someone "}}, "The sysContact should not have space"},
                     {{{"GetSecLevel", "2"}, {"SetSecLevel", "1"}}, "cannot be less secure"},
                     {{{"GetSecLevel", "1"}, {"GetSecLevelString", "no-security"}}, "multiple inputs"},
-                    {{{"AuditInterval", "1441"}}, "1-1440"},
+                    {{{"SnmpV1Enabled", "0"}, {"InformsEnabled", "1"}, {"AuditInterval", "1441"}}, "1-1440"},
                     {{{"InformsEnabled", "0"}}, "global informs cannot be disabled"},
                     {{{"PasswordEncryption", "1"}}, "password for user snmpuser1 or"},
                     {{{"Defaultlist", "default-control=SNMPv1"}}, "Invalid Defaultlist Value"},
                 });
-    EXPECT_EQ(agent().getLevel, 0);
+    EXPECT_EQ(agent().getLevel + agent().informs, 0);
 }
 
 TEST_F(SnmpTest, FieldsBesideAResetAreKept)
@@ -147,6 +147,9 @@ TEST_F(SnmpTest, TrapRecipients)
     EXPECT_EQ(read("SNMP")["SnmpV1Enabled"], "1");
 
     session.flags = 0;
+    expectRefused("SNMPV3Trap", {{{{"Index", "1"}, {"HostIP", "-oOption"}}, "Invalid IP address"},
+                                 {{{"Index", "1"}, {"HostIP", "host\nname"}}, "Invalid DNS name"}});
+    expectRefused("SNMPACL", {{{{"Index", "1"}, {"HostIP", "-oOption"}}, "Invalid IP address"}});
     EXPECT_EQ(run(mox_CreateSNMPV3TrapInstance, "SNMPV3Trap", {{"HostIP", "192.0.2.9"}, {"UsmIndex", "4"}}), "");
     EXPECT_EQ(run(mox_DeleteSNMPV3TrapInstance, "SNMPV3Trap", {{"Index", "6"}}), "");
     EXPECT_EQ(column("SNMPV3Trap", "Index") + column("SNMPV3Trap", "UsmIndex"), "04");
@@ -176,6 +179,7 @@ TEST_F(SnmpTest, UsersNeedPasswordsForTheirProtocols)
     expectRefused("SNMPV3Account", {{user, "MD5 configuration is not allowed"}}, true);
 
     EXPECT_EQ(create("SNMPV3Account", user), "");
+    EXPECT_EQ(change("SNMPV3Account", {{"Index", "2"}, {"Name", "ada"}, {"AuthSecret", ""}, {"PrivSecret", ""}}), "");
     EXPECT_EQ(agent().record.get(agtcfg::user(1).privPassword), "Eight-Pass1");
     EXPECT_EQ(column("SNMPV3Account", "AuthSecret"), ",,");
     EXPECT_EQ(read("SNMPV3Account", {{"Index", "2"}})["managerEngineId"], "80:00:00:00:01");
@@ -183,6 +187,20 @@ TEST_F(SnmpTest, UsersNeedPasswordsForTheirProtocols)
     EXPECT_EQ(remove("SNMPV3Account", {{"Index", "2"}}), "");
     EXPECT_EQ(agent().engineIds[1].id[0], 0);
     EXPECT_EQ(wholeRecord().find("Eight-Pass1"), std::string::npos);
+}
+
+TEST_F(SnmpTest, WritingBackAUserKeepsHisPasswords)
+{
+    session.flags = 0;
+    Fields shown;
+    for (const auto& [name, value] : read("SNMPV3Account", {{"Index", "0"}}))
+        if (!std::set<std::string>{"error", "AuthenticateProtocol", "PrivacyProtocol"}.contains(name))
+            shown.emplace_back(name, value);
+    const auto before = wholeRecord();
+    EXPECT_EQ(change("SNMPV3Account", shown), "");
+    EXPECT_TRUE(wholeRecord() == before);
+    EXPECT_EQ(change("SNMPV3Account", {{"Index", "0"}, {"Name", "other"}, {"AuthSecret", ""}}), "");
+    EXPECT_EQ(agent().record.get(agtcfg::user(0).authPassword), "");
 }
 
 TEST_F(SnmpTest, ARefusedRequestLeavesTheLiveTrapTable)

@@ -9,6 +9,7 @@
 #include "platform/system/descriptor.h"
 #include "platform/system/files.h"
 #include "platform/text/base64.h"
+#include "tarix/config_transfer.h"
 #include "tarix/standin/files.h"
 #include "tarix/standin/mgmt/web.h"
 #include "tarix/standin/model.h"
@@ -77,6 +78,9 @@ TEST_F(UploadTest, AUsersRefusedRequestWritesNothing)
     const Refusal cases[] = {{{{"port", "1"}, {"server", "a;b"}}, "Invalid server input."},
                              {{{"username", "a:b"}}, "Invalid user-name input."},
                              {{{"password", std::string(32, 'p')}}, "Invalid password input."},
+                             {{{"password", "a\nb"}}, "Invalid password input."},
+                             {{{"server", "host\nname"}}, "Invalid server input."},
+                             {{{"grouptag", "a\tb"}}, "Invalid group-tag input."},
                              {{{"proxyprotocol", "none"}}, "Invalid proxy-protocol input."},
                              {{{"sdate", "Mon"}}, "Invalid start-date and period combination."}};
     for (const auto& [fields, text] : cases)
@@ -86,6 +90,42 @@ TEST_F(UploadTest, AUsersRefusedRequestWritesNothing)
     EXPECT_EQ(change(profile, {{"sdate", "Mon"}, {"period", "7"}, {"cstarttime", "9:05"}}), "");
     EXPECT_EQ(column(profile, "nextcstarttime"), "Mon 9:05");
     EXPECT_EQ(column("velquisthistory", "index") + column("velquisthistory", "errCode"), "1,20,28");
+}
+
+TEST_F(UploadTest, AnEmptyPasswordIsForgottenOnlyWithItsUserOrServer)
+{
+    EXPECT_EQ(change(profile, {{"password", ""}, {"username", "uploader"}, {"port", "8443"}}), "");
+    EXPECT_STREQ(stored().password, "Upload-Pass1");
+    EXPECT_EQ(change(profile, {{"password", ""}, {"username", "ada"}}), "");
+    EXPECT_EQ(configText("http.vq.user"), base64Encode("ada:"));
+}
+
+TEST_F(UploadTest, NothingIsMergedWithWhatCannotBeRead)
+{
+    auto& config = tarix::findSwitch(0)->config;
+    const auto kept = config;
+    for (const auto& [key, field] : {std::pair<const char*, Fields>{"http.vq.user", {{"password", "New-Pass1"}}},
+                                     {"http.vq.user", {{"username", "ada"}}},
+                                     {"http.vq.cfgsourcebm", {{"port", "8443"}}},
+                                     {"http.vq.startdate", {{"period", "7"}}}}) {
+        config.erase(key);
+        EXPECT_EQ(change(profile, field), "Velquist configuration failed.") << key;
+        config[key] = kept.at(key);
+        EXPECT_EQ(config, kept);
+    }
+    config.erase("http.vq.state");
+    EXPECT_FALSE(read(profile).contains("isenabled"));
+    EXPECT_EQ(change(profile, {{"isenabled", "0"}}), "");
+    EXPECT_EQ(read(profile)["isenabled"], "0");
+}
+
+TEST_F(UploadTest, AFactoryResetLeavesSettingsToRead)
+{
+    tarix::setSwitchEnabled(*tarix::findSwitch(0), false);
+    ASSERT_GE(factory_reset(0), 0);
+    for (const char* name : {profile, "MgmtAppCfg", "ManagementPortTrackCfg", "ClockServer"})
+        EXPECT_EQ(read(name)["error"], "") << name;
+    EXPECT_EQ(read(profile)["isenabled"], "0");
 }
 
 TEST_F(MgmtChassisTest, UploadMethodsWorkFromAnyLogicalSwitch)
@@ -188,6 +228,13 @@ TEST_F(UploadTest, SupportDataGoesOutWithThePasswordAsOneWord)
     EXPECT_EQ(vqUploadDiag(&request, message), 4);
     EXPECT_STREQ(message, "Invalid port number.");
     request.port = 0;
+    for (const char* text : {"/x\nlsdisable 0\n", "-n"}) {
+        auto wrong = request;
+        copyText(wrong.directory, text);
+        EXPECT_EQ(vqUploadDiag(&wrong, message), 6);
+        copyText(wrong.user, text);
+        EXPECT_EQ(vqUploadDiag(&wrong, message), 1);
+    }
     EXPECT_EQ(vqUploadDiag(&request, message), 0);
     EXPECT_EQ(readFile("/tmp/words"), "-n|-u|ada|-h|192.0.2.30|-d|/in|-l|sftp|-t|3|-p|a'b $c|-i|vqs.conf|");
 }

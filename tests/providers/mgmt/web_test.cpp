@@ -37,6 +37,30 @@ TEST_F(WebTest, SettingsReadBack)
     EXPECT_TRUE(isKeepAliveEnabled());
 }
 
+TEST_F(WebTest, AChangeStoresOnlyWhatItNames)
+{
+    storeConfig("http.interfacestate", 2);
+    // As a read shows it while REST is off.
+    EXPECT_EQ(change("MgmtAppCfg", {{"restenabled", "0"}, {"httpprotocolenabled", "0"}}), "");
+    EXPECT_EQ(configInteger("http.restprotocol"), 1);
+    tarix::fail("configGet", -1);
+    EXPECT_EQ(change("MgmtAppCfg", {{"authmode", "0"}}), "");
+    configInteger("http.interfacestate"); // takes the failure if the change has not
+    EXPECT_EQ(configInteger("http.interfacestate"), 2);
+
+    tarix::fail("configGet", -1);
+    EXPECT_FALSE(read("MgmtAppCfg").contains("restenabled"));
+
+    const Fields overHttp{{"restenabled", "1"}, {"httpprotocolenabled", "0"}};
+    EXPECT_EQ(change("MgmtAppCfg", overHttp), "");
+    EXPECT_EQ(configInteger("http.restprotocol"), 2);
+    tarix::fail("configUpdate", -1);
+    EXPECT_EQ(change("MgmtAppCfg", overHttp), "Managementapp configuration failed");
+    const auto before = journal(tarix::Event::Committed);
+    EXPECT_EQ(change("MgmtAppCfg", overHttp), "");
+    EXPECT_NE(journal(tarix::Event::Committed), before);
+}
+
 TEST_F(WebTest, SessionsCanBeFiltered)
 {
     EXPECT_EQ(column("MgmtSessionInfo", "username"), "admin,user");

@@ -91,9 +91,8 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
                                   {old + members + "3/16;3/4", "Port is not member of a portchannel (delete -124)"},
                                   {old + " pokey=1", "The specified operation is not supported (delete -136)"},
                               });
-    EXPECT_NE(json("DeleteInstance", R"("name": "lan-uplink", "gigabit-ethernet-member-ports": {"port": []})")
-                  .find(invalidPort),
-              std::string::npos);
+    // A list without members is refused before the class sees it.
+    EXPECT_EQ(json("DeleteInstance", R"("name": "lan-uplink", "gigabit-ethernet-member-ports": {"port": []})"), "");
     tarix::fail("ucid_make_vyx_ipc_call", -9);
     EXPECT_EQ(remove(old), "ucid_make_vyx_ipc_call is failed (delete -9)");
     EXPECT_EQ(all(), preset);
@@ -103,7 +102,7 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
     EXPECT_EQ(create(fresh), "Maximum static portchannel count reached (create -137)");
     const LogicalSwitchGuard other(1);
     EXPECT_EQ(create("poname=a"), "Static LAG is not supported in non-def-vf (create -138)");
-    EXPECT_EQ(remove(old), "Error :Portchannel [lan-uplink] does not exists (delete -1)");
+    EXPECT_EQ(remove(old), "Portchannel does not exist to perform operation (delete -1)");
     asPlain();
     EXPECT_EQ(remove("LAGNAME=lan-uplink"), "Error :Portchannel [lan-uplink] does not exists (delete -1)");
 }
