@@ -1,4 +1,4 @@
-// What the services of the switch OS hand over: blocks from malloc, and texts in fields of records.
+// Helpers for what the switch OS returns: blocks from malloc, and texts in fixed fields of records.
 #pragma once
 
 #include <algorithm>
@@ -19,14 +19,14 @@ struct FreeBlock {
 template <typename Block>
 using Allocated = std::unique_ptr<Block, FreeBlock>;
 
-// The text ends with its field at the latest.
+// Reads the text in a field. It ends at the first NUL, or with the field.
 template <size_t size>
 std::string_view textOfField(const char (&field)[size])
 {
     return {field, strnlen(field, size)};
 }
 
-// What a call writes into a cleared buffer of that size.
+// Has a function write a text into a cleared buffer of this size, and returns the text.
 template <size_t size, typename Write>
 std::string textFrom(Write&& write)
 {
@@ -35,14 +35,14 @@ std::string textFrom(Write&& write)
     return {text, strnlen(text, size - 1)};
 }
 
-// As many entries as a count says, and no more than there are.
+// Returns as many entries as the count says, but never more than the array has.
 template <typename Entry, size_t size>
 std::span<const Entry> filledPart(const Entry (&entries)[size], int32_t count)
 {
     return {entries, static_cast<size_t>(std::clamp<int32_t>(count, 0, size))};
 }
 
-// A text that may be missing.
+// Turns NULL into an empty text.
 inline std::string_view orEmpty(const char* text)
 {
     return text ? text : "";

@@ -3,7 +3,7 @@
 
 namespace mox {
 
-// Levels: 1 (always of interest) to 6 (entry, exit and trace lines); failures mostly use 3.
+// Levels go from 1 (always of interest) to 6 (trace lines). Most failures use 3.
 void logLine(int level, const char* file, int line, const char* function, const char* format, ...)
     __attribute__((format(printf, 5, 6)));
 
