@@ -60,6 +60,7 @@ struct Protection {
     bool protocolNamed = false;
     bool passwordGiven = false; // in a Set, only one that came in Base64 counts
     bool emptied = false;       // the request has the password as an empty text
+    int formerProtocol = 0;     // in a Set
 };
 
 struct UserSet : Set {
@@ -239,13 +240,20 @@ void setEngineId(UserSet& set)
         set.stop();
 }
 
+// A protocol that is written back as it was keeps its password.
+bool lacksPassword(const UserSet& set, const Protection& protection, int protocol)
+{
+    const bool keepsPassword = protection.emptied && !set.renamed && protocol == protection.formerProtocol;
+    return protection.protocolNamed && !protection.passwordGiven && !keepsPassword;
+}
+
 void requirePasswordsOfNamedProtocols(UserSet& set)
 {
     if (set.auth.protocolNamed && !set.authenticates())
         withoutProtection(set);
-    else if (set.auth.protocolNamed && !set.auth.passwordGiven)
+    else if (lacksPassword(set, set.auth, set.record.get(set.user().authProtocol)))
         refuse(set, "Invalid Auth password length. Allowed length is between 8 to 32 characters");
-    if (set.priv.protocolNamed && set.encrypts() && !set.priv.passwordGiven)
+    if (set.encrypts() && lacksPassword(set, set.priv, set.record.get(set.user().privProtocol)))
         refuse(set, "Invalid Priv password length. Allowed length is between 8 to 32 characters");
 }
 
@@ -405,6 +413,8 @@ MOX_Result mox::mox_SetSNMPV3AccountInstance(MOX_Session* session, MOX_Instance*
     set.open(users());
     if (!exists(set.record, set.entry))
         refuse(set, "User doesn't exist for this index");
+    set.auth.formerProtocol = set.record.get(set.user().authProtocol);
+    set.priv.formerProtocol = set.record.get(set.user().privProtocol);
     check(setProperties(set, rules));
     applyEmptyPassword(set, set.auth, set.authenticates());
     applyEmptyPassword(set, set.priv, set.authenticates() && set.encrypts());
