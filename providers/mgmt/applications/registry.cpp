@@ -62,7 +62,7 @@ std::vector<data_model_t> models()
     return all;
 }
 
-// Keeps the first record of each key.
+// Returns the records without those whose key an earlier one has.
 template <typename Record, typename KeyOf>
 std::vector<Record> distinct(const std::vector<Record>& records, KeyOf keyOf)
 {
