@@ -354,8 +354,8 @@ private:
         addToReport(telemetry ? "Schema Server Traceroute:" : "VQS Traceroute:", route(first));
     }
 
-    // Reports that no issue was found. If the server is not the maker's own, it is a gateway, which has to be checked
-    // in the same way.
+    // Reports that all tests have passed. If the server is not the maker's own, it is a gateway, which has to be
+    // checked in the same way.
     void conclude() const
     {
         const bool isTheMakers = !telemetry && strncasecmp(first.host.c_str(), settings::uploadServer, 24) == 0;
