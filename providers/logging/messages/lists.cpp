@@ -1,4 +1,4 @@
-// The lists in the configuration that record what was changed about the catalogue.
+// The lists in the configuration that hold the changes to messages and modules of the catalogue.
 #include "platform/events.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/system_module.h"
@@ -27,7 +27,8 @@ Entries readList(const char* key)
     return splitList(configText(key));
 }
 
-// A list that cannot be committed is put back, or a repeated request would find nothing to do.
+// Stores a list. If the commit fails, the old list is restored: otherwise a repeated request would find nothing to
+// change.
 ListChange writeList(const char* key, const Entries& entries)
 {
     const auto before = configText(key);
@@ -52,7 +53,7 @@ std::optional<std::string> standbyAddress()
     return getIPAddrFromInt(address);
 }
 
-// The change on this processor stands, whatever becomes of this.
+// Changes the severity on the standby processor too. If that fails, the change on this processor is kept.
 void repeatOnStandby(const std::string& address, const std::string& name, uint32_t severity)
 {
     std::vector<std::string> command = {"/usr/bin/rsh", "-n", address, "ROLE_ID=root", "LOGIN_ID=root"};

@@ -53,7 +53,7 @@ void getEngineId(Get& get)
 
 // ---- Changes
 
-// Authentication, or privacy.
+// What a request says of a user's authentication or privacy.
 struct Protection {
     const char* name;
     agtcfg::Text agtcfg::User::*password;
@@ -133,7 +133,7 @@ void storePassword(UserSet& set, const Protection& protection, std::string_view 
         refuseObject(set, MOX_INVALID_PARAMETER, "Password should have atleast 8 characters in FIPS mode");
 
     const WipedText password{set.rest ? base64Decode(received).value_or("") : std::string(received)};
-    // The decoder skips what is no Base64.
+    // The decoder skips other characters, so the text is encoded again and compared.
     require(!set.rest || (!password.empty() && WipedText{base64Encode(password)} == received &&
                           password.find('\0') == password.npos),
             "The %s password should be base64 Encoded");
@@ -152,7 +152,7 @@ void withoutProtection(UserSet& set)
     set.record.set(set.user().privPassword, "");
 }
 
-// Empty on success.
+// Stores the engine id of an entry. Returns the error message, empty on success.
 std::string storeEngineId(const char* text, int entry)
 {
     char message[256] = "";
@@ -220,8 +220,8 @@ void setPassword(UserSet& set, Protection& protection, bool isUsed)
     protection.passwordGiven = set.rest;
 }
 
-// A read shows every password as an empty text, so that text leaves the stored one in place, unless it comes with a
-// new name, or the protocol needs none.
+// Reads show every password as an empty text. Writing that back keeps the stored password, unless the user gets a new
+// name or the protocol needs no password.
 void applyEmptyPassword(UserSet& set, const Protection& protection, bool isUsed)
 {
     if (!protection.emptied)

@@ -74,7 +74,7 @@ int writeBitmap(const char* key, uint64_t bits)
     return writeSetting(key, text);
 }
 
-// The front end hands the texts to the tool that uploads.
+// Stores a text without control characters. The web front end passes these texts to the upload tool.
 int writeText(const char* key, const char* text)
 {
     return hasControlCharacter(text) ? -1 : writeSetting(key, text);
@@ -85,7 +85,8 @@ int writeHost(const char* key, const char* host)
     return vq_check_input_string(host, VQ_HOST_NAME) == 0 && vq_is_valid_host(host) ? writeSetting(key, host) : 0;
 }
 
-// "user:password" in Base64. Throws when memory is short: that says nothing about what is stored.
+// Reads a user and his password, which are stored as "user:password" in Base64. Throws when memory is short, since the
+// returned status describes the stored text.
 int readCredentials(const char* key, char* user, char* password, bool bothNeeded)
 {
     if (!user || !password)
@@ -124,7 +125,8 @@ int writeCredentials(const char* key, const char* user, const char* password)
     return status;
 }
 
-// A field as getVQConfigBM answers it, which is the value itself for a number.
+// The result of reading a field. The answer is what getVQConfigBM returns for it: a status, or the value if it is a
+// number.
 struct Reading {
     int answer;
     bool failed;
@@ -158,7 +160,7 @@ struct FieldStep {
     Answer (*run)(Config&);
 };
 
-// Both in the order in which they run.
+// How each field is read and written. The steps run in this order.
 constexpr FieldStep<VQConfig, Reading> reads[] = {
     {VQ_PERIOD, readNumber<&VQConfig::period, periodKey>},
     {VQ_START_TIME, readNumber<&VQConfig::startTime, startTimeKey>},
@@ -377,7 +379,7 @@ int32_t setVQProxyUserPass(const char* user, const char* password)
     return writeCredentials(proxyCredentialsKey, user, password);
 }
 
-// ---- Keys that repeat others
+// ---- Keys that hold copies of other settings
 
 int32_t initVQUserName()
 {

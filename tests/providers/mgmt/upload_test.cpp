@@ -186,7 +186,7 @@ TEST_F(UploadTest, ADiagnosisStartsTheHandlerWithBothServers)
     ASSERT_EQ(change(profile, {{"server", "127.0.0.1"}, {"proxyserver", "localhost"}, {"proxyport", "3128"}}), "");
     const auto request = std::make_unique<VqDiagRequest>();
     EXPECT_SHOWS(diagnose(0, *request, 0), "Proxy Server : localhost\n\nResolving Proxy DNS host...(Success)\n");
-    for (int tries = 0; tries < 1000 && !readFile("/tmp/words"); ++tries) // nobody waits for the handler
+    for (int tries = 0; tries < 1000 && !readFile("/tmp/words"); ++tries) // the diagnosis does not wait for the handler
         usleep(10'000);
     EXPECT_EQ(readFile("/tmp/words"), "127.0.0.1|443|localhost|3128|");
 
