@@ -152,9 +152,13 @@ bool isSameMode(const InteropMode& a, const InteropMode& b)
 
 bool routesBetweenFabrics()
 {
+    constexpr int noRouter = -5;
     constexpr uint16_t enabled = 1;
     uint16_t state = 0;
-    return !VF_ENABLED() && isw_get_fcr_state(&state) == 0 && state == enabled;
+    if (VF_ENABLED())
+        return false;
+    const int status = isw_get_fcr_state(&state);
+    return status == 0 ? state == enabled : status != noRouter; // one that does not answer may be routing
 }
 
 // Without a change of mode only some settings can be changed, and only in the Durvel modes.
@@ -207,8 +211,7 @@ int32_t clearZoning(const InteropMode& from, const InteropMode& to, int32_t& sta
     }
     if (code != 0)
         return code;
-    bestEffort(cfgDisable(&status)); // the status tells
-    return status < 0 ? ZONES_NOT_DISABLED : 0;
+    return cfgDisable(&status) < 0 || status < 0 ? ZONES_NOT_DISABLED : 0;
 }
 
 uint32_t flagsFor(const InteropMode& mode, uint32_t flags)
@@ -332,7 +335,7 @@ InteropStatus configValidateInteropMode(const InteropMode& wanted)
         return {LOGICAL_FABRIC, 0};
     if (const int status = tarix_init(current, 0); status != 0)
         return {NO_SERVICES, status};
-    if (fswitchStateGet(switchHandle()) == 1)
+    if (const int state = fswitchStateGet(switchHandle()); state == 1 || state < 0)
         return {SWITCH_ENABLED, 0};
     if (fgetMyDomain(switchHandle()) == -1)
         return {NO_DOMAIN, 0};

@@ -1,5 +1,7 @@
 #include "platform/switch/switch_records.h"
 
+#include "platform/result.h"
+
 namespace mox {
 
 namespace {
@@ -21,7 +23,7 @@ SwitchHandle switchHandle()
 Wwn switchWwn()
 {
     Wwn wwn{};
-    fgetNodeName(switchHandle(), wwn.data());
+    bestEffort(fgetNodeName(switchHandle(), wwn.data())); // no switch has the zero WWN
     return wwn;
 }
 

@@ -84,12 +84,17 @@ IdleTimeouts readIdleTimeouts(const ObjectRequest& request)
     if (!answer.ranToItsEnd())
         request.refuse(-1, commandFailure);
     IdleTimeouts timeouts;
+    bool isAnswered = false;
     for (const auto& line : answer.lines()) {
-        if (contains(line, "Shell Idle Timeout"))
+        if (contains(line, "Shell Idle Timeout")) {
             timeouts.shell = minutesIn(line);
-        else if (contains(line, "Session Idle Timeout"))
+            isAnswered = true;
+        } else if (contains(line, "Session Idle Timeout")) {
             timeouts.session = contains(line, "disabled") ? 0 : minutesIn(line);
+        }
     }
+    if (!isAnswered) // 0 would say that nobody is ever logged out
+        request.refuse(-1, commandFailure);
     return timeouts;
 }
 

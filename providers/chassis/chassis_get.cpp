@@ -21,6 +21,7 @@
 #include "providers/chassis/hardware.h"
 #include "providers/chassis/product_names.h"
 #include "providers/common/fc_router_state.h"
+#include "providers/common/flag_answer.h"
 #include "tarix/chassis_services.h"
 #include "tarix/fup_status.h"
 #include "tarix/ls.h"
@@ -155,8 +156,8 @@ void getName(ChassisGet& get)
 void getWwn(ChassisGet& get)
 {
     Wwn wwn = std::to_array(get.chassis.wwn);
-    if (wwn[0] == 0)
-        em_GetSwitchWWN(-1, wwn.data());
+    if (const int status = wwn[0] == 0 ? em_GetSwitchWWN(-1, wwn.data()) : 0)
+        return get.report(monitorError(status, "failed to get chassis wwn"));
     get.value(wwnText(wwn.data()));
 }
 
@@ -224,7 +225,7 @@ void getBackplaneRevision(ChassisGet& get)
 
 void getVfEnabled(ChassisGet& get)
 {
-    get.value(VF_ENABLED() != 0);
+    showFlag(get, VF_ENABLED(), "failed to get the virtual fabric mode");
 }
 
 void getVfSupported(ChassisGet& get)
@@ -267,7 +268,7 @@ void getSupportSaveFiles(ChassisGet& get)
 
 void getEnabled(ChassisGet& get)
 {
-    get.value(fchassisStatusGet() == 0);
+    showFlag(get, fchassisStatusGet(), "failed to get chassis status", false);
 }
 
 void getMessageOfTheDay(ChassisGet& get)
@@ -350,7 +351,7 @@ constexpr PropertyRule<ChassisGet> rules[] = {
     {CHASSIS_MANUFACTUREDATE, [](ChassisGet& get) { get.value(textOfField(get.chassis.manufactureDate)); }},
     {CHASSIS_VERSION, [](ChassisGet& get) { get.value(textOfField(get.chassis.version)); }},
     {CHASSIS_UPDATEDATE, [](ChassisGet& get) { get.value(get.updateDate); }},
-    {CHASSIS_BEACON, [](ChassisGet& get) { get.value(fchassisBeaconGet() != 0); }},
+    {CHASSIS_BEACON, [](ChassisGet& get) { showFlag(get, fchassisBeaconGet(), "chassisBeaconGet failed"); }},
     {CHASSIS_ISVFENABLED, getVfEnabled},
     {CHASSIS_VFENABLED, restOnly<getVfEnabled>},
     {CHASSIS_ISVFSUPPORTED, getVfSupported},
@@ -372,7 +373,7 @@ constexpr PropertyRule<ChassisGet> rules[] = {
     {CHASSIS_SSHSESSIONTIMEOUT, [](ChassisGet& get) { get.value(get.timeouts.session); }},
     {CHASSIS_MESSAGEOFTHEDAY, getMessageOfTheDay},
     {CHASSIS_DATE, restOnly<getDate>},
-    {CHASSIS_USBDEVICEENABLED, [](ChassisGet& get) { get.value(usbstorage_status() != 0); }},
+    {CHASSIS_USBDEVICEENABLED, [](ChassisGet& get) { showFlag(get, usbstorage_status(), "failed to get usb status"); }},
     {CHASSIS_USBAVAILABLESPACE, getUsbSpace},
     {CHASSIS_TCPTIMEOUTLEVEL, restOnly<getTcpTimeoutLevel>},
     {CHASSIS_SYSTEMUPTIME, restOnly<getUpTime>},

@@ -116,13 +116,14 @@ std::optional<Release> releaseOf(std::string_view version)
 void setEnabled(ChassisSet& set)
 {
     const bool enable = set.integer() != 0;
-    if (!enable)
-        pf_mgr_set_chassis_state(0);
-    const int status = enable ? fchassisenable() : fchassisdisable();
-    if (enable)
-        pf_mgr_set_chassis_state(1);
-    if (status != 0)
-        set.report(applicationError(status, enable ? "Chassis enable failed" : "Chassis disable failed"));
+    int status = enable ? fchassisenable() : pf_mgr_set_chassis_state(0);
+    if (status == 0)
+        status = enable ? pf_mgr_set_chassis_state(1) : fchassisdisable();
+    if (status == 0)
+        return;
+    if (!enable) // the port fencing knows the chassis as it still is
+        bestEffort(pf_mgr_set_chassis_state(1));
+    set.report(applicationError(status, enable ? "Chassis enable failed" : "Chassis disable failed"));
 }
 
 void setFrameLog(ChassisSet& set)

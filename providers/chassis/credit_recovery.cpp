@@ -63,14 +63,13 @@ void apply(RecoverySet& set, std::initializer_list<Stored> changed)
     if (!set.goesOn(fChassisSetBEPortCrdLossHandling(set.state, set.threshold, set.faultOption),
                     "Set Credit Loss state failed"))
         return;
-    if (!isConfigChassisInitialized())
-        configChassisInit();
-    int status = 0;
+    int status = isConfigChassisInitialized() > 0 ? 0 : configChassisInit();
     for (const auto& [key, value] : changed)
         if (set.*value != notGiven && status == 0)
             status = configChassisSet(key, CONFIG_INT32, &(set.*value));
-    const int committed = configChassisUpdate();
-    set.goesOn(status != 0 ? status : committed, "Failed to save Credit Loss state");
+    if (status == 0)
+        status = configChassisUpdate();
+    set.goesOn(status, "Failed to save Credit Loss state");
 }
 
 void getMode(RecoveryGet& get)

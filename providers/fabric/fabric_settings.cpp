@@ -150,10 +150,13 @@ void changePriority(FabricSet& set)
         reportPriority(set, libraryError(-1, "Principal priority set failed."));
 }
 
+// What is on already keeps its priority.
 void changeSelection(FabricSet& set)
 {
-    const auto reply = *set.selection ? fabricProcessPrincipalSelection(FabricCommand::EnablePrincipalSelection, 1)
-                                      : fabricProcessPrincipalSelection(FabricCommand::DisablePrincipalSelection);
+    auto reply = fabricProcessPrincipalSelection(FabricCommand::Query);
+    if (reply && (reply->status != 0) != *set.selection)
+        reply = *set.selection ? fabricProcessPrincipalSelection(FabricCommand::EnablePrincipalSelection, 1)
+                               : fabricProcessPrincipalSelection(FabricCommand::DisablePrincipalSelection);
     if (!reply)
         set.reportOperation(serviceFailed);
 }

@@ -65,14 +65,16 @@ void mox_printActionValue(PropertyGet& get, std::string_view actions)
 
 std::optional<std::string> mox_formActionString(const ObjectRequest& request, const MOX_Property& property)
 {
-    const auto entries = listedEntries(property);
+    const auto entries = request.isRest() ? listedEntries(property) : mapsOf(property);
     std::vector<std::string> words;
     for (const auto& entry : entries) {
-        const auto value = textOfEntry(entry);
+        const auto id = idOfEntry(entry), value = textOfEntry(entry);
         if (!request.isRest()) {
-            if (entry.value && strtol(entry.value, nullptr, 10) == 1)
-                words.emplace_back(idOfEntry(entry));
-        } else if (!matchesWord(idOfEntry(entry), "action", Match::AnyCase)) {
+            if (value == "1")
+                words.emplace_back(id);
+            else if (value != "0" && !(id.empty() && value.empty()))
+                return std::nullopt;
+        } else if (!matchesWord(id, "action", Match::AnyCase)) {
             return std::nullopt;
         } else if (const auto* action = findPelkActionStr(value)) {
             words.emplace_back(textOfField(action->word));

@@ -25,13 +25,13 @@ bool isLetter(char c)
 template <size_t longest>
 bool isWord(std::string_view text)
 {
-    return text.size() <= longest && !text.starts_with('-');
+    return text.size() <= longest && !text.starts_with('-') && !hasControlCharacter(text);
 }
 
 bool isHost(std::string_view text)
 {
     const std::string host(text);
-    if (host.empty() || !isWord<253>(text) || hasControlCharacter(text))
+    if (host.empty() || !isWord<253>(text))
         return false;
     return isLetter(host[0]) || mox_validate_ip(host.c_str()) || validateDNSName(host.c_str()) == 0;
 }

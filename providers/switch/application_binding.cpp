@@ -40,13 +40,18 @@ std::optional<std::string> boundAddress()
     return text && stored.length > 0 ? text.get() : "";
 }
 
-Refusal store(const std::string& address, BindingEvent event, std::string_view named)
+// Without its commit, a change is taken back: repeated, it would look as if it had been made.
+Refusal store(const std::string& address, const std::string& former, BindingEvent event, std::string_view named)
 {
     constexpr size_t longestInEvent = 49;
     if (address.size() >= messageSize || storeConfig(bindingKey, address) < 0)
         return cannotStore;
+    if (configUpdate() < 0) {
+        bestEffort(storeConfig(bindingKey, former));
+        return cannotStore;
+    }
     raiseEvent({event, LoggedEvent::OF_APPLICATION}, std::string(cutText(named, longestInEvent)).c_str());
-    return configUpdate() < 0 ? Refusal(cannotStore) : std::nullopt;
+    return std::nullopt;
 }
 
 // What the application has subscribed to ends with its binding.
@@ -56,7 +61,9 @@ Refusal removeTelemetry()
     char message[messageSize] = "";
     MOX_LsInfo switches[16]{};
     const int room = static_cast<int>(std::size(switches));
-    const int count = std::clamp(ls_mgr_get_all_ls_info(switches, room), 0, room);
+    const int count = std::min(ls_mgr_get_all_ls_info(switches, room), room);
+    if (count < 1) // there is always the default one
+        return "Application unbinding error, the logical switches cannot be listed";
     for (const auto& one : std::span(switches, count)) {
         const LogicalSwitchGuard there(one.lsId);
         int32_t status = 0;
@@ -83,11 +90,11 @@ Refusal QEV_bind_config(const std::string& address, bool force)
     if (!address.empty() && !bound->empty() && !force)
         return std::string(cutText("Logical entity is already bound with " + *bound, longestRefusal));
     if (!address.empty())
-        return store(address, BOUND, address);
+        return store(address, *bound, BOUND, address);
     if (bound->empty())
         return "Application unbinding error, IP is not available";
     const auto refusal = removeTelemetry();
-    return refusal ? refusal : store(address, UNBOUND, *bound);
+    return refusal ? refusal : store(address, *bound, UNBOUND, *bound);
 }
 
 struct SnChassisSet : PropertySet {

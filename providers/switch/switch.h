@@ -70,6 +70,9 @@ public:
     bool addressesChanged = false;
     const char* ipfcFailure = nullptr; // when an IPFC interface has changed: how to say that the write failed
 
+    std::optional<bool> enabledState; // the last that a property has asked for
+    bool nameServersDone = false;     // both of their properties, with the first of them
+
     // What takes effect after the last property.
     BindingRequest binding;
     std::optional<int32_t> interopMode;
@@ -82,6 +85,9 @@ public:
     };
     std::optional<Reboot> reboot;
 };
+
+// Enables or disables the switch; a failure is an error of the property.
+void enableSwitch(SwitchSet&, bool enabled);
 
 // False when they cannot be read; the operation then has an error with that text.
 bool readAddresses(const ObjectRequest&, AddressTable&, const char* failure = "Could not get IP addresses\n");

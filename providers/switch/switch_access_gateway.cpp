@@ -3,6 +3,7 @@
 #include "platform/log.h"
 #include "platform/text/words.h"
 #include "providers/common/delayed_reboot.h"
+#include "providers/common/flag_answer.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/ag.h"
@@ -36,7 +37,7 @@ int agModeOperation(bool enable)
 {
     const int status = agd_mode_set(enable);
     if (status == 0)
-        snmpAGCfgUpdate(enable);
+        bestEffort(snmpAGCfgUpdate(enable)); // the switch reboots into the mode all the same
     return status;
 }
 
@@ -104,6 +105,11 @@ void setBalancing(SwitchSet& set)
 
 // ---- Advanced Device Security
 
+void getAdsPolicy(SwitchGet& get)
+{
+    showFlag(get, agd_is_policyenabled(AG_ADS_POLICY), "Get ADS Policy operation failed");
+}
+
 void setAdsPolicy(SwitchSet& set)
 {
     if (aglib_setpolicy(AG_ADS_POLICY, set.integer() != 0) != 0)
@@ -118,7 +124,7 @@ constexpr SwitchRule rules[] = {
     {SWITCH_AUTOMAPBALANCENPORTS, getBalancing<agd_is_automapbal_nport_enabled>, setBalancing<AG_N_PORTS>},
     {SWITCH_FORCEAUTOMAPBALANCE, keepAsGiven,
      [](SwitchSet& set) { balance(set, set.integer() == 1, AG_BALANCING_FORCE, -1); }},
-    {SWITCH_ADSPOLICY, [](SwitchGet& get) { get.value(agd_is_policyenabled(AG_ADS_POLICY) != 0); }, setAdsPolicy},
+    {SWITCH_ADSPOLICY, getAdsPolicy, setAdsPolicy},
 };
 
 } // namespace

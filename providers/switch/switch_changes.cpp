@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <span>
 
+#include "platform/result.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/switch/wwn.h"
@@ -117,7 +118,7 @@ XislStatus storeXislUse(bool on)
         return {.attribute = status};
     const int status = storeConfig(xislUseKey, on);
     if (status != 0)
-        writeXislAttribute(former);
+        bestEffort(writeXislAttribute(former));
     return {.key = status};
 }
 

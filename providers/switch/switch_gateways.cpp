@@ -12,11 +12,17 @@ namespace mox {
 
 namespace {
 
+void getGateways(SwitchGet& get)
+{
+    clearValue(*get.property);
+    mox_get_gateway(get, get.addresses, getThisCPNum());
+}
+
 void getStaticGateways(SwitchGet& get)
 {
     std::vector<std::string> gateways;
     for (const auto& gateway : {getGWIPAddrStr(get.addresses, getThisCPNum()), getIpv6GWIPAddrStr(get.addresses)})
-        if (gateway && get.isRest())
+        if (gateway)
             gateways.push_back(*gateway);
     get.maps(entriesNamed("ip-static-gateway", gateways));
 }
@@ -62,6 +68,7 @@ void setStaticGateways(SwitchSet& set)
 template <Ipv6Info wanted>
 void getIpv6List(SwitchGet& get)
 {
+    clearValue(*get.property);
     if (get.addresses.autoconfiguration())
         mox_get_ipv6_address_info(get, get.addresses, wanted);
     else
@@ -77,7 +84,7 @@ void setAutoconfiguration(SwitchSet& set)
 }
 
 constexpr SwitchRule rules[] = {
-    {SWITCH_GATEWAYLIST, [](SwitchGet& get) { mox_get_gateway(get, get.addresses, getThisCPNum()); }},
+    {SWITCH_GATEWAYLIST, getGateways},
     {SWITCH_STATICGATEWAYLIST, getStaticGateways, setStaticGateways},
     {SWITCH_OUTBANDIPV6ADDRESSLIST, getIpv6List<Ipv6Info::Addresses>},
     {SWITCH_OUTBANDIPV6ADDRESSSTATELIST, getIpv6List<Ipv6Info::States>},

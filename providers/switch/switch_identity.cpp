@@ -1,10 +1,10 @@
 // Zorvant_Switch: what names the switch in its fabric, and its role there.
-#include <cstdlib>
-
 #include "platform/events.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_names.h"
 #include "platform/switch/switch_records.h"
+#include "platform/text/numbers.h"
+#include "platform/text/values.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/settings/settings.h"
 #include "providers/switch/switch.h"
@@ -77,13 +77,10 @@ void changeDomain(SwitchSet& set, int64_t domain)
     set.commitAfterwards();
 }
 
-// The number that the text begins with. Without one it is no domain, not even domain 0.
+// A text that is no number is no domain, not even domain 0.
 void setDomainText(SwitchSet& set)
 {
-    const std::string text(set.text());
-    char* end = nullptr;
-    const long domain = strtol(text.c_str(), &end, 10);
-    changeDomain(set, end == text.c_str() ? -1 : domain);
+    changeDomain(set, parseNumber(trimbuffer(set.text())).value_or(-1));
 }
 
 void setName(SwitchSet& set)

@@ -61,7 +61,7 @@ void setLogicalIsls(SwitchSet& set)
 {
     constexpr int32_t highestFabricId = 128;
     const int32_t fabricId = switchAttribute("FID");
-    if (switchAttribute("LF") == 0)
+    if (switchAttribute("LF") <= 0)
         return set.report(libraryError(-1, "LISL enable failed, Logical Fabric is not enabled"));
     if (fabricId < 1 || fabricId > highestFabricId)
         return set.report(libraryError(-1, "Invalid context"));
@@ -104,6 +104,14 @@ void setFabricName(SwitchSet& set)
 
 // ---- Addressing
 
+void getAddressingMode(SwitchGet& get)
+{
+    const int32_t mode = switchAttribute("ADDRM");
+    if (mode < 0)
+        return get.report(applicationError(mode, "Could not get the addressing mode"));
+    get.value(mode);
+}
+
 void setAddressingMode(SwitchSet& set)
 {
     if (!switchIsDisabled())
@@ -135,7 +143,7 @@ constexpr SwitchRule rules[] = {
     {SWITCH_LISLSTATUS, keepAsGiven, setLogicalIsls},
     {SWITCH_VFID, getFabricId},
     {SWITCH_FABRICNAME, getFabricName, setFabricName},
-    {SWITCH_ADDRESSINGMODE, [](SwitchGet& get) { get.value(switchAttribute("ADDRM")); }, setAddressingMode},
+    {SWITCH_ADDRESSINGMODE, getAddressingMode, setAddressingMode},
     {SWITCH_ADDRESSMODE, getAddressModeWord},
 };
 

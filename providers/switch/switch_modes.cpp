@@ -1,6 +1,7 @@
 // Zorvant_Switch: modes of its fabric, LSAN tags, and the port for FICON link incidents (LIRR).
 #include "platform/switch/switch_records.h"
 #include "platform/allocated.h"
+#include "providers/common/flag_answer.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "providers/switch/switch_changes.h"
@@ -97,7 +98,8 @@ void setLirrPort(SwitchSet& set)
 constexpr SwitchRule rules[] = {
     {SWITCH_WWNBASEDPID, [](SwitchGet& get) { get.value(getPersistentPID() != 0); }, setPersistentPids},
     {SWITCH_HIFMODE, [](SwitchGet& get) { get.value(configGetHIFMode() != 0); }},
-    {SWITCH_SWITCHBEACON, [](SwitchGet& get) { get.value(fswitchBeaconGet(switchHandle()) != 0); }},
+    {SWITCH_SWITCHBEACON,
+     [](SwitchGet& get) { showFlag(get, fswitchBeaconGet(switchHandle()), "switchBeaconGet failed"); }},
     {SWITCH_PADMODE, keepAsGiven, setSuspension},
     {SWITCH_LSANTAGNAME, getLsanTagNames},
     {SWITCH_LSANTAGS, getLsanTagCount},

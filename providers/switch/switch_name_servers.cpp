@@ -118,9 +118,27 @@ void setServers(SwitchSet& set)
     store(set, record, "domNsSet() failed");
 }
 
+// ---- Both
+
+// A name needs a server, and the last servers stay while there is a name. Where a request brings both, they are applied
+// in the order that works, whichever it names first.
+void setBoth(SwitchSet& set)
+{
+    if (std::exchange(set.nameServersDone, true))
+        return;
+    auto* name = find(set.instance, ZORVANT_SWITCH_DOMAINNAME_ID);
+    auto* servers = find(set.instance, ZORVANT_SWITCH_DNSSERVERADDRESSLIST_ID);
+    const bool nameFirst = servers && isEmptyList(*servers);
+    for (const bool isName : {nameFirst, !nameFirst}) {
+        set.property = isName ? name : servers;
+        if (set.property)
+            isName ? setDomainName(set) : setServers(set);
+    }
+}
+
 constexpr SwitchRule rules[] = {
-    {SWITCH_DOMAINNAME, getDomainName, setDomainName},
-    {SWITCH_DNSSERVERADDRESSLIST, getServers, setServers},
+    {SWITCH_DOMAINNAME, getDomainName, setBoth},
+    {SWITCH_DNSSERVERADDRESSLIST, getServers, setBoth},
 };
 
 } // namespace

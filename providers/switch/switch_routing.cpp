@@ -8,6 +8,7 @@
 #include "platform/text/numbers.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
+#include "providers/common/flag_answer.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/routing.h"
@@ -292,6 +293,7 @@ void setInOrderDelivery(SwitchSet& set)
 
 void mox_get_iodDelaylist(SwitchGet& get)
 {
+    clearValue(*get.property);
     IodDelays delays{};
     if (const int status = iodDelayShow(fgetMyDomain(switchHandle()), &delays))
         return get.report(applicationError(status, "iodDelayShow failed"));
@@ -321,9 +323,10 @@ void setDelay(SwitchSet& set)
 
 constexpr SwitchRule rules[] = {
     {SWITCH_IODDELAYSETRESET, mox_get_iodDelaylist, setDelay},
-    {SWITCH_DLS, [](SwitchGet& get) { get.value(dlsIsSet() > 0); }, setDls},
+    {SWITCH_DLS, [](SwitchGet& get) { showFlag(get, dlsIsSet(), "Unexpected DLS state value encountered"); }, setDls},
     {SWITCH_DLSV2, unlessAccessGateway<getDlsMode>, ifRest<requestDlsMode>},
-    {SWITCH_IOD, [](SwitchGet& get) { get.value(iodIsSet() > 0); }, setInOrderDelivery},
+    {SWITCH_IOD, [](SwitchGet& get) { showFlag(get, iodIsSet(), "in-order-delivery state retrieval failure"); },
+     setInOrderDelivery},
     {SWITCH_IODV2, unlessAccessGateway<getInOrderDelivery>, ifRest<setInOrderDelivery>},
     {SWITCH_LOSSLESS, [](SwitchGet& get) { get.value(std::abs(fspfGetDls()) == 2); }, setLossless},
     {SWITCH_APTPOLICY, unlessAccessGateway<getPolicy>, ifRest<requestPolicy>},

@@ -5,6 +5,7 @@
 #include "platform/switch/switch_records.h"
 #include "providers/common/applications.h"
 #include "providers/common/fc_router_state.h"
+#include "providers/common/flag_answer.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/distribution.h"
@@ -39,8 +40,25 @@ void setPersistentState(SwitchSet& set)
         return;
     const int status = fswitchCfgPersistent(switchHandle(), disable, 1);
     if (status != 0 && status != 1)
-        set.report(applicationError(status, disable ? "switchCfgPersistentDisable failed"
-                                                    : "switchCfgPersistentEnable failed"));
+        return set.report(applicationError(status, disable ? "switchCfgPersistentDisable failed"
+                                                           : "switchCfgPersistentEnable failed"));
+    // That has changed what the switch is now as well. Where the request says what it is to be, this holds.
+    if (set.enabledState && *set.enabledState == switchIsDisabled())
+        enableSwitch(set, *set.enabledState);
+}
+
+// ---- The port log
+
+void getPortLog(SwitchGet& get)
+{
+    showFlag(get, portLogDisabled(), "portLogDisabled failed", false);
+}
+
+void setPortLog(SwitchSet& set)
+{
+    const bool enable = set.integer() != 0;
+    if (const int status = enable ? portLogEnable() : portLogDisable(); status < 0)
+        set.report(applicationError(status, enable ? "portLogEnable failed" : "portLogDisable failed"));
 }
 
 // ---- Security. IPsec is in no switch any more.
@@ -63,9 +81,13 @@ void flushSecurityAssociations(SwitchSet& set)
 void getAcceptedDatabases(SwitchGet& get)
 {
     uint32_t accepted = 0;
-    for (int database = 1; database <= lastDistributedDatabase; ++database)
-        if (acceptDist(database) == 1)
+    for (int database = 1; database <= lastDistributedDatabase; ++database) {
+        const int accepts = acceptDist(database);
+        if (accepts < 0)
+            return get.report(applicationError(accepts, "acceptDist failed"));
+        if (accepts == 1)
             accepted |= 1u << database;
+    }
     get.value(accepted);
 }
 
@@ -83,8 +105,7 @@ constexpr SwitchRule rules[] = {
     {SWITCH_ISFCRENABLED, [](SwitchGet& get) { get.value(isFcRouterOn().value_or(false)); },
      [](SwitchSet& set) { setFcRouterState(set, SameRouterState::Refused); }},
     {SWITCH_ISFCRSUPPORTED, [](SwitchGet& get) { get.value(hasFcRouter()); }},
-    {SWITCH_ISPORTLOGENABLED, [](SwitchGet& get) { get.value(portLogDisabled() == 0); },
-     [](SwitchSet& set) { set.integer() ? portLogEnable() : portLogDisable(); }},
+    {SWITCH_ISPORTLOGENABLED, getPortLog, setPortLog},
     {SWITCH_APPLNAMES, getApplications},
     {SWITCH_APPLVERSIONS, getApplications},
     {SWITCH_PERSISTENTENABLEDSTATE, [](SwitchGet& get) { get.value(configInteger(startsDisabledKey) == 0); },

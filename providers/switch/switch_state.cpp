@@ -2,6 +2,7 @@
 #include "platform/allocated.h"
 #include "platform/switch/features.h"
 #include "platform/switch/switch_records.h"
+#include "providers/common/flag_answer.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "tarix/md.h"
@@ -32,6 +33,16 @@ const State& currentState()
 void getState(SwitchGet& get)
 {
     get.value(currentState().number);
+}
+
+// Whatever the platform calls it, a switch that does not answer is not disabled.
+void getEnabled(SwitchGet& get)
+{
+    const int platform = fswitchStateGet(switchHandle());
+    if (platform < 0)
+        get.report(applicationError(platform, "fswitchStateGet failed"));
+    else
+        get.value(platform == states[0].platform);
 }
 
 void getOperationalStatus(SwitchGet& get)
@@ -66,22 +77,19 @@ void getSupportedStates(SwitchGet& get)
     get.texts(std::vector<std::string>{"Online", "Offline", "Testing", "Faulty", "Segmented"});
 }
 
-void enable(SwitchSet& set, bool enabled)
-{
-    const int status = enabled ? switchEnableAudit(switchHandle()) : switchDisableAudit(switchHandle());
-    if (status != 0)
-        set.report(platformError(status, enabled ? "switchEnable failed" : "switchDisable failed", MOX_ERROR,
-                                 MOX_AREA_APPLICATION));
-}
-
 // The value that enables the switch and the one that disables it; there is no other.
 void setState(SwitchSet& set, int32_t enabling, int32_t disabling)
 {
     const int64_t wanted = set.integer();
     if (wanted == enabling || wanted == disabling)
-        enable(set, wanted == enabling);
+        enableSwitch(set, *(set.enabledState = wanted == enabling));
     else
         set.reportInvalid("invalid parameter");
+}
+
+void getBeacon(SwitchGet& get)
+{
+    showFlag(get, fswitchBeaconGet(switchHandle()), "switchBeaconGet failed");
 }
 
 void setBeacon(SwitchSet& set)
@@ -94,18 +102,25 @@ constexpr SwitchRule rules[] = {
     {SWITCH_OPERATIONALSTATUS, getOperationalStatus},
     {SWITCH_STATUSREASON, getStatusReason},
     {SWITCH_ENABLEDSTATE, getState, [](SwitchSet& set) { setState(set, enabledState, disabledState); }},
-    {SWITCH_ENABLEDSTATEREST, [](SwitchGet& get) { get.value(currentState().number == enabledState); },
-     [](SwitchSet& set) { setState(set, true, false); }},
+    {SWITCH_ENABLEDSTATEREST, getEnabled, [](SwitchSet& set) { setState(set, true, false); }},
     {SWITCH_OPERATIONALSTATUSREST, getState},
     {SWITCH_OPERATIONALSTATUSRESTSTR, [](SwitchGet& get) { get.value(currentState().text); }},
     {SWITCH_REQUESTEDSTATE, [](SwitchGet& get) { get.value(5); }},
     {SWITCH_SUPPORTED_SWITCH_STATES, getSupportedStates},
     {SWITCH_OPERATINGMODE, [](SwitchGet& get) { get.value(std::max(getSwitchOperationMode(), 0)); }},
-    {SWITCH_BEACON, [](SwitchGet& get) { get.value(fswitchBeaconGet(switchHandle()) != 0); }, setBeacon},
+    {SWITCH_BEACON, getBeacon, setBeacon},
 };
 
 } // namespace
 
 const SwitchRules switchStateRules = rules;
+
+void enableSwitch(SwitchSet& set, bool enabled)
+{
+    const int status = enabled ? switchEnableAudit(switchHandle()) : switchDisableAudit(switchHandle());
+    if (status != 0)
+        set.report(platformError(status, enabled ? "switchEnable failed" : "switchDisable failed", MOX_ERROR,
+                                 MOX_AREA_APPLICATION));
+}
 
 } // namespace mox

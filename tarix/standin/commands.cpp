@@ -65,7 +65,7 @@ std::string lineWriter()
         byTool += '\'' + command + "') tool=${word##*/} place=0;; ";
     }
     return "tarix_line() {\n"
-           "  local line= tool= place=0 next= word shown\n"
+           "  local line= tool= place=0 next= word shown end='\n'\n"
            "  for word; do\n"
            "    shown=${next:-$word} next= place=$((place + 1))\n"
            "    case \"$tool $place\" in " +
@@ -78,6 +78,9 @@ std::string lineWriter()
            byTool +
            "esac\n"
            "    line=\"${line:+$line }$shown\"\n"
+           "  done\n"
+           "  while [ \"$line\" != \"${line%%\"$end\"*}\" ]; do\n"
+           "    line=${line%%\"$end\"*}'\\n'${line#*\"$end\"}\n" // an argument is no line of its own
            "  done\n"
            "  printf '%s\\n' \"$line\"\n"
            "}\n";

@@ -233,6 +233,14 @@ TEST_F(SamplesTest, TheListHoldsFiveObjects)
     create(6);
     EXPECT_EQ(error, "Failed to create object");
 
+    for (const uint32_t key : {2, 6}) {
+        auto changed = object(ZORVANT_SAMPLELIST_ID);
+        set(&session, *changed, ZORVANT_SAMPLELIST_SAMPLEUINT32_ID, key);
+        set(&session, *changed, ZORVANT_SAMPLELIST_SAMPLEINT32_ID, -7);
+        EXPECT_RESULT(MOX_SetInstance(&session, changed.get(), wwn), MOX_SUCCESS, "");
+        EXPECT_EQ(textOfError(changed->operationError), key == 2 ? "" : "SampleList configuration failed.");
+    }
+
     auto sample = object(ZORVANT_SAMPLELIST_ID);
     set(&session, *sample, ZORVANT_SAMPLELIST_SAMPLEUINT32_ID, 3);
     EXPECT_RESULT(MOX_DeleteInstance(&session, sample.get(), wwn), MOX_SUCCESS, "");
@@ -242,6 +250,7 @@ TEST_F(SamplesTest, TheListHoldsFiveObjects)
     EXPECT_EQ(textOfError(sample->operationError), "Object not found");
 
     EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_SAMPLELIST_ID, wwn, &list), MOX_SUCCESS, "");
+    EXPECT_EQ(findInteger(*list[1], ZORVANT_SAMPLELIST_SAMPLEINT32_ID), -7);
     EXPECT_EQ(findInteger(*list[2], ZORVANT_SAMPLELIST_SAMPLEUINT32_ID), 4);
     for (auto* instance = list; *instance; ++instance)
         MOX_DeleteInstance(&session, *instance, wwn);

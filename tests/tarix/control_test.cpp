@@ -144,6 +144,7 @@ TEST(Control, SecretArgumentsReachTheCommandButNotTheLog)
         {"/tarix/cliexec/supportsave -p word -s", {"supportsave -p *** -s"}},
         {"/tarix/cliexec/reboot -p 1", {"reboot -p 1"}},
         {"/bin/remote /bin/enrol pin -v", {"remote /bin/enrol *** -v"}},
+        {"/bin/remote 'a\nreboot\n' b", {"remote a\\nreboot\\n b"}},
     };
     Texts expected;
     for (const auto& [line, shown] : cases) {

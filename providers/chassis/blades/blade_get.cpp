@@ -245,7 +245,8 @@ void getId(BladeGet& get)
 void getState(BladeGet& get)
 {
     char text[255] = "";
-    em_get_slot_inventory_status(&get.blade, text, sizeof text, 0);
+    if (const int status = em_get_slot_inventory_status(&get.blade, text, sizeof text, 0); status < 0)
+        return get.report(monitorError(status, "failed to get slot state"));
     get.value(strToLowerCase(textOfField(text)));
 }
 
@@ -366,6 +367,7 @@ void getAddressOrMask(BladeGet& get, int32_t processor)
 template <uint32_t origins>
 void getAddresses(BladeGet& get, int32_t processor)
 {
+    clearValue(*get.property);
     mox_get_ip_address_ex(get, get.addresses, {IPADM_CP, processor}, origins);
 }
 
@@ -376,6 +378,7 @@ void getLinkLocalAddress(BladeGet& get, int32_t processor)
 
 void getGateways(BladeGet& get, int32_t processor)
 {
+    clearValue(*get.property);
     mox_get_gateway_list(get, get.addresses, processor);
 }
 

@@ -20,6 +20,8 @@ using namespace mox;
 
 namespace {
 
+constexpr char invalidDeviceId[] = "invalid value for DEVICEID property";
+
 // The whole text is the number of a slot that has a blade.
 int32_t namedSlot(const ObjectRequest& request)
 {
@@ -28,7 +30,7 @@ int32_t namedSlot(const ObjectRequest& request)
         refuseObject(request, MOX_MISSING_KEY, "missing DEVICEID property");
     const auto slot = parseNumber(*text, 0);
     if (!slot || mox_switch_check_valid_slot(*slot) != 0)
-        refuseObject(request, MOX_INVALID_PARAMETER, "invalid value for DEVICEID property");
+        refuseObject(request, MOX_INVALID_PARAMETER, invalidDeviceId);
     return *slot;
 }
 
@@ -38,6 +40,15 @@ bool carriesPorts(int32_t slot)
     EmInventory blade{};
     return em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) == 0 && blade.state != EM_VACANT &&
            std::ranges::count(portBlades, blade.type);
+}
+
+// Only what the class lists is switched: the other slots have control processors.
+int32_t namedModule(const ObjectRequest& request)
+{
+    const int32_t slot = namedSlot(request);
+    if (isSlotBased() != 0 && !carriesPorts(slot))
+        refuseObject(request, MOX_INVALID_PARAMETER, invalidDeviceId);
+    return slot;
 }
 
 void mox_CreatePortModuleObjectKeys(MOX_Session* session, MOX_Instance& module, const uint8_t* targetWwn, int32_t slot)
@@ -63,7 +74,8 @@ std::vector<int32_t> presentPorts(int32_t slot, int32_t count)
 Wwn wwnOfPort(int32_t port)
 {
     Wwn wwn{};
-    fgetPortName(switchHandle(), port, wwn.data());
+    if (const int status = fgetPortName(switchHandle(), port, wwn.data()); status < 0)
+        fail(MOX_NOT_FOUND, "Could not get port WWN", status);
     return wwn;
 }
 
@@ -151,7 +163,7 @@ void getState(ModuleGet& get)
 struct ModuleSet : PropertySet {
     using PropertySet::PropertySet;
 
-    const int32_t slot = namedSlot(*this);
+    const int32_t slot = namedModule(*this);
 };
 
 void setState(ModuleSet& set)

@@ -11,6 +11,9 @@ using namespace mox;
 
 namespace {
 
+constexpr char noInventory[] = "Could not get EM inventory";
+constexpr char invalidTag[] = "TAG is invalid";
+
 bool is_fru(const EmObject& object)
 {
     return object.objectClass >= EM_CLASS_POWER_SUPPLY && object.objectClass <= EM_CLASS_WWN_CARD && !object.absent &&
@@ -32,8 +35,20 @@ int32_t namedHandle(const ObjectRequest& request)
         refuseObject(request, MOX_MISSING_KEY, "TAG is absent");
     const auto handle = parseNumber<uint32_t>(*tag, 0, UINT32_MAX - 1);
     if (!handle)
-        refuseProperty(request, ZORVANT_FRU_TAG_ID, libraryError(MOX_INVALID_PARAMETER, "TAG is invalid"));
+        refuseProperty(request, ZORVANT_FRU_TAG_ID, libraryError(MOX_INVALID_PARAMETER, invalidTag));
     return static_cast<int32_t>(*handle);
+}
+
+// Only what the class lists is switched: the monitor's other objects are blades, with control processors among them.
+int32_t namedUnit(const ObjectRequest& request)
+{
+    const int32_t handle = namedHandle(request);
+    std::vector<EmObject> objects;
+    if (mox_getAllEmObjects(objects) != 0)
+        request.refuse(monitorError(-1, noInventory));
+    if (std::ranges::none_of(objects, [&](const auto& object) { return object.handle == handle && is_fru(object); }))
+        refuseProperty(request, ZORVANT_FRU_TAG_ID, libraryError(MOX_INVALID_PARAMETER, invalidTag));
+    return handle;
 }
 
 struct FruGet : PropertyGet {
@@ -46,7 +61,7 @@ struct FruGet : PropertyGet {
 struct FruSet : PropertySet {
     using PropertySet::PropertySet;
 
-    const int32_t handle = namedHandle(*this);
+    const int32_t handle = namedUnit(*this);
 };
 
 using Header = EmFruHeader;
@@ -104,7 +119,7 @@ MOX_Result mox::mox_EnumerateFRUInstanceKeys(MOX_Session* session, const MOX_Cla
     ListBuilder list(session, id, targetWwn, out);
     std::vector<EmObject> objects;
     if (mox_getAllEmObjects(objects) != 0 || objects.empty())
-        return list.error(monitorError(-1, "Could not get EM inventory"));
+        return list.error(monitorError(-1, noInventory));
     for (const auto& object : objects)
         if (is_fru(object))
             mox_CreateFruObjectKeys(session, list.addBare(), object.handle);

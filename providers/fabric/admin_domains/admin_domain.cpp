@@ -3,6 +3,7 @@
 
 #include "platform/guards.h"
 #include "platform/text/words.h"
+#include "providers/common/flag_answer.h"
 #include "providers/fabric/admin_domains/admin_domains.h"
 #include "providers/fabric/admin_domains/classes.h"
 #include "tarix/ls.h"
@@ -43,7 +44,8 @@ struct DomainGet : PropertyGet {
 constexpr PropertyRule<DomainGet> rules[] = {
     {AD_CREATIONCLASSNAME, [](DomainGet& get) { get.value("Zorvant_AD"); }},
     {AD_ID, [](DomainGet& get) { get.value(get.number); }},
-    {AD_ACTIVE, [](DomainGet& get) { get.value(adIsActivated(get.number, get.source) != 0); }},
+    {AD_ACTIVE,
+     [](DomainGet& get) { showFlag(get, adIsActivated(get.number, get.source), "Unable to retrieve AD state"); }},
     {AD_ALLOWEPORTCONTROL, [](DomainGet& get) { get.value(true); }},
     {AD_HASNOZONECONFIG, [](DomainGet& get) { get.value(get.zoning.isEmpty); }},
     {AD_ACTIVECONFIGNAME, [](DomainGet& get) { get.value(get.zoning.activeConfiguration); }},
@@ -218,7 +220,7 @@ MOX_Result mox_VisibleADList(MOX_Session* session, const uint8_t* targetWwn, MOX
         if (!instance)
             return failure(MOX_INVALID_PARAMETER);
         for (const int32_t number : domainsOfUser({session, *instance, MOX_OP_ENUMERATE_INSTANCE_KEYS}, userName))
-            if (adIsActivated(number, AD_DEFINED))
+            if (adIsActivated(number, AD_DEFINED) > 0)
                 mox_CreateADObjectKeys(session, list, number, AD_EFFECTIVE);
         return list.finish(IfNone::NoEntries);
     });

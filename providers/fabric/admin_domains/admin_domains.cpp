@@ -65,7 +65,8 @@ AdSource mox_getADTxnSource(const MOX_Instance* instance)
 std::vector<uint8_t> adminDomainsOf(AdSource source)
 {
     uint8_t list[257]{};
-    adGetAdList(list, source);
+    if (const int status = adGetAdList(list, source); status < 0)
+        fail(MOX_NOT_FOUND, "Failure getting AD list", status);
     return {list + 1, list + 1 + list[0]};
 }
 

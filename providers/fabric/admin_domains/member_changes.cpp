@@ -103,6 +103,16 @@ public:
         return change(&request);
     }
 
+    // No members might mean all.
+    void requireMembers() const
+    {
+        if (!accepted.empty())
+            return;
+        if (holdsError(instance.operationError))
+            refuse(mox_obj_err_t(instance.operationError));
+        refuse(MOX_FAILED, "AD member value missing");
+    }
+
     void require(int status, const char* failureText) const
     {
         if (status != 0)
@@ -133,11 +143,7 @@ bool takeOut(MemberSet& members, const Wwn& device)
 // After a failure it has its old members.
 void mox_adUpdate(const MemberChange& change)
 {
-    if (change.accepted.empty()) {
-        if (holdsError(change.instance.operationError))
-            change.refuse(mox_obj_err_t(change.instance.operationError));
-        change.refuse(MOX_FAILED, "AD member value missing");
-    }
+    change.requireMembers();
     uint8_t number = 0;
     if (adGetNumFromName(change.name.c_str(), AD_TRANSACTION, &number) != 0)
         change.require(adGetNumFromName(change.name.c_str(), AD_DEFINED, &number),
@@ -204,6 +210,7 @@ MOX_Result mox_DeleteAssociatedADMemberInstances(MOX_Session* session, const uin
     if (!instance)
         return failure(MOX_INVALID_PARAMETER, "Null input params");
     const MemberChange change(session, *instance, MOX_OP_DELETE_ASSOCIATED_INSTANCES, *associated, members);
+    change.requireMembers();
     change.require(change.call(adRemove, change.accepted), "AD remove error");
     return success();
 }

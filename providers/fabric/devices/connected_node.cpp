@@ -29,8 +29,8 @@ void describeNeighbour(MOX_Session* session, MOX_Instance& node, int32_t port)
 {
     const auto textIfKnown = [](const Wwn& wwn) { return wwn[0] ? wwnText(wwn.data()) : ""; };
     Wwn portName{}, nodeName{};
-    fgetNpPortName(switchHandle(), port, portName.data());
-    fgetNpNodeName(switchHandle(), port, nodeName.data());
+    bestEffort(fgetNpPortName(switchHandle(), port, portName.data())); // what is not known reads empty
+    bestEffort(fgetNpNodeName(switchHandle(), port, nodeName.data()));
     const int domain = ffabGetSwitchID(switchHandle(), nodeName.data());
     const uint32_t address = fabGetIpAddr(domain, SWITCH_ETHERNET);
     set(session, node, ZORVANT_NODE_PORTWWN_ID, textIfKnown(portName));
@@ -46,6 +46,8 @@ void describeNeighbour(MOX_Session* session, MOX_Instance& node, int32_t port)
 void addDevices(const ObjectRequest& request, const uint8_t* targetWwn, const uint8_t* portWwn, ListBuilder& list)
 {
     const Entries<uint32_t> portIds([&](uint32_t** out) { return nsFPnameToIds(portWwn, out); });
+    if (portIds.count < 0)
+        request.refuse(lookupError("No connected device found"));
     for (const uint32_t portId : portIds.all()) {
         Wwn device{};
         if (nsIdToWwn(portId, device.data()) != 0) {

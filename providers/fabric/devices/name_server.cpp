@@ -107,7 +107,7 @@ std::optional<uint32_t> parsePortId(std::string_view text)
     return text.size() == 8 ? parseHex(text, HexPrefix::Required) : std::nullopt;
 }
 
-// ---- Queries: the entries that a value selects, or nothing when it is malformed
+// ---- Queries: the entries that a value selects, or nothing when it is malformed. A negative count is a failure.
 
 using Selection = Entries<nsEntryInternal>;
 
@@ -118,7 +118,7 @@ Selection oneOrNone(LookUp&& lookUp)
         *entry = static_cast<nsEntryInternal*>(calloc(1, sizeof **entry));
         if (!*entry)
             throw std::bad_alloc();
-        return lookUp(*entry) >= 1 ? 1 : 0;
+        return std::min(lookUp(*entry), 1);
     });
 }
 

@@ -54,14 +54,15 @@ std::string firmwareOf(int32_t domain, int model)
     return model != modelWithVersion41 && version.find("41", 1) == 1 ? "" : version;
 }
 
+// A WWN that is not known reads empty.
 void readChassis(FabricDomainEntry& entry, bool isOwn)
 {
     if (isOwn) {
         mox_GetChassisWWN(entry.chassisWwn.data());
         if (entry.chassisWwn[0] == 0)
-            em_GetSwitchWWN(-1, entry.chassisWwn.data());
+            bestEffort(em_GetSwitchWWN(-1, entry.chassisWwn.data()));
     } else {
-        essGetChassisWwn(entry.domain, entry.chassisWwn.data(), 0);
+        bestEffort(essGetChassisWwn(entry.domain, entry.chassisWwn.data(), 0));
     }
     entry.chassisName = textFrom<nameSize>([&](char* name, int) {
         if ((isOwn ? ipAdmChassisNameGet(name) : essGetChassisName(entry.domain, name, 0)) != 0)
@@ -73,7 +74,8 @@ FabricDomainEntry readDomain(int32_t domain, bool isOwn)
 {
     FabricDomainEntry entry{domain};
     const auto* record = switchRecord();
-    ffabGetWwn(switchHandle(), domain, entry.wwn.data());
+    if (const int status = ffabGetWwn(switchHandle(), domain, entry.wwn.data()); status < 0)
+        fail(MOX_NOT_FOUND, "Failure getting switch WWN", status);
     readChassis(entry, isOwn);
     entry.name = textFrom<nameSize>([&](char* name, int size) {
         if (fabGetName(domain, name, size) != 0)
@@ -81,7 +83,7 @@ FabricDomainEntry readDomain(int32_t domain, bool isOwn)
     });
     entry.elementId = fabGetElementID(record, domain);
     int flags = 0;
-    fabGetModelRevPlusFlags(domain, &entry.model, &entry.revision, &flags);
+    bestEffort(fabGetModelRevPlusFlags(domain, &entry.model, &entry.revision, &flags)); // model 0 is none
     entry.firmware = firmwareOf(isOwn ? 0 : domain, entry.model);
     if (fabGetIpAddr2(domain, SWITCH_ETHERNET, &entry.addresses) != 0)
         entry.addresses = {};

@@ -110,7 +110,8 @@ std::string readMembers(ZoningListRequest& request, bool isPeer)
     if (request.opcode == MOX_OP_DELETE)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid zone members in the zone object");
     if (isPeer && request.opcode == MOX_OP_SET) // counts as a failure of the service
-        request.check(-1);
+        request.refuse(
+            platformError(-1, std::string(zones.memberInvalid) + " - " + request.name, MOX_ERROR, MOX_AREA_ZONE));
     refuseZone(request, zones.memberInvalid);
 }
 

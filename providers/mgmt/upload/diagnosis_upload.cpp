@@ -56,6 +56,14 @@ bool isOneLine(const char (&field)[width])
     return !hasControlCharacter({field, strnlen(field, width)});
 }
 
+// The tool would take a dash for an option, and may take a line end for the end of a command.
+template <size_t size>
+bool isWord(const char (&field)[size])
+{
+    const auto text = fieldText(field);
+    return !text.starts_with('-') && !hasControlCharacter(text);
+}
+
 int runSupportSave(const VqUploadRequest& request)
 {
     const auto password = fieldText(request.password);
@@ -90,17 +98,18 @@ int32_t vq_validate_upload_params(const VqUploadRequest* request)
 {
     if (!request)
         return NO_REQUEST;
-    if (!memchr(request->host, '\0', sizeof request->host) || !vq_is_valid_host(request->host))
+    if (!memchr(request->host, '\0', sizeof request->host) || !vq_is_valid_host(request->host) ||
+        !isWord(request->host))
         return BAD_HOST;
     const std::string_view protocol(request->protocol, sizeof request->protocol);
     if ((!protocol.starts_with("ftp") && !protocol.starts_with("scp") && !protocol.starts_with("sftp")) ||
         !isOneLine(request->protocol))
         return BAD_PROTOCOL;
-    if (!isOneLine(request->user))
+    if (!isWord(request->user))
         return BAD_USER;
     if (!isOneLine(request->password))
         return BAD_PASSWORD;
-    if (!isOneLine(request->directory))
+    if (!isWord(request->directory))
         return BAD_DIRECTORY;
     return request->port < 0 || request->port > 65535 ? BAD_PORT : 0;
 }

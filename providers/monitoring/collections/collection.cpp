@@ -34,6 +34,17 @@ struct CollectionChange : PropertySet {
         return list;
     }
 
+    // The service tells no members, so nobody knows whether these are all: to delete some takes a Set.
+    void requireNoMembers() const
+    {
+        for (const auto* list :
+             {&ZORVANT_COLLECTION_MEMBERS_ID, &ZORVANT_COLLECTION_ADDMEMBERS_ID, &ZORVANT_COLLECTION_DELMEMBERS_ID}) {
+            const auto* given = find(instance, *list);
+            if (given && !listedTexts(*given).empty())
+                refuse(MOX_INVALID_PARAMETER, "A collection is deleted by its name alone");
+        }
+    }
+
     // A failure ends the request; what has been sent before stays.
     void send(DaemonCall* call, int32_t status = 0) const
     {
@@ -134,6 +145,7 @@ MOX_Result mox_SetCollectionInstance(MOX_Session* session, MOX_Instance* instanc
 MOX_Result mox_DeleteCollectionInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const CollectionChange change(session, instance, MOX_OP_DELETE);
+    change.requireNoMembers();
     change.record->isDeletion = 1;
     change.send(collection_delete);
     return success();

@@ -60,7 +60,7 @@ mox_obj_err_t ruleError(int32_t code, const Rule& rule)
     if (code != MD_RULE_LIMIT_REACHED)
         return wordyError(code);
     int32_t limit = 0;
-    md_config_get_rule_limit(&limit, &rule);
+    bestEffort(md_config_get_rule_limit(&limit, &rule));
     return wordyError(code, limit != 0 ? &limit : &usualRuleLimit);
 }
 

@@ -46,7 +46,9 @@ void getPorts(InfoGet& get)
         MemberKeys* list = nullptr;
         const int code = readList(&list, HW_ALL_PORTS);
         const Allocated<MemberKeys> owner(list);
-        if (code == 0 && list && list->count > 0)
+        if (code != 0)
+            get.report(monitoringRefusal(apiFailed, code));
+        else if (list && list->count > 0)
             listKeys(get, *list, "port");
         return;
     }
@@ -60,12 +62,15 @@ void getPorts(InfoGet& get)
 
 void getQuarantinedPorts(InfoGet& get)
 {
-    char text[512] = {};
-    sddqShow(text, sizeof text);
-    if (!get.isRest())
+    if (!get.isRest()) {
+        char text[512] = {};
+        if (const int code = sddqShow(text, sizeof text))
+            return get.report(monitoringRefusal(apiFailed, code));
         return valueRetyped(get, mox_ptype_string, textOfField(text));
+    }
     const auto ports = newRecord<QuarantinedPorts>();
-    mdGetSddqData(ports.get());
+    if (const int code = mdGetSddqData(ports.get()))
+        return get.report(monitoringRefusal(apiFailed, code));
     std::vector<MapEntry> entries;
     for (const auto& name : itemsInUse(ports->names, ports->count))
         entries.push_back({"port", std::string(textOfField(name))});
@@ -78,8 +83,9 @@ void mox_fillFencedCkts(InfoGet& get)
     if (!isSystemXFCIPCapable())
         return get.maps(std::array{MapEntry{"circuit", "N/A"}});
     const auto circuits = newRecord<MemberKeys>();
-    if (hwGetFencedCkts(circuits.get()) == 0)
-        listKeys(get, *circuits, "circuit");
+    if (const int code = hwGetFencedCkts(circuits.get()))
+        return get.report(monitoringRefusal(apiFailed, code));
+    listKeys(get, *circuits, "circuit");
 }
 
 void getPidFlows(InfoGet& get)
@@ -122,7 +128,7 @@ MOX_Result mox_EnumDashboardInfoParamsInstance(MOX_Session* session, const MOX_C
 {
     return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
         InfoGet get(session, object);
-        getProperties(get, rules); // what was filled before a failure is the answer
+        bestEffort(getProperties(get, rules)); // what was filled before a failure is the answer
     });
 }
 

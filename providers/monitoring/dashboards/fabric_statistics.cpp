@@ -119,7 +119,8 @@ MOX_Result mox_EnumerateFabricStatisticsInstanceKeys(MOX_Session* session, const
     EntryList list(session, id, out);
     const auto reply = askDaemon(readCounters);
     if (reply.status != 0)
-        return list.finish(IfNone::NullList);
+        return list.error(platformError(reply.status, "Failed to get fabric statistics", MOX_ERROR, MOX_AREA_FABRIC),
+                          MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& incident : incidentsIn(reply.reader())) {
         if (incident.count != 0)
             list.addEntry(incident, rules);

@@ -2,7 +2,6 @@
 #include "providers/monitoring/dashboards/classes.h"
 
 #include "core/kit/enumeration.h"
-#include "platform/log.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/dashboards/dashboard.h"
 #include "tarix/platform_kinds.h"
@@ -69,14 +68,10 @@ constexpr PropertyRule<ReportGet> rules[] = {
 MOX_Result mox_GetPELKSspStatus(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     ReportGet get(session, *instance);
-    if (md_get_SSP_data(&get.health) != 0) {
-        MOX_LOG(2, "mox_GetPELKSspStatus get SSP data failed");
-        return success();
-    }
-    if (get_env_details(&get.details) != 0) {
-        MOX_LOG(2, "mox_GetPELKSspStatus get env details failed");
-        return success();
-    }
+    if (const int code = md_get_SSP_data(&get.health))
+        get.refuse(monitoringRefusal("get SSP data failed", code));
+    if (const int code = get_env_details(&get.details))
+        get.refuse(monitoringRefusal("get env details failed", code));
     return getProperties(get, rules);
 }
 

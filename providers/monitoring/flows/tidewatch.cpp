@@ -66,7 +66,7 @@ void dumpTopFlows()
                        "\nflow --debug wyr_api -port <port-num"
                        "\nflow --debug wyr_api -topflows\n";
     TopFlows top{};
-    tqGetTopFlows(&top);
+    bestEffort(tqGetTopFlows(&top));
     for (size_t metric = 0; metric < std::size(metrics); ++metric) {
         dump += metrics[metric].banner;
         for (const auto& [flow, value] : top.byMetric[metric])
@@ -118,11 +118,13 @@ struct PortFlows {
     uint32_t asked = 0;
 };
 
-void mox_fillPortFlowMetadata(MOX_Session* session, MOX_Instance& row, const PortFlows& read, int port)
+// False for a port that has gone.
+bool mox_fillPortFlowMetadata(MOX_Session* session, MOX_Instance& row, const PortFlows& read, int port)
 {
     constexpr int32_t entriesOfFlow = 3;
     int slot = 0, subslot = 0, portInSlot = 0;
-    fportGetSlot(switchHandle(), port, &slot, &subslot, &portInSlot);
+    if (fportGetSlot(switchHandle(), port, &slot, &subslot, &portInSlot) != 0)
+        return false;
     set(session, row, ZORVANT_TWPORTMETADATA_NAME_ID, slotPortText({slot, portInSlot}));
     set(session, row, ZORVANT_TWPORTMETADATA_NPIVDEVICECOUNT_ID, read.record->npiv_dev_count);
     set(session, row, ZORVANT_TWPORTMETADATA_PROTOCOL_ID, read.record->protocol);
@@ -134,6 +136,7 @@ void mox_fillPortFlowMetadata(MOX_Session* session, MOX_Instance& row, const Por
         entries.push_back({"target-id", addressText(flow.did)});
     }
     setNestedList(property(session, row, ZORVANT_TWPORTMETADATA_FLOWDATA_ID), entries, entriesOfFlow);
+    return true;
 }
 
 std::string dumpOfPort(PortFlows& read, int port)
@@ -161,7 +164,7 @@ std::string dumpOfPort(PortFlows& read, int port)
 void dumpPortFlows(PortFlows& read)
 {
     std::vector<int> ports;
-    readWatchedPorts(ports);
+    bestEffort(readWatchedPorts(ports));
     std::string dump = "=============Tidewatch Port List ===========\n";
     for (const int port : ports)
         dump += format("port num: %d\n", port);
@@ -191,21 +194,23 @@ bool writePorts(MOX_Session* session, RowWriter& rows, std::span<const int> port
             MOX_LOG(4, "Port is not an F port tracked by TW");
             continue;
         }
-        mox_fillPortFlowMetadata(session, rows.next(), read, port);
-        rows.write();
+        if (mox_fillPortFlowMetadata(session, rows.next(), read, port))
+            rows.write();
     }
     return true;
 }
 
 } // namespace
 
-MOX_Result mox_EnumeratetwtopflowsInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
+MOX_Result mox_EnumeratetwtopflowsInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                             MOX_InstanceList* out)
 {
     if (!session)
         return failure(MOX_INVALID_PARAMETER, "Input to mox_EnumeratetwtopflowsInstances is NULL");
     TopFlows top{};
-    tqGetTopFlows(&top); // what it leaves empty is shown as zeros
+    if (const int code = tqGetTopFlows(&top)) // what it leaves empty is shown as zeros
+        return ListBuilder(session, id, targetWwn, out)
+            .error(applicationError(code, "TQ returns no top flows"), MOX_OP_ENUMERATE_INSTANCES);
     RowWriter rows(session, targetWwn, ZORVANT_TWTOPFLOWS_ID, out);
     for (size_t metric = 0; metric < std::size(metrics); ++metric)
         fillTopFlows(session, rows, top.byMetric[metric], metrics[metric].name);

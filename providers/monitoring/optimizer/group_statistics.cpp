@@ -19,7 +19,7 @@ constexpr Word<> categories[] = {{"read", Record::READ}, {"write", Record::WRITE
 struct Circumstances {
     Circumstances()
     {
-        fswitchGetPgInfo(channels);
+        requireAnswer(fswitchGetPgInfo(channels), noMonitorData);
         limit = get_tq_scale_limit();
     }
 

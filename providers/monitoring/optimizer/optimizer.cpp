@@ -26,9 +26,9 @@ bool monitorIsFull()
 {
     uint32_t used = 0, others[3] = {};
     FlowResourceCounts limits{};
-    tq_shmGetResourceCount(&used, &others[0], &others[1], &others[2]);
-    tqGetMonDefaultItItlCount(&limits);
-    return used != 0 && used >= limits.itlMaximum;
+    const bool isKnown = tq_shmGetResourceCount(&used, &others[0], &others[1], &others[2]) == 0 &&
+                         tqGetMonDefaultItItlCount(&limits) == 0;
+    return !isKnown || (used != 0 && used >= limits.itlMaximum);
 }
 
 bool flowDatabaseIsFull()
@@ -38,6 +38,8 @@ try {
 } catch (const std::bad_alloc&) {
     MOX_LOG(3, "%s:%d Failed in mem alloc\n", __FILE__, __LINE__);
     return false;
+} catch (const Failure&) {
+    return true; // nobody knows that it is not
 }
 
 } // namespace
@@ -60,7 +62,7 @@ std::vector<TOProfileRecord> readProfiles()
 int32_t activeProfileId()
 {
     int32_t id = TO_NO_PROFILE;
-    cfsGetActiveProfile(&id);
+    requireAnswer(cfsGetActiveProfile(&id));
     return id;
 }
 
@@ -73,9 +75,9 @@ MonitorData::MonitorData(TOMonitorData type)
 {
     void* data = nullptr;
     int32_t size = 0;
-    cfsGetMonitorData(fgetMyDomain(switchHandle()), type, &data, &size);
+    const int code = cfsGetMonitorData(fgetMyDomain(switchHandle()), type, &data, &size);
     block.reset(data);
-    length = data && size > 0 ? size : 0;
+    length = code == 0 && data && size > 0 ? size : 0;
 }
 
 std::span<const PGMonitorRecord> MonitorData::records(size_t most) const
@@ -97,7 +99,7 @@ std::vector<CFSFlowRecord> readFlows(int32_t fabricId, int32_t most)
     if (!database)
         throw std::bad_alloc();
     const CFSFlowFilter filter{CFS_ANY, CFS_ANY, fabricId, CFS_ANY, most};
-    fchassisGetCfsFlowDb(database.get(), static_cast<int>(size), &filter);
+    requireAnswer(fchassisGetCfsFlowDb(database.get(), static_cast<int>(size), &filter), noMonitorData);
     const auto* flows = reinterpret_cast<const CFSFlowRecord*>(database.get() + 1);
     return {flows, flows + std::clamp(database->count, 0, most)};
 }

@@ -16,6 +16,13 @@ constexpr char missingName[] = "Missing key property: Name";
 
 constexpr uint32_t minutesOfDay = 1440;
 
+// Ends the call when the optimizer has refused an answer.
+inline void requireAnswer(int32_t code, const char* failureText = noProfileData)
+{
+    if (code != 0)
+        fail(MOX_SERVICE_FAILED, failureText);
+}
+
 // A key that is there and not empty.
 std::string requiredKey(const ObjectRequest&, const MOX_PropertyDesc&, std::string_view missing);
 

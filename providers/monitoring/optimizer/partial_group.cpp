@@ -140,7 +140,7 @@ MOX_Result mox_EnumeratePGStateInstance(MOX_Session* session, const MOX_ClassId*
     if (local.isMissing())
         return failure(MOX_SERVICE_FAILED, noMonitorData);
     const auto state = newRecord<PGFabricState>();
-    cfsConsumeFabricWidePGstateData(switchesOf(fabric).get(), state.get());
+    requireAnswer(cfsConsumeFabricWidePGstateData(switchesOf(fabric).get(), state.get()), noMonitorData);
     if (readProfiles().empty())
         return failure(MOX_MISSING_KEY, noProfileData);
 

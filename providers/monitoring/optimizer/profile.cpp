@@ -60,7 +60,7 @@ Delay delayOf(const TOScheduleRecord& schedule)
 Profile profileOf(const TOProfileRecord& record, int32_t activeId)
 {
     TOScheduleRecord schedule{TO_NO_PROFILE, 0, 0};
-    cfsGetScheduleProfile(&schedule);
+    requireAnswer(cfsGetScheduleProfile(&schedule));
     return {record.id, std::string(textOfField(record.name)),
             hasName(record, "Sys_TrafOpt_Version1") || hasName(record, "Sys_TrafOpt_Version2"), record.id == activeId,
             schedule.profileId == record.id ? std::optional(delayOf(schedule)) : std::nullopt};
@@ -104,7 +104,7 @@ void listSettings(ProfileGet& get, const char* id, const TOProfileConfig& config
 TOProfileConfig activeConfig()
 {
     TOProfileConfig config{};
-    cfsGetActiveProfileConfig(&config);
+    requireAnswer(cfsGetActiveProfileConfig(&config));
     return config;
 }
 
@@ -122,7 +122,7 @@ void getPendingTypes(ProfileGet& get)
         return get.unsupported();
     const auto active = activeConfig();
     TOProfileConfig stored{};
-    cfsGetProfileConfig(&stored, get.entry.name.c_str());
+    requireAnswer(cfsGetProfileConfig(&stored, get.entry.name.c_str()));
     if (active.id != TO_CUSTOM || active.settings != stored.settings)
         listSettings(get, "pending-speed-protocol-type", stored);
 }

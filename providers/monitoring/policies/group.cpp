@@ -31,24 +31,27 @@ bool isPredefinedGroup(const ObjectRequest& request, const std::string& name)
 {
     const auto list = takeText(md_get_default_group_list(0));
     if (!list)
-        request.refuse(monitoringRefusal("Default Group Not Present"));
+        request.refuse(monitoringRefusal(noPredefinedGroups));
     return std::ranges::count(splitList(*list), name) > 0;
+}
+
+int convertToSlots(std::string& members)
+{
+    char* converted = nullptr;
+    const int code = md_convert_to_slot(members.c_str(), &converted);
+    members = takeText(converted).value_or("");
+    return code;
 }
 
 void listMembers(PropertyGet& get, std::string members, int32_t type, const std::string& mapId, bool asSlotAndPort)
 {
     if (members.empty())
         return get.maps(std::array{MapEntry{mapId}});
-    if (asSlotAndPort) {
-        char* converted = nullptr;
-        const int code = md_convert_to_slot(members.c_str(), &converted);
-        members = takeText(converted).value_or("");
-        if (code != 0) {
-            auto error = libraryError(MOX_MISSING_KEY, conversionFailed);
-            error.library.index = code;
-            get.reportOperation(error);
-            return clearValue(*get.property);
-        }
+    if (const int code = asSlotAndPort ? convertToSlots(members) : 0) {
+        auto error = libraryError(MOX_MISSING_KEY, conversionFailed);
+        error.library.index = code;
+        get.reportOperation(error);
+        return clearValue(*get.property);
     }
     get.maps(entriesNamed(mapId, portListItems(members, type, get.isRest())));
 }
@@ -90,7 +93,7 @@ void getMembers(GroupGet& get)
     if (!*get.group->members && (type == MD_FLOWS || type == MD_PIDS))
         return get.maps(std::array{MapEntry{mapId, type == MD_FLOWS ? "Monitored Flow" : "All Pids monitored"}});
     listMembers(get, std::string(textOfField(get.group->members)), type, mapId,
-                hasPortIndexes(type) || type == MD_GE_PORTS || type == MD_ETHERNET_PORTS);
+                hasPortIndexes(type) || isShownBySlot(type));
 }
 
 template <MemberField Group::*list>
@@ -147,7 +150,7 @@ MOX_Result mox_EnumerateQMTGroupInstances(MOX_Session* session, const MOX_ClassI
     };
     const auto predefined = takeText(md_get_default_group_list(0));
     if (!predefined)
-        return list.finish(IfNone::NullList);
+        return list.error(monitoringRefusal(noPredefinedGroups), MOX_OP_ENUMERATE_INSTANCES);
     addAll(*predefined, true);
     addAll(takeText(md_get_ud_group_list(0)).value_or(""), false);
     return list.finish(IfNone::NoEntries);

@@ -1,6 +1,7 @@
 // Monitoring groups: creating, changing and deleting them. REST sessions say what the group is to be; the others
 // name an action.
 #include "core/kit/list_values.h"
+#include "platform/ports/port_lists.h"
 #include "platform/text/comma_lists.h"
 #include "providers/monitoring/policies/classes.h"
 #include "providers/monitoring/policies/group.h"
@@ -118,6 +119,13 @@ void moxGetMembers(const GroupChange& change)
     moxGetMembersForNewGroup(change);
 }
 
+// A longer pattern would be shown cut, and written back so.
+void requireShowable(const GroupChange& change, std::string_view pattern, size_t longest = longestShownPattern)
+{
+    if (pattern.size() > longest)
+        change.refuse(monitoringRefusal(format("Maximum permessible length is: %d", int{longestShownPattern})));
+}
+
 // False when the request names neither feature nor pattern.
 bool takeRestFeature(const GroupChange& change)
 {
@@ -130,6 +138,7 @@ bool takeRestFeature(const GroupChange& change)
         change.require(MD_BAD_FEATURE);
     if (!pattern)
         change.require(MD_PATTERN_MISSING);
+    requireShowable(change, *pattern);
     putField(change, change.group->pattern, *pattern);
     return true;
 }
@@ -137,10 +146,6 @@ bool takeRestFeature(const GroupChange& change)
 // False when the request has no feature property.
 bool takeFeature(const GroupChange& change)
 {
-    const auto requireWithin = [&](std::string_view text, size_t longest) {
-        if (text.size() > longest)
-            change.refuse(monitoringRefusal(format("Maximum permessible length is: %d", int{longestShownPattern})));
-    };
     const auto entries = change.entriesOf(ZORVANT_QMTGROUP_FEATURE_ID);
     if (!entries.empty()) {
         const auto feature = valueOfWord(featureNames, idOfEntry(entries[0]), Match::AnyCase);
@@ -150,9 +155,9 @@ bool takeFeature(const GroupChange& change)
     }
     std::string pattern;
     for (const auto& entry : entries) {
-        requireWithin(textOfEntry(entry), longestShownPattern - 1);
+        requireShowable(change, textOfEntry(entry), longestShownPattern - 1);
         pattern.append(pattern.empty() ? "" : ",").append(textOfEntry(entry));
-        requireWithin(pattern, longestShownPattern);
+        requireShowable(change, pattern);
     }
     copyText(change.group->pattern, pattern);
     return find(change.instance, ZORVANT_QMTGROUP_FEATURE_ID);
@@ -170,6 +175,20 @@ void manageGroup(const GroupChange& change)
         change.require(MD_BAD_FEATURE);
     copyText(group.added, group.members);
     change.send(md_group_member_update);
+}
+
+// For a deletion of the whole group by a request that lists members: they have to be all that it has.
+void requireAllMembers(const GroupChange& change)
+{
+    const auto configured = newRecord<Group>();
+    change.require(mdConfigGetGroup(change.group->name, 0, configured.get()));
+    std::string members(textOfField(configured->members));
+    if (isShownBySlot(configured->type))
+        change.require(convertToSlots(members));
+    const auto given = portListItems(textOfField(change.group->members), configured->type, false);
+    const auto isGiven = [&](const auto& member) { return std::ranges::count(given, member) > 0; };
+    if (!std::ranges::all_of(portListItems(members, configured->type, false), isGiven))
+        change.refuse(MOX_INVALID_PARAMETER, "Only some members of the group are given");
 }
 
 // ---- Actions
@@ -268,10 +287,14 @@ MOX_Result mox_DeleteQMTGroupInstance(MOX_Session* session, MOX_Instance* instan
 {
     const GroupChange change(session, instance, MOX_OP_DELETE);
     isItValidHttpRequest(change, {QMTGROUP_GROUPNAME, QMTGROUP_MEMBER});
-    const bool onlyMembers = change.isRest() && !change.entriesOf(ZORVANT_QMTGROUP_MEMBER_ID).empty();
-    if (onlyMembers)
-        moxGetMembers(change);
-    change.send(onlyMembers ? md_group_member_delete : md_group_delete);
+    if (change.entriesOf(ZORVANT_QMTGROUP_MEMBER_ID).empty()) {
+        change.send(md_group_delete);
+        return success();
+    }
+    moxGetMembers(change);
+    if (!change.isRest())
+        requireAllMembers(change);
+    change.send(change.isRest() ? md_group_member_delete : md_group_delete);
     return success();
 }
 

@@ -27,7 +27,11 @@ std::optional<std::string> pausedMembers(int index)
 {
     int status = 0;
     auto members = takeText(mdConfigGetGroupPauseList(index, &status));
-    return isTypeValidForPauseContinue(index) ? members : std::nullopt;
+    if (!isTypeValidForPauseContinue(index))
+        return std::nullopt;
+    if (!members && status != 0)
+        fail(MOX_MONITORING_FAILED, monitoringError(status).platform.desc);
+    return members;
 }
 
 void mox_fillPauseContinueMembers(MOX_Session* session, MOX_Instance& instance, const MdGroupTypeName& type,
@@ -46,7 +50,7 @@ std::string memberText(const ObjectRequest& request, std::vector<std::string> me
     constexpr char invalid[] = "Invalid members";
     const bool hasFixedPorts = isItPizzaBox();
     for (auto& member : members) {
-        if (member.starts_with(all)) {
+        if (member == all) {
             if (members.size() > 1)
                 refuseObject(request, MOX_INVALID_PARAMETER, invalid);
             return all;

@@ -47,7 +47,8 @@ struct PolicyGet : PropertyGet {
         if (name != active.name)
             return;
         const auto lists = newRecord<QMTActiveRuleLists>();
-        if (md_policy_get_active_rl(lists.get()) == 0) {
+        hasLists = md_policy_get_active_rl(lists.get()) == 0;
+        if (hasLists) {
             systemRules = splitList(textOfField(lists->system));
             unmonitoredRules = splitList(textOfField(lists->unmonitored));
         }
@@ -57,6 +58,7 @@ struct PolicyGet : PropertyGet {
     int word;
     const bool isActive;
     std::vector<std::string> systemRules, unmonitoredRules;
+    bool hasLists = true; // else they could not be read
     bool isGone = false;
 };
 
@@ -65,6 +67,12 @@ void getRules(PolicyGet& get)
     const auto rules = takeText(md_get_policy_rule_list(get.name.c_str(), get.word));
     get.isGone = !rules;
     rules ? get.texts(splitList(*rules)) : get.stop();
+}
+
+template <std::vector<std::string> PolicyGet::*rules>
+void getActiveRules(PolicyGet& get)
+{
+    get.hasLists ? get.texts(get.*rules) : get.unsupported();
 }
 
 void getDeletedRules(PolicyGet& get)
@@ -164,8 +172,8 @@ void reportIdleAction(const PolicySet& set)
 constexpr PropertyRule<PolicyGet, PolicySet> rules[] = {
     {QMTPOLICY_POLICYNAME, [](PolicyGet& get) { get.value(get.name); }},
     {QMTPOLICY_RULELIST, getRules, [](PolicySet& set) { set.configure(Policy::REPLACE_RULES); }},
-    {QMTPOLICY_SYSRULELIST, [](PolicyGet& get) { get.texts(get.systemRules); }},
-    {QMTPOLICY_UNMONRULELIST, [](PolicyGet& get) { get.texts(get.unmonitoredRules); }},
+    {QMTPOLICY_SYSRULELIST, getActiveRules<&PolicyGet::systemRules>},
+    {QMTPOLICY_UNMONRULELIST, getActiveRules<&PolicyGet::unmonitoredRules>},
     {QMTPOLICY_DELETEDRULELIST, getDeletedRules},
     {QMTPOLICY_ACTION, nullptr, setAction},
     {QMTPOLICY_ACTIONPARAM, nullptr, setCloneName},
@@ -201,7 +209,10 @@ MOX_Result mox_EnumerateQMTPolicyInstances(MOX_Session* session, const MOX_Class
     const auto wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     const ActivePolicy active;
-    for (const auto& name : splitList(takeText(md_get_all_policies(0)).value_or(""))) {
+    const auto names = takeText(md_get_all_policies(0));
+    if (!names) // some are predefined
+        return list.error(monitoringRefusal(notPresent), MOX_OP_ENUMERATE_INSTANCES);
+    for (const auto& name : splitList(*names)) {
         if (isHidden(*session, name))
             continue;
         auto policy = newObject(session, wwn.data(), ZORVANT_QMTPOLICY_ID);

@@ -1,7 +1,7 @@
 // Monitoring rules.
 #include "providers/monitoring/policies/classes.h"
 
-#include "platform/log.h"
+#include "core/kit/enumeration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
@@ -268,7 +268,7 @@ MOX_Result mox_GetQMTRuleInstance(MOX_Session* session, const uint8_t*, MOX_Inst
     return mox_FillRuleData(session, *instance, rule);
 }
 
-MOX_Result mox_EnumerateQMTRuleInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
+MOX_Result mox_EnumerateQMTRuleInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                          MOX_InstanceList* out)
 {
     if (!session)
@@ -281,10 +281,11 @@ MOX_Result mox_EnumerateQMTRuleInstances(MOX_Session* session, const MOX_ClassId
     RowWriter rows(session, wwn.data(), ZORVANT_QMTRULE_ID, out);
     for (const auto& name : names) {
         Rule rule{};
-        if (const int code = md_get_rule(name.c_str(), &rule)) { // deleted since the list was read
-            MOX_LOG(3, "Rule %s cannot be read: %d", name.c_str(), code);
+        const int code = md_get_rule(name.c_str(), &rule);
+        if (code == MD_NO_SUCH_RULE) // deleted since the list was read
             continue;
-        }
+        if (code != 0)
+            return ListBuilder(session, id, wwn.data(), out).error(monitoringError(code), MOX_OP_ENUMERATE_INSTANCES);
         check(mox_FillRuleData(session, rows.next(), rule));
         rows.write();
     }

@@ -2,7 +2,6 @@
 #include "providers/monitoring/settings/classes.h"
 
 #include "core/kit/enumeration.h"
-#include "platform/log.h"
 #include "providers/monitoring/library.h"
 #include "tarix/md_settings.h"
 
@@ -94,7 +93,7 @@ MOX_Result mox_GetAllProfileConfig(MOX_Session* session, const MOX_ClassId* id, 
     ListBuilder list(session, id, targetWwn, out);
     const auto all = newRecord<QMTProfileList>();
     if (const int code = md_get_all_profiles(all.get()))
-        MOX_LOG(3, "md_get_all_profiles failed: %d", code);
+        return list.error(monitoringError(code), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& profile : itemsInUse(all->profiles, all->count))
         check(mox_fillProfileInstance(session, list.add(), profile));
     return list.finish(IfNone::NoEntries);

@@ -142,13 +142,15 @@ struct ProfileSet : PropertySet {
 };
 
 // Beside a percentage the library wants its own thresholds of that state.
-void completeOversubscription(FpiState& state)
+void completeOversubscription(ProfileSet& set)
 {
+    auto& state = set.profile.oversubscription;
     const uint32_t percentage = state.thresholds[FpiState::TRANSMIT_PERCENTAGE];
     if (percentage == 0 || percentage == FPI_NOT_GIVEN)
         return;
     FpiProfile defaults{};
-    md_get_fpi_state_thresh("dflt_fpi_profile", &defaults);
+    if (const int code = md_get_fpi_state_thresh("dflt_fpi_profile", &defaults))
+        throw Failure{set.resultOf(code, nullptr)};
     std::copy_n(defaults.oversubscription.thresholds, size_t{FpiState::TRANSMIT_PERCENTAGE}, state.thresholds);
 }
 
@@ -180,7 +182,7 @@ void mox_decode_fpi_st_ths(ProfileSet& set)
             decodeThreshold(set, state, entry);
     }
     if (state == oversubscription)
-        completeOversubscription(set.profile.oversubscription);
+        completeOversubscription(set);
 }
 
 template <FpiProfile::Flag flag>

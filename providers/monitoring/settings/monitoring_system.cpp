@@ -61,15 +61,16 @@ struct SystemGet : PropertyGet {
     std::string dataset() const
     {
         char text[512] = {};
-        md_get_valid_dataset(system.dataset, sizeof text - 1, text);
+        bestEffort(md_get_valid_dataset(system.dataset, sizeof text - 1, text)); // without one it is "N/A"
         return std::string(textOfField(text));
     }
 
     Allocated<MdTimeBase> ruleOnRuleTimeBases() const
     {
         MdTimeBase* list = nullptr;
-        md_get_ror_timebase(number, &list);
-        return Allocated<MdTimeBase>(list);
+        const int code = md_get_ror_timebase(number, &list);
+        Allocated<MdTimeBase> owner(list);
+        return code == 0 ? std::move(owner) : nullptr;
     }
 
     const MonitoringSystem& system;

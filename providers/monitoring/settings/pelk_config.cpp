@@ -34,20 +34,36 @@ void mox_validatePELKConfigKeyProperty(const ObjectRequest& request)
 
 // ---- Get
 
+// A text of the library's. Without one it is not set, unless it could not be read.
+struct Setting {
+    Setting() = default;
+    Setting(char* given, int status) : text(takeText(given)), isKnown(text || status == 0) {}
+
+    std::optional<std::string> text;
+    bool isKnown = true;
+};
+
 struct ConfigGet : PropertyGet {
     ConfigGet(MOX_Session* session, MOX_Instance& instance) : PropertyGet(session, instance)
     {
-        int status = 0;
         {
             const LogicalSwitchGuard guard(relaySwitch);
             char* relayText = nullptr;
             char* domainText = nullptr;
-            md_config_get_relay_ip_dname(&relayText, &domainText, &status);
-            relayHost = takeText(relayText);
-            domain = takeText(domainText);
+            int status = 0;
+            const int code = md_config_get_relay_ip_dname(&relayText, &domainText, &status);
+            relayHost = {relayText, code};
+            domain = {domainText, code};
         }
-        recipients = takeText(md_config_get_email_address(&status));
-        sender = takeText(md_config_get_from_address(&status));
+        recipients = read(md_config_get_email_address);
+        sender = read(md_config_get_from_address);
+    }
+
+    static Setting read(char* (*ask)(int*))
+    {
+        int status = 0;
+        char* text = ask(&status);
+        return {text, status};
     }
 
     // Asked once; a failure ends the request.
@@ -62,19 +78,25 @@ struct ConfigGet : PropertyGet {
         return *actionText;
     }
 
-    std::optional<std::string> relayHost, domain, recipients, sender, actionText;
+    Setting relayHost, domain, recipients, sender;
+    std::optional<std::string> actionText;
 };
 
-template <auto text>
+template <Setting ConfigGet::*setting>
 void getIfSet(ConfigGet& get)
 {
-    if (get.*text)
-        get.value(*(get.*text));
+    const auto& [text, isKnown] = get.*setting;
+    if (!isKnown)
+        get.unsupported();
+    else if (text)
+        get.value(*text);
 }
 
 void getRecipientList(ConfigGet& get)
 {
-    auto addresses = splitList(get.recipients.value_or(""));
+    if (!get.recipients.isKnown)
+        return get.unsupported();
+    auto addresses = splitList(get.recipients.text.value_or(""));
     if (addresses.size() > mostRecipients)
         addresses.resize(mostRecipients);
     get.maps(entriesNamed("recipient-address", addresses));
@@ -84,14 +106,16 @@ void getDecommissionMode(ConfigGet& get)
 {
     int mode = 0;
     int status = 0;
-    const bool impairs = md_config_get_effective_decom_mode(&mode, &status) == 0 && mode == MD_DECOMMISSION_IMPAIR;
-    get.value(wordOfValue(decommissionModes, impairs ? MD_DECOMMISSION_IMPAIR : MD_DECOMMISSION_WITH_DISABLE));
+    if (const int code = md_config_get_effective_decom_mode(&mode, &status))
+        return get.report(monitoringError(code));
+    get.value(wordOfValue(decommissionModes, mode, "with-disable"));
 }
 
 void getQuietTime(ConfigGet& get)
 {
     uint32_t seconds = 0;
-    mdGetGlobalQtConfig(&seconds);
+    if (const int code = mdGetGlobalQtConfig(&seconds))
+        return get.report(monitoringError(code));
     get.value(seconds);
 }
 

@@ -1,6 +1,7 @@
 // The servers of the built-in application, as two lists on one object. Each list of a change is a request of its own.
 #include "core/kit/list_values.h"
 #include "platform/text/comma_lists.h"
+#include "platform/text/numbers.h"
 #include "providers/monitoring/telemetry/classes.h"
 #include "providers/monitoring/telemetry/telemetry.h"
 
@@ -9,26 +10,44 @@ namespace {
 
 using namespace telemetry;
 
-// "name;address;protocol"; a deletion looks at the name only.
-template <typename Entry>
-int32_t parseServer(std::string_view text, TelemetryAction action, Entry& server)
+// That of the server as it is; nothing when the service does not answer.
+std::optional<uint8_t> storedProtocol(std::string_view name)
 {
+    const auto stored = readConfiguration();
+    if (!stored)
+        return std::nullopt;
+    const auto* server = findEntry(stored->streamServers, name, builtInApplication);
+    return server ? server->protocol : 0;
+}
+
+// "name;address;protocol", or as a Get shows it: "name;address;state;status;protocol". A deletion looks at the name
+// only, and a change without a protocol keeps the one that is stored.
+template <typename Table>
+int32_t parseServer(std::string_view text, TelemetryAction action, typename Table::Entry& server)
+{
+    constexpr size_t shownFields = 5;
     auto fields = splitList(text, ";");
     const size_t needed = action == TEL_DELETE ? 1 : 2;
     if (fields.size() < needed)
         return TEL_BAD_LIST;
-    if (action == TEL_DELETE)
-        fields.resize(needed);
-    fields.resize(3);
-    if (fields[2].find_first_not_of("0123456789") != std::string::npos)
+    const bool hasProtocol = action != TEL_DELETE && fields.size() > needed;
+    const std::string protocol = hasProtocol ? fields[fields.size() < shownFields ? needed : shownFields - 1] : "0";
+    if (protocol.find_first_not_of("0123456789") != std::string::npos)
         return TEL_BAD_LIST;
+    fields.resize(needed);
+    fields.resize(2);
     if (!copyText(server.name, fields[0]))
         return TEL_BAD_SERVER_NAME;
     if (!copyText(server.address, fields[1]))
         return TEL_ADDRESS_TOO_LONG;
     copyText(server.application, builtInApplication);
-    if constexpr (std::is_same_v<Entry, TelemetryStreamEntry>)
-        server.protocol = static_cast<uint8_t>(strtoul(fields[2].c_str(), nullptr, 10));
+    if constexpr (std::is_same_v<Table, StreamServers>) {
+        const bool keeps = action == TEL_CHANGE && !hasProtocol;
+        const auto code = keeps ? storedProtocol(fields[0]) : parseNumber<uint8_t>(protocol);
+        if (!code)
+            return keeps ? TEL_BAD_INPUT : TEL_BAD_LIST;
+        server.protocol = *code;
+    }
     return TEL_OK;
 }
 
@@ -37,7 +56,7 @@ int32_t mox_parse_tel_server(const MOX_Property& list, TelemetryAction action)
 {
     std::vector<typename Table::Entry> servers;
     for (const auto& text : listedTexts(list)) {
-        if (const int32_t code = parseServer(text, action, servers.emplace_back()))
+        if (const int32_t code = parseServer<Table>(text, action, servers.emplace_back()))
             return code;
     }
     return sendServers<Table>(servers, action);

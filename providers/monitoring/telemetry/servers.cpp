@@ -1,6 +1,7 @@
 // Schema servers and stream servers, one at a time, by application and name.
 #include <arpa/inet.h>
 
+#include "platform/text/numbers.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/telemetry/classes.h"
 #include "providers/monitoring/telemetry/telemetry.h"
@@ -29,12 +30,12 @@ template <typename Entry>
 struct Server : Entry {
     std::string scheme;
     std::string host;
-    uint16_t port = 0;
+    std::optional<uint16_t> port;
 };
 
-// "[scheme://]host:port", where the host may have colons of its own. Nothing without host or port.
+// "[scheme://]host:port", where the host may have colons of its own.
 template <typename Entry>
-std::optional<Server<Entry>> withAddress(const Entry& entry)
+Server<Entry> withAddress(const Entry& entry)
 {
     auto rest = textOfField(entry.address);
     std::string_view scheme;
@@ -43,10 +44,13 @@ std::optional<Server<Entry>> withAddress(const Entry& entry)
         rest.remove_prefix(end + strlen("://"));
     }
     const size_t colon = rest.rfind(':');
-    if (colon == rest.npos || colon == 0 || colon + 1 == rest.size() || rest.find(']', colon) != rest.npos)
-        return std::nullopt;
-    const auto port = static_cast<uint16_t>(strtoul(std::string(rest.substr(colon + 1)).c_str(), nullptr, 10));
-    return Server<Entry>{entry, std::string(scheme), std::string(rest.substr(0, colon)), port};
+    const auto port = colon == rest.npos ? std::nullopt : parseNumber<uint16_t>(rest.substr(colon + 1));
+    return {entry, std::string(scheme), std::string(port ? rest.substr(0, colon) : rest), port};
+}
+
+void getPort(auto& get)
+{
+    get.entry.port ? get.value(*get.entry.port) : get.unsupported();
 }
 
 void getStreamState(EntryGet<Server<Stream>>& get)
@@ -70,13 +74,16 @@ struct SchemaClass : SchemaServers {
         {TELEMETRYSCHEMA_APPID, getText<&Entry::application>},
         {TELEMETRYSCHEMA_SCHEMASERVERNAME, getText<&Entry::name>},
         {TELEMETRYSCHEMA_SCHEMASERVERIP, [](auto& get) { get.value(get.entry.host); }},
-        {TELEMETRYSCHEMA_SCHEMASERVERPORT, [](auto& get) { get.value(get.entry.port); }},
+        {TELEMETRYSCHEMA_SCHEMASERVERPORT, getPort},
         {TELEMETRYSCHEMA_SECUREMODE, [](auto& get) { get.value(get.entry.scheme == "https"); }},
     };
 
-    static const char* scheme(const MOX_Instance& object)
+    // Without the leaf a change keeps the scheme of the server.
+    static const char* scheme(const MOX_Instance& object, const Entry* old)
     {
-        return findInteger(object, ZORVANT_TELEMETRYSCHEMA_SECUREMODE_ID) == 1 ? "https://" : "http://";
+        const auto mode = findInteger(object, ZORVANT_TELEMETRYSCHEMA_SECUREMODE_ID);
+        const bool wasSecure = old && textOfField(old->address).starts_with("https://");
+        return (mode ? *mode == 1 : wasSecure) ? "https://" : "http://";
     }
     static bool lacksProtocol(const MOX_Instance&) { return false; }
     static bool takeProtocol(const MOX_Instance&, Entry&) { return true; }
@@ -96,13 +103,13 @@ struct StreamClass : StreamServers {
         {TELEMETRYSTREAM_APPID, getText<&Entry::application>},
         {TELEMETRYSTREAM_STREAMSERVERNAME, getText<&Entry::name>},
         {TELEMETRYSTREAM_STREAMSERVERIP, [](auto& get) { get.value(get.entry.host); }},
-        {TELEMETRYSTREAM_STREAMSERVERPORT, [](auto& get) { get.value(get.entry.port); }},
+        {TELEMETRYSTREAM_STREAMSERVERPORT, getPort},
         {TELEMETRYSTREAM_PROTOCOL,
          [](auto& get) { get.value(wordOfValue(protocols, get.entry.protocol, "plaintext")); }},
         {TELEMETRYSTREAM_STATE, getStreamState},
     };
 
-    static const char* scheme(const MOX_Instance&) { return ""; }
+    static const char* scheme(const MOX_Instance&, const Entry*) { return ""; }
     static bool lacksProtocol(const MOX_Instance& object)
     {
         return !findText(object, ZORVANT_TELEMETRYSTREAM_PROTOCOL_ID);
@@ -137,7 +144,7 @@ bool isBareHost(std::string_view host)
 }
 
 template <typename Class>
-int32_t takeServer(const Change& change, typename Class::Entry& server)
+int32_t takeServer(const Change& change, const Record& stored, typename Class::Entry& server)
 {
     const auto& object = change.instance;
     const auto name = findText(object, Class::name);
@@ -153,7 +160,8 @@ int32_t takeServer(const Change& change, typename Class::Entry& server)
     if (!copyText(server.application, *application))
         return TEL_BAD_APPLICATION;
     if (host && port != 0) {
-        const auto address = Class::scheme(object) + std::string(*host) + ':' + std::to_string(port);
+        const auto* old = findEntry(stored.*Class::entries, *name, *application);
+        const auto address = Class::scheme(object, old) + std::string(*host) + ':' + std::to_string(port);
         if (address.size() > longestStoredAddress)
             return TEL_ADDRESS_TOO_LONG;
         if (!isBareHost(*host))
@@ -167,10 +175,10 @@ template <typename Class>
 int32_t commitServer(const Change& change)
 {
     typename Class::Entry server{};
-    if (const int32_t code = takeServer<Class>(change, server))
+    const auto stored = change.action == TEL_CHANGE ? readConfiguration().value_or(Record{}) : Record{};
+    if (const int32_t code = takeServer<Class>(change, stored, server))
         return code;
     if (change.action == TEL_CHANGE) {
-        const auto stored = readConfiguration().value_or(Record{});
         const auto* old = findEntry(stored.*Class::entries, server.name, server.application);
         if (stored.*Class::count == 0 || !old)
             return TEL_BAD_INPUT;
@@ -189,8 +197,7 @@ MOX_Result changeServer(const Change& change)
 template <typename Class>
 MOX_Result fillServer(MOX_Session* session, MOX_Instance& object, const typename Class::Entry& entry)
 {
-    const auto server = withAddress(entry);
-    return server ? fillFrom(session, object, *server, Class::rules) : success();
+    return fillFrom(session, object, withAddress(entry), Class::rules);
 }
 
 template <typename Class>

@@ -166,6 +166,8 @@ private:
             return fetchFile();
         if (!transfer.text)
             refuse(MOX_INVALID_PARAMETER, "No data to perform config download or validate.");
+        if (!transfer.portToArea && transfer.text->find('\0') < transfer.text->find_last_not_of('\0') + 1)
+            refuse(MOX_INVALID_PARAMETER, "Buffer property value is invalid"); // only port maps are no texts
         const std::string_view text = transfer.portToArea ? std::string_view(*transfer.text) : transfer.text->c_str();
         if (!writeFixedFile(configurationFile, text))
             refuse(fileNotWritten, "Open File Error in Config Download");
@@ -201,7 +203,8 @@ private:
         uint8_t chassisWwn[8];
         if (const int status = em_GetSwitchWWN(-1, chassisWwn); status != 0)
             refuse(status, "em_GetSwitchWWN fails in Config Download");
-        configInit();
+        if (const int status = configInit(); status < 0)
+            refuse(status, "Config dwnld: configInit() failed");
         const ErrorInfo errors;
         if (errors.allocated <= 0)
             refuse(-1, "Config dwnld: allocErrInfo() failed");

@@ -29,6 +29,8 @@ int32_t requirePort(const ObjectRequest& request, const MOX_PropertyDesc& key, c
     return port;
 }
 
+constexpr int64_t lastControl = 2;
+
 DportAction actionOfControl(int64_t control)
 {
     return control == 1 ? DPORT_ACTION_START : control == 2 ? DPORT_ACTION_RESTART : DPORT_ACTION_STOP;
@@ -200,7 +202,6 @@ struct TestSet : PropertySet {
 
 void setControl(TestSet& set)
 {
-    constexpr int64_t lastControl = 2;
     if (!set.rest)
         return;
     if (set.integer() > lastControl)
@@ -374,6 +375,8 @@ MOX_Result mox::mox_PortDiag(MOX_Session* session, const uint8_t*, MOX_Operation
         const auto control = findInteger(request.instance, ZORVANT_PORTDIAG_DIAGSTART_ID);
         if (!control)
             refuseObject(request, MOX_FAILED, "Diagstart missing");
+        if (*control > lastControl)
+            refuseProperty(request, ZORVANT_PORTDIAG_DIAGSTART_ID, libraryError(MOX_INVALID_PARAMETER, invalidAction));
         test.action = actionOfControl(*control);
     };
     const auto inputs = inputsOf(ZORVANT_PORTDIAG_ID, "Not an instance of Zorvant_PortDiag class");

@@ -66,7 +66,7 @@ SlotPort placeOf(int32_t port)
 {
     SlotPort place{-1, -1};
     int subslot = 0;
-    fportGetSlot(switchHandle(), port, &place.slot, &subslot, &place.port);
+    bestEffort(fportGetSlot(switchHandle(), port, &place.slot, &subslot, &place.port));
     return place;
 }
 

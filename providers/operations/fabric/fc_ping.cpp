@@ -89,7 +89,7 @@ Wwn destinationOf(const FcPingRequest& ping)
 {
     auto wwn = std::to_array(ping.destinationWwn);
     if (mox_isWWNZero(wwn.data()))
-        ffabGetWwn(switchHandle(), ping.destinationDomain, wwn.data());
+        bestEffort(ffabGetWwn(switchHandle(), ping.destinationDomain, wwn.data()));
     return wwn;
 }
 
@@ -97,7 +97,8 @@ InstancePtr mox_CreateFCPingResponseObjectAttributes(MOX_Session* session, const
                                                      const uint8_t wwn[8], const FcPingStatistics& frames)
 {
     auto response = newObject(session, targetWwn, ZORVANT_FCPINGRESPONSE_ID);
-    set(session, *response, ZORVANT_FCPINGRESPONSE_PORTWWN_ID, wwnText(wwn));
+    if (!mox_isWWNZero(wwn)) // else it is not known
+        set(session, *response, ZORVANT_FCPINGRESPONSE_PORTWWN_ID, wwnText(wwn));
     set(session, *response, ZORVANT_FCPINGRESPONSE_NFRAMESSENT_ID, frames.sent);
     set(session, *response, ZORVANT_FCPINGRESPONSE_NFRAMESRECEIVED_ID, frames.received);
     set(session, *response, ZORVANT_FCPINGRESPONSE_NFRAMESREJECTED_ID, frames.rejected);

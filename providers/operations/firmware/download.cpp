@@ -21,6 +21,7 @@
 #include "platform/system/fixed_files.h"
 #include "providers/operations/firmware/classes.h"
 #include "providers/operations/firmware/parameters.h"
+#include "providers/operations/firmware/silent_tool.h"
 #include "providers/operations/status/download_files.h"
 #include "tarix/fup_history.h"
 #include "tarix/fup_status.h"
@@ -70,13 +71,22 @@ public:
     Command& operator=(const Command&) = delete;
 
     // The wait status of the launch alone; -1: there was none.
-    int launch() const { return access(words[launcherWords].c_str(), X_OK) == 0 ? runChild(words).status : -1; }
+    int launch() const
+    {
+        if (access(words[launcherWords].c_str(), X_OK) != 0)
+            return -1;
+        const auto mark = markOfStatus();
+        const auto launched = runChild(words);
+        if (launched.succeeded())
+            rememberTool(launched.output.substr(0, launched.output.find('\n')), mark);
+        return launched.status;
+    }
 
 private:
     void add(std::initializer_list<std::string> more) { words.insert(words.end(), more); }
 
-    // The shell only detaches the tool: it hands the words on as they are.
-    std::vector<std::string> words{"sh", "-c", "\"$@\" >/dev/null 2>&1 &", "sh"};
+    // The shell only detaches the tool and tells its process id: it hands the words on as they are.
+    std::vector<std::string> words{"sh", "-c", "\"$@\" >/dev/null 2>&1 & echo $!", "sh"};
     const size_t launcherWords = words.size();
 };
 
@@ -249,6 +259,6 @@ int32_t mox_getSanityState(const char* host, const char* path, const char* user,
     const int status = soft_upgrade_sanity(mox_getFwdlType() ? 0 : upgradeOfThisProcessor, "ftp", -1, host, user, path,
                                            password, platform, application, &outcome, slots);
     if (status != 0 && message)
-        fup_sanity_status_get(message, 1024);
+        bestEffort(fup_sanity_status_get(message, 1024));
     return status;
 }

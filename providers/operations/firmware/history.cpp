@@ -4,6 +4,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/streams/streams.h"
+#include "platform/application_error.h"
 #include "platform/log.h"
 #include "providers/operations/firmware/classes.h"
 #include "tarix/fup_history.h"
@@ -84,16 +85,19 @@ MOX_Result mox_EnumerateFirmwareHistoryInstance(MOX_Session* session, const MOX_
         return list.finish(IfNone::AddEmptyList);
     int32_t recordsLeft = 0;
     const std::unique_ptr<Glog, decltype(&glog_closelog)> log(glog_openlog(firmwareLog, &recordsLeft), glog_closelog);
-    if (!log || recordsLeft <= 0) {
-        MOX_LOG(5, "%s\n", log ? "No records found" : "Open log failed.Unable to retrieve version history.");
+    const auto error = [&](const char* text) {
+        return list.error(applicationError(-1, text), MOX_OP_ENUMERATE_INSTANCES);
+    };
+    if (!log)
+        return error("Open log failed.Unable to retrieve version history.");
+    if (recordsLeft <= 0) {
+        MOX_LOG(5, "No records found\n");
         return success();
     }
     while (recordsLeft > 0) {
         const auto entry = readEntry(log.get(), recordsLeft);
-        if (!entry) {
-            MOX_LOG(5, "Read log failed. Unable to retrieve version history.\n");
-            return success();
-        }
+        if (!entry)
+            return error("Read log failed. Unable to retrieve version history.");
         const size_t number = list.size() + 1;
         list.add([&](MOX_Instance& object) {
             EntryGet get(session, object, *entry, number);

@@ -10,6 +10,7 @@
 #include "platform/text/addresses.h"
 #include "platform/text/words.h"
 #include "providers/operations/firmware/classes.h"
+#include "providers/operations/firmware/silent_tool.h"
 #include "providers/operations/status/download_files.h"
 #include "tarix/config.h"
 #include "tarix/fup_status.h"
@@ -80,9 +81,8 @@ public:
         }
         if (!isPlain(*protocol, longestWord) || !isOneOf(*protocol, {"ftp", "scp", "sftp", "http"}, Match::Leading))
             refuseBoth("Invalid protocol value. " + supported, "Invalid protocol value. " + supported + '.');
-        configInit();
         int32_t isSecure = 0;
-        if (configGet("cfgload.secure", CONFIG_INT32, &isSecure) == -1)
+        if (configInit() < 0 || configGet("cfgload.secure", CONFIG_INT32, &isSecure) < 0)
             refuseBoth("Error in configGet");
         if (isSecure && isOneOf(*protocol, {"ftp", "http"}, Match::Leading))
             refuseBoth("Secure mode is enabled. Please use SCP or SFTP for firmwaredownload");
@@ -213,7 +213,7 @@ void mox_ValidateFwdlParamsInstance(MOX_Session* session, MOX_Instance& object, 
 
 bool isFirmwareBusy()
 {
-    return check_fwdl_status() == 0 || isThere(firmwareCheckRunning);
+    return check_fwdl_status() == 0 || isThere(firmwareCheckRunning) || isToolSilent();
 }
 
 void mox_add_validation_err(std::string_view text)

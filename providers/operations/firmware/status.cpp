@@ -16,7 +16,7 @@ constexpr Word<int> states[] = {
 std::string sanityText()
 {
     char text[4096] = "";
-    qev_fup_sanity_status_get(text, sizeof text);
+    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // the text tells
     return {text, strnlen(text, sizeof text)};
 }
 
@@ -74,7 +74,7 @@ FirmwareSteps firmwareSteps()
             MOX_LOG(3, "fup_status_get failed\n");
             continue;
         }
-        fup_status_msg(step.message, text);
+        bestEffort(fup_status_msg(step.message, text));
         step.text.assign(text, strnlen(text, sizeof text));
     }
     return steps;

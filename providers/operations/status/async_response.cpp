@@ -14,6 +14,7 @@
 #include "platform/switch/switch_records.h"
 #include "platform/system/files.h"
 #include "platform/system/settle.h"
+#include "providers/operations/firmware/silent_tool.h"
 #include "providers/operations/firmware/steps.h"
 #include "providers/operations/status/classes.h"
 #include "providers/operations/status/download_files.h"
@@ -72,7 +73,7 @@ Messages process_configdownload_status()
 std::string firmwareCheckError()
 {
     char text[4096] = "";
-    qev_fup_sanity_status_get(text, sizeof text);
+    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // the text tells
     const std::string error = mox_flattenNewlines(text);
     return error.size() > 20 ? error : "";
 }
@@ -86,9 +87,15 @@ bool isStillWithDaemon(const MOX_AsyncRecord& record)
     return readFile(requestFile(record.id)) == "";
 }
 
+// The files and the status are still those of the download before.
+bool hasNotBegun(const MOX_AsyncRecord& record)
+{
+    return isStillWithDaemon(record) || isToolSilent();
+}
+
 bool isFirmwareBeingChecked(const MOX_AsyncRecord& record)
 {
-    return isThere(firmwareCheckRunning) || isStillWithDaemon(record);
+    return isThere(firmwareCheckRunning) || hasNotBegun(record);
 }
 
 bool isConfigurationUnderWay(const MOX_AsyncRecord& record)
@@ -249,7 +256,7 @@ void getUpgrade(StatusGet& get)
 {
     Messages messages;
     char text[4096] = "";
-    qev_fwdl_sanity_warn_get(text, sizeof text);
+    bestEffort(qev_fwdl_sanity_warn_get(text, sizeof text));
     if (const auto warning = mox_flattenNewlines(text); warning.size() > 10)
         messages.push_back(warning);
     for (const auto& step : firmwareSteps().all) {
@@ -276,7 +283,7 @@ void getFirmwareOutcome(StatusGet& get)
 {
     if (get.status == "queued")
         return getFirmwareStart(get);
-    if (isStillWithDaemon(get.record))
+    if (hasNotBegun(get.record))
         return get.messages({checkInProgress});
     if (isThere(firmwareRefusal))
         return get.stop(failure(MOX_INVALID_PARAMETER, readFile(firmwareRefusal).value_or("")));

@@ -11,6 +11,7 @@ namespace {
 
 constexpr char separator = '\x1f';
 constexpr size_t longestField = 64;
+constexpr char commandFailed[] = "DFT command failed";
 
 // A property shows the field of its own index.
 class FeatureGet : public PropertyGet {
@@ -96,7 +97,7 @@ MOX_Result mox_EnumerateDynamicFeatureInstances(MOX_Session* session, const MOX_
     *out = nullptr;
     const auto table = askTool(session, {"/tarix/cliexec/dft", "--show", "-R"});
     if (!table.succeeded())
-        return failure(MOX_NO_RESOURCES, "DFT command failed");
+        return failure(MOX_NO_RESOURCES, commandFailed);
     return listFeatures(session, {session, id, targetWwn, out}, table.lines(), publicRules);
 }
 
@@ -104,12 +105,11 @@ MOX_Result mox_EnumerateDynamicFeaturewyrInstances(MOX_Session* session, const M
                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     *out = nullptr;
-    auto table = askTool(session, {"/tarix/cliexec/dft", "--show", "-all", "-R"});
+    const auto table = askTool(session, {"/tarix/cliexec/dft", "--show", "-all", "-R"});
     if (!table.succeeded()) {
         MOX_LOG(3, "DFT_fill_table failed. rc = %d\n", table.status);
-        if (session->flags == 0)
-            return failure(MOX_NO_RESOURCES, "cannot allocate memory for object array");
-        table.output.clear();
+        return failure(MOX_NO_RESOURCES,
+                       session->flags == 0 ? "cannot allocate memory for object array" : commandFailed);
     }
     return listFeatures(session, {session, id, targetWwn, out}, table.lines(), internalRules);
 }

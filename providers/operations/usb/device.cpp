@@ -73,7 +73,8 @@ void getUsbContents(MOX_Session* session, std::string_view type, ListBuilder& li
     if (!names)
         fail(deviceUnusable, "Unexpected error reading USB storage device");
     for (const auto& name : *names) {
-        const auto status = statusOfEntry(device.folder + '/' + name);
+        const auto place = device.resolved(device.folder + '/' + name); // a link may lead off the device
+        const auto status = place ? statusOfEntry(*place) : std::nullopt;
         if (!status || (type == "config" && S_ISDIR(status->st_mode)))
             continue;
         auto& element = list.addBare();

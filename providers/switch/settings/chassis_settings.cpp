@@ -11,7 +11,6 @@ namespace mox {
 
 namespace {
 
-constexpr char noConfiguration[] = "Failed to initialize config";
 constexpr char unparsed[] = "Error in parsing values";
 constexpr int32_t noValue = -1;
 
@@ -36,8 +35,7 @@ using Values = std::array<int32_t, std::size(configParamTable)>;
 
 Values loadConfiguredConfigParameters(const ObjectRequest& request)
 {
-    if (configInit() != 0)
-        request.refuse(MOX_INVALID_PARAMETER, noConfiguration);
+    openConfiguration(request);
     Values values;
     for (size_t row = 0; row < values.size(); ++row)
         values[row] = loadSetting(configParamTable[row].setting.key, 0, noValue);
@@ -74,7 +72,7 @@ void setConfigParameter(Set& set, int32_t value)
                 static_cast<int>(setting.maximum), value);
     if (change.failed())
         return stopWith(set, change);
-    set.commitNeeded |= change.stored;
+    set.commitAfterwards(); // also what an earlier request has stored, and failed to commit
     if (change.stored && event)
         raiseEvent(event, value == 1 ? "enabled" : "disabled");
 }

@@ -39,7 +39,7 @@ struct Parameter {
 };
 using Parameters = std::array<Parameter, CONFIGURELOGIN_MAXFLOGIS + 1>; // by property
 
-Parameters loadConfiguredLoginParameters()
+Parameters loadConfiguredLoginParameters(const ObjectRequest& request)
 {
     const auto load = [](const char* key, int32_t minimum, int32_t maximum, int32_t usual, const char* description) {
         constexpr int32_t notLoaded = -9;
@@ -48,7 +48,7 @@ Parameters loadConfiguredLoginParameters()
     const int32_t base = portBase();
     const int32_t ports = switchRecord() ? switchRecord()->userPorts : 0;
     const int32_t highestMode = fisSwitch71FeatureCapable(switchHandle()) ? 2 : 1;
-    configInit();
+    openConfiguration(request);
     const auto enforce =
         load("switch.login.enforce_login", 0, highestMode, 0, "F-Port login parameters enforce FLOGI/FDISC login");
     return {
@@ -68,7 +68,7 @@ struct WithParameters : Turn {
     using Turn::Turn;
     const Parameter& parameter() const { return parameters[static_cast<size_t>(this->descriptor().index)]; }
 
-    const Parameters parameters = loadConfiguredLoginParameters();
+    const Parameters parameters = loadConfiguredLoginParameters(*this);
 };
 
 using LoginGet = WithParameters<PropertyGet>;
@@ -100,7 +100,7 @@ void setConfigureParameter(LoginSet& set, const Parameter& parameter, int64_t va
 {
     const auto change = changeSetting(parameter.setting, value, parameter.current);
     set.status = change;
-    set.commitNeeded |= change.stored;
+    set.commitNeeded |= !change.failed(); // also what an earlier request has stored, and failed to commit
 }
 
 void setNumber(LoginSet& set)

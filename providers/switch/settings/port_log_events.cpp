@@ -2,7 +2,7 @@
 #include <fcntl.h>
 
 #include "core/kit/enumeration.h"
-#include "platform/log.h"
+#include "platform/application_error.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/paths.h"
 #include "providers/switch/settings/classes.h"
@@ -30,33 +30,34 @@ int32_t eventType(const MOX_PropertyDesc& descriptor)
 struct EventsGet : PropertyGet {
     using PropertyGet::PropertyGet;
     int32_t disabled[portLogEventLimit]{};
-    bool isRead = false;
 };
 
-bool readEventStatus(EventsGet& get)
+// Without an answer the object has an error: its values would say that nothing is logged.
+void readEventStatus(EventsGet& get)
 {
     const Descriptor device(open(path(portLogDevice).c_str(), O_RDWR | O_CLOEXEC));
-    PortLogRequest request{getMySwitch(), get.disabled, sizeof get.disabled};
     if (device < 0)
-        MOX_LOG(1, " portlog open failed\n");
-    else if (portLogControl(device, PORTLOG_GET_EVENT_STATUS, &request) != 0)
-        MOX_LOG(1, "ERROR portLogEventShow: PORTLOG_GET_EVENT_STATUS failed\n");
-    else
-        return true;
-    return false;
+        get.refuse(applicationError(-1, "portlog open failed"));
+    PortLogRequest request{getMySwitch(), get.disabled, sizeof get.disabled};
+    if (const int status = portLogControl(device, PORTLOG_GET_EVENT_STATUS, &request))
+        get.refuse(applicationError(status, "PORTLOG_GET_EVENT_STATUS failed"));
 }
 
-// Without the device there is no value: "false" would say that nothing is logged.
 void getLogged(EventsGet& get)
 {
-    get.isRead ? get.value(get.disabled[eventType(get.descriptor())] == 0) : get.unsupported();
+    get.value(get.disabled[eventType(get.descriptor())] == 0);
+}
+
+void setLogged(PropertySet& set)
+{
+    if (const int status = portLogSetDisable(eventType(set.descriptor()), set.integer() == 0); status < 0)
+        set.report(applicationError(status, "portLogSetDisable failed"));
 }
 
 constexpr auto rules = [] {
     std::array<PropertyRule<EventsGet>, CONFIGUREPORTLOG_ROUTING + 1> all{};
     for (int32_t index = 0; auto& rule : all)
-        rule = {index++, getLogged,
-                [](PropertySet& set) { portLogSetDisable(eventType(set.descriptor()), set.integer() == 0); }};
+        rule = {index++, getLogged, setLogged};
     return all;
 }();
 
@@ -67,7 +68,7 @@ MOX_Result mox_GetConfigurePortlogInstance(MOX_Session* session, const uint8_t*,
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
     EventsGet get(session, *instance);
-    get.isRead = readEventStatus(get);
+    readEventStatus(get);
     return getProperties(get, rules);
 }
 

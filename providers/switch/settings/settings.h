@@ -12,16 +12,26 @@ constexpr uint32_t fabricSettingChanged = 0x18000e; // a number
 constexpr uint32_t switchSettingTurned = 0x18000f;  // a word
 constexpr uint32_t switchSettingChanged = 0x180012; // a number
 
+constexpr char noConfiguration[] = "Failed to initialize config";
+
 inline mox_obj_err_t settingError(const SettingStatus& status, int32_t area = MOX_AREA_FABRIC)
 {
     return platformError(status.code, status.text, MOX_ERROR, area);
+}
+
+// Makes the configuration database that of the current logical switch. Without it, a Get would show the settings of
+// another one, and a Set would change them.
+inline void openConfiguration(const ObjectRequest& request)
+{
+    if (configInit() != 0)
+        request.refuse(MOX_INVALID_PARAMETER, noConfiguration);
 }
 
 // The key's value, or its default. The call fails when that comes to the class's mark for no value.
 inline int32_t loadSetting(const char* key, int32_t otherwise, int32_t notLoaded)
 {
     int32_t value = notLoaded;
-    configGetDefault(key, CONFIG_INT32, &value, otherwise);
+    bestEffort(configGetDefault(key, CONFIG_INT32, &value, otherwise));
     if (value == notLoaded)
         fail(SETTING_NOT_LOADED, "Error Loading the configured parameter");
     return value;

@@ -110,7 +110,7 @@ SettingStatus setAddrMode(int64_t mode)
         return unsupportedPlatform();
     if (!switchIsDisabled())
         return {SETTING_SWITCH_ENABLED, switchMustBeDisabled};
-    if (DAA_ENABLED() == 1)
+    if (DAA_ENABLED() != 0)
         return {-33, "Operation not supported on UAM enabled platforms"};
     const auto highest = highestAreaMode();
     if (!highest)
@@ -119,7 +119,7 @@ SettingStatus setAddrMode(int64_t mode)
         return {SETTING_INVALID, "Invalid Input"};
     if (mode == switchAttribute("ADDRM"))
         return {};
-    if (get_fcoe_vf_ports() > 0)
+    if (get_fcoe_vf_ports() != 0)
         return {-32, "fcoe enode configured"};
     const auto status = changeAddressMode(static_cast<int32_t>(mode));
     if (!status.text.empty())
@@ -157,7 +157,7 @@ SettingStatus setPersistentPids(bool on)
 {
     if (inAccessGatewayMode())
         return unsupportedPlatform();
-    if (on == (getPersistentPID() != 0))
+    if (const int current = getPersistentPID(); current >= 0 && on == (current > 0))
         return {};
     const auto status = changePersistentPidMode(on);
     return status.code == SETTING_UNSUPPORTED ? unsupportedPlatform() : status;
@@ -258,8 +258,8 @@ MOX_Result mox_GetConfigureSwitchInstance(MOX_Session* session, const uint8_t*, 
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
-    configInit();
     Get get(session, *instance);
+    openConfiguration(get);
     get.hasAreaMode &= DAA_ENABLED() != 1;
     return getProperties(get, rules);
 }
@@ -278,8 +278,8 @@ MOX_Result mox_SetConfigureSwitchInstance(MOX_Session* session, MOX_Instance* in
 {
     if (!session || !instance)
         return failure(MOX_INVALID_PARAMETER);
-    configInit();
     Set set(session, *instance);
+    openConfiguration(set);
     setProperties(set, rules);
     if (findInteger(*instance, ZORVANT_CONFIGURESWITCH_TRUNKENABLED_ID) && instance->properties.size() == 1)
         return set.trunkingChanged ? MOX_Result{MOX_SUCCESS, 0, "Success"} : success();

@@ -32,10 +32,9 @@ void setNodeNameZoning(PropertySet& set)
     const auto change = changeSetting({noNodeNamesKey}, disabled, configInteger(noNodeNamesKey));
     if (change.failed())
         return stopWith(set, change);
-    if (!change.stored)
-        return;
-    raiseEvent(switchSettingChanged, "Zoning parameter disabled node name", disabled);
-    set.commitAfterwards();
+    if (change.stored)
+        raiseEvent(switchSettingChanged, "Zoning parameter disabled node name", disabled);
+    set.commitAfterwards(); // also what an earlier request has stored, and failed to commit
 }
 
 void setLockTimeout(PropertySet& set)

@@ -69,6 +69,9 @@ int change(const char* function, std::pair<int, int> place, int state, Needs nee
     EmInventory& unit = found->second;
     if (unit.state == EM_VACANT || (needs == Needs::Power && unit.state == EM_INSERTED))
         return EM_NOT_PRESENT;
+    const bool isProcessor = unit.type == EM_CP_BLADE || unit.type == EM_CP_BLADE_2;
+    if (isProcessor && state != EM_ON) // the switch would lose its management
+        return SLOT_NOT_SUPPORTED;
     if (needs == Needs::OtherState && unit.state == state)
         return SLOT_ALREADY_SO;
     if (std::exchange(unit.state, state) != state && place.first == EM_CLASS_BLADE)

@@ -87,9 +87,13 @@ std::optional<Names> portIndexes(const std::string& list)
     return indexes;
 }
 
+// None when one of them cannot be a member.
 std::optional<Names> membersIn(const std::string& list, int type)
 {
-    return type == MD_PORTS || type == MD_SFPS ? portIndexes(list) : split(list);
+    if (type == MD_PORTS || type == MD_SFPS)
+        return portIndexes(list);
+    const Names members = split(list);
+    return type != MD_FLOWS || std::ranges::all_of(members, isName) ? std::optional(members) : std::nullopt;
 }
 
 bool chooses(const MonitoringGroup& group, int port)
@@ -409,11 +413,12 @@ int isMembersRequired(int type)
     return type == MD_PORTS || type == MD_SFPS || type == MD_CIRCUITS;
 }
 
-char* mdConfigGetGroupPauseList(int type, int*)
+char* mdConfigGetGroupPauseList(int type, int* status)
 {
-    return handOut(__func__, [&] {
-        return isTypeValidForPauseContinue(type) ? std::optional(join(store().paused[type])) : std::nullopt;
-    });
+    return handOut(
+        __func__,
+        [&] { return isTypeValidForPauseContinue(type) ? std::optional(join(store().paused[type])) : std::nullopt; },
+        status);
 }
 
 int md_config_apply(const QMTPauseRecord* record, int* status)

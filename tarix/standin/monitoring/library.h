@@ -35,9 +35,11 @@ int change(const char* function, int* status, auto&& body)
 }
 
 // The body of a function that answers a text from malloc; none is NULL.
-char* handOut(const char* function, auto&& body)
+char* handOut(const char* function, auto&& body, int* status = nullptr)
 {
     const Call call(function);
+    if (status)
+        *status = call.code;
     const std::optional<std::string> text = call.fails ? std::nullopt : std::optional<std::string>(body());
     return text ? strdup(text->c_str()) : nullptr;
 }

@@ -26,13 +26,14 @@ int readProfile(const std::string& name, FpiProfile& out)
     return 0;
 }
 
-// The profile with the thresholds that are given; a new one takes 0 for not given too.
+// The profile with the thresholds that are given; for a new one 0 is none, but for the percentage.
 int store(FpiProfile profile, const FpiProfile& given, bool zeroIsGiven)
 {
     for (const auto state : states) {
         for (int i = 0; i <= FpiState::TRANSMIT_PERCENTAGE; i++) {
             const uint32_t value = (given.*state).thresholds[i];
-            if (value == FPI_NOT_GIVEN || (value == 0 && !zeroIsGiven))
+            const bool isMarked = zeroIsGiven || (i == FpiState::TRANSMIT_PERCENTAGE && state == states[0]);
+            if (value == FPI_NOT_GIVEN || (value == 0 && !isMarked))
                 continue;
             if (i >= FpiState::CREDIT_ZERO_1_SEC && value > 100)
                 return MD_BAD_THRESHOLD;
@@ -45,7 +46,7 @@ int store(FpiProfile profile, const FpiProfile& given, bool zeroIsGiven)
     return 0;
 }
 
-int addCopy(const char* source, const char* name, const FpiProfile& given)
+int addCopy(const char* source, const char* name, const FpiProfile& given, bool zeroIsGiven)
 {
     FpiProfile profile;
     if (const int code = readProfile(source, profile))
@@ -58,7 +59,7 @@ int addCopy(const char* source, const char* name, const FpiProfile& given)
         return MD_LIMIT_REACHED;
     put(profile.name, name);
     profile.flags = 0;
-    return store(profile, given, false);
+    return store(profile, given, zeroIsGiven);
 }
 
 int readActive(const std::string& name, FpiProfileList& out)
@@ -131,13 +132,13 @@ int md_fpi_policy_present(const FpiProfile* profile)
 
 int md_create_fpi_policy(const FpiProfileList* list)
 {
-    return answer(__func__, [&] { return addCopy(defaultProfile, list->profiles->name, *list->profiles); });
+    return answer(__func__, [&] { return addCopy(defaultProfile, list->profiles->name, *list->profiles, false); });
 }
 
 int md_clone_fpi_policy(const FpiProfileList* list)
 {
     return answer(__func__,
-                  [&] { return addCopy(list->profiles->name, list->profiles->actionParam, *list->profiles); });
+                  [&] { return addCopy(list->profiles->name, list->profiles->actionParam, *list->profiles, true); });
 }
 
 int md_update_fpi_policy(const FpiProfileList* list)

@@ -102,14 +102,16 @@ int md_config_get_relay_ip_dname(char** relayHost, char** domain, int* status)
     });
 }
 
-char* md_config_get_email_address(int*)
+char* md_config_get_email_address(int* status)
 {
-    return handOut(__func__, [] { return unlessEmpty(settings().recipients); });
+    return handOut(
+        __func__, [] { return unlessEmpty(settings().recipients); }, status);
 }
 
-char* md_config_get_from_address(int*)
+char* md_config_get_from_address(int* status)
 {
-    return handOut(__func__, [] { return unlessEmpty(settings().sender); });
+    return handOut(
+        __func__, [] { return unlessEmpty(settings().sender); }, status);
 }
 
 int validateEmailAddress(const char* addresses, int most)

@@ -10,6 +10,7 @@
 #include "tarix/standin/operations/configuration_file.h"
 #include "tarix/standin/operations/files.h"
 #include "tarix/standin/ports/settings.h"
+#include "tarix/standin/presets.h"
 #include "tarix/standin/security/crypto.h"
 #include "tarix/standin/security/policies.h"
 #include "tarix/standin/switch/settings.h"
@@ -129,9 +130,30 @@ LogicalSwitch* switchOfFabric(int fabricId)
     return nullptr;
 }
 
+// Part of a logical switch: its configuration database when it was new.
+struct NewConfiguration {
+    std::map<std::string, ConfigValue> keys;
+};
+
+const PresetShare remember(Stage::Late, [](Preset) {
+    for (auto& [number, one] : model().switches)
+        one.part<NewConfiguration>().keys = one.config;
+});
+
+// As the template default_strong has them.
+void secureServices()
+{
+    auto& config = model().switches.at(0).config;
+    for (const std::string service : {"https", "radius", "ldap", "syslog"}) {
+        config["cipher." + service] = "ECDHE+AESGCM";
+        config["protocol." + service] = "TLSv1.2";
+    }
+    commitConfiguration(0);
+}
+
 void resetToFactory(LogicalSwitch& one)
 {
-    one.config.clear();
+    one.config = one.part<NewConfiguration>().keys;
     one.name = "switch_" + std::to_string(one.fabricId);
     one.part<SwitchSettings>() = {};
     one.part<Routing>() = {};
@@ -308,6 +330,7 @@ int factory_reset(int flags)
         return call.code;
     if (flags == RESET_SECURITY_DEFAULTS) {
         provideCryptoSettings();
+        secureServices();
         return RESET_NEEDS_HTTPS_RESTART;
     }
     const auto all = switchesOf(nullptr);

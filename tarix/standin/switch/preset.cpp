@@ -9,17 +9,10 @@ namespace tarix {
 namespace {
 
 constexpr std::pair<const char*, int32_t> factorySettings[] = {
-    {"fabric.ops.R_A_TOV", 10000},
-    {"fabric.ops.E_D_TOV", 2000},
-    {"fabric.ops.wan_tov", 0},
-    {"fabric.ops.max_hops", 7},
-    {"fabric.ops.dataFieldSize", 2112},
-    {"fabric.ops.BBCredit", 16},
-    {"switch.edgeHoldTime", 220},
-    {"zoning.FabLockTimeout", 5},
-    {"lantrex.session.ttl", 7200},
-    {"vyx.sddqChassisLimit", 10},
-    {"cfgload.secure", 0},
+    {"fabric.ops.R_A_TOV", 10000}, {"fabric.ops.E_D_TOV", 2000},       {"fabric.ops.wan_tov", 0},
+    {"fabric.ops.max_hops", 7},    {"fabric.ops.dataFieldSize", 2112}, {"fabric.ops.BBCredit", 16},
+    {"switch.edgeHoldTime", 220},  {"switch.persistentDisable", 0},    {"zoning.FabLockTimeout", 5},
+    {"lantrex.session.ttl", 7200}, {"vyx.sddqChassisLimit", 10},       {"cfgload.secure", 0},
     {"sysrm.keepalive.period", 1},
 };
 

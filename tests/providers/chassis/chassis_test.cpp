@@ -53,6 +53,7 @@ TEST_F(FixedPort, ACommandThatFailsEmptiesTheChassis)
         {"uptime", "echo 'up 2:05, 1 user, load average: 0.1, x'", "Failed to get 5 minutes load average."},
         {"uptime", "true", "Failed to read uptime data."},
         {"timeout", "exit 127", "internal command failure"},
+        {"timeout", "exit 1", "internal command failure"},
     };
     for (const auto& one : cases) {
         tarix::installCommand(std::string("/tarix/cliexec/") + one.command, one.script);
@@ -74,6 +75,8 @@ TEST_F(FixedPort, ChassisChangesReadBack)
     expectValues(*read(chassis), Values(changes.begin(), changes.end()));
     EXPECT_FALSE(tarix::currentSwitch()->enabled);
     asPlain();
+    tarix::fail("pf_mgr_set_chassis_state", -1);
+    EXPECT_EQ(change(chassis, {{"ChassisEnabled", "1"}}), "Chassis enable failed");
     EXPECT_EQ(change(chassis, {{"Beacon", "1"}, {"ChassisEnabled", "1"}}), "");
     expectValues(*read(chassis), {{"Beacon", "1"}});
     EXPECT_TRUE(tarix::currentSwitch()->enabled);

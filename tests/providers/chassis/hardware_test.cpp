@@ -41,11 +41,13 @@ TEST_F(Director, BladesOfEveryKind)
 
 TEST_F(Director, NoSlotIsSwitchedThatWasNotNamed)
 {
-    for (const char* slot : {"abc", "1x", "", "-1", "0", "9", "13", "4294967297"})
+    for (const char* slot : {"abc", "1x", "", "-1", "0", "6", "9", "13", "4294967297"})
         EXPECT_EQ(change(module, {{"DeviceID", slot}, {"State", "3"}}), "invalid value for DEVICEID property") << slot;
     EXPECT_EQ(change(module, {{"DeviceID", "1"}, {"State", "2"}}), "invalid value for STATE property");
-    EXPECT_EQ(change(ZORVANT_FRU_ID, {{"CreationClassName", "x"}, {"Tag", "257x"}, {"PoweredOn", "0"}}),
-              "TAG is invalid");
+    for (const char* tag : {"257x", "262"}) // the second is the blade in slot 6
+        EXPECT_EQ(change(ZORVANT_FRU_ID, {{"CreationClassName", "x"}, {"Tag", tag}, {"PoweredOn", "0"}}),
+                  "TAG is invalid");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"SlotOn", "0"}}), "emSlotOff failure");
     EXPECT_EQ(change(blade, {{"PoweredOn", "0"}}), "Invalid  Slot");
     EXPECT_EQ(change(blade, {{"SlotNumber", "13"}, {"PoweredOn", "0"}}), "Invalid  Slot");
     EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"PoweredOn", "0"}}), "Powered On was not supported");

@@ -55,6 +55,7 @@ TEST_F(FabricSettingsTest, PrincipalSelectionIsReadBack)
     EXPECT_EQ(findInteger(*fabric, selectionId), 1);
     EXPECT_EQ(findText(*fabric, priorityId), "0x33");
     change({}, "0X0a");
+    change(true, nullptr); // as it is
     EXPECT_EQ(selection().priority, 10);
     change(false, nullptr);
     EXPECT_FALSE(selection().enabled);

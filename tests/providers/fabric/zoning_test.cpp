@@ -307,8 +307,10 @@ TEST_F(ZoneTypeTest, PeerZonesHavePrincipalMembers)
     EXPECT_EQ(error.library.rc, MOX_INVALID_PARAMETER);
     const Members unknownKind = {{"principal-entry-name", "1,1"}, {"alias-entry-name", "1,2"}};
     EXPECT_EQ(create(zone(1, nullptr, unknownKind)), "Invalid attribute in the zone object - z");
-    change(zone(1, nullptr, unknownKind));
-    EXPECT_EQ(error.platform.rc, -1);
+    for (const auto& members : {unknownKind, Members{{"principal-entry-name", "1,1;1,2"}}}) {
+        EXPECT_EQ(change(zone(1, nullptr, members)), "Invalid attribute in the zone object - z");
+        EXPECT_EQ(error.platform.rc, -1);
+    }
     EXPECT_EQ(change(peerZone({"1,1"}, {"1,1"})), "A member is not valid or not defined");
     EXPECT_EQ(remove(peerZone({"1,2"}, {"1,3"})), "");
     EXPECT_EQ(find("z")->principals, Texts{"1,1"});

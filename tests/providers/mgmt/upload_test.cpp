@@ -237,9 +237,13 @@ TEST_F(UploadTest, SupportDataGoesOutWithThePasswordAsOneWord)
     EXPECT_EQ(vqUploadDiag(&request, message), 4);
     EXPECT_STREQ(message, "Invalid port number.");
     request.port = 0;
-    copyText(request.directory, "/in\n/out");
-    EXPECT_EQ(vqUploadDiag(&request, message), 6);
-    copyText(request.directory, "/in");
+    for (const char* text : {"/x\nlsdisable 0\n", "-n"}) {
+        auto wrong = request;
+        copyText(wrong.directory, text);
+        EXPECT_EQ(vqUploadDiag(&wrong, message), 6);
+        copyText(wrong.user, text);
+        EXPECT_EQ(vqUploadDiag(&wrong, message), 1);
+    }
     EXPECT_EQ(vqUploadDiag(&request, message), 0);
     EXPECT_EQ(readFile("/tmp/words"), "-n|-u|ada|-h|192.0.2.30|-d|/in|-l|sftp|-t|3|-p|a'b $c|-i|vqs.conf|");
 }

@@ -57,6 +57,9 @@ TEST_F(FlowStatistics, RowsShowTheCountersThatTheFlowHas)
     flow.statistics->flags = StatisticsSection::RECEIVED_FRAMES;
     EXPECT_SHOWS(rowsOf("Stats").at(0), {"RxFrt", "6000"}, {"TxFCnt", "-1"}, {"RxWdCnt", "-1"}, {"RDR", ""});
     EXPECT_SHOWS(rowsOf("IOStats").at(0), {"RxFrt", "6000"}, {"TxFCnt", "0"});
+    flow.statistics->ioKind = StatisticsSection::NVME_IO;
+    EXPECT_SHOWS(rowsOf("IOStats").at(0), {"RxFrt", "6000"}, {"TimeStamp", "0"});
+    flow.statistics->ioKind = StatisticsSection::SCSI_IO;
     entry.auxMask = 1; // counts for Stats rows only
     EXPECT_SHOWS(rowsOf("Stats").at(0), {"TxFrt", "6000"});
     EXPECT_SHOWS(rowsOf("IOStats").at(0), {"TxFrt", "0"});

@@ -100,6 +100,8 @@ TEST_F(Policies, TheRulesAreListedBeyondOneThatHasGone)
     tarix::fail("md_get_rule", MD_NO_SUCH_RULE);
     const auto isListed = [](const auto& stored) { return stored.second.kind == QMTRuleRecord::POLICY_RULE; };
     EXPECT_EQ(std::ssize(list(rule)), std::ranges::count_if(state<tarix::MonitoringStore>().rules, isListed) - 1);
+    tarix::fail("md_get_rule", -1);
+    EXPECT_EQ(list(rule), (std::vector<Shown>{{{"error", "Monitoring error -1"}}}));
 }
 
 TEST_F(Policies, RuleListsAreTakenWholeAndTheFirstFailureIsReported)
@@ -133,6 +135,8 @@ TEST_F(Policies, RestChangesGroups)
     EXPECT_EQ(create(group, {name, ports, {"featureName", "port-name"}}), "150");
     EXPECT_EQ(create(group, {name, ports, {"Member", members({"0/1", "9/9"})}}), "72");
     EXPECT_EQ(create(group, {name, ports, {"Member", members(Texts(3100, "0/1"))}}), "74");
+    EXPECT_EQ(create(group, {name, ports, {"featureName", "port-name"}, {"pattern", std::string(33, 'p')}}),
+              "Maximum permessible length is: 32");
     EXPECT_EQ(create(group, {name, ports, {"featureName", "port-name"}, {"pattern", "port6[01]"}}), "");
     EXPECT_EQ(change(group, {name, {"GType", "sfp"}}), "10017");
     EXPECT_EQ(
@@ -161,6 +165,9 @@ TEST_F(Policies, OtherSessionsChangeGroupsByActions)
     EXPECT_EQ(change(group, {name, {"Action", "clone"}, {"ActionParam", "a_long_clone_name"}}), "");
     EXPECT_SHOWS(get(group, {{"GroupName", "a_long_clone_name"}}), {"Member", "port=0/1,port=0/3"},
                  {"feature", "N/A=-"});
+    EXPECT_EQ(remove(group, {name, {"Member", members({"0/1"}, "port")}}), "Only some members of the group are given");
+    EXPECT_EQ(remove(group, {name, {"Member", members({"0/3", "0/1"}, "port")}}), "");
+    EXPECT_SHOWS(get(group, {name}), {"error", "15"});
 }
 
 TEST_F(Policies, AnActionThatDoesNothingIsNoSuccess)

@@ -65,6 +65,43 @@ TEST_F(Settings, OtherSessionsNeedTheKeyAndTheWholeMailGroup)
               "");
     EXPECT_SHOWS(get(config, {key}), {"email", "a@x.org"}, {"DomainName", "d"});
     EXPECT_EQ(state<tarix::MonitoringSettings>().actions, "RASLOG,EMAIL");
+    for (const char* value : {"true", "2", "1x", ""})
+        EXPECT_EQ(change(config, {key, {"Action", Entries{{"SNMP", value}}}}), "49") << value;
+    EXPECT_EQ(state<tarix::MonitoringSettings>().actions, "RASLOG,EMAIL");
+}
+
+TEST_F(Settings, WhatCannotBeReadHasNoValue)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"mdGetGlobalQtConfig", "QuietTime"},
+        {"md_config_get_effective_decom_mode", "decomBehavior"},
+        {"md_config_get_relay_ip_dname", "RelayIP"},
+        {"md_config_get_email_address", "emailV2"},
+    };
+    for (const auto& [call, leaf] : cases) {
+        tarix::fail(call, -7);
+        auto answer = get(config);
+        EXPECT_TRUE(!answer.contains(leaf) || !answer["error"].empty()) << leaf;
+    }
+}
+
+TEST_F(Settings, AListThatCannotBeReadIsNotEmpty)
+{
+    const std::pair<const char*, const MOX_ClassId&> cases[] = {
+        {"md_get_all_policies", ZORVANT_QMTPOLICY_ID},
+        {"md_get_default_group_list", ZORVANT_QMTGROUP_ID},
+        {"md_get_all_profiles", ZORVANT_PROFILE_ID},
+        {"md_get_SSP_data", ZORVANT_PELKSSP_ID},
+        {"mdConfigGetGroupPauseList", ZORVANT_PAUSECONTINUE_ID},
+        {"tqGetTopFlows", ZORVANT_TWTOPFLOWS_ID},
+    };
+    for (const auto& [call, id] : cases) {
+        tarix::fail(call, -7, MD_GROUP_TYPES);
+        MOX_InstanceList out = nullptr;
+        const auto result = MOX_EnumerateInstances(&session, &id, wwn, &out);
+        const auto rows = take(out);
+        EXPECT_TRUE(failed(result) || (rows.size() == 1 && !rows[0].at("error").empty())) << call;
+    }
 }
 
 struct ChassisSettings : MonitoringTest {
@@ -101,6 +138,8 @@ TEST_F(Settings, AnFpiProfileLives)
                  {"frameLoss", "transmit-queue-latency=80"},
                  {"perfImpact", "transmit-queue-latency=10,credit-zero-percentage-1-sec=70,"
                                 "credit-zero-percentage-5-sec=20,credit-zero-percentage-10-sec=30"});
+    json(fpi, "CreateInstance", R"("name": "idle", "port-oversubscription": {"transmit-percentage": 0})");
+    EXPECT_SHOWS(get(fpi, {{"policyName", "idle"}}), {"oversubscription", "transmit-percentage=0"});
     EXPECT_EQ(remove(fpi, {{"policyName", "twin"}}), "17");
     EXPECT_EQ(remove(fpi, {name}), "");
     EXPECT_SHOWS(get(fpi, {name}), {"error", "The FPI profile name not found"});

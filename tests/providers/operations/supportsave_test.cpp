@@ -94,6 +94,7 @@ TEST_F(SupportSaveTest, WhatIsWrongWithTheConnectionIsAnErrorThere)
         {user, "a;b", wrongUser},
         {user, "a b", wrongUser},
         {user, "-n", wrongUser},
+        {user, "x\nlsdisable 0\n", wrongUser},
         {user, std::string(128, 'a'), ""},
         {user, std::string(129, 'a'), wrongUser},
         {secret, "", "Password value is incorrect ", true},
@@ -101,6 +102,7 @@ TEST_F(SupportSaveTest, WhatIsWrongWithTheConnectionIsAnErrorThere)
         {path, longText.substr(1), ""},
         {path, longText, "Path value is incorrect "},
         {path, "-i", "Path value is incorrect "},
+        {path, "/x\nlsdisable 0\n", "Path value is incorrect "},
     };
     size_t accepted = 0;
     for (const auto& [property, value, error, isOfObject] : cases) {
@@ -129,6 +131,24 @@ TEST_F(SupportSaveTest, WhatIsWrongWithTheConnectionIsAnErrorThere)
     collect(this->object(ZORVANT_MEMTEST_ID));
     EXPECT_EQ(textOfError(input().operationError), "Invalid Class Name - Zorvant_Connection class expected");
     EXPECT_EQ(runs(), accepted);
+}
+
+TEST_F(SupportSaveTest, TheDataReachAFolderOfTheServer)
+{
+    tarix::reset();
+    const std::tuple<const char*, const char*, const char*> cases[] = {
+        {"192.0.2.30", "/incoming/switches", ""},
+        {"192.0.2.30", "/none", "The remote host has refused the login or the directory"},
+        {"192.0.2.31", "/incoming/switches", "The remote host cannot be reached"},
+    };
+    for (const auto& [host, folder, error] : cases) {
+        auto object = connection();
+        set(&session, *object, ZORVANT_CONNECTION_HOSTIP_ID, host);
+        set(&session, *object, ZORVANT_CONNECTION_PATH_ID, folder);
+        collect(std::move(object));
+        EXPECT_EQ(textOfError(input().operationError), error);
+    }
+    EXPECT_TRUE(readFile("/remote/192.0.2.30/incoming/switches/supportsave.txt"));
 }
 
 TEST_F(SupportSaveTest, AFailureOfTheToolIsReported)

@@ -199,14 +199,39 @@ TEST_F(ChassisConfigurationTest, ChassisSettingsFailAtTheFirstBadOne)
     EXPECT_EQ(read(CHASSIS(INDEX)), "!operation: Failed to initialize config");
 }
 
+TEST_F(ConfigurationTest, TheRepeatOfAChangeIsCommitted)
+{
+    const struct {
+        const MOX_ClassId& id;
+        Given change;
+    } cases[] = {
+        {ZORVANT_CONFIGURECONFIG_ID, {CHASSIS(INDEX), "7"}},
+        {ZORVANT_CONFIGURELOGIN_ID, {LOGIN(MAXFLOGIS), "50"}},
+        {ZORVANT_CONFIGURESWITCH_ID, {SWITCH(EDGEHOLDTIME), "80"}},
+        {ZORVANT_CONFIGUREZONE_ID, {ZONE(NODENAMEZONINGENABLED), "0"}},
+    };
+    disable();
+    for (const auto& one : cases) {
+        SCOPED_TRACE(one.change.descriptor.name);
+        id = &one.id;
+        tarix::fail("configUpdate", -1);
+        EXPECT_NE(change({one.change}), "");
+        EXPECT_FALSE(isCommitted());
+        EXPECT_EQ(change({one.change}), "");
+        EXPECT_TRUE(isCommitted());
+    }
+}
+
 TEST_F(ConfigurationTest, PortLogEventsHaveTheirOwnNumbers)
 {
     id = &ZORVANT_CONFIGUREPORTLOG_ID;
     expectChanges(
         {{LOG(RX), "0"}, {LOG(TX), "0"}, {LOG(STATE), "0"}, {LOG(PSTATE), "0"}, {LOG(ROUTING), "0"}, {LOG(TX), "1"}});
     EXPECT_EQ(tarix::currentSwitch()->part<tarix::PortLog>().disabledEvents, (std::set{9, 15, 38, 53}));
+    tarix::fail("portLogSetDisable", -1);
+    expectChanges({{LOG(TX), "0", "portLogSetDisable failed"}});
     ASSERT_TRUE(removeFile("/dev/portlog"));
-    EXPECT_EQ(read(LOG(TX)), "unsupported");
+    EXPECT_EQ(read(LOG(TX)), "!operation: portlog open failed");
 }
 
 } // namespace

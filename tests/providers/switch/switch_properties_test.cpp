@@ -76,7 +76,7 @@ TEST_F(SwitchPropertiesTest, DomainIdsAreChecked)
         EXPECT_EQ(errorOfChange(domainId, domain), invalidRest);
     session.flags = 0;
     record().fabric.flags |= FabricParameters::DOMAIN_ZERO_ALLOWED;
-    for (const char* domain : {"", "none", "-1", "240", "4294967298"})
+    for (const char* domain : {"", "none", "-1", "240", "4294967298", "7f"})
         EXPECT_EQ(errorOfChange(domainText, domain), invalid) << domain;
     tarix::fail("configSet", -7);
     EXPECT_EQ(errorOfChange(domainText, "2"), "DomainID set failed");
@@ -203,6 +203,15 @@ TEST_F(SwitchPropertiesTest, ADomainNameNeedsAServer)
         EXPECT_EQ(errorOfChange(domainName, name), error) << name;
     EXPECT_EQ(text(domainName), "a&b.com");
     EXPECT_EQ(texts(dnsServers), Texts{"2001:db8::1"});
+
+    // Both change in one request, in whichever order it names them.
+    for (const Texts& servers : {Texts{}, Texts{"10.0.0.1"}}) {
+        const char* name = servers.empty() ? "" : "example.com";
+        for (const auto& object :
+             {change(domainName, name, dnsServers, servers), change(dnsServers, servers, domainName, name)})
+            EXPECT_EQ(propertyError(*object, domainName) + propertyError(*object, dnsServers), "");
+        EXPECT_EQ(tarix::model().part<tarix::NameService>().servers.has_value(), !servers.empty());
+    }
 
     session.flags = 0;
     for (const std::string& name : {std::string("not a name"), std::string(64, 'a')})

@@ -107,6 +107,45 @@ TEST_F(SwitchServicesTest, ServicesChangeAndReadBack)
         {{P(LIRRPORTNUMBER), "5"}, {P(LIRRPORTNUMBER), "500", "Failed to set the current LIRR device port number"}});
 }
 
+TEST_F(SwitchServicesTest, AFailureIsNeitherDoneNorAValue)
+{
+    const struct {
+        const char* call;
+        Given change;
+        const char* error;
+    } changes[] = {
+        {"portLogDisable", {P(ISPORTLOGENABLED), "0"}, "portLogDisable failed"},
+        {"portLogEnable", {P(ISPORTLOGENABLED), "1"}, "portLogEnable failed"},
+        {"isw_get_fcr_state", {P(INTEROPMODE), "0"}, "FCR is enabled, please disable the FCR;"},
+    };
+    disable();
+    tarix::currentSwitch()->config["switch.interopMode"] = 1;
+    for (const auto& [call, given, error] : changes) {
+        tarix::fail(call, -7);
+        EXPECT_TRUE(change({given}).starts_with(error)) << call;
+    }
+    const std::pair<const char*, const MOX_PropertyDesc&> reads[] = {
+        {"portLogDisabled", P(ISPORTLOGENABLED)}, {"fswitchBeaconGet", P(BEACON)},    {"dlsIsSet", P(DLS)},
+        {"fswitchStateGet", P(ENABLEDSTATEREST)}, {"acceptDist", P(ACLDBDISTCONFIG)},
+    };
+    for (const auto& [call, descriptor] : reads) {
+        tarix::fail(call, -7);
+        EXPECT_TRUE(read(descriptor).starts_with("!")) << call;
+    }
+}
+
+TEST_F(SwitchServicesTest, TheStateIsTheOneThatTheRequestNames)
+{
+    const auto& state = P(ENABLEDSTATEREST);
+    const auto& atStart = P(PERSISTENTENABLEDSTATE);
+    for (const char* now : {"0", "1"}) {
+        for (const char* later : {"1", "0", "1"}) {
+            EXPECT_EQ(change({{state, now}, {atStart, later}}), "");
+            EXPECT_EQ(read(state) + read(atStart), std::string(now) + later);
+        }
+    }
+}
+
 TEST_F(SwitchServicesTest, FabricParametersKeepToTheirRanges)
 {
     expectChanges({{P(BBCREDIT), "8", mustBeDisabled}, {P(INSISTENTDOMAINIDMODE), "1"}});
@@ -207,8 +246,9 @@ TEST_F(SwitchServicesTest, SyslogServersAreNotLostToABadList)
 
 TEST_F(SwitchServicesTest, StaticGatewaysAreReplacedTogether)
 {
-    session.flags = MOX_SESSION_REST;
     const auto& list = P(STATICGATEWAYLIST);
+    EXPECT_EQ(read(list), "ip-static-gateway=192.0.2.1");
+    session.flags = MOX_SESSION_REST;
     expectChanges({
         {list, "ip-static-gateway=192.0.2.2|ip-static-gateway=fe80::1"},
         {list, "g=192.0.2.3|g=192.0.2.4", "Only one ipv4 gateway allowed"},
@@ -345,6 +385,8 @@ TEST_F(ChassisServicesTest, OneApplicationIsBoundToTheWholeChassis)
     EXPECT_EQ(change({{bound, std::string(60, 'a')}, {ZORVANT_SNCHASSIS_FORCE_ID, "1"}}), "");
     EXPECT_EQ(read(bound), std::string(60, 'a'));
     EXPECT_FALSE(collections.empty());
+    tarix::fail("ls_mgr_get_all_ls_info", -1);
+    expectChanges({{bound, "", "Application unbinding error, the logical switches cannot be listed"}});
     tarix::fail("collection_config_remove_all", 7);
     expectChanges({{bound, "", "Monitoring error 7"}, {bound, ""}});
     EXPECT_TRUE(collections.empty() && telemetry.empty());

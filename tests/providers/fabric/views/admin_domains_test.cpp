@@ -127,7 +127,8 @@ TEST_F(AdminDomains, BadMembersAreLeftOut)
         EXPECT_EQ(change("finance", "update", {member}), error);
         EXPECT_EQ(members("finance"), ofFinance);
     }
-    EXPECT_EQ(change("finance", "update", {}), "AD member value missing");
+    for (const char* action : {"update", "remove"})
+        EXPECT_EQ(change("finance", action, {}), "AD member value missing");
     EXPECT_EQ(change("research", "append", {cases[4].first, {"switch", "DomainID", "3"}}), "Invalid wwn value");
     EXPECT_EQ(members("research"), (Texts{"3", "1,2", "1,3"}));
 }
@@ -208,6 +209,10 @@ TEST_F(AdminDomains, Views)
     EXPECT_EQ(get(with(ZORVANT_ADSWITCHES_ID, {{"name", "finance"}, {"wwn", edge2}}), {"name"}),
               "Unknown"); // not applied
     EXPECT_EQ(get(with(ZORVANT_ADSWITCHES_ID, {{"name", "finance"}, {"wwn", zero}}), {}), "Failed to parse switch wwn");
+    for (const char* call : {"adGetAdList", "fgetDomainLst"}) {
+        tarix::fail(call, -3);
+        EXPECT_TRUE(all(ZORVANT_ADSWITCHES_ID, {"id"}).at(0).starts_with("Failure getting ")) << call;
+    }
     EXPECT_EQ(all(ZORVANT_ADFILTER_ID, {"class"}).size(), 41u);
     EXPECT_EQ(get(with(ZORVANT_ADFILTER_ID, {{"class", "rbac_zoning"}}), {"adCapability"}), "V,M N V,M");
     EXPECT_EQ(get(with(ZORVANT_ADFILTER_ID, {{"class", "RBAC_Zon"}}), {}), "Invalid RBAC Class Name");

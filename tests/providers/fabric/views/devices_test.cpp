@@ -72,6 +72,9 @@ TEST_F(FabricTest, NameServerQueries)
         queries[0] = {name.data(), value.data()};
         EXPECT_EQ(all(ZORVANT_NSINFO_ID, {"pid"}), rows) << name << '=' << value;
     }
+    queries[0] = {cases[0].name.data(), cases[0].value.data()};
+    tarix::fail("nsGetEntryInternalByPid", -3);
+    EXPECT_EQ(all(ZORVANT_NSINFO_ID, {"pid"}), Texts{"ns error"});
     queries[0].name = cases[0].value.data();
     MOX_InstanceList list = nullptr;
     EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_NSINFO_ID, wwn, &list), 0xff150c, "");

@@ -57,6 +57,9 @@ TEST_F(Collections, AreChangedStepByStepUntilOneFails)
     EXPECT_EQ(remove(collections, {{"Collection", std::string(33, 'c')}}),
               "Maximum length of Collection Name is exceeded");
     EXPECT_EQ(remove(collections, {}), "Missing Collection Name");
+    for (const char* list : {"Members", "AddMembers", "DelMembers"})
+        EXPECT_EQ(remove(collections, {{"Collection", "hosts"}, {list, Texts{"1"}}}),
+                  "A collection is deleted by its name alone");
     EXPECT_EQ(remove(collections, {{"Collection", "hosts"}}), "");
     EXPECT_FALSE(stored.contains("hosts"));
 }

@@ -111,7 +111,7 @@ TEST_F(Devices, FabricIncidentsAreListedWhenCounted)
     EXPECT_SHOWS(rows[3], {"SegmentationReason", "esc-detected-conflict"}, {"LastEvent", "0"},
                  {"TimeStamp", "(left out)"});
     tarix::fail("FABRIC_IPC", -1);
-    EXPECT_TRUE(list(ZORVANT_FABRICSTATISTICS_ID).empty());
+    EXPECT_SHOWS(list(ZORVANT_FABRICSTATISTICS_ID).at(0), {"error", "Failed to get fabric statistics"});
 }
 
 TEST_F(GatewayDevices, PortsShowTheirCongestionSignals)

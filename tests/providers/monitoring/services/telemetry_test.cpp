@@ -95,6 +95,7 @@ TEST_F(Telemetry, BadInputIsRefusedAndNothingSent)
         {builtInProfiles, {{"profileName", " p"}, {"interval", 5}}, "Invalid profile name"},
         {builtInServers, {{"streamServer", Texts(6, "a;b")}}, "Invalid list of servers"},
         {builtInServers, {{"streamServer", Texts{"a;b", "c;d;3x"}}}, "Invalid list of servers"},
+        {builtInServers, {{"streamServer", Texts{"c;d;259"}}}, "Invalid list of servers"},
         {builtInServers, {{"schemaServer", Texts{"a"}}}, "Invalid list of servers"},
         {builtInServers, {{"schemaServer", Texts{tooLong + ";b"}}}, "Invalid server name"},
         {builtInServers, {}, "No valid resource input"},
@@ -121,6 +122,38 @@ TEST_F(Telemetry, TheBuiltInApplicationSeesOnlyItsOwn)
     EXPECT_EQ(sent(), " 9 14");
     EXPECT_EQ(column(builtInProfiles, "cfgState"), "4 0");
     EXPECT_SHOWS(get(builtInProfiles, {{"profileName", "p"}}), {"interval", "30"});
+}
+
+TEST_F(Telemetry, AChangeKeepsTheProtocolThatItDoesNotName)
+{
+    const auto shownServers = list(builtInServers);
+    const Texts broker{shownServers.at(0).at("streamServer")};
+    EXPECT_EQ(change(builtInServers, {{"streamServer", broker}}), "");
+    EXPECT_EQ(list(builtInServers), shownServers);
+    EXPECT_EQ(change(builtInServers, {{"streamServer", Texts{"broker;192.0.2.62:9093"}}}), "");
+    EXPECT_SHOWS(list(streams).at(0), {"streamServerIP", "192.0.2.62"}, {"protocol", "ssl"});
+    EXPECT_EQ(change(builtInServers, {{"streamServer", Texts{"broker;192.0.2.62:9093;0"}}}), "");
+    EXPECT_SHOWS(list(streams).at(0), {"protocol", "plaintext"});
+
+    const Fields registry{{"appId", "raZarozod"},
+                          {"schemaServerName", "registry"},
+                          {"schemaServerIP", "192.0.2.60"},
+                          {"schemaServerPort", 8082}};
+    EXPECT_EQ(change(schemas, registry), "");
+    EXPECT_SHOWS(list(schemas).at(0), {"schemaServerPort", "8082"}, {"securemode", "1"});
+    auto open = registry;
+    open.push_back({"securemode", 0});
+    EXPECT_EQ(change(schemas, open), "");
+    EXPECT_SHOWS(list(schemas).at(0), {"securemode", "0"});
+}
+
+TEST_F(Telemetry, AServerWithoutAPortIsListedAndDeleted)
+{
+    EXPECT_EQ(create(builtInServers, {{"streamServer", Texts{"bare;host.example.com"}}}), "");
+    EXPECT_SHOWS(list(streams).at(1), {"appId", "raZarozod"}, {"streamServerName", "bare"},
+                 {"streamServerIP", "host.example.com"}, {"streamServerPort", "(left out)"});
+    EXPECT_EQ(remove(streams, {{"appId", "raZarozod"}, {"streamServerName", "bare"}}), "");
+    EXPECT_EQ(column(streams, "streamServerName"), "broker");
 }
 
 TEST_F(Telemetry, EnumerationsFollowTheirQuery)

@@ -97,6 +97,8 @@ TEST_F(Dport, PortDiagActsOnAllPortsOrOnNone)
     EXPECT_TRUE(holds(xml("PortDiag", "PortDiag", {key("51") + start, key("x") + start}),
                       {"Invalid Slot/Port values are passed"}));
     EXPECT_TRUE(holds(xml("PortDiag", "PortDiag", {key("51")}), {"Diagstart missing"}));
+    EXPECT_TRUE(holds(xml("PortDiag", "PortDiag", {key("51") + given("DiagStart", "3", "uint8")}),
+                      {"Invalid diagnostic action"}));
     EXPECT_EQ(sent(), Texts{});
 
     EXPECT_TRUE(holds(xml("PortDiag", "PortDiag", {key("51") + start, key("4") + given("DiagStart", "2", "uint8")}),

@@ -150,6 +150,8 @@ TEST_F(ConfigurationTest, AFailedRestDownloadIsNeverDone)
         {with("chassis", {{"ConfigMap", "1"}}), wrongOption},
         {{{"Configpayload", saved}}, "error 0 Missing Key Property: option "},
         {with("all", {{"Configpayload", "QUJD*EVG"}}), "error 0 Base64 decoding failed."},
+        {with("all", {{"Configpayload", base64Encode(*base64Decode(saved) + '\0' + "x")}}),
+         "error 0 Buffer property value is invalid"},
         {with("fabric-id", {{"ConfigVfid", "129"}}), "error 0 vf-id attribute is missing or invalid value entered."},
         {with("all", {{"ConfigVfid", "1"}}),
          "error 0 Invalid input. The config-upload-download-option must be fabric-id when vf is is specified"},

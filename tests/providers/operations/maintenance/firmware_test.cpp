@@ -74,6 +74,21 @@ TEST_F(FirmwareTest, ADownloadMovesThroughItsStepsIntoTheHistory)
     EXPECT_EQ(status(), "error") << "not that of the download before";
 }
 
+TEST_F(FirmwareTest, ADownloadThatHasNotBegunIsNotTheOneBefore)
+{
+    ASSERT_EQ(download(), "");
+    ASSERT_TRUE(becomes("done"));
+    const auto tool = "/tarix/cliexec/firmwaredownload";
+    tarix::installCommand(tool, "while [ ! -e \"$MOX_ROOT/go\" ]; do sleep 0.02; done");
+    ASSERT_EQ(download(), "");
+    EXPECT_EQ(status(), "in-progress");
+    EXPECT_EQ(valuesOfMaps(*poll("firmwaredownload"), "FirmwareDownloadStatus"),
+              Texts{"Firmwaredownload sanity check in-progress."});
+    EXPECT_EQ(download(), "Another Firmwaredownload is already running.");
+    tarix::writeFile("/go", "");
+    EXPECT_TRUE(becomes("done")) << "a tool that ends without a word leaves the status as it was";
+}
+
 TEST_F(FirmwareTest, AFailedCheckIsTheOutcome)
 {
     ASSERT_EQ(download({{"Path", "/firmware/none"}, {"CleanInstall", "1"}, {"Port", "22"}}), "");
@@ -165,8 +180,10 @@ TEST_F(FirmwareTest, GetAndEnumerationJudgeTheStatusDifferently)
     upgrade.outcome = 2;
     EXPECT_TRUE(list("Zorvant_Status").empty());
     EXPECT_RESULT(result, MOX_NOT_FOUND, "Failed to get fwdStatus info");
-    tarix::fail("glog_readlog", 0);
-    EXPECT_TRUE(versions().empty());
+    for (const char* call : {"glog_readlog", "glog_openlog"}) {
+        tarix::fail(call, 0);
+        EXPECT_TRUE(errorOf(*list("Zorvant_FirmwareHistory").at(0)).ends_with("Unable to retrieve version history."));
+    }
 }
 
 TEST_F(FirmwareTest, ServesOtherPrograms)

@@ -48,6 +48,9 @@ TEST_F(SystemTest, AFactoryResetEndsInAReboot)
     ASSERT_EQ(reset(), "");
     EXPECT_EQ(textIn(*answer(), "FactoryresetStatusMessage"), "Factoryreset operation is completed successfully.");
     EXPECT_EQ(first.committedConfig.at("switch.edgeHoldTime"), tarix::ConfigValue(220));
+    for (const char* name : {"Zorvant_velquistprofile", "Zorvant_MgmtAppCfg", "Zorvant_SecCryptoCfg"})
+        for (const auto& one : list(name))
+            EXPECT_EQ(errorOf(*one), "") << name;
     EXPECT_TRUE(comesTrue([] { return commands() == Texts{"reboot -s -c -r ChassisConfig"}; }));
 
     std::filesystem::remove(tarix::path("/tarix/cliexec/reboot"));
@@ -79,6 +82,7 @@ TEST_F(SystemTest, NothingElseLeadsToAReboot)
     EXPECT_EQ(reset({{"setfeatures", {{"feature", "security-default"}}}}), "");
     EXPECT_FALSE(answer());
     EXPECT_TRUE(comesTrue([] { return commands() == Texts{"cipherutil restarthttps"}; }));
+    EXPECT_EQ(tarix::model().switches.at(0).committedConfig.at("protocol.https"), tarix::ConfigValue("TLSv1.2"));
 }
 
 TEST_F(SystemTest, SetsTheClock)

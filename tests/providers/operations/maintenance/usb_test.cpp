@@ -57,6 +57,7 @@ TEST_F(UsbTest, ListsItsElements)
         EXPECT_NE(reply.find(name), std::string::npos) << reply;
 
     link(folders + "/support/away", "/etc/outside/kept");
+    EXPECT_EQ(list("Zorvant_USBElement").size(), 4u);
     const std::tuple<const char*, const char*, const char*> refused[] = {
         {"config/../..", "zorvant", "Wrong key property: ElmentType, must be FIRMWARE or CONFIG or FIRMWAREKEY"},
         {"config", "../support", "Failed to open file"},
