@@ -236,7 +236,8 @@ MOX_Result mox::mox_SetuserpasswdCfgInstance(MOX_Session* session, MOX_Instance*
         if ((*expires != 0) == isExpired)
             return success();
     } else if (const auto policies = readUserPolicies(); !policies.byName.contains(name)) {
-        request.refuse(policyError(policies.isUnreadable || policies.lacksText ? SEC_PWD_UNREADABLE : SEC_PWD_NO_USER_POLICY));
+        request.refuse(
+            policyError(policies.isUnreadable || policies.lacksText ? SEC_PWD_UNREADABLE : SEC_PWD_NO_USER_POLICY));
     }
     if (expires == 0)
         request.refuse(invalidValue("Cannot disable password change enforcement if password has expired already"));

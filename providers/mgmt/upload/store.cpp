@@ -174,7 +174,10 @@ constexpr FieldStep<VQConfig, Reading> reads[] = {
     {VQ_PROXY_PORT, readNumber<&VQConfig::proxyPort, proxyPortKey>},
     {VQ_PROXY_PROTOCOL, readNumber<&VQConfig::proxyProtocol, proxyProtocolKey>},
     {VQ_PROXY_USER | VQ_PROXY_PASSWORD,
-     [](auto& c) { return asStatus(proxyCredentialsKey, readCredentials(proxyCredentialsKey, c.proxyUser, c.proxyPassword, false)); }},
+     [](auto& c) {
+         return asStatus(proxyCredentialsKey,
+                         readCredentials(proxyCredentialsKey, c.proxyUser, c.proxyPassword, false));
+     }},
     {VQ_FEATURES, readFeatures<&VQConfig::features, featuresKey>},
     {VQ_USER_FEATURES, readFeatures<&VQConfig::userFeatures, userFeaturesKey>},
     {VQ_RETRY_TIME, readNumber<&VQConfig::retryTime, retryTimeKey>},
