@@ -22,9 +22,11 @@ constexpr uint32_t unknownEntry = 0x1005001a;
 
 using Entries = std::vector<std::string>;
 
-Entries readList(const char* key)
+// Nothing where it cannot be read.
+std::optional<Entries> readList(const char* key)
 {
-    return splitList(configText(key));
+    const auto text = storedText(key);
+    return text ? std::optional(splitList(*text)) : std::nullopt;
 }
 
 // Stores a list. If the commit fails, the old list is restored: otherwise a repeated request would find nothing to
@@ -66,21 +68,26 @@ void repeatOnStandby(const std::string& address, const std::string& name, uint32
 
 } // namespace
 
-bool is_mod_enabled(uint32_t module)
+std::optional<bool> is_mod_enabled(uint32_t module)
 {
-    return std::ranges::none_of(readList(disabledModulesKey),
+    const auto disabled = readList(disabledModulesKey);
+    if (!disabled)
+        return std::nullopt;
+    return std::ranges::none_of(*disabled,
                                 [&](const std::string& entry) { return parseNumber<uint32_t>(entry) == module; });
 }
 
 ListChange rasadmin_update_config(std::string_view name, bool listed, const char* key)
 {
     auto entries = readList(key);
+    if (!entries)
+        return ListChange::Failed;
     if (!listed)
-        return std::erase(entries, name) ? writeList(key, entries) : ListChange::NoSuchEntry;
-    if (std::ranges::count(entries, name))
+        return std::erase(*entries, name) ? writeList(key, *entries) : ListChange::NoSuchEntry;
+    if (std::ranges::count(*entries, name))
         return ListChange::Done;
-    entries.emplace_back(name);
-    return writeList(key, entries);
+    entries->emplace_back(name);
+    return writeList(key, *entries);
 }
 
 ListChange rasadmin_update_mod_config(uint32_t module, bool enabled)
@@ -91,8 +98,10 @@ ListChange rasadmin_update_mod_config(uint32_t module, bool enabled)
 ListChange rasadmin_update_key(uint32_t module, const char* key)
 {
     const auto entries = readList(key);
+    if (!entries)
+        return ListChange::Failed;
     Entries kept;
-    for (const auto& entry : entries) {
+    for (const auto& entry : *entries) {
         const auto id = log_find_cat_msg_id(entry);
         if (!id) {
             raiseEvent(unknownEntry, entry.c_str(), key);
@@ -101,22 +110,25 @@ ListChange rasadmin_update_key(uint32_t module, const char* key)
         if (rasModuleOf(*id) != module)
             kept.push_back(entry);
     }
-    return entries.empty() ? ListChange::Done : writeList(key, kept);
+    return entries->empty() ? ListChange::Done : writeList(key, kept);
 }
 
 ListChange rasadmin_update_user_severity(const std::string& name, uint32_t severity)
 {
     const auto start = name + '@';
     const auto isOfMessage = [&](const std::string& entry) { return entry.starts_with(start); };
-    auto entries = readList(severitiesKey);
+    const auto stored = readList(severitiesKey);
+    if (!stored)
+        return ListChange::Failed;
+    auto entries = *stored;
     if (severity == RAS_NO_SEVERITY) {
         if (entries.empty())
             return ListChange::Done;
         return std::erase_if(entries, isOfMessage) ? writeList(severitiesKey, entries) : ListChange::NoSuchEntry;
     }
     const auto standby = standbyAddress();
-    const auto stored = std::ranges::find_if(entries, isOfMessage);
-    (stored != entries.end() ? *stored : entries.emplace_back()) = start + std::to_string(severity);
+    const auto present = std::ranges::find_if(entries, isOfMessage);
+    (present != entries.end() ? *present : entries.emplace_back()) = start + std::to_string(severity);
     const auto change = writeList(severitiesKey, entries);
     if (change == ListChange::Done && standby)
         repeatOnStandby(*standby, name, severity);

@@ -70,11 +70,12 @@ Refusal set_status(const char* name, int32_t stateBefore, bool enable)
         return "Cannot retrieve msg definition";
     if ((message->flags & RasMessage::CLASS) != RasMessage::ORDINARY)
         return "Cannot modify AUDIT or FFDC";
-    if (rasevt_set_msg_block(id, enable ? RAS_UNFILTERED : RAS_DISABLED) < 0)
+    const auto moduleIsEnabled = is_mod_enabled(rasModuleOf(id));
+    if (!moduleIsEnabled || rasevt_set_msg_block(id, enable ? RAS_UNFILTERED : RAS_DISABLED) < 0)
         return notSet;
     // The lists hold the exceptions: messages whose state differs from that of their module.
-    const auto change = is_mod_enabled(rasModuleOf(id)) ? rasadmin_update_config(name, !enable, disabledMessagesKey)
-                                                        : rasadmin_update_config(name, enable, enabledMessagesKey);
+    const auto change = *moduleIsEnabled ? rasadmin_update_config(name, !enable, disabledMessagesKey)
+                                         : rasadmin_update_config(name, enable, enabledMessagesKey);
     if (change == ListChange::Failed) {
         if (isLogged(stateBefore) != enable)
             bestEffort(rasevt_set_msg_block(id, enable ? RAS_DISABLED : RAS_UNFILTERED));

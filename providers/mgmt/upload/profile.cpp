@@ -63,7 +63,7 @@ std::optional<mox_obj_err_t> readProfile(Profile& profile)
     profile.status = {in.i32(),   in.i32(), in.i32(), in.i32(), in.i32(), {in.i32(), in.i32()}, {in.i32(), in.i32()},
                       in.text(20)};
     const auto reading = readUploadSettings(profile.config);
-    if (reading.answer < 0)
+    if (reading.unread & VQ_GROUP_TAG)
         return libraryError(MOX_OBJECT_NOT_FOUND, "No valid velquistprofile configuration");
     profile.unread = reading.unread;
     return std::nullopt;

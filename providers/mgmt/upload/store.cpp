@@ -129,16 +129,16 @@ int writeCredentials(const char* key, const char* user, const char* password)
 // number.
 struct Reading {
     int answer;
-    bool failed;
+    bool failed; // to read what is there: a key that the configuration lacks counts as empty or 0
 };
 
 template <auto field, const char* key>
 Reading readNumber(VQConfig& config)
 {
     int32_t value = 0;
-    const bool failed = configGet(key, CONFIG_INT32, &value) < 0;
-    config.*field = failed ? 0 : value;
-    return {static_cast<int>(config.*field), failed};
+    const bool isRead = configGet(key, CONFIG_INT32, &value) >= 0;
+    config.*field = isRead ? value : 0;
+    return {static_cast<int>(config.*field), !isRead && !lacksKey(key, CONFIG_INT32)};
 }
 
 template <uint64_t VQConfig::*field, const char* key>
@@ -146,12 +146,12 @@ Reading readFeatures(VQConfig& config)
 {
     const StoredText stored(key);
     config.*field = strtoull(stored.orEmpty(), nullptr, 10);
-    return {static_cast<int>(config.*field & INT32_MAX), stored.status < 0};
+    return {static_cast<int>(config.*field & INT32_MAX), stored.status < 0 && !lacksKey(key, CONFIG_STRING)};
 }
 
-Reading asStatus(int status)
+Reading asStatus(const char* key, int status)
 {
-    return {status, status < 0 && status != NO_PASSWORD};
+    return {status, status < 0 && status != NO_PASSWORD && !lacksKey(key, CONFIG_STRING)};
 }
 
 template <typename Config, typename Answer>
@@ -164,24 +164,27 @@ struct FieldStep {
 constexpr FieldStep<VQConfig, Reading> reads[] = {
     {VQ_PERIOD, readNumber<&VQConfig::period, periodKey>},
     {VQ_START_TIME, readNumber<&VQConfig::startTime, startTimeKey>},
-    {VQ_START_DATE, [](auto& c) { return asStatus(getVQStartDate(c.startDate)); }},
-    {VQ_COLLECTION_TIME, [](auto& c) { return asStatus(getVQCollectionStartTime(&c)); }},
-    {VQ_SERVER, [](auto& c) { return asStatus(getVQServer(c.server)); }},
+    {VQ_START_DATE, [](auto& c) { return asStatus(startDateKey, getVQStartDate(c.startDate)); }},
+    {VQ_COLLECTION_TIME, [](auto& c) { return asStatus(collectionTimeKey, getVQCollectionStartTime(&c)); }},
+    {VQ_SERVER, [](auto& c) { return asStatus(serverKey, getVQServer(c.server)); }},
     {VQ_PORT, readNumber<&VQConfig::port, portKey>},
     {VQ_OWNED_FIELDS, readNumber<&VQConfig::ownedFields, ownedFieldsKey>},
     {VQ_STATE, readNumber<&VQConfig::state, stateKey>},
     {VQ_USER | VQ_PASSWORD,
-     [](auto& c) { return asStatus(readCredentials(credentialsKey, c.user, c.password, true)); }},
-    {VQ_PROXY_SERVER, [](auto& c) { return asStatus(getVQProxyServer(c.proxyServer)); }},
+     [](auto& c) { return asStatus(credentialsKey, readCredentials(credentialsKey, c.user, c.password, true)); }},
+    {VQ_PROXY_SERVER, [](auto& c) { return asStatus(proxyServerKey, getVQProxyServer(c.proxyServer)); }},
     {VQ_PROXY_PORT, readNumber<&VQConfig::proxyPort, proxyPortKey>},
     {VQ_PROXY_PROTOCOL, readNumber<&VQConfig::proxyProtocol, proxyProtocolKey>},
     {VQ_PROXY_USER | VQ_PROXY_PASSWORD,
-     [](auto& c) { return asStatus(readCredentials(proxyCredentialsKey, c.proxyUser, c.proxyPassword, false)); }},
+     [](auto& c) {
+         return asStatus(proxyCredentialsKey,
+                         readCredentials(proxyCredentialsKey, c.proxyUser, c.proxyPassword, false));
+     }},
     {VQ_FEATURES, readFeatures<&VQConfig::features, featuresKey>},
     {VQ_USER_FEATURES, readFeatures<&VQConfig::userFeatures, userFeaturesKey>},
     {VQ_RETRY_TIME, readNumber<&VQConfig::retryTime, retryTimeKey>},
     {VQ_END_TIME_PERIOD, readNumber<&VQConfig::endTimePeriod, endTimePeriodKey>},
-    {VQ_GROUP_TAG, [](auto& c) { return asStatus(getVQGrouptag(c.groupTag)); }},
+    {VQ_GROUP_TAG, [](auto& c) { return asStatus(groupTagKey, getVQGrouptag(c.groupTag)); }},
 };
 
 constexpr FieldStep<const VQConfig, int> writes[] = {

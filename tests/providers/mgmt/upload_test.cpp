@@ -104,16 +104,25 @@ TEST_F(UploadTest, NothingIsMergedWithWhatCannotBeRead)
 {
     auto& config = tarix::findSwitch(0)->config;
     const auto kept = config;
+    const char* const keyOfEverySwitch = "fabric.ops.BBCredit"; // without it, nothing counts as read
     for (const auto& [key, field] : {std::pair<const char*, Fields>{"http.vq.user", {{"password", "New-Pass1"}}},
                                      {"http.vq.user", {{"username", "ada"}}},
                                      {"http.vq.cfgsourcebm", {{"port", "8443"}}},
                                      {"http.vq.startdate", {{"period", "7"}}}}) {
         config.erase(key);
+        config.erase(keyOfEverySwitch);
         EXPECT_EQ(change(profile, field), "Velquist configuration failed.") << key;
         config[key] = kept.at(key);
+        config[keyOfEverySwitch] = kept.at(keyOfEverySwitch);
         EXPECT_EQ(config, kept);
+
+        config.erase(key); // as an older release left it
+        EXPECT_EQ(change(profile, field), "") << key;
+        EXPECT_TRUE(config.contains(key)) << key;
+        config = kept;
     }
     config.erase("http.vq.state");
+    config.erase(keyOfEverySwitch);
     EXPECT_FALSE(read(profile).contains("isenabled"));
     EXPECT_EQ(change(profile, {{"isenabled", "0"}}), "");
     EXPECT_EQ(read(profile)["isenabled"], "0");
