@@ -10,7 +10,7 @@ using namespace tarix;
 
 namespace {
 
-// A table with room, as callers provide it.
+// A table with memory for its entries, which callers have to provide.
 struct Table : ipAdmAddrTable {
     Table()
         : ipAdmAddrTable{ipAdmLocalLimit,   ids,        addresses, prefixes,        flagsOfLocal,

@@ -101,7 +101,7 @@ MOX_Result fill(MOX_Session* session, MOX_Instance& object, const nsEntryInterna
     return getProperties(get, rules);
 }
 
-// "0x010a00"
+// Reads a port id such as "0x010a00".
 std::optional<uint32_t> parsePortId(std::string_view text)
 {
     return text.size() == 8 ? parseHex(text, HexPrefix::Required) : std::nullopt;

@@ -16,11 +16,11 @@ constexpr int32_t staleToken = 0xff1005;
 constexpr size_t stampSize = 8;
 constexpr int plainMode = 1, restMode = 3;
 
-// Ends the reading of a dump or a block.
+// Thrown to stop reading a dump or a block.
 struct FdmiFailure {
     int code;         // FdmiCode
     const char* what; // for the log
-    int result = 0;   // of the call that gave the code
+    int result = 0;   // the result of the call that failed
 };
 
 mox_obj_err_t errorOf(const FdmiClass& kind, const FdmiFailure& failure)
@@ -66,7 +66,7 @@ void fill(MOX_Instance& object, const FdmiValues& values)
     }
 }
 
-// A file with all blocks of a kind, made for this request and removed after it.
+// A file with all blocks of one kind. The platform writes it for this request, and it is removed afterwards.
 class Dump {
 public:
     Dump(const MOX_Session& session, FdmiKind kind)

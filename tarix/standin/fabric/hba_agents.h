@@ -11,7 +11,7 @@ namespace tarix {
 
 // Part of the model.
 struct HbaAgents {
-    // Header and payload of the reply.
+    // Returns the header and payload of the reply.
     std::function<std::optional<std::string>(const CtUnit& request)> answer;
 };
 
