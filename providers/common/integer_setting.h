@@ -12,11 +12,11 @@ struct IntegerSetting {
     const char* key;
     int64_t minimum = INT32_MIN;
     int64_t maximum = INT32_MAX; // 0: the platform does not have the setting
-    int32_t step = 1;            // values are multiples of it
+    int32_t step = 1;            // values must be multiples of this
     bool needsDisabledSwitch = false;
 };
 
-// The statuses that the configuration classes answer with.
+// The status codes in the replies of the configuration classes.
 enum SettingCode : int32_t {
     SETTING_DONE = 0,
     SETTING_INVALID = -25,

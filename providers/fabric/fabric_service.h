@@ -8,7 +8,7 @@ namespace mox {
 
 enum class FabricCommand : int32_t {
     DisablePrincipalSelection = 0,
-    EnablePrincipalSelection = 1, // with the switch's priority
+    EnablePrincipalSelection = 1, // takes the switch's priority
     Query = 3,
     BuildFabric = 4,
 };

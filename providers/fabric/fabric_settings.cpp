@@ -1,4 +1,4 @@
-// Zorvant_ConfigureFabric.
+// Zorvant_ConfigureFabric: fabric-wide settings of a logical switch.
 #include <cctype>
 
 #include "core/kit/enumeration.h"

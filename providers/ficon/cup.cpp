@@ -1,4 +1,4 @@
-// Zorvant_CUP.
+// Zorvant_CUP: the FICON control unit port (CUP), for older clients.
 #include "core/kit/enumeration.h"
 #include "platform/ports/ports.h"
 #include "providers/ficon/classes.h"

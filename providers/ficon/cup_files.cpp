@@ -1,4 +1,4 @@
-// Zorvant_CUP_ConfigFile.
+// Zorvant_CUP_ConfigFile: the named configurations of the CUP.
 #include "core/kit/enumeration.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"

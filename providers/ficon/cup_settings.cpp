@@ -1,4 +1,4 @@
-// Zorvant_FICONCUP.
+// Zorvant_FICONCUP: the settings of the FICON control unit port (CUP).
 #include "core/kit/enumeration.h"
 #include "platform/events.h"
 #include "platform/text/values.h"

@@ -42,7 +42,7 @@ std::string_view messageOf(const FicuResponse&);
 struct HexKey {
     const char* name;
     size_t digits;
-    const char* wrongLength; // follows the name and " value "
+    const char* wrongLength; // the end of the error text, after the name and " value "
 };
 uint32_t requiredHex(const ObjectRequest&, const MOX_PropertyDesc&, const HexKey&);
 

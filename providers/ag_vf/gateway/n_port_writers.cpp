@@ -1,4 +1,4 @@
-// Adding and removing the configured and the preferred F-ports of an N-port.
+// Adds and removes the configured and the preferred F-ports of an N-port.
 #include "providers/ag_vf/gateway/n_port.h"
 
 namespace mox {

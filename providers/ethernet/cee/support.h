@@ -12,7 +12,7 @@
 
 namespace mox::inline cee {
 
-// ---- Requests. The functions that refuse end the slot's call as ObjectRequest::refuse() does.
+// ---- Requests. Functions that refuse a request also end the call, like ObjectRequest::refuse().
 
 constexpr const char* invalidContext = "Invalid context";
 
@@ -82,7 +82,7 @@ std::optional<std::vector<Record>> recordsIn(const EthernetReply& reply, size_t 
 int32_t userPortOf(const std::optional<SlotPort>&); // negative when there is no such port
 bool isGePortHere(const SlotPort&);                 // looks in the current logical switch
 
-// An Ethernet port, as ethernetPorts lists them for the current logical switch.
+// The Ethernet ports of the current logical switch; no value when the platform cannot list them.
 struct EthernetPort {
     int32_t number;
     SlotPort at;

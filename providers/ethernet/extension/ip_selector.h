@@ -69,7 +69,7 @@ std::optional<ExtensionAddress> mox_ValidateAndGetIPAddress(const ObjectRequest&
 // The text of a property; empty when the request does not have it.
 std::string_view givenText(const ObjectRequest&, const MOX_PropertyDesc&);
 
-// ---- Records of the extension manager: esm_ipaddr_rec and esm_iproute_rec
+// ---- Records of the extension manager. The templates take esm_ipaddr_rec and esm_iproute_rec
 
 std::string ipText(const uint8_t* address, int family);
 std::string flagsText(void (*write)(char*, uint32_t), uint32_t status, size_t longest);

@@ -80,7 +80,7 @@ enum class Detail { Keys, Values };
 
 namespace mox {
 
-// ---- What a GE port is associated with
+// ---- Associations of GE ports
 
 MOX_Result createSwitchPortIPKeys(MOX_Session*, const uint8_t* targetWwn, SlotPort, MOX_InstanceList* out);
 MOX_Result getIPRoutesPerPort(MOX_Session*, const uint8_t* targetWwn, SlotPort, Detail, MOX_InstanceList* out);

@@ -153,7 +153,7 @@ void getMemberTimeout(GePortGet& get)
         get.unsupported();
 }
 
-// Without it the property has been dealt with.
+// Returns no settings after it has reported a failure or marked the property as unsupported.
 const GeInterface* interfaceOf(GePortGet& get)
 {
     if (!get.interface)
@@ -214,7 +214,7 @@ void getCapabilities(GePortGet& get)
         get.texts(std::array<std::string, 1>{config->protocol & ESM_ANY_LAN_MODE ? "LAN" : "FCIP"});
 }
 
-// Without it the property has been dealt with.
+// Returns no settings after it has reported a failure or marked the property as unsupported.
 std::optional<EsmPortConfig> configOf(GePortGet& get)
 {
     if (esm_get_port_type(get.port.index) != ESM_GE_PORT) {

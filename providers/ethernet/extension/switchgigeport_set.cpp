@@ -35,7 +35,7 @@ struct GePortSet : PropertySet {
 
     const GigePort port;
     const std::string name;
-    std::string portName; // "ge2"
+    std::string portName; // such as "ge2"
     MOX_DeprecatedLeaf pairs[2] = {
         {&ZORVANT_SWITCHGIGEPORT_ENABLED_ID, &ZORVANT_SWITCHGIGEPORT_ENABLEDV1_ID, &ZORVANT_SWITCHGIGEPORT_ENABLEDV2_ID,
          mox_cmp_uint_booleanv2},

@@ -205,7 +205,7 @@ MOX_Result mox_SetFCOEMapInstance(MOX_Session* session, MOX_Instance* instance, 
 
 MOX_Result mox_CreateFCOEMapInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    constexpr uint32_t standardPriority = 3, standardFcMap = 0x0efc00; // FC-BB-5
+    constexpr uint32_t standardPriority = 3, standardFcMap = 0x0efc00; // the defaults of FC-BB-5
     MapSet set(session, requiredObject(session, instance));
     takeName(set, lowerCase, "'default' fabric-map cannot be created");
     set.map.changes = Map::CREATE;

@@ -47,7 +47,7 @@ constexpr FillRule<FcoeInterface> listRules[] = {
     {ETHERNETSTATS_RX, [](CountersGet& get) { getList(get, received); }},
 };
 
-// ---- As properties, which both classes have at the same indexes
+// ---- As properties, which have the same indexes in both classes
 
 template <FipCounter counter>
 void getCounter(CountersGet& get)

@@ -181,7 +181,8 @@ Row firstRow(const ObjectRequest& request, const Subject& subject, const Etherne
     return rows->front();
 }
 
-// ---- Objects. All four classes begin with two keys, which have the same names in each pair.
+// ---- Objects. The first two properties of all four classes are keys; the neighbours have the same ones as the
+// counters
 
 enum : size_t { FIRST_KEY, SECOND_KEY, FIRST_VALUE };
 

@@ -1,4 +1,4 @@
-// What the classes of Admin Domains share: how a request names a domain and a copy of the data, and their errors.
+// What the classes of Admin Domains share: reading the domain and the source of its data from a request, and errors.
 #pragma once
 
 #include "core/kit/enumeration.h"
@@ -7,7 +7,7 @@
 
 namespace mox {
 
-constexpr size_t adNameSize = 64; // with the NUL
+constexpr size_t adNameSize = 64; // including the final NUL
 
 // These look only at how the text begins.
 bool isADZero(std::string_view name);
@@ -45,7 +45,7 @@ StoredMembers readMembers(int32_t adminDomain, AdSource);
 // Whether the text names a port as "domain,index".
 bool mox_isDomainPortPair(std::string_view);
 
-// The associations that list members.
+// The members that an association lists.
 enum class MemberView { All, Direct, Indirect, Implicit };
 MOX_Result enumerateMembers(MOX_Session*, MemberView, int32_t adminDomain, AdSource, MOX_InstanceList* out);
 

@@ -34,7 +34,7 @@ std::string wordsFor(void (*write)(Field, char*, int), std::type_identity_t<Fiel
     return textFrom<size>([&](char* text, int room) { write(field, text, room); });
 }
 
-std::string symbolicNameText(const NsSymbolicName&); // empty for none
+std::string symbolicNameText(const NsSymbolicName&); // empty when there is no name
 
 // Reads a port WWN. Malformed texts and the zero WWN give no value.
 std::optional<Wwn> parsePortWwn(std::string_view);

@@ -19,7 +19,7 @@ constexpr int plainMode = 1, restMode = 3;
 // Thrown to stop reading a dump or a block.
 struct FdmiFailure {
     int code;         // FdmiCode
-    const char* what; // for the log
+    const char* what; // a text for the log
     int result = 0;   // the result of the call that failed
 };
 
@@ -97,7 +97,7 @@ public:
     Dump(const Dump&) = delete;
     Dump& operator=(const Dump&) = delete;
 
-    // Valid until the next read.
+    // Reads the next bytes of the file. They are valid until the next call.
     std::string_view read(size_t size, const char* truncated)
     {
         buffer.resize(size);

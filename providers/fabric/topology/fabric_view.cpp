@@ -46,8 +46,8 @@ std::string askForItem(int32_t domain, SwitchItem item, const char* ifNotSupport
     });
 }
 
-// The firmware version of a switch. Only one model really has versions like "v41"; from other models such an answer is
-// invalid.
+// The firmware version of a switch. Versions like "v41" belong to a single model; such an answer from another model is
+// ignored.
 std::string firmwareOf(int32_t domain, int model)
 {
     constexpr int modelWithVersion41 = 171;

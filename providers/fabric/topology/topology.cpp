@@ -186,7 +186,7 @@ MOX_Result mox_GetTopologyDomainInstance(MOX_Session* session, const uint8_t*, M
     const auto domain = findInteger(*instance, ZORVANT_TOPOLOGYDOMAIN_DOMAINID_ID);
     if (!domain)
         return failure(MOX_MISSING_KEY, "Errors parsing Domain ID key provided", -1);
-    if (*domain > INT32_MAX) // the service might take it for all domains
+    if (*domain > INT32_MAX) // the service might read a negative number as "all domains"
         failWith(FSPF_BAD_DOMAIN, ofGet);
     const auto records = readDomains(static_cast<int>(*domain), ofGet);
     if (records.empty())

@@ -1,4 +1,4 @@
-// Zorvant_effectiveConfiguration.
+// Zorvant_effectiveConfiguration: the zoning in force, and the actions on the whole zoning database.
 #include <array>
 #include <cstdio>
 

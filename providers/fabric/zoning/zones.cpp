@@ -1,4 +1,4 @@
-// Zorvant_zone.
+// Zorvant_zone: zones, including peer zones.
 #include <algorithm>
 
 #include "providers/fabric/zoning/classes.h"

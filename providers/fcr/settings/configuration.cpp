@@ -28,7 +28,7 @@ int readShortestIfl(uint32_t* on)
     return isw_get_shortestifl_mode(on);
 }
 
-// ---- Get: the first failure ends it
+// ---- Get. It ends at the first failure
 
 enum class Zero { Valid, Unreadable };
 
@@ -115,7 +115,7 @@ constexpr PropertyRule<> getRules[] = {
     {FCRCONFIGURE_BACKBONEFABRICALIAS, getAlias},
 };
 
-// ---- Set, first: which properties ask for something else than there is
+// ---- Set, step 1: finds the properties that would change something
 
 class RouterSet : public PropertySet {
 public:
@@ -173,7 +173,7 @@ bool hasAlias(RouterSet& set)
     return !aliases.missing() && set.text().empty() && aliases.of(fabricId).value_or("").empty();
 }
 
-// ---- Set, then: the changes; the first failure ends it
+// ---- Set, step 2: makes the changes, and ends at the first failure
 
 void setLsanCount(RouterSet& set)
 {

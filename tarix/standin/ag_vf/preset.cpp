@@ -11,7 +11,7 @@
 namespace tarix {
 namespace {
 
-// An N-port that is logged in at a port of another switch.
+// Makes a port an N-port that is logged in at a port of another switch.
 void attachNPort(int port, int domain, int portThere)
 {
     const uint32_t other = neighbour + domain;

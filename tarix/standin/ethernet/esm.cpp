@@ -13,7 +13,7 @@ using namespace tarix;
 
 namespace {
 
-const char* const fecModes[] = {"Off", "CL108", "CL91"}; // from mode 1
+const char* const fecModes[] = {"Off", "CL108", "CL91"}; // the names of the modes, starting with mode 1
 
 // The ports of one kind in a slot, as a map from their numbers in the slot to their user ports.
 std::map<int, int> portsOf(int slot, int kind)

@@ -38,7 +38,7 @@ const AdminDomain* findAdminDomain(int number, int source)
     return found == domains(source).end() ? nullptr : &found->second;
 }
 
-// The physical fabric and Admin Domain 0 are always there, and see everything.
+// The physical fabric and Admin Domain 0 always exist, and see everything.
 bool isBuiltIn(int number)
 {
     return number <= 0 || number >= physicalFabric;

@@ -31,7 +31,7 @@ RecordWriter& withPorts(RecordWriter& record, const Hba& hba)
     return record;
 }
 
-// An adapter, or one of its ports, that is logged in.
+// A logged-in host bus adapter, or one of its ports.
 struct Entry {
     const Hba* hba;
     const Hba::Port* port;

@@ -1,4 +1,4 @@
-// The management agents of HBAs.
+// The management agents of host bus adapters (HBAs), which answer requests for counters.
 #pragma once
 
 #include <functional>

@@ -20,7 +20,7 @@ struct LogicalPath {
 };
 
 struct LinkIncident {
-    uint32_t portAddress; // of a device
+    uint32_t portAddress; // the address of a device
     uint8_t code;
     uint32_t count;
     uint32_t time;
@@ -37,8 +37,8 @@ struct Ficon {
     std::map<std::string, FicuConfiguration> files;
     std::vector<std::string> openedFiles; // indexed by handle
     std::vector<LogicalPath> paths;
-    std::map<uint32_t, uint8_t> nodeFlags;  // of the devices that have identified themselves, by port address
-    std::map<uint32_t, uint32_t> listeners; // their flags, by port address
+    std::map<uint32_t, uint8_t> nodeFlags;  // of devices that have identified themselves; indexed by port address
+    std::map<uint32_t, uint32_t> listeners; // the flags of listeners, indexed by port address
     std::vector<LinkIncident> incidents;
 };
 
