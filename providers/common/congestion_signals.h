@@ -17,7 +17,7 @@ std::vector<MapEntry> bitEntries(const char* id, std::span<const Word<uint32_t>>
 
 std::vector<MapEntry> congestionEntries(uint32_t states); // bits of FtcDeviceEntry::Congestion
 
-// The signalling capabilities of a link. For a port of this switch, its thresholds for a degraded link follow.
+// The signalling capabilities of a link. With the link's faults, its thresholds for a degraded link follow.
 std::vector<MapEntry> capabilityEntries(const FtcSignals&, const FtcLinkFaults* = nullptr);
 
 } // namespace mox::ftc

@@ -107,8 +107,8 @@ AgPorts onlyIn(AgPorts some, const AgPorts& others)
     return some;
 }
 
-// Replaces the preferred F-ports. The new ones are added before the old ones are removed, so that a refusal changes
-// nothing.
+// Replaces the preferred F-ports. The new ones are added before the old ones are removed, so that a refusal leaves the
+// old ones in place.
 void replacePreferred(Set& set)
 {
     const auto text = portTextIn(set, *set.property, preferredEntry);

@@ -13,7 +13,7 @@ constexpr char invalidGroupId[] = "Invalid Port group ID";
 constexpr char noConfiguration[] = "Unable to get port configuration";
 constexpr char tooManyFPorts[] = "Exceeds maximum F_Ports supported";
 
-// Whether a port is an ordinary one. Group ids go up to the number of ordinary ports.
+// Whether a port is an ordinary one. Only the numbers of such ports can be ids of groups.
 bool isPlainPort(int64_t port)
 {
     constexpr uint8_t specialTypes = 0x7b;
