@@ -12,24 +12,24 @@
 
 namespace mox::inline cee {
 
-// ---- Requests. The functions that refuse end the slot's call as ObjectRequest::refuse() does.
+// ---- Requests. Functions that refuse a request also end the call, like ObjectRequest::refuse().
 
 constexpr const char* invalidContext = "Invalid context";
 
-// A slot's object; the call fails with that text without one, or without a session.
+// The object of an operation. Without it or a session, the call fails with this text.
 MOX_Instance& requiredObject(const MOX_Session*, MOX_Instance*, std::string_view text = {});
 void requireSession(const MOX_Session*, MOX_InstanceList* out);
 
-// With an error of another operation than the request's, which is what clients of some classes get.
+// Refuses the request, but reports the error for another operation, because clients of some classes expect it there.
 [[noreturn]] void refuseAs(const ObjectRequest&, int32_t opcode, const mox_obj_err_t&);
 
-// With an error in the name of a service.
+// Refuses the request with the code of a service.
 [[noreturn]] void mox_err_vyx_print(const ObjectRequest&, int32_t area, std::string_view text, int32_t code);
 
-// The text of a key; without it the error is one of the object.
+// The text of a key. If it is missing, that is reported on the object.
 std::string objectKey(const ObjectRequest&, const MOX_PropertyDesc&, std::string_view missing);
 
-// Whether the id of an entry of a key is that word or its beginning.
+// Whether the id of an entry is the word or the beginning of it.
 bool isNamed(const MOX_ValueMapEntry&, std::string_view word);
 
 // ---- Objects that are filled from one record
@@ -59,8 +59,8 @@ MOX_Result fillFrom(MOX_Session* session, MOX_Instance& instance, const Source& 
 
 // ---- Replies
 
-// The whole records of a reply, at most as many as its count says. Nothing when there is no reply, or when it ends
-// before the first record that it announces.
+// Reads the complete records of a reply, at most as many as its count says. Gives no value when there is no reply, or
+// when it announces records but ends before the first.
 template <typename Record>
 std::optional<std::vector<Record>> recordsIn(const EthernetReply& reply, size_t countAt, size_t firstAt, size_t size,
                                              Record (*read)(RecordReader))
@@ -79,10 +79,10 @@ std::optional<std::vector<Record>> recordsIn(const EthernetReply& reply, size_t 
 
 // ---- Ports
 
-int32_t userPortOf(const std::optional<SlotPort>&); // negative for none
-bool isGePortHere(const SlotPort&);                 // in the current logical switch
+int32_t userPortOf(const std::optional<SlotPort>&); // negative when there is no such port
+bool isGePortHere(const SlotPort&);                 // looks in the current logical switch
 
-// The Ethernet ports of the logical switch; nothing when the platform cannot list them.
+// The Ethernet ports of the current logical switch; no value when the platform cannot list them.
 struct EthernetPort {
     int32_t number;
     SlotPort at;
@@ -90,7 +90,7 @@ struct EthernetPort {
 std::optional<std::vector<EthernetPort>> ethernetPorts();
 mox_obj_err_t portsNotListed();
 
-// Through the audit log; a failure is an error of the property.
+// Enables or disables a port and records that in the audit log. A failure is reported on the property.
 void enablePortAudited(PropertySet&, int32_t port, bool enable);
 
 } // namespace mox::inline cee

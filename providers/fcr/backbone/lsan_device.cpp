@@ -36,7 +36,7 @@ constexpr RecordRule<IswLsanDevice> rules[] = {
     {LSANDEVICE_PROXYPID, [](DeviceGet& get) { get.value(get.record.proxyAddress); }},
 };
 
-// What only a device with a proxy has.
+// Shows a value that only devices with a proxy have.
 void ofProxy(DeviceGet& get, const auto& value)
 {
     const bool hasNone = get.record.state == IswLsanDevice::EXISTS || get.record.state == IswLsanDevice::INITIALIZING;
