@@ -22,7 +22,7 @@ enum Offset : size_t {
     Reconfigurations = 28,
     ReconfigurationPort = 32,
     ReconfigurationTime = 36,
-    LatestSlot = 44, // slot of the latest segmentation, counted from 1
+    LatestSlot = 44, // slot for the reason of the latest segmentation, from 1
     SegmentationPort = 48,
     SegmentationTime = 52,
     SlotCounts = 60,

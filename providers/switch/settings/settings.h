@@ -8,9 +8,9 @@
 namespace mox {
 
 // Events with the name of a setting and its new value.
-constexpr uint32_t fabricSettingChanged = 0x18000e; // a number
-constexpr uint32_t switchSettingTurned = 0x18000f;  // a word
-constexpr uint32_t switchSettingChanged = 0x180012; // a number
+constexpr uint32_t fabricSettingChanged = 0x18000e; // the value is a number
+constexpr uint32_t switchSettingTurned = 0x18000f;  // the value is a word
+constexpr uint32_t switchSettingChanged = 0x180012; // the value is a number
 
 constexpr char noConfiguration[] = "Failed to initialize config";
 
