@@ -21,7 +21,7 @@ constexpr SwitchAssociation associations[] = {
     {"FCModule_In_Switch", "Zorvant_Media"},
     {"GetAllBNCustomSettingsPorts", "Zorvant_BNCfg"}, // from a plug-in module
 };
-// GigE modules have no class of their own, so a function lists them.
+// No class lists only the GigE modules, so a function of its own does.
 constexpr std::string_view gigeModules = "GigeModule_In_Switch";
 constexpr std::string_view excludedPorts = "GetAllBNExcludedPorts"; // always an empty list
 
