@@ -1,4 +1,4 @@
-// The devices in quarantine: as the name server knows them or, on an Access Gateway, as the gateway does.
+// The devices in quarantine. On an Access Gateway they come from the gateway, else from the name server.
 #include "core/kit/list_values.h"
 #include "platform/log.h"
 #include "platform/text/comma_lists.h"
@@ -76,7 +76,7 @@ void getAliases(DeviceGet& get)
     aliases.empty() ? get.unsupported() : get.maps(entriesNamed("alias-name", aliases));
 }
 
-// Their result's code is one of the monitoring library's.
+// If a rule fails, its result has a code of the monitoring library.
 constexpr EntryRule<Device> rules[] = {
     {QUARANTINEDDEVICES_PORTINDEX, [](auto& get) { get.value(get.entry.userPort); }},
     {QUARANTINEDDEVICES_PORTID, [](auto& get) { get.value(portIdText(get.entry.portId)); }},
@@ -132,7 +132,7 @@ MOX_Result mox_EnumerateQuarantinedDevicesInstances(MOX_Session* session, const 
         return list.error(monitoringError(MD_NO_QUARANTINED_DEVICE), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& device : devices) {
         const int32_t code = fillFrom(session, list.add(), device, rules).code;
-        if (code != 0 && device.ofGateway) { // a switch lists the device without the name of its port
+        if (code != 0 && device.ofGateway) { // other switches list it even so
             MOX_LOG(4, "mox_fillAgQuarantinedDevices failed with err: %d\n", code);
             return list.error(monitoringError(code), MOX_OP_ENUMERATE_INSTANCES);
         }
