@@ -42,7 +42,7 @@ public:
             if (isMade)
                 std::filesystem::remove_all(place, ignored);
         } catch (const std::bad_alloc&) {
-            MOX_LOG(1, "%s stays: memory is short\n", place.c_str());
+            MOX_LOG(Important, "%s stays: memory is short\n", place.c_str());
         }
     }
     DownloadFolder(const DownloadFolder&) = delete;
@@ -81,9 +81,9 @@ bool transfer(const Words& command, ChildOptions options)
     std::string line;
     for (const auto& word : words)
         line += word + ' ';
-    MOX_LOG(6, "%s\n", line.c_str());
+    MOX_LOG(Trace, "%s\n", line.c_str());
     const auto result = runChild(words, options);
-    MOX_LOG(6, "state :%d\n", result.status);
+    MOX_LOG(Trace, "state :%d\n", result.status);
     return result.succeeded();
 }
 
@@ -199,7 +199,7 @@ bool install(const std::string& file, const std::string& target, bool asText)
         std::erase(*data, '\r');
     if (data && writeFile(target, *data, 0600))
         return true;
-    MOX_LOG(1, "%s could not be installed as %s\n", file.c_str(), target.c_str());
+    MOX_LOG(Important, "%s could not be installed as %s\n", file.c_str(), target.c_str());
     return false;
 }
 

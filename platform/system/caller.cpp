@@ -64,7 +64,7 @@ EffectiveUserGuard::EffectiveUserGuard()
     : realUser(getuid()), effectiveUser(geteuid()), active(zrvt_setuid(effectiveUser) == 0)
 {
     if (!active)
-        MOX_LOG(1, "User id %u cannot be taken: %d\n", effectiveUser, errno);
+        MOX_LOG(Important, "User id %u cannot be taken: %d\n", effectiveUser, errno);
 }
 
 bool EffectiveUserGuard::restore()
@@ -74,7 +74,7 @@ bool EffectiveUserGuard::restore()
     active = false;
     if (zrvt_setreuid(realUser, effectiveUser) == 0)
         return true;
-    MOX_LOG(1, "User ids %u and %u cannot be restored: %d\n", realUser, effectiveUser, errno);
+    MOX_LOG(Important, "User ids %u and %u cannot be restored: %d\n", realUser, effectiveUser, errno);
     hasLostUser = true;
     return false;
 }

@@ -16,7 +16,7 @@ MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t code, co
 {
     constexpr size_t longest = 127;
     const auto error = libraryError(code, text.substr(0, longest));
-    MOX_LOG(3, "%s\n", error.library.desc);
+    MOX_LOG(Failure, "%s\n", error.library.desc);
     addObjectError(session, instance, error);
     return failure(code);
 }
@@ -24,7 +24,7 @@ MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t code, co
 bool gePortExists(const SlotPort& place, int kind)
 {
     const int port = esm_get_uport(place.slot, place.port, kind);
-    MOX_LOG(6, "uport[%d]\n", port);
+    MOX_LOG(Trace, "uport[%d]\n", port);
     return esm_port_present(port, kind) != 0;
 }
 

@@ -71,14 +71,46 @@ constexpr const char* priorities[] = {
 };
 constexpr const char* arlAlgorithms[] = {"auto", "static-reset", "step-down", "timed-step-down"};
 constexpr const char* operationalStates[] = {
-    "null", "offline", "online", "online-warning", "disabled", // 0
-    "degraded", "initializing", "delete-pending", "HA-online", "HA-offline", // 5
-    "HA-ready", "empty", "in-progress", "misconfiguration", "failover", // 10
-    "down-pending", "child-disabled", "internal-error", "IPSec-error", "network-error", // 15
-    "authentication-error", "timeout", "TCP-timeout", "remote-close-timeout", "remote-close", // 20
-    "rejected", "no-port", "no-route", "DP-offline", "HCL-in-progress", // 25
-    "internal-error", "configuration-incomplete", "fenced", "child-delete-complete", "delete-failure", // 30
-    "spillover", "running", "testing", "aborted", "passed", // 35
+    "null",
+    "offline",
+    "online",
+    "online-warning",
+    "disabled", // 0
+    "degraded",
+    "initializing",
+    "delete-pending",
+    "HA-online",
+    "HA-offline", // 5
+    "HA-ready",
+    "empty",
+    "in-progress",
+    "misconfiguration",
+    "failover", // 10
+    "down-pending",
+    "child-disabled",
+    "internal-error",
+    "IPSec-error",
+    "network-error", // 15
+    "authentication-error",
+    "timeout",
+    "TCP-timeout",
+    "remote-close-timeout",
+    "remote-close", // 20
+    "rejected",
+    "no-port",
+    "no-route",
+    "DP-offline",
+    "HCL-in-progress", // 25
+    "internal-error",
+    "configuration-incomplete",
+    "fenced",
+    "child-delete-complete",
+    "delete-failure", // 30
+    "spillover",
+    "running",
+    "testing",
+    "aborted",
+    "passed", // 35
     "failed", // 40
 };
 constexpr const char* loadLevelling[] = {"failover", "spillover"};
@@ -207,7 +239,7 @@ const char* mox_esm_ntos_peerboardtype(uint32_t boardType)
 
 const char* mox_esm_cir_admin_status_ntos(uint32_t code)
 {
-    MOX_LOG(6, "mox_esm_cir_admin_status_ntos %d\n", code);
+    MOX_LOG(Trace, "mox_esm_cir_admin_status_ntos %d\n", code);
     return textOf(adminStates, code, nullptr);
 }
 

@@ -165,7 +165,7 @@ esm_iproute_rec lookUp(const ObjectRequest& request)
         ip_get_pfx(readMask(request, getAndDeleteRules, selector).value().data(), selector.address.family);
     const auto routes = routesOf(request.session, selector.node, selector.port);
     if (routes.status != 0) {
-        MOX_LOG(3, "%s: Could not find IP route with given parameters", mox_esm_lasterr(routes.status).c_str());
+        MOX_LOG(Failure, "%s: Could not find IP route with given parameters", mox_esm_lasterr(routes.status).c_str());
         request.refuse(extensionObjectNotFound, "Requested Extension IP route not found");
     }
     for (const auto& route : routes.all)
@@ -196,7 +196,7 @@ std::optional<esm_iproute_rec> requestedStaticRoute(const ObjectRequest& request
     if (gateway.empty())
         refuseLogged(request, MOX_MISSING_KEY, "IP gateway is not specified");
     if (gateway.starts_with(noGateway)) {
-        MOX_LOG(3, "Skipping non-static routes");
+        MOX_LOG(Failure, "Skipping non-static routes");
         return std::nullopt;
     }
     const int family = ip_pton(route.gateway, gateway.c_str());

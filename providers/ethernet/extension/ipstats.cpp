@@ -15,6 +15,6 @@ MOX_Result mox::mox_GetIPPortStatsInstance(MOX_Session* session, const uint8_t*,
 MOX_Result mox::mox_EnumerateIPPortStatsInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
                                                      const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    MOX_LOG(3, "IP-STATS Request no longer supported");
+    MOX_LOG(Failure, "IP-STATS Request no longer supported");
     return ListBuilder(session, id, targetWwn, out).finish(IfNone::NullList);
 }

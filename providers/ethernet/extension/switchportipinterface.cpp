@@ -55,7 +55,7 @@ bool isShown(const esm_ipaddr_rec& record)
 {
     if (record.family != IP_V6 || !matchesWord(ipText(record.address, IP_V6), "fe80", Match::LeadingAnyCase))
         return true;
-    MOX_LOG(6, "Skipping link local address");
+    MOX_LOG(Trace, "Skipping link local address");
     return false;
 }
 
@@ -63,7 +63,7 @@ EsmRecords<esm_ipaddr_rec> interfacesOf(const MOX_Session* session, int32_t port
 {
     auto records = fetchRecords(esm_ipaddr_get, session, esmAllNodes, port);
     if (records.status != 0) {
-        MOX_LOG(3, "%s\n", mox_esm_lasterr(records.status).c_str());
+        MOX_LOG(Failure, "%s\n", mox_esm_lasterr(records.status).c_str());
         fail(MOX_INVALID_PARAMETER, "IP interface retrieval failed");
     }
     std::erase_if(records.all, std::not_fn(isShown));
@@ -216,9 +216,9 @@ esm_ipaddr_rec lookUp(const ObjectRequest& request, const IpSelector& selector)
         if (isSelected(record, selector, length))
             return record;
     if (records.status != 0)
-        MOX_LOG(3, "%s: Requested Extension IP Interface not found.", mox_esm_lasterr(records.status).c_str());
+        MOX_LOG(Failure, "%s: Requested Extension IP Interface not found.", mox_esm_lasterr(records.status).c_str());
     else
-        MOX_LOG(3, "No IP interface found matching requested parameters.");
+        MOX_LOG(Failure, "No IP interface found matching requested parameters.");
     request.refuse(extensionObjectNotFound, "Requested Extension IP interface not found.");
 }
 

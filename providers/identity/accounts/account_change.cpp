@@ -129,7 +129,7 @@ AccountPtr readAccount(const char* name, int32_t& code)
     if (code == 0 && !found)
         code = SEC_ACCT_UNKNOWN;
     if (code != 0) {
-        MOX_LOG(3, "Unable to get account information for %s, ret = %d\n", name, code);
+        MOX_LOG(Failure, "Unable to get account information for %s, ret = %d\n", name, code);
         return nullptr;
     }
     found->vfMode = vfMode; // the library need not fill it

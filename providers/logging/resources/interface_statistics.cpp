@@ -36,7 +36,7 @@ std::map<std::string, std::string> netstat_getIpAddr()
 {
     const Descriptor asker(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
     if (asker < 0) {
-        MOX_LOG(6, "netstat - Cannot open socket");
+        MOX_LOG(Trace, "netstat - Cannot open socket");
         return {};
     }
     ifreq requests[ipAdmInterfaceLimit] = {}; // the system gives as many as there is room for
@@ -44,7 +44,7 @@ std::map<std::string, std::string> netstat_getIpAddr()
     list.ifc_len = sizeof requests;
     list.ifc_req = requests;
     if (ioctl(asker, SIOCGIFCONF, &list) < 0) {
-        MOX_LOG(3, "ioctl SIOCFIFCONF: %s", strerror(errno));
+        MOX_LOG(Failure, "ioctl SIOCFIFCONF: %s", strerror(errno));
         return {};
     }
     std::map<std::string, std::string> addresses;

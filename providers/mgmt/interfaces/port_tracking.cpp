@@ -221,7 +221,7 @@ struct RowGet : PropertyGet, Sighting {
     {
         const auto text = time ? mox_TimeToRFC3339(time) : "";
         if (time && text.empty())
-            MOX_LOG(3, "Error in converting %s to IETF format.", descriptor().restName);
+            MOX_LOG(Failure, "Error in converting %s to IETF format.", descriptor().restName);
         value(text);
     }
 
@@ -366,7 +366,7 @@ MOX_Result mox::mox_EnumerateMgmtPortTrackDataInstances(MOX_Session* session, co
         return failure(MOX_INVALID_PARAMETER, "Standby CP data could not be fetched. HA not in synchronized state", -1);
     const auto ofStandby = hasStandby && !onlyOwn && ha & HAM_SYNCHRONIZED ? mox_mgmt_port_isc_send() : Connections();
     if (own.empty() && ofStandby.empty()) {
-        MOX_LOG(5, "[%s] No connections\n", __func__);
+        MOX_LOG(Debug, "[%s] No connections\n", __func__);
         return success();
     }
 

@@ -121,7 +121,7 @@ void getLoginTime(SessionGet& get)
     if (const auto text = parsed ? mox_TimeToRFC3339(mktime(&parts)) : ""; !text.empty())
         get.value(text);
     else
-        MOX_LOG(5, "Error in converting to IETF. Time = %s\n", get.login.loginTime.c_str());
+        MOX_LOG(Debug, "Error in converting to IETF. Time = %s\n", get.login.loginTime.c_str());
 }
 
 void getFabricId(SessionGet& get)
@@ -218,7 +218,7 @@ MOX_Result mox::mox_EnumerateManagementSessionInfo(MOX_Session* session, const M
         SessionGet get(session, list.add(), login);
         check(getProperties(get, sessionRules));
     }
-    MOX_LOG(6, "[%s] Operation successful\n", __func__);
+    MOX_LOG(Trace, "[%s] Operation successful\n", __func__);
     return list.finish(records.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
@@ -235,6 +235,6 @@ MOX_Result mox::mox_EnumerateManagementRBACInfo(MOX_Session* session, const MOX_
         set(session, entry, ZORVANT_MGMTRBACINFO_RBACCLASS_ID, record.text(51));
         set(session, entry, ZORVANT_MGMTRBACINFO_CONTEXTTYPE_ID, record.text(51));
     }
-    MOX_LOG(6, "[%s] Operation successful\n", __func__);
+    MOX_LOG(Trace, "[%s] Operation successful\n", __func__);
     return list.finish(IfNone::AddEmptyList);
 }

@@ -98,7 +98,7 @@ MOX_Result mox_GetPelkDeviceLoginInstance(MOX_Session* session, const uint8_t*, 
     const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
     const auto device = mox_validateDeviceLoginInstance(request);
     if (!device) {
-        MOX_LOG(4, "mox_validateDeviceLoginInstance failed");
+        MOX_LOG(Info, "mox_validateDeviceLoginInstance failed");
         request.refuse(monitoringError(MD_NO_SUCH_DEVICE));
     }
     return fillFrom(session, *instance, *device, rules);
@@ -118,7 +118,7 @@ MOX_Result mox_EnumeratePelkDeviceLoginInstances(MOX_Session* session, const MOX
 
 MOX_Result mox_DeviceLoginRebalance(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    MOX_LOG(6, "Entered %s\n", __func__);
+    MOX_LOG(Trace, "Entered %s\n", __func__);
     const ObjectRequest request(session, onlyParameters(session, operation), MOX_OP_EXTRINSIC);
     requireClass(request, ZORVANT_DEVICELOGINREBALANCE_ID);
     const auto* given = find(request.instance, ZORVANT_DEVICELOGINREBALANCE_NODEWWN_ID);

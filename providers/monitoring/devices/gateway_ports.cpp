@@ -71,7 +71,7 @@ MOX_Result getPort(MOX_Session* session, MOX_Instance* instance, const MOX_Prope
                    int (*read)(int, Entry*, int*), const auto& rules)
 {
     if (!session || !instance) {
-        MOX_LOG(3, "ctxt or object is NULL");
+        MOX_LOG(Failure, "ctxt or object is NULL");
         return failure(MOX_INVALID_PARAMETER);
     }
     const ObjectRequest request(session, *instance, MOX_OP_GET);

@@ -55,7 +55,7 @@ public:
     bool read(const Feature& feature)
     {
         if (states.*feature.state != FLOW_FEATURE_ACTIVE) {
-            MOX_LOG(4, "%s feature is not active for flow: %s", feature.name, name.c_str());
+            MOX_LOG(Info, "%s feature is not active for flow: %s", feature.name, name.c_str());
             return false;
         }
         FlowData* block = nullptr;

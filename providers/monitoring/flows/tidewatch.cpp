@@ -60,7 +60,7 @@ void fillTopFlows(MOX_Session* session, RowWriter& rows, std::span<const TopFlow
 
 void dumpTopFlows()
 {
-    MOX_LOG(4, "DEBUG_ENABLE_TW_TOPFLOWS is enabled.");
+    MOX_LOG(Info, "DEBUG_ENABLE_TW_TOPFLOWS is enabled.");
     std::string dump = "\ndebug API to get this info:\n"
                        "flow --debug wyr_api -twportlist"
                        "\nflow --debug wyr_api -port <port-num"
@@ -191,7 +191,7 @@ bool writePorts(MOX_Session* session, RowWriter& rows, std::span<const int> port
         if (outcome == PortFlows::TooMany)
             return false;
         if (outcome == PortFlows::NotWatched) {
-            MOX_LOG(4, "Port is not an F port tracked by TW");
+            MOX_LOG(Info, "Port is not an F port tracked by TW");
             continue;
         }
         if (mox_fillPortFlowMetadata(session, rows.next(), read, port))

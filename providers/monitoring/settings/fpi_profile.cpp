@@ -50,7 +50,7 @@ MOX_Result populate_moxerr_obj(const ObjectRequest* request, int32_t code, const
     fpi_process_md_errs(code, context, text, sizeof text);
     if (request)
         request->reportOperation(monitoringRefusal(textOfField(text), code));
-    MOX_LOG(3, "MOX failed with return value: %d", code);
+    MOX_LOG(Failure, "MOX failed with return value: %d", code);
     return failure(MOX_MONITORING_FAILED, textOfField(text));
 }
 
@@ -158,7 +158,7 @@ void decodeThreshold(ProfileSet& set, State state, const MOX_ValueMapEntry& entr
 {
     const auto threshold = valueOfWord(thresholdNames, entry.mapId, Match::AnyCase);
     if (!threshold) {
-        MOX_LOG(3, "%s: Invalid tag name: %s", set.descriptor().name, entry.mapId);
+        MOX_LOG(Failure, "%s: Invalid tag name: %s", set.descriptor().name, entry.mapId);
         fail(MOX_INVALID_CLASS, "Invalid input name");
     }
     const auto value = parseNumber<uint32_t>(textOfEntry(entry));
@@ -170,7 +170,7 @@ void decodeThreshold(ProfileSet& set, State state, const MOX_ValueMapEntry& entr
             return;
         }
     }
-    MOX_LOG(4, "MOX Get PELK FPI unsupported th %s in %s state", entry.mapId, set.descriptor().name);
+    MOX_LOG(Info, "MOX Get PELK FPI unsupported th %s in %s state", entry.mapId, set.descriptor().name);
 }
 
 template <State state>

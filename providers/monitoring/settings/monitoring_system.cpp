@@ -116,7 +116,7 @@ void getCategory(SystemGet& get)
         category = db_get_cat_from_ext_database(get.number);
     const char* name = pelkGetdbRestMap(category);
     if (!name)
-        MOX_LOG(4, "category null for measure = %s", get.system.name);
+        MOX_LOG(Info, "category null for measure = %s", get.system.name);
     get.value(name);
 }
 

@@ -132,7 +132,7 @@ void getNotification(ConfigGet& get)
 {
     int mode = 0;
     if (const int code = mdGetPelkNotifyMode(&mode)) {
-        MOX_LOG(3, "mdGetPelkNotifyMode failed. Notification Behavior: Unknown %d", code);
+        MOX_LOG(Failure, "mdGetPelkNotifyMode failed. Notification Behavior: Unknown %d", code);
         return get.value("");
     }
     const char* name = getPelkNotifModeStr(mode);

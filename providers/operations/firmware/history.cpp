@@ -55,7 +55,7 @@ void getTimeStamp(EntryGet& get)
     if (const auto text = isTime ? mox_TimeToRFC3339(mktime(&local)) : ""; !text.empty())
         get.valueAs(mox_ptype_string, text.c_str());
     else
-        MOX_LOG(5, "Error in converting to IETF. Time = %s\n", written.c_str());
+        MOX_LOG(Debug, "Error in converting to IETF. Time = %s\n", written.c_str());
 }
 
 void getSwitchName(EntryGet& get)
@@ -91,7 +91,7 @@ MOX_Result mox_EnumerateFirmwareHistoryInstance(MOX_Session* session, const MOX_
     if (!log)
         return error("Open log failed.Unable to retrieve version history.");
     if (recordsLeft <= 0) {
-        MOX_LOG(5, "No records found\n");
+        MOX_LOG(Debug, "No records found\n");
         return success();
     }
     while (recordsLeft > 0) {

@@ -107,7 +107,7 @@ MOX_Result mox_EnumerateDynamicFeaturewyrInstances(MOX_Session* session, const M
     *out = nullptr;
     const auto table = askTool(session, {"/tarix/cliexec/dft", "--show", "-all", "-R"});
     if (!table.succeeded()) {
-        MOX_LOG(3, "DFT_fill_table failed. rc = %d\n", table.status);
+        MOX_LOG(Failure, "DFT_fill_table failed. rc = %d\n", table.status);
         return failure(MOX_NO_RESOURCES,
                        session->flags == 0 ? "cannot allocate memory for object array" : commandFailed);
     }

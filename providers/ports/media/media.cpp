@@ -170,7 +170,7 @@ MOX_Result listForRest(MOX_Session* session, const MOX_ClassId& id, const uint8_
     const auto fcPorts = portsWhere(isFcRow);
     const auto tePorts = portsWhere(isTeRow);
     session->objectCount = static_cast<int32_t>(fcPorts.size() + tePorts.size()) + gePortCount(); // with modules or not
-    MOX_LOG(6, "num_objects = %d\n", session->objectCount);
+    MOX_LOG(Trace, "num_objects = %d\n", session->objectCount);
 
     const auto system = systemName();
     MediaHealth health;

@@ -285,7 +285,7 @@ Allocated<PortSamples> fetchSamples()
     PortSamples* samples = nullptr;
     if (getSamData(&samples) == 0)
         return Allocated<PortSamples>(samples);
-    MOX_LOG(3, "Missing historical ports stats.");
+    MOX_LOG(Failure, "Missing historical ports stats.");
     return nullptr;
 }
 
@@ -367,7 +367,7 @@ MOX_Result mox::mox_EnumerateSwitchFCPortStatsInstances(MOX_Session* session, co
     const auto ports = listedPorts(session, PORTS_ALL);
     const auto system = systemName();
     session->objectCount = static_cast<int32_t>(ports.size());
-    MOX_LOG(6, "num_entries  =  %d\n", session->objectCount);
+    MOX_LOG(Trace, "num_entries  =  %d\n", session->objectCount);
     RowWriter rows(session, targetWwn, *id, out);
     for (const int32_t port : ports) {
         auto& row = rows.next();

@@ -74,7 +74,7 @@ bool isHttpsProtocol(const SetOption& option)
         return isProtocol(option);
     if (!standbyIsOlderThan(9, 0, 0))
         return true;
-    MOX_LOG(5, "Standby CP doesnot support TLSv1.3");
+    MOX_LOG(Debug, "Standby CP doesnot support TLSv1.3");
     return false;
 }
 

@@ -76,7 +76,7 @@ void applyTemplate(const ObjectRequest& request, const std::string& name)
 {
     const auto text = readTemplate(name);
     if (!text) {
-        MOX_LOG(6, "Template file not available");
+        MOX_LOG(Trace, "Template file not available");
         request.refuse(actionError(NO_TEMPLATE, "Apply failed: Template is empty or does not exist"));
     }
     Template wanted(*text);

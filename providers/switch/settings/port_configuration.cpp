@@ -16,7 +16,7 @@ namespace {
 
 void stopWith(PropertyTurn& turn, const SettingStatus& status)
 {
-    MOX_LOG(3, "%s: Error! %s (rc %d)", turn.descriptor().name, status.text.c_str(), status.code);
+    MOX_LOG(Failure, "%s: Error! %s (rc %d)", turn.descriptor().name, status.text.c_str(), status.code);
     turn.report(settingError(status, MOX_AREA_APPLICATION));
     turn.stop();
 }

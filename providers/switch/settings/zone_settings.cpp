@@ -17,7 +17,7 @@ constexpr char noNodeNamesKey[] = "zoning.check.nodeNameDisabled";
 
 void stopWith(PropertySet& set, const SettingStatus& status)
 {
-    MOX_LOG(3, "%s: Error! rc %d", set.descriptor().name, status.code);
+    MOX_LOG(Failure, "%s: Error! rc %d", set.descriptor().name, status.code);
     set.report(settingError(status, MOX_AREA_APPLICATION));
     set.stop();
 }
