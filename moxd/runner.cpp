@@ -1,7 +1,5 @@
 #include "moxd/runner.h"
 
-#include <pthread.h>
-
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -10,6 +8,7 @@
 #include <mox/operation.h>
 
 #include "platform/result.h"
+#include "platform/session.h"
 #include "tarix/geps.h"
 #include "tarix/switch.h"
 
@@ -42,9 +41,9 @@ std::string streamedReply(const MOX_Session& session, bool isJson)
 {
     if (session.nothingWritten == noResponseFile)
         return {};
-    const std::string name = session.flags == 0 && !isJson ? "/tmp/xmlresponse_" : "/tmp/restresponse_";
+    const ResponseFile file(isRestSession(session) || isJson);
     int32_t length = 0;
-    const Text text(get_file_response((name + std::to_string(pthread_self())).c_str(), &length), free);
+    const Text text(get_file_response(file.name, &length), free);
     return text ? text.get() : "";
 }
 

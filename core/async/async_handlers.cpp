@@ -164,7 +164,7 @@ public:
 
     MOX_Result run()
     {
-        const auto result = session->flags != 0 ? checkRestCaller() : noteSender();
+        const auto result = isRestSession(session) ? checkRestCaller() : noteSender();
         if (failed(result))
             return result;
         return attributes.asyncId != 0 ? poll() : start();
@@ -229,7 +229,7 @@ private:
     // Of a poll only the credentials count: it need not say what it asks for.
     MOX_Result poll()
     {
-        if (session->flags != 0 && format == MOX_REST_JSON)
+        if (isRestSession(session) && format == MOX_REST_JSON)
             return answer({document, *caller});
         const auto poll = splitCredentials(document);
         const auto question = "<Request opcode=\"GetInstance\" objectCount=\"1\">" + poll.credentials +
@@ -317,7 +317,7 @@ std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const cha
 {
     MOX_Instance* objects[] = {&parameters, nullptr};
     auto request = mox_CreateRequest(MOX_OP_EXTRINSIC, objects, 1);
-    request.restFormat = session->flags != 0 ? MOX_REST_XML : MOX_PLAIN_XML;
+    request.restFormat = isRestSession(session) ? MOX_REST_XML : MOX_PLAIN_XML;
     char* text = nullptr;
     int32_t length = 0;
     const auto result = MOX_EncodeXML(session, &text, &length, &request);

@@ -122,7 +122,7 @@ std::optional<CachedReply> CachedReply::of(MOX_Session& session, const MOX_Reque
     // Streamed rows are not in the reply, and what several switches or a query answer is not what
     // the next caller asks for.
     constexpr uint32_t unusualReply = MOX_SESSION_STREAM | MOX_SESSION_COLLECT | MOX_SESSION_ALL_FABRICS;
-    if (session.flags == 0 || session.flags & unusualReply || session.queryCount != 0)
+    if (!isRestSession(session) || session.flags & unusualReply || session.queryCount != 0)
         return std::nullopt;
     CachedReply reply(session, request);
     auto& slot = currentPartition();

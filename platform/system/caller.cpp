@@ -12,6 +12,7 @@
 #include <memory>
 
 #include "platform/log.h"
+#include "platform/session.h"
 #include "platform/system/lost_user.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
@@ -142,7 +143,7 @@ int32_t mox_get_geps_app_name()
 
 int32_t mox_get_extension_app_name(const MOX_Session* session)
 {
-    return session && session->flags != 0 ? REST_APPLICATION : mox_get_geps_app_name();
+    return isRestSession(session) ? REST_APPLICATION : mox_get_geps_app_name();
 }
 
 } // namespace mox

@@ -37,7 +37,7 @@ mox_obj_err_t mox_get_fcr_errstr(int32_t code)
 mox_obj_err_t zoningError(const MOX_Session& session, int32_t code, const ZoneRestStatus& status)
 {
     std::string message(status.message, strnlen(status.message, sizeof status.message));
-    if (session.flags != 0)
+    if (isRestSession(session))
         message = REST_errorTagFormat(message, sizeof status.message);
     return platformError(code, message, MOX_ERROR, MOX_AREA_ZONE);
 }

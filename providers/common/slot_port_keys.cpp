@@ -62,7 +62,7 @@ MOX_Result mox_get_slot_port_key_values(MOX_Session* session, MOX_Instance& inst
     const auto* property = find(instance, keys.slotPort);
     const std::string text(property ? textOf(*property) : "");
     if (text.empty()) {
-        if (session->flags == 0)
+        if (!isRestSession(session))
             return readTwoNumbers(session, instance, keys, out);
         return refuse(session, instance, MOX_MISSING_KEY,
                       property ? "Invalid slot/port value (\"\") specified" : "Missing name attribute in request.");

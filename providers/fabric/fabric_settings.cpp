@@ -190,7 +190,7 @@ MOX_Result mox::mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* 
 MOX_Result mox::mox_EnumerateConfigureFabricKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                  MOX_InstanceList* out)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_NO_RESOURCES);
     return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
         set(session, object, ZORVANT_CONFIGUREFABRIC_IDIDMODE_ID, configInteger(insistentModeKey));

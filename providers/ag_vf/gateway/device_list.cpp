@@ -51,7 +51,7 @@ MOX_Result mox::mox_EnumerateDevicelistInstanceKeys(MOX_Session* session, const 
         for (int32_t i = 0; logins && i < logins->count; ++i)
             set(session, list.addBare(), wwnKey, wwnText(logins->devices[i].portWwn));
     }
-    if (list.size() == 0 && session->flags == 0)
+    if (list.size() == 0 && !isRestSession(session))
         return failure(MOX_OBJECT_NOT_FOUND, "No devices logged in the switch");
     return list.finish(IfNone::AddEmptyList);
 }

@@ -181,7 +181,7 @@ MOX_Result mox_EnumerateAGs(MOX_Session* session, const MOX_ClassId* id, MOX_Ins
                 check(mox_GetAGs(session, list.add(), gateway));
         }
     }
-    return list.finish(session->flags ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 } // namespace

@@ -256,7 +256,7 @@ MOX_Result mox::mox_EnumerateAGNPortInstanceKeys(MOX_Session* session, const MOX
         return list.error(libraryError(MOX_NOT_FOUND, "cannot get agnport list"));
     for (const int32_t port : *ports)
         set(session, list.addBare(), nPortKey, agPortText(port));
-    if (list.size() == 0 && session->flags == 0)
+    if (list.size() == 0 && !isRestSession(session))
         return failure(MOX_OBJECT_NOT_FOUND, "No N-ports found");
     return list.finish(IfNone::AddEmptyList);
 }

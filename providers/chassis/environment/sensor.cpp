@@ -254,5 +254,5 @@ MOX_Result mox::mox_GetSensorInstance(MOX_Session* session, const uint8_t*, MOX_
 MOX_Result mox::mox_EnumerateSensorInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                 MOX_InstanceList* out)
 {
-    return session->flags != 0 ? listTemperatures(session, id, out) : listSensors(session, id, targetWwn, out);
+    return isRestSession(session) ? listTemperatures(session, id, out) : listSensors(session, id, targetWwn, out);
 }

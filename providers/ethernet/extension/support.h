@@ -14,12 +14,6 @@ namespace mox::inline ge {
 
 constexpr char readOnlyGiven[] = "Invalid read-only attribute specified in request";
 
-// Any flag gives a session the REST keys, checks and texts.
-inline bool isRestSession(const MOX_Session* session)
-{
-    return session->flags != 0;
-}
-
 bool isExtensionSwitch(const MOX_Session*);
 
 // Fails the call of a REST session on a switch without extension ports.

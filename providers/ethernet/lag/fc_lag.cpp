@@ -173,7 +173,7 @@ MOX_Result mox_EnumerateFCLAGInstance(MOX_Session* session, const MOX_ClassId* i
     MOX_LOG(Info, "total fclags:%zu", lags->size());
     for (const auto& lag : *lags)
         check(fillFrom(session, list.add(), lag, rules));
-    return list.finish(session->flags ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 } // namespace mox

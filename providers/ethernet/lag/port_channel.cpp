@@ -292,7 +292,7 @@ MOX_Result enumerateChannels(MOX_Session* session, const MOX_ClassId* id, MOX_In
         if (isShown(channel))
             list.add([&](MOX_Instance& object) { return fill(session, object, channel); });
     }
-    return list.finish(session->flags && channels.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) && channels.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 std::string memberText(const std::string& port)

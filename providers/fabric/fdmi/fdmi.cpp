@@ -77,7 +77,7 @@ public:
         int length = sizeof name;
         int status = 0;
         const int result = fdmix_getBulkFdmiInfo(name, &length, static_cast<int>(now.tv_usec), kind,
-                                                 session.flags ? restMode : plainMode, &status);
+                                                 isRestSession(session) ? restMode : plainMode, &status);
         if (result != 0 || length == 0)
             throw FdmiFailure{status, "getBulkFdmiInfo() failed", result};
         path.assign(name, strnlen(name, sizeof name));

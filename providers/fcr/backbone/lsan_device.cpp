@@ -134,7 +134,7 @@ MOX_Result mox::mox_EnumerateLsanDeviceInstances(MOX_Session* session, const MOX
 {
     requireArguments(session, "Invalid context");
     ListBuilder list(session, id, targetWwn, out);
-    const bool isRest = session->flags != 0;
+    const bool isRest = isRestSession(session);
     if (isRest && !is_base_switch_on())
         return list.finish(IfNone::AddEmptyList);
     const Listing<IswLsanDevice> devices(isw_get_devices);

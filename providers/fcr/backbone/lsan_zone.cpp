@@ -72,7 +72,7 @@ MOX_Result mox_EnumerateLsanZoneInstances_ex(MOX_Session* session, const MOX_Cla
                                              MOX_InstanceList* out, Detail detail)
 {
     ListBuilder list(session, id, targetWwn, out);
-    const bool isRest = session->flags != 0;
+    const bool isRest = isRestSession(session);
     if (isRest && !is_base_switch_on())
         return list.finish(IfNone::AddEmptyList);
     const Listing<IswLsanZone> zones(isw_get_lsanzones);

@@ -132,7 +132,7 @@ MOX_Result mox::mox_EnumerateAuditDumpInstanceKeys(MOX_Session* session, const M
         records = buffer.records(place::auditSize, place::auditLead);
 
     std::optional<RowWriter> rows;
-    if (session->flags != 0 && !beginRows(rows, session, *id, targetWwn, out))
+    if (isRestSession(session) && !beginRows(rows, session, *id, targetWwn, out))
         return list.error(libraryError(MOX_NOT_FOUND, "Object Allocation fail"));
     for (size_t i = 0; i < records.size(); ++i) {
         if (isCommandOfRoot(records[i]))

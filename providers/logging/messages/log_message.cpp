@@ -216,7 +216,7 @@ MOX_Result mox::mox_EnumerateLogMsgInstanceKeys(MOX_Session* session, const MOX_
     }
     if (visible.empty())
         return failure(MOX_NO_RESOURCES, "Failed to gather raslog");
-    if (session->flags == 0) {
+    if (!isRestSession(session)) {
         for (const auto& message : visible)
             fillListed(session, list.addBare(), message);
         return list.finish(IfNone::NullList);

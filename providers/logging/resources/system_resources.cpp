@@ -163,7 +163,7 @@ MOX_Result mox::mox_EnumerateSysMonitorInstanceKeys(MOX_Session* session, const 
 MOX_Result mox::mox_EnumerateSysMonitorInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                  MOX_InstanceList* out)
 {
-    if (!session || session->flags == 0)
+    if (!isRestSession(session))
         return mox_DefaultEnumerateInstances(session, id, targetWwn, out);
     return enumerateOne(session, id, targetWwn, out,
                         [&](MOX_Instance& object) { return fillForRest(session, object); });

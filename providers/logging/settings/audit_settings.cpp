@@ -183,7 +183,7 @@ MOX_Result mox::mox_SetAuditCfgInstance(MOX_Session* session, MOX_Instance* inst
 MOX_Result mox::mox_EnumerateAuditcfgKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                           MOX_InstanceList* out)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_NO_RESOURCES);
     return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
         AuditConfiguration audit{};

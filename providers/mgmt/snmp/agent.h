@@ -64,7 +64,7 @@ struct OnRecord : Turn {
     }
 
     // The session decides, not the object: the keys of an enumeration have to count as the requests do.
-    const bool rest = this->session->flags != 0;
+    const bool rest = isRestSession(this->session);
     Record record;
     int entry = 0;
 };

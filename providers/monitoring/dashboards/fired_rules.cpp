@@ -170,7 +170,7 @@ MOX_Result mox_EnumerateDashbroadSummaryInstance(MOX_Session* session, const MOX
     if (!data)
         return list.error(error, MOX_OP_NONE);
     mox_fillDashboard(session, list, *data, DB_SUMMARY, true);
-    return list.finish(session->flags != 0 ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 MOX_Result mox_dashboardParams(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)

@@ -28,7 +28,7 @@ std::string mox_getPolicyNameFromRequest(const ObjectRequest& request)
 
 bool isHidden(const MOX_Session& session, std::string_view name)
 {
-    return session.flags == 0 && name == MD_ALWAYS_ACTIVE_POLICY;
+    return !isRestSession(session) && name == MD_ALWAYS_ACTIVE_POLICY;
 }
 
 // ---- Get

@@ -59,7 +59,7 @@ struct ResultGet : PropertyGet {
     const char* yesOrNo(bool yes) const { return yes ? word("yes", "Yes") : word("no", "No"); }
 
     const DportPortResult& test;
-    const bool rest = session->flags != 0;
+    const bool rest = isRestSession(session);
 };
 
 SlotPort placeOf(int32_t port)
@@ -386,7 +386,7 @@ MOX_Result mox::mox_EnumeratePortDiagInstances(MOX_Session* session, const MOX_C
     if (shown.replyError())
         return error(shown.replyError(), nullptr);
 
-    const bool isRest = session->flags != 0;
+    const bool isRest = isRestSession(session);
     for (const auto& test : shown.results()) {
         if (test.error != 0)
             continue;

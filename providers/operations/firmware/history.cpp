@@ -81,7 +81,7 @@ MOX_Result mox_EnumerateFirmwareHistoryInstance(MOX_Session* session, const MOX_
     if (!session)
         return failure(MOX_INVALID_PARAMETER, "Invalid context");
     ListBuilder list(session, id, targetWwn, out);
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return list.finish(IfNone::AddEmptyList);
     int32_t recordsLeft = 0;
     const std::unique_ptr<Glog, decltype(&glog_closelog)> log(glog_openlog(firmwareLog, &recordsLeft), glog_closelog);

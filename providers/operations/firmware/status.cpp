@@ -96,7 +96,7 @@ MOX_Result mox_EnumeratestatusKeys(MOX_Session* session, const MOX_ClassId* id, 
 {
     constexpr size_t longestIgnored = 20;
     *out = nullptr;
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_NO_RESOURCES);
     return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
         UpgradeGet get(session, object);

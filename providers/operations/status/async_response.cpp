@@ -243,12 +243,12 @@ void getElapsedTime(StatusGet& get)
 
 void getPercentage(StatusGet& get)
 {
-    get.value(get.session->flags != 0 ? mox_getPercentageStatus(get.record) : 0);
+    get.value(isRestSession(get.session) ? mox_getPercentageStatus(get.record) : 0);
 }
 
 void getOperation(StatusGet& get)
 {
-    get.value(get.session->flags != 0 ? get.record.methodName : " ");
+    get.value(isRestSession(get.session) ? get.record.methodName : " ");
 }
 
 // The upgrade as its steps tell it. A step that failed is the outcome of the request.
@@ -318,7 +318,7 @@ void getCommandOutput(StatusGet& get)
 {
     if (!get.isNew)
         return;
-    if (get.session->flags == 0 || !isOperation(get.record, "CLICommand") || !isFinished(get.record))
+    if (!isRestSession(get.session) || !isOperation(get.record, "CLICommand") || !isFinished(get.record))
         return get.unsupported();
     const auto output = readFile(requestFile(get.record.id));
     if (!output)

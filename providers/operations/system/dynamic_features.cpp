@@ -86,7 +86,7 @@ MOX_Result listFeatures(MOX_Session* session, ListBuilder list, const std::vecto
             return getProperties(get, rules);
         });
     }
-    return list.finish(session->flags != 0 ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 } // namespace
@@ -109,7 +109,7 @@ MOX_Result mox_EnumerateDynamicFeaturewyrInstances(MOX_Session* session, const M
     if (!table.succeeded()) {
         MOX_LOG(Failure, "DFT_fill_table failed. rc = %d\n", table.status);
         return failure(MOX_NO_RESOURCES,
-                       session->flags == 0 ? "cannot allocate memory for object array" : commandFailed);
+                       isRestSession(session) ? commandFailed : "cannot allocate memory for object array");
     }
     return listFeatures(session, {session, id, targetWwn, out}, table.lines(), internalRules);
 }

@@ -130,7 +130,7 @@ std::vector<InstancePtr> keyedObjects(MOX_Session* session, const std::vector<in
     for (const int32_t port : ports) {
         auto& object = *objects.emplace_back(newObject(session, owner.data(), ZORVANT_MEDIA_ID));
         setSystemKeys(session, object, system);
-        if (session->flags != 0)
+        if (isRestSession(session))
             set(session, object, restKey, restName(port));
         else
             set(session, object, ZORVANT_MEDIA_DEVICEID_ID, deviceId(port));
@@ -219,7 +219,7 @@ MOX_Result mox::mox_MediaEnumerateInstance(MOX_Session* session, const MOX_Class
     if (!out)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     *out = nullptr;
-    return session->flags != 0 ? listForRest(session, *id, targetWwn, out) : listForCim(session, out);
+    return isRestSession(session) ? listForRest(session, *id, targetWwn, out) : listForCim(session, out);
 }
 
 MOX_Result mox_CreateTEMediaObjectWithKeys(MOX_Session* session, const uint8_t switchWwn[8], int32_t port,

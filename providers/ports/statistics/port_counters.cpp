@@ -273,7 +273,7 @@ MOX_Result listKeys(MOX_Session* session, ListBuilder& list, const PortKeys& key
         setSystemKeys(session, object, system);
         setPortKeys(session, object, keys, port);
     }
-    return list.finish(session->flags != 0 ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 // ---- Reading and resetting
@@ -404,7 +404,7 @@ MOX_Result mox::mox_EnumerateEthernetPortErrorStatsInstanceKeys(MOX_Session* ses
     const auto owner = switchWwn();
     ListBuilder list(session, id, owner.data(), out);
     const auto ports = mox_EthernetPortList();
-    if (ports.empty() && session->flags != 0)
+    if (ports.empty() && isRestSession(session))
         return list.error(libraryError(MOX_OBJECT_NOT_FOUND, "No ports found in the switch"),
                           MOX_OP_ENUMERATE_INSTANCES);
     return listKeys(session, list, ethernetKeys, ports);

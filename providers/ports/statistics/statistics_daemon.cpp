@@ -60,10 +60,10 @@ const DumpFailure* findFailure(std::span<const DumpFailure> failures, DumpStatus
 // Front ends of sessions without flags do not collect the daemon's file: it must not answer a later request.
 void handOverDump(MOX_Session& session)
 {
-    if (session.flags != 0)
+    if (isRestSession(session))
         session.nothingWritten = 0;
     else
-        removeFile(format("/tmp/restresponse_%lu", static_cast<unsigned long>(pthread_self())));
+        removeFile(ResponseFile(true).name);
 }
 
 } // namespace

@@ -163,7 +163,7 @@ MOX_Result mox_EnumerateConfigureLoginKeys(MOX_Session* session, const MOX_Class
                                            MOX_InstanceList* out)
 {
     *out = nullptr;
-    if (!session || session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_NO_RESOURCES);
     return enumerateOne(session, id, targetWwn, out, mox_GetConfigureLoginInstance);
 }
