@@ -7,6 +7,7 @@
 
 #include "core/objects/instance.h"
 #include "core/requests/opcodes.h"
+#include "platform/allocated.h"
 
 namespace mox {
 
@@ -14,9 +15,7 @@ namespace mox {
 // which no request may ask for.
 int32_t mox_opcodeFromName(const char* name);
 
-// A text, and a zeroed record, from malloc: what a request holds.
-char* copyOf(std::string_view);
-
+// A zeroed record from malloc, for a request to hold.
 template <typename Record>
 Record* newRecord()
 {

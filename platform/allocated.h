@@ -1,4 +1,4 @@
-// What the services of the switch OS hand over: blocks from malloc, and texts in fields of records.
+// Blocks from malloc, and texts in fields of records, as the services of the switch OS hand them over.
 #pragma once
 
 #include <algorithm>
@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <new>
 #include <span>
 #include <string>
 #include <string_view>
@@ -18,6 +19,16 @@ struct FreeBlock {
 
 template <typename Block>
 using Allocated = std::unique_ptr<Block, FreeBlock>;
+
+// A copy from malloc, for records and properties that own their texts.
+inline char* copyOf(std::string_view text)
+{
+    auto* copy = static_cast<char*>(malloc(text.size() + 1));
+    if (!copy)
+        throw std::bad_alloc();
+    copy[text.copy(copy, text.size())] = '\0';
+    return copy;
+}
 
 // The text ends with its field at the latest.
 template <size_t size>
@@ -37,9 +48,9 @@ std::string textFrom(Write&& write)
 
 // As many entries as a count says, and no more than there are.
 template <typename Entry, size_t size>
-std::span<const Entry> filledPart(const Entry (&entries)[size], int32_t count)
+std::span<const Entry> filledPart(const Entry (&entries)[size], int64_t count)
 {
-    return {entries, static_cast<size_t>(std::clamp<int32_t>(count, 0, size))};
+    return {entries, static_cast<size_t>(std::clamp<int64_t>(count, 0, size))};
 }
 
 // A text that may be missing.

@@ -339,11 +339,10 @@ std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const cha
 // The caller's rights are the roles of its session; nothing when the session does not have them.
 std::optional<MOX_AuthInfo> rightsOf(const MOX_Session& session)
 {
-    constexpr int chassis = 255;
     if (std::all_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t role) { return role == 0; }))
         return std::nullopt;
-    const int32_t fabric = std::clamp(currentFabric(), 0, chassis);
-    return MOX_AuthInfo{nullptr, nullptr, session.roleTable[fabric], session.roleTable[chassis], 0};
+    const int32_t fabric = std::clamp(currentFabric(), 0, MOX_CHASSIS_ENTRY);
+    return MOX_AuthInfo{nullptr, nullptr, session.roleTable[fabric], session.roleTable[MOX_CHASSIS_ENTRY], 0};
 }
 
 MOX_Result startCliRequest(MOX_Session* session, MOX_Instance& parameters, const MOX_RequestAttributes& attributes,

@@ -74,8 +74,7 @@ const mox_obj_err_t authorizationError = libraryError(MOX_NOT_AUTHORIZED, "Autho
 
 namespace {
 
-constexpr int32_t chassisFabric = 255;
-constexpr int32_t noRole = -1;
+constexpr int32_t chassisFabric = MOX_CHASSIS_ENTRY;
 constexpr uint32_t highestOpcode = 17;
 constexpr int32_t classBasedRights = 2; // MOX_AuthInfo::mode
 
@@ -163,7 +162,7 @@ int32_t roleIn(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t f
         return caller.userRole;
     if (fabricId == chassisFabric)
         return caller.chassisRole;
-    return fabricId >= 0 && fabricId < chassisFabric ? session.roleTable[fabricId] : noRole;
+    return fabricId >= 0 && fabricId < chassisFabric ? session.roleTable[fabricId] : MOX_NO_ROLE;
 }
 
 // How far a role reaches; nothing when the platform cannot say which one it is.

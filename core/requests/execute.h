@@ -29,7 +29,7 @@ private:
 };
 
 // Of requests that come without any: command-line tools and other switches of the fabric.
-constexpr int32_t defaultRole = 2;
+constexpr int32_t defaultRole = MOX_ADMIN_ROLE;
 
 // Waits for a mutex of a class whose wait for a command shares something with its other requests, such as a file.
 // Other classes go on. Never wait for such a mutex with the global lock held: its holder needs that one again.

@@ -403,8 +403,6 @@ int32_t get_ron()
 
 MOX_Result mox::mox_GetChassisInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    ChassisGet get(session, *instance);
+    ChassisGet get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }

@@ -16,7 +16,7 @@ struct RouterCode {
     int32_t result;
 };
 constexpr RouterCode routerCodes[] = {
-    {-5, 0xff1010},
+    {-5, MOX_NOT_ON_PLATFORM},
     {-12, MOX_NO_RESOURCES},
     {-13, 0xff1008},
     {-16, 0x50000},

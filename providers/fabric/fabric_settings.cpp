@@ -165,17 +165,13 @@ void changeSelection(FabricSet& set)
 
 MOX_Result mox::mox_GetConfigureFabricParam(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    FabricGet get(session, *instance);
+    FabricGet get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }
 
 MOX_Result mox::mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    FabricSet set(session, *instance);
+    FabricSet set(session, requiredObject(session, instance));
     setProperties(set, rules);
     if (!set.stopped && set.priority)
         changePriority(set);

@@ -29,13 +29,6 @@ void reportFirst(const ObjectRequest& request, const mox_obj_err_t& error)
         request.reportOperation(error);
 }
 
-MOX_Instance& requiredInput(MOX_Session* session, MOX_Instance* instance, std::string_view text)
-{
-    if (!session || !instance)
-        fail(MOX_INVALID_PARAMETER, text);
-    return *instance;
-}
-
 void isItValidHttpRequest(const ObjectRequest& request, std::initializer_list<int32_t> indexes)
 {
     for (const auto& property : request.instance.properties) {

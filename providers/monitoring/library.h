@@ -25,8 +25,7 @@ void reportFirst(const ObjectRequest&, const mox_obj_err_t&);
 
 // ---- Requests
 
-// The instance; without it or a session the call fails with that text.
-MOX_Instance& requiredInput(MOX_Session*, MOX_Instance*, std::string_view text = "Input NULL");
+constexpr char noInput[] = "Input NULL";
 
 // The call fails when the request has any other property than those of these indexes.
 void isItValidHttpRequest(const ObjectRequest&, std::initializer_list<int32_t> indexes);
@@ -77,13 +76,6 @@ Allocated<Record> newRecord()
     if (!record)
         throw std::bad_alloc();
     return record;
-}
-
-// The items that a count of the library's says are in use, as far as there is room for them.
-template <typename Item, size_t room>
-std::span<const Item> itemsInUse(const Item (&items)[room], int64_t count)
-{
-    return {items, static_cast<size_t>(std::clamp<int64_t>(count, 0, room))};
 }
 
 // Takes over a text from malloc.

@@ -27,9 +27,7 @@ inline bool contains(std::string_view text, std::string_view piece)
 
 inline ObjectRequest requestOf(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
 {
-    if (!session || !instance)
-        fail(MOX_INVALID_PARAMETER);
-    return {session, *instance, opcode};
+    return {session, requiredObject(session, instance), opcode};
 }
 
 // As an error of a Set, which is how clients know those of methods too. The result is a success with that text.

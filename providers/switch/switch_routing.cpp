@@ -20,7 +20,6 @@ namespace {
 constexpr int32_t combinationRefused = 0x30000;
 constexpr int32_t switchNotDisabled = 0x50000;
 constexpr int32_t notSupportedNow = 0xff1006;
-constexpr int32_t notOnThisPlatform = 0xff1010;
 
 // The properties of REST sessions that an Access Gateway does not have.
 template <void (*read)(SwitchGet&)>
@@ -75,7 +74,7 @@ mox_obj_err_t mox_setExternalRoutingPolicy(int32_t policy)
     const auto wanted = std::ranges::find_if(
         listed, [&](const auto& entry) { return entry.supported && entry.id == static_cast<uint32_t>(policy); });
     if (wanted == listed.end())
-        return libraryError(notOnThisPlatform, "The policy is not supported on this platform.");
+        return libraryError(MOX_NOT_ON_PLATFORM, "The policy is not supported on this platform.");
     if (wanted - listed.begin() == capabilities.current) {
         MOX_LOG(Debug, "No change in routing policy, ext_policy = %d\n", policy);
         return {};
@@ -170,7 +169,7 @@ mox_obj_err_t reachLosslessDls(const DlsState& now)
 {
     const auto error = now.lossless ? mox_obj_err_t{} : turnLosslessOn(0);
     if (error.platform.rc == DLS_LOSSLESS_UNSUPPORTED)
-        return libraryError(notOnThisPlatform, "LosslessDLS is not supported on this platform.");
+        return libraryError(MOX_NOT_ON_PLATFORM, "LosslessDLS is not supported on this platform.");
     if (error.platform.rc == DLS_XISL_IN_USE)
         return libraryError(MOX_NOT_SUPPORTED, "LosslessDLS is not supported while XISL use is enabled.");
     return error;

@@ -490,9 +490,7 @@ constexpr PropertyRule<BladeGet> rules[] = {
 
 MOX_Result mox::mox_GetBladeInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER, "Object uninitialized");
-    BladeGet get(session, *instance);
+    BladeGet get(session, requiredObject(session, instance, "Object uninitialized"));
     readRecords(get);
     readFirmware(get);
     readAddresses(get);

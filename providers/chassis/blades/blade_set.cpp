@@ -309,9 +309,7 @@ constexpr PropertyRule<PropertyGet, BladeSet> rules[] = {
 
 MOX_Result mox::mox_SetBladeInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER, "Object uninitialized");
-    BladeSet set(session, *instance);
+    BladeSet set(session, requiredObject(session, instance, "Object uninitialized"));
     findBlade(set);
     set.addressStatus = getIPAddresses(set.addresses);
 

@@ -245,9 +245,7 @@ const char* convSensorTypeToString(const EmSensor* sensor)
 
 MOX_Result mox::mox_GetSensorInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    SensorGet get(session, *instance);
+    SensorGet get(session, requiredObject(session, instance));
     return get.isRest() ? readTemperature(get) : readSensor(get);
 }
 

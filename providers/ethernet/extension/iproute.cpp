@@ -117,8 +117,7 @@ MOX_Result finish(ListBuilder& list, int code, Detail detail, IfNone form)
 {
     if (code == 0)
         return list.finish(form);
-    return list.error(extensionError(code, "Failed to get iproute"),
-                      detail == Detail::Keys ? MOX_OP_ENUMERATE_INSTANCE_KEYS : MOX_OP_ENUMERATE_INSTANCES);
+    return list.error(extensionError(code, "Failed to get iproute"), opcodeOf(detail));
 }
 
 MOX_Result listRoutes(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
@@ -232,7 +231,7 @@ MOX_Result mox::mox_EnumerateIPRouteInstances(MOX_Session* session, const MOX_Cl
 {
     if (!out)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
-    return listRoutes(session, id, targetWwn, out, Detail::Values);
+    return listRoutes(session, id, targetWwn, out, Detail::Whole);
 }
 
 MOX_Result mox::mox_GetIPRouteInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)

@@ -5,11 +5,10 @@
 
 MOX_Result mox::mox_GetIPPortStatsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    constexpr int32_t notOnThisPlatform = 0xff1010;
     const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     if (!find(*instance, ZORVANT_IPPORTSTATS_SLOT_ID))
         request.refuse(MOX_MISSING_KEY, "missing slot property");
-    request.refuse(notOnThisPlatform, "Not supported on this platform");
+    request.refuse(MOX_NOT_ON_PLATFORM, "Not supported on this platform");
 }
 
 MOX_Result mox::mox_EnumerateIPPortStatsInstanceKeys(MOX_Session* session, const MOX_ClassId* id,

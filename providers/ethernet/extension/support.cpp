@@ -42,13 +42,6 @@ void requireExtensionForRest(const MOX_Session* session)
         fail(MOX_NOT_SUPPORTED, "REST operation is not supported on this platform");
 }
 
-MOX_Instance& requiredObject(const MOX_Session* session, MOX_Instance* instance)
-{
-    if (!session || !instance)
-        fail(MOX_INVALID_PARAMETER, "Object uninitialized");
-    return *instance;
-}
-
 void mox_LogAndAddMoxError(const ObjectRequest& request, int32_t code, const std::string& text)
 {
     request.reportOperation(libraryError(code, text));

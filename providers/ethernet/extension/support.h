@@ -19,9 +19,6 @@ bool isExtensionSwitch(const MOX_Session*);
 // Fails the call of a REST session on a switch without extension ports.
 void requireExtensionForRest(const MOX_Session*);
 
-// The object of a slot; without it or the session the call fails.
-MOX_Instance& requiredObject(const MOX_Session*, MOX_Instance*);
-
 // Errors of the operation that go to the log as well: one found here, and one of the extension manager.
 void mox_LogAndAddMoxError(const ObjectRequest&, int32_t code, const std::string& text);
 void mox_LogAndAddVyxError(const ObjectRequest&, int32_t code, const std::string& text);
@@ -66,8 +63,6 @@ int32_t mox_lanPortToUport(std::string_view name, int32_t slot);
 // The answer with the iSCSI port in that place, whose class comes with a plug-in module.
 constexpr char iscsiPortClass[] = "Zorvant_iSCSIPort";
 MOX_InstanceList iscsiPortList(MOX_Session*, const uint8_t* targetWwn, SlotPort);
-
-enum class Detail { Keys, Values };
 
 } // namespace mox::inline ge
 

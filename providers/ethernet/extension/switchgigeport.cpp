@@ -380,5 +380,5 @@ MOX_Result mox::mox_EnumerateSwitchGigEPortAssociatedInstances(MOX_Session* sess
     if (relatedBy(session, associated, instance, out) != Related::Routes)
         return mox_DefaultEnumerateAssociatedInstances(session, targetWwn, associated, instance, out);
     const GigePort port = getSlotPort(session, *instance);
-    return getIPRoutesPerPort(session, targetWwn, {port.slot, port.port}, Detail::Values, out);
+    return getIPRoutesPerPort(session, targetWwn, {port.slot, port.port}, Detail::Whole, out);
 }

@@ -275,7 +275,7 @@ MOX_Result createSwitchPortIPKeys(MOX_Session* session, const uint8_t* targetWwn
         set(session, object, keys.port.port, place.port);
         if (isRestSession(session))
             set(session, object, keys.port.slotPort, slotPortText(place));
-        addInterface(session, object, record, Detail::Values);
+        addInterface(session, object, record, Detail::Whole);
     }
     return list.finish(IfNone::NoEntries);
 }
@@ -294,7 +294,7 @@ MOX_Result mox::mox_EnumerateIPInterfaceInstances(MOX_Session* session, const MO
     if (!out)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     if (session && isExtensionSwitch(session) && isRestSession(session))
-        return mox_EnumerateSwitchPortIPInterfaceInstanceKeys_rest(session, id, targetWwn, out, Detail::Values);
+        return mox_EnumerateSwitchPortIPInterfaceInstanceKeys_rest(session, id, targetWwn, out, Detail::Whole);
     return mox_DefaultEnumerateInstances(session, id, targetWwn, out);
 }
 

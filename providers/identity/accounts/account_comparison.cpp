@@ -57,7 +57,7 @@ bool isSameRoleList(const AccountChange& change, const SecAcctRecord& stored)
     if (entries.empty())
         return true;
     std::array<int32_t, 256> wanted;
-    wanted.fill(noRole);
+    wanted.fill(MOX_NO_ROLE);
     for (const auto& each : entries) {
         const RoleEntry entry(each);
         if (entry.group < 0)
@@ -81,11 +81,11 @@ bool isSameChassisRole(const AccountChange& change, const SecAcctRecord& stored)
 {
     if (lacksFabricRoles(change))
         return false;
-    const int32_t held = stored.vfRoles[chassisRole];
+    const int32_t held = stored.vfRoles[MOX_CHASSIS_ENTRY];
     if (change.text().empty())
-        return held == noRole;
+        return held == MOX_NO_ROLE;
     setText(*change.property, strToLowerCase(change.text()));
-    if (held == noRole)
+    if (held == MOX_NO_ROLE)
         return isSame(change, "", change.text());
     return isSame(change, held, secAcctGetGIDFromRole(change.property->value.string));
 }

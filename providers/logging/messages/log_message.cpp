@@ -191,9 +191,7 @@ void fillListed(MOX_Session* session, MOX_Instance& object, const Message& messa
 
 MOX_Result mox::mox_GetLogmsgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const auto name = requestedName(request);
     if (const char* reason = whyUnreadable())
         request.refuse(MOX_INVALID_PARAMETER, reason);

@@ -152,9 +152,7 @@ MOX_Result netstat_fillProperties(MOX_Session* session, MOX_Instance& object, co
 
 MOX_Result mox::mox_GetNetstatInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_NONE); // its errors are the object's
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_NONE); // its errors are the object's
     const auto statistics = statisticsOf(
         request.requiredText(ZORVANT_NETSTAT_INTERFACE_INFO_INTERFACENAME_ID, "missing INTERFACENAME property"));
     if (!statistics)

@@ -124,9 +124,7 @@ MOX_Result fillForRest(MOX_Session* session, MOX_Instance& object)
 
 MOX_Result mox::mox_GetSysMonitorInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    MonitorGet get(session, *instance, MOX_OP_NONE); // it refuses with errors of the object
+    MonitorGet get(session, requiredObject(session, instance), MOX_OP_NONE); // it refuses with errors of the object
     const int64_t area = get.isRest() ? BOTH : get.requiredInteger(ZORVANT_SYSMONITOR_AREA_ID, "Area is absent");
     const Health flash(HEALTH_OF_FLASH);
     if (flash.status != 0) {

@@ -240,9 +240,7 @@ void fillListed(MOX_Session* session, MOX_Instance& object, const LogType& type)
 
 MOX_Result mox::mox_GetLogQuietControlInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    QuietGet get(session, *instance);
+    QuietGet get(session, requiredObject(session, instance));
     const auto window = readWindow(get, requestedLog(get));
     if (!window)
         return success();
@@ -267,9 +265,7 @@ MOX_Result mox::mox_EnumerateInstances(MOX_Session* session, const MOX_ClassId* 
 
 MOX_Result mox::mox_SetLogQuietControlInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    QuietSet set(session, *instance, MOX_OP_GET); // the operation that its errors name
+    QuietSet set(session, requiredObject(session, instance), MOX_OP_GET); // the operation that its errors name
     const auto& type = requestedLog(set);
     check(setProperties(set, rules));
     if (!set.enabled)

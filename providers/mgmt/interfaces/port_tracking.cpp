@@ -322,9 +322,7 @@ std::optional<mox_obj_err_t> readFilter(const MOX_Session& session, Filter& filt
 
 MOX_Result mox::mox_GetMgmtPortTrackCfgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    Get get(session, *instance);
+    Get get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }
 
@@ -336,9 +334,7 @@ MOX_Result mox::mox_EnumerateMgmtPortTrackCfgInstances(MOX_Session* session, con
 
 MOX_Result mox::mox_SetMgmtPortTrackCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    Set set(session, *instance);
+    Set set(session, requiredObject(session, instance));
     return setProperties(set, rules);
 }
 

@@ -190,9 +190,7 @@ MOX_Result mox::mox_EnumerateManagementAppInstances(MOX_Session* session, const 
 
 MOX_Result mox::mox_SetManagementAppInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    SettingsSet set(session, *instance);
+    SettingsSet set(session, requiredObject(session, instance));
     check(setProperties(set, rules));
     if (const int32_t status = changeMgmtAppConfig(set.settings, set.given); status < 0)
         set.refuseWith(status);

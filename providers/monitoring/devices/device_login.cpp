@@ -54,25 +54,25 @@ std::string nameOf(const DeviceLogin::Port& port)
     return std::string(textOfField(name));
 }
 
-void getState(EntryGet<DeviceLogin>& get)
+void getState(GetFrom<DeviceLogin>& get)
 {
-    const char* state = getString(get.entry.state, mdRestDevLogin);
+    const char* state = getString(get.from.state, mdRestDevLogin);
     get.textUnlessEmpty(state ? state : "");
 }
 
-void getPorts(EntryGet<DeviceLogin>& get)
+void getPorts(GetFrom<DeviceLogin>& get)
 {
     std::vector<MapEntry> entries;
-    for (const auto& port : get.entry.ports)
+    for (const auto& port : get.from.ports)
         entries.push_back({"port", format("%s(%d)", nameOf(port).c_str(), port.logins)});
     get.maps(entries);
 }
 
-constexpr EntryRule<DeviceLogin> rules[] = {
-    {PELKDEVICELOGIN_NODEWWN, [](auto& get) { get.textUnlessEmpty(get.entry.nodeWwn); }},
+constexpr FillRule<DeviceLogin> rules[] = {
+    {PELKDEVICELOGIN_NODEWWN, [](auto& get) { get.textUnlessEmpty(get.from.nodeWwn); }},
     {PELKDEVICELOGIN_STATE, getState},
     {PELKDEVICELOGIN_MASTERPORT,
-     [](auto& get) { get.textUnlessEmpty(get.entry.ports.empty() ? "" : nameOf(get.entry.ports[0])); }},
+     [](auto& get) { get.textUnlessEmpty(get.from.ports.empty() ? "" : nameOf(get.from.ports[0])); }},
     {PELKDEVICELOGIN_PORTS, getPorts},
 };
 
@@ -95,7 +95,7 @@ std::optional<DeviceLogin> mox_validateDeviceLoginInstance(const ObjectRequest& 
 
 MOX_Result mox_GetPelkDeviceLoginInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const auto device = mox_validateDeviceLoginInstance(request);
     if (!device) {
         MOX_LOG(Info, "mox_validateDeviceLoginInstance failed");

@@ -101,7 +101,7 @@ struct PortFlows {
 
     std::span<const WatchedFlow> flows() const
     {
-        return itemsInUse(record->flows, std::min(record->flow_count, asked));
+        return filledPart(record->flows, std::min(record->flow_count, asked));
     }
 
     Outcome ask(int port, uint32_t most)

@@ -55,7 +55,7 @@ std::string requiredKey(const ObjectRequest& request, const MOX_PropertyDesc& ke
 std::vector<TOProfileRecord> readProfiles()
 {
     TOProfileRecord profiles[TO_MOST_PROFILES]{};
-    const auto found = itemsInUse(profiles, cfsGetPredefProfiles(profiles));
+    const auto found = filledPart(profiles, cfsGetPredefProfiles(profiles));
     return {found.begin(), found.end()};
 }
 

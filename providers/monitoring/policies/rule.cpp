@@ -101,7 +101,7 @@ void getTimeout(RuleGet& get)
 
 struct RuleSet : PropertySet {
     RuleSet(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-        : PropertySet(session, requiredInput(session, instance), opcode)
+        : PropertySet(session, requiredObject(session, instance, noInput), opcode)
     {
         copyText(rule.name, mox_validateRuleInstance(*this));
     }

@@ -126,7 +126,7 @@ void getFlag(ProfileGet& get)
 // The library takes a list of one profile.
 struct ProfileSet : PropertySet {
     ProfileSet(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-        : PropertySet(session, requiredInput(session, instance, invalidObject), opcode)
+        : PropertySet(session, requiredObject(session, instance, invalidObject), opcode)
     {
         list->count = 1;
         requireName(*this, ZORVANT_FPIPOLICY_POLICYNAME_ID, profile.name);
@@ -216,7 +216,7 @@ MOX_Result addProperty(MOX_Session* session, MOX_Instance** instance, const MOX_
                        const char* failureText, auto&& fill)
 {
     const auto result = guarded([&] {
-        fill(property(session, requiredInput(session, instance ? *instance : nullptr), descriptor));
+        fill(property(session, requiredObject(session, instance ? *instance : nullptr, noInput), descriptor));
         return success();
     });
     if (!failed(result))
@@ -258,7 +258,7 @@ MOX_Result mox_EnumerateFPIPolicyInstances(MOX_Session* session, const MOX_Class
     const Allocated<FpiProfileList> owner(all);
     if (code != 0 || !all)
         return populate_moxerr_obj(nullptr, code);
-    for (const auto& profile : itemsInUse(all->profiles, all->count))
+    for (const auto& profile : filledPart(all->profiles, all->count))
         check(mox_fill_fpi_pol_data(session, list.add(), profile));
     return list.finish(IfNone::NoEntries);
 }
