@@ -1,5 +1,5 @@
-// Documents of 1, 100 and 2,000 objects: what the library needs to read and write them, beside what
-// jansson and libxml2 alone need for the same bytes.
+// What the library needs to read and write documents of 1, 100 and 2,000 objects, beside what jansson and libxml2 alone
+// need for the same bytes.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>
@@ -49,7 +49,7 @@ std::string jsonRequest(int64_t objects)
     return text + "]}}}";
 }
 
-// A decoded request for that many objects.
+// A decoded request with this many objects.
 struct Request {
     explicit Request(int64_t objects) : text(jsonRequest(objects)) { decode(); }
     ~Request()
@@ -69,7 +69,7 @@ struct Request {
             std::abort();
     }
 
-    // The objects as the reply to an enumeration, or as a request.
+    // Writes the objects, as the reply to an enumeration or as a request.
     std::string_view encode(int32_t restFormat, bool asReply = true)
     {
         request.restFormat = restFormat;

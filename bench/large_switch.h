@@ -1,4 +1,4 @@
-// A switch with as many FC ports as one likes.
+// A switch with any number of FC ports.
 #pragma once
 
 #include <cstdlib>

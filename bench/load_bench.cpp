@@ -1,4 +1,4 @@
-// What a reader's documents cost everybody else on a switch with 1,800 ports: the longest time that another request
+// What one client's documents cost everybody else on a switch with 1,800 ports: the longest time that another request
 // had to wait meanwhile, and the memory that they took. A request that asks for too much may be refused.
 #include <benchmark/benchmark.h>
 
@@ -18,7 +18,7 @@ namespace {
 
 constexpr int ports = 1800;
 
-// Asks for the chassis again and again: a read that runs alone.
+// Reads the chassis class again and again. Such a read waits until no other request runs.
 class OtherReader {
 public:
     explicit OtherReader(const uint8_t* wwn)
@@ -65,7 +65,7 @@ double megabytes(const std::string& field)
     return 0;
 }
 
-// The reply's size; a streamed reply is in a file.
+// Frees a reply and returns its size. Streamed replies are in a file.
 size_t take(char* reply, int32_t length)
 {
     free(reply);
@@ -115,7 +115,7 @@ std::string nameOf(LargeSwitch& theSwitch)
     return text;
 }
 
-// The ports of the switch, that many times.
+// Asks for the ports of the switch this many times.
 std::string associatedPorts(const std::string& opcode, int switches, int associations)
 {
     return xmlObjects(opcode, "Zorvant_Switch", switches,
@@ -133,7 +133,7 @@ void readDocument(benchmark::State& state, std::string document)
     const bool isJson = document.starts_with('{');
     session.flags = isJson ? uint32_t{MOX_SESSION_REST} : 0;
     for (auto _ : state) {
-        std::ofstream("/proc/self/clear_refs") << 5; // the peak begins anew
+        std::ofstream("/proc/self/clear_refs") << 5; // resets the recorded peak
         const double before = megabytes("VmRSS:");
         OtherReader other(theSwitch.wwn);
         char* reply = nullptr;
@@ -151,7 +151,7 @@ void readDocument(benchmark::State& state, std::string document)
     }
 }
 
-// Every class as a whole, by XML and, where there is one, as a REST resource.
+// Reads all objects of every class, as plain XML and, where there is one, as a REST resource.
 void readEveryClass(benchmark::State& state)
 {
     LargeSwitch theSwitch(ports);
@@ -180,8 +180,8 @@ void readEveryClass(benchmark::State& state)
                 for (char* text : {attributes.responseUrl, attributes.className, attributes.opname})
                     free(text);
                 take(reply, length);
-                if (result.code == MOX_NO_RESOURCES)
-                    state.SkipWithError(entry.classId->name);
+                if (result.code == MOX_NO_RESOURCES && *result.text) // without one, only REST clients list the class
+                    state.SkipWithError((std::string(entry.classId->name) + ": " + result.text).c_str());
             }
         }
         state.counters["peak_MB"] = megabytes("VmHWM:") - before;

@@ -1,4 +1,4 @@
-// 100 and 2,000 monitoring rules streamed into a response file, and a read of the largest dashboard record.
+// Streams 100 and 2,000 monitoring rules into a response file, and reads the largest dashboard record.
 #include <benchmark/benchmark.h>
 
 #include <cstdlib>

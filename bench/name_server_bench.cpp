@@ -46,7 +46,7 @@ void streamNameServer(benchmark::State& state)
     state.counters["entry"] =
         benchmark::Counter(static_cast<double>(state.range(0)),
                            benchmark::Counter::kIsIterationInvariantRate | benchmark::Counter::kInvert);
-    state.counters["grown_kB"] = peakKilobytes() - before; // with the name server's own array
+    state.counters["grown_kB"] = peakKilobytes() - before; // includes the name server's own array
     MOX_Cleanup();
 }
 

@@ -1,6 +1,5 @@
-// All properties of 60, 600 and 1,800 FC ports by way of JSON documents, as monitoring asks for them: the
-// whole request, what of it is the class's own work, and the same rows streamed into a response file. And one
-// property of one port among them, and the counters of all.
+// All properties of 60, 600 and 1,800 FC ports, as monitoring asks for them: by a JSON document, by a direct call of
+// the class, and streamed into a response file. Also one property of one port, and the counters of all ports.
 #include <benchmark/benchmark.h>
 
 #include <string>
@@ -59,7 +58,7 @@ void readOneProperty(benchmark::State& state)
     }
 }
 
-// What monitoring asks all day.
+// The request that monitoring sends most often.
 void readCounters(benchmark::State& state)
 {
     constexpr std::string_view counters = R"({"request": {"restFormat": 2, "restOperation": 16,

@@ -1,4 +1,4 @@
-// The operations' names in documents.
+// The names of the operations in documents.
 #pragma once
 
 #include <iterator>
@@ -8,7 +8,7 @@
 
 namespace mox {
 
-// By opcode. Requests may ask for all but the last.
+// Indexed by opcode. Requests may ask for all but the last.
 inline constexpr std::string_view opcodeNames[] = {
     "GetInstance",
     "SetInstance",
@@ -30,7 +30,7 @@ inline constexpr std::string_view opcodeNames[] = {
 };
 static_assert(std::size(opcodeNames) == MOX_OP_PUT + 1);
 
-// Empty for a code that is none.
+// Returns an empty text for an unknown opcode.
 constexpr std::string_view mox_EncodeOpCode(int32_t opcode)
 {
     return opcode >= 0 && opcode <= MOX_OP_PUT ? opcodeNames[opcode] : std::string_view();

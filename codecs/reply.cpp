@@ -18,7 +18,7 @@ Objects objectsOf(MOX_InstanceList instances, int32_t& count)
     return {instances, static_cast<size_t>(present)};
 }
 
-// Calls visit with the class name and the objects of each association that is shown.
+// Calls a function with the class name and the objects of each association that the document shows.
 template <typename Visit>
 void forEachAssociation(MOX_Instance& object, Associations shown, Visit visit)
 {

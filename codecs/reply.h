@@ -1,4 +1,4 @@
-// A request's result, walked the same way for every form of document.
+// Walks through the result of a request, in the same way for every form of document.
 #pragma once
 
 #include <span>
@@ -11,7 +11,7 @@ namespace mox {
 
 using Objects = std::span<MOX_Instance* const>;
 
-// What a form of documents makes of the objects that it meets, in the order of the calls.
+// Writes objects in one form of document. The calls come in the order of the document.
 class ReplyForm {
 public:
     virtual ~ReplyForm() = default;
@@ -19,8 +19,7 @@ public:
     virtual void openObject(const MOX_Instance&) = 0;
     virtual void closeObject() {}
 
-    // A record that holds an error. Without a property it belongs to the operation, or with
-    // MOX_OP_NONE to the object itself.
+    // Writes an error record. Without a property it belongs to the operation, or with MOX_OP_NONE to the object itself.
     virtual void error(const mox_obj_err_t&, const MOX_PropertyDesc*, int32_t opcode) = 0;
     virtual void property(const MOX_Property&) {}
     virtual void newKey(const MOX_Property&) {}
@@ -32,20 +31,19 @@ public:
 // How a document shows the associated objects.
 enum class Associations : uint8_t {
     None,
-    First,  // within their object, and only its first association
-    All,    // within their object
-    Beside, // after their object; each association begins with a copy of that object
+    First,  // only the first association, within its object
+    All,    // all associations, within their object
+    Beside, // after their object; each association begins with a copy of that object, which is left out
 };
 
-// What an operation's document shows of its objects.
+// What a document shows of an operation's objects.
 struct Shown {
     Associations associations;
-    bool secrets; // only a request that goes elsewhere carries them
+    bool secrets; // only requests to other switches show secrets
 };
 Shown shownOf(int32_t opcode, bool isReply);
 
-// An operation with the objects that answer it: its result sets, or else its own objects. Their
-// counts are set to the numbers really there.
+// An operation with its result sets, or with its own objects if there are none.
 struct Answer {
     Answer(MOX_Operation&, Shown);
 
@@ -58,10 +56,10 @@ struct Answer {
 void walk(Objects, Shown, ReplyForm&);
 void walk(const Answer&, ReplyForm&);
 
-// The first grave error of the objects, which makes a REST reply a failure; code 0: none.
+// Returns the first error of the objects, which makes a REST reply a failure. Code 0 means that there is none.
 MOX_Result firstError(std::span<const Answer>);
 
-// Hands a document out; its length counts the NUL.
+// Gives the document to the caller. The length includes the NUL.
 void handOut(TextBuffer& document, char** text, int32_t* length);
 
 } // namespace mox

@@ -11,11 +11,11 @@
 
 namespace mox {
 
-// By the name that documents use, in any case. MOX_OP_NONE for any other name, and for PutInstance,
-// which no request may ask for.
+// Finds an opcode by its name in documents, in any case. Returns MOX_OP_NONE for an unknown name and for PutInstance,
+// which requests may not ask for.
 int32_t mox_opcodeFromName(const char* name);
 
-// A zeroed record from malloc, for a request to hold.
+// Returns a zeroed record from malloc, as a request holds it.
 template <typename Record>
 Record* newRecord()
 {
@@ -25,10 +25,11 @@ Record* newRecord()
     return record;
 }
 
-// The objects of a request while they are read.
+// Collects the objects of a request while it is read.
 class RequestObjects {
 public:
-    // Refuses more than any request needs: an object takes far more room than its text in a document.
+    // Refuses objects beyond a limit that no sound request reaches, since an object takes far more memory than its
+    // text.
     void add(InstancePtr);
     int32_t size() const { return static_cast<int32_t>(list.size()); }
     MOX_ObjArray release();
@@ -37,10 +38,10 @@ private:
     InstanceList list;
 };
 
-// Frees the objects and their array, and empties the record.
+// Frees the objects and their array, and clears the record.
 void MOX_FreeObjArry(MOX_ObjArray&);
 
-// Frees what the request's Authentication element left behind.
+// Frees what was read from the request's Authentication element.
 void freeAuthInfo(MOX_Request&);
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// The outer parts of XML documents, read by those who only pass them on.
+// Reads the attributes of XML documents for those who only pass the documents on.
 #include <algorithm>
 #include <cstring>
 

@@ -31,7 +31,7 @@ std::string_view trimmed(std::string_view text)
     return text.substr(0, text.find_last_not_of(blanks) + 1);
 }
 
-// White space and a sign, which std::from_chars does not know.
+// Skips white space and a sign, which std::from_chars does not accept.
 std::string_view skipToDigits(std::string_view text, bool& negative)
 {
     text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
@@ -43,7 +43,7 @@ std::string_view skipToDigits(std::string_view text, bool& negative)
 struct Number {
     bool negative = false;
     uint64_t magnitude = 0;
-    bool isWhole = false; // the text is this number and nothing else
+    bool isWhole = false; // the text holds only this number
 
     uint64_t bits() const { return negative ? -magnitude : magnitude; }
 };
@@ -60,11 +60,11 @@ Number numberFrom(std::string_view text)
     return number;
 }
 
-// Some clients say -1 for "none", and some write negative numbers in their unsigned form.
+// Whether a number fits the type. Some clients send -1 for "none", and some send negative numbers in unsigned form.
 bool holds(const PropertyType& type, const Number& number)
 {
     const uint64_t largest = std::numeric_limits<uint64_t>::max() >> (64 - 8 * type.size);
-    const uint64_t lowest = type.isSigned ? largest / 2 + 1 : 1; // without its sign
+    const uint64_t lowest = type.isSigned ? largest / 2 + 1 : 1; // largest magnitude of a negative number
     return number.isWhole && number.magnitude <= (number.negative ? lowest : largest);
 }
 
@@ -202,18 +202,19 @@ const char* decoded(const MOX_PropertyDesc& descriptor, const char* text, Strict
 {
     if (descriptor.encoding != MOX_BASE64_ENCODING || !text || !*text)
         return text;
-    // Clients write this type in digits, replies in Base64. Digits in Base64 begin with an "M".
-    if (descriptor.type == mox_ptype_uint32 && *text != 'M')
+    // Clients send this type in digits, replies have it in Base64. There a number begins with M, N or O.
+    if (descriptor.type == mox_ptype_uint32 && (*text < 'M' || *text > 'O'))
         return text;
     auto bytes = isBase64(text) ? base64Decode(text) : std::nullopt;
+    bool isTaken = bytes.has_value();
+    buffer.text = std::move(bytes).value_or("");
     // A text ends at its first NUL: what follows must not be lost in silence.
-    if (bytes && strictness == Strictness::Whole &&
-        bytes->find_first_not_of('\0', std::min(bytes->find('\0'), bytes->size())) != std::string::npos)
-        bytes.reset();
-    if (!bytes && propertyType(descriptor.type).isArray)
+    if (strictness == Strictness::Whole &&
+        buffer.text.find_first_not_of('\0', std::min(buffer.text.find('\0'), buffer.text.size())) != std::string::npos)
+        isTaken = false;
+    if (!isTaken && propertyType(descriptor.type).isArray)
         fail(MOX_NO_RESOURCES, "cannot create property");
-    requireInput(bytes || strictness != Strictness::Whole);
-    buffer.text = bytes ? std::move(*bytes) : std::string();
+    requireInput(isTaken || strictness != Strictness::Whole);
     return buffer.text.c_str();
 }
 

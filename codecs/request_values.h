@@ -1,4 +1,4 @@
-// What the values of request documents become in a property.
+// Converts the values of request documents to those of properties.
 #pragma once
 
 #include <cstring>
@@ -11,15 +11,16 @@
 
 namespace mox {
 
-// Collects the value of a property. An array takes up to that many items, any other type one.
+// Builds the value of a property. An array takes up to this many items, any other type one.
 class ValueBuilder {
 public:
     explicit ValueBuilder(mox_ptype, size_t items = 1);
 
-    void addInteger(uint64_t bits); // also truth values and times
+    void addInteger(uint64_t bits); // also for booleans and times
     void addReal(float);
     void addText(std::string_view);
-    // An entry of a value map. The type is what the text stands for, 0 when the document does not say.
+    // Adds an entry of a value map. The type is that of the value which the text stands for, or 0 if the document does
+    // not say.
     void addEntry(const char* mapId, std::string_view text, int32_t type);
 
     const MOX_Value& value() const { return owner.value; }
@@ -30,12 +31,12 @@ private:
     ValueOwner owner;
 };
 
-// Adds what a text says in the property's type; NULL is a 0 or an empty text. The map id is for value maps.
-// Numbers end where their digits end, and keep as many low bits as the type has; false when that was not all
-// that the text says.
+// Adds the value of a text in the property's type. NULL means 0 or an empty text. The map id is for value maps. A
+// number ends with its digits, and its low bits are kept if it is too large; the result is false when the text held
+// more than was kept.
 bool addText(ValueBuilder&, const MOX_PropertyDesc&, const char* text, const char* mapId = nullptr);
 
-// What a Base64 text stands for: perhaps a password, so it is wiped after use.
+// A text decoded from Base64. It may be a password, so it is wiped after use.
 struct DecodedText {
     DecodedText() = default;
     DecodedText(const DecodedText&) = delete;
@@ -45,32 +46,32 @@ struct DecodedText {
     std::string text;
 };
 
-// How closely the values of a document are looked at.
+// How strictly the values of a document are checked.
 enum class Strictness : uint8_t {
-    None,   // reads, and replies of other switches: they are taken as they come
-    Values, // reads that depend on them: each has to suit its type
-    Whole,  // changes: nothing that the document holds may be lost
+    None,   // reads, and replies of other switches: not at all
+    Values, // reads that depend on the values: each must suit its type
+    Whole,  // changes: also, nothing in the document may be lost
 };
 
-// For a leaf of a REST request. Reads look at their keys only, enumerations at none.
+// How strictly a leaf of a REST request is checked. A Get checks only keys, and enumerations check nothing.
 Strictness strictnessFor(const MOX_PropertyDesc& leaf, int32_t opcode);
 
-// Refuses the request unless its document is sound.
+// Refuses the request if its document is not sound.
 inline void requireInput(bool isSound)
 {
     if (!isSound)
         fail(MOX_INVALID_PARAMETER, "Invalid input data");
 }
 
-// A Delete whose list has lost its items would remove the whole object in place of them.
+// Refuses a Delete whose list has no items left: it would remove the whole object instead of some items.
 void requireItems(const MOX_PropertyDesc& list, const MOX_Value&, int32_t opcode);
 
-// The text that a document's text stands for: properties may be encoded in Base64. What is no Base64
-// reads as an empty text, but a change that would store such a text is refused.
+// Returns the text that a document's text stands for, since properties may be encoded in Base64. Text that is not valid
+// Base64 reads as an empty text, but a change with such a text is refused.
 const char* decoded(const MOX_PropertyDesc&, const char* text, Strictness, DecodedText& buffer);
 
-bool mox_rest_prop_validation(const PropertyType&, const char* text); // of an array: one of its items
-// Signed types also take the unsigned form of their negative numbers.
+bool mox_rest_prop_validation(const PropertyType&, const char* text); // for an array: checks one of its items
+// Whether a number fits the type. Signed types also accept the unsigned form of their negative numbers.
 bool fits(const PropertyType&, int64_t number);
 
 } // namespace mox

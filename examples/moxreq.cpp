@@ -1,4 +1,4 @@
-// Hands request documents to the library, all in one process, and prints the replies. `moxreq --help` says more.
+// Hands request documents to the library and prints the replies, all in one process. `moxreq --help` says more.
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -21,7 +21,7 @@
 namespace {
 
 struct Options {
-    long flags = -1; // as each document asks for
+    long flags = -1; // -1: as each document needs it
     std::optional<tarix::Preset> preset;
     std::optional<int> fabricId;
     std::vector<std::string> files;
@@ -107,7 +107,7 @@ void print(const char* reply)
     printf("%s%s", reply, length > 0 && reply[length - 1] == '\n' ? "" : "\n");
 }
 
-// The rows of a streamed enumeration, and the statistics daemon's answers, are in a file of the thread that asked.
+// Prints the rows of a streamed enumeration or the answer of the statistics daemon, which are in a file of this thread.
 bool printStreamedReply(const MOX_Session& session)
 {
     const std::string file =
@@ -164,7 +164,7 @@ MOX_Result run(MOX_Session& session, long flags, const std::string& document, co
     int32_t length = 0;
     int32_t opcode = MOX_OP_NONE;
     MOX_RequestAttributes attributes{};
-    // A REST front end says which requests go to the daemon, and for whom.
+    // A REST front end has to say which requests the daemon runs, and who sends them.
     MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
     const bool isForDaemon = session.flags != 0 && isAsync(session, document, isJson);
     if (isForDaemon)
@@ -187,7 +187,7 @@ int main(int count, char** arguments)
     const Options options = parse(count, arguments);
     if (options.preset)
         tarix::reset(*options.preset);
-    // The inventory needs no daemon here.
+    // This process reads the inventory itself, so it needs no daemon.
     local_moxdGetAllEmObj = moxd::copyObjects;
     local_moxdGetEmChassisObject = moxd::copyChassis;
     if (options.fabricId && !chooseFabric(*options.fabricId)) {

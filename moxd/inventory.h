@@ -1,5 +1,5 @@
-// The environmental monitor's records for a process that reads them itself: the values of the hooks
-// local_moxdGetAllEmObj and local_moxdGetEmChassisObject.
+// Copies the environmental monitor's records in a process that can read them itself. The hooks local_moxdGetAllEmObj
+// and local_moxdGetEmChassisObject are set to these functions.
 #pragma once
 
 #include <algorithm>

@@ -1,5 +1,5 @@
-// moxd, the library's daemon: runs the requests that outlive their caller or belong in one place, and
-// keeps the cache engine going. SIGTERM ends it after what it is running; a second one at once.
+// moxd, the library's daemon. It runs the requests that go on without their caller or that must run in one place, and
+// keeps the cache engine going. SIGTERM ends it when the running requests are done; a second SIGTERM ends it at once.
 #include <pthread.h>
 #include <signal.h>
 #include <sys/stat.h>
@@ -41,7 +41,7 @@ int run(const sigset_t& signals)
         fprintf(stderr, "moxd: the service MOXDIPC is taken\n");
         return 1;
     }
-    // Clients need the same root folder, which is not set on a switch.
+    // Clients must use the same root folder. On a switch there is none.
     const char* root = getenv("MOX_ROOT");
     printf("moxd: ready%s%s\n", root ? " below " : "", root ? root : "");
     fflush(stdout);
@@ -62,7 +62,7 @@ int main(int count, char** arguments)
         fprintf(stderr, "usage: moxd [--preset %s]\n", tarix::presetNames().c_str());
         return 2;
     }
-    umask(0007); // what it writes is for its user and group
+    umask(0007); // its files are for its user and group only
     const sigset_t signals = endingSignals();
     pthread_sigmask(SIG_BLOCK, &signals, nullptr);
     signal(SIGPIPE, SIG_IGN);

@@ -26,14 +26,15 @@ namespace {
 constexpr int32_t refused = -1;
 constexpr char interrupted[] = "The request was interrupted by a restart of the daemon";
 constexpr char transactionLost[] = "The transaction was aborted by a restart of the daemon";
+constexpr char transactionLeft[] = "The switch could not be asked to abort the transaction";
 constexpr char transactionClosed[] = "The transaction was closed before this step";
 constexpr char storeFull[] = "Max request limit exceeded: too many replies have not been fetched";
 constexpr char notRecorded[] = "The start of the request could not be recorded";
 
-constexpr size_t recordBytes = 8 << 10; // what a request counts without its documents: there are not many either
-constexpr time_t handingOver = 60;      // seconds: a client has given up by then
+constexpr size_t recordBytes = 8 << 10; // added for each request, so that their number is limited too
+constexpr time_t handingOver = 60;      // seconds that a client may take to hand over a document
 
-thread_local int32_t runningId = 0; // of the task that this thread is running
+thread_local int32_t runningId = 0; // id of the request that this thread is running
 
 bool isWaitingOrRunning(const MOX_AsyncRecord& record)
 {
@@ -77,14 +78,14 @@ std::string reasonOf(const MOX_Result& result)
     return result.text[0] ? result.text : text;
 }
 
-// The command that a request is running leads a process group of its own.
+// Ends the command that a request is running. The command leads a process group of its own.
 int32_t stopCommand(const MOX_AsyncRecord& record)
 {
     const bool isStopped = record.state == MOX_IN_PROGRESS && record.pid > 0 && kill(-record.pid, SIGTERM) == 0;
     return isStopped ? MOX_ACCEPTED : MOX_NOT_ABORTABLE;
 }
 
-// ---- Running a task. The outcome is the request's record as it is to be from then on.
+// ---- Running a task. Each function returns the request's new record.
 
 void fail(MOX_AsyncRecord& record, int32_t state, std::string_view reason)
 {
@@ -92,14 +93,15 @@ void fail(MOX_AsyncRecord& record, int32_t state, std::string_view reason)
     mox::copyText(record.message, reason);
 }
 
-// Before the request's file goes or takes the reply: until then it counts as under way.
+// Tells those who poll for a download that it has failed. Call this before the request's file is removed or replaced,
+// since the request counts as running until then.
 void reportLost(const MOX_AsyncRecord& record, const char* reason)
 {
     if (record.sessionFlags != 0)
         mox_reportLostDownload(record.id, reason);
 }
 
-// A command that has run well has left its output where the reply goes.
+// Whether the request was a command that has already written its output to the reply's file.
 bool keepsOutput(const MOX_AsyncRecord& request)
 {
     return isCommand(request) && savedDocument(request.id);
@@ -121,7 +123,7 @@ MOX_AsyncRecord runAsync(const Task& task)
     return record;
 }
 
-// Every step leaves a reply, whatever became of it.
+// Every step leaves a reply, even when it fails.
 MOX_AsyncRecord runStep(const Task& task)
 {
     MOX_AsyncRecord record = task.request;
@@ -136,7 +138,7 @@ MOX_AsyncRecord runStep(const Task& task)
     return record;
 }
 
-// Works for the sender of a request, on his logical switch, and then for the one before again.
+// Lets the thread work for the sender of a request, on his logical switch, and then returns to the previous one.
 class SwitchOf {
 public:
     explicit SwitchOf(const MOX_AsyncRecord& record) : exists(actFor(record)) {}
@@ -150,6 +152,22 @@ private:
 public:
     const bool exists;
 };
+
+// Whether the platform has no such transaction any more.
+bool abortOnPlatform(const MOX_AsyncRecord& record)
+{
+    const SwitchOf selected(record);
+    if (!selected.exists)
+        return true;
+    MOX_ActiveTxn active{};
+    if (mox_getActiveTxn(record.txnType, &active) != 0)
+        return false;
+    if (active.id <= 0 || active.id != record.activeTxnId)
+        return true;
+    char text[1024];
+    int32_t id = record.txnType == MOX_AD_TXN ? 0 : active.id; // as each type wants it for other processes' ones
+    return mox_stopTxn(record.txnType, &id, text, sizeof text) == 0;
+}
 
 MOX_AsyncRecord endTransaction(const Task& task)
 {
@@ -168,7 +186,7 @@ MOX_AsyncRecord endTransaction(const Task& task)
     return record;
 }
 
-// As the reply of a step that has none.
+// Saves the record's status as the reply of a step that has no other.
 void saveStatus(const MOX_AsyncRecord& record) noexcept
 try {
     const auto reply = statusReply(record);
@@ -191,7 +209,7 @@ MOX_AsyncRecord refuse(const Task& task, const char* reason) noexcept
     return record;
 }
 
-// Whatever a request comes to, the daemon goes on.
+// Runs a task. Whatever happens, the daemon goes on.
 MOX_AsyncRecord run(const Task& task) noexcept
 try {
     if (task.request.requestType != MOX_REQUEST_TXN)
@@ -239,7 +257,7 @@ Requests::~Requests()
     }
     for (auto& [id, record] : records) {
         if (isOpenTransaction(record))
-            close(record, transactionLost);
+            close(record);
     }
 }
 
@@ -297,7 +315,8 @@ void Requests::forgetFiles(const MOX_AsyncRecord& record)
     replyBytes.erase(record.id);
 }
 
-// Whether the store has room for more of this sender. Requests that have no reply to be fetched make way.
+// Whether the store has room for another request of this sender. Removes requests without a reply that is still to be
+// fetched, if necessary.
 bool Requests::makeRoomFor(const MOX_AsyncRecord& sender, Counted counted)
 {
     size_t own = 0;
@@ -355,7 +374,7 @@ int32_t Requests::obey(const MOX_AsyncRecord& question, bool isOwnProcess)
     }
 }
 
-// Takes a task on: it and its record are in files before anybody hears of it.
+// Adds a task to a worker's queue. The task and its record are in files before the client is told.
 int32_t Requests::promise(Worker& worker, const MOX_AsyncRecord& record, Task task)
 {
     const size_t own = std::ranges::count_if(
@@ -372,7 +391,7 @@ int32_t Requests::promise(Worker& worker, const MOX_AsyncRecord& record, Task ta
         if (isKept)
             known = record;
     } catch (const std::bad_alloc&) {
-        // There is no room for the record.
+        // The task is refused below.
     }
     if (isKept) {
         worker.changed.notify_one();
@@ -403,7 +422,7 @@ int32_t Requests::schedule(const MOX_AsyncRecord& request)
     record.startedAt = record.changedAt = static_cast<uint32_t>(time(nullptr));
     const int32_t status = promise(workerFor(record), record, {record, *document});
     if (status == MOX_ACCEPTED) {
-        store.emptyDocument(request.id); // the task has it
+        store.emptyDocument(request.id); // the document is in the task's file now
         replyBytes.erase(request.id);
     }
     return status;
@@ -419,12 +438,12 @@ int32_t Requests::scheduleTransaction(const MOX_AsyncRecord& request)
     return append(*record, request);
 }
 
-// Opened at once: the client hears whether it has a transaction.
+// Opens the transaction at once, so that the client hears whether that was possible.
 int32_t Requests::open(MOX_AsyncRecord record)
 {
     if (!makeRoomFor(record))
         return MOX_TOO_MANY_REQUESTS;
-    auto& known = records[record.id]; // has its memory before there is a transaction
+    auto& known = records[record.id]; // allocated before the transaction is opened
     const int32_t status = startTransaction(record);
     if (status == MOX_ACCEPTED)
         known = record;
@@ -444,7 +463,7 @@ int32_t Requests::startTransaction(MOX_AsyncRecord& record) const
     record.sequence = 0;
     record.startedAt = record.changedAt = static_cast<uint32_t>(time(nullptr));
     record.state = MOX_DONE;
-    if (!store.keep(record)) { // the next daemon would not know of it
+    if (!store.keep(record)) { // after a restart the daemon would not know of the transaction
         mox_stopTxn(record.txnType, &record.activeTxnId, text, sizeof text);
         return refused;
     }
@@ -479,7 +498,7 @@ int32_t Requests::append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request
         return refused;
     const int32_t status = promise(transactionWorker, next, std::move(task));
     if (isStep && status == MOX_ACCEPTED)
-        mox_remove(request.id); // the task has it, and the next step comes in the same file
+        mox_remove(request.id); // the document is in the task's file now, and the next step's comes in the same file
     else if (isStep)
         store.forgetSender(next.id, next.sequence);
     return status;
@@ -514,7 +533,7 @@ int32_t Requests::abort(const MOX_AsyncRecord& request)
     return stopCommand(*record);
 }
 
-// The platform has ended the transaction itself.
+// Closes the record of a transaction that the platform itself has ended.
 int32_t Requests::finishDomainCommit(const MOX_AsyncRecord& request)
 {
     auto* record = find(request.id);
@@ -548,11 +567,11 @@ void Requests::work(Worker& worker)
         lock.lock();
         finish(task, outcome);
         std::erase(worker.running, &task);
-        worker.changed.notify_all(); // it may be the turn of more than one
+        worker.changed.notify_all(); // several tasks may be able to run now
     }
 }
 
-// The oldest task whose sender occupies fewer threads than are free: so he leaves room for others.
+// The oldest task whose sender uses fewer threads than are free. This keeps one sender from using all threads.
 std::deque<Task>::iterator Requests::nextTask(Worker& worker) const
 {
     const size_t freeThreads = threadsOf(worker) - worker.running.size();
@@ -563,7 +582,7 @@ std::deque<Task>::iterator Requests::nextTask(Worker& worker) const
     });
 }
 
-// Why the task does not run; NULL when it does. No other daemon will run it, whatever happens from here on.
+// Marks the task as started, so that no other daemon will run it. Returns NULL, or the reason why it must not run.
 const char* Requests::begin(const Task& task, MOX_AsyncRecord& record) noexcept
 {
     const bool isSpent = store.spend(task);
@@ -573,9 +592,9 @@ const char* Requests::begin(const Task& task, MOX_AsyncRecord& record) noexcept
     const bool isTransaction = record.requestType == MOX_REQUEST_TXN;
     if (isTransaction && record.txnStatus == MOX_TXN_CLOSED)
         return transactionClosed;
-    if (isTransaction && !isReadingStep(task.request)) // a change that was accepted is not left out of its transaction
+    if (isTransaction && !isReadingStep(task.request)) // an accepted change must not be missing from its transaction
         return nullptr;
-    return makeRoomFor(record, Counted::Replies) ? nullptr : storeFull; // its forerunners may have filled it
+    return makeRoomFor(record, Counted::Replies) ? nullptr : storeFull; // earlier requests may have filled the store
 }
 
 void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome) noexcept
@@ -593,23 +612,18 @@ void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome) noexcept
     try {
         replyBytes[record.id] += store.sizeOfReply(record.id, task.request.sequence);
     } catch (const std::bad_alloc&) {
-        // This reply takes no share of the room.
+        // This reply is not counted.
     }
 }
 
 // ---- The end, and the start after it
 
-// Aborts an open transaction, and answers the steps that it still had.
-void Requests::close(MOX_AsyncRecord& record, const char* reason)
+// Aborts an open transaction and answers its remaining steps. If the platform does not abort it, it stays open: its
+// client can end it, and the next daemon tries again.
+void Requests::close(MOX_AsyncRecord& record)
 {
-    const SwitchOf selected(record);
-    MOX_ActiveTxn active{};
-    if (selected.exists && mox_getActiveTxn(record.txnType, &active) == 0 && active.id > 0 &&
-        active.id == record.activeTxnId) {
-        char text[1024];
-        int32_t id = record.txnType == MOX_AD_TXN ? 0 : active.id; // as each type wants it for other processes' ones
-        mox_stopTxn(record.txnType, &id, text, sizeof text);
-    }
+    const bool isAborted = abortOnPlatform(record);
+    const char* reason = isAborted ? transactionLost : transactionLeft;
     auto& waiting = transactionWorker.waiting;
     for (const auto& task : waiting) {
         if (task.request.id != record.id)
@@ -618,7 +632,8 @@ void Requests::close(MOX_AsyncRecord& record, const char* reason)
         store.forget(task);
     }
     std::erase_if(waiting, [&](const Task& task) { return task.request.id == record.id; });
-    record.txnStatus = MOX_TXN_CLOSED;
+    if (isAborted)
+        record.txnStatus = MOX_TXN_CLOSED;
     change(record, MOX_ASYNC_ERROR, reason);
 }
 
@@ -629,7 +644,7 @@ void Requests::recover()
         for (int32_t sequence = 0; sequence <= record.sequence; ++sequence)
             replyBytes[record.id] += store.sizeOfReply(record.id, sequence);
         if (isWaitingOrRunning(record))
-            store.emptyDocument(record.id); // no reply yet, so it can only be the request or half an output
+            store.emptyDocument(record.id); // there is no reply yet: it is the request or half an output
     }
     for (auto& task : store.tasks()) {
         auto* record = find(task.request.id);
@@ -637,7 +652,7 @@ void Requests::recover()
         if (record && (isTransaction || (record->state == MOX_QUEUED && !task.document.empty())))
             workerFor(task.request).waiting.push_back(std::move(task));
         else
-            store.forget(task); // it was running, or nobody was told of it
+            store.forget(task); // it was already running, or its client was never told that it was accepted
     }
     const auto isWaiting = [&](int32_t id) {
         const auto isOf = [id](const Task& task) { return task.request.id == id; };
@@ -645,11 +660,11 @@ void Requests::recover()
     };
     for (auto& [id, record] : records) {
         if (isOpenTransaction(record)) {
-            close(record, transactionLost);
+            close(record);
         } else if (isWaitingOrRunning(record) && !isWaiting(id)) {
             change(record, MOX_APPLICATION_ERROR, interrupted);
             reportLost(record, interrupted);
-            mox_remove(id); // an empty file says that a reply is still to come
+            mox_remove(id); // an empty file would mean that the reply is still to come
         }
     }
     forgetOld();
@@ -679,7 +694,7 @@ try {
         return record && record->requestType == MOX_REQUEST_ASYNC;
     });
 } catch (const std::exception&) {
-    // What is left goes the next time.
+    // The next call removes what is left.
 }
 
 } // namespace moxd

@@ -1,12 +1,12 @@
-// The async requests and transactions that the daemon holds: who waits, who runs, what came of it.
+// The async requests and transactions that the daemon holds, from their arrival to their reply.
 //
-// One worker runs the async requests and one the steps of transactions, each in the order in which they
-// came. Commands of the command-line interface may take any time: a third worker runs several of them side
-// by side, and a fourth the requests to abort. All that a client was promised is in files before it hears
-// of it. A request's own document may hold passwords: it is in a file only as long as the request waits.
+// One worker runs the async requests and another the steps of transactions, each in order of arrival. Commands of the
+// command-line interface can take any time, so a third worker runs several of them at once. A fourth runs the requests
+// that abort others. Everything that a client has been promised is in files before the client hears of it. A request's
+// document may hold passwords, so its file exists only while the request waits.
 //
-// Without memory a request fails, and the daemon goes on: what happens to one that is known allocates nothing
-// that it cannot do without, hence the noexcept.
+// When memory is short a request fails, but the daemon goes on. The functions marked noexcept can always finish with
+// requests that are already known.
 #pragma once
 
 #include <array>
@@ -23,33 +23,34 @@
 namespace moxd {
 
 struct Limits {
-    size_t waiting = 64;            // of one sender, for each worker
-    size_t waitingInAll = 512;      // for each worker; does not keep administrators out
-    size_t commands = 8;            // of the command-line interface, at once; one sender gets half of them at most
-    time_t delivered = 600;         // seconds that a fetched reply can be fetched again
-    time_t finished = 24 * 60 * 60; // and that a reply waits for somebody to fetch it
-    // In the store, for requests that wait and replies that are not fetched: beyond these nothing new is started.
+    size_t waiting = 64;            // requests of one sender, for each worker
+    size_t waitingInAll = 512;      // all requests of a worker; administrators may exceed it
+    size_t commands = 8;            // commands that run at once; one sender gets at most half of them
+    time_t delivered = 600;         // seconds for which a reply can be fetched again
+    time_t finished = 24 * 60 * 60; // seconds for which a reply is kept that nobody has fetched
+    // Bytes in the store, for waiting requests and for replies that are not fetched. Beyond these limits no new request
+    // is accepted.
     size_t senderBytes = 64 << 20;
-    size_t totalBytes = 256 << 20; // does not keep administrators out
+    size_t totalBytes = 256 << 20; // administrators may exceed it
 };
 
 class Requests {
 public:
-    // Knows what an earlier daemon has left, and goes on with it once it is started.
+    // Reads what an earlier daemon has left. start() goes on with it.
     explicit Requests(const Limits& = {});
     void start();
-    // Lets the workers finish what they are running. The rest waits for the next daemon, but open
-    // transactions are aborted: the platform ends them with their process.
+    // Lets the workers finish what they are running. Waiting requests are left to the next daemon, but open
+    // transactions are aborted, since the platform ends them with their process.
     ~Requests();
     Requests(const Requests&) = delete;
     Requests& operator=(const Requests&) = delete;
 
-    // Does what the record's command says and gives the record as it stands then. Only the daemon's
-    // own process may tell which command a request is running. Requests are unknown to all but their owners
-    // (moxd/owners.h).
+    // Carries out the record's command and returns the request's record as it is then. Only the daemon's own process
+    // may set which command a request is running. To everybody but its owners (moxd/owners.h) a request is unknown.
     MOX_AsyncRecord answer(const MOX_AsyncRecord&, bool isOwnProcess);
 
-    // The open transaction that the platform knows by that type and id on that logical switch; 0: none of ours.
+    // Returns the id of the open transaction that has this type, platform id and logical switch, or 0 if the daemon has
+    // opened none.
     int32_t transactionOf(const MOX_AsyncRecord&);
 
     void forgetOld(time_t now = time(nullptr)) noexcept;
@@ -82,7 +83,7 @@ private:
     const char* begin(const Task&, MOX_AsyncRecord&) noexcept;
     void finish(const Task&, const MOX_AsyncRecord& outcome) noexcept;
     void recover();
-    void close(MOX_AsyncRecord&, const char* reason);
+    void close(MOX_AsyncRecord&);
     void change(MOX_AsyncRecord&, int32_t state, std::string_view message = {}) noexcept;
     void forgetFiles(const MOX_AsyncRecord&);
     MOX_AsyncRecord* find(int32_t id);
@@ -90,8 +91,8 @@ private:
     const Limits limits;
     std::mutex mutex;
     Store store;
-    std::map<int32_t, MOX_AsyncRecord> records; // by id
-    std::map<int32_t, size_t> replyBytes;       // in the store, by id
+    std::map<int32_t, MOX_AsyncRecord> records; // by request id
+    std::map<int32_t, size_t> replyBytes;       // size of the replies in the store, by request id
     Worker asyncWorker;
     Worker transactionWorker;
     Worker commandWorker;

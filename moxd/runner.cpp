@@ -32,11 +32,11 @@ void takeEnvironment(const MOX_AsyncRecord& request)
     gset_app_user_name(request.appUser);
 }
 
-// What a session's nothingWritten is until a response file is opened.
+// The value of a session's nothingWritten until a response file is opened.
 constexpr int32_t noResponseFile = -1;
 
-// Large enumerations leave their reply in a file of the thread that ran them. Without one, a file of that name
-// is from somebody else.
+// Reads the reply that a large enumeration has left in a file of this thread. If the session has opened none, a file of
+// that name is somebody else's.
 std::string streamedReply(const MOX_Session& session, bool isJson)
 {
     if (session.nothingWritten == noResponseFile)
@@ -47,7 +47,7 @@ std::string streamedReply(const MOX_Session& session, bool isJson)
     return text ? text.get() : "";
 }
 
-// Whatever a document asks for and answers, the daemon goes on.
+// Runs a document and turns a shortage of memory into its outcome, so that the daemon goes on.
 template <typename Run>
 Outcome outliving(Run run)
 try {
@@ -63,7 +63,7 @@ Outcome outcomeOf(const MOX_Session& session, const MOX_Result& result, char* re
     return {result, streamed.empty() && reply ? reply : streamed};
 }
 
-// A session in the caller's name, with its rights.
+// A session that works for the caller, with his rights.
 class CallersSession {
 public:
     explicit CallersSession(const MOX_AsyncRecord& caller)
@@ -77,7 +77,7 @@ public:
         }
         result = MOX_Initialize("moxd", &session, nullptr, wwn);
         session.flags = caller.sessionFlags;
-        if (session.flags & MOX_SESSION_COLLECT) // rows in this session would never reach the caller
+        if (session.flags & MOX_SESSION_COLLECT) // rows collected in this session would never reach the caller
             session.flags &= ~MOX_SESSION_STREAM;
         session.asyncId = caller.id;
         session.nothingWritten = noResponseFile;
@@ -153,20 +153,20 @@ Outcome runSaved(const MOX_AsyncRecord& request, const std::string& document)
     CallersSession session(request);
     if (!session.isReady())
         return {session.result, {}};
-    int32_t isTask = 1; // the reply says that the operation is done
+    int32_t isTask = 1; // makes the reply say that the operation is done
     MOX_Result commandFailure{};
     bool leftStatus = false;
     const bool isReady = mox_addNVData("asyncMoxdTask", &isTask, nullptr) == 0 &&
                          mox_addNVData("asyncCommandFailure", &commandFailure, nullptr) == 0 &&
                          mox_addNVData("asyncLeavesStatus", &leftStatus, nullptr) == 0;
     auto outcome = outliving([&] {
-        if (!isReady) // a failure would pass for success
+        if (!isReady) // without these values a failure would look like a success
             throw std::bad_alloc();
         return request.format == MOX_REST_JSON ? runJson(session, document) : runXml(session, document);
     });
     mox_doOperationCleanup();
     outcome.leftStatus = leftStatus;
-    // A REST client never sees the reply to a command, only its status.
+    // REST clients see only the status of a command, not its reply, so its failure must be in the status.
     if (request.sessionFlags != 0 && mox::failed(commandFailure))
         outcome.result = commandFailure;
     return outcome;

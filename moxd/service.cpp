@@ -25,9 +25,9 @@ using mox::SharedSegment;
 using mox::swapOrder;
 
 constexpr int32_t asyncRecordMessage = 13;
-constexpr size_t mostDocuments = 32; // run at once; other messages find a thread nevertheless
+constexpr size_t mostDocuments = 32; // run at once; there are more threads, so other messages are still answered
 constexpr size_t administratorsPlaces = 8;
-constexpr size_t sendersPlaces = 16; // of one sender at most
+constexpr size_t sendersPlaces = 16; // most for one sender
 constexpr time_t longestWait = 120;
 
 template <typename Record>
@@ -60,7 +60,7 @@ bool isTrusted(const tarix::IpcRequest& request)
            std::find(groups, groups + count, getegid()) != groups + count;
 }
 
-// A sender may only name segments of its own: the daemon can open those of others too.
+// Whether a segment belongs to the sender. The daemon could also open the segments of others.
 bool isOf(uid_t sender, int32_t segment)
 {
     shmid_ds status{};
@@ -69,7 +69,7 @@ bool isOf(uid_t sender, int32_t segment)
 
 // ---- The environmental monitor
 
-// Writes records into the segment that the sender has made; their number, or a failure.
+// Writes records into the segment that the sender has made. Returns their number, or a failure.
 template <typename Record>
 int32_t hand(const tarix::IpcRequest& request, const Record* records, int32_t count)
 {
@@ -105,7 +105,7 @@ int32_t answerChassis(const tarix::IpcRequest& request)
 // ---- Documents
 
 struct Forwarded {
-    std::string document; // empty: the sender has named nothing of its own
+    std::string document; // empty: the sender has named no segment of its own
     MOX_AsyncRecord caller{};
 };
 
@@ -122,7 +122,7 @@ Forwarded forwardedBy(uid_t sender, const mox::DocumentMessage& message)
     return forwarded;
 }
 
-// Lets the sender remove the segment: only its owner may.
+// Gives the segment to a user, since only its owner may remove it.
 void giveTo(uid_t user, int32_t segment)
 {
     shmid_ds status{};
@@ -172,7 +172,7 @@ try {
         return std::nullopt;
     }
 } catch (const std::bad_alloc&) {
-    return std::nullopt; // a document that is too large ends its own request, and not the daemon
+    return std::nullopt; // a document that is too large must not end the daemon
 }
 
 std::optional<std::string> Service::answerRecord(const std::string& data)
@@ -189,7 +189,7 @@ std::optional<std::string> Service::answerRecord(const std::string& data)
     return reply;
 }
 
-// A sender's place among the documents that run at once.
+// Takes a place among the documents that may run at once.
 class Service::Place {
 public:
     Place(Service& service, const MOX_AsyncRecord& sender) : service(service), sender(sender), isTaken(take()) {}
@@ -241,7 +241,7 @@ std::optional<std::string> Service::runDocument(const tarix::IpcRequest& request
     return bytesOf(swapOrder(reply));
 }
 
-// Puts the reply document into a segment that its reader removes.
+// Puts the reply document into a segment, which its reader removes.
 void Service::handOver(const std::string& document, uid_t reader, mox::DocumentReply& reply)
 {
     SharedSegment segment(document.size() + 1);

@@ -1,4 +1,4 @@
-// What the daemon answers to other processes, message by message.
+// Answers the messages that other processes send to the daemon.
 #pragma once
 
 #include <mutex>
@@ -16,11 +16,10 @@ class Service {
 public:
     explicit Service(Requests& requests) : requests(requests) {}
 
-    // No reply for messages that it does not know, and for senders who are neither the daemon's user
-    // nor of its group.
+    // Returns no reply to unknown messages, or to senders who are neither the daemon's user nor in its group.
     std::optional<std::string> answer(const tarix::IpcRequest&);
 
-    // Removes replies that their readers have left lying.
+    // Removes replies that nobody has read in time.
     void cleanUp(time_t now = time(nullptr));
 
 private:
@@ -37,11 +36,11 @@ private:
 
     Requests& requests;
     std::mutex mutex;
-    std::vector<const MOX_AsyncRecord*> running; // the senders of the documents under way
+    std::vector<const MOX_AsyncRecord*> running; // the senders of the documents that are running
     std::vector<Reply> replies;
 };
 
-// What the library asks the daemon when it runs in its process.
+// Lets the library call the daemon's functions directly when it runs in the daemon's process.
 void setHooks(Requests*);
 
 } // namespace moxd

@@ -15,12 +15,13 @@
 #include <string>
 
 #include "core/async/async_record.h"
+#include "platform/system/folders.h"
 #include "tarix/setup.h"
 
 namespace moxd {
 namespace {
 
-constexpr char folder[] = "/tmp/mox"; // of the requests' documents
+constexpr char folder[] = "/tmp/mox"; // holds the documents of the requests
 constexpr char recordEnding[] = ".record";
 constexpr char taskEnding[] = ".task";
 constexpr char documentEnding[] = ".xml";
@@ -46,7 +47,8 @@ bool cutTo(const std::string& name, off_t size)
     return isCut;
 }
 
-// Files are written under their name with a point and six more characters, and then renamed.
+// Whether a file was never finished. Files are written with a point and six more characters after their name, and then
+// renamed.
 bool isHalfWritten(const std::string& name)
 {
     const auto parts = std::filesystem::path(name);
@@ -55,13 +57,16 @@ bool isHalfWritten(const std::string& name)
            (ending == documentEnding || ending == taskEnding || ending == recordEnding);
 }
 
-// The numbers of the files with that ending, in order.
+std::vector<std::string> names()
+{
+    return mox::namesIn(folder).value_or(std::vector<std::string>());
+}
+
+// The numbers of all files with this ending, in ascending order.
 std::vector<int64_t> numbersOf(const char* ending)
 {
     std::vector<int64_t> numbers;
-    std::error_code none;
-    for (const auto& entry : std::filesystem::directory_iterator(tarix::path(folder), none)) {
-        const auto name = entry.path().filename().string();
+    for (const auto& name : names()) {
         const int64_t number = atoll(name.c_str());
         if (name == nameOf(number, ending))
             numbers.push_back(number);
@@ -75,7 +80,7 @@ bool save(const std::string& name, const std::string& data)
     return mox_saveFileToDir(folder, name.c_str(), data.data(), static_cast<int32_t>(data.size())) == 0;
 }
 
-// A change of the files under requests that are already known: without memory it fails, as on a full disk.
+// Changes files of a request that is already known. A shortage of memory fails like a full disk.
 template <typename Change>
 bool tried(Change change) noexcept
 try {
@@ -84,7 +89,7 @@ try {
     return false;
 }
 
-// A file that begins with a record; nothing when it does not hold a whole one.
+// Reads a file that begins with a record. Returns nothing when the record is incomplete.
 std::optional<std::string> read(const std::string& name)
 {
     char* text = nullptr;
@@ -115,14 +120,14 @@ MOX_AsyncRecord recordIn(const std::string& data)
 
 std::string Store::open()
 {
-    save("moxd.pid", std::to_string(getpid())); // makes the folder
+    save("moxd.pid", std::to_string(getpid())); // also makes the folder
     struct stat status;
     if (lstat(tarix::path(folder).c_str(), &status) != 0)
         return std::string(folder) + ": " + strerror(errno);
     if (!S_ISDIR(status.st_mode) || (status.st_uid != 0 && status.st_uid != geteuid()))
         return std::string(folder) + " is no folder of root or of this user";
     const int file = ::open(pathOf("moxd.lock").c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
-    if (file < 0 || flock(file, LOCK_EX) != 0) // held as long as the process lives
+    if (file < 0 || flock(file, LOCK_EX) != 0) // held until the process ends
         return std::string(folder) + "/moxd.lock: " + strerror(errno);
     return {};
 }
@@ -200,13 +205,11 @@ void Store::forget(const MOX_AsyncRecord& record) const
 
 void Store::forgetStrays(time_t before, const std::function<bool(int32_t)>& hasReply) const
 {
-    std::error_code none;
-    for (const auto& entry : std::filesystem::directory_iterator(tarix::path(folder), none)) {
-        const auto name = entry.path().filename().string();
+    for (const auto& name : names()) {
         const int32_t id = atoi(name.c_str());
         const bool isStray = id > 0 && (isHalfWritten(name) || (name == nameOf(id, documentEnding) && !hasReply(id)));
         struct stat status;
-        if (isStray && lstat(entry.path().c_str(), &status) == 0 && status.st_mtime < before)
+        if (isStray && lstat(pathOf(name).c_str(), &status) == 0 && status.st_mtime < before)
             mox_removeFileFromDir(folder, name.c_str());
     }
 }

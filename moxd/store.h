@@ -1,5 +1,5 @@
-// The daemon's memory in files, so that the next daemon knows what this one has promised. Without memory its
-// changes fail as they do on a full disk, and throw nothing.
+// Keeps the daemon's requests in files, so that the next daemon knows what this one has promised. When memory is short
+// its changes fail as on a full disk, and throw nothing.
 #pragma once
 
 #include <ctime>
@@ -13,26 +13,26 @@ namespace moxd {
 
 class Store {
 public:
-    // Once a process: waits until an earlier daemon has put everything down. Says why there can be no files, or
-    // else nothing. A full disk is no reason: it takes a daemon to clear it.
+    // Waits until an earlier daemon has ended. Call this once in a process. Returns why there can be no files, or an
+    // empty text. A full disk is no reason, since only a running daemon can free its space.
     static std::string open();
 
-    // What an earlier daemon has left, in its order.
+    // These return what an earlier daemon has left, in its order.
     std::vector<MOX_AsyncRecord> records() const;
     std::vector<Task> tasks();
 
     bool keep(const MOX_AsyncRecord&) const;
-    bool keep(Task&);                                   // gives the task its number
-    bool keepSender(const MOX_AsyncRecord& step) const; // decides who may read its reply
+    bool keep(Task&);                                   // also numbers the task
+    bool keepSender(const MOX_AsyncRecord& step) const; // for whoever asks for the step's reply
     void forgetSender(int32_t id, int32_t sequence) const;
     void forget(const Task&) const;
-    // Takes the document out of the task's file, so that it cannot be run from there. Needs no room on the disk.
+    // Removes the document from the task's file, so that no daemon runs it again. This works on a full disk too.
     bool spend(const Task&) const;
-    // The same for the file in which a client has handed it over. The empty file keeps the id taken.
+    // Removes the document from the file in which the client has handed it over. The empty file keeps the id in use.
     void emptyDocument(int32_t id) const;
-    // The record, and the documents of its request.
+    // Removes the record and the documents of its request.
     void forget(const MOX_AsyncRecord&) const;
-    // What killed processes have left before that time: files half written, documents never handed over.
+    // Removes older files that killed processes have left: incomplete ones, and documents that were never handed over.
     void forgetStrays(time_t before, const std::function<bool(int32_t id)>& hasReply) const;
 
     size_t sizeOfReply(int32_t id, int32_t sequence) const; // sequence 0: of an async request; else with its record

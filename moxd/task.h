@@ -1,4 +1,4 @@
-// What the daemon has promised to run.
+// A request that the daemon has promised to run.
 #pragma once
 
 #include <string>
@@ -8,9 +8,9 @@
 namespace moxd {
 
 struct Task {
-    MOX_AsyncRecord request{}; // as it was sent; a transaction's step has its sequence
-    std::string document;      // none for opening, saving, committing and stopping a transaction
-    int64_t number = 0;        // in the order in which tasks came
+    MOX_AsyncRecord request{}; // as it was sent; for a step of a transaction with its sequence number
+    std::string document;      // empty for opening, saving, committing and stopping a transaction
+    int64_t number = 0;        // rises in order of arrival
 };
 
 } // namespace moxd

@@ -1,4 +1,4 @@
-// Blocks from malloc, and texts in fields of records, as the services of the switch OS hand them over.
+// Helpers for what the switch OS returns: blocks from malloc, and texts in fixed fields of records.
 #pragma once
 
 #include <algorithm>
@@ -20,7 +20,7 @@ struct FreeBlock {
 template <typename Block>
 using Allocated = std::unique_ptr<Block, FreeBlock>;
 
-// A copy from malloc, for records and properties that own their texts.
+// Copies a text into a block from malloc, for records and properties that own their texts.
 inline char* copyOf(std::string_view text)
 {
     auto* copy = static_cast<char*>(malloc(text.size() + 1));
@@ -30,14 +30,14 @@ inline char* copyOf(std::string_view text)
     return copy;
 }
 
-// The text ends with its field at the latest.
+// Reads the text in a field. It ends at the first NUL, or with the field.
 template <size_t size>
 std::string_view textOfField(const char (&field)[size])
 {
     return {field, strnlen(field, size)};
 }
 
-// What a call writes into a cleared buffer of that size.
+// Has a function write a text into a cleared buffer of this size, and returns the text.
 template <size_t size, typename Write>
 std::string textFrom(Write&& write)
 {
@@ -46,14 +46,14 @@ std::string textFrom(Write&& write)
     return {text, strnlen(text, size - 1)};
 }
 
-// As many entries as a count says, and no more than there are.
+// Returns as many entries as the count says, but never more than the array has.
 template <typename Entry, size_t size>
 std::span<const Entry> filledPart(const Entry (&entries)[size], int64_t count)
 {
     return {entries, static_cast<size_t>(std::clamp<int64_t>(count, 0, size))};
 }
 
-// A text that may be missing.
+// Turns NULL into an empty text.
 inline std::string_view orEmpty(const char* text)
 {
     return text ? text : "";

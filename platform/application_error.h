@@ -1,17 +1,17 @@
-// Error records that many families give for what the switch OS has refused.
+// Makes error records for what the switch OS has refused.
 #pragma once
 
 #include "platform/result.h"
 
 namespace mox {
 
-// Of commands and services that have no area of their own.
+// An error of a command or service that has no area of its own.
 inline mox_obj_err_t applicationError(int32_t code, std::string_view text, int32_t severity = MOX_ERROR)
 {
     return platformError(code, text, severity, MOX_AREA_APPLICATION);
 }
 
-// A failure of a security library or command, with its code.
+// An error of a security library or command, with its code.
 inline mox_obj_err_t securityError(int32_t rc, std::string_view text)
 {
     return platformError(rc, text, MOX_ERROR, MOX_AREA_SECURITY);

@@ -1,5 +1,5 @@
-// Records that cross a process, a file or the wire: big-endian fields at fixed places, in a string of bytes.
-// Needs nothing of the library, so that both ends of a message can use it.
+// Reads and writes records that leave the process: big-endian fields at fixed offsets in a string of bytes.
+// This header needs nothing else of the library, so both ends of a message can use it.
 //
 //   RecordWriter request(44);                      RecordReader reply(bytes);
 //   request.u32(command).text(name, 32);           const auto count = reply.u32();
@@ -16,8 +16,8 @@
 
 namespace mox {
 
-// Looks at bytes that stay their owner's. A field that is not wholly there reads as 0 or empty, and ok() is false
-// from then on: read what you need, then ask once.
+// Reads bytes that belong to somebody else. A field that goes beyond their end reads as 0 or empty, and from then on
+// ok() is false. So read everything first, then check once.
 class RecordReader {
 public:
     explicit RecordReader(std::string_view bytes) : data(bytes) {}
@@ -29,7 +29,7 @@ public:
     size_t offset() const { return place; }
     size_t left() const { return data.size() - place; }
 
-    // Where the next field is read: counted from the start of the record, or from here.
+    // Set the offset of the next field: at() counts from the start of the record, skip() from the current offset.
     RecordReader& at(size_t offset)
     {
         place = 0;
@@ -58,7 +58,7 @@ public:
         return field;
     }
 
-    // A field of that width: its text ends at the first NUL, or with the field.
+    // Reads a field of this width. Its text ends at the first NUL, or with the field.
     std::string text(size_t width)
     {
         const auto field = bytes(width);
@@ -72,13 +72,13 @@ public:
         return name;
     }
 
-    // A record within this one, with offsets and an ok() of its own.
+    // Returns a record within this one. It has offsets and an ok() of its own.
     RecordReader record(size_t size) { return RecordReader(bytes(size)); }
 
-    // As many whole records as are left.
+    // Returns all whole records that are left.
     std::vector<RecordReader> records(size_t size) { return records(size, size ? left() / size : 0); }
 
-    // As many as a count of the sender's says. If fewer are there: those, and ok() is false.
+    // Returns as many records as a count in the message says. If there are fewer, returns those, and ok() is false.
     std::vector<RecordReader> records(size_t size, size_t count)
     {
         std::vector<RecordReader> found;
@@ -102,7 +102,7 @@ private:
     bool overrun = false;
 };
 
-// What is not written is 0. A field that does not fit is left out, never cut, and ok() is false from then on.
+// Fields that are not written are 0. A field that does not fit is left out, not cut, and from then on ok() is false.
 class RecordWriter {
 public:
     RecordWriter() = default; // grows with its fields
@@ -113,7 +113,7 @@ public:
     size_t offset() const { return place; }
     const std::string& str() const { return data; }
 
-    // Where the next field is written: counted from the start of the record, or from here.
+    // Set the offset of the next field: at() counts from the start of the record, skip() from the current offset.
     RecordWriter& at(size_t offset)
     {
         place = 0;
@@ -143,7 +143,7 @@ public:
         return bytes(inner.data);
     }
 
-    // A field of that width, for the text and its NUL.
+    // Writes a text and its NUL into a field of this width.
     RecordWriter& text(std::string_view text, size_t width)
     {
         const bool fits = text.size() < width && text.find('\0') == text.npos;
@@ -151,7 +151,7 @@ public:
         return padded(fits ? text : "", width);
     }
 
-    // A field that its content may fill to the last byte.
+    // Writes a field that the content may fill completely, without a NUL.
     RecordWriter& padded(std::string_view content, size_t width)
     {
         const size_t start = place;

@@ -1,4 +1,4 @@
-// Messages to the platform's daemons on this control processor.
+// Sends messages to the platform's daemons on this control processor.
 //
 //   constexpr DaemonMessage listSessions{.service = "WEBDIPC", .number = 11, .replyRoom = 58800, .seconds = 30};
 //
@@ -18,13 +18,13 @@ struct DaemonMessage {
     int32_t seconds = 0;   // 0: no time limit
 };
 
-// Statuses are those of ipcSendRcv; a request that is not ok() is not sent.
+// Statuses are those of ipcSendRcv. A request that is not ok() is not sent, and has the status daemonRequestUnfit.
 constexpr int daemonRequestUnfit = -1;
 constexpr int daemonTimedOut = -5;
 
 struct DaemonReply {
-    int status = 0;   // 0: the daemon has answered
-    std::string data; // what came, never more than the room; empty after a failure
+    int status = 0;   // 0: the daemon has replied
+    std::string data; // the reply, at most replyRoom bytes; empty after a failure
 
     RecordReader reader() const& { return RecordReader(data); }
     RecordReader reader() const&& = delete;
@@ -32,7 +32,7 @@ struct DaemonReply {
 
 DaemonReply askDaemon(const DaemonMessage&, const RecordWriter& request = {});
 
-// A message that wants no reply.
+// Sends a message that has no reply.
 int tellDaemon(const DaemonMessage&, const RecordWriter& request = {});
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// Requests to the Ethernet configuration service: FCoE, port channels, LLDP and Ethernet interfaces.
+// Sends requests to the Ethernet configuration service: for FCoE, port channels, LLDP and Ethernet interfaces.
 //
 //   auto request = EthernetMessages::lldpQuery.record();
 //   request.u32(operation).text(name, 64);
@@ -40,28 +40,28 @@ constexpr EthernetMessage managementQuery{UCID_INTERFACES, 114, 144};
 constexpr EthernetMessage managementClear{UCID_INTERFACES, 115, 144};
 } // namespace EthernetMessages
 
-// The status of a request that is not ok(); it is not sent.
+// The status of a request that is not ok() and so is not sent.
 constexpr int ethernetRequestUnfit = -1;
 
 struct EthernetReply {
     EthernetMessage message;
     int status = 0; // 0, or an error number
     UcidError error{};
-    bool hasData = false; // a success may come without, and a failure with data
+    bool hasData = false; // successes may have no data, and failures may have some
     std::string data{};
 
     RecordReader reader() const& { return RecordReader(data); }
     RecordReader reader() const&& = delete;
 
-    std::string errorText() const; // the service's words for its error block
+    std::string errorText() const; // the service's text for its error
 };
 
 EthernetReply askEthernetService(const EthernetMessage&, const RecordWriter& request);
 
-// The service of the standby control processor, which is given room for its reply.
+// Asks the service of the standby control processor. The caller says how much room the reply gets.
 EthernetReply askStandbyEthernetService(const EthernetMessage&, const RecordWriter& request, size_t replyRoom);
 
-// The service's words for an error number that the library has found itself.
+// Returns the service's text for an error number that the library has found itself.
 std::string ethernetErrorText(const EthernetMessage&, int32_t errorNumber);
 
 } // namespace mox

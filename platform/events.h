@@ -1,4 +1,4 @@
-// Events of the switch's log, in the name of whoever sent the request.
+// Writes events to the switch's log, in the name of the request's sender.
 #pragma once
 
 #include <cstdint>
@@ -11,14 +11,14 @@
 
 namespace mox {
 
-// Before this process writes to the event or audit log of the current logical switch.
+// Opens the event and audit log of the current logical switch. Call this before this process writes to it.
 inline void openEventLog()
 {
     if (rasevt_init_check() == 0)
         bestEffort(rasevt_init("fcsw", getMySwitch(), "mox"));
 }
 
-// A message of the catalogue, and the place that raises it.
+// A message of the catalogue, with the place in the code that raises it.
 struct LoggedEvent {
     enum Option : int { PLAIN = 0, AUDITED = 1, OF_APPLICATION = 4 };
 
@@ -36,7 +36,7 @@ struct LoggedEvent {
     int line;
 };
 
-// The arguments are those of the message: texts and numbers.
+// Raises an event. The arguments are those of the message, texts and numbers:
 //     raiseEvent(nameChanged, name);
 //     raiseEvent({activation, LoggedEvent::AUDITED});
 template <typename... Arguments>

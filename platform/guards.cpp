@@ -13,7 +13,7 @@ LogicalSwitchGuard::LogicalSwitchGuard() : saved(getMySwitch())
 
 LogicalSwitchGuard::LogicalSwitchGuard(int logicalSwitch) : LogicalSwitchGuard()
 {
-    // Nothing that was meant for it may run on the one that is selected now.
+    // If the selection fails, nothing may run on the current logical switch instead.
     if (logicalSwitch != saved && setMySwitch(logicalSwitch) != 0)
         fail(MOX_NOT_FOUND, format("Logical switch %d cannot be selected", logicalSwitch));
 }

@@ -1,9 +1,9 @@
-// Settings of the calling thread, changed for a while and always put back.
+// Change a setting of the calling thread, and restore it at the end of the scope.
 #pragma once
 
 namespace mox {
 
-// Works on another logical switch.
+// Selects another logical switch.
 class LogicalSwitchGuard {
 public:
     LogicalSwitchGuard();                           // only remembers the current one
@@ -16,7 +16,7 @@ private:
     int saved;
 };
 
-// Works in another Admin Domain.
+// Selects another Admin Domain.
 class AdminDomainGuard {
 public:
     explicit AdminDomainGuard(int adminDomain);

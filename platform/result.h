@@ -1,4 +1,4 @@
-// Builders for results and error records.
+// Makes results and error records.
 #pragma once
 
 #include <algorithm>
@@ -10,7 +10,7 @@
 
 namespace mox {
 
-// Copies as much of a text as fits, terminated; false when it was cut.
+// Copies as much of a text as fits, with a final NUL. Returns false when the text was cut.
 inline bool copyText(char* out, size_t size, std::string_view text)
 {
     const size_t length = std::min(text.size(), size - 1);
@@ -43,16 +43,16 @@ inline bool failed(const MOX_Result& result)
     return result.code != MOX_SUCCESS;
 }
 
-// Ends an operation with a result: for a failure of the call as a whole, thrown anywhere below a
-// class's slot. Problems of one object or property are error records instead.
+// Thrown to end an operation with a result, when the call as a whole has failed. What is wrong with one object or
+// property becomes an error record instead.
 struct Failure {
     MOX_Result result;
 };
 
-// What the exception that is being handled comes to, in the words of a result. Only for catch clauses.
+// Turns the exception that is being handled into a result. Call this only in a catch clause.
 MOX_Result caughtFailure() noexcept;
 
-// An exported function's body: what it throws becomes the function's result.
+// Runs the body of an exported function. What it throws becomes the function's result.
 template <typename Body>
 MOX_Result guarded(Body&& body) noexcept
 {
@@ -74,13 +74,13 @@ inline void check(const MOX_Result& result)
         throw Failure{result};
 }
 
-// Takes the answer of a step that may fail without harm to what the caller does.
+// Ignores the result of a step that may fail without harm.
 template <typename Answer>
 constexpr void bestEffort(const Answer&)
 {
 }
 
-// A printf-formatted text.
+// Returns a text in printf format.
 std::string format(const char* format, ...) __attribute__((format(printf, 1, 2)));
 
 // An error found by this library.
@@ -90,8 +90,8 @@ mox_obj_err_t libraryError(int32_t rc, std::string_view text, int32_t severity =
 // An error reported by a service of the switch OS.
 mox_obj_err_t platformError(int32_t rc, std::string_view text, int32_t severity, int32_t area);
 
-// The lines of a message as one line of at most size - 1 characters, for REST error texts. A line
-// that does not fit ends it.
+// Joins the lines of a message into one line of at most size - 1 characters, for REST error texts. Lines are dropped
+// from the first that does not fit.
 std::string REST_errorTagFormat(std::string_view text, size_t size);
 
 inline bool holdsError(const mox_obj_err_t& error)
@@ -99,7 +99,7 @@ inline bool holdsError(const mox_obj_err_t& error)
     return error.platform.rc != 0 || error.library.rc != 0;
 }
 
-// Whether something has failed: it is no warning or information.
+// Whether the record holds a failure and not only a warning or information.
 inline bool isFailure(const mox_obj_err_t& error)
 {
     return (error.platform.rc != 0 && error.platform.severity == MOX_ERROR) ||

@@ -43,7 +43,7 @@ SampleRecord defaults()
     return record;
 }
 
-// Operations called directly run side by side.
+// Direct calls of the operations can run at the same time.
 std::mutex mutex;
 
 SampleRecord& stored()

@@ -1,4 +1,4 @@
-// Zorvant_SampleList: up to five objects, known by their sample-uint32.
+// Zorvant_SampleList: up to five objects with the key sample-uint32.
 #include <array>
 #include <mutex>
 #include <optional>
@@ -36,7 +36,7 @@ constexpr SampleOperation setOperation = {
     .ignoresNoTime = true,
 };
 
-// Operations called directly run side by side.
+// Direct calls of the operations can run at the same time.
 std::mutex mutex;
 std::array<std::optional<SampleRecord>, 5> slots;
 

@@ -66,7 +66,7 @@ void getMultipleLeaves(SampleGet& get)
                                    {"sample-string-leaf", record.stringLeaf}});
 }
 
-// The leaf's place in the record. Its type is known by its name where the sender gave none.
+// Finds the leaf of the record that an entry names. If the sender has given no type, the name decides.
 std::string* leafOf(SampleRecord& record, const MOX_ValueMapEntry& entry)
 {
     struct Leaf {
@@ -90,7 +90,7 @@ void setMultipleLeaves(SampleSet& set)
 {
     const auto entries = set.maps();
     checkElements(set, entries.size(), set.operation.mostLeaves);
-    const ObjectRequest leaves(set.session, set.instance, MOX_OP_SET); // a Create reports their errors as a Set does
+    const ObjectRequest leaves(set.session, set.instance, MOX_OP_SET); // a Create reports these errors like a Set
     if (entries.size() > multipleLeaves)
         leaves.reportOperation(libraryError(MOX_INVALID_PARAMETER, set.operation.tooManyLeaves));
     for (const auto& entry : entries) {
@@ -128,7 +128,7 @@ void setDateTime(SampleSet& set)
     set.record.sampleDateTime = seconds == 0 && set.operation.replacesNoTime ? time(nullptr) : seconds;
 }
 
-// The list class numbers its properties alike.
+// Both classes have the same properties with the same numbers.
 constexpr PropertyRule<SampleGet, SampleSet> rules[] = {
     {SAMPLECONTAINER_SAMPLEUINT32, [](SampleGet& get) { get.value(get.record.sampleUInt32); }, setKey},
     {SAMPLECONTAINER_SAMPLEUINT64, [](SampleGet& get) { get.value(get.record.sampleUInt64); },

@@ -1,4 +1,4 @@
-// What both sample classes share: one record of sample values, read and changed leaf by leaf.
+// What both sample classes share: a record of sample values, and rules that read and change it leaf by leaf.
 #pragma once
 
 #include <array>
@@ -20,28 +20,28 @@ struct SampleRecord {
     std::string sampleEnum;
     std::array<std::string, 5> sampleStringArray;
     std::string sampleValueMap;
-    std::string uint8Leaf; // of the value-map array and the nested list
+    std::string uint8Leaf; // these three are the entries of the value-map array and of the nested list
     std::string uint32Leaf;
     std::string stringLeaf;
 };
 
-// How the operations that take values from a request differ.
+// How the operations that store values of a request differ.
 struct SampleOperation {
     int32_t opcode;
     size_t fewestElements;    // in an array leaf
     size_t mostLeaves;        // in sample-container-multiple-leaves; more are invalid input
     const char* invalidInput; // the error's text; %s is the leaf
     const char* tooManyLeaves;
-    bool keepsKey;           // sample-uint32 is the object's key
-    const char* missingText; // for a leaf without a text; NULL: it keeps its text
+    bool keepsKey;           // sample-uint32 is the key and cannot change
+    const char* missingText; // for a leaf without a text; NULL: the leaf is not changed
     bool replacesNoTime;     // a time of 0 becomes the current time
     bool ignoresNoTime;      // a time of 0 changes nothing
 };
 
 MOX_Result mox_fillSampleInstance(MOX_Session*, MOX_Instance&, const SampleRecord&);
 
-// Takes the request's values into the record. A refused request ends the call here, so that the record
-// is not stored.
+// Stores the request's values in the record. If the request is refused, the call ends here, so that the caller does not
+// keep the record.
 void takeSample(MOX_Session*, MOX_Instance&, const SampleOperation&, SampleRecord&);
 
 } // namespace mox

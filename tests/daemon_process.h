@@ -1,4 +1,4 @@
-// The daemon as a process of its own. The test program defines MOXD as its path.
+// Starts the daemon as a separate process. The test program defines MOXD as its path.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -40,7 +40,7 @@ public:
 
     void tell(int signal) { kill(pid, signal); }
 
-    // What the process ended with.
+    // Waits for the process and returns its exit status.
     int wait()
     {
         int status = -1;

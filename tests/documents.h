@@ -1,4 +1,4 @@
-// Request documents made from the class table, and their way through the library as a front end takes it.
+// Makes request documents from the class table, and sends them through the library as a front end does.
 #pragma once
 
 #include <pthread.h>
@@ -13,7 +13,7 @@ namespace mox::test {
 
 enum class Form { PlainXml, RestXml, Json };
 
-// A request with one object of the class, whose content is written in the request's form.
+// Makes a request with one object of the class. The content must already be in the request's form.
 inline std::string requestFor(const MOX_ClassEntry& entry, Form form, const std::string& opcode,
                               const std::string& content = "", const std::string& method = "")
 {
@@ -36,7 +36,7 @@ inline std::string requestFor(const MOX_ClassEntry& entry, Form form, const std:
 
 struct Answer {
     MOX_Result result;
-    std::string reply; // the response file where one was written
+    std::string reply; // includes the response file, if there is one
 };
 
 inline Answer answerTo(MOX_Session& session, const uint8_t* wwn, const std::string& document, bool isJson)

@@ -1,4 +1,4 @@
-// What most tests start from: a switch of the stand-in and an initialised session on it.
+// The base of most tests: a simulated switch with an initialised session.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -27,7 +27,7 @@ protected:
 
     InstancePtr object(const MOX_ClassId& id) { return newObject(&session, wwn, id); }
 
-    // The reply to a request document, XML or JSON; the text of the result when there is none.
+    // Sends a request document in XML or JSON. Returns the reply, or the text of the result if there is none.
     std::string send(const std::string& document);
 
     MOX_Session session{};
@@ -40,7 +40,7 @@ protected:
     ChassisTest() : SwitchTest(tarix::Preset::Chassis) {}
 };
 
-// The error that an operation on an object ended with: the half that holds one.
+// Returns the half of an error record that holds the error.
 inline const MOX_ErrorHalf& errorIn(const mox_obj_err_t& error)
 {
     return error.platform.rc != 0 ? error.platform : error.library;
@@ -51,7 +51,7 @@ inline std::string textOfError(const mox_obj_err_t& error)
     return errorIn(error).desc;
 }
 
-// The text of a property's error; empty for none.
+// Returns the text of a property's error, or an empty text.
 inline std::string propertyError(const MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
 {
     const auto* property = find(instance, descriptor);

@@ -1,12 +1,12 @@
-// Turns the .def files of the management classes into C++, folder by folder, so that a change of one
-// family compiles no other anew:
+// Turns the .def files of the management classes into C++, one folder at a time, so that a change in one family does
+// not recompile the others:
 //
 //   mox/classes/NAME.h   what the folder's classes export; mox/classes.h includes them all
 //   FOLDER/classes.h     what their providers write
 //   FOLDER/classes.cpp   their metadata, and the exported functions around the providers'
 //   tables.cpp           the class table and the table of the Extrinsic methods
 //
-//   classgen OUTPUT_FOLDER DEF_FILE...     in the root of the sources; the files in the table's order
+//   classgen OUTPUT_FOLDER DEF_FILE...     run in the root of the sources; the class table keeps the order of the files
 //
 // A .def file describes one class and the Extrinsic methods that take its objects:
 //
@@ -16,7 +16,7 @@
 //   MOX_SLOT(OPERATION, function)
 //   MOX_METHOD("MethodName", handler)
 //
-// Whoever calls a method needs the right to the class beside which it stands: that of its parameters.
+// To call a method, a caller needs the right to the class of the same file.
 // A property with the attribute .secret = 1 is a password or a key: replies never show its value.
 // A class with the attribute .inTable = 0 is exported but has no row in the class table.
 
@@ -67,7 +67,7 @@ constexpr char associatedChangeParameters[] =
     "MOX_InstanceList associatedInstances";
 constexpr char associatedChangeArguments[] = "session, targetWwn, instance, associated, associatedInstances";
 
-// In the operation table's order.
+// In the order of the operation table.
 constexpr Slot slots[] = {
     {"GET", "get", "MOX_GetSlot", objectParameters, "session, targetWwn, instance"},
     {"ENUMERATE_INSTANCES", "enumerateInstances", "MOX_EnumerateSlot", listParameters, "session, id, targetWwn, out"},
@@ -110,7 +110,7 @@ std::set<std::string> operationNames()
     return names;
 }
 
-// Words of the .def files and what the headers call them.
+// The words of the .def files that have another name in the headers.
 const std::map<std::string, std::string> words = {
     {"UNKNOWN_ENCODING", "MOX_UNKNOWN_ENCODING"},
     {"BASE64", "MOX_BASE64_ENCODING"},
@@ -119,7 +119,7 @@ const std::map<std::string, std::string> words = {
     {"HIDDEN_IN_AG | ONLY_IN_AG", "MOX_HIDDEN_IN_AG | MOX_ONLY_IN_AG"},
 };
 
-// How a property may be used, and what its header says of that.
+// How a property may be used, as a comment in the header.
 const std::map<std::string, std::string> accessTexts = {
     {"KEY", "key"},        {"KEY_WRITE", "key, write only"}, {"KEY_READ_WRITE", "key, read and write"},
     {"READ", "read only"}, {"WRITE", "write only"},          {"READ_WRITE", "read and write"},
@@ -131,14 +131,14 @@ std::string trimmed(const std::string& text)
     return first == std::string::npos ? "" : text.substr(first, text.find_last_not_of(" \t") - first + 1);
 }
 
-// A slip in a name would only show when somebody asks for what it names.
+// Refuses unknown words. A mistyped one would otherwise show only when somebody uses it.
 void checkKnown(const std::string& word, const std::set<std::string>& known)
 {
     if (!known.count(word))
         throw std::runtime_error("there is no " + word);
 }
 
-// Splits at the commas outside quotes.
+// Splits a row at the commas that are not in quotes.
 Row splitArguments(const std::string& text)
 {
     Row row(1);
@@ -234,7 +234,7 @@ std::string attribute(const std::map<std::string, std::string>& attributes, cons
     return found == attributes.end() ? otherwise : found->second;
 }
 
-// The functions that a class brings along: the slot and the name of each.
+// The functions that a class defines, each with its slot.
 using Operations = std::vector<std::pair<const Slot*, std::string>>;
 
 Operations operationsOf(const Class& c)
@@ -257,7 +257,7 @@ void declare(std::ostream& out, const Operations& operations)
         out << slot->type << " " << function << ";\n";
 }
 
-// What a reader of the header wants to know of a name: its form in XML, and the one in REST documents.
+// The name in XML and the name in REST documents, as a comment in the header.
 std::string bothNames(const std::string& name, const std::string& restName)
 {
     return name + (restName == "\"\"" ? "" : ", REST " + restName);
@@ -283,7 +283,7 @@ void declareIndexes(std::ostream& out, const Class& c)
     out << "};\n";
 }
 
-// The exported form of an operation: what the provider throws becomes its result.
+// Writes the exported function for each operation. It turns what the provider throws into a result.
 void guard(std::ostream& out, const Operations& operations)
 {
     for (const auto& [slot, function] : operations)
@@ -335,7 +335,7 @@ void writeRow(std::ostream& out, const Class& c)
         << "},\n";
 }
 
-// Leaves an unchanged file alone, so that nothing is compiled anew for it.
+// Writes the file only if it has changed, so that nothing is recompiled without need.
 void save(const std::filesystem::path& path, const std::string& text)
 {
     std::filesystem::create_directories(path.parent_path());
@@ -349,7 +349,7 @@ struct Folder {
     std::string path;
     std::vector<Class> classes;
 
-    // "providers/fabric/zoning" has mox/classes/fabric_zoning.h, "core/classes" mox/classes/core.h.
+    // "providers/fabric/zoning" gives mox/classes/fabric_zoning.h, and "core/classes" gives mox/classes/core.h.
     std::string publicHeader() const
     {
         auto name = path.starts_with("providers/")     ? path.substr(path.find('/') + 1)
@@ -382,7 +382,7 @@ std::vector<Folder> readFolders(const std::vector<std::filesystem::path>& files)
 
 constexpr char origin[] = "// Made from the .def files.\n";
 
-// exported: the functions that other folders have defined so far; classes may share one.
+// `exported` has the functions that other folders have defined so far, since classes may share one.
 void writeFolder(const std::filesystem::path& output, const Folder& folder, std::set<std::string>& exported)
 {
     std::ostringstream forUsers, forProviders, source;

@@ -1,4 +1,4 @@
-// JSON documents of executed requests; they are always in the REST form.
+// Writes the JSON replies of executed requests, always in the REST form.
 #include <algorithm>
 
 #include "codecs/json/json_writer.h"
@@ -10,7 +10,7 @@
 namespace mox {
 namespace {
 
-// One member of the reply: the objects of a class.
+// One member of the reply, with the objects of one class.
 struct Member {
     std::string name;
     bool isList;
@@ -23,7 +23,7 @@ bool isListClass(const MOX_Instance& object)
     return !found || found->entry.resourceType == MOX_LIST;
 }
 
-// What a result set adds to the reply. Objects of containers are the only one of their class.
+// Makes a result set into a member of the reply. A container class has only one object.
 Member memberFrom(Objects set, int32_t opcode)
 {
     Member member{std::string(RestName(*set.back())), false, {}};
@@ -39,7 +39,7 @@ Member memberFrom(Objects set, int32_t opcode)
     return member;
 }
 
-// The sets of several runs make one list; of a container the first run's object stays.
+// Adds a member. The objects of several runs become one list; of a container only the first run's object is kept.
 void add(std::vector<Member>& members, Member added)
 {
     const auto same =

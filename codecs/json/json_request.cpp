@@ -1,4 +1,4 @@
-// Request documents in JSON: one operation on the resources of REST clients.
+// Reads request documents in JSON, in which REST clients ask for one operation on their resources.
 #include <cerrno>
 #include <cstring>
 #include <memory>
@@ -27,7 +27,7 @@ JsonPtr parse(const char* document, size_t flags)
     json_error_t error{};
     errno = 0;
     JsonPtr json(json_loads(document, flags, &error));
-    // Without room for a text the parser may call the document bad, or leave characters out and succeed.
+    // When memory is short, the parser may report a fault of the document, or drop characters and succeed.
     if (errno == ENOMEM || (!json && json_error_code(&error) == json_error_out_of_memory))
         throw std::bad_alloc();
     if (!json) {
@@ -38,7 +38,7 @@ JsonPtr parse(const char* document, size_t flags)
     return json;
 }
 
-// A member that no request can do without.
+// Returns a member that every request must have.
 json_t* requiredMember(const json_t* object, const char* name)
 {
     auto* member = json_object_get(object, name);
@@ -70,7 +70,7 @@ void replaceText(char*& out, const char* text)
         out = copyOf(text);
 }
 
-// The objects of a document, in their order.
+// Reads the objects of a document in order.
 class ResourceReader {
 public:
     ResourceReader(MOX_Session* session, const uint8_t* targetWwn, int32_t opcode, int32_t restOperation)
@@ -119,7 +119,8 @@ private:
             objects.add(std::move(instance));
     }
 
-    // The objects of a list mostly name the same leaves in the same order.
+    // Finds a leaf. The objects of a list mostly name the same leaves in the same order, so the last one is tried
+    // first.
     const MOX_PropertyDesc* leafAt(size_t place, const ClassIndex& resource, const char* name)
     {
         if (place == known.size() || strcmp(known[place].name, name) != 0) {
@@ -130,7 +131,7 @@ private:
     }
 
     struct KnownLeaf {
-        const char* name; // the document's
+        const char* name; // as the document has it
         const MOX_PropertyDesc* leaf;
     };
 
@@ -139,12 +140,12 @@ private:
     int32_t opcode;
     int32_t restOperation;
     RequestObjects objects;
-    std::vector<KnownLeaf> known; // of the resource that is being read
+    std::vector<KnownLeaf> known; // leaves of the resource that is being read
     bool hasRead = false;
-    bool hasEnded = false; // by a leaf without a name: this object and those behind it are not read
+    bool hasEnded = false; // a leaf without a name has ended the reading: this object and all later ones are dropped
 };
 
-// Resources stand in "class", or in the parent container that is its only member.
+// The resources are the members of "class", or of the parent container in it.
 json_t* resourcesIn(const json_t* json, const MOX_Request& request)
 {
     auto* resources = json_object_get(json, "class");
@@ -154,7 +155,7 @@ json_t* resourcesIn(const json_t* json, const MOX_Request& request)
     return json_object_iter_value(json_object_iter(resources));
 }
 
-// The resources as a whole are judged before any of their leaves.
+// Checks all resources before any of their leaves is read.
 void checkResources(const ResourceNames& announced, json_t* resources, bool skipsUnknown)
 {
     bool holdsObjects = false;

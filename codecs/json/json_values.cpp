@@ -14,11 +14,11 @@ namespace {
 
 struct Item {
     const char* mapId;
-    const json_t* value; // NULL: an empty list stands in its place
+    const json_t* value; // NULL: the document has an empty list here
 };
 using Items = std::vector<Item>;
 
-// An empty list counts as one empty item, but not behind others.
+// Adds a value, or each item of a list. An empty list adds one empty item, unless there are others already.
 void addItems(Items& items, const char* mapId, const json_t* value)
 {
     if (!json_is_array(value)) {
@@ -44,7 +44,7 @@ Items mapItems(json_t* entries)
     return items;
 }
 
-// {"dns-servers": {"dns-server": [...]}}: an object that holds the items under their own name.
+// Reads an array's items, which stand in an object under their own name: {"dns-servers": {"dns-server": [...]}}.
 Items arrayItems(const MOX_PropertyDesc& leaf, json_t* wrapper, Strictness strictness)
 {
     Items items;
@@ -56,7 +56,7 @@ Items arrayItems(const MOX_PropertyDesc& leaf, json_t* wrapper, Strictness stric
     return items;
 }
 
-// A value, or an item of an array.
+// Whether a value, or an item of an array, suits the type.
 bool mox_rest_prop_validation_json(const PropertyType& type, const json_t* value)
 {
     const json_int_t number = json_integer_value(value);
@@ -77,7 +77,7 @@ bool mox_rest_prop_validation_json(const PropertyType& type, const json_t* value
     }
 }
 
-// Entries of a map may have any of these types, other items only their own.
+// Whether the value is a text, a number or a boolean. The entries of a map may be any of these.
 bool isSingleValue(const json_t* value)
 {
     return json_is_string(value) || json_is_number(value) || json_is_boolean(value);
@@ -152,7 +152,7 @@ std::optional<MOX_Value> mox_makeprop_json(const MOX_PropertyDesc& leaf, json_t*
     ValueBuilder list(leaf.type, items.size());
     for (const auto& item : items) {
         if (!item.value && type.kind == ValueKind::Integer)
-            break; // [] holds no number
+            break; // an empty list has no number
         if (item.value) {
             requireInput(strictness == Strictness::None || mox_rest_prop_validation_json(type, item.value));
             requireInput(strictness != Strictness::Whole || isSingleValue(item.value));

@@ -9,10 +9,11 @@
 
 namespace mox {
 
-// The value of a leaf. Nothing for one without items, which only a GetInstance request may name.
+// Reads the value of a leaf. Returns nothing for a leaf without items, which only a GetInstance request may name.
 std::optional<MOX_Value> mox_makeprop_json(const MOX_PropertyDesc& leaf, json_t* value, int32_t opcode);
 
-// A value, or a list with some, where an object should name them. A change would go ahead without them.
+// Whether there is a value or a list of values where the document should have an object with names. A change must
+// refuse it, or these values would be lost.
 bool isBare(const json_t* value);
 
 } // namespace mox

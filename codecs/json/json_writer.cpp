@@ -12,7 +12,7 @@
 namespace mox {
 namespace {
 
-// With two significant digits; false for what is no number.
+// Writes a number with two significant digits. Returns false for infinity and NaN.
 bool appendReal(TextBuffer& out, double real)
 {
     if (!std::isfinite(real))
@@ -92,7 +92,7 @@ bool JsonWriter::append(const Scalar& scalar)
     const auto [bits, isSigned] = scalar.integer;
     switch (scalar.kind) {
     case ValueKind::Integer:
-        // Readers know signed numbers of 64 bits only.
+        // JSON readers only know signed 64-bit numbers.
         document += std::to_string(static_cast<int64_t>(bits));
         return true;
     case ValueKind::Boolean:

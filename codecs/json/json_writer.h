@@ -1,4 +1,4 @@
-// A JSON document as it grows, one blank a level.
+// Writes a JSON document, indented by one blank for each level.
 #pragma once
 
 #include <vector>
@@ -8,7 +8,7 @@
 
 namespace mox {
 
-// Values that JSON does not have are left out.
+// Values that JSON cannot express are left out.
 class JsonWriter final : public Markup {
 public:
     JsonWriter() : Markup(false) {}
@@ -20,7 +20,7 @@ public:
     void closeList() override { close(']'); }
     void value(std::string_view name, const Scalar&) override;
 
-    // The document, when every object and list is closed.
+    // Returns the document. Every object and list must be closed.
     TextBuffer& finish();
 
 private:

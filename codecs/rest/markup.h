@@ -1,4 +1,4 @@
-// What REST documents are made of. One writer puts it down as XML, the other as JSON.
+// The parts of a REST document. One writer writes them as XML, the other as JSON.
 #pragma once
 
 #include <string_view>
@@ -9,7 +9,7 @@ namespace mox {
 
 class Markup {
 public:
-    // Whether one object may hold several members of the same name.
+    // Whether an object may hold several members with the same name.
     const bool repeatsNames;
 
     explicit Markup(bool repeatsNames) : repeatsNames(repeatsNames) {}
@@ -19,10 +19,10 @@ public:
 
     virtual void openObject(std::string_view name) = 0;
     virtual void closeObject() = 0;
-    // Of the object just opened; JSON has none.
+    // Adds an attribute to the object just opened. JSON leaves it out.
     virtual void attribute(std::string_view name, std::string_view text) = 0;
 
-    // JSON names the list, XML each of its members.
+    // JSON writes the name once, for the list; XML writes it for each member.
     virtual void openList(std::string_view name) = 0;
     virtual void closeList() = 0;
 

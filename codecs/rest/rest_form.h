@@ -1,5 +1,5 @@
-// REST documents: an object under its class's REST name, with its leaves. Errors have their own
-// documents (codecs/rest/restconf_errors.h).
+// Writes REST documents: objects under the REST names of their classes, with their leaves. Errors have documents of
+// their own (codecs/rest/restconf_errors.h).
 #pragma once
 
 #include "codecs/reply.h"
@@ -27,7 +27,7 @@ public:
 
 private:
     Markup& out;
-    const SteadyMode mode; // which decides about the leaves
+    const SteadyMode mode; // fixed while it exists, since the switch's mode decides which leaves are shown
 };
 
 } // namespace mox

@@ -68,7 +68,7 @@ void writeEntry(Markup& out, const MOX_PropertyDesc& descriptor, const MOX_Value
 {
     auto scalar = scalarFrom(entry);
     if (scalar.kind == ValueKind::Boolean && descriptor.type != mox_ptype_valuemap)
-        scalar.text = nullptr; // lists of entries have words for it in XML, too
+        scalar.text = nullptr; // in a list, XML also writes booleans as words
     scalar.base64 = base64Of(descriptor, Base64::Everywhere);
     out.value(entry.mapId ? RestName(entry.mapId, "") : itemName(descriptor), scalar);
 }
@@ -88,8 +88,8 @@ std::string_view idOf(const MOX_ValueMapEntry& entry)
     return entry.mapId ? entry.mapId : "";
 }
 
-// Members of one object. Where their names cannot repeat, the last value of a name takes the place
-// of the first.
+// Writes entries as the members of one object. Where names cannot repeat, the last value of a name is written in the
+// place of the first.
 void writeMembers(Markup& out, const MOX_PropertyDesc& descriptor, Entries entries)
 {
     if (out.repeatsNames) {

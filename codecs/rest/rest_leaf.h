@@ -1,4 +1,4 @@
-// Properties as leaves of REST documents.
+// Writes properties as leaves of REST documents.
 #pragma once
 
 #include <span>
@@ -9,19 +9,19 @@
 
 namespace mox {
 
-// Leaves out what is no leaf, does not exist in the switch's mode, or has no value here.
+// Writes a leaf, unless the property is not a REST leaf, does not exist in the switch's mode, or has no value here.
 void writeLeaf(Markup&, const MOX_Property&);
 
-// A REST object with its leaves.
+// Writes a REST object with its leaves.
 void writeObject(Markup&, const MOX_Instance&);
 
-// A nested list: an object a row, each under the property's name.
+// Writes a nested list, each row as an object under the property's name.
 void writeRows(Markup&, const MOX_Property&);
 
-// The entries of a value-map array or a nested list, up to the first without a value.
+// Returns the entries of a value-map array or a nested list, up to the first one without a value.
 std::span<const MOX_ValueMapEntry> filledEntries(const MOX_Property&);
 
-// "port-index/5": the first key leaf with its value, as paths of RESTCONF errors have it.
+// Returns the first key leaf with its value, "port-index/5", as used in the paths of RESTCONF errors.
 std::string restKeyPath(const MOX_Instance&);
 
 } // namespace mox

@@ -10,49 +10,50 @@
 
 namespace mox {
 
-// A name of a document as the metadata spells it.
+// Converts a name in a document to the spelling of the metadata.
 struct KebabName {
     explicit KebabName(const char* name) : isValid(mox_getKebabCase(name, text) == 0) {}
 
     char text[106];
-    bool isValid; // not when a client that writes camel case put a dash
+    bool isValid; // false when a client that writes camel case has used a dash
 };
 
-// The comma-separated list of the resources that a document holds.
+// The names that a document announces: a comma-separated list of the resources in it.
 class ResourceNames {
 public:
     ResourceNames() = default;
     explicit ResourceNames(std::string_view list);
 
     size_t size() const { return names.size(); }
-    // Whether the resource's name begins with one of them.
+    // Whether the resource's name begins with one of these names.
     bool cover(std::string_view restName) const;
 
 private:
     std::vector<std::string> names;
 };
 
-// Whether the document said that it holds that resource. Refuses another, unless those are to be skipped.
+// Whether the document has announced this resource. If not, the request is refused, unless unknown resources are
+// skipped.
 bool checkAnnounced(const ResourceNames&, const char* name, bool skipsUnknown);
 
-// Refuses a document that holds none.
+// Refuses a document without objects.
 void requireObjects(bool holdsAny);
 
-// The class behind a resource that REST requests may name, and that the document said it holds. Refuses
-// any other, or gives NULL for it when unknown resources are to be skipped.
+// Finds the class of a resource that the document has announced and that REST requests may name. Others are refused, or
+// give NULL if unknown resources are skipped.
 const ClassIndex* findResource(const ResourceNames&, const char* name, bool skipsUnknown);
 
 InstancePtr newRestObject(MOX_Session*, const uint8_t* targetWwn, const ClassIndex&, int32_t restOperation);
 
-// The leaf of that name in the document. Refuses one that the request may not carry. NULL for a leaf to
-// pass over: an unknown one when those are to be skipped, and one whose type exists in replies only.
+// Finds a leaf by its name in the document, and refuses one that the request may not have. Returns NULL for a leaf to
+// be skipped: an unknown one, if those are skipped, or one whose type exists only in replies.
 const MOX_PropertyDesc* findLeaf(const ClassIndex&, const char* name, int32_t opcode, bool skipsUnknown);
 
-// Whether a leaf holds items, as arrays and value maps do, instead of one value.
+// Whether a leaf holds items, as arrays and value maps do, and not a single value.
 bool holdsItems(const MOX_PropertyDesc& leaf);
 
-// Whether such a leaf becomes a property when it has no items. Else it counts as left out. A Delete is
-// refused: without its list it would remove the whole object in place of some items.
+// Whether such a leaf becomes a property even without items. If not, it counts as missing. A Delete is refused, since
+// without its list it would remove the whole object instead of some items.
 bool countsWhenEmpty(int32_t opcode);
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// What REST front ends ask about a resource before they build a request for it.
+// Answers what REST front ends ask about a resource before they build a request for it.
 #include <algorithm>
 #include <cstring>
 #include <iterator>
@@ -26,7 +26,7 @@ bool isOneOf(std::string_view text, const Names& names)
     return std::any_of(std::begin(names), std::end(names), [&](auto name) { return sameText(text, name); });
 }
 
-// Their objects are a part of the switch.
+// Resources whose objects belong to the switch and cannot be created or deleted.
 constexpr std::string_view fixedResources[] = {"v3-trap", "v1-trap",        "access-control",
                                                "system",  "mib-capability", "trap-capability"};
 
@@ -49,8 +49,8 @@ bool serves(const MOX_ClassEntry& entry, int32_t method)
     }
 }
 
-// The part of a URI behind the segment that names the resource: leaf names, each but the last one with its
-// value.
+// The part of a URI after the resource's name. It alternates between the names of leaves and their values; the last
+// name may have no value.
 class LeafPath {
 public:
     LeafPath(const ClassIndex& resource, std::span<char* const> segments) : resource(resource), segments(segments) {}
@@ -64,7 +64,7 @@ public:
         const auto* property = name ? resource.restProperty(name) : nullptr;
         return property ? property->id : nullptr;
     }
-    // The one that the URI addresses; NULL when that is no leaf of the resource.
+    // The leaf that the URI addresses, or NULL if the resource has no such leaf.
     const MOX_PropertyDesc* addressed() const { return segments.empty() ? nullptr : leaf(nameCount() - 1); }
 
 private:
@@ -87,7 +87,7 @@ MOX_RestLeafInfo describe(const LeafPath& path)
     return info;
 }
 
-// Single members of a zoning object's lists are added and removed through their leaf.
+// Whether single members can be added to a leaf and removed from it, as with the lists of zoning objects.
 bool isMemberList(std::string_view restName, const MOX_PropertyDesc& leaf, const LeafPath& path)
 {
     const bool isZoning = beginsWith(restName, "zone") || beginsWith(restName, "cfg") || beginsWith(restName, "alias");
@@ -105,11 +105,11 @@ bool allows(const LeafPath& path, std::string_view restName, int32_t method)
 }
 
 struct AllowList {
-    std::string_view resource; // or what its name begins with
+    std::string_view resource; // the resource's name, or its beginning
     std::string_view methods;
 };
 
-// Resources that are no class of their own.
+// Resources that do not have a class of their own.
 constexpr AllowList otherResources[] = {
     {"zoning", "DELETE, GET, HEAD, POST, PATCH"},
     {"zorvant-zone", "DELETE, GET, HEAD, POST, PATCH"},
@@ -133,8 +133,8 @@ int32_t listMethodsOfOther(std::string_view name, char* text, int32_t size)
     return -1;
 }
 
-// In the order of an Allow header. Methods that read do not suit a leaf that is only written, and the
-// others none that is only read.
+// In the order of an Allow header. A method is left out for leaves with the unsuited access: reads for write-only
+// leaves, changes for read-only ones.
 struct ListedMethod {
     Method method;
     std::string_view text;
@@ -159,7 +159,7 @@ std::string methodsOf(std::span<const ClassIndex* const> resources, int32_t acce
     return list;
 }
 
-// Cuts the name at the end of its first part; NULL when it has no "/" with a part before it.
+// Cuts the name after its first part, and returns that part. NULL when no "/" follows it.
 char* firstPart(char* name)
 {
     name += strspn(name, "/");

@@ -9,7 +9,7 @@
 namespace mox {
 namespace {
 
-// By MOX_ErrorArea.
+// Indexed by MOX_ErrorArea.
 constexpr std::string_view areaNames[] = {
     "none",
     "mox",
@@ -59,7 +59,7 @@ static_assert(std::size(areaNames) == MOX_AREA_LAGSTATS + 1);
 
 constexpr size_t pathLength = 255;
 
-// The area's name, or the error's code where there is none.
+// The name of the error's area, or the error's code if the area has no name.
 Scalar moduleOf(const MOX_ErrorHalf& error)
 {
     const bool hasName = error.area > 0 && error.area <= MOX_AREA_LAGSTATS && !areaNames[error.area].empty();
@@ -72,7 +72,7 @@ public:
 
     void openObject(const MOX_Instance& object) override
     {
-        // XML names the object as its element is named, JSON as the metadata does.
+        // XML uses the name of the object's element, JSON the name in the metadata.
         objectPath = "/";
         objectPath += out.repeatsNames ? std::string_view(RestName(object)) : object.classId.restName;
         objectPath += '/';
@@ -84,7 +84,7 @@ public:
     {
         const auto& error = record.platform.rc != 0 ? record.platform : record.library;
         const auto path = pathOf(property);
-        const auto message = readable(error.desc); // a long one may have been cut within a character
+        const auto message = readable(error.desc); // a long text may have been cut inside a character
         out.openObject("error");
         out.value("error-type", error.area > MOX_AREA_APPLICATION ? "protocol" : "application");
         out.value("error-tag", error.severity == MOX_ERROR ? "Operation-failed" : "none");

@@ -1,4 +1,4 @@
-// RESTCONF error documents: they answer a REST request of which an object failed.
+// RESTCONF error documents. They answer a REST request when one of its objects has failed.
 #pragma once
 
 #include "codecs/reply.h"
@@ -6,7 +6,7 @@
 
 namespace mox {
 
-// An item for every error record of the objects, warnings among them.
+// Writes one item for each error record of the objects, warnings included.
 void MOX_EncodeRestErrorObjects(Markup&, std::span<const Answer>);
 
 } // namespace mox

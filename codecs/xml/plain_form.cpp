@@ -43,7 +43,7 @@ void PlainForm::property(const MOX_Property& property)
     openProperty(descriptor.name, descriptor.type, descriptor.encoding);
     values(property);
     out.closeObject();
-    // What has an inner structure stands beside its property.
+    // Objects and the rows of a nested list are written after their property, not in it.
     if (kind == ValueKind::Objects)
         objects(property.value.objects);
     else if (kind == ValueKind::NestedList)

@@ -1,4 +1,4 @@
-// Plain XML documents: a "Class" element an object, with its properties and errors in it.
+// Writes plain XML documents: a "Class" element for each object, which holds the object's properties and errors.
 #pragma once
 
 #include "codecs/reply.h"

@@ -1,5 +1,5 @@
-// Takes the credentials out of a document. Both parts are written anew from what the parser has read: the
-// bytes of a document say little about its elements, since it may name an encoding of its own.
+// Separates the credentials from the rest of a document. Both parts are written again from what the parser has read,
+// since the encoding that a document names can hide its elements from a search in its bytes.
 #include <cstring>
 
 #include "codecs/xml/xml_reader.h"
@@ -9,7 +9,7 @@
 namespace mox {
 namespace {
 
-// What is left of a malformed name would be read as another name the next time. No reader asks for these.
+// Whether a name will be read again as the same name. Names with a namespace may not, and no reader asks for those.
 bool readsBackTheSame(const char* name)
 {
     return !strchr(name, ':') && strcmp(name, "xmlns") != 0;
@@ -19,7 +19,7 @@ void writeStart(std::string& out, const XmlElement& element)
 {
     out.append("<").append(element.name);
     for (const auto& [name, value] : element.attributes) {
-        if (!readsBackTheSame(name) || element.attribute(name) != value) // of two with one name the first counts
+        if (!readsBackTheSame(name) || element.attribute(name) != value) // only the first of a name counts
             continue;
         out.append(" ").append(name).append("=\"");
         appendXmlAttribute(out, value);
@@ -27,7 +27,7 @@ void writeStart(std::string& out, const XmlElement& element)
     }
     out += '>';
     if (element.text)
-        appendXmlAttribute(out, element.text); // keeps every line end as it is
+        appendXmlAttribute(out, element.text); // this also keeps the line ends
 }
 
 void writeEnd(std::string& out, const XmlElement& element)

@@ -1,4 +1,4 @@
-// Objects as front ends and other switches write them: "Class" elements with "Property" elements.
+// Reads objects as front ends and other switches write them: "Class" elements with "Property" elements.
 #include "codecs/xml/xml_objects.h"
 
 #include <cstring>
@@ -13,7 +13,8 @@
 namespace mox {
 namespace {
 
-// Of an object: more than any class has. Each is answered with a copy of the object.
+// The most associations of an object in a request, more than any class has. The answer to each holds a copy of the
+// object.
 constexpr size_t associationLimit = 100;
 
 bool hasAssociations(int32_t opcode)
@@ -43,7 +44,7 @@ MOX_Encoding encodingFrom(const char* text)
     return MOX_UNKNOWN_ENCODING;
 }
 
-// A part of a name like "mox_property.mox_error_rc.PortName"; nothing when it has fewer.
+// Returns one part of a name like "mox_property.mox_error_rc.PortName", or nothing when the name has fewer parts.
 std::optional<std::string> partOf(std::string_view name, int place)
 {
     for (; place > 0; --place) {
@@ -67,7 +68,7 @@ void addErrorField(const ObjectContext& context, MOX_Instance& instance, const M
     check(mox_DecodeErrorProperty(context.session, &instance, owner ? &property : nullptr, &field, opcode));
 }
 
-// A Rename's new value for a key, named "mox_new.<key>".
+// Adds the new value that a Rename gives to a key. Its property is named "mox_new.<key>".
 void addNewKeyField(MOX_Instance& instance, MOX_PropertyDesc field, ValueOwner& value)
 {
     const auto key = partOf(field.name, 1).value_or("");
@@ -90,7 +91,7 @@ MOX_PropertyDesc descriptorFrom(const XmlElement& element)
     return {.index = -1, .type = typeFromWireName(type), .name = name, .encoding = encoding};
 }
 
-// Whatever else the element held, the change would go ahead without it.
+// Refuses anything in the element but this many values: the change would be made without the rest.
 void requireOnlyValues(const XmlElement& property, int32_t limit)
 {
     requireInput(!holdsOwnText(property));
@@ -98,8 +99,8 @@ void requireOnlyValues(const XmlElement& property, int32_t limit)
         requireInput(findValue(child) == child && limit-- > 0);
 }
 
-// A property holds its value, or the values of an array; one without is there only when it says that it
-// has no items.
+// Reads a property with its value, or with the values of an array. A property without a value is left out, unless its
+// itemCount is 0.
 void readProperty(const ObjectContext& context, MOX_Instance& instance, const XmlElement& element, int32_t opcode)
 {
     const auto descriptor = descriptorFrom(element);
@@ -161,7 +162,8 @@ InstancePtr mox_ParseObj(const ObjectContext& context, const XmlElement& element
     return instance;
 }
 
-// A reply shows associated objects beside the object that was asked about. It counts that one only.
+// Whether a reply lists associated objects after the object that was asked about. Its objectCount does not include
+// them.
 bool showsAssociated(const XmlElement& parent, int32_t opcode)
 {
     const bool isEnumeration =
@@ -178,7 +180,7 @@ MOX_ObjArray mox_ParseObjects(const ObjectContext& context, const XmlElement& pa
     for (auto* element = findNamed(parent.firstChild, "Class"); element; element = findNamed(element->next, "Class")) {
         if (objects.size() < count)
             objects.add(mox_ParseObj(context, *element, opcode));
-        else if (isChange(context, opcode)) // an empty one only names its class
+        else if (isChange(context, opcode)) // a "Class" without content only names its class
             requireInput(!element->firstChild);
         else
             break;

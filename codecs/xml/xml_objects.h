@@ -1,4 +1,4 @@
-// Objects in XML request documents.
+// Reads the objects in XML documents.
 #pragma once
 
 #include <mox/request.h>
@@ -8,24 +8,24 @@
 
 namespace mox {
 
-// Who asks, and of which switch the objects are.
+// Who asks, and which switch the objects belong to.
 struct ObjectContext {
     MOX_Session* session;
     const uint8_t* targetWwn;
-    bool isReply; // of another switch
+    bool isReply; // a reply of another switch
 };
 
-// In such a document nothing may be lost.
+// Whether the document asks for a change, so that nothing in it may be lost.
 inline bool isChange(const ObjectContext& context, int32_t opcode)
 {
     return !context.isReply && !isRead(opcode);
 }
 
-// The "Class" elements in an element: as many as its "objectCount" says. Association operations also
-// read the objects that each one is related to.
+// Reads the "Class" elements of an element, up to the number in its "objectCount". For operations on associations, also
+// reads the associated objects.
 MOX_ObjArray mox_ParseObjects(const ObjectContext&, const XmlElement& parent, int32_t opcode);
 
-// The resources in the "Class" elements of a REST document's root.
+// Reads the resources in the "Class" elements of a REST document.
 MOX_ObjArray mox_ParseRestObjects(const ObjectContext&, const XmlElement& root, int32_t opcode);
 
 } // namespace mox

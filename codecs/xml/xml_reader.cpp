@@ -16,21 +16,21 @@
 namespace mox {
 namespace {
 
-// While the library is loaded: the parser's own start is not safe on several threads.
+// Starts the parser when the library is loaded, since that is not safe with several threads.
 [[maybe_unused]] const int parserReady = (xmlInitParser(), 0);
 
 constexpr int parserOptions = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING |
-                              XML_PARSE_NOENT; // the predefined entities: documents cannot declare any
+                              XML_PARSE_NOENT; // replaces the predefined entities; documents cannot declare others
 
-// The parser compares every attribute of an element with every other one.
+// Limits the time that the parser needs to compare all attributes of an element with each other.
 constexpr int attributeLimit = 500;
 
 void moxXmlGenericErrorFunc(void*, const char*, ...)
 {
 }
 
-// Whatever its options say, the parser prints faults of a document's encoding, with some of its bytes. The
-// function that it does so with belongs to the thread, and so to the host process.
+// Keeps the parser from printing faults in a document's encoding, which it does whatever its options say, and with some
+// of the document's bytes. The function that prints belongs to the thread, so the host's own is restored.
 class SilentParser {
 public:
     SilentParser() { xmlSetGenericErrorFunc(nullptr, moxXmlGenericErrorFunc); }
@@ -43,7 +43,7 @@ private:
     void* hostContext = xmlGenericErrorContext;
 };
 
-// Makes the elements while libxml2 goes through the document.
+// Builds the elements while libxml2 reads the document.
 class TreeBuilder {
 public:
     TreeBuilder(std::pmr::memory_resource& memory, const char* text, int32_t length, XmlExtent extent)
@@ -69,12 +69,12 @@ public:
     }
 
 private:
-    // An element whose end is still to come.
+    // An element whose end has not been read yet.
     struct Open {
         XmlElement* element = nullptr;
         XmlElement* lastChild = nullptr;
         std::string text;
-        bool isBlank = true; // the text
+        bool isBlank = true; // whether the text is only white space so far
     };
 
     static TreeBuilder& builder(void* context)
@@ -82,7 +82,8 @@ private:
         return *static_cast<TreeBuilder*>(static_cast<xmlParserCtxt*>(context)->_private);
     }
 
-    // No exception can pass through the parser. After a fault it goes on with texts, but not with elements.
+    // Runs a callback of the parser and lets no exception through it. After a fault the parser still reports texts, but
+    // no elements, so nothing is done then.
     template <typename Body>
     void guard(Body&& body) noexcept
     {
@@ -160,7 +161,7 @@ private:
         return copy;
     }
 
-    // libxml2 gives five pointers an attribute: name, prefix, namespace, and the value's begin and end.
+    // libxml2 passes five pointers for each attribute: name, prefix, namespace, and the begin and end of the value.
     std::span<const XmlAttribute> keepAttributes(int count, const xmlChar** pointers)
     {
         auto* attributes = memory.allocate_object<XmlAttribute>(count);
@@ -180,7 +181,7 @@ private:
         if (depth > 0) {
             auto& parent = open[depth - 1];
             if (parent.isBlank)
-                parent.text.clear(); // white space between elements
+                parent.text.clear(); // it was only white space between elements
             (parent.lastChild ? parent.lastChild->next : parent.element->firstChild) = element;
             parent.lastChild = element;
         } else {
@@ -214,12 +215,12 @@ private:
     const char* text;
     int left;
     XmlExtent extent;
-    bool isCut = false; // at the objects
+    bool isCut = false; // reading has stopped at the first object
     bool memoryIsShort = false;
-    const char* fault = nullptr; // one that the parser does not mind
+    const char* fault = nullptr; // a fault that the parser itself accepts
 
     const XmlElement* root = nullptr;
-    std::vector<Open> open; // the first depth of them; the others keep the room of their texts
+    std::vector<Open> open; // only the first `depth` are open; the others are kept for their memory
     size_t depth = 0;
 };
 

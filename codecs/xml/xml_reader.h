@@ -1,4 +1,4 @@
-// Reading XML documents that others wrote.
+// Reads XML documents.
 #pragma once
 
 #include <cstdint>
@@ -18,29 +18,29 @@ struct XmlAttribute {
 struct XmlElement {
     const char* name;
     std::span<const XmlAttribute> attributes;
-    const char* text; // that stands directly in the element; NULL when there is none
+    const char* text; // the text directly in the element, or NULL
     const XmlElement* firstChild;
     const XmlElement* next; // sibling
 
-    // In any case.
+    // Compares names without regard to case.
     bool isNamed(const char* name) const;
 
-    // NULL when the element does not have it.
+    // Returns an attribute's value, or NULL when the element does not have the attribute.
     const char* attribute(const char* name) const;
 
-    // A decimal attribute; what exceeds an int32 is its largest or smallest value.
+    // Returns the value of a decimal attribute, limited to the range of int32.
     int32_t number(const char* name, int32_t otherwise = 0) const;
 };
 
-// The first element from there on that has the name; NULL when there is none.
+// Finds the first element with this name, from the given one on. NULL when there is none.
 const XmlElement* findNamed(const XmlElement*, const char* name);
 
-// How much of a document is of interest: a long one need not be read to its end for the sake of its root.
+// How much of a document to read. Its root can be read without the objects, which may be many.
 enum class XmlExtent { Whole, UpToObjects };
 
-// The elements of a document, in a fraction of the room that libxml2's own tree takes: with a thousand
-// objects that decides how long the reading lasts. What is no XML is refused with the parser's message, and
-// so is every document type: no entities but the predefined ones, and nothing is fetched.
+// The elements of a document. They take a fraction of the memory of libxml2's own tree, which makes reading a thousand
+// objects much faster. A text that is not XML is refused with the parser's message. Document types are refused too, so
+// there are only the predefined entities and nothing is fetched.
 class XmlDocument {
 public:
     XmlDocument(const char* text, int32_t length, XmlExtent = XmlExtent::Whole);

@@ -1,4 +1,4 @@
-// XML documents of executed requests, and of requests for other switches.
+// Writes the XML replies of executed requests, and requests for other switches.
 #include <mox/operation.h>
 
 #include "codecs/opcodes.h"
@@ -14,7 +14,7 @@
 namespace mox {
 namespace {
 
-// Of the request's own operation, then of those of a MultiCode request.
+// The results of the request's own operation, then those of a MultiCode request's operations.
 std::vector<Answer> answersOf(MOX_Request& request)
 {
     std::vector<Answer> answers;

@@ -1,4 +1,4 @@
-// Request documents in XML, and the replies of other switches.
+// Reads request documents in XML, and the replies of other switches.
 #include <algorithm>
 #include <cstring>
 #include <optional>
@@ -15,9 +15,9 @@ namespace mox {
 namespace {
 
 constexpr std::string_view authType = "BASICSESSION";
-constexpr int passwordToBeChanged = -42; // a success
+constexpr int passwordToBeChanged = -42; // the login succeeds
 
-// The name and the password behind an "AuthId". Wiped when it goes.
+// The name and the password in an "AuthId". They are wiped at the end.
 class Credentials {
 public:
     explicit Credentials(const char* authId)
@@ -25,7 +25,7 @@ public:
         int length = 0;
         char* decoded = sec_mem_base64decode(authId, &length);
         const std::string_view both(decoded ? decoded : "", decoded ? length : 0);
-        if (both.size() < sizeof text) // a longer one would be checked without its end
+        if (both.size() < sizeof text) // a longer one must not be checked without its end
             copyText(text, both);
         sec_mem_free(decoded);
         password = strchr(text, ':');
@@ -44,7 +44,7 @@ public:
         int homeFabric = 0;
     };
 
-    // Nothing when the password is wrong.
+    // Returns nothing when the password is wrong.
     std::optional<Login> check() const
     {
         const ChildSection section;
@@ -55,8 +55,8 @@ public:
         return result == 0 || result == passwordToBeChanged ? std::optional(login) : std::nullopt;
     }
 
-    // What the user may do in each fabric. Users of other directories have their one role in all of them; of an
-    // account that cannot be read only the home fabric is known.
+    // Stores the user's role in each fabric. Users of an external directory have the same role in all fabrics. If the
+    // account cannot be read, only the role in the home fabric is known.
     void takeRoles(const Login& login, MOX_Session& session) const
     {
         auto& roles = session.roleTable;
@@ -80,7 +80,7 @@ private:
 
 void mox_ParseAuthenticationData(MOX_Session& session, MOX_Request& request, const XmlElement& element)
 {
-    if (findNamed(element.next, "Authentication")) // each would try a password
+    if (findNamed(element.next, "Authentication")) // each element would allow another guess of a password
         fail(MOX_INVALID_PARAMETER, "Only one Authentication element is allowed");
     const char* id = element.attribute("AuthId");
     const char* type = element.attribute("AuthType");
@@ -162,7 +162,7 @@ void mox_ParseReqRes(const ObjectContext& context, MOX_Request& request, const X
             operation.opcode = requiredOpcode(*child);
             operation.objects = mox_ParseObjects(context, *child, operation.opcode);
         } else if (child->isNamed("Class") && !hasObjects) {
-            hasObjects = true; // all of them
+            hasObjects = true; // readRootObjects reads all "Class" elements
             request.op.objects = readRootObjects(context, request, root);
         }
     }

@@ -1,4 +1,4 @@
-// What the readers of whole XML requests and of their outer parts share.
+// What the readers of whole XML requests and of their attributes share.
 #pragma once
 
 #include <mox/request.h>
@@ -7,10 +7,10 @@
 
 namespace mox {
 
-// The reply marker that a root element stands for: 0 for "Request", 1 for "Response", -1 for any other.
+// The kind of document that a root element stands for: 0 "Request", 1 "Response", -1 any other.
 int32_t replyMarkerOf(const XmlElement& root);
 
-// Who and what a request comes from. Takes the place of what an earlier "Audit" element said.
+// Reads who and which program the request comes from. A later "Audit" element replaces an earlier one.
 void mox_ParseAuditData(MOX_Request&, const XmlElement&);
 
 } // namespace mox

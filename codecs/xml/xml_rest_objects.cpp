@@ -1,4 +1,4 @@
-// Objects as REST clients write them: an element a resource, with an element a leaf.
+// Reads objects as REST clients write them: an element for each resource, with an element for each leaf.
 #include <cstring>
 #include <optional>
 
@@ -14,7 +14,8 @@ namespace {
 constexpr size_t resourceLimit = 10;
 constexpr int32_t defaultRestOperation = 16;
 
-// How many items a leaf has: map entries under any name, elements of an array under the leaf's own.
+// Counts the items of a leaf. The entries of a map may have any name; the elements of an array must have the name that
+// the leaf gives them.
 int32_t countItems(const MOX_PropertyDesc& leaf, const XmlElement* item)
 {
     const bool isMap = propertyType(leaf.type).kind == ValueKind::ValueMap;
@@ -26,13 +27,13 @@ int32_t countItems(const MOX_PropertyDesc& leaf, const XmlElement* item)
     return count;
 }
 
-// Nothing for a leaf without items, unless it counts all the same.
+// Reads the value of a leaf. Returns nothing for a leaf without items that counts as missing.
 std::optional<MOX_Value> readValue(const MOX_PropertyDesc& leaf, const XmlElement& element, int32_t opcode)
 {
     const auto strictness = strictnessFor(leaf, opcode);
     if (!holdsItems(leaf))
         return mox_makeprop(leaf, &element, XmlForm::Rest, strictness);
-    if (strictness == Strictness::Whole) // an item without its own element
+    if (strictness == Strictness::Whole) // a text that is not in an element of its own would be lost
         requireInput(!holdsOwnText(element));
     auto* first = element.firstChild;
     const int32_t count = countItems(leaf, first);
@@ -86,7 +87,7 @@ MOX_ObjArray mox_ParseRestObjects(const ObjectContext& context, const XmlElement
             announced = ResourceNames(names);
         if (announced.size() > resourceLimit)
             fail(MOX_INVALID_PARAMETER, "Invalid input data");
-        // The resources as a whole are judged before any of their leaves.
+        // All resources are checked before any of their leaves is read.
         for (auto* object = group->firstChild; object; object = object->next)
             checkAnnounced(announced, object->name, false);
         requireObjects(group->firstChild || objects.size() > 0);

@@ -40,7 +40,7 @@ void add(ValueBuilder& value, const MOX_PropertyDesc& descriptor, const XmlEleme
         requireInput(isWhole);
 }
 
-// An element in the place of a text would read as an empty one.
+// Refuses a change that has elements where a text should be: they would read as an empty text.
 void requireText(const XmlElement& element, Strictness strictness)
 {
     if (strictness == Strictness::Whole)
@@ -81,7 +81,7 @@ MOX_Value xmlArray(const MOX_PropertyDesc& descriptor, const XmlElement* item, i
         requireText(*item, strictness);
         const bool hasId = isMap && mapIdOf(*item, form);
         if (!item->text && !hasId) {
-            limit -= kind != ValueKind::Integer; // an empty number leaves its place to the next one
+            limit -= kind != ValueKind::Integer; // an empty number does not count as an item
             continue;
         }
         if (isMap && !hasId)

@@ -1,4 +1,4 @@
-// Property values in XML documents.
+// Reads property values in XML documents.
 #pragma once
 
 #include <mox/property.h>
@@ -9,21 +9,21 @@
 namespace mox {
 
 enum class XmlForm {
-    Plain, // "Value" elements, which say their map ids
-    Rest,  // an element a value, named by its leaf, its item name or its map id
+    Plain, // "Value" elements with a "mapId" attribute
+    Rest,  // an element for each value, named after its leaf, its item name or its map id
 };
 
-// The value that an element holds; without an element, or a text in it, 0 or an empty text.
+// Reads the value of an element. Without an element, or without text in it, the value is 0 or an empty text.
 MOX_Value mox_makeprop(const MOX_PropertyDesc&, const XmlElement* element, XmlForm, Strictness);
 
-// The values of an array, which stand one after the other from the first on: as many as there are, up to
-// the limit. Elements without a text are left out, unless they are entries of a map.
+// Reads the values of an array from the given element on, up to the limit. Elements without text are left out, unless
+// they are entries of a map.
 MOX_Value xmlArray(const MOX_PropertyDesc&, const XmlElement* first, int32_t limit, XmlForm, Strictness);
 
-// Whether there is a text between the element's children.
+// Whether there is text between the element's children.
 bool holdsOwnText(const XmlElement&);
 
-// The element itself, or the next one after it, that is a "Value".
+// Finds the first "Value" element, from the given one on.
 const XmlElement* findValue(const XmlElement*);
 
 } // namespace mox

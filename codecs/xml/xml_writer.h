@@ -1,4 +1,4 @@
-// An XML document as it grows, two blanks a level.
+// Writes an XML document, indented by two blanks for each level.
 #pragma once
 
 #include <string>
@@ -21,10 +21,10 @@ public:
     void value(std::string_view name, const Scalar&) override;
 
     void attribute(std::string_view name, int32_t number) { attribute(name, std::to_string(number)); }
-    // The content of the element just opened, which then has no children.
+    // Writes the content of the element just opened, which then cannot have children.
     void content(std::string_view text);
 
-    // The document, when every element is closed.
+    // Returns the document. Every element must be closed.
     TextBuffer& finish();
 
 private:
@@ -32,7 +32,7 @@ private:
     void beginLine();
 
     struct Element {
-        size_t name; // where it stands in the document
+        size_t name; // position in the document
         size_t nameLength;
     };
 

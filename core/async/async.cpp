@@ -33,7 +33,7 @@ int32_t sendMessage(const RecordBytes& request, void* reply, int32_t* replyLengt
     return ipcSendRcv(&daemon, asyncRecordMessage, request, sizeof request, reply, replyLength, timeLimit);
 }
 
-// In the daemon's own process.
+// Calls the daemon's handler directly, in the daemon's own process.
 int32_t callHook(const RecordBytes& request, RecordBytes& reply, int32_t* replyLength)
 {
     char* text = nullptr;
@@ -56,7 +56,7 @@ int32_t exchange(MOX_Session* session, int32_t command, MOX_AsyncRecord* record,
     return mox_notifyAsyncHandler(session, record, reply);
 }
 
-// In the name of the one whom this thread works for.
+// Sends the record with the user, role and logical switch of the calling thread.
 int32_t ask(MOX_Session* session, int32_t command, MOX_AsyncRecord* record, MOX_AsyncRecord* reply)
 {
     if (record)
@@ -64,18 +64,18 @@ int32_t ask(MOX_Session* session, int32_t command, MOX_AsyncRecord* record, MOX_
     return exchange(session, command, record, reply);
 }
 
-// Methods that run once at a time, and are known by one id.
+// Methods of which only one request runs at a time, always under the same id.
 struct OwnId {
     int32_t id;
     const char* methodName;
 };
 constexpr OwnId ownIds[] = {{20000, "firmwaredownload"}, {21000, "configdownload"}};
 
-// Above all process ids, since those number some transactions.
+// Above all process ids, which some transactions have as their ids.
 constexpr int32_t lowestId = 4'194'305;
 constexpr int32_t highestId = std::numeric_limits<int32_t>::max();
 
-// Ids follow the clock, so that those of processes and of restarts differ.
+// New ids follow the clock, so that different processes, and one after a restart, rarely choose the same.
 int32_t nextId()
 {
     using namespace std::chrono;
@@ -190,7 +190,7 @@ uint32_t mox_getId(const char* methodName)
         while (access(path(requestFile(id)).c_str(), F_OK) == 0)
             id = nextId();
     } catch (const std::bad_alloc&) {
-        // Whoever saves the request finds out whether the id is free.
+        // The id is not checked then; claimRequestFile() finds out whether it is in use.
     }
     return id;
 }

@@ -1,4 +1,4 @@
-// The roads of async requests: documents, and the objects of the command-line interface.
+// Starts async requests and answers polls, for request documents and for the command-line interface.
 #include <strings.h>
 
 #include <algorithm>
@@ -54,7 +54,7 @@ MOX_Result refusal(int32_t status)
     }
 }
 
-// Only a method has a name, and with some names an id of its own.
+// Makes a new request's record. Only methods have a name, and some methods have a fixed id.
 MOX_AsyncRecord newRequest(int32_t opcode, const char* opname, const char* className, int32_t format)
 {
     const char* method = opcode == MOX_OP_EXTRINSIC && opname ? opname : "";
@@ -70,13 +70,13 @@ MOX_AsyncRecord newRequest(int32_t opcode, const char* opname, const char* class
     return request;
 }
 
-// Hands a request and its document to the daemon; the reply is its record there.
+// Hands a request and its document to the daemon, which replies with its record of the request.
 MOX_Result schedule(MOX_Session* session, MOX_AsyncRecord& request, std::string_view document, MOX_AsyncRecord& reply)
 {
     std::optional<RequestFolderLock> lock;
     if (is_mox_static_asyncId(request.id, nullptr)) {
-        lock.emplace(); // others may be handing over the same method
-        // The empty file has to stay: it tells polls that the daemon is not done with the request before.
+        lock.emplace(); // others may be starting the same method
+        // An empty file means that the daemon has not finished the earlier request. Polls rely on it, so it stays.
         if (readFile(requestFile(request.id)) == "")
             return refusal(MOX_ALREADY_RUNNING);
     }
@@ -103,7 +103,7 @@ MOX_Result schedule(MOX_Session* session, MOX_AsyncRecord& request, std::string_
 
 // ---- Polls
 
-// Says which method it is, and which application asks.
+// Notes the method and the calling application in a record.
 void mox_setAuditAppInfo(MOX_AsyncRecord& record, int32_t id, const char* methodName)
 {
     record.id = id;
@@ -112,7 +112,7 @@ void mox_setAuditAppInfo(MOX_AsyncRecord& record, int32_t id, const char* method
     copyText(record.appUser, geps_app_user_name());
 }
 
-// The status of a method that has an id of its own, which needs no record of the daemon.
+// Whether the id is a method's fixed one. The daemon need not be asked for the status then.
 bool isOwnIdOfMethod(int32_t id, MOX_AsyncRecord& record)
 {
     record = recordOf(MOX_REQUEST_ASYNC, id);
@@ -123,7 +123,7 @@ bool isOwnIdOfMethod(int32_t id, MOX_AsyncRecord& record)
     return true;
 }
 
-// The daemon's record, unless the request has failed there.
+// Gets the daemon's record of a request. If the request has failed there, that failure is returned.
 MOX_Result askForStatus(MOX_Session* session, int32_t id, MOX_AsyncRecord& record)
 {
     constexpr int32_t otherFailure = 9;
@@ -192,7 +192,7 @@ private:
         return success();
     }
 
-    // The application that the document names, in the platform's records of who did what.
+    // Tells the platform which application sent the document.
     MOX_Result noteSender()
     {
         MOX_Request request{};
@@ -209,10 +209,21 @@ private:
         if (attributes.type != MOX_REQUEST_ASYNC)
             return failure(MOX_FAILED, "Not a async request");
         const char* className = restClass ? restClass->classId->name : attributes.className;
-        if (restClass && format == MOX_REST_JSON) // which holds no credentials
+        if (restClass && format == MOX_REST_JSON) // JSON documents hold no credentials
             return start({document, *caller}, className);
-        return passChecked(session, document, targetWwn, caller,
-                           [&](const CheckedDocument& checked) { return start(checked, className); });
+        return passChecked(session, document, targetWwn, caller, [&](const CheckedDocument& checked) {
+            return restClass && !mayUseAll(checked.request->op.objects) ? notAuthorized() : start(checked, className);
+        });
+    }
+
+    // The attributes of a REST request name one class, its document may name others.
+    bool mayUseAll(const MOX_ObjArray& objects) const
+    {
+        for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i) {
+            if (!mayUse(objects.instances[i]->classId))
+                return false;
+        }
+        return true;
     }
 
     MOX_Result start(const CheckedDocument& checked, const char* className)
@@ -226,7 +237,8 @@ private:
         return failed(result) ? result : answerStatus(reply);
     }
 
-    // Of a poll only the credentials count: it need not say what it asks for.
+    // A poll need not repeat what the request was. It is checked like a Get of Zorvant_AsyncResponse with the poll's
+    // credentials.
     MOX_Result poll()
     {
         if (isRestSession(session) && format == MOX_REST_JSON)
@@ -247,7 +259,7 @@ private:
             return answerStatus(record);
         std::optional<RequestFolderLock> lock;
         if (is_mox_static_asyncId(id(), nullptr))
-            lock.emplace(); // the file of the reply takes the next request's document too
+            lock.emplace(); // the method's next request uses the same file for its document
         const CallerRole role(checked.rights);
         const auto result = askForStatus(session, id(), record);
         if (failed(result))
@@ -280,7 +292,7 @@ private:
                    : failure(MOX_FAILED, notEncoded, record.id);
     }
 
-    // The providers of a request under way say what they have so far.
+    // Has the providers of a running request answer with what they have so far.
     MOX_Result answerPartly(const CheckedDocument& checked)
     {
         auto rights = checked.rights;
@@ -288,7 +300,7 @@ private:
         int32_t asked = id();
         int32_t partial = 1;
         if (mox_addNVData("asyncId", &asked, nullptr) != 0 ||
-            mox_addNVData("asyncPartialResp", &partial, nullptr) != 0) // it would run once more
+            mox_addNVData("asyncPartialResp", &partial, nullptr) != 0) // the request would run again
             return failure(MOX_NO_RESOURCES, "not enough system resources");
         return xml_handler(session, checked.text.data(), static_cast<int32_t>(checked.text.size()), out.text,
                            out.length, targetWwn, &rights, opcode);
@@ -312,7 +324,7 @@ constexpr char cliRequestHead[] = "<?xml version=\"1.0\"?>\n"
                                   " xsi:noNamespaceSchemaLocation=\"moxobject.xsd\" opcode=\"Extrinsic\" opname=\"";
 constexpr char cliRequestForm[] = "\" type=\"async\" restFormat=\"1\" objectCount=\"1\" restOperation=\"48\">";
 
-// A request document around an object, whose own text is cut out of the one that the encoder writes.
+// Writes a request document for an object. The object's own text is cut out of what the encoder writes.
 std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const char* methodName, const char* restName)
 {
     MOX_Instance* objects[] = {&parameters, nullptr};
@@ -336,7 +348,7 @@ std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const cha
     return document;
 }
 
-// The caller's rights are the roles of its session; nothing when the session does not have them.
+// The session's roles as the caller's rights; nothing when the session has no roles.
 std::optional<MOX_AuthInfo> rightsOf(const MOX_Session& session)
 {
     if (std::all_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t role) { return role == 0; }))

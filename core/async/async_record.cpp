@@ -13,7 +13,7 @@
 namespace mox {
 namespace {
 
-// The places that the daemon and its clients have agreed on.
+// The daemon and its clients rely on these offsets.
 static_assert(offsetof(MOX_AsyncRecord, id) == 8);
 static_assert(offsetof(MOX_AsyncRecord, replyStatus) == 32);
 static_assert(offsetof(MOX_AsyncRecord, opcode) == 48);
@@ -34,7 +34,7 @@ void swapOrder(Number& number)
     number = static_cast<Number>(htonl(static_cast<uint32_t>(number)));
 }
 
-// The same change for both directions.
+// Converts between host and network byte order, in either direction.
 void swapOrder(MOX_AsyncRecord& record)
 {
     for (auto* number : {&record.id,

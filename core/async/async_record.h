@@ -7,23 +7,25 @@
 
 namespace mox {
 
-// Beside the reply of a transaction's step lies its record: the sender's rights decide who may read the reply.
+// The file with the record of a transaction's step, beside the step's reply. The sender's rights in it decide who may
+// read the reply.
 inline std::string stepRecordName(int32_t id, int32_t sequence)
 {
     return std::to_string(id) + '.' + std::to_string(sequence) + ".record";
 }
 
-// A record that asks about a request; everything else is zero.
+// Makes a record with the type and the id of a request. All other fields are zero.
 MOX_AsyncRecord recordOf(MOX_RequestType, int32_t id);
 
-// Who sends the request, from where, with which rights, and where it runs. Without a caller's record
-// the rights are those of the document.
+// Notes in the record who sends the request, from where, with which rights, and where it runs. Without a caller, the
+// rights are those that the document gives.
 void describeCaller(MOX_AsyncRecord&, const MOX_Session&, const uint8_t* targetWwn, const MOX_AuthInfo* caller);
 
-// Only what the daemon needs to tell whose requests he may reach: the thread's user, role and logical switch.
+// Notes only the thread's user, role and logical switch. By these the daemon decides which requests the caller may
+// reach.
 void describeAsker(MOX_AsyncRecord&);
 
-// Copies the calling thread's environment.
+// Copies who the calling thread works for, as the switch OS knows it.
 void mox_copyGeps(MOX_Environment&);
 
 } // namespace mox

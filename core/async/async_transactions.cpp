@@ -1,4 +1,4 @@
-// The road of documents that belong to a transaction.
+// Handles request documents that belong to a transaction.
 #include <strings.h>
 
 #include <algorithm>
@@ -54,7 +54,8 @@ private:
         return attributes.className && strncasecmp(attributes.className, statusClass.data(), statusClass.size()) == 0;
     }
 
-    // An async request of that id is no transaction: a step would take the place of its reply.
+    // Gets the daemon's record of the transaction. The id of an async request is refused: a step would overwrite that
+    // request's reply.
     bool ask(MOX_AsyncRecord& record)
     {
         auto question = recordOf(MOX_REQUEST_TXN, id());
@@ -84,7 +85,7 @@ private:
         return ask(record) ? encode(record) : failure(MOX_FAILED, "Unable to retrieve txn request status", id());
     }
 
-    // The replies that the steps have left: of one of them, or of all.
+    // Answers with the saved reply of one step, or with those of all.
     MOX_Result answerSteps()
     {
         MOX_AsyncRecord record;
@@ -116,11 +117,11 @@ private:
         return success();
     }
 
-    // That of one step, or those of all.
+    // Whether the caller may see the reply of this step, or with 0 those of all steps.
     bool maySeeReplies(int32_t sequence, MOX_AsyncRecord& record) const
     {
         int32_t last = sequence;
-        if (sequence <= 0 && mox_getTxnMaxSeqNum(session, &record, &last) != 0) // one may have come meanwhile
+        if (sequence <= 0 && mox_getTxnMaxSeqNum(session, &record, &last) != 0) // there may be a new step
             return false;
         for (int32_t step = std::max(sequence, 1); step <= last; ++step) {
             const auto bytes = retrieveFrom(asyncFolder, stepRecordName(id(), step));

@@ -1,11 +1,12 @@
 #include "core/async/remote_download.h"
 
+#include <ftw.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
-#include <filesystem>
 #include <functional>
 #include <string_view>
 #include <vector>
@@ -31,19 +32,15 @@ constexpr char transferFailed[] = "Login/File Information Incorrect";
 
 using Words = std::vector<std::string>;
 
-// Where the tools put what they fetch: nobody else can plant links there.
+// A private folder for the fetched files, in which nobody else can plant links.
 class DownloadFolder {
 public:
     DownloadFolder() : place(path("/tmp/mox_download.XXXXXX")), isMade(mkdtemp(place.data())) {}
     ~DownloadFolder()
     {
-        try {
-            std::error_code ignored;
-            if (isMade)
-                std::filesystem::remove_all(place, ignored);
-        } catch (const std::bad_alloc&) {
-            MOX_LOG(Important, "%s stays: memory is short\n", place.c_str());
-        }
+        const auto removeEntry = [](const char* name, const struct stat*, int, FTW*) { return remove(name); };
+        if (isMade && nftw(place.c_str(), removeEntry, 4, FTW_DEPTH | FTW_PHYS) != 0)
+            MOX_LOG(Important, "%s stays\n", place.c_str());
     }
     DownloadFolder(const DownloadFolder&) = delete;
     DownloadFolder& operator=(const DownloadFolder&) = delete;
@@ -63,7 +60,7 @@ bool isFileName(std::string_view name)
            !hasControlCharacter(name);
 }
 
-// Nothing that the tools would take for an option or a further line of input.
+// Whether the transfer tools will take no part of this for an option or for another line of input.
 bool isSound(const RemoteFile& remote)
 {
     const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
@@ -72,7 +69,7 @@ bool isSound(const RemoteFile& remote)
            !hasControlCharacter(remote.user) && !hasControlCharacter(remote.path);
 }
 
-// Runs a transfer tool; its command line holds no password.
+// Runs a transfer tool. The command line is logged, so it must not hold a password.
 bool transfer(const Words& command, ChildOptions options)
 {
     options.timeLimit = std::chrono::minutes(30);
@@ -87,7 +84,7 @@ bool transfer(const Words& command, ChildOptions options)
     return result.succeeded();
 }
 
-// The tool reads the URL from its input, since it holds the password.
+// The tool reads the URL from its standard input, because the URL holds the password.
 bool fetchByFtp(const RemoteFile& remote, const std::string& remotePath, const Words& toolOptions)
 {
     const bool isIpv6 = remote.host.find(':') != std::string::npos;
@@ -106,8 +103,8 @@ bool fetchByFtp(const RemoteFile& remote, const std::string& remotePath, const W
     return done;
 }
 
-// A server seen for the first time is remembered; one whose key has changed is refused, and one that
-// falls silent is given up after a minute, as by FTP. The remote path is one for the SSH tools.
+// Accepts and remembers the key of an unknown server, and refuses a changed key. A server that stops answering is given
+// up after a minute, as with FTP. The remote path comes from sshPath().
 bool fetchBySsh(const RemoteFile& remote, Words command, const std::string& remotePath, const Words& destination,
                 const std::string& input = {})
 {
@@ -175,7 +172,7 @@ bool fetchFiles(const RemoteFile& remote, const Words& names, const DownloadFold
     }
 }
 
-// The names of the files that the platform wants; none when it does not say.
+// Asks the platform which files it needs. Empty when it does not answer.
 Words wantedFiles(const RemoteFile& remote, int fabricId)
 {
     const auto protocol = protocolOf(remote);

@@ -10,8 +10,8 @@ struct RemoteFile {
     std::string host;     // name or address
     std::string user;
     std::string password; // may be empty
-    std::string path;     // without a folder: in the user's own one
-    std::string port;     // empty: the protocol's
+    std::string path;     // a relative path starts in the user's own folder
+    std::string port;     // empty: the protocol's standard port
 };
 
 struct Download {
@@ -19,12 +19,12 @@ struct Download {
     std::string error; // what to tell the user; empty when the file came but could not be installed
 };
 
-// The target, which only its owner can read, gets the file without its carriage returns. Blocks until the transfer has
+// Downloads a text file without its carriage returns. Only the owner can read the target. Blocks until the transfer has
 // ended.
 Download mox_downloadFile(const RemoteFile&, const std::string& target);
 
-// Fetches the configuration files that the platform asks for from a remote folder, and installs them
-// unchanged in /etc/tarix. The fabric id names the logical switch that they are for.
+// Downloads the configuration files that the platform asks for and installs them unchanged in /etc/tarix. The fabric id
+// names the logical switch that they are for.
 Download downloadFiles(const RemoteFile& folder, int fabricId);
 
 } // namespace mox

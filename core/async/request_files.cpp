@@ -30,13 +30,13 @@ std::string requestName(int32_t id)
     return format("%d.xml", id);
 }
 
-// An existing folder, and no link or somebody else's in its place.
+// Whether the folder exists and is neither a link nor somebody else's.
 bool isOurFolder(const std::string& folder)
 {
     return access(path(folder).c_str(), F_OK) == 0 && makeFolder(folder, folderMode);
 }
 
-// The status of an exported function, which lets no exception out.
+// Turns the result of an exported function's body into its status, and lets no exception out.
 template <typename Body>
 int32_t status(Body&& body) noexcept
 {
@@ -124,7 +124,7 @@ std::optional<FileLocation> mox_ParseFileName(std::string_view path)
 std::string mox_ConvertSplChar(std::string_view text)
 {
     std::string out;
-    out.reserve(3 * text.size()); // passwords leave no second copy
+    out.reserve(3 * text.size()); // growing would leave parts of a password in freed memory
     for (const unsigned char c : text) {
         const bool plain = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
         out += plain ? std::string(1, static_cast<char>(c)) : format("%%%02x", c);

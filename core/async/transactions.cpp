@@ -22,7 +22,7 @@ using namespace mox;
 
 namespace {
 
-// The caller's buffer for the text of a failure.
+// The caller's buffer, which gets the text of a failure.
 struct ErrorText {
     char* text;
     int32_t length;
@@ -32,7 +32,7 @@ struct ErrorText {
         if (text && length > 0)
             copyText(text, length, reason);
     }
-    // Passes a zoning status on, with its text when it is a failure.
+    // Returns the status of a zoning call. If it is a failure, its text goes into the buffer.
     int32_t ofZoning(int32_t status) const
     {
         if (status < 0)
@@ -41,7 +41,7 @@ struct ErrorText {
     }
 };
 
-// How a kind's transactions are opened and ended. Ids above 0 name an open transaction.
+// The functions for one kind of transaction. Ids above 0 belong to open transactions.
 struct Kind {
     int32_t type;
     int32_t (*start)(int32_t& id, const ErrorText&); // negative on failure
@@ -125,7 +125,7 @@ int32_t activePolicies(MOX_ActiveTxn& active)
 {
     constexpr int32_t noneOpen = -115;
     if (secAmISecure())
-        return 0; // nobody can tell
+        return 0; // the platform does not say it in secure mode
     const int32_t status = aclgetActiveTransaction(&active.id, &active.abortable);
     if (status == noneOpen)
         active = {};
@@ -216,8 +216,7 @@ const Kind* kindOf(int32_t type)
     return nullptr;
 }
 
-// The status of an exported function, which lets no exception out: not even that of a logical switch that
-// cannot be selected.
+// Runs the body of an exported function and lets no exception out, not even when a logical switch cannot be selected.
 template <typename Step>
 int32_t statusOf(int32_t type, Step step) noexcept
 try {
@@ -245,7 +244,7 @@ constexpr NamedCode actions[] = {
     {"START", MOX_TXN_START}, {"STOP", MOX_TXN_STOP}, {"SAVE", MOX_TXN_SAVE}, {"COMMIT", MOX_TXN_COMMIT}};
 constexpr NamedCode sources[] = {{"Effective", 1}, {"Defined", 2}, {"Transaction", 3}};
 
-// The first entry whose name the given one begins with, in any case; -1 for none.
+// Finds the first entry whose name the text begins with, in any case. Returns its code, or -1.
 template <size_t count>
 int32_t codeOf(const NamedCode (&table)[count], const char* name)
 {

@@ -44,7 +44,7 @@ struct Entry {
     MOX_CacheProvider provider;
     MOX_CacheCallbacks callbacks;
     bool isDirty = true;
-    int32_t lastCacheHit = 0;             // cycles since somebody wanted the data
+    int32_t lastCacheHit = 0;             // cycles since the data were last read
     std::deque<Generation> generations{}; // oldest first
     time_t lastAccessTime = 0;
     int32_t numAccess = 0;
@@ -70,7 +70,7 @@ struct cache_ctrl_dt {
     Table table;
     uint64_t filesMade = 0;
 
-    std::mutex life; // starting and stopping take turns
+    std::mutex life; // held while the thread is started or stopped
     std::thread thread;
     std::condition_variable_any wakeUp;
     bool stopping = false;
@@ -91,7 +91,7 @@ std::string_view nameIn(const char (&field)[size])
     return {field, strnlen(field, size)};
 }
 
-// Of the current logical switch; the end when there is none.
+// Finds an entry of the current logical switch, or returns the table's end.
 auto find(Table& table, std::string_view component, std::string_view object)
 {
     const int logicalSwitch = getMySwitch();
@@ -128,7 +128,7 @@ bool makeFolder(Table& table)
     return table.hasFolder;
 }
 
-// A generation that cannot be written leaves the ones before it alone, and the entry stays dirty.
+// Stores a new generation of the data. If it cannot be written, the older ones stay, and so does the dirty mark.
 void store(cache_ctrl_dt& engine, Entry& entry, std::string_view data)
 {
     const bool wasDirty = std::exchange(entry.isDirty, true);
@@ -150,7 +150,7 @@ bool wantsFlush(int32_t (*globalCheck)(int32_t*))
     return globalCheck && globalCheck(&flush) == 0 && flush;
 }
 
-// False when the entry's logical switch is gone.
+// Selects the entry's logical switch; false when that no longer exists.
 bool enterSwitch(const Entry& entry)
 {
     return setMySwitch(entry.provider.partitionId) == 0;
@@ -192,7 +192,7 @@ void refreshAll(Table& table)
             refresh(*entry);
 }
 
-// False when the engine is to stop.
+// Returns false when the engine is to stop.
 bool sleepUntil(cache_ctrl_dt& engine, Lock& lock, Clock::time_point time)
 {
     return !engine.wakeUp.wait_until(lock, time, [&] { return engine.stopping; });
@@ -232,7 +232,7 @@ try {
     if (local_moxdInitiateMOXDEMCacheUpdate)
         local_moxdInitiateMOXDEMCacheUpdate(getMySwitch());
 } catch (const std::bad_alloc&) {
-    // The next cycle does what this one could not.
+    // The next cycle tries again.
 }
 
 int32_t initCacheEngine(const MOX_CacheSettings* settings)

@@ -24,19 +24,19 @@ struct CacheFile {
 struct MOX_PartitionSlot {
     SystemModule* sysmodHandle = nullptr; // open from MOX_Initialize to MOX_Cleanup
     std::vector<CacheFile> cacheFiles;
-    bool cacheReady = false; // mox_initCache has prepared it
-    std::mutex cacheMutex;   // guards the two
+    bool cacheReady = false; // set by mox_initCache
+    std::mutex cacheMutex;   // guards cacheFiles and cacheReady
 
     uint64_t cachedBytes() const;
 };
 
-// By number of the logical switch.
+// Indexed by the number of the logical switch.
 extern MOX_PartitionSlot libraryPartitionVariables[maxLogicalSwitches];
 
 // The slot of the calling thread's logical switch.
 MOX_PartitionSlot& currentPartition();
 
-// With the slot's mutex held. Deleting removes the file too, also one that another process has written.
+// Call these with the slot's mutex held. Deleting also removes the file, even if another process has written it.
 void mox_cacheListAdd(MOX_PartitionSlot&, const std::string& path, uint32_t size);
 void mox_cacheListDelete(MOX_PartitionSlot&, const std::string& path);
 

@@ -31,7 +31,7 @@ constexpr size_t pathSize = 70; // with the NUL
 constexpr int fileLimit = 2'000'000;
 constexpr int switchLimit = 30'000'000;
 
-// What a file starts with, in host order. The token's value and the reply follow.
+// The head of a cache file, in host byte order. The token's value and the reply follow it.
 struct Header {
     int32_t format;
     uint8_t compressed; // 0x80 or 0
@@ -50,8 +50,8 @@ bool isStorable(const MOX_Token& token)
     return token.length > tokenHeaderSize && token.length <= sizeof(MOX_Token);
 }
 
-// Replies to the same enumeration differ by what the caller's Admin Domain holds, and by how the caller wants
-// names, wrapping and version.
+// A checksum of what else a reply depends on: the caller's Admin Domain, and the names, wrapping and versions that the
+// caller has asked for.
 uint32_t variantOf(const MOX_Session& session, const MOX_Request& request)
 {
     const auto* camelCase = static_cast<const int32_t*>(pthread_getspecific(ccaseKey));
@@ -73,7 +73,7 @@ uint32_t variantOf(const Header& header)
     return header.variant[0] | header.variant[1] << 8 | header.variant[2] << 16;
 }
 
-// Empty when there is no memory for it.
+// Returns an empty text when memory is short.
 std::string compressed(std::string_view text)
 {
     std::string result(compressBound(text.size()), '\0');
@@ -96,10 +96,10 @@ bool unpack(const Header& header, std::string_view body, char* reply)
            length == static_cast<uLongf>(header.length);
 }
 
-// The sizes that a file claims to have, against what is there.
+// Whether the sizes in the file's head agree with the size of the file.
 bool isSound(const Header& header, size_t bodySize)
 {
-    constexpr int64_t highestRatio = 1032; // of the compression
+    constexpr int64_t highestRatio = 1032; // zlib compresses no further
     const int64_t size = bodySize;
     if (header.length <= 0 || size <= 0)
         return false;
@@ -119,8 +119,8 @@ std::optional<CachedReply> CachedReply::of(MOX_Session& session, const MOX_Reque
     if (!localClass || !localClass->entry.operations || !localClass->entry.operations->validateCache ||
         !mox_isWWNLocal(targetWwn))
         return std::nullopt;
-    // Streamed rows are not in the reply, and what several switches or a query answer is not what
-    // the next caller asks for.
+    // Streamed rows are not in the reply, and the reply to a query or for several switches does not suit the next
+    // caller.
     constexpr uint32_t unusualReply = MOX_SESSION_STREAM | MOX_SESSION_COLLECT | MOX_SESSION_ALL_FABRICS;
     if (!isRestSession(session) || session.flags & unusualReply || session.queryCount != 0)
         return std::nullopt;

@@ -1,5 +1,5 @@
-// Replies of REST enumerations, kept in files for as long as the class says that its data are still
-// the same. A failure here never fails a request: it is then answered anew.
+// Caches the replies to REST enumerations in files, until the class says that its data have changed. A failure here
+// never fails a request: the class is then asked again.
 #pragma once
 
 #include <optional>
@@ -10,16 +10,17 @@
 
 namespace mox {
 
-// The kept reply to a request.
+// The cached reply to one request.
 class CachedReply {
 public:
-    // Empty for requests whose replies are not kept.
+    // Returns nothing for a request whose reply is never cached.
     static std::optional<CachedReply> of(MOX_Session&, const MOX_Request&, const uint8_t* targetWwn);
 
-    // The reply, from malloc, if there is one that still holds; else NULL. The length counts the NUL.
+    // Returns a copy of the cached reply from malloc, or NULL when there is none or it is outdated. The length includes
+    // the NUL.
     char* mox_checkCache(int32_t* length) const;
 
-    // Keeps a reply, its NUL included, if the enumeration's result carries a token.
+    // Caches a reply, its NUL included, if the enumeration's result carries a token.
     void mox_cacheData(std::string_view reply, const MOX_Result&) const;
 
 private:

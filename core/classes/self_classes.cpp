@@ -35,7 +35,7 @@ constexpr PropertyRule<> metaInfoRules[] = {
 const auto& memtestKey = ZORVANT_MEMTEST_UINT16_ID;
 constexpr char memtestAssociation[] = "Memtest_In_Memtest";
 
-// Every property has a value of its type.
+// Gives the property a test value of its type.
 void setTestValue(MOX_Property& property)
 {
     const auto& type = propertyType(property.id->type);
@@ -58,7 +58,7 @@ InstancePtr createMemtestKeys(MOX_Session* session, const uint8_t* targetWwn, ui
     return object;
 }
 
-// Changes of a Memtest object only look for its key.
+// A change of a Memtest object checks only that the key is there.
 void mox_ValidateMemtestInstance(MOX_Session* session, MOX_Instance& instance, int32_t opcode, std::string_view missing)
 {
     ObjectRequest(session, instance, opcode).requiredInteger(memtestKey, missing);
@@ -79,7 +79,7 @@ bool csv_fillAppServerDetails(CsvWriter* writer, int row)
     return csvWriteLine(writer, fields) == 0;
 }
 
-// The header and a line for each application, without the last line end; nothing on failure.
+// A header line and a line for each application, without the last line end. Returns nothing on failure.
 std::optional<std::string> applicationText()
 {
     const std::unique_ptr<CsvWriter, decltype(&csvClose)> writer(csvOpen(csvTextSize, csvLineSize), csvClose);
@@ -131,7 +131,7 @@ MOX_Result mox::mox_EnumerateMemtestAssociatedInstanceKeys(MOX_Session* session,
     return success();
 }
 
-// The one change that shows: the boolean comes back inverted.
+// Inverts the boolean, so that the caller can see that the change was made.
 MOX_Result mox::mox_SetMemtestInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     mox_ValidateMemtestInstance(session, *instance, MOX_OP_SET, "Missing key property");

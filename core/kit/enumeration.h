@@ -14,10 +14,10 @@
 
 namespace mox {
 
-// How a class says that there is nothing; clients see the difference.
+// What an enumeration returns when there are no objects. Clients see the difference.
 enum class IfNone {
-    NullList,     // no list at all
-    NoEntries,    // a list that begins with its NULL
+    NullList,     // NULL instead of a list
+    NoEntries,    // a list that holds only its final NULL
     AddEmptyList, // one object without properties, as mox_AddEmptyList makes it
 };
 
@@ -29,17 +29,18 @@ constexpr int32_t opcodeOf(Detail detail)
     return detail == Detail::Keys ? MOX_OP_ENUMERATE_INSTANCE_KEYS : MOX_OP_ENUMERATE_INSTANCES;
 }
 
-// The output is NULL until finish() or error(); what was built is freed when the slot ends without them.
+// Builds the list that an enumeration returns. The output stays NULL until finish() or error(); if neither is called,
+// the objects are freed.
 class ListBuilder {
 public:
     ListBuilder(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
 
     MOX_Instance& add();     // with all properties of the class, still without values
-    MOX_Instance& addBare(); // without properties: set() its keys
+    MOX_Instance& addBare(); // without properties: add the keys with set()
     void add(InstancePtr object) { list.add(std::move(object)); }
 
-    // With all properties, filled by a function that returns a result or nothing. A failure ends the enumeration;
-    // an object that is refused stays in the list with its error, and the enumeration goes on.
+    // Adds an object with all properties, filled by a function that returns a result or nothing. A failure ends the
+    // enumeration. An object that is refused stays in the list with its error, and the enumeration goes on.
     template <std::invocable<MOX_Instance&> Fill>
     void add(Fill&& fill)
     {
@@ -58,8 +59,8 @@ public:
 
     [[nodiscard]] MOX_Result finish(IfNone);
 
-    // In place of what was added, one object that carries the error (mox_AddEnumerateError); with MOX_OP_NONE as
-    // an error of the object. The result is success.
+    // Replaces the list by one object that carries the error (mox_AddEnumerateError); with MOX_OP_NONE the error
+    // belongs to the object, not to the operation. The result is success.
     [[nodiscard]] MOX_Result error(const mox_obj_err_t&, int32_t opcode = MOX_OP_ENUMERATE_INSTANCE_KEYS);
 
 private:
@@ -70,8 +71,7 @@ private:
     InstanceList list;
 };
 
-// The enumeration of a class with one object: all its properties, filled by the class's Get slot or by a function
-// of the object.
+// Enumerates a class that has one object. The class's Get slot or a function of the object fills its properties.
 template <typename Fill>
 MOX_Result enumerateOne(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
                         Fill&& fill)

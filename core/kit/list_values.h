@@ -1,6 +1,6 @@
-// The lists that a request gives. JSON's [] and an empty XML element arrive as one item without text; here they
-// are what they mean, a list without items. textsOf() and mapsOf() give the items as they came: ask them
-// where a list that is left out means "all", so that [] does not.
+// Reads the lists of a request. JSON's [] and an empty XML element arrive as one item without text; the functions here
+// return no items for them. textsOf() and mapsOf() return that item: use them where a missing list means "all", so that
+// [] does not.
 #pragma once
 
 #include "core/kit/provider.h"
@@ -17,14 +17,14 @@ inline std::string_view textOfEntry(const MOX_ValueMapEntry& entry)
     return entry.value ? entry.value : "";
 }
 
-// Of a value map or an array of them.
+// The entries of a value map or of an array of value maps.
 inline std::span<const MOX_ValueMapEntry> listedEntries(const MOX_Property& list)
 {
     const auto entries = mapsOf(list);
     return entries.size() == 1 && textOfEntry(entries[0]).empty() ? entries.first(0) : entries;
 }
 
-// Of a string array, or the values of a value-map array.
+// The texts of a string array, or the values of an array of value maps.
 inline std::vector<std::string> listedTexts(const MOX_Property& list)
 {
     auto texts = textsOf(list);
@@ -40,7 +40,7 @@ inline bool isEmptyList(const MOX_Property& list)
     return listedEntries(list).empty() && listedTexts(list).empty();
 }
 
-// For a Get: an entry of that id for each text.
+// Makes the entries for a Get: one for each text, all with the same id.
 inline std::vector<MapEntry> entriesNamed(const std::string& id, std::span<const std::string> texts,
                                           mox_ptype type = mox_ptype_string)
 {

@@ -2,7 +2,7 @@
 
 namespace mox {
 
-// Whether the loop goes on.
+// Returns whether to go on with the next object.
 static bool handleInput(const ObjectRequest& request, const MethodObjects& inputs,
                         const std::function<void(const ObjectRequest&)>& handler)
 {

@@ -1,4 +1,4 @@
-// Extrinsic methods that work on each of their input objects, and the answer of one status text.
+// For extrinsic methods that handle each of their input objects, or that answer with one status text.
 //
 //   constexpr MethodObjects inputs{.className = "Zorvant_PortOperation"};
 //
@@ -19,19 +19,19 @@ namespace mox {
 enum class Then { Stop, GoOn };
 enum class IfNull { Fail, Stop, Skip }; // the failure is MOX_INVALID_PARAMETER, "Null object passed"
 
-// What a method takes, and what it does about anything else.
+// Which objects a method takes, and what happens when it gets others.
 struct MethodObjects {
     const char* className;
     Match match = Match::Leading;
-    const char* foreignText = "Invalid class name"; // for an object of another class, with MOX_INVALID_CLASS
-    int32_t foreignOpcode = MOX_OP_NONE;            // an error of the object; or of this operation on it
+    const char* foreignText = "Invalid class name"; // error for an object of another class (MOX_INVALID_CLASS)
+    int32_t foreignOpcode = MOX_OP_NONE;            // of that error; with MOX_OP_NONE it belongs to the object itself
     Then afterForeign = Then::Stop;
-    Then afterRefusal = Then::Stop; // the handler has called refuse()
+    Then afterRefusal = Then::Stop; // when the handler has called refuse()
     IfNull ifNull = IfNull::Fail;
 };
 
-// Hands each object to the handler in order, as a request with MOX_OP_EXTRINSIC. False when the loop stopped early.
-// Failures are thrown; a missing session or operation is one.
+// Calls the handler for each object in order, as a request with MOX_OP_EXTRINSIC. Returns false when the loop stopped
+// early. Failures are thrown, also when the session or the operation is missing.
 bool forEachInput(MOX_Session*, MOX_Operation*, const MethodObjects&, const std::function<void(const ObjectRequest&)>&);
 
 // Adds a result object that has this one property.

@@ -25,7 +25,7 @@ void fill(MOX_ValueMapEntry& out, const MapEntry& entry)
     out.value = copyOf(entry.value);
 }
 
-// The new value takes the old one's place only when it is whole.
+// Frees the old value and sets the new one, which must be complete by now.
 void replace(MOX_Property& property, ValueOwner& owner)
 {
     clearValue(property);
@@ -266,7 +266,7 @@ void PropertyTurn::report(const mox_obj_err_t& error, int32_t element)
     addPropertyError(session, instance, descriptor(), record);
 }
 
-// What was stored would be gone after a restart. An error that the operation has already stays.
+// Says that the stored settings will be lost at the next restart. An earlier error of the operation is kept.
 static void reportLostChanges(const ObjectRequest& request)
 {
     const auto error = platformError(-1, "configcommit failed", MOX_ERROR, MOX_AREA_FABRIC);

@@ -20,8 +20,8 @@
 //
 // The build makes the exported function of that name around it, which turns what it throws into a result.
 //
-// A class whose rules share what the platform was asked once derives its own PropertyGet or
-// PropertySet that holds it.
+// Where several rules need the same answer of the platform, the class derives its own PropertyGet or PropertySet, which
+// asks once and holds the answer.
 //
 // What is wrong with a request becomes an error of its object, and the call succeeds: report() and
 // reportInvalid() for one property, reportOperation() for the whole, refuse() to end the call there.
@@ -48,15 +48,15 @@ namespace mox {
 
 // ---- Values of properties
 
-// An entry of a value map or of a nested list; the type is what the text stands for.
+// An entry of a value map or of a nested list. The type is that of the value that the text stands for.
 struct MapEntry {
     std::string id;
     std::string value;
     mox_ptype type = mox_ptype_string;
 };
 
-// Each replaces the value that the property holds, and takes a "not supported" mark away. Numbers
-// take the width of the property's type; texts are copied.
+// These replace the property's value and clear its "not supported" mark. Numbers get the width of the property's type;
+// texts are copied.
 void setInteger(MOX_Property&, int64_t);
 void setReal(MOX_Property&, double);
 void setText(MOX_Property&, std::string_view);
@@ -85,7 +85,7 @@ inline void setValue(MOX_Property& property, const char* value)
     setText(property, value ? value : "");
 }
 
-// What a property holds. The texts stay the property's.
+// These read a property's value. The texts still belong to the property.
 int64_t integerOf(const MOX_Property&);
 std::string_view textOf(const MOX_Property&); // empty for none
 std::vector<std::string> textsOf(const MOX_Property&);
@@ -99,11 +99,11 @@ inline MOX_Property* find(const MOX_Instance& instance, const MOX_PropertyDesc& 
     return instance.find(descriptor.name);
 }
 
-// A text property that is there and has a text.
+// These return nothing when the object does not have the property, or when it has no text.
 std::optional<std::string_view> findText(const MOX_Instance&, const MOX_PropertyDesc&);
 std::optional<int64_t> findInteger(const MOX_Instance&, const MOX_PropertyDesc&);
 
-// Adds an empty property, or gives the one that is there.
+// Returns the property, after adding it without a value if it is missing.
 MOX_Property& property(MOX_Session*, MOX_Instance&, const MOX_PropertyDesc&);
 
 // Adds the property if need be and sets its value.
@@ -114,7 +114,7 @@ void set(MOX_Session* session, MOX_Instance& instance, const MOX_PropertyDesc& d
 
 InstancePtr newObject(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&);
 
-// An answer of one object.
+// Makes a list of one object.
 MOX_InstanceList listOf(InstancePtr);
 
 // ---- Requests
@@ -139,14 +139,14 @@ public:
 
     bool isRest() const { return isRestObject(*session, instance); }
 
-    // What the request has to name; without it, it is refused with that text.
+    // Returns a value that the request must have. Without it the request is refused with this text.
     std::string_view requiredText(const MOX_PropertyDesc&, std::string_view missing) const;
     int64_t requiredInteger(const MOX_PropertyDesc&, std::string_view missing) const;
 
-    // An error or a warning of the operation, which goes on.
+    // Adds an error or a warning to the operation, and lets it go on.
     void reportOperation(const mox_obj_err_t& error) const { addOperationError(session, instance, opcode, error); }
 
-    // Ends the slot's call: with an error of the operation, and success as its result.
+    // Ends the slot's call. The operation gets the error, and the call's result is success.
     [[noreturn]] void refuse(const mox_obj_err_t&) const;
     [[noreturn]] void refuse(int32_t code, std::string_view text) const { refuse(libraryError(code, text)); }
 
@@ -155,30 +155,29 @@ public:
     const int32_t opcode;
 };
 
-// As ObjectRequest::refuse, with an error of the object.
+// Like ObjectRequest::refuse, but the error belongs to the object.
 [[noreturn]] void refuseObject(const ObjectRequest&, const mox_obj_err_t&);
 [[noreturn]] void refuseObject(const ObjectRequest&, int32_t code, std::string_view text);
 
 // ---- Get and Set
 
-// What both frames give to a rule: the request, and the property that is its turn.
+// What a rule gets: the request, and the property that it is to read or change.
 class PropertyTurn : public ObjectRequest {
 public:
     using ObjectRequest::ObjectRequest;
 
     const MOX_PropertyDesc& descriptor() const { return *property->id; }
 
-    // An error or a warning of this property, or of one element of its list; the walk goes on with the
-    // next property.
+    // Adds an error or a warning to this property, or to one element of its list. The next property follows.
     void report(const mox_obj_err_t&, int32_t element = -1);
 
-    // The value, or one element of it, is not valid.
+    // Reports that the value, or one element of it, is not valid.
     void reportInvalid(std::string_view text, int32_t element = -1)
     {
         report(libraryError(MOX_INVALID_PARAMETER, text), element);
     }
 
-    // No further property is handled; the operation ends with this result.
+    // Skips all further properties and ends the operation with this result.
     void stop(const MOX_Result& with = {}) { stopped = true, result = with; }
 
     MOX_Property* property = nullptr;
@@ -194,7 +193,7 @@ public:
     }
 
     void value(const auto& value) { setValue(*property, value); }
-    // A value whose type is another one than the class says.
+    // Sets a value whose type differs from the one that the class declares.
     void valueAs(mox_ptype type, const auto& value)
     {
         held(*property).setType(type);
@@ -209,7 +208,7 @@ public:
         setNestedList(*property, entries, rowWidth);
     }
 
-    // The platform has no such value here: REST replies leave the property out.
+    // Marks the property as not supported on this platform, so that REST replies leave it out.
     void unsupported()
     {
         clearValue(*property);
@@ -229,13 +228,13 @@ public:
     std::vector<std::string> texts() const { return textsOf(*property); }
     std::span<const MOX_ValueMapEntry> maps() const { return mapsOf(*property); }
 
-    // The configuration database is committed once, after the last property.
+    // Has the configuration database committed once, after the last property.
     void commitAfterwards() { commitNeeded = true; }
 
     bool commitNeeded = false;
 };
 
-// How one property is read and changed; rows in the order of their indexes.
+// How one property is read and changed. The rows of a table are sorted by index.
 template <typename Get = PropertyGet, typename Set = PropertySet>
 struct PropertyRule {
     int32_t index;
@@ -272,11 +271,10 @@ MOX_Result getProperties(Get& get, const Rules& rules)
     return get.result;
 }
 
-// Makes what was stored in the configuration database last and puts it into effect. A failure is an
-// error of the operation.
+// Commits the configuration database and puts the settings into effect. A failure becomes an error of the operation.
 void applyConfiguration(const ObjectRequest&);
 
-// Commits what the rules have stored when the walk ends, also when one of them has ended the call.
+// Commits the settings that the rules have stored once the last rule has run, even if one of them throws.
 class CommitAfterwards {
 public:
     explicit CommitAfterwards(const PropertySet& set) : set(set) {}
@@ -288,7 +286,7 @@ private:
     const PropertySet& set;
 };
 
-// Applies the request's properties, but for the keys.
+// Changes the properties that the request gives, except the keys.
 template <typename Set, typename Rules>
 MOX_Result setProperties(Set& set, const Rules& rules)
 {
@@ -305,8 +303,8 @@ MOX_Result setProperties(Set& set, const Rules& rules)
 
 // ---- Enumerations
 
-// The rows of a large enumeration. Where the session streams, each goes into the response file and
-// one instance serves them all; else they become the answer's list.
+// Writes the rows of a large enumeration. In a session that streams, each row goes into the response file and one
+// instance is reused for all. Otherwise the rows become the list that the enumeration returns.
 //
 //   RowWriter rows(session, targetWwn, ZORVANT_MEDIA_ID, out);
 //   for (const auto& port : ports) {

@@ -10,16 +10,16 @@
 
 namespace mox {
 
-constexpr int32_t MOX_QUERY_NOT_SUPPORTED = 0xff150b; // this combination, or so many
-constexpr int32_t MOX_UNKNOWN_QUERY = 0xff150c;       // a parameter of that name
+constexpr int32_t MOX_QUERY_NOT_SUPPORTED = 0xff150b; // the combination or the number of parameters
+constexpr int32_t MOX_UNKNOWN_QUERY = 0xff150c;       // no parameter of the class has this name
 
-// Both texts are the session's and end with a NUL; a missing one is empty.
+// Both texts belong to the session and end with a NUL. A missing one is empty.
 struct QueryParameter {
     std::string_view name;
     std::string_view value;
 };
 
-// All of them, for classes that combine several. None when session.queryCount is negative.
+// Returns all parameters, for classes that combine several. Empty when session.queryCount is negative.
 inline std::vector<QueryParameter> queryParameters(const MOX_Session& session)
 {
     std::vector<QueryParameter> parameters;
@@ -30,14 +30,14 @@ inline std::vector<QueryParameter> queryParameters(const MOX_Session& session)
     return parameters;
 }
 
-// For classes that know one parameter; what they answer to the other kinds differs.
+// The query of a class that knows one parameter. Classes differ in what they answer to the other kinds.
 struct SingleQuery {
     enum Kind {
         None,
         Given,
         OtherName,
         Several,
-        Unsupported, // the front end could not read it; many classes take that for none
+        Unsupported, // session.queryCount is negative; many classes treat this as None
     } kind;
     std::string_view value = ""; // when given
 };

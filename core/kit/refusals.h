@@ -7,22 +7,22 @@ namespace mox {
 
 constexpr char extraParameters[] = "Invalid or extra parameters in input request";
 
-// For slots that serve REST requests alone.
+// Fails for plain requests. For slots that serve REST requests only.
 inline void requireRest(const ObjectRequest& request)
 {
     if (!request.isRest())
         fail(MOX_INVALID_OPCODE);
 }
 
-// As ObjectRequest::refuse(), for a record that clients know under another opcode than the request's; with
-// MOX_OP_NONE as an error of the object.
+// Like ObjectRequest::refuse(), but with another opcode than the request's on the error, where clients expect it so.
+// With MOX_OP_NONE the error belongs to the object.
 [[noreturn]] inline void refuseAs(const ObjectRequest& request, int32_t opcode, const mox_obj_err_t& error)
 {
     addOperationError(request.session, request.instance, opcode, error);
     throw Failure{success()};
 }
 
-// Refuses a request that has any property but those of these indexes.
+// Refuses a request that has any other properties than these.
 inline void refuseOtherProperties(const ObjectRequest& request, std::initializer_list<int32_t> indexes)
 {
     for (const auto& given : request.instance.properties)

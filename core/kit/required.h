@@ -1,12 +1,12 @@
-// Texts that a request cannot do without, beyond ObjectRequest::requiredText(). Each ends the slot's call as
-// refuse() does. The texts stay the property's, and end with a NUL.
+// Texts that a request must have, beyond ObjectRequest::requiredText(). Without them the slot's call ends as refuse()
+// ends it. The texts still belong to the property, and end with a NUL.
 #pragma once
 
 #include "core/kit/provider.h"
 
 namespace mox {
 
-// The error goes on the property; on the operation when the request does not have that property.
+// Refuses the request with an error of the property, or of the operation if the request does not have the property.
 [[noreturn]] inline void refuseProperty(const ObjectRequest& request, const MOX_PropertyDesc& descriptor,
                                         const mox_obj_err_t& error)
 {
@@ -16,7 +16,7 @@ namespace mox {
     throw Failure{success()};
 }
 
-// A text that is not empty; else as refuseProperty.
+// Returns a text that must not be empty, or calls refuseProperty().
 inline std::string_view requiredOnProperty(const ObjectRequest& request, const MOX_PropertyDesc& descriptor,
                                            std::string_view missing, int32_t code = MOX_MISSING_KEY)
 {
@@ -26,8 +26,8 @@ inline std::string_view requiredOnProperty(const ObjectRequest& request, const M
     return *text;
 }
 
-// A text that is there and no longer than that. Both are errors of the operation: MOX_MISSING_KEY and
-// MOX_INVALID_PARAMETER.
+// Returns a text that must be there and have at most `longest` characters. Otherwise the operation gets an error:
+// MOX_MISSING_KEY or MOX_INVALID_PARAMETER.
 inline std::string_view requiredWithin(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, size_t longest,
                                        std::string_view missing, std::string_view tooLong)
 {

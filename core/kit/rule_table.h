@@ -3,8 +3,8 @@
 //   static const RuleTable<FcPortGet, FcPortSet, SWITCHFCPORT_PORTSCN + 1> rules{identityRules, stateRules};
 //   return getProperties(get, rules);
 //
-// One theme may say how a property is read and another how it is changed. What none says has no value,
-// and refuses to be changed.
+// The rule that reads a property and the one that changes it may come from different themes. A property without any has
+// no value and cannot be changed.
 #pragma once
 
 #include <array>
@@ -35,7 +35,7 @@ public:
         }
     }
 
-    // What getProperties and setProperties ask.
+    // getProperties and setProperties find their rules with these two.
     friend const Rule* findRule(const RuleTable& table, int32_t index)
     {
         return index >= 0 && static_cast<size_t>(index) < size ? &table.rules[static_cast<size_t>(index)] : nullptr;
@@ -53,7 +53,7 @@ private:
     std::array<Rule, size> rules{};
 };
 
-// For properties that only steer an operation: the object keeps what the request gave.
+// For properties that only control an operation. The object keeps what the request gave.
 template <typename Turn>
 void keepAsGiven(Turn&)
 {

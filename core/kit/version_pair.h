@@ -7,13 +7,13 @@
 namespace mox {
 
 struct VersionPair {
-    std::optional<int64_t> older; // both in the same terms: turn a word into its number first
+    std::optional<int64_t> older; // both as numbers, even if one of them is a word in requests
     std::optional<int64_t> newer;
 
     bool differs() const { return older && newer && *older != *newer; }
     std::optional<int64_t> value() const { return newer ? newer : older; }
 
-    // The value; a conflict refuses the request with that error.
+    // Returns the value. If the two differ, the request is refused with this error.
     std::optional<int64_t> agreed(const ObjectRequest& request, int32_t code, std::string_view conflict) const
     {
         if (differs())
@@ -21,7 +21,7 @@ struct VersionPair {
         return value();
     }
 
-    // The value; a conflict is a failure of the call.
+    // Returns the value. If the two differ, the call fails with this error.
     std::optional<int64_t> agreedOrFail(int32_t code, std::string_view conflict) const
     {
         if (differs())

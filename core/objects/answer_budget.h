@@ -1,5 +1,5 @@
-// The budget of a request (budget.h) counts an object as if its values were small. One value can be a list of
-// thousands, and a request can ask for it again and again.
+// Limits on large values. RequestBudget (budget.h) counts each object as if its values were small, but a value can be a
+// list of thousands of items, and a request can ask for it again and again.
 #pragma once
 
 #include <cstddef>
@@ -8,20 +8,21 @@
 
 namespace mox {
 
-// Of one request on each logical switch. Replies keep them until the request ends.
+// What the large values that a request reads may take, for each logical switch. Replies hold them until the request
+// ends.
 constexpr size_t answerBytes = 128 << 20;
 
-// Counts the lists, long texts and errors of properties that a read has put into its object and its results. Throws
-// like RequestBudget.
+// Counts the lists, long texts and property errors that a read has put into its object and its results. Throws like
+// RequestBudget.
 void chargeAnswer(const MOX_Instance&, MOX_InstanceList results);
 
-// All that a request may hold at one time for each logical switch: objects, their large values and the reply's text.
+// What a request may hold at one time, for each logical switch: objects, their large values and the reply's text.
 constexpr size_t requestBytes = 264 << 20;
 
-// Counts what a large text grows by. Throws like RequestBudget.
+// Counts the bytes by which a large text grows. Throws like RequestBudget.
 void chargeText(size_t bytes);
 
-// About how much memory they take, with those of nested and associated objects.
+// Estimates the memory that large values take, with those of nested and associated objects.
 size_t largeValueBytes(const MOX_Instance&);
 size_t largeValueBytes(MOX_InstanceList);
 

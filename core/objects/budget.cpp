@@ -1,12 +1,15 @@
 #include "core/objects/budget.h"
 
 #include <mutex>
+#include <optional>
+#include <type_traits>
 
 #include <mox/operation.h>
 
 #include "core/objects/answer_budget.h"
 #include "platform/result.h"
 #include "platform/system/child.h"
+#include "tarix/records.h"
 #include "tarix/switch.h"
 
 namespace mox {
@@ -17,16 +20,18 @@ constexpr char tooManyObjects[] = "The request holds or asks for too many object
 
 thread_local RequestBudget* current = nullptr;
 
-// What that request has been answered, and holds for it.
+// What the current request has read, and what it holds. It has no destructor: the C library ends the process when it
+// has no memory to register one for a thread.
 struct Answer {
-    std::map<int, size_t> values; // bytes of large ones, by logical switch
-    size_t objectsAndTexts = 0;   // bytes that they take now
+    std::optional<size_t> values[logicalSwitchLimit]; // bytes of large values, by logical switch
+    size_t objectsAndTexts = 0;                       // bytes held now
     bool hasRead = false;
-    bool hasChanged = false; // then it gets its reply, whatever that takes
+    bool hasChanged = false; // such a request gets its reply, however large it is
 };
+static_assert(std::is_trivially_destructible_v<Answer>);
 thread_local Answer answer;
 
-// One lock a request: the switch's processor has no atomic operations on 64 bits.
+// Needs a lock, since the switch's processor has no atomic operations on 64 bits.
 uint64_t nextNumber()
 {
     static std::mutex mutex;
@@ -77,7 +82,11 @@ void RequestBudget::afterCall(bool wasRead)
 
 void chargeAnswer(const MOX_Instance& object, MOX_InstanceList results)
 {
-    if (current && (answer.values[getMySwitch()] += largeValueBytes(object) + largeValueBytes(results)) > answerBytes)
+    if (!current)
+        return;
+    auto& held = answer.values[getMySwitch()];
+    held = held.value_or(0) + largeValueBytes(object) + largeValueBytes(results);
+    if (held > answerBytes)
         fail(MOX_NO_RESOURCES, tooMuchData);
 }
 
@@ -86,9 +95,12 @@ void chargeText(size_t bytes)
     if (!current || !answer.hasRead || answer.hasChanged)
         return;
     size_t held = answer.objectsAndTexts += bytes;
-    for (const auto& [logicalSwitch, bytesOfValues] : answer.values)
-        held += bytesOfValues;
-    if (held > requestBytes * std::max<size_t>(answer.values.size(), 1))
+    size_t logicalSwitches = 0;
+    for (const auto& bytesOfValues : answer.values) {
+        held += bytesOfValues.value_or(0);
+        logicalSwitches += bytesOfValues.has_value();
+    }
+    if (held > requestBytes * std::max<size_t>(logicalSwitches, 1))
         fail(MOX_NO_RESOURCES, tooMuchData);
 }
 

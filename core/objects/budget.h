@@ -9,14 +9,14 @@
 
 namespace mox {
 
-// While one exists, the calling thread works for one request; one that is made inside another does not count.
-// Beyond a limit a Failure is thrown: MOX_NO_RESOURCES, with a text that names the limit.
+// While a budget exists, the calling thread works for one request. One that is made while another exists has no effect.
+// Exceeding a limit throws a Failure: MOX_NO_RESOURCES, with a text that names the limit.
 class RequestBudget {
 public:
-    // On each logical switch, so that they grow with what there is to manage.
-    static constexpr size_t objectBytes = 256 << 20; // at one time: 50,000 zones, or 10,000 FC ports
+    // Limits for each logical switch, so that they grow with what there is to manage.
+    static constexpr size_t objectBytes = 256 << 20; // held at one time: 50,000 zones, or 10,000 FC ports
     static constexpr size_t enumerationsOfClass = 32;
-    // In all.
+    // Limits for the whole request.
     static constexpr size_t commandsOfReads = 500;
     static constexpr size_t commandsOfChanges = 10'000;
 
@@ -25,15 +25,15 @@ public:
     RequestBudget(const RequestBudget&) = delete;
     RequestBudget& operator=(const RequestBudget&) = delete;
 
-    // Around each call of a class's operation. A provider may turn a refused object into an error record, but
-    // the request ends nevertheless.
+    // Called before and after each operation of a class. If an object was refused for lack of budget, afterCall() ends
+    // the request, even if the provider has only reported an error.
     static void beforeCall(int32_t opcode, const char* className);
     static void afterCall(bool wasRead);
 
 private:
     friend class ObjectCharge;
 
-    uint64_t number = 0;         // 0: it does not count
+    uint64_t number = 0;         // 0: this budget has no effect
     std::map<int, size_t> bytes; // by logical switch
     bool hasRefusedObject = false;
     std::map<std::pair<int, std::string>, size_t> enumerations;
@@ -42,7 +42,7 @@ private:
     size_t changeCommands = 0;
 };
 
-// An object's share of the budget of the request that made it, given back when the object goes.
+// What an object takes from the budget of the request that made it. Given back when the object is freed.
 class ObjectCharge {
 public:
     ObjectCharge() = default;
@@ -50,7 +50,7 @@ public:
     ObjectCharge(const ObjectCharge&) = delete;
     ObjectCharge& operator=(const ObjectCharge&) = delete;
 
-    void take(size_t bytes); // once
+    void take(size_t bytes); // call this only once
 
 private:
     uint64_t budget = 0;

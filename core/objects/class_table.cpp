@@ -23,10 +23,10 @@ namespace {
 
 constexpr char modulesFolder[] = "/tarix/lib/";
 
-// The live table and what is looked up in it. Written once, by buildClassTable; never freed.
+// The live class table with its indexes. Written once, by buildClassTable; never freed.
 struct LiveTable {
     std::vector<MOX_ClassEntry> entries;
-    std::deque<MOX_ClassId> moduleIds; // with the place that each module class got
+    std::deque<MOX_ClassId> moduleIds; // copies with the index that each module class got
     std::deque<ClassIndex> indexes;
     NameMap byName;
     NameMap byRestName;
@@ -38,7 +38,7 @@ char lower(char c)
     return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 'a' - 'A') : c;
 }
 
-// The classes of one module, by the function that it exports for them.
+// Adds the classes of one plug-in module, which exports a function that returns them.
 void loadModule(const std::string& name, std::vector<MOX_ClassEntry>& entries)
 {
     void* module = dlopen(path(modulesFolder + name).c_str(), RTLD_NOW | RTLD_GLOBAL);

@@ -22,7 +22,7 @@ struct NameHash {
 struct SameName {
     bool operator()(std::string_view a, std::string_view b) const { return sameText(a, b); }
 };
-// Names to places. The texts belong to whoever fills the map.
+// Maps names to positions. The map does not own the names.
 using NameMap = std::unordered_map<std::string_view, int32_t, NameHash, SameName>;
 
 inline std::string_view propertyKey(const char* name)
@@ -30,24 +30,24 @@ inline std::string_view propertyKey(const char* name)
     return std::string_view(name ? name : "").substr(0, propertyNameLength);
 }
 
-// What is looked up in a class all the time.
+// What is looked up in a class again and again.
 struct ClassIndex {
     explicit ClassIndex(const MOX_ClassEntry&);
 
     const MOX_ClassEntry& entry;
-    const int32_t size; // of the property table; a class module's class may have none
-    NameMap byName;     // property name -> place in the property table
-    NameMap byRestName; // REST name -> place in the property table
+    const int32_t size; // number of properties; 0 for a module class without a table
+    NameMap byName;     // property name -> position in the property table
+    NameMap byRestName; // REST name -> position in the property table
 
     const MOX_Property* property(std::string_view name) const;
     const MOX_Property* restProperty(std::string_view restName) const;
 };
 
-// NULL when the live table has no such class.
+// These return NULL when the live table has no such class.
 const ClassIndex* classByName(std::string_view name);
 const ClassIndex* classByRestName(std::string_view restName);
 
-// Builds the live table: the built-in classes and those of the plug-in modules. Once a process.
+// Builds the live table from the built-in classes and those of the plug-in modules. Call this once in a process.
 void buildClassTable();
 
 } // namespace mox

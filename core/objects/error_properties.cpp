@@ -98,7 +98,8 @@ std::optional<int32_t> numberFrom(std::string_view text)
     return number;
 }
 
-// The property that an error belongs to; NULL when the instance does not have it.
+// Finds the property that an error belongs to. A number in place of its name stands for the last property. NULL when
+// the instance does not have it.
 MOX_Property* failedProperty(const MOX_Instance& instance, const char* name)
 {
     if (auto* property = instance.find(name))
@@ -131,7 +132,7 @@ struct FieldPlace {
     Field field{};
 };
 
-// The last field whose name stands in the text: a longer name follows the one that it begins with.
+// Finds the last field whose name occurs in the text. A field whose name begins with that of another follows it.
 FieldPlace fieldIn(std::string_view name)
 {
     FieldPlace place;

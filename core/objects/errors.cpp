@@ -8,7 +8,7 @@ using namespace mox;
 
 namespace {
 
-// The half that holds an error of that severity: the platform's first. NULL when neither does.
+// Returns the half that holds an error of this severity, or NULL. The platform's half comes first.
 const MOX_ErrorHalf* halfWith(const mox_obj_err_t& error, int32_t severity)
 {
     for (const auto* half : {&error.platform, &error.library}) {
@@ -33,8 +33,8 @@ bool isFurtherRecord(const MOX_Instance& instance, const PropertyError& entry)
     return first && first != &entry.error;
 }
 
-// A new record replaces a property's error; where the property holds a record without an error,
-// that one goes and the new one is not kept.
+// Sets a property's error, in place of an earlier one. If the property has a record that holds no error, that record is
+// removed and the new error is dropped.
 void attachToProperty(MOX_Instance& instance, MOX_Property* property, const mox_obj_err_t& error)
 {
     const int32_t place = instance.placeOfError(property);
@@ -129,7 +129,8 @@ MOX_Result MOX_GetNextPropertyError(MOX_Session*, const MOX_Instance* instance, 
         if (next != errors.end())
             ++next;
     }
-    // A property's further record would lead the walk back to the one behind its first.
+    // Skips further records of the same property. The cursor is only the property, so the next call would start behind
+    // its first record and return the same errors again.
     while (next != errors.end() && isFurtherRecord(*instance, *next))
         ++next;
     if (next == errors.end()) {

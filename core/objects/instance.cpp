@@ -24,7 +24,7 @@ char* copyString(const char* text)
 template <typename T>
 T* allocateArray(int32_t count)
 {
-    // One element more than asked for: an empty array is no failure, and lists keep their final NULL.
+    // One element more than needed, so that an empty array is not taken for a failure and lists end with NULL.
     auto* items = static_cast<T*>(calloc(static_cast<size_t>(count < 0 ? 0 : count) + 1, sizeof(T)));
     if (!items)
         throw std::bad_alloc();
@@ -81,7 +81,7 @@ void copy(const MOX_NumberArray& source, size_t size, MOX_NumberArray& out)
         memcpy(out.items, source.items, static_cast<size_t>(source.count) * size);
 }
 
-// The property itself, when the instance holds it.
+// Returns the property if it is one of the instance's own, or NULL.
 HeldProperty* heldBy(const MOX_Instance& instance, const MOX_Property* property)
 {
     const auto place = static_cast<size_t>(property->place);
@@ -104,7 +104,7 @@ HeldProperty& append(MOX_Instance& instance, std::unique_ptr<HeldProperty> prope
     return *instance.properties.back();
 }
 
-// A property of this switch's object, at its place in the class's property table.
+// Adds a property to an object of this switch and notes its position.
 void append(MOX_Instance& instance, std::unique_ptr<HeldProperty> property, int32_t placeInClass)
 {
     const auto& added = append(instance, std::move(property));
@@ -122,7 +122,8 @@ void clearProperties(MOX_Instance& instance)
     std::fill(instance.placeOf.begin(), instance.placeOf.end(), -1);
 }
 
-// A property for this switch's object: one that the class has, with the type that it has there.
+// Adds a property to an object of this switch. One that the class does not have is ignored; one of another type than
+// the class's is a failure.
 MOX_Result addLocal(MOX_Instance& instance, std::unique_ptr<HeldProperty> property, const char* callersName)
 {
     const auto& properties = instance.localClass->byName;
@@ -153,7 +154,7 @@ void addRemote(MOX_Instance& instance, std::unique_ptr<HeldProperty> property)
     }
 }
 
-// The original's type may be another one than its class says.
+// Adds a copy of a property, even if its type is not the one that its class declares.
 bool addCopy(MOX_Session* session, MOX_Instance& instance, const MOX_Property& original, const ClassIndex* itsClass)
 {
     const auto* ofClass = itsClass ? itsClass->property(original.id->name) : nullptr;
@@ -429,7 +430,7 @@ MOX_Result MOX_AllocInstance(MOX_Session* session, const uint8_t* targetWwn, con
             instance->classId = *id;
             instance->classId.index = -1;
         }
-        constexpr size_t propertyBytes = 80; // with an ordinary value: any read may fill them all
+        constexpr size_t propertyBytes = 80; // of a property with an ordinary value; a read may fill all of them
         instance->charge.take(sizeof(MOX_Instance) + 2 * sizeof(mox_obj_err_t) +
                               instance->placeOf.size() * propertyBytes);
         *out = instance.release();

@@ -20,7 +20,7 @@ namespace mox {
 // Frees what a value of that type owns, and empties it.
 void freeValue(mox_ptype, MOX_Value&);
 
-// A value on its way to a property.
+// Owns a value until a property takes it.
 class ValueOwner {
 public:
     explicit ValueOwner(mox_ptype type) : type(type) {}
@@ -38,19 +38,19 @@ private:
 
 // A property that an instance holds. It shares the descriptor of its class, unless it needs its own.
 struct HeldProperty : MOX_Property {
-    // Takes the value over.
+    // Takes ownership of the value.
     HeldProperty(const MOX_PropertyDesc&, const MOX_Value&, int32_t unsupported);
     HeldProperty(const HeldProperty&) = delete;
     HeldProperty& operator=(const HeldProperty&) = delete;
     ~HeldProperty();
 
-    // Another type than the class says, for a value that is still to be set.
+    // Gives the property another type than its class declares. Call this before the value is set.
     void setType(mox_ptype);
 
-    // Keeps the descriptor and its names when no class table does. A request does not say what is secret.
+    // Copies the descriptor and its names, for a property that no class table describes.
     void ownDescriptor(bool isSecret);
 
-    int32_t errorPlace = -1; // of its record among its instance's property errors, if there is one
+    int32_t errorPlace = -1; // index of its record in its instance's propertyErrors, or -1
 
 private:
     struct OwnDescriptor {
@@ -65,8 +65,8 @@ inline HeldProperty& held(MOX_Property& property)
     return static_cast<HeldProperty&>(property);
 }
 
-// An error record that takes no room until there is one: few objects have any, and a record is large. An error
-// that gets no room is an error nevertheless, which says that memory is short.
+// An error record that is allocated only when there is an error, since few objects have one and a record is large. If
+// that fails, the error reads as a shortage of memory.
 class HeldError {
 public:
     HeldError() = default;
@@ -121,7 +121,7 @@ struct InstanceDeleter {
 };
 using InstancePtr = std::unique_ptr<MOX_Instance, InstanceDeleter>;
 
-// An enumeration's result while it is built; release() hands it to the caller.
+// The result of an enumeration while it is built. release() hands it to the caller.
 class InstanceList {
 public:
     void add(InstancePtr instance) { instances.push_back(std::move(instance)); }
@@ -133,11 +133,11 @@ private:
     std::vector<InstancePtr> instances;
 };
 
-// Objects of another class that a request relates to its object.
+// Objects of another class that a request associates with its object.
 struct Association {
     MOX_ClassId classId{};
     MOX_InstanceList instances = nullptr;
-    int32_t count = 0; // negative: up to the NULL
+    int32_t count = 0; // negative: the list ends with NULL
 
     Association() = default;
     Association(Association&& other) noexcept
@@ -163,8 +163,8 @@ struct MOX_Instance {
     bool isLocal = false;
     int32_t numKeyProperties = 0;
     std::vector<std::unique_ptr<mox::HeldProperty>> properties;
-    std::vector<int32_t> placeOf; // local: place in the class's property table -> place in properties, or -1
-    mox::NameMap placeByName;     // of another switch: name -> place in properties
+    std::vector<int32_t> placeOf; // this switch's objects: index in the class's table -> in properties, or -1
+    mox::NameMap placeByName;     // other switches' objects: name -> index in properties
     std::vector<mox::PropertyError> propertyErrors;
     std::vector<mox::NewKey> newKeys;
     std::vector<mox::Association> associations;
@@ -176,7 +176,7 @@ struct MOX_Instance {
     mox::ObjectCharge charge;
 
     mox::HeldProperty* find(const char* name) const;
-    int32_t placeOfError(const MOX_Property*) const; // of its first record in propertyErrors, or -1
+    int32_t placeOfError(const MOX_Property*) const; // index of its first record in propertyErrors, or -1
     const mox_obj_err_t* errorOf(const MOX_Property*) const;
     void addPropertyError(MOX_Property*, const mox_obj_err_t&);
     void removePropertyError(int32_t place);
@@ -198,28 +198,28 @@ struct NewInstance {
 };
 NewInstance newInstance(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&);
 
-// Adds an empty property for each of the class; REST objects get only the leaves that exist on
-// this platform mode.
+// Adds all properties of the class, without values. REST objects get only the leaves that exist in the switch's current
+// mode.
 MOX_Result addClassProperties(MOX_Session*, MOX_Instance&, bool skipKeys);
 
-// As MOX_AddProperty, but a failure is thrown, and a descriptor of the object's class is not looked up by name.
+// Like MOX_AddProperty, but failures are thrown, and a descriptor of the object's own class is not looked up by name.
 void addProperty(MOX_Session*, MOX_Instance&, const MOX_PropertyDesc&, const MOX_Value&);
 
-// A new value for one of the object's keys; takes the value over.
+// Sets the new value of one of the object's keys, for a Rename. Takes ownership of the value.
 MOX_Result addNewKey(MOX_Instance&, const MOX_PropertyDesc* key, const MOX_Value&);
 
 // A deep copy of a value of the given type.
 MOX_Value copyValue(mox_ptype, const MOX_Value&);
 
-// The errors of an object and of an operation on it are kept whatever happens. That of a property is refused when
-// the object does not have it, or without memory.
+// The errors of an object and of its operation are always kept. addPropertyError throws when the object does not have
+// the property, or when memory is short.
 void addObjectError(MOX_Session*, MOX_Instance&, const mox_obj_err_t&) noexcept;
 void addOperationError(MOX_Session*, MOX_Instance&, int32_t opcode, const mox_obj_err_t&) noexcept;
 void addPropertyError(MOX_Session*, MOX_Instance&, const MOX_PropertyDesc&, const mox_obj_err_t&);
 
 } // namespace mox
 
-// Inside the library nobody drops its result: the functions above have none.
+// Inside the library the result of this function must not be ignored. The functions above return none.
 extern "C" {
 [[nodiscard]] MOX_Result MOX_AddError(MOX_Session*, MOX_Instance*, int32_t opcode, const MOX_PropertyDesc*,
                                       const mox_obj_err_t*);

@@ -9,7 +9,7 @@ pthread_key_t ccaseKey;
 
 namespace {
 
-// There before any call, so that no thread ever reads another module's key.
+// Created when the library is loaded. Before that the variable could name a key of another module.
 [[maybe_unused]] const int keyCreated = pthread_key_create(&ccaseKey, nullptr);
 
 constexpr size_t nameSize = 106;

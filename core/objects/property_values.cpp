@@ -1,4 +1,4 @@
-// What class modules and other programs do with the values of properties.
+// The functions by which class modules and other programs use the values of properties.
 #include <algorithm>
 #include <cinttypes>
 #include <cstdlib>
@@ -32,7 +32,7 @@ void* itemsOf(const PropertyType& type, const MOX_Value& value)
 
 size_t bytesOf(const char* text)
 {
-    constexpr size_t perBlock = 24; // its pointer, and what the allocator keeps
+    constexpr size_t perBlock = 24; // the pointer, and what the allocator adds
     return text ? strlen(text) + perBlock : 0;
 }
 
@@ -62,7 +62,7 @@ size_t bytesOf(const MOX_Property& property)
 
 size_t mox::largeValueBytes(const MOX_Instance& object)
 {
-    constexpr size_t ordinary = 64; // every object is charged for that much when it is made
+    constexpr size_t ordinary = 64; // every object is charged this much for each property
     size_t bytes = object.propertyErrors.size() * sizeof(PropertyError);
     for (const auto& property : object.properties)
         bytes += std::max(bytesOf(*property), ordinary) - ordinary;
@@ -150,7 +150,7 @@ int32_t copyProperty(MOX_Property* copy, const MOX_Property* source)
 {
     if (!copy || !source || !source->id)
         return MOX_INVALID_PARAMETER;
-    // The names lie behind the descriptor, in the same block.
+    // The copy's names are in the same block, after its descriptor.
     constexpr const char* MOX_PropertyDesc::*names[] = {&MOX_PropertyDesc::name, &MOX_PropertyDesc::restName,
                                                         &MOX_PropertyDesc::restItemName};
     size_t size = sizeof(MOX_PropertyDesc);

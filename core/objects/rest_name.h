@@ -8,7 +8,8 @@
 
 namespace mox {
 
-// In camel case where the calling thread asks for it. What has no REST name goes by its own.
+// The REST name of a class or a property, in camel case if the calling thread has asked for that. Without a REST name
+// it is the plain name.
 class RestName {
 public:
     RestName(const char* restName, const char* name)

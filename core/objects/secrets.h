@@ -11,13 +11,13 @@ inline bool isSecret(const MOX_PropertyDesc& descriptor)
     return descriptor.secret != 0;
 }
 
-// What a reply shows of a property. The value stays the property's.
+// Returns what a reply shows of a property. The value still belongs to the property.
 inline MOX_Property withoutSecret(const MOX_Property& property)
 {
     return isSecret(*property.id) ? MOX_Property{property.id, {}, property.unsupported} : property;
 }
 
-// Overwrites the value of a secret, whose texts are then empty. Other properties stay as they are.
+// Overwrites the value of a secret and leaves its texts empty. Other properties stay as they are.
 void wipeSecret(MOX_Property&);
 
 // Overwrites the secrets of a request's object when the operation ends, and leaves them empty.

@@ -20,16 +20,15 @@ struct PropertyType {
     bool isArray; // a list of values: no object arrays, no nested lists
 };
 
-// The type's row; the row of mox_ptype_invalid for a code that is none.
+// Returns the type's row, or that of mox_ptype_invalid for an unknown code.
 const PropertyType& propertyType(int32_t type);
 
-// The type whose wire name is the first that begins with the text, in any case;
-// mox_ptype_none when there is none.
+// Finds the first type whose wire name begins with the text, in any case, or returns mox_ptype_none.
 mox_ptype typeFromWireName(std::string_view text);
 
 std::string_view encodingName(MOX_Encoding);
 
-// An integer value or array element in its type's width.
+// The value of an integer property or of an array's element.
 struct Integer {
     uint64_t bits; // sign-extended when the type is signed
     bool isSigned;

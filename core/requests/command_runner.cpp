@@ -29,7 +29,7 @@ constexpr size_t longestWord = 199;
 constexpr size_t mostWords = 14;
 constexpr std::string_view commandFolders[] = {"/tarix/link_bin", "/tarix/link_abin", "/tarix/link_sbin"};
 
-// Empty when the line cannot be run as it stands: nothing of it may be cut off.
+// Splits a line into words. Empty when the line is too long: nothing of it may be cut off.
 std::vector<std::string> wordsOf(std::string_view line)
 {
     if (line.size() > longestLine)
@@ -50,7 +50,7 @@ std::vector<std::string> wordsOf(std::string_view line)
     return words;
 }
 
-// Where the command lies; empty when there is none of that name.
+// Finds the file of a command. Empty when there is no command of that name.
 std::string findCommand(const std::string& name)
 {
     for (const auto folder : commandFolders) {
@@ -69,7 +69,7 @@ std::string searchPath()
     return folders;
 }
 
-// The daemon ends this process when the request is aborted.
+// Tells the daemon this request's process, so that it can end the process when the request is aborted.
 void tellDaemon(MOX_Session* session, pid_t pid)
 {
     if (session->asyncId == 0)
@@ -84,7 +84,7 @@ void tellDaemon(MOX_Session* session, pid_t pid)
     }
 }
 
-// In place: the file may be a device.
+// Writes to the file itself and not to a new one in its place, since it may be a device.
 bool writeInto(const char* file, std::string_view output)
 {
     Descriptor descriptor(openFile(file, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC));
@@ -101,7 +101,7 @@ int32_t runCommand(MOX_Session* session, const char* commandLine, const char* ou
 {
     auto words = wordsOf(commandLine);
     if (words.empty() || words.front().find('/') != std::string::npos)
-        return -1; // only commands of the command-line interface, whatever the line says
+        return -1; // a path could name a program outside the command folders
     words.front() = findCommand(words.front());
     if (words.front().empty())
         return W_EXITCODE(127, 0);
@@ -112,7 +112,7 @@ int32_t runCommand(MOX_Session* session, const char* commandLine, const char* ou
     options.started = [&](pid_t pid) { tellDaemon(session, pid); };
     const CallerEnvironment caller(*session);
     std::optional<OthersMayRun> whileWaiting;
-    if (session->asyncId != 0) // then the output file is its own
+    if (session->asyncId != 0) // an async request has an output file of its own
         whileWaiting.emplace();
     const auto result = runChild(words, options);
     return writeInto(outputFile, result.output) ? result.status : -1;

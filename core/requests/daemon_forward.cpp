@@ -15,7 +15,7 @@
 
 using namespace mox;
 
-// The state of these classes is the daemon's.
+// Classes whose state is held by the daemon.
 static constexpr std::string_view daemonClasses[] = {
     "Zorvant_VLAN", "Zorvant_LLDP", "Zorvant_Media", "Zorvant_IFStats", "Zorvant_QosCosMap", "Zorvant_QosCEEMap",
 };

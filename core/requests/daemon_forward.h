@@ -1,5 +1,5 @@
-// Documents that run in the daemon moxd. They travel in shared memory, both ways; the messages name
-// the segments. The library's side is MOX_ProcessXMLRequestThruMoxd (mox/request.h).
+// Documents that run in the daemon moxd. Requests and replies travel in shared memory; the messages name the segments.
+// The sending side is MOX_ProcessXMLRequestThruMoxd (mox/request.h).
 #pragma once
 
 #include <cstdint>
@@ -13,21 +13,21 @@ namespace mox {
 
 constexpr int32_t runDocumentMessage = 1;
 
-// The request: a document in a segment that the sender removes. The length is without the NUL, which
-// a record follows: the document runs with the caller's rights, and on the caller's logical switch.
+// A request, whose document is in a segment that the sender removes. The length does not count the document's NUL.
+// After the NUL comes a record of the caller, with whose rights and on whose logical switch the document runs.
 struct DocumentMessage {
     int32_t segment;
     int32_t length;
 };
 
-// The reply: a document in a segment that the receiver of the reply removes. Length 0: there is none.
+// A reply, whose document is in a segment that the receiver removes. Length 0 means that there is none.
 struct DocumentReply {
     DocumentMessage document;
     MOX_Result result;
 };
 static_assert(sizeof(DocumentReply) == 1040);
 
-// Their integers travel in network byte order: the same change for both directions.
+// These convert between host and network byte order, in either direction.
 inline int32_t swapOrder(int32_t number)
 {
     return static_cast<int32_t>(htonl(static_cast<uint32_t>(number)));
@@ -44,7 +44,8 @@ inline DocumentReply swapOrder(DocumentReply reply)
     return reply;
 }
 
-// The caller in a request's segment. When its sender does not say, nobody in the physical fabric.
+// Reads the caller's record from a request's segment. If there is none, the record is empty but for Admin Domain 255,
+// the physical fabric.
 inline MOX_AsyncRecord callerOf(std::string_view segment, const DocumentMessage& message)
 {
     MOX_AsyncRecord caller{};

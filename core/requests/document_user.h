@@ -8,8 +8,8 @@
 
 namespace mox {
 
-// While one exists, the thread's request is that user's and not the front end's: account rules and the
-// audit go by the name.
+// While an object of this class exists, the calling thread works for the document's user and not for the front end.
+// Account rules and the audit log go by the user's name.
 class DocumentUser {
 public:
     explicit DocumentUser(const char* authId); // as the document has it: "user:password" in Base64
@@ -23,7 +23,8 @@ private:
     const std::string role;
 };
 
-// While one exists, the thread's request has the role of these rights, or none: the daemon goes by it.
+// While an object of this class exists, the calling thread has the role of these rights, or none. The daemon goes by
+// this role.
 class CallerRole {
 public:
     explicit CallerRole(const MOX_AuthInfo&);
@@ -35,7 +36,7 @@ private:
     const std::string before;
 };
 
-// A document in UTF-8, and the credentials taken out of it. What is no XML throws a Failure.
+// A document in UTF-8, with its credentials taken out. splitCredentials throws a Failure when the text is not XML.
 struct SplitDocument {
     std::string content;
     std::string credentials; // its Authentication elements

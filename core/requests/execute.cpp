@@ -26,7 +26,7 @@ namespace mox {
 
 FairLock grw_lock;
 
-// The global lock, as the call under way holds it.
+// Holds the global lock during the current call.
 class CallLock {
 public:
     explicit CallLock(bool alone) : alone(alone)
@@ -123,7 +123,7 @@ std::optional<Wwn> wwnOf(int logicalSwitch)
     return fgetNodeName(instance->handle, wwn.data()) == 0 ? std::optional(wwn) : std::nullopt;
 }
 
-// Where an operation runs: once, or once for each of several logical switches.
+// One of the logical switches on which an operation runs.
 struct Run {
     int logicalSwitch;
     int32_t fabricId;
@@ -155,7 +155,8 @@ std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, 
     return runs;
 }
 
-// A user whose credentials are in the document has a role of his own in each fabric, and none in some.
+// The caller's role in a fabric, or MOX_NO_ROLE. A user whose credentials are in the document has another role in each
+// fabric.
 int32_t roleIn(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t fabricId)
 {
     if (!caller.authId || !VF_ENABLED())
@@ -165,7 +166,7 @@ int32_t roleIn(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t f
     return fabricId >= 0 && fabricId < chassisFabric ? session.roleTable[fabricId] : MOX_NO_ROLE;
 }
 
-// How far a role reaches; nothing when the platform cannot say which one it is.
+// Ranks a role: a higher rank has more rights. Nothing when the platform does not know the role.
 std::optional<ptrdiff_t> rankOf(int32_t role)
 {
     constexpr std::string_view administrators[] = {"root", "factory", "admin"};
@@ -175,7 +176,7 @@ std::optional<ptrdiff_t> rankOf(int32_t role)
     return std::end(administrators) - std::ranges::find(administrators, std::string_view(name));
 }
 
-// Whether a role has all rights of the other. Of two lesser ones neither has.
+// Whether a role has all rights of another one. Of two different roles below the administrators, neither has.
 bool covers(int32_t role, int32_t other)
 {
     if (role == other || other < 0)
@@ -185,7 +186,7 @@ bool covers(int32_t role, int32_t other)
     return rank && otherRank && *rank > *otherRank;
 }
 
-// The platform's answer for one class; 0 allowed.
+// Asks the platform whether the caller may do this to objects of a class. 0 means yes.
 int32_t verify(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t opcode, const MOX_ClassId& id,
                int32_t fabricId, int32_t restFormat, const char* method)
 {
@@ -215,7 +216,7 @@ MOX_Result enumerateAssociated(MOX_Session* session, MOX_Instance& object, const
     MOX_Result outcome{};
     size_t bytes = 0;
     for (auto& association : object.associations) {
-        if (bytes > answerBytes) // each begins with a copy of the object; chargeAnswer will end the request
+        if (bytes > answerBytes) // each list also holds a copy of the object; chargeAnswer will end the request
             break;
         if (&association != &object.associations.front()) {
             const OthersMayRun betweenEnumerations;
@@ -226,7 +227,8 @@ MOX_Result enumerateAssociated(MOX_Session* session, MOX_Instance& object, const
         const auto result = call(session, target, &association.classId, &object, &association.instances);
         association.count = -1;
         bytes += largeValueBytes(association.instances);
-        // Replies pass over the first of the list, the copy of the object. An error may stand in its place.
+        // Replies leave out the first object of each list, a copy of the source object. An error on it is moved to the
+        // source.
         const auto* first = association.instances ? association.instances[0] : nullptr;
         if (first && holdsError(first->operationError))
             addOperationError(session, object, first->operationErrorOpcode, first->operationError);
@@ -300,8 +302,8 @@ MOX_Result runOnce(MOX_Session& session, MOX_Operation& operation, MOX_Instance&
         RequestBudget::afterCall(isRead(operation.opcode));
         if (isRead(operation.opcode) && !failed(result))
             chargeAnswer(object, results);
-    } catch (const Failure& spent) {
-        result = spent.result;
+    } catch (...) {
+        result = caughtFailure();
     }
     if (failed(result)) {
         freeList(results);
@@ -312,7 +314,7 @@ MOX_Result runOnce(MOX_Session& session, MOX_Operation& operation, MOX_Instance&
     return result;
 }
 
-// Runs the object everywhere it belongs; of several failures the first is the outcome.
+// Runs the operation on every logical switch that it concerns. Of several failures the first is returned.
 MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& operation, MOX_Instance& object,
                      const uint8_t* targetWwn)
 {
@@ -348,7 +350,8 @@ MOX_Instance* firstObject(const MOX_Operation& operation)
     return objects.instances && objects.count != 0 ? objects.instances[0] : nullptr;
 }
 
-// The method acts on what its parameters say, so that objects of other classes in their place prove nothing.
+// A method acts on what its parameters say. So the caller needs the right to the parameters' class, even if the objects
+// that he sends belong to another one.
 bool mayCallMethod(const MOX_Session& session, const MOX_Request& request, const MOX_Operation& operation)
 {
     if (!request.auth_p || session.flags & (MOX_SESSION_TRUST_EXTRINSIC | MOX_SESSION_REST))
@@ -362,12 +365,12 @@ bool mayCallMethod(const MOX_Session& session, const MOX_Request& request, const
     for (int32_t i = 0; objects && (count < 0 ? objects[i] != nullptr : i < count); ++i) {
         if (objects[i] && authorize_object_op(session, request.auth_p, MOX_OP_EXTRINSIC, objects[i], fabricId,
                                               request.restFormat, operation.opname) != 0)
-            return false; // some methods pass over a NULL and go on behind it
+            return false; // objects after a NULL are checked too, since some methods use them
     }
     return true;
 }
 
-// The passwords among a method's input do not outlast it.
+// Overwrites the passwords in a method's input when the method has ended.
 struct InputSecrets {
     const MOX_ObjArray& objects;
     ~InputSecrets()
@@ -392,7 +395,8 @@ MOX_Result runMethod(MOX_Session& session, MOX_Request& request, MOX_Operation& 
     return mox_ExecuteExtrinsicOp(&session, targetWwn, operation);
 }
 
-// An operation without objects does nothing here, but elsewhere it takes a place or is answered from a file.
+// Without objects an operation does nothing here. Elsewhere it could use up a place for requests or be answered from a
+// file, so the caller needs a right to it.
 bool mayAskForNothing(const MOX_Session& session, const MOX_Request& request, int32_t opcode)
 {
     return session.flags & MOX_SESSION_REST ||

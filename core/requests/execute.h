@@ -10,13 +10,13 @@
 
 namespace mox {
 
-// Held around every provider call of a request: shared by reads, alone by changes. Handlers and
-// providers never take it. Calls of the MOX_* functions outside of requests go without, and so do requests
-// for other switches: two that wait for each other's answer must not keep it from each other.
+// The global lock, held around every provider call of a request: shared by reads, exclusive for changes. Handlers and
+// providers never take it. Calls of MOX_* functions outside requests do without it, and so do requests for other
+// switches: two switches that ask each other would both wait for ever.
 extern FairLock grw_lock;
 
-// While one exists, other requests run although the call of this thread is under way: for waiting on a
-// command.
+// While an object of this class exists, other requests can run although this thread's call has not ended. Use it to
+// wait for a command.
 class OthersMayRun {
 public:
     OthersMayRun();
@@ -28,35 +28,36 @@ private:
     const class CallLock* const released;
 };
 
-// Of requests that come without any: command-line tools and other switches of the fabric.
+// The role for requests that come without rights: from command-line tools, and from other switches of the fabric.
 constexpr int32_t defaultRole = MOX_ADMIN_ROLE;
 
-// Waits for a mutex of a class whose wait for a command shares something with its other requests, such as a file.
-// Other classes go on. Never wait for such a mutex with the global lock held: its holder needs that one again.
+// Locks a mutex with which a class keeps its own requests apart, because their commands share something such as a file.
+// The global lock is released while waiting. Never lock such a mutex directly with the global lock held: the mutex's
+// holder may be waiting for the global lock.
 std::unique_lock<std::mutex> takeTurn(std::mutex&);
 
-// "Authorization Error", as an object carries it and as a request is refused by it.
+// "Authorization Error", as an error of an object and as the result of a whole request.
 extern const mox_obj_err_t authorizationError;
 MOX_Result notAuthorized();
 
-// 0 when the caller may run the operation on the object in the fabric. The method is that of an
-// Extrinsic operation, else NULL.
+// Returns 0 when the caller may run the operation on the object in the fabric. The method is the name of an Extrinsic
+// method, or else NULL.
 int32_t authorize_object_op(const MOX_Session&, const MOX_AuthInfo*, int32_t opcode, const MOX_Instance*,
                             int32_t fabricId, int32_t restFormat, const char* method);
 
-// The caller's rights on the current logical switch, as they go with a request that runs elsewhere. A user who
-// gave his credentials keeps an empty authId: his roles are those of the session's table, fabric by fabric.
+// The caller's rights on the current logical switch, for a request that runs elsewhere. If authId is not NULL, the
+// caller gave his credentials, and his role in each fabric is in the session's table.
 MOX_AuthInfo rightsHere(const MOX_Session&, const MOX_AuthInfo&);
 
-// Whether the caller's rights are at least those with which somebody has sent a request, in its fabric and on the
-// chassis: what it has answered is for nobody else.
+// Whether the caller has at least the rights that the sender of an earlier request had, in its fabric and on the
+// chassis. Only then may he see its reply.
 bool hasRightsOf(const MOX_Session&, const MOX_AuthInfo& caller, const MOX_AsyncRecord& sender);
 
-// Whether the caller may run everything that the decoded request asks for: for requests that run
-// elsewhere, where nobody knows the caller any more.
+// Whether the caller may run everything that the decoded request asks for. Used for requests that run elsewhere, where
+// the caller is not known any more.
 bool mayRun(const MOX_Session&, const MOX_Request&, const uint8_t* targetWwn);
 
-// Passes the name of the application that sent the request on to the platform.
+// Tells the platform the name of the application that sent the request.
 int32_t mox_setGepsFromAudit(const MOX_AuditData*);
 
 } // namespace mox

@@ -15,8 +15,8 @@
 
 extern "C" {
 
-// A set of result objects: an empty, NULL-terminated array with room for count instances, whose own
-// count the caller sets. 0, or -1 without memory.
+// Allocates a set of result objects: an empty, NULL-terminated array with room for count instances. The caller sets the
+// set's own count. Returns 0, or -1 when memory is short.
 int32_t mox_CreateObjArryInstance(MOX_ObjArray** out, int32_t count);
 
 } // extern "C"
@@ -26,22 +26,22 @@ namespace mox {
 struct ExtrinsicMethod {
     const char* name; // as clients write it, in any case
     MOX_ExtrinsicHandler* handler;
-    const MOX_ClassId* parameters; // the class of its objects: callers need the right to it, whatever they send
+    const MOX_ClassId* parameters; // the class of its objects; callers need the right to it, whatever they send
 };
 extern const std::span<const ExtrinsicMethod> extrinsicMethods;
 const ExtrinsicMethod* findMethod(const char* name); // NULL for none
 
 MOX_Result mox_ExecuteExtrinsicOp(MOX_Session*, const uint8_t* targetWwn, MOX_Operation&);
 
-// Appends a set of result objects, or a NULL-terminated list of them; the operation owns it from
-// then on. The reply holds the result sets in place of the input objects.
+// Appends a set of result objects, or a NULL-terminated list of them. The operation then owns it. The reply holds the
+// result sets instead of the input objects.
 void addResults(MOX_Operation&, MOX_ObjArray*);
 void addResults(MOX_Operation&, MOX_InstanceList);
 void addResult(MOX_Operation&, InstancePtr);
 
 // The input object of a method that takes one.
 struct MethodInput {
-    MOX_Result result; // to be answered when there is no object
+    MOX_Result result; // what the method returns when there is no object
     MOX_Instance* object = nullptr;
 };
 
@@ -50,8 +50,8 @@ struct MethodInput {
 MethodInput methodInput(MOX_Session*, MOX_Operation*, std::string_view className,
                         std::string_view foreignClass = "Invalid class name");
 
-// For methods that look at the first of any number of objects. That it is of another class is an error
-// of the object, not of the operation.
+// For methods that use the first of any number of objects. If it is of another class, the error belongs to the object
+// and not to the operation.
 MethodInput firstInput(MOX_Session*, MOX_Operation*, std::string_view className);
 
 } // namespace mox

@@ -25,7 +25,7 @@
 namespace mox {
 namespace {
 
-// A document on its way, with what its caller handed in.
+// A document and the other arguments of its handler.
 struct Document {
     MOX_Session* session;
     const char* text;
@@ -38,10 +38,10 @@ struct Document {
 struct Reply {
     char** text;
     int32_t* length;
-    bool isWanted = true; // else the result alone says what came of the request
+    bool isWanted = true; // false: the caller only looks at the result
 };
 
-// A request, and the one in whose name and with whose rights it runs.
+// A decoded request, with the user and the rights that it runs with.
 class DecodedRequest {
 public:
     explicit DecodedRequest(MOX_Session* session) : session(session)
@@ -51,7 +51,7 @@ public:
     ~DecodedRequest()
     {
         mox_FreeRequest(session, &request);
-        std::copy(roles.begin(), roles.end(), session->roleTable); // a document may name another user
+        std::copy(roles.begin(), roles.end(), session->roleTable); // a user named in the document had other roles
     }
     DecodedRequest(const DecodedRequest&) = delete;
     DecodedRequest& operator=(const DecodedRequest&) = delete;
@@ -85,8 +85,8 @@ public:
                              : MOX_EncodeXML(session, reply.text, reply.length, &request);
     }
 
-    // For an XML document that runs elsewhere or later. The request is then decoded from the very text that is
-    // passed on, and has the very rights: what runs there is what is checked here.
+    // Decodes an XML document that is to run elsewhere or later. The request is decoded from the text that is passed on
+    // and has the rights that are passed on, so that exactly those are checked.
     MOX_Result decodeForOthers(const Document& document)
     {
         if (const auto result = decode(document); failed(result))
@@ -103,11 +103,12 @@ public:
         return result;
     }
 
-    // Once the request is found to be allowed. From then on the thread has the sender's role in this fabric.
+    // Call this once the request is known to be allowed. After that the thread has the sender's role in this fabric.
     const CheckedDocument& forOthers()
     {
         if (!hasDefaultRights())
             role.emplace(passed.rights);
+        passed.request = &request;
         return passed;
     }
 
@@ -139,7 +140,7 @@ MOX_Result execute(const Document& document, MOX_Request& request, int32_t* opco
     return result;
 }
 
-// What the reply would say.
+// The first error that the reply would show.
 MOX_Result firstErrorOf(const MOX_Operation& operation)
 {
     MOX_Result error{};
@@ -161,7 +162,7 @@ MOX_Result run(const Document& document, const Reply& reply, int32_t* opcode)
         return result;
     auto kept = CachedReply::of(*document.session, request, document.targetWwn);
     if (kept && !mayRun(*document.session, request, document.targetWwn))
-        kept.reset(); // the reply will say so
+        kept.reset(); // executing the request refuses it with the right reply
     if (kept) {
         *reply.text = kept->mox_checkCache(reply.length);
         if (*reply.text)
@@ -178,7 +179,7 @@ MOX_Result run(const Document& document, const Reply& reply, int32_t* opcode)
     return encoded;
 }
 
-// What both document handlers start with.
+// The common part of both document handlers.
 MOX_Result handle(const Document& document, const Reply& reply, int32_t* opcode, const char* missing)
 {
     if (!document.session)
@@ -199,7 +200,7 @@ bool isInDaemon(const MOX_Session& session)
     return strncasecmp(session.appName, "moxd", 4) == 0;
 }
 
-// The daemon works on this switch: what is for another one is sent there from here.
+// Whether the daemon has to run the document. It works only for this switch: requests for others are sent from here.
 bool belongsInDaemon(const MOX_Session& session, const MOX_RequestAttributes& attributes, const uint8_t* targetWwn)
 {
     const bool isForHere = !targetWwn || mox_isWWNLocal(targetWwn);
@@ -216,8 +217,8 @@ int32_t refuse(MOX_Session* session, MOX_Operation& operation)
     return i;
 }
 
-// The daemon gets the document as a whole. Without the right to a part of it the caller is refused
-// all of it, as the executor would say it: on every object.
+// Has the daemon run the document as a whole. A caller who lacks the right to a part of it is refused all of it, with
+// an error on every object.
 MOX_Result forward(const Document& document, const Reply& reply, int32_t* opcode)
 {
     DecodedRequest decoded(document.session);
@@ -238,7 +239,7 @@ MOX_Result forward(const Document& document, const Reply& reply, int32_t* opcode
     return refused > 0 ? decoded.encode(document, reply) : notAuthorized();
 }
 
-// The texts of a request's attributes. They are freed with the request, whoever supplied the record.
+// Frees the texts of a request's attributes with the request, even if the caller supplied the record.
 struct AttributeTexts {
     MOX_RequestAttributes& attributes;
     ~AttributeTexts()
@@ -248,8 +249,7 @@ struct AttributeTexts {
     }
 };
 
-// Texts and streamed rows of a JSON request are written for JSON, also where the front end has not
-// said so.
+// Has texts and streamed rows written as JSON during a JSON request, even if the front end has not set the flag.
 class JsonSession {
 public:
     explicit JsonSession(MOX_Session* session) : session(session), flags(session ? session->flags : 0)

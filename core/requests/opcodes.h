@@ -1,4 +1,4 @@
-// What the operations have in common.
+// Tells reads from changes by their opcode.
 #pragma once
 
 #include <mox/class.h>

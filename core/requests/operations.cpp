@@ -26,28 +26,28 @@ MOX_Result missingParameters()
     return failure(MOX_INVALID_PARAMETER, "NULL parameters");
 }
 
-// A missing slot is an error of the object, not of the call.
+// A class without the slot is an error of the object, not a failure of the call.
 MOX_Result notSupported(MOX_Session* session, MOX_Instance& instance, int32_t opcode, const mox_obj_err_t& error)
 {
     addOperationError(session, instance, opcode, error);
     return success();
 }
 
-// Calls a class's slot. This is where a provider that runs out of memory becomes a result.
+// Calls a class's slot. If the provider runs out of memory, that becomes the result.
 template <typename Slot, typename... Arguments>
 MOX_Result callSlot(Slot* slot, Arguments... arguments)
 {
     return guarded([&] { return slot(arguments...); });
 }
 
-// The same for a slot that answers into the list, or with a stream.
+// Calls a slot that returns a list or streams its rows.
 template <typename Slot, typename... Arguments>
 MOX_Result callEnumeration(MOX_InstanceList* out, Slot* slot, MOX_Session* session, Arguments... arguments)
 {
     return guarded([&] { return runEnumeration(*session, out, [&] { return slot(session, arguments...); }); });
 }
 
-// An answer of one object that carries an error.
+// Returns a list of one object, with an error if there is one.
 MOX_Result listWithError(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId& id, MOX_InstanceList* out,
                          int32_t opcode, const mox_obj_err_t* error)
 {
@@ -70,7 +70,7 @@ void discard(MOX_InstanceList* list)
     *list = nullptr;
 }
 
-// Both plain enumerations: of whole objects, and of keys.
+// Enumerates whole objects, or only their keys.
 MOX_Result enumerate(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
                      int32_t opcode, MOX_EnumerateSlot* MOX_OperationTable::*slot)
 {
@@ -103,7 +103,7 @@ bool hasError(const MOX_Instance& instance)
     return MOX_CheckErrors(nullptr, &instance, 0, nullptr, nullptr, 0) != 0;
 }
 
-// Keys, then a Get of the selected properties for each.
+// Enumerates the keys, then gets the selected properties of each object.
 MOX_Result defaultEnumerateSelectedInstances(MOX_Session* session, const MOX_ClassEntry& entry, const MOX_ClassId* id,
                                              const uint8_t* targetWwn, MOX_InstanceList* out,
                                              const MOX_Instance& selection)
@@ -127,7 +127,7 @@ MOX_Result defaultEnumerateSelectedInstances(MOX_Session* session, const MOX_Cla
         for (const auto& property : selection.properties) {
             const MOX_Property empty{property->id};
             const auto added = MOX_AddProperty(session, *instance, &empty);
-            if (added.code == MOX_NO_RESOURCES) // others mean that the object has it, or never will
+            if (added.code == MOX_NO_RESOURCES) // others: the object has it already, or cannot have it
                 return added;
         }
         const auto result = callSlot(operations->get, session, targetWwn, *instance);
@@ -164,7 +164,7 @@ MOX_Result withSourceFirst(MOX_Session* session, const MOX_Instance& source, MOX
     return success();
 }
 
-// The request to the other switch names the association that is meant, and no other.
+// Asks another switch for the objects of one association. The request names only that one.
 MOX_Result askForAssociated(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId& associated,
                             MOX_Instance& instance, MOX_InstanceList* out, int32_t opcode)
 {
@@ -196,7 +196,7 @@ MOX_Result enumerateAssociated(MOX_Session* session, const uint8_t* targetWwn, c
     return withSourceFirst(session, *instance, out);
 }
 
-// The four changes of associations act on this switch only; another one's object says so.
+// The four operations that change associations work only on this switch. An object of another one gets an error.
 MOX_Result changeAssociated(MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance,
                             const MOX_ClassId* associated, MOX_InstanceList instances, int32_t opcode,
                             MOX_ChangeAssociatedSlot* MOX_OperationTable::*slot)
@@ -213,10 +213,10 @@ MOX_Result changeAssociated(MOX_Session* session, const uint8_t* targetWwn, MOX_
     return callSlot(operations->*slot, session, targetWwn, instance, associated, instances);
 }
 
-// The answer of another switch takes the place of what the caller's instance held.
+// Replaces the contents of the caller's instance by the answer of another switch.
 void takeContents(MOX_Instance& instance, MOX_Instance& answer)
 {
-    instance.newKeys.clear(); // they point into the properties that go now
+    instance.newKeys.clear(); // they point into the properties that are replaced
     instance.propertyErrors.clear();
     std::swap(instance.localClass, answer.localClass);
     std::swap(instance.isLocal, answer.isLocal);
@@ -462,13 +462,13 @@ MOX_Result MOX_ValidateCache(MOX_Session* session, MOX_Instance* instance, const
     return callSlot(operations->validateCache, session, token);
 }
 
-// Access is decided where requests are executed.
+// Always succeeds: rights are checked when a request is executed.
 MOX_Result MOX_IsAccessAllowed(void)
 {
     return success();
 }
 
-// Fills the objects of a key enumeration, but for those with errors; the first failure ends it.
+// Gets each object of a key enumeration, except those with errors. The first failure ends it.
 static MOX_Result getEach(MOX_Session* session, const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     for (auto* instance = *out; *instance; ++instance) {

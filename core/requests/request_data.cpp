@@ -1,4 +1,4 @@
-// Data of the calling thread's request: named values, and clean-up calls for its end.
+// The data that a request keeps in its thread: named values, and functions to be called at its end.
 #include <cstring>
 #include <new>
 #include <string>
@@ -20,8 +20,20 @@ struct CleanUp {
     void* argument;
 };
 
-thread_local std::vector<NamedValue> namedValues;
-thread_local std::vector<CleanUp> cleanUps;
+struct RequestData {
+    std::vector<NamedValue> namedValues;
+    std::vector<CleanUp> cleanUps;
+};
+
+// Gone with the request: the C library ends the process when it has no memory to note down a thread's destructor.
+thread_local RequestData* data = nullptr;
+
+RequestData& ownData()
+{
+    if (!data)
+        data = new RequestData;
+    return *data;
+}
 
 } // namespace
 
@@ -29,18 +41,18 @@ int32_t mox_addNVData(const char* name, void* value, void (*cleanUp)(void*))
 try {
     if (!name)
         return -1;
-    namedValues.push_back({name, value, cleanUp});
+    ownData().namedValues.push_back({name, value, cleanUp});
     return 0;
 } catch (const std::bad_alloc&) {
     return -1;
 }
 
-// The first whose name the given one begins with.
+// Returns the first value with whose name the given one begins.
 void* mox_getNVData(const char* name)
 {
-    if (!name)
+    if (!name || !data)
         return nullptr;
-    for (const auto& entry : namedValues) {
+    for (const auto& entry : data->namedValues) {
         if (strncmp(entry.name.c_str(), name, entry.name.size()) == 0)
             return entry.value;
     }
@@ -51,7 +63,7 @@ int32_t mox_addOperationCleanup(void (*function)(void*), void* argument)
 try {
     if (!function)
         return -1;
-    cleanUps.push_back({function, argument});
+    ownData().cleanUps.push_back({function, argument});
     return 0;
 } catch (const std::bad_alloc&) {
     return -1;
@@ -59,11 +71,15 @@ try {
 
 int32_t mox_doOperationCleanup(void)
 {
-    for (const auto& cleanUp : std::exchange(cleanUps, {}))
+    if (!data)
+        return 0;
+    for (const auto& cleanUp : std::exchange(data->cleanUps, {}))
         cleanUp.function(cleanUp.argument);
-    for (const auto& entry : std::exchange(namedValues, {})) {
+    for (const auto& entry : std::exchange(data->namedValues, {})) {
         if (entry.cleanUp)
             entry.cleanUp(entry.value);
     }
+    if (data->cleanUps.empty() && data->namedValues.empty()) // they may have asked for more
+        delete std::exchange(data, nullptr);
     return 0;
 }

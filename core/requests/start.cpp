@@ -32,7 +32,7 @@ namespace {
 
 constexpr int32_t newestVersion[2] = {1, 3};
 
-// The event times that a platform service keeps in a shared file: three chassis-wide words, then
+// A file with the times of the last events, which a platform service shares. It has three words for the chassis, then
 // eight for each logical switch, all big-endian.
 struct EventMap {
     const uint32_t* words = nullptr;
@@ -64,7 +64,7 @@ EventMap mapEventTimes()
     return map;
 }
 
-// One mapping serves the whole process. Without the file, the next MOX_Initialize looks again.
+// Maps the file once for the whole process. If there is none, the next MOX_Initialize tries again.
 EventMap mox_getSharedMapHandle()
 {
     static std::mutex mutex;
@@ -75,7 +75,7 @@ EventMap mox_getSharedMapHandle()
     return map;
 }
 
-// The word of each kind of event time, within the chassis words or the switch's own.
+// The word for each kind of event time, counted within the chassis's words or the switch's.
 struct EventWord {
     bool ofChassis;
     size_t word;
@@ -97,7 +97,7 @@ bool isSupported(const int32_t version[2])
     return version[0] < newestVersion[0] || (version[0] == newestVersion[0] && version[1] <= newestVersion[1]);
 }
 
-// Guards what is kept for each logical switch while sessions come and go.
+// Guards the data of each logical switch while sessions begin and end.
 std::mutex switchMutex;
 
 // Opens the platform's system module for the current logical switch, unless it is open.

@@ -52,7 +52,7 @@ int32_t numberOfSlots()
     return ReturnValue[0];
 }
 
-// Asks for the records of slots first to last, as the effective user.
+// Asks for the records of the slots from first to last, with the thread's effective user.
 bool retrieve(FupRecord* records, int32_t* status, int32_t first, int32_t last)
 {
     EffectiveUserGuard user;
@@ -65,7 +65,7 @@ bool retrieve(FupRecord* records, int32_t* status, int32_t first, int32_t last)
     return false;
 }
 
-// On failure nothing is known any more: old versions would be wrong.
+// Asks again for all slots. On failure the old versions are dropped, since they may be wrong.
 int32_t askForAll()
 {
     const int32_t slots = getNumberOfSlots();
@@ -85,7 +85,7 @@ int32_t askForAll()
     return 0;
 }
 
-// A blade that came, went or changed its firmware.
+// Whether an application blade was added or removed, or has changed its firmware.
 bool concernsBlade(const StateChange& change)
 {
     if (!((change.type == 1 || change.type == 2) && change.reason == 0) && !(change.type == 16 && change.reason == 39))
@@ -152,7 +152,7 @@ int32_t mox_HAscnHandleForVersion(const StateChange* change)
 
 int32_t checkHAtoRestart(int32_t transaction)
 {
-    constexpr int32_t checkOnly = 1001; // whose lock is not kept
+    constexpr int32_t checkOnly = 1001; // an id that only checks: the lock is released at once
     constexpr int32_t redundant = HAM_ENABLED | HAM_REDUNDANT;
     const int32_t state = getHAMStat();
     if ((state & redundant) == redundant && state & HAM_HEARTBEAT && !(state & HAM_SYNCHRONIZED)) {
@@ -162,7 +162,7 @@ int32_t checkHAtoRestart(int32_t transaction)
     const int status =
         transaction == checkOnly ? ha_lock(transaction, 0, __func__) : ha_restart_lock(transaction, 0, __func__);
     if (transaction == checkOnly && status == 0)
-        bestEffort(ha_unlock(transaction)); // whoever restarts hears that it is still held
+        bestEffort(ha_unlock(transaction)); // a later restart reports that the lock is still held
     MOX_LOG(Info, "haState = %d,rc %d transID = %d.", state, status, transaction);
     return status == 0;
 }

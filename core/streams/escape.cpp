@@ -7,7 +7,7 @@
 namespace mox {
 namespace {
 
-// Tells which bytes are copied as they are.
+// Which bytes are copied unchanged.
 using PlainBytes = std::array<bool, 256>;
 
 constexpr PlainBytes plainBytes(std::string_view plainControls, std::string_view special)
@@ -31,7 +31,7 @@ bool isPlain(const PlainBytes& plain, char c)
     return plain[static_cast<uint8_t>(c)];
 }
 
-// Takes the plain bytes at the beginning of the text over.
+// Copies the unchanged bytes at the beginning of the text, and removes them from it.
 void movePlain(TextBuffer& out, std::string_view& text, const PlainBytes& plain)
 {
     size_t length = 0;
@@ -43,7 +43,7 @@ void movePlain(TextBuffer& out, std::string_view& text, const PlainBytes& plain)
 
 struct Character {
     char32_t code;
-    size_t length; // in bytes; 0: no UTF-8
+    size_t length; // in bytes; 0: not UTF-8
 };
 
 Character firstCharacter(std::string_view text)

@@ -1,5 +1,5 @@
-// Texts as XML and JSON write them. What is no UTF-8, and characters that XML does not have, become ".".
-// Only the writers of documents escape, each text once: providers store and answer texts as they are.
+// Writes texts for XML and JSON. Bytes that are not UTF-8, and characters that XML does not allow, become ".". Only the
+// writers of documents escape, each text once: providers store and return texts as they are.
 #pragma once
 
 #include <string>
@@ -9,10 +9,10 @@
 
 namespace mox {
 
-// Element content.
+// Writes the content of an element.
 void appendXmlText(TextBuffer& out, std::string_view text);
 
-// An attribute's value, without its quotes.
+// Writes the value of an attribute, without its quotes.
 void appendXmlAttribute(TextBuffer& out, std::string_view text);
 
 inline void appendXmlAttribute(std::string& out, std::string_view text)
@@ -22,13 +22,13 @@ inline void appendXmlAttribute(std::string& out, std::string_view text)
     out += value.view();
 }
 
-// An element's name: what cannot stand in one becomes "_".
+// Writes the name of an element. Characters that a name cannot have become "_".
 void appendXmlName(TextBuffer& out, std::string_view name);
 
-// A string with its quotes.
+// Writes a string with its quotes.
 void appendJsonString(TextBuffer& out, std::string_view text);
 
-// The text with "." for what cannot stand in a document.
+// Returns the text with "." in place of what a document cannot hold.
 std::string readable(std::string_view text);
 
 } // namespace mox

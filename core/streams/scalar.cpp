@@ -95,7 +95,7 @@ bool isListOfOneName(const MOX_Property& property)
     const auto& entries = property.value.valueMaps;
     if (entries.count >= 2 && entries.items[0].mapId && entries.items[1].mapId)
         return std::string_view(entries.items[0].mapId) == entries.items[1].mapId;
-    // One entry alone does not tell.
+    // A single entry does not show it, so the REST name decides.
     constexpr std::string_view withOwnNames[] = {"egress-power-loss", "ingress-power-loss", "remote-media-signal-loss"};
     return std::ranges::count(withOwnNames, std::string_view(property.id->restName)) == 0;
 }

@@ -1,4 +1,4 @@
-// Single values on their way into a document.
+// Single values in the form that documents need.
 #pragma once
 
 #include <string>
@@ -8,15 +8,15 @@
 
 namespace mox {
 
-// Where a text is put in Base64: properties ask for it, but JSON does so only in lists and maps.
+// Which documents show a text in Base64. Properties ask for it, but JSON does so only in lists and maps.
 enum class Base64 : uint8_t { Never, InXml, Everywhere };
 
 struct Scalar {
     ValueKind kind = ValueKind::Text; // Integer, Boolean, Real or Text
     Base64 base64 = Base64::Never;
-    Integer integer{}; // also the truth value
+    Integer integer{}; // also holds a boolean
     double real = 0;
-    const char* text = nullptr; // with another kind: how XML writes the value
+    const char* text = nullptr; // for other kinds: how XML writes the value, if not in the usual way
 
     Scalar(const char* text) : text(text) {}
     Scalar(int32_t number) : kind(ValueKind::Integer), integer{static_cast<uint64_t>(int64_t{number}), true} {}
@@ -24,13 +24,14 @@ struct Scalar {
     Scalar(double real) : kind(ValueKind::Real), real(real) {}
 };
 
-// A property's value, or an element of an array of that type.
+// Reads a property's value, or one element of an array of that type.
 Scalar scalarFrom(const PropertyType&, const void* value);
 
-// What the text of a value map stands for.
+// Reads the value that the text of a value map stands for.
 Scalar scalarFrom(const MOX_ValueMapEntry&);
 
-// The elements of a number or text array. A missing text, which has no text here either, is the last.
+// Calls a function for each element of a number or text array. A NULL among the texts ends the array, after a call
+// without text.
 template <typename Visit>
 void forEachElement(const MOX_Property& property, Visit visit)
 {
@@ -49,13 +50,14 @@ void forEachElement(const MOX_Property& property, Visit visit)
         visit(scalarFrom(type, static_cast<const char*>(numbers.items) + size_t(i) * type.size));
 }
 
-// Of any array value.
+// The number of elements of an array value.
 int32_t elementCount(const MOX_Property&);
 
-// Whether a map's entries are values of one name, or members of their own names.
+// Whether the entries of a map are several values of the same name. Otherwise each entry has a name of its own.
 bool isListOfOneName(const MOX_Property&);
 
-// How XML writes it: reals with so many decimals. The buffer holds what is no text already.
+// Returns the value as XML writes it, with this many decimals for reals. The buffer holds the text if it has to be
+// made.
 std::string_view xmlText(const Scalar&, int decimals, std::string& buffer);
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// What XML replies and streamed ones say of the switch that answers.
+// What XML replies, streamed or not, say about the switch that answers.
 #pragma once
 
 #include <string>

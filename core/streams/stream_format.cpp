@@ -34,7 +34,7 @@ bool isComplete(const MOX_ValueMapEntry& entry)
     return entry.mapId && entry.value;
 }
 
-// Quotes are escaped, too, so that the text can stand in an attribute.
+// Also escapes quotes, so that the text can stand in an attribute.
 std::string xml(const char* text)
 {
     std::string escaped;
@@ -57,7 +57,7 @@ std::string json(std::string_view text)
     return std::string(result.view());
 }
 
-// These two are counters of seconds; other times are dates.
+// These two properties count seconds; other times are dates.
 bool isShownInSeconds(const MOX_PropertyDesc& descriptor)
 {
     const std::string_view name = descriptor.restName;
@@ -189,8 +189,9 @@ private:
 
 // ---- REST leaves
 
-// The REST leaves of a row that have a value. A "not supported" mark holds for one row. There is no place for
-// errors: what could not be read is left out, and of a row that failed as a whole all but the keys.
+// Returns the row's REST leaves that have a value, and clears their "not supported" marks, which hold for one row.
+// Streams have no place for errors, so leaves that could not be read are left out. If the whole row failed, only its
+// keys remain.
 std::vector<MOX_Property> leavesOf(MOX_Instance& row)
 {
     const bool hasFailed = MOX_CheckErrors(nullptr, &row, 0, nullptr, nullptr, 0) != 0;
@@ -267,7 +268,8 @@ private:
         return text;
     }
 
-    // Each row is an element of its own: the leaf's element ends and begins again between them.
+    // Writes each row of a nested list as an element of its own, by closing and reopening the leaf's element between
+    // rows.
     static std::string rowsText(const MOX_Property& leaf, const std::string& leafName)
     {
         const auto entries = entriesOf(leaf);
@@ -307,7 +309,7 @@ public:
 private:
     static std::string listStart(const MOX_Instance& row) { return "\n    " + json(RestName(row)) + ": ["; }
 
-    // An object whose only member is a list.
+    // Writes an object whose only member is a list.
     static std::string listText(const char* name, const std::vector<std::string>& items)
     {
         std::string text = "{\n                    " + json(name ? name : "") + ": [ ";
@@ -349,7 +351,7 @@ private:
         return listText(leaf.id->restItemName, items);
     }
 
-    // JSON knows no "0x1f", "007", "+1" or ".5".
+    // JSON does not allow numbers such as "0x1f", "007", "+1" or ".5".
     static bool isNumber(std::string_view text)
     {
         const auto skip = [&](std::string_view any) {
@@ -371,7 +373,7 @@ private:
         return skipDigits() && text.empty();
     }
 
-    // A value of a map: as it is when it is the number that its type says.
+    // Writes a value of a map. A number stays one only if its type and its text agree.
     static std::string entryText(const MOX_ValueMapEntry& entry)
     {
         const bool isBare = scalarFrom(entry).kind != ValueKind::Text && isNumber(entry.value) &&

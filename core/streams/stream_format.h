@@ -1,4 +1,4 @@
-// The texts of streamed responses.
+// How streamed responses are written.
 #pragma once
 
 #include <string>
@@ -12,12 +12,12 @@ public:
     virtual ~StreamFormat() = default;
 
     virtual std::string head(const MOX_Session&) const = 0;
-    // Takes "not supported" marks of the row's properties away.
+    // Also clears the "not supported" marks of the row's properties.
     virtual std::string row(const MOX_Session&, MOX_Instance&, bool isFirst) const = 0;
     virtual std::string tail(const MOX_Session&, const MOX_Instance*, bool isEmpty) const = 0;
 };
 
-// Plain sessions get plain XML, REST sessions XML or JSON leaves.
+// Plain XML for plain sessions, and XML or JSON leaves for REST sessions.
 const StreamFormat& streamFormat(const MOX_Session&);
 
 } // namespace mox

@@ -30,12 +30,12 @@ bool write(const MOX_Session& session, const std::string& text)
     return fwrite(text.data(), 1, text.size(), session.responseFile) == text.size();
 }
 
-thread_local int notStreamed = 0;       // how many say so
-thread_local int collectedTogether = 0; // likewise
+thread_local int notStreamed = 0;       // how many NotStreamed objects apply
+thread_local int collectedTogether = 0; // how many CollectedTogether objects exist
 
-// An enumeration under way in this thread, and what it does with its rows.
+// An enumeration that this thread is running, with the rows that it has written.
 struct Enumeration {
-    // One that runs between the rows of another leaves that one's file alone.
+    // An enumeration that runs inside another one leaves the other's response file alone.
     explicit Enumeration(MOX_Session& session)
         : session(session), outer(std::exchange(current, this)),
           outerFile(outer ? std::exchange(session.responseFile, nullptr) : nullptr), besideFile(outerFile != nullptr)
@@ -58,9 +58,9 @@ struct Enumeration {
     Enumeration* const outer;
     FILE* const outerFile;
     const NotStreamed besideFile;
-    bool hasOpened = false;  // a response file
-    InstanceList rows;       // written without one
-    InstancePtr emptyAnswer; // there as soon as it has begun to write without one
+    bool hasOpened = false;  // whether it has opened a response file
+    InstanceList rows;       // rows that were written without a response file
+    InstancePtr emptyAnswer; // set once the enumeration begins to write without a response file
 };
 
 bool closeFile(MOX_Session& session)
@@ -71,7 +71,7 @@ bool closeFile(MOX_Session& session)
 
 bool open(MOX_Session& session)
 {
-    closeFile(session); // of a response that was given up
+    closeFile(session); // left by a response that was given up
     const ResponseFile file(isRestSession(session));
     removeFile(file.name); // what an earlier response left, or somebody else's file
     const int descriptor = openFile(file.name, O_RDWR | O_CREAT | O_EXCL);
@@ -95,7 +95,7 @@ bool open(MOX_Session& session)
     return false;
 }
 
-// Keeps the row, and gives the provider a new one.
+// Keeps the row for the session and gives the provider a new one.
 bool collect(MOX_Session& session, MOX_Instance*& row)
 {
     auto& [items, count] = session.collected;
@@ -111,7 +111,7 @@ bool collect(MOX_Session& session, MOX_Instance*& row)
     return true;
 }
 
-// Arrays and maps are made anew for every row: they go as soon as they are written.
+// Frees arrays and maps as soon as they are written, since each row gets new ones.
 void freeLargeValues(MOX_Instance& row)
 {
     for (const auto& property : row.properties) {
@@ -121,7 +121,7 @@ void freeLargeValues(MOX_Instance& row)
     }
 }
 
-// Keeps a copy for the list. The provider gets its row back as if it had been written.
+// Adds a copy of the row to the list. The provider gets its row back in the same state as after writing.
 bool keepRow(MOX_Session& session, MOX_Instance& row, InstanceList& rows)
 {
     MOX_Instance* clone = nullptr;
@@ -173,7 +173,7 @@ bool print(MOX_Session& session, MOX_Instance** row, int32_t phase)
     return phase == Row && row && *row && writeRow(session, *row);
 }
 
-// Sessions without flags stream the switch's own classes.
+// Whether an enumeration is streamed. Without any session flags, only the switch's own classes are.
 bool streams(const MOX_Session& session, const MOX_ClassId& id)
 {
     constexpr std::string_view ownClasses = "Zor";
@@ -198,7 +198,7 @@ bool hasError(MOX_InstanceList list)
 mox::CollectedTogether::CollectedTogether(MOX_Session& session)
 {
     if (collectedTogether++ == 0 && collects(session))
-        session.collected = {}; // what was there is the caller's
+        session.collected = {}; // earlier rows belong to the caller
 }
 
 mox::CollectedTogether::~CollectedTogether()

@@ -1,6 +1,6 @@
-// Enumerations that are too large for memory: their rows go one by one into a response file, which
-// the front end collects with get_file_response. Providers write them through RowWriter
-// (core/kit/provider.h); the functions behind it are declared in mox/request.h.
+// Enumerations that are too large for memory. Their rows go one by one into a response file, which the front end
+// collects with get_file_response. Providers write them through RowWriter (core/kit/provider.h); the functions behind
+// it are declared in mox/request.h.
 #pragma once
 
 #include <ctime>
@@ -11,8 +11,8 @@
 
 namespace mox {
 
-// While one exists, enumerations of this thread answer with a list of all their rows. A response file holds
-// one enumeration: the next one would take its place.
+// While an object of this class exists, enumerations of this thread return a list of all their rows. A response file
+// has room for only one enumeration: the next would replace it.
 class NotStreamed {
 public:
     explicit NotStreamed(bool applies = true);
@@ -24,8 +24,8 @@ private:
     const bool applies;
 };
 
-// While one exists, a session in collect mode keeps the rows of all enumerations of this thread. Without one,
-// each begins the session's list anew.
+// While an object of this class exists, a session in collect mode keeps the rows of all enumerations of this thread.
+// Otherwise each enumeration starts with an empty list.
 class CollectedTogether {
 public:
     explicit CollectedTogether(MOX_Session&);
@@ -34,12 +34,13 @@ public:
     CollectedTogether& operator=(const CollectedTogether&) = delete;
 };
 
-// Calls a class's enumeration, whose answer is then in one place only. Rows that it writes although there is no
-// stream become the list. After a failure, or with an error in the list, no response file is left.
+// Runs a class's enumeration and makes sure that its answer is either a list or a response file. Rows that the class
+// writes without a stream are put into the list. After a failure, or with an error in the list, no response file
+// remains.
 MOX_Result runEnumeration(MOX_Session&, MOX_InstanceList* out, const std::function<MOX_Result()>& slot);
 
-// Removes what an enumeration that failed has left in the thread's response file: the next request's reader
-// would take it for an answer.
+// Removes what a failed enumeration has left in the thread's response file, so that the next request does not take it
+// for an answer.
 void dropResponse(const MOX_Session&) noexcept;
 
 // The local time, "2024-05-01T13:00:00+02:00"; empty when it cannot be written.

@@ -1,5 +1,5 @@
-// A text that grows in one piece of memory from malloc and is handed out as it is: large documents
-// are not copied.
+// A text that grows in one block of memory from malloc. release() gives that block to the caller, so that large
+// documents are not copied.
 #pragma once
 
 #include <algorithm>
@@ -42,7 +42,7 @@ public:
         return *this;
     }
 
-    // Appends a part of the text itself.
+    // Appends a copy of a part of this text.
     TextBuffer& repeat(size_t start, size_t count)
     {
         char* end = extend(count);
@@ -52,7 +52,7 @@ public:
 
     void cutTo(size_t size) { length = size; }
 
-    // The text with its NUL, for free().
+    // Returns the text with a final NUL, to be freed with free().
     char* release()
     {
         *extend(1) = '\0';

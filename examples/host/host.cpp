@@ -1,7 +1,7 @@
-// A host program: lists the ports, gives one another name, and has the daemon run a command.
+// A host program. It lists the ports, renames one, and has the daemon run a command.
 //
 //   g++ -std=c++20 host.cpp $(pkg-config --cflags --libs libmox) -o host
-//   MOX_ROOT=FOLDER ./host      the folder is the one that moxd names when it starts; a switch has none
+//   MOX_ROOT=FOLDER ./host      FOLDER is the one that moxd prints when it starts; on a switch there is none
 #include <unistd.h>
 
 #include <cstdio>
@@ -45,9 +45,9 @@ std::string documentFor(const std::string& attributes, const std::string& classN
 std::string ask(MOX_Session& session, const uint8_t* wwn, const std::string& document,
                 MOX_RequestType type = MOX_REQUEST_SYNC)
 {
-    MOX_AuthInfo sender{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0}; // an async request needs one
+    MOX_AuthInfo sender{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0}; // async requests need one
     MOX_RequestAttributes attributes{};
-    attributes.type = type; // says whether the request is for the daemon
+    attributes.type = type; // tells the library whether the daemon is to run the request
     char* text = nullptr;
     int32_t length = 0;
     const auto result = mox_jsonHandler(&session, document.c_str(), static_cast<int32_t>(document.size()), &text,
@@ -59,7 +59,7 @@ std::string ask(MOX_Session& session, const uint8_t* wwn, const std::string& doc
     return reply;
 }
 
-// An async request is answered at once, with the id that one asks for its reply with.
+// The reply to an async request comes at once and holds an id. Further requests with this id ask for the result.
 std::string runCommand(MOX_Session& session, const uint8_t* wwn, const std::string& command)
 {
     const auto started = ask(session, wwn,
@@ -87,7 +87,7 @@ try {
     MOX_Session session{};
     uint8_t wwn[8]; // of this switch
     check(MOX_Initialize("host", &session, nullptr, wwn));
-    session.flags = MOX_SESSION_REST; // without a flag, lists are written to a file and not returned
+    session.flags = MOX_SESSION_REST; // without any flag, lists go to a file
     listPorts(session, wwn);
     ask(session, wwn,
         documentFor(R"("opcode": "SetInstance")", "fibrechannel",

@@ -19,39 +19,41 @@ extern "C" {
 //   version  of the interface that the program was written for: major, then minor. NULL means 1.3, the newest
 //   wwnOut   gets the WWN of this switch; may be NULL
 MOX_Result MOX_Initialize(const char* appName, MOX_Session*, const int32_t version[2], uint8_t wwnOut[8]);
-// Gives back what the library holds for the current logical switch. For the end of the program.
+// Releases what the library holds for the current logical switch. Call this at the end of the program.
 MOX_Result MOX_Cleanup(void);
-// Prepares the cache of responses of the current logical switch; a process that wants it calls this
-// once for each. 0, or -1 when the cache's folder cannot be used.
+// Prepares the cache of REST replies for the current logical switch. A process that wants the cache calls this once for
+// each switch. Returns 0, or -1 when the cache's folder cannot be used.
 int32_t mox_initCache(void);
 
-// 0 or a pointer to an int32 for each thread: non-zero converts REST names to and from camel case.
+// Holds for each thread NULL or a pointer to an int32. If that is not 0, REST names are converted to and from camel
+// case.
 extern pthread_key_t ccaseKey;
 // Non-zero sends debug output to standard output.
 extern int32_t debugUCLI;
-// Debug output of programs that use the library, to standard error. The line is a text. Always 0.
+// Prints debug output of programs that use the library to standard error. The line number is given as a text. Returns
+// 0.
 int32_t moxDbgPrint(const char* name, int32_t number, const char* file, const char* line, const char* format, ...)
     __attribute__((format(printf, 5, 6)));
 void esm_trace(void); // does nothing: a place for breakpoints and tracing tools
 
-// Reads an object. The caller's instance holds its keys, and gets the values of its other properties: of those that it
-// has, or of all when it has none but keys. A class with a single object needs no keys.
+// Reads an object. The instance holds the object's keys and gets the values of its other properties. If it has only
+// keys, it gets all properties of the class. A class with a single object needs no keys.
 MOX_Result MOX_GetInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
 // Changes an object: the instance holds its keys, and the properties to change with their new values.
 MOX_Result MOX_SetInstance(MOX_Session*, MOX_Instance*, const uint8_t* targetWwn);
-// Makes the object that the instance describes.
+// Creates the object that the instance describes.
 MOX_Result MOX_CreateInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
-// Deletes the object whose keys the instance holds. The instance itself stays the caller's.
+// Deletes the object whose keys the instance holds. The instance itself still belongs to the caller.
 MOX_Result MOX_DeleteInstance(MOX_Session*, MOX_Instance*, const uint8_t* targetWwn);
-// Gives an object another key: the instance holds the old one, and the new one from mox_AddNewKeyProperty.
+// Renames an object. The instance holds the old key, and the new one that mox_AddNewKeyProperty has set.
 MOX_Result MOX_RenameInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*);
 
-// List the objects of a class: with all properties, with their keys only, or with those that the selection has.
-// The list ends with NULL and is for MOX_FreeInstances. When there are no objects it is NULL, or holds one instance
-// without properties.
+// List the objects of a class: with all properties, with their keys only, or with the properties that the selection
+// has. The list ends with NULL; free it with MOX_FreeInstances. When there are no objects it is NULL, or holds one
+// instance without properties.
 //
-// A session without flags gets no list but a file, which get_file_response reads (<mox/request.h>). For a list, set
-// session.flags = MOX_SESSION_REST.
+// In a session without flags the objects go into a file instead, which get_file_response reads (<mox/request.h>). For a
+// list, set session.flags = MOX_SESSION_REST.
 MOX_Result MOX_EnumerateInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
 MOX_Result MOX_EnumerateInstanceKeys(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
 MOX_Result MOX_EnumerateSelectedInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,
@@ -71,19 +73,20 @@ MOX_Result MOX_SetAssociatedInstance(MOX_Session*, const uint8_t* targetWwn, MOX
 MOX_Result MOX_GetAssociatedInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance*,
                                      const MOX_ClassId* associated, MOX_InstanceList associatedInstances);
 
-// What a class's EnumerateInstances answers with when REST replies made from it may be kept: its
-// ValidateCache gets the token back and tells whether the data are still the same.
+// Stands for the state of a class's data. If a class's EnumerateInstances returns a token, REST replies made from its
+// answer may be cached. Its ValidateCache later gets the token back and tells whether the data are still the same.
 struct MOX_Token {
-    uint16_t type;   // the class's own
-    uint16_t length; // of the whole token, these four bytes included
+    uint16_t type;   // chosen by the class
+    uint16_t length; // of the whole token, with these two fields
     uint8_t value[1020];
 };
-// A success that carries a token; one without it when the value is missing or too long.
+// Makes a successful result that carries a token. If the value is missing or too long, the result has none.
 MOX_Result mox_setToken(int32_t type, const void* value, int32_t length);
 MOX_Result MOX_ValidateCache(MOX_Session*, MOX_Instance*, const MOX_Token*);
 MOX_Result MOX_IsAccessAllowed(void);
 
-// Enumerations for classes that only enumerate keys and get, and the standard one-element answers.
+// The standard ways to answer: enumerations for classes that can only enumerate keys and get objects, a list with one
+// error, and the empty list.
 MOX_Result mox_DefaultEnumerateInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,
                                          MOX_InstanceList* out);
 MOX_Result mox_DefaultEnumerateAssociatedInstances(MOX_Session*, const uint8_t* targetWwn,
@@ -92,13 +95,13 @@ MOX_Result mox_AddEnumerateError(MOX_Session*, const uint8_t* targetWwn, const M
                                  int32_t opcode, const mox_obj_err_t*);
 MOX_Result mox_AddEmptyList(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId*, MOX_InstanceList* out);
 
-// Data of the calling thread's request: named values, and clean-up calls for its end.
+// Data that a request keeps in its thread: named values, and functions that are called when it ends.
 int32_t mox_addNVData(const char* name, void* value, void (*cleanUp)(void*));
 void* mox_getNVData(const char* name);
 int32_t mox_addOperationCleanup(void (*function)(void*), void* argument);
 int32_t mox_doOperationCleanup(void);
 
-// Shared event times; the kinds are those of the event-time file (10: last port-state change).
+// Returns the time of the last event of a kind. Kind 10 is a change of a port's state.
 uint32_t mox_getEventTs(const MOX_Session*, int32_t kind);
 
 } // extern "C"

@@ -10,23 +10,23 @@ extern "C" {
 struct MOX_ObjArray {
     MOX_ObjArray* next;
     MOX_InstanceList instances; // NULL-terminated, from malloc
-    int32_t count;              // negative: up to the NULL
+    int32_t count;              // negative: the list ends with NULL
 };
 
 struct MOX_Operation {
     MOX_Operation* next;   // the next operation of a MultiCode request
     int32_t opcode;        // MOX_Opcode
-    char opname[44];       // Extrinsic method
+    char opname[44];       // name of the Extrinsic method
     MOX_ObjArray objects;  // input objects
-    MOX_ObjArray* results; // result sets, in order; written in place of the objects when there are any
+    MOX_ObjArray* results; // result sets, in order; if there are any, the reply shows them instead of the objects
 };
 
-// What an Extrinsic method runs.
+// Runs an Extrinsic method.
 typedef MOX_Result MOX_ExtrinsicHandler(MOX_Session*, const uint8_t* targetWwn, MOX_Operation*);
 
-// Who sends a request, as far as access rights go.
+// The sender of a request, as far as access rights are concerned.
 struct MOX_AuthInfo {
-    char* authType; // both texts only in records read from a document
+    char* authType; // both texts are only set in records that were read from a document
     char* authId;
     int32_t userRole; // or MOX_NO_ROLE
     int32_t chassisRole;
@@ -68,9 +68,9 @@ enum MOX_RequestType : int32_t {
     MOX_REQUEST_TXN = 3,
 };
 
-// Where a request document goes, read without decoding it whole. The texts come from malloc.
+// What a request document says about how to run it, read without decoding all of it. The texts come from malloc.
 struct MOX_RequestAttributes {
-    int32_t type; // MOX_RequestType; 0 for any other text
+    int32_t type; // MOX_RequestType; 0 for an unknown one
     uint32_t txnId;
     char* responseUrl; // of JSON requests: the parent container's name
     int32_t opcode;
@@ -90,25 +90,26 @@ struct MOX_ResponseAttributes {
 // Run a request document, and write the reply document.
 //   session      from MOX_Initialize. Its flags are MOX_SESSION_REST for JSON and REST XML, 0 for plain XML
 //   document     ends with a NUL; its length is that of the text
-//   reply        for free(). NULL when there is no reply, or when it is in a file (see get_file_response)
+//   reply        free it with free(). NULL when there is no reply, or when it is in a file (see get_file_response)
 //   replyLength  counts the NUL
-//   targetWwn    of the switch that is asked, as MOX_Initialize gives it for this one
-//   MOX_AuthInfo who asks, for the check of his rights: by default an administrator, unless the document names a user.
-//                Async requests of REST front ends need one
+//   targetWwn    the switch that is asked. MOX_Initialize gives the WWN of this one
+//   MOX_AuthInfo whose rights are checked, unless the document names a user. NULL stands for an administrator, but
+//                async requests of REST front ends need a record
 //   opcode       gets the request's MOX_Opcode; may be NULL
-//   attributes   JSON: has to be there, zeroed, and with the type MOX_REQUEST_ASYNC for a request that the daemon runs.
-//                Its texts are for free(). XML: NULL, or what mox_getRequestAttributes has read; its texts are freed
+//   attributes   JSON: a zeroed record, with the type MOX_REQUEST_ASYNC for a request that the daemon runs. Free its
+//                texts with free(). XML: NULL, or what mox_getRequestAttributes has read; its texts are freed
 // The result is a failure when the request did not run. What was wrong with an object is in the reply; a REST request
 // then also fails with the code of the first error.
 //
-// Async requests are answered at once with an id. A request of type "async" with that "asyncId" asks how it is going.
+// The reply to an async request comes at once and holds an id. A request of type "async" with this "asyncId" asks for
+// its status or its result.
 MOX_Result mox_xmlHandler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
                           const uint8_t* targetWwn, MOX_AuthInfo*, int32_t* opcode, MOX_RequestAttributes*);
 MOX_Result mox_jsonHandler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
                            const uint8_t* targetWwn, MOX_AuthInfo*, int32_t* opcode, MOX_RequestAttributes*);
 MOX_Result mox_syncHandler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
                            const uint8_t* targetWwn, MOX_AuthInfo*, int32_t* opcode, MOX_RequestAttributes*);
-// The same without a look at where the document belongs: it runs here and now.
+// These run the document at once, even if it asks to be run later or belongs in the daemon.
 MOX_Result xml_handler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
                        const uint8_t* targetWwn, MOX_AuthInfo*, int32_t* opcode);
 MOX_Result json_handler(MOX_Session*, const char* document, int32_t length, char** reply, int32_t* replyLength,
@@ -122,8 +123,8 @@ MOX_Result MOX_EncodeXML(MOX_Session*, char** text, int32_t* length, MOX_Request
 MOX_Result MOX_DecodeJSON(MOX_Session*, const char* document, int32_t length, const uint8_t* targetWwn, MOX_Request*,
                           MOX_RequestAttributes*);
 MOX_Result MOX_EncodeJSON(MOX_Session*, char** text, int32_t* length, MOX_Request*);
-// The object's REST key and its value, "port-index/5", cut to fit. The length of the whole text; 0,
-// and the text left as it is, without a REST key.
+// Writes the object's REST key with its value, "port-index/5", cut to fit. Returns the length of the whole text. If
+// there is no REST key, returns 0 and leaves the text unchanged.
 int32_t MOX_GetRestKeyPropvalues(MOX_Session*, const MOX_Instance*, char text[256]);
 MOX_Result mox_ExecuteOpCode(MOX_Session*, const uint8_t* targetWwn, MOX_Request*, MOX_Operation*);
 void mox_FreeRequest(MOX_Session*, MOX_Request*);
@@ -134,7 +135,7 @@ MOX_Result mox_getResponseAttributes(MOX_Session*, const char* document, MOX_Res
 MOX_Result MOX_ParseAuditFromReq(MOX_Session*, const char* document, int32_t length, const uint8_t* targetWwn,
                                  MOX_Request*);
 
-// What a REST front end asks before it builds a document.
+// What a REST front end can ask about a leaf before it builds a document.
 struct MOX_RestLeafInfo {
     int32_t type; // mox_ptype, -1 when the leaf is unknown
     int32_t isKey;
@@ -154,13 +155,14 @@ int32_t MOX_GetSupportedMethods(MOX_Session*, const char resources[][51], int32_
                                 const char* leaf, int32_t arrayLeaf);
 int32_t mox_rest_validate_queryparam(MOX_Session*, const char* restName, const void* unused, MOX_RestQueryList*);
 
-// Streamed enumerations write one reusable row after another to a file of the thread that asks:
-// /tmp/xmlresponse_<pthread_self()>, or /tmp/restresponse_<pthread_self()> when the session has flags.
+// Streamed enumerations write their rows one by one to a file of the calling thread: /tmp/xmlresponse_<pthread_self()>,
+// or /tmp/restresponse_<pthread_self()> when the session has flags.
 MOX_Result MOX_AllocFileWriteInstance(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId*, MOX_Instance** row);
 MOX_Result MOX_FreeFileWriteInstance(MOX_Session*, MOX_Instance* row);
 uint32_t MOX_FileWriteInstance(MOX_Session*, MOX_Instance** row);
 uint32_t MOX_FilePrint(MOX_Session*, MOX_Instance** row, int32_t phase);
-// Reads such a file and removes it. The text is for free(); its length does not count the NUL. NULL without a file.
+// Reads such a file and removes it. Free the text with free(); its length does not count the NUL. Returns NULL when
+// there is no file.
 char* get_file_response(const char* path, int32_t* length);
 
 } // extern "C"

@@ -1,4 +1,4 @@
-// GigE ports of the current logical switch: those of its extension blades.
+// The GigE ports of the current logical switch. They are on its extension blades.
 #pragma once
 
 #include <functional>
@@ -16,14 +16,14 @@ struct GigePort {
     int32_t port; // within the slot
 };
 
-// Those that are there and enabled, in the order of their indexes.
+// Returns the ports that exist and are enabled, sorted by index.
 std::vector<GigePort> gigePorts();
 
-// "ge5", or "xge2" for the 10G port 12 of a blade that counts those apart. capabilities: the words
-// of fportGetGeCapBm, or NULL.
+// Returns "ge5" for port 5, or "xge2" for the 10G port 12 of a blade that numbers those separately. The capabilities
+// are the words of fportGetGeCapBm, or NULL.
 std::string getGigePortname(int32_t slot, int32_t port, const uint32_t* capabilities);
 
-// The kind of port that the extension manager takes for a slot's port.
+// The kind of a port in the extension manager's numbering.
 enum EsmPortKind : int32_t { ESM_GE_PORT = 2, ESM_LAN_PORT = 8, ESM_XGE_PORT = 1024 };
 int32_t get_esm_port_type_from_slot_port(int32_t slot, int32_t port);
 

@@ -19,10 +19,10 @@
 namespace mox {
 namespace {
 
-// The key that the management agents of the HBAs check; 20 bytes, set by whoever runs the fabric.
+// The key that the management agents of the HBAs check: 20 bytes, which the administrator of the fabric sets.
 constexpr char signingKeyFile[] = "/etc/tarix/hba_ct_key";
 
-// Places in the header of a signed request, and in that of its reply.
+// Offsets in the header of a signed request and of its reply.
 constexpr size_t headerLength = 88;
 constexpr size_t commandPlace = 8;
 constexpr size_t reasonPlace = 13;
@@ -51,7 +51,7 @@ void fillHeader(uint8_t* header, uint16_t command)
     writeBigEndian(header + sequencePlace, ++sequenceNumbers[getMySwitch()]);
 }
 
-// Over the header, whose signature is still zero, and the payload.
+// Signs the header, whose signature field is still zero, and the payload.
 bool sign(CtUnit& unit)
 {
     auto key = readFile(signingKeyFile);
@@ -79,7 +79,7 @@ HbaAnswer judge(int32_t status, CtUnitPtr reply)
     return {refusal ? refusal : MOX_NOT_FOUND, nullptr};
 }
 
-// 0, or the platform's status; the value then stays as it is.
+// Returns 0, or the platform's status; the value is then unchanged.
 int queryCapability(int domain, int command, int item, int option, int32_t& value)
 {
     int32_t answer = 0;

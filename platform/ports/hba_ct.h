@@ -1,5 +1,5 @@
-// Signed common-transport requests to the management agents of host bus adapters, and questions
-// about what other switches can do.
+// Sends signed common-transport requests to the management agents of host bus adapters, and asks what other switches
+// can do.
 #pragma once
 
 #include <array>
@@ -21,13 +21,13 @@ struct CtUnitDeleter {
 using CtUnitPtr = std::unique_ptr<CtUnit, CtUnitDeleter>;
 
 struct HbaAnswer {
-    int32_t result;  // below
-    CtUnitPtr reply; // of an accepted request, else empty
+    int32_t result;  // see mox_HBASendCT
+    CtUnitPtr reply; // only for an accepted request
 };
 
-// The result is 0 or above with a reply; MOX_INVALID_PARAMETER: no such port in the fabric;
-// MOX_NO_RESOURCES: no memory, or no signing key is set; MOX_NOT_FOUND: no usable answer; else
-// reason << 16 | explanation of a rejected request.
+// Sends a request and waits for the reply. The result is 0 or above when there is a reply. Failures are
+// MOX_INVALID_PARAMETER (the fabric has no such port), MOX_NO_RESOURCES (no memory, or no signing key), MOX_NOT_FOUND
+// (no usable reply), and reason << 16 | explanation when the agent has rejected the request.
 HbaAnswer mox_HBASendCT(const uint8_t portWwn[8], uint16_t command, std::span<const uint8_t> payload,
                         uint32_t timeLimit);
 

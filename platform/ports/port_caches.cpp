@@ -1,5 +1,5 @@
-// Port settings that two services of the platform only give out for all ports at once: fetched by the
-// first reader and kept until they are released.
+// Caches port settings that two services of the platform only return for all ports at once. The first reader fetches
+// them, and they are kept until they are released.
 #include <cstdlib>
 #include <mutex>
 #include <span>
@@ -96,7 +96,7 @@ int32_t mox_get_isw_port_details(int32_t port, ExPortConfig* out)
     *out = {};
     for (const auto& record : exPorts.all())
         if (record.port == port)
-            *out = record.config; // the last one counts
+            *out = record.config; // if a port is listed twice, its last record counts
     return 0;
 }
 

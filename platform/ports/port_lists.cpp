@@ -13,7 +13,7 @@
 namespace mox {
 namespace {
 
-// Types of monitored objects, as the monitoring platform numbers them.
+// Types of monitored objects, as the monitoring service numbers them.
 constexpr int32_t typesWithSlot[] = {3, 4, 5, 7, 17, 18, 21, 22, 25};
 constexpr int32_t ethernetPorts = 19;
 constexpr int32_t portIds = 23;
@@ -21,7 +21,7 @@ constexpr int32_t portIds = 23;
 constexpr size_t itemLimit = 262'144; // far more than a switch has ports
 constexpr uint32_t firstCapacity = 12'288;
 
-// The next part that is not empty; the rest starts after it.
+// Returns the next part that is not empty, and removes it from the rest.
 std::string_view nextPart(std::string_view& rest, char separator)
 {
     rest.remove_prefix(std::min(rest.find_first_not_of(separator), rest.size()));
@@ -30,7 +30,8 @@ std::string_view nextPart(std::string_view& rest, char separator)
     return part;
 }
 
-// The digits that a text begins with, as a number; nothing without any or beyond the limit.
+// Reads the digits at the beginning of a text. Returns nothing when there are none, or when the number exceeds the
+// limit.
 std::optional<int32_t> leadingNumber(std::string_view text, int32_t limit = std::numeric_limits<int32_t>::max(),
                                      int base = 10)
 {
@@ -48,7 +49,7 @@ std::optional<int32_t> number(std::string_view text)
     return check_integer_param(text) == 0 ? leadingNumber(text) : std::nullopt;
 }
 
-// "a-b", or "a" for both ends.
+// "a-b", or "a" with both ends the same.
 struct Range {
     int32_t first;
     int32_t last;
@@ -98,7 +99,7 @@ void addRange(ItemWriter& list, std::string item, int32_t type)
 
     const auto first = process_slotport_str(start);
     if (!first && start.find('/') != start.npos)
-        return; // its slot is not the first port
+        return; // the text begins with a slot that is not valid
     if (!first)
         return list.add(kind, leadingNumber(start), leadingNumber(end));
     if (const auto last = process_slotport_str(end)) {

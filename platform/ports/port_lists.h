@@ -1,4 +1,4 @@
-// Ports as requests name them: "slot/port", or a slot alone. Lists of ports: mox/platform.h.
+// Reads ports as requests name them: "slot/port", or only a slot. Lists of ports are in mox/platform.h.
 #pragma once
 
 #include <cstdint>
@@ -17,12 +17,12 @@ struct SlotPort {
 };
 
 std::optional<SlotPort> process_slotport_str(std::string_view text);
-std::optional<int32_t> process_slot_str(std::string_view text); // what follows a "/" does not count
+std::optional<int32_t> process_slot_str(std::string_view text); // ignores a "/" and what follows it
 
-// 0 when the text has decimal digits only, even none; else -1.
+// Returns 0 when the text has only decimal digits or is empty, else -1.
 int32_t check_integer_param(std::string_view text);
 
-// What MOXQMTPortListParser puts into its list.
+// Returns the items that MOXQMTPortListParser puts into its list.
 std::vector<std::string> portListItems(std::string_view text, int32_t objectType, bool isRest);
 
 } // namespace mox

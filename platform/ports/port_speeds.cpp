@@ -14,7 +14,7 @@ namespace {
 
 std::atomic<int32_t> flowMonitoringStatus = -1;
 
-// MB/s by speed code.
+// MB/s, indexed by the platform's speed code.
 constexpr int32_t speeds[] = {0,    200,  400,  600,  800,  1000,  1500,  2000,  2500,  3000,  3500,  4000,
                               5000, 6000, 7000, 8000, 9000, 10000, 11000, 12000, 13000, 14000, 15000, 16000};
 
@@ -23,7 +23,7 @@ constexpr uint32_t bit(int number)
     return uint32_t{1} << number;
 }
 
-// What one of the platform's words says when a port can do something: bits that are set, and clear.
+// How one of the platform's capability words shows a feature: by bits that are set, and others that are clear.
 struct Ability {
     int word;
     uint32_t set;

@@ -1,4 +1,4 @@
-// Speeds and capabilities of FC ports: as the platform keeps them, and as management shows them.
+// Converts speeds and capabilities of FC ports between the platform's codes and those of management.
 #pragma once
 
 #include <cstdint>
@@ -6,14 +6,14 @@
 
 namespace mox {
 
-// MB/s and the platform's speed codes; 0 stands for 0, and -1 answers what is neither.
+// These convert between MB/s and the platform's speed codes. 0 stays 0, and unknown values become -1.
 int32_t mox_convertMBtoSpeed(int32_t megabytesPerSecond);
 int32_t mox_convertSpeedtoMB(int32_t code);
 
-// The features that management shows, one bit each; 0 for NULL.
+// Returns the features that management shows, one bit for each. NULL has none.
 uint32_t getPortCapSupported(const uint32_t* capabilities, int32_t port);
 
-// What flow monitoring can do at the port; 0 while it is not available (mox/agents.h).
+// Returns what flow monitoring can do at the port, or 0 while it is not available (mox/agents.h).
 uint32_t mox_tqGetPortCapability(int32_t port);
 
 } // namespace mox

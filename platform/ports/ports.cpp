@@ -87,7 +87,7 @@ std::vector<Wwn> mox_GetFilteredPortList(const MOX_Session* session, int32_t lis
 Wwn portWwn(int32_t port)
 {
     Wwn wwn{};
-    bestEffort(fgetPortName(switchHandle(), port, wwn.data())); // a port that is gone has none
+    bestEffort(fgetPortName(switchHandle(), port, wwn.data())); // zero for a port that is gone
     return wwn;
 }
 

@@ -1,4 +1,4 @@
-// FC ports of the current logical switch, by user port number.
+// FC ports of the current logical switch, by their user port numbers.
 //
 //     for (const int32_t port : portsWhere([](int32_t port) { return hasKind(port, PortRecord::E_PORT); }))
 //         ...
@@ -15,17 +15,17 @@
 
 namespace mox {
 
-// The record of a port that belongs to the logical switch; else NULL.
+// Returns the port's record, or NULL when the port does not belong to the logical switch.
 const PortRecord* findPort(int32_t port);
-// The same when the port may be used: nearly always what is asked.
+// Like findPort, but only for a port that may be used. This is nearly always the right one.
 const PortRecord* usablePort(int32_t port);
-// The same test for a number that a request names: it also has to be a user port.
+// Whether a port number from a request names a usable user port.
 bool isUserPort(int32_t port);
-// Whether a port is usable and of any of the kinds.
+// Whether a port is usable and is of at least one of these kinds.
 bool hasKind(int32_t port, uint32_t kinds);
 uint8_t portType(int32_t port); // PortMap::TYPE bits
 
-// Port numbers to walk: user ports lie below it.
+// All user port numbers are below this limit.
 int32_t userPortLimit();
 
 template <typename Test>
@@ -38,14 +38,14 @@ std::vector<int32_t> portsWhere(Test test)
     return found;
 }
 
-// The ports that the port service lists, in its order: PORTS_USER, or another PortListing. Their numbers,
-// and their WWNs.
+// These return the ports of one of the port service's listings (PORTS_USER or another PortListing) in its order, as
+// numbers or as WWNs.
 std::vector<int32_t> listedPorts(const MOX_Session*, int32_t listing);
 std::vector<Wwn> mox_GetFilteredPortList(const MOX_Session*, int32_t listing);
 
 Wwn portWwn(int32_t port);
 
-// Bits that say whether a port is in trunk-area mode: none for a port without a trunk area.
+// The bits of getPortBM() describe a port in trunk-area mode. A port without a trunk area has none.
 enum PortModeBit : uint32_t {
     TRUNK_AREA = 0x1,
     IN_F_TRUNK = 0x2,
@@ -53,17 +53,17 @@ enum PortModeBit : uint32_t {
 };
 uint32_t getPortBM(int32_t port);
 
-// The name of the media module; "--" for a logical port.
+// Returns the name of the media module, or "--" for a logical port.
 std::string getPortMod(int32_t port);
 
-// The logical port that carries a port in trunk-area mode.
+// Returns the logical port that carries a port in trunk-area mode.
 std::optional<Wwn> getLgcPWWNforTAEnabledPort(int32_t port);
 
-// The FC address of the port with an area id, in six hexadecimal digits; none when no such port is
-// online ("NA" is what users are shown then).
+// Returns the FC address of the port with this area id, in six hexadecimal digits, or nothing when no such port is
+// online. Users are then shown "NA".
 std::optional<std::string> portaddress_fromareaid(int32_t areaId);
 
-// Whether a port is configured as a SIM port, and whether it is one that is online.
+// Whether a port is configured as a SIM port, and whether it is also online.
 bool portCfgBmIsSIMPort(int32_t port);
 bool portCfgBmIsSIMPortOnline(int32_t port);
 

@@ -1,4 +1,4 @@
-// A port as replies name it: "slot/port", on a switch without slots too.
+// Writes a port as replies name it: "slot/port", even on a switch without slots.
 #pragma once
 
 #include "platform/ports/port_lists.h"

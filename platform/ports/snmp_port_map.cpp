@@ -1,4 +1,4 @@
-// The interfaces as the SNMP agent numbers them.
+// The numbers that the SNMP agent gives to the switch's interfaces.
 #include <algorithm>
 #include <cstdlib>
 #include <memory>
@@ -18,7 +18,7 @@ namespace {
 
 enum InterfaceType : int32_t {
     FC_PORT = 1,
-    MANAGEMENT = 2, // these two: the interfaces that are no ports
+    MANAGEMENT = 2, // this and LOOPBACK are the interfaces that are not ports
     INTERNAL_PORT = 4,
     LOOPBACK = 5,
 };
@@ -31,12 +31,12 @@ struct Interface {
 constexpr Interface otherInterfaces[] = {{1, MANAGEMENT, 251}, {1, LOOPBACK, 252}, {2, MANAGEMENT, 253}};
 
 struct InterfaceMap {
-    std::vector<Interface> interfaces; // by relative number, then by type
+    std::vector<Interface> interfaces; // sorted by relative number, then by type
     int32_t fcPorts = 0;
     int32_t internalPorts = 0;
 };
 
-// Readers keep the map that they have while a new one takes its place.
+// Readers keep the map that they have got while a new one is built.
 std::mutex mapMutex;
 std::shared_ptr<const InterfaceMap> builtMap;
 
@@ -73,7 +73,7 @@ std::shared_ptr<const InterfaceMap> buildMap()
     return map;
 }
 
-// The first interface that passes the test, and the numbers of ports on the way.
+// Finds the first interface that passes the test. Also returns the numbers of internal and FC ports.
 template <typename Test>
 const Interface* look(const InterfaceMap* map, int32_t* count4, int32_t* count1, Test test)
 {
@@ -87,7 +87,7 @@ const Interface* look(const InterfaceMap* map, int32_t* count4, int32_t* count1,
     return found == map->interfaces.end() ? nullptr : &*found;
 }
 
-// The types that a walk names are those of the map plus 1.
+// Converts the type that a walk names to that of the map.
 int32_t typeOfWalk(int32_t type)
 {
     return type <= 2 ? FC_PORT : type <= 4 ? MANAGEMENT : type == 5 ? INTERNAL_PORT : LOOPBACK;

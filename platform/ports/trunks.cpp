@@ -12,7 +12,7 @@ namespace mox {
 
 namespace {
 
-// Ports whose type has other bits than this one do not join trunks of F-ports and N-ports.
+// A port whose type has any other bit than this one does not join an F-port or N-port trunk.
 constexpr uint8_t plainType = 0x4;
 
 bool isPlain(int32_t port)
@@ -20,7 +20,7 @@ bool isPlain(int32_t port)
     return (portType(port) & ~plainType) == 0;
 }
 
-// A port changes its type when it joins an F-port trunk.
+// A port in an F-port trunk has another type, which is allowed too.
 bool mayBeTrunked(int32_t port)
 {
     return isPlain(port) || portType(port) == PortMap::F_TRUNK;
@@ -44,7 +44,7 @@ std::vector<int32_t> unifiedMasters()
         [](int32_t port) { return leadsTrunkOfKind(port, PortRecord::ISL_TRUNK_MASTER | PortRecord::F_TRUNK_MASTER); });
 }
 
-// Places in a list: what requests call the trunks of one.
+// The positions in a list, by which requests name its trunks.
 std::vector<int32_t> placesOf(const std::vector<int32_t>& masters)
 {
     std::vector<int32_t> places(masters.size());
@@ -67,10 +67,10 @@ std::vector<TrunkMember> membersOf(const TrunkEntry* entries, int32_t count)
     return members;
 }
 
-// Whether a port of an Access Gateway is in the N-port trunk that the other port leads.
+// Whether a port of an Access Gateway belongs to the N-port trunk of this master port.
 bool isInNPortTrunk(int32_t port, int32_t master)
 {
-    constexpr int32_t none = 255; // also the number of a port, which then leads no trunk
+    constexpr int32_t none = 255; // 255 means that there is no master; a port with this number cannot be one
     const auto* record = findPort(port);
     return record && isPlain(port) && !(record->flags & PortRecord::VALID && record->attributes & PortRecord::HIDDEN) &&
            master != none && aglib_get_nport_master(port) == master;
@@ -133,7 +133,7 @@ std::optional<std::vector<TrunkMember>> mox_GetFPortTrunkMembers(int32_t masterP
 
 std::vector<int32_t> mox_GetTrunkAreaList()
 {
-    // An area's ports lie in the same eight.
+    // The ports of a trunk area are in the same group of eight.
     constexpr int32_t group = 8;
     std::vector<int32_t> listed;
     const auto isListed = [&](int32_t port) {

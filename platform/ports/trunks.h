@@ -1,7 +1,7 @@
-// Trunks of the current logical switch: between switches (ISL trunks), towards hosts and Access
-// Gateways (F-port trunks), and of an Access Gateway towards its fabric (N-port trunks).
+// Trunks of the current logical switch: to other switches (ISL trunks), to hosts and Access Gateways (F-port trunks),
+// and from an Access Gateway to its fabric (N-port trunks).
 //
-// Requests name a trunk by its place in one of these lists, by its trunk area or by its master port.
+// Requests name a trunk by its position in one of these lists, by its trunk area or by its master port.
 #pragma once
 
 #include <optional>
@@ -16,25 +16,25 @@ struct TrunkMember {
     Wwn wwn;
 };
 
-// Lists of members have at most 8 of them, but for N-port trunks. There is no list when the trunk
-// does not exist or cannot be read.
+// A trunk has at most 8 members, except for N-port trunks. No member list is returned when the trunk does not exist or
+// cannot be read.
 
-// ISL trunks: 0, 1, ... in the order of their master ports.
+// ISL trunks, numbered 0, 1, ... in the order of their master ports.
 std::vector<int32_t> mox_GetTrunkList();
 std::optional<Wwn> mox_GetTrunkMaster(int32_t trunk);
 std::optional<std::vector<TrunkMember>> mox_GetTrunkMembers(int32_t trunk);
 
-// ISL and F-port trunks in one numbering: 0, 1, ...
+// ISL and F-port trunks, numbered together: 0, 1, ...
 std::vector<int32_t> mox_GetUnifiedTrunkList();
 std::optional<Wwn> mox_GetUnifiedTrunkMaster(int32_t trunk);
 
-// The trunk areas of the F-port trunks.
+// F-port trunks, listed by trunk area.
 std::vector<int32_t> mox_GetFPortTrunkList();
 std::optional<std::vector<TrunkMember>> mox_GetFPortTrunkMembers(int32_t masterPort);
-// One port of each trunk area, whether a trunk has formed there or not.
+// Returns one port of each trunk area, even if no trunk has formed there.
 std::vector<int32_t> mox_GetTrunkAreaList();
 
-// The master ports of the N-port trunks of an Access Gateway.
+// N-port trunks of an Access Gateway, listed by master port.
 std::vector<int32_t> mox_GetNPortTrunkList();
 std::vector<TrunkMember> mox_GetNPortTrunkMembers(int32_t masterPort);
 

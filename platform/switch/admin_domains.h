@@ -9,16 +9,16 @@
 
 namespace mox {
 
-constexpr int32_t physicalFabric = 255;  // its number among the Admin Domains
-constexpr int32_t allAdminDomains = 256; // as the number of domains that a user has
+constexpr int32_t physicalFabric = 255;  // the number that stands for it among the Admin Domains
+constexpr int32_t allAdminDomains = 256; // a user's number of domains when he has all of them
 
-bool isADCapable();         // Admin Domains can be used
-bool isTrueADEnvironment(); // they are in use
+bool isADCapable();         // whether Admin Domains can be used
+bool isTrueADEnvironment(); // whether they are in use
 
-int32_t getMyADId(); // of the current request
+int32_t getMyADId(); // the current request's
 
-// 0 with the name, or the platform's code.
+// These return the name and 0, or the platform's code.
 int32_t getADNameFromBuf(int32_t adminDomain, std::string& name, AdSource);
-int32_t getADName(int32_t adminDomain, std::string& name); // of the effective configuration
+int32_t getADName(int32_t adminDomain, std::string& name); // from the effective configuration
 
 } // namespace mox

@@ -1,17 +1,18 @@
-// The time service: its texts, and time zones by their offset from GMT.
+// Asks the time service for texts, and sets the time zone by its offset from GMT.
 #pragma once
 
 #include <string>
 
 namespace mox {
 
-// Takes a text that the service gives; its status.
+// Stores the text that a function of the time service returns. Returns its status.
 int askClockText(int (*ask)(char**), std::string& text);
 
-// The text for a status of tsValidateTimeZone other than 0.
+// Returns the text for a status of tsValidateTimeZone other than 0.
 const char* refusalOfZoneOffset(int status);
 
-// The zone stays in the form that it has, offset or name. 0, or the service's status.
+// Sets the time zone by its offset. Where the service stores zones by name, the name for the offset is used. Returns 0,
+// or the service's status.
 int applyZoneOffset(int hours, int minutes);
 
 } // namespace mox

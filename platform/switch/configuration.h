@@ -1,4 +1,4 @@
-// The configuration database of the current logical switch, and its commit.
+// Stores and commits settings in the configuration database of the current logical switch.
 #pragma once
 
 #include <cstdint>
@@ -9,11 +9,11 @@ namespace mox {
 int32_t configInteger(const char* key, int32_t otherwise = 0);
 std::string configText(const char* key, const char* otherwise = "");
 
-// The platform's status: negative or not 0 when the value was not taken.
+// These return the platform's status: anything but 0 means that the value was not stored.
 int storeConfig(const char* key, int32_t value);
 int storeConfig(const char* key, const std::string& text);
 
-// Makes what was stored last and puts it into effect; false when the command failed.
+// Commits the stored settings and puts them into effect. Returns false when the command has failed.
 [[nodiscard]] bool commitConfigAndApply();
 
 } // namespace mox

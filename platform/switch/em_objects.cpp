@@ -15,7 +15,7 @@ int32_t (*local_moxdGetEmChassisObject)(MOX_EmChassisObject**) = nullptr;
 namespace mox {
 namespace {
 
-// 0 when the daemon replied. The answer is negative when the reply was no number.
+// Sends a message and returns 0 when the daemon has replied. The answer is negative if the reply is not a number.
 int32_t ask(EmMessage message, const SharedSegment* segment, int32_t records, int32_t seconds, int32_t& answer)
 {
     const auto daemon = serviceAddress("MOXDIPC");

@@ -1,5 +1,5 @@
-// What the switch is made of, as the daemon moxd has it from the environmental monitor: blades and
-// other units with their sensors, and the chassis.
+// The units of the switch (blades and others with their sensors) and its chassis. The daemon moxd gets them from the
+// environmental monitor.
 #pragma once
 
 #include <cstdint>
@@ -18,25 +18,25 @@ using MOX_EmChassisObject = EmChassisObject;
 
 namespace mox {
 
-// Both give 0, or why there is no answer.
+// These return 0, or why there is no answer.
 int32_t mox_getAllEmObjects(std::vector<MOX_EmObject>& out);
 int32_t mox_getEmChassisObject(MOX_EmChassisObject& out);
 
 using EmObjects = std::span<const MOX_EmObject>;
 
-// The place of the first object with that number, or, with orAbove, that number or a higher one; the
-// number of objects when there is none. With a filter only those count for which it is true.
+// Returns the position of the first object with this number, or, with orAbove, with this or a higher one. Returns the
+// number of objects when there is none. With a filter, only objects that pass it count.
 int32_t getEmObjIndex(EmObjects, int32_t number, bool orAbove = false,
                       const std::function<bool(const MOX_EmObject&)>& filter = nullptr);
 
-// Sensors count from 1 within their object; absent objects have none.
+// The sensors of an object are numbered from 1. Absent objects have none.
 int32_t getObjNumSensors(const MOX_EmObject&);
 int32_t getSensorID(const MOX_EmObject&, int32_t sensor);
-// Those that the current logical switch sees: its own and the chassis's.
+// Counts the sensors that the current logical switch sees: its own and those of the chassis.
 int32_t getNumSensors(EmObjects);
 
-// ---- The messages, for both sides. Records travel in a shared segment that the asking side makes,
-// whole and in their layout, with their integers in network byte order.
+// ---- Messages between the library and the daemon. The asking side makes a shared segment for the records, which have
+// their layout in memory but integers in network byte order.
 
 enum EmMessage : int32_t {
     EM_ALL_OBJECTS = 2,  // EmSegment -> int32_t: how many objects were written
@@ -46,11 +46,11 @@ enum EmMessage : int32_t {
 
 struct EmSegment {
     int32_t id;
-    int32_t records; // that it has room for
+    int32_t records; // for which there is room
 };
 static_assert(sizeof(EmSegment) == 8);
 
-// The same change for both directions.
+// These convert between host and network byte order, in either direction.
 inline int32_t networkOrder(int32_t number)
 {
     return static_cast<int32_t>(htonl(static_cast<uint32_t>(number)));

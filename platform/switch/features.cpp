@@ -27,8 +27,8 @@ namespace {
 
 constexpr int32_t notAsked = -1;
 
-// What the platform answered for a logical switch; a failure is asked again. Readers that ask at the same time
-// store the same.
+// What the platform has answered for a logical switch. After a failure it is asked again. Threads that ask at the same
+// time store the same answer.
 struct KeptAnswers {
     std::atomic<int32_t> telco = notAsked;
     std::atomic<int32_t> hasFabricTag = notAsked;
@@ -52,16 +52,16 @@ bool isOneOf(std::span<const int32_t> values, int32_t value)
     return std::find(values.begin(), values.end(), value) != values.end();
 }
 
-// The model ids of chassis of class 2, and the blades that route between fabrics or carry FCoE.
+// Model ids of the chassis of class 2, then the blades that route between fabrics, and those that carry FCoE.
 constexpr int32_t newerChassis[] = {62, 77, 141, 142, 165, 166, 179, 180, 200, 201};
 constexpr int32_t olderChassis = 42;
 constexpr int32_t routingBladesOlder[] = {24, 75};
 constexpr int32_t routingBladesNewer[] = {24, 37, 51, 55, 75, 77, 96, 97, 125, 126, 153, 186, 204, 229, 232};
 constexpr int32_t fcoeBlades[] = {74, 204, 229};
 
-constexpr int32_t blades = 1; // the inventory type
+constexpr int32_t blades = 1; // type in the inventory
 
-// How many SteadyMode objects the thread has, and what it saw of the mode since the first.
+// How many SteadyMode objects the thread has, and the mode that it has read since the first of them.
 thread_local int steadyModes = 0;
 thread_local std::optional<bool> seenMode;
 

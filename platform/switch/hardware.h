@@ -1,4 +1,4 @@
-// What the hardware is, and how its states read.
+// Describes the hardware and its states.
 #pragma once
 
 #include <cstdint>
@@ -8,7 +8,8 @@ namespace mox {
 bool isEmbeddedSwitch();
 int32_t mox_getNumOfSlots(); // -1: not known
 
-// Air flow and input of a power supply or fan; NULL, or "not available" unless quiet, for other codes.
+// Returns the text for the air flow and input of a power supply or fan. For other codes returns "not available", or
+// NULL if quiet.
 const char* getPSFanstring(int32_t code, bool quiet);
 
 const char* getPortLedStateInString(uint32_t code);

@@ -22,13 +22,13 @@ namespace mox {
 
 namespace {
 
-// The IEEE company identifier in the WWNs of Durvel switches. This one only stands in for it: it is
-// locally administered, so that no maker has it. A build for fabrics with such switches sets the real one.
+// The IEEE company identifier in the WWNs of Durvel switches. This value is only a placeholder: it is locally
+// administered, so no maker has it. A build for fabrics with such switches sets the real one.
 constexpr uint32_t durvelCompanyId = 0x0e0d0a;
 
 constexpr int32_t defaultOffset = 96;
-constexpr int32_t keepDomain = 255;  // as an offset, in Durvel open fabric mode
-constexpr int32_t domainBits = 0x1f; // of a domain id; the offset takes the others
+constexpr int32_t keepDomain = 255;  // a domain offset that keeps the domain id, in Durvel open fabric mode
+constexpr int32_t domainBits = 0x1f; // of a domain id; the other bits are the offset
 
 enum Refusal : int32_t {
     WRONG_INPUT = -2,
@@ -42,7 +42,7 @@ enum Refusal : int32_t {
     PLATFORM_SERVICE = -18,
     BASE_SWITCH = -20,
     LOGICAL_FABRIC = -21,
-    OTHER_ZONE_SETTINGS = -24, // these two are none: the change goes on
+    OTHER_ZONE_SETTINGS = -24, // with this code and the next the change goes on
     OTHER_OFFSET = -25,
 };
 
@@ -83,7 +83,7 @@ constexpr Message refusals[] = {
     {LOGICAL_FABRIC, "Interopmode not supported when LF enabled.;"},
 };
 
-// A detail and ".;" follow.
+// A detail and ".;" are added to these texts.
 constexpr Message failures[] = {
     {OFFSET_UNKNOWN, "InteropMode Offset: Failed to set offset Unrecognized value of offset"},
     {OFFSET_NOT_IN_MODE, "InteropMode Offset: Failed to set offset 239 does not exist for IM2"},
@@ -161,7 +161,8 @@ bool routesBetweenFabrics()
     return status == 0 ? state == enabled : status != noRouter; // one that does not answer may be routing
 }
 
-// Without a change of mode only some settings can be changed, and only in the Durvel modes.
+// Finds out what differs from the stored settings. If the mode stays the same, only some settings may change, and only
+// in the Durvel modes.
 int32_t compareWithStored(const InteropMode& wanted, const InteropMode& stored)
 {
     if (!isSameMode(wanted, stored))
@@ -187,7 +188,7 @@ int32_t checkOffset(const InteropMode& wanted)
     return isKnown ? 0 : OFFSET_UNKNOWN;
 }
 
-// Zones of one mode mean nothing in another.
+// Removes all zones, which have no meaning in another mode.
 int32_t clearZoning(const InteropMode& from, const InteropMode& to, int32_t& status)
 {
     const auto setDefaultZone = [&status](DefaultZoneMode mode) -> int32_t {
@@ -243,7 +244,7 @@ bool setFabricParameters(const InteropMode& mode, const SwitchRecord& record)
     return ffabOpSet(&operating) >= 0;
 }
 
-// The domain that the switch gets in a mode that is not native; 0 or less: it has none now.
+// Returns the switch's domain id in a mode that is not native. The domain is 0 or less when the switch has none now.
 int32_t domainFor(const InteropMode& mode, int32_t domain, int32_t domainLimit)
 {
     const int32_t low = std::max(domain, 0) & domainBits;
@@ -285,7 +286,7 @@ void restoreFactoryWwn()
         interop_mode_set_wwn(factory);
 }
 
-// Settings of the configuration database, which all have to get there.
+// Stores settings in the configuration database. commit() is true only if all of them were stored.
 class Settings {
 public:
     void set(const char* key, int32_t value) { complete &= storeConfig(key, value) == 0; }

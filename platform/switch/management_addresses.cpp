@@ -1,4 +1,4 @@
-// The table of management addresses, and the texts and values of its slots.
+// Reads and writes the table of management addresses, and the values in its slots.
 #include "platform/switch/management_addresses.h"
 
 #include <arpa/inet.h>
@@ -15,7 +15,7 @@
 namespace mox {
 namespace {
 
-// The form in which the platform fills and takes the table.
+// The table in the platform's form.
 struct PlatformTable {
     ipAdmLocalAddrId localIds[ipAdmLocalLimit];
     sockaddr_storage localAddrs[ipAdmLocalLimit];

@@ -1,5 +1,5 @@
-// The management addresses: of the switch, of each control processor (CP), and of the IP-over-FC
-// (IPFC) interface of each logical switch.
+// The management addresses of the switch, of each control processor (CP), and of the IP-over-FC (IPFC) interface of
+// each logical switch.
 #pragma once
 
 #include <optional>
@@ -11,7 +11,7 @@
 
 namespace mox {
 
-// Where an address comes from. A property shows or replaces one or more of these.
+// Where an address comes from. A property shows or replaces addresses of one or more origins.
 enum AddressOrigin : uint32_t {
     STATIC_IPV4 = 0x1,
     STATIC_IPV6 = 0x4,
@@ -23,7 +23,7 @@ enum AddressOrigin : uint32_t {
     STATEFUL_ADDRESSES = DHCP_IPV4 | STATEFUL_IPV6,
 };
 
-// Whose address it is; the number is that of a CP or a blade's slot, and means nothing for the switch.
+// The owner of an address. The number is that of a CP or of a blade's slot; the switch has none.
 struct AddressOwner {
     int32_t kind = IPADM_SWITCH; // ipAdmOwner
     int32_t number = 0;
@@ -40,8 +40,8 @@ struct LocalAddress {
     bool isIpv6InUse() const { return id.family == AF_INET6 && isSet() && hasPrefix(); }
     bool belongsTo(ipAdmInterface, const AddressOwner& = {}) const;
     AddressOrigin origin(bool dhcp) const;
-    std::string_view state() const;             // of an IPv6 address: "tentative", "deprecated", "preferred"
-    bool operator==(const LocalAddress&) const; // the same values; the identity does not count
+    std::string_view state() const;             // of an IPv6 address: "tentative", "deprecated" or "preferred"
+    bool operator==(const LocalAddress&) const; // compares the values, not the identity
 };
 
 struct Gateway {
@@ -55,7 +55,7 @@ struct Gateway {
     bool operator==(const Gateway&) const;
 };
 
-// Slots for addresses, set or not. Their identities and order are the platform's.
+// Slots for addresses, whether they are set or not. The platform decides on their identities and their order.
 struct AddressTable {
     std::vector<LocalAddress> local;
     std::vector<Gateway> gateways;
@@ -66,23 +66,23 @@ struct AddressTable {
     bool operator==(const AddressTable&) const = default;
 };
 
-// 0, or the platform's status.
+// These return 0 or the platform's status.
 [[nodiscard]] int32_t getIPAddresses(AddressTable&);
 [[nodiscard]] int32_t setIPAddresses(const AddressTable&);
 
-// The place of an owner's IPv4 slot among the local ones; -1: none. Blades have the interfaces 0 and 1.
+// Returns the position of an owner's IPv4 slot among the local ones, or -1. Blades have the interfaces 0 and 1.
 int32_t get_local_ifidx(const AddressTable&, const AddressOwner&, int32_t interface = IPADM_ETHERNET);
 
 // ---- One slot
 
-// Texts; nothing when the slot has no such value.
+// These return nothing when the slot has no such value.
 using AddressFormatter = std::optional<std::string> (*)(const LocalAddress&);
 std::optional<std::string> getLocalIPAddrStr(const LocalAddress&);   // "0.0.0.0" when not set
 std::optional<std::string> getLocalIPAddrStrEx(const LocalAddress&); // IPv6 with its prefix length
 std::optional<std::string> getLocalIPMaskStr(const LocalAddress&);   // of IPv4 addresses
 std::string getGatewayStr(const Gateway&);                           // empty when not set
 
-// What came of writing a value: whether the slot is another one now, or why the value was refused.
+// The outcome of writing a value: whether the slot has changed, or why the value was refused.
 struct SlotChange {
     bool changed = false;
     std::string refusal;
@@ -90,9 +90,9 @@ struct SlotChange {
     bool refused() const { return !refusal.empty(); }
 };
 using AddressWriter = SlotChange (*)(LocalAddress&, const std::string& text);
-// IPv6 takes a prefix length with the address. The zero address means none.
+// IPv6 addresses are given with a prefix length. The zero address clears the slot.
 SlotChange setLocalIpAddr(LocalAddress&, const std::string& text);   // an IPv4 slot keeps its mask
-SlotChange setLocalIpAddrEx(LocalAddress&, const std::string& text); // no mask without an address
+SlotChange setLocalIpAddrEx(LocalAddress&, const std::string& text); // clearing an IPv4 slot also clears its mask
 SlotChange setLocalIpMask(LocalAddress&, const std::string& mask);
 SlotChange setGatewayIpAddr(Gateway&, const std::string& text);
 
@@ -105,12 +105,12 @@ std::optional<std::string> getIpv6GWIPAddrStr(const AddressTable&);         // s
 SlotChange setGwIpAddr(AddressTable&, const std::string& text, int32_t cp); // IPv4; "0.0.0.0" removes it
 SlotChange setIpv6GwIpAddr(AddressTable&, const std::string& text);         // static, of this CP; "" removes it
 
-// ---- The IPv4 gateway of a blade, by its slot; as that of a CP
+// ---- The IPv4 gateway of a blade, by its slot. These work like those for a CP
 
 std::optional<std::string> getGWIPStr(const AddressTable&, int32_t slot);
 SlotChange setGwIP(AddressTable&, const std::string& text, int32_t slot);
 
-// ---- Addresses as plain texts. Each reads the table itself: 0, or the platform's status.
+// ---- Addresses as plain texts. These read the table themselves, and return 0 or the platform's status
 
 struct Ipv4Settings { // "none" where there is no slot
     std::string address;
@@ -130,8 +130,8 @@ struct Ipv6Settings {
 };
 int32_t getCpIpAddressV6(int32_t cp, Ipv6Settings&);
 
-// From a table that has been read, with the gateways of that CP. With the autoconfigured addresses, the
-// deprecated ones do not count.
+// Reads the addresses from a table, with the gateways of this CP. With autoconfigured addresses, deprecated ones are
+// left out.
 Ipv6Settings ipv6Settings(const AddressTable&, const AddressOwner&, int32_t cp, bool withAutoconfigured);
 
 } // namespace mox

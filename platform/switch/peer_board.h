@@ -1,4 +1,4 @@
-// What only the other control processor knows of itself.
+// Asks the other control processor for what only it knows.
 #pragma once
 
 #include <cstdint>
@@ -6,7 +6,7 @@
 
 namespace mox {
 
-// Nothing when there is no other one, or it does not answer within a few seconds.
+// Returns nothing when there is no other control processor, or when it does not answer within a few seconds.
 std::optional<int32_t> peerBoardModel();
 
 } // namespace mox

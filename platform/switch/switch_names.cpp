@@ -18,7 +18,7 @@ std::string refusal(int status, const SwitchNameRequest& request, const SwitchNa
 {
     if (status == nameOfPort) {
         char message[256] = "";
-        bestEffort(isSwnameDupPortname(request.name, message)); // only asked for its text
+        bestEffort(isSwnameDupPortname(request.name, message)); // only for its text
         return std::string(message) + "Cannot set switch name- new name is invalid or is a duplicate of a portname.;";
     }
     if (reply.code == nameOfSwitch)
@@ -31,7 +31,7 @@ std::string refusal(int status, const SwitchNameRequest& request, const SwitchNa
     return "Cannot set switch name-new name is invalid.";
 }
 
-// A part of the stored name; empty when there is none.
+// Returns a part of the stored name, or an empty text.
 std::string namePart(int32_t logicalSwitch, const char* attribute)
 {
     char stored[256] = "";

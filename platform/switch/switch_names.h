@@ -11,7 +11,7 @@ namespace mox {
 
 std::string switchName(int32_t logicalSwitch); // at most 31 characters
 
-// Names the current logical switch. The record holds no error on success.
+// Sets the name of the current logical switch. On success the record holds no error.
 mox_obj_err_t MOX_SetSwitchName(std::string_view name);
 
 } // namespace mox

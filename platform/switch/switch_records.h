@@ -1,4 +1,4 @@
-// The shared records of the current logical switch, and the names that the switch services know it by.
+// The shared records of the current logical switch, and the values by which services of the switch OS know it.
 #pragma once
 
 #include "platform/switch/wwn.h"
@@ -7,16 +7,16 @@
 
 namespace mox {
 
-// What the switch and port services take for the current logical switch.
+// The handle of the current logical switch, which the switch and port services take.
 SwitchHandle switchHandle();
 Wwn switchWwn();
-bool switchIsDisabled(); // many settings can only be changed then
+bool switchIsDisabled(); // many settings can only be changed when it is
 
-// The records of all ports and logical switches; NULL when this process cannot see them.
+// Returns the records of all ports and logical switches, or NULL when this process cannot see them.
 const ChassisRecords* chassisRecords();
-// Of the current logical switch; NULL as above.
+// Returns the record of the current logical switch, or NULL when this process cannot see it.
 const SwitchRecord* switchRecord();
-// Which ports belong to the current logical switch; NULL when there is no such switch.
+// Returns which ports belong to the current logical switch, or NULL when there is no such switch.
 const PortMap* portMap();
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// The platform's system-configuration module, open for one question.
+// Opens the platform's system-configuration module for one question.
 #pragma once
 
 #include "tarix/chassis.h"

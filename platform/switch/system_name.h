@@ -1,4 +1,4 @@
-// What the key SystemName holds: a switch's WWN, as the caller's Admin Domain sees it.
+// The value of the key SystemName: a switch's WWN, as the caller's Admin Domain sees it.
 #pragma once
 
 #include <string>

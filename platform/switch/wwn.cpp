@@ -105,7 +105,7 @@ int32_t mox_GetChassisWWN(uint8_t wwn[8])
         return status;
     if (status == noneAllocated)
         offset = 0;
-    // The offset counts within the lower half, without a carry.
+    // The offset is added to the lower half only, without a carry to the upper one.
     const uint32_t low = (uint32_t{found[4]} << 24 | found[5] << 16 | found[6] << 8 | found[7]) + offset;
     for (int i = 0; i < 4; ++i)
         found[4 + i] = static_cast<uint8_t>(low >> (24 - 8 * i));

@@ -12,27 +12,27 @@ namespace mox {
 
 using Wwn = std::array<uint8_t, 8>;
 
-// Whether a request for that switch runs here: it is the current logical switch.
+// Whether a request for this switch runs here, because it is the current logical switch.
 bool mox_isWWNLocal(const uint8_t* wwn);
 
-bool mox_isWWNZero(const uint8_t* wwn); // also NULL
+bool mox_isWWNZero(const uint8_t* wwn); // true for NULL too
 
-// "20:00:00:11:22:33:44:55". Any other text gives the zero WWN and a result other than 0; NULL gives
-// the zero WWN and 0.
+// Reads a text such as "20:00:00:11:22:33:44:55". Any other text gives the zero WWN and a result other than 0. NULL
+// gives the zero WWN and 0.
 int32_t mox_string_to_wwn(const char* text, uint8_t wwn[8]);
-std::optional<Wwn> parseWwn(std::string_view); // that form and no other
+std::optional<Wwn> parseWwn(std::string_view); // accepts only that form
 std::string wwnText(const uint8_t wwn[8]);
 
-// A switch's WWN as the request's Admin Domain sees it: what keys and answers name the switch by.
+// Returns a switch's WWN as the request's Admin Domain sees it. Keys and replies name the switch by this.
 Wwn seenByAdminDomain(const Wwn&);
 
 // The domain ids of the switches of the fabric.
 std::vector<uint8_t> fabricDomains();
 
-// Their WWNs, as the request's Admin Domain sees them.
+// The WWNs of these switches, as the request's Admin Domain sees them.
 std::vector<Wwn> mox_GetSwitchList();
 
-// 0, or the platform's code; the WWN is valid with -10 too.
+// Returns 0 or the platform's code. With the code -10 the WWN is valid too.
 int32_t mox_GetChassisWWN(uint8_t wwn[8]);
 
 } // namespace mox

@@ -24,7 +24,7 @@ namespace mox {
 namespace {
 
 struct Application {
-    std::string_view name; // the first characters of it
+    std::string_view name; // or its first characters
     ApplicationCode code;
 };
 constexpr Application applications[] = {
@@ -36,7 +36,8 @@ constexpr Application applications[] = {
 
 thread_local bool hasLostUser = false;
 
-// Not even root has a role in all 256 places.
+// Whether the session has a role table. An empty one is all 0, the number of root, but not even root has a role in all
+// 256 entries.
 bool knowsRoles(const MOX_Session& session)
 {
     return std::any_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t id) { return id != 0; });
@@ -50,7 +51,7 @@ std::string roleName(int32_t groupId)
 
 } // namespace
 
-// The functions of the C library change every thread.
+// The C library's functions of this kind change the ids of all threads.
 int32_t zrvt_setuid(uid_t user)
 {
     return static_cast<int32_t>(syscall(SYS_setuid, user));
@@ -95,7 +96,7 @@ std::array<int32_t, 256> callerGroups(const MOX_Session& session)
     }
     const std::string_view role = geps_role();
     const int32_t group = secAcctGetGIDFromRole(geps_role());
-    groups.fill(group > 0 || role == "root" ? group : -1); // 0 stands for root, and for no role at all
+    groups.fill(group > 0 || role == "root" ? group : -1); // 0 is root's id, but also the answer for an unknown role
     return groups;
 }
 
@@ -109,7 +110,7 @@ std::string secAcctConvertGIDToStr(std::span<const int32_t> roles)
 
 CallerEnvironment::CallerEnvironment(const MOX_Session& session)
 {
-    constexpr int chassis = 255; // its place in role tables
+    constexpr int chassis = 255; // index in tables of roles
     const auto groups = callerGroups(session);
     const int logicalSwitch = getMySwitch();
     const int fabricId = ls_get_attribute(logicalSwitch, "FID", nullptr);

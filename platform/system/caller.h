@@ -1,4 +1,4 @@
-// Who a request comes from, and work under another user id.
+// Passes on who a request comes from, and works under another user id.
 #pragma once
 
 #include <array>
@@ -13,12 +13,12 @@
 
 namespace mox {
 
-// Both change the calling thread only; 0 on success.
+// These change only the calling thread. They return 0 on success.
 int32_t zrvt_setuid(uid_t user);
 int32_t zrvt_setreuid(uid_t realUser, uid_t effectiveUser);
 
-// While one exists, the calling thread is the effective user in every respect: the platform's
-// services look at the real user id.
+// While an object of this class exists, the calling thread's real user id is its effective one. Services of the
+// platform look at the real one.
 class EffectiveUserGuard {
 public:
     EffectiveUserGuard();
@@ -27,7 +27,7 @@ public:
     EffectiveUserGuard& operator=(const EffectiveUserGuard&) = delete;
 
     bool holds() const { return active; }
-    bool restore(); // false when the thread has kept the other identity
+    bool restore(); // false when the thread could not return to its own user ids
 
 private:
     uid_t realUser;
@@ -35,15 +35,15 @@ private:
     bool active;
 };
 
-// The caller's role in each fabric, as group ids (-1: none); entry 255 is the chassis role. Where the
-// front end left the session's table empty, the caller has the role of the request everywhere.
+// Returns the caller's role in each fabric as a group id, or -1 for none. Entry 255 is the chassis role. If the front
+// end has left the session's table empty, the caller has the role of the request in every fabric.
 std::array<int32_t, 256> callerGroups(const MOX_Session&);
 
-// Roles by fabric as the platform's services pass them on: "602:602:-1:..."
+// Writes roles, one for each fabric, in the form that the platform's services pass on: "602:602:-1:..."
 std::string secAcctConvertGIDToStr(std::span<const int32_t> roles);
 
-// The one way to export the caller. While one exists, the libraries of the switch OS that this thread
-// calls, and the commands that it runs, find:
+// Tells the switch OS who the caller is. While an object of this class exists, the OS's libraries in this thread and
+// the commands that the thread runs find these variables:
 //
 //   LOGIN_ID, CURRENT_AD, the audit context   by geps_2env
 //   TARIX_SWITCHNO, CURRENT_VF                the logical switch that was current when it was made
@@ -51,9 +51,9 @@ std::string secAcctConvertGIDToStr(std::span<const int32_t> roles);
 //   CHASSIS_ROLEID                            his chassis role as a group id, or -1
 //   VFROLEMAP                                 the session's role table; empty when that is
 //
-// All of it belongs to the thread: nobody waits, and they nest. Never call setenv, putenv or unsetenv,
-// which crash the host's other threads. Read a variable with geps_getenv; give a command another value
-// in ChildOptions::environment. Without a session at hand, a plain geps_2env() is safe as well.
+// The variables belong to the thread, so nobody has to wait, and objects can nest. Never call setenv, putenv or
+// unsetenv, which can crash the host's other threads. Read a variable with geps_getenv, and give a command another
+// value in ChildOptions::environment. Without a session, a plain geps_2env() is safe too.
 class CallerEnvironment {
 public:
     explicit CallerEnvironment(const MOX_Session&);
@@ -67,7 +67,7 @@ private:
     const char* const* outerList;
 };
 
-// The calling application as the extension service numbers it.
+// The calling application in the extension service's numbering.
 enum ApplicationCode : int32_t {
     WEB_APPLICATION = 6,
     OTHER_APPLICATION = 9,

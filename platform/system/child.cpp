@@ -13,6 +13,7 @@
 #include <csignal>
 #include <list>
 #include <mutex>
+#include <new>
 #include <set>
 #include <string_view>
 
@@ -38,7 +39,7 @@ constexpr int programNotRun = 127;
 
 std::mutex sectionMutex;
 int openSections = 0;
-std::list<pid_t> unattended; // children that nobody waits for any more, and that may still run
+std::list<pid_t> unattended; // children that may still run, and that nobody will wait for
 
 thread_local size_t childrenStarted = 0;
 
@@ -49,14 +50,14 @@ void setChildDisposition(void (*handler)(int))
     sigaction(SIGCHLD, &action, nullptr);
 }
 
-// Those that have ended within a section are still there. Looked for whenever a section begins or ends: a process
-// id that the system has reaped meanwhile may soon belong to a child that somebody waits for.
+// Reaps unattended children that have ended during a section. This is done whenever a section begins or ends, since the
+// system reaps them outside of sections, and a reused process id may then belong to another child that is waited for.
 void reapUnattended()
 {
     unattended.remove_if([](pid_t child) { return waitpid(child, nullptr, WNOHANG) != 0; });
 }
 
-// A child process from its start to its end; one that still runs when this goes is left to itself.
+// A child process. If it still runs when the object is destroyed, it becomes unattended.
 class Child {
 public:
     Child() = default;
@@ -80,10 +81,10 @@ public:
     }
 
 private:
-    std::list<pid_t> entry{0}; // leaving it to itself takes no memory
+    std::list<pid_t> entry{0}; // allocated early, so that the destructor needs no memory
 };
 
-// The pointers that exec takes; the texts have to outlive them.
+// Returns the pointers that exec takes. The texts must outlive them.
 std::vector<char*> pointersTo(const std::vector<std::string>& texts)
 {
     std::vector<char*> pointers;
@@ -114,8 +115,8 @@ std::vector<std::string> environmentWith(const std::vector<std::string>& changes
     return all;
 }
 
-// A file in memory that holds the text, to be read from its start. Unlike a pipe it never makes the
-// writer wait for the child.
+// Makes a file in memory that holds the text, ready to be read from its start. Unlike with a pipe, the writer never
+// waits for the child.
 int inputFile(const std::string& text)
 {
     if (text.empty())
@@ -132,7 +133,7 @@ int inputFile(const std::string& text)
     return fd;
 }
 
-// What the child starts with: its descriptors, a process group of its own, default signals.
+// The settings that the child starts with: its descriptors, a process group of its own, and default signals.
 class SpawnSettings {
 public:
     SpawnSettings(int input, int output, int errors)
@@ -163,10 +164,10 @@ public:
 
     posix_spawn_file_actions_t files;
     posix_spawnattr_t attributes;
-    int error = 0; // no child may start without them
+    int error = 0; // if it is not 0, no child may be started
 };
 
-// 0, or the reason why it does not run.
+// Starts the program. Returns 0, or the error number.
 int start(const std::vector<std::string>& arguments, const ChildOptions& options, const SpawnSettings& settings,
           Child& child)
 {
@@ -184,10 +185,10 @@ int start(const std::vector<std::string>& arguments, const ChildOptions& options
     return error;
 }
 
-// Takes what a pipe holds now; false when nobody can write to it any more.
+// Reads what a pipe holds now. Returns false when nobody can write to it any more.
 bool readAvailable(int fd, std::string& text)
 {
-    char buffer[65'536]; // all that fits into a pipe
+    char buffer[65'536]; // the size of a pipe's buffer
     const ssize_t count = read(fd, buffer, sizeof buffer);
     if (count > 0)
         text.append(buffer, count);
@@ -200,12 +201,12 @@ int millisecondsUntil(Clock::time_point end, Clock::duration atMost)
     return static_cast<int>(std::chrono::ceil<std::chrono::milliseconds>(left).count());
 }
 
-// Reads the output until the child ends or passes a limit. Processes that it leaves behind may keep
-// the pipe open: they are not waited for.
+// Reads the output until the child ends or exceeds a limit. Processes that the child leaves behind may keep the pipe
+// open, but are not waited for.
 void collect(Child& child, int output, const ChildOptions& options, ChildResult& result)
 {
     const Descriptor process(static_cast<int>(syscall(SYS_pidfd_open, child.id(), 0)));
-    const auto nextLook = process < 0 ? 50ms : 1min; // older kernels do not say when a process ends
+    const auto nextLook = process < 0 ? 50ms : 1min; // older kernels do not report the end of a process
     pollfd waited[] = {{process, POLLIN, 0}, {output, POLLIN, 0}};
     const auto runs = [&] { return child.runs(&result.status); };
     const auto wroteTooMuch = [&] { return result.output.size() > options.outputLimit; };
@@ -220,7 +221,7 @@ void collect(Child& child, int output, const ChildOptions& options, ChildResult&
     if (isRunning) {
         result.timedOut = !wroteTooMuch();
         kill(-child.id(), SIGKILL);
-        // One that hangs in a driver does not die, and must not keep its caller.
+        // A process that hangs in a driver does not end, but the caller must go on.
         for (const auto lastLook = Clock::now() + 5s; runs() && Clock::now() < lastLook;)
             poll(waited, 1, 50);
     }
@@ -300,7 +301,9 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
     Child child;
     if (const int error = start(arguments, options, settings, child); error != 0) {
         MOX_LOG(Failure, "%s does not run: errno %d\n", arguments.front().c_str(), error);
-        if (error != EAGAIN && error != ENOMEM)
+        if (error == ENOMEM)
+            throw std::bad_alloc();
+        if (error != EAGAIN)
             result.status = W_EXITCODE(programNotRun, 0);
         return result;
     }
@@ -311,7 +314,7 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
         collect(child, readEnd, options, result);
     } catch (...) {
         if (child.id() > 0)
-            kill(-child.id(), SIGKILL); // nobody would see to its limits
+            kill(-child.id(), SIGKILL); // nobody would enforce its limits any more
         throw;
     }
     if (result.timedOut || result.outputCut)
@@ -333,7 +336,7 @@ bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>&
         MOX_LOG(Important, "%s cannot be started: errno %d\n", program.c_str(), errno);
         return false;
     }
-    // The shell only waits: it hands the words on as they are.
+    // The shell only waits. It passes the words on unchanged.
     const auto seconds = format("%g", std::chrono::duration<double>(delay).count());
     std::vector<std::string> words{"sh", "-c", "sleep \"$0\" && exec \"$@\"", seconds, program};
     words.insert(words.end(), arguments.begin() + 1, arguments.end());
@@ -342,7 +345,7 @@ bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>&
     return start(words, options, SpawnSettings(input, nowhere, nowhere), child) == 0;
 }
 
-// Its output goes to a file in memory: a pipe that nobody reads any more would end it.
+// The output goes to a file in memory. A pipe would end the program once nobody reads it.
 Awaited startAndAwait(const std::vector<std::string>& arguments, std::string_view text, TimeLimit limit)
 {
     const Descriptor nowhere(open("/dev/null", O_RDWR | O_CLOEXEC));

@@ -1,4 +1,4 @@
-// Child processes: commands of the switch OS, run from an argument list, never through a shell.
+// Runs commands of the switch OS as child processes, from an argument list and never through a shell.
 #pragma once
 
 #include <chrono>
@@ -11,8 +11,8 @@
 
 namespace mox {
 
-// While one exists, exited children keep their status to be waited for; outside of all such
-// sections SIGCHLD is ignored and the system reaps them.
+// While an object of this class exists, ended children keep their status until they are waited for. Otherwise SIGCHLD
+// is ignored, and the system reaps them.
 class ChildSection {
 public:
     ChildSection();
@@ -21,10 +21,10 @@ public:
     ChildSection& operator=(const ChildSection&) = delete;
 };
 
-// The limit of every command whose caller names no other: two minutes. Tests shorten it.
+// The time limit of a command if the caller sets no other: two minutes. Tests shorten it.
 extern std::chrono::milliseconds usualTimeLimit;
 
-// How long a command may run. Then it is killed, with its whole process group.
+// How long a command may run. After that it is killed with its whole process group.
 struct TimeLimit {
     TimeLimit() = default;
     template <class Count, class Unit>
@@ -38,44 +38,44 @@ struct TimeLimit {
     std::chrono::milliseconds length = usualTimeLimit;
 };
 
-// A child has the environment of this process; over it the caller of this thread's request, as
-// geps_2env gives him (always) and a CallerEnvironment does (while one exists: needed by commands that
-// look at his fabric or chassis role); and over both the variables named here.
+// The environment of a child is that of this process. Variables that describe the caller replace those of the same
+// name: always those of geps_2env, and also those of a CallerEnvironment, while one exists. Commands that depend on the
+// caller's fabric or chassis role need one. The variables named here replace both.
 struct ChildOptions {
     std::vector<std::string> environment; // "NAME=value"; a bare "NAME" leaves that variable out
-    std::string input;                    // its standard input: the way to hand over a secret
-    std::string outputFile;               // its standard output and error go here instead of into the result
-    bool keepErrors = true;               // standard error counts as output
-    TimeLimit timeLimit{};                // {.timeLimit = 10min}
-    size_t outputLimit = 16 << 20;        // bytes in the result; it is killed when it writes more
-    std::function<void(pid_t)> started;   // told its process id, which is that of its process group too
+    std::string input;                    // its standard input; use this to pass a secret
+    std::string outputFile;             // if set, the standard output and error go to this file and not into the result
+    bool keepErrors = true;             // whether the standard error belongs to the output
+    TimeLimit timeLimit{};              // {.timeLimit = 10min}
+    size_t outputLimit = 16 << 20;      // most bytes of output; a child that writes more is killed
+    std::function<void(pid_t)> started; // called with the child's process id, which is also the id of its process group
 };
 
 struct ChildResult {
-    int status = -1; // as waitpid gives it; -1 when no child could be made; "killed" when it passed a limit
+    int status = -1; // as from waitpid; -1 when no child could be made; "killed" when it exceeded a limit
     bool timedOut = false;
     bool outputCut = false;
     std::string output;
 
     bool succeeded() const { return status == 0; }
     int exitCode() const;                   // 127 when the program could not be run, 128 + signal when it was killed
-    bool ranToItsEnd() const;               // with whatever exit code: its output is whole
+    bool ranToItsEnd() const;               // whatever its exit code; then the output is complete
     std::vector<std::string> lines() const; // of the output, without their line ends
 };
 
-// Runs a program and waits for it. Absolute program paths lie below the root folder of the switch.
-// It sees to SIGCHLD itself. A word from a request that begins with '-' is the caller's to refuse.
+// Runs a program and waits for its end. An absolute program path is taken below the root folder of the switch. The
+// caller must refuse words from a request that begin with '-'.
 ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptions& = {});
 
 // How many programs the calling thread has started so far.
 size_t childrenOfThread();
 
-// Starts a program, given by its absolute path, after a delay. Nobody waits for it, and it goes on when
-// this process ends. False when it cannot be started. Of the options the environment and the input count.
+// Starts a program after a delay. Its path must be absolute. Nobody waits for it, and it goes on when this process
+// ends. Returns false when it cannot be started. Only the environment and the input of the options are used.
 bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>& arguments, const ChildOptions& = {});
 
-// The text as one word that means itself to a shell. Only for what rsh and ssh hand to the shell at the
-// other end: runChild({"/usr/bin/rsh", "-n", peer, "LOGIN_ID=" + shellWord(login), tool, shellWord(name)}).
+// Quotes a text as one word for a shell. Only for rsh and ssh, which give their words to the shell at the other end:
+// runChild({"/usr/bin/rsh", "-n", peer, "LOGIN_ID=" + shellWord(login), tool, shellWord(name)}).
 std::string shellWord(std::string_view text);
 
 } // namespace mox

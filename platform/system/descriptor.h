@@ -1,4 +1,4 @@
-// An open file, socket or the like, which closes itself.
+// Owns a file descriptor and closes it.
 #pragma once
 
 #include <utility>
@@ -20,7 +20,7 @@ public:
         close();
         fd = other;
     }
-    bool close() // false when data that were written to it may be lost
+    bool close() // returns false when written data may be lost
     {
         const int closing = std::exchange(fd, -1);
         return closing < 0 || ::close(closing) == 0;

@@ -10,7 +10,7 @@ void FairLock::enter(bool alone)
     holders = alone ? writer : holders + 1;
     ++turn;
     if (!alone && isAwaited())
-        changed.notify_all(); // the next one may be a reader too
+        changed.notify_all(); // the next in turn may be a reader too
 }
 
 bool FairLock::tryEnter(bool alone)

@@ -1,4 +1,4 @@
-// A reader/writer lock that serves in the order of arrival, so that neither side can starve the other.
+// A reader/writer lock that is granted in order of arrival, so that neither readers nor writers can starve the others.
 #pragma once
 
 #include <condition_variable>
@@ -7,7 +7,7 @@
 
 namespace mox {
 
-// Used like std::shared_mutex. A thread that holds it must not ask for it again, not even shared.
+// Used like std::shared_mutex. A thread that holds the lock must not lock it again, not even shared.
 class FairLock {
 public:
     void lock();
@@ -29,8 +29,8 @@ private:
     std::mutex mutex;
     std::condition_variable changed;
     uint64_t nextTicket = 0;
-    uint64_t turn = 0; // the ticket that enters next
-    int holders = 0;   // the number of readers, or writer
+    uint64_t turn = 0; // the next ticket to enter
+    int holders = 0;   // number of readers, or `writer`
 };
 
 } // namespace mox

@@ -45,11 +45,11 @@ bool writeFile(const std::string& name, std::string_view data, int mode)
 
 std::optional<std::string> readFile(const std::string& name)
 {
-    const Descriptor file(openFile(name, O_RDONLY | O_NONBLOCK)); // does not wait for a pipe's writer
+    const Descriptor file(openFile(name, O_RDONLY | O_NONBLOCK)); // does not wait for the writer of a pipe
     struct stat status;
     if (file < 0 || fstat(file, &status) != 0 || !S_ISREG(status.st_mode))
         return std::nullopt;
-    std::string data(status.st_size + 1, '\0'); // with room to find the end: secrets leave no second copy
+    std::string data(status.st_size + 1, '\0'); // 1 more finds the end: growing would copy secrets
     size_t length = 0;
     while (true) {
         if (length == data.size())
@@ -80,7 +80,7 @@ int openFile(const std::string& name, int flags, int mode)
     if (flags & O_CREAT) {
         const int fd = open(file.c_str(), flags | O_EXCL, mode);
         if (fd >= 0)
-            fchmod(fd, mode); // whatever the process's mask says
+            fchmod(fd, mode); // the process's mask must not change it
         if (fd >= 0 || errno != EEXIST || flags & O_EXCL)
             return fd;
     }
@@ -91,9 +91,9 @@ bool makeFolder(const std::string& name, int mode)
 {
     std::string folder = path(name);
     while (folder.size() > 1 && folder.back() == '/')
-        folder.pop_back(); // or a link would be followed
+        folder.pop_back(); // with a "/" at its end a link would be followed
     if (mkdir(folder.c_str(), mode) == 0)
-        return chmod(folder.c_str(), mode) == 0; // whatever the process's mask says
+        return chmod(folder.c_str(), mode) == 0; // the process's mask must not change it
     struct stat status;
     return errno == EEXIST && lstat(folder.c_str(), &status) == 0 && S_ISDIR(status.st_mode) &&
            (status.st_uid == 0 || status.st_uid == geteuid());

@@ -1,5 +1,5 @@
-// Whole files in folders that others can write to as well: never reached through a link, never
-// seen half written, open to nobody but their owner and group unless the caller says so.
+// Reads and writes whole files in folders to which others can write too. Links are never followed, no file is ever seen
+// half written, and only the owner and the group have access unless the caller allows more.
 #pragma once
 
 #include <optional>
@@ -8,17 +8,17 @@
 
 namespace mox {
 
-// Paths are absolute paths of the switch; they lie below its root folder.
+// Paths are absolute paths of the switch, below its root folder.
 
-// Writes to a temporary name and renames; false when anything failed, and then nothing is left.
+// Writes a temporary file and renames it. Returns false when anything has failed; then no file is left.
 bool writeFile(const std::string& path, std::string_view data, int mode = 0660);
 std::optional<std::string> readFile(const std::string& path);
-bool removeFile(std::string_view path) noexcept; // also without memory
+bool removeFile(std::string_view path) noexcept; // works even when memory is short
 
-// Opens without following links; -1 on failure. The mode is that of a new file.
+// Opens a file without following links. Returns -1 on failure. The mode is for a new file.
 int openFile(const std::string& path, int flags, int mode = 0660);
 
-// An existing folder is accepted only when it is a real one that belongs to root or to us.
+// Makes a folder. An existing one is accepted only if it is not a link and belongs to root or to this process's user.
 bool makeFolder(const std::string& path, int mode);
 
 } // namespace mox

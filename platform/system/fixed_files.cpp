@@ -17,13 +17,13 @@ bool writeFixedFile(const std::string& path, std::string_view data, FileReaders 
 
 bool appendLine(const std::string& path, std::string_view line, FileReaders ofNewFile)
 {
-    // Does not wait for a pipe's reader.
+    // Does not wait for the reader of a pipe.
     Descriptor file(openFile(path, O_WRONLY | O_APPEND | O_CREAT | O_NONBLOCK, static_cast<int>(ofNewFile)));
     struct stat status;
     if (file < 0 || fstat(file, &status) != 0 || !S_ISREG(status.st_mode) || status.st_nlink != 1 ||
         (status.st_uid != 0 && status.st_uid != geteuid()))
         return false;
-    const auto text = std::string(line) + '\n'; // in one piece: lines of several writers do not mix
+    const auto text = std::string(line) + '\n'; // written at once, so that the lines of several writers do not mix
     return write(file, text.data(), text.size()) == static_cast<ssize_t>(text.size()) && file.close();
 }
 

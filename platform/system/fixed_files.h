@@ -1,5 +1,5 @@
-// Files with a fixed name under /tmp, where other programs expect them and anybody can plant a link or a file of
-// that name first. Paths are those of the switch; readFile and removeFile are in platform/system/files.h.
+// Files that have a fixed name under /tmp because other programs expect them there. Anybody can make a link or a file
+// of that name first. Paths are those of the switch; readFile and removeFile are in platform/system/files.h.
 #pragma once
 
 #include <string>
@@ -9,17 +9,17 @@ namespace mox {
 
 enum class FileReaders { Owner = 0600, Group = 0660, Everyone = 0644 };
 
-// A new file takes the place of whatever has the name. False when it could not be written.
+// Writes a new file in place of whatever has the name. Returns false when that fails.
 bool writeFixedFile(const std::string& path, std::string_view data, FileReaders = FileReaders::Owner);
 
-// Adds the text and a newline. False also when the name is a link, no regular file, or another user's than ours or
-// root's.
+// Appends a line to a file. Also returns false when the name belongs to a link, to anything but a regular file, or to a
+// file of another user than ours or root.
 bool appendLine(const std::string& path, std::string_view line, FileReaders ofNewFile = FileReaders::Owner);
 
-// Whether a text of a request names a file within a folder, and nothing else: no path, no option.
+// Whether a text from a request is only a file name: not a path, and not an option.
 bool isPlainFileName(std::string_view);
 
-// A file for a tool that is about to run; it goes with this object.
+// A file for a tool that is about to run. It is removed with the object.
 class ScratchFile {
 public:
     ScratchFile(std::string path, std::string_view data, FileReaders = FileReaders::Owner);

@@ -1,4 +1,4 @@
-// What a folder of the switch holds.
+// Lists the contents of a folder of the switch.
 #pragma once
 
 #include <dirent.h>
@@ -15,7 +15,7 @@
 
 namespace mox {
 
-// The names in their order, without "." and ".."; nothing when the folder cannot be read.
+// Returns the names in ascending order, without "." and "..", or nothing when the folder cannot be read.
 inline std::optional<std::vector<std::string>> namesIn(const std::string& folder)
 {
     const std::unique_ptr<DIR, int (*)(DIR*)> directory(opendir(path(folder).c_str()), closedir);
@@ -29,7 +29,7 @@ inline std::optional<std::vector<std::string>> namesIn(const std::string& folder
             names.emplace_back(name);
     }
     if (errno != 0)
-        return std::nullopt; // there may be more
+        return std::nullopt; // the list would be incomplete
     std::ranges::sort(names);
     return names;
 }

@@ -6,7 +6,7 @@ namespace mox {
 
 const char* rootFolder() noexcept
 {
-    // Asked once: other threads may be changing the environment.
+    // Read only once, since other threads may change the environment later.
     static const char* const root = secure_getenv("MOX_ROOT");
     return root ? root : "";
 }

@@ -6,11 +6,11 @@
 
 namespace mox {
 
-// Where the absolute paths of the switch begin: the folder named by the environment variable MOX_ROOT, which is
-// not set on a switch.
+// Returns the folder below which the absolute paths of the switch lie. The environment variable MOX_ROOT names it, and
+// is not set on a switch.
 const char* rootFolder() noexcept;
 
-// Where an absolute path of the switch lies.
+// Returns where an absolute path of the switch lies on this machine.
 std::string path(std::string_view absolute);
 
 } // namespace mox

@@ -13,7 +13,7 @@ namespace mox {
 
 namespace {
 
-// The first of the two numbers that such a file holds.
+// Reads the first of the two numbers in a file of uptimes.
 std::optional<double> readTime(const std::string& path)
 {
     FILE* file = fopen(path.c_str(), "re");

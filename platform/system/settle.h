@@ -1,14 +1,14 @@
-// Pauses in which hardware settles after a change.
+// Pauses that give the hardware time to settle after a change.
 #pragma once
 
 #include <chrono>
 
 namespace mox {
 
-// Holds the calling thread.
+// Stops the calling thread for this time.
 void letSettle(std::chrono::milliseconds);
 
-// From now on there are no pauses: tests run on a switch that settles at once.
+// Ends all pauses from now on, for tests.
 void settleAtOnce();
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// Shared memory that goes with a message between this library and its daemon.
+// Shared memory that belongs to a message between this library and its daemon.
 #pragma once
 
 #include <cstdint>
@@ -11,13 +11,13 @@
 
 namespace mox {
 
-// A segment that is attached here, and removed with its owner. Only its user and group can open it:
+// A shared segment, attached to this process and removed with the object. Only its user and group can open it, since
 // documents hold credentials.
 class SharedSegment {
 public:
-    // A new one, zeroed.
+    // Makes a new segment, filled with zeros.
     explicit SharedSegment(size_t size) : segment(shmget(IPC_PRIVATE, size, IPC_CREAT | IPC_EXCL | 0660)) { attach(); }
-    // One that the other side has made and left to us.
+    // Takes over a segment that the other side has made.
     static SharedSegment adopt(int32_t id)
     {
         SharedSegment other;
@@ -43,11 +43,11 @@ public:
     char* data() const { return bytes; } // NULL when it could not be attached
     size_t size() const { return length; }
 
-    // Has the system remove it when nobody is attached any more, so that it does not outlive a process that is
-    // killed. Until then the other side can still attach.
+    // Marks the segment for removal when no process is attached any more, so that it does not outlive a killed process.
+    // Until then the other side can still attach to it.
     void removeWhenLeft() { isDoomed = bytes && shmctl(segment, IPC_RMID, nullptr) == 0; }
 
-    // Leaves the segment to the other side.
+    // Detaches the segment and leaves it to the other side.
     int32_t release()
     {
         if (bytes)
@@ -73,7 +73,7 @@ private:
     void detach(char* address) const
     {
 #ifdef __SANITIZE_THREAD__
-        // The sanitizer does not see shmdt, and would take the next segment at this address for this one.
+        // The address sanitizer does not notice shmdt and would confuse the next segment at this address with this one.
         const size_t page = getpagesize();
         munmap(address, (length + page - 1) / page * page);
 #else

@@ -1,4 +1,5 @@
-// What scp, sftp and the FTP tools are given, so that no password is an argument and no path means more than itself.
+// Prepares what scp, sftp and the FTP tools are given, so that no password is an argument and no character of a path
+// has a special meaning.
 #pragma once
 
 #include <string>
@@ -9,11 +10,11 @@
 
 namespace mox {
 
-// Runs the tool that its arguments name.
+// This script runs the tool that its arguments name.
 constexpr char systemScript[] = "/tarix/lantrex/htdocs/vyx_system_script";
 
-// Keeps a password where moxdaskpass reads it when the SSH client asks: in memory that only
-// processes of our own user can open.
+// Keeps a password for moxdaskpass, which the SSH client runs to ask for it. It is in memory that only processes of our
+// own user can open.
 class PasswordOffer {
 public:
     explicit PasswordOffer(std::string_view password);
@@ -27,8 +28,8 @@ private:
 
 bool hasControlCharacter(std::string_view);
 
-// A path of which every character means itself: in a URL, and to the SSH tools, which split it at
-// blanks or hand it to a shell at the other end.
+// Escape a path so that every character stands for itself: in a URL, and for the SSH tools, which split it at blanks or
+// pass it to a shell at the other end.
 std::string urlPath(std::string_view path);
 std::string sshPath(std::string_view path);
 

@@ -37,7 +37,7 @@ Ipv6 networkOf(Ipv6 address, uint32_t prefix)
     return address;
 }
 
-// 0 when the client matches, else 1. A byte 0 of the access host stands for any.
+// Returns 0 when the client matches the access host, else 1. A byte 0 in the access host matches any byte.
 int32_t verify_ipv4access(const char* accessHost, const char* client)
 {
     const auto host = parse<Ipv4>(accessHost);
@@ -101,7 +101,7 @@ int32_t MOX_IsValidIPV4(const char* text)
 
 int32_t MOX_IsValidIPV6AddressPrefix(const char* text, int32_t prefixRequired)
 {
-    // Switch services do not take addresses that begin with "::", nor embedded IPv4 addresses.
+    // Services of the switch accept neither addresses that begin with "::" nor embedded IPv4 addresses.
     if (!text || *text == ':' || strchr(text, '.'))
         return 0;
     const auto [address, prefix] = mox_getipv6_address_prefix(text);

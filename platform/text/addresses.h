@@ -11,7 +11,7 @@ namespace mox {
 
 bool mox_validate_ip(const char* text); // IPv4 or IPv6, without a prefix length
 
-// "fe80::1/64" in its two parts; no prefix length when the text has none from 0 to 128.
+// An address like "fe80::1/64" in its two parts. There is no prefix if the text does not have one from 0 to 128.
 struct AddressAndPrefix {
     std::string_view address; // part of the text
     std::optional<uint32_t> prefix;

@@ -1,4 +1,4 @@
-// Taking a text apart into arguments.
+// Splits a text into arguments.
 #pragma once
 
 #include <string>
@@ -7,7 +7,7 @@
 
 namespace mox {
 
-// The pieces between blanks and commas, at most so many.
+// Returns the pieces between blanks and commas, up to the limit.
 std::vector<std::string> break_args(std::string_view text, size_t limit);
 
 } // namespace mox

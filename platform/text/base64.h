@@ -9,11 +9,11 @@ namespace mox {
 
 std::string base64Encode(std::string_view bytes);
 
-// The bytes; nothing for an empty text or one whose length is no multiple of 4.
+// Returns the bytes, or nothing for an empty text or one whose length is not a multiple of 4.
 std::optional<std::string> base64Decode(std::string_view text);
 
-// Whether decoding loses nothing: the alphabet in groups of four, and padding only at the end. White space may
-// stand anywhere.
+// Whether the text is valid Base64, so that decoding loses nothing: characters of the alphabet in groups of four, with
+// padding only at the end. White space may be anywhere.
 bool isBase64(std::string_view text);
 
 } // namespace mox

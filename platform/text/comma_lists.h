@@ -1,4 +1,4 @@
-// Lists in one text, "a,b,c", as the configuration database and some services keep them.
+// Lists in one text, "a,b,c", as in the configuration database and some services.
 #pragma once
 
 #include <algorithm>
@@ -12,7 +12,7 @@ namespace mox {
 
 enum class EmptyItems { Skip, Keep };
 
-// The items between any of the separators, as they stand. The empty text has none.
+// Returns the items between the separators, unchanged. An empty text has none.
 inline std::vector<std::string> splitList(std::string_view text, std::string_view separators = ",",
                                           EmptyItems empty = EmptyItems::Skip)
 {
@@ -34,8 +34,8 @@ inline std::string joinList(std::span<const std::string> items, std::string_view
     return text;
 }
 
-// For the items of a request. Nothing when the text would be longer than that, or when an item holds the separator
-// and would read back as two.
+// Joins the items of a request. Returns nothing when the text would be too long, or when an item contains the separator
+// and would be read back as two.
 inline std::optional<std::string> joinListWithin(std::span<const std::string> items, size_t longest,
                                                  std::string_view separator = ",")
 {

@@ -1,4 +1,4 @@
-// Numbers in texts, read strictly: no blanks, no "+", nothing behind the digits, no overflow.
+// Reads numbers strictly: without blanks, a "+", anything after the digits, or overflow.
 #pragma once
 
 #include <charconv>
@@ -10,7 +10,7 @@
 
 namespace mox {
 
-// Within the bounds, both included. Only signed types take a "-".
+// The number must be within the bounds or equal to one. Only signed types accept a "-".
 template <typename Number = int32_t>
 std::optional<Number>
 parseNumber(std::string_view text, std::type_identity_t<Number> lowest = std::numeric_limits<Number>::min(),

@@ -1,4 +1,4 @@
-// A text that is read word by word or line by line.
+// Reads a text word by word or line by line.
 #pragma once
 
 #include <sstream>
@@ -6,7 +6,7 @@
 
 namespace mox {
 
-// The standard stream takes a shortage of memory for the end of the text: this one lets it through.
+// A standard stream treats a shortage of memory like the end of the text. This one throws.
 class TextStream : public std::istringstream {
 public:
     explicit TextStream(const std::string& text) : std::istringstream(text) { exceptions(badbit); }

@@ -12,7 +12,7 @@ namespace {
 
 constexpr std::string_view whiteSpace = " \t\n\v\f\r";
 
-// Blanks and control characters; the bytes of UTF-8 letters are none.
+// Whether the character is neither a blank nor a control character. Bytes of UTF-8 letters are not control characters.
 bool isGraphic(char c)
 {
     const auto byte = static_cast<unsigned char>(c);
@@ -70,7 +70,7 @@ std::string_view cutText(std::string_view text, size_t size)
         if (!isInside(end))
             return text.substr(0, end);
     }
-    return text.substr(0, size); // no UTF-8
+    return text.substr(0, size); // not UTF-8
 }
 
 std::string mox_replaceNonPrintableChar(std::string_view bytes)

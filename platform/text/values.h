@@ -1,4 +1,4 @@
-// Values of requests, and texts on their way into replies.
+// Converts values of requests, and texts for replies.
 #pragma once
 
 #include <cstdint>
@@ -15,21 +15,21 @@ int32_t mox_parse_booleanv2(std::string_view text);
 const char* mox_get_booleanv2(int32_t value);
 
 [[nodiscard]] std::string strToLowerCase(std::string_view);
-bool isLowerCase(std::string_view); // lower-case letters and digits only; also when empty
+bool isLowerCase(std::string_view); // only lower-case letters and digits, or empty
 
-[[nodiscard]] std::string trim(std::string_view);       // without blanks and control characters at its end
-[[nodiscard]] std::string trimbuffer(std::string_view); // without white space on both sides
+[[nodiscard]] std::string trim(std::string_view);       // without blanks and control characters at the end
+[[nodiscard]] std::string trimbuffer(std::string_view); // without white space at the beginning and the end
 
-// At most so many bytes of a text, and no half character at its end.
+// Cuts a text to this many bytes or a little less, so that it does not end inside a character.
 std::string_view cutText(std::string_view, size_t size);
 
-// With "." for every byte that is no printable ASCII character.
+// Replaces every byte that is not a printable ASCII character by ".".
 [[nodiscard]] std::string mox_replaceNonPrintableChar(std::string_view);
 
-// The extension service's last error text for a return code, on one line.
+// Returns the extension service's latest error text for a return code, on one line.
 std::string mox_esm_lasterr(int32_t code);
 
-// Appends unless text, NUL and all would reach the size; -1 then.
+// Appends a text. Returns -1 and appends nothing when the result with its NUL would reach the size.
 int32_t cpy_data(std::string& buffer, std::string_view text, size_t size);
 
 } // namespace mox

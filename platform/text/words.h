@@ -1,11 +1,11 @@
-// Tables of words and what they stand for, read in both directions.
+// Tables of words and their values, to be searched in both directions.
 //
 //   constexpr Word<> modes[] = {{"off", 0}, {"on", 1}, {"strict", 2}};
 //
 //   const auto mode = valueOfWord(modes, set.text(), Match::Leading);
 //   get.value(wordOfValue(modes, stored, "unknown"));
 //
-// Rows of any type will do that have a member `word` (and `value`). The first row that matches counts.
+// The rows can have any type with a member `word` (and `value`). The first row that matches counts.
 #pragma once
 
 #include <algorithm>
@@ -19,9 +19,9 @@ namespace mox {
 enum class Match {
     Exact,
     AnyCase,
-    Leading, // the text begins with the word: "online" is "on"
+    Leading, // the text begins with the word: "online" matches "on"
     LeadingAnyCase,
-    Abbreviated, // the word begins with the text: "str" is "strict", and the empty text is every word
+    Abbreviated, // the word begins with the text: "str" matches "strict", and an empty text matches every word
 };
 
 constexpr bool matchesWord(std::string_view text, std::string_view word, Match match)
@@ -42,7 +42,7 @@ struct Word {
     Value value;
 };
 
-// The row, or NULL.
+// Returns the row, or NULL.
 template <typename Table>
 constexpr auto findWord(const Table& table, std::string_view text, Match match = Match::Exact)
     -> decltype(std::data(table))

@@ -1,4 +1,4 @@
-// Talking to the commands that manage passwords and keys.
+// Input and output of the commands that manage passwords and keys.
 #pragma once
 
 #include <cctype>
@@ -9,17 +9,17 @@
 
 #include "platform/system/child.h"
 
-// Other families have helpers of the same names.
+// Keeps these helpers apart from those of the same names in other families.
 namespace mox::inline identity_access {
 
-constexpr int32_t commandFailed = 0x50000; // it could not be run
+constexpr int32_t commandFailed = 0x50000; // the command could not be run
 
 inline bool holds(std::string_view line, std::string_view words)
 {
     return line.find(words) != line.npos;
 }
 
-// Whether the words begin a word of the line: "unsuccessfully" does not say "successfully".
+// Whether the line has the text at the start of a word: "unsuccessfully" does not say "successfully".
 inline bool says(std::string_view line, std::string_view words)
 {
     for (size_t at = 0; (at = line.find(words, at)) != line.npos; ++at)
@@ -28,7 +28,8 @@ inline bool says(std::string_view line, std::string_view words)
     return false;
 }
 
-// Options whose input holds secrets, one a line. It is wiped in the end, and leaves no copies.
+// Options for a command that reads secrets from its input, one a line. The input is wiped at the end; room for all of
+// it is reserved first, so that it leaves no copies in memory.
 struct SecretInput : ChildOptions {
     explicit SecretInput(std::initializer_list<std::string_view> lines)
     {

@@ -9,7 +9,7 @@
 #include "platform/application_error.h"
 #include "tarix/resolver.h"
 
-// Other families have helpers of the same names.
+// Keeps these helpers apart from those of the same names in other families.
 namespace mox::inline identity_access {
 
 constexpr char invalidParameters[] = "Invalid input parameters";
@@ -19,14 +19,15 @@ inline mox_obj_err_t invalidValue(std::string_view text)
     return libraryError(MOX_INVALID_PARAMETER, text);
 }
 
-// As refuse(), and the successful result has a text.
+// Like refuse(), but the successful result has a text, too.
 [[noreturn]] inline void refuseSaying(const ObjectRequest& request, const mox_obj_err_t& error, std::string_view text)
 {
     request.reportOperation(error);
     fail(MOX_SUCCESS, text);
 }
 
-// For frames that serve several classes with the same indexes; NULL when the request does not have it.
+// Finds a property by its index, for code that serves several classes with the same indexes. NULL when the request
+// lacks it.
 inline MOX_Property* propertyAt(const ObjectRequest& request, int32_t index)
 {
     for (const auto& property : request.instance.properties)
@@ -35,20 +36,20 @@ inline MOX_Property* propertyAt(const ObjectRequest& request, int32_t index)
     return nullptr;
 }
 
-// No longer than that, and without line ends or other control characters: fit for a line of a file, or for one
-// answer to a command.
+// Whether the text is no longer than `longest` and free of line ends and other control characters: fit for a line of
+// a file, or for an answer to a command.
 inline bool isOneLine(std::string_view text, size_t longest)
 {
     return text.size() <= longest && std::ranges::none_of(text, [](unsigned char c) { return c < ' ' || c == 0x7f; });
 }
 
-// The same, and no command takes it for an option.
+// Like isOneLine(), and no command takes the text for an option.
 inline bool isPlainValue(std::string_view text, size_t longest)
 {
     return isOneLine(text, longest) && !text.starts_with('-');
 }
 
-// The resolver's message for what is neither an address nor the name of a host; nothing for those.
+// Returns the resolver's message for a text that is neither an address nor the name of a known host.
 inline std::optional<std::string> hostFault(const std::string& host, int serverKind)
 {
     constexpr int unknownHost = 4;

@@ -1,4 +1,4 @@
-// A local account, for the classes that only look at it.
+// A local account, for the classes that only read it.
 #pragma once
 
 #include <string>
@@ -24,7 +24,7 @@ public:
     LocalAccount& operator=(const LocalAccount&) = delete;
 
     bool exists() const { return status == 0 && record; }
-    int code() const { return status != 0 ? status : SEC_ACCT_UNKNOWN; } // why it does not
+    int code() const { return status != 0 ? status : SEC_ACCT_UNKNOWN; } // why the account does not exist
     const SecAcctRecord* operator->() const { return record; }
 
 private:

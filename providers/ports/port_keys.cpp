@@ -14,14 +14,14 @@ namespace mox {
 const mox_obj_err_t reservedForEncryption =
     libraryError(MOX_INVALID_PORT, "This request is not allowed on ports 44-47 reserved for Encryption Support");
 
-// The platform tells the number of any switch's port. That of a neighbour's must not mean the one here.
+// The platform also knows the ports of other switches, so the local port with the returned number must have the WWN.
 int32_t portWithWwn(const Wwn& wwn)
 {
     const int32_t port = getPortByPWWN(wwn.data());
     if (port < 0 || port >= fcPortLimit)
         return -1;
     const Wwn own = portWwn(port);
-    const bool isAbsent = own == Wwn{} && !usablePort(port); // one that is not there yet has none to compare
+    const bool isAbsent = own == Wwn{} && !usablePort(port); // a port that is not there yet has no WWN to compare
     return own == wwn || isAbsent ? port : -1;
 }
 
@@ -61,7 +61,7 @@ int32_t destinationIndex(int32_t port)
     const int32_t limit = board == 50 || board == 118 || board == 140 ? 736 : 768;
     if (port >= limit)
         return port - limit;
-    return port - (port & 0x8 ? 136 : 120); // they share the indexes from 128 up, eight and eight crosswise
+    return port - (port & 0x8 ? 136 : 120); // the indexes from 128 up, with groups of eight swapped
 }
 
 } // namespace mox

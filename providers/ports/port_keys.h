@@ -1,4 +1,4 @@
-// Which port a request means, for the classes that have an object for each FC port.
+// Finds the port that a request names, for the classes that have an object for each FC port.
 #pragma once
 
 #include <cstdint>
@@ -9,20 +9,20 @@
 
 namespace mox {
 
-// The keys that can name it: its WWN, or "slot/port" for REST clients.
+// The keys that can name a port: its WWN, or "slot/port" for REST clients.
 struct PortKeys {
     const MOX_PropertyDesc& deviceId;
     const MOX_PropertyDesc& slotPort;
 };
 
-// The port that has that WWN; negative when no port of this switch has.
+// The port of this switch with that WWN, or a negative number if there is none.
 int32_t portWithWwn(const Wwn&);
 
-// The port's number, negative for a name that no port has. Nothing without a key, or when its text is
-// no "slot/port".
+// The number of the port that the keys name; negative if there is no such port. Nothing if there is no key, or if its
+// text is no "slot/port".
 std::optional<int32_t> namedPort(const MOX_Instance&, const PortKeys&);
 
-// Ports that serve the encryption of others on some switches: REST clients cannot have them.
+// Whether the port is reserved for encrypting the traffic of others, as on some switches. REST clients cannot use it.
 bool isReservedForEncryption(int32_t port);
 extern const mox_obj_err_t reservedForEncryption;
 

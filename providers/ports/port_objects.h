@@ -10,7 +10,7 @@ namespace mox {
 
 inline constexpr char switchClassName[] = "Zorvant_Switch";
 
-// The three keys that say whose object it is, and of what class.
+// Sets the three keys for the switch that the object belongs to, and for its class.
 inline void setSystemKeys(MOX_Session* session, MOX_Instance& object, const std::string& system)
 {
     const auto& id = object.classId;
@@ -19,28 +19,28 @@ inline void setSystemKeys(MOX_Session* session, MOX_Instance& object, const std:
     set(session, object, *MOX_getPropertyIdByName(&id, "CreationClassName"), &id.name[0]);
 }
 
-// A member of the logical switch that is of no special type, such as FCoE.
+// Whether the port belongs to the logical switch and has no special type, such as FCoE.
 inline bool isPlainPort(int32_t port)
 {
     constexpr uint8_t harmlessType = 0x4;
     return findPort(port) && (portType(port) & ~harmlessType) == 0;
 }
 
-// An F-port by itself, or any member of an F-port trunk.
+// Whether it is a single F-port or any member of an F-port trunk.
 inline bool isFPort(const PortRecord& record)
 {
     return record.kind & PortRecord::F_TRUNK_MEMBER ||
            (record.kind & PortRecord::F_PORT && !(record.flags & PortRecord::NOT_F_PORT));
 }
 
-// Of a trunk only its master does.
+// Whether it is a single F-port or the master of an F-port trunk.
 inline bool actsAsFPort(const PortRecord& record)
 {
     const bool followsMaster = record.kind & PortRecord::F_TRUNK_MEMBER && !(record.kind & PortRecord::F_TRUNK_MASTER);
     return record.kind & PortRecord::F_PORT && !followsMaster && !(record.flags & PortRecord::NOT_F_PORT);
 }
 
-// An error of the port service, whatever the sign of its code.
+// An error record for a code of the port service, positive or negative.
 inline mox_obj_err_t portFailure(int code, std::string_view text)
 {
     return platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT);

@@ -1,4 +1,4 @@
-// What the ports family offers to the others.
+// Functions of the ports family that other families use.
 #pragma once
 
 #include <span>
@@ -18,8 +18,8 @@ struct DumpFailure {
     int32_t code = 0xff1509;
 };
 
-// The answer of an enumeration whose dump came to that status: no list, the empty list, or an error. `ownWords`
-// are the failures that the class reports otherwise than the history of the port counters does.
+// The answer to an enumeration after the daemon was asked to write its reply: no list when it has written one, else an
+// empty list or an error. `ownWords` has failures for which a class uses other texts than the port counters' history.
 MOX_Result answerToDump(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out, DumpStatus,
                         std::span<const DumpFailure> ownWords = {});
 

@@ -10,7 +10,7 @@
 
 namespace mox {
 
-// Until the scope ends, logical switch 0 and its configuration are the current ones.
+// Makes logical switch 0 and its configuration the current ones until the scope ends.
 class InDefaultSwitch {
 public:
     InDefaultSwitch()

@@ -1,4 +1,4 @@
-// The error records of the security classes. What the library finds wrong itself is a libraryError().
+// Error records of the security classes, beside libraryError() for faults in a request.
 #pragma once
 
 #include "core/kit/method_objects.h"
@@ -8,7 +8,7 @@
 
 namespace mox {
 
-// For methods whose results are the objects that have failed.
+// A copy of the request's object with an error, for methods that return the objects that have failed.
 inline InstancePtr failedCopy(const ObjectRequest& request, std::string_view text)
 {
     auto copy = cloneOf(request);

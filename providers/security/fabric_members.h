@@ -11,14 +11,14 @@
 
 namespace mox::policy {
 
-// The zero WWN for a text that is none.
+// Reads a WWN. Returns a WWN of zeros for any other text.
 inline Wwn wwnOfMember(const std::string& text)
 {
     Wwn parsed{};
     return wwnscanf(text.c_str(), parsed.data()) == 0 ? parsed : Wwn{};
 }
 
-// 0 or less when the fabric has no such switch.
+// The domain id of a switch; 0 or less when it is not in the fabric.
 inline int domainOf(const Wwn& name)
 {
     return ffabGetSwitchID(switchHandle(), name.data());

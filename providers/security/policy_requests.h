@@ -30,7 +30,8 @@ inline ObjectRequest requestOf(MOX_Session* session, MOX_Instance* instance, int
     return {session, requiredObject(session, instance), opcode};
 }
 
-// As an error of a Set, which is how clients know those of methods too. The result is a success with that text.
+// Refuses the request with an error under the opcode of a Set, which clients expect for methods, too. The result is a
+// success with that text.
 [[noreturn]] inline void refuseAloud(const ObjectRequest& request, const mox_obj_err_t& error, std::string_view text)
 {
     addOperationError(request.session, request.instance, MOX_OP_SET, error);
@@ -42,7 +43,7 @@ inline ObjectRequest requestOf(MOX_Session* session, MOX_Instance* instance, int
     refuseAloud(request, libraryError(MOX_INVALID_PARAMETER, text), text);
 }
 
-// The request's Admin Domain has to control the switch.
+// Refuses the request unless its Admin Domain may control the switch.
 inline void requireControl(const ObjectRequest& request, const uint8_t* targetWwn)
 {
     const int access = ad_get_switch_access_ng(targetWwn);
@@ -50,7 +51,7 @@ inline void requireControl(const ObjectRequest& request, const uint8_t* targetWw
         refuseObject(request, MOX_NOT_AUTHORIZED, "input parameters failed ad check.");
 }
 
-// A text without which the request is refused.
+// The text of a property. Refuses the request when it is missing.
 inline std::string neededText(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, int32_t code,
                               std::string_view missing)
 {
@@ -60,8 +61,8 @@ inline std::string neededText(const ObjectRequest& request, const MOX_PropertyDe
     return std::string(*text);
 }
 
-// A Delete that lists some of an object's members does not mean the whole object: it has to list all that the first
-// function reads. The second tells whether an entry of the list names one of them.
+// Refuses a Delete that lists only some members of an object, since it would delete the whole object. `readMembers`
+// returns the stored members; `names` tells whether an entry of the list names a member.
 void requireAllMembers(const ObjectRequest& request, const MOX_PropertyDesc& list, auto readMembers, auto names)
 {
     const auto* given = find(request.instance, list);
@@ -75,7 +76,7 @@ void requireAllMembers(const ObjectRequest& request, const MOX_PropertyDesc& lis
         request.refuse(MOX_INVALID_PARAMETER, extraParameters);
 }
 
-// The result of looking for a property, which fails for a key that is missing.
+// The result of MOX_GetProperty(), which is a failure for a missing key.
 inline MOX_Result lookUp(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
 {
     MOX_Property* found = nullptr;
@@ -83,11 +84,11 @@ inline MOX_Result lookUp(const ObjectRequest& request, const MOX_PropertyDesc& d
 }
 
 struct Served {
-    bool all; // none was refused
+    bool all; // no object was refused
     MOX_Result result;
 };
 
-// As forEachInput, for methods whose result may carry the text of a refusal.
+// Like forEachInput(), for methods whose result may have the text of a refusal.
 Served serveInputs(MOX_Session* session, MOX_Operation* operation, const MethodObjects& inputs, auto handler)
 {
     MOX_Result result{};
@@ -102,7 +103,7 @@ Served serveInputs(MOX_Session* session, MOX_Operation* operation, const MethodO
     return {all, result};
 }
 
-// ---- Replies: each fills a property if the object has it
+// ---- Replies: each function fills a property if the object has it
 
 inline void answer(MOX_Instance& object, const MOX_PropertyDesc& descriptor, const auto& value)
 {
@@ -144,7 +145,7 @@ inline std::string securityMessage(int code)
     return textFrom<1024>([&](char* text, int size) { SecErrorToString_r(code, text, size); });
 }
 
-// While one exists, the library's databases are open to that reader.
+// Keeps the security library's databases open for a reader until the scope ends.
 class DatabaseAccess {
 public:
     enum Reader { Policies = 9, Distribution = 13, DistributionSettings = 14 };

@@ -1,4 +1,4 @@
-// What the classes for templates and certificates share in running the tools of the switch.
+// Helpers of the template and certificate classes for running the tools of the switch.
 #pragma once
 
 #include <cstring>
@@ -16,14 +16,14 @@ namespace mox {
 constexpr char cipherTool[] = "/tarix/rbin/cipherutil";
 constexpr char certificateTool[] = "/tarix/cliexec/seccertmgmt";
 
-// For the commands that may make keys or run the self-tests.
+// The time limit of commands that may generate keys or run self-tests.
 constexpr std::chrono::minutes cryptoTimeLimit{10};
 
-// Neither is waited for.
+// These start a command and do not wait for it.
 void restartHttps();
 void notifyHttpsOfFailure();
 
-// Whether a host, a user or the like can neither be an option of a tool nor a further line of its input.
+// Whether a text, such as a host or user, can be neither taken for an option of a tool nor add a line to its input.
 inline bool isToolText(std::string_view text)
 {
     return !text.starts_with('-') && !hasControlCharacter(text);
@@ -37,7 +37,7 @@ inline void wipe(std::string& secret)
     explicit_bzero(secret.data(), secret.size());
 }
 
-// A password as the transfer tools take it, until the scope ends.
+// A password in the form that the transfer tools take. It is wiped when the scope ends.
 struct ConvertedPassword {
     static constexpr size_t longest = SEC_CONVERTED_PASSWORD_SIZE - 1;
 

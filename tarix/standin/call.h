@@ -1,4 +1,4 @@
-// What every function of the switch OS starts with here:
+// Every function of the stand-in's switch OS begins with these lines:
 //
 //     const Call call(__func__);
 //     if (call.fails)
@@ -11,7 +11,7 @@
 
 namespace tarix {
 
-// Guards the model until the function returns, and tells whether a test wants it to fail.
+// Locks the model until the function returns, and tells whether a test wants the function to fail.
 class Call {
 public:
     explicit Call(const char* function);

@@ -18,7 +18,7 @@ namespace tarix {
 namespace {
 
 constexpr int commandMode = 0755;
-constexpr timespec installed{1'600'000'000, 0}; // the time of a command that nobody has changed
+constexpr timespec installed{1'600'000'000, 0}; // modification time of a command that was not changed
 
 struct Effect {
     std::string name;
@@ -30,8 +30,8 @@ struct Secret {
     std::string argument;
 };
 
-// The log of commands: first a mark that each command changes when it has written its line. The
-// mark is mapped, so that to look for news costs nothing.
+// The log of commands begins with a mark, which each command changes after writing its line. The mark is mapped into
+// memory, so that looking for new lines costs nothing.
 constexpr char logFile[] = "/run/tarix/commands";
 constexpr size_t markSize = 8;
 constexpr char firstMark[] = "00000000\n";
@@ -40,7 +40,7 @@ struct {
     int file = -1;
     const char* mark = nullptr;
     char seenMark[markSize];
-    off_t end; // what lies before it has been read
+    off_t end; // the log has been read up to here
 } log;
 
 std::string nameOf(const std::string& path)
@@ -48,7 +48,7 @@ std::string nameOf(const std::string& path)
     return path.substr(path.rfind('/') + 1);
 }
 
-// A shell function that writes a command's line: its name, then its arguments but for the secrets.
+// A shell function that writes a command's line for the log: its name and its arguments, with "***" for secrets.
 std::string lineWriter()
 {
     std::string byPlace, byWord, byTool;
@@ -166,8 +166,8 @@ void noticeCommands()
     memcpy(log.seenMark, log.mark, markSize);
     std::string text(lseek(log.file, 0, SEEK_END) - log.end, '\0');
     text.resize(std::max<ssize_t>(pread(log.file, text.data(), text.size(), log.end), 0));
-    text.resize(text.rfind('\n') + 1); // whole lines
-    log.end += text.size();            // first: an effect may call the switch OS
+    text.resize(text.rfind('\n') + 1); // leaves out an unfinished line
+    log.end += text.size();            // before the effects, which may call the switch OS and so come here again
     size_t start = 0;
     for (size_t end; (end = text.find('\n', start)) != std::string::npos; start = end + 1)
         takeEffect(text.substr(start, end - start));

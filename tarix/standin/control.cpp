@@ -15,7 +15,7 @@ namespace tarix {
 namespace {
 
 constexpr char presetVariable[] = "TARIX_PRESET";
-constexpr size_t journalLimit = 100'000; // a daemon runs for long
+constexpr size_t journalLimit = 100'000; // events; keeps a long-running daemon from filling the memory
 
 struct Failure {
     int code;
@@ -91,7 +91,7 @@ bool choosePreset(std::string_view name)
         return false;
     if (ownsRoot()) {
         reset(*preset);
-    } else { // the files stay those of the process that made the folder
+    } else { // the files belong to the process that made the folder
         setenv(presetVariable, presetName(*preset), 1);
         build(*preset);
     }

@@ -1,4 +1,4 @@
-// For tests and examples: which switch this is, which calls fail, and what has happened.
+// For tests and examples: chooses the preset, lets calls fail, and shows what has happened.
 #pragma once
 
 #include <cstdint>
@@ -22,13 +22,13 @@ std::vector<Preset> allPresets();
 const char* presetName(Preset);
 std::optional<Preset> findPreset(std::string_view name);
 
-// A new switch with an empty journal, and only its own files below the root folder.
+// Starts again with a new switch, an empty journal, and only the new switch's files below the root folder.
 void reset(Preset = Preset::FixedPort);
 
-// The next calls of a function return the code, NULL where they return a pointer, and do nothing.
+// Makes the next calls of a function do nothing and return the code, or NULL if the function returns a pointer.
 void fail(const std::string& function, int code, int times = 1);
 
-// Guards the model and the journal while threads call the switch OS.
+// Locks the model and the journal while other threads call the switch OS.
 std::recursive_mutex& mutex();
 
 enum class Event {
@@ -39,15 +39,15 @@ enum class Event {
     Logged,
 };
 
-// In the order in which they happened.
+// The events of one kind, in the order in which they happened.
 std::vector<std::string> journal(Event);
 void note(Event, std::string text);
 
-// A command of the switch OS: the journal shows it, then the shell lines run.
+// Installs a command of the switch OS, which appears in the journal and then runs the shell lines.
 void installCommand(const std::string& path, const std::string& shellLines = "");
 
-// Event times as the switch services share them: word 0 to 7 of a logical switch, or word 0 to 2 of
-// the chassis (-1).
+// Sets one of the event times that the switch services share: word 0 to 7 of a logical switch, or word 0 to 2 of the
+// chassis (-1).
 void setEventTime(int logicalSwitch, int word, uint32_t time);
 
 } // namespace tarix

@@ -1,4 +1,4 @@
-// The switch OS's own daemons, as far as they answer messages. Services of other processes are reached
+// The daemons of the switch OS, which answer messages within this process. Services of other processes are reached
 // through their sockets.
 #pragma once
 
@@ -10,15 +10,16 @@
 
 namespace tarix {
 
-// As a static object: the answer of a service to one message. It runs with the model guarded. Without a reply
-// the next one for that message is asked, and after the last the sender's call fails, as after fail(service).
+// A static object of this type defines the answer of a service to one message. The handler runs with the model locked.
+// If it returns nothing, the next one for that message is asked, and after the last one the sender's call fails.
+// fail() with the name of the service makes the sender's call fail, too.
 struct DaemonAnswer {
     using Handler = std::optional<std::string> (*)(const IpcRequest&);
 
     DaemonAnswer(const char* service, int32_t message, Handler);
 };
 
-// Big-endian words of a message; 0 beyond its end.
+// Reads and writes the big-endian words of a message. A word beyond its end reads as 0.
 uint32_t wordOf(const std::string& data, size_t index);
 std::string words(std::initializer_list<int32_t>);
 

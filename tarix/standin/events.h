@@ -1,4 +1,4 @@
-// Changes that have consequences in other families. A family may announce types of its own.
+// Events for changes that have consequences in other families. A family may announce types of its own.
 #pragma once
 
 #include "tarix/standin/model.h"
@@ -11,7 +11,7 @@ struct SwitchCreated {
 };
 
 struct SwitchDeleted {
-    LogicalSwitch& logicalSwitch; // goes after the listeners have run
+    LogicalSwitch& logicalSwitch; // is removed after the listeners have run
 };
 
 struct SwitchStateChanged {
@@ -29,7 +29,7 @@ struct PortMoved {
     int to;
 };
 
-// As a static object: runs at each such change, also while a preset is built.
+// A static object of this type calls `react` at each such change, also while a preset is built.
 template <class Change>
 struct Listener {
     explicit Listener(void (*react)(const Change&)) { registered<void (*)(const Change&)>().push_back(react); }

@@ -26,7 +26,7 @@ void writeModelFiles()
         file.write();
 }
 
-// A bare name is a command of the switch before it is one of this machine.
+// Looks for a program without a folder among the switch's commands before those of this machine.
 std::string onSearchPath(const std::string& program)
 {
     if (program.find('/') == program.npos)
@@ -79,7 +79,8 @@ void installFiles(Preset preset)
 
 } // namespace tarix
 
-// Commands start here. This library is searched before the C library, so it can first write down what they will read.
+// Takes the place of the C library's function, since this library is searched first. Commands are started with it, and
+// the files that follow the model have to be written before a command reads them.
 int posix_spawnp(pid_t* child, const char* program, const posix_spawn_file_actions_t* actions,
                  const posix_spawnattr_t* attributes, char* const arguments[], char* const environment[])
 {

@@ -7,8 +7,8 @@
 
 namespace tarix {
 
-// As a static object: a file that follows the model. It is written for a new switch, and again whenever a
-// command is about to run, by the thread that starts the command.
+// A static object of this type defines a file whose content follows from the model. It is written for a new switch, and
+// again before each command, by the thread that starts the command.
 struct ModelFile {
     ModelFile(const char* path, std::string (*content)(), int mode = 0644);
 
@@ -19,10 +19,11 @@ struct ModelFile {
     int mode;
 };
 
-// Announced (events.h) when a new switch has got its files: for those whose names depend on the model.
+// Announced (events.h) after the files of a new switch were written. Listeners can add files whose names depend on the
+// model.
 struct FilesInstalled {};
 
-// Replaces a file at one stroke, making its folders.
+// Replaces a file atomically, and makes its folders.
 void writeFile(std::string_view absolute, std::string_view content, int mode = 0644);
 
 void installFiles(Preset);

@@ -29,7 +29,7 @@ constexpr int timedOut = -5;
 constexpr int replyTooLong = -6;
 constexpr int32_t longestMessage = 16 * 1024 * 1024;
 
-// What stands before the bytes of a request or reply.
+// Precedes the bytes of a request or reply.
 struct Header {
     int32_t message;
     int32_t length;
@@ -64,7 +64,7 @@ const sockaddr* generic(const sockaddr_un& address)
     return reinterpret_cast<const sockaddr*>(&address);
 }
 
-// Every wait on the socket ends after the time limit; 0 is none.
+// Sets a time limit for every wait on the socket; 0 means none.
 void limitWaits(int fd, const timeval& limit)
 {
     setsockopt(fd, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
@@ -106,7 +106,8 @@ int failure()
     return errno == EAGAIN || errno == EWOULDBLOCK ? timedOut : failed;
 }
 
-// A connection to a service, and what has come over it. It takes only the room of bytes that are there.
+// A connection to a service, and the bytes that have arrived. Memory is taken for these only, not for the length that
+// the client announces.
 struct Client {
     using Clock = std::chrono::steady_clock;
     enum State { Sending, Complete, Lost };
@@ -219,7 +220,7 @@ struct IpcService::Inside {
                ::listen(socket.fd, 64) == 0;
     }
 
-    // One thread takes all requests in, so that a client that is slow or silent keeps nobody waiting.
+    // A single thread receives all requests, so that a slow or silent client keeps no other client waiting.
     void receive()
     {
         constexpr size_t mostSending = 128;
@@ -289,9 +290,9 @@ struct IpcService::Inside {
     const std::optional<sockaddr_un> address;
     const Socket socket{::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0)};
     const Socket stop{eventfd(0, EFD_CLOEXEC)};
-    std::mutex mutex; // of the next three
+    std::mutex mutex; // guards the next three
     std::condition_variable changed;
-    std::list<Client> waiting; // whole requests
+    std::list<Client> waiting; // their requests have arrived completely
     bool isStopping = false;
     std::vector<std::jthread> threads;
 };

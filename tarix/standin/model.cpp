@@ -90,7 +90,7 @@ int ownerOf(int port)
     return 0;
 }
 
-// While a switch is out of its fabric. The addresses of its ports follow.
+// Gives a switch that is not in its fabric the configured domain id, and its ports the addresses that follow from it.
 static void takeConfiguredDomain(const LogicalSwitch& logicalSwitch)
 {
     const auto configured = logicalSwitch.config.find("fabric.domain");

@@ -1,7 +1,7 @@
-// The switch behind all families of the stand-in: what one function changes, every other reads.
+// The model of the switch, which all families of the stand-in share: what one function changes, every other reads.
 //
 // A family keeps its state in structs of its own, which the model, a logical switch or a port holds
-// as parts: model().part<Accounts>(). A part is made on first use and goes with its holder.
+// as parts: model().part<Accounts>(). A part is made on first use and destroyed with its holder.
 #pragma once
 
 #include <array>
@@ -21,7 +21,7 @@ namespace tarix {
 
 using Wwn = std::array<uint8_t, 8>;
 
-// Who asks, from where, in which role: of the calling thread's request.
+// The caller of the present thread's request: who it is, from where, and in which role.
 struct RequestEnvironment {
     int logicalSwitch = 0;
     int adminDomain = 255;
@@ -37,7 +37,7 @@ struct RequestEnvironment {
 
 struct Chassis {
     Wwn wwn{};
-    std::optional<uint32_t> wwnOffset; // of the chassis WWN in its allocation
+    std::optional<uint32_t> wwnOffset; // the position of the chassis WWN in its allocated range
     int model = 0;
     int boardModel = 0;
     int speed = 32; // Gbit/s of its ports
@@ -67,10 +67,10 @@ struct LogicalSwitch {
     bool beacon = false;
 
     std::map<std::string, ConfigValue> config;
-    std::map<std::string, ConfigValue> committedConfig; // what lasts over a restart
-    std::optional<Wwn> factoryWwn;                      // when another one is set
+    std::map<std::string, ConfigValue> committedConfig; // survives a restart
+    std::optional<Wwn> factoryWwn;                      // set while the switch has another WWN
 
-    PortMap ports{}; // its members
+    PortMap ports{}; // marks the ports of this switch
     SwitchInstance instance{};
 
     Parts parts;
@@ -81,7 +81,7 @@ struct LogicalSwitch {
     }
 };
 
-// What the shared record of an FC port does not hold.
+// The data of an FC port that is not in its shared record.
 struct Port {
     Wwn wwn{};
     std::string name;
@@ -120,7 +120,7 @@ struct Model {
     Chassis chassis;
     std::map<int, LogicalSwitch> switches; // by number
     ChassisRecords records{};
-    std::map<int, Port> ports; // by user port, those that exist
+    std::map<int, Port> ports; // by user port number
     std::map<int, GePort> gePorts;
 
     // Looks up the named values of the calling thread's request.
@@ -138,12 +138,12 @@ struct Model {
 Model& model();
 RequestEnvironment& environment();
 
-// NULL when there is none.
+// Return NULL when there is no such switch.
 LogicalSwitch* findSwitch(int number);
 LogicalSwitch* findSwitch(SwitchHandle);
 LogicalSwitch* currentSwitch();
 
-// Keep the tables of the switch services in step, and tell the listeners.
+// These also update the tables of the switch services, and tell the listeners (events.h).
 LogicalSwitch& createSwitch(int number, int fabricId);
 void deleteSwitch(int number);
 void movePort(int port, int logicalSwitch); // user port

@@ -1,4 +1,4 @@
-// Room for the state of the families.
+// Holds the state that families keep in structs of their own.
 #pragma once
 
 #include <any>
@@ -7,7 +7,7 @@
 
 namespace tarix {
 
-// One object a type, made on first use.
+// One object of each type, made on first use.
 class Parts {
 public:
     template <class State>

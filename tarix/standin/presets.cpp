@@ -116,7 +116,7 @@ void buildChassis()
 struct Row {
     Preset preset;
     const char* name;
-    void (*build)(); // what exists before the families add their shares
+    void (*build)(); // makes what has to exist before the families add their shares
 };
 
 constexpr Row table[] = {

@@ -5,7 +5,8 @@
 
 namespace tarix {
 
-// Made on first use, so in any order of initialisation; never destroyed, as threads may outlive static objects.
+// All entries of one type. The list is made on first use, so that static objects can register in any order. It is never
+// destroyed, since threads may outlive static objects.
 template <class Entry>
 std::vector<Entry>& registered()
 {

@@ -16,7 +16,8 @@ enum class Context {
     ChassisToChange, // served in the logical switch, but a change needs the chassis role too
 };
 
-// As a static object: where these classes are served, and the roles whose access to them is not their usual one.
+// A static object of this type defines where classes are served, and which roles have other than their usual access to
+// them.
 struct ClassRights {
     ClassRights(std::vector<std::string> classes, Context, std::map<std::string, Access> byRole = {});
 

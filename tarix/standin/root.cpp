@@ -26,7 +26,7 @@ const char* const folders[] = {"/etc/tarix", "/tmp", "/tarix/lib", "/tarix/cliex
 
 bool rootIsOwn = false;
 
-// The folder that this process made. Its children leave it alone.
+// The root folder that this process has made. It is removed when the process ends, but not when a child process does.
 class OwnRoot {
 public:
     OwnRoot()
@@ -54,7 +54,7 @@ private:
     pid_t owner = getpid();
 };
 
-// Removes all but the commands that are as they were installed. True: some of those are in the folder.
+// Empties a folder, but keeps the commands that are as they were installed. Returns whether there are any.
 bool clear(const fs::path& folder, const std::string& absolute)
 {
     bool kept = false;
@@ -102,7 +102,7 @@ std::string path(std::string_view absolute)
 
 void adoptRoot()
 {
-    // Any other folder, such as the real root, is not ours to write to.
+    // Only a folder that the stand-in has made may be written to, and not, for example, the real root.
     const bool inherited = getenv(rootVariable) && fs::exists(path(ipcFolder));
     if (!inherited) {
         ownRoot();
@@ -120,7 +120,7 @@ void renewRoot()
 {
     const auto& root = ownRoot();
 
-    // Processes map the event times once, so their file stays the same one.
+    // Running processes have mapped the file of the event times, so it is kept.
     const std::string kept = root.folder.string() + ".times";
     rename(path(timeFile).c_str(), kept.c_str());
     clear(root.folder, "");

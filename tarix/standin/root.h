@@ -6,7 +6,7 @@ namespace tarix {
 // Takes the folder of the parent process, or makes a new one that lasts as long as this process.
 void adoptRoot();
 
-bool ownsRoot(); // not when it is the parent's
+bool ownsRoot(); // false when the folder is the parent process's
 
 // Empties this process's own folder and puts the commands of a new switch there.
 void renewRoot();

@@ -3,7 +3,7 @@ namespace tarix {
 
 void start();
 
-// Every process is a switch from its start; a child process is the same one as its parent.
+// Every process has a switch from its start. A child process begins with the preset and the files of its parent.
 [[maybe_unused]] static const bool started = (start(), true);
 
 } // namespace tarix

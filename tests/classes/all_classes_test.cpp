@@ -1,5 +1,5 @@
-// What holds for every class that reads, on every preset and in every form of document. Leaks are the
-// sanitizer's to find.
+// Reads every class on every preset, in every form of document, and checks what must hold for all of them. Leaks are
+// found by the sanitizer.
 #include <jansson.h>
 #include <libxml/parser.h>
 
@@ -71,7 +71,7 @@ class AllClasses : public SwitchTest, public ::testing::WithParamInterface<std::
 protected:
     AllClasses() : SwitchTest(std::get<0>(GetParam()))
     {
-        copyText(session.appName, "moxd"); // nothing is handed on to the daemon
+        copyText(session.appName, "moxd"); // keeps the library from using the daemon
     }
 
     void read(const MOX_ClassEntry& entry, const Way& way, const char* opcode)
@@ -86,7 +86,7 @@ protected:
             return;
         }
         ++replies;
-        // The statistics daemon is told a thread and no form: what it writes itself is JSON.
+        // The statistics daemon does not know which form the request had, and always writes JSON.
         const bool isDump = way.flags != 0 && dumpsAskedFor() > earlierDumps && reply.starts_with('{');
         EXPECT_TRUE(parses(reply, isDump ? Form::Json : way.form)) << reply.substr(0, 2000);
         EXPECT_EQ(reply.find("-Pass1"), reply.npos) << "a password of the preset";

@@ -1,4 +1,5 @@
-// The class table as a whole: what it holds, what the presets show of it, and how the families are joined.
+// Checks the class table as a whole: which classes it has, which of them the presets show, and that the families fit
+// together.
 #include <jansson.h>
 
 #include <set>
@@ -32,7 +33,7 @@ TEST_F(Catalogue, HoldsEveryClassAndMethodOnce)
     EXPECT_EQ(methodNames.size(), extrinsicMethods.size());
 }
 
-// A misspelt name would leave its class with the usual rights.
+// A class whose name is misspelt here would get the usual rights.
 TEST_F(Catalogue, RightsNameClassesAsTheTableDoes)
 {
     const auto& accounts = tarix::model().part<tarix::Accounts>();
@@ -45,7 +46,7 @@ TEST_F(Catalogue, RightsNameClassesAsTheTableDoes)
     }
     for (const auto& entry : std::span(classes, num_classes))
         named.erase(entry.classId->name);
-    EXPECT_EQ(named, Names{"Zorvant_CEEPhysicalInterface"}); // comes with a class module
+    EXPECT_EQ(named, Names{"Zorvant_CEEPhysicalInterface"}); // belongs to a class module
 }
 
 TEST_F(Catalogue, LesserRolesKeepToTheirWork)
@@ -68,6 +69,23 @@ TEST_F(Catalogue, LesserRolesKeepToTheirWork)
             << role << ' ' << name;
 }
 
+// Programs call them by name, without the checks of a request.
+TEST_F(Catalogue, SlotsOfTheChassisRefuseMissingArguments)
+{
+    for (const char* name : {"Zorvant_Chassis", "Zorvant_HAstatus", "Zorvant_creditRecovery", "Zorvant_PortModule"}) {
+        SCOPED_TRACE(name);
+        const auto& entry = *MOX_getClassByName(name);
+        const auto& slots = *entry.operations;
+        const auto owner = object(*entry.classId);
+        EXPECT_EQ(slots.get(nullptr, wwn, owner.get()).code, MOX_INVALID_PARAMETER);
+        EXPECT_EQ(slots.get(&session, wwn, nullptr).code, MOX_INVALID_PARAMETER);
+        if (slots.set) {
+            EXPECT_EQ(slots.set(nullptr, owner.get(), wwn).code, MOX_INVALID_PARAMETER);
+            EXPECT_EQ(slots.set(&session, nullptr, wwn).code, MOX_INVALID_PARAMETER);
+        }
+    }
+}
+
 std::string takeResponseFile()
 {
     std::string text;
@@ -80,7 +98,7 @@ std::string takeResponseFile()
     return text;
 }
 
-// The classes of the objects that an enumeration has filled without an error; frees its list.
+// Returns the classes of all objects that an enumeration has filled without an error, and frees its list.
 Names classesIn(MOX_InstanceList list)
 {
     Names names;
@@ -93,7 +111,7 @@ Names classesIn(MOX_InstanceList list)
     return names;
 }
 
-// Large classes and the statistics daemon answer in a file.
+// Whether an enumeration lists anything, also if it writes to a file as large classes and the statistics daemon do.
 bool listsSomething(MOX_Session& session, const uint8_t* wwn, const MOX_ClassEntry& entry)
 {
     session.flags = entry.restExposed ? uint32_t{MOX_SESSION_REST} : 0;
@@ -148,7 +166,7 @@ TEST_F(Joins, WrappersListTheObjectsOfEachLogicalSwitch)
 {
     const struct {
         const char* wrapper;
-        size_t switchesWithObjects; // at least
+        size_t switchesWithObjects; // at least this many
     } cases[] = {
         {"Zorvant_VFAllSwitch", 4},    {"Zorvant_VFAllSwitchFCPortStats", 4}, {"Zorvant_VFAllFabricView", 4},
         {"Zorvant_VFAllNsInfo", 2},    {"Zorvant_VFAllRestTrunk", 2},         {"Zorvant_VFAllSwitchGigEPort", 1},

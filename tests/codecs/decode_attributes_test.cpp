@@ -48,7 +48,7 @@ TEST_F(AttributesTest, RouteOfAnXmlRequest)
     EXPECT_RESULT(read(nullptr), MOX_INVALID_PARAMETER, "Input parameter is NULL.");
 }
 
-// Whether the rest is sound shows when the request is decoded.
+// Faults after the first object are found later, when the request is decoded.
 TEST_F(AttributesTest, LongRequestIsReadUpToItsObjects)
 {
     std::string document = "<Request opcode='GetInstance'><Class name='A'>";
@@ -61,7 +61,7 @@ TEST_F(AttributesTest, LongRequestIsReadUpToItsObjects)
 
 TEST_F(AttributesTest, RouteOfAJsonRequest)
 {
-    // The last of two members counts here; the decoder refuses the document.
+    // Of two members with the same name the last counts here. The decoder refuses such a document.
     EXPECT_EQ(readJson(R"("type": "Asynchronous", "asyncId": 7, "opcode": "x", "opcode": "GetInstance",
                           "classname": "show-status", "opname": "Reboot")"),
               0);

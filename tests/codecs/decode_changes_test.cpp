@@ -1,4 +1,4 @@
-// What the document of a change holds arrives whole, or the request is refused. Reads take it as it comes.
+// A change must arrive as its document says, or be refused. Reads accept any document.
 #include <gtest/gtest.h>
 
 #include "tests/codecs/decode_support.h"
@@ -34,7 +34,7 @@ protected:
         return outcome(form == Form::Json ? decodeJson(document) : decodeXml(document, target));
     }
 
-    // Objects of another switch hold properties of any name and type.
+    // Objects of another switch accept properties of any name and type.
     std::string plainValue(const std::string& opcode, const std::string& type, const std::string& text)
     {
         const auto result =
@@ -86,7 +86,7 @@ TEST_F(DecodeChangesTest, ValuesOfPlainXml)
         {"datetime", "", "0"},
         {"datetime", "2024-05-01T10:00:00", refused},
         {"float", "-1.5", "-1.5"},
-        {"float", "-inf", "-inf"}, // how a Get shows no light
+        {"float", "-inf", "-inf"}, // a Get returns this when there is no light
         {"float", "", "0"},
         {"float", "fast", refused},
         {"float", "1.5 dB", refused},
@@ -110,7 +110,7 @@ TEST_F(DecodeChangesTest, Shapes)
         Form form;
         const char* content;
     } cases[] = {
-        // An element, an object or a list in the place of a text.
+        // An element, an object or a list where a text should be.
         {Form::Plain, "<Property name='SampleString' type='string'><Value><b>x</b></Value></Property>"},
         {Form::Xml, "<sample-string><b>x</b></sample-string>"},
         {Form::Plain, "<Property name='SampleStringArray' type='string_array'><Value><b>x</b></Value></Property>"},
@@ -123,7 +123,7 @@ TEST_F(DecodeChangesTest, Shapes)
         {Form::Json, R"({"sample-container-multiple-leaves": {"a": [["x"]]}})"},
         {Form::Json, R"({"sample-container-multiple-leaves": {"a": [{"b": "x"}]}})"},
         {Form::Json, R"({"sample-container-multiple-leaves": {"a": [null]}})"},
-        // A text, or anything else, in the place of items.
+        // A text, or something else, where items should be.
         {Form::Plain, "<Property name='SampleString' type='string'>x</Property>"},
         {Form::Plain, "<Property name='SampleString' type='string'><value>x</value></Property>"},
         {Form::Plain, "<Property name='SampleStringArray' type='string_array'>x<Value>y</Value></Property>"},
@@ -133,7 +133,7 @@ TEST_F(DecodeChangesTest, Shapes)
         {Form::Json, R"({"sample-container-string-leaflist": ["x"]})"},
         {Form::Json, R"("x")"},
         {Form::Json, "[{}, 5]"},
-        // More than is read.
+        // More values than are read.
         {Form::Plain, "<Property name='SampleString' type='string'><Value>x</Value><Value>y</Value></Property>"},
         {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='0'><Value>x</Value>"
                       "<Value>y</Value></Property>"},
@@ -157,7 +157,7 @@ TEST_F(DecodeChangesTest, EmptyValuesAndLists)
         Form form;
         const char* content;
         const char* set;
-        const char* deleted; // a Delete without its list would remove the whole object
+        const char* deleted; // result of a Delete, which would remove the whole object if its list were lost
     } cases[] = {
         {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='0'/>", "SampleStringArray=[]",
          "SampleStringArray=[]"},
@@ -195,7 +195,7 @@ TEST_F(DecodeChangesTest, EmptyValuesAndLists)
     }
 }
 
-// Another switch may answer with what this one would not take.
+// Another switch may reply with values that requests may not have.
 TEST_F(DecodeChangesTest, RepliesAreTakenAsTheyCome)
 {
     const auto property = "<Property name='uint16' type='uint16'>x<Value>65537</Value><Value/></Property>";

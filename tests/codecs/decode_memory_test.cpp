@@ -1,4 +1,4 @@
-// A parser that gets no memory is no fault of the document, and no reason to read less of it.
+// When the parser gets no memory, the document must not be called faulty or be read only in part.
 #include <gtest/gtest.h>
 
 #include <cerrno>
@@ -51,7 +51,7 @@ protected:
         xmlMemSetup(free, malloc, realloc, strdup);
     }
 
-    // Each block in turn is the one that there is no memory for.
+    // Decodes again and again, while each allocation in turn fails.
     template <typename Decode>
     void expectWholeOrShort(Decode decode)
     {

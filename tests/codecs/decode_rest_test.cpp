@@ -25,7 +25,7 @@ std::string jsonRequest(const std::string& objects, const std::string& names = "
            names + R"(", )" + more + R"("class": )" + objects + "}}";
 }
 
-// Turns the conversion of names on for this thread.
+// Turns the conversion to camel case on for this thread.
 class CamelCase {
 public:
     CamelCase() { pthread_setspecific(ccaseKey, &on); }
@@ -103,7 +103,7 @@ TEST_F(DecodeRestTest, ValuesInXml)
     for (const auto& [leaf, expected] : cases)
         EXPECT_EQ(xmlLeaf(leaf), expected) << leaf;
 
-    // A text that the parser gets in many pieces.
+    // A text so long that the parser reports it in many pieces.
     std::string text, escaped;
     for (int i = 0; i < 3000; ++i) {
         text += "a & b\n";
@@ -277,7 +277,7 @@ TEST_F(DecodeRestTest, ObjectsBeyondReason)
               "ff100c cannot allocate enough mem for objects");
 }
 
-// The executor stops at an object that a leaf without a name ends. A change with one is refused.
+// A leaf without a name ends a read: its object and all later ones do not run. A change with such a leaf is refused.
 TEST_F(DecodeRestTest, NothingRunsBehindALeafWithoutAName)
 {
     const auto read = [&](const char* objects) {

@@ -1,4 +1,4 @@
-// Decodes documents as the request handlers do, and tells what came out in a line of text.
+// Decodes documents as the request handlers do, and describes the result in a line of text.
 #pragma once
 
 #include <string>
@@ -8,7 +8,7 @@
 
 namespace mox::test {
 
-// "{id: text}" of a map entry; the type follows when the document gave one.
+// Writes a map entry as "{id: text}", with its type if the document gave one.
 inline std::string textOf(const MOX_ValueMapEntry& entry)
 {
     const std::string type = entry.type ? "/" + std::string(propertyType(entry.type).wireName) : "";
@@ -21,7 +21,7 @@ inline std::string textOf(const PropertyType& type, const void* value)
     return isSigned ? std::to_string(static_cast<int64_t>(bits)) : std::to_string(bits);
 }
 
-// "5", "abc", "[1 2]"
+// Writes a value as "5", "abc" or "[1 2]".
 inline std::string valueOf(const MOX_Property& property)
 {
     const auto& type = propertyType(property.id->type);
@@ -51,7 +51,7 @@ inline std::string valueOf(const MOX_Property& property)
     }
 }
 
-// "uint16=7 string=abc"
+// Writes the properties as "uint16=7 string=abc".
 inline std::string propertiesOf(const MOX_Instance& instance)
 {
     std::string text;
@@ -77,7 +77,7 @@ protected:
         return MOX_DecodeJSON(&session, document.c_str(), 0, wwn, &request, &attributes);
     }
 
-    // What was decoded: the objects, or why there are none.
+    // Returns the decoded objects, or why there are none.
     std::string outcome(const MOX_Result& result) const
     {
         if (failed(result))

@@ -25,7 +25,7 @@ std::string requestWith(const std::string& content, const std::string& attribute
 
 class DecodeXmlTest : public DecodeTest {
 protected:
-    // What one "Property" element becomes; "memtest" requests set it.
+    // Decodes one "Property" element. "memtest" requests set the property.
     std::string property(const std::string& element, const char* opcode = "SetInstance")
     {
         return outcome(decodeXml(requestWith(classElement(element), std::string("opcode='") + opcode + "'")));
@@ -103,15 +103,15 @@ TEST_F(DecodeXmlTest, ValuesOfEveryType)
         {"<Property name='string' type='string' encoding='Base64 Encoding'><Value>YWJj</Value></Property>",
          "string=abc"},
         {"<Property name='string' type='string' encoding='Base64 Encoding'><Value/></Property>", "string="},
-        // A text that is no Base64 would store an empty one.
+        // This is not valid Base64, and would store an empty text.
         {"<Property name='string' type='string' encoding='Base64 Encoding'><Value>secret</Value></Property>",
          "ff1002 Invalid input data"},
-        // Nor is a text cut at a NUL: "ab\0cd".
+        // This would be cut at its NUL: "ab\0cd".
         {"<Property name='string' type='string' encoding='Base64 Encoding'><Value>YWIAY2Q=</Value></Property>",
          "ff1002 Invalid input data"},
         {"<Property name='string_array' type='string_array' encoding='Base64 Encoding'><Value>x</Value></Property>",
          "ff100c cannot create property"},
-        // Arrays: written on several lines or on one, with fewer items than promised, with empty ones.
+        // Arrays on several lines or on one, with fewer items than announced, and with empty items.
         {"<Property name='uint32_array' type='uint32_array' itemCount='3'>\n<Value>1</Value>\n<!-- -->\n"
          "<Value>2</Value>\n<Value>3</Value>\n</Property>",
          "uint32_array=[1 2 3]"},
@@ -132,7 +132,7 @@ TEST_F(DecodeXmlTest, ValuesOfEveryType)
         {"<Property name='sint8_array' type='sint8_array' itemCount='-1'/>", "sint8_array=[]"},
         {"<Property name='sint8_array' type='sint8_array'/>", ""},
         {"<Property name='string' type='string' encoding='Base64 Encoding' itemCount='0'/>", "string="},
-        // What the class says of the property holds.
+        // The class decides about a property's type.
         {"<Property name='unknown' type='uint8'><Value>1</Value></Property>", ""},
         {"<Property name='uint16' type='uint8'><Value>1</Value></Property>",
          "ff1002 property type mismatch for uint16"},
@@ -146,7 +146,7 @@ TEST_F(DecodeXmlTest, ValuesOfEveryType)
     for (const auto& [element, expected] : cases)
         EXPECT_EQ(property(element), expected) << element;
 
-    // Reads may carry anything in the place of a value.
+    // Reads may have anything in place of a value.
     EXPECT_EQ(property("<Property name='string' type='string' encoding='Base64 Encoding'><Value>x</Value></Property>",
                        "GetInstance"),
               "string=");
@@ -322,7 +322,7 @@ TEST_F(DecodeXmlTest, RefusesWhatIsMeantToHurt)
         deep += "<Class>";
     EXPECT_EQ(decodeXml(requestWith(deep)).code, MOX_INVALID_PARAMETER);
 
-    // Each association is answered with a copy of the object, which names them all.
+    // The answer to each association holds a copy of the object with all its associations.
     std::string associations;
     for (int i = 0; i < 101; ++i)
         associations += "<Association name='Memtest_In_Memtest'/>";

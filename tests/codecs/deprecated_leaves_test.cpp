@@ -23,12 +23,12 @@ const char* speedName(int32_t value, const char* text, int32_t* out)
     return nullptr;
 }
 
-// An object of another switch takes any property.
+// Uses an object of another switch, which accepts any property.
 class DeprecatedLeavesTest : public SwitchTest {
 protected:
     DeprecatedLeavesTest() { session.flags = MOX_SESSION_REST; }
 
-    // "" when the leaves are accepted. -1: the request lacks it.
+    // Returns "" when the leaves are accepted. -1 leaves a property out of the request.
     std::string validate(int old, int boolean, int base = -1)
     {
         request = newObject(&session, otherWwn, ZORVANT_SAMPLELIST_ID);

@@ -1,4 +1,4 @@
-// Whole reply documents, to the letter.
+// Compares whole reply documents.
 #include "platform/switch/configuration.h"
 #include "tests/codecs/encode_support.h"
 #include <mox/classes/core.h>
@@ -166,7 +166,7 @@ TEST_F(EncodeReplyTest, AssociatedObjectsStandBesideOrWithinTheirObject)
     EXPECT_EQ(outline(reply(MOX_PLAIN_XML, {source.get()}).text), "(1)");
 }
 
-// What another switch reads is what was sent.
+// Another switch must read exactly what was sent.
 TEST_F(EncodeReplyTest, RequestForAnotherSwitchReadsBackWhole)
 {
     const auto object = newObject(&session, otherWwn, ZORVANT_MEMTEST_ID);

@@ -39,7 +39,7 @@ protected:
     }
 };
 
-// Between the first "before" and the last "after".
+// Returns the text between the first "before" and the last "after".
 inline std::string between(const std::string& text, const std::string& before, const std::string& after)
 {
     const size_t start = text.find(before);

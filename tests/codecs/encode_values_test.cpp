@@ -14,7 +14,7 @@ struct ValueCase {
     const char* name;
     mox_ptype type;
     void (*fill)(MOX_Property&);
-    const char* plain; // after the three common attributes
+    const char* plain; // without the three attributes that all have
     const char* rest;
     const char* json;
     MOX_Encoding encoding = MOX_NO_ENCODING;
@@ -251,7 +251,7 @@ std::string withoutIndentation(const std::string& text)
 
 class EncodeValueTest : public EncodeTest, public ::testing::WithParamInterface<ValueCase> {
 protected:
-    // An object of another switch, which takes any property.
+    // Makes an object of another switch, which accepts any property.
     InstancePtr objectWith(const MOX_PropertyDesc& descriptor, void (*fill)(MOX_Property&))
     {
         auto [result, object] = newInstance(&session, otherWwn, testClass);
@@ -287,7 +287,7 @@ TEST_P(EncodeValueTest, IsWrittenInEveryForm)
 INSTANTIATE_TEST_SUITE_P(Types, EncodeValueTest, ::testing::ValuesIn(valueCases),
                          [](const auto& info) { return info.param.name; });
 
-// What the libraries of the clients write for the same content.
+// Parses and rewrites a text with the libraries that clients use.
 std::string rewrittenXml(const std::string& text)
 {
     xmlDoc* document = xmlReadMemory(text.data(), static_cast<int>(text.size()), nullptr, nullptr, XML_PARSE_NOBLANKS);

@@ -1,4 +1,4 @@
-// Request documents and the exact replies to them, through everything between.
+// Sends request documents through the whole library and compares the replies.
 #include <regex>
 #include <thread>
 
@@ -14,7 +14,7 @@ struct Answer {
     std::string reply;
 };
 
-// JSON documents come from REST front ends, which have authorised their callers.
+// JSON documents are sent as by a REST front end, which has already checked the caller's rights.
 Answer answer(MOX_Session& session, const uint8_t* wwn, const std::string& document)
 {
     const bool isJson = document[0] == '{';

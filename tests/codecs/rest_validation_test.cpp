@@ -14,7 +14,7 @@ enum Method { GET = 0, PATCH = 1, POST = 2, DELETE = 3, HEAD = 5, PUT = 16 };
 
 class RestValidationTest : public SwitchTest {
 protected:
-    // Segments behind "rest/running"; the resource is the third one.
+    // Validates the part of a URI after "rest/running/RESOURCE".
     int32_t validate(const char* resource, Method method, std::vector<std::string> behind)
     {
         std::vector<std::string> uri = {"rest", "running", resource};

@@ -14,7 +14,7 @@ namespace {
 
 constexpr char wrapped[] = "Zorvant_Memtest";
 
-// The class of logical switches, around a class whose objects tell in which switch they were made.
+// Lists a test class over all logical switches. Its objects tell on which switch they were made.
 class AllSwitchesTest : public ChassisTest {
 protected:
     AllSwitchesTest()
@@ -59,7 +59,7 @@ protected:
 
 TEST_F(AllSwitchesTest, EachLogicalSwitchHoldsItsObjects)
 {
-    // Also where large enumerations would go into a file.
+    // The result must also be a list where large enumerations are written to a file.
     session.flags = MOX_SESSION_REST | MOX_SESSION_STREAM | MOX_SESSION_ALL_FABRICS;
     session.fabricIds[3] = 33;
     session.fabricIds[9] = 39;
@@ -108,7 +108,7 @@ TEST_F(AllSwitchesTest, ErrorsInsideShowOutside)
 
 TEST_F(AllSwitchesTest, MissingClassesAndProperties)
 {
-    // Only a plug-in module has the defined zoning.
+    // The class of the defined zoning comes with a plug-in module.
     EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_VFALLDEFINEDCONF_ID, wwn, &list), MOX_NOT_SUPPORTED,
                   "class not recognized");
 

@@ -35,7 +35,7 @@ protected:
         return result;
     }
 
-    // A REST front end, which has read the attributes.
+    // Sends a request as a REST front end does, with attributes that it has already read.
     MOX_Result askRest(const char* className, uint32_t asyncId, MOX_AuthInfo* caller)
     {
         session.flags = MOX_SESSION_REST;
@@ -55,7 +55,7 @@ protected:
     DaemonDouble daemon;
     std::string reply;
     MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
-    MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0}; // a role that there is not
+    MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0}; // an unknown role
 };
 
 TEST(AsyncRecord, TravelsInNetworkByteOrder)
@@ -65,7 +65,7 @@ TEST(AsyncRecord, TravelsInNetworkByteOrder)
     record.roleTable[255] = 7;
     record.sessionFlags = 0x80000001;
     copyText(record.message, "done");
-    record.reserved76[0] = 0xab; // what others have put there
+    record.reserved76[0] = 0xab; // data of other programs, which must stay
     char bytes[sizeof record];
     mox_writeAsyncRecord(&record, bytes);
     EXPECT_EQ(std::string(bytes + 8, 4), "\1\2\3\4");
@@ -172,6 +172,11 @@ TEST_F(AsyncTest, NobodyTakesAMethodsIdThroughAnotherClass)
         MOX_NOT_AUTHORIZED, "Authorization Error");
     for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
         free(owned);
+    EXPECT_RESULT(ask(R"(<Request type="async" opcode="SetInstance" restFormat="1" restOperation="16" objectCount="2">
+        <Class name="password"><password><user-name>user</user-name></password></Class>
+        <Class name="fibrechannel"><fibrechannel><name>0/1</name></fibrechannel></Class></Request>)",
+                      &user),
+                  MOX_NOT_AUTHORIZED, "Authorization Error");
     session.flags = 0;
     EXPECT_RESULT(ask(R"(<Request type="async" opcode="Extrinsic" opname="ConfigDownload" objectCount="1">
         <Class name="Zorvant_passwd" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)",
@@ -247,7 +252,7 @@ TEST_F(AsyncTest, AFinishedRequestIsFetchedAndMarked)
     EXPECT_EQ(daemon.asked.back().command, MOX_SET_STATUS);
     EXPECT_EQ(daemon.asked.back().state, MOX_DELIVERED);
 
-    // REST front ends get the status object.
+    // REST front ends get the status object instead of the reply.
     EXPECT_RESULT(askRest("show-status", id, &admin), MOX_SUCCESS, "");
     EXPECT_NE(reply.find("\"done\""), std::string::npos) << reply;
     EXPECT_EQ(daemon.asked.back().state, MOX_DELIVERED);
@@ -286,7 +291,7 @@ TEST_F(AsyncTest, RepliesAreForRightsLikeThoseOfTheSender)
         <Authentication AuthType="BASICSESSION" AuthId="dXNlcjp3cm9uZw=="/></Request>)";
     EXPECT_RESULT(ask(withLogin), MOX_INVALID_PARAMETER, "Invalid credentials passed.");
 
-    // A command's output is in the status object of REST front ends.
+    // For REST front ends the status object holds the output of a command.
     daemon.answer.opcode = MOX_OP_EXTRINSIC;
     copyText(daemon.answer.methodName, "CLICommand");
     EXPECT_RESULT(askRest("show-status", id, &observer), MOX_NOT_AUTHORIZED, "Authorization Error");
@@ -349,7 +354,7 @@ TEST_F(AsyncTest, TheCommandLineHandsOverObjects)
     const auto& record = daemon.asked.at(0);
     EXPECT_STREQ(record.methodName, "CLICommand");
 
-    // The document is one that the daemon can read.
+    // The saved document must be one that the daemon can decode.
     const auto document = readFile(requestFile(record.id)).value_or("");
     MOX_Request decoded{};
     EXPECT_RESULT(MOX_DecodeXML(&session, document.c_str(), document.size(), wwn, &decoded), MOX_SUCCESS, "");
@@ -382,7 +387,7 @@ TEST_F(AsyncTest, RequestFilesAreForTheirOwnersAlone)
     ASSERT_EQ(stat(tarix::path("/tmp/mox/42.1.xml").c_str(), &status), 0);
     EXPECT_EQ(status.st_mode & 07777, 0660u);
 
-    // Nobody's link leads a reader or a writer astray.
+    // Links that others have made must not be followed, neither to read nor to write.
     ASSERT_EQ(symlink("/etc/passwd", tarix::path("/tmp/mox/43.xml").c_str()), 0);
     EXPECT_EQ(mox_retrieve(43, &text, &length), -1);
     EXPECT_EQ(mox_save(43, "text", 4), 0);
@@ -410,10 +415,10 @@ TEST(RequestFiles, CredentialsAreTakenOutOfDocuments)
         {"<R><x:authentication a='>'/><C/></R>", "<R><C></C></R>", "<authentication a=\"&gt;\"></authentication>"},
         {"<R><!-- <Authentication/> --><A><Authentication/></A></R>", "<R><A><Authentication></Authentication></A></R>",
          ""},
-        // Values stay what they are.
+        // Values must not change.
         {"<?xml version='1.0' encoding='ISO-8859-1'?><R a='\"&#10;'>\xe4 &amp;lt;&#13;<![CDATA[<b>]]]]>&gt;</R>",
          "<R a=\"&quot;&#10;\">&#xE4; &amp;lt;&#13;&lt;b&gt;]]&gt;</R>", ""},
-        // No name turns into another one.
+        // No name may turn into another one.
         {"<R xmlns:a='a' xmlns:b='b' a:n='1' b:n='2' a:b:opcode='3'><a:b:Operation/></R>", "<R n=\"1\"></R>", ""},
     };
     for (const auto& [document, content, credentials] : cases) {

@@ -107,7 +107,7 @@ TEST_F(BudgetTest, EachAssociationOfAnObjectCounts)
     memtest.operations.enumerateAssociatedInstances = [](MOX_Session* own, const uint8_t*, const MOX_ClassId*,
                                                          MOX_Instance* source, MOX_InstanceList*) {
         if (++calls == 1)
-            set(own, *source, ZORVANT_MEMTEST_STRING_ID, std::string(8 << 20, 'x')); // copied for each
+            set(own, *source, ZORVANT_MEMTEST_STRING_ID, std::string(8 << 20, 'x')); // each result holds a copy of it
         return success();
     };
     EXPECT_EQ(send(withAssociations(32)).substr(0, 100), "The request asks for too much data");
@@ -136,7 +136,7 @@ TEST_F(BudgetTest, TheLargestHonestRequestsFit)
         return objects;
     };
     EXPECT_EQ(make("zone", 45'000).size(), 45'000u);
-    const auto ports = make("fibrechannel", 9'000); // the zones are gone, and count no more
+    const auto ports = make("fibrechannel", 9'000); // the zones are freed and do not count any more
     setMySwitch(1);
     EXPECT_EQ(make("fibrechannel", 9'000).size(), ports.size());
 }

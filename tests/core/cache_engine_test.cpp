@@ -21,7 +21,7 @@ namespace {
 
 constexpr char folder[] = "/tmp/engine_data";
 
-// What the providers do, by object name.
+// The state of the test's providers, by object name.
 struct Source {
     std::atomic<int> updates = 0;
     int status = 0;
@@ -70,7 +70,7 @@ protected:
         EXPECT_EQ(initCacheEngine(&settings), 0);
     }
 
-    // A provider that is refreshed in every cycle, unless changed.
+    // Makes a provider that is refreshed in every cycle.
     static MOX_CacheProvider provider(const char* object)
     {
         MOX_CacheProvider provider{"ports", "", 7, 0x6, 0, -1, 1, 1, -1};
@@ -92,7 +92,7 @@ protected:
             runCacheCycle(*cache_g);
     }
 
-    // Empty when there are no data.
+    // Returns the cached data, or an empty text.
     static std::string cached(const char* object)
     {
         void* data = nullptr;
@@ -147,7 +147,7 @@ TEST_F(CacheEngineTest, ProvidersChooseHowOftenAndHowMuch)
     slow.updateFreq = 3;
     slow.generationCount = 2;
     add(slow);
-    auto odd = provider("odd"); // counts as 1 and 1
+    auto odd = provider("odd"); // both values are treated as 1
     odd.updateFreq = 0;
     odd.generationCount = -1;
     add(odd);
@@ -172,7 +172,7 @@ TEST_F(CacheEngineTest, DataThatNobodyReadsAreDropped)
     run();
     EXPECT_EQ(files(), 0u);
 
-    // They come back when they are wanted and have changed.
+    // The data return when they are read and have changed.
     EXPECT_EQ(cached("idle"), "");
     run();
     EXPECT_EQ(cached("idle"), "");
@@ -195,7 +195,7 @@ TEST_F(CacheEngineTest, FailuresLeaveOldDataAndOtherProvidersAlone)
     run();
     EXPECT_EQ(cached("bad"), "version 3");
 
-    // Data that could not be written are asked for again.
+    // If data could not be written, the provider is asked again.
     const auto place = tarix::path(folder);
     std::filesystem::rename(place, place + ".away");
     sources["good"].changed = true;
@@ -249,10 +249,10 @@ TEST_F(CacheEngineTest, LimitsAndMissingSettings)
     EXPECT_EQ(initCacheEngine(&incomplete), -1);
 }
 
-// Also a test for the thread sanitizer: everything that other threads may do while the engine runs.
+// Also for the thread sanitizer: does everything that other threads may do while the engine runs.
 TEST_F(CacheEngineTest, TheThreadRefreshesWhileOthersReadAndWrite)
 {
-    sources["brief"]; // made before the threads look for theirs
+    sources["brief"]; // inserted before the threads start to look it up
     for (int start = 1; start <= 2; ++start) {
         add(provider("busy"));
         EXPECT_EQ(startCacheEngine(), 0);

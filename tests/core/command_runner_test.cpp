@@ -63,7 +63,7 @@ TEST_F(CommandRunnerTest, RefusesWhatItWouldHaveToChange)
 
 TEST_F(CommandRunnerTest, PassesTheCallersNameAndRolesOn)
 {
-    setenv("GEPS_EFF_NAME", "eve", 1); // of an earlier request
+    setenv("GEPS_EFF_NAME", "eve", 1); // left by an earlier request
     gset_eff_name("ada");
     std::fill(std::begin(session.roleTable), std::end(session.roleTable), 2);
     const auto text = run("env");

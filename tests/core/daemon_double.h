@@ -1,5 +1,4 @@
-// Takes the daemon's place in the library's own process: keeps what it is asked, and answers what a
-// test tells it to.
+// Replaces the daemon in the library's own process. It keeps the requests, and answers as a test tells it to.
 #pragma once
 
 #include <vector>
@@ -23,7 +22,7 @@ public:
     DaemonDouble& operator=(const DaemonDouble&) = delete;
 
     std::vector<MOX_AsyncRecord> asked;
-    MOX_AsyncRecord answer{}; // without an id it gets the asked one
+    MOX_AsyncRecord answer{}; // if its id is 0, it gets that of the request
     int32_t sendStatus = 0;
 
 private:
@@ -34,7 +33,7 @@ private:
         MOX_AsyncRecord answer = current->answer;
         if (answer.id == 0)
             answer.id = current->asked.back().id;
-        *replyLength = sizeof answer + 100; // more than fits
+        *replyLength = sizeof answer + 100; // longer than the library's buffer
         *reply = static_cast<char*>(calloc(1, *replyLength));
         mox_writeAsyncRecord(&answer, *reply);
         return current->sendStatus;

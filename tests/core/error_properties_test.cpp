@@ -1,4 +1,4 @@
-// Error records as properties of documents, and back.
+// Converts error records to properties of documents, and back.
 #include "core/objects/error_properties.h"
 
 #include "tests/fixture.h"
@@ -74,7 +74,7 @@ TEST_F(ErrorPropertiesTest, FieldsFindTheirRecord)
     EXPECT_EQ(errorOf(ZORVANT_MEMTEST_UINT16_ID)->library.rc, 6);
     EXPECT_EQ(errorOf(ZORVANT_MEMTEST_UINT16_ID)->library.index, 3);
     EXPECT_EQ(errorOf(ZORVANT_MEMTEST_UINT16_ID)->platform.index, -1);
-    // An error of an array's element names no property: it follows the property's own element.
+    // The error of an array's element does not name its property, but follows it in the document.
     decode("mox_property.mox_error_rc.2", 8, "2");
     ASSERT_TRUE(errorOf(ZORVANT_MEMTEST_SINT8_ID));
     EXPECT_EQ(errorOf(ZORVANT_MEMTEST_SINT8_ID)->library.index, 2);

@@ -60,7 +60,7 @@ TEST_F(ErrorsTest, ANewPropertyErrorReplacesTheOldOne)
     EXPECT_EQ(propertyError(*memtest, property), "second");
     EXPECT_EQ(memtest->propertyErrors.size(), 1u);
 
-    // A record without an error goes when the next one comes, and takes that one with it.
+    // When a property has a record without an error, that record is removed and the new one is dropped.
     addPropertyError(&session, *memtest, property, none);
     addPropertyError(&session, *memtest, property, first);
     EXPECT_TRUE(memtest->propertyErrors.empty());
@@ -102,7 +102,7 @@ TEST_F(ErrorsTest, APropertyMayHaveFurtherRecords)
         const auto record = libraryError(code, "");
         EXPECT_EQ(MOX_AddPropertyError(memtest.get(), property, &record).code, MOX_SUCCESS);
     }
-    // The record without an error goes, and the others move up.
+    // The record without an error is removed, and those after it move up.
     addPropertyError(&session, *memtest, ZORVANT_MEMTEST_STRING_ID, libraryError(5, ""));
     EXPECT_EQ(memtest->errorOf(text), nullptr);
     EXPECT_EQ(memtest->errorOf(number)->library.rc, 1);

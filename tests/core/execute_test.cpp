@@ -20,7 +20,7 @@ using namespace mox::test;
 
 namespace {
 
-// What a call of the class's Get found around it.
+// What a call of the class's Get has found.
 struct Seen {
     int logicalSwitch;
     int32_t fabricId;
@@ -28,7 +28,7 @@ struct Seen {
     bool alone;
 };
 std::vector<Seen> calls;
-std::vector<int32_t> answers; // of the calls to come, in reverse; then success
+std::vector<int32_t> answers; // results of the next calls, the last one first; after that all succeed
 
 bool isHeldAlone()
 {
@@ -94,7 +94,7 @@ protected:
         std::copy(own.begin(), own.end(), wwn);
     }
 
-    // Runs the operation on that many Memtest objects.
+    // Runs the operation on this many Memtest objects.
     MOX_Result run(int32_t opcode, int count, const char* method = "")
     {
         mox_FreeRequest(&session, &request);
@@ -149,7 +149,7 @@ TEST_F(ExecuteTest, RunsOnEveryListedSwitchAndComesBack)
     session.fabricIds[5] = 129;
     session.fabricIds[9] = 39;
     answers = {MOX_SUCCESS, MOX_NOT_FOUND};
-    EXPECT_EQ(run(MOX_OP_GET, 1).code, MOX_NOT_FOUND); // the first run's, although the second went well
+    EXPECT_EQ(run(MOX_OP_GET, 1).code, MOX_NOT_FOUND); // the failure of the first run, although the second succeeded
     ASSERT_EQ(calls.size(), 2u);
     for (const auto& [call, number, fabricId] : {std::tuple{0, 3, 33}, {1, 9, 39}}) {
         EXPECT_EQ(calls[call].logicalSwitch, number);
@@ -169,7 +169,7 @@ TEST_F(ExecuteTest, ChassisClassesRunInTheDefaultSwitchOthersInTheCallers)
     tarix::model().part<tarix::Accounts>().chassisClasses.insert("Zorvant_Memtest");
     run(MOX_OP_GET, 2);
     ASSERT_EQ(calls.size(), 2u);
-    for (const auto& call : calls) { // the first object's run leaves nothing behind
+    for (const auto& call : calls) { // the first object's run must not affect the others
         EXPECT_EQ(call.logicalSwitch, 0);
         EXPECT_EQ(call.target, wwnOfSwitch(0));
     }
@@ -300,7 +300,7 @@ TEST_F(ExecuteTest, SeveralAssociationsOfAnObjectAreAnsweredTogether)
 
 TEST_F(ExecuteTest, OthersGetTheirTurnBetweenAssociations)
 {
-    static std::future<size_t> other; // when it has run
+    static std::future<size_t> other; // the result of a request that waits for the lock
     calls.clear();
     memtest.operations.enumerateAssociatedInstances = [](MOX_Session* own, const uint8_t* target, const MOX_ClassId*,
                                                          MOX_Instance*, MOX_InstanceList*) {
@@ -309,7 +309,7 @@ TEST_F(ExecuteTest, OthersGetTheirTurnBetweenAssociations)
                 const std::lock_guard lock(grw_lock);
                 return calls.size();
             });
-            while (!isHeldAlone()) // it waits
+            while (!isHeldAlone()) // until the other request waits for the lock
                 std::this_thread::yield();
         }
         return record(own, target);
@@ -318,7 +318,7 @@ TEST_F(ExecuteTest, OthersGetTheirTurnBetweenAssociations)
     EXPECT_EQ(other.get(), 1u);
 }
 
-// Three rows, written as class modules do it.
+// Writes three rows, as class modules do.
 MOX_Result writeRows(MOX_Session* session, const MOX_ClassId* id, const uint8_t* target, MOX_InstanceList*)
 {
     MOX_Instance* row = nullptr;
@@ -402,7 +402,7 @@ TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)
     EXPECT_EQ(errorOf(1), "Authorization Error");
     EXPECT_EQ(request.op.objects.instances[1]->operationError->library.rc, MOX_NOT_AUTHORIZED);
 
-    LQAuthMode = 1; // verifies nothing but REST requests and callers with class-based rights
+    LQAuthMode = 1; // only REST requests and callers with class-based rights are checked
     run(MOX_OP_GET, 1);
     EXPECT_EQ(calls.size(), 1u);
     request.restFormat = MOX_REST_XML;
@@ -458,7 +458,7 @@ TEST_F(ExecuteTest, AMethodNeedsTheRightToItsParametersAndToEachObject)
         mox_FreeRequest(&session, &asked);
         return may;
     };
-    constexpr int32_t admin = 2, user = 3; // who may change passwords that he knows, and nothing else
+    constexpr int32_t admin = 2, user = 3; // user: may change passwords that he knows, and nothing else
     const auto* password = MOX_getClassByName("Zorvant_passwd")->classId;
     for (const auto& [name, handler, parameters] : extrinsicMethods) {
         EXPECT_TRUE(mayCall(admin, name, {parameters})) << name;

@@ -18,7 +18,7 @@ constexpr char get[] = R"(<Request opcode="GetInstance" objectCount="1">
 constexpr char multi[] = R"(<Request opcode="MultiCode"><Operation opcode="GetInstance" objectCount="1">
     <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Operation></Request>)";
 
-// A daemon that answers every document with one text.
+// A daemon that gives the same answer to every document.
 class Daemon {
 public:
     std::string document;
@@ -61,7 +61,7 @@ class HandlersTest : public SwitchTest {
 protected:
     MOX_Result ask(const char* document, MOX_AuthInfo* caller = nullptr, const uint8_t* target = nullptr)
     {
-        char* text = reinterpret_cast<char*>(1); // what the caller left there counts for nothing
+        char* text = reinterpret_cast<char*>(1); // must be ignored
         int32_t length = 0;
         const auto result =
             mox_xmlHandler(&session, document, 0, &text, &length, target ? target : wwn, caller, &opcode, nullptr);
@@ -70,7 +70,7 @@ protected:
         return result;
     }
 
-    MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0}; // a role that there is not
+    MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0}; // an unknown role
     int32_t opcode = 0;
     std::string reply;
 };
@@ -136,7 +136,7 @@ TEST_F(HandlersTest, SendSomeDocumentsToTheDaemon)
     EXPECT_EQ(daemon.caller.context.userRole, 2);
     EXPECT_EQ(reply, daemon.reply);
 
-    // Who may not run it all gets none of it.
+    // A caller who may not run all of the document is refused all of it.
     daemon.document.clear();
     EXPECT_RESULT(ask(multi, &guest), MOX_SUCCESS, "");
     EXPECT_NE(reply.find("Authorization Error"), std::string::npos);
@@ -153,7 +153,7 @@ TEST_F(HandlersTest, SendSomeDocumentsToTheDaemon)
     daemon.reply.clear();
     EXPECT_RESULT(ask(multi), MOX_NOT_FOUND, "return struct size mismatch");
 
-    // The daemon itself runs them, and what another switch is asked for goes there.
+    // The daemon runs these documents itself, and requests for another switch are sent there directly.
     daemon.document.clear();
     copyText(session.appName, "MOXD-1");
     EXPECT_RESULT(ask(multi), MOX_SUCCESS, "");

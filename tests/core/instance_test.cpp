@@ -51,7 +51,7 @@ TEST_F(InstanceTest, AnotherSwitchsObjectTakesAnyProperty)
 {
     auto remote = newObject(&session, otherWwn, ZORVANT_MEMTEST_ID);
     {
-        const std::string name = "Anything"; // gone before the property is read
+        const std::string name = "Anything"; // destroyed before the property is read
         auto descriptor = unknownText;
         descriptor.name = name.c_str();
         const auto property = text(descriptor, "kept");
@@ -92,7 +92,7 @@ TEST_F(InstanceTest, WalkingSeesEveryPropertyOnceInOrder)
         EXPECT_EQ(cursor->id->index, index++);
     EXPECT_EQ(index, ZORVANT_MEMTEST_num_properties);
 
-    // A property of the caller's own stands for the one of the same name.
+    // The cursor may also be a property of the caller with the same name.
     MOX_Property mine{&ZORVANT_MEMTEST_SINT64_ID};
     cursor = &mine;
     MOX_GetNextProperty(&session, memtest.get(), &cursor);

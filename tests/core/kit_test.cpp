@@ -1,4 +1,4 @@
-// The kit's lists, loops and readers of requests.
+// Tests the provider kit's lists, loops and request readers.
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "core/kit/method_objects.h"

@@ -44,7 +44,7 @@ TEST_F(OperationsTest, GetFillsAllOrWhatIsAskedFor)
     auto info = object(ZORVANT_METAINFO_ID);
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, info.get()), MOX_SUCCESS, "");
     EXPECT_EQ(findInteger(*info, ZORVANT_METAINFO_MINORVERSION_ID), 3);
-    EXPECT_EQ(find(*info, ZORVANT_METAINFO_CLASSES_SUPPORTED_ID), nullptr); // a key: only when asked for
+    EXPECT_EQ(find(*info, ZORVANT_METAINFO_CLASSES_SUPPORTED_ID), nullptr); // a key: only on request
 
     info = object(ZORVANT_METAINFO_ID);
     property(&session, *info, ZORVANT_METAINFO_CLASSES_SUPPORTED_ID);
@@ -109,7 +109,7 @@ TEST_F(OperationsTest, NothingIsSelectedOfObjectsThatAreNotThere)
     EXPECT_TRUE(only().properties.empty());
     freeList(std::exchange(list, nullptr));
 
-    // One that could not be listed keeps its error.
+    // An object that could not be listed keeps its error.
     memtest.operations.enumerateInstanceKeys = [](MOX_Session* own, const MOX_ClassId* id, const uint8_t* target,
                                                   MOX_InstanceList* out) {
         auto faulty = newObject(own, target, *id);

@@ -1,4 +1,4 @@
-// A class of the live table with operations of the test's own.
+// Replaces the operations of a class in the live table during a test.
 #pragma once
 
 #include <mox/api.h>
@@ -9,8 +9,7 @@ class PatchedClass {
 public:
     explicit PatchedClass(const MOX_ClassId& id)
         : entry(const_cast<MOX_ClassEntry&>(*MOX_getClassByName(id.name))), // the table itself is not const
-          original(entry.operations),
-          operations(*original)
+          original(entry.operations), operations(*original)
     {
         entry.operations = &operations;
     }

@@ -1,4 +1,4 @@
-// The debugging dump of an object.
+// Prints an object for debugging.
 #include "tests/fixture.h"
 #include <mox/classes/core.h>
 

@@ -1,4 +1,4 @@
-// What class modules and other programs do with properties.
+// Uses properties as class modules and other programs do.
 #include <mox/classes/core.h>
 
 #include "tests/fixture.h"

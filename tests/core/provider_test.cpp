@@ -1,4 +1,4 @@
-// The provider kit: how a request's faults reach its object.
+// Tests how the provider kit reports the faults of a request on its object.
 #include "core/classes/classes.h"
 #include "tests/core/patched_class.h"
 #include "tests/fixture.h"

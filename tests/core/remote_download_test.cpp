@@ -15,14 +15,14 @@ namespace {
 
 constexpr char target[] = "/etc/tarix/loaded.txt";
 
-// What the tools have in common: they note their arguments, one a line, and their input.
+// The start of each tool's script. It stores the arguments, one on each line, and the input.
 constexpr char noteAll[] = "printf '%s\\n' \"$@\" >\"$MOX_ROOT/arguments\"; cat >\"$MOX_ROOT/input\"\n";
 
-// A server that is new or has fallen silent.
+// Options for unknown servers, and for servers that stop answering.
 const std::string sshOptions = "-oStrictHostKeyChecking=accept-new -oConnectTimeout=60 -oServerAliveInterval=20 "
                                "-oServerAliveCountMax=3 ";
 
-// Writes the files in $names to the folder in $to.
+// Writes the files named in $names to the folder $to.
 constexpr char deliver[] = "for name in $names; do printf 'a\\r\\nb\\r\\n' >\"$to/$name\"; done\n";
 
 class RemoteDownloadTest : public ::testing::Test {
@@ -41,7 +41,7 @@ protected:
                                                    deliver);
     }
 
-    // Of the last tool, in one line.
+    // Returns the last tool's arguments in one line.
     static std::string arguments()
     {
         auto text = readFile("/arguments").value_or("");
@@ -93,7 +93,7 @@ TEST_F(RemoteDownloadTest, SshToolsAskForThePassword)
     for (const auto& line : tarix::journal(tarix::Event::Run))
         EXPECT_EQ(line.find("p w"), std::string::npos) << line;
 
-    // Neither another local file nor a command of the other side.
+    // The path must name neither another local file nor a command on the server.
     remote.path = "a /etc/tarix/b;c/config.txt";
     EXPECT_TRUE(mox_downloadFile(remote, target).succeeded);
     EXPECT_NE(arguments().find("]:a\\ /etc/tarix/b\\;c/config.txt FOLDER"), std::string::npos);
@@ -124,7 +124,7 @@ TEST_F(RemoteDownloadTest, RefusalsAndFailuresInstallNothing)
     }
     EXPECT_TRUE(tarix::journal(tarix::Event::Run).empty());
 
-    // A tool that fails may leave a part of the file.
+    // A tool that fails may leave an incomplete file.
     tarix::installCommand("/bin/wget", "printf part >\"$6/config.txt\"; exit 1");
     const auto failed = mox_downloadFile(remote, target);
     EXPECT_FALSE(failed.succeeded);
@@ -153,7 +153,7 @@ TEST_F(RemoteDownloadTest, SeveralFilesAreInstalledAsTheyAre)
     }
     EXPECT_TRUE(readFile("/input")->starts_with("get /backup/configuration.txt /"));
 
-    setenv("names", "configuration.txt", 1); // the other one does not come
+    setenv("names", "configuration.txt", 1); // the second file is not delivered
     writeFile("/etc/tarix/configuration.txt", "former");
     EXPECT_EQ(download("ftp"), "Login/File Information Incorrect");
     EXPECT_EQ(readFile("/etc/tarix/configuration.txt"), "former");

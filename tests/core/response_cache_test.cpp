@@ -28,10 +28,10 @@ constexpr char xml[] = R"(<Request opcode="EnumerateInstances" restFormat="1" ob
     <Class name="sample-container"><sample-container/></Class></Request>)";
 constexpr char xmlFile[] = "/tmp/mox_cache/mox_cache.128.Zorvant_SampleContainer.xml.txt";
 
-// The class's data, and how often the provider has read them.
+// The state of the class's data, and how often the provider has read them.
 std::atomic<uint64_t> generation;
 std::atomic<int> runs;
-std::atomic<int> validatedIn; // logical switch
+std::atomic<int> validatedIn; // the logical switch of the last validation
 
 MOX_Result currentToken()
 {
@@ -110,7 +110,7 @@ TEST_F(ResponseCacheTest, AnswersUntilTheDataChange)
 TEST_F(ResponseCacheTest, OthersDoNotGetWhatIsNotTheirs)
 {
     ask(xml);
-    session.flags = MOX_SESSION_REST | MOX_SESSION_WRAP_IN_PARENT; // another form of the same reply
+    session.flags = MOX_SESSION_REST | MOX_SESSION_WRAP_IN_PARENT; // the same reply in another form
     ask(xml);
     EXPECT_EQ(runs, 2);
     session.flags = MOX_SESSION_REST | MOX_SESSION_ALL_FABRICS;
@@ -118,7 +118,7 @@ TEST_F(ResponseCacheTest, OthersDoNotGetWhatIsNotTheirs)
     ask(xml);
     EXPECT_EQ(runs, 3);
 
-    session.flags = MOX_SESSION_JSON; // nobody has authorised the request
+    session.flags = MOX_SESSION_JSON; // the front end has not checked the caller's rights
     MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0};
     ask(xml);
     EXPECT_RESULT(ask(xml, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
@@ -140,11 +140,11 @@ TEST_F(ResponseCacheTest, DamagedFilesAreReplaced)
         sound.substr(0, 25),
         sound.substr(0, sound.size() - 1),
         sound + "x",
-        changed(4, 0),     // not compressed
-        changed(11, 0x7f), // a reply of 2 GB
-        changed(18, 4),    // a token without a value
-        changed(19, 0x40), // a token longer than the file
-        changed(30, '\0'), // no compressed data
+        changed(4, 0),     // no longer marked as compressed
+        changed(11, 0x7f), // claims a reply of 2 GB
+        changed(18, 4),    // claims a token without a value
+        changed(19, 0x40), // claims a token longer than the file
+        changed(30, '\0'), // damages the compressed data
     };
     for (const auto& file : damaged) {
         ASSERT_TRUE(writeFile(xmlFile, file));

@@ -1,4 +1,4 @@
-// Shortage of memory: whichever allocation fails, the request says so.
+// Lets each allocation of a request fail in turn. The request must always report it.
 #include <cstdlib>
 #include <new>
 

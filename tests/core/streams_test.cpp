@@ -1,4 +1,4 @@
-// Streamed enumerations: the response files, to the letter.
+// Compares whole response files of streamed enumerations.
 #include "core/streams/streams.h"
 
 #include <sys/stat.h>
@@ -19,7 +19,7 @@ namespace {
 
 class StreamTest : public SwitchTest {
 protected:
-    // Streams the objects as a provider does; the response as the front end gets it.
+    // Streams objects as a provider does, and returns the response as the front end gets it.
     template <typename Fill>
     std::string stream(const MOX_ClassId& id, int rows, Fill fill)
     {
@@ -249,7 +249,7 @@ TEST_F(StreamTest, WithoutAStreamThereIsAList)
         }
         writer.finish();
         ASSERT_NE(list, nullptr);
-        ASSERT_NE(list[0], nullptr); // also for an empty answer, but then without properties
+        ASSERT_NE(list[0], nullptr); // an empty answer has one too, but without properties
         EXPECT_EQ(list[0]->properties.empty(), rows == 0);
         EXPECT_EQ(list[1] != nullptr, rows == 2);
         freeList(list);
@@ -306,7 +306,7 @@ TEST_F(StreamTest, CollectedRowsStayInTheSession)
     MOX_FreeInstances(&session, session.collected.items, session.collected.count);
 }
 
-// Anybody may put a file into the folder of the responses.
+// Anybody may put a file into the folder of the response files.
 TEST_F(StreamTest, ResponseFileIsNobodyElses)
 {
     stream(ZORVANT_SAMPLELIST_ID, 0, [](MOX_Instance&, int) {});

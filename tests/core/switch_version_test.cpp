@@ -56,7 +56,7 @@ TEST(SwitchVersion, ChangesAreAskedForAnew)
         int32_t status;
         bool isAsked;
     } blades[] = {
-        {{0, 16, 3, 0}, 0, false},  // nothing that changes a version
+        {{0, 16, 3, 0}, 0, false},  // does not change a version
         {{0, 16, 4, 39}, 0, false}, // a blade without firmware of its own
         {{0, 16, 99, 39}, -1, false},
         {{0, 16, 3, 39}, 0, true},
@@ -79,13 +79,13 @@ TEST(SwitchVersion, RestartsWaitForTheStandbyAndTheLock)
 {
     tarix::reset(tarix::Preset::Chassis);
     tarix::model().part<tarix::HighAvailability>().status =
-        HAM_ENABLED | HAM_REDUNDANT | HAM_HEARTBEAT; // the standby is behind
+        HAM_ENABLED | HAM_REDUNDANT | HAM_HEARTBEAT; // the standby processor is not up to date
     EXPECT_EQ(checkHAtoRestart(1001), 0);
     tarix::model().part<tarix::HighAvailability>().status |= HAM_SYNCHRONIZED;
     EXPECT_EQ(checkHAtoRestart(1001), 1);
     EXPECT_TRUE(tarix::model().part<tarix::HighAvailability>().locks.empty());
     EXPECT_EQ(checkHAtoRestart(7), 1);
-    EXPECT_EQ(checkHAtoRestart(7), 0); // still locked
+    EXPECT_EQ(checkHAtoRestart(7), 0); // the lock of the first restart is still held
     tarix::model().part<tarix::HighAvailability>().locks.insert(1001);
     EXPECT_EQ(checkHAtoRestart(1001), 0);
     EXPECT_TRUE(tarix::model().part<tarix::HighAvailability>().locks.contains(1001));

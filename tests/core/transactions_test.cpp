@@ -125,7 +125,7 @@ protected:
         return result;
     }
 
-    // A question about the transaction's steps.
+    // Asks about the steps of the transaction.
     MOX_Result askForSteps(const std::string& properties, const char* opcode = "EnumerateAssociatedInstances")
     {
         return ask(std::string(R"(<Request type="txn" txnId="77" objectCount="1" opcode=")") + opcode +

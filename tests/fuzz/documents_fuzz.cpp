@@ -5,9 +5,9 @@ using namespace mox::test;
 
 namespace {
 
-constexpr size_t documentsPerSwitch = 300; // their changes add up
+constexpr size_t documentsPerSwitch = 300; // then a new switch follows, since changes add up
 
-// The document's length picks the session's flags, so that a finding can be repeated.
+// The length of the document decides on the session's flags, so that a finding can be repeated.
 uint32_t flagsFor(const std::string& document)
 {
     constexpr uint32_t others[] = {MOX_SESSION_STREAM, MOX_SESSION_SKIP_UNKNOWN, MOX_SESSION_WRAP_IN_PARENT,
@@ -29,7 +29,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size)
     const std::string document(reinterpret_cast<const char*>(data), size);
     fuzzed.answer(document, flagsFor(document));
 
-    if (formOf(document) == Form::PlainXml) { // objects of another switch take any class and property
+    if (formOf(document) == Form::PlainXml) { // objects of another switch accept any class and property
         const uint8_t otherWwn[8] = {1};
         MOX_Request request{};
         MOX_DecodeXML(&fuzzed.session, document.c_str(), static_cast<int32_t>(size), otherWwn, &request);

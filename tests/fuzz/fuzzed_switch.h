@@ -1,4 +1,4 @@
-// The switch that the fuzzer's documents go to, all the way down to the providers. TARIX_PRESET names its kind.
+// The simulated switch that the fuzzer's documents are sent to. TARIX_PRESET names its preset.
 #pragma once
 
 #include <sched.h>
@@ -17,7 +17,7 @@ class FuzzedSwitch {
 public:
     FuzzedSwitch()
     {
-        // Some classes connect to the host that a request names: here there is none to reach.
+        // Some classes connect to a host that the request names. Without a network none can be reached.
         if (unshare(CLONE_NEWNET) != 0) {
             perror("the fuzzer runs only in a network namespace of its own");
             exit(2);
@@ -37,14 +37,14 @@ public:
         start();
     }
 
-    // The number of blanks at the document's end picks the logical switch.
+    // The number of blanks at the document's end decides on the logical switch.
     Answer answer(const std::string& document, uint32_t flags)
     {
         const int number = static_cast<int>(document.size() - 1 - document.find_last_not_of(' '));
         setMySwitch(tarix::model().switches.contains(number) ? number : 0);
         uint8_t wwn[8];
         session = {};
-        MOX_Initialize("moxd", &session, nullptr, wwn); // under this name nothing is handed on to the daemon
+        MOX_Initialize("moxd", &session, nullptr, wwn); // this name keeps the library from using the daemon
         session.flags = flags;
         for (const auto& [place, logicalSwitch] : tarix::model().switches)
             session.fabricIds[place] = logicalSwitch.fabricId;

@@ -1,5 +1,5 @@
-// Most changes of single bytes end in the parser. These keep a document's form and add, change, repeat or drop one of
-// its values, so that it reaches a provider.
+// Changes documents for the fuzzer. Most changes of single bytes would only end in the parser. These keep the
+// document's form, and add, change, repeat or remove one value, so that it reaches a provider.
 #include <algorithm>
 #include <cstdint>
 #include <filesystem>
@@ -34,7 +34,7 @@ struct Place {
     size_t length;
 };
 
-// Texts of elements, or members' values that hold no others.
+// Finds the values in a document: texts of elements, and members of JSON objects that hold no others.
 std::vector<Place> valuesIn(std::string_view document, bool isJson)
 {
     const std::string_view opening = isJson ? "\": " : ">";
@@ -57,7 +57,7 @@ std::vector<Place> valuesIn(std::string_view document, bool isJson)
     return values;
 }
 
-// The member or the property around a value: an earlier refusal of it may hide the others.
+// Finds the member or the property around a value, to remove it: if it is refused, the others may never be checked.
 Place surrounding(std::string_view document, Place value, bool isJson)
 {
     const bool isPlain = document.find("<Property ") != document.npos;
@@ -82,7 +82,7 @@ void countProperties(std::string& document)
     }
 }
 
-// What stands between quotes in a line, unless it is a sentence.
+// Returns the texts in quotes in a line, except for sentences.
 std::vector<std::string> quotedIn(std::string_view line)
 {
     std::vector<std::string> words;
@@ -94,7 +94,7 @@ std::vector<std::string> quotedIn(std::string_view line)
     return words;
 }
 
-// The words of the sources whose path begins so.
+// Returns the words in all sources whose path begins like this.
 const std::vector<std::string>& wordsAt(const fs::path& start)
 {
     static std::map<fs::path, std::vector<std::string>> known;
@@ -115,7 +115,7 @@ const std::vector<std::string>& wordsAt(const fs::path& start)
     return known[start];
 }
 
-// Where the words stand that a class may know: in its provider, in the provider's folder, in the family's tests.
+// The sources with words that a class may know: its provider, the provider's folder, and the tests of the family.
 std::vector<fs::path> sourcesOf(const MOX_ClassEntry& entry)
 {
     static const auto sources = [] {
@@ -148,7 +148,7 @@ const MOX_ClassEntry* classOf(const std::string& document, Form form)
     return nullptr;
 }
 
-// As the first of the object.
+// Adds a property as the first one of the object.
 void addProperty(std::string& document, Form form, const MOX_ClassEntry& entry, const MOX_PropertyDesc& property)
 {
     const std::string name = entry.classId->restName;
@@ -159,7 +159,7 @@ void addProperty(std::string& document, Form form, const MOX_ClassEntry& entry, 
         document.insert(place, written(property, form) + (form == Form::Json && document[place] != '}' ? ", " : ""));
 }
 
-// A list of values that count up, in place of one of its items.
+// Replaces an item of a list by this many items with rising values.
 std::string repeated(const std::string& document, Place value, bool isJson, size_t count)
 {
     const std::string stem = document.substr(value.start, value.length);

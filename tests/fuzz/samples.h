@@ -1,4 +1,4 @@
-// Properties with made-up values, as each form of document writes them.
+// Writes properties with made-up values in each form of document.
 #pragma once
 
 #include <cstring>
@@ -16,7 +16,7 @@ inline Form formOf(std::string_view document)
                                                           : Form::PlainXml;
 }
 
-// Those that a request of the form can hold.
+// Returns the properties that a request of this form can hold.
 inline std::vector<const MOX_PropertyDesc*> propertiesOf(const MOX_ClassEntry& entry, Form form)
 {
     std::vector<const MOX_PropertyDesc*> all;

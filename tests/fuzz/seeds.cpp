@@ -1,5 +1,5 @@
-// Writes the documents that the fuzzer starts from: each operation of each class, and each method, with the keys and
-// values of objects that the switch lists.
+// Writes the documents that the fuzzer starts with: each operation of each class, and each method, with the keys and
+// values of objects on the simulated switch.
 //
 //   fuzz_seeds FOLDER
 #include <jansson.h>
@@ -17,7 +17,7 @@ using namespace mox::test;
 
 namespace {
 
-// The property of the reply's first or last object, ready for a request; empty where it has no value.
+// Returns the property of the first or last object in a reply, written for a request. Empty when it has no value.
 std::string listed(std::string_view reply, const MOX_PropertyDesc& property, Form form, bool ofLast)
 {
     const std::string name = form == Form::PlainXml ? property.name : property.restName;
@@ -43,8 +43,8 @@ std::string listed(std::string_view reply, const MOX_PropertyDesc& property, For
     return isEmpty ? "" : opening + content + closing;
 }
 
-// Which class a method takes is the handler's secret. Most are named after each other, and the handler refuses an empty
-// object of another class.
+// Whether a method may take objects of a class, which only its handler knows. Most methods and classes have similar
+// names, and a handler refuses an empty object of a wrong class.
 bool mayTake(FuzzedSwitch& fuzzed, const std::string& method, const MOX_ClassEntry& entry)
 {
     constexpr size_t stem = 5;
@@ -58,10 +58,10 @@ bool mayTake(FuzzedSwitch& fuzzed, const std::string& method, const MOX_ClassEnt
            !strcasestr(reply.c_str(), "invalid class");
 }
 
-// What the first logical switch that has objects of the class shows of them.
+// The reply of the first logical switch that has objects of the class.
 struct Listing {
     std::string reply;
-    std::string blanks; // that choose this switch
+    std::string blanks; // select this switch
 };
 
 Listing listingOf(FuzzedSwitch& fuzzed, const MOX_ClassEntry& entry, Form form)

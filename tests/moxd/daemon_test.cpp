@@ -1,4 +1,4 @@
-// The daemon as a process of its own, with this process as its client.
+// Runs the daemon as a separate process, with this process as its client.
 #include <signal.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -27,7 +27,7 @@ class DaemonTest : public SwitchTest {
 protected:
     static void SetUpTestSuite()
     {
-        // A process loads class modules once; each daemon finds them anew.
+        // A process loads class modules only once, but each new daemon loads them again.
         tarix::reset();
         installModule();
         MOX_Session first{};
@@ -73,7 +73,7 @@ protected:
         return result;
     }
 
-    // Hands a command to the daemon and gives the request's id.
+    // Has the daemon run a command, and returns the request's id.
     std::string start(const std::string& command, MOX_AuthInfo* caller = nullptr, const char* opcode = "GetInstance")
     {
         EXPECT_RESULT(ask(document("type=\"async\"", command, opcode), caller), MOX_SUCCESS, "");
@@ -84,7 +84,7 @@ protected:
 
     MOX_Result poll(const std::string& id) { return ask("<Request type=\"async\" asyncId=\"" + id + "\"/>"); }
 
-    // Polls until the reply no longer shows the text.
+    // Polls as long as the reply shows the text.
     MOX_Result pollWhile(const std::string& id, const std::string& text)
     {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
@@ -145,7 +145,7 @@ TEST_F(DaemonTest, RunsWithTheRightsOfTheCaller)
     EXPECT_RESULT(result(start("show", &observer)), MOX_SUCCESS, "");
     EXPECT_NE(reply.find("shown to user"), std::string::npos) << reply;
 
-    // What the library let pass by mistake, the daemon refuses.
+    // If the library lets a request pass by mistake, the daemon must refuse it.
     const std::string change = document("type=\"async\"", "show", "SetInstance");
     EXPECT_RESULT(ask(change, &observer), MOX_NOT_AUTHORIZED, "Authorization Error");
     MOX_AsyncRecord record{};
@@ -231,7 +231,7 @@ TEST_F(DaemonTest, RequestsAreAborted)
     EXPECT_EQ(abort(running), MOX_NOT_ABORTABLE);
     EXPECT_EQ(abort("4194400"), MOX_UNKNOWN_REQUEST);
 
-    // No other process tells the daemon what to end.
+    // Another process must not be able to tell the daemon which process to end.
     const auto other = start("wait");
     pollWhile(other, ">Queued<");
     while (statusOf(std::stoi(other)).pid == 0)
@@ -267,7 +267,7 @@ protected:
         return ask(document("type=\"txn\" txnId=\"" + std::to_string(id) + '"', command, "SetInstance"));
     }
 
-    // The record as soon as nothing of the transaction waits or runs.
+    // Waits until no step of the transaction waits or runs, and returns its record.
     MOX_AsyncRecord settled(int32_t id)
     {
         while (true) {
@@ -291,7 +291,7 @@ protected:
     const char* type = "ZONE_TXN";
 };
 
-// The daemon has a switch of its own, so it is asked what has become of the changes.
+// The daemon has a simulated switch of its own, so the result of the changes is read through it.
 TEST_F(DaemonTransactionTest, PoliciesAndFiltersAreCommittedOrDropped)
 {
     const auto value = [](const std::string& name, const std::string& kind, const std::string& text) {
@@ -354,7 +354,7 @@ TEST_F(DaemonTransactionTest, RunsOverSeveralStepsToItsCommit)
     EXPECT_EQ(texts.find("shown to", second + 1), std::string::npos) << "a step after the commit must not run";
     EXPECT_RESULT(step(id, "show"), MOX_FAILED, "Unable to process async request");
 
-    // The platform's transaction is free again. A step that went well says nothing of one that failed.
+    // The next transaction can be opened. Its successful step must not show the failure of the earlier one.
     const int32_t next = open();
     EXPECT_RESULT(step(next, "missing"), MOX_SUCCESS, "");
     EXPECT_STREQ(settled(next).message, "the command failed");
@@ -397,7 +397,7 @@ TEST_F(DaemonTest, AnswersForMedia)
                R"("><Class name="Zorvant_Media" majorVersion="1" minorVersion="3" propertyCount=")" +
                std::to_string(count) + "\">" + properties + "</Class></Request>";
     };
-    tarix::fail("gbicPresent", 0, 1000); // in this process only
+    tarix::fail("gbicPresent", 0, 1000); // affects only this process
     EXPECT_RESULT(ask(request("EnumerateInstances", 0, "")), MOX_SUCCESS, "");
     EXPECT_NE(reply.find("QSFP-128SW-01"), std::string::npos) << reply;
     EXPECT_RESULT(ask(request("GetInstance", 2,

@@ -1,4 +1,4 @@
-// Commands of the command-line interface and downloads, as REST clients start, poll and abort them.
+// Starts, polls and aborts downloads and commands of the command-line interface, as REST clients do.
 #include "core/async/async_record.h"
 #include "core/requests/execute.h"
 #include "moxd/requests.h"
@@ -20,7 +20,7 @@ protected:
     }
     ~CommandsTest() override { moxd::setHooks(nullptr); }
 
-    // The reply, or the text of the result.
+    // Returns the reply, or the text of the result.
     std::string ask(const std::string& attributes, const std::string& name, const std::string& content)
     {
         const auto document = R"({"request": {"type": "async", "restFormat": 2, "opcode": "Extrinsic", )" + attributes +
@@ -105,7 +105,7 @@ TEST_F(CommandsTest, ASendersCommandsLeaveRoomForOthers)
     EXPECT_TRUE(comesToShow(run("role"), "role of admin"));
     EXPECT_NE(status(ids[half]).find("queued"), std::string::npos) << status(ids[half]);
 
-    // Each abort makes room for his next one.
+    // Each abort makes room for another request of this sender.
     tarix::environment().effectiveName = "eager";
     for (const int32_t id : ids) {
         EXPECT_TRUE(comesTrue([&] { return isRunning(id); }));
@@ -117,7 +117,7 @@ TEST_F(CommandsTest, ASendersCommandsLeaveRoomForOthers)
 TEST_F(CommandsTest, ADownloadThatWaitsIsNotTakenForTheOneBefore)
 {
     tarix::writeFile("/var/log/configdownload_rest_status.log", "0");
-    std::unique_lock lock(grw_lock); // nothing gets done
+    std::unique_lock lock(grw_lock); // no request can run meanwhile
     const int32_t id =
         start("ConfigDownload", "configdownload-parameters", R"("config-upload-download-option": "all")");
     EXPECT_NE(status(id).find("in-progress"), std::string::npos) << status(id);

@@ -1,4 +1,4 @@
-// Shortage of memory: whichever allocation of the daemon fails, it goes on and says what became of a request.
+// Lets each allocation of the daemon fail in turn. It must go on, and say what has become of the request.
 #include <dlfcn.h>
 #include <execinfo.h>
 
@@ -16,20 +16,21 @@
 
 namespace {
 
-std::atomic<int> countdown = 0; // the allocation that fails is the one that makes it 0
+std::atomic<int> countdown = 0; // counts allocations down; the one that reaches 0 fails
 
-// The switch OS throws nothing, so that its stand-in has all the memory that it wants.
+const void* libraryOf(void* address)
+{
+    dl_find_object found{};
+    return _dl_find_object(address, &found) == 0 ? found.dlfo_link_map : nullptr;
+}
+
+// Whether the simulated switch is allocating. It always gets its memory, since the switch OS throws no exceptions.
 bool isOfTheSwitch()
 {
+    static const void* const standIn = libraryOf(reinterpret_cast<void*>(&tarix::reset));
     void* frames[100];
     const int count = backtrace(frames, std::size(frames));
-    for (int i = 0; i < count; ++i) {
-        Dl_info info;
-        if (dladdr(frames[i], &info) && info.dli_fname &&
-            std::string_view(info.dli_fname).find("libtarix") != std::string_view::npos)
-            return true;
-    }
-    return false;
+    return std::any_of(frames, frames + count, [](void* frame) { return libraryOf(frame) == standIn; });
 }
 
 } // namespace
@@ -75,19 +76,24 @@ protected:
     }
     ~MemoryTest() override { moxd::setHooks(nullptr); }
 
-    // The state in which the request ends; 0 when the daemon has not taken it.
-    int32_t run(const char* document)
+    // Returns the final state of the request, or 0 when the daemon has refused it. Allocates nothing itself.
+    int32_t run(std::string_view document)
     {
-        const std::string status = send(document);
-        const size_t id = status.find("name=\"id\"");
-        if (id == status.npos)
-            return 0;
+        char* reply = nullptr;
+        int32_t length = 0;
+        mox_xmlHandler(&session, document.data(), static_cast<int32_t>(document.size()), &reply, &length, wwn, nullptr,
+                       nullptr, nullptr);
+        const char* id = reply ? strstr(reply, "name=\"id\"") : nullptr;
+        const char* number = id ? strstr(id, "<Value>") : nullptr;
         MOX_AsyncRecord record{};
-        auto question = recordOf(MOX_REQUEST_ASYNC, atoi(status.c_str() + status.find("<Value>", id) + 7));
+        auto question = recordOf(MOX_REQUEST_ASYNC, number ? atoi(number + strlen("<Value>")) : 0);
+        free(reply);
+        if (question.id == 0)
+            return 0;
         do {
             std::this_thread::sleep_for(std::chrono::microseconds(100));
             if (mox_getAsyncStatus(&session, &question, &record) != 0)
-                record.state = MOX_IN_PROGRESS; // there was no memory for the answer
+                record.state = MOX_IN_PROGRESS; // there was no memory for the reply
         } while (record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS);
         return record.state;
     }

@@ -1,4 +1,4 @@
-// Named methods as async requests: the daemon runs them, clients poll.
+// Has the daemon run methods as async requests, and polls for their results.
 #include <chrono>
 #include <thread>
 
@@ -37,7 +37,7 @@ protected:
     }
     ~MethodsTest() override { moxd::setHooks(nullptr); }
 
-    // The status that the request is answered with, and what the daemon has saved for it in the end.
+    // Returns the status in the first reply, and the final reply that the daemon has saved.
     std::string run(const char* document)
     {
         const bool isJson = *document == '{';

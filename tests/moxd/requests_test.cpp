@@ -1,4 +1,4 @@
-// What the daemon promises and keeps, without the process around it.
+// Tests how the daemon handles requests, without starting a daemon process.
 #include <atomic>
 #include <chrono>
 #include <filesystem>
@@ -61,7 +61,7 @@ TEST_F(RequestsTest, OnlySoManyMayWait)
 {
     moxd::Requests requests({.waiting = 2});
     requests.start();
-    std::unique_lock lock(grw_lock); // nothing gets done
+    std::unique_lock lock(grw_lock); // no request can run meanwhile
     EXPECT_EQ(schedule(requests, 101), MOX_ACCEPTED);
     waitFor(requests, 101, MOX_IN_PROGRESS);
     EXPECT_EQ(schedule(requests, 102), MOX_ACCEPTED);
@@ -105,7 +105,7 @@ TEST_F(RequestsTest, ADocumentIsInAFileOnlyWhileItWaits)
         EXPECT_EQ(ask(requests, 102, MOX_ABORT_ASYNC).replyStatus, MOX_ACCEPTED);
         EXPECT_EQ(copies(), 2);
     }
-    std::filesystem::remove(path("/tmp/mox/103.record")); // as if the daemon had been killed before it wrote it
+    std::filesystem::remove(path("/tmp/mox/103.record")); // as if the daemon had been killed before it was written
     moxd::Requests requests;
     EXPECT_EQ(copies(), 1);
     const std::unique_lock lock(grw_lock);
@@ -160,6 +160,30 @@ TEST_F(RequestsTest, ThePlatformMayEndATransactionItself)
     EXPECT_EQ(requests.transactionOf(record), 0);
 }
 
+TEST_F(RequestsTest, ATransactionThatCannotBeAbortedStaysOpen)
+{
+    auto record = recordOf(MOX_REQUEST_TXN, 77);
+    record.txnType = MOX_ZONE_TXN;
+    record.txnAction = MOX_TXN_START;
+    record.command = MOX_SCHEDULE_TXN;
+    for (const char* question : {"cfgTransShow", "cfgTransForceAbort"}) {
+        ++record.id;
+        {
+            moxd::Requests requests;
+            EXPECT_EQ(requests.answer(record, false).txnStatus, MOX_TXN_OPEN);
+            tarix::fail(question, -1, 2); // when this daemon ends, and when the next one starts
+        }
+        {
+            moxd::Requests next;
+            const auto left = ask(next, record.id);
+            EXPECT_EQ(left.txnStatus, MOX_TXN_OPEN) << question;
+            EXPECT_STREQ(left.message, "The switch could not be asked to abort the transaction");
+        }
+        moxd::Requests last;
+        EXPECT_EQ(ask(last, record.id).txnStatus, MOX_TXN_CLOSED) << question;
+    }
+}
+
 TEST_F(RequestsTest, OnlyUserAndGroupAreAnswered)
 {
     moxd::Requests requests;
@@ -170,7 +194,7 @@ TEST_F(RequestsTest, OnlyUserAndGroupAreAnswered)
     message.senderGroup = getegid();
     EXPECT_TRUE(service.answer(message));
 
-    // Somebody else's memory is neither read nor run.
+    // A segment of somebody else must be neither read nor run.
     SharedSegment segment(sizeof request);
     memcpy(segment.data(), request, sizeof request);
     const auto named = swapOrder(DocumentMessage{segment.id(), sizeof request - 1});
@@ -269,7 +293,7 @@ TEST_F(RequestsTest, PromisesNothingThatItCannotKeep)
     EXPECT_LT(schedule(requests, 101), 0);
     EXPECT_EQ(ask(requests, 101).replyStatus, MOX_UNKNOWN_REQUEST);
 
-    // The logical switch of a request may be gone when its turn comes.
+    // The logical switch of a request may have been removed before the request runs.
     ASSERT_EQ(rmdir(path(inTheWay).c_str()), 0);
     record.context.logicalSwitch = 5;
     EXPECT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);
@@ -292,7 +316,7 @@ TEST_F(RequestsTest, NobodyFillsTheStore)
         record.command = MOX_SCHEDULE_ASYNC;
         return requests.answer(record, false).replyStatus;
     };
-    const moxd::Limits limits{.senderBytes = 40'000, .totalBytes = 40'000}; // one reply is more
+    const moxd::Limits limits{.senderBytes = 40'000, .totalBytes = 40'000}; // smaller than one reply
     {
         moxd::Requests requests(limits);
         for (const int32_t id : {101, 102})
@@ -313,7 +337,7 @@ TEST_F(RequestsTest, NobodyFillsTheStore)
 
 TEST_F(RequestsTest, TheReadsOfATransactionDoNotOverfillTheStore)
 {
-    moxd::Requests requests({.senderBytes = 60'000}); // one reply is more
+    moxd::Requests requests({.senderBytes = 60'000}); // smaller than one reply
     auto record = recordOf(MOX_REQUEST_TXN, 77);
     record.command = MOX_SCHEDULE_TXN;
     record.txnAction = MOX_TXN_START;
@@ -323,7 +347,7 @@ TEST_F(RequestsTest, TheReadsOfATransactionDoNotOverfillTheStore)
     for (int i = 0; i < 200; ++i)
         document += R"(<Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/>)";
     document += "</Request>";
-    for (const int32_t opcode : {MOX_OP_GET, MOX_OP_GET, MOX_OP_SET}) { // the daemon goes by the record
+    for (const int32_t opcode : {MOX_OP_GET, MOX_OP_GET, MOX_OP_SET}) { // the daemon reads only the record's
         record.opcode = opcode;
         ASSERT_EQ(mox_save(77, document.data(), static_cast<int32_t>(document.size())), 0);
         ASSERT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);
@@ -347,7 +371,7 @@ TEST_F(RequestsTest, NothingRunsTwiceAlthoughNothingCanBeWritten)
         std::unique_lock lock(grw_lock);
         requests.start();
         waitFor(requests, 101, MOX_IN_PROGRESS);
-        // What a daemon leaves that is killed now, on a full disk.
+        // What remains when a daemon is killed while the disk is full.
         std::filesystem::copy(path(asyncFolder), path("/tmp/left"));
         ASSERT_TRUE(writeFile("/tmp/left/101.record", queued.value()));
     }

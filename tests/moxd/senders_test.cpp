@@ -1,5 +1,5 @@
-// In whose name and on which logical switch a request runs, whatever road it takes. The daemon's parts are
-// in this process.
+// Checks for which user and on which logical switch a request runs, however it reaches its provider. The daemon's parts
+// run in this process.
 #include <chrono>
 #include <filesystem>
 #include <mutex>
@@ -28,10 +28,10 @@ using namespace mox::test;
 
 namespace {
 
-// What a provider finds around it.
+// The caller and the switch that a provider sees.
 struct Seen {
     int logicalSwitch;
-    bool isForIt; // the target
+    bool isForIt; // whether the target is this logical switch
     std::string name;
     std::string effectiveName;
     std::string role;
@@ -61,7 +61,7 @@ constexpr char userLogin[] = R"(<Authentication AuthType="BASICSESSION" AuthId="
 
 class SendersTest : public ChassisTest {
 protected:
-    static constexpr int production = 1; // the logical switch that the front end works on
+    static constexpr int production = 1; // the logical switch of the front end
     static constexpr int productionFabric = 10, defaultFabric = 128, chassis = 255;
     static constexpr int32_t admin = 2, observer = 3, switchAdmin = 4;
 
@@ -100,7 +100,7 @@ protected:
                memtestObject + "</Operation></Request>";
     }
 
-    // What the provider saw of the request, when it has run.
+    // Waits until the request has run, and returns what the provider saw.
     static Seen seen()
     {
         const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
@@ -118,7 +118,7 @@ protected:
         return seen();
     }
 
-    // In the name of the account "user".
+    // Opens a transaction as the account "user".
     std::string openTransaction()
     {
         auto record = recordOf(MOX_REQUEST_TXN, 77);
@@ -131,7 +131,7 @@ protected:
         return "77";
     }
 
-    // A new account with the password "secret", and the element that logs it in.
+    // Makes an account with the password "secret", and returns the element that logs it in.
     static std::string account(const std::string& name, std::map<int, int32_t> roles)
     {
         auto& account = tarix::model().part<tarix::Accounts>().accounts[name];
@@ -145,7 +145,7 @@ protected:
         return R"(<Authentication AuthType="BASICSESSION" AuthId=")" + ids.at(name) + "\"/>";
     }
 
-    // The id of an async request, as soon as it has run.
+    // Returns the id of an async request when it has run.
     int32_t finished(const std::string& request)
     {
         reply = send(request);
@@ -189,8 +189,7 @@ TEST_F(SendersTest, EveryRoadKeepsTheSenderAndTheSwitch)
 
 TEST_F(SendersTest, AUserHasTheRightsOfTheFabric)
 {
-    tarix::model().part<tarix::Accounts>().accounts.at("user").roles[10] =
-        -1; // the production fabric; not the home one
+    tarix::model().part<tarix::Accounts>().accounts.at("user").roles[10] = -1; // in the production fabric
     for (const auto& request : {document("", userLogin), multiCode(userLogin), document("type=\"async\"", userLogin)})
         EXPECT_NE(send(request).find("Authorization Error"), std::string::npos);
     EXPECT_TRUE(calls.empty());
@@ -204,7 +203,7 @@ TEST_F(SendersTest, PasswordsDoNotWaitWithTheirDocuments)
     const std::string step = "type=\"txn\" txnId=\"" + openTransaction() + '"';
     for (const auto& attributes : {std::string("type=\"async\""), step}) {
         calls.clear();
-        std::unique_lock lock(grw_lock); // nothing gets done
+        std::unique_lock lock(grw_lock); // no request can run meanwhile
         send(document(attributes));      // keeps the worker busy
         EXPECT_TRUE(holds(send(document(attributes, userLogin)), "Queued"));
         size_t documents = 0;
@@ -215,7 +214,7 @@ TEST_F(SendersTest, PasswordsDoNotWaitWithTheirDocuments)
         }
         EXPECT_GT(documents, 0u);
         tarix::model().part<tarix::Accounts>().accounts.at("user").setPassword(
-            "changed-Pass1"); // he was let in when he asked
+            "changed-Pass1"); // his login was checked when he sent the request
         lock.unlock();
         for (int i = 0; i < 5000 && seen().name != "user"; ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -302,7 +301,8 @@ TEST_F(SendersTest, NorDoesHeCallOtherMethodsOfTheChassis)
             << method;
 }
 
-// Rows that stayed in the daemon's session, or in that of one operation of several, would reach nobody.
+// Collected rows cannot be returned from the daemon's session, or from one of several operations. The reply must hold
+// them instead.
 TEST_F(SendersTest, CollectModeAnswersWithTheRowsWhereItCannotKeepThem)
 {
     const std::string ports =
@@ -381,7 +381,7 @@ TEST_F(SendersTest, ATransactionBelongsToItsSenderAndHisAdministrators)
     EXPECT_TRUE(holds(replies(""), "Zorvant_Memtest"));
     EXPECT_TRUE(send(document(ofIt, other)).starts_with("Unable to retrieve txn context"));
 
-    // Neither by the daemon's id nor by the platform's.
+    // She must reach the transaction neither by the daemon's id nor by the platform's.
     gset_name("eve");
     gset_eff_name("eve");
     gset_role("switchadmin");

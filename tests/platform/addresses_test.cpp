@@ -81,7 +81,7 @@ TEST(Addresses, AccessListAdmitsOnlyItsHosts)
         {"2001:db8::/33", "2001:db8:7fff::1", admitted},
         {"2001:db8::/0", "2001:db8::1", refused},
         {"2001:db8::/200", "2001:db8::1", refused},
-        {"2001:db8::/257", "2001:db8::1", refused}, // not a length of 1
+        {"2001:db8::/257", "2001:db8::1", refused}, // must not be read as a length of 1
         {"2001:db8::/64", "2001:db8::x", refused},
         {"2001:db8::1", "2001:DB8:0::1", admitted},
         {"2001:db8::1", "2001:db8::2", refused},

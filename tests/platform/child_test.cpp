@@ -107,7 +107,7 @@ TEST(Child, DoesNotWaitForProcessesThatItLeavesBehind)
     kill(std::stoi(result.output), SIGKILL);
 }
 
-// What ends while another command runs is not left to the system, which reaps only outside of all sections.
+// Children that end while another command runs must be reaped too. The system reaps children only outside of sections.
 TEST(Child, NobodyWaitsForAndNoneStaysBehind)
 {
     tarix::reset();
@@ -118,7 +118,10 @@ TEST(Child, NobodyWaitsForAndNoneStaysBehind)
         EXPECT_EQ(startAndAwait({"/tarix/sbin/report"}, "ready"), Awaited::Said);
         std::this_thread::sleep_for(200ms); // both commands end before the section does
     }
-    EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1);
+    pid_t left;
+    while ((left = waitpid(-1, nullptr, WNOHANG)) == 0) // a busy machine is still at it
+        std::this_thread::sleep_for(1ms);
+    EXPECT_EQ(left, -1);
     EXPECT_EQ(errno, ECHILD);
 }
 

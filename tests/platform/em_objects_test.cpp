@@ -29,7 +29,7 @@ std::string number(uint32_t value)
     return {char(value >> 24), char(value >> 16), char(value >> 8), char(value)};
 }
 
-// A daemon that answers byte by byte as the messages are defined.
+// Answers as the daemon does, byte by byte.
 class EmObjectsTest : public ::testing::Test {
 protected:
     EmObjectsTest()
@@ -69,7 +69,7 @@ TEST_F(EmObjectsTest, RecordsKeepTheirLayoutOnTheWay)
     EXPECT_EQ(mox_getAllEmObjects(objects), 0);
     EXPECT_TRUE(objects.empty());
 
-    // The daemon has fewer in the end than it had counted.
+    // The daemon writes fewer objects than it has counted.
     counted = 3;
     written = 2;
     records = number(7) + number(1) + "abcd" + number(1) + number(2) + "12345678" + number(-1) + "efgh" + number(5) +
@@ -104,7 +104,7 @@ TEST_F(EmObjectsTest, FailuresAreNoObjects)
 {
     std::vector<MOX_EmObject> objects;
     MOX_EmChassisObject chassis{};
-    tarix::fail("ipcSendRcv", 5); // a failure too, and no number of objects
+    tarix::fail("ipcSendRcv", 5); // a positive failure must not be taken for a number of objects
     EXPECT_EQ(mox_getAllEmObjects(objects), 5);
     counted = written = -3;
     EXPECT_EQ(mox_getAllEmObjects(objects), -3);
@@ -119,7 +119,7 @@ TEST_F(EmObjectsTest, TheDaemonAsksItself)
         (*out)[1].number = 9;
         return 2;
     };
-    local_moxdGetEmChassisObject = [](MOX_EmChassisObject**) { return 0; }; // without memory
+    local_moxdGetEmChassisObject = [](MOX_EmChassisObject**) { return 0; }; // as when memory is short
     std::vector<MOX_EmObject> objects;
     MOX_EmChassisObject chassis{};
     EXPECT_EQ(mox_getAllEmObjects(objects), 0);
@@ -139,7 +139,7 @@ TEST_F(EmObjectsTest, ObjectsAndSensorsAreFoundByNumber)
     EXPECT_EQ(getEmObjIndex(objects, 5, true), 3);
     EXPECT_EQ(getEmObjIndex(objects, 2, true, [](const auto& object) { return !object.absent; }), 2);
 
-    EXPECT_EQ(getNumSensors(objects), 3); // not those of logical switch 5
+    EXPECT_EQ(getNumSensors(objects), 3); // without those of logical switch 5
 }
 
 TEST_F(EmObjectsTest, TheDaemonJudgesThreadUpdates)

@@ -18,13 +18,13 @@ constexpr MOX_PropertyDesc mapsProperty = {.type = mox_ptype_valuemap_array, .na
 
 using Texts = std::vector<std::string>;
 
-// The addresses of a switch, as its properties show and change them.
+// Reads and changes the addresses of a switch as its properties do.
 template <typename Fixture>
 class AddressTest : public Fixture {
 protected:
     AddressTest() { EXPECT_EQ(getIPAddresses(table), 0); }
 
-    // What a getter puts into the property, and the error that it leaves there.
+    // Returns what a getter puts into the property, and its error.
     template <typename Getter>
     Texts get(const MOX_PropertyDesc& descriptor, Getter getter)
     {
@@ -41,7 +41,7 @@ protected:
         return texts;
     }
 
-    // Whether a setter changes the table for the values; they go to it as the property's type has them.
+    // Whether a setter changes the table for these values, which are passed in the property's type.
     template <typename Setter>
     bool set(const MOX_PropertyDesc& descriptor, const Texts& values, Setter setter)
     {
@@ -185,13 +185,13 @@ TEST_F(FixedPortAddressTest, ModulesLearnWhichAddressesAreAboutToGo)
         EXPECT_EQ(getNonDeprecatedIPV6Addrs(texts, 2), listed) << flag;
     }
     EXPECT_STREQ(texts[0], "2001:db8::10/64");
-    EXPECT_EQ(preferredServerAddress("2001:db8::1"), 0); // which the address only begins with
+    EXPECT_EQ(preferredServerAddress("2001:db8::1"), 0); // the stored address only begins with this one
     EXPECT_EQ(preferredServerAddress("203.0.113.9"), 1);
 
     EXPECT_EQ(getSwitchIpAddressV6Only(texts[1], 16), 0);
     EXPECT_STREQ(texts[1], "2001:db8::10/64");
     EXPECT_EQ(getSwitchIpAddressV6(texts[1], 15, nullptr, 0, 0), 0);
-    EXPECT_STREQ(texts[1], ""); // not the address with the prefix length 6
+    EXPECT_STREQ(texts[1], ""); // must not be read as an address with the prefix length 6
 }
 
 TEST_F(FixedPortAddressTest, GatewayList)
@@ -214,7 +214,7 @@ TEST_F(FixedPortAddressTest, GatewayList)
         EXPECT_FALSE(setGateways(values));
         EXPECT_EQ(error, text);
     }
-    // Both can be stored by their form, but the platform refuses the second one.
+    // Both addresses are well-formed, but the platform refuses the second one.
     tarix::fail("ipAdmAddrValid", -1);
     EXPECT_FALSE(setGateways({"2001:db8::1", "192.0.2.7"}));
     EXPECT_EQ(error, "Could not set Gateway IP address : Bad IP Address: 192.0.2.7\n");
@@ -261,7 +261,7 @@ TEST_F(FixedPortAddressTest, AddressListIsReplacedWholeOrNotAtAll)
     EXPECT_EQ(error, "invalid parameter passed");
     EXPECT_EQ(addresses(), (Texts{"192.0.2.50", "2001:db8::1/64", "2001:db8::2/64"}));
 
-    EXPECT_TRUE(replaceList({"192.0.2.50"})); // the others go
+    EXPECT_TRUE(replaceList({"192.0.2.50"})); // all others are removed
     EXPECT_EQ(addresses(), Texts{"192.0.2.50"});
 }
 
@@ -316,7 +316,7 @@ TEST_F(ChassisAddressTest, BladesHaveInterfacesAndAGatewayOfTheirOwn)
     EXPECT_EQ(get_local_ifidx(table, {}), 0);
 
     EXPECT_EQ(getGWIPStr(table, 3), "0.0.0.0");
-    EXPECT_EQ(getGWIPStr(table, 0), std::nullopt); // that is the gateway of a CP
+    EXPECT_EQ(getGWIPStr(table, 0), std::nullopt); // this one belongs to a CP
     EXPECT_TRUE(setGwIP(table, "192.0.2.7", 3).changed);
     EXPECT_FALSE(setGwIP(table, "192.0.2.7", 3).changed);
     EXPECT_EQ(getGWIPStr(table, 3), "192.0.2.7");

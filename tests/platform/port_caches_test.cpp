@@ -60,7 +60,7 @@ TEST(PortCaches, GePortsOfTheExtensionService)
     EXPECT_EQ(mox_init_esm_portcfg(), 0);
     EXPECT_EQ(mox_get_esm_portcfg(42, &config), 0);
     EXPECT_EQ(config.speed, 8);
-    EXPECT_EQ(mox_get_esm_portcfg(41, &config), 0); // of another kind
+    EXPECT_EQ(mox_get_esm_portcfg(41, &config), 0); // this port is of another kind
     EXPECT_EQ(config.speed, 0);
     mox_uninit_esm_portcfg();
 }

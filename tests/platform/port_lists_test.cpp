@@ -83,7 +83,7 @@ TEST_F(FlowPortsTest, SlotRanges)
     expectRange(0, 255, 255, 255, 255);
     EXPECT_EQ(selection.allPorts, 1);
 
-    // A port that does not exist never stands for another one.
+    // A port that does not exist must not select another one.
     for (const char* text : {"1/3,5", "1/3,257/3", "1/3,1/300", "1/3,-/3", "1/3,x/3"})
         EXPECT_EQ(MOX_TQSlotPortListParser(text, &selection), 1) << text;
     EXPECT_EQ(MOX_TQSlotPortListParser("1/1,1/2,1/3,1/4,1/5,1/6,1/7,1/8,1/9,1/10", &selection), 9);
@@ -119,7 +119,7 @@ constexpr MOX_PropertyDesc portKey = {.type = mox_ptype_uint16, .name = "PortNum
 
 class PortKeysTest : public ChassisTest {
 protected:
-    // "slot/port" as found, else the error.
+    // Returns "slot/port", or the error.
     std::string read(PortKind kind = PortKind::GE)
     {
         SlotPort place;

@@ -1,4 +1,4 @@
-// Tables of codes, speeds and texts.
+// Tests the tables of codes, speeds and texts.
 #include <gtest/gtest.h>
 
 #include <mox/agents.h>

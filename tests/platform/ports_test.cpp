@@ -59,7 +59,7 @@ TEST_F(ChassisPortsTest, SeesThePortsOfItsLogicalSwitch)
     EXPECT_EQ(mox_GetTrunkMaster(0), wwn(64));
     EXPECT_FALSE(isUserPort(0));
 
-    // Without a mapping of its own, the process reads the records through the switch's instance.
+    // If the process has not mapped the records itself, it reads them through the switch's instance.
     chassis_mmap_info = nullptr;
     EXPECT_TRUE(isUserPort(64));
     setMySwitch(0);
@@ -92,7 +92,7 @@ TEST_F(PortsTest, NumbersAllTrunksAlike)
     EXPECT_EQ(mox_GetUnifiedTrunkMaster(1), wwn(16));
     EXPECT_EQ(mox_GetFPortTrunkList(), (Ports{8, 32}));
 
-    // A master that the list leaves out moves the numbers of the others.
+    // When a master is left out of the list, the numbers of the others change.
     tarix::model().ports[8].loopback = true;
     EXPECT_EQ(mox_GetUnifiedTrunkList(), (Ports{0, 1}));
     EXPECT_EQ(mox_GetUnifiedTrunkMaster(0), wwn(16));
@@ -111,7 +111,7 @@ TEST_F(PortsTest, ReadsTrunkAreas)
     EXPECT_EQ(getLgcPWWNforTAEnabledPort(36), std::nullopt);
 
     EXPECT_EQ(getPortBM(0), 0u);
-    EXPECT_EQ(getPortBM(36), 1u); // has no trunk
+    EXPECT_EQ(getPortBM(36), 1u); // there is no trunk
     EXPECT_EQ(getPortBM(32), 7u);
     EXPECT_EQ(getPortBM(33), 3u);
     EXPECT_EQ(mox_GetFPortTrunkList(), Ports{32});
@@ -125,7 +125,7 @@ TEST_F(PortsTest, ReadsTheTrunksOfAnAccessGateway)
         tarix::model().ports[port].trunkMaster = 1;
     }
     record(3).attributes |= PortRecord::HIDDEN;
-    // A port whose number also stands for "no master".
+    // 255 is a port number and also means "no master".
     auto& current = tarix::model().records.switches[0];
     current.userPorts = current.portRecords = 256;
     tarix::currentSwitch()->ports.fc[255] = PortMap::MEMBER;

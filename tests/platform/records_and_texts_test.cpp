@@ -1,4 +1,4 @@
-// Records, messages and texts from outside: nothing is read or written past its end.
+// Reads and writes records, messages and texts from outside, never past their end.
 #include <filesystem>
 
 #include "platform/big_endian.h"

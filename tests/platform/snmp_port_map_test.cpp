@@ -15,7 +15,7 @@ protected:
         tarix::reset();
         auto& ports = tarix::model().ports;
         ports.erase(ports.find(2), ports.end());
-        ports[1].capabilities[1] = 0x20; // an internal one
+        ports[1].capabilities[1] = 0x20; // an internal port
         EXPECT_EQ(getPortDynamicmapping(), 0);
     }
 };

@@ -1,4 +1,4 @@
-// WWNs, features, Admin Domains and requests to HBAs.
+// Tests WWNs, features, Admin Domains and requests to HBAs.
 #include <cstring>
 
 #include "platform/guards.h"
@@ -62,7 +62,7 @@ TEST_F(SwitchHelpersTest, SwitchesOfTheFabric)
                                     fabric.switches.at(3).wwn};
     EXPECT_EQ(mox_GetSwitchList(), whole);
 
-    // A disabled switch has no domains: it is alone, in the view of the request's Admin Domain.
+    // A disabled switch has no domains and is alone in the fabric.
     tarix::model().switches.at(0).enabled = false;
     const AdminDomainGuard guard(7);
     const auto alone = mox_GetSwitchList();
@@ -134,7 +134,7 @@ TEST_F(ChassisHelpersTest, SlotsThatHoldABlade)
     tarix::fail("sysCfgGetNumOfSlots", -1);
     EXPECT_EQ(mox_switch_check_valid_slot(1), -1);
     tarix::fail("sysModInit_v1", -1);
-    EXPECT_EQ(mox_switch_check_valid_slot(12), 0); // left to whoever reads the slot
+    EXPECT_EQ(mox_switch_check_valid_slot(12), 0); // whoever reads the slot finds out
 }
 
 TEST_F(ChassisHelpersTest, StatesOfServices)
@@ -202,7 +202,7 @@ protected:
         };
     }
 
-    // A reply's header: command code, reason, explanation.
+    // Makes the header of a reply: command code, reason and explanation.
     static std::string replyWith(uint16_t code, char reason = 0, char explanation = 0)
     {
         std::string reply(16, '\0');
@@ -250,7 +250,7 @@ TEST_F(HbaRequestTest, Failures)
         int32_t result;
     } cases[] = {
         {replyWith(0x8001, 9, 42), 9 << 16 | 42},
-        {replyWith(0x8001), MOX_NOT_FOUND}, // a refusal without a reason is no success
+        {replyWith(0x8001), MOX_NOT_FOUND}, // a refusal without a reason must not be taken for a success
         {"short", MOX_NOT_FOUND},
     };
     for (const auto& [text, result] : cases) {
@@ -266,7 +266,7 @@ TEST_F(HbaRequestTest, Failures)
 
 TEST_F(SwitchHelpersTest, CapabilitiesOfOtherSwitches)
 {
-    EXPECT_EQ(MOX_GetRemoteCapability(2, 0), -1); // all bits
+    EXPECT_EQ(MOX_GetRemoteCapability(2, 0), -1); // returns all bits
     auto& other = tarix::model().switches.at(0).part<tarix::Fabric>().switches.at(2);
     other.capabilities.clear();
     EXPECT_EQ(MOX_GetRemoteCapability(2, 0), 0);

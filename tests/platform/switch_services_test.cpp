@@ -1,4 +1,4 @@
-// Helpers that change the switch or answer for its services.
+// Tests helpers that change the switch or answer for its services.
 #include <gtest/gtest.h>
 
 #include <unistd.h>

@@ -1,4 +1,4 @@
-// A class module whose Get runs a command, for requests that take as long as a test wants.
+// A class module whose Get runs a command, for requests that last as long as a test needs.
 #include <cstdlib>
 #include <cstring>
 

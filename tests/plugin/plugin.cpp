@@ -1,4 +1,4 @@
-// A class module as others would write it: only the installed headers, one class, and one with a name only.
+// A class module made only with the installed headers. It has one complete class, and one that has only a name.
 #include <mox/api.h>
 
 namespace {

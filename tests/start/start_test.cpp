@@ -1,4 +1,4 @@
-// The first initialisation of a process, with a class module in its place.
+// Initialises the library for the first time in a process, with class modules installed.
 #include <filesystem>
 #include <fstream>
 #include <thread>
@@ -19,7 +19,7 @@ protected:
         const fs::path modules = tarix::path("/tarix/lib");
         fs::create_directories(modules);
         fs::copy_file(TEST_PLUGIN, modules / "libmox_plugin.so.1.0");
-        fs::copy_file(TEST_PLUGIN, modules / "libmox_nameless.so.1.0"); // does not export its own name
+        fs::copy_file(TEST_PLUGIN, modules / "libmox_nameless.so.1.0"); // has no function of this name
         std::ofstream(modules / "libmox_broken.so.1.0") << "no library";
         std::ofstream(modules / "libmox_other.so.2") << "not looked at";
     }

@@ -1,4 +1,4 @@
-// The response cache and the cache engine, read while their data change.
+// Reads the response cache and the cache engine while their data change.
 #include <mox/cache.h>
 
 #include "core/cache/cache_engine.h"
@@ -13,7 +13,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-// The adapters tell in their serial numbers how often they have changed.
+// Stores a version in the serial numbers of the adapters.
 void setVersion(int logicalSwitch, size_t version)
 {
     constexpr uint16_t serialNumber = 3;
@@ -26,7 +26,7 @@ void setVersion(int logicalSwitch, size_t version)
     }
 }
 
-// -1 for none.
+// Returns -1 when there is none.
 long versionIn(const std::string& text)
 {
     const size_t place = text.find("version 0");
@@ -94,7 +94,7 @@ TEST_F(CacheThreads, KeptRepliesAreNeverStale)
     EXPECT_EQ(enumerations.value(), before);
 }
 
-// ---- The engine, whose providers ask the library
+// ---- The cache engine, with providers that call the library
 
 int32_t update(MOX_CacheProvider* provider)
 {
@@ -103,7 +103,7 @@ int32_t update(MOX_CacheProvider* provider)
     return setCache(provider->componentName, provider->objectName, data.data(), data.size());
 }
 
-// The version in the data of this logical switch; -1 for none.
+// Returns the version in this logical switch's cached data, or -1.
 long cachedVersion(const char* object)
 {
     void* data = nullptr;
@@ -145,14 +145,14 @@ TEST_F(CacheThreads, TheEnginesDataNeverGoBack)
         std::this_thread::sleep_for(10ms);
         UnregisterCacheProvider(&passing);
     });
-    add(1, [&](Client&) { // more cycles than the engine's one a second
+    add(1, [&](Client&) { // runs many more cycles than the engine's one a second
         change();
         runCacheCycle(*cache_g);
         std::this_thread::sleep_for(20ms);
     });
     runSideBySide("test");
 
-    // The last change is left to the engine's own thread.
+    // The engine's own thread must notice the last change.
     change();
     cacheProcessScn(&changed);
     const auto newest = static_cast<long>(version.value());

@@ -1,4 +1,4 @@
-// Many clients use one daemon in all its ways. A daemon whose sanitizer has found something does not end with 0.
+// Many clients use one daemon in every way. If the daemon's sanitizer finds something, the daemon does not exit with 0.
 #include <random>
 
 #include <mox/async.h>
@@ -16,7 +16,7 @@ bool shows(const Answer& answer, const std::string& text)
     return answer.reply.find(text) != std::string::npos;
 }
 
-// The id of a new request or transaction, in XML or JSON; 0 for none.
+// Reads the id of a new request or transaction from a reply in XML or JSON. Returns 0 when there is none.
 int32_t idIn(const Answer& answer)
 {
     const auto& reply = answer.reply;
@@ -27,7 +27,7 @@ int32_t idIn(const Answer& answer)
     return id;
 }
 
-// Asks until the request neither waits nor runs.
+// Polls until the request has ended.
 Answer outcomeOf(const std::function<Answer()>& poll)
 {
     constexpr const char* underWay[] = {">Queued<", ">Progress<", "\"queued\"", "\"in-progress\"", "Txn is queued"};
@@ -111,7 +111,7 @@ void runCommands(Client& client, size_t turn)
     }
 }
 
-// An abort is refused while the command is just starting or ending, and is then repeated.
+// While a command is just starting or ending, it cannot be aborted, so the abort is repeated.
 void abortCommand(Client& client)
 {
     const int32_t id = startCommand(client, "endless");
@@ -129,7 +129,7 @@ void abortCommand(Client& client)
 
 // ---- Transactions
 
-// As whichSwitch, for an object with two properties.
+// Like whichSwitch, but for an object with two properties.
 std::string operation(const char* opcode, const char* className, const std::string& two)
 {
     return format(R"( opcode="%s" objectCount="1"><Class name="%s" majorVersion="1" minorVersion="3"
@@ -143,7 +143,7 @@ std::string value(const char* name, const std::string& text, const char* type = 
                   text.c_str());
 }
 
-// The replies to the steps.
+// Runs a transaction with these steps, commits it, and returns the replies to the steps.
 Answer commit(Client& client, const char* type, const std::vector<std::string>& steps)
 {
     const auto act = [&](const char* opcode, const std::string& two) {

@@ -7,7 +7,7 @@
 
 namespace {
 
-// As a delayed restart or a firmware download does, which no request waits for.
+// A delayed restart or a firmware download writes files like this, and no request waits for it.
 TEST(Reset, SucceedsWhileFilesAreStillBeingWritten)
 {
     const std::jthread command([file = tarix::path("/run/tarix/late")](std::stop_token stop) {

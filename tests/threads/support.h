@@ -1,5 +1,5 @@
-// Threads that work side by side. Races are for the thread sanitizer to find (the preset "threads").
-// MOX_THREAD_SECONDS says for how long each test goes on; 2 by default.
+// Runs threads at the same time, for the thread sanitizer (the preset "threads") to find races. MOX_THREAD_SECONDS says
+// for how long each test runs; 2 by default.
 #pragma once
 
 #include <atomic>
@@ -19,7 +19,7 @@ namespace mox::test {
 
 using Clock = std::chrono::steady_clock;
 
-// Without order, which the sanitizer would take for a lock between the threads.
+// A counter without memory ordering, since the sanitizer would take an ordered one for a lock between the threads.
 class Counter {
 public:
     size_t next() { return count.fetch_add(1, std::memory_order_relaxed); }
@@ -37,7 +37,7 @@ struct Document {
     uint32_t flags;
 };
 
-// Of every class, in every form.
+// Makes a request for every class in every form.
 inline std::vector<Document> allReads()
 {
     constexpr std::pair<Form, uint32_t> ways[] = {
@@ -60,7 +60,7 @@ inline std::vector<Document> allReads()
     return documents;
 }
 
-// Has a front end's session on one logical switch.
+// A front end's session on one logical switch.
 class Client {
 public:
     Client(int logicalSwitch, const char* appName)
@@ -79,7 +79,7 @@ public:
         return answer;
     }
 
-    // Whatever the others do, the switch that answers is this client's.
+    // The reply must come from this client's switch, whatever the other threads do.
     void expectOwnSwitch(const Answer& answer) const
     {
         const auto name = wwnText(wwn);
@@ -91,7 +91,7 @@ public:
     uint8_t wwn[8]{};
 };
 
-// What stands behind the name of a Request or an Operation that asks which switch this is.
+// The rest of a Request or Operation element that asks which switch this is.
 inline const std::string whichSwitch = R"( opcode="EnumerateInstanceKeys" objectCount="1">
     <Class name="Zorvant_Switch" majorVersion="1" minorVersion="3" propertyCount="0"/>)";
 
@@ -99,7 +99,8 @@ class Threads : public ChassisTest {
 protected:
     Threads()
     {
-        // Without a zone the C library reads it again and again, under a lock that the sanitizer cannot see.
+        // Without a time zone the C library reads its file again and again, under a lock that the sanitizer does not
+        // see.
         setenv("TZ", "UTC", 1);
         tzset();
         settleAtOnce();
@@ -114,14 +115,14 @@ protected:
 
     using Turn = std::function<void(Client&)>;
 
-    // So many more threads, spread over the logical switches.
+    // Adds threads, spread over the logical switches.
     void add(size_t count, const Turn& turn)
     {
         for (size_t i = 0; i < count; ++i)
             jobs.emplace_back(switches[i % switches.size()], turn);
     }
 
-    // Each thread takes its turn again and again, at least once.
+    // Has each thread repeat its turn, at least once, until the time is over.
     void runSideBySide(const char* appName)
     {
         const char* seconds = getenv("MOX_THREAD_SECONDS");

@@ -11,7 +11,7 @@
 namespace mox::test {
 namespace {
 
-constexpr size_t threadsPerDocument = 4; // at about the same time, so that each provider also meets itself
+constexpr size_t threadsPerDocument = 4; // at about the same time, so that each provider also runs beside itself
 
 void addExamples(std::vector<Document>& documents)
 {
@@ -42,7 +42,7 @@ TEST_F(Threads, ReadAndChangeSideBySideEachOnItsOwnLogicalSwitch)
             succeeded.next();
         client.expectOwnSwitch(client.send("<Request" + whichSwitch + "</Request>"));
     });
-    runSideBySide("moxd"); // under this name nothing is handed on to the daemon
+    runSideBySide("moxd"); // this name keeps the library from using the daemon
     std::cout << sent.value() << " of them from " << documents.size() << " documents, " << succeeded.value()
               << " succeeded\n";
 

@@ -13,7 +13,7 @@ namespace {
 constexpr char switchKey[] = "VFID";
 constexpr char objectList[] = "ObjList";
 
-// The other class; it has to have the operation.
+// Finds the class whose objects are listed. It must support the operation.
 template <typename Slot>
 const MOX_ClassEntry& wrappedClass(const char* name, Slot* MOX_OperationTable::*slot)
 {
@@ -35,7 +35,7 @@ const mox_obj_err_t* firstError(const MOX_Instance& object)
     return nullptr;
 }
 
-// Replies show the errors of the outer object only.
+// Copies the first error of the listed objects to the outer one, since replies show only the outer one's errors.
 void showFirstError(MOX_Session* session, MOX_Instance& wrapper, int32_t opcode, MOX_InstanceList objects)
 {
     for (; objects && *objects; ++objects) {
@@ -51,7 +51,7 @@ struct ListOwner {
     ~ListOwner() { freeList(list); }
 };
 
-// An object without properties stands for an empty answer.
+// Takes the listed objects over. One without properties stands for an empty answer and is left out.
 InstanceList takeObjects(const ListOwner& owner)
 {
     InstanceList list;

@@ -1,8 +1,8 @@
-// Lists over all logical switches: one object for each, which holds the switch's objects of another
-// class.
+// Classes that list the objects of another class on all logical switches. Each of their own objects stands for one
+// switch and holds that switch's objects of the other class.
 //
-// A request that is to run in several logical switches runs in one after the other, so that each call
-// here sees one. Some of the other classes come from plug-in modules and may be missing.
+// A request for several logical switches runs on one after the other, so a call here sees only one. The other class may
+// come from a plug-in module and be missing.
 #pragma once
 
 #include <mox/class.h>
@@ -14,7 +14,7 @@ MOX_Result mox_EnumerateVfAllInstances(MOX_Session*, const MOX_ClassId*, const u
                                        MOX_InstanceList* out, const char* wrapped);
 MOX_Result mox_EnumerateVfAllInstanceKeys(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,
                                           MOX_InstanceList* out, const char* wrapped);
-// Fills the objects that the outer one holds.
+// Fills the objects that the outer object holds.
 MOX_Result mox_GetVfAllInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instance& outer, const char* wrapped);
 
 } // namespace mox

@@ -19,7 +19,7 @@ constexpr char nameInvalid[] = "missing or invalid NAME property";
 
 const auto& nameId = ZORVANT_USERCONFIG_NAME_ID;
 
-// NULL when the request has none.
+// The text of a property, or NULL when the request does not have it.
 char* textIn(const MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
 {
     const auto* property = find(instance, descriptor);
@@ -41,13 +41,14 @@ bool namesFabrics(const RoleEntry& entry)
     return entry.fabrics && isdigit(static_cast<unsigned char>((*entry.fabrics)[0]));
 }
 
-// 0 when the home is among them.
+// Returns 0 when the home fabric is in the list, else the account library's code.
 int32_t checkHome(const FabricIds& fabrics, int32_t home)
 {
     return secAcctADListCheck(fabrics.data(), static_cast<int>(fabrics.size()), home);
 }
 
-// The lowest of the homes that the lists imply. 0, or why this list implies none.
+// Without a given home fabric, an account's home is the lowest that its lists imply. Lowers `home` to that of this
+// list; returns 0, or the account library's code.
 int32_t implyHome(const FabricIds& fabrics, int32_t& home)
 {
     int32_t implied = unchanged;
@@ -57,7 +58,7 @@ int32_t implyHome(const FabricIds& fabrics, int32_t& home)
     return code;
 }
 
-// Whether each of the caller's roles allows this kind of change.
+// Fills in, for each of the caller's roles, whether it allows this kind of change to accounts.
 void checkUserconfigPermission(const int32_t (&roles)[256], int32_t (&permissions)[256], const char* option)
 {
     constexpr int32_t lastSystemGroup = 700; // the roles above are user-defined
@@ -66,7 +67,7 @@ void checkUserconfigPermission(const int32_t (&roles)[256], int32_t (&permission
     });
 }
 
-// "08:00-17:30" in minutes of the day.
+// Reads "08:00-17:30" into minutes of the day. Returns false for any other form.
 bool parseAccessTimeWindow(std::string_view text, SecAcctRecord& out)
 {
     constexpr std::string_view form = "00:00-00:00";
@@ -132,7 +133,7 @@ AccountPtr readAccount(const char* name, int32_t& code)
         MOX_LOG(Failure, "Unable to get account information for %s, ret = %d\n", name, code);
         return nullptr;
     }
-    found->vfMode = vfMode; // the library need not fill it
+    found->vfMode = vfMode; // may be left unset by the account library
     secAcctConvertRoleIDToGID(found->vfRoles);
     return AccountPtr(found);
 }
@@ -186,7 +187,7 @@ AccountPtr AccountChange::readStored() const
 
 // ---- Access times
 
-// To go on without them would lift the account's limits.
+// Starts from the stored access times, since a change without them would lift the account's limits.
 void AccountChange::readAccessTimes()
 {
     constexpr int32_t lastMinute = 24 * 60 - 1;
@@ -198,7 +199,7 @@ void AccountChange::readAccessTimes()
         refuse("Operation failed, invalid configuration found for this user");
 }
 
-// They come together. An empty one leaves both as they are; "00:00" twice lifts the limits.
+// The start and the end come together. If one is empty, both stay as they are; "00:00" for both lifts the limits.
 void AccountChange::takeAccessTimes()
 {
     const char* start = textIn(instance, ZORVANT_USERCONFIG_ACCESSSTARTTIME_ID);
@@ -217,7 +218,7 @@ bool AccountChange::hasOnlyRoles() const
     });
 }
 
-// A first look at the list. Its first role stands for the account's until the home fabric is known.
+// Checks the form of the role list. Its first role counts as the account's until the home fabric is known.
 void AccountChange::checkRoleList(const char* otherKind)
 {
     const auto entries = listedEntries(*roleList);
@@ -243,7 +244,7 @@ FabricIds AccountChange::takeRoles(const RoleEntry& entry)
     return fabrics;
 }
 
-// The role that an account has in its home fabric is its role.
+// An account's own role is the one that it has in its home fabric.
 void AccountChange::takeRoleIn(int32_t home)
 {
     const int32_t group = home >= 0 && home < MOX_CHASSIS_ENTRY ? record.vfRoles[home] : MOX_NO_ROLE;
@@ -265,7 +266,7 @@ FabricIds AccountChange::fabricsOf(const SecAcctRecord& account) const
 
 void AccountChange::checkRules(SecAcctOperation operation) const
 {
-    const ChildSection section; // the rules are asked in a child process
+    const ChildSection section; // the account library checks its rules in a child process
     check(secAcctRuleCheck1(operation, 0, &record, operation == SEC_ACCT_DELETE ? geps_eff_name() : geps_name()));
 }
 
@@ -274,7 +275,8 @@ int32_t AccountChange::askForRights(const char* option) const
     return mox::askForRights(*session, record, option);
 }
 
-// A new role list needs one of three rights. True when the caller has the widest.
+// A new role list needs the right to "change", "addlf" or "deletelf". Returns whether the caller has the first, which
+// covers the others.
 bool AccountChange::checkRightsToEntry() const
 {
     int32_t code = askForRights("change");
@@ -287,7 +289,8 @@ bool AccountChange::checkRightsToEntry() const
     return mayChange;
 }
 
-// Whether and when the account can log in, and what it may do to the chassis. Clients repeat what is stored.
+// Whether the request changes if or when the account can log in, or its chassis role. Stored values that a client
+// sends back are no change.
 bool AccountChange::changesAccess(const SecAcctRecord& stored) const
 {
     const auto differs = [](int32_t wanted, int32_t held) { return wanted != unchanged && !wanted != !held; };
@@ -297,7 +300,8 @@ bool AccountChange::changesAccess(const SecAcctRecord& stored) const
            record.vfRoles[MOX_CHASSIS_ENTRY] != stored.vfRoles[MOX_CHASSIS_ENTRY];
 }
 
-// The right to withdraw roles is none to give them, nor the other way round. Neither opens or closes the account.
+// For callers without the right to "change": adding roles and withdrawing them need a right each, and neither right
+// allows changes to the account's access.
 void AccountChange::checkRightsToAddAndWithdraw(const SecAcctRecord& stored) const
 {
     if (changesAccess(stored))
@@ -429,7 +433,7 @@ void AccountChange::applyToAdminDomains(const SecAcctRecord& stored)
     checkRules(SEC_ACCT_CHANGE);
 }
 
-// The list replaces all roles but the chassis role.
+// The request's list replaces all of the account's roles but the chassis role.
 void AccountChange::applyRoleList(const SecAcctRecord& stored)
 {
     if (record.vfRoles[MOX_CHASSIS_ENTRY] == MOX_NO_ROLE)
@@ -449,7 +453,7 @@ void AccountChange::applyRoleList(const SecAcctRecord& stored)
         check(SEC_ACCT_HOME_NOT_LISTED);
     const auto checkedRole = role;
     takeRoleIn(record.home = home);
-    if (role != checkedRole) // the rules have to see the role that the account gets
+    if (role != checkedRole) // the rules depend on the role that the account really gets
         checkRules(SEC_ACCT_CHANGE);
 }
 
@@ -489,7 +493,7 @@ void AccountChange::remove()
     }
 }
 
-// The account has to hold each role where the list says.
+// Returns the fabrics of the request's list. The account has to hold each role in the fabrics listed for it.
 FabricIds AccountChange::fabricsToWithdraw(SecAcctRecord& stored) const
 {
     constexpr size_t longestList = 1535;

@@ -1,6 +1,6 @@
 // A request to change a local account, on its way to the platform's account library.
 //
-// When it is refused, the account is as it was.
+// A refused request leaves the account as it was.
 #pragma once
 
 #include <memory>
@@ -21,45 +21,46 @@ struct AccountDeleter {
 };
 using AccountPtr = std::unique_ptr<SecAcctRecord, AccountDeleter>;
 
-// A failure of the account library, in its words, as the error of the operation.
+// Adds an error to the operation: the account library's code with the library's own text.
 void mox_vyxErrorCode(MOX_Session*, MOX_Instance&, int32_t opcode, int32_t code);
 
-// Ends the call with an error of the property, or of the operation when the request does not have it.
+// Ends the call with an error on the property, or on the operation when the request lacks the property.
 [[noreturn]] void refuseMissing(const ObjectRequest&, const MOX_PropertyDesc&, std::string_view error,
                                 std::string_view resultText = {});
 
 constexpr char nameMissing[] = "missing NAME property";
 
-bool hasFabricRoles();                   // accounts have a role in each fabric, and one for the chassis
-std::string roleName(int32_t group);     // empty: no such role
+bool hasFabricRoles();                   // whether accounts have a role in each fabric, and one for the chassis
+std::string roleName(int32_t group);     // empty if there is no such role
 std::string accessTime(int32_t minutes); // "08:30"
 
-// An account as it is stored, with group ids for roles; NULL with the account library's code.
+// Reads a stored account, with group ids for roles. On failure it returns NULL, and `code` is the account library's.
 AccountPtr readAccount(const char* name, int32_t& code);
 
-// Whether the caller may do that to the account, in all its fabrics and on the chassis: 0, or the library's code.
+// Checks the caller's right to what `option` names, in all fabrics of the account and on the chassis. Returns 0, or
+// the account library's code.
 int32_t askForRights(const MOX_Session&, const SecAcctRecord&, const char* option);
 
 class AccountChange : public PropertySet {
 public:
     AccountChange(MOX_Session*, MOX_Instance*, int32_t opcode);
 
-    // All end the call with success and an error of the operation.
+    // Each refusal ends the call with a successful result and an error on the operation.
     using ObjectRequest::refuse;
     [[noreturn]] void refuse(std::string_view text) const;
-    // Something in the request has no place there, and the result has a text that says so as well.
+    // Refuses input that has no place in the request. The result has a text, too.
     [[noreturn]] void refuseInput(int32_t code = MOX_INVALID_PARAMETER, const char* text = extraParameters) const;
-    void check(int32_t code) const; // the account library's
+    void check(int32_t code) const; // refuses unless the account library's code is 0
 
-    // Whether the account is as the request asks already.
+    // Whether the account already is as the request asks.
     bool compareUserConfigProperty();
-    void readAccessTimes(); // they stay unless the request has others
+    void readAccessTimes(); // the stored ones, which stay unless the request has others
 
-    void create(); // an account, or more fabric roles for one
+    void create(); // creates an account, or adds fabric roles to one
     void apply();
-    void remove(); // the account, or some of its fabric roles
+    void remove(); // deletes the account, or withdraws some of its fabric roles
 
-    SecAcctRecord record{}; // what the library gets; its texts belong to the object
+    SecAcctRecord record{}; // for the account library; it owns none of its texts
     const MOX_Property* roleList = nullptr;
     bool roleGiven = false;
 

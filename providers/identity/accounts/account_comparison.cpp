@@ -48,7 +48,7 @@ bool lacksFabricRoles(const AccountChange& change)
     return true;
 }
 
-// Of which kind the entries are is looked at only when they differ.
+// Does not check that the entries are role ids: this is checked when the lists differ and the change is made.
 bool isSameRoleList(const AccountChange& change, const SecAcctRecord& stored)
 {
     if (lacksFabricRoles(change))
@@ -121,7 +121,7 @@ try {
         if (descriptor().isKey || descriptor().access == MOX_READ)
             continue;
         const auto* comparison = findRule(comparisons, descriptor().index);
-        if (!comparison) { // the password, above all
+        if (!comparison) { // such as the password, which a Set cannot change
             MOX_LOG(Failure, "%s\n", extraParameters);
             refuse(extraParameters);
         }

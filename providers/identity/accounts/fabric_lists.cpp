@@ -6,10 +6,11 @@
 namespace mox {
 namespace {
 
-// Visits the ids in their order, until there is a fault or a visit gives one.
+// Calls `visit` for each fabric id of the list, in order. Stops at a fault of the list or a code other than 0 from
+// `visit`, and returns its code.
 int32_t forEachFabric(std::string_view list, const auto& visit)
 {
-    constexpr int withVirtualFabrics = 1; // there are no role lists without them
+    constexpr int withVirtualFabrics = 1; // role lists exist only with them
     TextStream items{std::string(list)};
     for (std::string item; std::getline(items, item, ',');) {
         if (item.empty())

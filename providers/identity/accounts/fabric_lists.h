@@ -24,11 +24,11 @@ struct RoleEntry {
     std::optional<std::string> fabrics; // what follows "="
 };
 
-// Both give 0, or the account library's code for the first fault of the list.
+// Both functions return 0, or the account library's code for the first fault of the list.
 
-// Gives the role in the listed fabrics, where there is none yet, and says which they are.
+// Enters the role for the listed fabrics, which must not have one yet, and returns their ids in `listed`.
 int32_t mox_secAcctGetVFList(std::string_view list, int32_t group, FabricRoles, FabricIds& listed);
-// Whether the role is held in all of them.
+// Checks that the role is held in all listed fabrics.
 int32_t mox_secAcctCheckVFList(std::string_view list, int32_t group, FabricRoles);
 
 } // namespace mox

@@ -31,7 +31,7 @@ public:
 
     const SecAcctRecord& account; // with group ids for roles
     const char* const name = account.name ? account.name : "";
-    const bool listed; // with all others
+    const bool listed; // in an enumeration of accounts
 };
 
 bool isOwnAccount(std::string_view name)
@@ -42,7 +42,7 @@ bool isOwnAccount(std::string_view name)
 void getRole(AccountGet& get)
 {
     if (get.account.vfMode)
-        get.unsupported(); // it has one in each fabric
+        get.unsupported(); // the account has a role in each fabric instead
     else
         get.text(get.account.role);
 }
@@ -67,7 +67,7 @@ void getHome(AccountGet& get)
         get.unsupported();
 }
 
-// The platform writes " admin: 1-10 12 user: 20", documents "admin=1-10,12" and "user=20".
+// Turns the platform's " admin: 1-10 12 user: 20" into the entries "admin=1-10,12" and "user=20".
 void getFabricRoles(AccountGet& get)
 {
     if (!hasFabricRoles())
@@ -96,14 +96,14 @@ void getChassisRole(AccountGet& get)
         get.value(role);
 }
 
-// An account without a window may log in at any time.
+// An account without access times may log in at any time, and shows none.
 void getAccessTime(AccountGet& get, int32_t minutes)
 {
     if (get.account.accessStart != 0 || get.account.accessEnd != 0)
         get.value(accessTime(minutes));
 }
 
-// The caller's own login is no token that others could use.
+// A caller that looks at its own account does not count its own REST login as a token.
 void getTokenPresent(AccountGet& get)
 {
     constexpr int restLogin = 1;
@@ -118,14 +118,14 @@ void refuse(AccountChange& change)
     change.refuseInput();
 }
 
-// Existing accounts get a new password elsewhere.
+// Zorvant_passwd changes the password of an existing account.
 void setPassword(AccountChange& change)
 {
     if (change.opcode != MOX_OP_CREATE)
         change.refuseInput();
 }
 
-// A role for the whole switch, which is one without virtual fabrics.
+// Sets the role for the whole switch. With virtual fabrics there is none, and create() and apply() refuse it.
 void setRole(AccountChange& change)
 {
     change.roleGiven = true;
@@ -136,7 +136,7 @@ void setRole(AccountChange& change)
         change.check(SEC_ACCT_NO_SUCH_ROLE);
 }
 
-// An empty one takes that of an existing account away.
+// An empty description removes that of an existing account.
 void setDescription(AccountChange& change)
 {
     if (!isOneLine(change.text(), change.text().size()))
@@ -156,11 +156,11 @@ void checkSimulateMode(const AccountChange& change)
         change.refuse("Simulate mode is in active state. Cannot disable root account.");
 }
 
-// Some accounts cannot be switched on everywhere, or off at any time.
+// On some platforms certain accounts cannot be enabled, and root cannot be disabled in FIPS simulate mode.
 void setEnabled(AccountChange& change)
 {
     const bool exists = change.opcode == MOX_OP_SET;
-    const std::string_view name = exists ? change.record.name : ""; // that of a new one may be missing
+    const std::string_view name = exists ? change.record.name : ""; // a new account's name may be missing
     const bool enabled = change.integer() != 0;
     if (exists && enabled && em_IsSupplierBrandedSwitch(1)) {
         if (name.starts_with("root"))
@@ -231,7 +231,7 @@ constexpr PropertyRule<AccountGet, AccountChange> rules[] = {
 
 constexpr int32_t permissionDenied = 0xff150a;
 
-// The platform keeps the caller's rights at hand until they are closed.
+// The platform keeps the caller's rights in memory until rbac_close().
 class ReadRights {
 public:
     ReadRights() = default;
@@ -250,7 +250,7 @@ public:
     }
 };
 
-// With group ids for roles.
+// Accounts as the account library returns them, with group ids for roles.
 class Accounts {
 public:
     Accounts(const char* name, bool listed)
@@ -258,7 +258,7 @@ public:
         const int vfMode = VF_ENABLED();
         status = secAcctGet2(name, &records, &count, listed, vfMode);
         for (int i = 0; status == 0 && i < count; ++i) {
-            records[i].vfMode = vfMode; // the library need not fill it
+            records[i].vfMode = vfMode; // may be left unset by the account library
             secAcctConvertRoleIDToGID(records[i].vfRoles);
         }
     }
@@ -269,7 +269,7 @@ public:
     const SecAcctRecord* begin() const { return records; }
     const SecAcctRecord* end() const { return records + std::max(count, 0); }
 
-    int32_t status; // the account library's
+    int32_t status; // the account library's code
 
 private:
     SecAcctRecord* records = nullptr;

@@ -1,5 +1,5 @@
-// Zorvant_AUTHPolicy. Values match by their beginning, in any case; the platform gets the words that have matched.
-// The first refusal ends a Set, and what was changed before it stays.
+// Zorvant_AUTHPolicy. A value that begins with a known word, in any letter case, counts as that word. A Set ends at the
+// first refusal, and what was changed before it stays.
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "platform/big_endian.h"
@@ -98,7 +98,7 @@ void apply(PropertySet& set, const char* command, const char* value, const char*
         refuseCode(set, code, failure);
 }
 
-// A Get shows all protocols as "fcap,dhchap", which must not come back as "fcap": each item counts.
+// Matches each item of the list: the "fcap,dhchap" that a Get shows must not be taken for "fcap" alone.
 std::string requiredWords(const PropertySet& set, std::span<const Word<std::string_view>> known, const char* refusal)
 {
     auto items = splitList(set.text());

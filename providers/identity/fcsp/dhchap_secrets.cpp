@@ -26,7 +26,7 @@ constexpr size_t longestChangedSecret = 255;
     request.refuse(securityError(code, text ? text : otherwise));
 }
 
-// A peer is a switch of the fabric, one of an edge fabric, or unknown.
+// Fills in the domain and name of a peer: a switch of this fabric, one of an edge fabric, or an unknown one.
 void mox_FillSecAuthSecretInstance(MOX_Session* session, MOX_Instance& object, const std::string& peer)
 {
     const auto wwn = parseWwn(peer);
@@ -52,7 +52,7 @@ std::string checkedPeer(const ObjectRequest& request, std::string_view peer)
     return std::string(peer);
 }
 
-// By WWN, name or domain: the last of them that the request gives.
+// A new peer is given by its WWN, name or domain id. If the request has several of them, the last one counts.
 std::string newPeer(const ObjectRequest& request)
 {
     std::string peer;
@@ -68,7 +68,7 @@ std::string newPeer(const ObjectRequest& request)
     return checkedPeer(request, peer);
 }
 
-// The texts of the request's properties.
+// Points to the texts of the request's properties.
 struct Secrets {
     const char* peer;
     const char* local;

@@ -19,7 +19,7 @@ using namespace mox;
 
 namespace {
 
-// A value as requests have it, as the platform's file has it, and as the platform is told it where that differs.
+// A value: its word in requests, its text in the platform's file, and the text for authUtilStart() where that differs.
 struct Setting {
     const char* word;
     std::string_view value;
@@ -46,7 +46,7 @@ struct Settings {
     int32_t switchPolicy = 0, devicePolicy = 0;
 };
 
-// Negative on failure.
+// Returns a policy, or a negative number on failure.
 int32_t mox_authGetPolicy(AuthCommand command)
 {
     constexpr DaemonMessage query{
@@ -57,7 +57,7 @@ int32_t mox_authGetPolicy(AuthCommand command)
     return reply.status == 0 && reader.ok() ? policy : -1;
 }
 
-// What has gone wrong, if anything has.
+// Reads the settings. Returns an error if that fails.
 std::optional<mox_obj_err_t> mox_GetAuthUtilShow(Settings& settings)
 {
     const auto file = format("/etc/tarix/authutil.%d.conf", getMySwitch());
@@ -70,7 +70,7 @@ std::optional<mox_obj_err_t> mox_GetAuthUtilShow(Settings& settings)
     if (!content)
         return securityError(-5, "Failed to open authentication configuration file.");
 
-    // Without a record of the switch, the last one counts.
+    // The record "switch" counts, or the last one if there is none.
     TextStream words(*content);
     for (std::string entity; words >> entity >> settings.types >> settings.hashes >> settings.groups;)
         if (matchesWord(entity, "switch", Match::AnyCase))
@@ -90,7 +90,7 @@ class SettingsSet : public PropertySet {
 public:
     using PropertySet::PropertySet;
 
-    // After any refusal the type and the hash stay as they are; the other properties still count.
+    // Reports an error and lets the Set go on. It no longer changes the type and the hash then, only other properties.
     void reject(const mox_obj_err_t& error)
     {
         hasRejected = true;
@@ -117,7 +117,7 @@ void applyTypeOrHash(SettingsSet& set, const char* command, const Setting& setti
         set.reject(invalidValue(wordOfValue(refusals, code, "Failed to set authentication type")));
 }
 
-// A record with the code 0 would count as no error.
+// An error record with the code 0 would count as no error.
 int32_t asFailure(int32_t code)
 {
     return code != 0 ? code : -1;

@@ -9,7 +9,7 @@ using namespace mox;
 
 namespace {
 
-// In the order in which they are asked.
+// A Get shows the first of these modes that is in force.
 constexpr struct {
     const char* word;
     int32_t value;

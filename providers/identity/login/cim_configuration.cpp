@@ -1,7 +1,7 @@
 // Zorvant_RadiusConfig, Zorvant_TacacsConfig and Zorvant_AdirConfig.
 //
-// A Set has steps in a fixed order. Each reports its own failure, and the next is still taken. Words that nobody knows
-// are refused before the first, since any reading of them may shut somebody out.
+// A Set takes its steps in a fixed order and goes on after a step that fails. Unknown words are refused before the
+// first step, since a wrong guess at their meaning may lock users out.
 #include <mox/identity.h>
 
 #include "core/kit/enumeration.h"
@@ -57,7 +57,7 @@ bool saysOn(std::string_view text)
     return text == "ON";
 }
 
-// The property's text, which is a known word or says "off"; nothing when the request has none.
+// The text of a property, or nothing when the request lacks it. Refuses all but "off" and known words.
 std::optional<std::string_view> knownWord(const ObjectRequest& request, const MOX_PropertyDesc& property,
                                           bool (*isKnown)(std::string_view))
 {
@@ -67,7 +67,8 @@ std::optional<std::string_view> knownWord(const ObjectRequest& request, const MO
     return text;
 }
 
-// Gives logins back to the local accounts, unless another service has them: 0, or why that failed.
+// Goes back to local accounts if the login service is in force, and leaves another service alone. Returns 0, or the
+// code of the failure.
 int leaveService(int isInForce, int (*useLocalAccounts)())
 {
     return isInForce > 0 ? useLocalAccounts() : isInForce;
@@ -166,7 +167,7 @@ constexpr PropertyRule<> tacacsRules[] = {
 void setTacacsState(const ObjectRequest& request, std::string_view state)
 {
     const auto& id = ZORVANT_TACACSCONFIG_STATE_ID;
-    const int isInForce = secIsTacacsEnabled(); // also with the local accounts, which stay in it
+    const int isInForce = secIsTacacsEnabled(); // true in the modes with local accounts, too
     if (saysOff(state)) {
         if (const int code = leaveService(isInForce, useLocalAccounts))
             addObjectError(request.session, request.instance,
@@ -189,7 +190,7 @@ constexpr Mode localOnly{"Local", SEC_AUTH_LOCAL, "Failed to enable Local only c
 
 constexpr Mode ldapModes[] = {ldapOnly, ldapBackup, ldapLocal, localOnly};
 
-// NULL for none. All but "ON" are known in any case.
+// Returns NULL for an unknown mode. "ON" has to be in capitals, the other words match in any letter case.
 const Mode* ldapModeOf(std::string_view text)
 {
     const auto* mode = findWord(ldapModes, text, Match::AnyCase);

@@ -1,4 +1,4 @@
-// Zorvant_RadiusServer, Zorvant_TacacsServer and Zorvant_AdirServer: one frame, and a table for each.
+// Zorvant_RadiusServer, Zorvant_TacacsServer and Zorvant_AdirServer: shared functions, and a table for each class.
 #include "providers/identity/login/cim_servers.h"
 
 #include "core/kit/enumeration.h"
@@ -16,12 +16,12 @@ using namespace mox;
 
 namespace {
 
-// The "%s" of a failure stand for the server and the platform's reason, or for the reason alone.
+// "%s" in the text of a failure stands for the server and then the platform's reason; for LDAP, for the reason alone.
 struct Texts {
     const char* cannotCount;
     const char* cannotRead;
     const char* cannotList;
-    const char* listIsEmpty = nullptr; // without it an empty list is no error
+    const char* listIsEmpty = nullptr; // NULL: an empty list is no error
     const char* noneToGet = nullptr;
     const char* unknownInGet;
     const char* unknownInSet;
@@ -169,7 +169,7 @@ constexpr Word<> protocols[] = {{"CHAP", SEC_CHAP}, {"PAP", SEC_PAP}, {"PEAP-MSC
 
 // ---- Finding a server
 
-// False, with an error of the operation, when the list could not be read.
+// Whether the list of servers could be read. If not, the operation gets an error.
 template <typename Record>
 bool isReadable(const ObjectRequest& request, const ServerClass<Record>& of, const ServerList<Record>& list)
 {
@@ -261,13 +261,13 @@ MOX_Result enumerateKeys(const ServerClass<Record>& of, MOX_Session* session, co
 
 // ---- From a request into a record
 
-// 0 for a text that is no number.
+// The number that a text says, or 0 for any other text.
 int32_t numberOf(std::string_view text)
 {
     return parseNumber(trimbuffer(text)).value_or(0);
 }
 
-// An empty text is "NONE". To take any other word for it would store the secret in the clear.
+// An empty text means "NONE". An unknown word must not, since the secret would be stored unencrypted.
 uint8_t encryptionOf(const ObjectRequest& request, const MOX_Property& given, const char* invalid)
 {
     const auto text = textOf(given);
@@ -299,7 +299,7 @@ void protectSecret(const ObjectRequest& request, const SecretClass& of, secRadCo
         request.refuse(securityError(code, of.texts.encryptionFailed));
 }
 
-// An empty one counts as not given.
+// An empty domain counts as not given.
 void takeDomain(const ObjectRequest& request, secLdapConf_t& server)
 {
     const auto domain = findText(request.instance, ZORVANT_ADIRSERVER_DOMAIN_ID).value_or("");
@@ -438,7 +438,7 @@ MOX_Result deleteServer(const ServerClass<Record>& of, MOX_Session* session, MOX
     return success();
 }
 
-// Nothing moves unless all the names are known.
+// Moves the named servers to the first places, or none of them if a name is unknown.
 template <typename Record>
 std::optional<mox_obj_err_t> reorder(const ServerClass<Record>& of, const ServerList<Record>& list,
                                      std::string_view order)

@@ -1,4 +1,4 @@
-// What the configuration classes of the older model need of their servers.
+// What the login classes for clients without REST need of the server classes.
 #pragma once
 
 #include "core/kit/provider.h"
@@ -6,11 +6,11 @@
 
 namespace mox {
 
-// The number of servers, as a text.
+// Sets the property to the number of servers, as a text.
 void getServerCount(PropertyGet&, SecServerKind);
 
-// Moves the servers that the property names, with ";" between them, to the first places. Failures are errors of
-// the request, which goes on.
+// Moves the servers that the property names, separated by ";", to the first places. A failure adds an error to the
+// request, which goes on.
 void changeOrder(const ObjectRequest&, const MOX_PropertyDesc& order, SecServerKind);
 
 } // namespace mox

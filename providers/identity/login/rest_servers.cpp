@@ -1,4 +1,4 @@
-// Zorvant_AAARadiusServer, Zorvant_TacacsPServer and Zorvant_LdapServer: one frame, and a table for each.
+// Zorvant_AAARadiusServer, Zorvant_TacacsPServer and Zorvant_LdapServer: shared functions, and a table for each class.
 #include <array>
 
 #include <resolv.h>
@@ -50,7 +50,7 @@ using LdapClass = ServerClass<secLdapConf_t>;
 
 // ---- The classes
 
-// The call runs a command, and writes to the audit log.
+// Wraps a call that runs a command and writes to the audit log, for which it needs the caller's environment.
 template <int (*call)(secRadConf_t*)>
 int audited(secRadConf_t* server)
 {
@@ -119,7 +119,7 @@ constexpr LdapClass ldap{
 
 std::string serverName(const ObjectRequest& request, const MOX_PropertyDesc& key)
 {
-    // Clients find this error under the opcode of a Create, whatever they have asked for.
+    // Clients find this error under the opcode of a Create, whatever the operation is.
     const ObjectRequest asCreate(request.session, request.instance, MOX_OP_CREATE);
     const auto name = asCreate.requiredText(key, "missing SERVER property");
     if (!isPlainValue(name, longestServerText))
@@ -138,7 +138,7 @@ void checkResolves(const ObjectRequest& request, const std::string& name, SecSer
         request.refuse(unknownServer(*fault));
 }
 
-// An IPv6 address matches in any spelling, other names only exactly.
+// Finds a server: an IPv6 address in any spelling, any other name only exactly.
 template <typename Record>
 Record& findServer(const ObjectRequest& request, const ServerClass<Record>& of, const ServerList<Record>& list,
                    const std::string& name)
@@ -202,7 +202,7 @@ MOX_Result fill(MOX_Session* session, MOX_Instance& instance, const Listed<secRa
     check(fillFrom(session, instance, listed, secretRules));
     const auto& asked = instance.properties;
     const auto isSecretOne = [](const auto& property) { return property->id->index == AAARADIUSSERVER_SECRET; };
-    if (asked.size() != 2 || std::ranges::none_of(asked, isSecretOne)) // more than the key and the secret
+    if (asked.size() != 2 || std::ranges::none_of(asked, isSecretOne)) // asked for other properties than the secret
         return success();
     addObjectError(session, instance, invalidValue("Not supported"));
     return failure(MOX_NOT_AUTHORIZED);

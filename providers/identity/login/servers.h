@@ -1,4 +1,4 @@
-// The platform's records of login servers, for the REST classes and for the older ones.
+// The platform's records of login servers, for the classes with and without REST.
 #pragma once
 
 #include <cstdlib>
@@ -17,20 +17,21 @@ constexpr int32_t tacacsAttempts = 3;
 constexpr char defaultDomain[] = "local";
 constexpr Word<> tlsModes[] = {{"starttls", SEC_STARTTLS}, {"ldaps", SEC_LDAPS}};
 
-// The texts of a record; secrets are wiped first.
+// Frees the texts of a record, and wipes its secret first.
 void freeTexts(secRadConf_t&);
 void freeTexts(secLdapConf_t&);
 
-// Into a field of a record. The text is no longer than longestServerText.
+// Replaces a text of a record. The new text must be no longer than longestServerText.
 void replaceText(char*& field, std::string_view);
 
-// Makes the stored form of the secret, after any change of secret or encryption. 0, or the platform's code.
+// Turns the secret into the form that is stored. Needed after any change of the secret or its encryption. Returns 0,
+// or the platform's code.
 int storeSecret(secRadConf_t&);
 
 // The platform's text for a code.
 const char* loginMessage(SecMessageTable, int code);
 
-// The calls that serve any kind, in the form of those that serve one.
+// These wrap the calls for servers of any kind, so that they look like the calls for one kind.
 template <typename Record, SecServerKind kind>
 int readServers(Record** list, int* count)
 {
@@ -47,7 +48,7 @@ int moveServer(Record* server, int position)
     return secAuthconfMove(&request, position);
 }
 
-// NULL when none has exactly that name.
+// Finds a server by its exact name, or returns NULL.
 template <typename Record>
 Record* serverNamed(std::span<Record> servers, std::string_view name)
 {
@@ -86,7 +87,7 @@ public:
     const int status;
 };
 
-// A record for the platform that begins with nothing but a name.
+// A new record for the platform, with nothing but a name.
 template <typename Record>
 struct NewServer : Record {
     explicit NewServer(std::string_view name) : Record{} { replaceText(this->server, name); }

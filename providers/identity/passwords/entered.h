@@ -6,7 +6,7 @@
 
 #include "providers/identity/common.h"
 
-// Other families have helpers of the same names.
+// Keeps these helpers apart from those of the same names in other families.
 namespace mox::inline identity_access {
 
 constexpr size_t shortestPassword = 8;
@@ -24,7 +24,8 @@ inline std::string_view trimmedPassword(std::string_view text)
     return text.substr(0, text.find_last_not_of(blanks) + 1);
 }
 
-// Whether its owner can give it as the old one, to change it. Whether it is too short, the policy says.
+// Whether the account's owner could enter this password as the old one when changing it. The least length is left to
+// the password policy.
 inline bool couldBeGivenAsOld(std::string_view text)
 {
     return isOneLine(text, longestPassword) && trimmedPassword(text) == text;

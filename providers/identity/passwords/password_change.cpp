@@ -20,7 +20,7 @@ constexpr size_t longestName = 32;
 constexpr size_t longestFailure = 511;
 constexpr int32_t mustLogInFirst = 0x30000;
 
-// Empty when nobody is known to be logged in.
+// The name with which the caller has logged in; empty when it is not known.
 std::string callerName()
 {
     geps_2env();
@@ -28,7 +28,7 @@ std::string callerName()
     return login == "none" ? "" : login;
 }
 
-// As it takes to change the account in any other way.
+// Whether the caller has the right to change the account.
 bool mayManage(const MOX_Session& session, const std::string& name)
 {
     const CallerEnvironment environment(session);
@@ -37,7 +37,8 @@ bool mayManage(const MOX_Session& session, const std::string& name)
     return account && askForRights(session, *account, "change") == 0;
 }
 
-// Empty when it may be left out: for another account, outside REST, by a known caller who may manage that account.
+// The old password, or an empty text where it may be left out: outside REST, when a known caller changes the password
+// of another account that he may manage.
 std::string_view oldPasswordOf(const ObjectRequest& request, const std::string& name, const std::string& caller)
 {
     const auto given = findText(request.instance, ZORVANT_PASSWD_OLDPASSWORD_ID);
@@ -66,7 +67,7 @@ std::string_view newPasswordOf(const ObjectRequest& request)
     return password;
 }
 
-// A window that passes midnight includes its end.
+// Access times that pass midnight include the minute of their end, others do not.
 bool isAccessTime(int start, int end)
 {
     const time_t now = time(nullptr);
@@ -76,7 +77,7 @@ bool isAccessTime(int start, int end)
     return start < end ? minute >= start && minute < end : minute >= start || minute <= end;
 }
 
-// The role of an account that could log in now.
+// The role of an account. Refuses the request when the account could not log in now.
 std::string roleOfUsableAccount(const ObjectRequest& request, const std::string& name)
 {
     const LocalAccount account(name);
@@ -93,7 +94,7 @@ std::string roleOfUsableAccount(const ObjectRequest& request, const std::string&
     return account->role;
 }
 
-// While one exists, the audit context names the account. What else the request does is its caller's again.
+// Makes the audit log name the account as the user until the scope ends, then the caller again.
 class ActingAs {
 public:
     explicit ActingAs(const std::string& account) { become(account, account); }
@@ -164,6 +165,6 @@ MOX_Result mox::mox_SetSecPasswdInstance(MOX_Session* session, MOX_Instance* ins
         request.refuse(-1, result.output.substr(0, longestFailure));
     }
     if (logsOut)
-        bestEffort(secUserLogout(name.c_str(), 1)); // nobody need be logged in
+        bestEffort(secUserLogout(name.c_str(), 1)); // fails when nobody is logged in
     return success();
 }

@@ -9,7 +9,7 @@ using namespace mox;
 
 namespace {
 
-// The properties that are a word of the record.
+// The properties that are numbers in the policy record.
 constexpr struct {
     int32_t index;
     int32_t SecPwdCfg::*word;
@@ -83,7 +83,7 @@ void mox_fillPasswdCfgInstance(MOX_Session* session, MOX_Instance& instance, con
 
 // ---- Changes
 
-// The request's values over the stored ones.
+// Puts the request's values in place of the stored ones.
 void setPwdCfg(const MOX_Instance& instance, SecPwdCfg& policy)
 {
     for (const auto& given : instance.properties) {
@@ -102,7 +102,7 @@ void setPwdCfg(const MOX_Instance& instance, SecPwdCfg& policy)
         policy.adminLockOutConsole = 0;
 }
 
-// Each of these gives 0, or the platform's code.
+// Each of the following functions returns 0, or the platform's code.
 
 int changePolicy(const ObjectRequest& request)
 {

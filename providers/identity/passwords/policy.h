@@ -15,14 +15,14 @@ inline std::string policyMessage(int code)
     return text;
 }
 
-// With the first line of the platform's text.
+// The error record for a code of the password policy, with the first line of the platform's text.
 inline mox_obj_err_t policyError(int code)
 {
     const auto text = policyMessage(code);
     return securityError(code, text.substr(0, text.find('\n')));
 }
 
-// A number too large for the record stays too large, rather than turning negative.
+// A number for the policy record. One that is too large for it becomes the largest, and not a negative one.
 inline int32_t policyWord(const MOX_Property& given)
 {
     return std::min<int64_t>(integerOf(given), INT32_MAX);

@@ -52,7 +52,7 @@ SecPwdCfg withoutValues()
 
 // ---- What the platform has
 
-// An array of the platform's, and the user names in it.
+// Owns an array that the platform has allocated, and the user names in it.
 template <typename Entry>
 struct UserArray {
     UserArray() = default;
@@ -72,8 +72,8 @@ struct UserArray {
 };
 
 struct UserPolicies {
-    bool lacksText = false;                  // the key is there, without one
-    std::map<std::string, SecPwdCfg> byName; // without their names
+    bool lacksText = false;                  // the configuration key exists, but has no text
+    std::map<std::string, SecPwdCfg> byName; // the records' own user names are NULL
 };
 
 UserPolicies readUserPolicies()
@@ -126,7 +126,7 @@ constexpr PropertyRule<UserGet> rules[] = {
 
 // ---- Changes
 
-// Whether the account has to change its password.
+// Refuses an unknown account. Returns whether the account has to change its password.
 bool checkAccount(const ObjectRequest& request, std::string_view name)
 {
     const LocalAccount account(name);
@@ -135,7 +135,7 @@ bool checkAccount(const ObjectRequest& request, std::string_view name)
     return account->passwordChangeEnforced != 0;
 }
 
-// Whether the request has any.
+// Puts the request's ages into the policy. Returns whether it has any.
 bool takeAges(const ObjectRequest& request, SecPwdCfg& policy)
 {
     bool hasAny = false;

@@ -108,10 +108,11 @@ int mapRole(const std::string& ldapRole, std::string_view switchRole)
     return secLdapMapRole(ldapRole.c_str(), firstRole(switchRole).c_str());
 }
 
-// Maps the group anew. A failure leaves what it had before; 0, or the platform's code.
+// Replaces the mapping of an LDAP group. Returns 0, or the platform's code; after a failure the old mapping stays.
 int replaceMapping(const std::string& ldapRole, const Attributes& attributes, const LdapMapping& old)
 {
-    // Its attributes can be set as it is. Only when they are accepted does it lose those that the request leaves out.
+    // Tries the new attributes on the old mapping. Only if they are accepted is the group mapped again, which drops the
+    // attributes that the request leaves out.
     if (const int code = setAttributes(ldapRole, attributes); code != 0)
         return code;
     int code = mapRole(ldapRole, *attributes.switchRole);
@@ -151,7 +152,7 @@ void validateLdapRoleMapInput(const ObjectRequest& request, const Attributes& gi
         refuse("Invalid Chassis Role");
 }
 
-// Refuses what only a switch with virtual fabrics takes.
+// Without virtual fabrics, refuses the properties and values that need them.
 void checkMode(const ObjectRequest& request, const MOX_Property& given)
 {
     const int32_t index = given.id->index;
@@ -163,7 +164,7 @@ void checkMode(const ObjectRequest& request, const MOX_Property& given)
         request.refuse(invalidValue(needsFabrics));
 }
 
-// The error goes on the key where the request has shown one by then.
+// Adds the error to the key property if the request has one, else to the operation.
 [[noreturn]] void refuseMapping(const ObjectRequest& request, bool hasKey, const mox_obj_err_t& error,
                                 std::string_view result)
 {
@@ -217,7 +218,7 @@ std::string changedSwitchRole(const ObjectRequest& request, const MOX_Property& 
                   "Invalid input - switchrole");
 }
 
-// The summary names what is changed.
+// `summary` lists what is changed, for the event.
 Attributes attributesOfSet(const ObjectRequest& request, std::string& summary)
 {
     Attributes attributes;
@@ -356,7 +357,7 @@ MOX_Result mox::mox_SetLdapCfgInstance(MOX_Session* session, MOX_Instance* insta
     std::string summary;
     const auto attributes = attributesOfSet({session, *instance, MOX_OP_SET}, summary);
 
-    // Clients find the later errors under the opcode of a Create.
+    // Clients find the errors from here on under the opcode of a Create.
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const auto name = requiredLdapRole(request, "missing LDAP role property");
     if (summary.empty())

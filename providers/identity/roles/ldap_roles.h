@@ -1,4 +1,4 @@
-// The map from LDAP groups to roles, for its own class and for the older LDAP configuration.
+// The map from LDAP groups to roles, for Zorvant_LdapCfg and Zorvant_AdirConfig.
 #pragma once
 
 #include <optional>
@@ -11,7 +11,7 @@
 
 namespace mox {
 
-// The texts as the platform has them.
+// The mapping of one group, with the texts as the platform returns them.
 struct LdapMapping {
     std::optional<std::string> ldapRole, switchRole, homeFabric, chassisRole;
 };
@@ -24,10 +24,10 @@ LdapRoleMap readLdapRoleMap(void (*release)(List*) = secLdapRoleConfigListClean)
 
 mox_obj_err_t ldapRoleError(int code);
 
-// Why this is no name of an LDAP group; nothing when it is one.
+// Returns what is wrong with the name of an LDAP group, or nothing.
 std::optional<std::string> validldapRole(std::string_view);
 
-// Whether it is a role, "admin", or roles by fabric, "admin=1-5,9;user=7".
+// Whether the text is a role, such as "admin", or lists roles by fabric, such as "admin=1-5,9;user=7".
 bool validswRole(std::string_view);
 
 } // namespace mox

@@ -19,7 +19,7 @@ struct Query {
     std::optional<std::string> className, command;
 };
 
-// Nothing for another combination than a class, a command or both.
+// Reads the query: a class, a command, both or neither. Returns nothing if it has anything else.
 std::optional<Query> queryOf(const MOX_Session& session)
 {
     Query query;
@@ -34,7 +34,7 @@ std::optional<Query> queryOf(const MOX_Session& session)
     return query;
 }
 
-// The classes that the library has given, until the questions to it end.
+// Owns the classes that the RBAC library returns.
 class Classes {
 public:
     Classes() = default;
@@ -49,7 +49,7 @@ public:
     Classes(const Classes&) = delete;
     Classes& operator=(const Classes&) = delete;
 
-    // 0, or the library's code.
+    // Returns 0, or the RBAC library's code.
     int read(const Query& query)
     {
         if (query.className) {
@@ -68,7 +68,7 @@ public:
     }
 
     std::vector<RbacClass*> found;
-    bool isIncomplete = false; // it has counted classes and given none
+    bool isIncomplete = false; // the library counted classes but returned none
 
 private:
     int readByName(const char* name, RbacSelection selection)
@@ -129,7 +129,7 @@ constexpr PropertyRule<RowGet> rules[] = {
     {RBACCLASSCONFIG_CONTEXT, getContext},
 };
 
-// A row that cannot be filled ends the answer.
+// Stops at the first row that cannot be filled.
 void writeRows(MOX_Session* session, RowWriter& rows, const Classes& classes, const Query& query)
 {
     const bool filters = query.className && query.command;

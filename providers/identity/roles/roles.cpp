@@ -48,7 +48,7 @@ constexpr PropertyRule<RoleGet> rules[] = {
 
 // ---- The role of a request
 
-// "Zoning=OM". Only a Create takes "N", or a class alone.
+// Reads an entry such as "Zoning=OM". Only a Create accepts the permission "N", or a class without a permission.
 ClassPermission parseClass(const ObjectRequest& request, const MOX_ValueMapEntry& entry)
 {
     const bool creates = request.opcode == MOX_OP_CREATE;
@@ -119,7 +119,7 @@ RoleRequest roleOf(const ObjectRequest& request)
     return role;
 }
 
-// ---- Its classes beside the stored ones
+// ---- Comparing the request's classes with the stored ones
 
 const ClassPermission* findClass(const Classes& classes, std::string_view name)
 {
@@ -128,14 +128,14 @@ const ClassPermission* findClass(const Classes& classes, std::string_view name)
     return found == classes.end() ? nullptr : &*found;
 }
 
-// Every role has these.
+// Whether it is one of the classes that every role has.
 bool defaultclass(const ClassPermission& entry)
 {
     return matchesWord(entry.name, "Nocheck", Match::AnyCase) ||
            matchesWord(entry.name, "LocalUserEnvironment", Match::AnyCase);
 }
 
-// What a comparison has found wrong.
+// Why the request's classes do not fit the stored ones.
 struct Fault {
     std::string text;
     int code = 1;
@@ -155,7 +155,7 @@ Finding compareWithStored(RoleRequest& role, Finding (*compare)(Classes& given, 
     return compare(role.classes, classesOf(stored.roles()[0]));
 }
 
-// The role must have none of them.
+// For classes to add: the role must have none of them yet.
 Finding role_add_mof_check(Classes& given, const Classes& stored)
 {
     for (const auto& entry : given) {
@@ -170,7 +170,7 @@ Finding role_add_mof_check(Classes& given, const Classes& stored)
     return std::nullopt;
 }
 
-// The list replaces the role's: what it leaves out is added to it without a permission.
+// For a list that replaces the role's: stored classes that it leaves out are added to it with no permission.
 Finding role_patch_mof_check(Classes& given, const Classes& stored)
 {
     if (given.empty())
@@ -185,7 +185,7 @@ Finding role_patch_mof_check(Classes& given, const Classes& stored)
     return std::nullopt;
 }
 
-// The role must have each of them, just so. They lose their permission.
+// For classes to remove: the role must have each of them with the same permission, which is then set to none.
 Finding role_delete_mof_check(Classes& given, const Classes& stored)
 {
     for (auto& entry : given) {
@@ -221,7 +221,7 @@ bool role_idem_mof_check(const RoleRequest& role, bool hasDescription)
 
 // ---- Changes
 
-// The library takes an empty description for one that stays, and would call it done.
+// Refuses to remove a description: the RBAC library would keep it and report success.
 void checkEmptyDescription(const ObjectRequest& request, const RoleRequest& role)
 {
     const StoredRoles stored(role.name.c_str());
@@ -240,7 +240,7 @@ int changeRole(RbacRole* record)
     return drbac_role_change(record);
 }
 
-// A Create of a role that exists. The library's refusals are those of a Set.
+// A Create of an existing role adds classes to it. The RBAC library's refusals then appear as those of a Set.
 void addClasses(const ObjectRequest& request, RoleRequest& role)
 {
     const ObjectRequest asSet(request.session, request.instance, MOX_OP_SET);
@@ -368,7 +368,7 @@ MOX_Result mox::mox_SetRoleConfigInstance(MOX_Session* session, MOX_Instance* in
     int code = role.sendTo(drbac_role_change_rules_check);
     const bool hasDescription = find(*instance, ZORVANT_ROLECONFIG_ROLEDESCRIPTION_ID);
     const bool isRepeated = role_idem_mof_check(role, hasDescription);
-    if (code == RBAC_BAD_CLASS) { // as a Get spells them
+    if (code == RBAC_BAD_CLASS) { // the library takes class names in lower case, not as a Get shows them
         if (const auto fault = compareWithStored(role, role_patch_mof_check))
             request.refuse(securityError(fault->code, fault->text));
         role.classtolower();

@@ -17,10 +17,10 @@ constexpr Word<> permissionLetters[] = {
 // The RBAC library's text for one of its codes.
 std::string rbacMessage(int code);
 
-// Attaches that code and its text as the error of the operation.
+// Adds an error to the operation, with a code of the RBAC library and its text.
 void mox_vyxrbacErrorCode(MOX_Session*, MOX_Instance&, int32_t opcode, int code);
 
-// Ends the request with that error unless the code is 0.
+// Ends the request with such an error unless the code is 0.
 inline void checkRbac(const ObjectRequest& request, int code)
 {
     if (code == 0)
@@ -29,7 +29,7 @@ inline void checkRbac(const ObjectRequest& request, int code)
     fail(MOX_SUCCESS);
 }
 
-// The role of that name, or all roles for NULL.
+// Reads the role of that name, or all roles for NULL.
 class StoredRoles {
 public:
     explicit StoredRoles(const char* name);
@@ -37,7 +37,7 @@ public:
     StoredRoles(const StoredRoles&) = delete;
     StoredRoles& operator=(const StoredRoles&) = delete;
 
-    int code() const { return status; } // 0: they were read, and by name there is one
+    int code() const { return status; } // 0 if they were read and, by name, the role exists
     std::span<const RbacRole> roles() const { return {records, status == 0 ? size_t(count) : 0}; }
 
 private:
@@ -58,7 +58,7 @@ struct RoleRequest {
     std::string description;
     std::vector<ClassPermission> classes;
 
-    // Hands a record of it to the library, and gives the library's answer.
+    // Calls a function of the RBAC library with a record of the role, and returns its code.
     int sendTo(int (*call)(RbacRole*)) const;
     void classtolower();
 };

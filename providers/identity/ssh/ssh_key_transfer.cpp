@@ -20,7 +20,7 @@ constexpr size_t longestName = 63;
 constexpr size_t longestDirectory = 255;
 constexpr int32_t invalidInput = 0x10000;
 
-// By the exit code of the command.
+// The texts for the exit codes of an import.
 constexpr Word<> importFailures[] = {
     {"Named user does not exist.", 2},
     {"Failed to import public key.", 3},
@@ -47,7 +47,7 @@ std::string validText(const ObjectRequest& request, const MOX_PropertyDesc& desc
 
 struct Server {
     std::string host, directory, login;
-    std::string_view password; // the property's
+    std::string_view password; // belongs to the request
 };
 
 Server serverOf(const ObjectRequest& request)
@@ -94,7 +94,7 @@ Words exportCommand(const ObjectRequest& request, const Server& server)
     return {sshUtil, "exportpubkey", '-' + algorithm, server.host, server.directory, server.login};
 }
 
-// The script hands the password on, and the caller's chassis role where that counts.
+// Runs the command through a script if it needs the password or the caller's chassis role.
 ChildResult transfer(const MOX_Session& session, Words command, const Server& server, bool needsChassisRole)
 {
     char converted[SEC_CONVERTED_PASSWORD_SIZE] = "";

@@ -36,7 +36,7 @@ const KeyType& keyTypeOf(const ObjectRequest& request, std::string_view text)
     return *type;
 }
 
-// "-rsa"
+// The command's option for an algorithm, such as "-rsa".
 std::string optionOf(const ObjectRequest& request, std::string_view algorithm)
 {
     if (!isAlgorithm(algorithm))
@@ -51,7 +51,7 @@ bool isValidKeySize(std::string_view size, std::string_view algorithm)
     return algorithm != "ecdsa" || size == "P256" || size == "P384" || size == "P521";
 }
 
-// Empty for the algorithm that has only one.
+// The key size in the request; empty for DSA, whose keys have only one size.
 std::string keySizeOf(const ObjectRequest& request, std::string_view algorithm)
 {
     if (algorithm == "dsa") {
@@ -65,7 +65,7 @@ std::string keySizeOf(const ObjectRequest& request, std::string_view algorithm)
     return std::string(size);
 }
 
-// The command may talk before it confirms: only what it says last decides.
+// Only the last line of the command's output tells whether it succeeded.
 void reportGeneration(const ObjectRequest& request, const ChildResult& answer)
 {
     bool hasFailed = false;
@@ -132,7 +132,7 @@ MOX_Result mox::mox_GetSecSshutilKeyInstance(MOX_Session* session, const uint8_t
 
     if (auto* size = find(*instance, sizeId))
         setText(*size, "0");
-    if (!answer.succeeded()) // its words are no fingerprint
+    if (!answer.succeeded()) // the output is an error text, not a fingerprint
         request.refuse(-1, lastWords(answer));
     for (const auto& line : answer.lines())
         if (HostKey key; TextStream(line) >> key.size >> key.fingerprint)

@@ -51,7 +51,7 @@ bool isPort(std::string_view text)
            std::all_of(text.begin(), text.end(), [](unsigned char c) { return isdigit(c); });
 }
 
-// "192.0.2.30", "[192.0.2.30]" or "[192.0.2.30]:2222"; empty for anything else that has a bracket.
+// The address in "192.0.2.30", "[192.0.2.30]" or "[192.0.2.30]:2222"; empty for other texts with a bracket.
 std::string_view addressOf(std::string_view host)
 {
     if (!host.starts_with('['))
@@ -63,7 +63,7 @@ std::string_view addressOf(std::string_view host)
     return rest.empty() || (rest[0] == ':' && isPort(rest.substr(1))) ? host.substr(1, end - 1) : "";
 }
 
-// One host, or several with commas between them.
+// Checks a host, or several separated by commas.
 void checkHosts(const ObjectRequest& request, std::string_view hosts)
 {
     checkWord(request, hosts);
@@ -92,7 +92,7 @@ struct KnownHost {
     std::vector<MapEntry> fingerprints;
 };
 
-// False when the line says something else.
+// Reads a line that describes a known host. Returns false for any other line.
 bool parse(const std::string& line, KnownHost& host)
 {
     constexpr size_t fingerprintCount = 5;
@@ -123,7 +123,7 @@ constexpr PropertyRule<KnownHostGet> rules[] = {
 
 // ---- Changes
 
-// The one that a request gives; empty for none.
+// The fingerprint in a request; empty when it has none.
 std::string fingerprintIn(const ObjectRequest& request, const MOX_Property& property)
 {
     const auto entries = mapsOf(property);

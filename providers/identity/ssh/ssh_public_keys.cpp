@@ -17,7 +17,7 @@ const auto& userId = ZORVANT_SSHUTIL_PUBLIC_KEY_USERNAME_ID;
 constexpr char missingUser[] = "No user name received";
 constexpr char unknownUser[] = "Named account does not exist";
 
-// The word after "username"; empty for none.
+// The account that a line names after "username"; empty when it names none.
 std::string userIn(const std::string& line)
 {
     constexpr std::string_view label = "username";
@@ -62,7 +62,7 @@ MOX_Result mox::mox_GetSecSshutilPubKeyInstance(MOX_Session* session, const uint
         answer.output.pop_back();
     if (answer.output.empty())
         request.refuse(-1, "Public key is not configured for this user");
-    if (!answer.succeeded()) // it has said why, and that is no key
+    if (!answer.succeeded()) // the output is an error text, not a key
         request.refuse(-1, answer.output);
     auto* keys = find(*instance, ZORVANT_SSHUTIL_PUBLIC_KEY_PUBLICKEY_ID);
     if (!keys)
@@ -80,7 +80,8 @@ MOX_Result mox::mox_DeleteSecSshUtilPubKeyInstance(MOX_Session* session, MOX_Ins
     if (!isAccountName(name))
         refuseSaying(request, invalidValue(unknownUser), unknownUser);
 
-    const auto answer = askSshUtil(*session, {"delpubkeys"}, name + "\ny\n"); // it asks whose, and whether to go on
+    // The command asks for the account, then for a confirmation.
+    const auto answer = askSshUtil(*session, {"delpubkeys"}, name + "\ny\n");
     for (const auto& line : answer.lines())
         if (!says(line, "deleted"))
             request.refuse(-1, line);

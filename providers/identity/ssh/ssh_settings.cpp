@@ -15,7 +15,7 @@ const auto& intervalId = ZORVANT_SSHUTIL_REKEYINTERVAL_ID;
 
 struct Settings {
     int rekeyInterval = 0;
-    std::string allowedUser; // with its line end, as clients have always got it
+    std::string allowedUser; // with its line end, which clients get as well
 
     bool isUserHidden() const { return holds(allowedUser, "Permission denied"); }
 };
@@ -86,13 +86,13 @@ MOX_Result mox::mox_EnumerateSshutil(MOX_Session* session, const MOX_ClassId* id
     return list.finish(IfNone::NoEntries);
 }
 
-// One setting a request; the user comes first.
+// A request changes one setting. If it has both, only the user counts.
 MOX_Result mox::mox_SetSecSshUtilInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     if (const auto* user = find(*instance, userId)) {
         std::string name(textOf(*user));
-        if (name.ends_with('\n')) // as a Get shows it
+        if (name.ends_with('\n')) // a Get shows the name with a line end
             name.pop_back();
         allowUser(request, name);
     } else if (const auto seconds = findInteger(*instance, intervalId)) {

@@ -17,8 +17,8 @@ ChildResult runForCaller(const MOX_Session& session, const std::vector<std::stri
     options.timeLimit = std::chrono::minutes(5);
     const CallerEnvironment caller(session);
     static std::mutex turns;
-    const OthersMayRun whileWaiting;   // servers can take their time
-    const std::lock_guard turn(turns); // two changes of one file of keys or hosts would lose one of them
+    const OthersMayRun whileWaiting;   // a remote server may be slow
+    const std::lock_guard turn(turns); // of two changes to the same file at once, one would be lost
     return runChild(command, options);
 }
 

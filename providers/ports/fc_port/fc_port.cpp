@@ -1,4 +1,4 @@
-// Zorvant_SwitchFCPort: the keys, the enumerations, and the table of all themes' rules.
+// Zorvant_SwitchFCPort: the keys, the enumerations, and the table that gathers the rules of all files.
 #include "providers/ports/fc_port/fc_port.h"
 
 #include <cstdlib>
@@ -14,7 +14,8 @@ using namespace mox;
 
 namespace {
 
-// These steer an operation, which reads them itself, or are left from earlier versions of the class.
+// Properties without a rule of their own: options that an operation reads itself, and leftovers from earlier versions
+// of the class.
 constexpr FcPortRule steeringRules[] = {
     {SWITCHFCPORT_EEMONITOR, keepAsGiven},
     {SWITCHFCPORT_INCLUDEPORTTYPE, keepAsGiven, keepAsGiven},
@@ -31,7 +32,7 @@ void setKeys(MOX_Session* session, MOX_Instance& port, const std::string& system
     set(session, port, ZORVANT_SWITCHFCPORT_DEVICEID_ID, wwnText(wwn));
 }
 
-// Why the object's keys name no port; NULL: they do.
+// Returns what is wrong with the keys that name the object's port, or NULL.
 const char* mox_ValidateFCPortKeys(const MOX_Session& session, const MOX_Instance& instance)
 {
     const bool isRest = isRestObject(session, instance);
@@ -50,7 +51,7 @@ const char* mox_ValidateFCPortKeys(const MOX_Session& session, const MOX_Instanc
     return nullptr;
 }
 
-// What a selected enumeration lists: a template may ask for the ports of a type.
+// Which ports a selected enumeration lists. The request's template object may ask for those of a type.
 int32_t listingFor(const MOX_Instance& selection)
 {
     return findInteger(selection, ZORVANT_SWITCHFCPORT_INCLUDEPORTTYPE_ID) == 1 ? PORTS_TYPED : PORTS_USER;
@@ -155,7 +156,7 @@ MOX_Result mox::mox_EnumerateSwitchFCPortInstances(MOX_Session* session, const M
     RowWriter rows(session, targetWwn, *id, out);
     for (const int32_t port : ports) {
         auto& row = rows.next();
-        // The row of a port that cannot be read still says whose it is.
+        // The row has its keys even if the port cannot be read.
         setKeys(session, row, system, portWwn(port).data());
         set(session, row, ZORVANT_SWITCHFCPORT_SLOTPORT_ID, slotPortOfIndex(port));
         mox_getport(reading, session, row, port);

@@ -1,5 +1,5 @@
-// Zorvant_SwitchFCPort: each theme of its many properties has a source file with a table of rules. The
-// tables are declared here and gathered in fc_port.cpp.
+// Zorvant_SwitchFCPort has many properties. Those on one subject share a source file with a table of rules. The tables
+// are declared here and gathered in fc_port.cpp.
 #pragma once
 
 #include "core/kit/rule_table.h"
@@ -33,10 +33,10 @@ extern const FcPortRules fcPortBufferRules;
 using FcPortRuleTable = RuleTable<FcPortGet, FcPortSet, SWITCHFCPORT_PORTSCN + 1>;
 const FcPortRuleTable& fcPortRules();
 
-// The port that the object names; without one it gets the error.
+// Finds the port that the object names. If there is none, adds an error to the object.
 std::optional<int32_t> findFcPort(MOX_Session*, MOX_Instance&);
 
-// Fills the object's properties; an object whose port cannot be read says so.
+// Fills the object's properties, or adds an error to it if the port cannot be read.
 void mox_getport(FcPortReading&, MOX_Session*, MOX_Instance&, int32_t port);
 
 } // namespace mox

@@ -129,7 +129,7 @@ struct Binding {
     int address = NO_ADDRESS;
     int mode = 0;
     int boundByUser = 0;
-    std::optional<std::vector<int>> areas; // of a port that has several
+    std::optional<std::vector<int>> areas; // only for a port that has several
 
 private:
     void askForAreas(const FcPortGet& get)
@@ -154,7 +154,7 @@ bool mayBeBound(FcPortGet& get)
     return get.onlyIf(!get.reading.inAccessGateway && !get.isIcl());
 }
 
-// NULL, and a warning, when the platform cannot tell it.
+// Returns NULL and adds a warning when the platform cannot tell the binding.
 const Binding* knownBinding(FcPortGet& get)
 {
     const auto& binding = get.shared<Binding>();

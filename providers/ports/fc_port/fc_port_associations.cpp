@@ -1,5 +1,5 @@
-// Zorvant_SwitchFCPort: the node attached to a port, the phantom port behind an EX-port, and the port as one of an
-// Access Gateway.
+// The associations of Zorvant_SwitchFCPort: the node attached to a port, the phantom port behind an EX-port, and the
+// port's part in an Access Gateway.
 
 #include "platform/ports/ports.h"
 #include "platform/text/words.h"
@@ -16,7 +16,7 @@ namespace {
 
 constexpr char connectedNode[] = "Connected_Node";
 
-// The name continues as it likes.
+// Whether the association's name begins with this one, in any letter case.
 bool isNamed(const MOX_ClassId& association, std::string_view name)
 {
     return matchesWord(association.name, name, Match::LeadingAnyCase);
@@ -29,7 +29,7 @@ public:
     {
     }
 
-    // Ends the call with an error of the port's object.
+    // Ends the call with an error on the port's object.
     [[noreturn]] void refusePort(int32_t code, std::string_view text) const
     {
         addObjectError(session, instance, libraryError(code, text));
@@ -38,7 +38,7 @@ public:
 
     [[noreturn]] void refuseName() const { refuse(MOX_NOT_SUPPORTED, "Unrecognized association name"); }
 
-    // Associations know a port by its WWN only.
+    // The port's WWN, the only key that associations accept.
     Wwn wwn(int32_t codeIfNone) const
     {
         if (!findFcPort(session, instance))
@@ -70,7 +70,7 @@ void checkRouter(const PortRequest& request, int status)
     request.refuse(platformError(status, text, MOX_ERROR, MOX_AREA_FC_ROUTE));
 }
 
-// The port of the front domain whose link leaves through that EX-port.
+// Finds the front domain's port whose traffic leaves through the EX-port.
 std::optional<IswPortKey> phantomPortBehind(const PortRequest& request, int32_t port)
 {
     constexpr int32_t inUse = 1;
@@ -100,7 +100,7 @@ std::optional<IswPortKey> phantomPortBehind(const PortRequest& request, int32_t 
     return std::nullopt;
 }
 
-// Empty when there is none, and when an error of the port's object says why it is not known.
+// The phantom port behind an EX-port. The list is empty if there is none, or if the port's object gets an error.
 MOX_InstanceList listPhantomPort(const PortRequest& request)
 {
     const int32_t port = request.port(MOX_MISSING_KEY);

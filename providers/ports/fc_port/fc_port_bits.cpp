@@ -1,5 +1,5 @@
-// Zorvant_SwitchFCPort: the properties that show one bit of the port's configuration. How each is changed
-// is a matter of its theme.
+// Zorvant_SwitchFCPort: reading the properties that show one bit of the port's configuration. The files on their
+// subjects change them.
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/chassis.h"
 #include "tarix/ls.h"
@@ -42,9 +42,9 @@ bool mayAddApplicationHeader(FcPortGet& get)
 
 enum Form {
     Plain,
-    Checked, // says so when the configuration cannot be read
+    Checked, // adds an error when the configuration cannot be read
     Inverted,
-    AsNumber, // these two are not of the type that the class says
+    AsNumber, // in these two forms the value has not the type that the class declares
     AsBoolean,
 };
 
@@ -52,7 +52,7 @@ struct Bit {
     int32_t index;
     PortBits setting;
     Form form = Plain;
-    bool (*exists)(FcPortGet&) = nullptr; // else the property has no value
+    bool (*exists)(FcPortGet&) = nullptr; // when false, the property has no value
 };
 
 namespace Config = PortConfig;

@@ -7,7 +7,7 @@ namespace {
 
 using Figure = int32_t PortBufferUsage::*;
 
-// ---- What the port was given; -1 where that is not known
+// ---- The buffers allocated to the port; -1 where the figure is unknown
 
 struct Allocation : PortBufferUsage {
     explicit Allocation(const FcPortGet& get) : PortBufferUsage{}
@@ -44,7 +44,7 @@ void getDesiredCredits(FcPortGet& get)
 template <int32_t PortBufferNeeds::*figure>
 void getNeeds(FcPortGet& get)
 {
-    constexpr int moreThanAvailable = -183; // the figures are right all the same
+    constexpr int moreThanAvailable = -183; // the figures are valid with this code, too
     const auto& calculated = get.shared<BufferNeeds>();
     const int code = calculated.code;
     if (code == 0 || code == moreThanAvailable)
@@ -55,7 +55,7 @@ void getNeeds(FcPortGet& get)
         get.value(0);
 }
 
-// ---- What it uses
+// ---- The buffers that the port uses
 
 bool isMeasured(FcPortGet& get)
 {

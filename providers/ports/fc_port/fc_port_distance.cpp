@@ -10,7 +10,7 @@ namespace {
 
 constexpr int32_t notInThisMode = 0xff1502;
 
-// Modes that work from a distance: one that is measured, and one that is told.
+// The modes that need a distance: it is measured in the first, and configured in the second.
 enum DistanceMode { MeasuredDistance = 5, ToldDistance = 6 };
 
 // ---- Reading
@@ -87,7 +87,7 @@ bool mayHaveLongDistance(FcPortSet& set)
     return code == 0;
 }
 
-// Distance, credits and frame size exclude each other in part: the property that is too many, or NULL.
+// Some of distance, credits and frame size exclude each other. Returns the property that must not be there, or NULL.
 const MOX_Property* excessIn(const FcPortChanges& changes)
 {
     const bool hasCredits = numberIn(changes.distanceCredits) != 0;
@@ -108,8 +108,7 @@ void refuseExcess(FcPortSet& set, const MOX_Property* property)
     set.stop(failure(MOX_INVALID_PARAMETER));
 }
 
-// Why a distance in km does not suit the mode; NULL: it does. In some modes the platform finds the
-// buffers out from the distance, the others have none.
+// Returns why a distance in km does not suit the mode, or NULL. Only the modes that need a distance accept one.
 const char* distanceFault(int32_t mode, int32_t distance)
 {
     constexpr int32_t shortest = 10;
@@ -128,12 +127,12 @@ void refuseDistance(FcPortSet& set, const char* fault)
     set.stop();
 }
 
-// How far the link reaches: in km, or by its credits.
+// The length of the link, in km or as buffer credits.
 struct Reach {
     int32_t kind = DISTANCE_KM;
     int32_t value = 0;
     int32_t frameSize = 0;
-    int code = 0; // not 0: the frame size, which stays, cannot be read
+    int code = 0; // not 0: the present frame size, which should stay, cannot be read
 };
 
 Reach wantedReach(const FcPortSet& set)
@@ -153,7 +152,7 @@ void getCreditSharing(FcPortGet& get)
     get.switchIfKnown(fportCreditSharing(get.handle, get.port));
 }
 
-// REST clients can change neither of these.
+// REST clients cannot change these two properties.
 void setCreditSharing(FcPortSet& set)
 {
     if (!set.isRest())

@@ -27,7 +27,7 @@ std::string authenticationOf(FcPortGet& get)
     return type == LINK_AUTH_SLAP ? "SLAP" : "none";
 }
 
-// ---- States. When the platform cannot tell them, booleans have no value and texts are its code.
+// ---- States. If the platform cannot tell them, booleans have no value, and texts show the platform's code.
 
 struct Coding : EncCompStatus {
     explicit Coding(const FcPortGet& get) : EncCompStatus{}, code(fportEncCompStatus(get.handle, get.port, this)) {}
@@ -65,7 +65,7 @@ void getSpeed(FcPortGet& get)
 
 // ---- Changes
 
-// Whether a validation lets the change go on; it ends in silence when there is nothing to change.
+// Whether a validation has passed, so that the change goes on. Reports a failure, but not that nothing would change.
 bool passes(FcPortSet& set, int verdict)
 {
     set.reportAnswer(set.property, unlessUnchanged(verdict));

@@ -1,4 +1,4 @@
-// Zorvant_SwitchFCPort: features that one call of the platform switches, at once.
+// Zorvant_SwitchFCPort: features that a single call of the platform changes, without waiting for other properties.
 #include "platform/events.h"
 #include "platform/text/words.h"
 #include "providers/common/service_errors.h"
@@ -112,7 +112,7 @@ void setStateChanges(FcPortSet& set)
         setFeature<portCfgRSCN>(set);
 }
 
-// ---- How long a fault or a lost signal is waited out
+// ---- How long the port waits before it reacts to a fault or a lost signal
 
 void setFaultDelay(FcPortSet& set)
 {
@@ -138,7 +138,7 @@ void getSignalTimeoutName(FcPortGet& get)
         get.value(wordOfValue(signalTimeouts, signalTimeoutOf(get)));
 }
 
-// The platform refuses a text that is no mode.
+// An unknown mode is passed on as -1, which the platform refuses.
 void setSignalTimeoutByName(FcPortSet& set)
 {
     set.reportFailure(unlessUnchanged(portCfgLossSig(set.port, valueOfWord(signalTimeouts, set.text()).value_or(-1))));
@@ -172,7 +172,7 @@ void setAccess(FcPortSet& set)
                                                : unlessUnchanged(portCfgMsAcl(set.port, serverOf(set), access)));
 }
 
-// ---- All of them
+// ---- Resetting all settings
 
 void setDefaults(FcPortSet& set)
 {
@@ -181,7 +181,7 @@ void setDefaults(FcPortSet& set)
     const bool isExPort = hasKind(set.port, PortRecord::EX_PORT);
     if (const int code = portCfgDefault(set.port, set.message(), 0, 0, 0))
         return set.reportRefusal(set.property, code);
-    if (const int code = iswPortCfgDefault(set.port); code < 0 && isExPort) // the router knows no others
+    if (const int code = iswPortCfgDefault(set.port); code < 0 && isExPort) // the router only knows EX-ports
         set.report(mox_get_fcr_errstr(code));
 }
 

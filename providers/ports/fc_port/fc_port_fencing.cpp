@@ -1,4 +1,5 @@
-// Zorvant_SwitchFCPort: a port that is taken out of service, by itself, by the monitoring suite or by a user, and why.
+// Zorvant_SwitchFCPort: taking a port out of service, which the port itself, the monitoring suite or a user can do, and
+// the reason for it.
 #include "platform/log.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/ficu.h"
@@ -8,7 +9,7 @@ namespace mox {
 
 namespace {
 
-// ---- By itself
+// ---- By the port itself
 
 void changeAutoDisable(FcPortSet& set, AutoDisableAction action, int32_t events)
 {
@@ -91,7 +92,7 @@ void fenceForGood(FcPortSet& set)
     const int code = stored < 0 ? int{NotStored} : disableWithReason(set);
     if (code == 0)
         return;
-    if (stored >= 0) // else the same request would find nothing to do
+    if (stored >= 0) // without this, the same request would find nothing to do when it is sent again
         bestEffort(fportCfgPersistent(set.handle, set.port, 0));
     set.report(libraryError(code, "Unable to set port Pelk persistent disable reason"));
 }
@@ -125,7 +126,7 @@ struct Reason {
     }
 
     bool isOfUser;
-    int code; // negative: it cannot be read
+    int code; // negative: the reason cannot be read
     char text[256] = "";
 };
 
@@ -142,7 +143,7 @@ mox_obj_err_t reasonNotSet(int code)
     return portFailure(code, "unable to set port disable reason.");
 }
 
-// A user's words may stand where the system has given no reason.
+// Stores a user's reason for the disabled port. It cannot replace one that the system has given.
 std::optional<mox_obj_err_t> storeReason(const FcPortSet& set)
 {
     const int isDisabled = fportDisabled(set.handle, set.port);
@@ -159,7 +160,7 @@ std::optional<mox_obj_err_t> storeReason(const FcPortSet& set)
         return portFailure(-1, "system defined disable reason cannot be changed.");
     if (wanted.size() > disableReasonLength)
         return libraryError(MOX_INVALID_PARAMETER, "invalid length for disable reason.");
-    if (!now.isOfUser && wanted.empty()) // there are no words to take away
+    if (!now.isOfUser && wanted.empty()) // there is no reason to remove
         return std::nullopt;
     const int code = portSetDisableReason(set.port, wanted.c_str());
     MOX_LOG(Trace, "portSetDisableReason(%d) returned: %d, reason: %s\n", set.port, code, wanted.c_str());

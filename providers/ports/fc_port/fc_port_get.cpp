@@ -1,4 +1,4 @@
-// Zorvant_SwitchFCPort: how a port is read.
+// Zorvant_SwitchFCPort: reading a port.
 #include <cstdlib>
 
 #include "platform/switch/switch_records.h"
@@ -13,7 +13,7 @@ namespace mox {
 
 namespace {
 
-// What the request says of a link whose need of buffers it wants to know: -2 for what it leaves out.
+// The link for which a request wants to know the buffers that it would need. -2 stands for what the request leaves out.
 struct LinkPlan {
     int32_t speed = -2;
     int32_t distance = -2;
@@ -24,7 +24,7 @@ struct LinkPlan {
         for (const auto& entry : entries) {
             const std::string_view name = entry.mapId ? entry.mapId : "";
             const auto value = static_cast<int32_t>(strtol(entry.value ? entry.value : "", nullptr, 10));
-            // The beginning of a name is enough.
+            // Names may be abbreviated.
             if (std::string_view("portBufSpeed").starts_with(name))
                 speed = value;
             else if (std::string_view("portBufDistance").starts_with(name))
@@ -35,7 +35,7 @@ struct LinkPlan {
     }
 };
 
-// A plan that the platform refuses makes the whole request void.
+// Whether the platform accepts the link that the request describes, if it describes one. Otherwise nothing is read.
 bool hasPossiblePlan(FcPortGet& get)
 {
     const auto* property = find(get.instance, ZORVANT_SWITCHFCPORT_PORTBUFFERS_ID);
@@ -48,7 +48,7 @@ bool hasPossiblePlan(FcPortGet& get)
     return false;
 }
 
-// The FC router's tables: its EX-ports, and its routes by their ports.
+// The tables of the FC router: EX-ports, and routes by port.
 struct ExPorts {
     explicit ExPorts(const FcPortReading&)
     {
@@ -81,7 +81,7 @@ struct Routes {
     std::multimap<int32_t, IswRoute> byPort;
 };
 
-// An EX-port is read only while the FC router answers.
+// Whether the FC router answers, without which an EX-port cannot be read.
 bool hasRouter(FcPortGet& get)
 {
     constexpr int notRunning = -5;
@@ -273,7 +273,7 @@ void mox_getport(FcPortReading& reading, MOX_Session* session, MOX_Instance& ins
     if (!hasRouter(get) || !hasPossiblePlan(get))
         return;
     if (get.isRest()) {
-        if (!usablePort(port)) // its blade may go at any time
+        if (!usablePort(port)) // a blade can be removed at any time
             addOperationError(session, instance, MOX_OP_GET,
                               portFailure(-1, "Failed to retrieve the port information"));
         measureBuffers(get);

@@ -1,4 +1,4 @@
-// Zorvant_SwitchFCPort: what the rules share that read a port.
+// Zorvant_SwitchFCPort: what the rules that read a port have in common.
 #pragma once
 
 #include <cstdlib>
@@ -19,9 +19,9 @@
 
 namespace mox {
 
-// ---- What the platform hands out
+// ---- Answers of the platform
 
-// Settings or capabilities of a port; all off when the platform cannot tell them.
+// Settings or capabilities of a port as bits. All are 0 when the platform cannot tell them.
 struct PortWords {
     int status = 0;
     uint32_t words[4]{};
@@ -32,18 +32,19 @@ struct PortWords {
 PortWords portSettings(int32_t port);
 PortWords portCapabilities(int32_t port);
 
-// What a port service answered: an error when negative, else a warning. In the platform's words without a text.
+// Error records for the codes of a port service: an error for a negative code, else a warning. portAnswer() uses the
+// platform's text for the code.
 mox_obj_err_t portError(int code, std::string_view text);
 mox_obj_err_t portAnswer(int32_t port, int code);
 mox_obj_err_t unknownCapabilities(int code);
 std::string portWords(int32_t port, int code);
 
-bool endsTunnel(const PortRecord&); // a VE-port, or an EX-port that waits for its tunnel
+bool endsTunnel(const PortRecord&); // whether it is a VE-port, or an EX-port that waits for its tunnel
 
 // ---- Reading
 
-// Answers of the platform that several rules need. Each kind is a struct of the theme that needs it;
-// its constructor asks, the first time that a rule wants it.
+// Keeps answers of the platform that several rules need. Each kind of answer is a struct whose constructor asks the
+// platform, when a rule needs the answer for the first time.
 class SharedAnswers {
 public:
     template <typename Answer, typename From>
@@ -56,7 +57,7 @@ public:
         return *answer;
     }
 
-    // NULL while nobody has asked.
+    // Returns NULL as long as no rule has needed this answer.
     template <typename Answer>
     const Answer* find() const
     {
@@ -81,11 +82,11 @@ struct FcPortReading {
     SharedAnswers answers = {};
 };
 
-struct PortPlace : SlotPort { // -1/-1 when it is not known
+struct PortPlace : SlotPort { // slot and port are -1 when they are unknown
     int32_t subslot = 0;
 };
 
-// What the FC router knows of a port; nothing of one that is no EX-port.
+// The FC router's configuration of a port. Empty if it is no EX-port.
 struct ExPortAnswer {
     int code = 0;
     ExPortConfig config{};
@@ -108,16 +109,16 @@ public:
     bool isLogical() const;
     bool isIcl() const;
     bool isFcoe() const;
-    bool isDport(); // by its settings, or for the time of a test
+    bool isDport(); // by configuration, or while a test runs
     bool hasApplicationHeader();
 
     const PortWords& settings();
     const PortWords& capabilities();
     const ExPortAnswer& exPort();
-    // Without them, most properties have no value.
+    // These leave the property without a value if the settings or capabilities cannot be read.
     bool knowsSettings() { return onlyIf(settings().status == 0); }
     bool knowsCapabilities() { return onlyIf(capabilities().status == 0); }
-    // Whether these three could be read; else the property says why not.
+    // These add an error to the property if the data cannot be read.
     bool hasSettings();
     bool hasCapabilities();
     bool hasExPortConfig();
@@ -125,17 +126,17 @@ public:
     const PortPlace& place();
     int32_t bladeId() const;
     const Wwn& wwn();
-    // Those of an EX-port that start at a domain, in the router's order.
+    // The routes of this EX-port that start at a domain, in the router's order.
     std::vector<const IswRoute*> routesFrom(int32_t domain);
 
-    // For a value that not every port has: the property is left without one unless it is so.
+    // For properties that not every port has: leaves the property without a value if the condition is false.
     bool onlyIf(bool isSo)
     {
         if (!isSo)
             unsupported();
         return isSo;
     }
-    // The same for the answer to a question, which is negative when the platform cannot tell.
+    // The same for an answer of the platform, which is negative when it does not know.
     bool isKnown(int answer) { return onlyIf(answer >= 0); }
     void valueIfKnown(int answer)
     {
@@ -148,7 +149,8 @@ public:
             value(answer != 0);
     }
 
-    // shared<PortType>(): of this port. sharedByAll<Latencies>(): of the whole operation.
+    // Answers that are fetched once: for this port, as in shared<PortType>(), or for all ports of the operation, as in
+    // sharedByAll<Latencies>().
     template <typename Answer>
     const Answer& shared()
     {
@@ -166,7 +168,7 @@ public:
     const PortRecord& record;
     std::optional<PortBufferUsage> bufferUsage; // measured for REST clients
 
-    // What properties leave for later ones.
+    // Set by the rule of one property, and used by those of later properties.
     int32_t index = -1;
     int peerBeacon = 0;
 
@@ -179,7 +181,7 @@ private:
     SharedAnswers answers;
 };
 
-// The port channel of a port, of which only REST clients are told.
+// The port channel that a port belongs to. Only REST clients see it.
 struct PortChannel {
     explicit PortChannel(FcPortGet&);
 
@@ -188,16 +190,16 @@ struct PortChannel {
     std::string name;
 };
 
-// The buffers that a link needs, as it is or as the request describes it.
+// The buffers that a link needs: the port's present link, or the one that the request describes.
 struct BufferNeeds {
     explicit BufferNeeds(const FcPortGet&);
 
-    int code = 0; // negative: the platform cannot tell
+    int code = 0; // negative: the platform cannot tell them
     PortBufferNeeds needs{};
 };
 
 void measureBuffers(FcPortGet&);
-int32_t domainInFabric(SwitchHandle); // of this switch, as the fabric knows it
+int32_t domainInFabric(SwitchHandle); // the domain id of this switch in the fabric
 
 constexpr bool isDomain(int64_t number)
 {

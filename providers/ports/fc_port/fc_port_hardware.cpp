@@ -67,7 +67,7 @@ void getCapability(FcPortGet& get)
         get.value(get.capabilities().has(capability));
 }
 
-// Bit 1 says that the switch knows the feature, bit 0 that this port has it.
+// Bit 1 of the value means that the switch supports the feature, and bit 0 that this port has it.
 template <PortBits capability>
 void getFeatureLevel(FcPortGet& get)
 {
@@ -87,7 +87,7 @@ void getIsPhysical(FcPortGet& get)
 
 // ---- Module
 
-// Which of a module's links the port is, where the module has several; -1 where it has not.
+// The port's lane in a module with several links. All are -1 for a module with one link.
 struct Lane {
     explicit Lane(const FcPortGet& get)
     {

@@ -1,4 +1,4 @@
-// Zorvant_SwitchFCPort: how the port is doing, and its lights.
+// Zorvant_SwitchFCPort: the health of the port, and its beacon lights.
 #include <unordered_map>
 
 #include <mox/agents.h>
@@ -17,7 +17,7 @@ namespace mox {
 
 namespace {
 
-// ---- Tables of the whole switch, which are fetched once for all its ports
+// ---- Tables with the states of all ports, fetched once for an operation
 
 struct StatesOfPorts {
     std::optional<int32_t> of(int32_t port) const
@@ -26,7 +26,7 @@ struct StatesOfPorts {
         return found == byPort.end() ? std::nullopt : std::optional(found->second);
     }
 
-    int code = 0; // of the monitoring suite
+    int code = 0; // the monitoring suite's code
 
 protected:
     void take(const auto& table)
@@ -116,7 +116,7 @@ std::string hardwareHealthOf(FcPortGet& get)
     return name ? strToLowerCase(name) : "unknown";
 }
 
-// ---- Changes of state, which only REST clients are told
+// ---- Changes of state, which only REST clients see
 
 void getGeneration(FcPortGet& get)
 {
@@ -139,7 +139,7 @@ int32_t trunkMasterOf(const FcPortSet& set)
     return hasKind(set.port, PortRecord::F_TRUNK_MEMBER) ? fportGetTFMaster(set.handle, set.port) : -1;
 }
 
-// Not while the port or its trunk shows a peer beacon.
+// Switches the beacon, but not while the port or its trunk shows a peer beacon.
 void setBeacon(FcPortSet& set)
 {
     char text[128] = "";
@@ -167,7 +167,7 @@ void getPeerBeaconIfAny(FcPortGet& get)
 
 void setPeerBeacon(FcPortSet& set)
 {
-    int now = -1; // stays so when it cannot be read
+    int now = -1; // stays -1 when the state cannot be read
     bestEffort(fportLCBeaconGet(set.handle, set.port, &now));
     if (set.number() == now)
         return;

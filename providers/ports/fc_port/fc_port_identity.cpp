@@ -1,4 +1,4 @@
-// Zorvant_SwitchFCPort: its names, its number and its type.
+// Zorvant_SwitchFCPort: the port's names, number and type.
 #include "platform/ports/slot_port_text.h"
 #include "platform/switch/switch_records.h"
 #include "platform/switch/system_name.h"
@@ -103,7 +103,7 @@ struct OwnerName {
 
 void getDeviceId(FcPortGet& get)
 {
-    // Clients that know the port by it get it back as they wrote it.
+    // A client without REST that names the port by this key gets the text back as it was sent.
     if (get.isRest() || textOf(*get.property).empty())
         get.value(wwnText(get.wwn().data()));
 }
@@ -139,7 +139,7 @@ void setAnalytics(FcPortSet& set, bool on)
         set.report(portAnswer(set.port, code));
 }
 
-// REST clients cannot change it.
+// REST clients cannot change the type.
 void setPortType(FcPortSet& set)
 {
     enum { NoAnalytics = 0, Analytics = 1, Ethernet = 26, FibreChannel = 27 };

@@ -7,7 +7,7 @@ namespace mox {
 
 namespace {
 
-// ---- Error correction and its negotiation: 1 on, 2 off
+// ---- Error correction and its negotiation. In requests, 1 means on and 2 off.
 
 bool mayCorrectErrors(FcPortGet& get)
 {
@@ -56,7 +56,7 @@ int changeErrorCorrection(const FcPortSet& set, int32_t mode, int32_t flags)
     return portCfgFwdErrCorrectionAudit(set.port, mode, &unused[0], flags, &unused[1], 0);
 }
 
-// Each by itself: one mode holds for all that the flags name.
+// Restores the two settings in calls of their own, since one call sets all flagged settings to the same mode.
 void restoreErrorCorrection(const FcPortSet& set, int32_t flags)
 {
     if (flags != ERROR_CORRECTION_NEGOTIATION)
@@ -123,7 +123,7 @@ void getFillWord(FcPortGet& get)
 
 // ---- Diagnostic port
 
-// REST clients are told the setting alone.
+// REST clients only see whether the port is configured as a D_Port, others also whether it is one during a test.
 void getDport(FcPortGet& get)
 {
     if (get.knowsSettings())
@@ -150,7 +150,7 @@ void setDport(FcPortSet& set)
     set.changes.dport = set.property;
 }
 
-// {"DWDM": "1"}; only the first entry counts.
+// Reads a list such as {"DWDM": "1"}, of which only the first entry counts.
 void setDportParameters(FcPortSet& set)
 {
     const auto entries = set.maps();
@@ -166,7 +166,7 @@ void setDportParameters(FcPortSet& set)
     set.stop();
 }
 
-// Ports that several links share.
+// Whether the port is one of those that share a QSFP module.
 bool isQsfpPort(int32_t port)
 {
     const int board = get_swbd();
@@ -200,7 +200,7 @@ void getFportBuffers(FcPortGet& get)
         get.valueAs(mox_ptype_uint32, buffers);
 }
 
-// -1 when the platform cannot tell.
+// The credits that are configured for an E-port, or -1 when the platform cannot tell them.
 int32_t eportCreditsNow(const FcPortSet& set)
 {
     int credits = 0;
@@ -208,17 +208,17 @@ int32_t eportCreditsNow(const FcPortSet& set)
     return isSet && fportGetEportCredits(set.handle, set.port, &credits) != 0 ? -1 : credits;
 }
 
-// With a mode in the same request they are set once more, as that says.
+// Sets the credits at once. If the request has a credit mode as well, applyEportCredits() sets them again with it.
 void setEportCredits(FcPortSet& set)
 {
     const int32_t credits = numberIn(set.property);
-    if (credits < 0) // too many for the platform
+    if (credits < 0) // the client's number was too large for 32 bits
         return set.decline(invalidInput);
     if (set.isRest() && credits == eportCreditsNow(set))
         return;
     set.changes.eportCredits = set.property;
     const int code = convertCliErrToRestErr(portCfgCreditsUpdate(credits > 0, set.port, credits, set.message()));
-    set.message(); // spoke of commands
+    set.message(); // discards the platform's message, which mentions commands
     set.reportAnswer(set.property, unlessUnchanged(code));
 }
 
@@ -291,7 +291,7 @@ void applyDport(FcPortSet& set)
     DportReply reply{};
     if (dport_enable_disable(&request, &reply) == 0)
         return;
-    // Else the same request would find nothing to do.
+    // Restores the old setting, so that the same request does not find nothing to do when it is sent again.
     bestEffort(portCfgDport(set.port, set.settings.has(PortConfig::dport), set.settings.has(PortConfig::dportDwdm), 0));
     addOperationError(set.session, set.instance, MOX_OP_GET,
                       libraryError(MOX_INVALID_PARAMETER, "dport_enable_disable failed"));

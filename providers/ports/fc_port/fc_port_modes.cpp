@@ -1,4 +1,4 @@
-// Zorvant_SwitchFCPort: the port types that a port may take, and to which it is locked.
+// Zorvant_SwitchFCPort: which port types the port may take, and to which one it is locked.
 #include "platform/events.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
@@ -10,7 +10,7 @@ namespace {
 
 constexpr uint32_t eportChanged = 0x3f0023;
 
-// ---- L-port: a lock in bit 0, an option in bit 1, and how the loop works above
+// ---- L-port: bit 0 is a lock, bit 1 an option, and the bits above them are the mode of the loop
 
 void getLportLock(FcPortGet& get)
 {

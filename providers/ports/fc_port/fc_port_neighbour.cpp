@@ -53,7 +53,7 @@ Entries devicesOfNameServer(FcPortGet& get)
     Entries entries;
     for (int i = 0; ids && i < count; ++i) {
         Wwn device{};
-        if (nsIdToWwn(ids[i], device.data()) == 0) // else it has logged out since
+        if (nsIdToWwn(ids[i], device.data()) == 0) // fails if the device has logged out meanwhile
             entries.push_back({"wwn", wwnText(device.data())});
     }
     return entries;
@@ -155,7 +155,7 @@ void getSegmentationReason(FcPortGet& get)
 
 // ---- Port channel
 
-// A member of which the daemon says nothing is down.
+// Whether the port's link in the port channel is up. A member that the daemon does not list counts as down.
 bool isUpIn(const PortChannel& channel)
 {
     RecordWriter request(sizeof(int32_t) + FclagShow::nameSize);

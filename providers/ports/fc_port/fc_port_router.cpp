@@ -83,7 +83,7 @@ void setEdgeFabric(FcPortSet& set)
         addObjectError(set.session, set.instance, mox_get_fcr_errstr(code));
         return set.stop();
     }
-    // The one that is there already does not make the rest be written.
+    // The fabric id that the port already has is no change, and alone does not make the configuration be written.
     const bool wasChanged = set.changes.exPortChanged;
     setField<&ExPortConfig::edgeFabricId>(set);
     set.changes.exPortChanged = wasChanged || now.edgeFabricId != fabricId;
@@ -97,7 +97,7 @@ void setFrontDomain(FcPortSet& set)
     set.stop();
 }
 
-// ---- The edge fabric, as the routes through the port tell of it
+// ---- The edge fabric, as seen in the routes through the port
 
 using Routes = std::vector<const IswRoute*>;
 
@@ -139,7 +139,7 @@ void getOfEdge(FcPortGet& get)
         get.value(textOfRoutes(routes));
 }
 
-// ---- Cost of the way through the port, which is set at once
+// ---- The cost of the route through the port, which is set without waiting for other properties
 
 void getCost(FcPortGet& get)
 {

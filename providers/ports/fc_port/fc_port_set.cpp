@@ -1,4 +1,4 @@
-// Zorvant_SwitchFCPort: how a port is changed.
+// Zorvant_SwitchFCPort: changing a port.
 #include "platform/switch/switch_records.h"
 #include "platform/system/settle.h"
 #include "providers/ports/fc_port/classes.h"
@@ -10,7 +10,7 @@ namespace mox {
 
 namespace {
 
-// Settings that have an older and a newer form: both in one request have to agree.
+// Settings with an older and a newer property. If a request has both, they must say the same.
 struct Forms {
     int32_t older;
     int32_t newer;
@@ -42,7 +42,7 @@ constexpr Forms twoForms[] = {
     {SWITCHFCPORT_RSCNDISABLED, SWITCHFCPORT_RSCNDISABLEDV2, "Conflicting RSCN suppression configuration."},
 };
 
-// The properties of a request by their indexes; NULL for those that it does not have.
+// The properties of a request by index. NULL for those that the request lacks.
 class GivenProperties {
 public:
     explicit GivenProperties(const MOX_Instance& instance)
@@ -65,13 +65,13 @@ const char* conflictIn(const GivenProperties& given)
     return nullptr;
 }
 
-// A forced change takes the port in whatever state it is, as long as the logical switch owns it.
+// Whether the port can be changed. A forced change is possible in any state if the logical switch owns the port.
 bool isChangeable(int32_t port, const MOX_Property* force)
 {
     return force && integerOf(*force) != 0 ? findPort(port) != nullptr : isUserPort(port);
 }
 
-// Why the request as a whole is refused, before anything is changed.
+// Returns why the whole request is refused before anything is changed, or nothing. Also reads the port's settings.
 std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t port, PortWords& settings)
 {
     const GivenProperties given(instance);

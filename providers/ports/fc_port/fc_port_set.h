@@ -1,4 +1,4 @@
-// Zorvant_SwitchFCPort: what the rules share that change a port.
+// Zorvant_SwitchFCPort: what the rules that change a port have in common.
 #pragma once
 
 #include <chrono>
@@ -7,11 +7,11 @@
 
 namespace mox {
 
-// Makes it one that the FC router takes as "leave all as it is".
+// Fills a configuration that makes the FC router leave all settings as they are.
 void setExPortDefaults(ExPortConfig&);
 
-// Settings that wait until all properties are read, because the platform takes them together: each is
-// the property that asks for it.
+// Settings that are applied after all properties have been read, because the platform takes several of them together.
+// Most are kept as the property that asks for them.
 struct FcPortChanges {
     using Wanted = const MOX_Property*;
 
@@ -57,27 +57,27 @@ public:
 
     int32_t number() const { return static_cast<int32_t>(integer()); }
     bool isAlready(PortBits setting) const { return number() == settings.has(setting); }
-    // A number that stands for on or off has to be 1 or 0; else the property says so.
+    // Checks that a number that means on or off is 1 or 0. If not, the property gets an error.
     bool hasValidSwitch();
 
     void decline(std::string_view why) { report(portFailure(-1, why)); }
-    // An error of this property, in the platform's words for the code; nothing when it is 0.
+    // Adds an error to this property, with the platform's text for the code. Does nothing for the code 0.
     void reportFailure(int code);
 
-    // On the property, or on the object when the request has no such property.
+    // Adds an error to the property, or to the object if the property is NULL.
     void reportOn(const MOX_Property*, const mox_obj_err_t&);
-    // What a call answered: an error when negative, a warning when positive, nothing when 0.
+    // Reports the code of a call: an error if it is negative, a warning if positive, nothing for 0.
     void reportCode(const MOX_Property*, int code, std::string_view text);
 
-    // The same in the platform's words, which port-configuration calls leave in their message. It
-    // clears itself: it is told once, and never outlasts the rule or the step that made the call.
-    PortConfigText* message(); // an empty one, for the next call
+    // The same with the text that port-configuration calls leave in their message. The text is used once, and only by
+    // the rule or step that made the call.
+    PortConfigText* message(); // empties the message, for the next call to fill
     std::string words(int code, const char* withoutWords);
     void reportAnswer(const MOX_Property*, int code, const char* withoutWords = "");
-    void reportRefusal(const MOX_Property*, int code); // an error, whatever the code
+    void reportRefusal(const MOX_Property*, int code); // always an error
 
-    // Disables and enables an enabled port, so that its link takes up new settings. False when it could not be
-    // disabled: the caller then takes them back, so that the same request tries again.
+    // Disables and enables an enabled port, so that new settings take effect on its link. Returns false if it could not
+    // be disabled. The caller then restores the old settings, so that the same request can be tried again.
     [[nodiscard]] bool bounce(const MOX_Property*, std::chrono::milliseconds pause = std::chrono::seconds(1));
 
     const int32_t port;
@@ -90,26 +90,26 @@ private:
     const MOX_Property* turnOfMessage = nullptr;
 };
 
-// The number that a property of the request holds; the other one when it is not given.
+// The number in a property of the request, or `otherwise` if the request lacks it.
 inline int32_t numberIn(const MOX_Property* property, int32_t otherwise = 0)
 {
     return property ? static_cast<int32_t>(integerOf(*property)) : otherwise;
 }
 
-// Many calls answer 1 when there was nothing to change, which is as good as a change.
+// Many calls return 1 when there was nothing to change. This counts as success.
 constexpr int unlessUnchanged(int code)
 {
     return code == 1 ? 0 : code;
 }
 
-// A rule for a setting that waits.
+// A rule that only notes the property, for a setting that is applied later.
 template <FcPortChanges::Wanted FcPortChanges::*change>
 void applyLater(FcPortSet& set)
 {
     set.changes.*change = set.property;
 }
 
-// What waits is applied by these, in the platform's order. Each may end the Set.
+// These apply the noted settings, in the order that the platform needs. Each may end the Set.
 void applyErrorCorrection(FcPortSet&);
 void applyDport(FcPortSet&);
 void applySpeed(FcPortSet&);

@@ -12,11 +12,11 @@ namespace {
 constexpr uint32_t speedChanged = 0x3f0004;
 constexpr int64_t gigabit = 1'000'000'000;
 
-// What the platform calls a speed that is to be set.
+// The platform's codes for a speed to be set.
 enum SpeedCode { Negotiated = 0, NegotiatedFirst = 9, NegotiatedLast = 11, UnknownSpeed = -1 };
 
 struct Speed {
-    int32_t gigabits; // a second
+    int32_t gigabits; // Gbit/s
     const char* text;
     int32_t code;
 };
@@ -34,7 +34,7 @@ const char* convert_speed_to_proto_speed(int32_t gigabits)
     return speed == std::end(speeds) ? "auto-negotiated" : speed->text;
 }
 
-// As a number or as a text, whichever the property takes.
+// Answers with a number or a text, by the type of the property.
 void giveSpeed(FcPortGet& get, int32_t gigabits)
 {
     if (get.descriptor().type == mox_ptype_string)
@@ -43,7 +43,7 @@ void giveSpeed(FcPortGet& get, int32_t gigabits)
         get.value(gigabits * gigabit);
 }
 
-// NULL for a code that is not known.
+// The present speed of the port, or NULL when the platform's code for it is unknown.
 const BaudRate* rateOf(const FcPortGet& get)
 {
     const auto rate = std::ranges::find(baudRates, fportGetBaudrate(get.handle, get.port), &BaudRate::code);
@@ -59,7 +59,7 @@ void getSpeed(FcPortGet& get)
     giveSpeed(get, rate ? rate->gigabits : 0);
 }
 
-// Some ports run at a fixed rate although nobody has set one.
+// Whether the speed counts as negotiated though the port runs at a fixed rate, because nobody has configured one.
 bool wouldNegotiate(FcPortGet& get)
 {
     const auto& settings = get.settings();
@@ -100,7 +100,7 @@ int32_t highestOfHardware(FcPortGet& get)
     if (get.capabilities().has(PortCapability::speed40))
         return 40;
     auto possible = speedsOf(get.capabilities());
-    std::erase(possible, 50); // is never told as the highest
+    std::erase(possible, 50); // is never shown as the highest speed
     const int32_t highest = possible.empty() ? 0 : possible.back();
     return (highest == 16 || highest == 32) && portCfgGetOctetSpeedCombo(get.port, 0) == octetWith10 ? 10 : highest;
 }
@@ -135,11 +135,11 @@ void getPossibleSpeeds(FcPortGet& get)
     get.integers(possible);
 }
 
-// ---- Octets. REST clients count their combinations from 1, and the platform judges what is asked for.
+// ---- Combinations of speeds in an octet of ports. REST clients count them from 1. The platform checks the numbers.
 
 constexpr Word<> combinations[] = {{"2g-4g-8g-16g-32g-mode", 0}, {"2g-4g-8g-10g-mode", 1}, {"10g-16g-mode", 2}};
 
-// Negative for a port that has none to choose.
+// The port's combination, or a negative number if the port has no choice.
 int32_t getOctetSpeedComboREST(FcPortGet& get)
 {
     constexpr int32_t bladesWithout[] = {153, 190, 196, 213};
@@ -232,13 +232,13 @@ int32_t getSpeedFromProtocolSpeedStr(std::string_view text)
     return text == "auto-negotiated" ? Negotiated : codeWhere([&](const Speed& speed) { return speed.text == text; });
 }
 
-// The platform refuses a text that is no speed.
+// An unknown speed is passed on, and refused by the platform.
 void setProtocolSpeed(FcPortSet& set)
 {
     set.changes.speed = {getSpeedFromProtocolSpeedStr(set.text()), set.property};
 }
 
-// REST clients cannot change it.
+// REST clients cannot change the negotiation with this property.
 void setNegotiation(FcPortSet& set)
 {
     if (!set.isRest() && set.integer() != 0)
@@ -250,7 +250,7 @@ struct SpeedArguments {
     int32_t level;
 };
 
-// The highest speed that may be negotiated takes the speed's place, which says how it is negotiated.
+// With a highest speed for negotiation, the platform takes that as the speed, and the kind of negotiation as the level.
 SpeedArguments argumentsFor(int32_t code, const MOX_Property* highest)
 {
     const int32_t limit = numberIn(highest);

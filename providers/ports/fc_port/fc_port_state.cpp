@@ -1,4 +1,4 @@
-// Zorvant_SwitchFCPort: its name, whether it is enabled, and the state of its link.
+// Zorvant_SwitchFCPort: the port's name, whether it is enabled, and the state of its link.
 #include "platform/log.h"
 #include "platform/text/values.h"
 #include "providers/ports/fc_port/classes.h"
@@ -59,7 +59,7 @@ const State& stateOf(const FcPortGet& get)
     return undefined;
 }
 
-// What a request wants of the port, and what reading it gives to clients that cannot change it.
+// Values of the property RequestedState. Clients without REST always read `noRequest`.
 constexpr int32_t toBeEnabled = 2;
 constexpr int32_t toBeDisabled = 6;
 constexpr int32_t noRequest = 5;
@@ -128,7 +128,7 @@ void reportEnabling(FcPortSet& set, int code, bool enabled)
     set.report(portFailure(code, text ? text : enabled ? "Port Enable Failed" : "Port Disable Failed"));
 }
 
-// Members of a port channel have a state there, too.
+// Tells the port channel, if the port is a member, that the port was enabled or disabled.
 void tellChannel(const FcPortSet& set, bool enabled)
 {
     const auto place = placeOf(set.port);
@@ -188,7 +188,8 @@ bool wantsDisabled(const FcPortSet& set)
            findInteger(set.instance, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) == toBeDisabled;
 }
 
-// The platform enables the port with it. One that the same request wants disabled is so afterwards.
+// Ends the persistent disabling, which also enables the port. If the same request wants the port disabled, it is
+// disabled again afterwards.
 void enableForGood(FcPortSet& set, bool wasForGood)
 {
     const auto* record = usablePort(set.port);

@@ -30,7 +30,7 @@ void getNpiv(FcPortGet& get)
         get.value(!get.capabilities().has(PortCapability::noNpiv) && isNpivOn(get.settings(), get.capabilities()));
 }
 
-// NULL when it may be changed. Brings the Set's knowledge of the settings up to date.
+// Returns why the port's NPIV settings cannot be changed, or NULL. Also reads the port's settings again.
 const char* npivRefusal(FcPortSet& set)
 {
     if (fportICLPort(set.handle, set.port))
@@ -146,7 +146,8 @@ void getQos(FcPortGet& get)
     get.switchIfKnown(portQos_state(get.port));
 }
 
-// It may be on without having been asked for, so "on" is passed on all the same where it can be configured.
+// QoS can be on by default. Turning it on is therefore passed to the platform even if it is on already, on ports where
+// it can be configured.
 void setQos(FcPortSet& set)
 {
     const bool enable = set.number() != 0;

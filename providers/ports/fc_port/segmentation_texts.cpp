@@ -111,7 +111,7 @@ namespace {
 
 struct Reason {
     uint32_t code;
-    const char* text; // when there is no detail; NULL: the first of the details
+    const char* text; // used without a detail; NULL: the first of the details is used
     std::span<const char* const> details = {};
 };
 

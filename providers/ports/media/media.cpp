@@ -20,7 +20,7 @@ constexpr MediaRule keyRules[] = {
     {MEDIA_INTERFACESLOTPORT, keepAsGiven},
 };
 
-// What is wrong with the port becomes an error of its object.
+// Fills the object. A fault of the port becomes an error on the object.
 MOX_Result mox_Mediaportdetails(MOX_Session* session, MOX_Instance& object, MediaHealth& health)
 {
     static const RuleTable<MediaGet, PropertySet, MEDIA_REMOTEMEDIARXPOWERALARM + 1> rules{
@@ -71,7 +71,7 @@ std::vector<int32_t> gePortsWithModules()
     return ports;
 }
 
-// Those of copper have nothing that REST clients could read.
+// The GE ports that REST clients see. Copper modules have no data for them.
 std::vector<int32_t> opticalGePorts()
 {
     auto ports = gePortsWithModules();
@@ -79,7 +79,7 @@ std::vector<int32_t> opticalGePorts()
     return ports;
 }
 
-// ---- Their names
+// ---- Names of ports
 
 std::string fcName(int32_t port)
 {
@@ -120,7 +120,7 @@ std::string geDeviceId(int32_t port)
 
 using Naming = std::string (*)(int32_t port);
 
-// Objects with the keys by which the session's client names a port.
+// Objects with the keys that this kind of client uses for a port.
 std::vector<InstancePtr> keyedObjects(MOX_Session* session, const std::vector<int32_t>& ports, Naming restName,
                                       Naming deviceId)
 {
@@ -169,7 +169,8 @@ MOX_Result listForRest(MOX_Session* session, const MOX_ClassId& id, const uint8_
 {
     const auto fcPorts = portsWhere(isFcRow);
     const auto tePorts = portsWhere(isTeRow);
-    session->objectCount = static_cast<int32_t>(fcPorts.size() + tePorts.size()) + gePortCount(); // with modules or not
+    // GE ports count even without a module.
+    session->objectCount = static_cast<int32_t>(fcPorts.size() + tePorts.size()) + gePortCount();
     MOX_LOG(Trace, "num_objects = %d\n", session->objectCount);
 
     const auto system = systemName();

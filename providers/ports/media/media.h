@@ -1,5 +1,5 @@
-// Zorvant_Media: the module that a request names, and what the rules of its properties are given. Each theme has
-// a source file with a table of rules.
+// Zorvant_Media: the module that a request names, and the data for the rules of its properties. The properties on one
+// subject share a source file with a table of rules.
 #pragma once
 
 #include <memory>
@@ -11,7 +11,7 @@
 
 namespace mox {
 
-// Bytes of a module's serial-ID data, by what they mean in an SFP.
+// Bytes of a module's serial-ID data, named for their meaning in an SFP.
 enum class IdByte {
     Identifier = 0,
     PowerOnHigh = 1,
@@ -72,7 +72,7 @@ struct Module {
 
 enum class Interface { Fc, Ge, Te };
 
-// The monitoring daemon's table, which is fetched once for all modules of a request.
+// The monitoring daemon's table of modules, fetched once for a request.
 struct MediaHealth {
     std::unique_ptr<MediaHealthTable> table;
     int32_t status = 0;
@@ -88,10 +88,10 @@ public:
     bool isGe() const { return interface == Interface::Ge; }
     bool hasUserPort() const { return !isGe() && port >= 0; }
 
-    // Asks the port for its module again; false when it cannot be read.
+    // Reads the module in the port again. Returns false if that fails.
     bool readModule(Module& into) const;
 
-    // A text of the platform's; without one the property keeps what it holds.
+    // Sets the property to a text from the platform. NULL leaves it as it is.
     void platformText(const char* text)
     {
         if (text)
@@ -117,7 +117,7 @@ extern const MediaRules mediaOpticsRules;
 extern const MediaRules mediaDiagnosticsRules;
 extern const MediaRules mediaPeerRules;
 
-// For the other kind of client the property keeps what it holds.
+// Rules for one kind of client only. For the other kind the property keeps its value.
 template <void (*rule)(MediaGet&)>
 void forRest(MediaGet& get)
 {
@@ -132,17 +132,17 @@ void forCim(MediaGet& get)
         rule(get);
 }
 
-// Two characters, of which the first may be missing.
+// A revision of two characters. If the first is a NUL, it is left out.
 inline std::string shortRevision(std::string_view bytes)
 {
     bytes.remove_prefix(bytes[0] == '\0');
     return std::string(bytes.substr(0, bytes.find('\0')));
 }
 
-// GE ports of the current logical switch; NULL for any other number.
+// Finds a GE port of the current logical switch, or returns NULL.
 const GePortRecord* findGePort(int32_t port);
 
-// The port service has a module in it that is worth asking.
+// Whether the state of the port allows a module that can be read.
 bool hasUsableMedia(int32_t port);
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// Zorvant_Media: what a module measures. Its twenty thresholds have no rule, and so no value.
+// Zorvant_Media: the readings of a module. The class's twenty thresholds have no rules, and so no values.
 #include "core/streams/streams.h"
 #include "providers/ports/media/media.h"
 
@@ -53,7 +53,7 @@ void getPollTime(MediaGet& get)
     get.value(get.pollTime != 0 ? mox_TimeToRFC3339(get.pollTime) : "");
 }
 
-// ---- The words of the monitoring daemon, which knows user ports only
+// ---- Bit masks from the monitoring daemon, which knows only user ports
 
 struct HealthWords {
     int32_t diagnostics = -1;

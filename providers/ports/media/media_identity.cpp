@@ -1,4 +1,4 @@
-// Zorvant_Media: what a module is. CIM clients get the platform's words and the bytes as they are.
+// Zorvant_Media: type, maker and version of a module. CIM clients get the platform's texts and the bytes unchanged.
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/ports/media/media.h"
@@ -16,7 +16,7 @@ constexpr Word<uint8_t> connectors[] = {
     {"HSSDC II", 0x20}, {"copper pigtail", 0x21},  {"SN", 0x26},
 };
 
-// How the platform's words begin, and what REST calls them.
+// The beginnings of the platform's texts, with the words for REST clients.
 constexpr Word<const char*> transmissions[] = {
     {"sw", "shortwave"}, {"lw", "longwave"}, {"ld", "led"}, {"cu", "copper"}};
 constexpr Word<const char*> encodings[] = {{"256B257B transcoded FEC-enabled", "256B257B-transcoded-fec-enabled"},
@@ -122,7 +122,7 @@ void getPins(MediaGet& get)
         get.value(begins(name, "sw") || begins(name, "lw") ? 2 : 0);
 }
 
-// In nm; all but SFPs count in twentieths.
+// The wavelength in nm. XFP, SFP-DD and QSFP modules store it in units of 1/20 nm.
 void getWavelength(MediaGet& get)
 {
     const auto& module = get.module;

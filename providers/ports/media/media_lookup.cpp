@@ -1,4 +1,4 @@
-// Zorvant_Media: from the key of an object to the data of its module.
+// Zorvant_Media: finds the port that an object's key names, and reads its module.
 #include <mox/ethernet.h>
 
 #include "platform/application_error.h"
@@ -26,7 +26,7 @@ mox_obj_err_t mediaError(std::string_view text)
 const mox_obj_err_t noMedia = mediaError("media not present in specified port");
 const mox_obj_err_t noPortRecord = portFailure(-1, "Failed to retrieve the port information");
 
-// A module that is there but does not answer gives neither values nor an error.
+// Reads the module. If it does not answer, the request ends with neither values nor an error.
 void readOrEnd(MediaGet& get)
 {
     if (!get.readModule(get.module))
@@ -127,7 +127,7 @@ void findUserPort(MediaGet& get, SlotPort place)
         get.refuse(noMedia);
     readOrEnd(get);
 
-    // Reading a module takes time, in which the port may go.
+    // The port may have been removed while the module was read.
     if (!usablePort(get.port))
         get.reportOperation(noPortRecord);
     else if (get.interface == Interface::Fc && record->peer.flags & PeerRecord::DATA_VALID)

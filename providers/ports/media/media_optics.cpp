@@ -1,4 +1,4 @@
-// Zorvant_Media: what a module can do, and for how long it has been doing it.
+// Zorvant_Media: the capabilities of a module, and its power-on time.
 #include <cstdlib>
 
 #include "core/kit/list_values.h"
@@ -13,7 +13,7 @@ namespace {
 
 using enum IdByte;
 
-// Bits of Speeds.
+// Bits of the byte IdByte::Speeds.
 constexpr uint8_t runsAt32 = 0x08;
 constexpr uint8_t runsAt16 = 0x20;
 
@@ -51,7 +51,7 @@ void answerIfAny(MediaGet& get, const char* id, const std::vector<std::string>& 
         get.maps(entriesNamed(id, words, type));
 }
 
-// "Short,Inter_dist"
+// The platform's text looks like "Short,Inter_dist".
 void getDistances(MediaGet& get)
 {
     static constexpr Word<const char*> names[] = {{"inter", "intermediate"},
@@ -70,7 +70,7 @@ void getCableTypes(MediaGet& get)
     answerIfAny(get, "cable-type", wordsOf(gbicIdMedia(&get.module.record)));
 }
 
-// "8,16,32_Gbps"
+// The platform's text looks like "8,16,32_Gbps".
 void getSpeeds(MediaGet& get)
 {
     auto speeds = splitList(leadOf(gbicIdSpeed(get.port, &get.module.record)));
@@ -120,7 +120,7 @@ bool isFcQsfp(const MediaGet& get)
     return get.module.isQsfp() && !get.isGe();
 }
 
-// In 100 MBd; the fast modules count in 250 MBd.
+// The baud rate in units of 100 MBd. Fast modules store it in units of 250 MBd.
 void getNominalBaudRate(MediaGet& get)
 {
     const auto& module = get.module;
@@ -143,7 +143,7 @@ bool hasQualifiedSerial(const Module& module)
     return (serial[0] == 'M' && serial[2] == 'A') || serial.starts_with("VC");
 }
 
-// Then the byte for copper holds it.
+// Whether the module stores its OM4 length, in the byte that others use for copper.
 bool sfpHasOm4Length(const Module& module)
 {
     return hasQualifiedSerial(module) || module.byte(Speeds) & runsAt32;
@@ -185,7 +185,7 @@ void getCopperLength(MediaGet& get)
         get.value(length);
 }
 
-// ---- Qualified optics, of which some switches keep wraps and power-on time with the port
+// ---- Qualified optics. Some switches keep their wrap states and power-on time in the port's record.
 
 enum Variant { VariantA, VariantB }; // indexes of an OpticRecord
 
@@ -197,7 +197,7 @@ std::optional<Variant> qualifiedVariant(const Module& module)
     return serial[0] == 'W' && module.identifier() == SfpDd ? std::optional(VariantB) : std::nullopt;
 }
 
-// NULL when this switch keeps none, or when the module has been changed meanwhile.
+// Returns NULL when this switch keeps no such record, or when the module was replaced meanwhile.
 const OpticRecord* opticRecord(const MediaGet& get)
 {
     constexpr int models[] = {174, 179, 180, 181, 188, 189, 190, 191, 200, 201};

@@ -44,7 +44,8 @@ void getOpticalType(MediaGet& get, const PeerRecord& peer)
     get.value(peer.mediaFlags & optical ? "optical-port-type" : "not-optical");
 }
 
-// In dB, a loss being negative. Where no light arrives it has no end, for which JSON has no number.
+// The loss of signal in dB, as a negative number. It is infinite where no light arrives. JSON has no such number, and
+// leaves it out.
 void getSignalLoss(MediaGet& get, const PeerRecord& peer)
 {
     const auto& own = get.module.record;
@@ -76,7 +77,7 @@ void getSpeeds(MediaGet& get, const PeerRecord& peer)
         get.maps(entries);
 }
 
-// The last byte of these fields is room for a NUL, which need not be there.
+// The text of a fixed-size field, without its last byte, which is reserved for a NUL.
 template <size_t size>
 std::string fieldText(const char (&field)[size])
 {

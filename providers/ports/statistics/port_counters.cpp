@@ -28,8 +28,8 @@ public:
     }
 
     const int32_t port;
-    const PortRecord record;        // a copy, so that the counters are those of one moment
-    const PortSample* const sample; // for REST clients, when the monitoring service has any
+    const PortRecord record;        // a copy, so that all counters are from the same moment
+    const PortSample* const sample; // for REST clients; NULL when the monitoring service has none
 };
 
 // ---- Properties
@@ -48,7 +48,7 @@ void recordWord(CountersGet& get)
     get.value(get.record.*member);
 }
 
-// VE ports have no chip that would count these.
+// A counter of the port's chip, which VE-ports do not have.
 template <uint32_t PortRecord::*member>
 void chipCounter(CountersGet& get)
 {
@@ -57,7 +57,7 @@ void chipCounter(CountersGet& get)
     get.value(get.record.*member);
 }
 
-// Only REST clients learn what the other end of the link has counted, and only if it has told.
+// Whether REST clients can be shown the counters of the link's other end, which may not have reported any.
 bool answersPeerData(CountersGet& get)
 {
     const bool isKnown = get.record.peer.flags & PeerRecord::DATA_VALID;
@@ -289,7 +289,7 @@ Allocated<PortSamples> fetchSamples()
     return nullptr;
 }
 
-// What is wrong with the port becomes an error of its object.
+// Fills the object. A fault of the port becomes an error on the object.
 void mox_GetFcPortStats(MOX_Session* session, MOX_Instance& object, int32_t port, const PortSamples* samples)
 {
     static const RuleTable<CountersGet, PropertySet, SWITCHFCPORTSTATS_CONGESTIONPRIMITIVEIN + 1> rules{commonRules,
@@ -299,7 +299,7 @@ void mox_GetFcPortStats(MOX_Session* session, MOX_Instance& object, int32_t port
     if (isRestObject(*session, object) && isReservedForEncryption(port))
         return addObjectError(session, object, reservedForEncryption);
 
-    // The switch changes the record meanwhile: it has to be there before it is copied, and in the copy.
+    // The switch may change the record at any time, so its validity is checked before copying it and again in the copy.
     const auto* record = usablePort(port);
     if (!record)
         return addOperationError(session, object, MOX_OP_GET,

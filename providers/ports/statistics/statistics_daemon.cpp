@@ -1,4 +1,4 @@
-// Requests to the statistics daemon, and what enumerations make of its replies.
+// Requests to the statistics daemon, and how enumerations answer for its replies.
 #include <mox/statistics.h>
 
 #include <pthread.h>
@@ -15,7 +15,7 @@ using enum MOX_DumpStatus;
 
 constexpr char service[] = "wyrdc";
 constexpr size_t statusSize = 4;
-constexpr int32_t statusRoom = 64; // so that a longer reply is told from a failure of the transport
+constexpr int32_t statusRoom = 64; // larger than a status, so that a reply that is too long can be noticed
 
 constexpr DaemonMessage performanceAsJson{service, 1, 4, 60};
 constexpr DaemonMessage portPerformance{service, 3, statusRoom, 180};
@@ -24,7 +24,7 @@ constexpr DaemonMessage portFlows{service, 5, statusRoom, 240};
 constexpr DaemonMessage performanceGroups{service, 6, statusRoom, 500};
 constexpr DaemonMessage simulateLoad{service, 7, 12, 60};
 
-// What the daemon may say instead of writing. Any other word means that it has written.
+// The codes with which the daemon refuses to write a file. Any other code means that it has written one.
 constexpr DumpStatus portRefusals[] = {CannotOpenFile, NothingToReport, NoBackEnd, InvalidThread};
 constexpr DumpStatus groupRefusals[] = {CannotOpenFile, NoBackEnd, InvalidThread, NoGroupsToReport, NoGroupName};
 
@@ -57,7 +57,8 @@ const DumpFailure* findFailure(std::span<const DumpFailure> failures, DumpStatus
     return found != failures.end() ? &*found : nullptr;
 }
 
-// Front ends of sessions without flags do not collect the daemon's file: it must not answer a later request.
+// Leaves the daemon's file to the front end. Those of sessions without flags do not collect it, so it is removed, lest
+// it answers a later request.
 void handOverDump(MOX_Session& session)
 {
     if (isRestSession(session))

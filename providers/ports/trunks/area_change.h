@@ -1,4 +1,4 @@
-// Changes of trunk areas, which two classes make.
+// Changes to trunk areas, for the two classes that make them.
 #pragma once
 
 #include "platform/text/words.h"
@@ -15,13 +15,14 @@ struct AreaChange {
     std::optional<std::vector<int32_t>> ports; // at most eight
 };
 
-// The platform's refusal or warning becomes an error of the operation.
+// Makes the change. A refusal or warning of the platform becomes an error on the operation.
 void changeTrunkArea(const ObjectRequest&, const AreaChange&);
 
-// An action may go on as it likes.
+// Reads an action. The text only has to begin with a known word.
 std::optional<TrunkAreaAction> areaAction(std::string_view text);
 
-// "8,9,10"; empty pieces do not count. Nothing for more than eight, or when a piece is no number.
+// Reads ports such as "8,9,10", and ignores empty items. Returns nothing if an item is no number or there are more than
+// eight.
 std::optional<std::vector<int32_t>> getPortList(std::string_view text);
 
 } // namespace mox

@@ -13,7 +13,7 @@ public:
     using TrunkGet::TrunkGet;
 
     int32_t master = -1;
-    int32_t logicalPort = -1; // of an F-port trunk
+    int32_t logicalPort = -1; // only of an F-port trunk
     std::vector<TrunkMember> members;
 };
 
@@ -33,7 +33,7 @@ void getMemberWwns(DeviceTrunkGet& get)
     get.texts(wwnTexts(get.members));
 }
 
-// "5", but "5,6,".
+// A single number has no comma ("5"), but several end with one ("5,6,").
 void getMemberNumbers(DeviceTrunkGet& get)
 {
     std::string text;
@@ -82,7 +82,7 @@ MOX_Result listKeys(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceLis
     return list.finish(IfNone::NoEntries);
 }
 
-// Nothing when the request has no list.
+// The ports that the request lists, or nothing if it has no list.
 std::optional<std::vector<int32_t>> requestedPorts(const ObjectRequest& request)
 {
     const auto text = findText(request.instance, ZORVANT_FPORTTRUNK_PHYPORTNUMLIST_ID);
@@ -129,7 +129,7 @@ MOX_Result mox::mox_CreateFPortTrunkInstance(MOX_Session* session, MOX_Instance*
     return success();
 }
 
-// Takes ports out of whichever areas they are in: the key does not count.
+// Removes ports from the trunk areas that they are in. The key of the request is ignored.
 MOX_Result mox::mox_SetFPortTrunkInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);

@@ -12,7 +12,7 @@ public:
     using TrunkGet::TrunkGet;
 
     int32_t id = 0;
-    Wwn master{}; // stays zero, as the load does, when there is no such trunk
+    Wwn master{}; // stays zero, like the load, when there is no such trunk
 };
 
 void getMembers(IslTrunkGet& get)

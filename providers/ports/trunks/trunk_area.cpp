@@ -1,4 +1,4 @@
-// Zorvant_TrunkArea: the ports that share an index, whether a trunk has formed there or not.
+// Zorvant_TrunkArea: the ports that share an index, whether they have formed a trunk or not.
 #include <mox/ports.h>
 
 #include "core/kit/enumeration.h"
@@ -19,7 +19,7 @@ constexpr char invalidPort[] = "invalid port number.";
 
 // ---- Reading
 
-// The ports of its group of eight that have its index; none when it is in no area.
+// The ports in the same trunk area: those of the port's group of eight that have its index. None if it is in no area.
 std::vector<int32_t> getPortTrunkAreaPorts(int32_t port)
 {
     constexpr int32_t group = 8;
@@ -64,7 +64,7 @@ std::vector<std::string> textsOfMembers(const AreaGet& get, std::string (*textOf
     return texts;
 }
 
-// The class declares one text, and answers one for each member.
+// Answers with a text for each member, though the class declares a single text.
 template <std::string (*textOfPort)(int32_t)>
 void getMemberTexts(AreaGet& get)
 {
@@ -93,7 +93,7 @@ constexpr PropertyRule<AreaGet> rules[] = {
 
 // ---- Changing
 
-// "slot/port" and nothing more.
+// Reads a port from "slot/port". Refuses any other text.
 int32_t portAt(const ObjectRequest& request, std::string_view text, int32_t refusal)
 {
     const auto place = std::ranges::count(text, '/') == 1 ? process_slotport_str(trimbuffer(text)) : std::nullopt;

@@ -1,4 +1,4 @@
-// REST clients know ISL and F-port trunks as groups, numbered from 1.
+// Trunk groups: ISL and F-port trunks as REST clients see them, numbered from 1.
 #pragma once
 
 #include "providers/ports/trunks/trunk_load.h"
@@ -22,7 +22,7 @@ inline int32_t requiredGroup(const ObjectRequest& request, const MOX_PropertyDes
     return static_cast<int32_t>(*group);
 }
 
-// False when there is no such group; one that cannot be read refuses the request.
+// Reads a group's load. Returns false if there is no such group, and refuses the request if it cannot be read.
 inline bool readGroup(TrunkGet& get, const MOX_PropertyDesc& key, int32_t group)
 {
     const auto master = mox_GetUnifiedTrunkMaster(group - 1);

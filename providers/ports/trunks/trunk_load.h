@@ -16,7 +16,7 @@ public:
     TrunkPerfRecord load{};
 };
 
-// Clients get 16 bits of the whole number, whatever the class declares.
+// Clients get the low 16 bits of the bandwidth's whole part, whatever type the class declares.
 inline void answerBandwidth(PropertyGet& get, double bandwidth)
 {
     const double whole = std::isnan(bandwidth) ? INT32_MIN : std::clamp<double>(bandwidth, INT32_MIN, INT32_MAX);
@@ -29,7 +29,7 @@ void getBandwidth(Get& get)
     answerBandwidth(get, get.load.bandwidth);
 }
 
-// A field of the record, in the type of the property.
+// Answers with a field of the load, converted to the type of the property.
 template <auto field, typename Get>
 void getLoad(Get& get)
 {

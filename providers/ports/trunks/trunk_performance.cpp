@@ -1,4 +1,4 @@
-// Zorvant_TrunkPerformance: the load of each trunk group, by direction and in all.
+// Zorvant_TrunkPerformance: the load of each trunk group, for each direction and in total.
 #include "core/kit/enumeration.h"
 #include "providers/ports/trunks/classes.h"
 #include "providers/ports/trunks/trunk_groups.h"

@@ -1,4 +1,4 @@
-// Zorvant_RestTrunkShow: the trunk groups port by port, each with the other end of its link.
+// Zorvant_RestTrunkShow: each port of the trunk groups, with the other end of its link.
 #include <cstring>
 
 #include <mox/ports.h>
@@ -129,7 +129,7 @@ class MemberGet : public TrunkGet {
 public:
     using TrunkGet::TrunkGet;
 
-    // Of a device, the fabric knows the name and the port at best.
+    // The other end of an F-port is a device, of which at best the WWN and the port are known.
     bool hasSwitch() const { return !portIsFPort(port); }
     bool hasNeighbour() const { return hasSwitch() || neighbour.wwn[0] != 0; }
 
@@ -138,7 +138,8 @@ public:
     Neighbour neighbour;
 };
 
-// Every link of the trunk is asked; all of them lead to the domain of the first.
+// Finds the member for the request's port. Asks for the other end of every link; the domain of the first one counts for
+// all of them.
 void findMember(MemberGet& get)
 {
     int32_t trunkDomain = 0;

@@ -1,4 +1,4 @@
-// The roles that administrators define, in the older form, and copies of roles.
+// Zorvant_Role, the roles that administrators define, for clients that do not use REST; and copies of roles.
 #include "core/kit/enumeration.h"
 #include "platform/text/values.h"
 #include "providers/identity/roles/roles.h"
@@ -14,7 +14,7 @@ constexpr size_t longestName = sizeof RbacRole::name - 1;
 constexpr int longestDescription = sizeof RbacRole::description - 1;
 constexpr char nameTooLong[] = "Role name should be 4-16 characters in length";
 
-// In lower case, which is how the reply shows it too.
+// The name of the request's role in lower case, which also replaces the name in the reply.
 std::string roleName(const ObjectRequest& request)
 {
     const auto name =
@@ -28,7 +28,7 @@ bool isInEveryRole(std::string_view className)
     return beginsWith(className, "localuserenvironment") || beginsWith(className, "nocheck");
 }
 
-// Only a Set can take a class away, and never one that every role has.
+// Reads a class with its permission. Only a Set may remove a class ("N"), and never one that every role has.
 ClassPermission readClass(const ObjectRequest& request, const MOX_ValueMapEntry& entry)
 {
     constexpr Word<> permissions[] = {{"OM", RBAC_OBSERVE_MODIFY}, {"O", RBAC_OBSERVE}, {"N", RBAC_NONE}};
@@ -55,7 +55,7 @@ void readClasses(const ObjectRequest& request, const MOX_Property& given, RoleRe
     }
 }
 
-// For the library, an empty description is none given.
+// Refuses to remove a description: the RBAC library takes an empty one for none given, and keeps the old one.
 void refuseToEmptyDescription(const ObjectRequest& request, const std::string& name)
 {
     const StoredRoles stored(name.c_str());
@@ -116,7 +116,7 @@ void mox_FillRoleProperties(MOX_Instance& object, const RbacRole& role)
         setText(*asked, drbac_compare_roles(&role, "admin") == 0 ? "Yes" : "No");
 }
 
-// Each object has its key, and the properties that the function adds.
+// Lists the roles. Each object has its key and the properties that `addProperties` adds.
 MOX_Result mox_EnumerateUserDefinedRoles(MOX_Session* session, ListBuilder list, int32_t opcode, auto addProperties)
 {
     const StoredRoles stored(nullptr);

@@ -1,4 +1,4 @@
-// What each role may do, RBAC class by RBAC class.
+// The permission of each role on each RBAC class.
 #include "core/kit/enumeration.h"
 #include "providers/security/access/classes.h"
 #include "providers/security/policy_requests.h"
@@ -9,7 +9,7 @@ using namespace mox::policy;
 
 namespace {
 
-// A list of the RBAC library: that of all classes, or the permissions on one.
+// A list from the RBAC library: of all classes, or of the permissions on one class.
 class RbacValues {
 public:
     RbacValues() : code(rbac_class_retrieve(&values, &count)) {}

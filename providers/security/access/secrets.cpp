@@ -1,4 +1,5 @@
-// The DH-CHAP secrets of peers, which are set and removed but never shown, and authenticating links again.
+// The DH-CHAP secrets of peers, which can be set and removed but are never shown. Also starts the authentication of
+// links again.
 #include "core/kit/enumeration.h"
 #include "platform/text/base64.h"
 #include "platform/text/comma_lists.h"
@@ -17,7 +18,7 @@ namespace {
 constexpr int shortestSecret = 12;
 constexpr int longestSecret = 40;
 
-// Decoded from Base64, and wiped when it goes. What cannot be decoded is empty.
+// A secret, decoded from Base64 and wiped at the end. It is empty if it cannot be decoded.
 class Secret {
 public:
     explicit Secret(std::string_view encoded) : bytes(base64Decode(encoded)) {}
@@ -68,7 +69,7 @@ void removeSecrets(const ObjectRequest& request, const std::string& member)
     const int devicePolicy = authGetPolicy(AUTH_GET_DEVICE_POLICY);
     const int switchPolicy = authGetPolicy(AUTH_GET_SWITCH_POLICY);
     for (const int policy : {devicePolicy, switchPolicy}) {
-        if (policy < 0 || policy >= AUTH_POLICIES) // the code of a failure
+        if (policy < 0 || policy >= AUTH_POLICIES) // the answer is the code of a failure
             request.refuse(securityError(policy, textOr(authPolMapError(policy), "authGetPolicy call failed")));
     }
     if (devicePolicy == AUTH_ON || switchPolicy == AUTH_ACTIVE || switchPolicy == AUTH_ON)
@@ -118,7 +119,7 @@ void mox_FillAuthSecretInstance(MOX_Session* session, MOX_Instance& object, cons
 
 // ---- Authenticating again
 
-// "slot/port" as the library wants it, which is without slot 0.
+// Turns "slot/port" into the security library's form, which leaves out slot 0.
 std::optional<std::string> portItem(std::string_view text)
 {
     constexpr size_t longestItem = 7;
@@ -164,7 +165,7 @@ void authenticateAgain(const ObjectRequest& input)
         request.refuse(securityError(code, code == badPorts && !message[0] ? invalidInput : textOfField(message)));
 }
 
-// Both methods go on with the next object, whatever is wrong with one.
+// Both methods go on to the next object after one that fails.
 constexpr MethodObjects eachOf(const char* className, const char* foreignText)
 {
     return {className, Match::Leading, foreignText, MOX_OP_EXTRINSIC, Then::GoOn, Then::GoOn, IfNull::Skip};

@@ -1,4 +1,4 @@
-// The counters of security violations. Only the primary FCS switch reaches those of other domains.
+// The counters of security violations. Only the primary FCS switch can read and reset those of other domains.
 #include "core/kit/enumeration.h"
 #include "providers/security/access/classes.h"
 #include "providers/security/fabric_members.h"
@@ -10,7 +10,7 @@ using namespace mox::policy;
 
 namespace {
 
-// As requests name them, and as the library does.
+// The names of the counters in requests and in the security library.
 constexpr Word<const char*> counterNames[] = {
     {"telnet-policy", "TELNET_POLICY"},
     {"http-policy", "HTTP_POLICY"},

@@ -19,7 +19,7 @@ void report(const ObjectRequest& request, int code, const char* otherwise)
         request.reportOperation(aclError(code, otherwise));
 }
 
-// What the fabric-wide policy holds strictly is not distributed by hand.
+// Distributes the databases, but not those that the fabric-wide policy holds strictly.
 void applyToFabric(const ObjectRequest& request)
 {
     DistRequest distribution{};
@@ -41,7 +41,7 @@ void activate(const ObjectRequest& request)
     report(request, secAmISecure() ? secPolicyActivate() : aclPolicyActivate(), "Error in PolicyActivate");
 }
 
-// Inside the caller's transaction, or inside one of its own.
+// Clears the policies inside the caller's transaction, or inside a new one if the caller has none.
 void expunge(const ObjectRequest& request)
 {
     const int callers = acltransCheck(getpid());

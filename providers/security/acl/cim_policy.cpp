@@ -1,4 +1,5 @@
-// Access control policies in the older form. The fabric-wide consistency policy shows as one more active policy.
+// Access control policies for clients that do not use REST. The fabric-wide consistency policy appears among the active
+// ones.
 #include "core/kit/enumeration.h"
 #include "platform/switch/configuration.h"
 #include "platform/text/comma_lists.h"
@@ -31,10 +32,10 @@ MapEntry fcsEntry(const std::string& member)
 }
 
 struct Kind {
-    const char* word; // how its names begin
+    const char* word; // how the names of such policies begin
     const char* type;
     const char* memberId = "Switch";
-    MapEntry (*entryOf)(const std::string& member) = nullptr; // where the id and the member alone will not do
+    MapEntry (*entryOf)(const std::string& member) = nullptr; // NULL: an entry is the id and the member as it is
 };
 
 constexpr Kind kinds[] = {
@@ -89,7 +90,7 @@ void mox_FillACLPolicyData(MOX_Instance& object, const StoredPolicy& stored)
 
 // ---- Changing
 
-// A list of members may name them as a Get shows them, or as they are stored.
+// A Delete with members has to list all of the policy's, either as a Get shows them or as they are stored.
 void requireWholePolicy(const ObjectRequest& request, const std::string& name, AclDatabase database)
 {
     using Names = std::array<std::string, 2>;
@@ -117,7 +118,7 @@ struct PolicyKey {
     bool active;
 };
 
-// Of a Create or a Delete.
+// The policy that a Create or Delete names. Refuses the request without its name or status.
 PolicyKey requiredKey(const ObjectRequest& request, int32_t code)
 {
     auto name = neededText(request, ZORVANT_ACLPOLICY_NAME_ID, code, "Missing NAME property");
@@ -135,7 +136,7 @@ PolicyKey requiredKey(const ObjectRequest& request, int32_t code)
     fail(MOX_SUCCESS);
 }
 
-// The fabric-wide policy can only hold what the switch accepts from others.
+// Whether a member names a database that the switch rejects from others. The fabric-wide policy cannot hold those.
 bool isRejected(std::string_view member)
 {
     return (contains(member, "SCC") && acceptDist(DIST_SCC) <= 0) ||
@@ -157,7 +158,7 @@ std::string memberText(const ObjectRequest& request, const std::vector<std::stri
     return joinList(members, ";");
 }
 
-// Ends the request unless the library takes every member. Switches with ports are not asked about.
+// Refuses the request unless the security library accepts the WWN of every member. Members with ports are not checked.
 void mox_parseWwnMembers(const ObjectRequest& request, const std::string& text)
 {
     constexpr size_t longestSwitch = 49;
@@ -188,7 +189,7 @@ void setFabricWide(const ObjectRequest& request, const std::string& text)
         refuseAs(request, MOX_OP_SET, securityError(code, textOr(fddMapFabwide(code), "fddSetFabwide call failed")));
 }
 
-// A new FCS policy always holds this switch.
+// Adds this switch to the members of a new FCS policy, which must include it.
 std::string withThisSwitch(const std::string& members)
 {
     const auto own = wwnText(switchWwn().data());
@@ -197,7 +198,7 @@ std::string withThisSwitch(const std::string& members)
     return members.starts_with('*') || secCheckDupMember(members.c_str(), own.c_str()) ? members : members + ';' + own;
 }
 
-// From where to where.
+// The old and the new position of a server that a request moves within the FCS policy.
 std::array<int, 2> positionsOfMove(const ObjectRequest& request, const std::string& name, const MOX_Property& members)
 {
     if (!beginsWith(name, fcsPolicy)) {

@@ -21,7 +21,8 @@ StoredPolicies mox_GetPolicies(std::initializer_list<AclDatabase> databases)
     return policies;
 }
 
-// The SCC and FCS lists, whose properties have the same names. Only the latter have the last two.
+// Lists the switches of the SCC or FCS policy. Both classes have properties of the same names; only those of the FCS
+// policy have the last two.
 MOX_Result listSwitches(MOX_Session* session, ListBuilder list, AclDatabase database, const char* name)
 {
     const auto policies = mox_GetPolicies({database});
@@ -42,8 +43,8 @@ MOX_Result listSwitches(MOX_Session* session, ListBuilder list, AclDatabase data
     return list.finish(IfNone::NullList);
 }
 
-// Of a text "1,2,3)": no more ports than the switch has. "*", a range or "slot/port" stays a text, since as a
-// number it would show another port.
+// The ports in a text such as "1,2,3)", but no more than the switch has. "*", a range or "slot/port" stays a text,
+// since as a number it would show another port.
 std::vector<MapEntry> portsIn(std::string_view text)
 {
     constexpr size_t longestPort = 7;
@@ -56,7 +57,7 @@ std::vector<MapEntry> portsIn(std::string_view text)
     return ports;
 }
 
-// A member is a WWN, and that of a switch may have its ports behind it in parentheses.
+// A member is a WWN. Ports may follow that of a switch, in parentheses.
 void fillDccMember(const MOX_Session& session, MOX_Instance& row, const std::string& policyName,
                    std::string_view member)
 {

@@ -1,4 +1,4 @@
-// The method SecurityOperation. Its objects name one action and one policy, and give the members together.
+// The method SecurityOperation. All its objects name the same action and policy; each adds members.
 #include "platform/text/comma_lists.h"
 #include "providers/security/acl/classes.h"
 #include "providers/security/acl/store.h"
@@ -24,7 +24,7 @@ void reportFailure(MOX_Session* session, MOX_Instance& object, int code)
                           libraryError(MOX_INVALID_PARAMETER, textOr(aclMapError(code), "")));
 }
 
-// Ends the method: later objects are not looked at.
+// Moves a server within the FCS policy and ends the method, so later objects are ignored.
 [[noreturn]] void moveServer(const ObjectRequest& request, const std::vector<std::string>& members)
 {
     const auto position = findInteger(request.instance, ZORVANT_SECURITYOPERATION_FCSPOSITION_ID);
@@ -42,7 +42,7 @@ void reportFailure(MOX_Session* session, MOX_Instance& object, int code)
 
 class PolicyChange {
 public:
-    // Takes one more object in, or refuses it.
+    // Adds an object of the request to the change, or refuses it.
     void read(const ObjectRequest& request)
     {
         readAction(request);
@@ -69,7 +69,7 @@ public:
             members.back() += withDevices.value_or(0) ? '[' + joinList(ports) + ']' : '(' + joinList(ports) + ')';
     }
 
-    // Whether it would delete a policy of which it lists only some members.
+    // Whether this would delete a whole policy though the request lists only some of its members.
     bool isPartialDelete() const
     {
         if (action != Action::Delete || members.empty())
@@ -86,7 +86,7 @@ public:
         });
     }
 
-    // The library's code.
+    // Returns 0, or the security library's code.
     int apply() const
     {
         if (action == Action::Activate)

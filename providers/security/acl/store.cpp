@@ -10,7 +10,7 @@ std::vector<std::string> StoredPolicy::members() const
     return splitList(memberText, ";");
 }
 
-// The records end with an empty name, or where one is not whole.
+// Each record is a name and its members, both ended by a NUL. An empty name or an incomplete record ends the list.
 void StoredPolicies::read(AclDatabase database)
 {
     int32_t size = 0;

@@ -1,4 +1,4 @@
-// The access control policies, as the security library hands them out.
+// The access control policies, as the security library returns them.
 #pragma once
 
 #include <string>
@@ -13,12 +13,12 @@ namespace mox::policy {
 
 constexpr char sccPolicy[] = "SCC_POLICY";
 constexpr char fcsPolicy[] = "FCS_POLICY";
-constexpr char dccPolicy[] = "DCC_POLICY"; // part of the name of each
+constexpr char dccPolicy[] = "DCC_POLICY"; // part of the name of each DCC policy
 constexpr char fabricWidePolicy[] = "FABWIDE_POLICY";
 
 struct StoredPolicy {
     std::string name;
-    std::string memberText; // with ";" between them
+    std::string memberText; // separated by ";"
     AclDatabase database;
 
     std::vector<std::string> members() const;
@@ -28,12 +28,12 @@ struct StoredPolicies {
     std::vector<StoredPolicy> all;
     int code = 0; // of the last database that could not be read
 
-    // Appends those of a database, in their order.
+    // Appends the policies of a database, in their order.
     void read(AclDatabase);
 
-    mox_obj_err_t error() const; // for that code
+    mox_obj_err_t error() const; // for `code`
 
-    // The one of that name, else the first whose name begins so, else NULL.
+    // Finds the policy of that name, else the first whose name begins with it, else NULL.
     const StoredPolicy* named(std::string_view) const;
 };
 

@@ -1,4 +1,4 @@
-// Certificates from and to other hosts, and their deletion.
+// Importing certificates from other hosts, exporting them there, and deleting them.
 #include "providers/security/certificates/classes.h"
 
 #include <sys/wait.h>
@@ -24,7 +24,7 @@ void checkExtension(const ObjectRequest& request, const Certificate& certificate
                     const std::string& tag)
 {
     if (certificate.ofExtension()) {
-        // Beside the signing requests lie the private keys.
+        // The folder of the signing requests also has the private keys, which must stay out of reach.
         if (certificate.entity == "csr" && !name.empty() && !name.ends_with(".csr"))
             request.refuse(NO_CSR_SUFFIX, certExitCodeText(NO_CSR_SUFFIX));
         return;
@@ -69,13 +69,13 @@ struct Transfer {
     Certificate certificate;
     std::string verb, name, tag, caName;
     std::string protocol, host, folder, user;
-    const char* password = nullptr; // stays the request's
+    const char* password = nullptr; // belongs to the request
 
     bool imports() const { return verb.starts_with("import"); }
     bool exports() const { return verb.starts_with("export"); }
 };
 
-// All certificates but Kafka's, whose text the request holds, need it.
+// Properties of the remote host are needed for all certificates but Kafka's, whose text is in the request itself.
 void checkRemoteProperty(const ObjectRequest& request, const Transfer& transfer, const MOX_PropertyDesc& descriptor,
                          const char* forKafka, const char* missing)
 {
@@ -145,14 +145,14 @@ void checkCombination(const ObjectRequest& request, const Transfer& transfer)
         checkImportable(request, transfer.certificate);
 }
 
-// The tool looks for the text in /tmp, under the certificate's name.
+// The certificate tool reads the text from a file in /tmp with the certificate's name.
 ToolRun importForKafka(const ObjectRequest& request, const Transfer& transfer)
 {
     const auto text = givenText(request, ZORVANT_SECCERT_ACTION_CERTIFICATEHEXDUMP_ID);
     if (!text)
         request.refuse(MOX_MISSING_KEY, "Missing Kafka cert hex dump");
     if (!transfer.name.ends_with(".pem"))
-        return {W_EXITCODE(NO_PEM_SUFFIX, 0), {}}; // as the tool would say; other files of /tmp stay untouched
+        return {W_EXITCODE(NO_PEM_SUFFIX, 0), {}}; // the tool's own refusal; keeps other files of /tmp safe
     const auto name = transfer.name == "ca-cert.pem" ? "raZarozod.pem" : transfer.name;
     const ScratchFile file("/tmp/" + name, text->size() <= longestKafkaText ? *text : "");
     if (!file.written)
@@ -166,7 +166,7 @@ ToolRun runTransfer(const Transfer& transfer)
     command.add("-protocol", transfer.protocol).add("-ipaddr", transfer.host).add("-remotedir", transfer.folder);
     command.add("-cacert", transfer.caName).add("-certname", transfer.name).add("-keypair_tag", transfer.tag);
     command.add("-login", transfer.user);
-    if (transfer.password) // the tool takes it in no other way
+    if (transfer.password) // the tool accepts it only as an argument
         command.add("-password", ConvertedPassword(transfer.password).text);
     return command.run();
 }

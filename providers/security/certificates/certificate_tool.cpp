@@ -207,7 +207,7 @@ ToolCommand::ToolCommand(std::string_view verb, const Certificate& certificate)
 {
     for (const auto& word : splitList('-' + certificate.entityOption(), " "))
         add(word);
-    // To show it, the tool takes the type as clients write it.
+    // The tool calls the extension service "extn", but "extension" when it shows a certificate.
     add(certificate.ofExtension() && verb != "show" ? "extn" : certificate.type);
 }
 
@@ -235,7 +235,7 @@ ToolCommand& ToolCommand::add(const char* option, std::string_view value)
 
 ToolRun ToolCommand::runWith(const ChildOptions& options) const
 {
-    // Asked first, since 127 is also an exit code of the tool's own.
+    // The exit code 127 would not tell a missing tool from a failure, since the tool uses it, too.
     if (access(path(certificateTool).c_str(), X_OK) != 0)
         return {-1, {}};
     auto result = runChild(words, options);
@@ -261,7 +261,7 @@ mox_obj_err_t extensionError(const ToolRun& run, const std::string& verb)
 {
     MOX_LOG(Failure, "Failed to execute seccert %s cmd,rc = %d, exit status = %d\n", verb.c_str(), run.status,
             run.exitCode());
-    // A record with the code 0 would be no error.
+    // An error record with the code 0 would count as no error.
     const int code = run.status == -1 || run.exitCode() == 0 ? -1 : run.exitCode();
     return libraryError(code, certExitCodeText(code));
 }

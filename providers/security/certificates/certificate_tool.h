@@ -1,4 +1,4 @@
-// The certificate store is the certificate tool's: its vocabulary, how it is run, and what its exit codes mean.
+// The certificate tool, which keeps the switch's certificates: its words, how it is run, and what its exit codes mean.
 #pragma once
 
 #include <optional>
@@ -23,9 +23,9 @@ constexpr char unsupportedCombination[] = "unsupported cert type/entity combinat
 constexpr char invalidCertificateName[] = "Invalid certificate name";
 constexpr char pemNotWritten[] = "Failed to convert certificate hex dump to .pem";
 
-// The exit codes that need more than their text.
+// The tool's exit codes that the code compares with.
 enum CertificateExitCode : int32_t {
-    FIRST_VERIFICATION_CODE = 2, // these are libcrypto's
+    FIRST_VERIFICATION_CODE = 2, // from here to the next one, the codes are libcrypto's
     LAST_VERIFICATION_CODE = 105,
     BAD_TAG_CHARACTERS = 25,
     TAG_TOO_LONG = 26,
@@ -36,7 +36,7 @@ enum CertificateExitCode : int32_t {
     BAD_COMMON_NAME = 139,
 };
 
-// Which one a request means.
+// The certificate that a request is about.
 struct Certificate {
     std::string entity; // "ca-client", "ca-server", "ca", "csr" or "cert"
     std::string type;   // the service that it belongs to
@@ -49,12 +49,13 @@ struct Certificate {
     std::string entityOption() const; // "ca -client"
 };
 
-// ---- Requests: what is wrong ends them with a refusal.
+// ---- Reading requests. These functions refuse a request with invalid properties.
 
-// Empty for a property without a text.
+// The text of a property: empty if it has none, nothing if the request lacks the property.
 std::optional<std::string> givenText(const ObjectRequest&, const MOX_PropertyDesc&);
 
-// Empty when the property is missing. The text has to fit, be no option, and pass the platform's check.
+// The text of a property, or an empty one if it is missing. Refuses a text that is too long, could be taken for an
+// option, or fails the platform's check.
 std::string checkedText(const ObjectRequest&, const MOX_PropertyDesc&, size_t longest, int (*validate)(const char*),
                         const char* invalid);
 
@@ -77,7 +78,7 @@ struct ToolRun {
     std::string output;
 
     bool failed() const { return status != 0; }
-    int exitCode() const { return status >> 8 & 0xff; } // 0 also when it was killed
+    int exitCode() const { return status >> 8 & 0xff; } // also 0 when a signal ended the tool
 };
 
 // A command line, wiped when the scope ends since it may hold a password.
@@ -89,12 +90,12 @@ public:
     ToolCommand(const ToolCommand&) = delete;
     ToolCommand& operator=(const ToolCommand&) = delete;
 
-    // These leave out what is empty.
+    // Add nothing for an empty word or value.
     ToolCommand& add(std::string_view word);
     ToolCommand& add(const char* option, std::string_view value);
 
-    ToolRun run() const;  // its output includes its errors
-    ToolRun read() const; // only what it prints
+    ToolRun run() const;  // returns the output with the error messages
+    ToolRun read() const; // returns the output without them
 
 private:
     ToolRun runWith(const ChildOptions&) const;
@@ -102,14 +103,14 @@ private:
     std::vector<std::string> words;
 };
 
-// For the certificates of the extension service.
+// Errors for certificates of the extension service.
 const char* certExitCodeText(int exitCode);
 mox_obj_err_t extensionError(const ToolRun&, const std::string& verb);
 
-// For the import and export of all others.
+// The text for a failed import or export of any other certificate.
 std::string certImportStatusText(const ToolRun&, const std::string& verb, const Certificate&, const std::string& host);
 
-// The web server takes up a new certificate, or learns that there is none.
+// Restarts the web server with its new certificate, or tells it that the import has failed.
 void afterHttpsImport(bool failed);
 
 } // namespace mox

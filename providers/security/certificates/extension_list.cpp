@@ -33,7 +33,7 @@ struct ExtnCertData {
     std::string summary, verbose, pem;
 };
 
-// Nothing for a file that is no certificate.
+// Reads entity, name and key pair from the name of a file. Returns nothing if it is no certificate's.
 std::optional<ExtnCertData> describedBy(const std::string& file)
 {
     const auto kind = std::ranges::find_if(fileKinds, [&](const auto& each) { return file.ends_with(each.suffix); });
@@ -50,7 +50,7 @@ size_t certificatesIn(const std::string& file)
         lines, [](const auto& line) { return line.find("-----BEGIN CERTIFICATE-----") != line.npos; });
 }
 
-// Of a chain, the verbose and the PEM text of each certificate follow each other.
+// Splits the tool's output into summary, verbose and PEM text. For a chain, verbose and PEM text alternate.
 void sortLines(const std::string& output, size_t chainLength, ExtnCertData& data)
 {
     std::string* text = &data.summary;
@@ -69,7 +69,7 @@ void sortLines(const std::string& output, size_t chainLength, ExtnCertData& data
     }
 }
 
-// The run that failed, or both outputs in one.
+// Runs the tool for the short and for the verbose text. Returns the run that failed, or both outputs together.
 ToolRun show(const ExtnCertData& data)
 {
     std::string output;

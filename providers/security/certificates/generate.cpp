@@ -28,18 +28,18 @@ constexpr NameList addresses{"ip-address", 9, 44, "IP Addresses", "IP Address"};
 
 using Names = std::optional<std::vector<std::string>>;
 
-// What a request asks for; a text that it does not give is empty.
+// What a request asks for. Texts that it leaves out are empty.
 struct Generation : PropertySet {
     Generation(MOX_Session* session, MOX_Instance& instance) : PropertySet(session, instance, MOX_OP_CREATE) {}
 
-    // The result says it too.
+    // Refuses the request with a text that the result has, too.
     [[noreturn]] void refuseAloud(int32_t code, const char* text) const
     {
         reportOperation(libraryError(code, text));
         fail(MOX_SUCCESS, text);
     }
 
-    // These take their common name from the switch, and no other names.
+    // Whether it is a certificate whose common name is the switch's, and which has no other names.
     bool isForFabric() const { return certificate.type == "fcap" || certificate.type == "commoncert"; }
 
     Certificate certificate;
@@ -62,7 +62,7 @@ std::string oneOf(const Generation& asked, std::initializer_list<std::string_vie
     return std::string(asked.text());
 }
 
-// The tool reads these a line each.
+// Checks a text that the tool reads as one line of its input.
 std::string oneLine(const Generation& asked, std::string_view text)
 {
     if (hasControlCharacter(text))
@@ -92,7 +92,7 @@ void takeCountry(Generation& asked)
     asked.country = oneLine(asked, asked.text());
 }
 
-// An empty one is passed over, unless the request has already said that it wants a signing request.
+// Takes a text field. An empty one is ignored, but refused if the request has asked for a signing request before it.
 template <std::string Generation::*field, size_t longest>
 void takeField(Generation& asked)
 {
@@ -219,7 +219,7 @@ void checkNoSubject(const Generation& asked)
 
 // ---- The tool
 
-// A line for each place of the list, used or not.
+// Writes as many lines as the list can have names; the unused ones are empty.
 std::string linesOf(const Names& names, const NameList& list)
 {
     std::string lines;
@@ -242,7 +242,7 @@ ToolRun generate(const Generation& asked)
 {
     std::optional<ScratchFile> input;
     if (asked.certificate.isServedByHttps())
-        removeFile(inputFile); // what somebody has left there is not our subject
+        removeFile(inputFile); // a file left by somebody else must not become the tool's input
     else if (!input.emplace(inputFile, toolInput(asked)).written)
         asked.refuseAloud(MOX_NO_RESOURCES, "File open failed");
     ToolCommand command("generate", asked.certificate);

@@ -1,4 +1,4 @@
-// Restarts the IKE sessions of IPsec policies. The objects that fail are the results.
+// Restarts the IKE sessions of IPsec policies. The method returns the objects that have failed.
 #include "providers/security/certificates/classes.h"
 
 #include "core/kit/method_objects.h"
@@ -26,7 +26,7 @@ bool policyExists(int application, const EsmIpsecPolicy& key)
     return exists;
 }
 
-// What went wrong; empty when the sessions were restarted.
+// Returns what went wrong, or an empty text when the sessions were restarted.
 std::string restartSessions(const ObjectRequest& request)
 {
     const auto* action = find(request.instance, ZORVANT_RESTARTOP_RESTARTOPERATION_ID);

@@ -1,4 +1,4 @@
-// The import of certificates whose text the request holds.
+// Imports certificates whose text is in the request.
 #include "providers/security/certificates/classes.h"
 
 #include "core/kit/method_objects.h"
@@ -66,7 +66,7 @@ mox_obj_err_t importError(const ToolRun& run, const Certificate& certificate)
     return libraryError(-1, certImportStatusText(run, "import", certificate, ""));
 }
 
-// By this host the tool knows that the file is here already.
+// The host "x.x.x.x" tells the tool that the file is already on the switch.
 bool runImport(const ObjectRequest& request, const Import& asked)
 {
     const ScratchFile file(std::string("/tmp/") + textFile, asked.text);

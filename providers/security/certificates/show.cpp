@@ -19,14 +19,15 @@ bool has(std::string_view line, std::string_view mark)
     return line.find(mark) != line.npos;
 }
 
-// Its lines but for the empty ones. Nothing when the first has none of the marks, if there are any.
+// The lines that the tool prints, without the empty ones. Returns nothing if marks are given and the first line has
+// none of them.
 std::optional<std::string> shown(const ObjectRequest& request, const ToolCommand& command,
                                  const std::vector<std::string_view>& firstMarks)
 {
     const auto run = command.read();
     if (run.status == -1)
         request.refuse(-1, "");
-    if (!WIFEXITED(run.status)) // what it has printed may be half a certificate
+    if (!WIFEXITED(run.status)) // the output may end within a certificate
         request.refuse(-1, "Certificate details query failed due to unexpected close");
     std::string text;
     for (const auto& line : splitList(run.output, "\n")) {

@@ -1,4 +1,4 @@
-// One option at a time, outside any template: self-tests and zeroizing on demand.
+// Applies a single option without a template: runs self-tests or zeroizes keys on demand.
 #include "providers/security/crypto/classes.h"
 
 #include "core/kit/method_objects.h"

@@ -30,16 +30,16 @@ enum class Kind { SshList, TlsList, HttpsProtocol, Protocol, ValidationMode };
 struct TextSetting {
     int32_t option;
     Kind kind;
-    const char* group; // as the command knows it
+    const char* group; // the command's name for the group
     const char* attribute;
-    const char* whenUnreadable; // its name in each error text
+    const char* whenUnreadable; // these three name the setting in error texts
     const char* whenEmpty;
     const char* whenInvalid = whenEmpty;
 
     bool inGroup(std::string_view name) const { return name == group; }
 };
 
-// By the index of the property.
+// Indexed like the class's properties.
 constexpr TextSetting textSettings[] = {
     {OPT_SSH_ENC, Kind::SshList, "SSH", "Enc", "SSH cipher list", "SSH Cipher"},
     {OPT_SSH_KEX, Kind::SshList, "SSH", "Kex", "SSH Kex Algorithms list", "SSH Kex"},
@@ -157,7 +157,8 @@ constexpr PropertyRule<> rules[] = {
 
 // ---- Set
 
-// What is asked of a setting that cannot be read counts as a change, which else would be lost.
+// Whether the property differs from the stored setting. A setting that cannot be read counts as different, since the
+// change would be lost otherwise.
 bool isChange(const MOX_Property& property)
 {
     if (const auto* setting = textSettingOf(property))
@@ -191,7 +192,7 @@ std::vector<std::string> commandFor(const char* group, const char* attribute, co
     return {program, "--apply", "-group", group, "-attr", attribute, "-value", value};
 }
 
-// Its wait status.
+// Runs a command and returns its wait status.
 int security_cmd_execute(const std::vector<std::string>& command)
 {
     const auto result = runChild(command, {.timeLimit = cryptoTimeLimit});
@@ -215,7 +216,7 @@ void changeText(const ObjectRequest& request, const TextSetting& setting, const 
         restartHttps();
 }
 
-// This command says what went wrong.
+// Changes the FIPS inside mode. The output of this command says what went wrong.
 void changeFipsInside(const ObjectRequest& request, const char* value)
 {
     if (VF_ENABLED())

@@ -32,7 +32,7 @@ struct SelfTest {
     Tests among = Tests::All;
 };
 
-// By their codes.
+// Indexed by the tests' codes.
 constexpr SelfTest selfTests[std::size(paramLookUp)] = {
     {"FIPS_dh_test", FIPS_dh_test},
     {"FIPS_selftest_drbg", FIPS_selftest_drbg},
@@ -62,7 +62,7 @@ int32_t getParamCode(std::string_view name)
     return row == std::end(paramLookUp) ? -1 : row->code;
 }
 
-// These give 0 or -1. Each test runs, whatever those before it have found.
+// Each of these returns 0, or -1 if a test fails. The remaining tests still run after a failure.
 int32_t selfTestsOf(Tests wanted)
 {
     int32_t result = 0;
@@ -125,13 +125,13 @@ bool hasDataProcessor()
     return IsFipsSupportedFCIPSwitch() == 0;
 }
 
-// Where there is none, it is the apply that fails.
+// Without a data processor, any value is accepted here and refused when it is applied.
 bool suitsDataProcessor(const SetOption& option)
 {
     return !hasDataProcessor() || isYesOrNo(option);
 }
 
-// ---- Applying: these give an exit code, or that of the platform.
+// ---- Applying: each function returns an exit code or the platform's code.
 
 int fipsTool(std::string_view arguments)
 {
@@ -156,7 +156,7 @@ int turnBootProm(const SetOption& option)
     return ChangeBootPromState(beginsWithYes(option));
 }
 
-// Keys may be gone even when the tool fails.
+// Restarts the services even when the tool fails, since keys may be gone then, too.
 template <uint32_t restarts>
 int zeroize(const SetOption& option)
 {
@@ -200,7 +200,7 @@ int zeroizeDataProcessor(const SetOption& option)
     return isYes(option) ? fipsTool("--zeroize -nowarn -dp test") : 0;
 }
 
-// What the trace file says of an option that failed with that code; empty: only the group's line names it.
+// The line in the trace file for an option that has failed. Empty for options that only the line of their group names.
 std::string failureLine(const SetOption& option, int code)
 {
     const auto ofFips = [](const char* what, int line = __builtin_LINE()) {

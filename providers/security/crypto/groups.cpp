@@ -1,4 +1,4 @@
-// The groups of a template, and the one course that validates, applies and verifies their options.
+// The groups of options in a template, and how their options are validated, applied and verified.
 #include <cstdio>
 #include <utility>
 
@@ -46,7 +46,7 @@ struct Outcome {
     std::string failures; // "Kex,Enc"
 };
 
-// An option that fails does not keep the others from their turn.
+// Takes the step for every option, also after one that fails.
 Outcome takeStep(const Options& options, Step step)
 {
     Outcome outcome;
@@ -141,7 +141,7 @@ void restoreSshLists(const Options& options)
     cryptoTemplateState.restartFlags |= RESTART_SSH;
 }
 
-// Lists are stored only when they are in place and the service starts with them.
+// Stores the lists of the SSH service only after the service has started with them.
 bool grpSSHApply(const Options& options)
 {
     MOX_LOG(Trace, "SSH Apply ");

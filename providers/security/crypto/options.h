@@ -1,4 +1,4 @@
-// What each option of a template means: the values that it takes, how it is applied, and how it is compared.
+// The options of a template: which values each accepts, how it is applied, and how it is verified.
 #pragma once
 
 #include <atomic>
@@ -12,7 +12,7 @@
 
 namespace mox {
 
-// What the options leave for the end of the request.
+// What remains to be done at the end of the request, as its options have asked.
 struct CryptoTemplateState {
     std::mutex lock;                    // held by an apply
     std::atomic<uint32_t> requestFlags; // TemplateRequestFlag
@@ -31,30 +31,30 @@ struct OptionRule {
     int32_t code;
     bool (*accepts)(const SetOption&);
     bool (*apply)(const SetOption&);
-    bool (*isInForce)(const SetOption&); // also what cannot be verified
+    bool (*isInForce)(const SetOption&); // true for options that cannot be verified
 };
 
 extern const std::span<const OptionRule> serviceRules; // SSH, AAA, HTTPS, LOG, X509v3
 extern const std::span<const OptionRule> fipsRules;    // FIPS, Compliance
 
-// Whether the value is one of the words, in any case.
+// Whether the value is one of the words, in any letter case.
 bool isOneOf(const SetOption&, std::initializer_list<std::string_view> words);
 
-// Whether two comma-separated lists say the same, of which the order is a part. Else the first pair of entries that
-// differ: the template's, and the running one.
+// Compares two comma-separated lists, in which the order counts. Returns the first two entries that differ, the
+// template's and the running one, or nothing when the lists are the same.
 std::optional<std::pair<std::string, std::string>> firstMismatch(const std::string& wanted, const std::string& running);
 
 // Whether the cipher utility succeeds with these arguments.
 bool runCipherTool(std::vector<std::string> arguments);
 
-// Whether a line of the shell succeeds on the standby control processor, or there is none that answers.
+// Whether a shell command succeeds on the standby control processor. True if none answers.
 bool passesOnStandby(const std::string& line);
 
-// Adds a message for each present group that fails; true when none does.
+// These check the groups that are present, and add a message for each that fails. True when none does.
 bool cryptoCfgValidateData(TemplateGroup* groups, std::vector<std::string>& messages);
 bool verifyGroups(TemplateGroup* groups, std::vector<std::string>& messages);
 
-// Tells the web server of the change to come, if a group has asked for that. The exit code.
+// Announces the change to the web server, if a group has asked for that. Returns the exit code.
 int notifyHttpsOfChange();
 
 } // namespace mox

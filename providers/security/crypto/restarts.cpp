@@ -1,4 +1,4 @@
-// How the services learn of changed crypto settings.
+// Restarts the services whose crypto settings have changed.
 #include "platform/log.h"
 #include "platform/result.h"
 #include "providers/security/crypto/options.h"

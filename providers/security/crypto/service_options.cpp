@@ -40,7 +40,7 @@ bool isKnownOnBothProcessors(const std::string& check, const std::string& list)
     return validateOnStandbyCP(check, list) && isKnownHere;
 }
 
-// As the subcommands of the cipher utility end.
+// How the cipher utility's subcommands for a list end.
 std::string sshListName(const SetOption& option)
 {
     return option.code == OPT_SSH_KEX ? "kex" : option.code == OPT_SSH_MAC ? "mac" : "enc";
@@ -85,7 +85,8 @@ bool isValidationMode(const SetOption& option)
 
 // ---- Applying
 
-// Only for the SSH service: its group stores the lists once the service has proved to start with them.
+// Gives the list to the SSH service without storing it. Its group stores the lists after the service has started with
+// them.
 bool replaceSshList(const SetOption& option)
 {
     return runCipherTool({"replace" + sshListName(option), option.value, "1"});

@@ -20,7 +20,7 @@ constexpr char tlsCiphers[] =
 struct Setting {
     int32_t option;
     const char* key;
-    const char* usual = nullptr; // the numbers have none
+    const char* usual = nullptr; // the default text; NULL for settings that are numbers
 
     bool isText() const { return usual; }
 };

@@ -8,7 +8,7 @@
 
 namespace mox {
 
-// Nothing when the setting cannot be read. The FIPS settings read "yes" or "no".
+// Reads the setting behind an option, or returns nothing if that fails. The FIPS settings are "yes" or "no".
 std::optional<std::string> storedOption(int32_t option);
 
 // Writes and commits a text setting.
@@ -17,7 +17,7 @@ std::optional<std::string> storedOption(int32_t option);
 constexpr char traceFile[] = "/tmp/seclog";
 void trace(std::string_view line);
 
-// The body of an exported function that answers with a number: -1 when it throws.
+// Runs the body of an exported function that returns a number, and returns -1 if it throws.
 int32_t orMinusOne(const auto& body) noexcept
 {
     try {

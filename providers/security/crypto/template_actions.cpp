@@ -40,7 +40,7 @@ mox_obj_err_t actionError(ActionCode code, std::string text, const Messages& mes
     return securityError(code, text);
 }
 
-// The name of a request that has nothing but that and its action.
+// The template's name. Refuses requests that have more than the name and the action.
 std::string onlyTemplateName(const ObjectRequest& request)
 {
     refuseOtherProperties(request, {SECCRYPTOTEMPLATE_SECCRYPTOCFGACTION, SECCRYPTOTEMPLATE_TEMPLATENAME});
@@ -58,7 +58,7 @@ void checkStandbyTakesFipsInside(const ObjectRequest& request, const Template& w
                         "Fipsinside cannot be configured since standby firmware version does not support fipsinside"));
 }
 
-// A daemon that does not come back would lock everybody out.
+// Refuses templates that restart the SSH service if it would not start again, since nobody could log in then.
 void checkSshRestartable(const ObjectRequest& request, const Template& wanted)
 {
     if (!wanted.group("SSH").present && !wanted.group("X509v3").present)
@@ -71,7 +71,8 @@ void checkSshRestartable(const ObjectRequest& request, const Template& wanted)
                                    "Sshd service restartability check failed on Standby CP." + advice));
 }
 
-// What is refused in here leaves the services alone; after an error that is only reported they learn of what changed.
+// A refusal ends the request before any service is restarted. After an error that is only reported, the services are
+// restarted for the changes that were made.
 void applyTemplate(const ObjectRequest& request, const std::string& name)
 {
     const auto text = readTemplate(name);
@@ -169,7 +170,7 @@ MOX_Result mox_SetSecCryptoTempInstance(MOX_Session* session, MOX_Instance* inst
     if (!action)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid input parameters");
     const CallerEnvironment caller(*session);
-    const ChildSection section; // the platform's functions run commands too
+    const ChildSection section; // functions of the platform run commands, too
     (*action)(request);
     return success();
 }

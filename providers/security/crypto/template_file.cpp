@@ -19,7 +19,7 @@ constexpr size_t longestName = 128;
 constexpr std::string_view versionMark = "[Ver]";
 constexpr std::string_view builtInNames[] = {"default_generic", "default_cc", "default_strong", "default_fips"};
 
-// With their line ends. The rest of a line that is too long counts as a further one.
+// Splits a text into lines, which keep their line ends. The rest of a line that is too long counts as another line.
 std::vector<std::string_view> linesOf(std::string_view text)
 {
     std::vector<std::string_view> lines;
@@ -53,7 +53,7 @@ std::optional<std::string> readTemplate(const std::string& name)
 
 Replacement::Replacement(const std::string& name)
     : file(path(templatePath(name))),
-      aside(path("/etc/tarix/.replaced_template")) // where it is neither listed nor counted
+      aside(path("/etc/tarix/.replaced_template")) // outside the folder whose templates are listed and counted
 {
     hadOld = rename(file.c_str(), aside.c_str()) == 0;
     hasRoom = hadOld || errno == ENOENT;
@@ -115,7 +115,7 @@ void Template::takeOption(const std::string& groupName, const std::string& line)
         return;
     namesAnOption = true;
     const int32_t group = IS_GRP_VALID(groupName.c_str());
-    // Under their full names, the options of the data processor are not a template's to set.
+    // A template cannot set the options of the data processor by their full names.
     if (words[0] == "FIPSExtn" || words[0] == "ZeroizeExtn")
         groups[group].options[option].value = nullptr;
     else

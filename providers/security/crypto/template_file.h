@@ -20,11 +20,11 @@ inline std::string templatePath(std::string_view name)
     return templateFolder + ('/' + std::string(name));
 }
 
-// Nothing for a name that is not valid, and for a file that is missing or empty.
+// Reads a template. Returns nothing for an invalid name, or a file that is missing or empty.
 std::optional<std::string> readTemplate(const std::string& name);
 
-// Puts the template of that name aside, to be imported anew or deleted. Unless that is accepted, the old one comes
-// back.
+// Moves a template out of the way while it is imported again or deleted. The old one comes back unless `accepted` is
+// set.
 class Replacement {
 public:
     explicit Replacement(const std::string& name);
@@ -41,7 +41,7 @@ private:
     const std::string aside;
 };
 
-// Makes changes of a template or the whole folder last.
+// Saves changes to a template or to the whole folder, so that they survive a restart.
 [[nodiscard]] bool saveTemplates(const std::string& path);
 
 // The text without its comments and empty lines.
@@ -54,13 +54,13 @@ public:
     Template(const Template&) = delete;
     Template& operator=(const Template&) = delete;
 
-    // By their places. The group is present from then on.
+    // Sets the value of an option, given by the index of its group and its own, and marks the group as present.
     void set(int32_t group, int32_t option, std::string value);
 
     const TemplateGroup& group(const char* name) const { return groups[IS_GRP_VALID(name)]; }
 
     std::array<TemplateGroup, TEMPLATE_GROUP_COUNT> groups;
-    std::vector<std::string> errors; // a message for each line that is no entry
+    std::vector<std::string> errors; // a message for each invalid line
     bool namesAnOption = false;
 
 private:

@@ -1,4 +1,4 @@
-// Security templates from and to other hosts.
+// Importing security templates from other hosts and exporting them there.
 #include "providers/security/crypto/classes.h"
 
 #include <sys/stat.h>
@@ -69,7 +69,7 @@ constexpr Word<> exportTexts[] = {
 
 using Words = std::vector<std::string>;
 
-// The texts stay the request's.
+// Reads the arguments of a transfer. Their texts belong to the request.
 TemplateTransferArgs getTemplateTransferArgs(const ObjectRequest& request, const std::string& name)
 {
     const auto given = [&](const MOX_PropertyDesc& descriptor) -> const char* {
@@ -109,14 +109,14 @@ int32_t checkArguments(const TemplateTransferArgs& transfer)
         return code;
     if (!isValidTemplateName(transfer.templateName))
         return BAD_NAME;
-    // The tools read some of these line by line.
+    // The tools read some of these texts line by line, so they must not contain line ends.
     return hasControlCharacter(transfer.remotePath) ? BAD_PATH
            : !isToolText(transfer.host)             ? BAD_HOST
            : !isToolText(transfer.user)             ? BAD_USER
                                                     : TRANSFERRED;
 }
 
-// The client is only told that the transfer has failed.
+// Logs a path that is too long. The client only learns that the transfer has failed.
 bool remotePathFits(const TemplateTransferArgs& transfer)
 {
     if (strlen(transfer.remotePath) <= longestRemotePath)
@@ -125,7 +125,7 @@ bool remotePathFits(const TemplateTransferArgs& transfer)
     return false;
 }
 
-// ---- The tools: each function gives an exit code.
+// ---- The tools: each function returns an exit code.
 
 int runWithPassword(const Words& tool, ChildOptions options)
 {
@@ -136,7 +136,7 @@ int runWithPassword(const Words& tool, ChildOptions options)
     return code;
 }
 
-// Only with a server whose key the switch knows.
+// Runs scp or sftp, which only connect to a server whose host key the switch knows.
 int runSshTool(const TemplateTransferArgs& transfer, Words tool, const Words& operands)
 {
     tool.insert(tool.end(), {"-oStrictHostKeyChecking=yes", "--"});
@@ -170,7 +170,7 @@ int fetch(const TemplateTransferArgs& transfer, const std::string& file)
     return runSshTool(transfer, tool, {remoteSide(transfer), file});
 }
 
-// The remote path is a folder, or else the name of the file.
+// Sends a file. The remote path is tried as a folder first, then as the name of the file.
 int sendByFtp(const TemplateTransferArgs& transfer, const std::string& file)
 {
     constexpr int noSuchFolder = 5;
@@ -207,7 +207,7 @@ int send(const TemplateTransferArgs& transfer, const std::string& file)
 
 int32_t checkFetched(const std::string& name)
 {
-    // Its size is the remote host's choice, so it is not read to learn that.
+    // The remote host decides on the size of the file, so the size is checked before reading it.
     if (struct stat status; stat(path(templatePath(name)).c_str(), &status) == 0 && status.st_size > largestTemplate)
         return TOO_LARGE;
     const auto text = readFile(templatePath(name));

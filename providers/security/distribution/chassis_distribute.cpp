@@ -1,4 +1,4 @@
-// The method ChassisDistribute: the IP filter policies go to the other chassis of a fabric.
+// The method ChassisDistribute, which sends the IP filter policies to the other chassis of a fabric.
 #include <mox/distributed_chassis.h>
 
 #include "platform/switch/wwn.h"
@@ -13,7 +13,8 @@
 using namespace mox;
 using namespace mox::policy;
 
-// Written by their private names: the exported ones may stand for variables of the host.
+// The library writes these variables by private names. By the exported ones, it could change variables of the host
+// program that have the same names.
 static int32_t lastDomain asm("lastDomain");
 static int32_t lastFabricId asm("lastFabricId");
 static int32_t lastSupported asm("lastSupported");
@@ -30,7 +31,7 @@ namespace {
 
 constexpr int highestFabricId = 128;
 
-// Some domains of this fabric, or all of a virtual one.
+// The targets: some domains of this fabric, or all domains of the fabric with an id.
 struct Destination {
     std::string domains;
     int64_t fabricId = 0;
@@ -81,7 +82,7 @@ Destination readDestination(const ObjectRequest& request, bool virtualFabrics)
     return destination;
 }
 
-// Gives the logical switch whose fabric they are in; -1 is the current one.
+// Adds the domains of the destination. Returns the logical switch in whose fabric they are, or -1 for the current one.
 int addDomains(const ObjectRequest& request, const Destination& destination, Distribution& distribution)
 {
     constexpr int noSwitch = 255;
@@ -107,7 +108,7 @@ int addDomains(const ObjectRequest& request, const Destination& destination, Dis
     return -1;
 }
 
-// Those that cannot take the policies as they are have no capabilities.
+// The chassis of the fabric. Those that cannot take the present policies get no capabilities.
 std::vector<DistChassis> chassisOf(const ObjectRequest& request, int fabricId, const Distribution& distribution)
 {
     DistChassis* entries = nullptr;

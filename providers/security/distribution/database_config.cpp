@@ -1,4 +1,4 @@
-// The distribution of one database, in the older form: that of the IP filters, unless the request names another.
+// The distribution of one database, for clients that do not use REST: the IP filters, unless the request names another.
 #include "providers/security/distribution/classes.h"
 #include "providers/security/distribution/distribution.h"
 #include "providers/security/fabric_members.h"
@@ -26,7 +26,8 @@ std::string actionOf(const ObjectRequest& request)
     return neededText(request, ZORVANT_IPFILTERCONFIG_ACTION_ID, MOX_MISSING_KEY, "Missing action property");
 }
 
-// An empty element arrives as one entry with neither id nor value.
+// The entries of the property, or nothing if the request lacks it. An empty list arrives as one entry without id and
+// value.
 std::optional<Entries> parametersOf(const MOX_Instance& object)
 {
     const auto* given = find(object, ZORVANT_IPFILTERCONFIG_ACTIONPARAM_ID);
@@ -71,7 +72,7 @@ void setFabricWide(const ObjectRequest& request)
         request.refuse(securityError(code, textOr(fddMapFabwide(code), "fddSetFabwide failed")));
 }
 
-// Gathers the domains that a database goes to, and what is wrong with those that it cannot go to.
+// Collects the domains that a database is sent to, and an error for each domain that it cannot be sent to.
 class Targets {
 public:
     Targets(const ObjectRequest& request, const Database& database) : request(request), database(database)
@@ -130,7 +131,7 @@ private:
             problems += problem;
     }
 
-    // Decimal, octal or hexadecimal. What is no number is domain 0, which no fabric has.
+    // The number may be decimal, octal or hexadecimal. Any other text counts as domain 0, which no fabric has.
     void addByDomain(const char* text)
     {
         char* end = nullptr;

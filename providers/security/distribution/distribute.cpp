@@ -1,4 +1,4 @@
-// The method Distribute: security databases go to other switches, and passwords to Access Gateways too.
+// The method Distribute, which sends security databases to other switches, and passwords to Access Gateways, too.
 #include <mox/security_policies.h>
 
 #include "platform/daemon_request.h"
@@ -20,7 +20,7 @@ namespace {
 constexpr DaemonMessage distributeMessage{.service = "secdlr", .number = DIST_MESSAGE, .replyRoom = DIST_REPLY_SIZE};
 constexpr uint32_t distributed = 0x5600f0;
 
-// The status gathers over all objects of an operation.
+// The status text, to which all objects of an operation add.
 class Status {
 public:
     Status() { clear(); }
@@ -28,13 +28,13 @@ public:
 
     void add(const std::string& text) { copyText(status_message, status_message + text); }
 
-    std::vector<std::string> gateways; // that have got the passwords, as name@WWN
+    std::vector<std::string> gateways; // those that have received the passwords, as "name@WWN"
 
 private:
     static void clear() { std::ranges::fill(status_message, '\0'); }
 };
 
-// Both messages have room for the gateways; the one for the domains leaves it empty.
+// The message to the domains or to the gateways. Both have room for the gateways, which the former leaves empty.
 RecordWriter messageOf(const Distribution& request, bool toGateways)
 {
     const auto gateways = request.listedGateways();
@@ -110,7 +110,7 @@ Outcome sendToGateways(const Distribution& request, Status& status)
     return outcome;
 }
 
-// Gateways get passwords only when nothing else is sent with them.
+// Sends the databases to the domains. Gateways get the passwords, too, but only when no other database is sent.
 int mox_aclDistribute(const Distribution& request, Status& status)
 {
     const DatabaseAccess access(DatabaseAccess::Distribution);

@@ -6,14 +6,14 @@
 
 namespace mox::policy {
 
-// The entries of the fabric-wide policy: as clients name them, and as they are stored.
+// The entries of the fabric-wide policy: the clients' words, and the stored texts.
 constexpr Word<const char*> fabricWideEntries[] = {{"tolerant-scc", "SCC"}, {"strict-scc", "SCC:S"},
                                                    {"tolerant-dcc", "DCC"}, {"strict-dcc", "DCC:S"},
                                                    {"tolerant-fcs", "FCS"}, {"strict-fcs", "FCS:S"}};
 
 constexpr size_t longestPolicyList = 127;
 
-// A request that the library fills, with the gateways that it may allocate.
+// A request to distribute, which the security library fills. Owns the gateways that the library may allocate.
 struct Distribution : DistRequest {
     Distribution() : DistRequest{} {}
     ~Distribution() { free(gateways); }
@@ -28,7 +28,7 @@ struct Distribution : DistRequest {
     }
 };
 
-// What the library's parsers are told of the session.
+// The session's flags, in the form that the security library's parsers take.
 inline uint8_t flagByte(const MOX_Session& session)
 {
     return static_cast<uint8_t>(session.flags);
@@ -41,7 +41,7 @@ inline std::string withoutSpaces(const std::string& text)
     return stripped.c_str();
 }
 
-// Refusals of methods whose result has no text.
+// Refusals for methods whose result has no text.
 [[noreturn]] inline void refuseInput(const ObjectRequest& request, std::string_view text = invalidInput)
 {
     refuseAs(request, MOX_OP_SET, libraryError(MOX_INVALID_PARAMETER, text));
@@ -52,14 +52,14 @@ inline std::string withoutSpaces(const std::string& text)
     refuseAs(request, MOX_OP_SET, securityError(code, text));
 }
 
-// In a fabric with an FCS policy, the distribution settings are the primary server's to change.
+// In a fabric with an FCS policy, only the primary FCS switch may change the distribution settings.
 inline void requirePrimaryServer(const ObjectRequest& request)
 {
     if (aclIsFCSPolicyPresent() && secValidFCSRule(FCS_CONFIGURE_DISTRIBUTION) != 0)
         refuseAloud(request, "Can only execute this command on the Primary FCS switch.");
 }
 
-// Nothing when it cannot be read.
+// Returns nothing when the policy cannot be read.
 std::optional<std::string> readFabricWidePolicy();
 
 } // namespace mox::policy

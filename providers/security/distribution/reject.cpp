@@ -1,4 +1,4 @@
-// The older form of the distribution settings: "Yes" stands for a database that the switch rejects.
+// The distribution settings for clients that do not use REST. "Yes" means that the switch rejects a database.
 #include "core/kit/enumeration.h"
 #include "platform/events.h"
 #include "platform/switch/configuration.h"
@@ -14,7 +14,7 @@ using namespace mox::policy;
 namespace {
 
 constexpr Word<> databases[] = {{"SCC", DIST_SCC}, {"DCC", DIST_DCC}, {"PWD", DIST_PASSWORDS}};
-constexpr Word<> answers[] = {{"Yes", 1}, {"No", 0}}; // to whether the switch rejects a database
+constexpr Word<> answers[] = {{"Yes", 1}, {"No", 0}}; // 1: the switch rejects the database
 constexpr uint32_t settingChanged = 0x5600f1;
 
 void reportInvalid(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, int32_t index,
@@ -38,7 +38,7 @@ void requireThisSwitch(const ObjectRequest& request, const uint8_t* targetWwn)
     }
 }
 
-// Whether it was stored.
+// Returns whether the setting was stored. If not, the request gets an error.
 bool storeSetting(const ObjectRequest& request, int database, bool rejects)
 {
     if (const int code = storeConfig(aclDBTypeToAccCfgName[database], !rejects)) {

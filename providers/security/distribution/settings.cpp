@@ -14,7 +14,7 @@ using namespace mox::policy;
 
 namespace {
 
-// By the index of their properties.
+// Indexed like the class's properties.
 constexpr Word<> databases[] = {{"scc", DIST_SCC},
                                 {"dcc", DIST_DCC},
                                 {"pwd", DIST_PASSWORDS},
@@ -97,7 +97,7 @@ struct RequestedPolicy {
 
 RequestedPolicy readPolicy(const ObjectRequest& request, const MOX_Property& given)
 {
-    // An empty list clears the policy, so it has to be a list of types.
+    // An empty list clears the policy, so an empty list of anything but types is refused.
     const auto firstId = mapsOf(given).empty() ? "" : idOfEntry(mapsOf(given)[0]);
     if (isEmptyList(given) && !firstId.empty() && firstId != "type")
         refuseAloud(request, invalidInput);

@@ -1,4 +1,5 @@
-// IP filter policies and rules in the older form: changes stay pending until the client saves or commits them.
+// IP filter policies and rules for clients that do not use REST. Changes stay pending until the client saves or commits
+// them.
 #include <netdb.h>
 #include <netinet/in.h>
 
@@ -101,7 +102,7 @@ std::string serviceAt(uint16_t port, const char* protocol)
 
 std::optional<uint16_t> portOfService(const std::string& name)
 {
-    // The resolver takes numbers too, and would cut them to 16 bits.
+    // Numbers are not left to the resolver, which would cut them to 16 bits.
     if (std::ranges::none_of(name, [](unsigned char c) { return isalpha(c); }))
         return parseNumber<uint16_t>(name);
     addrinfo wanted{};
@@ -157,7 +158,7 @@ void readPorts(const ObjectRequest& request, std::span<const MOX_ValueMapEntry> 
     rule.lastPort = valid(parseNumber<uint16_t>(textOfEntry(entries.back())), noPort);
 }
 
-// A rule without a number keeps the one that is given.
+// Reads a rule from a request. `number` changes only if the rule has a number.
 IpfRule mox_ValidateIPFilterRuleInstance(const ObjectRequest& request, int& number)
 {
     constexpr Word<> permissions[] = {{"accept", IPF_PERMIT}, {"drop", IPF_DENY}};
@@ -321,7 +322,8 @@ MOX_Result mox::mox_DeleteIPFilterPolicyAssociatedInstances(MOX_Session* session
         asked.push_back({*number, *rules});
     }
 
-    // The rules behind a deleted one move up. A number that comes twice counts on that.
+    // Rules behind a deleted one move up, so the highest number is deleted first. A request that has a number twice
+    // relies on that move, and keeps its order.
     auto downwards = asked;
     std::ranges::sort(downwards, std::greater{}, &std::pair<int64_t, MOX_Instance*>::first);
     const auto sameNumber = [](const auto& one, const auto& other) { return one.first == other.first; };

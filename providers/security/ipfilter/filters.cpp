@@ -1,4 +1,4 @@
-// Reading IP filter policies, their transaction, and the way back to the defaults.
+// Reading IP filter policies, transactions that change them, and restoring the default policies.
 #include "providers/security/ipfilter/filters.h"
 
 #include <mox/security_policies.h>
@@ -43,14 +43,14 @@ int32_t endTransaction(MOX_Session* session, MOX_Instance* instance, const char*
     return ended < 0 ? reportTransaction(session, instance, filterError(ended, "ipfTransEnd")) : 0;
 }
 
-// The library's texts are used as C strings from here on.
+// Makes sure that a text from the library ends with a NUL.
 template <size_t size>
 void endText(char (&field)[size])
 {
     field[size - 1] = '\0';
 }
 
-// What is wrong with a request for the default policies, or NULL when they are back.
+// Restores the default policies. Returns the error text, or NULL on success.
 const char* restoreDefaults(const MOX_Instance& input)
 {
     const auto action = findText(input, ZORVANT_SECURITYIPFILTEROPERATION_ACTION_ID);
@@ -175,7 +175,7 @@ int addRule(const std::string& name, int number, const IpfRule& rule)
 
 } // namespace mox::policy
 
-// Only the objects that have failed are answered.
+// Returns only the objects that have failed.
 MOX_Result mox::mox_SecurityIpfilterOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
     InstanceList failures;

@@ -1,4 +1,4 @@
-// What both forms of the IP filter classes share.
+// What the IP filter classes for REST and for other clients share.
 #pragma once
 
 #include "providers/security/policy_requests.h"
@@ -11,19 +11,19 @@ constexpr Word<> ipProtocols[] = {{"tcp", IPF_TCP}, {"udp", IPF_UDP}};
 
 mox_obj_err_t filterError(int code, const char* function);
 
-// Refuses the request unless the library's function has answered 0.
+// Refuses the request unless a function of the IP filter library has returned 0.
 void checkFilter(const ObjectRequest&, int code, const char* function);
 
-// A name that the library would cut is refused: it could be that of another policy.
+// Refuses names that are too long for the library: cut off, they could name another policy.
 std::string filterName(const ObjectRequest&, std::string_view);
 
 // The key "Name" of a policy or a rule, and the "Type" of a new policy; the request is refused without them.
 std::string mox_getPolicyName(const ObjectRequest&);
 int requestedVersion(const ObjectRequest&, Match);
 
-IpfPolicy readPolicy(const ObjectRequest&, const std::string& name); // or the request is refused
+IpfPolicy readPolicy(const ObjectRequest&, const std::string& name); // refuses the request if it cannot be read
 
-// Each gives the library's code.
+// These return the library's code.
 int readPolicies(std::vector<IpfPolicy>&);
 int readRules(const IpfPolicy&, std::vector<IpfRule>&);
 int addRule(const std::string& policy, int number, const IpfRule&);
@@ -33,8 +33,8 @@ inline const char* protocolOf(const IpfRule& rule)
     return wordOfValue(ipProtocols, rule.protocol, "udp");
 }
 
-// Around a change of the REST classes. What is not saved when it goes is dropped, unless the change has joined
-// somebody else's transaction.
+// The transaction around a change by a REST client. At the end of the scope a change that was not saved is dropped,
+// unless it is part of somebody else's transaction.
 class FilterTransaction {
 public:
     explicit FilterTransaction(const ObjectRequest&);
@@ -42,7 +42,7 @@ public:
     FilterTransaction(const FilterTransaction&) = delete;
     FilterTransaction& operator=(const FilterTransaction&) = delete;
 
-    void save(const char* policy); // NULL: an activation or a deletion
+    void save(const char* policy); // NULL after an activation or a deletion
 
 private:
     const ObjectRequest& request;

@@ -115,7 +115,7 @@ IpfRule requestedRule(const ObjectRequest& request)
     return rule;
 }
 
-// The changed rules of the active policy are put into force; those of any other are saved.
+// Activates the changed rules if the policy is the active one, else saves them.
 void keepRules(const ObjectRequest& request, FilterTransaction& transaction, const IpfPolicy& record)
 {
     if (record.state < IPF_STATES && std::string_view(ipfStateName[record.state]) == "active")

@@ -6,7 +6,9 @@
 
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/settings.h"
+#include "tarix/md_codes.h"
 #include "tarix/standin/monitoring/monitoring.h"
+#include "tarix/standin/monitoring/store.h"
 
 using namespace tarix;
 
@@ -208,7 +210,16 @@ int configChassisUpdate()
 
 int pelk_migrate(const char* policy)
 {
-    return *policy ? perform(__func__, [] { turnMonitoring(true); }) : -1;
+    const Call call(__func__);
+    if (call.fails)
+        return call.code;
+    if (!currentSwitch()->part<MonitoringStore>().policies.contains(policy))
+        return MD_NO_SUCH_POLICY;
+    for (auto& [number, one] : model().switches)
+        if (auto& store = one.part<MonitoringStore>(); store.policies.contains(policy))
+            store.activePolicy = policy;
+    turnMonitoring(true);
+    return 0;
 }
 
 int pelk_disable()

@@ -132,7 +132,7 @@ void takeRequest(Account& account, const SecAcctRecord& request)
     account.accessEnd = request.accessEnd;
 }
 
-// Whether the account has another role already in a fabric where it is to get one.
+// Whether the request gives the account a role in a fabric where it already has another one.
 bool replacesRole(const Account& account, const SecAcctRecord& request)
 {
     for (int fabric = 0; fabric < fabricLimit; fabric++) {
@@ -463,7 +463,7 @@ int secAcctRuleCheck1(int operation, int, const SecAcctRecord* request, const ch
         return call.code;
     struct sigaction childEnds;
     sigaction(SIGCHLD, nullptr, &childEnds);
-    if (childEnds.sa_handler == SIG_IGN) // the child's answer would be lost
+    if (childEnds.sa_handler == SIG_IGN) // the exit code of a child process would be lost
         return SEC_ACCT_NOT_PERMITTED;
     const Account* account = findAccount(request->name);
     if (operation != SEC_ACCT_CREATE && !account)

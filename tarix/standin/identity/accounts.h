@@ -27,16 +27,17 @@ struct Role {
     std::string description;
     bool systemDefined = true;
     Access access = Access::Modify; // to classes that are not listed
-    // Management classes; in a role that an administrator has defined, RBAC classes (rbac_classes.h).
+    // By management class, or by RBAC class (rbac_classes.h) in a role that an administrator has defined.
     std::map<std::string, Access, ClassNameOrder> classes;
 
     Access accessTo(const std::string& managementClass) const;
 };
 
-// Whether a caller may manage accounts, and those of this role: the first three roles stand above all others.
+// Whether a caller may manage accounts with this role. Those with one of the three highest roles can only be managed by
+// callers with the same role or a higher one.
 bool mayManage(const Role* caller, const Role* role);
 
-// In days, or SEC_PWD_NOT_SET.
+// The ageing of a password, in days or as SEC_PWD_NOT_SET.
 struct PasswordAges {
     int32_t least;
     int32_t most;
@@ -75,7 +76,7 @@ struct Accounts {
     std::map<std::string, Account> accounts;
     std::map<std::string, Role> roles;
     std::set<std::string, ClassNameOrder> chassisClasses;   // served in the chassis context
-    std::set<std::string, ClassNameOrder> changedOnChassis; // served in the logical switch
+    std::set<std::string, ClassNameOrder> changedOnChassis; // changes need the chassis role, too
     std::map<std::string, int> fips;                        // settings, such as "fips.simulate"
     bool secureFabric = false;
 };

@@ -1,4 +1,4 @@
-// The roles of those whom an LDAP server reports in a group.
+// The map from the groups of an LDAP server to roles.
 #include <cstring>
 #include <sstream>
 
@@ -19,7 +19,7 @@ auto& groups()
     return model().part<RemoteLogin>().groups;
 }
 
-// -1 for none; that of root, which nobody can be given, is 0.
+// The group id of a role, or -1 if there is no such role. That of root, which nobody can be given, is 0.
 int groupOfRole(const std::string& name)
 {
     const auto& roles = model().part<Accounts>().roles;

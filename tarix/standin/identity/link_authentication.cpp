@@ -35,7 +35,7 @@ LinkAuthentication& current()
 struct Setting {
     std::string_view name;
     std::string LinkAuthentication::*value;
-    std::vector<std::string_view> choices; // the first is all of them
+    std::vector<std::string_view> choices; // the first one stands for all
 };
 
 const Setting* findSetting(std::string_view name)
@@ -56,7 +56,7 @@ void writeSettings(const LogicalSwitch& owner)
               "switch " + state.types + ' ' + state.hashes + ' ' + state.groups + '\n');
 }
 
-// 0, or what the protocols lack.
+// Returns 0, or the code for the credentials that the configured protocols lack.
 int missingCredentials(const LinkAuthentication& state)
 {
     if (state.types == "fcap")
@@ -111,7 +111,7 @@ std::optional<Wwn> findPeer(const char* text)
 
 // ---- The rest of the switch
 
-// Part of the model: while a preset is built, no files are written.
+// Part of the model. No files are written before the preset has been built.
 struct PresetIsBuilt {
     bool value = false;
 };

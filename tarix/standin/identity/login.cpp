@@ -1,4 +1,4 @@
-// The servers of remote login, and the mode that says who is asked.
+// The servers of remote login, and the mode that decides which of them are asked.
 #include "tarix/standin/identity/login.h"
 
 #include <cstring>
@@ -55,9 +55,9 @@ constexpr auto messages = [] {
 
 constexpr size_t mostServers = 5;
 constexpr size_t longestSecret = 128;
-constexpr int rsaServers = 3; // a kind of which none can be configured here
+constexpr int rsaServers = 3; // the kind of RSA servers, which cannot be configured here
 
-// By kind: alone, with the local accounts, with them as backup.
+// Indexed by kind of server: the modes for these servers alone, with local accounts, and with those as a backup.
 constexpr std::array<int, 3> modesOf[] = {
     {SEC_AUTH_RADIUS, SEC_AUTH_RADIUS_LOCAL, SEC_AUTH_RADIUS_BACKUP},
     {SEC_AUTH_LDAP, SEC_AUTH_LDAP_LOCAL, SEC_AUTH_LDAP_BACKUP},
@@ -71,7 +71,7 @@ RemoteLogin& login()
     return model().part<RemoteLogin>();
 }
 
-// Whose servers a mode asks; -1: nobody's.
+// The kind of the servers that a mode asks, or -1 for none.
 int kindOf(int mode)
 {
     for (int kind = 0; kind < std::ssize(modesOf); kind++)
@@ -89,7 +89,8 @@ uint8_t* bytesOf(std::string& text)
     return reinterpret_cast<uint8_t*>(text.data());
 }
 
-// AES-256 in counter mode, both ways, on what follows the counter. The key lasts as long as the process.
+// Encrypts or decrypts the part of a text that follows the counter, with AES-256 in counter mode. The key lasts as long
+// as the process.
 void applyCipher(std::string& text)
 {
     static const auto key = [] {

@@ -1,4 +1,4 @@
-// Remote login. The servers are only written down: none of them ever answers.
+// Remote login. The servers are only stored, and never asked.
 #pragma once
 
 #include <array>

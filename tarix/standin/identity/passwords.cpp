@@ -33,7 +33,7 @@ const char* currentPrefix()
     return std::ranges::find(hashTypes, model().part<PasswordPolicy>().hashType, &HashType::name)->prefix;
 }
 
-// With the type and salt of another hash; empty when that is none.
+// Hashes a password with the type and salt of another hash. Returns an empty text if the other one is no hash.
 std::string hashLike(const std::string& password, const char* other)
 {
     const auto work = std::make_unique<crypt_data>();
@@ -76,7 +76,7 @@ struct Rule {
     Fault fault;
 };
 
-// "abc|cba|bcd|..."; empty when there is none so long.
+// A pattern for sequences of this length, such as "abc|cba|bcd|...". Empty when there is none so long.
 std::string sequences(size_t length)
 {
     std::string pattern;
@@ -131,7 +131,7 @@ bool keeps(const char* password, const Rule& rule)
 
 // ---- Ages
 
-// Whole days.
+// In whole days.
 int ageOfPassword(const Account& account)
 {
     return (time(nullptr) - account.passwordSetAt) / (24 * 60 * 60);
@@ -152,7 +152,8 @@ bool isTooEarlyToChange(const Account& account)
 
 // ---- The password program
 
-// Lines of an account's name, a word and what follows; the program says what they mean.
+// What the password program needs to know of the accounts. Each line has an account's name, a word for the kind of
+// fact, and the fact.
 std::string factsOfAccounts()
 {
     const auto& [accounts, roles] = std::tie(model().part<Accounts>().accounts, model().part<Accounts>().roles);

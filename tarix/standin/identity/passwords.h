@@ -1,4 +1,5 @@
-// The password policy. Its rules of strength, history, difference, age and lock-out hold; nobody is warned of expiry.
+// The password policy. Its rules for strength, history, difference, age and lock-out are enforced, but nobody is warned
+// before a password expires.
 #pragma once
 
 #include <string>

@@ -15,14 +15,14 @@ using namespace tarix;
 
 int32_t LQAuthMode;
 
-// The library's own; missing in a process without it.
+// Defined by the management library; NULL in a process without it.
 extern "C" __attribute__((weak)) const char* mox_getClassName(const MOX_Instance*);
 
 namespace {
 
 constexpr int chassisFabric = 255;
 
-// What a MOX_ClassId starts with.
+// The first members of a MOX_ClassId.
 struct ClassIdentity {
     int32_t index;
     char name[41];
@@ -30,7 +30,7 @@ struct ClassIdentity {
 
 Access accessNeeded(int opcode)
 {
-    // Get, the enumerations and GetAssociatedInstance.
+    // The opcodes of Get, the enumerations and GetAssociatedInstance.
     const bool reads = opcode == 0 || (opcode >= 4 && opcode <= 8) || opcode == 15;
     return reads ? Access::Observe : Access::Modify;
 }
@@ -86,11 +86,11 @@ int verify(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole
     if (VF_ENABLED() && actsOnChassis(method))
         access = accessOf(chassisRole, className);
     else if (fabricId == chassisFabric || (VF_ENABLED() && needsChassisRole))
-        access = std::min(access, accessOf(chassisRole, className)); // a chassis role left at 0 makes nobody root
+        access = std::min(access, accessOf(chassisRole, className)); // an unset chassis role is 0, which is root's
     return access >= accessNeeded(opcode) ? 0 : -1;
 }
 
-// The roles need a right to the class that a command works on.
+// Whether a role may use a command. This depends on its right to the class that the command works on.
 bool mayUse(int roleId, std::string_view command, std::string_view option)
 {
     if (command != "userconfig")
@@ -104,8 +104,8 @@ int callerMayUse(const char* command, const char* option)
     return role != model().part<Accounts>().roles.end() && mayUse(role->second.id, command, option) ? 0 : -1;
 }
 
-// Who may change what commands change: a class, where it is served, and the roles by name or, on the chassis, by group.
-// /tarix/share/caller.sh reads it.
+// Who may change objects through commands. Each line has a class, where it is served, and the roles with that right: by
+// name or, on the chassis, by group id. /tarix/share/caller.sh reads the lines.
 std::string rightsOfCommands()
 {
     const Accounts& accounts = model().part<Accounts>();

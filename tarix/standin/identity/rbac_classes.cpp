@@ -9,7 +9,7 @@ using namespace tarix;
 
 namespace {
 
-// All its commands, or that one.
+// The record of a group with all its commands, or with `only` one of them.
 RbacClass recordOf(const CommandGroup& group, int slots, const char* only = nullptr)
 {
     RbacClass record{};
@@ -37,7 +37,7 @@ const CommandGroup* groupWithCommand(std::string_view command)
 
 } // namespace
 
-// The first stem that fits decides, and the last group takes what is left.
+// A management class belongs to the first group with a stem that fits, or else to the last group.
 std::span<const CommandGroup> tarix::commandGroups()
 {
     using enum Context;

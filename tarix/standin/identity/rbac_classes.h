@@ -1,4 +1,4 @@
-// The RBAC classes: each groups commands, and the management classes that do the same jobs.
+// The RBAC classes. Each is a group of commands, with the management classes that do the same.
 #pragma once
 
 #include <span>
@@ -19,10 +19,11 @@ struct CommandGroup {
 };
 
 std::span<const CommandGroup> commandGroups();
-const CommandGroup* findCommandGroup(const char* name); // in any case; NULL for none
+const CommandGroup* findCommandGroup(const char* name); // in any letter case; NULL for none
 const CommandGroup& commandGroupOf(std::string_view managementClass);
 
-// An administrator's role lists RBAC classes. One of the system lists management classes, and the weakest counts.
+// The permission of a role on an RBAC class. Roles that administrators define list RBAC classes. Those of the system
+// list management classes, of which the one with the weakest access decides.
 Access permissionOn(const Role&, const CommandGroup&);
 
 } // namespace tarix

@@ -33,7 +33,7 @@ constexpr struct {
 
 constexpr size_t mostRoles = 160;
 
-// Part of the model. Numbers are not used again: a session may still carry that of a deleted role.
+// Part of the model. Numbers are not used again, since a session may still have that of a deleted role.
 struct RoleNumbers {
     int nextId = 20;
     int nextGroup = 701;
@@ -117,7 +117,7 @@ RbacRole recordOf(const std::string& name, const Role& role)
     return record;
 }
 
-// Hands the function a record of the new role, which has the permissions of the source.
+// Calls the function with the record of a new role that has the permissions of the source role.
 int withCopy(const char* name, const char* source, int (*function)(const RbacRole&))
 {
     if (!roles().contains(source))

@@ -27,7 +27,7 @@ Account* findAccount(const std::string& name)
     return found == model().part<Accounts>().accounts.end() ? nullptr : &found->second;
 }
 
-// A text with the size that its caller gives, which counts the NUL.
+// A text whose caller gives its size, which includes the NUL.
 std::string textOf(const char* text, int size)
 {
     return text && size > 0 ? std::string(text, strnlen(text, size)) : "";
@@ -49,7 +49,7 @@ int secPasswdAuth(const char* user, int userSize, const char* password, int pass
         return call.code;
     struct sigaction childEnds;
     sigaction(SIGCHLD, nullptr, &childEnds);
-    if (childEnds.sa_handler == SIG_IGN) // the child's answer would be lost
+    if (childEnds.sa_handler == SIG_IGN) // the exit code of a child process would be lost
         return -1;
     if (!model().part<RemoteLogin>().admitsLocalAccounts())
         return -1;
@@ -121,7 +121,7 @@ int secFipsGet(const char* setting)
     const auto found = settings.find(setting);
     if (found != settings.end())
         return found->second;
-    const auto& config = findSwitch(0)->config; // those that the crypto commands store
+    const auto& config = findSwitch(0)->config; // the crypto commands store these settings there
     const auto* stored = config.contains(setting) ? std::get_if<int32_t>(&config.at(setting)) : nullptr;
     return stored ? *stored : 0;
 }

@@ -1,4 +1,4 @@
-// What the SSH command knows of the switch.
+// The file that tells the SSH command whether the switch is in FIPS mode.
 #include "tarix/standin/files.h"
 #include "tarix/standin/switch/settings.h"
 

@@ -1,4 +1,4 @@
-// What the functions share that change and read the settings of an FC port.
+// Helpers for the functions that change and read the settings of an FC port.
 #pragma once
 
 #include <algorithm>
@@ -70,27 +70,27 @@ inline int setBits(Port& port, PortBits bits, bool on)
     return setBits(port, bits, on ? bits.mask : 0);
 }
 
-// Whether the two ends of the link find their speed: with a level the code is the highest one.
+// Whether the speed of the link is negotiated. With a level it is, and the code is the highest speed.
 constexpr bool isNegotiated(int speedCode, int level)
 {
     constexpr int modes[] = {0, 9, 11};
     return level != 0 || std::ranges::count(modes, speedCode) != 0;
 }
 
-// Bits that hold a number.
+// Stores a number in a group of bits.
 inline int setNumber(Port& port, PortBits bits, int number)
 {
     return setBits(port, bits, uint32_t(number) << std::countr_zero(bits.mask));
 }
 
-// 0 when any of the changes was one.
+// Returns 0 if any of the calls has changed something.
 template <typename... Codes>
 int anyChange(Codes... codes)
 {
     return ((codes == unchanged) && ...) ? unchanged : 0;
 }
 
-// A setting that is read back as it was stored.
+// Reads a setting as it was stored.
 inline int readBack(const char* function, int port, int32_t PortSettings::*setting, int* out)
 {
     return configure(function, port, [&](const Port& found) {

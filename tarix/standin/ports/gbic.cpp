@@ -43,7 +43,7 @@ enum Byte {
     HasDiagnostics = 99,
 };
 
-// A word that holds when its bits are set, or when the byte is that code.
+// A word for modules whose byte has these bits set, or is this code.
 struct Meaning {
     const char* word;
     int byte;

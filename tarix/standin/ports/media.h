@@ -14,7 +14,7 @@ struct Media {
     std::string partNumber;
     std::string serialNumber;
     bool isQuad = false;            // a QSFP
-    std::map<int, uint8_t> bytes{}; // of its serial-ID data, where they are not those of its kind
+    std::map<int, uint8_t> bytes{}; // its serial-ID data, where it differs from that of its type
     int32_t temperature = 41;       // degrees Celsius
     int32_t voltage = 33'050;       // 0.1 mV
     int32_t current = 3'750;        // 2 uA

@@ -41,7 +41,7 @@ int copyWords(const std::array<uint32_t, size>* from, uint32_t* to, size_t count
     return 0;
 }
 
-// Looks at all ports only when it is not the likely one.
+// Finds the port that passes a test. The likely one is tried before all others.
 template <typename Test>
 int portWhere(int likely, Test test)
 {
@@ -147,7 +147,7 @@ int getPortByPWWN(const uint8_t wwn[8])
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    // The port at the other end of a link is known, too: by its number in its own switch.
+    // The port at the other end of a link is found, too. Its number is that in its own switch.
     const auto isNamed = [&](const Wwn& name) { return std::equal(name.begin(), name.end(), wwn); };
     const int number = portNumberIn(wwn);
     if (const Port* opposite = findIn(model().ports, number);

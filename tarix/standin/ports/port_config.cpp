@@ -38,7 +38,7 @@ constexpr Speed speeds[] = {
     {7, 16, PortCapability::speed16},  {17, 32, PortCapability::speed32}, {20, 40, PortCapability::speed40},
     {22, 53, PortCapability::speed50}, {23, 64, PortCapability::speed64}, {6, 10, PortCapability::speed10InOctet}};
 
-// 0 for a code that is not one of the port's own speeds.
+// The speed in Gbit/s for a code, or 0 if the port does not have this speed.
 int gigabitsOf(const Port& port, int speedCode)
 {
     for (const auto& [code, gigabits, capability] : speeds)

@@ -14,7 +14,7 @@ using namespace tarix::ports;
 
 namespace {
 
-// A feature that is on or off; a port has to be able to have it on.
+// Turns a feature of a port on or off. Turning it on needs the capability.
 int turn(const char* function, int port, PortBits setting, int on, PortBits capability = {})
 {
     return configure(function, port, [&](Port& found) {
@@ -24,7 +24,7 @@ int turn(const char* function, int port, PortBits setting, int on, PortBits capa
     });
 }
 
-// The same for one that decides whether and how the link comes up.
+// The same for a feature that affects the port's link.
 int turnForLink(const char* function, int port, PortBits setting, int on)
 {
     const std::lock_guard lock(mutex());

@@ -27,7 +27,7 @@ bool mayBeOnline(int number, const Port& port)
     return !has(port, PortConfig::eportLocked);
 }
 
-// The ports of a trunk remember each other, so that one that has left it finds back.
+// Makes the ports of a trunk remember it, so that one that leaves can join it again.
 void rememberTrunk(const Port& port)
 {
     const int master = port.trunkMaster;
@@ -38,7 +38,7 @@ void rememberTrunk(const Port& port)
             other.part<PortLink>().trunk = master;
 }
 
-// Those that are online and may be trunked form it. Its master stays as long as it is one of them.
+// Forms a trunk of those of its ports that are online and allow trunking. The master stays if it is among them.
 void formTrunk(int trunk)
 {
     std::vector<int> members;
@@ -242,7 +242,7 @@ int fgetNpNodeName(SwitchHandle, int port, uint8_t wwn[8])
     return copyWwn(__func__, port, &PeerRecord::nodeWwn, wwn);
 }
 
-// The other switches have no slots.
+// Slot 0 for every known port, since the other switches have no slots.
 int fabGetRemSlotPort(int port, int* slot, int* portInSlot)
 {
     return configure(__func__, port, [&](const Port& found) {

@@ -15,7 +15,7 @@ Media shortWaveMedia(int port)
 
 namespace {
 
-// To a switch that is no part of the fabric.
+// Links a port to a switch that is not part of the fabric.
 PortRecord& linkToStranger(int port, uint32_t kind)
 {
     constexpr uint32_t stranger = neighbour + 0xf0;

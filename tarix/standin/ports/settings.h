@@ -1,4 +1,4 @@
-// What the switch remembers of an FC port beside its shared record and its configuration bits.
+// The data of an FC port beside its shared record and its configuration bits.
 #pragma once
 
 #include <array>
@@ -13,7 +13,7 @@ namespace tarix {
 // Part of an FC port.
 struct PortSettings {
     bool persistentlyDisabled = false;
-    std::string disableReason; // a user's words
+    std::string disableReason; // as a user has given it
     int32_t latency = 0;       // state of the monitoring suite
 
     int32_t speedCode = 0; // 0: negotiated
@@ -45,12 +45,12 @@ struct PortLink {
         int group = 0;
         int hash = 0;
     } authentication;
-    int trunk = -1; // that it joins whenever it can, named by its first master
+    int trunk = -1; // the trunk that it joins when possible, identified by its first master
 };
 
 // Part of an FC port.
 struct PortBinding {
-    std::optional<int> address; // that a user has chosen
+    std::optional<int> address; // set if a user has chosen it
     bool hasWholeArea = false;
 };
 
@@ -68,7 +68,7 @@ constexpr std::array<uint32_t, 4> wordsOf(std::initializer_list<PortBits> all)
     return words;
 }
 
-// Of a new port.
+// The configuration and the capabilities of a new port.
 constexpr auto usualConfiguration = wordsOf({PortConfig::trunking, PortConfig::congestionSignal});
 constexpr auto usualCapabilities = [] {
     using namespace PortCapability;
@@ -76,14 +76,14 @@ constexpr auto usualCapabilities = [] {
                     npiv, mirror, qos, rateLimit, creditRecovery, csctl, congestionSignal, dport, errorCorrection});
 }();
 
-// After a change: the port is online if it has a cable and its settings and its switch allow it, and its
-// trunk is formed anew.
+// To be called after a change. The port is then online if it has a cable, and its settings and its switch allow it. Its
+// trunk is formed again.
 void updateLink(int port);
-uint32_t stateChangeOf(const PortRecord&); // what the port has last told the switch
-void markLogin(PortRecord&);               // whether a device is logged in at the port
-void markFTrunk(int port, bool isMember);  // the port's type in its logical switch
+uint32_t stateChangeOf(const PortRecord&); // the last change of state that the port has reported
+void markLogin(PortRecord&);               // notes whether a device is logged in at the port
+void markFTrunk(int port, bool isMember);  // notes it in the port map of the logical switch
 
-// The second byte of a port's WWN is its number, with the next bits before it.
+// The number of a port in its WWN: the second byte, and above it the low half of the first one.
 inline int portNumberIn(const uint8_t wwn[8])
 {
     return (wwn[0] & 0xf) << 8 | wwn[1];

@@ -52,7 +52,8 @@ std::string jsonOf(const SampledObject& object, const char* keyLeaf)
     return text + '}';
 }
 
-// Daemons answer on the thread that asks, which is how this one knows the whole of a 64-bit thread id.
+// Names the file after the asking thread. The request has only 32 bits of the thread's id, but daemons run on the
+// thread that asks, and so know all 64.
 std::optional<std::string> dump(const IpcRequest& request)
 {
     if (const auto& reply = model().part<StatisticsDaemon>().reply)

@@ -18,8 +18,8 @@ struct SampledObject {
 // A few samples that lead up to a present reading.
 std::vector<uint64_t> samplesUpTo(uint64_t present);
 
-// As a static object: what the dump of a message (3 to 6) holds. Without one, or without objects, the daemon has
-// nothing to report.
+// A static object of this type defines what the daemon dumps for a message (3 to 6). Without one, or without objects,
+// it has nothing to report.
 struct StatisticsDump {
     StatisticsDump(int32_t message, const char* resource, const char* keyLeaf, std::vector<SampledObject> (*objects)());
 
@@ -31,7 +31,7 @@ struct StatisticsDump {
 
 // Part of the model.
 struct StatisticsDaemon {
-    std::optional<std::string> reply; // for tests: what it says to requests for dumps, without writing one
+    std::optional<std::string> reply; // for tests: the reply to requests for dumps, which are not written then
 };
 
 } // namespace tarix

@@ -22,8 +22,7 @@ const Media quad{.type = "sw", .partNumber = "QSFP-128SW-01", .isQuad = true};
 const Media copper{.type = "cu", .partNumber = "SFP-CU-3M"};
 const Media ethernet{.type = "sw", .partNumber = "SFP-10GE-SR", .bytes = {{3, 0x10}}};
 
-// In the logical switch "production": a host has a trunk at 1/28 and 1/29, and the trunk area of 1/30 and 1/31
-// waits for one.
+// In the logical switch "production", a host has a trunk at 1/28 and 1/29. The trunk area of 1/30 and 1/31 has none.
 void furnishChassis()
 {
     auto& gePorts = model().gePorts;

@@ -44,7 +44,7 @@ void leaveTrunk(int port)
     markFTrunk(port, false);
 }
 
-// The F-ports of an area that lead to the same node as its first one.
+// Forms a trunk of the area's F-ports that lead to the same node as the first one.
 void formTrunk(const TrunkArea& area)
 {
     int first = -1;

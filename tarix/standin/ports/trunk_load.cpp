@@ -1,4 +1,4 @@
-// What the fabric service knows of trunks: their load, and who is at their other end.
+// The fabric service's data on trunks: their load, and the neighbours at their other end.
 #include <algorithm>
 
 #include "tarix/standin/ag_vf/gateway.h"

@@ -1,4 +1,4 @@
-// FC ports that work as one.
+// Groups of FC ports that act as one: trunk areas and FC LAGs.
 #pragma once
 
 #include <array>
@@ -9,10 +9,10 @@
 
 namespace tarix {
 
-// Ports that share one index, whether a trunk has formed there or not.
+// Ports that share one index, whether they have formed a trunk or not.
 struct TrunkArea {
     std::vector<int> ports;
-    int logicalPort = -1; // stands for them
+    int logicalPort = -1; // represents them
 };
 
 // Part of the model.
@@ -20,7 +20,7 @@ struct Trunks {
     std::map<int, TrunkArea> areas; // by index
 };
 
-// Makes a trunk area of F-ports, with a trunk in it that the first one leads.
+// Makes a trunk area of F-ports, which form a trunk. The first one is its master.
 void formTrunkArea(int index, const std::vector<int>& ports, int logicalPort = -1);
 
 struct FcLag {
@@ -29,13 +29,13 @@ struct FcLag {
     std::array<std::string, 16> members{}; // "slot/port"; empty for a free place
 };
 
-// Part of a logical switch, whose configuration keys say the same.
+// Part of a logical switch. Its configuration keys hold the same data.
 struct FcLags {
     std::map<std::string, FcLag> byName;
-    size_t longestReply = SIZE_MAX; // longer replies arrive cut
+    size_t longestReply = SIZE_MAX; // longer replies are cut off
 };
 
-// An enabled one, in the current logical switch.
+// Adds an enabled FC LAG to the current logical switch.
 void addFcLag(const std::string& name, const std::vector<std::string>& members);
 
 } // namespace tarix

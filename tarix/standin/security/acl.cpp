@@ -62,7 +62,7 @@ bool isPolicyName(std::string_view name)
     return listsSwitches(name) || (name.starts_with(dccStem) && name != dccStem) || std::ranges::count(others, name);
 }
 
-// A WWN, or the name or domain of a switch, becomes the text of a WWN.
+// Turns a member into the text of a WWN. It may be given as a WWN, or as the name or domain of a switch.
 int normalise(std::string& member)
 {
     Wwn wwn{};
@@ -99,7 +99,7 @@ int readDccMember(const std::string& given, Members& members)
     return 0;
 }
 
-// "*" locks the fabric down as it is now.
+// Reads a list of members. "*" stands for all switches, or for the devices at this switch, that are there now.
 int readMembers(std::string_view policy, const char* text, Members& members)
 {
     for (std::string& given : splitList(text ? text : "", ";")) {
@@ -124,7 +124,7 @@ int readMembers(std::string_view policy, const char* text, Members& members)
 
 using Database = std::vector<AclPolicy>;
 
-// Works on a copy, so that a change is made whole or not at all.
+// Makes a change on a copy of the policies, so that a failed change leaves them as they were.
 int change(const char* function, auto work)
 {
     const Call call(function);
@@ -207,7 +207,7 @@ int moveServer(AclPolicy* policy, int from, int to)
     return 0;
 }
 
-// The first server of the active policy that is in the fabric.
+// The domain of the primary FCS switch: the first one of the active policy that is in the fabric.
 std::optional<int> primaryDomain()
 {
     if (const auto* servers = findPolicy(policies().active, "FCS_POLICY"))
@@ -461,7 +461,7 @@ int secCheckDupMember(const char* members, const char* member)
                                [&](const std::string& each) { return strcasecmp(each.c_str(), member) == 0; });
 }
 
-// Only what looks like a WWN is judged: not all members are WWNs.
+// Checks only what looks like a WWN, since not all members are WWNs.
 char* secGetInputWwn(const char* given, int32_t* status)
 {
     const Call call(__func__);

@@ -12,7 +12,7 @@ using namespace tarix;
 
 namespace {
 
-// 0 for letters, digits and the further characters; nothing that a tool would take for an option.
+// Returns 0 for a text of letters, digits and the further characters, unless a tool could take it for an option.
 int checkText(const char* function, std::string_view text, std::string_view further)
 {
     const Call call(function);

@@ -41,7 +41,7 @@ bool isDatabase(int database)
 
 // ---- The fabric-wide policy
 
-// Whether each database that it holds is held strictly; nothing when the text is no policy.
+// Reads a fabric-wide policy: its databases, and whether each is held strictly. Returns nothing for an invalid text.
 std::optional<std::map<int, bool>> parseFabricWide(std::string_view text)
 {
     std::map<int, bool> held;
@@ -79,7 +79,7 @@ int addAllDomains(DistRequest& request, const LogicalSwitch& from)
     return request.domainCount > 0 ? 0 : ACL_NO_CAPABLE_DOMAIN;
 }
 
-// Whether any Access Gateway of the fabric has that name or WWN.
+// Adds the fabric's Access Gateways of that name or WWN to the request. Returns whether there are any.
 bool addGateways(DistRequest& request, const std::string& name)
 {
     MsGatewayList* list = nullptr;
@@ -131,7 +131,7 @@ int faultOfReceivers(const DistRequest& request, const LogicalSwitch* from)
     return 0;
 }
 
-// To all of the domains, or to none.
+// Sends the databases to all of the domains, or to none if one of them cannot receive them.
 int send(const DistRequest& request, const LogicalSwitch* from)
 {
     if (const int code = faultOfReceivers(request, from))

@@ -57,7 +57,7 @@ IpfPolicy recordOf(const FilterPolicy& policy)
     return record;
 }
 
-// "any", an address, or an address with the length of its prefix.
+// Whether the text is "any", an address, or an address with the length of its prefix.
 bool isAddress(const std::string& text, int version)
 {
     const size_t slash = text.find('/');
@@ -89,7 +89,7 @@ void save(const FilterPolicy& policy)
         filters().saved.push_back(policy);
 }
 
-// The body of a function that works on one policy.
+// Runs the body of a function that works on one policy.
 int withPolicy(const char* function, const char* name, auto work)
 {
     const Call call(function);
@@ -236,7 +236,7 @@ int ipfDefault()
     return call.code;
 }
 
-// A rule with a destination of its own is one for forwarded traffic.
+// Rules with a destination address are those for forwarded traffic.
 int ipfRuleForwardCheck(int* state, int)
 {
     const Call call(__func__);

@@ -23,7 +23,7 @@ struct FilterPolicy {
     std::vector<IpfRule> rules;
 };
 
-// Part of the model. The saved policies that are active are in force.
+// Part of the model. Of the saved policies, the active ones are in force.
 struct IpFilters {
     std::vector<FilterPolicy> defined;
     std::vector<FilterPolicy> saved;
@@ -38,11 +38,11 @@ struct AclPolicy {
     bool operator==(const AclPolicy&) const = default;
 };
 
-// What another switch of the fabric takes, and what it has been sent.
+// Another switch of the fabric: what it accepts, and what it has been sent.
 struct PolicyReceiver {
     uint32_t capabilities = DistChassis::DISTRIBUTION | DistChassis::FORWARD_RULES;
     int aclVersion = 2;
-    std::set<int> rejected; // databases, as the next
+    std::set<int> rejected; // numbers of databases, like the next
     std::set<int> received;
     std::vector<AclPolicy> policies;
     std::vector<FilterPolicy> filters;
@@ -69,7 +69,7 @@ auto* findPolicy(auto& policies, std::string_view name)
     return found != policies.end() ? &*found : nullptr;
 }
 
-// As it is on a new logical switch.
+// Empties the fabric-wide policy, as on a new logical switch.
 void clearFabricWidePolicy(LogicalSwitch&);
 
 // 0 when this process may change the policies of the current logical switch now.

@@ -1,4 +1,4 @@
-// The transactions of the policies and of FCoE: one open at a time of each kind.
+// The transactions of the policies and of FCoE. One of each kind can be open at a time.
 #include <unistd.h>
 
 #include "tarix/acl.h"

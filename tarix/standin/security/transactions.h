@@ -6,7 +6,7 @@ namespace tarix {
 struct Transaction {
     int id = 0; // 0: none is open
     bool abortable = true;
-    int owner = 0; // its process; 0: this one
+    int owner = 0; // the id of its process; 0: this one
     int logicalSwitch = 0;
 };
 

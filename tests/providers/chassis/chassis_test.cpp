@@ -1,6 +1,7 @@
 #include <mox/chassis.h>
 
 #include "tarix/standin/chassis/processors.h"
+#include "tarix/standin/monitoring/store.h"
 #include "tests/providers/chassis/support.h"
 
 namespace mox::test {
@@ -126,6 +127,15 @@ TEST_F(FixedPort, DiscardedFrames)
     EXPECT_TRUE(associated(*owner, "Summary").empty());
     associated(*owner, "Zorvant_FrameViewerSummary");
     EXPECT_EQ(errorsOf(*owner), "FrameViewer association class not recognized\n");
+}
+
+TEST_F(FixedPort, MonitoringPolicy)
+{
+    const auto& active = tarix::currentSwitch()->part<tarix::MonitoringStore>().activePolicy;
+    EXPECT_EQ(change(chassis, {{"enablepolicy", "dflt_moderate_policy"}}), "");
+    EXPECT_EQ(active, "dflt_moderate_policy");
+    EXPECT_NE(change(chassis, {{"enablepolicy", "no_such_policy"}}), "");
+    EXPECT_EQ(active, "dflt_moderate_policy");
 }
 
 TEST_F(FixedPort, Versions)

@@ -83,7 +83,7 @@ protected:
         return textOfError(error);
     }
 
-    // What the command was given, since the last call.
+    // The commands that have run since the last call, with their arguments.
     Texts runs()
     {
         const auto all = tarix::journal(tarix::Event::Run);
@@ -167,7 +167,7 @@ TEST_F(KnownHostsTest, ReadingAndRemovingAcceptOnlyHosts)
     const std::string tooLong = label + ',' + label + ',' + label + ',' + label + ",a";
     const struct {
         const char* hosts;
-        const char* error; // empty: the command gets the whole text
+        const char* error; // empty: the text is accepted and passed to the command
     } cases[] = {
         {"[192.0.2.30]:2222", ""},
         {"storage.example,[2001:db8::1]", ""},

@@ -1,4 +1,4 @@
-// Local accounts: with a role in each fabric where there are virtual fabrics, else with one role.
+// Local accounts. With virtual fabrics they have a role in each fabric, else a single one.
 #include <variant>
 #include <mox/classes/identity_accounts.h>
 
@@ -33,7 +33,7 @@ constexpr int admin = 2, user = 3, chassis = 255;
 
 using Roles = std::vector<std::string>;
 
-// What a request gives to a property.
+// A property of a request with its value.
 struct Given {
     Given(const MOX_PropertyDesc& id, std::variant<int64_t, const char*> value) : id(&id), value(value) {}
     Given(const Roles& roles) : id(&rolesId), roles(roles) {}
@@ -71,7 +71,7 @@ protected:
         return instance;
     }
 
-    // The error's text; empty when the request did it.
+    // Returns the text of the error, or an empty text on success.
     std::string run(int32_t opcode, const char* name, const Request& givens)
     {
         const auto instance = request(name, givens);
@@ -92,7 +92,7 @@ protected:
     std::string change(const char* name, const Request& givens) { return run(MOX_OP_SET, name, givens); }
     std::string remove(const char* name, const Request& givens = {}) { return run(MOX_OP_DELETE, name, givens); }
 
-    // Everything that there is to know of an account.
+    // Reads all properties of an account.
     InstancePtr read(const char* name)
     {
         auto instance = request(name, {});
@@ -296,7 +296,7 @@ TEST_F(FabricAccountsTest, NobodyRaisesTheOwnRights)
         {"ada", MOX_OP_CREATE, "ada", {Roles{"user=20"}}},
         {"ada", MOX_OP_SET, "ada", {{chassisRoleId, "admin"}}},
         {"ada", MOX_OP_CREATE, "new", {{passwordId, "analytical-1"}, Roles{"admin=10-11"}}},
-        {"ada", MOX_OP_SET, "eve", {Roles{"user=10"}}}, // takes a role in another fabric away
+        {"ada", MOX_OP_SET, "eve", {Roles{"user=10"}}}, // would remove a role in another fabric
         {"ada", MOX_OP_DELETE, "eve", {Roles{"admin=20"}}},
         {"ada", MOX_OP_DELETE, "eve", {}},
         {"bob", MOX_OP_SET, "bob", {Roles{"admin=10"}}},
@@ -319,7 +319,7 @@ TEST_F(FabricAccountsTest, RolesOfOnesOwnMayAllowPartOfTheChanges)
     EXPECT_EQ(add("ada", {"helper=10-12"}), "");
     EXPECT_EQ(add("bob", {"user=10,11"}), "");
     logIn("ada");
-    // The options are asked in the order "change", "addlf", "deletelf", for each of her three fabrics.
+    // The rights are checked in the order "change", "addlf", "deletelf", each for the caller's three fabrics.
     const auto changeWithout = [&](int options, const Request& givens) {
         tarix::fail("rbac_udrole_check_permission", 0, 3 * options);
         return change("bob", givens);
@@ -330,7 +330,7 @@ TEST_F(FabricAccountsTest, RolesOfOnesOwnMayAllowPartOfTheChanges)
     EXPECT_EQ(changeWithout(2, {Roles{"user=12"}}), "");
     EXPECT_EQ(rolesOf("bob"), Roles{"user=12"});
 
-    // A role list carries nothing past the platform that would open the account or shut its user out.
+    // Together with a role list, no setting gets past the platform that would open the account or lock its user out.
     account("bob").locked = true;
     const Given roles = Roles{"user=11-12"};
     for (const Request& givens : {Request{roles, {lockedId, int64_t{0}}},
@@ -409,7 +409,7 @@ TEST_F(FabricAccountsTest, TheAccountLibraryJudgesFabricsAndHomes)
     tarix::fail("secAcctVFConvert", 7);
     EXPECT_EQ(add("ada", {"user=1", "admin=9"}), "");
     EXPECT_EQ(account("ada").homeFabric, 7);
-    tarix::fail("secAcctGetRoleFromGID", 0, 2); // first for the caller
+    tarix::fail("secAcctGetRoleFromGID", 0, 2); // the first call is for the caller's role
     EXPECT_EQ(add("eve", {"user=1"}), "The role does not exist");
     tarix::fail("secAcctADListCheck", -99);
     EXPECT_EQ(change("ada", {{homeId, 9}}), "The account library has failed");
@@ -433,7 +433,7 @@ TEST_F(PlainAccountsTest, TheFirstFaultIsToldAndSomeInTheResultToo)
         EXPECT_EQ(resultText, row.resultText) << &row - refusals;
     }
     logIn("user");
-    tarix::fail("secAcctRuleCheck1", -99, 2); // the rights come before the rules
+    tarix::fail("secAcctRuleCheck1", -99, 2); // rights are checked before the rules
     EXPECT_EQ(create("new", {password, role}), notPermitted);
     EXPECT_EQ(change("user", {{descriptionId, "x"}}), notPermitted);
 }
@@ -465,7 +465,7 @@ TEST_F(PlainAccountsTest, AnAccountHasOneRole)
         {"eve", {{roleId, "user"}, {passwordId, ""}}, "missing or invalid NEWPASSWORD  property"},
         {"eve", {{roleId, "user"}, {passwordId, "\xc3\xa4nalytical"}}, "Password contains invalid characters"},
         {"eve", {{roleId, "user"}, {passwordId, "short"}}, "The password is too short"},
-        // Its owner could never give these as the old one.
+        // The account's owner could never enter these passwords as the old one.
         {"eve", {{roleId, "user"}, {passwordId, "analytical\n1"}}, "Password contains invalid characters"},
         {"eve", {{roleId, "user"}, {passwordId, " analytical-1"}}, "Password contains invalid characters"},
         {"eve", {{roleId, "user"}, {passwordId, longPassword.c_str()}}, "Password contains invalid characters"},
@@ -509,7 +509,7 @@ TEST_F(PlainAccountsTest, OnlyDifferencesReachTheAccount)
     const Request asItIs = {{descriptionId, "The root account"}, {enabledId, 1}, {roleId, "root"}, {tokenId, 1}};
     EXPECT_EQ(change("root", asItIs), "");
     EXPECT_EQ(change("user", {{descriptionId, "The user"}}), "The account library has failed");
-    tarix::fail("secAcctChange", -10); // a success, too
+    tarix::fail("secAcctChange", -10); // this code is a success, too
     EXPECT_EQ(change("user", {{descriptionId, "The user"}}), "");
 
     EXPECT_EQ(change("root", {{descriptionId, "x"}}), "Named account does not exist.");
@@ -595,7 +595,7 @@ TEST_F(FabricAccountsTest, JsonCreatesAndShows)
     EXPECT_EQ(shown.find("password\""), shown.npos) << shown;
 }
 
-// The rights of a request are those of the account that it names, whatever the front end may do.
+// A request has the rights of the account that it names, not those of the front end.
 TEST_F(FabricAccountsTest, XmlRequestsHaveTheRightsOfTheirUser)
 {
     EXPECT_EQ(add("guard", {"securityadmin=1-128"}), "");

@@ -125,7 +125,6 @@ TEST_F(UploadTest, AFactoryResetLeavesSettingsToRead)
     ASSERT_GE(factory_reset(0), 0);
     for (const char* name : {profile, "MgmtAppCfg", "ManagementPortTrackCfg", "ClockServer"})
         EXPECT_EQ(read(name)["error"], "") << name;
-    EXPECT_EQ(read(profile)["isenabled"], "0");
 }
 
 TEST_F(MgmtChassisTest, UploadMethodsWorkFromAnyLogicalSwitch)

@@ -59,7 +59,7 @@ TEST_F(FcPortChangeTest, PortsAreDisabledAndEnabled)
     change("0/5", {{isEnabledId, 1}});
     EXPECT_EQ(value("0/5", isEnabledId), "1");
 
-    // "Nothing to change" counts as done for one of the two only.
+    // The code for "nothing to change" counts as success for only one of the two properties.
     tarix::fail("portEnableAudit", 1, 2);
     EXPECT_EQ(errorOfChange("0/5", isEnabledId, 1), "");
     EXPECT_EQ(errorOfChange("0/5", requestedStateId, 2), "Port Enable Failed");
@@ -71,7 +71,7 @@ TEST_F(FcPortChangeTest, EnablingForgetsTheUsersReason)
 {
     model(28).part<tarix::PortSettings>().disableReason = "cable";
     change("0/28", {{isEnabledId, 1}});
-    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "cable"); // of no user
+    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "cable"); // no user had given a reason
     change("0/28", {{isEnabledId, 0}});
     record(28).disableReason = 228;
     tarix::fail("portEnableAudit", -1);
@@ -86,7 +86,7 @@ TEST_F(FcPortChangeTest, PersistentDisablingLasts)
     change("0/5", {{persistentId, 1}});
     EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), "1");
     EXPECT_NE(errorOfChange("0/5", requestedStateId, 2), "");
-    tarix::fail("portCfgPersistentDisableAudit", -1); // is not asked again
+    tarix::fail("portCfgPersistentDisableAudit", -1); // not called for a port that is already disabled so
     EXPECT_EQ(errorOfChange("0/5", persistentId, 1), "");
     tarix::currentSwitch()->part<tarix::Ficon>().managed = true;
     tarix::fail("portCfgPersistentEnableAudit", -1);
@@ -144,7 +144,7 @@ TEST_F(FcPortChangeTest, WhatIsWrittenBackChangesNothing)
     change("0/28", {{isEnabledId, 0}, {persistentV2, 0}});
     EXPECT_TRUE(isDisabled(28));
     change("0/28", {{persistentId, 1}});
-    change("0/28", {{isEnabledId, 0}, {persistentV2, 0}}); // no longer for good, but for now
+    change("0/28", {{isEnabledId, 0}, {persistentV2, 0}}); // no longer persistently disabled, but still disabled
     EXPECT_EQ(value("0/28", persistentV2), "0");
     EXPECT_TRUE(isDisabled(28));
 
@@ -153,7 +153,7 @@ TEST_F(FcPortChangeTest, WhatIsWrittenBackChangesNothing)
     EXPECT_EQ(record(5).transitions, 0u); // the link stays up
 }
 
-// What a failing call leaves undone is refused, and done when it is asked for again.
+// A change that fails is reported, and the same request completes it later.
 TEST_F(FcPortChangeTest, AFailureIsReportedAndItsRepeatDoesTheRest)
 {
     const auto& correction = ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID;
@@ -251,7 +251,7 @@ TEST_F(FcPortChangeTest, Speeds)
 
     EXPECT_EQ(errorOfChange("0/5", speedId, 3'000'000'000), "invalid parameter");
     constexpr const char* notSupported = "Invalid speed or auto max level or Not supported";
-    for (const char* speed : {"32-GFC", "3-gfc", "64-gfc"}) // no speed, and none of the port's
+    for (const char* speed : {"32-GFC", "3-gfc", "64-gfc"}) // invalid speeds, and one that the port does not have
         EXPECT_EQ(errorOfChange("0/5", protocolId, speed), notSupported);
     EXPECT_EQ(propertyError(*change("0/5", {{speedId, 16'000'000'000}, {highestId, 7}}), speedId), notSupported);
     EXPECT_EQ(errorOfChange("0/5", highestId, 8), "Invalid Request for Speed configuration");
@@ -374,7 +374,7 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
 {
     const auto& credits = ZORVANT_SWITCHFCPORT_BBCREDITSENABLED_ID;
     const auto& reserved = ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID;
-    change("0/5", {{reserved, 20}}); // alone it changes nothing
+    change("0/5", {{reserved, 20}}); // changes nothing without the other property
     EXPECT_EQ(model(5).part<tarix::PortSettings>().buffers, 0);
     for (const char* error : {"", "Warning:Same configuration"}) {
         const auto object = change("0/5", {{credits, 1}, {reserved, 20}});
@@ -488,7 +488,7 @@ TEST_F(FcPortChangeTest, ExPorts)
     tarix::fail("isw_set_ex_cfg", -7);
     EXPECT_EQ(textOfError(change("0/5", {{fabric, 31}})->objectError), "FC router error -7");
     tarix::fail("isw_set_ex_cfg", -7);
-    EXPECT_EQ(textOfError(change("0/5", {{fabric, 30}})->objectError), ""); // it is so already: not written
+    EXPECT_EQ(textOfError(change("0/5", {{fabric, 30}})->objectError), ""); // has this id already: not written
 }
 
 TEST_F(FcPortChassisTest, ExPortsBelongToTheBaseSwitch)
@@ -499,7 +499,7 @@ TEST_F(FcPortChassisTest, ExPortsBelongToTheBaseSwitch)
     session.flags = MOX_SESSION_REST;
     EXPECT_EQ(textOfError(change("1/3", {{timeout, 8000}, {eport, 1}})->objectError),
               "EX-Port related operations are allowed on base switch only, not on any other logical switch.");
-    EXPECT_FALSE(isSet(3, PortConfig::eportDisabled)); // would have come after it
+    EXPECT_FALSE(isSet(3, PortConfig::eportDisabled)); // would have been applied after it
     EXPECT_EQ(tarix::model().part<tarix::RouterService>()->exPorts[3].resourceTimeout, 9000);
 }
 

@@ -44,7 +44,7 @@ protected:
             EXPECT_EQ(propertyError(*object, one.descriptor), "") << one.descriptor.name;
     }
 
-    // With all properties, whatever the kind of session.
+    // All ports with all properties, for any kind of session.
     std::vector<InstancePtr> allPorts()
     {
         const auto selection = this->object(ZORVANT_SWITCHFCPORT_ID);
@@ -225,7 +225,7 @@ TEST_F(PortPropertiesTest, FailedQuestions)
         {"fportLxDistance", P(ESTIMATEDDISTANCE), "65535", ""},
         {"fportBufferAlloc", P(FRAMESIZE), "4294967295", ""},
         {"fportEncCompStatus", P(PORTCOMPRESSION), "-7", ""},
-        {"fportEncCompStatus", P(PORTCFGENCRYPT), "-", ""}, // written back, "false" would end it
+        {"fportEncCompStatus", P(PORTCFGENCRYPT), "-", ""}, // "false", sent back, would turn it off
         {"fportGetCfgBm", P(ISTRUNKABLEV2), "-", ""},
         {"fportPersistentlyDisabled", P(ISPERSISTENTLYDISABLED), "-", ""},
         {"portQos_state", P(ISQOSENABLED), "-", ""},
@@ -243,13 +243,13 @@ TEST_F(PortPropertiesTest, FailedQuestions)
     }
 }
 
-// Each on a new switch. What is not read back under its own name has tests of its own.
+// Each change is made on a new switch. Properties that are not read back under their own name have other tests.
 TEST_F(PortPropertiesTest, ChangesAreReadBack)
 {
     const struct {
         const MOX_PropertyDesc& property;
         Value wanted;
-        const MOX_PropertyDesc& alike = property; // reads the same
+        const MOX_PropertyDesc& alike = property; // another property that shows the same value
         const char* port = "0/5";
     } cases[] = {
         {P(SPEED), 8'000'000'000},
@@ -483,7 +483,7 @@ TEST_F(PortPropertiesTest, PortsWithSeveralAreas)
     EXPECT_EQ(valueIn(*port, P(LOCATION)), "");
 }
 
-// A second question would succeed, and show in the last row.
+// The first call for each table fails. A second one would succeed, and show in the last row.
 TEST_F(PortPropertiesTest, TablesOfTheSwitchAreFetchedOnce)
 {
     model(63).part<tarix::PortSettings>().latency = 2;
@@ -537,7 +537,7 @@ TEST_F(BaseSwitchPortTest, ExPortsTellOfTheirFabrics)
         {"2/20", P(EXPORTFABRICID), "50"},
     });
 
-    tarix::fail("isw_get_ex_cfg", -7); // an enumeration does not ask port by port
+    tarix::fail("isw_get_ex_cfg", -7); // not called by an enumeration, which reads the whole table
     EXPECT_EQ(valueIn(*allPorts().at(8), P(EXPORTEDGEFABRICID)), "60");
     EXPECT_EQ(propertyError(*read("2/20", {&P(EXPORTRATOV)}), P(EXPORTRATOV)), "FC router error -7");
 }

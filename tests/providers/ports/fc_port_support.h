@@ -34,7 +34,7 @@ protected:
         return object;
     }
 
-    // A property's value as text; "-" when it has none.
+    // A property's value as text, or "-" when it has none.
     std::string value(const char* slotPort, const MOX_PropertyDesc& descriptor)
     {
         return valueIn(*read(slotPort, {&descriptor}), descriptor);

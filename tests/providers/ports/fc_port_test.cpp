@@ -49,7 +49,7 @@ TEST_F(FixedPortTest, KeysAreChecked)
         const char* error;
         const char* restError;
     } cases[] = {
-        {"", "0/3", "DEVICEID property is empty", ""}, // the keys of a streamed row are its own
+        {"", "0/3", "DEVICEID property is empty", ""}, // REST accepts it, as streamed rows have both keys
         {nullptr, "", "SLOTPORT property is empty", "key resource is empty"},
         {nullptr, "3/", "SLOTPORT incorrect format", "key resource is in incorrect format"},
         {nullptr, "a/1", "SLOTPORT incorrect format", "key resource is in incorrect format"},

@@ -108,7 +108,7 @@ TEST_F(LinkAuthenticationTest, AuthenticationStartsOnTheNamedPorts)
 {
     EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "all:allE"}}), "");
     EXPECT_EQ(std::ranges::count(state().startedPorts, 16), 1);
-    EXPECT_EQ(std::ranges::count(state().startedPorts, 0), 0); // a device's
+    EXPECT_EQ(std::ranges::count(state().startedPorts, 0), 0); // leads to a device
     EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port:12 port:3"}}), "");
     EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port:1 port:65537"}}), "Invalid port");
     EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port:1x"}}), "Input Error");

@@ -1,4 +1,4 @@
-// Login servers in both models, and the authentication mode.
+// Login servers for REST and for other clients, and the authentication mode.
 #include <mox/classes/identity_login.h>
 #include <mox/identity.h>
 
@@ -136,7 +136,7 @@ TEST_F(LoginTest, AllClassesShareOneMode)
         {"RadiusConfig", {{"radius", "ON"}, {"local", "OFF"}}, "radius;local", "radiuslocal", "OFF", "OFF"},
         {"TacacsConfig", {{"local", "TacacsLocal"}}, "tacacs+;local", "OFF", "tacacslocal", "OFF"},
         {"AdirConfig", {{"ActiveDirectory", "ADIRLOCALBACKUP"}}, "ldap;localbackup", "OFF", "OFF", "Adirlocalbackup"},
-        // Nobody switches off what another service does.
+        // A class cannot turn off the login through another service.
         {"RadiusConfig", {{"radius", "OFF"}, {"local", "OFF"}}, "ldap;localbackup", "OFF", "OFF", "Adirlocalbackup"},
         {"TacacsConfig", {{"state", "off"}, {"local", ""}}, "ldap;localbackup", "OFF", "OFF", "Adirlocalbackup"},
         {"AdirConfig", {{"ActiveDirectory", "OFF"}}, "local", "OFF", "OFF", "Local"},

@@ -13,7 +13,7 @@
 namespace mox::test {
 namespace {
 
-// "Zoning=O Security=OM" as a class list.
+// Turns "Zoning=O Security=OM" into a class list.
 std::pair<std::string, std::string> classList(const std::string& permissions)
 {
     std::string list;
@@ -150,7 +150,7 @@ TEST_F(RolesTest, AThreadThatKeepsAnotherUserServesNoMore)
     session.flags = 0;
     std::thread([&] {
         EffectiveUserGuard user;
-        ASSERT_EQ(zrvt_setreuid(65534, 65534), 0); // from there is no way back
+        ASSERT_EQ(zrvt_setreuid(65534, 65534), 0); // this user cannot change back
         EXPECT_FALSE(user.restore());
         EXPECT_EQ(send(request).find("storage-admins"), std::string::npos);
     }).join();

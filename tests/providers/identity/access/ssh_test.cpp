@@ -8,7 +8,7 @@ namespace {
 
 using SshTest = AccessTest;
 
-// As ssh-keygen sees a public key: "256 SHA256:... comment (ECDSA)".
+// ssh-keygen's description of a public key, such as "256 SHA256:... comment (ECDSA)".
 std::string described(const std::string& key)
 {
     ChildOptions options;
@@ -65,7 +65,7 @@ TEST_F(SshTest, TheWordsOfAFailedCommandAreNoKey)
     EXPECT_EQ(read("sshutil")["error"], "0xffffffff Permission denied");
 }
 
-// A transfer with some values replaced or added.
+// The values for a transfer, some of them replaced or added.
 Values transfer(Object changes)
 {
     changes.insert(

@@ -9,7 +9,7 @@
 
 namespace mox::test {
 
-// A list is "id:value id:value"; a truth value is "1" or "0".
+// Values are texts. A list is written "id:value id:value", a truth value "1" or "0".
 using Values = std::vector<std::pair<std::string, std::string>>;
 using Object = std::map<std::string, std::string>;
 using Texts = std::vector<std::string>;
@@ -19,7 +19,7 @@ protected:
     explicit AccessTest(tarix::Preset preset = tarix::Preset::FixedPort) : SwitchTest(preset) {}
     ~AccessTest() override { tarix::environment() = {}; }
 
-    // Each gives the text of what went wrong, and nothing for a success.
+    // Each returns the text of the error, or an empty text on success.
     std::string create(const std::string& name, const Values& values)
     {
         last = request(name, values);
@@ -36,7 +36,7 @@ protected:
         return outcome(MOX_DeleteInstance(&session, last.get(), wwn));
     }
 
-    // All properties that have a value; "error" holds what went wrong.
+    // Reads all properties that have a value. An error appears as "error".
     Object read(const std::string& name, const Values& keys = {}, bool askForAll = true)
     {
         last = request(name, keys);
@@ -78,7 +78,7 @@ protected:
     uint32_t restFlags = MOX_SESSION_REST;
 
 private:
-    // It also makes the session one of the kind that the class is served to.
+    // Finds a class, and turns the session into one of the kind that the class is served to.
     const MOX_ClassEntry& entryOf(const std::string& name)
     {
         for (const auto& entry : std::span(classes, num_classes)) {
@@ -153,7 +153,7 @@ protected:
     ChassisAccessTest() : AccessTest(tarix::Preset::Chassis) {}
 };
 
-// Each request of the table gets its text, and the class lists what it listed before.
+// Expects each request of the table to be refused with its text, and the class to list the same as before.
 #define EXPECT_REFUSALS(operation, name, ...)                                                                          \
     do {                                                                                                               \
         const auto before = list(name);                                                                                \

@@ -121,7 +121,9 @@ TEST_F(Fabric, TheTrafficControllerShowsItsDevices)
     EXPECT_TRUE(holds(get("0X010100"), {"'0x010100'", host, "'fpin-congestion','fpin-link-integrity'",
                                         "'credit-stall','oversubscribed'", "'delivery-count':4294967295",
                                         "'tx-signal-capability':'warning-and-alarm'", "'fec-degrade-interval':1000"}));
-    EXPECT_TRUE(lacks(get("0x010200"), "capabilities"));
+    const auto withoutSignals = get("0x010200");
+    EXPECT_TRUE(holds(withoutSignals, {"'port-index':2", "'edc-owner':'0x000000'"}));
+    EXPECT_TRUE(lacks(withoutSignals, "capabilities"));
     EXPECT_TRUE(holds(get("0x0102"), {"invalid port-id property"}));
     EXPECT_TRUE(holds(get("0x01ee00"), {"port-id entry not found"}));
     EXPECT_TRUE(holds(xml("EnumerateInstances", "ftcDevice", {""}), {"0x010000", "0x010702"}));

@@ -72,7 +72,7 @@ TEST_F(ChassisPortMethods, SlotsAndGePortsAreChecked)
     const auto run = [&](const char* port) {
         return xml("PortOperation", "PortOperation", {operation(port, "extension-ge-port-reset-statistics")});
     };
-    EXPECT_TRUE(lacks(run("3/1"), "3/1"));
+    EXPECT_TRUE(holds(run("3/1"), {"objectCount=\"0\" hasError=\"0\""}));
     EXPECT_TRUE(holds(run("2/4"), {"Incorrect value for slot, port: 2/4"}));
     tarix::fail("portClrStatsAudit", -4);
     EXPECT_TRUE(holds(run("3/1"), {"GE Port 3/1 reset statistics failed: -4."}));

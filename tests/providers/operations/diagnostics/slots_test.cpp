@@ -59,6 +59,7 @@ TEST_F(Slots, WrongRequestsChangeNothing)
 TEST_F(Slots, OnlyAResetReturnsPortsToTheDefaultSwitch)
 {
     configure("'slot-number': 2, 'action': 'default'");
+    EXPECT_EQ(sent(), Texts{"esm clear 6 slot 2"});
     EXPECT_EQ(tarix::ownerOf(48), 2);
     configure("'slot-number': 2, 'action': 'default', 'reset': true");
     EXPECT_EQ(tarix::ownerOf(48), 0);
@@ -103,7 +104,8 @@ TEST_F(Slots, PcieTestsLeaveOutWhatCannotBeTestedUnlessItIsNamed)
     EXPECT_TRUE(lacks(all, "cannot be run"));
     EXPECT_TRUE(holds(xml("PcieHealth", "pciehealth", {given("SlotID", "12", "uint8")}), {"on vacant slots."}));
     tarix::fail("em_syshealth_slotpcitest", 3);
-    EXPECT_TRUE(lacks(json("PcieHealth", "slot-test", "{'slot-id': 255}"), "SUCCESS."));
+    EXPECT_TRUE(holds(json("PcieHealth", "slot-test", "{'slot-id': 255}"),
+                      {"'slot-id':1,'status':'This test cannot be run on Single CP", "'slot-id':8"}));
 
     tarix::reset();
     EXPECT_TRUE(holds(json("PcieHealth", "slot-test", "{'slot-id': 1}"), {"only be executed on chassis platforms."}));

@@ -121,7 +121,7 @@ TEST_F(MediaTest, ShowsThePeerWhereThereIsOne)
     const size_t start = reply.find("fc/0/24");
     EXPECT_EQ(reply.substr(start, reply.find("fc/0/25") - start).find("remote-"), reply.npos);
     EXPECT_EQ(reply.find("-inf"), reply.npos);
-    for (auto text : {reply, json("Media")}) { // a member, and no list, also where it is alone
+    for (auto text : {reply, json("Media")}) { // an object and not a list, also for a single module
         std::erase_if(text, isspace);
         EXPECT_NE(text.find(R"("remote-media-signal-loss":{"up-stream":-3.0)"), text.npos);
     }
@@ -182,7 +182,7 @@ TEST_F(ChassisMediaTest, GeAndEthernetPortsShowTheirOwnModules)
     EXPECT_EQ(listed("Media", "Location"), "1/A/0 1/A/1 1/A/2 1/A/8 1/A/9 1/A/13 "); // FC ports only
     useRest();
     EXPECT_EQ(listed("Media", "InterfaceSlotPort"), "fc/1/0 fc/1/1 fc/1/8 fc/1/9 fc/1/13 ge/3/0 ge/3/1 "
-                                                    "te/1/10 te/1/11 te/1/14 "); // copper has nothing to read
+                                                    "te/1/10 te/1/11 te/1/14 "); // no copper modules
 }
 
 } // namespace

@@ -13,7 +13,7 @@ namespace mox::test {
 using Values = std::vector<std::pair<const char*, std::variant<int, std::string>>>;
 using Expected = std::vector<std::pair<const char*, std::string>>;
 
-// As text; "-" for no value.
+// A property's value as text, or "-" when it has none.
 inline std::string valueIn(const MOX_Instance& object, const char* name)
 {
     const auto* property = object.find(name);
@@ -70,7 +70,7 @@ protected:
         return made;
     }
 
-    // With all of its properties.
+    // Reads an object with all of its properties.
     InstancePtr get(const std::string& className, const Values& keys)
     {
         auto made = with(className, keys);
@@ -83,14 +83,14 @@ protected:
         return made;
     }
 
-    // The error that the operation leaves.
+    // Runs an operation and returns the error that it leaves on the object.
     std::string run(decltype(MOX_SetInstance)* operation, const InstancePtr& made)
     {
         EXPECT_RESULT(operation(&session, made.get(), wwn), MOX_SUCCESS, "");
         return errorOf(*made);
     }
 
-    // One property of each object.
+    // Lists one property of each object.
     std::string listed(const std::string& className, const char* name)
     {
         MOX_InstanceList list = nullptr;

@@ -54,7 +54,7 @@ struct CertificatesTest : CryptoTest {
         return std::string(findText(*last, ZORVANT_SECCERT_SHOW_CERTIFICATEHEXDUMP_ID).value_or(""));
     }
 
-    // The errors of the results, or else of the inputs.
+    // Returns the errors of the results or, if there are none, of the inputs.
     Texts call(const char* method, const MOX_ClassId& id, const std::vector<Values>& inputs)
     {
         InstanceList objects;

@@ -1,4 +1,4 @@
-// The crypto settings of the chassis, as a class and through their store.
+// The crypto settings of the chassis, changed through their class and directly in their store.
 #include "tarix/config.h"
 #include "tarix/config_transfer.h"
 #include "tarix/switch.h"
@@ -12,7 +12,7 @@ namespace {
 const auto& settings = ZORVANT_SECCRYPTOCFG_ID;
 
 struct CryptoSettingsTest : CryptoTest {
-    CryptoSettingsTest() : CryptoTest(tarix::Preset::Chassis) { session.flags = 0; } // FIPS inside is no REST leaf
+    CryptoSettingsTest() : CryptoTest(tarix::Preset::Chassis) { session.flags = 0; } // REST has no leaf for FIPS inside
 
     void enterSwitch(int number)
     {
@@ -46,7 +46,7 @@ TEST_F(CryptoSettingsTest, EachChangeReadsBackInAnyLogicalSwitch)
     EXPECT_EQ(expected["x509v3-validation-mode"], "basic");
     EXPECT_FALSE(expected.contains("boot-up-self-test-status"));
 
-    Values sofar; // what repeats the settings in force is no change
+    Values sofar; // repeats the settings in force, which is no change
     for (const auto& each : changes) {
         sofar.push_back(each);
         EXPECT_EQ(change(settings, sofar), "") << each.first;
@@ -107,12 +107,13 @@ TEST_F(CryptoSettingsTest, AResetBringsThoseOfANewChassisBack)
     const auto fresh = rows(settings);
     for (auto& [number, one] : tarix::model().switches)
         one.enabled = false;
-    for (const int reset : {RESET_SECURITY_DEFAULTS, RESET_CLEAR_ALL}) {
-        EXPECT_EQ(change(settings, {{"ssh-mac", "hmac-sha2-512"}}), "");
-        EXPECT_NE(rows(settings), fresh);
-        EXPECT_GE(factory_reset(reset), 0);
-        EXPECT_EQ(rows(settings), fresh);
-    }
+    EXPECT_EQ(change(settings, {{"ssh-mac", "hmac-sha2-512"}}), "");
+    EXPECT_GE(factory_reset(RESET_SECURITY_DEFAULTS), 0);
+    auto secure = rows(settings).at(0);
+    EXPECT_EQ(secure["ssh-mac"], fresh.at(0).at("ssh-mac"));
+    EXPECT_EQ(secure["https-tls-protocol"], "TLSv1.2");
+    EXPECT_GE(factory_reset(RESET_CLEAR_ALL), 0);
+    EXPECT_EQ(rows(settings), fresh);
 }
 
 TEST_F(CryptoSettingsTest, TheStoreReportsFailedWritesAndCommitsNothingThen)

@@ -1,4 +1,4 @@
-// Requests written as lists of properties, and the commands that they run.
+// Sends requests written as lists of properties, and looks at the commands that they run.
 #pragma once
 
 #include <filesystem>
@@ -16,9 +16,9 @@
 namespace mox::test {
 
 using Texts = std::vector<std::string>;
-using Values = std::vector<std::pair<std::string, std::string>>; // by REST name, or else by name
+using Values = std::vector<std::pair<std::string, std::string>>; // by REST name, or by name if there is none
 
-// The later values take the place of the earlier; "-" leaves a property out.
+// Replaces or adds values. "-" removes a property.
 inline Values operator+(Values values, const Values& changes)
 {
     for (const auto& change : changes) {
@@ -61,7 +61,7 @@ protected:
         return instance;
     }
 
-    // These give the text of the operation's error, and keep the object.
+    // These return the text of the operation's error, and keep the object in `last`.
     std::string change(const MOX_ClassId& id, const Values& values)
     {
         return outcome(MOX_SetInstance(&session, (last = request(id, values)).get(), wwn));
@@ -109,7 +109,7 @@ protected:
         return std::ranges::count_if(tarix::journal(tarix::Event::Run), [&](auto& line) { return has(line, part); });
     }
 
-    // For the commands that nobody waits for.
+    // Waits for a command that the library starts without waiting for it.
     static bool comesToRun(std::string_view part, size_t times = 1)
     {
         for (int look = 0; look < 2000 && timesRun(part) < times; ++look)
@@ -129,7 +129,7 @@ protected:
     static tarix::Crypto& crypto() { return tarix::model().part<tarix::Crypto>(); }
     static tarix::ConfigValue stored(const char* key)
     {
-        tarix::journal(tarix::Event::Run); // what commands have changed is in the model then
+        tarix::journal(tarix::Event::Run); // takes over what commands have changed
         return tarix::findSwitch(0)->committedConfig.at(key);
     }
 

@@ -1,4 +1,4 @@
-// Security templates: their way onto the switch, into force, and off again.
+// Security templates: importing, applying, verifying and deleting them.
 #include "tests/providers/security/crypto/support.h"
 
 using namespace mox;

@@ -1,9 +1,9 @@
-// Access control policies and their distribution, in both forms.
+// Access control policies and their distribution, for REST and for other clients.
 #include <dlfcn.h>
 
 #include "tests/providers/security/policies/support.h"
 
-// A host's own variable, with a name that the library exports too.
+// A variable of the host program, with a name that the library exports as well.
 [[gnu::visibility("default")]] int32_t domain = 77;
 
 namespace mox::test {

@@ -1,4 +1,4 @@
-// IP filter policies and rules, in both forms.
+// IP filter policies and rules, for REST and for other clients.
 #include <mox/classes/security_ipfilter.h>
 
 #include "tests/providers/security/policies/support.h"
@@ -23,7 +23,7 @@ protected:
 
     static const tarix::FilterPolicy* saved(const char* name) { return tarix::findPolicy(filters().saved, name); }
 
-    // Adds a rule in the older form; an empty permission is left out.
+    // Adds a rule as a client without REST. An empty permission is left out.
     std::string addRule(const std::vector<MapEntry>& ports, const std::string& permission)
     {
         auto policy = object(ZORVANT_IPFILTERPOLICY_ID);
@@ -61,7 +61,7 @@ protected:
         return error;
     }
 
-    // "first port-last port permission" of the first rule, in the older form.
+    // The first rule, read without REST: "first port-last port permission".
     std::string firstRule()
     {
         session.flags = 0;

@@ -12,7 +12,7 @@ class PolicyTest : public AccessTest {
 protected:
     explicit PolicyTest(tarix::Preset preset = tarix::Preset::FixedPort) : AccessTest(preset) {}
 
-    // The messages of the reply's errors. Each object is the content of a REST XML element.
+    // Calls a method and returns the messages of the reply's errors. Each object is the content of a REST XML element.
     std::string call(const std::string& method, const std::string& element, const Texts& objects)
     {
         std::string document = format(R"(<Request objectCount="%zu" opcode="Extrinsic" opname="%s" restFormat="1" )"
@@ -28,7 +28,7 @@ protected:
         return messages.empty() && failed(result) ? format("%#x %s", result.code, result.text) : messages;
     }
 
-    // Of the last reply.
+    // The values of a leaf in the last reply.
     Texts valuesOf(const std::string& leaf) const
     {
         Texts values;
@@ -68,7 +68,7 @@ protected:
     MOX_Result result{};
 };
 
-// With an FCS policy, whose primary server it is.
+// The chassis has an FCS policy, and is its primary server.
 class ChassisPolicyTest : public PolicyTest {
 protected:
     ChassisPolicyTest() : PolicyTest(tarix::Preset::Chassis) {}

@@ -1,4 +1,4 @@
-# For the commands of the command-line interface that change something. What the system runs by itself has no caller.
+# For the commands that users can run and that change something. A command that the system runs itself has no caller.
 # requireRight CLASS: ends the command unless its caller may change objects of that management class.
 requireRight()
 {

@@ -1,7 +1,7 @@
 # For the commands that reach other hosts. The files of HOST lie in /remote/HOST; a host without a folder cannot be
 # reached. It takes any user, and any password unless the file /remote/HOST.password holds one.
 
-# logIn HOST PASSWORD: from then on $remote is the folder of the host.
+# logIn HOST PASSWORD: sets $remote to the folder of the host.
 logIn()
 {
     case $1 in */* | . | ..) return 1 ;; esac
@@ -10,7 +10,7 @@ logIn()
     [ ! -f "$remote.password" ] || [ "$(cat "$remote.password")" = "$2" ]
 }
 
-# onRemote PATH: where a file or folder of that host lies.
+# onRemote PATH: prints the local path of a file or folder of that host.
 onRemote()
 {
     case "/$1/" in */../*) return 1 ;; esac
@@ -22,7 +22,7 @@ sendFile() { place=$(onRemote "$2") && cp "$1" "$place"; }  # LOCAL REMOTE
 
 unescaped() { printf '%s\n' "$1" | sed 's/\\\(.\)/\1/g'; }
 
-# sshLogIn USER@[HOST]:PATH STRICT: $path is the path then. A strict client wants the host among the known ones.
+# sshLogIn USER@[HOST]:PATH STRICT: also sets $path. If STRICT is not empty, the host has to be among the known ones.
 sshLogIn()
 {
     case $1 in \[*) return 1 ;; esac # the user would be a part of the host's name
