@@ -16,6 +16,7 @@ namespace moxd {
 namespace {
 
 using mox::failure;
+using mox::isRestSession;
 
 using Text = std::unique_ptr<char, decltype(&free)>;
 
@@ -41,7 +42,7 @@ std::string streamedReply(const MOX_Session& session, bool isJson)
 {
     if (session.nothingWritten == noResponseFile)
         return {};
-    const ResponseFile file(isRestSession(session) || isJson);
+    const mox::ResponseFile file(isRestSession(session) || isJson);
     int32_t length = 0;
     const Text text(get_file_response(file.name, &length), free);
     return text ? text.get() : "";
