@@ -4,7 +4,7 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/fill_from.h"
 #include "platform/switch/switch_records.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 
 namespace mox::monitoring {
 

@@ -1,6 +1,6 @@
 // Zorvant_Devicelist: the devices that are logged in through the gateway.
 #include "platform/switch/switch_records.h"
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 
 namespace mox {
 namespace {

@@ -3,7 +3,7 @@
 
 #include "platform/ports/ports.h"
 #include "platform/text/words.h"
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 #include "tarix/flow.h"
 #include "tarix/port_config.h"
 

@@ -4,7 +4,7 @@
 #include "core/kit/required.h"
 #include "platform/application_error.h"
 #include "platform/switch/switch_records.h"
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 #include "tarix/chassis.h"
 #include "tarix/msag.h"
 #include "tarix/name_server.h"

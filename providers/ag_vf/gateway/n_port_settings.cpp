@@ -1,5 +1,5 @@
 // Zorvant_AGNPortSettings: the counter by which N-ports are judged unreliable. The auto policy has none.
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 
 namespace {
 

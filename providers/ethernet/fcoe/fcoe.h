@@ -1,7 +1,7 @@
 // The FCoE service: its queries, and what Ethernet ports and port channels ask of it.
 #pragma once
 
-#include "providers/ethernet/cee/support.h"
+#include "providers/ethernet/cee/requests.h"
 #include "tarix/fcoe_config.h"
 
 namespace mox {

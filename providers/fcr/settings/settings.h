@@ -1,7 +1,7 @@
 // What the router's settings share.
 #pragma once
 
-#include "providers/fcr/service.h"
+#include "providers/fcr/router_service.h"
 #include "providers/fcr/settings/classes.h"
 
 namespace mox::fcr {

@@ -5,7 +5,7 @@
 #include "platform/system/caller.h"
 #include "providers/identity/accounts/account_change.h"
 #include "providers/identity/commands.h"
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 #include "providers/identity/local_account.h"
 #include "providers/identity/passwords/classes.h"
 #include "providers/identity/passwords/entered.h"

@@ -6,7 +6,7 @@
 #include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 #include "providers/identity/roles/classes.h"
 
 using namespace mox;

@@ -13,7 +13,7 @@
 #include "platform/system/files.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
-#include "providers/logging/common.h"
+#include "providers/logging/log_administration.h"
 #include "providers/logging/settings/classes.h"
 #include "tarix/product.h"
 

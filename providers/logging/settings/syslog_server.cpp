@@ -5,7 +5,7 @@
 #include "platform/log.h"
 #include "platform/system/settle.h"
 #include "platform/system/transfer_tools.h"
-#include "providers/logging/common.h"
+#include "providers/logging/log_administration.h"
 #include "providers/logging/settings/classes.h"
 #include "tarix/syslogd.h"
 

@@ -9,7 +9,7 @@
 #include "platform/text/words.h"
 #include "providers/monitoring/flows/classes.h"
 #include "providers/monitoring/flows/subflow_rows.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/platform_kinds.h"
 
 namespace mox {

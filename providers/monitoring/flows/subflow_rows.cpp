@@ -6,7 +6,7 @@
 
 #include "core/kit/list_values.h"
 #include "providers/monitoring/flows/classes.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 
 namespace mox {
 namespace {

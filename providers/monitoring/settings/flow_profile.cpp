@@ -2,7 +2,7 @@
 #include "providers/monitoring/settings/classes.h"
 
 #include "core/kit/enumeration.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_settings.h"
 
 namespace mox {

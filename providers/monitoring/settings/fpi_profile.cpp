@@ -9,7 +9,7 @@
 #include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_settings.h"
 
 namespace mox {

@@ -8,7 +8,7 @@
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/actions.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_policies.h"
 #include "tarix/md_systems.h"
 

@@ -10,7 +10,7 @@
 #include "providers/security/crypto/store.h"
 #include "providers/security/default_switch.h"
 #include "providers/security/errors.h"
-#include "providers/security/tools.h"
+#include "providers/security/security_tools.h"
 #include "tarix/crypto.h"
 #include "tarix/ls.h"
 #include "tarix/security.h"

@@ -13,7 +13,7 @@
 #include "platform/text/words.h"
 #include "providers/security/crypto/template_file.h"
 #include "providers/security/errors.h"
-#include "providers/security/tools.h"
+#include "providers/security/security_tools.h"
 #include "tarix/crypto.h"
 
 namespace mox {

@@ -1,5 +1,5 @@
 // Zorvant_SwitchGigEPort: listing and reading GE ports, and what they are associated with.
-#include "providers/ethernet/extension/switchgigeport.h"
+#include "providers/ethernet/extension/ge_port.h"
 
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"

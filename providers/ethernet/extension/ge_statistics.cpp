@@ -4,7 +4,7 @@
 
 #include "platform/switch/switch_records.h"
 #include "providers/ethernet/extension/classes.h"
-#include "providers/ethernet/extension/support.h"
+#include "providers/ethernet/extension/extension_ports.h"
 #include "tarix/ge_state.h"
 #include "tarix/counter_reset.h"
 

@@ -1,7 +1,7 @@
 // Zorvant_IPPortStats: retired. Older clients still ask for it.
 #include "platform/log.h"
 #include "providers/ethernet/extension/classes.h"
-#include "providers/ethernet/extension/support.h"
+#include "providers/ethernet/extension/extension_ports.h"
 
 MOX_Result mox::mox_GetIPPortStatsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {

@@ -1,4 +1,4 @@
-#include "providers/ethernet/extension/support.h"
+#include "providers/ethernet/extension/extension_ports.h"
 
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"

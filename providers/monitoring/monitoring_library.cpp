@@ -1,4 +1,4 @@
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 
 namespace mox {
 

@@ -1,4 +1,4 @@
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 
 #include "platform/log.h"
 #include "platform/ports/ports.h"

@@ -8,7 +8,7 @@
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/ethernet/extension/classes.h"
-#include "providers/ethernet/extension/switchgigeport.h"
+#include "providers/ethernet/extension/ge_port.h"
 #include "tarix/ad.h"
 #include "tarix/port.h"
 #include "tarix/port_features.h"

@@ -3,7 +3,7 @@
 #include "platform/ports/ports.h"
 #include "platform/text/words.h"
 #include "providers/ethernet/extension/classes.h"
-#include "providers/ethernet/extension/support.h"
+#include "providers/ethernet/extension/extension_ports.h"
 #include "tarix/port_config.h"
 #include "tarix/port_state.h"
 

@@ -1,4 +1,4 @@
-#include "providers/ethernet/cee/support.h"
+#include "providers/ethernet/cee/requests.h"
 
 #include "platform/ports/ports.h"
 #include "tarix/ge_port.h"
