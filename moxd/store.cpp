@@ -59,7 +59,7 @@ bool isHalfWritten(const std::string& name)
 
 std::vector<std::string> names()
 {
-    return mox::namesIn(folder).value_or(std::vector<std::string>());
+    return mox::namesBelow(tarix::path(folder)).value_or(std::vector<std::string>());
 }
 
 // The numbers of all files with this ending, in ascending order.

@@ -110,8 +110,11 @@ void readProperty(const ObjectContext& context, MOX_Instance& instance, const Xm
     const int32_t itemCount = element.number("itemCount", INT32_MAX);
     if (strictness == Strictness::Whole)
         requireOnlyValues(element, isArray ? itemCount : 1);
-    if (!first && itemCount > 0)
+    if (!first && itemCount > 0) {
+        // A Delete without the items that it counts would remove the whole object.
+        requireInput(opcode != MOX_OP_DELETE || strictness != Strictness::Whole || !element.attribute("itemCount"));
         return;
+    }
     ValueOwner owner(descriptor.type);
     owner.value = isArray ? xmlArray(descriptor, first, itemCount, XmlForm::Plain, strictness)
                           : mox_makeprop(descriptor, first, XmlForm::Plain, strictness);
@@ -153,11 +156,15 @@ InstancePtr mox_ParseObj(const ObjectContext& context, const XmlElement& element
     }
     auto instance = newObject(context.session, context.targetWwn, id);
     instance->restOperation = opcode;
+    const bool mayLose = !isChange(context, opcode);
+    requireInput(mayLose || !holdsOwnText(element));
     for (auto* child = element.firstChild; child; child = child->next) {
         if (child->isNamed("Property"))
             readProperty(context, *instance, *child, opcode);
         else if (child->isNamed("Association"))
             readAssociation(context, *instance, *child, opcode);
+        else
+            requireInput(mayLose);
     }
     return instance;
 }

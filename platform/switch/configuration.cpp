@@ -2,11 +2,38 @@
 
 #include <cstdlib>
 
+#include "platform/allocated.h"
 #include "platform/system/child.h"
-#include "tarix/config.h"
 #include "tarix/switch.h"
 
 namespace mox {
+
+static std::optional<std::string> readText(const char* key)
+{
+    ConfigString value{};
+    if (configGet(key, CONFIG_STRING, &value) < 0)
+        return std::nullopt;
+    const Allocated<char> text(value.text);
+    return std::string(orEmpty(text.get()));
+}
+
+static bool isReadable(const char* key, ConfigType type)
+{
+    int32_t number = 0;
+    return type == CONFIG_STRING ? readText(key).has_value() : configGet(key, type, &number) >= 0;
+}
+
+bool lacksKey(const char* key, ConfigType type)
+{
+    constexpr char keyOfEverySwitch[] = "fabric.ops.BBCredit";
+    return !isReadable(key, type) && isReadable(keyOfEverySwitch, CONFIG_INT32);
+}
+
+std::optional<std::string> storedText(const char* key)
+{
+    const auto text = readText(key);
+    return !text && lacksKey(key, CONFIG_STRING) ? std::string() : text;
+}
 
 int32_t configInteger(const char* key, int32_t otherwise)
 {

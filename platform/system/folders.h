@@ -15,10 +15,11 @@
 
 namespace mox {
 
-// Returns the names in ascending order, without "." and "..", or nothing when the folder cannot be read.
-inline std::optional<std::vector<std::string>> namesIn(const std::string& folder)
+// Returns the names in ascending order, without "." and "..", or nothing when the folder cannot be read. Takes the path
+// on this machine.
+inline std::optional<std::vector<std::string>> namesBelow(const std::string& folder)
 {
-    const std::unique_ptr<DIR, int (*)(DIR*)> directory(opendir(path(folder).c_str()), closedir);
+    const std::unique_ptr<DIR, int (*)(DIR*)> directory(opendir(folder.c_str()), closedir);
     if (!directory && errno == ENOMEM)
         throw std::bad_alloc();
     if (!directory)
@@ -32,6 +33,12 @@ inline std::optional<std::vector<std::string>> namesIn(const std::string& folder
         return std::nullopt; // the list would be incomplete
     std::ranges::sort(names);
     return names;
+}
+
+// The same for a path of the switch.
+inline std::optional<std::vector<std::string>> namesIn(const std::string& folder)
+{
+    return namesBelow(path(folder));
 }
 
 } // namespace mox

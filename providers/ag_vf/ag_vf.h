@@ -1,4 +1,4 @@
-// What other families use of Access Gateway and virtual fabrics: an FC port as an N-port or an F-port.
+// What other families use of Access Gateway and virtual fabrics: showing an FC port as an N-port or an F-port.
 //
 //   auto object = newObject(session, targetWwn, ZORVANT_AGNPORT_ID);
 //   check(MOX_AddAllProperties(session, object.get()));

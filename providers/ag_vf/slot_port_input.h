@@ -15,8 +15,8 @@ namespace mox {
     request.refuse(MOX_INVALID_PARAMETER, "Invalid input(s)");
 }
 
-// Takes the decimal number that a text begins with off it, with its blanks and its sign. Nothing when there is none,
-// or when it does not fit.
+// Reads the decimal number at the beginning of a text, and removes it from the text together with leading blanks and
+// the sign. Gives no value when there is none or when it is too large.
 inline std::optional<int32_t> takeDecimal(std::string_view& text)
 {
     text.remove_prefix(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size()));
@@ -28,7 +28,7 @@ inline std::optional<int32_t> takeDecimal(std::string_view& text)
     return error == std::errc() ? std::optional(number) : std::nullopt;
 }
 
-// "slot/port" and nothing behind it: "1/4-7" is not port 1/4.
+// Reads "slot/port". Nothing may follow it: "1/4-7" is not port 1/4.
 inline std::optional<SlotPort> mox_ag_get_slotport(std::string_view text)
 {
     const auto slot = takeDecimal(text);

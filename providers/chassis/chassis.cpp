@@ -1,4 +1,4 @@
-// Zorvant_Chassis: its keys, and the frames that its ports have discarded.
+// Zorvant_Chassis: its keys, and the list of frames that its ports have discarded.
 #include <memory>
 
 #include <mox/classes/logging_frame_viewer.h>

@@ -16,7 +16,7 @@ namespace {
 constexpr char timeoutCommand[] = "/tarix/cliexec/timeout";
 constexpr char commandFailure[] = "internal command failure";
 constexpr char ethifFailure[] = "Internal ethif command failure";
-constexpr int32_t wholeChassis = 255; // in place of a fabric id
+constexpr int32_t wholeChassis = 255; // stands for the chassis in place of a fabric id
 
 ChildResult query(const std::vector<std::string>& command)
 {
@@ -33,7 +33,7 @@ bool containsAny(std::string_view line, std::initializer_list<std::string_view> 
     return std::ranges::any_of(texts, [&](auto text) { return contains(line, text); });
 }
 
-// "... 10 minutes"
+// Reads the number of minutes from a line like "... 10 minutes". Any other line counts as 0.
 uint32_t minutesIn(const std::string& line)
 {
     const auto words = break_args(line, line.size());
@@ -61,7 +61,8 @@ bool changeTimeout(const ObjectRequest& request, const std::vector<std::string>&
     return answer.succeeded() || failure(commandFailure);
 }
 
-// The output; nothing, and an error of the operation, when it did not run.
+// Runs the command ethif and returns its output. If it does not run, reports an error of the operation and returns
+// nothing.
 std::optional<std::string> runEthif(const ObjectRequest& request, int32_t fabricId, std::vector<std::string> command)
 {
     command.insert(command.begin(), "/tarix/link_sbin/ethif");
@@ -93,12 +94,12 @@ IdleTimeouts readIdleTimeouts(const ObjectRequest& request)
             timeouts.session = contains(line, "disabled") ? 0 : minutesIn(line);
         }
     }
-    if (!isAnswered) // 0 would say that nobody is ever logged out
+    if (!isAnswered) // 0 would mean that sessions never time out
         request.refuse(-1, commandFailure);
     return timeouts;
 }
 
-// " 10:42:07 up 3 days,  2:05,  2 users,  load average: 0.10, 0.20, 0.30"
+// Reads a line like " 12:00:05 up 5 days,  1:20,  3 users,  load average: 0.50, 0.40, 0.30".
 SystemLoad readSystemLoad(const ObjectRequest& request)
 {
     const auto answer = query({"/tarix/cliexec/uptime"});
@@ -110,7 +111,7 @@ SystemLoad readSystemLoad(const ObjectRequest& request)
     SystemLoad load;
     TextStream line(answer.output.substr(0, answer.output.find('\n')));
     line.imbue(std::locale::classic());
-    // The averages follow the first colon of their field; the up-time before them has any number of commas.
+    // The number of commas in the up-time varies, so the fields are found by their words.
     const size_t averages = line.view().find("load average");
     TextStream fields(line.str().substr(0, averages));
     for (std::string field; std::getline(fields, field, ',');)

@@ -1,4 +1,4 @@
-// What the chassis can only learn or change through commands of the switch OS.
+// Data and settings of the chassis that are only available through commands of the switch OS.
 #pragma once
 
 #include <array>
@@ -7,7 +7,7 @@
 
 namespace mox {
 
-struct IdleTimeouts { // minutes; 0: none
+struct IdleTimeouts { // in minutes; 0 for no time-out
     uint32_t shell = 0;
     uint32_t session = 0;
 };
@@ -20,12 +20,12 @@ struct SystemLoad {
 enum MemoryFigure { TOTAL_MEMORY, USED_MEMORY, FREE_MEMORY, SHARED_MEMORY, CACHE_MEMORY, AVAILABLE_MEMORY };
 using MemoryFigures = std::array<uint64_t, 6>; // KiB
 
-// Each refuses the request when its command gives no answer that can be read.
+// These refuse the request if the command fails or its output cannot be read.
 IdleTimeouts readIdleTimeouts(const ObjectRequest&);
 SystemLoad readSystemLoad(const ObjectRequest&);
 MemoryFigures readMemoryFigures(const ObjectRequest&);
 
-// A failure of these is put on the object.
+// These report a failure as an error of the request's object.
 bool setShellTimeout(const ObjectRequest&, uint32_t minutes);
 bool setSessionTimeout(const ObjectRequest&, uint32_t minutes);
 std::optional<uint32_t> mox_GetTcpTimeoutLevel(const ObjectRequest&);

@@ -1,5 +1,5 @@
-// Reading Zorvant_Chassis. What several properties share is gathered first, whichever are asked for; when
-// that fails the answer has no values.
+// Reads Zorvant_Chassis. Data that several properties share is read first, whichever of them are requested. If that
+// fails, no property gets a value.
 #include <ctime>
 #include <mutex>
 
@@ -38,7 +38,7 @@ int32_t rc_ron;
 
 namespace {
 
-// ---- What is gathered
+// ---- Data that is read before the first property
 
 struct Registration {
     int32_t status;
@@ -72,7 +72,8 @@ Registration readRegistration()
     return registration;
 }
 
-// Gets run side by side: each keeps its own copy.
+// Reads the registration and updates the exported variables. Each Get uses its own copy, since several can run at the
+// same time.
 Registration refreshRegistration()
 {
     static std::mutex mutex;
@@ -86,7 +87,7 @@ Registration refreshRegistration()
     return registration;
 }
 
-// The first WWN card holds what is known of the chassis itself. Empty when it cannot be read.
+// Reads the data of the chassis, which is on the first WWN card. Empty if it cannot be read.
 EmSupplierData readSupplierData()
 {
     EmSupplierData data{};
@@ -120,7 +121,7 @@ EmChassisObject readChassis(const ObjectRequest& request)
 struct ChassisGet : PropertyGet {
     using PropertyGet::PropertyGet;
 
-    // NULL when no support data is being collected.
+    // Progress of the collection of support data, or NULL if none is running.
     const SupportSaveProgress* supportSave()
     {
         if (!collecting)
@@ -128,7 +129,7 @@ struct ChassisGet : PropertyGet {
         return *collecting ? &progress : nullptr;
     }
 
-    // In the order in which they are asked for.
+    // The order matters: it decides which failure a client sees first.
     const int32_t model = sysconModel();
     const EmSupplierData supplier = readSupplierData();
     const std::string updateDate = readUpdateDate();
@@ -233,7 +234,8 @@ void getVfSupported(ChassisGet& get)
     get.value(VF_SUPPORTED() != 0);
 }
 
-// Who asks a gateway for just this is told why there is no answer.
+// Answers for an Access Gateway, which has no FC routing: an error if this is the request's first property, else no
+// value.
 bool answeredAsGateway(ChassisGet& get)
 {
     if (!inAccessGatewayMode())
@@ -367,7 +369,7 @@ constexpr PropertyRule<ChassisGet> rules[] = {
     {CHASSIS_SUPPORTSAVESTATUSLEFT, getSupportSaveFiles<&SupportSaveProgress::remaining>},
     {CHASSIS_SUPPORTSAVESTATUSUPLOADED, getSupportSaveFiles<&SupportSaveProgress::uploaded>},
     {CHASSIS_SUPPORTSAVEINPROGRESS, [](ChassisGet& get) { get.value(get.supportSave() != nullptr); }},
-    {CHASSIS_FRAMELOGOPCODE, [](ChassisGet& get) { get.value(UINT32_MAX); }}, // cannot be read back
+    {CHASSIS_FRAMELOGOPCODE, [](ChassisGet& get) { get.value(UINT32_MAX); }}, // this setting cannot be read
     {CHASSIS_ISCHASSISENABLED, restOnly<getEnabled>},
     {CHASSIS_SHELLTIMEOUT, [](ChassisGet& get) { get.value(get.timeouts.shell); }},
     {CHASSIS_SSHSESSIONTIMEOUT, [](ChassisGet& get) { get.value(get.timeouts.session); }},

@@ -1,4 +1,4 @@
-// The key enumeration of the containers that only REST clients can list, and only on a chassis with slots.
+// Lists the objects of classes that exist only on a chassis with slots, and only for REST clients.
 #pragma once
 
 #include "core/kit/enumeration.h"
@@ -7,7 +7,7 @@
 
 namespace mox {
 
-// They have no keys: the one object comes with its values.
+// These classes have no keys, so their only object is listed with its values.
 inline MOX_Result enumerateChassisContainer(MOX_Session* session, const MOX_ClassId& id, const uint8_t* targetWwn,
                                             MOX_InstanceList* out, MOX_Result (*fill)(MOX_Session*, MOX_Instance&))
 {
@@ -17,7 +17,7 @@ inline MOX_Result enumerateChassisContainer(MOX_Session* session, const MOX_Clas
     if (isSlotBased())
         list.add([&](MOX_Instance& object) { return fill(session, object); });
     else
-        addOperationError(session, list.addBare(), MOX_OP_CREATE, notOnThisPlatform()); // clients know it by that code
+        addOperationError(session, list.addBare(), MOX_OP_CREATE, notOnThisPlatform()); // clients expect this opcode
     return list.finish(IfNone::NullList);
 }
 

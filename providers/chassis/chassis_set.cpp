@@ -1,5 +1,5 @@
-// Changing Zorvant_Chassis. The idle time-outs, and the reboot that a change of the virtual-fabric mode needs,
-// wait until the other properties are applied.
+// Changes Zorvant_Chassis. Two steps wait for all other properties: the idle time-outs, and the reboot after a change
+// of the virtual-fabric mode.
 #include <mox/chassis.h>
 
 #include "providers/chassis/chassis_commands.h"
@@ -23,7 +23,7 @@ namespace {
 struct ChassisSet : PropertySet {
     using PropertySet::PropertySet;
 
-    // Neither the remaining properties nor the time-outs are applied.
+    // Ends the Set: neither the remaining properties nor the time-outs are applied.
     void abandon()
     {
         shellTimeout = sessionTimeout = std::nullopt;
@@ -100,7 +100,7 @@ struct Release {
     uint8_t minor;
 };
 
-// "9.2.0"; the first five characters count.
+// Reads a release such as "9.2.0". Only the first five characters are read.
 std::optional<Release> releaseOf(std::string_view version)
 {
     char text[6];
@@ -111,7 +111,7 @@ std::optional<Release> releaseOf(std::string_view version)
     return Release{static_cast<uint8_t>(atoi(text)), static_cast<uint8_t>(atoi(dot + 1))};
 }
 
-// ---- The others
+// ---- Other settings
 
 void setEnabled(ChassisSet& set)
 {
@@ -121,7 +121,7 @@ void setEnabled(ChassisSet& set)
         status = enable ? pf_mgr_set_chassis_state(1) : fchassisdisable();
     if (status == 0)
         return;
-    if (!enable) // the port fencing knows the chassis as it still is
+    if (!enable) // tells port fencing that the chassis is still enabled
         bestEffort(pf_mgr_set_chassis_state(1));
     set.report(applicationError(status, enable ? "Chassis enable failed" : "Chassis disable failed"));
 }
@@ -155,7 +155,7 @@ void setPolicy(ChassisSet& set)
     reportMonitoring(set, pelk_migrate(std::string(set.text()).c_str()));
 }
 
-// It is turned on by naming a policy.
+// Only turns monitoring off. It is turned on by the property that names a policy.
 void setMonitoring(ChassisSet& set)
 {
     if (set.integer() == 0)

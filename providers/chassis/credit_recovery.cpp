@@ -1,4 +1,4 @@
-// Zorvant_creditRecovery. Each property of a Set takes effect, and is stored, before the next is looked at.
+// Zorvant_creditRecovery. A Set applies and stores each property before it looks at the next.
 #include "platform/text/words.h"
 #include "providers/chassis/chassis_only.h"
 #include "providers/chassis/classes.h"
@@ -43,11 +43,11 @@ struct RecoveryGet : PropertyGet, Recovery {
     using PropertyGet::PropertyGet;
 };
 
-// The values carry over from one property to the next.
+// Each property of a Set builds on the values that the ones before it have left.
 struct RecoverySet : PropertySet, Recovery {
     using PropertySet::PropertySet;
 
-    // False, with the end of the Set, unless the status is 0.
+    // Returns whether the status is 0. Otherwise reports an error and ends the Set.
     bool goesOn(int status, const char* text)
     {
         if (status != 0) {
@@ -164,7 +164,7 @@ MOX_Result fill(MOX_Session* session, MOX_Instance& instance)
     return getProperties(get, rules);
 }
 
-// An error of the Get, also in answer to a Set.
+// Refuses the request on a switch without slots. Clients expect the error of a Get, even for a Set.
 void requireSlots(MOX_Session* session, MOX_Instance& instance)
 {
     if (!isSlotBased())

@@ -1,4 +1,4 @@
-// Zorvant_HAstatus. The first value that is not to be had fails the whole call.
+// Zorvant_HAstatus. The call fails at the first value that cannot be read.
 #include "platform/log.h"
 #include "providers/chassis/chassis_only.h"
 #include "providers/chassis/classes.h"

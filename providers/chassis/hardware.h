@@ -1,4 +1,4 @@
-// What the classes of the chassis share: errors, the texts in the headers of units, and the monitor's lists.
+// Shared by the classes of the chassis: errors, texts from the headers of units, and lists of the environment monitor.
 #pragma once
 
 #include <chrono>
@@ -10,7 +10,7 @@
 
 namespace mox {
 
-// For the commands that only print something. A Get that waits holds up every change.
+// The time limit for commands that only print something. It is short, since a Get that waits holds up every change.
 constexpr std::chrono::seconds queryTimeLimit{20};
 
 constexpr int32_t hoursInDay = 24;
@@ -22,7 +22,7 @@ inline mox_obj_err_t monitorError(int32_t code, std::string_view text)
     return platformError(code, text, MOX_ERROR, MOX_AREA_ENVIRONMENTAL_MONITOR);
 }
 
-// What a fixed-port switch answers when it is asked for something that only a chassis has.
+// The error of a fixed-port switch for data that only a chassis has.
 inline mox_obj_err_t notOnThisPlatform()
 {
     return libraryError(MOX_NOT_ON_PLATFORM, "Not supported on this platform");
@@ -30,7 +30,7 @@ inline mox_obj_err_t notOnThisPlatform()
 
 // ---- Rules
 
-// The rule for REST requests; for others the property is passed over.
+// Applies a rule only to REST requests. Others skip the property.
 template <auto rule, typename Turn>
 void restOnly(Turn& turn)
 {
@@ -48,7 +48,7 @@ void valueOrUnsupported(PropertyGet& get, bool exists, const auto& value)
 
 // ---- Headers of units
 
-// Fields that were never written hold "none".
+// These treat "none" as empty, since it is the content of fields that were never written.
 inline bool isBlank(std::string_view text)
 {
     return text.empty() || text == "none";
@@ -70,7 +70,8 @@ inline std::string paddedDate(const EmDate& date)
 
 // ---- Lists
 
-// Reads a list of the monitor ten records at a time, until the visitor returns true. 0, or the monitor's code.
+// Reads a list of the environment monitor, ten records at a time, until `visit` returns true. Returns 0, or the
+// monitor's code.
 template <typename Record>
 int readInRanges(int count, int (*read)(Record*, const EmRange*), auto&& visit)
 {
@@ -86,7 +87,7 @@ int readInRanges(int count, int (*read)(Record*, const EmRange*), auto&& visit)
     return 0;
 }
 
-// The first unit of the chassis that passes the test, if there is one. 0, or the monitor's code.
+// Finds the first unit of the chassis that passes the test. Returns 0, even if there is none, or the monitor's code.
 int findChassisUnit(std::optional<EmChassisUnit>& found, auto&& test)
 {
     int count = 0;

@@ -1,4 +1,4 @@
-// Names of the maker and its products, as clients get them or as the inventory has them.
+// Names of the maker and its products, as they appear in replies or in the inventory.
 #pragma once
 
 #include <string_view>
@@ -9,9 +9,9 @@ constexpr char brandName[] = "Zorvant";
 constexpr char companyName[] = "Zorvant Inc.";
 constexpr char formerCompanyName[] = "Zorvant Communications Systems";
 
-// The control processor of the newest chassis, which the inventory knows under its predecessor's name.
+// The name for the control processor of the newest chassis. The inventory has that of its predecessor.
 constexpr char newestProcessorModel[] = "CP-2";
 
-constexpr std::string_view extensionBladeModel = "EXT"; // how its model names begin
+constexpr std::string_view extensionBladeModel = "EXT"; // the beginning of its model names
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// Zorvant_version: the five lines "name: value" of the version command.
+// Zorvant_version: the values in the five lines "name: value" that the version command prints.
 #include <ctime>
 
 #include "core/kit/enumeration.h"
@@ -15,7 +15,7 @@ namespace {
 struct VersionGet : PropertyGet {
     using PropertyGet::PropertyGet;
 
-    // The lines come in the order of the properties.
+    // The command prints the lines in the same order as the class has its properties.
     const std::string& line() const { return values[static_cast<size_t>(descriptor().index)]; }
 
     std::array<std::string, VERSION_BOOTPROM + 1> values;

@@ -1,4 +1,4 @@
-// The release of the switch OS, and the applications that the switch or a blade hosts with their versions.
+// The release of the switch OS, and the versions of the applications on a switch or blade.
 #pragma once
 
 #include "core/kit/provider.h"
@@ -6,10 +6,12 @@
 
 namespace mox {
 
-// "9.2.0"; empty when the platform's text has no number, none when it cannot be read.
+// The release number, such as "9.2.0". It is empty when the platform's text has no number, and has no value when the
+// text cannot be read.
 std::optional<std::string> releaseNumber();
 
-// A list of texts gets their names, a list of entries the primary and secondary version of each.
+// Fills a list of texts with the names of the applications, or a list of entries with the primary and secondary version
+// of each.
 void mox_fillAppVersions(PropertyGet&, const FupRecord&);
 
 } // namespace mox

@@ -1,4 +1,5 @@
-// What the fabric traffic controller knows of a link, as lists: for a switch's devices and a gateway's ports alike.
+// Converts what the fabric traffic controller knows about a link to lists of entries, for the devices of a switch and
+// the ports of a gateway.
 #pragma once
 
 #include <vector>
@@ -11,12 +12,12 @@ namespace mox::ftc {
 
 MapEntry numberEntry(std::string id, uint32_t value);
 
-// An entry for each bit that is set, or the one entry "none".
+// Returns an entry for each bit that is set, or a single entry "none".
 std::vector<MapEntry> bitEntries(const char* id, std::span<const Word<uint32_t>> names, uint32_t bits);
 
-std::vector<MapEntry> congestionEntries(uint32_t states); // of FtcDeviceEntry::Congestion
+std::vector<MapEntry> congestionEntries(uint32_t states); // bits of FtcDeviceEntry::Congestion
 
-// How congestion is signalled; a port's own capabilities go on with its thresholds for a degraded link.
+// The signalling capabilities of a link. With the link's faults, its thresholds for a degraded link follow.
 std::vector<MapEntry> capabilityEntries(const FtcSignals&, const FtcLinkFaults* = nullptr);
 
 } // namespace mox::ftc

@@ -1,5 +1,5 @@
-// Reboots that a change of mode needs. The request is still answered: nobody waits for them. Start them
-// last, when all that the request has changed is committed.
+// Reboots after a change of mode. The request is still answered, because these functions do not wait. Call them last,
+// when all changes of the request are committed.
 #pragma once
 
 #include <chrono>
@@ -8,10 +8,10 @@
 
 namespace mox {
 
-// Runs the reboot command with these options after the delay; false when it cannot be started.
+// Runs the reboot command with these options after the delay. Returns false when it cannot be started.
 bool startRebootCommand(const std::vector<std::string>& options, std::chrono::milliseconds delay = {});
 
-// The platform's own reboot after a change of the virtual-fabric mode; false when it cannot be started.
+// Starts the platform's own reboot after a change of the virtual-fabric mode. Returns false when that fails.
 bool startSystemReboot();
 
 } // namespace mox

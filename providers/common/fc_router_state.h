@@ -7,13 +7,13 @@ namespace mox {
 
 bool hasFcRouter();
 
-// None on a platform without a router; false when its state cannot be read.
+// No value on a platform without a router; false when the state cannot be read.
 std::optional<bool> isFcRouterOn();
 
-// What a request for the state that the router has already comes to.
+// Whether a request for the router's current state is accepted or refused.
 enum class SameRouterState { Accepted, Refused };
 
-// The property is a boolean, and gets the errors.
+// Turns the router on or off by a boolean property. Errors are reported on the property.
 void setFcRouterState(PropertySet&, SameRouterState);
 
 } // namespace mox

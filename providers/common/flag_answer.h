@@ -6,8 +6,8 @@
 
 namespace mox {
 
-// Without an answer the property has an error in place of a value that a client would write back. The last argument
-// is what a set flag reads as.
+// Shows the flag as a boolean. Without an answer the property gets an error, because a client might write a wrong value
+// back. `ifSet` is the value for a flag that is set.
 inline void showFlag(PropertyGet& get, int answer, const char* failure, bool ifSet = true)
 {
     if (answer < 0)

@@ -1,5 +1,5 @@
-// Settings that are integer keys of the configuration database: a class lists them in a table, and one
-// routine checks and stores them all. Events and the commit are the class's.
+// Settings that are integer keys of the configuration database. A class lists them in a table, and changeSetting checks
+// and stores them. The class itself raises events and commits.
 #pragma once
 
 #include <cstdint>
@@ -12,11 +12,11 @@ struct IntegerSetting {
     const char* key;
     int64_t minimum = INT32_MIN;
     int64_t maximum = INT32_MAX; // 0: the platform does not have the setting
-    int32_t step = 1;            // values are multiples of it
+    int32_t step = 1;            // values must be multiples of this
     bool needsDisabledSwitch = false;
 };
 
-// The statuses that the configuration classes answer with.
+// The status codes in the replies of the configuration classes.
 enum SettingCode : int32_t {
     SETTING_DONE = 0,
     SETTING_INVALID = -25,
@@ -36,12 +36,11 @@ struct SettingStatus {
 };
 
 struct SettingChange : SettingStatus {
-    bool stored = false;        // not so when it had that value
-    int32_t platformStatus = 0; // why it was not stored
+    bool stored = false;        // false when the setting already had the value
+    int32_t platformStatus = 0; // the platform's code when storing failed
 };
 
-// Checks the switch's state, then the range. A value that equals the current one, where that is given, is
-// not stored again.
+// Checks the switch's state and the range, then stores the value, unless it equals `current`.
 SettingChange changeSetting(const IntegerSetting&, int64_t value, std::optional<int32_t> current = {});
 
 } // namespace mox

@@ -28,13 +28,13 @@ void reportNoSlot(PropertyTurn& turn)
     turn.report(libraryError(MOX_NOT_FOUND, "Could not find IP address slot to store"));
 }
 
-// A value that a slot refused, with the reason.
+// Reports that a value could not be stored, with the reason.
 void reportRefusal(PropertyTurn& turn, const char* text, const std::string& reason)
 {
     turn.report(libraryError(MOX_NOT_FOUND, format("%s : %s", text, reason.c_str())));
 }
 
-// The property then holds nothing, not what the request or an earlier Get put there.
+// Reports that there is no value. Clears the property, which may still hold a value from the request or an earlier Get.
 void reportNothingFound(PropertyTurn& turn, const char* text, int32_t severity)
 {
     clearValue(*turn.property);
@@ -53,7 +53,7 @@ auto findSlot(Slots& slots, Test test)
     return found == slots.end() ? nullptr : &*found;
 }
 
-// The CPs that take the same settings: this one, and in a chassis its peer.
+// The control processors that get the same settings: this one, and in a chassis also its peer.
 std::vector<int32_t> processors()
 {
     std::vector<int32_t> numbers = {getThisCPNum()};
@@ -62,7 +62,7 @@ std::vector<int32_t> processors()
     return numbers;
 }
 
-// The switch's slots of an interface; each logical switch has an IPFC interface of its own.
+// Whether an address slot belongs to the interface of this switch. Each logical switch has its own IPFC interface.
 bool isOfThisSwitch(const LocalAddress& slot, ipAdmInterface interface)
 {
     return slot.belongsTo(interface) && (interface != IPADM_IPFC || slot.id.logicalSwitch == getMySwitch());
@@ -83,7 +83,7 @@ auto isSetIpfcOf(int32_t logicalSwitch)
 
 // ---- Lists of at most one IPv4 and one IPv6 value
 
-// How the lists of addresses and those of gateways differ.
+// The error texts, which differ between lists of addresses and lists of gateways.
 struct ListTexts {
     const char* tooMany;
     const char* secondIpv4;
@@ -112,8 +112,8 @@ constexpr ListTexts gatewayTexts = {
     .withPrefix = false,
 };
 
-// The values of the property, or nothing when it cannot be used as it is. While DHCP looks after the
-// IPv4 value, one that is given is left out.
+// Reads the values of the property. Gives no value when they are not valid. While DHCP manages the IPv4 value, an IPv4
+// value in the request is ignored.
 std::optional<std::vector<std::string>> readValues(PropertySet& set, const ListTexts& texts, bool dhcp)
 {
     const auto refuse = [&](const char* text) {
@@ -149,8 +149,7 @@ std::optional<std::vector<std::string>> readValues(PropertySet& set, const ListT
     return values;
 }
 
-// Stores the values in place of the static ones that are set. When one cannot be stored, all slots
-// stay as they are.
+// Replaces the static values. When one cannot be stored, all slots keep their values.
 template <typename Slot, typename Ownership, typename Writer>
 bool replaceValues(PropertySet& set, std::vector<Slot>& slots, Ownership isOwn, bool dhcp, Writer write,
                    const std::vector<std::string>& values, const ListTexts& texts)
@@ -193,7 +192,7 @@ bool holds(LocalAddress slot, const std::string& text)
 
 // ---- Masks
 
-// An empty mask means none. Nothing when the value is no mask.
+// Reads a subnet mask. An empty text means no mask; an invalid one gives no value.
 std::optional<std::string> readMask(PropertySet& set)
 {
     const char* mask = set.property->value.string;
@@ -222,7 +221,7 @@ bool storeMask(PropertySet& set, LocalAddress* slot, const std::string& mask, co
 
 // ---- Link-local addresses
 
-// What the ip tool lists for one interface, one address a line:
+// Finds the link-local address of an interface with the ip tool, which prints one address per line:
 // "2: bond0    inet6 fe80::1/64 scope link ..."
 std::optional<std::string> linkLocalAddress(const std::vector<std::string>& prefix, const char* interface)
 {
@@ -341,7 +340,7 @@ void mox_get_gateway_list(PropertyGet& get, const AddressTable& table, int32_t c
     auto gateways = getGWAddrInfo(table, cp);
     if (gateways.empty())
         return reportNothingFound(get, "could not get gateway list", MOX_WARNING);
-    // IPv6 gateways count where IPv6 is in use.
+    // IPv6 gateways are shown only where IPv6 is in use.
     const bool hasIpv6 =
         findSlot(table.local, [](const LocalAddress& slot) { return slot.id.family == AF_INET6 && slot.isSet(); });
     if (!hasIpv6 && !(table.flags & (ipAdmAddrTable::AUTOCONFIGURATION | ipAdmAddrTable::DHCPV6)))
@@ -448,7 +447,7 @@ bool mox_set_ip_address(PropertySet& set, AddressTable& table, ipAdmInterface in
         if (replace && isStatic(slot))
             slot.flags |= IPADM_NO_ADDRESS;
     }
-    // Each family has its own row of slots, filled in order.
+    // IPv4 and IPv6 addresses have separate slots, which are filled in order.
     auto nextIpv4 = changed.begin(), nextIpv6 = changed.begin();
     for (const auto& text : texts) {
         const auto comesByDhcp = [&](const LocalAddress& slot) {

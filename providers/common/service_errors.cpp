@@ -10,7 +10,7 @@ namespace mox {
 
 namespace {
 
-// Codes of the FC routing service that stand for results of this library.
+// A code of the FC routing service, and the result of this library that it stands for.
 struct RouterCode {
     int32_t code;
     int32_t result;

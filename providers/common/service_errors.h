@@ -13,10 +13,10 @@ namespace mox {
 
 mox_obj_err_t mox_get_fcr_errstr(int32_t code);
 
-// What the zoning service says of an object, in one line for REST clients.
+// The zoning service's error for an object, as a single line for REST clients.
 mox_obj_err_t zoningError(const MOX_Session&, int32_t code, const ZoneRestStatus&);
 
-// Puts the outcome of a bulk zoning call on the objects of the request, and frees the entries.
+// Reports the results of a bulk zoning call on the objects of the request, and frees the entries.
 void zoneSetBulkStatus(MOX_Session*, ZoneBulkStatusEntry* entries, int32_t count);
 
 } // namespace mox

@@ -40,7 +40,7 @@ MOX_Result readTwoNumbers(MOX_Session* session, MOX_Instance& instance, const Sl
     return success();
 }
 
-// "3/LAN": the first port of that kind on the blade.
+// Reads "3/LAN", which stands for the first LAN port of the blade.
 MOX_Result readLanPort(MOX_Session* session, MOX_Instance& instance, const std::string& text, SlotPort& out)
 {
     const auto slot = process_slot_str(text);

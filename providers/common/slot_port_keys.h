@@ -1,4 +1,4 @@
-// Keys that name a port by its slot and its number there.
+// Keys that name a port by its slot and its number in the slot.
 #pragma once
 
 #include "core/objects/instance.h"
@@ -15,7 +15,7 @@ struct SlotPortKeys {
     const MOX_PropertyDesc& port;
 };
 
-// Reads them and looks whether the port exists. A failure puts its error on the object.
+// Reads the keys and checks that the port exists. Errors are reported on the object.
 MOX_Result mox_get_slot_port_key_values(MOX_Session*, MOX_Instance&, const SlotPortKeys&, SlotPort& out, PortKind);
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// Answers of the fabric's services on their way into properties.
+// Helpers for the answers of the fabric's services.
 #pragma once
 
 #include <cstdlib>
@@ -13,10 +13,11 @@
 
 namespace mox {
 
-// The code of a refusal that the switch OS has no code for. A record with code 0 would not reach the client.
+// The code for refusals without a code of the switch OS. It is not 0, because a record with code 0 never reaches the
+// client.
 constexpr int32_t refused = -1;
 
-// Whether a switch of this fabric can have that domain id.
+// Whether a switch of this fabric can have the domain id.
 inline bool isDomainId(int32_t domain)
 {
     const auto* record = switchRecord();

@@ -7,12 +7,12 @@
 
 namespace mox {
 
-// What is attached to an FC port of this switch, as objects of Zorvant_Node: its devices, or the switch at the other
-// end of its link. What is wrong becomes an error of the port's object; there may be no list then.
+// Lists what is attached to an FC port of this switch, as objects of Zorvant_Node: its devices, or the switch at the
+// other end of its link. Failures are reported on the port's object; there may be no list then.
 MOX_Result mox_GetConnectedNode(MOX_Session*, const uint8_t* targetWwn, MOX_Instance* port, const uint8_t portWwn[8],
                                 MOX_InstanceList* out);
 
-// "192.0.2.1", from the most significant byte down.
+// Writes an address as "192.0.2.1". Its most significant byte comes first.
 std::string getIPAddrFromInt(uint32_t address);
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// The method FabricOperation: builds the fabric anew.
+// The method FabricOperation: rebuilds the fabric.
 #include "core/kit/method_objects.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"

@@ -8,17 +8,17 @@ namespace mox {
 
 enum class FabricCommand : int32_t {
     DisablePrincipalSelection = 0,
-    EnablePrincipalSelection = 1, // with the switch's priority
+    EnablePrincipalSelection = 1, // takes the switch's priority
     Query = 3,
     BuildFabric = 4,
 };
 
 struct FabricReply {
-    int32_t status; // of a query: not 0 while principal selection is on
-    int32_t value;  // of a query: the priority
+    int32_t status; // in the reply to Query: not 0 while principal selection is on
+    int32_t value;  // in the reply to Query: the priority
 };
 
-// Nothing when the service cannot be reached or refuses.
+// Sends a command to the fabric service. Gives no reply when the service cannot be reached or refuses.
 std::optional<FabricReply> fabricProcessPrincipalSelection(FabricCommand, int32_t value = 0);
 
 } // namespace mox

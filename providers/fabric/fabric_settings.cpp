@@ -1,4 +1,4 @@
-// Zorvant_ConfigureFabric.
+// Zorvant_ConfigureFabric: fabric-wide settings of a logical switch.
 #include <cctype>
 
 #include "core/kit/enumeration.h"
@@ -24,7 +24,8 @@ class FabricGet : public PropertyGet {
 public:
     using PropertyGet::PropertyGet;
 
-    // Asked once for all properties. Without an answer the property gets the error and the Get ends.
+    // Asks the fabric service once for all properties. Without an answer, the error is reported on the property and the
+    // Get ends.
     const FabricReply* principalSelection()
     {
         if (!reply)
@@ -55,7 +56,7 @@ public:
     }
 
     bool modeStored = false;
-    std::optional<bool> selection; // what the request wants of principal selection
+    std::optional<bool> selection; // the requested state of principal selection
     const char* priority = nullptr;
 };
 
@@ -108,7 +109,7 @@ constexpr PropertyRule<FabricGet, FabricSet> rules[] = {
      setPreservedMode},
 };
 
-// "0x1" to "0xff"; else the error that says why not.
+// Reads a priority from "0x1" to "0xff". Returns the error for any other text.
 std::optional<mox_obj_err_t> parsePriority(std::string_view text, int32_t& value)
 {
     if (text.empty() || text.size() > 4)
@@ -150,7 +151,7 @@ void changePriority(FabricSet& set)
         reportPriority(set, libraryError(-1, "Principal priority set failed."));
 }
 
-// What is on already keeps its priority.
+// Turns principal selection on or off. If it is already on, it keeps its priority.
 void changeSelection(FabricSet& set)
 {
     auto reply = fabricProcessPrincipalSelection(FabricCommand::Query);
@@ -177,7 +178,7 @@ MOX_Result mox::mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* 
         changePriority(set);
     else if (!set.stopped && set.selection)
         changeSelection(set);
-    // What was stored takes effect, also when something after it was refused.
+    // A stored mode takes effect even if a later property was refused.
     if (set.modeStored)
         applyConfiguration(set);
     return success();

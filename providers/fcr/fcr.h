@@ -7,11 +7,11 @@
 
 namespace mox {
 
-// Whether the current logical switch is the one that routes: the base switch, or any without virtual fabrics.
+// Whether the current logical switch can route: it is the base switch, or virtual fabrics are off.
 bool is_base_switch_on();
 
-// Why the router cannot serve a request on the current logical switch: it does not answer, it is not enabled, or this
-// is not the base switch. Nothing when it can.
+// Checks whether the router can serve a request on the current logical switch. Returns an error when the router does
+// not answer or is not enabled, or when this is not the base switch.
 std::optional<mox_obj_err_t> mox_ValidateFCRouterState();
 
 } // namespace mox

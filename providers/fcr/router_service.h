@@ -1,4 +1,5 @@
-// What the classes of FC routing share: the router's lists and errors, and objects that show one of its records.
+// What the classes of FC routing share: errors and lists of the router service, and functions that show one of its
+// records as an object.
 #pragma once
 
 #include <cstring>
@@ -18,9 +19,10 @@ namespace mox::fcr {
 
 // ---- Errors
 
-// Of the router's area. A record with code 0 would not reach the client, so that becomes MOX_FAILED.
+// An error record of the FC routing area. Code 0 becomes MOX_FAILED, because a record with code 0 would not reach the
+// client.
 mox_obj_err_t routerError(int32_t code, std::string_view text);
-// Of a call that has failed or has given no list.
+// The error of a call that failed or returned no list.
 mox_obj_err_t readError(int32_t code, std::string_view text, std::string_view ifNotRunning);
 
 constexpr char notRunning[] = "FC Router daemon is not running";
@@ -32,7 +34,7 @@ constexpr char invalidDomain[] = "Invalid domain value";
 
 [[noreturn]] void refuseValue(const PropertyTurn&, const mox_obj_err_t&);
 
-// Slots are exported, so their arguments can be anything.
+// Checks the arguments of an exported function, which any caller can get wrong.
 inline void requireArguments(bool given, std::string_view text = {})
 {
     if (!given)
@@ -51,7 +53,7 @@ constexpr bool isDomain(int64_t number)
     return number >= 1 && number <= 239;
 }
 
-// Nothing for a text that is no WWN.
+// Reads a WWN. Gives no value for any other text.
 std::optional<Wwn> scanWwn(std::string_view);
 
 inline bool sameWwn(const uint8_t* a, const uint8_t* b)
@@ -66,11 +68,11 @@ std::vector<int32_t> activeExPorts();
 
 // ---- Lists
 
-// What a call of the router service has listed; empty when it has failed.
+// The records that a call of the router service returned; empty when the call failed.
 template <typename Record>
 class Listing {
 public:
-    // The call gets these arguments, then where to put the array and its length.
+    // Calls the service with these arguments, followed by where to put the array and its length.
     template <typename Call, typename... Arguments>
     explicit Listing(Call* call, Arguments... arguments)
     {
@@ -82,14 +84,14 @@ public:
     }
 
     bool missing() const { return status != 0 || !records; }
-    int32_t failure() const { return status != 0 ? status : -1; } // of a list that is missing
+    int32_t failure() const { return status != 0 ? status : -1; } // the error code, when missing() is true
 
     bool empty() const { return count == 0; }
     size_t size() const { return count; }
     const Record* begin() const { return records.get(); }
     const Record* end() const { return begin() + count; }
 
-    // The first that passes the test, or NULL.
+    // The first record that passes the test, or NULL.
     template <typename Test>
     const Record* find(Test test) const
     {
@@ -104,13 +106,13 @@ private:
     size_t count;
 };
 
-// Fabric 0 is every fabric.
+// The translate domains between two fabrics. Fabric 0 stands for every fabric.
 inline Listing<IswTranslateDomain> translateDomains(uint16_t fabricId = 0, uint16_t otherFabricId = 0)
 {
     return Listing<IswTranslateDomain>(isw_get_xlate_attributes, fabricId, otherFabricId);
 }
 
-// Whether a front domain presents it to its fabric; else it is only configured.
+// Whether a front domain presents the translate domain to its fabric. If not, it is only configured.
 inline bool isPresented(const IswTranslateDomain& domain)
 {
     return isDomain(domain.ownerDomain) && !mox_isWWNZero(domain.wwn);
@@ -118,7 +120,7 @@ inline bool isPresented(const IswTranslateDomain& domain)
 
 // ---- Objects that show a record
 
-// As fillFrom(), after the object has been given all properties of its class.
+// Adds all properties of the class to the object, and fills them.
 template <typename Record, typename Rules>
 MOX_Result fillAllFrom(MOX_Session* session, MOX_Instance& instance, const Record& record, const Rules& rules)
 {
@@ -126,7 +128,7 @@ MOX_Result fillAllFrom(MOX_Session* session, MOX_Instance& instance, const Recor
     return fillFrom(session, instance, record, rules);
 }
 
-// The key of a switch of any fabric.
+// An object with only the key of a switch, which may be in any fabric.
 InstancePtr switchKey(MOX_Session*, const uint8_t* targetWwn, const uint8_t switchWwn[8]);
 
 } // namespace mox::fcr

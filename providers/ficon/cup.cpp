@@ -1,4 +1,4 @@
-// Zorvant_CUP.
+// Zorvant_CUP: the FICON control unit port (CUP), for older clients.
 #include "core/kit/enumeration.h"
 #include "platform/ports/ports.h"
 #include "providers/ficon/classes.h"
@@ -9,7 +9,7 @@ using namespace mox;
 
 namespace {
 
-// Whether the code is none; else it is the property's error, and the walk ends.
+// Whether a call succeeded. If not, its code becomes the property's error, and no further properties are handled.
 bool passes(PropertyTurn& turn, int32_t code, std::string_view prefix = {})
 {
     if (code != 0) {
@@ -154,7 +154,7 @@ constexpr PropertyRule<CupGet, CupSet> rules[] = {
     {CUP_PORTNAMELIST, getPortNameList, [](CupSet& set) { set.tables.names = set.property; }},
 };
 
-// The switch's name is changed only together with the tables of the ports.
+// Changes the names and tables of the ports, and the switch's name. The switch's name alone is refused.
 void updateConfiguration(CupSet& set)
 {
     const bool hasTables = set.tables.blocks || set.tables.rows || set.tables.names;

@@ -1,4 +1,4 @@
-// Zorvant_CUP_ConfigFile.
+// Zorvant_CUP_ConfigFile: the named configurations of the CUP.
 #include "core/kit/enumeration.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
@@ -10,7 +10,7 @@ using namespace mox;
 
 namespace {
 
-// A code ends the operation.
+// Refuses the request with the library's error, unless the code is 0.
 void require(const ObjectRequest& request, int32_t code, const FicuResponse* response = nullptr)
 {
     if (code == 0)
@@ -24,7 +24,7 @@ std::string requiredName(const ObjectRequest& request)
     const auto name = findText(request.instance, ZORVANT_CUP_CONFIGFILE_FILENAME_ID).value_or("");
     if (name.empty())
         refuseObject(request, libraryError(MOX_MISSING_KEY, "No config file name"));
-    // The library must not cut it into another file's name, nor take it for a path or an option.
+    // The library might cut a long name to that of another file, or take the name for a path or an option.
     if (name.size() >= sizeof FicuConfiguration::fileName || !isPlainFileName(name))
         require(request, FICU_BAD_PARAMETER);
     return std::string(name);
@@ -83,7 +83,7 @@ constexpr PropertyRule<FileGet> rules[] = {
      }},
 };
 
-// From a request that holds every property of a file.
+// Writes a file from a request that has all of its properties.
 void writeFile(const ObjectRequest& request, const std::string& name)
 {
     FicuHandle handle = openAddressFile(request, name);
@@ -162,7 +162,7 @@ MOX_Result mox::mox_SetCUPConfigfileInstance(MOX_Session* session, MOX_Instance*
     const auto active = findInteger(*instance, ZORVANT_CUP_CONFIGFILE_ACTIVE_ID);
     const bool activates = active.value_or(0) != 0;
     const int32_t given = mox_getNumberOfProperties(instance);
-    const bool onlyActivates = activates && given == 2; // the name and that
+    const bool onlyActivates = activates && given == 2; // the name and the property that activates the file
     if (given + !active == ZORVANT_CUP_CONFIGFILE_num_properties)
         writeFile(request, name);
     else if (!onlyActivates)

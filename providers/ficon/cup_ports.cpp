@@ -10,7 +10,7 @@
 namespace mox {
 namespace {
 
-constexpr int cupPort = 254; // the control device itself, which every port may reach
+constexpr int cupPort = 254; // the control device, which is never prohibited
 
 void prohibit(FicuPdcm& row, int port, bool prohibited)
 {
@@ -23,7 +23,7 @@ bool isHexDigit(unsigned char c)
     return isxdigit(c);
 }
 
-// Addresses that no port has stay prohibited.
+// Reads which ports a port may not reach. Addresses without a port are always prohibited.
 FicuPdcm rowOf(std::string_view text, int32_t limit)
 {
     FicuPdcm row;

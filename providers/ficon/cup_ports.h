@@ -1,27 +1,28 @@
-// The CUP's tables of ports, as properties hold them and as its configurations do.
+// Converts the CUP's tables of ports between properties and configurations.
 #pragma once
 
 #include "providers/ficon/ficon.h"
 
 namespace mox {
 
-// The entries of each table.
+// The number of entries in each table.
 int32_t cupPortCount();
 
-// Two hexadecimal digits for every eight ports.
+// Writes the prohibited ports as a bit mask, two hexadecimal digits for every eight ports.
 std::string mox_cupEncodePdcm(const FicuPdcm&, int32_t ports);
 
-// NULL: not in the request.
+// The tables in a request; NULL where it has none.
 struct PortTables {
     const MOX_Property* blocks = nullptr;
     const MOX_Property* rows = nullptr;
     const MOX_Property* names = nullptr;
 };
 
-// Fills the first ports of a configuration: 0, or FICU_BAD_PARAMETER when the tables do not give them all.
+// Copies the first `count` entries of the tables to a configuration. Returns 0, or FICU_BAD_PARAMETER when a table is
+// missing or too short, or has an invalid entry.
 int32_t mox_cupParsePortList(int64_t count, FicuConfiguration&, const PortTables&);
 
-// Into a cleared field; false when the text is longer than the field or than the limit.
+// Copies a text to a field that is all zeros. Returns false when it is longer than the field or `longest`.
 template <size_t size>
 bool fillField(char (&field)[size], std::string_view text, size_t longest = size)
 {
@@ -30,7 +31,7 @@ bool fillField(char (&field)[size], std::string_view text, size_t longest = size
     return text.size() <= longest;
 }
 
-// The library's list of address files: its code, and the names.
+// Lists the names of the address files. Returns the library's code.
 int32_t cupFileNames(std::vector<std::string>& names);
 
 } // namespace mox

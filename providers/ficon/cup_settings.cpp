@@ -1,4 +1,4 @@
-// Zorvant_FICONCUP.
+// Zorvant_FICONCUP: the settings of the FICON control unit port (CUP).
 #include "core/kit/enumeration.h"
 #include "platform/events.h"
 #include "platform/text/values.h"
@@ -37,7 +37,7 @@ std::optional<bool> isEnabled(const FicuAlerts& alerts, const Alert& alert)
     return std::nullopt;
 }
 
-// Whether the code is none; else it is the property's error, and the walk ends.
+// Whether a call succeeded. If not, its code becomes the property's error, and no further properties are handled.
 bool passes(PropertyTurn& turn, int32_t code)
 {
     if (code != 0) {
@@ -52,7 +52,7 @@ struct CupGet : PropertyGet {
 
     uint32_t modes = 0;
     FicuAlerts alerts{};
-    const int fmsMode = ficu_fmsmode_get(); // negative: the library does not say
+    const int fmsMode = ficu_fmsmode_get(); // negative: not known
     const int32_t modesStatus = ficu_modereg_get(&modes);
     const int32_t alertsStatus = ficu_get_ualert_mode_ipc_call(FICU_REST_CLIENT, &alerts);
 };

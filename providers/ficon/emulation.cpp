@@ -1,4 +1,4 @@
-// Zorvant_FICONEmulationCfg.
+// Zorvant_FICONEmulationCfg: FICON emulation on extension ports. No operation is supported.
 #include "platform/result.h"
 #include "providers/ficon/classes.h"
 

@@ -31,7 +31,7 @@ MappedError mapped(int32_t code, std::string_view prefix)
 
 void attach(const ObjectRequest& request, const MappedError& error, const MOX_PropertyDesc* property)
 {
-    // What a Get cannot put on a property is an error of the object.
+    // In a Get, an error that cannot be reported on the property belongs to the object.
     const int32_t opcode = property && request.opcode == MOX_OP_GET ? MOX_OP_NONE : request.opcode;
     if (error.ofProperty && property)
         addPropertyError(request.session, request.instance, *property, error.record);

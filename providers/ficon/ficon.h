@@ -22,33 +22,33 @@ inline mox_obj_err_t fmsModeIsOff()
 
 std::string mox_ficon_get_error_str(int32_t code);
 
-// Each puts the library's text for a code on the property, or without one on the operation; code 0 is no error.
-// FICU_BUSY tells for how long the control device has been held.
+// These report the library's error on the property, or without one on the operation. Code 0 reports nothing. For
+// FICU_BUSY, the text says for how long the control device has been busy.
 void mox_ficon_mapError(const ObjectRequest&, int32_t code, const MOX_PropertyDesc* = nullptr);
-// For the older classes, whose object gets the error too.
+// For the older classes, which also report the error on the object.
 void mox_cupAddError(const ObjectRequest&, int32_t code, const MOX_PropertyDesc* = nullptr,
                      std::string_view prefix = {});
 
-// The result of a Get that has stopped at a code.
+// The result of a Get that stopped because of this code.
 MOX_Result resultOfStop(int32_t code);
 
 uint32_t millisecondsSince(const FicuAllegiance&);
 
-// Room for what the library says of a failure.
+// A buffer for the library's description of a failure.
 Allocated<FicuResponse> newResponse(std::string_view withoutMemory);
 std::string_view messageOf(const FicuResponse&);
 
-// A key "0x" with so many digits; the request is refused without it.
+// A key with "0x" and a fixed number of digits. Requests without a valid key are refused.
 struct HexKey {
     const char* name;
     size_t digits;
-    const char* wrongLength; // follows the name and " value "
+    const char* wrongLength; // the end of the error text, after the name and " value "
 };
 uint32_t requiredHex(const ObjectRequest&, const MOX_PropertyDesc&, const HexKey&);
 
 constexpr HexKey linkAddressKey = {"Link Address", 4, "must contain four hex characters and leading 0x (i.e. 0x5A29)"};
 
-// Domain and area of a port's address.
+// The domain and area in a port's address.
 inline uint32_t linkAddressOf(uint32_t portAddress)
 {
     return portAddress >> 8;

@@ -1,4 +1,4 @@
-// Zorvant_FICONLP, and Zorvant_ReportingPath for older clients.
+// Zorvant_FICONLP, and Zorvant_ReportingPath for older clients: the logical paths between channels and the CUP.
 #include "core/kit/enumeration.h"
 #include "platform/big_endian.h"
 #include "platform/events.h"

@@ -1,4 +1,4 @@
-// Objects and results as "name=value" lines.
+// Writes objects and results as "name=value" lines.
 #include <mox/ficon.h>
 
 #include "core/kit/provider.h"

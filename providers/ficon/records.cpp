@@ -15,7 +15,7 @@ using namespace mox;
 
 namespace {
 
-// The places of the entries' fields.
+// The byte offsets of the fields in the server's entries.
 namespace rnid {
 constexpr size_t portWwn = 4, nodeWwn = 12, address = 36, flags = 40, node = 44;
 }
@@ -122,7 +122,7 @@ void getListenerType(EntryGet& get, const char* unconditional)
     get.value(text);
 }
 
-// Node-identification data: eight properties in a row, from the flags to the tag.
+// Adds rules for node-identification data, which are eight consecutive properties from the flags to the tag.
 template <size_t place>
 void addNodeRules(std::vector<Rule>& rules, int32_t index)
 {
@@ -185,10 +185,10 @@ struct Kind {
     size_t entrySize;
     std::vector<Rule> rules;
     Entries (*select)(Entries group) = [](Entries group) { return group; };
-    std::mutex turn; // of asking the server
+    std::mutex turn; // held while the server is asked
 };
 
-// Those whose data are current, then those whose data may be out of date.
+// Drops nodes without valid data, and puts those with current data before those whose data may be out of date.
 Entries validNodes(Entries group)
 {
     constexpr uint8_t validityBits = 0xe0, notCurrent = 0x20;
@@ -270,7 +270,7 @@ Entries entriesOf(RecordReader& reader, size_t size)
     return entries;
 }
 
-// Nothing when the server does not answer.
+// Gets the records from the management server. Gives no value when it does not answer.
 std::optional<Entries> fetch(Kind& kind)
 {
     MsFabricRequest request{};

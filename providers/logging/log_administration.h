@@ -1,4 +1,4 @@
-// What the classes of logging and audit share.
+// Shared by the classes for logs and auditing.
 #pragma once
 
 #include <mutex>
@@ -13,24 +13,24 @@ namespace mox::logging {
 constexpr Word<uint32_t> severityWords[] = {
     {"critical", RAS_CRITICAL}, {"error", RAS_ERROR}, {"warning", RAS_WARNING}, {"info", RAS_INFO}};
 
-// The classes that REST clients can have audited.
+// The audit classes that REST clients can choose.
 constexpr Word<> auditClassWords[] = {
     {"zone", AUDIT_ZONE},         {"security", AUDIT_SECURITY}, {"configuration", AUDIT_CONFIGURATION},
     {"firmware", AUDIT_FIRMWARE}, {"fabric", AUDIT_FABRIC},     {"ls", AUDIT_LS},
     {"cli", AUDIT_CLI},           {"pelk", AUDIT_PELK}};
 
-// The key enumeration, whose objects then get the properties that they lack.
+// Enumerates a class: first the keys of its objects, then their other properties.
 MOX_Result enumerateThroughKeys(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out,
                                 std::string_view missingArguments = "objects cannot be NULL");
 
-// A key that has to be there and to have a text.
+// Returns the text of a key. Refuses the request if the key is missing or empty, each with its own text.
 std::string_view requiredKey(const ObjectRequest&, const MOX_PropertyDesc&, std::string_view missing,
                              std::string_view empty);
 
-// Into the trace of the logging services.
+// Writes a text into the trace of the logging services.
 void traceText(const std::string& text, const char* function = __builtin_FUNCTION(), int line = __builtin_LINE());
 
-// An event about a failure of the administration of the logs itself.
+// Raises an event about a failure in the administration of the logs.
 void raiseInternalFailure(const std::string& text);
 
 } // namespace mox::logging

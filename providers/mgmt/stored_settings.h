@@ -1,4 +1,4 @@
-// For the exported readers and writers of settings, which answer with a status.
+// Reads and writes settings in the configuration, for exported functions that return a status.
 #pragma once
 
 #include <cstdlib>
@@ -10,7 +10,8 @@
 
 namespace mox {
 
-// The body of an exported function whose result is no MOX_Result.
+// Runs the body of an exported function whose result is not a MOX_Result. If it throws, the function returns the given
+// value.
 template <typename Result, typename Body>
 Result orOnFailure(Result otherwise, Body&& body) noexcept
 {
@@ -21,7 +22,7 @@ Result orOnFailure(Result otherwise, Body&& body) noexcept
     }
 }
 
-// A text of the configuration with the status of its reading, which is negative on failure.
+// A text from the configuration. The status is negative if it could not be read.
 struct StoredText {
     explicit StoredText(const char* key)
     {
@@ -33,10 +34,10 @@ struct StoredText {
     const char* orEmpty() const { return text ? text.get() : ""; }
 
     int status;
-    Allocated<char> text; // NULL also when the key holds none
+    Allocated<char> text; // NULL if it could not be read or the key has no text
 };
 
-// Negative when the value was not taken.
+// Returns a negative status if the value was not stored.
 inline int writeSetting(const char* key, ConfigType type, const void* value)
 {
     const int status = configSet(key, type, value);
@@ -54,7 +55,7 @@ inline int writeSetting(const char* key, const char* text)
     return writeSetting(key, CONFIG_STRING, &stored);
 }
 
-// The status of the last write, unless the commit fails.
+// Commits the settings. Returns the given status of the last write, or that of the commit if it fails.
 inline int commitSettings(int written)
 {
     const int status = configUpdate();

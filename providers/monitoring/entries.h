@@ -1,4 +1,4 @@
-// For classes whose objects each show one entry of a service's table, and for the methods beside them.
+// Helpers for classes whose objects each show one entry of a service's table, and for their methods.
 #pragma once
 
 #include "core/kit/enumeration.h"
@@ -12,7 +12,7 @@ constexpr int32_t MOX_SERVICE_FAILED = 0xff1509;
 
 // ---- Objects
 
-// The rule of a text field of the entry.
+// Shows a text field of the entry.
 template <auto field>
 void getText(auto& get)
 {
@@ -23,7 +23,7 @@ struct OwnWwn {
     const Wwn own = switchWwn();
 };
 
-// An enumeration's answer. Its objects are those of this switch unless it is given a target.
+// Builds the list for an enumeration. Its objects have the WWN of the current switch unless a target is given.
 class EntryList : OwnWwn, public ListBuilder {
 public:
     EntryList(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out, const uint8_t* target = nullptr)
@@ -41,7 +41,7 @@ private:
     MOX_Session* session;
 };
 
-// An array that a service hands over. The count is the service's answer: negative for a failure.
+// An array that a service has allocated. `count` is the service's result, and negative after a failure.
 template <typename Entry>
 struct HandedArray {
     explicit HandedArray(auto&& read)
@@ -64,7 +64,8 @@ inline std::string portIdText(uint32_t portId)
 
 // ---- Methods
 
-// Each gives the parameters of a method, or ends its call.
+// These return the object with a method's parameters. The call fails if it is missing; onlyParameters also refuses
+// further objects.
 inline MOX_Instance& firstParameters(MOX_Session* session, MOX_Operation* operation)
 {
     if (!session || !operation)
@@ -89,7 +90,7 @@ inline void requireClass(const ObjectRequest& request, const MOX_ClassId& id)
 
 // ---- Errors
 
-// As monitoringError, in the longer words that the library has for some of its numbers.
+// Like monitoringError, but with the longer texts that the library has for some of its codes.
 inline mox_obj_err_t wordyError(int32_t code, const void* context = nullptr, int32_t severity = MOX_ERROR)
 {
     char text[256] = {};
@@ -97,7 +98,7 @@ inline mox_obj_err_t wordyError(int32_t code, const void* context = nullptr, int
     return platformError(code, textOfField(text), severity, MOX_AREA_PELK);
 }
 
-// A text that the request has to have; without it the error is one of the object.
+// Returns a text of the request. If it is missing, the request is refused with an error of the object.
 inline std::string_view requiredOfObject(const ObjectRequest& request, const MOX_PropertyDesc& descriptor,
                                          std::string_view missing, int32_t code = MOX_MISSING_KEY)
 {

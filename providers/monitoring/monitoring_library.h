@@ -1,4 +1,4 @@
-// What the monitoring classes share in dealing with the monitoring library: its errors, records and texts.
+// Errors, records and texts of the monitoring library, for all monitoring classes.
 #pragma once
 
 #include <initializer_list>
@@ -9,28 +9,28 @@
 
 namespace mox {
 
-constexpr int32_t MOX_MONITORING_FAILED = 0xff1011; // the text is the library's
+constexpr int32_t MOX_MONITORING_FAILED = 0xff1011; // its text comes from the monitoring library
 
 // ---- Errors
 
-// One of the library's numbers with the library's text.
+// An error record with a code of the monitoring library, and the library's text for it.
 mox_obj_err_t monitoringError(int32_t code, int32_t severity = MOX_ERROR);
-// The same for the answer to a Set: a warning above MD_HIGHEST_ERROR.
+// Like monitoringError, for the result of a Set: a code above MD_HIGHEST_ERROR makes it a warning.
 mox_obj_err_t monitoringErrorOrWarning(int32_t code);
-// A text of our own in the library's name.
+// An error record for the same area of errors, with a text of our own.
 mox_obj_err_t monitoringRefusal(std::string_view text, int32_t code = -1);
 
-// An error of the operation, unless it has failed already: the first failure is the one that the client sees.
+// Reports an error of the operation, unless it has one already: the client sees the first. An error replaces a warning.
 void reportFirst(const ObjectRequest&, const mox_obj_err_t&);
 
 // ---- Requests
 
 constexpr char noInput[] = "Input NULL";
 
-// The call fails when the request has any other property than those of these indexes.
+// Fails the call if the request has a property whose index is not in the list.
 void isItValidHttpRequest(const ObjectRequest&, std::initializer_list<int32_t> indexes);
 
-// What does not fit into its field is refused with that number.
+// Copies a text into a field of a record. A text that does not fit is refused with the library's code.
 template <size_t size>
 void putField(const ObjectRequest& request, char (&field)[size], std::string_view text, int32_t code = MD_TEXT_TOO_LONG)
 {
@@ -41,14 +41,14 @@ void putField(const ObjectRequest& request, char (&field)[size], std::string_vie
 
 // ---- Answers
 
-// A value of another type than the class says, in place of whatever the property holds.
+// Replaces the property's value by one of another type than its class declares.
 void valueRetyped(PropertyGet& get, mox_ptype type, const auto& value)
 {
     clearValue(*get.property);
     get.valueAs(type, value);
 }
 
-// In the form of booleans that the session reads.
+// Sets a boolean, in the type that the session expects: REST sessions have one of their own.
 inline void valueAsBoolean(PropertyGet& get, bool value)
 {
     get.valueAs(get.isRest() ? mox_ptype_boolean_v2 : mox_ptype_boolean, value);
@@ -62,7 +62,7 @@ void leaveOut(Get& get)
 
 // ---- Records
 
-// Zeroed, and on the heap: some have megabytes. Empty without memory.
+// Allocates a zeroed record on the heap, since some have megabytes. The result is empty if memory is short.
 template <typename Record>
 Allocated<Record> tryRecord()
 {
@@ -78,7 +78,7 @@ Allocated<Record> newRecord()
     return record;
 }
 
-// Takes over a text from malloc.
+// Copies a text that the library has allocated, and frees it. Returns nothing for NULL.
 inline std::optional<std::string> takeText(char* text)
 {
     const Allocated<char> owner(text);

@@ -1,4 +1,4 @@
-// What the methods for diagnostics and maintenance share.
+// Shared by the methods for diagnostics and maintenance.
 #pragma once
 
 #include <charconv>
@@ -10,7 +10,7 @@
 
 namespace mox::diagnostics {
 
-// A method of at most one input object, and its words for anything else.
+// The class of a method's only input object, and the texts that refuse any other input.
 struct SoleInput {
     const char* className;
     const char* foreignText = "Invalid class name";
@@ -18,7 +18,7 @@ struct SoleInput {
     const char* nullText = "Null object passed";
 };
 
-// Hands the object to the handler. Without one there is nothing to do, and nothing to put an error on.
+// Calls the handler with the input object. A method without an input object does nothing and succeeds.
 inline MOX_Result withSoleInput(MOX_Session* session, MOX_Operation* operation, const SoleInput& input,
                                 const std::function<void(const ObjectRequest&)>& handler)
 {
@@ -36,13 +36,13 @@ inline MOX_Result withSoleInput(MOX_Session* session, MOX_Operation* operation, 
     return success();
 }
 
-// Booleans of the second form arrive as any number.
+// Whether a value is a boolean. Properties of the type BOOLEAN_V2 can contain any number.
 inline bool isBoolean(int64_t value)
 {
     return value == 0 || value == 1;
 }
 
-// The hexadecimal digits that a text begins with, after any "0x"; 0 without any.
+// Reads the hexadecimal digits at the start of a text, after an optional "0x". Returns 0 if there are none.
 inline uint32_t leadingHex(std::string_view text)
 {
     if (matchesWord(text, "0x", Match::LeadingAnyCase))

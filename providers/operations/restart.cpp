@@ -1,4 +1,4 @@
-// RestartOperation: restarts or halts the switch, when the answer has had time to leave.
+// RestartOperation: restarts or halts the switch, once the reply has had time to reach the client.
 #include "providers/operations/restart.h"
 
 #include "core/kit/method_objects.h"
@@ -19,14 +19,14 @@ namespace {
 
 constexpr int haltAudit = 4;
 
-// Each gives false when its command cannot be started: the switch then stays up.
+// These return false if the command cannot be started. The switch then stays up.
 
 bool restart()
 {
     return startLater(timeToAnswer, {"/tarix/cliexec/reboot"}, {.input = "y\n"});
 }
 
-// The tool serves this role only, whoever had the right to call the method.
+// The tool only works for the admin role, so it gets this role whatever the caller's is.
 bool halt()
 {
     const ChildOptions asAdmin{

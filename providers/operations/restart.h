@@ -5,7 +5,7 @@
 
 namespace mox {
 
-// How long the announcement has to reach the client before the switch goes down.
+// The time that the announcement gets to reach the client before the switch goes down.
 extern std::chrono::milliseconds timeToAnswer;
 
 } // namespace mox

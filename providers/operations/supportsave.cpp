@@ -1,4 +1,4 @@
-// SupportSave: collects the switch's support data and sends them to a server.
+// SupportSave: collects the switch's support data and sends it to a server.
 #include <sys/wait.h>
 
 #include <cstring>
@@ -21,7 +21,7 @@ namespace {
 
 constexpr std::chrono::hours longestRun{6};
 
-// How much is collected.
+// Whether the request asks for the reduced set of support data.
 bool isReduced(const MOX_Instance& connection)
 {
     const auto option = findText(connection, ZORVANT_CONNECTION_OPTION_ID);
@@ -30,7 +30,7 @@ bool isReduced(const MOX_Instance& connection)
     return option == "frudump";
 }
 
-// An error for the object when the protocol, or a login without a password, is not possible.
+// Returns what is wrong with the protocol or the password, or NULL.
 const char* faultOf(const TransferConnection& connection)
 {
     const std::string_view protocol = connection.protocol;
@@ -41,19 +41,19 @@ const char* faultOf(const TransferConnection& connection)
     return nullptr;
 }
 
-// A logical switch collects its data for one request at a time.
+// Returns the lock of the current logical switch, which collects its data for only one request at a time.
 std::mutex& turnOfSwitch()
 {
     static std::mutex turns[128];
     return turns[static_cast<size_t>(getMySwitch()) % std::size(turns)];
 }
 
-// The tool takes the password as an argument: no log may show it.
+// The command line of the tool. It contains the password, so no log may show it.
 class Command {
 public:
     Command(const TransferConnection& to, bool isSerial, bool isReduced)
     {
-        words.reserve(20); // it stays in place, to be wiped there
+        words.reserve(20); // the vector must not grow, which would leave a copy of the password behind
         words = {"/tarix/cliexec/supportsave", "-n", "-u", to.user, "-h", to.host, "-d", to.path, "-l", to.protocol};
         if (!to.port.empty())
             add({"-b", to.port});

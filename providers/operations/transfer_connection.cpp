@@ -21,7 +21,7 @@ bool isLetter(char c)
     return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
-// Tools take a word that begins with a dash for an option.
+// Whether a tool accepts a text as an argument. It would take a leading dash for an option.
 template <size_t longest>
 bool isWord(std::string_view text)
 {
@@ -47,7 +47,7 @@ bool isAtMost(std::string_view text)
     return text.size() <= longest;
 }
 
-// The texts that every connection has, in the order in which they are checked.
+// The texts that every connection must have, in the order in which they are checked.
 constexpr struct {
     const MOX_PropertyDesc& property;
     std::string RemoteFile::*field;
@@ -63,7 +63,7 @@ constexpr struct {
     {ZORVANT_CONNECTION_PATH_ID, &RemoteFile::path, isWord<1024>, "Path value is incorrect "},
 };
 
-// The object being read. Each step gives false when it has left an error there.
+// Reads the object in steps. A step returns false if it has put an error on the object.
 struct Reading {
     MOX_Session* session;
     MOX_Instance& object;
@@ -108,7 +108,7 @@ struct Reading {
     {
         if (!findInteger(object, ZORVANT_CONNECTION_DELETESSHKEY_ID).value_or(0))
             return true;
-        // These stand for several servers there.
+        // In the list of known hosts, these names stand for several servers.
         if (out.host == "all" || out.host.find(',') != std::string::npos) {
             addObjectError(session, object,
                            libraryError(MOX_INVALID_PARAMETER, "Error while attempting to delete the SSH Key"));
@@ -124,7 +124,7 @@ struct Reading {
         return true;
     }
 
-    // As the SSH client knows the server.
+    // Returns the server's name as the SSH client stores it.
     std::string knownName() const
     {
         const bool isSsh = out.protocol == "scp" || out.protocol == "sftp";

@@ -8,8 +8,8 @@
 
 namespace mox {
 
-// What a Zorvant_Connection object says. The path is that of a file or of a folder, as the operation
-// wants it; the password is wiped with the record.
+// The values of a Zorvant_Connection object. It depends on the operation whether the path is that of a file or of a
+// folder. The password is wiped from memory at the end.
 struct TransferConnection : RemoteFile {
     TransferConnection() = default;
     ~TransferConnection();
@@ -17,12 +17,12 @@ struct TransferConnection : RemoteFile {
     TransferConnection& operator=(const TransferConnection&) = delete;
 };
 
-// Reads the object, and makes the switch forget the SSH host key of the server if the object asks for
-// it. False when something is wrong: the object then says what, and the operation ends with success.
-// The protocol is for the operation to check.
+// Reads the object, and deletes the server's SSH host key from the switch if the object asks for it. Returns false if
+// something is wrong: the error is on the object then, and the operation has to end with success. The caller checks the
+// protocol.
 bool mox_ValidateConnectionInstance(MOX_Session*, MOX_Instance&, TransferConnection& out);
 
-// What a reply shows of an object that holds a login.
+// Copies an object without its password, for replies.
 InstancePtr withoutPassword(MOX_Session*, const MOX_Instance&);
 
 } // namespace mox

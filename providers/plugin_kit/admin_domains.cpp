@@ -37,13 +37,13 @@ int32_t copyName(int32_t adminDomain, AdSource source, char* out, int32_t size)
     });
 }
 
-// For an Admin Domain that has no name.
+// The name of an Admin Domain to which nobody has given one.
 std::string numberedName(int32_t adminDomain)
 {
     return "AD" + std::to_string(adminDomain);
 }
 
-// The name in the first of those configurations that has one.
+// The name in the first of these configurations that has one, else "AD" and the number.
 std::string nameOrNumber(int32_t adminDomain, std::initializer_list<AdSource> sources)
 {
     for (const AdSource source : sources)
@@ -75,7 +75,7 @@ std::string numbersOf(Numbers domains)
     return list;
 }
 
-// The platform shows all domains only to requests of the physical fabric.
+// The platform lists all domains only to callers in the physical fabric.
 int32_t readDomains(AdSource source, std::vector<uint8_t>& domains)
 {
     const AdminDomainGuard wholeFabric(physicalFabric);

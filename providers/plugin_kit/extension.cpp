@@ -14,7 +14,7 @@ using namespace mox;
 
 namespace {
 
-// Texts by code; NULL where a code has none.
+// Texts indexed by code; NULL where a code has no text.
 using Texts = std::span<const char* const>;
 
 const char* textOf(Texts texts, uint32_t code, const char* fallback)
@@ -30,7 +30,7 @@ std::optional<int32_t> codeOf(Texts texts, const char* text)
     return std::nullopt;
 }
 
-// Either way round, for a table that begins at firstCode.
+// Converts a code to its text, or a text to its code, for a table that begins at firstCode.
 const char* convert(Texts texts, int32_t firstCode, int32_t code, const char* text, int32_t* out)
 {
     if (code != MOX_CODE_OF_TEXT)
@@ -70,6 +70,8 @@ constexpr const char* priorities[] = {
     "IP-priority-high", "IP-priority-medium", "IP-priority-low",
 };
 constexpr const char* arlAlgorithms[] = {"auto", "static-reset", "step-down", "timed-step-down"};
+// The number after each line is the code of its first text.
+// clang-format off
 constexpr const char* operationalStates[] = {
     "null",
     "offline",
@@ -113,6 +115,7 @@ constexpr const char* operationalStates[] = {
     "passed", // 35
     "failed", // 40
 };
+// clang-format on
 constexpr const char* loadLevelling[] = {"failover", "spillover"};
 constexpr const char* adminStates[] = {"disabled", "enabled", "config", "ha-disabled", "fenced", "test"};
 

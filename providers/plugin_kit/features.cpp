@@ -18,7 +18,7 @@ using namespace mox;
 
 namespace {
 
-constexpr int32_t blades = 1; // the inventory type
+constexpr int32_t blades = 1; // the type of blades in the inventory
 constexpr int32_t ethernetBlade = 74;
 constexpr int32_t bladesWithoutFicon[] = {19, 36, 39};
 

@@ -19,7 +19,7 @@ using namespace mox::plugin_kit;
 
 namespace {
 
-// Puts a question to the driver of a management interface.
+// Queries the driver of a management interface.
 bool askDriver(int32_t interface, void* question)
 {
     const char* const names[] = {"eth0", "eth1", nullptr, "eth3"};
@@ -80,7 +80,7 @@ int32_t mox_getEthernetPortLinkState(int32_t* state, int32_t interface)
 
 int32_t mox_getEthernetPortLinkSpeed(int32_t* speed, int32_t interface)
 {
-    constexpr auto unknown = static_cast<uint16_t>(SPEED_UNKNOWN); // also while the link is down
+    constexpr auto unknown = static_cast<uint16_t>(SPEED_UNKNOWN); // also reported while the link is down
     if (!speed)
         return -1;
     ethtool_cmd settings{};

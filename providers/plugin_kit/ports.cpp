@@ -20,7 +20,7 @@ struct SpeedAbility {
     int word;
     int bit;
 };
-// The first one that a port has is its highest. 40 Gbit/s ports have no other speed.
+// In the order of a search for a port's highest speed. 40 Gbit/s comes last, because such ports have no other speed.
 constexpr SpeedAbility speedAbilities[] = {
     {64, 1, 29}, {50, 1, 30}, {32, 2, 10}, {16, 1, 15}, {10, 0, 7},
     {8, 0, 12},  {4, 0, 6},   {2, 0, 4},   {1, 0, 3},   {40, 1, 24},
@@ -34,7 +34,7 @@ constexpr SpeedName speedNames[] = {
     {0, "1,"}, {1, "2,"}, {3, "4,"}, {4, "8,"}, {2, "10,"}, {5, "16,"}, {6, "32,"}, {7, "20,"}, {8, "40,"}, {15, "n/a"},
 };
 
-// A line a link.
+// The topology as a text with one line for each link.
 struct Topology {
     std::string text;
     int links = 0;

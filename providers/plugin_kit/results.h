@@ -1,4 +1,4 @@
-// How the functions for plug-in modules hand over what they have found.
+// Helpers that return results to plug-in modules.
 #pragma once
 
 #include <new>
@@ -9,7 +9,7 @@
 
 namespace mox::plugin_kit {
 
-// The body of an exported function without a MOX_Result; whatever it throws comes to that code.
+// Runs the body of an exported function that returns no MOX_Result. Any exception becomes the code `failure`.
 template <typename Body>
 int32_t guardedWith(int32_t failure, Body&& body) noexcept
 try {
@@ -18,7 +18,7 @@ try {
     return failure;
 }
 
-// A copy for the caller to free; NULL for an empty list.
+// Copies the items to a block that the caller frees; NULL for an empty list.
 template <typename Item>
 Allocated<Item> handOut(std::span<const Item> items)
 {
@@ -36,7 +36,7 @@ inline Allocated<char> handOut(const std::string& text)
     return handOut<char>({text.c_str(), text.size() + 1});
 }
 
-// A message for a caller who may not want one.
+// Writes a message for the caller, who may have passed no buffer.
 inline void tell(char* out, uint32_t size, std::string_view message)
 {
     if (out && size > 0)

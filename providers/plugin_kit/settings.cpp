@@ -20,7 +20,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr char csctlKey[] = "vyx.csctlMode"; // of logical switch 0
+constexpr char csctlKey[] = "vyx.csctlMode"; // this setting belongs to logical switch 0
 constexpr uint32_t csctlModeChanged = 0x180015;
 constexpr int32_t noCsctlMode = -1;
 
@@ -28,7 +28,8 @@ constexpr char npivLimitKey[] = "switch.login.perPortMax";
 constexpr int32_t usualNpivLimit = 126;
 constexpr uint32_t highestNpivLimit = 255;
 
-// A value that cannot be made to last is taken back: it would read as set, and the next commit would keep it.
+// Stores and commits a setting. If the commit fails, the former value is stored again; otherwise the new one would be
+// shown, and be saved by the next commit.
 bool replaceSetting(const char* key, int32_t former, int32_t value)
 {
     if (storeConfig(key, value) != 0)
@@ -39,8 +40,7 @@ bool replaceSetting(const char* key, int32_t former, int32_t value)
     return false;
 }
 
-// Whether a standby control processor will take over with what is set now, and knows of automatic
-// mode. One that is not in step with this one is not asked.
+// Whether automatic mode may be turned on: a standby control processor that is ready to take over has to support it.
 bool standbyKnowsAutoMode()
 {
     constexpr int32_t inStep = HAM_HEARTBEAT | HAM_SYNCHRONIZED;
@@ -68,7 +68,7 @@ void restartPeer()
     }
     runOnPeer(address, {"sync"}, 60s);
     runOnPeer(address, {"/sbin/hainfo", "RebootReason", "InteropMode"}, 10s);
-    runOnPeer(address, {fastboot}, 10s); // it may go down before it answers
+    runOnPeer(address, {fastboot}, 10s); // it may reboot before it answers
 }
 
 } // namespace
@@ -82,7 +82,7 @@ int32_t mox_vyx_validation_csctl(int32_t mode, char* refusal, uint32_t size)
             tell(refusal, size, "Auto Csctl mode can't be set. Standby CP has lower version.\n");
             return 0;
         }
-        // Never noCsctlMode: the readers of the key would take it for a failure.
+        // Never stores noCsctlMode, because readers of the key would take it for a failure.
         if (!replaceSetting(csctlKey, configInteger(csctlKey, MOX_CSCTL_DEFAULT),
                             mode == MOX_CSCTL_AUTO ? MOX_CSCTL_AUTO : MOX_CSCTL_DEFAULT))
             return 0;
@@ -118,7 +118,7 @@ int32_t set_npivlimit(uint32_t limit)
     const int32_t former = configInteger(npivLimitKey, usualNpivLimit);
     if (wanted == former)
         return 0;
-    if (switchIsDisabled()) // and it stays so
+    if (switchIsDisabled()) // a disabled switch stays disabled
         return replaceSetting(npivLimitKey, former, wanted) ? 0 : -1;
     if (fswitchDisable(switchHandle()) != 0)
         return -1;
@@ -149,7 +149,7 @@ int32_t configSystemReboot()
 {
     return guardedWith(-1, [] {
         if (configUpdate() < 0)
-            return -1; // what was set would be lost
+            return -1; // the new setting would be lost
         const int status = getHAMStat();
         if (status >= 0 && status & HAM_ACTIVE) {
             if (status & HAM_SYNCHRONIZED)

@@ -14,7 +14,7 @@ using namespace mox::plugin_kit;
 
 namespace {
 
-// The whole text as a number; beyond 32 bits the nearest limit.
+// Reads a text that is a decimal number. Numbers beyond 32 bits become the nearest limit.
 std::optional<int32_t> decimal(const char* text)
 {
     char* end = nullptr;
@@ -25,7 +25,7 @@ std::optional<int32_t> decimal(const char* text)
     return static_cast<int32_t>(std::clamp<long>(value, Limits::min(), Limits::max()));
 }
 
-// Moves the text before a separator into a field, and drops the separator.
+// Moves the text before a separator to a field, and removes the separator.
 template <size_t size>
 bool takeUpTo(std::string_view& text, std::string_view separator, char (&field)[size])
 {
@@ -36,8 +36,8 @@ bool takeUpTo(std::string_view& text, std::string_view separator, char (&field)[
     return true;
 }
 
-// "host:22" or "[fe80::1]:22". Without a port to look for, the host is all of the text but for its brackets
-// and what follows them.
+// Splits "host:22" or "[fe80::1]:22". If the text has no port, the host is the text without its brackets and what
+// follows them.
 bool splitHost(std::string_view text, bool withPort, MOX_UrlParts& parts)
 {
     const bool inBrackets = text.starts_with('[');

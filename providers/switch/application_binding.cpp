@@ -1,4 +1,4 @@
-// The binding, and Zorvant_snchassis, which holds nothing else.
+// Binds the chassis to a management application. Zorvant_snchassis is a class for this setting alone.
 #include "providers/switch/application_binding.h"
 
 #include "platform/events.h"
@@ -16,7 +16,7 @@ namespace mox {
 
 namespace {
 
-constexpr char bindingKey[] = "http.BoundApplication"; // of logical switch 0
+constexpr char bindingKey[] = "http.BoundApplication"; // stored for logical switch 0
 constexpr char cannotRead[] = "QEV bind IP address get failed";
 constexpr char cannotStore[] = "QEV bind IP address set failed";
 constexpr size_t messageSize = 1024;
@@ -40,7 +40,8 @@ std::optional<std::string> boundAddress()
     return text && stored.length > 0 ? text.get() : "";
 }
 
-// Without its commit, a change is taken back: repeated, it would look as if it had been made.
+// Stores and commits the address. If the commit fails, the former address is restored: otherwise a repeated request
+// would seem to succeed.
 Refusal store(const std::string& address, const std::string& former, BindingEvent event, std::string_view named)
 {
     constexpr size_t longestInEvent = 49;
@@ -54,7 +55,7 @@ Refusal store(const std::string& address, const std::string& former, BindingEven
     return std::nullopt;
 }
 
-// What the application has subscribed to ends with its binding.
+// Removes what the application has set up for itself: the collections in each logical switch, and telemetry.
 Refusal removeTelemetry()
 {
     constexpr char kafkaAuthority[] = "raZarozod";
@@ -62,7 +63,7 @@ Refusal removeTelemetry()
     MOX_LsInfo switches[16]{};
     const int room = static_cast<int>(std::size(switches));
     const int count = std::min(ls_mgr_get_all_ls_info(switches, room), room);
-    if (count < 1) // there is always the default one
+    if (count < 1) // there is always at least the default switch
         return "Application unbinding error, the logical switches cannot be listed";
     for (const auto& one : std::span(switches, count)) {
         const LogicalSwitchGuard there(one.lsId);
@@ -127,7 +128,8 @@ void applyBinding(const ObjectRequest& request, const MOX_PropertyDesc& descript
 {
     if (!binding.address)
         return;
-    // A logical switch that cannot be selected must not end the request: its other changes wait for their commit.
+    // A logical switch that cannot be selected must not end the request, whose other changes still have to be
+    // committed.
     Refusal refusal;
     const auto result = guarded([&] {
         refusal = QEV_bind_config(*binding.address, binding.force);

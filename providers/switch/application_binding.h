@@ -1,5 +1,5 @@
-// The management application that the chassis is bound to, by the address of its host. The switch class
-// and the class sn-chassis both show and change it.
+// The management application that the chassis is bound to, named by the address of its host. Both Zorvant_Switch and
+// Zorvant_snchassis show and change it.
 #pragma once
 
 #include "core/kit/provider.h"
@@ -7,13 +7,13 @@
 namespace mox {
 
 struct BindingRequest {
-    std::optional<std::string> address; // empty: unbind
-    bool force = false;                 // also when another application is bound
+    std::optional<std::string> address; // empty to unbind
+    bool force = false;                 // even if another application is bound
 };
 
 void getBoundApplication(PropertyGet&);
 
-// A failure becomes an error of that property.
+// Binds or unbinds the application. A failure is reported as an error of the property.
 void applyBinding(const ObjectRequest&, const MOX_PropertyDesc&, const BindingRequest&);
 
 } // namespace mox

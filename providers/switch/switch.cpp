@@ -1,4 +1,4 @@
-// Zorvant_Switch: the keys, and the frame in which all themes' properties are read and changed.
+// Zorvant_Switch: its operations, and the properties that belong to no other source file.
 #include "providers/switch/switch.h"
 
 #include <mox/agents.h>
@@ -21,13 +21,14 @@ const auto adminDomainRefused = libraryError(MOX_NOT_AUTHORIZED, "input paramete
 
 // ---- Properties of the class itself
 
-// Not known: its property, which has no sign, reads 255.
+// The first slot is unknown. The property is unsigned, and shows 255.
 int32_t mox_getStartSlot()
 {
     return -1;
 }
 
-// iSCSI is in no switch any more. Where it was, it belonged to the physical fabric.
+// Switches no longer have iSCSI, so every change is refused. It belonged to the physical fabric: within an Admin
+// Domain, the error is that of missing rights.
 void refuseIscsi(SwitchSet& set, const mox_obj_err_t& error)
 {
     const int adminDomain = geps_ad_code();
@@ -89,7 +90,7 @@ void applyProperties(SwitchSet& set, bool mayChange)
         set.property = property.get();
         const bool isIscsi =
             descriptor.index == SWITCH_ISISCSIENABLED || descriptor.index == SWITCH_ISCSIGWTGTIQNPREFIX;
-        if (!mayChange && !isIscsi) // those have refusals of their own
+        if (!mayChange && !isIscsi) // the iSCSI properties have errors of their own
             set.report(adminDomainRefused);
         else if (const auto* rule = findRule(allRules(), descriptor.index))
             rule->set(set);
@@ -108,7 +109,7 @@ void writeAddressesAndCommit(SwitchSet& set)
     set.reportOperation(platformError(status, failure + ipadm_error_to_string(status), MOX_ERROR, MOX_AREA_IP_ADMIN));
 }
 
-// What the properties have gathered takes effect, also when others were refused.
+// Applies the changes that the properties have collected, even if some properties were refused.
 void finish(SwitchSet& set)
 {
     applyBinding(set, ZORVANT_SWITCH_BOUNDAPPLICATION_ID, set.binding);
@@ -178,7 +179,7 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
         return failure(MOX_INVALID_PARAMETER);
     if (!mox_ValidateSwitchInstance(session, *instance))
         return success();
-    const int access = ad_get_switch_access_ng(targetWwn); // negative: not known
+    const int access = ad_get_switch_access_ng(targetWwn); // negative if unknown
     SwitchSet set(session, *instance);
     checkAccessGatewayMode(*instance);
     applyProperties(set, access > 0 && access & AD_CONTROL);

@@ -1,7 +1,7 @@
-// Zorvant_Switch: what its properties share when they are read and changed.
+// Zorvant_Switch: data that its properties share while they are read or changed.
 //
-// Each theme has a source file with a table of rules; the tables are declared here and gathered in
-// switch.cpp.
+// The properties are grouped by theme. Each theme has a source file with a table of rules. The tables are declared
+// here, and switch.cpp joins them.
 #pragma once
 
 #include "core/kit/rule_table.h"
@@ -16,7 +16,7 @@ namespace mox {
 constexpr int modelWithApplications = 55;
 constexpr int32_t featureNotActive = 0xff1009;
 
-// What the Ethernet service says of the switch.
+// Data of the Ethernet service about the switch.
 struct EnodeInfo {
     std::string macAddress;
     uint32_t enodes = 0;
@@ -27,9 +27,9 @@ struct LacpInfo {
     std::string macAddress;
 };
 
-// A failure refuses the request.
+// Both functions refuse the request if the service fails.
 EnodeInfo readEnodeInfo(const ObjectRequest&);              // empty without FCoE
-std::optional<LacpInfo> readLacpInfo(const ObjectRequest&); // none without LACP
+std::optional<LacpInfo> readLacpInfo(const ObjectRequest&); // nothing without LACP
 
 struct LsanTags {
     int32_t status = 0;
@@ -41,12 +41,12 @@ struct LsanTags {
 struct RoutingRequest {
     std::optional<int32_t> policy;
     std::optional<int32_t> dlsMode;
-    int32_t currentPolicy = 0; // known when a policy is requested
-    bool invalid = false;      // one of the two: neither is applied
+    int32_t currentPolicy = 0; // set only if a policy is requested
+    bool invalid = false;      // one of the two is invalid, so neither is applied
 };
 
-// Both ask for what several properties share when they are made, before the first property and whichever
-// properties the request names. What cannot be read is an error of the operation, and stays empty.
+// The constructors of SwitchGet and SwitchSet read the data that several properties share, whichever properties the
+// request names. Data that cannot be read stays empty, and is an error of the operation.
 
 class SwitchGet : public PropertyGet {
 public:
@@ -54,7 +54,7 @@ public:
 
     AddressTable addresses{};
     const int model = sysconModel();
-    FupRecord firmware{}; // of the whole switch; only on the model that has applications of its own
+    FupRecord firmware{}; // of the whole switch; read only on the model with applications
     EnodeInfo enodeInfo;
     std::optional<LacpInfo> lacpInfo;
     std::optional<LsanTags> lsanTags; // read by the first property that needs them
@@ -64,21 +64,21 @@ class SwitchSet : public PropertySet {
 public:
     SwitchSet(MOX_Session*, MOX_Instance&);
 
-    // Written after the last property, when they were read and have changed.
+    // The management addresses. They are written after the last property if they could be read and have changed.
     AddressTable addresses{};
     bool addressesRead;
     bool addressesChanged = false;
-    const char* ipfcFailure = nullptr; // when an IPFC interface has changed: how to say that the write failed
+    const char* ipfcFailure = nullptr; // error text for a failed write, set if an IPFC interface has changed
 
-    std::optional<bool> enabledState; // the last that a property has asked for
-    bool nameServersDone = false;     // both of their properties, with the first of them
+    std::optional<bool> enabledState; // the last state that a property has asked for
+    bool nameServersDone = false;     // the first of their two properties has applied both
 
-    // What takes effect after the last property.
+    // Changes that are applied after the last property.
     BindingRequest binding;
     std::optional<int32_t> interopMode;
     int32_t domainOffset = InteropMode().domainOffset;
     RoutingRequest routing;
-    bool agModeChangeDone = false; // or tried: at most once a request
+    bool agModeChangeDone = false; // done or tried, since a request changes the mode only once
     struct Reboot {
         const MOX_PropertyDesc* cause;
         const char* reason;
@@ -86,10 +86,10 @@ public:
     std::optional<Reboot> reboot;
 };
 
-// Enables or disables the switch; a failure is an error of the property.
+// Enables or disables the switch. A failure is an error of the property.
 void enableSwitch(SwitchSet&, bool enabled);
 
-// False when they cannot be read; the operation then has an error with that text.
+// Reads the management addresses. If that fails, reports an error of the operation with the text and returns false.
 bool readAddresses(const ObjectRequest&, AddressTable&, const char* failure = "Could not get IP addresses\n");
 
 using SwitchRule = PropertyRule<SwitchGet, SwitchSet>;
@@ -111,15 +111,15 @@ extern const SwitchRules switchRoutingRules;
 extern const SwitchRules switchModeRules;
 extern const SwitchRules switchEthernetRules;
 
-// Before the first property of a Set: a request whose two Access Gateway modes disagree fails.
+// Runs before the first property of a Set. Fails the call if the request has two different Access Gateway modes.
 void checkAccessGatewayMode(const MOX_Instance&);
 
-// After its last one.
+// These run after the last property of a Set.
 void applyInteropMode(SwitchSet&);
 void applyRouting(SwitchSet&);
 void rebootForAccessGatewayMode(SwitchSet&);
 
-// Whether the object names the current logical switch, as every request has to; else it says why not.
+// Checks that the object names the current logical switch, as in every request. If not, the object gets an error.
 bool mox_ValidateSwitchInstance(MOX_Session*, MOX_Instance&);
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// Zorvant_Switch: Access Gateway mode, and the settings of a switch that is in it.
+// Zorvant_Switch: Access Gateway mode, and the settings of a switch in this mode.
 #include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/text/words.h"
@@ -32,12 +32,12 @@ AgMode currentMode()
     return inAccessGatewayMode() ? ENABLED : DISABLED;
 }
 
-// Records the mode; it takes a reboot to get there.
+// Stores the mode, which takes effect when the switch restarts.
 int agModeOperation(bool enable)
 {
     const int status = agd_mode_set(enable);
     if (status == 0)
-        bestEffort(snmpAGCfgUpdate(enable)); // the switch reboots into the mode all the same
+        bestEffort(snmpAGCfgUpdate(enable)); // the mode changes even if this fails
     return status;
 }
 
@@ -63,7 +63,7 @@ void setModeWord(SwitchSet& set)
     changeMode(set, valueOfWord(modes, set.text(), Match::Leading).value_or(UNSUPPORTED));
 }
 
-// ---- How F-ports are spread over N-ports
+// ---- The distribution of F-ports over N-ports
 
 bool requireAccessGateway(PropertyTurn& turn, int32_t severity)
 {

@@ -1,4 +1,4 @@
-// Zorvant_Switch: its management addresses. Changes go to one table, which is written after the last
+// Zorvant_Switch: its management addresses. All changes are made in one table, which is written after the last
 // property.
 #include "platform/application_error.h"
 #include "platform/switch/features.h"
@@ -27,7 +27,7 @@ void setList(SwitchSet& set)
     set.addressesChanged |= mox_set_ip_address(set, set.addresses, interface, write, replace);
 }
 
-// ---- The mask of the switch's IPv4 address
+// ---- The IPv4 subnet mask
 
 void getMask(SwitchGet& get)
 {
@@ -92,7 +92,7 @@ void setIpfcMask(SwitchSet& set)
             "Setting of IPFC subnet mask failed : ");
 }
 
-// ---- DHCP, and the gateway of this control processor
+// ---- DHCP and the default gateway
 
 void setDhcp(SwitchSet& set)
 {

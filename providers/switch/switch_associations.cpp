@@ -10,7 +10,7 @@ using namespace mox;
 
 namespace {
 
-// The name continues as it likes.
+// An association, recognised by the beginning of its name.
 struct SwitchAssociation {
     std::string_view name;
     const char* className; // of the associated objects
@@ -19,10 +19,11 @@ constexpr SwitchAssociation associations[] = {
     {"Port_In_Switch", "Zorvant_SwitchFCPort"},
     {"PortModule_In_Switch", "Zorvant_PortModule"},
     {"FCModule_In_Switch", "Zorvant_Media"},
-    {"GetAllBNCustomSettingsPorts", "Zorvant_BNCfg"}, // of a class module
+    {"GetAllBNCustomSettingsPorts", "Zorvant_BNCfg"}, // from a plug-in module
 };
-constexpr std::string_view gigeModules = "GigeModule_In_Switch";    // no class lists them by themselves
-constexpr std::string_view excludedPorts = "GetAllBNExcludedPorts"; // there are none
+// No class lists only the GigE modules, so a function of its own does.
+constexpr std::string_view gigeModules = "GigeModule_In_Switch";
+constexpr std::string_view excludedPorts = "GetAllBNExcludedPorts"; // always an empty list
 
 bool begins(const MOX_ClassId& association, std::string_view name)
 {

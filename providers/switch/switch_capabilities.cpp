@@ -1,4 +1,4 @@
-// Zorvant_Switch: what it is and what it can do.
+// Zorvant_Switch: its model, firmware, limits and features.
 #include "platform/application_error.h"
 #include "platform/switch/hardware.h"
 #include "platform/switch/switch_records.h"
@@ -50,7 +50,7 @@ void getModelName(SwitchGet& get)
     get.value(name);
 }
 
-// All 0 when the process cannot see it.
+// Returns the record of the current switch, or zeros if it cannot be read.
 SwitchRecord ownRecord()
 {
     const auto* record = switchRecord();

@@ -51,7 +51,7 @@ bool hasGePortsWithoutXisl()
     return false;
 }
 
-// An FC router shows itself in an edge fabric as a front phantom domain.
+// An edge fabric is one that contains a front phantom domain, which stands for an FC router.
 bool isInEdgeFabric()
 {
     return std::ranges::any_of(fabricDomains(), [](uint8_t domain) { return essIsDomainFrontPhantom(domain, 0) != 0; });

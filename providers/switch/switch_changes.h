@@ -1,23 +1,24 @@
-// Changes of the current logical switch that both the switch class and the switch configuration make.
+// Changes that both Zorvant_Switch and Zorvant_ConfigureSwitch make to a logical switch.
 #pragma once
 
 #include "providers/common/integer_setting.h"
 
 namespace mox {
 
-// "FID", "LF", "BSW", "FICON_SW" or "ADDRM"; negative on failure.
+// Reads the attribute "FID", "LF", "BSW", "FICON_SW" or "ADDRM". Negative on failure.
 int32_t switchAttribute(const char* name);
 
-// These two come with the platform's code and text; the first may have a text when it is done, too.
+// Both functions return the platform's code and text. changeAddressMode may have a text even after a success.
 SettingStatus changeAddressMode(int32_t mode);
 SettingStatus changePersistentPidMode(bool on);
 
 constexpr char xislUseKey[] = "switch.xisluse";
 
-// Why the use of XISLs must not be turned on, or off; NULL when it may.
+// Returns why the use of XISLs cannot be turned on or off, or NULL if it can.
 const char* xislRefusal(bool on);
 
-// The attribute and the key that hold it: both change, or neither. The key has yet to be committed.
+// Stores whether the switch uses XISLs, in an attribute and in a key of the configuration. Both change, or neither. The
+// caller has to commit the key.
 struct XislStatus {
     int32_t attribute = 0;
     int32_t key = 0;

@@ -1,4 +1,4 @@
-// Zorvant_Switch: link aggregation (LACP) and FCoE ENodes, which the Ethernet service keeps.
+// Zorvant_Switch: link aggregation (LACP) and FCoE ENodes, as settings of the Ethernet service.
 #include "platform/ethernet_request.h"
 #include "platform/allocated.h"
 #include "providers/switch/classes.h"
@@ -11,14 +11,14 @@ namespace {
 
 struct Message {
     EthernetMessage kind;
-    uint32_t subject; // the first word
+    uint32_t subject; // first word of the message
 };
 constexpr Message enodeQuery{EthernetMessages::fcoeQuery, 20};
 constexpr Message lacpQuery{{UCID_LACP, 11, 44, UCID_STATUS_QUERY}, 16};
 constexpr Message enodeChange{EthernetMessages::fcoeSwitch, 2};
 constexpr Message lacpChange{EthernetMessages::portChannel, 0x200};
 
-// The reply; none on failure.
+// Sends a message to the Ethernet service. Returns the reply, or nothing on failure.
 std::optional<std::string> ask(const Message& message, uint32_t value = 0)
 {
     const auto reply = askEthernetService(message.kind, message.kind.record().u32(message.subject).u32(value));

@@ -49,13 +49,13 @@ bool isFlag(const PropertyTurn& turn)
     return turn.descriptor().type == mox_ptype_boolean;
 }
 
-// Each of the two time-outs is bounded by the other, as that is stored now.
+// Sets the limits of a parameter. R_A_TOV and E_D_TOV limit each other, by the value that is stored at present.
 IntegerSetting boundedSetting(const Parameter& parameter)
 {
     auto setting = parameter.setting;
     if (parameter.index == SWITCH_R_A_TOV)
         setting.minimum = int64_t{2} * configInteger(errorTimeoutKey);
-    if (parameter.index == SWITCH_E_D_TOV) // half of it, rounded up to whole seconds
+    if (parameter.index == SWITCH_E_D_TOV) // half of R_A_TOV, rounded up to whole seconds
         setting.maximum = (int64_t{configInteger(resourceTimeoutKey)} + 2 * second - 1) / (2 * second) * second;
     return setting;
 }

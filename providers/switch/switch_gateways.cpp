@@ -27,13 +27,13 @@ void getStaticGateways(SwitchGet& get)
     get.maps(entriesNamed("ip-static-gateway", gateways));
 }
 
-// Empty: there is to be none.
+// The gateways to set. An empty address removes the gateway.
 struct GatewayPair {
     std::string ipv4;
     std::string ipv6;
 };
 
-// NULL, or why the list is refused.
+// Sorts the gateways of a list by IP version. Returns why the list is refused, or NULL.
 const char* sortByFamily(const std::vector<std::string>& gateways, GatewayPair& pair)
 {
     if (gateways.size() > 2)

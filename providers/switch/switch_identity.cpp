@@ -1,4 +1,4 @@
-// Zorvant_Switch: what names the switch in its fabric, and its role there.
+// Zorvant_Switch: its domain id, its name and its role in the fabric.
 #include "platform/events.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_names.h"
@@ -77,7 +77,7 @@ void changeDomain(SwitchSet& set, int64_t domain)
     set.commitAfterwards();
 }
 
-// A text that is no number is no domain, not even domain 0.
+// A text that is not a number is refused. It does not stand for domain 0.
 void setDomainText(SwitchSet& set)
 {
     changeDomain(set, parseNumber(trimbuffer(set.text())).value_or(-1));

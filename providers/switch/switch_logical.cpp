@@ -1,4 +1,4 @@
-// Zorvant_Switch: its place among the virtual fabrics, the name of its fabric, and interoperability.
+// Zorvant_Switch: virtual fabrics, the name of the fabric, and interoperability.
 #include "platform/application_error.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"

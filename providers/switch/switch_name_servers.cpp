@@ -1,5 +1,4 @@
-// Zorvant_Switch: the domain name of the switch and its DNS servers. Both stand in one record of the
-// platform.
+// Zorvant_Switch: its domain name and DNS servers. The platform has one record for both.
 #include <cctype>
 
 #include "core/kit/list_values.h"
@@ -31,7 +30,7 @@ void getDomainName(SwitchGet& get)
     get.value(textOfField(record.domain));
 }
 
-// Why a REST session may not set that name; NULL when it may.
+// Returns why a REST session may not set the name, or NULL if it may.
 const char* domainNameFault(std::string_view name)
 {
     if (!name.empty() && (name.size() < 4 || name.size() > 63))
@@ -107,7 +106,8 @@ void setServers(SwitchSet& set)
             return set.report(applicationError(status, "domNsGet failed"));
         record = {};
     }
-    if (servers.empty() && (set.isRest() || !set.texts().empty())) // a plain list without any item only empties them
+    // In plain sessions, a list without items is handled below, and clears only the servers.
+    if (servers.empty() && (set.isRest() || !set.texts().empty()))
         return resetServers(set, record);
     if (!areServers(set, servers))
         return;
@@ -118,10 +118,10 @@ void setServers(SwitchSet& set)
     store(set, record, "domNsSet() failed");
 }
 
-// ---- Both
+// ---- Domain name and DNS servers together
 
-// A name needs a server, and the last servers stay while there is a name. Where a request brings both, they are applied
-// in the order that works, whichever it names first.
+// A domain name needs a server, and the last servers cannot be removed while there is a name. So if a request has both,
+// they are applied in the order that works, and not in that of the request.
 void setBoth(SwitchSet& set)
 {
     if (std::exchange(set.nameServersDone, true))

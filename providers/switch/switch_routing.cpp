@@ -21,7 +21,7 @@ constexpr int32_t combinationRefused = 0x30000;
 constexpr int32_t switchNotDisabled = 0x50000;
 constexpr int32_t notSupportedNow = 0xff1006;
 
-// The properties of REST sessions that an Access Gateway does not have.
+// For properties that an Access Gateway does not have, and that only REST sessions can set.
 template <void (*read)(SwitchGet&)>
 void unlessAccessGateway(SwitchGet& get)
 {
@@ -47,7 +47,7 @@ int readCapabilities(RouteCapabilities& capabilities)
     return frteGetCapabilities(switchHandle(), &capabilities);
 }
 
-// Negative on failure.
+// Reads the current policy. Returns a negative code on failure.
 int mox_getExternalRoutingPolicy(int32_t& policy)
 {
     RouteCapabilities capabilities;
@@ -57,7 +57,7 @@ int mox_getExternalRoutingPolicy(int32_t& policy)
     return status;
 }
 
-// The error; none when the switch has that policy now.
+// Sets the routing policy. Returns an error record, which is empty on success.
 mox_obj_err_t mox_setExternalRoutingPolicy(int32_t policy)
 {
     if (!switchIsDisabled()) {
@@ -110,7 +110,7 @@ void requestPolicy(SwitchSet& set)
         set.reportInvalid("Invalid policy provided");
 }
 
-// ---- Load sharing. Each step gives its error, or none.
+// ---- Load sharing. The functions return an error record, which is empty on success
 
 enum DlsMode : int32_t { NO_DLS, PLAIN_DLS, LOSSLESS_DLS, TWO_HOP_LOSSLESS_DLS };
 constexpr Word<> dlsModes[] = {{"disabled", NO_DLS},
@@ -231,7 +231,7 @@ void requestDlsMode(SwitchSet& set)
         set.reportInvalid("Invalid value");
 }
 
-// ---- The older booleans, which act at once
+// ---- Load sharing as two booleans, an older form. They take effect at once
 
 bool isBoolean(const SwitchSet& set)
 {
@@ -252,7 +252,7 @@ mox_obj_err_t changeLossless(const SwitchSet& set)
     const int dls = dlsIsSet();
     if (dls != 0 && dls != 1)
         return failed;
-    if (dls == 0 || !fswitchSupportLosslessDls(switchHandle())) { // it cannot be lossless
+    if (dls == 0 || !fswitchSupportLosslessDls(switchHandle())) { // lossless DLS is not possible
         const auto error = dls ? turnDlsOn(-1) : turnDlsOff();
         return holdsError(error) || set.integer() == 0 ? error : failed;
     }
@@ -302,7 +302,8 @@ void mox_get_iodDelaylist(SwitchGet& get)
     get.texts(texts);
 }
 
-// Only the first element counts: "domain,delay". Delay 0 takes the domain off the list.
+// Sets the delay for one domain from the first element, "domain,delay", and ignores the others. A delay of 0 removes
+// the domain from the list.
 void setDelay(SwitchSet& set)
 {
     const auto elements = listedTexts(*set.property);
@@ -335,7 +336,7 @@ constexpr SwitchRule rules[] = {
 
 const SwitchRules switchRoutingRules = rules;
 
-// The policy comes first: whether load sharing can be turned off depends on it.
+// Applies the policy before the load-sharing mode, since not every policy allows load sharing to be turned off.
 void applyRouting(SwitchSet& set)
 {
     const auto& [policy, dlsMode, currentPolicy, invalid] = set.routing;

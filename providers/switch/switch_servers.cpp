@@ -22,7 +22,7 @@ mox_obj_err_t clockError(int status, const char* text)
     return platformError(status, text, MOX_ERROR, MOX_AREA_TIME_SERVER);
 }
 
-// The active one first.
+// Lists the clock servers, beginning with the active one.
 void getClockServers(SwitchGet& get)
 {
     std::string active;
@@ -56,7 +56,7 @@ struct SyslogServer {
     std::string address;
     int32_t port = 0;
     int32_t secure = 0;
-    std::optional<int32_t> facility{}; // of all servers: the last one given stays
+    std::optional<int32_t> facility{}; // one for all servers: the last one in the list applies
 };
 using SyslogList = std::vector<SyslogServer>;
 
@@ -119,7 +119,8 @@ std::vector<RefusedServer> addServers(const SyslogList& servers)
     return refused;
 }
 
-// The former servers and their facility stay when the list is too long, or when none of it is accepted.
+// Replaces the list of servers. If the new list is too long, or none of it is accepted, the former servers and their
+// facility stay.
 std::vector<RefusedServer> replaceServers(SwitchSet& set, const SyslogList& servers)
 {
     if (servers.size() > syslogServerLimit)
@@ -151,7 +152,7 @@ void setSyslogAddresses(SwitchSet& set)
         set.report(applicationError(refused.status, "syslogdIpAdd failed"));
 }
 
-// The value is "port,secure,facility"; what is left out is 0.
+// Reads a server whose value is "port,secure,facility". Missing numbers are 0.
 std::optional<SyslogServer> parseServer(const MOX_ValueMapEntry& entry)
 {
     const auto given = splitList(textOfEntry(entry), ",", EmptyItems::Keep);
@@ -166,7 +167,7 @@ std::optional<SyslogServer> parseServer(const MOX_ValueMapEntry& entry)
     return SyslogServer{std::string(idOfEntry(entry)), numbers[0], numbers[1], numbers[2]};
 }
 
-// A server that is refused makes the whole Set fail, when all else is done.
+// If a server is refused, the Set fails, but only after all other changes have been made.
 void setSyslogServers(SwitchSet& set)
 {
     constexpr size_t longestMessage = 255;

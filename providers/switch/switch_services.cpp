@@ -42,7 +42,8 @@ void setPersistentState(SwitchSet& set)
     if (status != 0 && status != 1)
         return set.report(applicationError(status, disable ? "switchCfgPersistentDisable failed"
                                                            : "switchCfgPersistentEnable failed"));
-    // That has changed what the switch is now as well. Where the request says what it is to be, this holds.
+    // The persistent setting also changes the present state. If the request has asked for a present state, too, restore
+    // it.
     if (set.enabledState && *set.enabledState == switchIsDisabled())
         enableSwitch(set, *set.enabledState);
 }
@@ -61,7 +62,7 @@ void setPortLog(SwitchSet& set)
         set.report(applicationError(status, enable ? "portLogEnable failed" : "portLogDisable failed"));
 }
 
-// ---- Security. IPsec is in no switch any more.
+// ---- Security. Switches no longer have IPsec
 
 void setIpsec(SwitchSet& set)
 {

@@ -11,7 +11,7 @@ namespace mox {
 
 namespace {
 
-// The platform's states and what management calls them.
+// A state of the platform, with the number and the text that clients get.
 struct State {
     int platform;
     int32_t number;
@@ -35,7 +35,7 @@ void getState(SwitchGet& get)
     get.value(currentState().number);
 }
 
-// Whatever the platform calls it, a switch that does not answer is not disabled.
+// If the state cannot be read, this is an error. It does not mean that the switch is disabled.
 void getEnabled(SwitchGet& get)
 {
     const int platform = fswitchStateGet(switchHandle());
@@ -77,7 +77,7 @@ void getSupportedStates(SwitchGet& get)
     get.texts(std::vector<std::string>{"Online", "Offline", "Testing", "Faulty", "Segmented"});
 }
 
-// The value that enables the switch and the one that disables it; there is no other.
+// Enables or disables the switch if the request has one of the two values. Any other value is refused.
 void setState(SwitchSet& set, int32_t enabling, int32_t disabling)
 {
     const int64_t wanted = set.integer();

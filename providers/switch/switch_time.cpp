@@ -25,7 +25,8 @@ constexpr int minutesPerHour = 60;
 
 // ---- The clock
 
-// As the clock command reads it: in the switch's zone, and in English whatever the host process speaks.
+// Returns a time in the form that the clock command reads: in the switch's time zone, and in English whatever the
+// locale of the host process is.
 std::string clockText(int64_t seconds)
 {
     static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
@@ -102,9 +103,10 @@ void setBanner(SwitchSet& set)
         set.report(platformError(status, text, MOX_ERROR, MOX_AREA_SECURITY));
 }
 
-// ---- The past
+// ---- The last configuration change and the last restart
 
-// The folder's own entry counts, so that a file that was removed does too.
+// Returns the latest change to a configuration file. The folder itself is included, since its time shows that a file
+// was removed.
 time_t lastConfigurationChange()
 {
     DIR* folder = opendir(path("/etc/tarix").c_str());

@@ -129,6 +129,8 @@ TEST_F(DecodeChangesTest, Shapes)
         {Form::Plain, "<Property name='SampleStringArray' type='string_array'>x<Value>y</Value></Property>"},
         {Form::Xml, "<sample-container-string-leaflist>x<sample-container-string-leaf>y"
                     "</sample-container-string-leaf></sample-container-string-leaflist>"},
+        {Form::Plain, "x"},
+        {Form::Plain, "<Value>x</Value>"},
         {Form::Xml, "x"},
         {Form::Json, R"({"sample-container-string-leaflist": ["x"]})"},
         {Form::Json, R"("x")"},
@@ -161,6 +163,7 @@ TEST_F(DecodeChangesTest, EmptyValuesAndLists)
     } cases[] = {
         {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='0'/>", "SampleStringArray=[]",
          "SampleStringArray=[]"},
+        {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='2'/>", "", refused},
         {Form::Plain,
          "<Property name='SampleStringArray' type='string_array' itemCount='5'><Value>x</Value></Property>",
          "SampleStringArray=[x]", "SampleStringArray=[x]"},

@@ -151,7 +151,7 @@ TEST(Control, SecretArgumentsReachTheCommandButNotTheLog)
         EXPECT_EQ(system(("MOX_ROOT=" + path("/") + ' ' + path("/") + line).c_str()), 0) << line;
         expected.insert(expected.end(), shown.begin(), shown.end());
     }
-    EXPECT_EQ(journal(Event::Run), expected); // it is read from the log
+    EXPECT_EQ(journal(Event::Run), expected); // the journal is read from a file
 }
 
 TEST(Control, ResetRestoresTheCommands)

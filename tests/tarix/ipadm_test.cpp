@@ -10,7 +10,7 @@ using namespace tarix;
 
 namespace {
 
-// A table with room, as callers provide it.
+// A table with memory for its entries, which callers have to provide.
 struct Table : ipAdmAddrTable {
     Table()
         : ipAdmAddrTable{ipAdmLocalLimit,   ids,        addresses, prefixes,        flagsOfLocal,
@@ -66,7 +66,7 @@ TEST(IpAdm, MasksAreOnesThenZeros)
 {
     const struct {
         const char* mask;
-        int prefix; // -1: refused
+        int prefix; // -1: the mask is refused
     } cases[] = {{"0.0.0.0", 0},
                  {"255.255.240.0", 20},
                  {"255.255.255.255", 32},

@@ -1,4 +1,4 @@
-// The transfer commands reach the folder of a remote host, and nothing else.
+// The transfer commands can access the folder of a remote host, but nothing else.
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -11,7 +11,8 @@ using namespace tarix;
 
 namespace {
 
-// Shell lines that copy the file $2 of the host $1 to /tmp/fetched, or /tmp/sent to the place $2 there.
+// Shell commands that copy a file from or to a remote host: the file $2 of the host $1 to /tmp/fetched, or /tmp/sent to
+// $2 on the host.
 constexpr const char* fetches[] = {
     R"sh("$MOX_ROOT/usr/bin/scp" "me@[$1]:$2" "$MOX_ROOT/tmp/fetched")sh",
     R"sh("$MOX_ROOT/usr/bin/sftp" "me@[$1]:$2" "$MOX_ROOT/tmp/fetched")sh",

@@ -1,4 +1,4 @@
-// What one function of the switch OS changes, the others read.
+// Changes that one function of the switch OS makes are visible to the others.
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -186,7 +186,7 @@ TEST(Security, PasswordsOpenOnlyUsableAccounts)
     EXPECT_LT(login("user", ""), 0);
     EXPECT_LT(login("nobody", "user-Pass1"), 0);
 
-    signal(SIGCHLD, SIG_IGN); // the answer of the checking process is lost
+    signal(SIGCHLD, SIG_IGN); // the exit status of the child process is lost
     EXPECT_EQ(login("user", "user-Pass1"), -1);
     signal(SIGCHLD, SIG_DFL);
 

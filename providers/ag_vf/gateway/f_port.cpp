@@ -1,4 +1,4 @@
-// Zorvant_AGFPort: the N-ports that an F-port uses, and the devices that may log in at it.
+// Zorvant_AGFPort: the N-ports that an F-port uses, and the devices that may log in to it.
 #include <mox/ag_vf.h>
 
 #include "platform/ports/ports.h"
@@ -105,7 +105,7 @@ void getLogin(Get& get)
     get.maps(entries);
 }
 
-// Hands the listed devices to the service; none of them unless all are WWNs.
+// Calls `send` with the listed devices, but only if all of them are valid WWNs.
 void sendDevices(Set& set, const char* failure, auto send)
 {
     const auto texts = listedTexts(*set.property);
@@ -203,7 +203,7 @@ bool isFPort(int32_t port)
     return !(record && record->attributes & (PortRecord::ICL | PortRecord::EXTENSION)) && !tqIsPortMirrorPort(port);
 }
 
-// Nothing when the service does not say which ports are N-ports.
+// The F-ports; no value when the service cannot tell which ports are N-ports.
 std::optional<std::vector<int32_t>> mox_getFPortlist()
 {
     std::vector<int32_t> ports;

@@ -1,4 +1,4 @@
-// Zorvant_AG: the Access Gateways that the fabric's management server knows, those at its edge among them.
+// Zorvant_AG: the Access Gateways that the fabric's management server knows, including those at the edge of the fabric.
 #include <set>
 
 #include "core/kit/required.h"
@@ -59,7 +59,7 @@ void getAddresses(Get& get)
     const auto ipv6 = withoutScheme(std::string(textOfField(get.gateway.ipv6)));
     std::vector<MapEntry> entries = {{"ipv4", ipv4}, {"ipv6", ipv6}};
     if (get.isRest()) {
-        // A REST list ends at an entry without a value, so a missing address gets none.
+        // A REST list ends at the first entry without a value, so a missing address must not have an entry.
         entries = {{"ip-address", ipv4}, {"ip-address", ipv6}};
         std::erase_if(entries, [](const MapEntry& entry) { return entry.value.empty(); });
     }
@@ -82,7 +82,8 @@ void getNPortAddresses(Get& get)
     get.texts(texts);
 }
 
-// The logins that follow an N-port's own in its area, at the same port of the fabric.
+// Lists the devices behind an N-port. Their port ids follow the N-port's own in its area, and they are logged in at the
+// same port of the fabric.
 void listDevicesBehind(const Get& get, uint32_t nPort, std::vector<std::string>& texts)
 {
     NsEntry own{};

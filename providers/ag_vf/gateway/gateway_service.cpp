@@ -25,7 +25,7 @@ MOX_Result appendPort(AgPorts& ports, int64_t port, std::string_view asGiven)
     return success();
 }
 
-// Hands over the port of each entry, with the entry's text.
+// Calls `take` with the port and the text of each entry.
 MOX_Result forEachPort(const MOX_Property& list, const char* mapId, Match match, auto take)
 {
     for (const auto& entry : mapsOf(list)) {
@@ -150,7 +150,7 @@ std::optional<AgPorts> mox_agParsePortList(std::string_view text)
     AgPorts ports;
     for (std::string_view piece : splitList(text)) {
         const auto port = takeDecimal(piece);
-        const bool isWhole = piece.find_first_not_of(' ') == piece.npos; // "20-21" is not port 20
+        const bool isWhole = piece.find_first_not_of(' ') == piece.npos; // so that "20-21" is not read as port 20
         if (!port || !isWhole || *port > highestPort || !usablePort(*port) || ports.size() == AG_PORT_LIMIT)
             return std::nullopt;
         ports.push_back(static_cast<uint8_t>(*port));

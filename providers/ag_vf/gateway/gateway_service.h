@@ -1,5 +1,5 @@
-// What the classes of the Access Gateway share: the service's records and errors, and its lists of ports. A list is
-// bytes for the service, a text such as "1,2,17" for older clients, and entries "0/17" for REST clients.
+// What the classes of the Access Gateway share: the service's records and errors, and lists of ports. The service takes
+// such a list as bytes, older clients as a text like "1,2,17", and REST clients as entries like "0/17".
 #pragma once
 
 #include <strings.h>
@@ -17,22 +17,22 @@ namespace mox {
 enum class AgTexts { General = 1, OfChanges = 3 };
 
 std::string agText(int32_t code, AgTexts = AgTexts::OfChanges);
-std::string wwnCodeText(int32_t code); // of the calls about WWN mappings
+std::string wwnCodeText(int32_t code); // for codes of the calls about WWN mappings
 MOX_Result agFailure(int32_t code, AgTexts = AgTexts::OfChanges);
 mox_obj_err_t agError(int32_t code, AgTexts = AgTexts::OfChanges);
 mox_obj_err_t serviceError(const MOX_Result&);
 mox_obj_err_t libraryErrorOf(const MOX_Result&);
 
-// Of a step that gives -1 with a text of its own, or a code of the service.
+// The error record of a step that failed with a code of the service, or with -1 and its own text.
 mox_obj_err_t ownOrAgError(const MOX_Result&);
 
-// Whether the service has answered a question. A negative answer is none, and becomes the property's error.
+// Whether the service could answer. A negative answer is reported on the property.
 bool answered(PropertyTurn&, int32_t answer);
 
-// The group of an N-port; none for the default group. A group that cannot be read refuses the request.
+// The group of an N-port; NULL for the default group. Refuses the request when the group cannot be read.
 Allocated<AgPortGroup> groupOfNPort(const ObjectRequest&, int32_t nPort);
 
-// The rules of a Get that holds such a group.
+// Property getters for any Get with a member `group`.
 void getGroupId(auto& get)
 {
     if (get.group)
@@ -45,11 +45,11 @@ void getGroupName(auto& get)
         get.value(textOfField(get.group->name));
 }
 
-// The WWN in the key of a device; else the request is refused.
+// The WWN in a device's key. Refuses the request when there is none.
 Wwn mox_ValidateAGWWNEntitykeyproperty(const ObjectRequest&, const MOX_PropertyDesc& key);
 
-// The body of an exported function that reads or changes a port for the FC port class. Rules go by the indexes of
-// properties, so an object of another class must not reach them.
+// Runs the body of an exported function that reads or changes a port for the FC port class. Objects of other classes
+// are refused, because the rules find properties only by their index.
 MOX_Result withPortObject(const MOX_Session* session, MOX_Instance** object, const MOX_ClassId& id, auto body)
 {
     if (!session || !object || !*object)
@@ -87,13 +87,14 @@ struct PortConfiguration {
 };
 std::optional<PortConfiguration> configurationOf(int32_t port);
 
-int32_t allPortsLimit(); // physical and internal ones
+int32_t allPortsLimit(); // counts physical and internal ports
 bool exceedsPhysicalPorts(size_t count);
 
-// Nothing unless all are ports of the current logical switch that the service can name.
+// Reads a list of ports. Gives no value unless all are ports of the current logical switch with numbers that the
+// service can take.
 std::optional<AgPorts> mox_agParsePortList(std::string_view);
 
-// The ports that fit whole into a text of that size.
+// Writes as many ports as fit into a text of that size, without cutting off a number.
 std::string mox_agFormatPortList(const AgPorts&, size_t size = portTextSize);
 
 void mox_ag_set_vmap_arr_from_ports(MOX_Property&, const char* mapId, const AgPorts&);
@@ -101,7 +102,7 @@ MOX_Result mox_ag_get_portstr_from_vmap_arr(const MOX_Property&, const char* map
 MOX_Result mox_ag_get_ports_from_vmap_arr(const MOX_Property&, const char* mapId, AgPorts&);
 MOX_Result portsFromNumbers(const MOX_Property& uint32Array, AgPorts&);
 
-// The same two; a list that cannot be converted refuses the request.
+// These convert the entries too, but refuse the request when that fails.
 std::string portTextIn(const ObjectRequest&, const MOX_Property&, const char* mapId);
 AgPorts portsIn(const ObjectRequest&, const MOX_Property&, const char* mapId);
 

@@ -1,4 +1,4 @@
-// An N-port as REST clients read it, and as the FC port class reads and changes it.
+// Zorvant_AGNPort: a Get over REST, and the functions through which the FC port class reads and changes an N-port.
 #include "providers/ag_vf/gateway/n_port.h"
 
 #include <mox/ag_vf.h>
@@ -30,8 +30,8 @@ struct Get : PropertyGet {
     int failover = 0;
     int failback = 0;
     Allocated<AgNPortInfo> info;
-    int unreliable = 0;           // for REST clients
-    Allocated<AgPortGroup> group; // these two for the FC port class
+    int unreliable = 0;           // only for REST clients
+    Allocated<AgPortGroup> group; // only for the FC port class
     AgPorts preferred;
 };
 
@@ -105,7 +105,7 @@ constexpr PropertyRule<Get> restRules[] = {
     {AGNPORT_NPORTMAPPREFERREDFPORTS, getPreferredEntries},
 };
 
-// Nothing when the service does not say of each port whether it is one.
+// The N-ports; no value when the service cannot tell for every port whether it is one.
 std::optional<std::vector<int32_t>> mox_GetAGNPortList()
 {
     bool known = true;

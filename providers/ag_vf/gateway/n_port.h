@@ -8,24 +8,24 @@ namespace mox {
 constexpr char invalidFPortList[] = "Invalid Fport list";
 constexpr char noPreferredFPorts[] = "could not get prefnport information";
 
-// The port that the REST key names; else the request is refused.
+// The port that the REST key names. Refuses the request when there is none.
 int32_t nPortIn(const ObjectRequest&);
 
-// These two refuse the request when the port is none, or when its record cannot be had.
+// These refuse the request when the port is not an N-port, or when its record cannot be read.
 void requireNPort(const ObjectRequest&, int32_t port);
 Allocated<AgNPortInfo> nPortInfo(const ObjectRequest&, int32_t port, int32_t codeWithout = MOX_FAILED);
 
 std::optional<AgPorts> preferredFPortsOf(int32_t nPort);
 
-// The writers take the F-ports as text. They fail with -1 and a text of their own, or with a code of the service;
-// the switch is then as it was.
+// These change the F-ports of an N-port, or leave all of them as they were. They fail with a code of the service, or
+// with -1 and their own text.
 enum class Mapping { Add, Replace };
 MOX_Result addFPortsToMapping(int32_t nPort, std::string_view fPorts, Mapping);
 MOX_Result delMappedFPorts(int32_t nPort, std::string_view fPorts);
 MOX_Result addPreferredFPorts(const ObjectRequest&, int32_t nPort, std::string_view fPorts);
 MOX_Result delPreferredFPorts(int32_t nPort, std::string_view fPorts);
 
-// Whether the ports can be F-ports of that N-port.
+// Fails unless all ports can be F-ports of the N-port.
 MOX_Result checkFPorts(int32_t nPort, const AgPorts&);
 
 bool checkForSameMapping(const AgPorts&, const AgPorts&);

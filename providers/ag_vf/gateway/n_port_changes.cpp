@@ -1,5 +1,5 @@
-// REST clients change the F-ports of an N-port: Set replaces a list, Create adds to it, Delete removes from it.
-// Each stops at its first failure; what was changed before stays.
+// The changes that REST clients make to the F-ports of an N-port: Set replaces a list, Create adds to it, Delete
+// removes from it. Each stops at its first failure, and keeps the changes made before it.
 #include "core/kit/required.h"
 #include "core/kit/version_pair.h"
 #include "providers/ag_vf/gateway/n_port.h"
@@ -17,7 +17,7 @@ struct Change : PropertySet {
 
     [[noreturn]] void refuseHere(const mox_obj_err_t& error) const { refuseProperty(*this, descriptor(), error); }
 
-    // A list that cannot be converted fails the call as well.
+    // A list that cannot be converted is reported on the operation, and also fails the call.
     void checkConversion(const MOX_Result& conversion) const
     {
         if (failed(conversion))
@@ -47,7 +47,7 @@ struct Change : PropertySet {
     const int32_t port = nPortIn(*this);
 };
 
-// Whether any property of the request had a rule.
+// Applies the rules to the properties of a REST request. Returns whether any property had a rule.
 template <typename Turn, size_t count>
 bool walk(Turn& turn, const PropertyRule<PropertyGet, Turn> (&rules)[count])
 {
@@ -107,7 +107,8 @@ AgPorts onlyIn(AgPorts some, const AgPorts& others)
     return some;
 }
 
-// The service only adds and removes. The new ones come first, so that a refusal leaves the old ones alone.
+// Replaces the preferred F-ports. The new ones are added before the old ones are removed, so that a refusal leaves the
+// old ones in place.
 void replacePreferred(Set& set)
 {
     const auto text = portTextIn(set, *set.property, preferredEntry);
@@ -274,7 +275,8 @@ bool namesFPorts(const MOX_Instance& instance)
                                [&](const auto& property) { return std::ranges::count(lists, property->id->index); });
 }
 
-// Preferred F-ports stay, and while there are any, so do the configured ones.
+// Removes the F-ports of an N-port, except the preferred ones. The configured ones also stay while there are preferred
+// ones.
 void clearMappings(const Change& removal)
 {
     const auto require = [&](int code) {
@@ -334,7 +336,7 @@ MOX_Result mox::mox_DeleteAGNportmapNPortInstance(MOX_Session* session, MOX_Inst
     beginEdit(removal);
     if (walk(removal, deleteRules))
         return success();
-    // A request that names some F-ports must never lose them all.
+    // A request for some F-ports must never remove all of them.
     if (namesFPorts(*instance))
         refuseInvalidInput(removal);
     clearMappings(removal);

@@ -1,4 +1,5 @@
-// Zorvant_AGNPortSettings: the counter by which N-ports are judged unreliable. The auto policy has none.
+// Zorvant_AGNPortSettings: the counter that decides when an N-port is unreliable. It does not exist under the
+// automatic policy.
 #include "providers/ag_vf/gateway/gateway_service.h"
 
 namespace {

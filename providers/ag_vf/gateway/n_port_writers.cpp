@@ -1,4 +1,4 @@
-// Adding and removing the configured and the preferred F-ports of an N-port.
+// Adds and removes the configured and the preferred F-ports of an N-port.
 #include "providers/ag_vf/gateway/n_port.h"
 
 namespace mox {
@@ -19,7 +19,7 @@ MOX_Result tooMany()
     return refused("Exceeds maximum F_Ports supported");
 }
 
-// How every writer begins.
+// Checks the N-port and reads the list of F-ports, then calls `write` with both.
 MOX_Result withFPorts(int32_t nPort, std::string_view text, auto write)
 {
     const auto configuration = configurationOf(nPort);

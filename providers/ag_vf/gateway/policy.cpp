@@ -1,4 +1,4 @@
-// Zorvant_AGPolicy: how F-ports come by their N-ports, within port groups or automatically.
+// Zorvant_AGPolicy: whether F-ports get their N-ports within port groups or automatically.
 #include "core/kit/version_pair.h"
 #include "providers/ag_vf/gateway/gateway_service.h"
 
@@ -52,7 +52,7 @@ MOX_Result mox_ag_policy_change(AgPolicy policy, int enable)
     }
 }
 
-// A request changes one policy.
+// Refuses a request that does not change exactly one of the two policies.
 void requireOnePolicy(const ObjectRequest& request, const VersionPair& groups, const VersionPair& automatic)
 {
     if (groups.value().has_value() != automatic.value().has_value())

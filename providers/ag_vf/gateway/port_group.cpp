@@ -1,4 +1,4 @@
-// Port groups are listed, read and deleted; ports join and leave them.
+// Zorvant_AGPortGroup: lists, reads and deletes port groups, and adds ports to them or removes them.
 #include "providers/ag_vf/gateway/port_group.h"
 
 #include "core/kit/required.h"
@@ -13,7 +13,7 @@ constexpr char invalidGroupId[] = "Invalid Port group ID";
 constexpr char noConfiguration[] = "Unable to get port configuration";
 constexpr char tooManyFPorts[] = "Exceeds maximum F_Ports supported";
 
-// There can be as many groups as the switch has plain ports.
+// Whether a port is an ordinary one. Only the numbers of such ports can be ids of groups.
 bool isPlainPort(int64_t port)
 {
     constexpr uint8_t specialTypes = 0x7b;
@@ -44,7 +44,7 @@ int checkNPorts(const AgPorts& ports, AgCode unreadable)
     return exceedsPhysicalPorts(ports.size()) ? AG_TOO_MANY_N_PORTS : 0;
 }
 
-// Nothing when the service fails, and does not just say that there is no such group.
+// The ids of the port groups; no value when the service fails for any reason except a missing group.
 std::optional<std::vector<uint32_t>> mox_GetAGPortGroupList()
 {
     constexpr int noGroup[] = {0, AG_GROUPING_DISABLED, AG_NO_SUCH_GROUP, AG_INVALID_GROUP_ID};
@@ -143,7 +143,7 @@ constexpr PropertyRule<Get> rules[] = {
 
 // ---- Delete
 
-// Whether the request has the list.
+// Removes the listed ports from the group. Returns whether the request has the list.
 bool removeListed(const ObjectRequest& request, int32_t id, const MOX_PropertyDesc& descriptor, const char* mapId,
                   MOX_Result (*remove)(int32_t, std::string_view))
 {
@@ -166,7 +166,7 @@ bool namesAll(const MOX_Property& list, const AgPortList& members, const char* m
     return !failed(mox_ag_get_ports_from_vmap_arr(list, mapId, named)) && std::ranges::is_permutation(named, all);
 }
 
-// Whether it is about ports, and not just the group as it was read.
+// Whether the property names members to remove, and does not just repeat what a Get of the group returned.
 bool namesSomeMembers(const MOX_Property& given, const AgPortGroup& group)
 {
     if (textOf(given).empty() && listedEntries(given).empty())
@@ -320,7 +320,7 @@ MOX_Result mox::mox_EnumerateAGPortGroupInstanceKeys(MOX_Session* session, const
     return list.finish(IfNone::NoEntries);
 }
 
-// A REST request with lists of members removes those, and keeps the group.
+// A REST request with lists of members removes only these members, and keeps the group.
 MOX_Result mox::mox_DeleteAGPortGroupInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
@@ -328,7 +328,7 @@ MOX_Result mox::mox_DeleteAGPortGroupInstance(MOX_Session* session, MOX_Instance
     const auto group = existingGroup(request, id);
     if (request.isRest() && removeMembers(request, id))
         return success();
-    // Plain requests delete whole groups, and must not take one for a few of its members.
+    // A plain request deletes the whole group, so it is refused when it names only some members.
     if (!request.isRest() && group &&
         std::ranges::any_of(instance->properties, [&](const auto& given) { return namesSomeMembers(*given, *group); }))
         refuseInvalidInput(request);

@@ -8,7 +8,7 @@ namespace mox {
 constexpr int32_t defaultGroup = 0;
 constexpr char missingGroupId[] = "Missing key property: PortGroupID";
 
-// The modes of a group, as the entries of "port-group-mode" name them.
+// A mode of a group, with the names of its entries in "port-group-mode".
 struct GroupMode {
     AgGroupMode bit;
     const char* name;
@@ -21,20 +21,20 @@ constexpr GroupMode groupModes[] = {
 };
 
 struct GroupAnswer {
-    int code;                      // of the service; AG_NO_SUCH_GROUP for a record without a name
+    int code;                      // the service's code, or AG_NO_SUCH_GROUP for a record without a name
     Allocated<AgPortGroup> record; // can be missing even after success
 };
 GroupAnswer readGroup(int32_t id);
 
 int32_t groupIdIn(const ObjectRequest&, const char* missing = missingGroupId);
 
-// The record of the group; the request is refused when there is no such group.
+// The record of a group. Refuses the request when the group does not exist.
 Allocated<AgPortGroup> existingGroup(const ObjectRequest&, int32_t id);
 
-// Whether the ports can join a group: 0 or an AgCode.
+// Checks whether the ports can join a group. Returns 0 or an AgCode.
 int validateNPorts(std::string_view nPorts);
 
-// These fail with -1 and a text of their own, or with a code of the service.
+// These fail with a code of the service, or with -1 and their own text.
 MOX_Result addNPortsToPG(int32_t id, std::string_view nPorts);
 MOX_Result delNPortsFromPG(int32_t id, std::string_view nPorts);
 MOX_Result addFPortsToPG(int32_t id, std::string_view fPorts);

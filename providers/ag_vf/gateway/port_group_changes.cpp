@@ -1,4 +1,5 @@
-// Port groups are created and changed. For REST clients, Create of one that exists adds members to it.
+// Zorvant_AGPortGroup: creates and changes port groups. For REST clients, Create of an existing group adds members to
+// it.
 #include <cctype>
 
 #include "core/kit/required.h"
@@ -37,14 +38,14 @@ void checkNameCharacters(const ObjectRequest& request, std::string_view name)
 // ---- Modes
 
 constexpr size_t modeCount = std::size(groupModes);
-using WantedModes = std::array<std::optional<int64_t>, modeCount>; // as in groupModes
+using WantedModes = std::array<std::optional<int64_t>, modeCount>; // in the order of groupModes
 
 struct ModeName {
     size_t mode;
     bool isV2;
 };
 
-// A "-v2" name begins with the other one, so it is asked first.
+// The "-v2" name of a mode begins with its other name, so it has to be tried first.
 std::optional<ModeName> modeNamedBy(const MOX_ValueMapEntry& entry)
 {
     for (size_t mode = 0; mode < modeCount; ++mode) {
@@ -62,12 +63,12 @@ std::optional<int32_t> modeValueOf(const MOX_ValueMapEntry& entry, bool takesWor
     return valueOfWord(std::span(values, takesWords ? 4 : 2), textOfEntry(entry), Match::LeadingAnyCase);
 }
 
-// Create and Set differ in what they overlook, and in their words.
+// Create and Set ignore different faults in a list of modes, and have different error texts.
 struct ModeGrammar {
     size_t mostEntries;
     const char* tooMany;
-    const char* wrongType;   // NULL: such an entry is skipped
-    const char* unknownName; // the same
+    const char* wrongType;   // NULL: an entry of the wrong type is ignored
+    const char* unknownName; // NULL: an unknown name is ignored
     const char* wrongDigit[modeCount];
 };
 
@@ -133,7 +134,7 @@ WantedModes readModes(const ObjectRequest& request, const ModeGrammar& grammar)
     return wanted;
 }
 
-// 0 also when the mode is so already.
+// Turns a mode on or off. Returns 0 also when nothing had to change.
 int changeMode(int32_t id, AgGroupMode mode, bool on)
 {
     const int code = aglib_pgmodes_edit(id, mode, on ? AG_MODE_ON : AG_MODE_OFF, 0);
@@ -154,7 +155,7 @@ std::string newName(const ObjectRequest& request, bool exists)
     return std::string(*name);
 }
 
-// The N-ports of the request, which join a group that exists at once.
+// Reads the N-ports of the request. If the group exists, they are added to it.
 AgPorts takeNPorts(const ObjectRequest& request, int32_t id, bool exists)
 {
     const auto& descriptor = request.isRest() ? nPortsId : ZORVANT_AGPORTGROUP_ADDNPORTMEMBERS_ID;
@@ -227,7 +228,7 @@ DefaultGroupChange compareMembers(const MOX_Property* list, const char* mapId, c
     return std::ranges::is_permutation(wanted, members) ? DefaultGroupChange::None : DefaultGroupChange::NameOrMembers;
 }
 
-// The first thing in which a request differs from the default group.
+// The first difference between a request and the default group.
 DefaultGroupChange validateportgroup(const MOX_Instance& instance, const AgPortGroup* group)
 {
     using enum DefaultGroupChange;

@@ -1,4 +1,4 @@
-// Zorvant_AGWWNEntity: the N-port that a device uses, at whichever F-port it logs in.
+// Zorvant_AGWWNEntity: the N-port that a device uses, independent of the F-port where it logs in.
 #include "providers/ag_vf/gateway/gateway_service.h"
 
 namespace mox {

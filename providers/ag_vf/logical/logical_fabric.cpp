@@ -24,7 +24,7 @@ constexpr const char* stateNames[] = {"Init",
                                       "DeleteSent",
                                       "Invalid"};
 
-// What the manager of logical fabrics says of that of the current logical switch.
+// The record of the current logical switch's fabric from the manager of logical fabrics.
 MOX_LfmRecord currentFabric()
 {
     if (!VF_ENABLED())
@@ -35,7 +35,7 @@ MOX_LfmRecord currentFabric()
     if (!isFabricId(fabricId))
         fail(MOX_FAILED, "Fabric Id does not exist");
 
-    // A fabric about which the manager fails is not found.
+    // If the manager fails for a fabric, that fabric counts as not found.
     MOX_LfmRecord all{.command = LFM_COUNT_FABRICS};
     bestEffort(lf_mgr_get_all_llink_info(&all, sizeof all));
     for (int32_t index = 0; index < std::min(all.fabrics, logicalSwitchLimit); ++index) {

@@ -1,5 +1,5 @@
-// Logical switches are listed, created, deleted and given another fabric id. For REST clients, Create and Delete of
-// one that has lists of members add and remove those ports.
+// Zorvant_LogicalSwitch: lists, creates and deletes logical switches, and changes their fabric ids. For REST clients,
+// Create and Delete with lists of members only add and remove those ports.
 #include "providers/ag_vf/logical/logical_switch.h"
 
 #include <mox/ag_vf.h>
@@ -22,7 +22,7 @@ constexpr char missingFabricId[] = "Missing Fabric ID";
 
 const auto& fabricIdKey = ZORVANT_LOGICALSWITCH_FABRICID_ID;
 
-// In the order in which Create and Delete take them.
+// The lists of members in a request, in the order in which Create and Delete use them.
 struct MemberList {
     const MOX_PropertyDesc& descriptor;
     LsPortKind kind;
@@ -35,7 +35,7 @@ const MemberList memberLists[] = {
 };
 
 struct LogicalSwitches {
-    int status = 0; // the manager's code when it is negative
+    int status = 0; // negative: the manager's error code
     std::vector<MOX_LsInfo> all;
 };
 
@@ -62,7 +62,7 @@ int32_t numberOf(const ObjectRequest& request, int32_t fabricId, const char* unk
     return logicalSwitch;
 }
 
-// The old form of a number says "not given" with all its bits set.
+// In the old form of a number, all bits set mean that it is not given.
 VersionPair numberPair(const MOX_Instance& instance, const MOX_PropertyDesc& older, const MOX_PropertyDesc& newer)
 {
     auto pair = versionPair(instance, older, newer);
@@ -73,7 +73,7 @@ VersionPair numberPair(const MOX_Instance& instance, const MOX_PropertyDesc& old
     return pair;
 }
 
-// Nothing when the request does not have the list.
+// The ports of a list; no value when the request does not have the list.
 std::optional<MOX_LsPortSet> portsIn(const ObjectRequest& request, const MemberList& list)
 {
     const auto* given = find(request.instance, list.descriptor);
@@ -91,7 +91,7 @@ void moveAll(const ObjectRequest& request, std::span<const PortMove> moves)
         throw Failure{success()};
 }
 
-// GE ports move first. Of the lists of FC ports only those count that change something.
+// Moves the listed ports to a logical switch, GE ports first. Lists of FC ports that would change nothing are left out.
 void moveListed(const ObjectRequest& request, int32_t to, auto beforeList, auto changesSomething)
 {
     std::vector<PortMove> moves;
@@ -172,7 +172,7 @@ bool hasMemberLists(const MOX_Instance& instance)
     return std::ranges::any_of(memberLists, [&](const auto& list) { return find(instance, list.descriptor); });
 }
 
-// The ports that the request lists go to the default switch; without lists, all of them.
+// Moves the listed ports to the default switch, or all ports when the request has no lists.
 void removePorts(const ObjectRequest& request, int32_t fabricId)
 {
     if (!mox_lsRequestHasOnlyMembers(request.instance))
@@ -322,7 +322,7 @@ MOX_Result mox::mox_DeleteLogicalSwitchInstance(MOX_Session* session, MOX_Instan
     return success();
 }
 
-// The switch stays disabled.
+// Changes the fabric id. The switch stays disabled afterwards.
 MOX_Result mox::mox_RenameLogicalSwitchInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_RENAME);

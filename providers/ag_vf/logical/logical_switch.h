@@ -22,17 +22,17 @@ constexpr bool isFabricId(int64_t number)
 
 void requireVirtualFabrics(const ObjectRequest&);
 
-// The fabric id of the logical switch that the request names; else it is refused.
+// The fabric id of the logical switch that the request names. Refuses the request when there is none.
 int32_t mox_validateLSInstance(const ObjectRequest&);
 
-// The settings that a request can give in two forms.
+// Settings that a request can give in an old and a new form.
 VersionPair baseSwitchIn(const MOX_Instance&);
 VersionPair ficonModeIn(const MOX_Instance&);
 VersionPair lislStatusIn(const MOX_Instance&);
 
 Wwn wwnOfLogicalSwitch(int32_t logicalSwitch);
 
-// Runs the command that disables it.
+// Runs the command that disables the switch.
 void disableLogicalSwitch(int32_t logicalSwitch);
 
 } // namespace mox

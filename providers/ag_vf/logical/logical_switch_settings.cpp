@@ -28,7 +28,7 @@ struct OfLogicalSwitch : Turn {
 using Get = OfLogicalSwitch<PropertyGet>;
 using Set = OfLogicalSwitch<PropertySet>;
 
-// The web front end holds deletions back while a logical switch is read.
+// Tells the web front end that a logical switch is being read, so that it deletes none meanwhile.
 class Reading {
 public:
     explicit Reading(const ObjectRequest& request)
@@ -47,7 +47,7 @@ std::optional<int32_t> lislState(int32_t fabricId)
     return lf_mgr_get_all_llink_info(&record, sizeof record) == 0 ? std::optional(record.state) : std::nullopt;
 }
 
-// 1 or 0, or the manager's code.
+// Returns 1 or 0, or the manager's negative error code.
 int isFiconSwitch(int32_t logicalSwitch)
 {
     const int answer = ls_get_attribute(logicalSwitch, "FICON_SW", nullptr);
@@ -94,7 +94,8 @@ void getFiconMode(Get& get)
         get.value(answer);
 }
 
-// A port without a slot is left out of the lists. Nothing when the place of one that is present cannot be read.
+// The slot and number of an FC port. A port without a slot is left out of the lists. Gives no value when the port is
+// present but its slot cannot be read.
 constexpr SlotPort leftOut{-1, -1};
 
 std::optional<SlotPort> placeOfFcPort(int32_t port)
@@ -115,7 +116,7 @@ std::optional<SlotPort> placeOfGePort(int32_t port)
     return place.slot > 0 && fswitchGeUserPortNumber(place.slot, 0, place.port) != port ? leftOut : place;
 }
 
-// A client may write the list back, so it has all members that are present, or is an error.
+// Shows the members that are present. A client may write the list back, so an incomplete one is an error.
 void getMembers(Get& get, LsPortKind kind, bool byIndex)
 {
     const auto unreadable = [&] { get.report(libraryError(MOX_NOT_FOUND, membersNotRead)); };
@@ -164,7 +165,8 @@ void getGeMembers(Get& get)
 
 // ---- Set
 
-// Ports are present or not in their own switch, whichever one the caller works in.
+// Whether a Set would move no port. Only the switch itself knows which of its ports are present, so it is selected for
+// the comparison.
 bool changesNothing(const Set& set, const MOX_LsPortSet& current, const MOX_LsPortSet& requested)
 {
     const LogicalSwitchGuard there(set.number);
@@ -217,7 +219,7 @@ void changeLislStatus(const Set& set, const VersionPair& given)
         refuseObject(set, refusedHere, "LISL enable failed in backend");
 }
 
-// The switches that get or lose the role stay disabled.
+// Changes which switch is the base switch. The switches that gain or lose this role stay disabled.
 void changeBaseSwitch(const Set& set)
 {
     const auto wanted = baseSwitchIn(set.instance)
@@ -297,7 +299,7 @@ MOX_Result mox::mox_SetLogicalSwitchInstance(MOX_Session* session, MOX_Instance*
         return success();
     check(setProperties(set, rules));
 
-    // A request about logical ISLs changes no role.
+    // A request that changes the use of logical ISLs changes no roles.
     if (const auto lislStatus = lislStatusIn(*instance); lislStatus.value()) {
         changeLislStatus(set, lislStatus);
     } else {

@@ -1,4 +1,4 @@
-// The association "Members" of a logical switch: a Zorvant_LSMember for each of its ports.
+// The association "Members" of a logical switch, with a Zorvant_LSMember for each of its ports.
 #include <mox/ag_vf.h>
 
 #include "platform/guards.h"
@@ -89,12 +89,12 @@ MOX_Result mox_enumerateLSMemberInstances(const ObjectRequest& request, int32_t 
     return list.finish(IfNone::NoEntries);
 }
 
-// The ports that the members of a request name.
+// The ports that the members in a request name.
 struct NamedPorts {
     std::optional<MOX_LsPortSet> byKind[2];
-    const MOX_LsMembership* leaving = nullptr; // the switch that they are to leave
+    const MOX_LsMembership* leaving = nullptr; // the members of the switch that the ports are removed from
 
-    // False when the member has got an error.
+    // Adds a member's port. Returns false after reporting an error on the member.
     bool add(const ObjectRequest& member)
     {
         const auto missing = [&](const char* text) {
@@ -138,7 +138,7 @@ struct NamedPorts {
     }
 };
 
-// Nothing moves unless all members are in order and the manager accepts them all.
+// Adds or removes members. No port moves unless all members are valid and the manager accepts all of them.
 void mox_ConfigureLogicalSwitchMembers(const ObjectRequest& request, MOX_InstanceList members, int32_t logicalSwitch,
                                        bool adding)
 {

@@ -20,7 +20,7 @@ std::vector<int32_t> onlyIn(const MOX_LsPortSet& one, const MOX_LsPortSet& other
     return ports;
 }
 
-// The indexes of a list, and what is wrong with the last of its bad entries.
+// The port indexes in a list, and the error text for its last invalid entry.
 struct IndexList {
     std::set<int32_t> indexes;
     const char* problem = nullptr;
@@ -41,7 +41,7 @@ IndexList readIndexes(const MOX_Property& list)
     return read;
 }
 
-// A bad entry is reported and has no index.
+// The port index of an entry "slot/port". An invalid entry is reported and gives no value.
 std::optional<int32_t> indexOfMember(const ObjectRequest& request, const MOX_ValueMapEntry& entry)
 {
     const auto report = [&](int32_t code, const char* text) {
@@ -208,11 +208,11 @@ std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Prope
         return std::nullopt;
     std::vector<MOX_LsMembership> all(LS_MANAGED_LIMIT);
     for (int32_t logicalSwitch = 0; logicalSwitch < LS_MANAGED_LIMIT; ++logicalSwitch)
-        bestEffort(ls_get_swport(logicalSwitch, &all[logicalSwitch])); // its ports then have no slot, and are refused
+        bestEffort(ls_get_swport(logicalSwitch, &all[logicalSwitch])); // on failure its ports are refused
     const bool hasSlots = chassisHasSlots();
 
     MOX_LsPortSet set{kind, {}};
-    bool byIndex = false; // from the first index on
+    bool byIndex = false; // after the first index, all entries are read as indexes
     for (const auto& entry : mapsOf(list)) {
         if (idOfEntry(entry).starts_with(indexEntry))
             byIndex = true;
@@ -235,7 +235,7 @@ bool mox_lsNoEffectiveMemberChange(const MOX_LsPortSet& current, const MOX_LsPor
 
 static mox_obj_err_t errorWithText(std::string_view text, int32_t code)
 {
-    // A record with the code 0 would count as none.
+    // An error record with code 0 would count as no error.
     return platformError(code != 0 ? code : MOX_FAILED, text, MOX_ERROR, MOX_AREA_VIRTUAL_FABRIC);
 }
 

@@ -1,4 +1,5 @@
-// Member ports of logical switches: from the lists of a request to the sets that the manager moves.
+// Member ports of logical switches: converts the lists of a request to the port sets that the manager takes, and moves
+// the ports.
 #pragma once
 
 #include "providers/ag_vf/logical/classes.h"
@@ -18,40 +19,42 @@ inline bool holds(const MOX_LsPortSet& set, int32_t port)
 bool chassisHasSlots();
 std::vector<int32_t> physicalPortsOf(const MOX_LsPortSet&);
 MOX_LsPortSet portSetOf(LsPortKind, std::span<const int32_t> ports);
-bool mox_lsPortSetIsEmpty(const MOX_LsPortSet&); // of physical ports
+bool mox_lsPortSetIsEmpty(const MOX_LsPortSet&); // looks only at physical ports
 bool includes(const MOX_LsPortSet& whole, const MOX_LsPortSet& part);
 
 std::optional<MOX_LsMembership> membersOf(int32_t logicalSwitch);
-bool isPresent(LsPortKind, int32_t port); // in the current logical switch
+bool isPresent(LsPortKind, int32_t port); // looks in the current logical switch
 
-// Whether the request has nothing but the fabric id and lists of members.
+// Whether the request has only the fabric id and lists of members.
 bool mox_lsRequestHasOnlyMembers(const MOX_Instance&);
 
-// Refuses a request whose two lists of FC ports do not go together.
+// Checks the two lists of FC ports in a request, by slot and by index. They must not name the same port, and a Set may
+// have only one of them.
 void mox_lsValidateMemberLists(const ObjectRequest&);
 
-// Nothing for a list without entries, or with one that names no port.
+// Reads a list of members. Gives no value when the list is empty or has an invalid entry.
 std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind, const MOX_Property& list);
 
-// Whether the request differs only by leaving out ports that are not present.
+// Whether the requested ports are the current ones, except for ports that are not present.
 bool mox_lsNoEffectiveMemberChange(const MOX_LsPortSet& current, const MOX_LsPortSet& requested);
 
-// A failure of the manager becomes the error of the operation: with a text, or with the manager's for the code.
+// These make the operation's error from a failure of the manager, with the given text or with the manager's own.
 mox_obj_err_t managerError(int32_t code);
 void mox_AddVyxError(const ObjectRequest&, std::string_view text, int32_t code);
 [[noreturn]] void refuseWithVyxError(const ObjectRequest&, std::string_view text, int32_t code);
 bool managerAgrees(const ObjectRequest&, int32_t code);
-void checkManager(const ObjectRequest&, int32_t code); // refuses the request
+void checkManager(const ObjectRequest&, int32_t code); // refuses the request unless the code is 0
 
-// Moves ports into logical switches, in that order, once the manager has found all moves valid. False when the
-// operation has got an error.
+// Moves ports to logical switches in the given order, but only if the manager finds all moves valid. Returns false
+// after reporting an error on the operation.
 struct PortMove {
     int32_t to;
     MOX_LsPortSet ports;
 };
 bool mox_lsApplyMemberChange(const ObjectRequest&, std::span<const PortMove>);
 
-// First ports leave for the default switch, then the others join; none of them unless all may.
+// Moves the ports that are no longer requested to the default switch, then adds the new ones. No port moves unless all
+// moves are valid.
 bool mox_lsMoveMemberDifference(const ObjectRequest&, int32_t logicalSwitch, const MOX_LsPortSet& current,
                                 const MOX_LsPortSet& requested);
 

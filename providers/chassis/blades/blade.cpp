@@ -1,4 +1,4 @@
-// Zorvant_Blade: which slots there are, and the method SwapBlade.
+// Zorvant_Blade: the list of slots, and the method SwapBlade.
 #include "providers/chassis/blades/blade.h"
 
 #include "core/kit/enumeration.h"
@@ -97,7 +97,8 @@ bool mox::isValidSlot(int32_t slot)
 
 int32_t mox::getcp_number(int32_t slot)
 {
-    // The processors that run know their numbers; the model tells where the first one belongs.
+    // Running control processors report their numbers. For others, the number follows from the first processor slot of
+    // the model.
     if (const int number = getThisCPNum(); number >= 0 && slot == getThisCPSlot())
         return number;
     if (const int number = getPeerCPNum(); number >= 0 && slot == getPeerCPSlot())
@@ -124,7 +125,7 @@ int32_t mox::getbladePwrRT(int32_t slot)
     return status != 0 ? -1 : blade ? blade->secondPower : 0;
 }
 
-// REST clients get the empty slots as well.
+// REST clients also get the empty slots.
 MOX_Result mox::mox_EnumerateBladeInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                MOX_InstanceList* out)
 {

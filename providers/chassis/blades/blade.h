@@ -1,4 +1,4 @@
-// What reading and changing a blade share.
+// Shared by the code that reads and changes blades.
 #pragma once
 
 #include "platform/text/words.h"
@@ -8,9 +8,9 @@
 
 namespace mox {
 
-constexpr char invalidSlot[] = "Invalid  Slot"; // clients know it with its two blanks
+constexpr char invalidSlot[] = "Invalid  Slot"; // clients expect the two blanks
 
-// From 1 in a chassis; 0 on a fixed-port switch.
+// Whether the slot exists. Slots of a chassis are counted from 1; a fixed-port switch has slot 0.
 bool isValidSlot(int32_t slot);
 
 inline bool isProcessorType(const EmInventory& blade)
@@ -18,22 +18,22 @@ inline bool isProcessorType(const EmInventory& blade)
     return blade.type == EM_CP_BLADE || blade.type == EM_CP_BLADE_2;
 }
 
-// It is there and has power.
+// Whether the blade is present and has power.
 inline bool isUsable(const EmInventory& blade)
 {
     return blade.state != -1 && blade.state != EM_VACANT && blade.state != EM_INSERTED;
 }
 
-// A control processor that can be asked.
+// Whether the blade is a control processor with power.
 inline bool check_CpState(const EmInventory& blade)
 {
     return isProcessorType(blade) && isUsable(blade);
 }
 
-// The number of the control processor in a slot.
+// Returns the number of the control processor in a slot.
 int32_t getcp_number(int32_t slot);
 
-// The watts that a blade uses; 0 when there is none, -1 when the monitor does not answer.
+// Returns the power that a blade uses, in watts: 0 without a blade, -1 if the monitor does not answer.
 int32_t getbladePwrRT(int32_t slot);
 
 // The modes of an extension blade.

@@ -1,5 +1,5 @@
-// Reading Zorvant_Blade. Where a blade has no value, REST clients do not get the property; others get it empty.
-// Extension blades have a few rules of their own.
+// Reads Zorvant_Blade. If a blade has no value for a property, REST clients do not get the property, and others get it
+// empty. Extension blades have some rules of their own.
 #include "core/kit/required.h"
 #include "platform/log.h"
 #include "platform/switch/peer_board.h"
@@ -20,7 +20,7 @@ namespace {
 
 enum BladeId : int32_t {
     APPLICATION_HOST_BLADE = 33,
-    FIRST_EXTENSION_BLADE = 75, // not served by the extension service
+    FIRST_EXTENSION_BLADE = 75, // an older one, which the extension service does not cover
     PROCESSOR_BLADE = 175,
     EXTENSION_BLADE = 186,
 };
@@ -40,15 +40,15 @@ struct BladeGet : PropertyGet {
     EmFru fru{};
     EmFruUsage usage{};
     FupRecord firmware{};
-    AddressTable addresses; // empty when it cannot be read
+    AddressTable addresses; // empty if it cannot be read
 
     bool isExtension = false;
-    std::string processorVersion; // of the first data processor
+    std::string processorVersion; // version of the first data processor
     EsmBladeConfig modes{};
     bool modesKnown = false;
 };
 
-// ---- Before the first property
+// ---- Data that is read before the first property
 
 void readRecords(BladeGet& get)
 {
@@ -128,7 +128,7 @@ void readModes(BladeGet& get)
                 status, mox_esm_lasterr(status).c_str(), get.blade.state);
 }
 
-// ---- The header
+// ---- Numbers and dates in the blade's header
 
 template <auto field>
 void getNumber(BladeGet& get)
@@ -197,7 +197,7 @@ void getPowerUsage(BladeGet& get)
     valueOrUnsupported(get, watts > 0, -watts);
 }
 
-// ---- What it is
+// ---- Type, maker and state
 
 void getManufacturer(BladeGet& get)
 {
@@ -340,7 +340,7 @@ void getApplications(BladeGet& get)
 
 // ---- Addresses
 
-// What only control processors have, and only REST clients get.
+// For properties that only control processors have, and only REST clients get.
 template <void (*rule)(BladeGet&, int32_t processor)>
 void ofProcessor(BladeGet& get)
 {

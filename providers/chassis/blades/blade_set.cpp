@@ -1,5 +1,5 @@
-// Changing Zorvant_Blade. Power is switched at once. Addresses are gathered in one table and written after the
-// last property; the modes of an extension blade come last, for they restart it.
+// Changes Zorvant_Blade. Power is switched at once. Addresses are collected in one table, which is written after the
+// last property. The modes of an extension blade are changed last, since this restarts the blade.
 #include <unistd.h>
 
 #include "core/kit/required.h"
@@ -21,7 +21,7 @@ namespace {
 struct BladeSet : PropertySet {
     using PropertySet::PropertySet;
 
-    // What came of a property that asks the platform for something.
+    // The result of the last property that changed something on the platform.
     void done() { lastFailed = false; }
     void failed(const mox_obj_err_t& error)
     {
@@ -32,14 +32,14 @@ struct BladeSet : PropertySet {
     int32_t slot = 0;
     int32_t handle = 0;
     bool isExtension = false;
-    bool lastFailed = false; // then the modes stay as they are
+    bool lastFailed = false; // if so, the modes are not changed
 
     AddressTable addresses;
     int32_t addressStatus = 0;
     bool interfacesChanged = false;
     bool processorChanged = false;
 
-    EsmBladeConfig modes{}; // as asked for
+    EsmBladeConfig modes{}; // the requested modes
 };
 
 void findBlade(BladeSet& set)
@@ -116,7 +116,7 @@ void setStaticAddresses(BladeSet& set)
 
 struct AddressSetting {
     int (*validate)(const char*, int);
-    AddressWriter write; // of an interface; NULL: the gateway
+    AddressWriter write; // writes the address of an interface; NULL for the gateway
     int32_t interface;
     const char* invalid;
     const char* unreadable;
@@ -239,7 +239,7 @@ void setVePorts(BladeSet& set)
     request(set, veMode, row->mode);
 }
 
-// Empty, or what the administrator has to do by hand.
+// Restarts the blade or the fixed-port switch. Returns an empty text, or what the administrator has to do by hand.
 std::string restartBlade(const BladeSet& set)
 {
     if (!isSlotBased()) {
@@ -313,7 +313,7 @@ MOX_Result mox::mox_SetBladeInstance(MOX_Session* session, MOX_Instance* instanc
     findBlade(set);
     set.addressStatus = getIPAddresses(set.addresses);
 
-    // Addresses that were accepted are written also when a later property ends the walk.
+    // Accepted addresses are written even if a later property ends the Set.
     bool walked = false;
     const auto result = guarded([&] {
         const auto outcome = setProperties(set, rules);

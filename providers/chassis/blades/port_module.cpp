@@ -1,4 +1,4 @@
-// Zorvant_PortModule: the blades that carry FC ports, named by their slots.
+// Zorvant_PortModule: the blades with FC ports, identified by their slots.
 #include <mox/api.h>
 #include <mox/keys.h>
 
@@ -22,7 +22,7 @@ namespace {
 
 constexpr char invalidDeviceId[] = "invalid value for DEVICEID property";
 
-// The whole text is the number of a slot that has a blade.
+// Returns the slot that the key names. Refuses anything but the number of a slot with a blade.
 int32_t namedSlot(const ObjectRequest& request)
 {
     const auto text = findText(request.instance, ZORVANT_PORTMODULE_DEVICEID_ID);
@@ -42,7 +42,7 @@ bool carriesPorts(int32_t slot)
            std::ranges::count(portBlades, blade.type);
 }
 
-// Only what the class lists is switched: the other slots have control processors.
+// Returns the slot for a Set. Refuses slots that the class does not list, since they hold control processors.
 int32_t namedModule(const ObjectRequest& request)
 {
     const int32_t slot = namedSlot(request);
@@ -59,7 +59,7 @@ void mox_CreatePortModuleObjectKeys(MOX_Session* session, MOX_Instance& module, 
     set(session, module, ZORVANT_PORTMODULE_DEVICEID_ID, std::to_string(slot));
 }
 
-// Those of a blade's ports that belong to the current logical switch.
+// Returns the ports of a blade that are in the current logical switch.
 std::vector<int32_t> presentPorts(int32_t slot, int32_t count)
 {
     std::vector<int32_t> ports;
@@ -90,10 +90,10 @@ struct ModuleGet : PropertyGet {
     const uint8_t* targetWwn = nullptr;
     EmInventory blade{};
     int32_t bladeStatus = 0;
-    std::optional<size_t> listed; // by PortList
+    std::optional<size_t> listed; // number of ports that PortList has shown
 };
 
-// Without virtual fabrics, the request's Admin Domain may hide some.
+// Returns the ports that the caller may see. Without virtual fabrics, the Admin Domain can hide some.
 std::vector<int32_t> visiblePorts(const ModuleGet& get)
 {
     auto ports = presentPorts(get.slot, get.portCount);

@@ -1,4 +1,4 @@
-// Zorvant_FRU: power supplies, fans and WWN cards, named by the handles of their objects.
+// Zorvant_FRU: power supplies, fans and WWN cards, identified by the handles of the environment monitor.
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "platform/switch/em_objects.h"
@@ -39,7 +39,8 @@ int32_t namedHandle(const ObjectRequest& request)
     return static_cast<int32_t>(*handle);
 }
 
-// Only what the class lists is switched: the monitor's other objects are blades, with control processors among them.
+// Returns the unit for a Set. Refuses objects that the class does not list, since they are blades, and some of these
+// are control processors.
 int32_t namedUnit(const ObjectRequest& request)
 {
     const int32_t handle = namedHandle(request);

@@ -1,4 +1,4 @@
-// Zorvant_History: the monitor's log of the units that were inserted and removed.
+// Zorvant_History: the environment monitor's log of inserted and removed units.
 #include "core/kit/enumeration.h"
 #include "core/streams/streams.h"
 #include "platform/log.h"

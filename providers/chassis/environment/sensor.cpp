@@ -1,5 +1,5 @@
-// Zorvant_Sensor is two classes in one. REST clients get the table of temperatures, by SensorId; the others get
-// every sensor of the monitor's objects, by DeviceID.
+// Zorvant_Sensor has two kinds of objects. REST clients get the table of temperatures, identified by SensorId. Others
+// get all sensors of all units, identified by DeviceID.
 #include <mox/chassis.h>
 
 #include "core/kit/enumeration.h"
@@ -37,7 +37,7 @@ struct TemperatureGet : PropertyGet {
 
     bool measures() const { return sensor.state != EM_SENSOR_UNKNOWN && sensor.state != EM_SENSOR_ABSENT; }
     bool inSecondBank() const { return sensor.index >= EmTemperature::secondBank; }
-    int64_t celsius() const // 0 stands for no reading
+    int64_t celsius() const // 0 if there is no reading
     {
         return inSecondBank() && static_cast<uint32_t>(sensor.celsius) == EmTemperature::noValue ? 0 : sensor.celsius;
     }
@@ -57,7 +57,7 @@ void getStateName(TemperatureGet& get)
         get.value(strToLowerCase(cutText(name, longest)));
 }
 
-// The property has no sign.
+// Temperatures below zero are left out, since the property is unsigned.
 void getCelsius(TemperatureGet& get)
 {
     valueOrUnsupported(get, get.measures() && get.celsius() >= 0, get.celsius());
@@ -111,7 +111,7 @@ MOX_Result listTemperatures(MOX_Session* session, const MOX_ClassId* id, MOX_Ins
     return list.finish(IfNone::NoEntries);
 }
 
-// ---- The sensors of objects
+// ---- The sensors of all units
 
 constexpr int32_t idsPerObject = 100;
 
@@ -120,7 +120,7 @@ struct SensorGroup {
     int32_t sensors;
 };
 
-// None when the object's inventory cannot be read.
+// Returns the groups of sensors of an object, or none if its inventory cannot be read.
 std::vector<SensorGroup> groupsOf(const EmObject& object)
 {
     std::vector<SensorGroup> groups;
@@ -206,7 +206,7 @@ MOX_Result readSensor(SensorGet& get)
     return getProperties(get, sensorRules);
 }
 
-// Whole groups only, as long as the list stays within the limit.
+// Lists the sensors of an object group by group. Stops before a group that would exceed the limit.
 void mox_CreateSensorObjectsKeys(MOX_Session* session, ListBuilder& list, const EmObject& object, int32_t limit)
 {
     int32_t n = 0;

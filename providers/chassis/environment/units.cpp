@@ -1,4 +1,4 @@
-// Zorvant_Powersupply, Zorvant_Fan and Zorvant_WWNCARD: one frame, and a table for each.
+// Zorvant_Powersupply, Zorvant_Fan and Zorvant_WWNCARD. They share their operations, and each has a table of rules.
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "platform/switch/hardware.h"
@@ -23,7 +23,7 @@ struct UnitGet : PropertyGet {
     bool has(Header::Invalid fields) const { return !(unit.header.invalid & fields) && !absent; }
 
     EmChassisUnit unit{};
-    // As they are just before the property.
+    // These are read again before each property.
     bool absent = false;
     std::optional<EmSupplyStatus> supply;
     std::optional<float> celsius;
@@ -31,7 +31,7 @@ struct UnitGet : PropertyGet {
 };
 using Rule = PropertyRule<UnitGet>;
 
-// ---- What they share
+// ---- Properties of all units
 
 void getUnit(UnitGet& get)
 {
@@ -86,7 +86,8 @@ void getAirflow(UnitGet& get)
 
 // ---- Power supplies
 
-// One that has once been seen absent stays so for the rest of the answer.
+// Reads the present state of a power supply. One that was absent for an earlier property stays absent for the whole
+// answer.
 void readSupply(UnitGet& get)
 {
     EmSupplyStatus status{};
@@ -122,7 +123,7 @@ void getSupplyState(UnitGet& get)
         get.value(get.supply->unknown == 1 ? unknown : wordOfValue(states, get.supply->state, unknown));
 }
 
-// "Airflow: Portside Exhaust :"
+// Reads the airflow from the maker's data, a text like "Airflow: Portside Exhaust :".
 void getAirflowFromMaker(UnitGet& get)
 {
     constexpr int airflowField = 2;
@@ -250,7 +251,7 @@ constexpr Rule fanRules[] = {
 
 void getCardGeneration(UnitGet& get)
 {
-    constexpr uint32_t withoutNumber = 6; // cards of that generation cannot tell theirs
+    constexpr uint32_t withoutNumber = 6; // cards of this generation do not report it
     if (!isSlotBased())
         return get.unsupported();
     uint32_t generation = 0;
@@ -298,7 +299,7 @@ constexpr Rule cardRules[] = {
     {WWNCARD_OPERATIONALSTATE, getCardState},
 };
 
-// ---- The frame
+// ---- Operations
 
 struct UnitKind {
     const MOX_PropertyDesc& key;

@@ -12,7 +12,8 @@ namespace {
 
 constexpr const char* notEthernet = "Not an ethernet port";
 
-// Nothing, and an error of the object, when the logical switch has no such port.
+// The port that the object names. If the logical switch has no such port, that is reported on the object and there is
+// no value.
 std::optional<EthernetPort> portOf(const ObjectRequest& request)
 {
     openEventLog();
@@ -24,7 +25,7 @@ std::optional<EthernetPort> portOf(const ObjectRequest& request)
     return std::nullopt;
 }
 
-// The properties follow each other as the platform's counters do.
+// The properties are in the order of the platform's counters.
 void fill(MOX_Property& property, const SlotPort& at, const EthernetCounters& counters)
 {
     const int32_t index = property.id->index;

@@ -1,4 +1,5 @@
-// Error records, names and requests to the daemon that front ends and plug-in modules use.
+// Functions for front ends and plug-in modules: error records, names of interfaces, and requests to the Ethernet
+// service.
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
@@ -27,7 +28,7 @@ mox_obj_err_t errorOf(int32_t code, const char* text, int32_t area)
     return serviceError(code, std::string_view(text ? text : "").substr(0, longest), area);
 }
 
-// The reply is a status, a count, a word without meaning, and the records.
+// The reply has a status, the number of records, an unused word, and the records.
 int32_t copyInterfaces(RecordReader reply, void** out)
 {
     constexpr size_t recordsAt = 12, recordSize = 128, headerSize = 8;

@@ -16,7 +16,7 @@ namespace {
 
 struct LldpSettings {
     bool isEnabled;
-    bool speaksCee; // else the DCBX that came before it
+    bool speaksCee; // false: it uses the DCBX version before CEE
     bool choosesVersion;
     std::string profile;
     uint8_t fcoePriorities;
@@ -49,7 +49,7 @@ std::string prioritiesText(uint8_t priorities)
 struct InterfaceGet : PropertyGet {
     using PropertyGet::PropertyGet;
 
-    // REST replies leave the property out; in plain ones it stays as it is.
+    // Whether the property applies. If not, REST replies omit it, and plain replies leave its value as it is.
     bool onlyIf(bool applies)
     {
         if (!applies && isRest())
@@ -61,11 +61,11 @@ struct InterfaceGet : PropertyGet {
     int32_t port = -1;
     uint8_t state = 0;
     std::string name;
-    std::optional<EthernetIdentity> identity; // these two: nothing when the port service does not say
+    std::optional<EthernetIdentity> identity; // this and the next: no value when the port service fails
     std::optional<std::array<uint32_t, 5>> configuration;
     int provision = 0;
-    std::optional<UcidMembership> membership; // of REST requests
-    std::optional<LldpSettings> lldp;         // once a property has needed it
+    std::optional<UcidMembership> membership; // only for REST requests
+    std::optional<LldpSettings> lldp;         // read when a property first needs it
 };
 
 void reportUnreadable(InterfaceGet& get)
@@ -200,7 +200,8 @@ void getLldpState(InterfaceGet& get, const LldpSettings& lldp)
     get.value(lldp.isEnabled);
 }
 
-// 1 CEE and 2 before it; 3 and 4 the same where the interface has chosen by itself.
+// The number of the DCBX version: 1 for CEE, 2 for the version before it, and 3 or 4 if the interface chose it
+// automatically.
 void getDcbxNumber(InterfaceGet& get, const LldpSettings& lldp)
 {
     get.value((lldp.speaksCee ? 1 : 2) + (lldp.choosesVersion ? 2 : 0));

@@ -14,7 +14,7 @@ constexpr InterfaceSpeed interfaceSpeeds[] = {{10, ETHERNET_10G}, {25, ETHERNET_
 
 enum PortStateValue : uint32_t { PORT_STATE_ENABLED = 1, PORT_STATE_DISABLED = 2 };
 
-// Both refuse the request when there is no such port; the second also when another logical switch has it.
+// Both refuse the request when the port does not exist. The second also refuses ports of other logical switches.
 std::string interfaceNameOf(const ObjectRequest&, const SlotPort&);
 void requireUserPort(const ObjectRequest&, int32_t port);
 

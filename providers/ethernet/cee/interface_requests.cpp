@@ -46,7 +46,7 @@ EthernetReply setDcbxVersion(const std::string& interface, uint16_t version)
     return changeLldp(interface, DCBX_VERSION, {}, version);
 }
 
-// The service takes a profile only where there is none.
+// Removes the old profile first, because the service accepts a profile only for an interface without one.
 EthernetReply replaceLldpProfile(const std::string& interface, std::string_view profile)
 {
     auto reply = askAboutInterface(interface, LldpSubject::Interface);

@@ -1,4 +1,4 @@
-// What is asked of the Ethernet service about one interface, be it an Ethernet port or a GE port.
+// Requests to the Ethernet service about one interface, which is an Ethernet port or a GE port.
 #pragma once
 
 #include <optional>
@@ -9,7 +9,7 @@
 
 namespace mox::inline cee {
 
-// An error in the name of a service: the library's half is all zero.
+// An error record with the code of a service. Its part for this library is all zeros.
 mox_obj_err_t serviceError(int32_t code, std::string_view text, int32_t area);
 
 // ---- LLDP
@@ -20,18 +20,20 @@ EthernetReply askAboutInterface(const std::string& interface, LldpSubject);
 EthernetReply enableLldp(const std::string& interface, bool enable);
 EthernetReply setDcbxVersion(const std::string& interface, uint16_t version);
 
-// An empty name is no profile. After a failure the interface has the one that it had.
+// Replaces the interface's LLDP profile. An empty name only removes it. After a failure the interface has its old
+// profile.
 EthernetReply replaceLldpProfile(const std::string& interface, std::string_view profile);
 
 // ---- Port channels
 
-// The port channel that an interface belongs to: empty for none, and nothing when the switch OS does not say.
+// The port channel of an interface, or an empty text when it is in none. Gives no value when the switch OS cannot tell.
 std::optional<std::string> channelOfInterface(const std::string& interface);
 
-// 0, or the service's status. The timeout is 1 short, 0 long; -1 leaves either value as it is.
+// Changes the settings of a member. Returns 0 or the service's status. A timeout of 1 is short, 0 is long; -1 leaves
+// the timeout or the priority unchanged.
 int changeMembership(const std::string& channel, const std::string& interface, int32_t timeout, int32_t priority = -1);
 
-// For EthernetMessages::channelMember, with the timeout alone.
+// A message for EthernetMessages::channelMember that changes only the timeout.
 RecordWriter memberRequest(std::string_view channel, std::string_view interface, int32_t timeout);
 
 } // namespace mox::inline cee

@@ -28,7 +28,7 @@ struct InterfaceSet : PropertySet {
     int32_t port = -1;
     std::string name;
 
-    // Applied after the last property.
+    // These are applied after all properties have been read.
     int32_t fcoeEnable = notGiven;
     int32_t fcoeMode = notGiven;
     int32_t memberPriority = notGiven;
@@ -118,7 +118,7 @@ void setLldpState(InterfaceSet& set)
 
 constexpr Word<uint16_t> dcbxVersions[] = {{"auto", 0}, {"cee", 1}, {"precee", 2}};
 
-// The higher numbers are those that a Get gives for "auto".
+// Versions from 3 on stand for automatic choice, as in the replies of a Get.
 void setDcbxNumber(InterfaceSet& set)
 {
     const uint16_t version = set.integer() < std::ssize(dcbxVersions) ? static_cast<uint16_t>(set.integer()) : 0;
@@ -135,7 +135,7 @@ void setDcbxWord(InterfaceSet& set)
 
 // ---- FCoE
 
-// FCOE_PROVISIONED, 0, or the code of a question that has failed.
+// Whether FCoE is provisioned on the interface's port channel: FCOE_PROVISIONED, 0, or an error code.
 int provisionOfChannelOf(const std::string& interface)
 {
     const auto channel = channelOfInterface(interface);

@@ -14,25 +14,25 @@
 
 namespace mox::inline cee {
 
-// ---- Requests. The functions that refuse end the slot's call as ObjectRequest::refuse() does.
+// ---- Requests. Functions that refuse a request also end the call, like ObjectRequest::refuse().
 
 constexpr const char* invalidContext = "Invalid context";
 
 void requireSession(const MOX_Session*, MOX_InstanceList* out);
 
-// With an error in the name of a service.
+// Refuses the request with the code of a service.
 [[noreturn]] void mox_err_vyx_print(const ObjectRequest&, int32_t area, std::string_view text, int32_t code);
 
-// The text of a key; without it the error is one of the object.
+// The text of a key. If it is missing, that is reported on the object.
 std::string objectKey(const ObjectRequest&, const MOX_PropertyDesc&, std::string_view missing);
 
-// Whether the id of an entry of a key is that word or its beginning.
+// Whether the id of an entry is the word or the beginning of it.
 bool isNamed(const MOX_ValueMapEntry&, std::string_view word);
 
 // ---- Replies
 
-// The whole records of a reply, at most as many as its count says. Nothing when there is no reply, or when it ends
-// before the first record that it announces.
+// Reads the complete records of a reply, at most as many as its count says. Gives no value when there is no reply, or
+// when it announces records but ends before the first.
 template <typename Record>
 std::optional<std::vector<Record>> recordsIn(const EthernetReply& reply, size_t countAt, size_t firstAt, size_t size,
                                              Record (*read)(RecordReader))
@@ -51,10 +51,10 @@ std::optional<std::vector<Record>> recordsIn(const EthernetReply& reply, size_t 
 
 // ---- Ports
 
-int32_t userPortOf(const std::optional<SlotPort>&); // negative for none
-bool isGePortHere(const SlotPort&);                 // in the current logical switch
+int32_t userPortOf(const std::optional<SlotPort>&); // negative when there is no such port
+bool isGePortHere(const SlotPort&);                 // looks in the current logical switch
 
-// The Ethernet ports of the logical switch; nothing when the platform cannot list them.
+// The Ethernet ports of the current logical switch; no value when the platform cannot list them.
 struct EthernetPort {
     int32_t number;
     SlotPort at;
@@ -62,7 +62,7 @@ struct EthernetPort {
 std::optional<std::vector<EthernetPort>> ethernetPorts();
 mox_obj_err_t portsNotListed();
 
-// Through the audit log; a failure is an error of the property.
+// Enables or disables a port and records that in the audit log. A failure is reported on the property.
 void enablePortAudited(PropertySet&, int32_t port, bool enable);
 
 } // namespace mox::inline cee

@@ -20,7 +20,8 @@ int32_t firstPort(int32_t slot, int32_t kind)
     return esm_get_min_port(slot, -1, -1, kind);
 }
 
-// The GE ports are numbered below the LAN ports, which a slot need not have.
+// The number of the first LAN port, or of the last GE port in a slot without LAN ports. LAN ports have higher numbers
+// than GE ports.
 int32_t lastNamedPort(int32_t slot)
 {
     const int32_t lan = firstPort(slot, ESM_LAN_PORT);

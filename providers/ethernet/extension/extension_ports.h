@@ -1,4 +1,4 @@
-// What the classes of the extension ports share: their gate, their error records, and the ports themselves.
+// What the classes of the extension ports share: checks, error records, and the ports themselves.
 #pragma once
 
 #include <cstdlib>
@@ -19,7 +19,8 @@ bool isExtensionSwitch(const MOX_Session*);
 // Fails the call of a REST session on a switch without extension ports.
 void requireExtensionForRest(const MOX_Session*);
 
-// Errors of the operation that go to the log as well: one found here, and one of the extension manager.
+// These report an error on the operation and write it to the log. The first is for errors found here, the second for
+// those of the extension manager.
 void mox_LogAndAddMoxError(const ObjectRequest&, int32_t code, const std::string& text);
 void mox_LogAndAddVyxError(const ObjectRequest&, int32_t code, const std::string& text);
 mox_obj_err_t extensionError(int32_t code, std::string_view text);
@@ -29,21 +30,21 @@ inline mox_obj_err_t portServiceError(int32_t code, std::string_view text)
     return platformError(code, text, MOX_ERROR, MOX_AREA_PLATFORM_PORT);
 }
 
-// Ends the slot's call with success: the object has its error.
+// Ends the call with success, after an error has been reported on the object.
 [[noreturn]] void endRequest();
 [[noreturn]] void refuseLogged(const ObjectRequest&, int32_t code, const std::string& text);
 [[noreturn]] void refuseAbsentPort(const ObjectRequest&, SlotPort);
 
 // ---- Ports
 
-// The place that the request's keys name, or the end of the request.
+// The slot and port that the request's keys name. Refuses the request when they are not valid.
 SlotPort requestedPlace(const ObjectRequest&, const SlotPortKeys&);
 
-// Whether a user port is a GE port of the current logical switch, and there.
+// Whether a user port is a GE port that is present in the current logical switch.
 bool isGePort(int32_t port);
 GigePort requestedGePort(const ObjectRequest&, const SlotPortKeys&);
 
-// A port as the extension manager knows it.
+// A port in the numbering of the extension manager.
 struct EsmPort {
     SlotPort place;
     int32_t kind;
@@ -54,13 +55,13 @@ struct EsmPort {
 };
 EsmPort esmPortAt(SlotPort);
 
-// Of each extension slot, the GE ports and the first LAN port.
+// The GE ports and the first LAN port of each extension slot.
 std::vector<EsmPort> allEsmPorts();
 
-// "lan", "lan0", "lan1"...: the user port, or -1.
+// Finds the user port for a name such as "lan", "lan0" or "lan1"; -1 when there is none.
 int32_t mox_lanPortToUport(std::string_view name, int32_t slot);
 
-// The answer with the iSCSI port in that place, whose class comes with a plug-in module.
+// A list with the iSCSI port at that place. A plug-in module has to provide the class.
 constexpr char iscsiPortClass[] = "Zorvant_iSCSIPort";
 MOX_InstanceList iscsiPortList(MOX_Session*, const uint8_t* targetWwn, SlotPort);
 
@@ -68,7 +69,7 @@ MOX_InstanceList iscsiPortList(MOX_Session*, const uint8_t* targetWwn, SlotPort)
 
 namespace mox {
 
-// ---- What a GE port is associated with
+// ---- Associations of GE ports
 
 MOX_Result createSwitchPortIPKeys(MOX_Session*, const uint8_t* targetWwn, SlotPort, MOX_InstanceList* out);
 MOX_Result getIPRoutesPerPort(MOX_Session*, const uint8_t* targetWwn, SlotPort, Detail, MOX_InstanceList* out);

@@ -24,7 +24,7 @@ const char* protocolOf(int32_t port)
     return wordOfValue(protocols, isUserPort(port) && hasKind(port, PortRecord::ETHERNET) ? ETHERNET : FIBRE_CHANNEL);
 }
 
-// Nothing when the port service does not say.
+// Whether a port can run both protocols; no value when the port service fails.
 std::optional<bool> isFlexPort(int32_t port)
 {
     uint32_t capabilities[3]{};

@@ -1,4 +1,4 @@
-// Zorvant_SwitchGigEPort: listing and reading GE ports, and what they are associated with.
+// Zorvant_SwitchGigEPort: lists and reads GE ports, and their associations.
 #include "providers/ethernet/extension/ge_port.h"
 
 #include "platform/log.h"
@@ -18,15 +18,15 @@ namespace {
 const SlotPortKeys keys{ZORVANT_SWITCHGIGEPORT_SLOTPORT_ID, ZORVANT_SWITCHGIGEPORT_SLOTNUMBER_ID,
                         ZORVANT_SWITCHGIGEPORT_GIGEPORTNUMBER_ID};
 
-// What the Ethernet configuration service keeps of a port.
+// The settings of a port in the Ethernet configuration service.
 struct GeInterface {
-    bool isComplete; // else the reply was cut short, and the rest means nothing
+    bool isComplete; // false: the reply was too short, and the other fields are not valid
     bool lldpDisabled;
     std::string lldpProfile;
     std::vector<int32_t> vlans;
 };
 
-// Nothing when the service does not say.
+// Asks the service for a port's settings; no value when it fails.
 std::optional<GeInterface> mox_getGePortIfConfig(const std::string& interfaceName)
 {
     constexpr int32_t vlanCount = 4096;
@@ -56,9 +56,9 @@ struct GePortGet : PropertyGet {
     const GigePort port;
     const std::string name;
     uint32_t capabilities[2]{};
-    std::optional<UcidMembership> membership; // of a port channel
+    std::optional<UcidMembership> membership; // membership in a port channel
     bool knowsMembership = true;
-    std::optional<GeInterface> interface; // once it has been fetched
+    std::optional<GeInterface> interface; // read when a property first needs it
 };
 
 // ---- From the port service
@@ -153,7 +153,7 @@ void getMemberTimeout(GePortGet& get)
         get.unsupported();
 }
 
-// Without it the property has been dealt with.
+// Returns no settings after it has reported a failure or marked the property as unsupported.
 const GeInterface* interfaceOf(GePortGet& get)
 {
     if (!get.interface)
@@ -214,7 +214,7 @@ void getCapabilities(GePortGet& get)
         get.texts(std::array<std::string, 1>{config->protocol & ESM_ANY_LAN_MODE ? "LAN" : "FCIP"});
 }
 
-// Without it the property has been dealt with.
+// Returns no settings after it has reported a failure or marked the property as unsupported.
 std::optional<EsmPortConfig> configOf(GePortGet& get)
 {
     if (esm_get_port_type(get.port.index) != ESM_GE_PORT) {

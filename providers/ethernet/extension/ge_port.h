@@ -1,4 +1,4 @@
-// What reading and changing a GE port share.
+// What the operations of Zorvant_SwitchGigEPort share.
 #pragma once
 
 #include "providers/ethernet/cee/interface_requests.h"
@@ -26,7 +26,7 @@ constexpr GePortSpeed gePortSpeeds[] = {
     {"100-ge", 100 * gigabit, GE_SPEED_100G, ESM_SPEED_100G},
 };
 
-// The port that the object names, or the end of the request: with an error of Get, whatever the operation.
+// The port that the object names. Without one the request is refused, with the opcode of a Get whatever the operation.
 GigePort getSlotPort(MOX_Session*, MOX_Instance&);
 
 } // namespace mox

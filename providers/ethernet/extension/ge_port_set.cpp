@@ -1,5 +1,5 @@
-// Zorvant_SwitchGigEPort: changing a GE port. Speed, auto-negotiation and the timeout of a port channel's member are
-// sent after the other properties, unless one of those has ended the request.
+// Zorvant_SwitchGigEPort: changes a GE port. The speed, auto-negotiation and the timeout of a port channel member are
+// sent after the other properties, unless one of those ended the request.
 #include "codecs/rest/deprecated_leaves.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
@@ -35,7 +35,7 @@ struct GePortSet : PropertySet {
 
     const GigePort port;
     const std::string name;
-    std::string portName; // "ge2"
+    std::string portName; // such as "ge2"
     MOX_DeprecatedLeaf pairs[2] = {
         {&ZORVANT_SWITCHGIGEPORT_ENABLED_ID, &ZORVANT_SWITCHGIGEPORT_ENABLEDV1_ID, &ZORVANT_SWITCHGIGEPORT_ENABLEDV2_ID,
          mox_cmp_uint_booleanv2},
@@ -64,7 +64,8 @@ int turnPort(const GePortSet& set, bool on)
               : fgePortDoDisable(switchHandle(), set.port.index, byAdministrator, 0);
 }
 
-// What the three forms of a setting ask for; nothing when another of them acts for this one.
+// The requested value of a setting that has an old and newer properties. When the request has both, only the old one
+// gives a value, so that the change is made once.
 std::optional<bool> agreedValue(GePortSet& set, const MOX_PropertyDesc& base, const char* attribute)
 {
     if (mox_get_deprecated_skip_once(set.pairs, base, set.descriptor().index))
@@ -100,7 +101,8 @@ void setPersistentlyDisabled(GePortSet& set)
                                   *disable ? "Could not persistently disable the port."
                                            : "Could not persistently enable the port."));
     else if (const int code = turnPort(set, !*disable)) {
-        // Else a repeated request would find the setting as it wants it, and leave the port as it is.
+        // Undoes the stored setting. Otherwise a repeated request would find nothing to change and leave the port in
+        // the wrong state.
         bestEffort(ge_portcfg_set(set.port.index, !*disable, GE_CONFIG_PERSISTENT_DISABLE));
         set.report(stateError(set, code, portOpErrMsg(code)));
     }
@@ -130,7 +132,7 @@ void setMode(GePortSet& set)
 
 // ---- The extension manager's settings
 
-// Plain XML requests may carry these, to no effect.
+// Plain XML requests may have these properties, but they have no effect there.
 template <void (*change)(GePortSet&)>
 void forRest(GePortSet& set)
 {
@@ -144,7 +146,7 @@ void forRest(GePortSet& set)
     set.refuse(platformError(MOX_INVALID_PARAMETER, text, MOX_ERROR, MOX_AREA_REST));
 }
 
-// A request to the extension manager that changes nothing yet.
+// A request to the extension manager, without any changes yet.
 EsmPortConfig configFor(const GePortSet& set, int32_t kind)
 {
     return {.port = set.port.index, .kind = static_cast<uint16_t>(kind), .unassigned = -1};

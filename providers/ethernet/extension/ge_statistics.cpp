@@ -43,7 +43,7 @@ void errors(CountersGet& get)
     get.value(get.counters.errors.*counter);
 }
 
-// The platform does not count IP errors.
+// There are no rules for IP errors, because the platform does not count them.
 constexpr PropertyRule<CountersGet> rules[] = {
     {GIGESTATS_FRAMESTRANSMITTED, sent<&GeTraffic::frames>},
     {GIGESTATS_BYTESTRANSMITTED, sent<&GeTraffic::bytes>},
@@ -79,7 +79,7 @@ void mox_AddGigEStatsInstance(MOX_Session* session, MOX_Instance& object, const 
     getProperties(get, rules);
 }
 
-// By user port; empty when they cannot be read.
+// The counters, indexed by user port; empty when they cannot be read.
 std::map<int32_t, GeCounters> readCounters()
 {
     const int32_t room = switchRecord() ? std::clamp(switchRecord()->gePorts, 0, gePortLimit) : 0;

@@ -14,7 +14,7 @@ namespace mox {
 namespace {
 
 constexpr uint16_t usualMtu = 1500;
-constexpr int64_t specialMtu = 1; // as requests and replies say it
+constexpr int64_t specialMtu = 1; // this MTU in requests and replies
 
 const IpKeys keys{{ZORVANT_SWITCHPORTIPINTERFACE_SLOTPORT_ID, ZORVANT_SWITCHPORTIPINTERFACE_SLOTNUMBER_ID,
                    ZORVANT_SWITCHPORTIPINTERFACE_GIGEPORTNUMBER_ID},
@@ -233,7 +233,7 @@ void putMtu(esm_ipaddr_rec& record, int64_t mtu, int32_t opcode)
     record.mtu = static_cast<uint16_t>(mtu);
     markSupplied(record, ESM_IP_MTU);
     if (opcode == MOX_OP_SET)
-        record.changeMask |= ESM_IP_SPECIAL_MTU; // changed, to no value
+        record.changeMask |= ESM_IP_SPECIAL_MTU; // clears the flag
 }
 
 esm_ipaddr_rec requestedChange(const ObjectRequest& request, const uint8_t* targetWwn, const SelectorRules& rules)
@@ -318,7 +318,7 @@ MOX_Result mox::mox_EnumerateSwitchPortIPInterfaceAssociatedInstanceKeys(MOX_Ses
     try {
         *out = iscsiPortList(session, targetWwn, place);
     } catch (const Failure&) {
-        // Without the class of iSCSI ports the association is empty.
+        // Without the class of iSCSI ports there is nothing to list.
     }
     return success();
 }

@@ -32,7 +32,7 @@ std::string gatewayOf(const esm_iproute_rec& route)
     return ipaddr_comp(route.gateway, none, route.family) == 0 ? noGateway : ipText(route.gateway, route.family);
 }
 
-// REST clients see no link-local and multicast routes.
+// Whether a route is link-local or multicast. REST clients do not see those.
 bool isHidden(const MOX_Session* session, const esm_iproute_rec& route)
 {
     constexpr struct {
@@ -66,7 +66,7 @@ void addRoute(MOX_Session* session, MOX_Instance& object, const esm_iproute_rec&
     set(session, object, ZORVANT_IPROUTE_STATUSFLAGS_ID, flagsText(esm_iproute_flags_ntos, route.status, 44));
 }
 
-// The routes of one GE port; the extension manager's code.
+// Lists the routes of one GE port. Returns the extension manager's code.
 int getIPRouteObjects_Quorbel(MOX_Session* session, ListBuilder& list, SlotPort place, Detail detail)
 {
     const EsmPort port = esmPortAt(place);
@@ -86,7 +86,7 @@ int getIPRouteObjects_Quorbel(MOX_Session* session, ListBuilder& list, SlotPort 
     return routes.status;
 }
 
-// Those of the logical switch's GE ports.
+// Lists the routes of all GE ports in the logical switch.
 int mox_getIPRoutes_Quorbel(MOX_Session* session, ListBuilder& list, Detail detail)
 {
     for (const GigePort& port : gigePorts())
@@ -95,7 +95,7 @@ int mox_getIPRoutes_Quorbel(MOX_Session* session, ListBuilder& list, Detail deta
     return 0;
 }
 
-// Those of all extension slots.
+// Lists the routes of all extension slots.
 int mox_getIPRoutes_Quorbel_rest(MOX_Session* session, ListBuilder& list, Detail detail)
 {
     const auto ports = allEsmPorts();
@@ -187,7 +187,8 @@ esm_iproute_rec requestedRoute(const ObjectRequest& request, const uint8_t* targ
     return route;
 }
 
-// Nothing for a route without gateway: it comes and goes with its interface.
+// Reads a static route from a request. A route without a gateway gives no value, because it exists as long as its
+// interface.
 std::optional<esm_iproute_rec> requestedStaticRoute(const ObjectRequest& request, const uint8_t* targetWwn)
 {
     auto route = requestedRoute(request, targetWwn, createAndSetRules);

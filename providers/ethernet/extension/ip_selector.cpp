@@ -15,7 +15,7 @@ namespace {
 constexpr int64_t lastDataProcessor = 1;
 constexpr char badLength[] = "Invalid ip-prefix-length specified";
 
-// Runs of "/" part the pieces.
+// Takes the next piece of a text that is split at "/". Repeated "/" count as one.
 std::string takePiece(std::string_view& text)
 {
     text.remove_prefix(std::min(text.find_first_not_of('/'), text.size()));
@@ -113,7 +113,7 @@ std::optional<IpMask> givenMask(const ObjectRequest& request, const IpKeys& keys
     if (text.empty())
         return std::nullopt;
     IpMask mask{};
-    // What begins with a zero bit and has others set would pass for the mask of all networks.
+    // A mask that starts with a zero bit but has other bits set would otherwise be taken for the mask of all networks.
     if (ip_pton(mask.data(), text.c_str()) != family || (ip_get_pfx(mask.data(), family) == 0 && mask != IpMask{}))
         request.refuse(MOX_MISSING_KEY, "Invalid network mask");
     return mask;

@@ -1,5 +1,5 @@
-// How a request names an IP interface or an IP route: by port, data processor, address and prefix. The operations
-// differ in a few steps and in their words, which each puts into its SelectorRules.
+// Reads the keys by which a request names an IP interface or an IP route: port, data processor, address and prefix. The
+// operations differ in some checks and error texts, which they pass as SelectorRules.
 #pragma once
 
 #include <array>
@@ -19,30 +19,30 @@ struct IpKeys {
     const MOX_PropertyDesc& address;
     const MOX_PropertyDesc& netMask;
     const MOX_PropertyDesc& prefixLength;
-    const MOX_PropertyDesc* lanPort; // NULL: the class has none
+    const MOX_PropertyDesc* lanPort; // NULL: the class has no such property
     int32_t badLengthCode;
 };
 
 enum class Prefix {
     Required,
-    KeptByRest, // a REST request may leave it out
-    Optional,   // and a length of 0 is none
-    Ignored,    // a mask is passed on as it is
+    KeptByRest, // REST requests may omit it, and it is then unchanged
+    Optional,   // a length of 0 counts as not given
+    Ignored,    // the length is ignored, and a mask is used as given
 };
 
 struct SelectorRules {
     const IpKeys& keys;
     Prefix prefix;
-    const char* suffixInRest;                  // refuses "address/length"
-    const char* lengthMissingInRest = nullptr; // with Prefix::Required
+    const char* suffixInRest;                  // error text for "address/length" in a REST request
+    const char* lengthMissingInRest = nullptr; // used with Prefix::Required
     bool needsCapablePort = false;
 };
 
 struct ExtensionAddress {
     uint8_t family = 0;
     std::array<uint8_t, 16> bytes{};
-    std::string text{};   // canonical for IPv6
-    std::string suffix{}; // what followed a "/"
+    std::string text{};   // in canonical form for IPv6
+    std::string suffix{}; // the part after a "/"
 };
 
 struct IpSelector {
@@ -52,24 +52,24 @@ struct IpSelector {
     uint16_t dp = 0;
     uint32_t node = 0;
     ExtensionAddress address;
-    std::optional<int32_t> length;       // of the property
-    std::optional<int32_t> suffixLength; // of an IPv6 address
+    std::optional<int32_t> length;       // from the property
+    std::optional<int32_t> suffixLength; // from the text of an IPv6 address
 };
 
 using IpMask = std::array<uint8_t, 16>;
 
-// These end the request when it is not in order.
+// These refuse a request that is not valid.
 void requireAdminDomainControl(const ObjectRequest&, const uint8_t* targetWwn);
 IpSelector readSelector(const ObjectRequest&, const SelectorRules&);
 std::optional<IpMask> readMask(const ObjectRequest&, const SelectorRules&, const IpSelector&);
 
-// Nothing, and an error of the operation, when the text is no address.
+// Reads an IP address. An invalid one is reported on the operation and gives no value.
 std::optional<ExtensionAddress> mox_ValidateAndGetIPAddress(const ObjectRequest&, std::string_view text);
 
-// The property's text; empty when there is none.
+// The text of a property; empty when the request does not have it.
 std::string_view givenText(const ObjectRequest&, const MOX_PropertyDesc&);
 
-// ---- Records of the extension manager: esm_ipaddr_rec and esm_iproute_rec
+// ---- Records of the extension manager. The templates take esm_ipaddr_rec and esm_iproute_rec
 
 std::string ipText(const uint8_t* address, int family);
 std::string flagsText(void (*write)(char*, uint32_t), uint32_t status, size_t longest);
@@ -84,7 +84,7 @@ std::string addressWithPrefix(const auto& record)
     return format("%s/%d", ipText(record.address, record.family).c_str(), prefixLengthOf(record));
 }
 
-// A length of 0 stands for any.
+// Whether a record is the one that the request names. A length of 0 matches any prefix length.
 bool isSelected(const auto& record, const IpSelector& selector, int32_t length)
 {
     return record.uport == selector.port && record.family == selector.address.family && record.dp == selector.dp &&
@@ -112,7 +112,7 @@ struct EsmRecords {
     int status;
     std::vector<Record> all;
 
-    // Those of each user port, in the extension manager's order.
+    // The records grouped by user port, in the extension manager's order.
     std::map<int32_t, std::vector<Record>> byPort() const
     {
         std::map<int32_t, std::vector<Record>> groups;
@@ -135,7 +135,7 @@ EsmRecords<Record> fetchRecords(int (*get)(int, uint32_t, int, int, Record**, ui
     return {0, {records, records + count}};
 }
 
-// Reports a change that the extension manager has refused, in its words and then these.
+// Reports a change that the extension manager refused, with its error text followed by `consequence`.
 void reportEsmFailure(const ObjectRequest&, int32_t code, const char* consequence);
 
 } // namespace mox::inline ge

@@ -1,4 +1,4 @@
-// Zorvant_IPPortStats: retired. Older clients still ask for it.
+// Zorvant_IPPortStats: no longer supported, but older clients still ask for it.
 #include "platform/log.h"
 #include "providers/ethernet/extension/classes.h"
 #include "providers/ethernet/extension/extension_ports.h"

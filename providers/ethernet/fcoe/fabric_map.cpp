@@ -1,4 +1,5 @@
-// Zorvant_FCOEMap: the fabric maps. Failures of the service are errors of a Set in every operation on one map.
+// Zorvant_FCOEMap: the fabric maps. Every operation on a single map reports failures of the service with the opcode of
+// a Set.
 #include "platform/switch/switch_records.h"
 #include "providers/ethernet/fcoe/classes.h"
 #include "providers/ethernet/fcoe/fcoe.h"
@@ -163,7 +164,7 @@ MOX_Result mox_GetFCOEMapInstance(MOX_Session* session, const uint8_t*, MOX_Inst
     const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const auto name = keyOf(request);
     int exists = 0, unused = 0;
-    bestEffort(verify_fab_map_exists(name.c_str(), &exists, &unused)); // it answers through its arguments
+    bestEffort(verify_fab_map_exists(name.c_str(), &exists, &unused)); // the answer is in the arguments
     if (!exists)
         refuseObject(request, MOX_MISSING_KEY, "Entered fabric-map does not exist");
     const auto reply = askFcoe(fcoeRequest(FcoeQuery::FabricMaps));
@@ -204,7 +205,7 @@ MOX_Result mox_SetFCOEMapInstance(MOX_Session* session, MOX_Instance* instance, 
 
 MOX_Result mox_CreateFCOEMapInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    constexpr uint32_t standardPriority = 3, standardFcMap = 0x0efc00; // FC-BB-5
+    constexpr uint32_t standardPriority = 3, standardFcMap = 0x0efc00; // the defaults of FC-BB-5
     MapSet set(session, requiredObject(session, instance));
     takeName(set, lowerCase, "'default' fabric-map cannot be created");
     set.map.changes = Map::CREATE;

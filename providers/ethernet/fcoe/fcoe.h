@@ -1,4 +1,4 @@
-// The FCoE service: its queries, and what Ethernet ports and port channels ask of it.
+// Requests to the FCoE service, and what Ethernet ports and port channels need from it.
 #pragma once
 
 #include "providers/ethernet/cee/requests.h"
@@ -22,7 +22,7 @@ enum class FcoeQuery : int32_t {
 
 constexpr int32_t allFcoePorts = 65535;
 constexpr size_t fcoeNameSize = 48;
-constexpr size_t fcoeCountAt = 8; // in replies
+constexpr size_t fcoeCountAt = 8; // offset of the number of records in a reply
 
 RecordWriter fcoeRequest(FcoeQuery, int32_t ports = 0);
 EthernetReply askFcoe(const RecordWriter& request);
@@ -38,7 +38,7 @@ struct FcoeLogin {
 };
 std::optional<std::vector<FcoeLogin>> loginsIn(const EthernetReply&);
 
-// In the order in which the service counts: frames that came, then frames that went.
+// In the service's order: received frames, then sent frames.
 enum FipCounter {
     FIP_IN_VLAN_REQUESTS,
     FIP_IN_SOLICITATIONS,
@@ -66,13 +66,13 @@ struct FcoeInterface {
 };
 std::optional<std::vector<FcoeInterface>> interfacesIn(const EthernetReply&);
 
-// Fill a list of MAC addresses; a failure ends the Get.
+// These fill a list of MAC addresses. A failure ends the Get.
 void mox_FillFcoeLoginForInterface(PropertyGet&, const std::string& interface);
 void mox_FillFcoeFcfMacForInterface(PropertyGet&, const std::string& interface);
 
 // ---- Keys
 
-// A name that is there and not empty.
+// The text of a key. Refuses the request when it is missing or empty.
 std::string fcoeKey(const ObjectRequest&, const MOX_PropertyDesc&, int32_t opcodeIfMissing,
                     std::string_view missing = "Missing key property: Name");
 
@@ -80,7 +80,7 @@ std::string fcoeKey(const ObjectRequest&, const MOX_PropertyDesc&, int32_t opcod
 std::optional<std::string> interfaceInIndex(const ObjectRequest&, const MOX_PropertyDesc&,
                                             std::initializer_list<std::string_view> ids);
 
-// An error whose library half carries a number along.
+// An error record with an additional number in its part for this library.
 mox_obj_err_t numberedError(int32_t number, int32_t code, std::string_view text);
 
 // ---- Provisioning interfaces and port channels
@@ -88,16 +88,16 @@ mox_obj_err_t numberedError(int32_t number, int32_t code, std::string_view text)
 struct FcoeOutcome {
     int32_t code = 0;
     bool isRefusal = false;
-    std::string text{}; // of a refusal
+    std::string text{}; // the reason for a refusal
 };
 
-FcoeOutcome provisionRefusal(int32_t code); // an FcoeCode, or one of the service
+FcoeOutcome provisionRefusal(int32_t code); // takes an FcoeCode or a code of the service
 FcoeOutcome sendProvision(const std::string& name, FcoeCarrier, bool enable, bool inUcsMode);
 
-// Sends nothing when it already is as asked; then only the mode is checked.
+// Turns FCoE on or off for an interface or port channel. If nothing has to change, it only checks the mode.
 FcoeOutcome changeProvision(const std::string& name, FcoeCarrier, bool enable, int32_t mode);
 
-// Refuses the request when the switch does not take these values, or none (-1), at present.
+// Refuses the request when the switch does not accept these values at present; -1 stands for a value that is not given.
 void requireFcoeParameters(const ObjectRequest&, int32_t area, int32_t enable = -1, int32_t mode = -1);
 
 } // namespace mox

@@ -27,7 +27,7 @@ int32_t portOf(const ObjectRequest& request, std::string_view missing)
     return static_cast<int32_t>(port);
 }
 
-using LoginInterfaces = std::map<uint32_t, std::string>; // by FCoE port
+using LoginInterfaces = std::map<uint32_t, std::string>; // indexed by FCoE port
 
 std::optional<LoginInterfaces> loginInterfaces()
 {
@@ -41,7 +41,7 @@ std::optional<LoginInterfaces> loginInterfaces()
     return names;
 }
 
-// The addresses of the devices; nothing when the name server fails.
+// The addresses of the devices at a port; no value when the name server fails.
 std::optional<std::vector<uint32_t>> devicesAt(int32_t port)
 {
     uint32_t* ids = nullptr;
@@ -54,7 +54,7 @@ std::optional<std::vector<uint32_t>> devicesAt(int32_t port)
 
 struct FcoePort {
     int32_t number;
-    const PortRecord* record; // NULL: it has none that may be used
+    const PortRecord* record; // NULL: there is no usable record
     std::string interface;
 };
 using PortGet = GetFrom<FcoePort>;

@@ -7,7 +7,7 @@ namespace mox {
 
 namespace {
 
-// The reply, if it has that many bytes; else an error, and the Get goes on.
+// Asks the FCoE service. A failure or a reply shorter than `size` is reported as an error, and the Get continues.
 std::optional<EthernetReply> ask(PropertyGet& get, const RecordWriter& request, size_t size, std::string_view ifNone)
 {
     auto reply = askFcoe(request);

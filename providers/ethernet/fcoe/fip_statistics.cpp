@@ -1,5 +1,5 @@
-// The counters of the FCoE Initialization Protocol: Zorvant_EthernetStats has them as two lists,
-// Zorvant_FCOEEthernetStats and Zorvant_FCOEPortchannelStats as one property each.
+// The counters of the FCoE Initialization Protocol. Zorvant_EthernetStats shows them as two lists,
+// Zorvant_FCOEEthernetStats and Zorvant_FCOEPortchannelStats as separate properties.
 #include "platform/ports/ports.h"
 #include "platform/switch/switch_records.h"
 #include "providers/ethernet/fcoe/classes.h"
@@ -47,7 +47,7 @@ constexpr FillRule<FcoeInterface> listRules[] = {
     {ETHERNETSTATS_RX, [](CountersGet& get) { getList(get, received); }},
 };
 
-// ---- As properties, which both classes have at the same indexes
+// ---- As properties, which have the same indexes in both classes
 
 template <FipCounter counter>
 void getCounter(CountersGet& get)
@@ -80,7 +80,7 @@ constexpr char notEthernet[] = "Given interface is not an ethernet port";
 struct CounterClass {
     const MOX_PropertyDesc& name;
     const MOX_PropertyDesc& reset;
-    bool ofPorts; // else of port channels
+    bool ofPorts; // false: of port channels
     const char* noRecord;
     const char* noList;
 

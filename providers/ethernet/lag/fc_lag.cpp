@@ -1,4 +1,4 @@
-// Zorvant_FCLAG: the daemon's messages, and reading the FC LAGs.
+// Zorvant_FCLAG: the messages of its daemon, and reading FC LAGs.
 #include "providers/ethernet/lag/fc_lag.h"
 
 #include "platform/log.h"
@@ -74,12 +74,12 @@ std::optional<FcLagRecord> readLag(RecordReader& reply)
         lag.members.push_back(memberText(member.text(memberTextSize)));
     if (!reply.ok())
         return std::nullopt;
-    if (members == 0) // there is room for one all the same
+    if (members == 0) // the reply always has space for at least one member
         reply.skip(FclagShow::memberSize);
     return lag;
 }
 
-// As recordsIn(), for records of different lengths.
+// Like recordsIn(), but for records of different lengths.
 std::optional<std::vector<FcLagRecord>> lagsIn(const Reply& reply)
 {
     RecordReader reader(reply.data);
@@ -122,7 +122,7 @@ void refuseFcLag(const ObjectRequest& request, FcLagFault fault)
 bool fcLagExists(const std::string& name)
 {
     int exists = 0, unused = 0;
-    bestEffort(verify_fclag_exist(name.c_str(), &exists, &unused)); // it answers through its arguments
+    bestEffort(verify_fclag_exist(name.c_str(), &exists, &unused)); // the answer is in the arguments
     return exists;
 }
 

@@ -1,4 +1,4 @@
-// FC LAGs as their daemon reports them, and the refusals of requests about them.
+// FC LAGs as their daemon reports them, and the errors of requests about them.
 #pragma once
 
 #include "providers/ethernet/cee/requests.h"
@@ -7,7 +7,7 @@
 namespace mox {
 
 struct FcLagRecord {
-    int32_t number; // -1: it has none
+    int32_t number; // -1: the FC LAG has no number
     int32_t virtualPort;
     bool isEnabled;
     bool isUp;
@@ -41,11 +41,11 @@ enum class FcLagFault : int32_t {
 
 bool fcLagExists(const std::string& name);
 
-// Both refuse the request when there is no such FC LAG; the second also without an answer.
+// Both refuse the request when there is no such FC LAG. The second also does so when the daemon does not answer.
 void validate_fclag_name(const ObjectRequest&, const std::string& name);
 FcLagRecord queryFcLag(const ObjectRequest&, const std::string& name);
 
-// 0, or the daemon's status.
+// Changes an FC LAG. Returns 0 or the daemon's status.
 int changeFcLag(FclagOperation, const std::string& name, const std::string& member = {});
 
 } // namespace mox

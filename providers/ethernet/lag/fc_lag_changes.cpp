@@ -1,4 +1,5 @@
-// Zorvant_FCLAG: Create, Set and Delete. Each member is a message of its own, and none is taken back.
+// Zorvant_FCLAG: Create, Set and Delete. Each member is changed by a separate message. After a failure, earlier changes
+// stay.
 #include "platform/ports/ports.h"
 #include "platform/switch/configuration.h"
 #include "providers/ethernet/lag/classes.h"
@@ -17,7 +18,7 @@ bool has(const Members& members, const std::string& member)
     return std::ranges::find(members, member) != members.end();
 }
 
-// Nothing for a valid name, else what is wrong with it.
+// What is wrong with a name; no value for a valid one.
 std::optional<FcLagFault> is_valid_fclag_name(std::string_view name)
 {
     constexpr std::string_view allowed = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789_-";
@@ -45,7 +46,7 @@ struct LagRequest : PropertySet {
             refuseFcLag(*this, fault);
     }
 
-    // The step is what clients are told has failed.
+    // Refuses the request unless the status is 0. `step` tells clients what failed.
     void require(int status, std::string_view step) const
     {
         refuseIf(opcode == MOX_OP_CREATE && status == FCLAG_CONFIG_FAILED, FcLagFault::ConfigFailed);
@@ -78,7 +79,7 @@ std::string checkedMember(const LagRequest& request, const std::string& text)
     const auto member = slotPortText(at);
     const int kind = fclag_validate_fc_port(member.c_str());
     request.refuseIf(kind != FCLAG_FC_PORT, kind == FCLAG_ICL_PORT ? FcLagFault::IclPort : FcLagFault::NotFcPort);
-    request.refuseIf(!isUserPort(userPortOf(at)), FcLagFault::InvalidPort); // another logical switch has it
+    request.refuseIf(!isUserPort(userPortOf(at)), FcLagFault::InvalidPort); // a port of another logical switch
     return member;
 }
 
@@ -94,7 +95,7 @@ void takeMembers(LagRequest& request)
         if (const auto member = checkedMember(request, std::string(textOfEntry(entry))); !has(request.members, member))
             request.members.push_back(member);
     }
-    // Without members, a Delete is one of the whole FC LAG.
+    // A Delete without members would delete the whole FC LAG.
     request.refuseIf(deletes && request.members.empty(), FcLagFault::InvalidInput);
 }
 
@@ -103,7 +104,7 @@ constexpr PropertyRule<PropertyGet, LagRequest> rules[] = {
     {FCLAG_FCLAGMEMBERPORTS, nullptr, takeMembers},
 };
 
-// These checks answer through their arguments, and the daemon makes them again.
+// The FC LAG that a port belongs to, if any. When the check fails, the port counts as free, and the daemon decides.
 
 std::optional<std::string> lagOf(const std::string& member)
 {
@@ -142,7 +143,7 @@ void createLag(const LagRequest& request)
     request.require(changeFcLag(request.enable.value_or(true) ? FCLAG_ENABLE : FCLAG_DISABLE, request.name), "admin");
 }
 
-// Under which number the daemon keeps it in the configuration database.
+// The number under which the configuration database has an FC LAG.
 std::optional<int> configuredIndex(const std::string& name)
 {
     uint32_t configured[fclagLimit / 32]{};
@@ -161,8 +162,8 @@ void removeMember(const LagRequest& request, const std::string& member)
     request.require(changeFcLag(FCLAG_REMOVE_MEMBER, request.name, member), "del member fail");
 }
 
-// Removes the configured members that the request does not list, and returns them. The keys of members have a place's
-// bit, not its number.
+// Removes the configured members that the request does not list, and returns them. A member's key holds its position as
+// a bit mask, not as a number.
 Members delete_fclag_existing_members(const LagRequest& request)
 {
     Members removed;
@@ -190,7 +191,7 @@ void replaceMembers(const LagRequest& request, const Members& present)
             added.push_back(member);
     }
     const auto removed = delete_fclag_existing_members(request);
-    for (const auto& member : present) { // those whose keys could not be read
+    for (const auto& member : present) { // removes members whose keys could not be read
         if (!has(request.members, member) && !has(removed, member))
             removeMember(request, member);
     }
@@ -200,7 +201,7 @@ void replaceMembers(const LagRequest& request, const Members& present)
 
 } // namespace
 
-// Of an FC LAG that exists, it adds members.
+// If the FC LAG exists, members are added to it.
 MOX_Result mox_CreateFCLAGInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     LagRequest request(session, instance, MOX_OP_CREATE);

@@ -1,4 +1,4 @@
-// Zorvant_LAG: reading the port channels.
+// Zorvant_LAG: lists and reads port channels.
 #include "providers/ethernet/lag/port_channel.h"
 
 #include <mox/ethernet.h>
@@ -35,7 +35,7 @@ ChannelRecord readChannel(RecordReader record)
     return channel;
 }
 
-// The count is the first word of the first record.
+// Reads the records of a reply. The first word of the first record is their count.
 std::optional<std::vector<ChannelRecord>> channelsIn(const EthernetReply& reply)
 {
     return recordsIn(reply, 16, 16, recordSize, readChannel);
@@ -49,7 +49,7 @@ EthernetReply ask(const EthernetMessage& message, Wanted wanted, int32_t key = 0
                               message.record().i32(static_cast<int32_t>(wanted)).i32(key).text(name, channelNameSize));
 }
 
-// The blade of the first member; -1 when there is none, or it is not known.
+// The blade id of the first member's slot; -1 when there are no members or the id is not known.
 int32_t mox_get_lag_bl_id(const ChannelRecord& channel)
 {
     if (channel.members.empty())
@@ -69,7 +69,7 @@ const char* nameOf(const ChannelGet& get)
     return get.from.name.c_str();
 }
 
-// A negative answer is none.
+// Shows the answer of a function that returns a negative number on failure.
 template <int (*ask)(const char* channel), typename Value>
 void getAnswer(ChannelGet& get)
 {
@@ -85,7 +85,7 @@ void getNoPorts(ChannelGet& get)
     get.value(noPorts);
 }
 
-// REST replies leave it out for a static channel; plain ones have it.
+// For a static channel, REST replies omit the value, and plain ones have it.
 void getSystemMac(ChannelGet& get)
 {
     get.value(get.from.systemMac);
@@ -144,7 +144,7 @@ void getMemberStates(ChannelGet& get)
         get.maps(entries);
 }
 
-// Enumerations have this form in plain sessions too.
+// Also used for enumerations in plain sessions.
 constexpr FillRule<Channel> restRules[] = {
     {LAG_PONAME, showField<&Channel::name>},
     {LAG_LAGNAME, showField<&Channel::name>},

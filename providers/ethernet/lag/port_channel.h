@@ -25,31 +25,33 @@ struct ChannelRecord {
     std::vector<Member> members;
 };
 
-// These refuse the request when they cannot answer.
+// These refuse the request when port channels are not supported, or when the channel cannot be read.
 void requirePortChannels(const ObjectRequest&);
 ChannelRecord queryChannel(const ObjectRequest&, const std::string& name);
 
-// A port channel belongs to the logical switch of its members. Another one is refused as if there were none.
+// Refuses port channels of other logical switches, as if they did not exist. A port channel belongs to the logical
+// switch of its members.
 
 void requireOwnChannel(const ObjectRequest&, const std::string& name);
 
 mox_obj_err_t channelError(std::string_view text);
 mox_obj_err_t channelAbsent(const std::string& name);
 
-// Whether clients are told of it: it has GE ports, or no members at all.
+// Whether the port channel is shown to clients: it has GE ports or no members.
 bool isShown(const ChannelRecord&);
 
-// The answer of a REST Get about one that is not shown: its name alone, and no zeros that would pass for its values.
+// The reply to a REST Get of a port channel that is not shown. It has only the name, because zeros would be taken for
+// real values.
 MOX_Result leaveValuesOut(MOX_Instance&);
 
 using ChannelFill = MOX_Result (*)(MOX_Session*, MOX_Instance&, const ChannelRecord&);
 MOX_Result enumerateChannels(MOX_Session*, const MOX_ClassId*, MOX_InstanceList* out, ChannelFill);
 
-// What plain requests are told of the priority, and of the members to add and to remove: none.
+// What plain replies show as the priority, and as the members to add and to remove, which are none.
 uint16_t shownPriority(const ChannelRecord&);
 constexpr char noPorts[] = "0";
 
-// A member as a service names it, without zeros before its slot.
+// A member's name as the services write it, without leading zeros in the slot.
 std::string memberText(const std::string& port);
 
 struct ChannelChange {
@@ -62,7 +64,7 @@ struct ChannelChange {
         SYSTEM_PRIORITY = 0x200,
     };
 
-    int send() const; // 0, or the service's status
+    int send() const; // returns 0 or the service's status
 
     std::string name;
     uint32_t operations = 0;

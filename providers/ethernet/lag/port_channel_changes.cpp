@@ -1,4 +1,4 @@
-// Zorvant_LAG: the slots for Create, Set and Delete, and what they do with plain requests.
+// Zorvant_LAG: the entry points of Create, Set and Delete, and the changes of plain requests.
 #include <set>
 
 #include <mox/ethernet.h>
@@ -91,12 +91,12 @@ void setSystemPriority(ChannelSet& set)
     if (set.integer() > UINT16_MAX)
         return set.report(libraryError(-1, "Error :: system Priority Value is out of range [0 - 65535]"));
     if (set.integer() == shownPriority(queryChannel(set, set.change.name)))
-        return; // all port channels share it, and a static one shows 0
+        return; // the priority is shared by all port channels, and a static one shows 0
     set.change.operations |= ChannelChange::SYSTEM_PRIORITY;
     set.change.systemPriority = static_cast<uint32_t>(set.integer());
 }
 
-// "1/5,S" gives the member a short timeout, "1/5,L" a long one.
+// Sets the timeout of a member: "1/5,S" for short, "1/5,L" for long.
 void setMemberTimeout(ChannelSet& set)
 {
     const auto entries = set.maps();
@@ -147,7 +147,7 @@ void setChannel(ChannelSet& set)
 
 // ---- Delete
 
-// Whether a property is about some of the members, and not just the port channel as it was read.
+// Whether a property names members to change, and does not just repeat what a Get returned.
 bool namesSomeMembers(const ChannelSet& set, const MOX_Property& given)
 {
     const int32_t index = given.id->index;
@@ -156,7 +156,7 @@ bool namesSomeMembers(const ChannelSet& set, const MOX_Property& given)
     if ((index != LAG_MEMBERS && index != LAG_GIGELAGMEMBERPORTS) || listedEntries(given).empty())
         return false;
     std::set<std::string> named, members;
-    for (const auto& entry : listedEntries(given)) // "3/4 ,1": what follows the port is its state
+    for (const auto& entry : listedEntries(given)) // in "3/4 ,1" the port's state follows the port
         named.insert(memberText(std::string(textOfEntry(entry).substr(0, textOfEntry(entry).find_first_of(" ,")))));
     for (const auto& member : queryChannel(set, set.change.name).members)
         members.insert(memberText(member.port));

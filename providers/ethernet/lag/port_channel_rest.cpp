@@ -18,7 +18,7 @@ constexpr Refusal invalidPort{-118, "Invalid Port specified in the input"};
 constexpr Refusal tooManyChannels{-122, "Maximum System portchannel count reached"};
 constexpr Refusal notSupported{-136, "The specified operation is not supported"};
 
-// What all members must have in common.
+// The properties that all members must have in common.
 struct MemberKind {
     int blade = -1;
     int speed = 0;
@@ -42,12 +42,12 @@ struct ChannelRequest : PropertySet {
     bool exists = false;
     bool hasType = false;
 
-    // An entry that is no port leaves its place empty.
+    // Entries that are not ports leave an unused element.
     LacpMember members[channelMemberLimit]{};
     int memberCount = 0;
     std::optional<MemberKind> firstMember;
 
-    int speed = 0; // of the channel as it is
+    int speed = 0; // the current speed of the channel
     int dynamicChannels = 0;
     int staticChannels = 0;
 };
@@ -121,7 +121,7 @@ void takeAutoNegotiation(ChannelRequest& request)
     request.change.negotiates = state == 1;
 }
 
-// Returns the port as the service names it.
+// Checks a member, and returns its name as the service writes it.
 std::string checkMember(ChannelRequest& request, const std::string& text)
 {
     SlotPort at{0, get_PortNum(text.c_str())};
@@ -157,7 +157,7 @@ void takeMembers(ChannelRequest& request)
         if (idOfEntry(entry).starts_with("port"))
             copyText(member, checkMember(request, std::string(textOfEntry(entry))));
     }
-    // Without members, a Delete is one of the whole channel.
+    // A Delete without members would delete the whole channel.
     request.refuseIf(request.deletes() && !request.firstMember, invalidPort);
 }
 
@@ -213,7 +213,7 @@ void sendMembers(const ChannelRequest& request, LacpMemberChange change, const M
     request.refuseIf(code < 0, {-127, "Failed while performing portchnnel member port operation "});
 }
 
-// Of a channel that exists, it adds members.
+// Creates a port channel. If it exists, members are added to it.
 void create(ChannelRequest& request)
 {
     const auto& member = request.firstMember;

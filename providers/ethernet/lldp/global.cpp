@@ -25,7 +25,7 @@ void getTlvs(GlobalGet& get, uint32_t among)
     get.maps(entries);
 }
 
-// The applications are shown only with the DCBX that carries them.
+// The application TLVs are shown only if DCBX, which carries them, is enabled.
 void getOptionalTlvs(GlobalGet& get)
 {
     getTlvs(get, get.from.tlvs & TLV_DCBX ? optionalTlvs : optionalTlvs & ~(fcoeTlvs | TLV_ISCSI_APPLICATION));

@@ -1,5 +1,5 @@
-// The LLDP neighbours and counters of interfaces. Four classes: each of the two for the data ports, and for the
-// management interfaces of both control processors.
+// The LLDP neighbours and counters of interfaces. There are two classes for the data ports, and two for the management
+// interfaces of both control processors.
 #include <mox/ethernet.h>
 
 #include "platform/switch/hardware.h"
@@ -20,14 +20,14 @@ constexpr const char* keyMissing = "Key property index is not provided";
 
 // ---- Records
 
-// What the service says of one interface, and the values of the properties behind the two keys.
+// What the service reports about one interface: its two keys, then the values of the other properties in order.
 struct Row {
     std::string interface;
     int32_t number;
     std::vector<uint32_t> numbers{};
-    std::vector<std::string> texts{}; // follow the numbers
+    std::vector<std::string> texts{}; // for the properties after the numbers
 };
-using Rows = std::optional<std::vector<Row>>; // nothing: no reply, or one that ends before its first record
+using Rows = std::optional<std::vector<Row>>; // no value: no reply, or one that ends before its first record
 
 Row readCounters(RecordReader record)
 {
@@ -43,7 +43,7 @@ Rows countersIn(const EthernetReply& reply)
 }
 
 constexpr size_t neighboursAt = 13;
-constexpr size_t neighbourSize = 1077; // without the entries that may follow it
+constexpr size_t neighbourSize = 1077; // without the additional entries that may follow
 
 std::string identifierAt(RecordReader record, size_t offset)
 {
@@ -80,11 +80,11 @@ Rows neighboursIn(const EthernetReply& reply)
 
 struct Scope {
     int32_t code;
-    int32_t limit; // of the records
+    int32_t limit; // the highest number of records
 };
 constexpr Scope oneInterface{0, 1}, managementInterfaces{1, 2}, dataInterfaces{2, 512};
 
-// The neighbours of the standby control processor come over the channel between the two.
+// Asks the standby control processor for its neighbours, over the channel between the two.
 EthernetReply mox_GetLLDPInfoFromStandby(const RecordWriter& query, Scope scope)
 {
     constexpr int firstService = 300;
@@ -120,7 +120,7 @@ EthernetReply countersFromStandby(const RecordWriter& query, Scope)
     return askStandbyEthernetService(EthernetMessages::managementQuery, query, 2048);
 }
 
-// What differs between neighbours and counters.
+// The differences between the classes of neighbours and those of counters.
 struct Subject {
     RecordWriter query(Scope scope, std::string_view name = {}) const
     {
@@ -133,10 +133,10 @@ struct Subject {
     size_t scopeAt;
     Rows (*rowsIn)(const EthernetReply&);
     EthernetReply (*askStandby)(const RecordWriter&, Scope);
-    size_t indexEntries; // how many of a key's entries may name the interface
+    size_t indexEntries; // how many entries of the key are searched for the interface
 
     const char* notSupported;
-    int32_t notSupportedOpcode; // in enumerations
+    int32_t notSupportedOpcode; // the error's opcode in enumerations
     const char* standbyGetFailed;
     const char* activeListFailed;
     const char* standbyListFailed;
@@ -181,7 +181,8 @@ Row firstRow(const ObjectRequest& request, const Subject& subject, const Etherne
     return rows->front();
 }
 
-// ---- Objects. All four classes begin with two keys, which have the same names in each pair.
+// ---- Objects. The first two properties of all four classes are keys; the neighbours have the same ones as the
+// counters
 
 enum : size_t { FIRST_KEY, SECOND_KEY, FIRST_VALUE };
 
@@ -315,7 +316,7 @@ MOX_Result listManagement(MOX_Session* session, const MOX_ClassId* id, MOX_Insta
         return mox_AddEmptyList(session, wwn.data(), id, out);
     requireSession(session, out);
     ListBuilder list(session, id, wwn.data(), out);
-    // The text of the error, if there is one.
+    // Adds the interfaces of a reply. Returns the error text, or NULL on success.
     const auto add = [&](const std::string& cp, const EthernetReply& reply, const char* ifFailed,
                          const char* ifEmpty) -> const char* {
         const auto rows = subject.rowsIn(reply);

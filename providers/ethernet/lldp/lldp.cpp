@@ -23,7 +23,7 @@ constexpr Word<Tlv> tlvNames[] = {
     {"iscsi-app", TLV_ISCSI_APPLICATION},
 };
 
-// A request has a flag for each.
+// The order of the TLVs' flags in a request.
 constexpr Tlv flagOrder[] = {
     TLV_ISCSI_APPLICATION,
     TLV_FCOE_APPLICATION,
@@ -38,7 +38,7 @@ constexpr Tlv flagOrder[] = {
     TLV_SYSTEM_NAME,
 };
 
-// Bits of the change mask, which has another meaning in each of the two messages.
+// Bits of the change mask. They have different meanings in messages about the global settings and about profiles.
 namespace Global {
 constexpr uint32_t description = 0x1, txInterval = 0x2, mode = 0x4, multiplier = 0x8;
 constexpr uint32_t systemName = 0x4000, systemDescription = 0x8000;
@@ -219,7 +219,7 @@ uint32_t LldpSet::takeTlvs(const std::function<bool(const char* tlv)>& alreadyIs
     const auto list = [&](uint32_t tlvs) { disables ? change.disableTlvs(tlvs) : change.enableTlvs(tlvs); };
     const auto entries = listedEntries(*property);
     refuseIf(entries.empty(), LldpFault::NoTlv);
-    list(0); // the platform is asked with the change mask
+    list(0); // marks the change as one of TLVs, which the checks below need
     uint32_t tlvs = 0;
     for (const auto& entry : entries) {
         const std::string name(textOfEntry(entry));

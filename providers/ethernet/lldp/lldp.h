@@ -1,4 +1,4 @@
-// The settings of LLDP: its TLVs, and the records in which the global settings and the profiles are read and changed.
+// LLDP settings: the TLVs, and the records that read and change the global settings and the profiles.
 #pragma once
 
 #include <functional>
@@ -30,7 +30,7 @@ enum Tlv : uint32_t {
 };
 constexpr uint32_t mandatoryTlvs = 0x7;
 constexpr uint32_t optionalTlvs = 0x9ff8;
-constexpr uint32_t fcoeTlvs = TLV_FCOE_APPLICATION | TLV_FCOE_LINK_STATUS; // they need DCBX
+constexpr uint32_t fcoeTlvs = TLV_FCOE_APPLICATION | TLV_FCOE_LINK_STATUS; // these need DCBX
 
 MapEntry entryOf(Tlv);
 
@@ -46,7 +46,7 @@ enum class LldpQuery : int32_t {
     Counters = 13,
 };
 
-// Of queries and of the requests that clear.
+// The message for queries, and for requests that clear counters or neighbours.
 RecordWriter lldpRequest(int32_t subject, std::string_view name = {});
 
 struct LldpGlobalRecord {
@@ -86,13 +86,13 @@ enum class LldpFault : int32_t {
     NotEnabled = -123,
 };
 
-// One request about the global settings or about a profile, built change by change.
+// A request that changes the global settings or a profile. Each function adds one change.
 class LldpChange {
 public:
-    LldpChange() = default;                   // of the global settings
-    explicit LldpChange(std::string profile); // of that profile
+    LldpChange() = default;                   // changes the global settings
+    explicit LldpChange(std::string profile); // changes this profile
 
-    // Of profiles. A value of 0 gives one the default again.
+    // For profiles. A value of 0 restores the default.
     LldpChange& create();
     LldpChange& remove();
 
@@ -101,7 +101,7 @@ public:
     LldpChange& enableTlvs(uint32_t tlvs);
     LldpChange& disableTlvs(uint32_t tlvs);
 
-    // Of the global settings.
+    // For the global settings.
     LldpChange& enable(bool);
     LldpChange& mode(uint32_t);
     LldpChange& description(std::string_view);
@@ -120,20 +120,20 @@ private:
     RecordWriter record = EthernetMessages::lldpGlobal.record();
 };
 
-// A Create, Set or Delete in REST form. Create and Delete enable and disable the TLVs that they list, and a Set
-// makes its list the only ones.
+// A Create, Set or Delete over REST. Create enables the listed TLVs, Delete disables them, and Set enables only them.
 struct LldpSet : PropertySet {
     using PropertySet::PropertySet;
 
     void refuseIf(bool condition, LldpFault) const;
 
-    uint32_t multiplier() const; // of the property, within its range
+    uint32_t multiplier() const; // the property's value; refuses one that is out of range
     uint32_t txInterval() const;
 
-    // Puts the TLVs of the property into the change, and returns them.
+    // Adds the property's TLVs to the change, and returns them. `alreadyIsSo` tells whether a TLV already has the
+    // requested state.
     uint32_t takeTlvs(const std::function<bool(const char* tlv)>& alreadyIsSo, LldpFault ifMandatory);
 
-    // Whether the listed TLVs need DCBX and do not bring it along.
+    // Whether the listed TLVs need DCBX but do not include it.
     bool lacksDcbx(uint32_t tlvs) const { return opcode != MOX_OP_DELETE && tlvs & fcoeTlvs && !(tlvs & TLV_DCBX); }
 
     void send(const LldpChange& one) const { refuseIf(!one.send(), LldpFault::Backend); }
@@ -141,13 +141,13 @@ struct LldpSet : PropertySet {
 
     LldpChange change;
     bool takesValues = opcode == MOX_OP_SET;
-    uint32_t listedTlvs = 0; // of the property, once there was one
+    uint32_t listedTlvs = 0; // set when the request has a list of TLVs
 };
 
 // ---- Profiles
 
 void requireProfiles(const ObjectRequest&);
-std::string profileKey(const ObjectRequest&); // the name, in the request's form
+std::string profileKey(const ObjectRequest&); // the profile's name from the key that this kind of request uses
 mox_obj_err_t lldpError(const std::string& text);
 
 enum ProfileType : int32_t { GLOBAL_PROFILE = 1, NAMED_PROFILE = 2 };
@@ -157,7 +157,7 @@ int64_t profileType(const ObjectRequest&);
 
 struct CpInterface {
     bool isOnThisCp() const;
-    void requireItsCp(const ObjectRequest&) const; // to be up
+    void requireItsCp(const ObjectRequest&) const; // refuses the request while the control processor is down
 
     std::string cp;
     std::string name;
@@ -166,7 +166,7 @@ struct CpInterface {
 constexpr const char* cpMissing = "CP name is missing from the input";
 constexpr const char* interfaceMissing = "Physical management interface is missing from the input";
 
-// These refuse the request when the chassis has no such name.
+// These refuse names that the chassis does not have.
 void validate_cpname(const ObjectRequest&, std::string_view);
 void validate_phyintfname(const ObjectRequest&, std::string_view);
 

@@ -133,7 +133,7 @@ MOX_Result mox_LLDPOperations(MOX_Session* session, const uint8_t*, MOX_Operatio
     if (!input.object)
         return input.result;
 
-    const ObjectRequest request(session, *input.object, MOX_OP_GET); // the opcode that clients get with failures
+    const ObjectRequest request(session, *input.object, MOX_OP_GET); // clients expect failures with this opcode
     const auto text = [&](const MOX_PropertyDesc& of) { return std::string(findText(*input.object, of).value_or("")); };
     const auto port = text(ZORVANT_LLDPOPERATIONS_PORTNAME_ID);
     const CpInterface management{text(ZORVANT_LLDPOPERATIONS_CPNAME_ID),

@@ -1,4 +1,4 @@
-// Zorvant_LLDPProfile: reading. Plain requests see the global settings as one more profile.
+// Zorvant_LLDPProfile: lists and reads profiles. Plain requests see the global settings as an additional profile.
 #include "platform/switch/switch_records.h"
 #include "providers/ethernet/lldp/classes.h"
 #include "providers/ethernet/lldp/lldp.h"
@@ -12,7 +12,7 @@ constexpr const char* notRetrieved = "Failed to Retrive the LLDP profile details
 
 struct Profile {
     std::string name;
-    uint32_t txInterval; // 0: not set, as the next
+    uint32_t txInterval; // 0: not set; the same holds for the multiplier
     uint32_t multiplier;
     std::vector<Tlv> tlvs{};
 };
@@ -46,7 +46,7 @@ std::optional<std::vector<Profile>> queryProfiles(LldpQuery query, std::string_v
     return reply.status == 0 ? recordsIn(reply, 4, 16, 600, readProfile) : std::nullopt;
 }
 
-// Plain replies have other types for these than the class says.
+// Plain replies show some properties with another type than the class declares.
 template <ProfileType type>
 constexpr auto showType = [](auto& get) { get.valueAs(mox_ptype_uint8, int32_t{type}); };
 

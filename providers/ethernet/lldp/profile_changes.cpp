@@ -26,7 +26,7 @@ struct ProfileSet : LldpSet {
     std::string name;
     int index = -1;
 
-    // Of plain requests.
+    // Only for plain requests.
     LldpParameters parameters{};
     std::optional<uint32_t> tlvMask;
 };
@@ -34,7 +34,7 @@ using ProfileRule = PropertyRule<PropertyGet, ProfileSet>;
 
 // ---- REST requests
 
-// -1 gives the profile the default again.
+// Whether the value is -1, which restores the default.
 bool wantsDefault(const ProfileSet& set)
 {
     set.refuseIf(!set.takesValues, LldpFault::InvalidElements);
@@ -92,7 +92,7 @@ void globalOnly(ProfileSet& set)
         rule(set);
 }
 
-// A profile is created without values.
+// Refuses settings for a profile that does not exist, because a profile is created without settings.
 void requireExisting(const ProfileSet& set)
 {
     if (!set.isGlobal() && !set.exists())

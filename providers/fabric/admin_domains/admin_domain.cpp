@@ -1,4 +1,4 @@
-// Zorvant_AD: one Admin Domain.
+// Zorvant_AD: reads and changes a single Admin Domain.
 #include <mox/fabric.h>
 
 #include "platform/guards.h"

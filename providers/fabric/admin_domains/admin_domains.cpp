@@ -13,7 +13,7 @@ namespace {
 constexpr char missingKey[] = "Missing one or more key properties";
 constexpr int32_t nameTooLong = -104;
 
-// All classes that name an Admin Domain call these two properties the same.
+// The keys "id" and "name" of an Admin Domain are the same in every class that has them.
 std::optional<int32_t> givenNumber(const ObjectRequest& request)
 {
     const auto number = findInteger(request.instance, ZORVANT_AD_ID_ID);
@@ -55,7 +55,7 @@ mox_obj_err_t mox_getADError(int32_t code, const char* otherwise)
 
 AdSource mox_getADTxnSource(const MOX_Instance* instance)
 {
-    // Transactions count the copies the other way round.
+    // mox_getTxnSource numbers the copies in the opposite order to AdSource.
     constexpr int32_t effective = 1, transaction = 3;
     const auto name = instance ? findText(*instance, ZORVANT_AD_SOURCE_ID) : std::nullopt;
     const int32_t code = name ? mox_getTxnSource(name->data()) : -1;

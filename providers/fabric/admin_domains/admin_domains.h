@@ -1,4 +1,4 @@
-// What the classes of Admin Domains share: how a request names a domain and a copy of the data, and their errors.
+// What the classes of Admin Domains share: reading the domain and the source of its data from a request, and errors.
 #pragma once
 
 #include "core/kit/enumeration.h"
@@ -7,27 +7,28 @@
 
 namespace mox {
 
-constexpr size_t adNameSize = 64; // with the NUL
+constexpr size_t adNameSize = 64; // including the final NUL
 
-// By how a text begins.
+// These look only at how the text begins.
 bool isADZero(std::string_view name);
 bool isADPhysical(std::string_view name);
 
-// The zoning service's text for the code, else the given one.
+// The error record for a code of the zoning service. `otherwise` is the text for a code that the service cannot
+// explain.
 mox_obj_err_t mox_getADError(int32_t code, const char* otherwise);
 
-// The copy that the property "source" names; else the defined one.
+// The copy of the Admin Domains that the property "source" names, or the defined one without that property.
 AdSource mox_getADTxnSource(const MOX_Instance*);
 std::vector<uint8_t> adminDomainsOf(AdSource);
 
-// These refuse the request when it names no Admin Domain, by "id" or else by "name". The first asks the platform
-// for the number of a name.
+// These find the Admin Domain in the key "id", or else in "name", and refuse a request without either. The first asks
+// the platform for the number that belongs to a name.
 int32_t mox_validateADInstance(const ObjectRequest&);
 std::string mox_getADNameFromRequest(const ObjectRequest&);
 
-void requirePhysicalFabric(const ObjectRequest&); // as the request's own Admin Domain
+void requirePhysicalFabric(const ObjectRequest&); // refuses any other Admin Domain of the caller
 
-// Members as the platform spells them.
+// The members of an Admin Domain, as the platform writes them.
 struct MemberLists {
     std::vector<std::string> switches;
     std::vector<std::string> ports;
@@ -37,14 +38,14 @@ struct MemberLists {
 };
 struct StoredMembers {
     int32_t status;
-    std::optional<MemberLists> lists; // none when the platform keeps none
+    std::optional<MemberLists> lists; // not set when the platform has none stored
 };
 StoredMembers readMembers(int32_t adminDomain, AdSource);
 
-// "domain,index"
+// Whether the text names a port as "domain,index".
 bool mox_isDomainPortPair(std::string_view);
 
-// The associations that list members.
+// The members that an association lists.
 enum class MemberView { All, Direct, Indirect, Implicit };
 MOX_Result enumerateMembers(MOX_Session*, MemberView, int32_t adminDomain, AdSource, MOX_InstanceList* out);
 

@@ -1,4 +1,4 @@
-// Zorvant_ADConfig: the Admin Domains as a whole.
+// Zorvant_ADConfig: the state of all Admin Domains, and applying, saving and clearing them.
 #include "platform/text/words.h"
 #include "providers/fabric/admin_domains/admin_domains.h"
 #include "providers/fabric/admin_domains/classes.h"

@@ -1,4 +1,4 @@
-// Admin Domains are created, extended, rewritten and shrunk through their association "Members".
+// Creates Admin Domains, and adds, replaces and removes their members, through the association "Members".
 #include "core/kit/list_values.h"
 #include "platform/text/beginnings.h"
 #include "platform/text/comma_lists.h"
@@ -10,7 +10,7 @@
 namespace mox {
 namespace {
 
-// The two lists that the platform's changes take.
+// The members of a change, in the two lists that the platform takes.
 struct MemberSet {
     std::vector<std::string> portsAndDevices;
     std::vector<std::string> switches;
@@ -28,7 +28,8 @@ bool isDomainText(std::string_view text)
     return isDomainId(parseNumber(text).value_or(-1));
 }
 
-// The checks take a value whole, so none can carry further members behind a ";".
+// The ways to write a member. Each check covers the whole value, because the platform would read a ";" in it as the
+// start of another member.
 struct Spelling {
     const char* type;
     const char* mapId;
@@ -43,7 +44,8 @@ constexpr Spelling spellings[] = {
     {"device", "wwn", mox_isWwnText, "Invalid wwn value", &MemberSet::portsAndDevices},
 };
 
-// Why the member is not taken, or NULL. Members of other types are passed over.
+// Adds a member to the accepted ones. Returns the reason when it is invalid, else NULL. Other types of members are
+// ignored.
 const char* take(MemberSet& accepted, const MOX_Instance& member)
 {
     const auto type = findText(member, ZORVANT_ADMEMBER_TYPE_ID);
@@ -68,7 +70,7 @@ const char* take(MemberSet& accepted, const MOX_Instance& member)
     return fault;
 }
 
-// Members that are not valid are reported and left out.
+// Reports invalid members on the operation and leaves them out.
 MemberSet mox_extractAdMembers(const ObjectRequest& request, MOX_InstanceList members)
 {
     MemberSet accepted;
@@ -103,7 +105,7 @@ public:
         return change(&request);
     }
 
-    // No members might mean all.
+    // The platform might take an empty list for all members, so a change needs at least one.
     void requireMembers() const
     {
         if (!accepted.empty())
@@ -139,8 +141,8 @@ bool takeOut(MemberSet& members, const Wwn& device)
     return std::erase_if(members.portsAndDevices, [&](const auto& item) { return parseWwn(item) == device; }) > 0;
 }
 
-// Replaces all members. An Admin Domain must never be without one, so a temporary member holds it meanwhile.
-// After a failure it has its old members.
+// Replaces all members. An Admin Domain must never be empty, so it holds a temporary member in between. After a failure
+// it has its old members again.
 void mox_adUpdate(const MemberChange& change)
 {
     change.requireMembers();
@@ -149,7 +151,7 @@ void mox_adUpdate(const MemberChange& change)
         change.require(adGetNumFromName(change.name.c_str(), AD_DEFINED, &number),
                        "Unable to retrieve AD id from name");
 
-    Wwn temporaryWwn; // each byte is the domain's number; it may be an old or a new member as well
+    Wwn temporaryWwn; // made of the domain's number; may also be an old or a new member
     temporaryWwn.fill(number);
     const MemberSet temporary{{wwnText(temporaryWwn.data())}};
     auto old = currentMembers(change, number);

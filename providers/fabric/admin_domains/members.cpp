@@ -1,4 +1,4 @@
-// Zorvant_ADMember: what an Admin Domain holds, and the ports that it reaches through that.
+// Zorvant_ADMember: the members of an Admin Domain, and the ports that it can reach through them.
 #include <set>
 
 #include "platform/text/numbers.h"
@@ -13,7 +13,7 @@ namespace {
 struct Member {
     const char* type;
     const char* membership;
-    const char* spelling; // the map id of its value
+    const char* spelling; // the id of the entry that holds the member
     std::string value;
     bool isControllable = false;
     bool isResolved = false;

@@ -7,7 +7,7 @@
 namespace mox {
 namespace {
 
-// A key that is not there at all fails the call too.
+// Refuses a request without the key. If the property is missing altogether, the call fails too.
 std::string_view requiredKey(const ObjectRequest& request, const MOX_PropertyDesc& key, const char* missing)
 {
     MOX_Property* property = nullptr;
@@ -55,9 +55,9 @@ constexpr PropertyRule<SwitchGet> switchRules[] = {
 
 // ---- RBAC classes
 
-// Permissions: "V" to view, "M" to modify, "N" none.
+// The permissions of an RBAC class in each kind of Admin Domain: "V" to view, "M" to modify, "N" for none.
 struct Filter {
-    const char* word; // the class
+    const char* word; // the RBAC class
     bool needsSwitchMembership;
     const char* inAd0;
     const char* inPhysicalFabric;

@@ -17,7 +17,7 @@ mox_obj_err_t lookupError(const char* text)
     return applicationError(refused, text);
 }
 
-// Of an F-port trunk, the master has the logins.
+// The devices behind an F-port trunk are logged in at its master port.
 bool carriesDevices(const PortRecord& port)
 {
     const bool followsMaster = port.kind & PortRecord::F_TRUNK_MEMBER && !(port.kind & PortRecord::F_TRUNK_MASTER);
@@ -29,7 +29,7 @@ void describeNeighbour(MOX_Session* session, MOX_Instance& node, int32_t port)
 {
     const auto textIfKnown = [](const Wwn& wwn) { return wwn[0] ? wwnText(wwn.data()) : ""; };
     Wwn portName{}, nodeName{};
-    bestEffort(fgetNpPortName(switchHandle(), port, portName.data())); // what is not known reads empty
+    bestEffort(fgetNpPortName(switchHandle(), port, portName.data())); // an unknown name is shown as empty
     bestEffort(fgetNpNodeName(switchHandle(), port, nodeName.data()));
     const int domain = ffabGetSwitchID(switchHandle(), nodeName.data());
     const uint32_t address = fabGetIpAddr(domain, SWITCH_ETHERNET);

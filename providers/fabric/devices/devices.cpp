@@ -24,7 +24,7 @@ mox_obj_err_t badPortWwn(int32_t area)
 
 FdmiRecord readFdmiRecord(int (*read)(const uint8_t*, void*, int*), const uint8_t name[8])
 {
-    constexpr int attempts = 8; // the record may grow between two of them
+    constexpr int attempts = 8; // the record can grow between two attempts
     constexpr int largest = 1 << 20;
     FdmiRecord record{FDMI_MORE_ROOM};
     int size = 200;

@@ -10,7 +10,7 @@
 
 namespace mox {
 
-// An answer of the name server: entries, or a negative count.
+// An answer of the name server: its entries. A negative count is a failure.
 template <typename Entry>
 struct Entries {
     Entries() = default;
@@ -27,20 +27,20 @@ struct Entries {
     Allocated<Entry> owned;
 };
 
-// A field in the words of one of the name server's functions.
+// Describes a field with one of the name server's own functions.
 template <size_t size, typename Field>
 std::string wordsFor(void (*write)(Field, char*, int), std::type_identity_t<Field> field)
 {
     return textFrom<size>([&](char* text, int room) { write(field, text, room); });
 }
 
-std::string symbolicNameText(const NsSymbolicName&); // empty for none
+std::string symbolicNameText(const NsSymbolicName&); // empty when there is no name
 
-// Not the zero WWN either.
+// Reads a port WWN. Malformed texts and the zero WWN give no value.
 std::optional<Wwn> parsePortWwn(std::string_view);
 mox_obj_err_t badPortWwn(int32_t area);
 
-// A record of the device management server, with as much room as it asks for.
+// A record of the device management server, however long it is.
 struct FdmiRecord {
     int status;
     std::string bytes;

@@ -1,4 +1,4 @@
-// Zorvant_HBAFCPortStats: the counters that the agent of a host bus adapter keeps of its ports.
+// Zorvant_HBAFCPortStats: the counters that a host bus adapter keeps for its ports.
 #include <set>
 
 #include "platform/big_endian.h"
@@ -13,7 +13,7 @@ namespace {
 constexpr uint16_t getPortCounters = 0x120;
 constexpr uint32_t probeTimeLimit = 2000;
 
-using Counters = std::array<int64_t, 30>; // by their type in the reply, from 1
+using Counters = std::array<int64_t, 30>; // indexed by the counter's type in the reply, which starts at 1
 
 Counters countersIn(const CtUnit& reply)
 {
@@ -34,7 +34,7 @@ Counters countersIn(const CtUnit& reply)
     return counters;
 }
 
-// The properties follow the types, of which the class leaves out 22 to 24.
+// The properties are in the order of the types, but there are none for the types 22 to 24.
 size_t typeOfCounter(int32_t index)
 {
     return index < HBAFCPORTSTATS_RXPBSY ? index - HBAFCPORTSTATS_SECONDSSINCELASTRESET + 1
@@ -87,7 +87,7 @@ MOX_Result mox_EnumerateHBAFCPortStatsInstanceKeys(MOX_Session* session, const M
                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    std::set<Wwn> seen; // the walk ends even when the server goes round in a circle
+    std::set<Wwn> seen; // ends the loop when the server returns a port twice
     FdmiHbaList next{};
     for (Wwn hba{}; fdmix_getNextNHba(seen.empty() ? nullptr : hba.data(), 1, &next) != FDMI_NONE;) {
         hba = std::to_array(next.hba);

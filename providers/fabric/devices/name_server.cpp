@@ -101,13 +101,14 @@ MOX_Result fill(MOX_Session* session, MOX_Instance& object, const nsEntryInterna
     return getProperties(get, rules);
 }
 
-// "0x010a00"
+// Reads a port id such as "0x010a00".
 std::optional<uint32_t> parsePortId(std::string_view text)
 {
     return text.size() == 8 ? parseHex(text, HexPrefix::Required) : std::nullopt;
 }
 
-// ---- Queries: the entries that a value selects, or nothing when it is malformed. A negative count is a failure.
+// ---- Queries. Each returns the entries that match a value. A malformed value gives no result, and a negative count is
+// a failure.
 
 using Selection = Entries<nsEntryInternal>;
 

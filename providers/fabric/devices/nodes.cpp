@@ -63,7 +63,7 @@ std::optional<Wwn> mox_ValidateNodeInstance(const ObjectRequest& request)
     return parsePortWwn(request.requiredText(ZORVANT_NODE_PORTWWN_ID, "Missing port WWN property"));
 }
 
-// Keys alone without a selection.
+// Without a selection of properties, the objects have only their keys.
 MOX_Result enumerateNodes(MOX_Session* session, const uint8_t* targetWwn, const MOX_Instance* selection,
                           MOX_InstanceList* out)
 {
@@ -88,7 +88,7 @@ MOX_Result enumerateNodes(MOX_Session* session, const uint8_t* targetWwn, const 
     return list.finish(IfNone::NoEntries);
 }
 
-// Only what the device has registered becomes a property.
+// Adds properties only for what the device has registered.
 void mox_CreateDeviceInstance(MOX_Session* session, MOX_Instance& device, std::string_view portRecord)
 {
     constexpr size_t countPlace = 16;

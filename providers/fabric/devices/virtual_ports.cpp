@@ -1,4 +1,4 @@
-// Zorvant_VirtualSwitchFCPort: the ports through which the switch has logged in entities of its own.
+// Zorvant_VirtualSwitchFCPort: the ports through which the switch has logged in its own virtual devices.
 #include <set>
 
 #include <mox/fabric.h>

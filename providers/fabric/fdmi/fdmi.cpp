@@ -16,11 +16,11 @@ constexpr int32_t staleToken = 0xff1005;
 constexpr size_t stampSize = 8;
 constexpr int plainMode = 1, restMode = 3;
 
-// Ends the reading of a dump or a block.
+// Thrown to stop reading a dump or a block.
 struct FdmiFailure {
     int code;         // FdmiCode
-    const char* what; // for the log
-    int result = 0;   // of the call that gave the code
+    const char* what; // a text for the log
+    int result = 0;   // the result of the call that failed
 };
 
 mox_obj_err_t errorOf(const FdmiClass& kind, const FdmiFailure& failure)
@@ -66,7 +66,7 @@ void fill(MOX_Instance& object, const FdmiValues& values)
     }
 }
 
-// A file with all blocks of a kind, made for this request and removed after it.
+// A file with all blocks of one kind. The platform writes it for this request, and it is removed afterwards.
 class Dump {
 public:
     Dump(const MOX_Session& session, FdmiKind kind)
@@ -97,7 +97,7 @@ public:
     Dump(const Dump&) = delete;
     Dump& operator=(const Dump&) = delete;
 
-    // Valid until the next read.
+    // Reads the next bytes of the file. They are valid until the next call.
     std::string_view read(size_t size, const char* truncated)
     {
         buffer.resize(size);

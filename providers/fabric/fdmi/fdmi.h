@@ -1,5 +1,5 @@
-// The frame of the two classes that show what host bus adapters have registered. A class says how its blocks begin,
-// and has a table that leads from attributes to properties.
+// Shared code of the two classes that show what host bus adapters have registered (FDMI). Each class says how its
+// blocks begin, and has a table that maps attributes to properties.
 #pragma once
 
 #include <variant>
@@ -10,7 +10,8 @@
 
 namespace mox {
 
-// Hands type and value of each attribute on. False at the first one that does not lie within the record.
+// Calls `use` with the type and value of each attribute. Returns false at the first one that does not lie within the
+// record.
 template <typename Use>
 bool forEachAttribute(RecordReader& record, uint32_t count, Use&& use)
 {
@@ -25,19 +26,19 @@ bool forEachAttribute(RecordReader& record, uint32_t count, Use&& use)
     return record.ok();
 }
 
-// What a block says, by the index of each property; the first alternative: nothing.
+// The contents of a block, indexed by property. std::monostate stands for a property without a value.
 using FdmiValue = std::variant<std::monostate, std::string, uint32_t, std::vector<MapEntry>>;
 using FdmiValues = std::vector<FdmiValue>;
 
 struct FdmiAttribute {
     uint16_t type;
     std::string_view bytes;
-    const FdmiValues& earlier; // what the block has said before it
+    const FdmiValues& earlier; // values from the attributes before this one
 
-    std::optional<uint32_t> word() const; // nothing when it is too short
+    std::optional<uint32_t> word() const; // no value when the attribute is too short
 };
 
-// An attribute may feed several properties.
+// How to decode an attribute for one property. An attribute can have several rules.
 struct AttributeRule {
     uint16_t type;
     int32_t index;
@@ -47,9 +48,9 @@ struct AttributeRule {
 FdmiValue asText(const FdmiAttribute&);
 FdmiValue asNumber(const FdmiAttribute&);
 FdmiValue asWwn(const FdmiAttribute&);
-FdmiValue numberOrNone(uint32_t); // all bits set: none
+FdmiValue numberOrNone(uint32_t); // all bits set mean that there is no value
 
-// The attribute's word as a text.
+// Describes the number in an attribute as a text.
 template <auto describe>
 FdmiValue asWords(const FdmiAttribute& attribute)
 {
@@ -58,20 +59,20 @@ FdmiValue asWords(const FdmiAttribute& attribute)
 }
 
 struct FdmiClass {
-    const char* name; // in the log
+    const char* name; // for the log
     FdmiKind kind;
     FdmiEntryType entryType;
     int (*getBlock)(const uint8_t* name, int mode, void* block, int* length, int* status);
     const MOX_PropertyDesc& key;
     const char* keyMissing;
     size_t propertyCount;
-    uint32_t (*readHead)(RecordReader&, FdmiValues&); // up to the attributes; gives their number
+    uint32_t (*readHead)(RecordReader&, FdmiValues&); // reads what precedes the attributes, and returns their number
     std::span<const AttributeRule> rules;
     bool (*isConsistent)(const FdmiValues&) = nullptr;
 };
 
 MOX_Result getFdmiObject(const FdmiClass&, MOX_Session*, MOX_Instance*);
-// Its result carries the token of the dump that the rows were read from.
+// Lists the objects of a class. The result holds the token of the dump from which they were read.
 MOX_Result enumerateFdmiObjects(const FdmiClass&, MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,
                                 MOX_InstanceList* out);
 MOX_Result validateFdmiToken(const MOX_Token*);

@@ -83,7 +83,7 @@ FdmiValue asWwns(const FdmiAttribute& attribute)
     return listOrNone("wwns", texts);
 }
 
-// Negative when it is not known.
+// The number of nodes of the storage array; negative when it is not known.
 int32_t nodeCount(const FdmiValues& values)
 {
     const auto* count = std::get_if<uint32_t>(&values[FDMIPORT_VSASTORAGEARRAYNUMNODES]);

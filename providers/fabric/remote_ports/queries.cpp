@@ -9,7 +9,7 @@
 namespace mox {
 namespace {
 
-// A call of either method, with its one parameter object.
+// A call of one of the two methods, with its parameter object.
 class PortQuery : public ObjectRequest {
 public:
     PortQuery(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation, const char* className)
@@ -103,8 +103,8 @@ void askForPort(const PortQuery& query, const Wwn& switchName, const std::string
     query.answer(results);
 }
 
-// All attached ports of a switch in one reply: {4 bytes, number of ports}, then for each {WWN, 4 bytes, number of
-// attached ports, these}.
+// Lists all attached ports of a switch. The reply has 4 unused bytes and the number of ports, then for each port its
+// WWN, 4 unused bytes, the number of attached ports, and these.
 void mox_Gapnl3(const PortQuery& query, const Wwn& switchName)
 {
     constexpr size_t attachedSize = 24;

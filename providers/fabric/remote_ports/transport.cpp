@@ -13,12 +13,12 @@
 namespace mox {
 namespace {
 
-// Every item takes one unit of four bytes on the wire, also each byte of a WWN.
+// XDR encodes every item in four bytes, even each single byte of a WWN.
 constexpr size_t unit = BYTES_PER_XDR_UNIT;
 constexpr size_t wwnSize = sizeof(Wwn) * unit;
 
 struct QueryKind {
-    enum_t tag; // of the reply too
+    enum_t tag; // also the tag of the reply
     size_t entrySize;
 };
 constexpr QueryKind portList{643, wwnSize + 4 * unit};
@@ -58,7 +58,7 @@ std::optional<std::string> encode(QueryKind kind, std::initializer_list<Wwn> nam
     return query;
 }
 
-// The count is another switch's word: it has to fit the bytes that came.
+// Decodes a reply. Its count comes from another switch, so it has to fit the bytes received.
 template <typename Entry>
 std::optional<std::vector<Entry>> decode(QueryKind kind, std::string reply)
 {

@@ -23,11 +23,11 @@ struct AttachedPort {
     int32_t type;
 };
 
-// Other statuses than these and 0 are the transport's.
+// The status of a query. Any other value except 0 is a code of the transport.
 enum PortQueryStatus : int32_t {
     QUERY_NOT_ENCODED = -2,
     QUERY_NO_SUCH_SWITCH = -5,
-    QUERY_NOT_DECODED = -6, // also when the switch has nothing to say
+    QUERY_NOT_DECODED = -6, // also when the reply is empty
 };
 
 template <typename Entry>
@@ -36,11 +36,11 @@ struct PortReply {
     std::vector<Entry> entries;
 };
 
-// Both in XDR. The target is the switch as the request's Admin Domain sees it.
+// These send their queries in XDR. The target is the switch's WWN as seen by the request's Admin Domain.
 PortReply<ListedPort> sapi_gpl2(const Wwn& target, const Wwn& switchName);
 PortReply<AttachedPort> sapi_gapnl2(const Wwn& target, const Wwn& switchName, const Wwn& portName);
 
-// Element ids of domain controllers; negative: none.
+// The element ids of domain controllers; negative when there is none.
 int32_t ownController();
 int32_t controllerOf(const Wwn& switchName);
 

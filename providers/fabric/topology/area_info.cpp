@@ -1,4 +1,4 @@
-// Zorvant_AreaInfo: area and index of each port of the logical switch, as two lists side by side.
+// Zorvant_AreaInfo: the area and the index of each port of the logical switch, as two lists in the same order.
 #include "core/kit/enumeration.h"
 #include "platform/ports/ports.h"
 #include "providers/fabric/topology/classes.h"

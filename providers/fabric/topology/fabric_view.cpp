@@ -35,7 +35,7 @@ struct FabricDomainEntry {
     uint32_t pathCount = 0;
 };
 
-// Domain 0 is this switch.
+// Asks a switch for a text about itself. Domain 0 is this switch.
 template <size_t size>
 std::string askForItem(int32_t domain, SwitchItem item, const char* ifNotSupported, const char* ifFailed)
 {
@@ -46,7 +46,8 @@ std::string askForItem(int32_t domain, SwitchItem item, const char* ifNotSupport
     });
 }
 
-// Only one model has versions that begin like "v41".
+// The firmware version of a switch. Versions like "v41" belong to a single model; such an answer from another model is
+// ignored.
 std::string firmwareOf(int32_t domain, int model)
 {
     constexpr int modelWithVersion41 = 171;
@@ -54,7 +55,7 @@ std::string firmwareOf(int32_t domain, int model)
     return model != modelWithVersion41 && version.find("41", 1) == 1 ? "" : version;
 }
 
-// A WWN that is not known reads empty.
+// Leaves an unknown WWN empty.
 void readChassis(FabricDomainEntry& entry, bool isOwn)
 {
     if (isOwn) {
@@ -83,7 +84,7 @@ FabricDomainEntry readDomain(int32_t domain, bool isOwn)
     });
     entry.elementId = fabGetElementID(record, domain);
     int flags = 0;
-    bestEffort(fabGetModelRevPlusFlags(domain, &entry.model, &entry.revision, &flags)); // model 0 is none
+    bestEffort(fabGetModelRevPlusFlags(domain, &entry.model, &entry.revision, &flags)); // on failure the model stays 0
     entry.firmware = firmwareOf(isOwn ? 0 : domain, entry.model);
     if (fabGetIpAddr2(domain, SWITCH_ETHERNET, &entry.addresses) != 0)
         entry.addresses = {};
@@ -95,7 +96,7 @@ FabricDomainEntry readDomain(int32_t domain, bool isOwn)
     return entry;
 }
 
-// One thread at a time may ask these services.
+// Reads the switches of the fabric. The services allow only one thread at a time.
 std::vector<FabricDomainEntry> mox_initDomains(const std::vector<uint8_t>& domains)
 {
     static std::mutex asking;

@@ -11,7 +11,7 @@
 namespace mox {
 namespace {
 
-// No element beyond the bitmap's end is set.
+// Whether the element's bit is set. Elements beyond the bitmap count as not set.
 bool isSet(std::span<const uint32_t> bitmap, uint32_t element)
 {
     return element / 32 < bitmap.size() && bitmap[element / 32] >> element % 32 & 1;
@@ -24,7 +24,7 @@ MapEntry portEntry(uint32_t port)
 
 // ---- Domains
 
-// A Get and an enumeration say the same failures in other words.
+// Error texts, which differ between a Get and an enumeration.
 struct Wording {
     struct Code {
         int fspf;
@@ -66,7 +66,7 @@ constexpr Wording ofEnumeration{"Problems getting current FCR state", "Problems 
     fail(MOX_NOT_FOUND, wording.otherCode, status);
 }
 
-// Nothing while this switch is no router.
+// The translate domains as a bitmap; no value while this switch is not an FC router.
 using TranslateDomains = std::optional<std::array<uint32_t, 8>>;
 
 TranslateDomains translateDomains(const Wording& wording)
@@ -131,10 +131,10 @@ constexpr PropertyRule<DomainGet> domainRules[] = {
 
 // ---- Routes
 
-// False for a domain without routes.
+// Reads the routes to a domain. Returns false when it has none.
 bool readRoutes(int domain, FspfRoutes& routes)
 {
-    static std::mutex asking; // one thread at a time may ask
+    static std::mutex asking; // the service allows one thread at a time
     const std::lock_guard lock(asking);
     void* workArea = nullptr;
     const int status = fspfGetTopoDomRoutes(domain, &routes, &workArea);
@@ -186,7 +186,7 @@ MOX_Result mox_GetTopologyDomainInstance(MOX_Session* session, const uint8_t*, M
     const auto domain = findInteger(*instance, ZORVANT_TOPOLOGYDOMAIN_DOMAINID_ID);
     if (!domain)
         return failure(MOX_MISSING_KEY, "Errors parsing Domain ID key provided", -1);
-    if (*domain > INT32_MAX) // the service might take it for all domains
+    if (*domain > INT32_MAX) // the service might read a negative number as "all domains"
         failWith(FSPF_BAD_DOMAIN, ofGet);
     const auto records = readDomains(static_cast<int>(*domain), ofGet);
     if (records.empty())

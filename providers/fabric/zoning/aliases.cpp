@@ -1,4 +1,4 @@
-// Zorvant_alias.
+// Zorvant_alias: names for groups of devices, which zones can have as members.
 #include "providers/fabric/zoning/classes.h"
 #include "providers/fabric/zoning/zoning.h"
 

@@ -1,4 +1,4 @@
-// Zorvant_effectiveConfiguration.
+// Zorvant_effectiveConfiguration: the zoning in force, and the actions on the whole zoning database.
 #include <array>
 #include <cstdio>
 
@@ -17,7 +17,7 @@ constexpr Word<Action> actions[] = {
 
 using Checksum = std::array<uint8_t, 16>;
 
-// Pages that show the zoning are out of date now. The change is the action, or the new default access.
+// Tells the web front end that its zoning pages are out of date. `change` is the action, or the new default access.
 void mox_zoneCfgNotify(int32_t change)
 {
     constexpr DaemonMessage zoningChanged{.service = "tessilor", .number = 19, .seconds = 30};
@@ -63,7 +63,7 @@ bool hasGoodValues(const MOX_Instance& instance)
            isWithin(ZORVANT_EFFECTIVECONFIGURATION_CFGACTION_ID, SAVE, ABORT);
 }
 
-// Of the zoning as the client has seen it. What commits changes needs it, and nothing else takes it.
+// Reads the checksum of the zoning that the client last saw. Actions that commit changes need it; no others accept it.
 Checksum readChecksum(const ZoningRequest& request, bool isNeeded)
 {
     const auto& id = ZORVANT_EFFECTIVECONFIGURATION_CHECKSUM_ID;
@@ -94,7 +94,7 @@ MOX_Result mox::mox_SetEffectiveCfgInstance(MOX_Session* session, MOX_Instance* 
     ZoningRequest request(session, instance, MOX_OP_SET);
     const auto handle = request.handle;
     const auto action = readAction(request);
-    if (action == ABORT) { // whatever else the request asks for
+    if (action == ABORT) { // the other properties of the request are ignored
         request.check(cfgTransAbort_restapi(request.newStatus(), handle));
         mox_zoneCfgNotify(ABORT);
     }

@@ -1,4 +1,4 @@
-// Zorvant_cfg.
+// Zorvant_cfg: zone configurations, which are named lists of zones.
 #include "providers/fabric/zoning/classes.h"
 #include "providers/fabric/zoning/zoning.h"
 

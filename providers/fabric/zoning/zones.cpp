@@ -1,4 +1,4 @@
-// Zorvant_zone.
+// Zorvant_zone: zones, including peer zones.
 #include <algorithm>
 
 #include "providers/fabric/zoning/classes.h"
@@ -22,7 +22,7 @@ const ZoningClass zones = {
 enum ZoneType : int32_t {
     ORDINARY_ZONE = 0,
     PEER_ZONE = 1,
-    TARGET_DRIVEN_ZONE = 2, // a peer zone that a device has made, and changes, for itself
+    TARGET_DRIVEN_ZONE = 2, // a peer zone that a device creates and changes itself
 };
 
 [[noreturn]] void refuseZone(const ZoningListRequest& request, const char* text)
@@ -85,7 +85,8 @@ bool hasPrincipal(const ZoningListRequest& request)
     return std::ranges::any_of(request.members(), isPrincipal);
 }
 
-// The service's own mark, the principal members, then the others.
+// Builds the member text of a peer zone: a member with which the zoning service marks such zones, the principal
+// members, then the others. Returns no text when a member is invalid.
 std::optional<std::string> check_populate_peer_zone(ZoningListRequest& request)
 {
     std::string principals, others;
@@ -96,7 +97,7 @@ std::optional<std::string> check_populate_peer_zone(ZoningListRequest& request)
     }
     if (!principals.empty() && !others.empty())
         principals += ';';
-    std::vector<char> mark(principals.size() + others.size() + 256); // the service does not ask how much room there is
+    std::vector<char> mark(principals.size() + others.size() + 256); // the service is not told the size
     const int32_t result = znCreatePeerZnPropMbr(!hasPrincipal(request), orNull(principals), orNull(others),
                                                  mark.data(), request.newStatus());
     request.check(result != 0 ? result : request.status.errNum);
@@ -109,13 +110,13 @@ std::string readMembers(ZoningListRequest& request, bool isPeer)
         return *text;
     if (request.opcode == MOX_OP_DELETE)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid zone members in the zone object");
-    if (isPeer && request.opcode == MOX_OP_SET) // counts as a failure of the service
+    if (isPeer && request.opcode == MOX_OP_SET) // reported with the code -1
         request.refuse(
             platformError(-1, std::string(zones.memberInvalid) + " - " + request.name, MOX_ERROR, MOX_AREA_ZONE));
     refuseZone(request, zones.memberInvalid);
 }
 
-// Only a peer zone that exists can do without a principal member in the request.
+// Adds members to a peer zone. Unless the zone exists, the request needs a principal member.
 void addPeers(ZoningListRequest& request, const std::string& members)
 {
     const int32_t result = request.add(members);

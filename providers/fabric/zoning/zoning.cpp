@@ -9,9 +9,9 @@ namespace mox {
 namespace {
 
 constexpr size_t longestName = 64;
-constexpr int32_t mostSingleObjects = 29999; // a request of more creates them in bulk
+constexpr int32_t mostSingleObjects = 29999; // requests with more objects create them in bulk
 
-// No device has such a WWN: the zoning service marks peer zones with members of this form.
+// Whether a member is a WWN that no device has. The zoning service marks peer zones with such members.
 bool isReservedWwn(std::string_view member)
 {
     return member.starts_with('0') && member.find(':') != member.npos;
@@ -135,7 +135,7 @@ int32_t ZoningListRequest::add(const std::string& members)
     return ofExisting(creation, groupAdd_restapi(kind.type, name.c_str(), orNull(members), newStatus(), 0, handle));
 }
 
-// A list that exists goes, and comes back with the new members.
+// Creates the list. An existing list is deleted first, so that it has only the new members.
 int32_t ZoningListRequest::replace(const std::string& members)
 {
     const int32_t result = createOnce(members);
@@ -163,7 +163,7 @@ int32_t ZoningListRequest::createOnce(const std::string& members)
     return groupCreate_restapi(kind.type, name.c_str(), orNull(members), newStatus(), handle);
 }
 
-// What becomes of each object comes back by itself.
+// Creates all objects of the request in one call, and reports the result on each of them.
 int32_t ZoningListRequest::createInBulk(const std::string& members)
 {
     auto* object = &instance;
@@ -175,7 +175,8 @@ int32_t ZoningListRequest::createInBulk(const std::string& members)
     return result;
 }
 
-// Where the name is that of a list of another type, the client hears that it is taken.
+// The result of a change to a list whose creation failed because the name was taken. When the name belongs to another
+// type of list, the error of the creation is returned.
 int32_t ZoningListRequest::ofExisting(const ZoneRestStatus& creation, int32_t result)
 {
     if (result != ZONING_OTHER_TYPE || creation.rc == 0)

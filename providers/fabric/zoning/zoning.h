@@ -1,5 +1,5 @@
-// Requests to the zoning database, which the switch OS keeps. Zones, zone configurations and aliases are named
-// lists of members in it.
+// Requests to the zoning database of the switch OS, in which zones, zone configurations and aliases are named lists of
+// members.
 #pragma once
 
 #include <optional>
@@ -18,26 +18,26 @@ class ZoningRequest : public ObjectRequest {
 public:
     ZoningRequest(MOX_Session*, MOX_Instance*, int32_t opcode);
 
-    // Emptied, for the zoning service to fill.
+    // Clears the status and returns it for the zoning service to fill.
     ZoneRestStatus* newStatus();
-    // Refuses the request when the service has.
+    // Turns a refusal of the zoning service into the request's error.
     void check(int32_t result) const;
-    // What one or both of two properties say that mean the same.
+    // The value of two properties with the same meaning. Refuses the request with `conflict` when they differ.
     std::optional<int64_t> agreed(const VersionPair&, const char* conflict) const;
 
-    const int32_t handle;    // of the client's zoning session
-    ZoneRestStatus status{}; // of the service's last answer
+    const int32_t handle;    // identifies the client's zoning session
+    ZoneRestStatus status{}; // from the last answer of the zoning service
 };
 
-// How the classes of named lists differ.
+// The properties and error texts of a class of named lists.
 struct ZoningClass {
     ZoningObjectType type;
     const MOX_PropertyDesc& name;
     const MOX_PropertyDesc& members;
     const char* memberKind;
     const char* nameTooLong;
-    const char* membersMissing; // in a Create
-    const char* membersEmpty;   // in a Set
+    const char* membersMissing; // error text of a Create
+    const char* membersEmpty;   // error text of a Set
     const char* memberInvalid;
 };
 
@@ -46,17 +46,17 @@ class ZoningListRequest : public ZoningRequest {
 public:
     ZoningListRequest(MOX_Session*, MOX_Instance*, int32_t opcode, const ZoningClass&);
 
-    // As the request gives them. An empty list of one kind, such as no principals, is an entry without text.
+    // The members in the request. An entry without text is an empty list of one kind, such as no principal members.
     std::span<const MOX_ValueMapEntry> entries() const;
-    std::vector<MOX_ValueMapEntry> members() const; // without such entries, unless there is nothing else
+    std::vector<MOX_ValueMapEntry> members() const; // without entries that have no text, unless there are no others
     bool hasMembers() const;
-    void requireMembers() const; // or an empty list
-    // Nothing when one is of another kind, or cannot be a member.
+    void requireMembers() const; // an empty list is accepted
+    // The members as one text, separated by ";"; no value when one of them is invalid.
     std::optional<std::string> memberText() const;
 
-    // The service's answers. It takes members as one text, separated by ";".
-    int32_t create(const std::string& members); // a list that exists gets them in addition
-    int32_t add(const std::string& members);    // to a list that exists
+    // These change the list and return the zoning service's code. `members` are separated by ";".
+    int32_t create(const std::string& members); // adds the members if the list exists
+    int32_t add(const std::string& members);    // the list must exist
     int32_t replace(const std::string& members);
     int32_t remove(const std::string& members);
     int32_t removeList();
@@ -70,18 +70,18 @@ private:
     int32_t ofExisting(const ZoneRestStatus& creation, int32_t result);
 };
 
-// Whether an entry is of the kind, and one member only.
+// Whether the entry is of that kind and holds exactly one member.
 bool isMember(const MOX_ValueMapEntry&, std::string_view kind);
 void appendMember(std::string& members, const MOX_ValueMapEntry&);
 const char* orNull(const std::string& members);
 
-// The changes of configurations and aliases.
+// The operations of zone configurations and aliases.
 MOX_Result createZoningList(MOX_Session*, MOX_Instance*, const ZoningClass&);
 MOX_Result setZoningList(MOX_Session*, MOX_Instance*, const ZoningClass&);
 MOX_Result deleteZoningList(MOX_Session*, MOX_Instance*, const ZoningClass&);
 
-// A Get gives no values: clients read the zoning elsewhere. REST replies leave the properties out, instead of
-// showing zoning that is empty.
+// A Get of zoning objects returns no values, because clients read the zoning elsewhere. REST replies omit the
+// properties instead of showing empty zoning.
 MOX_Result leaveZoningOut(MOX_Instance*);
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// What the associations of Zorvant_Fabric use of the classes that they lead to.
+// Functions that the associations of Zorvant_Fabric use to list objects of other classes.
 #pragma once
 
 #include "providers/fcr/backbone/classes.h"
@@ -8,7 +8,7 @@ namespace mox::fcr {
 
 constexpr char noList[] = "Invalid parameter - objects cannot be NULL";
 
-// The fabric that the object names; else the call ends.
+// The id of the fabric that the object names. Refuses the request when there is none.
 uint16_t mox_ValidateFabricInstance(const ObjectRequest&);
 
 InstancePtr getFcrRouteObjects(MOX_Session*, const uint8_t* targetWwn, const IswRoute&, Detail);
@@ -16,7 +16,7 @@ InstancePtr getFcrRouteObjects(MOX_Session*, const uint8_t* targetWwn, const Isw
 InstancePtr mox_CreateLsanDeviceObjectKeys(MOX_Session*, const uint8_t* targetWwn, uint16_t fabricId,
                                            const uint8_t* portWwn);
 
-// What one fabric has; a failure of the router is an error of the fabric's object.
+// These list what belongs to one fabric. A failure of the router is reported on the fabric's object.
 MOX_Result mox_LsanZoneInFabric(MOX_Session*, const uint8_t* targetWwn, MOX_Instance& fabric, uint16_t fabricId, Detail,
                                 MOX_InstanceList* out);
 MOX_Result mox_LsanDeviceInFabric(MOX_Session*, const uint8_t* targetWwn, MOX_Instance& fabric, uint16_t fabricId,

@@ -16,7 +16,7 @@ struct Fabric {
     enum Type : uint8_t { BACKBONE = 0, EDGE = 1 };
 
     int32_t id;
-    const IswRoute* route = nullptr; // the first that leads there; none for the backbone
+    const IswRoute* route = nullptr; // the first route to the fabric; NULL for the backbone
 };
 
 void getPrincipal(GetFrom<Fabric>& get)
@@ -50,7 +50,8 @@ std::vector<Fabric> fabricsOf(const Listing<IswRoute>& routes, uint16_t backbone
     return fabrics;
 }
 
-// The opcode says which properties the objects get beside their key: all, none, or those of the selection.
+// Lists the fabrics. Depending on the opcode, the objects have only their key, all properties, or those of the
+// selection.
 MOX_Result mox_getFabric(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
                          int32_t opcode, const MOX_Instance* selection = nullptr)
 {

@@ -1,4 +1,4 @@
-// Zorvant_Fabric: what belongs to a fabric.
+// The associations of Zorvant_Fabric: what belongs to a fabric.
 #include <mox/classes/switch.h>
 
 #include "providers/fcr/backbone/backbone.h"
@@ -78,9 +78,9 @@ MOX_Result listSwitches(const FabricRequest& request)
 }
 
 struct FabricAssociation {
-    const char* word; // the name continues as it likes
+    const char* word; // how the association's name begins
     MOX_Result (*listKeys)(const FabricRequest&);
-    MOX_Result (*listWhole)(const FabricRequest&) = nullptr; // else a Get for each key
+    MOX_Result (*listWhole)(const FabricRequest&) = nullptr; // NULL: a Get for each key fills the objects
 };
 
 constexpr FabricAssociation associations[] = {

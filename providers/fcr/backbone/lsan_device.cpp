@@ -36,7 +36,7 @@ constexpr FillRule<IswLsanDevice> rules[] = {
     {LSANDEVICE_PROXYPID, [](DeviceGet& get) { get.value(get.from.proxyAddress); }},
 };
 
-// What only a device with a proxy has.
+// Shows a value that only devices with a proxy have.
 void ofProxy(DeviceGet& get, const auto& value)
 {
     const bool hasNone = get.from.state == IswLsanDevice::EXISTS || get.from.state == IswLsanDevice::INITIALIZING;

@@ -9,7 +9,7 @@ namespace {
 
 using ZoneGet = GetFrom<IswLsanZone>;
 
-// Those that clients are shown.
+// The members of a zone that are shown to clients.
 std::span<const uint8_t[8]> membersOf(const IswLsanZone& zone)
 {
     constexpr size_t mostMembers = 200;
@@ -83,7 +83,8 @@ MOX_Result mox_EnumerateLsanZoneInstances_ex(MOX_Session* session, const MOX_Cla
     return list.finish(isRest ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
-// The zone that the object names, if the router knows it. Zones of several fabrics have the same name as a rule.
+// The zone that the object names, if the router knows it. The fabric id is needed too, because zones of different
+// fabrics usually have the same name.
 std::optional<IswLsanZone> namedZone(const ObjectRequest& request)
 {
     const auto fabricId = findInteger(request.instance, ZORVANT_LSANZONE_FABRICID_ID);
@@ -134,7 +135,7 @@ MOX_Result mox::mox_EnumerateLsanZoneInstanceKeys(MOX_Session* session, const MO
 MOX_Result mox::mox_GetLsanZoneInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
-    if (request.isRest()) // clients know this error under the opcode of a Set
+    if (request.isRest()) // clients expect this error with the opcode of a Set
         ObjectRequest(session, *instance, MOX_OP_SET)
             .refuse(routerError(MOX_METHOD_NOT_SUPPORTED, "Method not allowed"));
     const auto zone = namedZone(request);

@@ -15,8 +15,8 @@ namespace {
 
 constexpr char routersNotRead[] = "Error retrieving routers information";
 
-// A router, with what the fabric knows of its switch: all is empty once it has left, and what the fabric does not say
-// has no value.
+// A router, with what the fabric knows about its switch. A part that the fabric cannot tell has no value. After the
+// switch has left the fabric, all parts are empty.
 struct Router : IswRouter {
     std::optional<Wwn> wwn{};
     std::optional<SwitchAddresses> addresses = SwitchAddresses{};

@@ -1,4 +1,4 @@
-// Zorvant_RouterStatistics and Zorvant_FCRouterPortStats: the router's resources, in all and at each EX-port.
+// Zorvant_RouterStatistics and Zorvant_FCRouterPortStats: the router's resources, in total and for each EX-port.
 #include "platform/ports/ports.h"
 #include "providers/fcr/backbone/backbone.h"
 

@@ -1,5 +1,5 @@
-// Zorvant_PhantomPortModule: a range of a phantom domain's ports; and the ways from that domain to its modules and
-// ports.
+// Zorvant_PhantomPortModule: a range of a phantom domain's ports. Also the associations from that domain to its modules
+// and ports.
 #include "platform/text/numbers.h"
 #include "providers/fcr/phantoms/phantoms.h"
 
@@ -15,8 +15,8 @@ constexpr uint16_t fixedStatus = 1;
 struct Module {
     Wwn phantom;
     uint32_t number;
-    uint32_t size = 0;                  // as the router says
-    std::vector<IswListedPort> ports{}; // those of them that it lists
+    uint32_t size = 0;                  // the number of ports, according to the router
+    std::vector<IswListedPort> ports{}; // the ports that the router lists
 };
 
 void getPortList(GetFrom<Module>& get)

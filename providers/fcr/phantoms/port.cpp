@@ -77,7 +77,7 @@ constexpr FillRule<PhantomPort> rules[] = {
     {PHANTOMPORT_ISGPORTLOCKED, [](PortGet& get) { get.value(true); }},
 };
 
-// What the port behind an EX-port is given after its address and its number.
+// The properties of the port behind an EX-port, except its address and number.
 constexpr const MOX_PropertyDesc* furtherAttributes[] = {
     &ZORVANT_PHANTOMPORT_PORTTYPE_ID,
     &ZORVANT_PHANTOMPORT_SPEED_ID,
@@ -150,7 +150,7 @@ InstancePtr mox_CreatePhantomDeviceObjects(MOX_Session* session, const IswAttach
     return device;
 }
 
-// Switches come as keys only.
+// Lists what is attached to a port. For switches, the objects have only their keys.
 MOX_Result listAttached(const ObjectRequest& request, const uint8_t* targetWwn, std::optional<Attached> kind,
                         Detail detail, MOX_InstanceList* out)
 {
@@ -234,7 +234,7 @@ MOX_Result mox_AddPhantomPortAttributes(MOX_Session* session, const uint8_t phan
         for (const auto* attribute : furtherAttributes)
             property(session, instance, *attribute);
         check(fillFrom(session, instance, port, rules));
-        setInteger(number, outputPort); // where a Get shows the local port
+        setInteger(number, outputPort); // a Get shows the local port here
         return success();
     });
 }
@@ -271,7 +271,7 @@ MOX_Result mox::mox_EnumeratePhantomPortAssociatedInstances(MOX_Session* session
         request.refuse(MOX_NOT_SUPPORTED, noSuchAssociation);
     if (kind == Attached::Device)
         return listAttached(request, targetWwn, kind, Detail::Whole, out);
-    // A switch of another fabric that cannot be read is no failure of the call.
+    // A switch of another fabric may be unreadable. That does not fail the call.
     const auto result = mox_DefaultEnumerateAssociatedInstances(session, targetWwn, associated, instance, out);
     return result.code == MOX_NO_RESOURCES ? result : success();
 }

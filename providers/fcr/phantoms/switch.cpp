@@ -1,4 +1,5 @@
-// Zorvant_PhantomSwitch: a front domain stands for the router in an edge fabric, a translate domain for another fabric.
+// Zorvant_PhantomSwitch: front and translate domains. In an edge fabric, a front domain represents the router, and a
+// translate domain another fabric.
 #include <set>
 
 #include <mox/records.h>
@@ -48,11 +49,11 @@ constexpr FillRule<Phantom> rules[] = {
 // ---- Front domains
 
 struct FrontPhantoms {
-    int32_t status = 0; // of the first port that cannot be read
+    int32_t status = 0; // the code for the first port that cannot be read
     std::vector<Phantom> found;
 };
 
-// One for each of the ports that presents one.
+// Finds the front domains at the ports, one for each port that presents one.
 FrontPhantoms frontPhantomsAt(const std::vector<int32_t>& ports, int (*read)(int port, ExPortConfig*))
 {
     constexpr int32_t inUse = 1;
@@ -67,7 +68,8 @@ FrontPhantoms frontPhantomsAt(const std::vector<int32_t>& ports, int (*read)(int
     return fronts;
 }
 
-// The settings of all EX-ports, fetched for one reader and gone after it: nobody sees old ones.
+// The settings of all EX-ports. They are read for one request and dropped after it, so that no request sees outdated
+// ones.
 struct ExPortCache {
     ExPortCache()
     {
@@ -132,7 +134,7 @@ void setDomain(const ObjectRequest& request, const Phantom& phantom, const MOX_P
 
 // ---- Lists
 
-// The front domains, then the translate domains that are in use.
+// Lists the given front domains, then the translate domains that are in use.
 MOX_Result finishList(MOX_Session* session, const uint8_t* targetWwn, ListBuilder& list, std::vector<Phantom> phantoms,
                       const Listing<IswTranslateDomain>& domains, Detail detail)
 {
@@ -148,7 +150,7 @@ MOX_Result finishList(MOX_Session* session, const uint8_t* targetWwn, ListBuilde
     return list.finish(IfNone::NoEntries);
 }
 
-// One front domain for each edge fabric.
+// Lists the phantom domains, with one front domain for each edge fabric.
 MOX_Result listPhantoms(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
                         Detail detail)
 {

@@ -14,13 +14,13 @@ namespace {
 
 constexpr char persistenceNotRead[] = "Failed: retrieving persist translate domain state";
 
-using Settings = std::bitset<FCRCONFIGURE_BACKBONEFABRICALIAS + 1>; // by index
+using Settings = std::bitset<FCRCONFIGURE_BACKBONEFABRICALIAS + 1>; // indexed by property
 
-// What only the base switch has.
+// The settings that only the base switch has.
 constexpr Settings baseOnly = 1 << FCRCONFIGURE_FCRLSANCOUNT | 1 << FCRCONFIGURE_LSANENFORCETAGS |
                               1 << FCRCONFIGURE_LSANSPEEDTAG | 1 << FCRCONFIGURE_PERSISTENTTRANSLATEDOMAIN;
 
-// The service answers one such question at a time.
+// Reads the mode of the shortest inter-fabric links. The service answers only one such call at a time.
 int readShortestIfl(uint32_t* on)
 {
     static std::mutex mutex;
@@ -28,7 +28,7 @@ int readShortestIfl(uint32_t* on)
     return isw_get_shortestifl_mode(on);
 }
 
-// ---- Get: the first failure ends it
+// ---- Get. It ends at the first failure
 
 enum class Zero { Valid, Unreadable };
 
@@ -115,13 +115,13 @@ constexpr PropertyRule<> getRules[] = {
     {FCRCONFIGURE_BACKBONEFABRICALIAS, getAlias},
 };
 
-// ---- Set, first: which properties ask for something else than there is
+// ---- Set, step 1: finds the properties that would change something
 
 class RouterSet : public PropertySet {
 public:
     using PropertySet::PropertySet;
 
-    // Ends the call when a read has failed.
+    // Refuses the request when a read failed.
     void checkRead(int status) const
     {
         if (status != 0)
@@ -163,7 +163,8 @@ bool hasPersistence(RouterSet& set)
     return state == set.wantsOn();
 }
 
-// A name is always looked at again.
+// Whether the alias already has the requested value. A name that is not empty always counts as a change, so that it is
+// checked.
 bool hasAlias(RouterSet& set)
 {
     const uint16_t fabricId = set.current(isw_get_fabric_tag, Zero::Unreadable);
@@ -172,7 +173,7 @@ bool hasAlias(RouterSet& set)
     return !aliases.missing() && set.text().empty() && aliases.of(fabricId).value_or("").empty();
 }
 
-// ---- Set, then: the changes; the first failure ends it
+// ---- Set, step 2: makes the changes, and ends at the first failure
 
 void setLsanCount(RouterSet& set)
 {
@@ -295,7 +296,7 @@ constexpr SetRule setRules[] = {
     {FCRCONFIGURE_BACKBONEFABRICALIAS, hasAlias, setAlias},
 };
 
-// In the order of the request.
+// Visits the settings in the order of the request.
 template <typename Visit>
 void forEachSetting(RouterSet& set, Visit visit)
 {

@@ -1,4 +1,4 @@
-// Zorvant_EdgeFabAlias: the names of edge fabrics. That of the backbone belongs to the router's configuration.
+// Zorvant_EdgeFabAlias: the names of edge fabrics. The backbone's name belongs to Zorvant_FCRConfigure.
 #include "providers/fcr/settings/settings.h"
 
 using namespace mox;
@@ -14,7 +14,7 @@ constexpr FillRule<IswAlias> rules[] = {
     {EDGEFABALIAS_ALIASNAME, [](auto& get) { get.value(textOfField(get.from.name).substr(0, longestAlias)); }},
 };
 
-// What is wrong with the name; NULL: nothing.
+// Returns the error text for an invalid name, else NULL.
 const char* mox_validateAliasName(std::string_view name)
 {
     const auto isLetter = [](char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); };
@@ -35,7 +35,7 @@ std::string mox_fcrAliasErrText(int status, int32_t fabricId)
     return format("Operation failed due to unknown reason rc = %d", status);
 }
 
-// The edge fabric that a change names, when the router can take the change.
+// The edge fabric that a request wants to change. Refuses the request when the router cannot accept the change.
 int32_t fabricToChange(const ObjectRequest& request, const char* ifBackbone)
 {
     if (!find(request.instance, fabricKey))
@@ -60,7 +60,7 @@ Aliases aliasesFor(const ObjectRequest& request)
     return aliases;
 }
 
-// Makes it the turn of the name, which has to have a text.
+// Makes the alias the current property of the Set. Refuses the request when the alias has no text.
 void turnToName(PropertySet& set)
 {
     if (!findText(set.instance, aliasName))

@@ -11,7 +11,7 @@ namespace {
 
 using Texts = std::vector<std::string>;
 
-constexpr size_t mostTags = std::extent_v<decltype(LsanTagList::tags)>; // of both kinds together
+constexpr size_t mostTags = std::extent_v<decltype(LsanTagList::tags)>; // the limit for both kinds together
 constexpr size_t longestTag = 8;
 constexpr char invalidTag[] = "Invalid LSAN tag";
 constexpr char invalidEntry[] = "Invalid value ";
@@ -50,11 +50,11 @@ void requireNew(const PropertySet& set, const std::string& tag, const Texts& exi
     require(set, std::ranges::none_of(existing, sameTagAs(tag)), format("Tag '%s' already exists", tag.c_str()));
 }
 
-// The enforce tags of the request: each once, and none of the existing ones.
+// Reads the enforce tags of a request. Duplicates and existing tags are refused.
 Texts checkedTags(const PropertySet& set, const Texts& existing = {})
 {
     const auto tags = listedTexts(*set.property);
-    for (const auto& entry : mapsOf(*set.property)) // also one without a text, which would mean "no tags"
+    for (const auto& entry : mapsOf(*set.property)) // an entry without text counts too: it would mean "no tags"
         require(set, idOfEntry(entry).empty() || idOfEntry(entry) == "tag", invalidEntry);
     for (const auto& entry : listedEntries(*set.property)) {
         const auto tag = checkedTag(set, entry);
@@ -88,7 +88,7 @@ struct Step {
     LsanTagAction action;
 };
 
-// All or nothing: the steps before one that fails are taken back.
+// Removes and adds tags. When a step fails, the steps before it are undone.
 void replaceTags(const PropertySet& set, LsanTagKind kind, const Texts& removed, const Texts& added)
 {
     std::vector<Step> steps;
@@ -169,7 +169,7 @@ void addSpeedTag(TagChange& change)
     replaceTags(change, LSAN_SPEED_TAG, {}, {tag});
 }
 
-// Those before one that is refused stay removed.
+// Removes enforce tags one by one. When one is refused, the tags before it stay removed.
 void removeEnforceTags(TagChange& change)
 {
     require(change, is_base_switch_on(), "Should be performed only on base switch");

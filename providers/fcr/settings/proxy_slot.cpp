@@ -37,7 +37,7 @@ Listing<IswProxySlot> readSlots()
     return Listing<IswProxySlot>(isw_get_proxy_pid);
 }
 
-// A hexadecimal digit may stand for a colon.
+// Reads a device's WWN. Its separators may be hexadecimal digits instead of colons.
 Wwn mox_ValidateAndGetDeviceWwn(const ObjectRequest& request)
 {
     std::string text(request.requiredText(ZORVANT_PROXYCONFIG_DEVICEWWN_ID, "Missing key property: device-wwn"));
@@ -67,7 +67,7 @@ uint32_t mox_ValidateAndGetProxyDeviceSlot(const ObjectRequest& request)
     return slot;
 }
 
-// The device that a request names; also the test for its record.
+// The device that a request names. It can be called as a test, to find the device's record.
 struct ProxyDevice {
     explicit ProxyDevice(const ObjectRequest& request)
         : fabricId(mox_ValidateAndGetFabricId(request, ZORVANT_PROXYCONFIG_IMPORTEDFABRICID_ID)),

@@ -18,9 +18,9 @@ struct Aliases : Listing<IswAlias> {
     std::optional<std::string_view> of(int32_t fabricId) const;
 };
 
-// Checks and stores the property's text; what is wrong ends the call.
+// Checks the current property's text and stores it as the fabric's alias. Refuses the request on any error.
 void nameFabric(const PropertySet&, int32_t fabricId);
-// An empty name removes the alias.
+// Stores a fabric's alias. An empty name removes it.
 std::optional<mox_obj_err_t> storeAlias(int32_t fabricId, std::string_view name);
 
 // ---- LSAN tags (lsan_tags.cpp)
@@ -35,16 +35,17 @@ struct Tags {
 
     size_t size() const { return enforce.size() + speed.size(); }
 };
-enum class TagSlots { Counted, All }; // changes look at all that the list has room for
+enum class TagSlots { Counted, All }; // changes read every entry of the list, not only the counted ones
 Tags readTags(TagSlots = TagSlots::All);
 
-// The property's tags take the place of the current ones, which stay when that fails; what is wrong ends the call.
+// These replace the current tags by those of the property. On an error the current tags stay, and the request is
+// refused.
 void replaceEnforceTags(const PropertySet&, const Tags& current);
 void replaceSpeedTag(const PropertySet&, const Tags& current);
 
-// ---- What comes before a change; each ends the call when it does not hold
+// ---- Checks before a change; each refuses the request when it fails
 
-void requireSwitchStatus(const ObjectRequest&, std::optional<int32_t> code = {}); // else with the monitor's code
+void requireSwitchStatus(const ObjectRequest&, std::optional<int32_t> code = {}); // without a code: the monitor's own
 void requireDisabledSwitch(const PropertySet&);
 void requireBaseSwitch(const ObjectRequest&);
 
@@ -57,14 +58,14 @@ constexpr char notConfigured[] = "Configuration does not exist";
 constexpr char operationFailed[] = "Operation failed";
 constexpr char unknownReason[] = "Operation failed due to unknown reason.";
 
-// A number that the request must hold.
+// These read a number that the request must have.
 uint16_t mox_ValidateAndGetFabricId(const ObjectRequest&, const MOX_PropertyDesc& key);
 uint8_t mox_ValidateAndGetDomainId(const ObjectRequest&, const MOX_PropertyDesc&);
 
-// The answer to a Get on another logical switch.
+// The answer to a Get on a logical switch other than the base switch.
 MOX_Result showNoValues(MOX_Instance&);
 
-// Lists what the call gives, an object for each record.
+// Lists an object for each record that `read` returns.
 template <typename Record, size_t count, typename Read>
 MOX_Result listConfigured(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
                           Read read, const FillRule<Record> (&rules)[count])

@@ -1,4 +1,4 @@
-// Zorvant_StaleTranslateDomain: translate domains that have stayed behind in an edge fabric.
+// Zorvant_StaleTranslateDomain: translate domains that are no longer in use but still exist in an edge fabric.
 #include "providers/fcr/settings/settings.h"
 
 using namespace mox;
@@ -38,7 +38,7 @@ std::vector<StaleDomain> domainsIn(const Listing<IswStaleDomains>& fabrics)
     return domains;
 }
 
-// What reading and deleting say alike.
+// The error texts that reading and deleting have in common.
 std::string commonText(int status, int32_t fabricId, const char* otherwise)
 {
     switch (status) {

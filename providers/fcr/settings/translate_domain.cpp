@@ -39,7 +39,7 @@ constexpr FillRule<IswTranslateDomain> rules[] = {
     {TRANSLATEDOMAINCONFIG_FRONTDOMAINOWNER, [](DomainGet& get) { get.value(ownerOf(get.from)); }},
 };
 
-// The fabrics that a request names; also the test for their record.
+// The two fabrics that a request names. It can be called as a test, to find their record.
 struct FabricPair {
     explicit FabricPair(const ObjectRequest& request)
         : imported(mox_ValidateAndGetFabricId(request, ZORVANT_TRANSLATEDOMAINCONFIG_IMPORTEDFABRICID_ID)),
@@ -56,7 +56,7 @@ struct FabricPair {
     uint16_t exported;
 };
 
-// Create and Set.
+// Stores a translate domain, for both Create and Set.
 MOX_Result store(const ObjectRequest& request)
 {
     const FabricPair fabrics(request);

@@ -3,6 +3,7 @@
 
 #include "core/kit/enumeration.h"
 #include "platform/allocated.h"
+#include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/child.h"
 #include "platform/text/values.h"
@@ -72,17 +73,18 @@ struct UserArray {
 };
 
 struct UserPolicies {
-    bool lacksText = false;                  // the configuration key exists, but has no text
-    std::map<std::string, SecPwdCfg> byName; // the records' own user names are NULL
+    bool isUnreadable = false;
+    bool lacksText = false;                       // the configuration key exists, but has no text
+    std::map<std::string, SecPwdCfg> byName = {}; // the records' own user names are NULL
 };
 
 UserPolicies readUserPolicies()
 {
     ConfigString value{};
     if (configGet(SEC_PWD_USER_POLICIES_KEY, CONFIG_STRING, &value) < 0)
-        return {};
+        return {.isUnreadable = !lacksKey(SEC_PWD_USER_POLICIES_KEY, CONFIG_STRING)};
     const Allocated<char> text(value.text);
-    UserPolicies policies{!text, {}};
+    UserPolicies policies{.lacksText = !text};
     UserArray<SecPwdCfg> parsed;
     parsed.count = text ? secPwdCfgParamGetAll(text.get(), &parsed.array) : 0;
     for (auto policy : parsed.entries()) {
@@ -180,6 +182,8 @@ MOX_Result mox::mox_EnumerateuserpasswdCfgInstances(MOX_Session* session, const 
     const auto wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     const auto policies = readUserPolicies();
+    if (policies.isUnreadable)
+        return list.error(policyError(SEC_PWD_UNREADABLE), MOX_OP_ENUMERATE_INSTANCES);
     if (policies.lacksText)
         return success();
     UserArray<SecUserPwdHash> hashes;
@@ -203,7 +207,10 @@ MOX_Result mox::mox_CreateuserpasswdCfgInstance(MOX_Session* session, MOX_Instan
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const std::string name(request.requiredText(nameId, missingKey));
     checkAccount(request, name);
-    if (readUserPolicies().byName.contains(name))
+    const auto policies = readUserPolicies();
+    if (policies.isUnreadable)
+        request.refuse(policyError(SEC_PWD_UNREADABLE));
+    if (policies.byName.contains(name))
         request.refuse(invalidValue("User specific password config already exists"));
     refuseOtherProperties(request, {USERPASSWDCFG_PASSWDCFGUSERNAME, USERPASSWDCFG_MINPASSWORDAGE,
                                     USERPASSWDCFG_MAXPASSWORDAGE, USERPASSWDCFG_WARNONEXPIRE});
@@ -229,7 +236,8 @@ MOX_Result mox::mox_SetuserpasswdCfgInstance(MOX_Session* session, MOX_Instance*
         if ((*expires != 0) == isExpired)
             return success();
     } else if (const auto policies = readUserPolicies(); !policies.byName.contains(name)) {
-        request.refuse(policyError(policies.lacksText ? SEC_PWD_UNREADABLE : SEC_PWD_NO_USER_POLICY));
+        request.refuse(
+            policyError(policies.isUnreadable || policies.lacksText ? SEC_PWD_UNREADABLE : SEC_PWD_NO_USER_POLICY));
     }
     if (expires == 0)
         request.refuse(invalidValue("Cannot disable password change enforcement if password has expired already"));

@@ -40,7 +40,7 @@ void getEntity(FrameGet& get, const uint8_t* entity)
 {
     char text[discardTextSize + 1] = "N/A";
     if (entity[0] != 0)
-        bestEffort(appSrvrConvertEntityIDtoString(entity, text, discardTextSize)); // "N/A" stays on failure
+        bestEffort(appSrvrConvertEntityIDtoString(entity, text, discardTextSize)); // the text stays "N/A" on failure
     get.value(text);
 }
 

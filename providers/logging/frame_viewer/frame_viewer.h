@@ -7,7 +7,7 @@
 
 namespace mox {
 
-// Fills the object's properties from one of the records; without such a record they stay as they are.
+// Fills the object's properties from a record. If there is no such record, they stay as they are.
 MOX_Result mox_GetFrameViewerSummary(MOX_Session*, MOX_Instance&, const Discards*, uint32_t index);
 
 } // namespace mox

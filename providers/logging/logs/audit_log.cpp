@@ -19,7 +19,7 @@ constexpr char notReleased[] = "Failed to release Auditlog";
 constexpr size_t longestName = 50;
 constexpr size_t longestApplicationUser = 64;
 
-// The platform's dump service, open while this exists.
+// Keeps the platform's dump service open while this object exists.
 class OpenDump {
 public:
     OpenDump()
@@ -70,7 +70,7 @@ std::string firstLine(std::string text)
     return text;
 }
 
-// What every session gets.
+// Fills the properties that every session gets.
 void fillEntry(MOX_Session* session, MOX_Instance& row, const LogRecord& record, size_t position)
 {
     const auto put = [&](const MOX_PropertyDesc& descriptor, auto value) { set(session, row, descriptor, value); };
@@ -171,7 +171,7 @@ int32_t get_auditm_reserved(char* buffer, int32_t size, int32_t flag)
     if (flag == 0) {
         ReleaseInfo release{};
         char version[26] = "";
-        mox::bestEffort(get_release_info(0, &release)); // the field is empty without it
+        mox::bestEffort(get_release_info(0, &release)); // the version stays empty if this fails
         release.version[sizeof release.version - 1] = '\0';
         sscanf(release.version, "Tarix Version %25s", version);
         snprintf(field, sizeof field, "%s, , , , , , , ", version);

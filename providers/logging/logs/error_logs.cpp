@@ -17,7 +17,7 @@ constexpr char noMessage[] = "Message is not loaded";
 constexpr size_t longestSwitchName = 31;
 constexpr size_t longestSourceName = 15;
 
-// A text that the platform cannot make ends the listing.
+// Returns a text that the platform has made. If it could not, the enumeration fails.
 std::string loaded(std::optional<std::string> text, const char* reason, int32_t code = MOX_NO_RESOURCES)
 {
     if (!text)

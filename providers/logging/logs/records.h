@@ -24,25 +24,25 @@ public:
     std::string messageId() const { return text(ras_record::messageId, 9); }
     std::string time() const; // RFC 3339; empty on failure
 
-    // What the platform makes of it; nothing when it fails.
+    // Texts that the platform makes from the record. They are nothing if it fails.
     std::optional<std::string> severity() const;
     std::optional<std::string> message() const;
     std::optional<std::string> timestamp() const;
     std::optional<std::string> localTimestamp() const;
-    std::optional<std::string> entity() const; // also nothing when the record names none
+    std::optional<std::string> entity() const; // also nothing if the record has no entity
 
 private:
     std::string_view bytes;
 };
 
-// All zero at first; only the pages that the platform fills cost anything.
+// The buffer into which the platform writes a log. It starts out zeroed, and pages that stay unused take no memory.
 class LogBuffer {
 public:
     explicit LogBuffer(size_t size) : block(static_cast<char*>(calloc(1, size))), size(size) {}
 
-    void* data() const { return block.get(); } // NULL: no memory
+    void* data() const { return block.get(); } // NULL if there was no memory for it
 
-    // As many as its count says and its room holds.
+    // Returns as many records as the count at the start says, but not more than the buffer holds.
     std::vector<LogRecord> records(size_t recordSize, size_t lead = 0) const;
 
 private:
@@ -50,11 +50,11 @@ private:
     size_t size;
 };
 
-// False when the response cannot be begun.
+// Begins the reply of an enumeration. Returns false if that fails.
 bool beginRows(std::optional<RowWriter>&, MOX_Session*, const MOX_ClassId&, const uint8_t* targetWwn,
                MOX_InstanceList* out);
 
-// The text, or else the mark that there is none.
+// Sets the entity's text, or marks the property as unsupported if there is none.
 void setEventInfo(MOX_Property&, const std::optional<std::string>& entity);
 
 } // namespace mox::logging

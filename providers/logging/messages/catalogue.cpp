@@ -18,7 +18,7 @@ namespace {
 constexpr uint32_t severityChanged = 0x5000c;
 constexpr uint32_t internalSeverityChanged = 0x10050016;
 
-// The name of the handle that could not be had, or NULL.
+// Opens the catalogue. Returns NULL, or the name of the handle that could not be opened.
 const char* openCatalogue()
 {
     if (!(log_msgcat = rlmc_init()))

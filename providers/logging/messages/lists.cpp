@@ -1,4 +1,4 @@
-// The lists in the configuration that record what was changed about the catalogue.
+// The lists in the configuration that hold the changes to messages and modules of the catalogue.
 #include "platform/events.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/system_module.h"
@@ -22,12 +22,15 @@ constexpr uint32_t unknownEntry = 0x1005001a;
 
 using Entries = std::vector<std::string>;
 
-Entries readList(const char* key)
+// Nothing where it cannot be read.
+std::optional<Entries> readList(const char* key)
 {
-    return splitList(configText(key));
+    const auto text = storedText(key);
+    return text ? std::optional(splitList(*text)) : std::nullopt;
 }
 
-// A list that cannot be committed is put back, or a repeated request would find nothing to do.
+// Stores a list. If the commit fails, the old list is restored: otherwise a repeated request would find nothing to
+// change.
 ListChange writeList(const char* key, const Entries& entries)
 {
     const auto before = configText(key);
@@ -52,7 +55,7 @@ std::optional<std::string> standbyAddress()
     return getIPAddrFromInt(address);
 }
 
-// The change on this processor stands, whatever becomes of this.
+// Changes the severity on the standby processor too. If that fails, the change on this processor is kept.
 void repeatOnStandby(const std::string& address, const std::string& name, uint32_t severity)
 {
     std::vector<std::string> command = {"/usr/bin/rsh", "-n", address, "ROLE_ID=root", "LOGIN_ID=root"};
@@ -65,21 +68,26 @@ void repeatOnStandby(const std::string& address, const std::string& name, uint32
 
 } // namespace
 
-bool is_mod_enabled(uint32_t module)
+std::optional<bool> is_mod_enabled(uint32_t module)
 {
-    return std::ranges::none_of(readList(disabledModulesKey),
+    const auto disabled = readList(disabledModulesKey);
+    if (!disabled)
+        return std::nullopt;
+    return std::ranges::none_of(*disabled,
                                 [&](const std::string& entry) { return parseNumber<uint32_t>(entry) == module; });
 }
 
 ListChange rasadmin_update_config(std::string_view name, bool listed, const char* key)
 {
     auto entries = readList(key);
+    if (!entries)
+        return ListChange::Failed;
     if (!listed)
-        return std::erase(entries, name) ? writeList(key, entries) : ListChange::NoSuchEntry;
-    if (std::ranges::count(entries, name))
+        return std::erase(*entries, name) ? writeList(key, *entries) : ListChange::NoSuchEntry;
+    if (std::ranges::count(*entries, name))
         return ListChange::Done;
-    entries.emplace_back(name);
-    return writeList(key, entries);
+    entries->emplace_back(name);
+    return writeList(key, *entries);
 }
 
 ListChange rasadmin_update_mod_config(uint32_t module, bool enabled)
@@ -90,8 +98,10 @@ ListChange rasadmin_update_mod_config(uint32_t module, bool enabled)
 ListChange rasadmin_update_key(uint32_t module, const char* key)
 {
     const auto entries = readList(key);
+    if (!entries)
+        return ListChange::Failed;
     Entries kept;
-    for (const auto& entry : entries) {
+    for (const auto& entry : *entries) {
         const auto id = log_find_cat_msg_id(entry);
         if (!id) {
             raiseEvent(unknownEntry, entry.c_str(), key);
@@ -100,22 +110,25 @@ ListChange rasadmin_update_key(uint32_t module, const char* key)
         if (rasModuleOf(*id) != module)
             kept.push_back(entry);
     }
-    return entries.empty() ? ListChange::Done : writeList(key, kept);
+    return entries->empty() ? ListChange::Done : writeList(key, kept);
 }
 
 ListChange rasadmin_update_user_severity(const std::string& name, uint32_t severity)
 {
     const auto start = name + '@';
     const auto isOfMessage = [&](const std::string& entry) { return entry.starts_with(start); };
-    auto entries = readList(severitiesKey);
+    const auto stored = readList(severitiesKey);
+    if (!stored)
+        return ListChange::Failed;
+    auto entries = *stored;
     if (severity == RAS_NO_SEVERITY) {
         if (entries.empty())
             return ListChange::Done;
         return std::erase_if(entries, isOfMessage) ? writeList(severitiesKey, entries) : ListChange::NoSuchEntry;
     }
     const auto standby = standbyAddress();
-    const auto stored = std::ranges::find_if(entries, isOfMessage);
-    (stored != entries.end() ? *stored : entries.emplace_back()) = start + std::to_string(severity);
+    const auto present = std::ranges::find_if(entries, isOfMessage);
+    (present != entries.end() ? *present : entries.emplace_back()) = start + std::to_string(severity);
     const auto change = writeList(severitiesKey, entries);
     if (change == ListChange::Done && standby)
         repeatOnStandby(*standby, name, severity);

@@ -19,7 +19,7 @@ enum MessageEvent : uint32_t { DISABLED = 0x50006, ENABLED = 0x50007, FORWARDED 
 
 struct Message {
     const RasMessage& definition;
-    int32_t state; // of its filter
+    int32_t state; // the state of its filter
 
     bool isInternal() const { return rasIsInternal(definition.id); }
     bool isVisible() const { return !isInternal() || definition.flags & RasMessage::TO_SYSLOG; }
@@ -70,11 +70,12 @@ Refusal set_status(const char* name, int32_t stateBefore, bool enable)
         return "Cannot retrieve msg definition";
     if ((message->flags & RasMessage::CLASS) != RasMessage::ORDINARY)
         return "Cannot modify AUDIT or FFDC";
-    if (rasevt_set_msg_block(id, enable ? RAS_UNFILTERED : RAS_DISABLED) < 0)
+    const auto moduleIsEnabled = is_mod_enabled(rasModuleOf(id));
+    if (!moduleIsEnabled || rasevt_set_msg_block(id, enable ? RAS_UNFILTERED : RAS_DISABLED) < 0)
         return notSet;
-    // The lists hold the exceptions from what the module does.
-    const auto change = is_mod_enabled(rasModuleOf(id)) ? rasadmin_update_config(name, !enable, disabledMessagesKey)
-                                                        : rasadmin_update_config(name, enable, enabledMessagesKey);
+    // The lists hold the exceptions: messages whose state differs from that of their module.
+    const auto change = *moduleIsEnabled ? rasadmin_update_config(name, !enable, disabledMessagesKey)
+                                         : rasadmin_update_config(name, enable, enabledMessagesKey);
     if (change == ListChange::Failed) {
         if (isLogged(stateBefore) != enable)
             bestEffort(rasevt_set_msg_block(id, enable ? RAS_DISABLED : RAS_UNFILTERED));
@@ -123,7 +124,7 @@ Refusal set_severity(const char* name, uint32_t id, uint32_t overrideBefore, std
         return "Invalid Severity";
     if (const auto refusal = log_set_user_conf_severity(name, *severity))
         return refusal;
-    // A reset of what has no override has nothing to take away.
+    // NoSuchEntry is no failure: a reset finds nothing to remove if the message has its own severity.
     if (rasadmin_update_user_severity(name, *severity) != ListChange::Failed)
         return nullptr;
     bestEffort(raslog_conf_severity(id, catalogueName, overrideBefore));
@@ -142,10 +143,10 @@ struct MessageGet : PropertyGet {
 
 struct MessageSet : PropertySet {
     using PropertySet::PropertySet;
-    const char* name = nullptr; // the catalogue's own
+    const char* name = nullptr; // the name as the catalogue has it
     uint32_t id = 0;
 
-    // As they were before the request.
+    // The state before the request.
     int32_t state = 0;
     uint32_t severityOverride = 0;
     const char* severity = nullptr;
@@ -174,7 +175,7 @@ MOX_Result fill(MOX_Session* session, MOX_Instance& object, const Message& messa
     return getProperties(get, rules);
 }
 
-// As plain sessions get it.
+// Fills an object of the list that plain sessions get.
 void fillListed(MOX_Session* session, MOX_Instance& object, const Message& message)
 {
     for (const auto* descriptor :
@@ -242,7 +243,7 @@ MOX_Result mox::mox_SetLogmsgInstance(MOX_Session* session, MOX_Instance* instan
         return failure(MOX_INVALID_PARAMETER);
     if (session->objectCount > mostInRequest)
         return failure(MOX_INVALID_PARAMETER, "More than 50 raslog configurations are not allowed");
-    MessageSet set(session, *instance, MOX_OP_GET); // the operation that its errors name
+    MessageSet set(session, *instance, MOX_OP_GET); // errors name the operation Get
     const auto name = requestedName(set);
     if (__log_init__() != 0)
         set.refuse(MOX_INVALID_PARAMETER, "Failed to initialize");

@@ -1,4 +1,5 @@
-// Zorvant_LogModule: the modules that own messages of the catalogue. Their table is constant, and needs no lock.
+// Zorvant_LogModule: the modules that own messages of the catalogue. Their table never changes, so it is read without a
+// lock.
 #include <bitset>
 
 #include "platform/events.h"
@@ -25,7 +26,7 @@ std::optional<uint32_t> moduleNamed(std::string_view name)
     return std::nullopt;
 }
 
-// Those with a message that is not internal.
+// Returns the modules that have at least one message that is not internal.
 std::bitset<lastRasModule + 1> modulesInUse()
 {
     std::bitset<lastRasModule + 1> used;
@@ -44,7 +45,7 @@ void requireCatalogue(const ObjectRequest& request)
         request.refuse(MOX_INVALID_PARAMETER, log_msgcat ? "Msgcat not found" : "MSGCAT not Initialized");
 }
 
-// All its messages follow the module again.
+// Turns the messages of a module on or off. Exceptions for single messages are removed.
 Refusal set_module_logging(uint32_t module, bool enable)
 {
     RasModuleKey key{module, {}};
@@ -110,7 +111,7 @@ MOX_Result mox::mox_EnumerateRaslogInstances(MOX_Session* session, const MOX_Cla
 
 MOX_Result mox::mox_SetLogModuleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredObject(session, instance), MOX_OP_GET); // the operation that its errors name
+    PropertySet set(session, requiredObject(session, instance), MOX_OP_GET); // errors name the operation Get
     const auto name = requiredKey(set, ZORVANT_LOGMODULE_MODULEID_ID, missingKey, "Module Id is empty");
     requireCatalogue(set);
     const auto module = moduleNamed(name);

@@ -31,7 +31,7 @@ std::string netstat_getMgmtIfName()
     return std::string(ipAdmGetManagementStats(&statistics) == 0 ? textOfField(statistics.name) : "");
 }
 
-// The first IPv4 address of each interface, by its name.
+// Returns the first IPv4 address of each interface, by the interface's name.
 std::map<std::string, std::string> netstat_getIpAddr()
 {
     const Descriptor asker(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
@@ -39,7 +39,7 @@ std::map<std::string, std::string> netstat_getIpAddr()
         MOX_LOG(Trace, "netstat - Cannot open socket");
         return {};
     }
-    ifreq requests[ipAdmInterfaceLimit] = {}; // the system gives as many as there is room for
+    ifreq requests[ipAdmInterfaceLimit] = {}; // the system returns as many as fit
     ifconf list{};
     list.ifc_len = sizeof requests;
     list.ifc_req = requests;
@@ -58,7 +58,7 @@ std::map<std::string, std::string> netstat_getIpAddr()
     return addresses;
 }
 
-// What is asked once for all interfaces.
+// What an enumeration asks the system only once, for all interfaces.
 struct Interfaces {
     Interfaces()
     {
@@ -152,7 +152,7 @@ MOX_Result netstat_fillProperties(MOX_Session* session, MOX_Instance& object, co
 
 MOX_Result mox::mox_GetNetstatInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_NONE); // its errors are the object's
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_NONE); // errors are put on the object
     const auto statistics = statisticsOf(
         request.requiredText(ZORVANT_NETSTAT_INTERFACE_INFO_INTERFACENAME_ID, "missing INTERFACENAME property"));
     if (!statistics)

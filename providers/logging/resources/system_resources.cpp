@@ -1,5 +1,5 @@
-// Zorvant_SysMonitor: the use of processor, memory and flash. Plain sessions see an object for each area, REST one
-// for both.
+// Zorvant_SysMonitor: the use of processor, memory and flash. Plain sessions see one object for memory and one for the
+// processor, REST sessions a single one.
 #include <mox/logging.h>
 
 #include "core/kit/enumeration.h"
@@ -53,7 +53,7 @@ struct MonitorGet : PropertyGet {
     }
 };
 
-// Each answers the status of the monitor's details.
+// These read the values of an area. They return the status of the platform's monitor.
 int readMemory(MonitorGet& get)
 {
     auto& figures = get.figures;
@@ -124,7 +124,7 @@ MOX_Result fillForRest(MOX_Session* session, MOX_Instance& object)
 
 MOX_Result mox::mox_GetSysMonitorInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    MonitorGet get(session, requiredObject(session, instance), MOX_OP_NONE); // it refuses with errors of the object
+    MonitorGet get(session, requiredObject(session, instance), MOX_OP_NONE); // errors are put on the object
     const int64_t area = get.isRest() ? BOTH : get.requiredInteger(ZORVANT_SYSMONITOR_AREA_ID, "Area is absent");
     const Health flash(HEALTH_OF_FLASH);
     if (flash.status != 0) {

@@ -36,7 +36,7 @@ bool isSeverity(int64_t number)
     return number >= RAS_CRITICAL && number <= RAS_INFO;
 }
 
-// Reports a negative status.
+// Returns whether a call succeeded. Reports an error if its status is negative.
 bool accepted(PropertySet& set, int status, const char* otherwise)
 {
     if (status < 0)
@@ -171,7 +171,7 @@ MOX_Result mox::mox_SetAuditCfgInstance(MOX_Session* session, MOX_Instance* inst
         return failure(MOX_INVALID_PARAMETER);
     openEventLog();
     PropertySet set(session, *instance);
-    // The keys of this class are settings too, which setProperties would pass over.
+    // setProperties skips keys, but the keys of this class are settings too.
     for (const auto& given : instance->properties) {
         set.property = given.get();
         if (const auto* rule = findRule(set.isRest() ? restRules : plainRules, given->id->index))

@@ -1,4 +1,4 @@
-// Zorvant_logsetting: the settings that belong to no single log, and the clearing of the logs.
+// Zorvant_logsetting: settings for the logs as a whole, and the clearing of single logs.
 #include <mox/logging.h>
 
 #include "platform/application_error.h"

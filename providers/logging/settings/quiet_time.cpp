@@ -1,4 +1,5 @@
-// Zorvant_LogQuietControl: when a log keeps quiet: for ever, daily, or on some days of the week.
+// Zorvant_LogQuietControl: the quiet time of a log, in which it gives no messages: always, daily, or on some days of
+// the week.
 #include <fcntl.h>
 #include <sys/ioctl.h>
 
@@ -59,7 +60,7 @@ const LogType& requestedLog(const ObjectRequest& request)
 
 // ---- Reading
 
-// Nothing when it cannot be read: the request has the error then.
+// Reads the quiet time of a log. On failure it reports an error and returns nothing.
 std::optional<QuietTime> readWindow(const ObjectRequest& request, const LogType& type)
 {
     const std::string stem = type.keyStem;
@@ -147,7 +148,7 @@ bool validate_time(const std::string& text)
            text == again;
 }
 
-// The digits alone; nothing when a day is there twice.
+// Returns the digits of a list of days, or nothing if the list is malformed or has a day twice.
 std::optional<std::string> parse_day_week(const std::string& list)
 {
     constexpr int longestList = 15;
@@ -188,7 +189,7 @@ QuietTime windowOf(const QuietSet& set)
     return window;
 }
 
-// Before the window is stored, so that it does not silence the news of itself.
+// Raises the event about a new quiet time. Called before that is stored, which could silence the event.
 void announce(const QuietSet& set, const LogType& type)
 {
     std::string text = type.inEvents;
@@ -265,7 +266,7 @@ MOX_Result mox::mox_EnumerateInstances(MOX_Session* session, const MOX_ClassId* 
 
 MOX_Result mox::mox_SetLogQuietControlInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    QuietSet set(session, requiredObject(session, instance), MOX_OP_GET); // the operation that its errors name
+    QuietSet set(session, requiredObject(session, instance), MOX_OP_GET); // errors name the operation Get
     const auto& type = requestedLog(set);
     check(setProperties(set, rules));
     if (!set.enabled)

@@ -68,8 +68,8 @@ struct ServerList {
     std::vector<Server> servers;
 };
 
-// A daemon that keeps saying that it has the server is made to forget it first. When it then refuses the new
-// settings, it gets the former ones back.
+// Adds a server or changes its settings. If the daemon keeps answering that it has the server already, the server is
+// removed and added again. If that fails, it gets its old settings back.
 int store(const Server& server, const ServerList& before)
 {
     constexpr int tries = 5;
@@ -79,7 +79,7 @@ int store(const Server& server, const ServerList& before)
         letSettle(2s);
     }
     if (before.status != 0)
-        return SYSLOG_ALREADY_CONFIGURED; // it could not be put back
+        return SYSLOG_ALREADY_CONFIGURED; // its old settings are not known, so it must not be removed
     MOX_LOG(Trace, "Address/Hostname %s is already configured.Remove and configure it\n", server.address.c_str());
     if (const int answer = syslogdIpRemove(server.address.c_str()); answer != SYSLOG_DONE)
         return answer;

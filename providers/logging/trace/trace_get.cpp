@@ -1,4 +1,4 @@
-// Zorvant_Trace: reading.
+// Zorvant_Trace: the Get.
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "platform/allocated.h"

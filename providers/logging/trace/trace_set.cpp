@@ -1,5 +1,5 @@
-// Zorvant_Trace: the Set. It checks all properties, stores the server, and then runs the actions. What is stored stays
-// when a later step fails.
+// Zorvant_Trace: the Set. It checks all properties, stores the server, and then runs the actions. If an action fails,
+// the server stays stored.
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
 #include "platform/events.h"
@@ -41,7 +41,7 @@ enum TraceEvent : uint32_t {
 struct TraceSet : PropertySet {
     using PropertySet::PropertySet;
 
-    UploadServer server; // for REST the stored one, with what the request changes
+    UploadServer server; // for REST: the stored one with the request's changes
     UploadServer before; // the stored one
     int emptyLeaves = 0;
     const char* passwordFault = nullptr;
@@ -62,7 +62,7 @@ struct TraceSet : PropertySet {
     {
         refuseProperty(*this, descriptor(), libraryError(code, text));
     }
-    // The status of the trace library for what a property asks.
+    // Refuses a property if the trace library has returned an error for it.
     void require(int status, const MOX_PropertyDesc& descriptor, const char* text) const
     {
         if (status != 0)
@@ -90,7 +90,7 @@ bool is_named_ftp_user(std::string_view user)
     return user != "anonymous" && user != "ftp";
 }
 
-// An empty REST leaf leaves the stored value in place.
+// Whether a property is an empty REST leaf, which keeps the stored value. Counts these leaves.
 bool countsAsEmpty(TraceSet& set)
 {
     const bool empty = set.isRest() && set.text().empty();
@@ -114,7 +114,7 @@ void checkName(TraceSet& set)
     checkedText(set, longest, invalid, invalid);
 }
 
-// Host and user begin an argument of the program that uploads.
+// Whether the upload program would take a text for an option. Its arguments begin with the host or the user.
 bool readsAsOption(std::string_view text)
 {
     return text.starts_with('-');
@@ -145,7 +145,8 @@ void takePassword(TraceSet& set)
     set.server.password = checkedText(set, longestText, invalidPassword, invalidPassword);
 }
 
-// Whether a fault matters depends on the user, who may come later.
+// Reads the password. A fault is only noted here: it does not matter for anonymous users, and the user may follow later
+// in the request.
 void takeRestPassword(TraceSet& set)
 {
     if (countsAsEmpty(set))
@@ -249,7 +250,8 @@ int storeServer(const UploadServer& server, const char* protocol)
     return status;
 }
 
-// A server begins with its host. Beside empty leaves, "off" and 0 say no more than they do.
+// Refuses settings that need a server, since there is none. In a request with empty leaves, "off" and 0 are accepted,
+// because they clear a setting too.
 void refuseWithoutServer(const TraceSet& set)
 {
     const auto refuseIf = [&](bool given, const MOX_PropertyDesc& leaf) {
@@ -270,8 +272,8 @@ void clearServer(const TraceSet& set)
         refuseObject(set, MOX_NOT_FOUND, "Unable to clear auto transfer parameters.");
 }
 
-// No read shows the password, so an empty one leaves the stored one in place, unless it comes for another host or user.
-// False for that.
+// No read shows the password, so an empty one keeps the stored password. If the host or the user changes, it removes
+// the password and returns false.
 bool applyEmptyPassword(UploadServer& server, const UploadServer& before)
 {
     const bool isSame = server.host == before.host && server.user == before.user;
@@ -284,7 +286,7 @@ bool clearsServer(const TraceSet& set)
     return set.emptyLeaves == std::ssize(textLeaves);
 }
 
-// Nothing of the stored server is needed.
+// Whether the request gives the whole server, so that the stored one need not be read.
 bool givesWholeServer(const TraceSet& set)
 {
     return std::ranges::all_of(textLeaves, [&](const auto* leaf) { return set.hasText(*leaf); });
@@ -328,7 +330,8 @@ void storeForRest(TraceSet& set)
                            "trace_ftp_check_set failed");
 }
 
-// Plain sessions give the whole server or none, and may upload a dump at once.
+// Stores the server of a plain session, which gives all of it or nothing. The request may also ask for the upload of a
+// dump.
 void storeAndUpload(TraceSet& set)
 {
     auto& server = set.server;
@@ -390,7 +393,7 @@ bool perform(const TraceSet& set, const auto& action, auto... arguments)
     return status == 0;
 }
 
-// Every trigger is tried; false when the last one failed.
+// Adds or removes triggers. All of them are tried; returns false if the last one failed.
 bool changeTriggers(const TraceSet& set)
 {
     const auto& action = set.asks(triggerRemoval.asked) ? triggerRemoval : triggerAddition;

@@ -26,7 +26,7 @@ Record* allocate(size_t count = 1)
     return static_cast<Record*>(calloc(std::max<size_t>(count, 1), sizeof(Record)));
 }
 
-// The source may be a field that fills its whole width.
+// Copies a text. It may be a full field of the caller's record, without a NUL.
 void copyField(char (&field)[257], const char* text)
 {
     if (text)
@@ -62,7 +62,7 @@ std::vector<data_model_t> models()
     return all;
 }
 
-// Keeps the first record of each key.
+// Returns the records without those whose key an earlier one has.
 template <typename Record, typename KeyOf>
 std::vector<Record> distinct(const std::vector<Record>& records, KeyOf keyOf)
 {
@@ -92,7 +92,7 @@ bool handOut(const std::vector<Record>& records, Record** out, int32_t* count)
     return true;
 }
 
-// The body of an exported function, which says whether it has succeeded.
+// Runs the body of an exported function with the registry locked. The body returns whether it succeeded.
 template <typename Body>
 int32_t underLock(Body body)
 {

@@ -41,7 +41,7 @@ void addKeys(MOX_Session* session, MOX_Instance& object, const data_model_t& mod
     set(session, object, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_UPDATEVERSION_ID, model.update);
 }
 
-// The keys of what a query of the registry gives; false when it fails.
+// Adds the keys of all records that a query of the registry finds. Returns false if the query fails.
 template <typename Record, typename Query>
 bool addFound(MOX_Session* session, ListBuilder& list, Query query)
 {
@@ -79,7 +79,7 @@ uint32_t numberKey(const ObjectRequest& request, const MOX_PropertyDesc& descrip
     return static_cast<uint32_t>(*number);
 }
 
-// It follows the key's last ";".
+// Reads the application's id, which follows the last ";" of the key.
 int32_t applicationId(const ObjectRequest& request, const char* missing)
 {
     const auto key = textKey(request, ZORVANT_FABRICAGENTSOFTWAREFEATURE_FEATUREID_ID, missing);

@@ -29,7 +29,7 @@ std::vector<ManagementInterface> interfaces()
     return {{"cp0", "eth0"}, {"cp0", "eth3"}, {"cp0", bond}, {"cp1", "eth0"}, {"cp1", "eth3"}, {"cp1", bond}};
 }
 
-// Only so many characters of it count.
+// Reads the name of a processor or interface. Characters beyond the given length are ignored.
 std::string nameIn(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, size_t length, const char* missing)
 {
     const auto text = findText(request.instance, descriptor);
@@ -188,7 +188,7 @@ void applyLinkMode(const Set& set)
     }
     require(set, set.autoNegotiate || !set.speed, "Unknown or invalid value for auto-negotiate");
 
-    if (set.speed == undetermined) { // only as a repetition of what a Get has shown
+    if (set.speed == undetermined) { // allowed only if it repeats what a Get shows
         const auto now = mox_RunEthifShowCommandProcessResponse(set, set.interface);
         require(set, now.speed == "undetermined" && set.autoNegotiate == now.autoNegotiate, invalidSpeed);
     } else if (set.autoNegotiate) {

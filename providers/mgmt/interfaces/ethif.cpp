@@ -20,7 +20,7 @@ namespace {
 
 constexpr char tool[] = "/tarix/link_sbin/ethif";
 
-// ---- Lines of the output. None is longer than a field.
+// ---- Lines of the output. They are cut to the length of a Field before they are parsed.
 
 using Field = char[256];
 
@@ -94,7 +94,7 @@ bool parseNames(const char* line, EthernetParams& to)
     return true;
 }
 
-// All of the line's numbers, or none.
+// Stores the numbers of a line in the fields, if all of them are there.
 bool parseNumbers(const char* line, const char* form, std::initializer_list<uint64_t*> fields)
 {
     unsigned long long n[5];
@@ -127,7 +127,7 @@ bool parseCounters(const char* line, EthernetParams& to)
            parseNumbers(line, "RX bytes:%llu (%*[^)])  TX bytes:%llu (%*[^)])", {&to.rxBytes, &to.txBytes});
 }
 
-// ---- Runs. Their errors count as those of a Set, also in a Get.
+// ---- Running the tool. Its errors are reported for the operation Set, even during a Get.
 
 [[noreturn]] void refuseRun(const ObjectRequest& request, std::string_view text = ethifFailure)
 {

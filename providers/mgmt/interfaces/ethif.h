@@ -1,4 +1,4 @@
-// The tool that shows and changes the management Ethernet interfaces, on this control processor or the other.
+// Runs ethif, the tool that shows and changes the management Ethernet interfaces, on either control processor.
 #pragma once
 
 #include <atomic>
@@ -34,7 +34,7 @@ struct EthernetParams {
     std::string memoryEnd;
 };
 
-// Checked names: "cp0" or "cp1", and "eth0", "eth3" or "bond0".
+// An interface whose names have been checked: the processor is "cp0" or "cp1", the name "eth0", "eth3" or "bond0".
 struct ManagementInterface {
     bool isOnThisCp() const;
 
@@ -46,22 +46,23 @@ struct EthifCommand {
     std::vector<std::string> words;
     std::vector<std::string> environment;
 
-    // Its output, cut to that length; nothing when it did not run to its end.
+    // Returns the command's output, cut to a length, or nothing if the command did not finish.
     std::optional<std::string> run(size_t longest) const;
 };
 
 EthifCommand mox_FormEthifCommand(const MOX_Session&, const ManagementInterface&,
                                   const std::vector<std::string>& arguments);
 
-// False for a line that it does not know.
+// Reads a line of the output. Returns false for an unknown line.
 bool mox_ParseEthifShowOutput(std::string_view line, EthernetParams&);
 
-// A failure ends the slot's call. After the tool's own "Error:" line, which is reported, the call goes on.
+// These throw if the tool cannot be run or understood. An "Error:" line of the tool is added to the object's errors,
+// and the call goes on.
 EthernetParams mox_RunEthifShowCommandProcessResponse(const ObjectRequest&, const ManagementInterface&);
 void mox_RunEthifSetCommandProcessResponse(const ObjectRequest&, const ManagementInterface&, bool autoNegotiate,
                                            int speedOr0);
 
-// Holds a flag of the process. Whoever finds it held does not wait: his call fails with the text.
+// Lets only one call at a time do something. A second call does not wait: it fails with the given text.
 class OneAtATime {
 public:
     OneAtATime(std::atomic_flag& busy, const char* refusal) : busy(busy)

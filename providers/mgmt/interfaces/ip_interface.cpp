@@ -119,7 +119,7 @@ void setDynamicDns(PropertySet& set)
     if (!markDynamicDns(on))
         fail(dynamicDnsFailure, "Error: DDNS failed.");
     if (ipAdmUpdateDNS(on ? IPADM_DDNS_ON : IPADM_DDNS_OFF) != 0) {
-        bestEffort(markDynamicDns(!on)); // else a repeated request would find nothing to do
+        bestEffort(markDynamicDns(!on)); // otherwise a repeated request would find nothing to change
         fail(dynamicDnsFailure, "Update DDNS state failed.");
     }
     raiseEvent(dynamicDnsEvent, on ? "Enabled" : "Disabled");

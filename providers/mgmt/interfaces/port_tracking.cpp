@@ -33,7 +33,7 @@ std::optional<int32_t> storedNumber(const char* key)
     return configGet(key, CONFIG_INT32, &value) < 0 ? std::nullopt : std::optional(value);
 }
 
-// Nothing where it cannot be read.
+// The stored settings of the tracker. A setting that cannot be read has no value.
 struct Tracking {
     Tracking()
     {
@@ -106,7 +106,8 @@ void setEnabled(Set& set)
     const int ha = getHAMStat();
     if (ha < 0 && ipAdmIsSlotBased())
         failUpdate();
-    // The stored state follows this processor, so it comes last: a repeated request then tells both again.
+    // The tracker of this processor stores the new state, so it is told last. If the other one fails, a repeated
+    // request tells both again.
     if (ha >= 0 && ha & HAM_STANDBY_PRESENT)
         tellTracker(true, enable ? ENABLE : DISABLE);
     tellTracker(false, enable ? ENABLE : DISABLE);
@@ -135,7 +136,7 @@ struct MgmtPortConnection {
     {
     }
 
-    // Empty for an unknown family.
+    // Returns an address as text, empty for an unknown address family.
     std::string textOf(const std::string& address) const
     {
         char text[INET6_ADDRSTRLEN];
@@ -193,7 +194,7 @@ Connections mox_mgmt_port_isc_send()
     return {records.begin(), records.end()};
 }
 
-// The addresses of the processors' own link, whose connections are not shown.
+// Returns the control processors' addresses on the link between them. Connections over this link are not shown.
 std::set<std::string> get_bkplane_ip()
 {
     std::set<std::string> addresses;
@@ -204,7 +205,7 @@ std::set<std::string> get_bkplane_ip()
     return addresses;
 }
 
-// A connection as its row shows it.
+// A connection, and what its row in the reply shows beside it.
 struct Sighting {
     bool isActive() const { return age < 2 * interval; }
 
@@ -271,7 +272,7 @@ constexpr PropertyRule<RowGet> rowRules[] = {
 struct QueryField {
     const char* word;
     int (*of)(const Sighting&);
-    Word<> values[2]; // none: a port number
+    Word<> values[2]; // empty if the value is a port number
 };
 
 constexpr QueryField queryFields[] = {

@@ -1,5 +1,5 @@
-// The hosts that may ask the SNMP agent. REST sessions see an entry's access in its own word; for other sessions the
-// first three entries are those that may write.
+// The hosts that may ask the SNMP agent. REST sessions set the access of each entry. For plain sessions its position
+// decides: the hosts of the first three entries may write.
 #include <optional>
 #include <utility>
 
@@ -30,7 +30,8 @@ std::optional<int> freeEntry(const Record& record, bool readOnly)
     return std::nullopt;
 }
 
-// The class declares a text, and answers plain sessions with a boolean: both are taken.
+// Whether a request asks for read-only access. The property may be a text, as the class declares it, or a boolean, as
+// plain sessions see it.
 bool asksReadOnly(const ObjectRequest& request, const MOX_Property& property)
 {
     constexpr Word<bool> words[] = {{"true", true},   {"1", true},  {"ro", true},
@@ -51,7 +52,7 @@ void storeHost(Set& set, std::string_view host)
 
 struct AccessSet : Set {
     using Set::Set;
-    bool staysDefault = false; // the host is a default address, before and after
+    bool staysDefault = false; // the host was and stays a default address
 };
 
 void getAccess(Get& get)
@@ -66,7 +67,7 @@ void setHost(AccessSet& set)
 {
     if (set.rest && snmp_ipaddress_validate(std::string(set.text()).c_str()) == -1)
         refuse(set, "Invalid IP address entered");
-    if (!set.rest && isFree(set.record, set.entry)) // a free entry's word may allow writing in either half
+    if (!set.rest && isFree(set.record, set.entry)) // a free entry may still hold the access of its last host
         set.record.set(agtcfg::access(set.entry).mayWrite, !isInReadOnlyHalf(set.entry));
     storeHost(set, set.text());
 }

@@ -78,7 +78,7 @@ int firstIndex(const MOX_Session& session, const Table& table)
 
 Capacity capacity()
 {
-    static std::mutex globals; // Gets run side by side
+    static std::mutex globals; // Gets run in parallel
     const auto sizes = snmp_ehcm_supported() ? Capacity{12, 6} : Capacity{7, 7};
     const std::lock_guard lock(globals);
     MAX_USM_ENTRIES = sizes.users;
@@ -114,7 +114,7 @@ void Record::write(const ObjectRequest& request, const char* otherwise) const
         refuse(request, otherwise, status);
 }
 
-// The keys have the same names in all classes, and are found by them.
+// The keys have the same names in all SNMP classes, so the descriptors of one class find them in every object.
 void fillKeys(MOX_Instance& instance, const uint8_t* targetWwn)
 {
     if (auto* key = find(instance, ZORVANT_SNMP_SYSTEMCREATIONCLASSNAME_ID))

@@ -1,5 +1,5 @@
-// What the SNMP classes share. Each operation reads the agent's whole record, and a change writes it back at its
-// end: a refused request writes nothing.
+// Shared by the SNMP classes. Each operation reads the agent's whole record. A change writes it back as the last step,
+// so a refused request changes nothing.
 #pragma once
 
 #include <functional>
@@ -21,14 +21,14 @@ struct Capacity {
     int users;
     int targets;
 };
-Capacity capacity(); // also tells the platform
+Capacity capacity(); // also stores the sizes in the platform's variables
 
 // A class whose objects are entries of one of the record's tables.
 struct Table {
     const MOX_ClassId& id;
     const MOX_PropertyDesc& index;
     int size;
-    bool alwaysFrom0 = false; // else REST sessions count from 1
+    bool alwaysFrom0 = false; // otherwise the Index key of REST sessions counts from 1
 };
 
 inline mox_obj_err_t agentError(std::string_view text, int32_t code = -1)
@@ -36,13 +36,13 @@ inline mox_obj_err_t agentError(std::string_view text, int32_t code = -1)
     return platformError(code, text, MOX_ERROR, MOX_AREA_APPLICATION);
 }
 
-// These end the slot's call: with an error of the operation, or of the object.
+// Ends the request with an error of its operation.
 [[noreturn]] void refuse(const ObjectRequest&, std::string_view text, int32_t code = -1);
 
 // The entry that the Index key names, counted from 0.
 int entryOf(const ObjectRequest&, const Table&, const char* missing = noIndex);
 
-// The record holds passwords, so it is wiped.
+// The agent's record. It holds passwords, so its memory is wiped after use.
 struct Record : AgtCfgRecord {
     Record() : AgtCfgRecord{} {}
     Record(const Record&) = delete;
@@ -52,7 +52,7 @@ struct Record : AgtCfgRecord {
     void write(const ObjectRequest&, const char* otherwise = notWritten) const;
 };
 
-// A Get or a change with the record.
+// A Get or a change of an entry in the agent's record.
 template <typename Turn>
 struct OnRecord : Turn {
     using Turn::Turn;
@@ -63,7 +63,7 @@ struct OnRecord : Turn {
         record.read(*this);
     }
 
-    // The session decides, not the object: the keys of an enumeration have to count as the requests do.
+    // Asks the session, not the object, so that enumerated keys count from the same number as those of requests.
     const bool rest = isRestSession(this->session);
     Record record;
     int entry = 0;
@@ -71,26 +71,26 @@ struct OnRecord : Turn {
 using Get = OnRecord<PropertyGet>;
 using Set = OnRecord<PropertySet>;
 
-// The body of a change that is called by its name, not through a class's table.
+// Runs a change for an exported function that callers use directly, so its arguments are checked here.
 MOX_Result exportedChange(const MOX_Session* session, const MOX_Instance* instance, auto body)
 {
     return session && instance ? guarded(body) : failure(MOX_INVALID_PARAMETER);
 }
 
-// The three keys that every class begins with, as far as the object has them.
+// Fills the three keys that all SNMP classes have, as far as the object contains them.
 void fillKeys(MOX_Instance&, const uint8_t* targetWwn);
 InstancePtr keysOf(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&);
 
-// The keys of the entries that are listed.
+// Lists the keys of a table's entries: of all, or of those that isListed accepts.
 MOX_Result enumerateKeys(MOX_Session*, const uint8_t* targetWwn, MOX_InstanceList* out, const Table&,
                          const std::function<bool(const Record&, int entry)>& isListed = nullptr);
 
 bool isDefaultHost(std::string_view);
-bool mayBeHost(std::string_view); // it is one line, and no tool takes it for an option
+bool mayBeHost(std::string_view); // whether it is a single line and does not look like an option
 bool hasOuterSpace(std::string_view);
-bool informsAreOn(); // not when that cannot be read
+bool informsAreOn(); // false if that cannot be read
 
-// The one mapping of groups: whatever is not known to allow writing reads as read-only.
+// The groups of SNMPv3 users. An unknown group counts as read-only.
 agtcfg::Group groupFor(bool readOnly);
 bool isReadOnly(int32_t group);
 const char* groupName(int32_t group);

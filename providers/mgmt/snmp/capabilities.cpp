@@ -1,5 +1,5 @@
-// Which MIBs and traps of the SNMP agent are switched on. The platform's table is live, so nothing is changed in
-// it before all checks have passed, and what cannot be committed is taken back.
+// Which MIBs and traps of the SNMP agent are switched on. Changes are made in the platform's own table, so all checks
+// come first, and a change that cannot be committed is undone.
 #include <algorithm>
 #include <optional>
 #include <utility>
@@ -19,7 +19,7 @@ constexpr char notCommitted[] = "error setting SNMP mibcapability";
 constexpr Word<> mibTrapSeverityNames[] = {
     {"none", 0}, {"critical", 1}, {"error", 2}, {"warning", 3}, {"informational", 4}};
 
-// The only trap with a severity that can be set.
+// The only trap whose severity can be set.
 constexpr char eventTrap[] = "swEventTrap";
 
 constexpr const char* fixedTraps[] = {"t11ZsRequestRejectNotify", "t11ZsMergeFailureNotify", "t11ZsMergeSuccessNotify",
@@ -192,7 +192,7 @@ MOX_Result mox::mox_EnumerateSNMPMIBcapabilityInstance(MOX_Session* session, con
     return list.finish(IfNone::NoEntries);
 }
 
-// Either way all traps of the MIB are off afterwards.
+// Switches a MIB on or off. In both cases all its traps are off afterwards.
 MOX_Result mox::mox_SetSNMPMIBcapabilityInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);

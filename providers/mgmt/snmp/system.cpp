@@ -16,7 +16,7 @@ namespace {
 constexpr int mostRestrictiveLevel = 3;
 
 enum Access { FOR_GET, FOR_SET };
-using Levels = std::array<int, 2>; // by Access
+using Levels = std::array<int, 2>; // indexed by Access
 
 Levels readLevels(const ObjectRequest& request)
 {
@@ -48,7 +48,8 @@ struct SystemSet : Set {
             snmp::refuse(*this, "error in accessing switch object");
     }
 
-    // Changes are kept, to be made again on the record that a reset to defaults leaves.
+    // Changes the record, and remembers the change: after a reset to defaults the record is read again, and all changes
+    // are repeated.
     void change(std::function<void()> edit)
     {
         edit();
@@ -60,7 +61,7 @@ struct SystemSet : Set {
     }
 
     std::vector<std::function<void()>> edits;
-    std::vector<std::function<void()>> lastSteps; // calls of the agent that wait until nothing can be refused any more
+    std::vector<std::function<void()>> lastSteps; // calls of the agent that run after all checks
     bool wasReset = false;
     std::optional<int> numberedLevel[2];
     std::optional<int> namedLevel[2];
@@ -217,7 +218,7 @@ void requirePasswords(const SystemSet& set)
     }
 }
 
-// Encrypted passwords cannot be read back.
+// Removes all passwords when encryption is turned off, since encrypted ones cannot be read back.
 void forgetPasswords(Record& record)
 {
     for (const auto& user : usersOf(record)) {

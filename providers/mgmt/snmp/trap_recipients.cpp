@@ -57,13 +57,13 @@ struct TrapSet : OnRecipient<Set> {
         staysDefault = isDefaultHost(record.get(recipient().host)) && isDefaultHost(newHost.value_or(agtcfg::noHost));
     }
 
-    // Both classes call it so.
+    // The property has the same name in both classes.
     const std::optional<std::string_view> newHost = findText(instance, ZORVANT_SNMPV1TRAP_HOSTIP_ID);
-    // The host is a default address, before and after: such an entry keeps its default settings.
+    // The host was and stays a default address. Such an entry keeps its default settings.
     bool staysDefault = false;
 };
 
-// ---- Of both versions
+// ---- Properties of both versions
 
 void getHost(TrapGet& get)
 {
@@ -147,7 +147,7 @@ void setFilter(TrapSet& set)
         changeFilter(set, set.integer() == 1);
 }
 
-// ---- Of SNMPv3
+// ---- Properties of SNMPv3 targets
 
 void setUser(TrapSet& set)
 {

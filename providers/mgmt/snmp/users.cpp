@@ -53,13 +53,14 @@ void getEngineId(Get& get)
 
 // ---- Changes
 
-// Authentication, or privacy.
+// What a request says of a user's authentication or privacy.
 struct Protection {
     const char* name;
     agtcfg::Text agtcfg::User::*password;
     bool protocolNamed = false;
     bool passwordGiven = false; // in a Set, only one that came in Base64 counts
     bool emptied = false;       // the request has the password as an empty text
+    int formerProtocol = 0;     // in a Set
 };
 
 struct UserSet : Set {
@@ -132,7 +133,7 @@ void storePassword(UserSet& set, const Protection& protection, std::string_view 
         refuseObject(set, MOX_INVALID_PARAMETER, "Password should have atleast 8 characters in FIPS mode");
 
     const WipedText password{set.rest ? base64Decode(received).value_or("") : std::string(received)};
-    // The decoder skips what is no Base64.
+    // The decoder skips other characters, so the text is encoded again and compared.
     require(!set.rest || (!password.empty() && WipedText{base64Encode(password)} == received &&
                           password.find('\0') == password.npos),
             "The %s password should be base64 Encoded");
@@ -151,7 +152,7 @@ void withoutProtection(UserSet& set)
     set.record.set(set.user().privPassword, "");
 }
 
-// Empty on success.
+// Stores the engine id of an entry. Returns the error message, empty on success.
 std::string storeEngineId(const char* text, int entry)
 {
     char message[256] = "";
@@ -219,8 +220,8 @@ void setPassword(UserSet& set, Protection& protection, bool isUsed)
     protection.passwordGiven = set.rest;
 }
 
-// A read shows every password as an empty text, so that text leaves the stored one in place, unless it comes with a
-// new name, or the protocol needs none.
+// Reads show every password as an empty text. Writing that back keeps the stored password, unless the user gets a new
+// name or the protocol needs no password.
 void applyEmptyPassword(UserSet& set, const Protection& protection, bool isUsed)
 {
     if (!protection.emptied)
@@ -239,13 +240,20 @@ void setEngineId(UserSet& set)
         set.stop();
 }
 
+// A protocol that is written back as it was keeps its password.
+bool lacksPassword(const UserSet& set, const Protection& protection, int protocol)
+{
+    const bool keepsPassword = protection.emptied && !set.renamed && protocol == protection.formerProtocol;
+    return protection.protocolNamed && !protection.passwordGiven && !keepsPassword;
+}
+
 void requirePasswordsOfNamedProtocols(UserSet& set)
 {
     if (set.auth.protocolNamed && !set.authenticates())
         withoutProtection(set);
-    else if (set.auth.protocolNamed && !set.auth.passwordGiven)
+    else if (lacksPassword(set, set.auth, set.record.get(set.user().authProtocol)))
         refuse(set, "Invalid Auth password length. Allowed length is between 8 to 32 characters");
-    if (set.priv.protocolNamed && set.encrypts() && !set.priv.passwordGiven)
+    if (set.encrypts() && lacksPassword(set, set.priv, set.record.get(set.user().privProtocol)))
         refuse(set, "Invalid Priv password length. Allowed length is between 8 to 32 characters");
 }
 
@@ -405,6 +413,8 @@ MOX_Result mox::mox_SetSNMPV3AccountInstance(MOX_Session* session, MOX_Instance*
     set.open(users());
     if (!exists(set.record, set.entry))
         refuse(set, "User doesn't exist for this index");
+    set.auth.formerProtocol = set.record.get(set.user().authProtocol);
+    set.priv.formerProtocol = set.record.get(set.user().privProtocol);
     check(setProperties(set, rules));
     applyEmptyPassword(set, set.auth, set.authenticates());
     applyEmptyPassword(set, set.priv, set.authenticates() && set.encrypts());

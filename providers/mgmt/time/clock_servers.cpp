@@ -1,4 +1,4 @@
-// The NTP servers: as a whole, one by one with their keys, and the method that sets both.
+// The NTP servers: the whole list, each server with its key, and the method that sets a server and its key.
 #include <algorithm>
 #include <optional>
 #include <vector>
@@ -22,7 +22,8 @@ constexpr char invalidInput[] = "Invalid input parameters";
 constexpr char noServerList[] = "Failed to get clock sever list details";
 constexpr Word<> authModes[] = {{"noauth", 0}, {"symmetric", 1}};
 
-// Servers are handed over in one text, where a name must not pass for two.
+// Returns what is wrong with a server's name, or NULL. The time service gets all names in one text, so none may contain
+// a separator.
 const char* faultOfServer(std::string_view name)
 {
     if (name.size() > 255)
@@ -31,7 +32,7 @@ const char* faultOfServer(std::string_view name)
     return name.empty() || name.starts_with('-') || std::ranges::any_of(name, isForbidden) ? invalidInput : nullptr;
 }
 
-// ---- As a whole
+// ---- The whole list
 
 struct Clock {
     int legacyMode = 0;
@@ -71,7 +72,7 @@ struct Get : PropertyGet {
     const Clock& clock;
 };
 
-// Callers find the end of the list by two entries with neither id nor value.
+// Shows the servers. Callers recognise the end of the list by two entries without id and value.
 void getServers(Get& get)
 {
     auto entries = entriesNamed(serverId, splitList(get.clock.servers.get(), ";"));
@@ -159,7 +160,7 @@ int shownKey(int index)
     throw Failure{success()};
 }
 
-// True for "create", false for "modify".
+// Reads the action of a request: true for "create", false for "modify".
 bool creates(const ObjectRequest& request)
 {
     const auto* action = find(request.instance, ZORVANT_TIMESERVEROPERATION_ACTION_ID);

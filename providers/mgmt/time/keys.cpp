@@ -10,7 +10,7 @@
 namespace mox {
 namespace {
 
-// Room for the keys that the service hands out with their secrets.
+// The keys as the time service returns them. They contain secrets, so their memory is wiped after use.
 struct KeyEntries : std::vector<TsKeyEntry> {
     using vector::vector;
     ~KeyEntries() { explicit_bzero(data(), size() * sizeof(TsKeyEntry)); }
@@ -86,14 +86,14 @@ MOX_Result mox::mox_CreateNtpClockServerKeyInstance(MOX_Session* session, MOX_In
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     refuseBeyond(request, NTPCLOCKSERVERKEY_KEY);
     const int index = indexOf(*instance, -1);
-    const auto type = findText(*instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID); // both end with a NUL
+    const auto type = findText(*instance, ZORVANT_NTPCLOCKSERVERKEY_TYPE_ID); // both texts end with a NUL
     const auto secret = findText(*instance, ZORVANT_NTPCLOCKSERVERKEY_KEY_ID);
     if (!type || !secret)
         request.refuse(timeServiceError(TS_KEY_INCOMPLETE));
     if (const int status = ts_check_ntp_key(index, type->data(), secret->data()))
         request.refuse(timeServiceError(status));
     if (type->size() >= sizeof TsKeyEntry::type || secret->size() >= sizeof TsKeyEntry::secret ||
-        hasControlCharacter(*type) || hasControlCharacter(*secret)) // the service keeps its keys in lines
+        hasControlCharacter(*type) || hasControlCharacter(*secret)) // the service stores each key as a line
         request.refuse(MOX_INVALID_PARAMETER, extraParameters);
     if (const int status = tsAddKey(std::to_string(index).c_str(), type->data(), secret->data()); status < 0)
         request.refuse(timeServiceError(status));

@@ -1,4 +1,4 @@
-// What the classes of the time service share.
+// Shared by the classes of the time service.
 #pragma once
 
 #include "core/kit/provider.h"
@@ -14,7 +14,7 @@ inline mox_obj_err_t timeError(int32_t code, std::string_view text)
     return platformError(code, text, MOX_ERROR, MOX_AREA_TIME_SERVER);
 }
 
-// With the service's own message for the code.
+// Makes an error record with the time service's message for the code.
 inline mox_obj_err_t timeServiceError(int32_t code, int32_t area = MOX_AREA_SECURITY)
 {
     char text[256] = "";

@@ -21,7 +21,8 @@ struct Get : PropertyGet {
         name.reset(byName ? getTsTimeZoneName(&unused) : tsGetTZFileName(hours, minutes));
     }
 
-    // An enumeration leaves out what belongs to the other form; a Get has asked for it.
+    // Shows a property of one form of the time zone. If the zone is set in the other form, an enumeration leaves the
+    // property out, and a Get fails.
     void valueIf(bool applies, const auto& shown, const char* otherwise)
     {
         if (applies)

@@ -24,7 +24,7 @@ constexpr Word<> protocols[] = {{"none", 0},   {"https", 1},   {"socks4", 2}, {"
 constexpr Word<const char*> nextDays[] = {{"Mon", "Tue"}, {"Tue", "Wed"}, {"Wed", "Thu"}, {"Thu", "Fri"},
                                           {"Fri", "Sat"}, {"Sat", "Sun"}, {"Sun", "Mon"}};
 
-// By VQInputClass.
+// The characters that a text may not contain, indexed by VQInputClass.
 constexpr const char* forbiddenCharacters[] = {
     "*&^%$,#@!)(`~:;.<>/?|=-+_", "*&^%$,#@!)(`~:;.<>/?|=-+_ABCDFHIJKLMNOPQRSTUVWYZabcdfhijklmnopqrstuvwyz",
     "*&^%$,#@!)(`~;<>/?|=+",     ",)(:;<>",

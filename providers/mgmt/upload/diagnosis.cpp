@@ -1,4 +1,5 @@
-// Why the support upload's or telemetry's servers cannot be reached. Runs in command-line tools, and prints.
+// Finds out why the servers of the support upload or of telemetry cannot be reached. Command-line tools call this, so
+// it prints its results.
 #include <fcntl.h>
 #include <netdb.h>
 #include <strings.h>
@@ -38,7 +39,8 @@ constexpr char transferLog[] = "/tmp/libcurl.log";
 constexpr char supportAuthority[] = "/etc/tarix/certs/vqs/curl/ca-active.pem";
 constexpr DaemonMessage httpsTest{.service = "tessilor", .number = 29, .replyRoom = 4, .seconds = 100};
 
-// The first server is the support or schema server, the second the proxy or stream server.
+// Steps and results of a diagnosis. The first server is that of the support upload, or telemetry's schema server; the
+// second is the proxy, or telemetry's stream server.
 enum Code : int32_t {
     PASSED,
     FAILED,
@@ -111,7 +113,7 @@ constexpr struct {
 };
 static_assert(std::size(texts) == NO_CERTIFICATE + 1);
 
-// What the front end's test answers: a code of its transfer library, or an HTTP status.
+// The results for the answers of the web front end's connection test: codes of its transfer library, or HTTP statuses.
 constexpr std::pair<int32_t, Code> httpsVerdicts[] = {
     {0, PASSED},           {-2, UPLOAD_RUNS},     {7, NO_TCP},           {28, SERVER_BUSY},      {35, NO_TLS},
     {58, NO_TLS},          {64, NO_TLS},          {77, NO_TLS},          {83, NO_TLS},           {55, SOCKET_FAILURE},
@@ -120,11 +122,11 @@ constexpr std::pair<int32_t, Code> httpsVerdicts[] = {
 };
 
 struct Server {
-    std::string host; // empty: there is none
+    std::string host; // empty if there is no such server
     int32_t port = 0;
 };
 
-// "host:port" or "[address]:port", with or without a path.
+// Reads "host:port" or "[address]:port". A path may follow.
 std::optional<Server> parseServer(std::string_view text)
 {
     const bool bracketed = text.starts_with('[');
@@ -352,7 +354,8 @@ private:
         addToReport(telemetry ? "Schema Server Traceroute:" : "VQS Traceroute:", route(first));
     }
 
-    // Any other server than the maker's is a gateway, behind which the way goes on.
+    // Reports that all tests have passed. If the server is not the maker's own, it is a gateway, which has to be
+    // checked in the same way.
     void conclude() const
     {
         const bool isTheMakers = !telemetry && strncasecmp(first.host.c_str(), settings::uploadServer, 24) == 0;

@@ -1,4 +1,4 @@
-// Sends the support data to a host that the user names.
+// Checks the destination of an upload and starts supportsave with it.
 #include <chrono>
 #include <vector>
 
@@ -49,14 +49,14 @@ int32_t explained(int32_t code, char* message)
     return code;
 }
 
-// One argument of the tool, which splits its log by lines.
+// Whether a field fits on one line. The tool writes its arguments into a log.
 template <size_t width>
 bool isOneLine(const char (&field)[width])
 {
     return !hasControlCharacter({field, strnlen(field, width)});
 }
 
-// The tool would take a dash for an option, and may take a line end for the end of a command.
+// Whether the tool cannot mistake a field for an option or for several commands.
 template <size_t size>
 bool isWord(const char (&field)[size])
 {

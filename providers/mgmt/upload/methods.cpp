@@ -33,7 +33,7 @@ MOX_Instance& inputOf(MOX_Session* session, MOX_Operation* operation, const char
     return *input.object;
 }
 
-// By its name, which the parameters of both methods share.
+// Finds the action by its name, which is the same in the parameters of both methods.
 const MOX_Property& actionOf(const ObjectRequest& request, const char* noValue)
 {
     const auto* action = find(request.instance, ZORVANT_VELQUIST_ACTION_ID);
@@ -73,7 +73,7 @@ void runNow(const ObjectRequest& request, const DaemonMessage& message)
         refuseService(request, "Velquist service is already in progress. Please try after some time.");
 }
 
-// NULL with the archive's text, or why there is none.
+// Encodes the inventory archive. Returns NULL on success, otherwise the reason of the failure.
 const char* encodeInventory(char*& text)
 {
     if (access(path(inventoryFile).c_str(), F_OK) != 0)

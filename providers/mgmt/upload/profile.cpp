@@ -22,7 +22,8 @@ constexpr DaemonMessage askStatus{.service = "tessilor", .number = 23, .replyRoo
 constexpr DaemonMessage askHistory{
     .service = "tessilor", .number = 30, .replyRoom = 20 * historyEntrySize, .seconds = 30};
 
-// The request of a management application that pushes a configuration profile; all others are a user's.
+// Whether a management application has sent the request to apply a configuration profile. All other requests count as a
+// user's.
 bool comesFromProfile(const MOX_Session& session)
 {
     return session.flags & MOX_SESSION_SKIP_UNKNOWN;
@@ -62,7 +63,7 @@ std::optional<mox_obj_err_t> readProfile(Profile& profile)
     profile.status = {in.i32(),   in.i32(), in.i32(), in.i32(), in.i32(), {in.i32(), in.i32()}, {in.i32(), in.i32()},
                       in.text(20)};
     const auto reading = readUploadSettings(profile.config);
-    if (reading.answer < 0)
+    if (reading.unread & VQ_GROUP_TAG)
         return libraryError(MOX_OBJECT_NOT_FOUND, "No valid velquistprofile configuration");
     profile.unread = reading.unread;
     return std::nullopt;
@@ -121,7 +122,7 @@ void show(Get& get)
 
 bool fitsItsClass(const std::string& text, uint32_t field)
 {
-    if (hasControlCharacter(text)) // the texts reach the tool that uploads
+    if (hasControlCharacter(text)) // the upload tool gets these texts as arguments
         return false;
     if (field & (VQ_SERVER | VQ_PROXY_SERVER))
         return vq_check_input_string(text.c_str(), VQ_HOST_NAME) == 0 && vq_is_valid_host(text.c_str());
@@ -140,14 +141,15 @@ struct Set : PropertySet {
         refuse(error);
     }
 
-    // For what is stored or checked together with a change.
+    // Refuses the request if one of these fields could not be read. Called for fields that are stored or checked
+    // together with a changed one.
     void requireRead(uint32_t fields) const
     {
         if (unread & fields)
             refuseWith(-1, notConfigured);
     }
 
-    // A user takes the field over; a profile leaves it alone once he has.
+    // Whether the request may change a field. A profile may not, once a user has set it.
     bool mayChange(uint32_t field)
     {
         if (byProfile)
@@ -156,7 +158,7 @@ struct Set : PropertySet {
         return true;
     }
 
-    // Both are false when the value is refused.
+    // These two change a field of the record. They return false if the value is invalid.
     template <typename Number>
     bool vq_update_int_field(Number& stored, int64_t value, int64_t lowest, int64_t highest, uint32_t field)
     {
@@ -181,7 +183,8 @@ struct Set : PropertySet {
         return true;
     }
 
-    // What came of the property in turn. A profile's refused properties are skipped.
+    // Notes whether the current property is valid. If not, a user's request is refused, and a profile's goes on with
+    // the next property.
     void accept(bool accepted)
     {
         lastAccepted = accepted;
@@ -193,12 +196,12 @@ struct Set : PropertySet {
 
     const bool byProfile = comesFromProfile(*session);
     VQConfig config{};
-    VQConfig schedule{}; // start date and period, which are checked together after the walk
+    VQConfig schedule{}; // start date and period, checked together after all properties
     uint32_t unread = 0; // the fields of config whose stored values are not known
     uint32_t owned = 0;
     uint32_t changed = 0;
     uint32_t scheduled = 0;
-    uint32_t emptied = 0; // passwords that the request has as empty texts
+    uint32_t emptied = 0; // the passwords that are empty in the request
     bool lastAccepted = true;
 };
 
@@ -228,7 +231,7 @@ void setPassword(Set& set)
         setWords<member, field>(set);
 }
 
-// No read shows a password, so an empty one leaves the stored one in place, unless it comes for another user or server.
+// No read shows a password, so an empty one keeps the stored password, unless the user or the server changes.
 void applyEmptyPasswords(Set& set)
 {
     if (set.emptied & VQ_PASSWORD && set.changed & (VQ_USER | VQ_SERVER))
@@ -288,7 +291,8 @@ void applySchedule(Set& set)
     set.lastAccepted = set.vq_update_int_field(set.config.period, set.schedule.period, 1, 30, VQ_PERIOD);
 }
 
-// A user and his password are one text in the configuration.
+// Refuses to change only a user or only his password if the other one could not be read: the configuration stores both
+// in one text.
 void requireOtherHalves(const Set& set)
 {
     for (const uint32_t pair : {VQ_USER | VQ_PASSWORD, VQ_PROXY_USER | VQ_PROXY_PASSWORD}) {
@@ -297,7 +301,8 @@ void requireOtherHalves(const Set& set)
     }
 }
 
-// Negative on failure. What was stored before is put back then, or a repeated request would find nothing to do.
+// Stores the changes. Returns a negative status on failure, after it has restored the old values: otherwise a repeated
+// request would find nothing to change.
 int32_t store(Set& set, VQConfig before)
 {
     if (set.changed == 0)
@@ -316,7 +321,7 @@ int32_t store(Set& set, VQConfig before)
     }
     before.proxyUnchecked = 1;
     bestEffort(setVQConfig(&before, set.changed & ~set.unread));
-    bestEffort(vq_cfg_notify_tesl(set.changed)); // it may have heard of the change
+    bestEffort(vq_cfg_notify_tesl(set.changed)); // the daemon may already use the new values
     return status;
 }
 

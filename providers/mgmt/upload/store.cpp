@@ -74,7 +74,7 @@ int writeBitmap(const char* key, uint64_t bits)
     return writeSetting(key, text);
 }
 
-// The front end hands the texts to the tool that uploads.
+// Stores a text without control characters. The web front end passes these texts to the upload tool.
 int writeText(const char* key, const char* text)
 {
     return hasControlCharacter(text) ? -1 : writeSetting(key, text);
@@ -85,7 +85,8 @@ int writeHost(const char* key, const char* host)
     return vq_check_input_string(host, VQ_HOST_NAME) == 0 && vq_is_valid_host(host) ? writeSetting(key, host) : 0;
 }
 
-// "user:password" in Base64. Throws when memory is short: that says nothing about what is stored.
+// Reads a user and his password, which are stored as "user:password" in Base64. Throws when memory is short, since the
+// returned status describes the stored text.
 int readCredentials(const char* key, char* user, char* password, bool bothNeeded)
 {
     if (!user || !password)
@@ -124,19 +125,20 @@ int writeCredentials(const char* key, const char* user, const char* password)
     return status;
 }
 
-// A field as getVQConfigBM answers it, which is the value itself for a number.
+// The result of reading a field. The answer is what getVQConfigBM returns for it: a status, or the value if it is a
+// number.
 struct Reading {
     int answer;
-    bool failed;
+    bool failed; // to read what is there: a key that the configuration lacks counts as empty or 0
 };
 
 template <auto field, const char* key>
 Reading readNumber(VQConfig& config)
 {
     int32_t value = 0;
-    const bool failed = configGet(key, CONFIG_INT32, &value) < 0;
-    config.*field = failed ? 0 : value;
-    return {static_cast<int>(config.*field), failed};
+    const bool isRead = configGet(key, CONFIG_INT32, &value) >= 0;
+    config.*field = isRead ? value : 0;
+    return {static_cast<int>(config.*field), !isRead && !lacksKey(key, CONFIG_INT32)};
 }
 
 template <uint64_t VQConfig::*field, const char* key>
@@ -144,12 +146,12 @@ Reading readFeatures(VQConfig& config)
 {
     const StoredText stored(key);
     config.*field = strtoull(stored.orEmpty(), nullptr, 10);
-    return {static_cast<int>(config.*field & INT32_MAX), stored.status < 0};
+    return {static_cast<int>(config.*field & INT32_MAX), stored.status < 0 && !lacksKey(key, CONFIG_STRING)};
 }
 
-Reading asStatus(int status)
+Reading asStatus(const char* key, int status)
 {
-    return {status, status < 0 && status != NO_PASSWORD};
+    return {status, status < 0 && status != NO_PASSWORD && !lacksKey(key, CONFIG_STRING)};
 }
 
 template <typename Config, typename Answer>
@@ -158,28 +160,31 @@ struct FieldStep {
     Answer (*run)(Config&);
 };
 
-// Both in the order in which they run.
+// How each field is read and written. The steps run in this order.
 constexpr FieldStep<VQConfig, Reading> reads[] = {
     {VQ_PERIOD, readNumber<&VQConfig::period, periodKey>},
     {VQ_START_TIME, readNumber<&VQConfig::startTime, startTimeKey>},
-    {VQ_START_DATE, [](auto& c) { return asStatus(getVQStartDate(c.startDate)); }},
-    {VQ_COLLECTION_TIME, [](auto& c) { return asStatus(getVQCollectionStartTime(&c)); }},
-    {VQ_SERVER, [](auto& c) { return asStatus(getVQServer(c.server)); }},
+    {VQ_START_DATE, [](auto& c) { return asStatus(startDateKey, getVQStartDate(c.startDate)); }},
+    {VQ_COLLECTION_TIME, [](auto& c) { return asStatus(collectionTimeKey, getVQCollectionStartTime(&c)); }},
+    {VQ_SERVER, [](auto& c) { return asStatus(serverKey, getVQServer(c.server)); }},
     {VQ_PORT, readNumber<&VQConfig::port, portKey>},
     {VQ_OWNED_FIELDS, readNumber<&VQConfig::ownedFields, ownedFieldsKey>},
     {VQ_STATE, readNumber<&VQConfig::state, stateKey>},
     {VQ_USER | VQ_PASSWORD,
-     [](auto& c) { return asStatus(readCredentials(credentialsKey, c.user, c.password, true)); }},
-    {VQ_PROXY_SERVER, [](auto& c) { return asStatus(getVQProxyServer(c.proxyServer)); }},
+     [](auto& c) { return asStatus(credentialsKey, readCredentials(credentialsKey, c.user, c.password, true)); }},
+    {VQ_PROXY_SERVER, [](auto& c) { return asStatus(proxyServerKey, getVQProxyServer(c.proxyServer)); }},
     {VQ_PROXY_PORT, readNumber<&VQConfig::proxyPort, proxyPortKey>},
     {VQ_PROXY_PROTOCOL, readNumber<&VQConfig::proxyProtocol, proxyProtocolKey>},
     {VQ_PROXY_USER | VQ_PROXY_PASSWORD,
-     [](auto& c) { return asStatus(readCredentials(proxyCredentialsKey, c.proxyUser, c.proxyPassword, false)); }},
+     [](auto& c) {
+         return asStatus(proxyCredentialsKey,
+                         readCredentials(proxyCredentialsKey, c.proxyUser, c.proxyPassword, false));
+     }},
     {VQ_FEATURES, readFeatures<&VQConfig::features, featuresKey>},
     {VQ_USER_FEATURES, readFeatures<&VQConfig::userFeatures, userFeaturesKey>},
     {VQ_RETRY_TIME, readNumber<&VQConfig::retryTime, retryTimeKey>},
     {VQ_END_TIME_PERIOD, readNumber<&VQConfig::endTimePeriod, endTimePeriodKey>},
-    {VQ_GROUP_TAG, [](auto& c) { return asStatus(getVQGrouptag(c.groupTag)); }},
+    {VQ_GROUP_TAG, [](auto& c) { return asStatus(groupTagKey, getVQGrouptag(c.groupTag)); }},
 };
 
 constexpr FieldStep<const VQConfig, int> writes[] = {
@@ -377,7 +382,7 @@ int32_t setVQProxyUserPass(const char* user, const char* password)
     return writeCredentials(proxyCredentialsKey, user, password);
 }
 
-// ---- Keys that repeat others
+// ---- Keys that hold copies of other settings
 
 int32_t initVQUserName()
 {

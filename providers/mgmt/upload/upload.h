@@ -1,4 +1,4 @@
-// What the files of the support upload share.
+// Shared by the files of the support upload.
 #pragma once
 
 #include <cstring>
@@ -9,17 +9,17 @@
 namespace mox {
 
 struct UploadReading {
-    int32_t answer = 0;  // as that of getVQConfigBM
+    int32_t answer = 0;  // the result of getVQConfigBM
     uint32_t unread = 0; // the fields that could not be read; numbers are 0 then, and texts stay as they were
 };
 
-// getVQConfigBM, for whoever writes something back.
+// Works like getVQConfigBM, but also tells which fields could not be read, so that callers do not write them back.
 UploadReading readUploadSettings(VQConfig&, uint32_t fields = VQ_ALL_FIELDS);
 
-// Announces a change of the settings: by "user", "profile" or "default".
+// Raises the event for changed settings. The source is "user", "profile" or "default".
 void raiseUploadEvent(const char* source, bool audited);
 
-// A text field of a caller's record, which need not be terminated.
+// Reads a text field of a caller's record. It may lack its NUL.
 template <size_t width>
 std::string fieldText(const char (&field)[width])
 {

@@ -57,7 +57,7 @@ struct SwitchFiles {
 
     Allocated<char> certificate{getCertFile()};
     Allocated<char> key{getKeyFile()};
-    Allocated<char> authority{getCACertFile()}; // NULL: there is none
+    Allocated<char> authority{getCACertFile()}; // NULL if there is none
 };
 
 Owned<BIO, BIO_free> openPem(const char* file)
@@ -135,7 +135,7 @@ int32_t check_cert(const char* certificateFile, const char* keyFile, const char*
                    PEM_read_bio_X509(certificatePem.get(), nullptr, nullptr, nullptr));
                if (!certificate || !verifies(certificate.get(), authority))
                    return false;
-               char noPassphrase[] = ""; // else the terminal would be asked for one
+               char noPassphrase[] = ""; // with NULL, OpenSSL would ask for one on the terminal
                const Owned<EVP_PKEY, EVP_PKEY_free> key(
                    PEM_read_bio_PrivateKey(keyPem.get(), nullptr, nullptr, noPassphrase));
                return key && X509_check_private_key(certificate.get(), key.get()) == 1;

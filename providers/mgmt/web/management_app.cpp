@@ -30,7 +30,7 @@ struct SettingsGet : PropertyGet {
 struct SettingsSet : PropertySet {
     using PropertySet::PropertySet;
     MgmtAppConfig settings{};
-    uint32_t given = 0; // its fields that the request has
+    uint32_t given = 0; // the fields that the request names
 
     [[noreturn]] void refuseWith(int32_t status) const
     {

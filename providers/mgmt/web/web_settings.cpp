@@ -48,11 +48,11 @@ std::optional<int32_t> httpsState()
     return reply.status < 0 ? std::nullopt : std::optional(atoi(reply.data.c_str()));
 }
 
-// What is not known differs, too.
+// Returns the fields whose stored value is not the wanted one or cannot be read.
 uint32_t fieldsThatDiffer(const MgmtAppConfig& wanted)
 {
     const auto state = storedNumber(interfaceStateKey);
-    const auto protocol = state.value_or(1) == 1 ? storedNumber(restProtocolKey) : 2; // as it is shown
+    const auto protocol = state.value_or(1) == 1 ? storedNumber(restProtocolKey) : 2; // the protocol that a read shows
     uint32_t fields = MAX_REST_SESSIONS;
     if (state != wanted.restDisabled + 1)
         fields |= REST_DISABLED;
@@ -71,7 +71,7 @@ int writeSettings(const MgmtAppConfig& wanted, uint32_t fields)
         const auto https = hasHttpsFiles();
         if (!https)
             return -1;
-        if (!*https) // keep-alive belongs to HTTPS
+        if (!*https) // keep-alive needs HTTPS
             fields &= ~KEEP_ALIVE_DISABLED;
     }
     if (wanted.maxRestSessions == 0)
@@ -163,7 +163,7 @@ int32_t mox::changeMgmtAppConfig(const MgmtAppConfig& wanted, uint32_t fields)
     return orOnFailure(-1, [&] {
         const LogicalSwitchGuard context(0);
         const bool turnsOn = fields & REST_DISABLED && !wanted.restDisabled;
-        // While REST is off its protocol is shown as HTTP, whatever is stored.
+        // While REST is off, reads show its protocol as HTTP, whatever is stored. Writing that back must not change it.
         if (wanted.restOverHttp && !turnsOn && storedNumber(interfaceStateKey).value_or(1) != 1)
             fields &= ~REST_OVER_HTTP;
         return writeSettings(wanted, fields);

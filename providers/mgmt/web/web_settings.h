@@ -1,4 +1,4 @@
-// What the class of the management interface needs beyond the exported functions.
+// What the class of the management interface needs beside the exported functions.
 #pragma once
 
 #include <cstdint>
@@ -19,14 +19,16 @@ enum MgmtAppField : uint32_t {
 
 struct MgmtAppReading {
     MgmtAppConfig settings{};
-    uint32_t unread = 0; // the fields that could not be read, and have their usual values
+    uint32_t unread = 0; // the fields that could not be read and hold defaults
 };
 MgmtAppReading readMgmtAppConfig();
 
-// Stores these fields alone, whatever the others hold. Negative on failure; a repetition then does all that is left.
+// Stores only the given fields of the record. Returns a negative status on failure; the caller may then repeat the
+// whole call.
 int32_t changeMgmtAppConfig(const MgmtAppConfig&, uint32_t fields);
 
-// As isHttpsEnabled; nothing when the configuration does not say which files they are.
+// Whether the certificate and key for HTTPS are there, as isHttpsEnabled tells. Returns nothing if the configuration
+// does not name them.
 std::optional<bool> hasHttpsFiles();
 
 } // namespace mox

@@ -34,7 +34,8 @@ struct CollectionChange : PropertySet {
         return list;
     }
 
-    // The service tells no members, so nobody knows whether these are all: to delete some takes a Set.
+    // The service does not return the members of a collection, so a Delete cannot tell whether a list of them is
+    // complete. Members are removed with a Set.
     void requireNoMembers() const
     {
         for (const auto* list :
@@ -45,7 +46,7 @@ struct CollectionChange : PropertySet {
         }
     }
 
-    // A failure ends the request; what has been sent before stays.
+    // Refuses the request if the call fails. Changes that were sent before stay in effect.
     void send(DaemonCall* call, int32_t status = 0) const
     {
         const int result = call(record.get(), &status);

@@ -1,4 +1,4 @@
-// Threshold rules: what is measured of a collection, what it is compared with, and what happens then.
+// Threshold rules: a measure of a collection, the threshold for it, and the actions when it is crossed.
 #include <mox/monitoring.h>
 
 #include "core/kit/list_values.h"
@@ -23,7 +23,7 @@ constexpr char missingKey[] = "Missing key property: RuleName";
     request.refuse(MOX_INVALID_PARAMETER, format("Maximum length of %s is exceeded", descriptor.name));
 }
 
-// The record of a request about the rule that the object names.
+// Starts the library's record for a request, with the name of the object's rule.
 Rule mox_validateThresholdInstance(const ObjectRequest& request, const char* missing)
 {
     Rule rule{};
@@ -83,7 +83,7 @@ constexpr FillRule<Rule> rules[] = {
     {THRESHOLD_ACTION, [](auto& get) { get.texts(splitList(textOfField(get.from.actions))); }},
 };
 
-// False when the rule cannot be read; the object has the error then.
+// Fills in the rule's data. If the rule cannot be read, reports an error of the operation and returns false.
 bool mox_FillThresholdData(const ObjectRequest& request, const char* name)
 {
     Rule rule{};

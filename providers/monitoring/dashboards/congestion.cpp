@@ -49,7 +49,7 @@ constexpr Kind oversubscription{&PortCongestion::oversubscription, getOversubSta
 
 struct Row {
     const PortCongestion& port;
-    const CongestionSample& sample; // of its oldest minute
+    const CongestionSample& sample; // of the oldest minute in the row
     int state;
     time_t start;
     time_t end;
@@ -133,7 +133,7 @@ constexpr std::initializer_list<Rule> foldedOversubscriptionRules = {
     {DBOVERSUBSCRIPTIONV2_FREQUENCY, getFrequency},
 };
 
-enum class QuietMinutes { Listed, Folded }; // folded: a run of them is one row
+enum class QuietMinutes { Listed, Folded }; // Folded: consecutive quiet minutes share one row
 
 struct Dashboard {
     Kind kind;

@@ -1,4 +1,4 @@
-// The records that several dashboards read, and the texts of what they hold.
+// The records that several dashboards read, and texts for their keys and values.
 #pragma once
 
 #include "providers/monitoring/monitoring_library.h"
@@ -6,7 +6,7 @@
 
 namespace mox {
 
-// A record of the library, or why there is none.
+// A record of the monitoring library, or the error if it could not be read.
 template <typename Record>
 struct Fetched {
     Allocated<Record> record;
@@ -21,7 +21,7 @@ inline mox_obj_err_t dashboardError(int32_t code, std::string_view text = "dbRul
 Fetched<dbRuleData> fetchFiredRules(DashboardView = DB_SUMMARY, time_t start = 0);
 Fetched<congData> fetchCongestion();
 
-// It has samples, and is a usable port of this logical switch.
+// Whether the entry has samples and belongs to a usable port of the current logical switch.
 bool isReportable(const PortCongestion&);
 
 inline std::string keyText(const MemberKey& key)

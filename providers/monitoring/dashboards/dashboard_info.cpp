@@ -1,4 +1,4 @@
-// The loose items of the dashboard, and clearing it.
+// Shows general data of the dashboard, such as its start time and the fenced ports, and clears the dashboard.
 #include "providers/monitoring/dashboards/classes.h"
 
 #include "core/kit/enumeration.h"
@@ -38,7 +38,7 @@ void listKeys(InfoGet& get, const MemberKeys& list, const char* mapId)
     get.maps(entries);
 }
 
-// A list for REST; else the daemon's text.
+// Shows ports: as a list in REST sessions, else as the text of the monitoring daemon.
 template <auto readList, auto readText>
 void getPorts(InfoGet& get)
 {
@@ -128,7 +128,7 @@ MOX_Result mox_EnumDashboardInfoParamsInstance(MOX_Session* session, const MOX_C
 {
     return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
         InfoGet get(session, object);
-        bestEffort(getProperties(get, rules)); // what was filled before a failure is the answer
+        bestEffort(getProperties(get, rules)); // after a failure, the object shows what it has so far
     });
 }
 

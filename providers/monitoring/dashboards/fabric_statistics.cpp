@@ -1,4 +1,4 @@
-// The incidents that the fabric service has counted.
+// Counters of incidents in the fabric, read from the fabric service.
 #include "core/streams/streams.h"
 #include "platform/daemon_request.h"
 #include "platform/text/words.h"
@@ -12,7 +12,7 @@ using namespace monitoring;
 
 constexpr DaemonMessage readCounters{.service = "FABRIC_IPC", .number = 18, .replyRoom = 1292, .seconds = 10};
 
-// Places in the reply.
+// Offsets in the reply. The "slots" are the counters and texts of the reasons for a segmentation.
 enum Offset : size_t {
     DomainChanges = 0,
     DomainChangeTime = 4,
@@ -22,7 +22,7 @@ enum Offset : size_t {
     Reconfigurations = 28,
     ReconfigurationPort = 32,
     ReconfigurationTime = 36,
-    LatestSlot = 44, // counted from 1
+    LatestSlot = 44, // slot for the reason of the latest segmentation, from 1
     SegmentationPort = 48,
     SegmentationTime = 52,
     SlotCounts = 60,
@@ -30,7 +30,7 @@ enum Offset : size_t {
 };
 constexpr size_t slotTextSize = 32;
 
-// With their slots.
+// The reasons for a segmentation, with their slots in the reply.
 constexpr Word<uint32_t> segmentationReasons[] = {
     {"loopback", 0},
     {"incompatible", 1},
@@ -66,9 +66,9 @@ constexpr Word<uint32_t> segmentationReasons[] = {
 struct Incident {
     const char* name;
     uint32_t count;
-    uint32_t time = 0; // these two: of the latest
+    uint32_t time = 0; // time and port of the latest incident
     std::optional<uint32_t> port = {};
-    const char* reason = nullptr; // these two: of a segmentation
+    const char* reason = nullptr; // reason and isLatest are only for segmentations
     bool isLatest = false;
 };
 

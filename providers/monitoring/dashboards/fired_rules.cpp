@@ -1,4 +1,4 @@
-// The rules that have fired: the latest of each category, or those of a time that the caller chooses.
+// Lists the rules that have fired: the latest of each category, or those of a time that the client chooses.
 #include "providers/monitoring/dashboards/classes.h"
 
 #include "core/kit/enumeration.h"
@@ -27,7 +27,7 @@ Fetched<dbRuleData> fetchFiredRules(DashboardView view, time_t start)
 
 namespace {
 
-constexpr uint32_t rulesInSummary = 5; // of each category
+constexpr uint32_t rulesInSummary = 5; // shown for each category
 constexpr time_t secondsInHour = 3600;
 
 struct FiredRuleGet : PropertyGet {
@@ -89,7 +89,7 @@ constexpr PropertyRule<FiredRuleGet> rules[] = {
     {DASHBOARDSUMMARY_OBJECTSV2, getObjects},
 };
 
-// A rule without objects is passed over.
+// Adds the fired rules to the list, except those without objects.
 void mox_fillDashboard(MOX_Session* session, ListBuilder& list, const dbRuleData& data, DashboardView view,
                        bool withPortSuffix)
 {
@@ -109,7 +109,7 @@ void mox_fillDashboard(MOX_Session* session, ListBuilder& list, const dbRuleData
     }
 }
 
-// "12/31/2025", in local time.
+// Reads a date such as "12/31/2025". Returns the start of that day in local time.
 std::optional<time_t> startOfDay(const std::string& date)
 {
     tm parts{};

@@ -1,4 +1,4 @@
-// Seven days of port counters, an object for each day and today's first.
+// The port counters of seven days. Each day is an object, and today comes first.
 #include "providers/monitoring/dashboards/classes.h"
 
 #include "core/kit/enumeration.h"
@@ -9,11 +9,11 @@ namespace mox {
 namespace {
 
 struct Counter {
-    int32_t index; // of its property
+    int32_t index; // index of the property that shows the counter
     int section;
 };
 
-// The first counter's section dates the day.
+// The date of a day comes from the section of the first counter.
 constexpr Counter fcCounters[] = {
     {PELKHISTORY_CRC, HISTORY_CRC},
     {PELKHISTORY_ITW, HISTORY_ITW},
@@ -45,7 +45,7 @@ constexpr Counter backEndCounters[] = {
     {PELKBEHISTORY_FRM_TRUNC, BACK_END_TRUNCATED_FRAMES},
 };
 
-// The keys have the same places in all three classes.
+// The key properties have the same indexes in all three classes.
 constexpr int32_t categoryIndex = PELKHISTORY_CATEGORY;
 constexpr int32_t dateIndex = PELKHISTORY_DATE;
 
@@ -57,7 +57,7 @@ std::string dateText(time_t stamp, bool isToday)
     return isToday ? "current" : format("%02d/%02d/%02d", parts.tm_mon + 1, parts.tm_mday, parts.tm_year - 100);
 }
 
-// Ports whose value begins with 0 are not worth listing.
+// Lists the ports of a section with their values, except for values that start with "0".
 std::vector<MapEntry> portsOf(const auto& section)
 {
     std::vector<MapEntry> entries;

@@ -1,4 +1,4 @@
-// Devices in quarantine, and releasing their ports.
+// Lists the devices in quarantine, and releases their ports.
 #include "providers/monitoring/dashboards/classes.h"
 
 #include "core/kit/enumeration.h"
@@ -31,7 +31,7 @@ std::vector<MapEntry> switchPortOf(const AVQDeviceRecord& device)
     }
 }
 
-// The key of a remote device names no port of this switch.
+// Returns the port that the key names. Keys of remote devices are refused: they have "Remote" as the slot.
 int32_t requestedPort(const ObjectRequest& request)
 {
     std::optional<int32_t> slot = 0;

@@ -1,4 +1,4 @@
-// How the switch status policy rates the switch and its components.
+// The health of the switch and its components, by the rules of the switch status policy.
 #include "providers/monitoring/dashboards/classes.h"
 
 #include "core/kit/enumeration.h"

@@ -1,4 +1,4 @@
-// The applications that devices have registered with the fabric, narrowed by up to two query parameters.
+// The applications that devices have registered with the fabric, selected by up to two query parameters.
 #include "core/kit/query.h"
 #include "platform/application_error.h"
 #include "platform/text/numbers.h"
@@ -42,7 +42,8 @@ Refusal badCombination()
     return libraryError(MOX_QUERY_NOT_SUPPORTED, "Query combination not supported");
 }
 
-// A port goes with an entity or an application; these two do not go together.
+// Adds a query parameter to the selection. A port can be combined with an entity or an application, but not these two
+// with each other.
 Refusal narrow(Selection& selection, const QueryParameter& parameter)
 {
     const auto& [name, value] = parameter;

@@ -1,4 +1,4 @@
-// Devices whose logins are spread over several ports, and spreading them evenly again.
+// Devices that log in through several ports, and the method that balances their logins again.
 #include "platform/big_endian.h"
 #include "platform/log.h"
 #include "providers/monitoring/devices/classes.h"
@@ -18,7 +18,7 @@ struct DeviceLogin {
 
     std::string nodeWwn;
     int32_t state;
-    std::vector<Port> ports; // the master first
+    std::vector<Port> ports; // the master port comes first
 };
 
 struct DeviceLogins {

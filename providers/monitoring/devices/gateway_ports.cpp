@@ -1,4 +1,4 @@
-// The ports of an Access Gateway, as its fabric traffic controller sees them.
+// The ports of an Access Gateway, with the data of its fabric traffic controller.
 #include "platform/application_error.h"
 #include "platform/log.h"
 #include "providers/common/congestion_signals.h"

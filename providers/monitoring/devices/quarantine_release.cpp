@@ -1,4 +1,4 @@
-// Taking one port, or all of them, out of the quarantine for slow-draining devices.
+// Releases one port or all ports from the quarantine for slow-draining devices.
 #include "platform/log.h"
 #include "platform/ports/ports.h"
 #include "platform/text/words.h"
@@ -13,7 +13,7 @@ using namespace monitoring;
 
 constexpr int bitsInWord = 32;
 
-// A bit for each user port.
+// The quarantined ports, and those that can be released without force, with a bit for each user port.
 struct QuarantineSets {
     QuarantineSets()
     {
@@ -33,11 +33,11 @@ struct QuarantineSets {
 
     Allocated<uint32_t> quarantined;
     Allocated<uint32_t> releasable;
-    int bits = 0; // 0: there are no sets
+    int bits = 0; // 0 if there are no sets
     bool areKnown;
 };
 
-// These two answer 0 or the number to report.
+// Both functions return 0, or the code of the monitoring library to report.
 int32_t releasePort(int64_t index, bool force)
 {
     const QuarantineSets sets;

@@ -1,4 +1,4 @@
-// The devices in quarantine: as the name server knows them or, on an Access Gateway, as the gateway does.
+// The devices in quarantine. On an Access Gateway they come from the gateway, else from the name server.
 #include "core/kit/list_values.h"
 #include "platform/log.h"
 #include "platform/text/comma_lists.h"
@@ -76,7 +76,7 @@ void getAliases(DeviceGet& get)
     aliases.empty() ? get.unsupported() : get.maps(entriesNamed("alias-name", aliases));
 }
 
-// Their result's code is one of the monitoring library's.
+// If a rule fails, its result has a code of the monitoring library.
 constexpr FillRule<Device> rules[] = {
     {QUARANTINEDDEVICES_PORTINDEX, [](auto& get) { get.value(get.from.userPort); }},
     {QUARANTINEDDEVICES_PORTID, [](auto& get) { get.value(portIdText(get.from.portId)); }},

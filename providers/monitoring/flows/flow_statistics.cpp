@@ -1,4 +1,4 @@
-// The counters of a named flow: its associations, and the Get of one subflow.
+// The counters of a named flow: the lists of its associations, and the Get of one subflow.
 #include <cerrno>
 
 #include "core/kit/enumeration.h"
@@ -36,7 +36,7 @@ constexpr Feature generator{"Generator", FLOW_GENERATOR, &FlowFeatureStates::gen
 constexpr Feature mirror{"Mirror", FLOW_MIRROR, &FlowFeatureStates::mirror};
 constexpr Feature statistics{"Stats", FLOW_STATISTICS, &FlowFeatureStates::statistics};
 
-// A flow as the library has it. What cannot be read refuses the request.
+// The definition and data of a flow. The request is refused if they cannot be read.
 class Flow {
 public:
     Flow(const ObjectRequest& request, std::string_view flowName, const FlowDataRequest& selection = {})
@@ -51,7 +51,7 @@ public:
             request.refuse(code, flowErrorText(code));
     }
 
-    // False when the feature is not active.
+    // Reads the data of a feature. Returns false if the feature is not active.
     bool read(const Feature& feature)
     {
         if (states.*feature.state != FLOW_FEATURE_ACTIVE) {
@@ -100,7 +100,7 @@ private:
         return *reinterpret_cast<Section*>(reinterpret_cast<char*>(data.get() + 1) + offset);
     }
 
-    // Its count is brought down to the entries that it holds.
+    // A section that is a list. Its count is limited to the entries that were received.
     template <typename Section, typename Entry>
     Section& listSection(size_t offset, size_t size, const char* noData) const
     {
@@ -117,7 +117,8 @@ private:
 
 // ---- Generator and mirror
 
-// Several subflows are followed by a row for the whole flow, which has the counts of the first entry.
+// Fills the row of a subflow. If there are several, only a last row for the whole flow has counts: those of the first
+// entry.
 void mox_printFlowGeneratorInfo(MOX_Instance& row, const Flow& flow, const GeneratorSection& section, size_t index)
 {
     const bool isSummary = index == section.count;
@@ -171,7 +172,7 @@ MOX_Result mox_Assoc_Zorvant_TQStats_Mirror(const Flow& flow, ListBuilder& list)
 
 using RowFiller = void(MOX_Session*, MOX_Instance&, const Subflow&);
 
-// An entry without a filler has no row; a section without counters has no list.
+// Lists the entries for which `fillerOf` returns a function. Without any counters, the result is a NULL list.
 MOX_Result listSubflows(const Flow& flow, ListBuilder& list, uint32_t (*flagOf)(const StatisticsSection&),
                         const auto& fillerOf)
 {
@@ -193,7 +194,7 @@ MOX_Result mox_Assoc_Zorvant_TQStats_Stats(const Flow& flow, ListBuilder& list)
     return listSubflows(flow, list, statsFlagOf, [](const StatisticsEntry&) { return mox_printFlowStatsInfo; });
 }
 
-// The system's own flows mix SCSI and NVMe, and say it entry by entry.
+// The system's predefined flows have SCSI and NVMe entries, so each entry tells its own kind.
 bool hasBriefStatistics(const Flow& flow)
 {
     return (flow.name == "sys_mon_all_fports" || flow.name == "sys_mon_all_vms") &&
@@ -236,7 +237,7 @@ struct FlowKey {
     std::string name;
     FlowDataRequest selection{.lun = FlowDataRequest::NO_LUN};
 
-    // A wildcard selects any.
+    // A wildcard in the key matches any value.
     bool selects(const FlowEnds& ends) const
     {
         const auto fits = [](int32_t wanted, int32_t given) { return wanted == FLOW_WILDCARD || wanted == given; };
@@ -289,7 +290,7 @@ MOX_Result mox_EnumerateTQAssociatedInstances(MOX_Session* session, const uint8_
         refuseObject(request, MOX_MISSING_KEY, "Missing key property: FlowName");
     const auto* association = findWord(associations, associated->name, Match::AnyCase);
     if (const int state = mox_tqGetDaemonState()) {
-        // The name of an association is no class: the error goes on an object of the rows' class.
+        // The name of an association is not a class, so the error is put on an object of the class that its rows have.
         const auto* id = association ? association->rows : &ZORVANT_TREVANE_STATS_ID;
         return ListBuilder(session, id, targetWwn, out).error(flowError(state), request.opcode);
     }

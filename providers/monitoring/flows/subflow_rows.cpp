@@ -25,7 +25,7 @@ uint32_t flagOfHeader(const StatisticsSection& section)
     return section.flags & StatisticsSection::TRANSMITTED_FRAMES ? TRANSMIT_STATISTICS : NO_STATISTICS;
 }
 
-// The two classes differ in how they show a counter that the flow does not have, and in their decimals.
+// Stats rows and IO rows (Io, Nvme) differ in their decimals, and in how they show a counter that the flow lacks.
 enum class RowKind { Stats, Io, Nvme };
 
 struct SubflowGet : PropertyGet {
@@ -50,11 +50,11 @@ struct SubflowGet : PropertyGet {
     const Subflow& subflow;
     const RowKind kind;
     const StatisticsEntry& entry;
-    const uint32_t named; // FlowField bits
+    const uint32_t named; // FlowField bits, as in `wild`
     const uint32_t wild;
 };
 
-// ---- The ends of a subflow; nothing for those that the flow does not tell apart
+// ---- The ends of a subflow. Those that the flow does not distinguish have no text
 
 using End = int32_t FlowEnds::*;
 using EndText = std::optional<std::string>(const SubflowGet&);
@@ -134,7 +134,7 @@ void mox_AddIosKeyProperty(SubflowGet& get)
 struct Direction {
     FrameCounters StatisticsEntry::*counters;
     FlowField port;
-    StatsFlag alone; // the section counts only this direction
+    StatsFlag alone; // flag of a section that counts only this direction
 };
 constexpr Direction tx{&StatisticsEntry::transmit, FLOW_DESTINATION_PORT, TRANSMIT_STATISTICS};
 constexpr Direction rx{&StatisticsEntry::receive, FLOW_SOURCE_PORT, RECEIVE_STATISTICS};
@@ -170,7 +170,7 @@ void getScsi(SubflowGet& get)
     get.counter(get.has(SCSI_STATISTICS), get.entry.scsi[0].*counter + get.entry.scsi[1].*counter);
 }
 
-// The second group counts in whole megabytes.
+// Adds the data rates of both groups in megabytes. The second group counts only whole ones.
 template <auto rate>
 void getDataRate(SubflowGet& get)
 {

@@ -1,4 +1,4 @@
-// The rows that show the subflows of a flow's statistics section.
+// Fills the rows that show the subflows of a flow's statistics.
 #pragma once
 
 #include "core/kit/provider.h"
@@ -9,7 +9,7 @@ namespace mox {
 // Which counters a section has.
 enum StatsFlag : uint32_t {
     NO_STATISTICS = 0,
-    FRAME_STATISTICS = 1, // both directions
+    FRAME_STATISTICS = 1, // received and sent
     SCSI_STATISTICS = 2,
     RECEIVE_STATISTICS = 4,
     TRANSMIT_STATISTICS = 8,
@@ -17,14 +17,14 @@ enum StatsFlag : uint32_t {
     NVME_STATISTICS = 32,
 };
 
-// A section whose count can be trusted.
+// The entries that follow the header of a section. The count must have been checked.
 template <typename Entry, typename Section>
 std::span<const Entry> entriesOf(const Section& section)
 {
     return {reinterpret_cast<const Entry*>(&section + 1), section.count};
 }
 
-// For Stats rows, and for IO rows. The section has entries.
+// The StatsFlag of a section for Stats rows, and for IO rows. The section must have an entry.
 uint32_t statsFlagOf(const StatisticsSection&);
 uint32_t mox_get_stats_flag(const StatisticsSection&);
 

@@ -1,5 +1,5 @@
-// What Tidewatch sees: the leading flows of the switch, and the flows of each F-port. While a marker file exists,
-// an enumeration also dumps what the library has answered.
+// Flows that Tidewatch monitors: the top flows of the switch, and the flows of each F-port. If a marker file exists, an
+// enumeration also writes the library's data to a file.
 #include <unistd.h>
 
 #include "core/kit/enumeration.h"
@@ -30,7 +30,7 @@ constexpr struct {
 };
 constexpr char closingLine[] = "=============================================\n";
 
-constexpr uint32_t usualFlows = 1024; // of a port, asked for first
+constexpr uint32_t usualFlows = 1024; // first asked for on each port
 constexpr uint32_t mostFlows = std::extent_v<decltype(PortFlowMetadata::flows)>;
 
 bool isMarked(const char* marker)
@@ -78,7 +78,7 @@ void dumpTopFlows()
 
 // ---- Flows of the ports
 
-// How many there are, or the library's failure.
+// Returns the number of ports, or the library's negative code.
 int readWatchedPorts(std::vector<int>& ports)
 {
     int capacity = std::max(userPortLimit(), 0);
@@ -88,11 +88,11 @@ int readWatchedPorts(std::vector<int>& ports)
     return count;
 }
 
-// One record serves all ports.
+// Reads the flows of one port at a time. All ports use the same record.
 struct PortFlows {
     enum Outcome { Read, NotWatched, TooMany };
 
-    // A busy port is asked again, for as many flows as it had.
+    // Reads again if the port has more flows than were asked for.
     Outcome read(int port)
     {
         const auto outcome = ask(port, usualFlows);
@@ -118,7 +118,7 @@ struct PortFlows {
     uint32_t asked = 0;
 };
 
-// False for a port that has gone.
+// Returns false if the port no longer exists.
 bool mox_fillPortFlowMetadata(MOX_Session* session, MOX_Instance& row, const PortFlows& read, int port)
 {
     constexpr int32_t entriesOfFlow = 3;
@@ -178,7 +178,7 @@ void dumpPortFlows(PortFlows& read)
     writeFixedFile("/var/log/twportmetadata", dump);
 }
 
-// False when a port has too many flows; the rows before it are written.
+// Writes a row for each port. Returns false at the first port with too many flows.
 bool writePorts(MOX_Session* session, RowWriter& rows, std::span<const int> ports)
 {
     PortFlows read;
@@ -208,7 +208,7 @@ MOX_Result mox_EnumeratetwtopflowsInstances(MOX_Session* session, const MOX_Clas
     if (!session)
         return failure(MOX_INVALID_PARAMETER, "Input to mox_EnumeratetwtopflowsInstances is NULL");
     TopFlows top{};
-    if (const int code = tqGetTopFlows(&top)) // what it leaves empty is shown as zeros
+    if (const int code = tqGetTopFlows(&top)) // flows that the library leaves empty are shown with zeros
         return ListBuilder(session, id, targetWwn, out)
             .error(applicationError(code, "TQ returns no top flows"), MOX_OP_ENUMERATE_INSTANCES);
     RowWriter rows(session, targetWwn, ZORVANT_TWTOPFLOWS_ID, out);

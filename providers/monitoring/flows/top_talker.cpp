@@ -1,4 +1,4 @@
-// Top talkers. The switch has no such monitors: their classes remain for the programs that know them.
+// Top talkers. The switch has no such monitors; the classes are there for programs that use them.
 #include <mox/monitoring.h>
 
 #include "core/kit/provider.h"

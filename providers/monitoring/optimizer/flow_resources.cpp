@@ -1,4 +1,4 @@
-// How many flows the flow monitor holds, and has room for. The room cannot be changed.
+// The number of flows that the flow monitor has, and its limits, which cannot be changed.
 #include "tarix/flow_resources.h"
 
 #include <cerrno>

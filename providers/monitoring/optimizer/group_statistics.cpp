@@ -1,4 +1,4 @@
-// What the performance groups carry: their statistics and their flows.
+// The statistics and the flows of the performance groups.
 #include "platform/text/words.h"
 #include "providers/monitoring/optimizer/classes.h"
 #include "providers/monitoring/optimizer/optimizer.h"
@@ -15,7 +15,7 @@ using Record = PGMonitorRecord;
 constexpr Word<> durations[] = {{"5-minute", Record::FIVE_MINUTES}, {"24-hour", Record::DAY}};
 constexpr Word<> categories[] = {{"read", Record::READ}, {"write", Record::WRITE}, {"read-write", Record::READ_WRITE}};
 
-// What is asked once for all groups.
+// Data for all groups of an answer, read only once.
 struct Circumstances {
     Circumstances()
     {
@@ -57,7 +57,7 @@ void getVirtualChannels(StatisticsGet& get)
     get.maps(entries);
 }
 
-// Beyond the scale limit not all flows are measured, and the sums would mislead.
+// Shows a sum over all flows. Beyond the scale limit some flows are not measured, and the sum would be wrong.
 void showSum(StatisticsGet& get, uint64_t sum)
 {
     get.from.all.limit == ScaleLimit::Within ? get.value(sum) : get.unsupported();

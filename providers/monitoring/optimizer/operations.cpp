@@ -1,4 +1,4 @@
-// Activating and scheduling the traffic optimizer's profiles, and changing the custom one.
+// Activates and schedules the traffic optimizer's profiles, and changes the custom profile.
 #include "core/kit/list_values.h"
 #include "platform/log.h"
 #include "platform/text/words.h"
@@ -15,7 +15,7 @@ constexpr int64_t longestDelay = 60; // days
 constexpr char badSettings[] = "Invalid inputs. Please check the configuration of the Custom Profile.";
 constexpr char otherFailure[] = "Operation Failed";
 
-// "%s" is the name of the profile.
+// The name of the profile is put in the place of "%s".
 constexpr Word<> activationFailures[] = {
     {"Unknown Profile name %s.", TO_UNKNOWN_PROFILE},
     {"Current profile same as the requested profile %s.", TO_ACTIVE_ALREADY},
@@ -108,7 +108,7 @@ void abortSchedule(const ObjectRequest& request, std::string_view)
                     code == TO_NOTHING_SCHEDULED ? "No profile scheduled to Activate" : "Abort request got failed");
 }
 
-// "32" or "32-gfc".
+// Reads a speed such as "32" or "32-gfc".
 std::optional<uint16_t> settingOf(std::string_view speed, Speeds speeds)
 {
     const size_t dash = speed.find('-');

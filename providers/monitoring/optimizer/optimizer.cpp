@@ -39,7 +39,7 @@ try {
     MOX_LOG(Failure, "%s:%d Failed in mem alloc\n", __FILE__, __LINE__);
     return false;
 } catch (const Failure&) {
-    return true; // nobody knows that it is not
+    return true; // a database that cannot be read counts as full
 }
 
 } // namespace

@@ -1,4 +1,4 @@
-// What the classes of the traffic optimizer ask of it alike.
+// Data of the traffic optimizer that several of its classes use.
 #pragma once
 
 #include "providers/monitoring/entries.h"
@@ -16,21 +16,21 @@ constexpr char missingName[] = "Missing key property: Name";
 
 constexpr uint32_t minutesOfDay = 1440;
 
-// Ends the call when the optimizer has refused an answer.
+// Fails the call if the optimizer has returned an error.
 inline void requireAnswer(int32_t code, const char* failureText = noProfileData)
 {
     if (code != 0)
         fail(MOX_SERVICE_FAILED, failureText);
 }
 
-// A key that is there and not empty.
+// Returns a key of the object. A missing or empty key is refused.
 std::string requiredKey(const ObjectRequest&, const MOX_PropertyDesc&, std::string_view missing);
 
 // ---- Profiles
 
 std::vector<TOProfileRecord> readProfiles(); // empty after a failure
 int32_t activeProfileId();
-bool hasName(const TOProfileRecord&, std::string_view); // in any case
+bool hasName(const TOProfileRecord&, std::string_view); // ignores case
 
 // ---- Performance groups
 
@@ -38,7 +38,7 @@ struct MonitorData {
     explicit MonitorData(TOMonitorData);
 
     bool isMissing() const { return length == 0; }
-    std::span<const PGMonitorRecord> records(size_t most = TO_MOST_GROUPS) const; // of the local data
+    std::span<const PGMonitorRecord> records(size_t most = TO_MOST_GROUPS) const; // only for local data
 
     Allocated<void> block;
     size_t length = 0;
@@ -49,7 +49,7 @@ inline bool isEmpty(const PGId& id)
     return id == PGId{} || id == PG_NONE;
 }
 
-// The first profile shows only one of its groups of class 1.
+// Whether clients do not see the group: the profile TO_BY_SPEED shows only one of its groups of class 1.
 inline bool isHidden(const PGId& id, int32_t profile)
 {
     return profile == TO_BY_SPEED && (id.low & 0x7) == 1 && id.high >> 28 != 1;
@@ -59,7 +59,7 @@ std::string groupName(const PGId&, int32_t profile);
 
 // ---- Flows
 
-// The first so many of one logical switch or of all, with the empty slots among them.
+// Reads up to `most` entries of the flow table, for one logical switch or all (CFS_ANY). Empty entries are included.
 std::vector<CFSFlowRecord> readFlows(int32_t fabricId, int32_t most);
 
 enum class ScaleLimit { Within, Reached, MonitorOff };

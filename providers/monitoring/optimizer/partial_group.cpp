@@ -1,4 +1,4 @@
-// Performance groups that are not in force on every switch of the fabric.
+// Performance groups that only some switches of the fabric apply, and the reasons.
 #include <set>
 
 #include <mox/monitoring.h>
@@ -43,7 +43,7 @@ constexpr FillRule<PartialGroup> rules[] = {
     {PARTIALPERFORMANCEGROUP_DOMAINS, getDomains},
 };
 
-// Why the fabric's data cannot be used; NULL when it can.
+// Returns an error text if the fabric's data cannot be used, else NULL.
 const char* faultOf(const MonitorData& fabric)
 {
     if (fabric.length == sizeof(int32_t)) {
@@ -56,7 +56,7 @@ const char* faultOf(const MonitorData& fabric)
     return fabric.length < offsetof(PGFabricData, switches) ? noMonitorData : nullptr;
 }
 
-// A whole record, with no more switches than have come.
+// Copies the received data into a record of full size. Its number of switches is limited to those received.
 Allocated<PGFabricData> switchesOf(const MonitorData& fabric)
 {
     auto data = newRecord<PGFabricData>();
@@ -88,7 +88,8 @@ Domains domainsWithout(const PGFabricState::Group& group, const PGFabricState& s
     return lacking;
 }
 
-// What is amiss with the first of the fabric's groups that goes with a local one and is not in force everywhere.
+// Returns what is wrong with a local group: the reasons for the first of the matching groups in the fabric that some
+// switches do not apply.
 std::vector<PartialGroup> findingsOn(const PGId& local, const PGFabricState& state, const Domains& incapable,
                                      int32_t profile)
 {

@@ -1,4 +1,4 @@
-// The profiles of the traffic optimizer: which is active, which is to follow, and what they are made of.
+// The profiles of the traffic optimizer: their settings, and which one is active or scheduled.
 #include <mox/monitoring.h>
 
 #include "platform/text/words.h"
@@ -41,11 +41,12 @@ struct Profile {
     std::string name;
     bool isPredefined;
     bool isActive;
-    std::optional<Delay> delay; // when it is scheduled
+    std::optional<Delay> delay; // only for a scheduled profile
 };
 using ProfileGet = GetFrom<Profile>;
 
-// The optimizer counts whole days down; the reference time is the start of the current one.
+// Returns the time until a scheduled profile is activated. The optimizer counts down in whole days; the reference time
+// is the start of the current day.
 Delay delayOf(const TOScheduleRecord& schedule)
 {
     const uint32_t days = std::max(schedule.remainingMinutes / minutesOfDay, 1u) - 1;

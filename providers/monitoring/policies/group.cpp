@@ -1,4 +1,4 @@
-// Monitoring groups: reading them.
+// Reads monitoring groups.
 #include "providers/monitoring/policies/group.h"
 
 #include "core/kit/enumeration.h"

@@ -1,4 +1,4 @@
-// What reading, creating and changing groups, and pausing, share.
+// Shared by the operations on groups and by pausing.
 #pragma once
 
 #include "platform/text/words.h"
@@ -16,30 +16,30 @@ constexpr size_t longestShownPattern = 32;
 constexpr char noPredefinedGroups[] = "Default Group Not Present";
 constexpr char conversionFailed[] = "MDd format conversion failed";
 
-// The library keeps the members of these types as port indexes.
+// Whether the library stores members of this type as port indexes. Clients see them by slot and port.
 inline bool hasPortIndexes(int32_t type)
 {
     return type == MD_PORTS || type == MD_SFPS;
 }
 
-// Of these, too, clients see slot and port.
+// Whether clients see members of this type by slot and port, though the library does not store them as port indexes.
 inline bool isShownBySlot(int32_t type)
 {
     return type == MD_GE_PORTS || type == MD_ETHERNET_PORTS;
 }
 
-// In the session's words; empty for none.
+// Returns the name of a group type, which differs for REST sessions. Empty for an unknown type.
 std::string_view pelkGetGroupType(const ObjectRequest&, int32_t type);
 
 std::string mox_getQMTGroupKey(const ObjectRequest&);
 
-// Without a list of the predefined groups the request is refused.
+// Refuses the request if the list of predefined groups cannot be read.
 bool isPredefinedGroup(const ObjectRequest&, const std::string& name);
 
-// From port indexes to "slot/port". 0, or the library's answer; the text is empty then.
+// Converts port indexes to "slot/port". Returns 0, or the library's code.
 int convertToSlots(std::string& members);
 
-// The property becomes a list of the members in the library's text, with ranges spelled out.
+// Sets the property to a list of members, given as the library's text. Ranges are spelled out.
 void listMembers(PropertyGet&, std::string members, int32_t type, const std::string& mapId, bool asSlotAndPort);
 
 } // namespace mox

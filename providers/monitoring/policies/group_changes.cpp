@@ -1,5 +1,4 @@
-// Monitoring groups: creating, changing and deleting them. REST sessions say what the group is to be; the others
-// name an action.
+// Creates, changes and deletes monitoring groups. REST sessions give the new state of a group; others name an action.
 #include "core/kit/list_values.h"
 #include "platform/ports/port_lists.h"
 #include "platform/text/comma_lists.h"
@@ -32,14 +31,15 @@ struct GroupChange : ObjectRequest {
             refuse(monitoringError(code));
     }
 
-    // Ends the request with the number that the library answers.
+    // Refuses the request if the library returns an error.
     void send(LibraryCall* call) const
     {
         int status = 0;
         require(call(group.get(), &status));
     }
 
-    // The same for an action: the status word is reported, and carries the answer along.
+    // Like send, for actions: if the status word is set, it is the error, and the library's result is the error's
+    // index.
     void sendAction(LibraryCall* call) const
     {
         int status = 0;
@@ -63,7 +63,7 @@ int32_t typeNamed(const ObjectRequest& request, std::string_view name)
     return MD_NO_TYPE;
 }
 
-// 0 when the group exists; the record then has its type.
+// Copies the type of the stored group into the record. Returns 0, or the library's code if there is no such group.
 int takeConfiguredType(const GroupChange& change)
 {
     const auto configured = newRecord<Group>();
@@ -73,7 +73,7 @@ int takeConfiguredType(const GroupChange& change)
     return code;
 }
 
-// All of them, or the request is refused.
+// Joins the members of a list into the field. Refuses the request if they do not all fit.
 void joinMembers(const GroupChange& change, const MOX_PropertyDesc& descriptor, MemberField& field)
 {
     std::vector<std::string> members;
@@ -84,7 +84,7 @@ void joinMembers(const GroupChange& change, const MOX_PropertyDesc& descriptor, 
     putField(change, field, joinList(members), MD_MEMBERS_OUT_OF_RANGE);
 }
 
-// 0, or the library's answer.
+// Converts members to port indexes if the library stores them so. Returns 0, or the library's code.
 int convertToPortIndexes(const GroupChange& change, MemberField& field)
 {
     if (!hasPortIndexes(change.group->type) || !*field)
@@ -119,14 +119,14 @@ void moxGetMembers(const GroupChange& change)
     moxGetMembersForNewGroup(change);
 }
 
-// A longer pattern would be shown cut, and written back so.
+// Refuses a pattern that a Get would have to shorten, since clients would then write the short one back.
 void requireShowable(const GroupChange& change, std::string_view pattern, size_t longest = longestShownPattern)
 {
     if (pattern.size() > longest)
         change.refuse(monitoringRefusal(format("Maximum permessible length is: %d", int{longestShownPattern})));
 }
 
-// False when the request names neither feature nor pattern.
+// Takes feature and pattern from a REST request. Returns false if it has neither.
 bool takeRestFeature(const GroupChange& change)
 {
     const auto name = findText(change.instance, ZORVANT_QMTGROUP_FEATURENAME_ID);
@@ -143,7 +143,7 @@ bool takeRestFeature(const GroupChange& change)
     return true;
 }
 
-// False when the request has no feature property.
+// Takes feature and pattern from the feature property. Returns false if the request lacks it.
 bool takeFeature(const GroupChange& change)
 {
     const auto entries = change.entriesOf(ZORVANT_QMTGROUP_FEATURE_ID);
@@ -177,7 +177,7 @@ void manageGroup(const GroupChange& change)
     change.send(md_group_member_update);
 }
 
-// For a deletion of the whole group by a request that lists members: they have to be all that it has.
+// A request to delete a whole group may list members only if it lists all of them.
 void requireAllMembers(const GroupChange& change)
 {
     const auto configured = newRecord<Group>();
@@ -193,7 +193,7 @@ void requireAllMembers(const GroupChange& change)
 
 // ---- Actions
 
-// The map ids of a list name the type of its members.
+// Takes a list of members. The map ids of its entries name the type of the members.
 void takeList(const GroupChange& change, const MOX_PropertyDesc& descriptor, MemberField& field)
 {
     joinMembers(change, descriptor, field);

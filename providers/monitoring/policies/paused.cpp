@@ -1,4 +1,4 @@
-// Pausing and continuing the monitoring of members of a group type.
+// Pauses and continues the monitoring of members of a group type.
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "platform/ports/port_lists.h"
@@ -22,7 +22,7 @@ std::string mox_validateKeyProperty(const ObjectRequest& request)
     return std::string(textOf(*key));
 }
 
-// Nothing for a type that cannot be paused.
+// Returns the paused members of a type, or nothing if the type cannot be paused.
 std::optional<std::string> pausedMembers(int index)
 {
     int status = 0;
@@ -44,7 +44,7 @@ void mox_fillPauseContinueMembers(MOX_Session* session, MOX_Instance& instance, 
         listMembers(get, members, type.type, "member", hasPortIndexes(type.type) && !members.starts_with(all));
 }
 
-// A fixed-port switch takes port numbers without a slot.
+// Joins the members into the library's text. On a fixed-port switch, port numbers lose their slot.
 std::string memberText(const ObjectRequest& request, std::vector<std::string> members)
 {
     constexpr char invalid[] = "Invalid members";

@@ -33,7 +33,7 @@ bool isHidden(const MOX_Session& session, std::string_view name)
 
 // ---- Get
 
-// Asked once for a request.
+// The active policy, read once for each request.
 struct ActivePolicy {
     int word = 0;
     const std::optional<std::string> name = takeText(md_config_get_active_policy(&word));
@@ -58,7 +58,7 @@ struct PolicyGet : PropertyGet {
     int word;
     const bool isActive;
     std::vector<std::string> systemRules, unmonitoredRules;
-    bool hasLists = true; // else they could not be read
+    bool hasLists = true; // false if they could not be read
     bool isGone = false;
 };
 
@@ -90,7 +90,7 @@ struct PolicySet : PropertySet {
         copyText(record->name, name);
     }
 
-    // Into the record, all of them or none.
+    // Copies the request's rules into the record. Refuses the request if they do not all fit.
     void takeRules()
     {
         const auto* list = find(instance, ZORVANT_QMTPOLICY_RULELIST_ID);
@@ -98,7 +98,7 @@ struct PolicySet : PropertySet {
         putField(*this, record->rules, rules.empty() ? MD_NO_RULES : joinList(rules));
     }
 
-    // True when it went well. For a Set the status word counts, also beside a success.
+    // Returns whether the library reports success. A Set also reports the status word of a successful call.
     bool send(LibraryCall* call)
     {
         int status = 0;
@@ -129,7 +129,7 @@ struct PolicySet : PropertySet {
     const Allocated<Policy> record = newRecord<Policy>();
     bool hasSent = false;
     bool clones = false;
-    bool hasCloneName = false; // after the action, as it must be
+    bool hasCloneName = false; // a name counts only after the action "clone"
 };
 
 void setAction(PolicySet& set)
@@ -159,7 +159,7 @@ void setIsActive(PolicySet& set)
         set.enable();
 }
 
-// A clone that has got no name, and an action or parameter that has led to nothing.
+// Reports a clone without a name, or an action or parameter that had no effect.
 void reportIdleAction(const PolicySet& set)
 {
     const auto gives = [&](const MOX_PropertyDesc& text) { return !findText(set.instance, text).value_or("").empty(); };
@@ -181,7 +181,7 @@ constexpr PropertyRule<PolicyGet, PolicySet> rules[] = {
     {QMTPOLICY_ISACTIVE, [](PolicyGet& get) { valueAsBoolean(get, get.isActive); }, setIsActive},
 };
 
-// False when there is no such policy.
+// Fills in the data of a policy. Returns false if it does not exist.
 bool mox_fillpolicy_rulelist(MOX_Session* session, MOX_Instance& instance, const std::string& name,
                              const ActivePolicy& active)
 {
@@ -210,14 +210,14 @@ MOX_Result mox_EnumerateQMTPolicyInstances(MOX_Session* session, const MOX_Class
     ListBuilder list(session, id, wwn.data(), out);
     const ActivePolicy active;
     const auto names = takeText(md_get_all_policies(0));
-    if (!names) // some are predefined
+    if (!names) // the predefined ones are always there
         return list.error(monitoringRefusal(notPresent), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& name : splitList(*names)) {
         if (isHidden(*session, name))
             continue;
         auto policy = newObject(session, wwn.data(), ZORVANT_QMTPOLICY_ID);
         check(addClassProperties(session, *policy, false));
-        if (mox_fillpolicy_rulelist(session, *policy, name, active)) // else deleted since the list was read
+        if (mox_fillpolicy_rulelist(session, *policy, name, active)) // false if deleted since the list was read
             list.add(std::move(policy));
     }
     return list.finish(IfNone::NoEntries);

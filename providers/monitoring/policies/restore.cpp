@@ -1,4 +1,4 @@
-// Predefined rules and policies become again what they were when they left the factory.
+// Restores predefined rules and policies to their factory settings.
 #include "platform/log.h"
 #include "providers/monitoring/entries.h"
 #include "providers/monitoring/policies/classes.h"
@@ -13,7 +13,8 @@ MOX_Result restore(MOX_Session* session, MOX_Operation* operation, const MOX_Pro
                    int (*call)(const MdRestoreRequest*, int, int*))
 {
     const ObjectRequest request(session, firstParameters(session, operation), MOX_OP_EXTRINSIC);
-    const ObjectRequest failures(session, request.instance, MOX_OP_GET); // where clients look for the library's errors
+    // Clients expect the library's errors under this opcode
+    const ObjectRequest failures(session, request.instance, MOX_OP_GET);
     const auto name = request.requiredText(key, missing);
     const auto record = newRecord<MdRestoreRequest>();
     putField(failures, record->name, name.empty() ? MD_RESTORE_ALL : name);

@@ -114,7 +114,7 @@ struct RuleSet : PropertySet {
             refuse(monitoringError(code));
     }
 
-    // What the library answered comes before what it left in the status word.
+    // Reports the library's result before its status word, since the client sees the first error.
     MOX_Result send(const auto& call) const
     {
         int status = 0;
@@ -128,9 +128,9 @@ struct RuleSet : PropertySet {
 
     Rule rule{};
     std::optional<bool> isRuleOnRule;
-    bool adds = true; // else it is only validated
+    bool adds = true; // false if the rule is only to be validated
     bool hasTimeout = false;
-    std::optional<int32_t> timeoutUnit; // seconds; -1: unknown
+    std::optional<int32_t> timeoutUnit; // in seconds; -1 for an unknown unit
     bool clearsTimeout = false;
     bool clearsQuietTime = false;
     bool clones = false;
@@ -203,7 +203,7 @@ void setCloneName(RuleSet& set)
         putField(set, set.rule.cloneName, set.text(), MD_RULE_NAME_TOO_LONG);
 }
 
-// The timeout becomes seconds; a unit alone makes it 0. False when it is no number, or too large a one.
+// Converts the timeout to seconds; without one, it becomes 0. Returns false if it is not a number or too large.
 bool applyTimeoutUnit(RuleSet& set)
 {
     if (!set.timeoutUnit)

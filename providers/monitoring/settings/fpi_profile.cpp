@@ -27,7 +27,7 @@ constexpr State oversubscription = &FpiProfile::oversubscription;
 constexpr State performanceImpact = &FpiProfile::performanceImpact;
 constexpr State frameLoss = &FpiProfile::frameLoss;
 
-// The thresholds that each state has. Any other is accepted and not stored.
+// The thresholds of each state. Requests may name others, which are not stored.
 constexpr struct {
     State state;
     Threshold threshold;
@@ -43,7 +43,7 @@ constexpr struct {
 
 constexpr char invalidObject[] = "Invalid input object";
 
-// An error of the operation, and the call's failure.
+// Reports an error of the operation, and returns it as the call's failure.
 MOX_Result populate_moxerr_obj(const ObjectRequest* request, int32_t code, const FpiProfile* context = nullptr)
 {
     char text[256] = {};
@@ -54,7 +54,8 @@ MOX_Result populate_moxerr_obj(const ObjectRequest* request, int32_t code, const
     return failure(MOX_MONITORING_FAILED, textOfField(text));
 }
 
-// Nothing when the request has no usable name; it then has its error, and the result is that of a change.
+// The name of a profile. Without a usable one, `text` is empty, the request has its error, and a change returns
+// `result`.
 struct ProfileName {
     std::optional<std::string> text;
     MOX_Result result;
@@ -123,7 +124,7 @@ void getFlag(ProfileGet& get)
 
 // ---- Changes
 
-// The library takes a list of one profile.
+// A change of one profile, which the library expects in a list.
 struct ProfileSet : PropertySet {
     ProfileSet(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
         : PropertySet(session, requiredObject(session, instance, invalidObject), opcode)
@@ -141,7 +142,7 @@ struct ProfileSet : PropertySet {
     FpiProfile& profile = list->profiles[0];
 };
 
-// Beside a percentage the library wants its own thresholds of that state.
+// With a percentage, the library also expects the other thresholds of the state, as in its default profile.
 void completeOversubscription(ProfileSet& set)
 {
     auto& state = set.profile.oversubscription;
@@ -211,7 +212,8 @@ MOX_Result mox_fill_fpi_pol_data(MOX_Session* session, MOX_Instance& instance, c
     return getProperties(get, rules);
 }
 
-// For the exported fillers: a failure gets that text, and is an error of the object too.
+// Adds a property for the exported functions below. A failure has the given text, and becomes an error of the object,
+// too.
 MOX_Result addProperty(MOX_Session* session, MOX_Instance** instance, const MOX_PropertyDesc& descriptor,
                        const char* failureText, auto&& fill)
 {

@@ -1,4 +1,4 @@
-// The matrix of the monitoring systems, and what the suite knows of actions.
+// The measures that rules can watch, and the actions and severities of the monitoring suite.
 #include "providers/monitoring/settings/classes.h"
 
 #include <mox/monitoring.h>
@@ -61,7 +61,8 @@ struct SystemGet : PropertyGet {
     std::string dataset() const
     {
         char text[512] = {};
-        bestEffort(md_get_valid_dataset(system.dataset, sizeof text - 1, text)); // without one it is "N/A"
+        // A measure without a dataset shows "N/A"
+        bestEffort(md_get_valid_dataset(system.dataset, sizeof text - 1, text));
         return std::string(textOfField(text));
     }
 
@@ -97,7 +98,7 @@ void getGroupType(SystemGet& get)
     get.value(textOfField(get.isRest() ? type.restName : type.name));
 }
 
-// The dataset is "type: range".
+// Shows the type or the range of a dataset, which is a text "type: range".
 template <bool isRange>
 void getDatasetPart(SystemGet& get)
 {
@@ -198,7 +199,7 @@ void getRestRuleOnRuleTimeBases(SystemGet& get)
         get.maps(restNamesOf(timeBasesIn(list.get()), "rule-on-rule-time-base"));
 }
 
-// "MIN:HOUR,DAY": a time base, and the longer ones that a rule on such a rule can have.
+// Returns a text like "MIN:HOUR,DAY": a time base, and the longer ones that a rule on a rule with this base can have.
 std::string formRoRTimeBaseString(const MdTimeBase& base, TimeBases ofRulesOnRules)
 {
     const auto same = std::ranges::find(ofRulesOnRules, base.code, &MdTimeBase::code);

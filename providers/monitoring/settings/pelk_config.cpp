@@ -1,4 +1,4 @@
-// The switch-wide settings of the monitoring suite.
+// General settings of the monitoring suite.
 #include "providers/monitoring/settings/classes.h"
 
 #include <mox/monitoring.h>
@@ -20,7 +20,7 @@ namespace {
 
 constexpr int mostRecipients = 5;
 constexpr size_t longestRestDomain = 255;
-constexpr int relaySwitch = 0; // keeps the relay host for the whole chassis
+constexpr int relaySwitch = 0; // logical switch 0 stores the relay host of the chassis
 constexpr char none[] = "NONE";
 
 constexpr Word<> decommissionModes[] = {{"with-disable", MD_DECOMMISSION_WITH_DISABLE},
@@ -34,7 +34,7 @@ void mox_validatePELKConfigKeyProperty(const ObjectRequest& request)
 
 // ---- Get
 
-// A text of the library's. Without one it is not set, unless it could not be read.
+// A setting that the library returns as a text. `isKnown` is false if it could not be read.
 struct Setting {
     Setting() = default;
     Setting(char* given, int status) : text(takeText(given)), isKnown(text || status == 0) {}
@@ -66,7 +66,7 @@ struct ConfigGet : PropertyGet {
         return {text, status};
     }
 
-    // Asked once; a failure ends the request.
+    // Reads the actions once. Refuses the request on failure.
     const std::string& actions()
     {
         if (!actionText) {
@@ -141,11 +141,11 @@ void getNotification(ConfigGet& get)
 
 // ---- Set
 
-// What has to go together or in a certain order is gathered by the walk, and applied after it.
+// Collects the settings that must be sent together or in a certain order. They are applied after the last property.
 struct ConfigSet : PropertySet {
     using PropertySet::PropertySet;
 
-    // A number other than 0 ends the request: as an error of the operation, and as the call's failure.
+    // Fails the call if the library's code is not 0, and reports the code as an error of the operation.
     void require(int32_t code, const void* context = nullptr) const
     {
         if (code == 0)
@@ -174,7 +174,7 @@ struct ConfigSet : PropertySet {
     }
 
     MdMailRecord mail{};
-    std::optional<std::string> recipients, sender; // of a session that is not REST
+    std::optional<std::string> recipients, sender; // only in plain sessions
     bool hasRelayHost = false;
     bool hasDomain = false;
     const MOX_Property* actions = nullptr;
@@ -293,7 +293,7 @@ void mox_setAction(const ConfigSet& set)
                                                 : monitoringError(code));
 }
 
-// Which actions go together depends on the mode, so the laxer mode is in force while they change.
+// The decommission mode limits which actions can be combined, so the less strict mode is set while the actions change.
 void applyActions(const ConfigSet& set)
 {
     if (set.decommissionMode == MD_DECOMMISSION_IMPAIR)
@@ -319,7 +319,7 @@ void applyRelayHost(ConfigSet& set)
     set.require(relayHostConfig(&set.mail));
 }
 
-// Other sessions than REST give recipients, relay host and domain together.
+// In plain sessions, a request has to set recipients, relay host and domain together.
 void applyMailGroup(ConfigSet& set)
 {
     if (!set.recipients && (set.isRest() || (!set.hasRelayHost && !set.hasDomain))) {

@@ -1,4 +1,4 @@
-// The profiles of any application, with features and states in the words of REST.
+// The profiles of any application. Features and states have their REST names.
 #include "platform/text/words.h"
 #include "providers/monitoring/telemetry/classes.h"
 #include "providers/monitoring/telemetry/profiles.h"
@@ -11,7 +11,7 @@ using namespace telemetry;
 constexpr auto& applicationKey = ZORVANT_TELEMETRYPROFILEMGMT_APPID_ID;
 constexpr auto& nameKey = ZORVANT_TELEMETRYPROFILEMGMT_PROFILENAME_ID;
 
-// The REST names of the features, and the service's.
+// The names of the features, in REST and in the service.
 constexpr Word<std::string_view> ftMap[] = {
     {"fiber-channel-port-metrics", "PortMetrics"},
     {"flow-metrics", "vyx_flow_stats"},
@@ -48,7 +48,7 @@ constexpr Word<uint32_t> opStatusTbl[] = {
     {"ca-certificate-not-found", 7},
 };
 
-// What has no word leaves the property as it is.
+// Shows the word for a value. Without one, the property does not change.
 void showWord(PropertyGet& get, const auto& words, auto value)
 {
     if (const char* word = wordOfValue(words, value))
@@ -67,14 +67,14 @@ constexpr FillRule<Profile> rules[] = {
     {TELEMETRYPROFILEMGMT_OPSTATUS, [](auto& get) { showWord(get, opStatusTbl, get.from.status); }},
 };
 
-// A new profile is disabled.
+// Creates a profile, which is disabled at first.
 int32_t create(const Profile& profile)
 {
     const int32_t code = sendProfile(profile, TEL_PROFILES + TEL_CREATE);
     return code != TEL_OK ? code : sendState(profile, Profile::DISABLED);
 }
 
-// Either its attributes or its state, and only what differs from the stored profile.
+// Changes the attributes of a profile or its state, if they differ from the stored ones. Both at once are refused.
 int32_t modify(const Profile& profile, std::optional<uint32_t> state)
 {
     const auto stored = readConfiguration().value_or(Record{});

@@ -1,4 +1,4 @@
-// The profiles of the built-in application, with features and states as the service has them.
+// The profiles of the built-in application. Features and states have the names that the service uses.
 #include "providers/monitoring/telemetry/classes.h"
 #include "providers/monitoring/telemetry/profiles.h"
 
@@ -19,7 +19,7 @@ constexpr FillRule<Profile> rules[] = {
     {TELEMETRYPROFILE_OPSTATUS, [](auto& get) { get.value(get.from.status); }},
 };
 
-// The attributes first, then the state; the first request stays when the second fails.
+// Sends the attributes first, then the state. If the state is refused, the attributes stay changed.
 int32_t mox_ValidateCommitProfileObject(const MOX_Instance& object, TelemetryAction action)
 {
     const ProfileRequest given{

@@ -5,7 +5,7 @@ namespace {
 
 constexpr char noProfiles[] = "No valid profile configuration";
 
-// What is not given stays empty.
+// Copies a name into a field, which stays empty without one. Returns false for an invalid name.
 template <size_t size>
 bool takeName(char (&field)[size], std::optional<std::string_view> name)
 {

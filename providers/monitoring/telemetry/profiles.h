@@ -1,4 +1,4 @@
-// What the two classes of telemetry profiles share.
+// Shared by the two classes of telemetry profiles.
 #pragma once
 
 #include "providers/monitoring/telemetry/telemetry.h"
@@ -7,33 +7,33 @@ namespace mox::telemetry {
 
 using Profile = TelemetryProfileEntry;
 
-// What a request says of a profile.
+// The data of a profile in a request.
 struct ProfileRequest {
     std::optional<std::string_view> name;
     std::string_view application;
     std::optional<std::string_view> schemaServer;
     std::optional<std::string_view> streamServer;
-    std::optional<std::string_view> feature; // by its internal name
+    std::optional<std::string_view> feature; // by the name that the service uses
     std::optional<int64_t> interval;
 
     bool hasAttributes() const { return schemaServer || streamServer || feature || interval; }
 
-    // Checks it and makes the entry of it. A TelemetryCode.
+    // Checks the data and writes it into an entry. Returns a TelemetryCode.
     int32_t writeTo(Profile&) const;
 };
 
 void mox_ValidateProfileKey(const ObjectRequest&, const MOX_PropertyDesc&);
 
-// These two answer a TelemetryCode.
+// Both functions return a TelemetryCode.
 int32_t sendProfile(const Profile&, uint32_t operation);
 int32_t sendState(Profile, Profile::State);
 
 MOX_Result deleteProfile(const ObjectRequest&, std::string_view name, std::string_view application);
 
-// For a Get; without it the object is refused.
+// Reads a profile for a Get. Refuses the object if there is no such profile.
 Profile storedProfile(const ObjectRequest&, std::string_view name, std::string_view application);
 
-// Those of one application, or all. When they cannot be read the list becomes that error, and the call ends.
+// Reads the profiles of one application, or all. If they cannot be read, the call ends with an error in the list.
 std::vector<Profile> storedProfiles(ListBuilder&, std::optional<std::string_view> application);
 
 } // namespace mox::telemetry

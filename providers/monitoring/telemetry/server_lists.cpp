@@ -1,4 +1,4 @@
-// The servers of the built-in application, as two lists on one object. Each list of a change is a request of its own.
+// The servers of the built-in application, as two lists of one object. A change sends each list on its own.
 #include "core/kit/list_values.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
@@ -10,7 +10,7 @@ namespace {
 
 using namespace telemetry;
 
-// That of the server as it is; nothing when the service does not answer.
+// Returns the stored protocol of a server, or nothing if the service does not answer.
 std::optional<uint8_t> storedProtocol(std::string_view name)
 {
     const auto stored = readConfiguration();
@@ -20,8 +20,8 @@ std::optional<uint8_t> storedProtocol(std::string_view name)
     return server ? server->protocol : 0;
 }
 
-// "name;address;protocol", or as a Get shows it: "name;address;state;status;protocol". A deletion looks at the name
-// only, and a change without a protocol keeps the one that is stored.
+// Reads "name;address;protocol", or the form that a Get shows: "name;address;state;status;protocol". A deletion needs
+// only the name. A change without a protocol keeps the stored one.
 template <typename Table>
 int32_t parseServer(std::string_view text, TelemetryAction action, typename Table::Entry& server)
 {

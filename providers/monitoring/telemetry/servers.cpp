@@ -1,4 +1,4 @@
-// Schema servers and stream servers, one at a time, by application and name.
+// Schema servers and stream servers, each identified by application and name.
 #include <arpa/inet.h>
 
 #include "platform/text/numbers.h"
@@ -33,7 +33,7 @@ struct Server : Entry {
     std::optional<uint16_t> port;
 };
 
-// "[scheme://]host:port", where the host may have colons of its own.
+// Splits an address like "[scheme://]host:port". The host may contain colons.
 template <typename Entry>
 Server<Entry> withAddress(const Entry& entry)
 {
@@ -78,7 +78,7 @@ struct SchemaClass : SchemaServers {
         {TELEMETRYSCHEMA_SECUREMODE, [](auto& get) { get.value(get.from.scheme == "https"); }},
     };
 
-    // Without the leaf a change keeps the scheme of the server.
+    // If the request lacks the property, a change keeps the server's scheme.
     static const char* scheme(const MOX_Instance& object, const Entry* old)
     {
         const auto mode = findInteger(object, ZORVANT_TELEMETRYSCHEMA_SECUREMODE_ID);
@@ -131,8 +131,8 @@ bool endsHost(unsigned char character)
     return character <= ' ' || strchr("/?#@;", character);
 }
 
-// Only an IPv6 address has colons. With a port, scheme, user or path of its own a host would make the stored address
-// name another server.
+// Checks that a host is only a name or an address. With a port, scheme, user or path in it, the stored address would
+// name another server. Only IPv6 addresses may contain colons.
 bool isBareHost(std::string_view host)
 {
     if (host.find(':') == host.npos)

@@ -1,5 +1,5 @@
-// What the telemetry classes share. They keep nothing themselves: each request reads the service's record, or sends
-// one with its entries.
+// Shared by the telemetry classes. They store nothing themselves: a request reads the telemetry service's record, or
+// sends one with the entries to change.
 #pragma once
 
 #include "providers/monitoring/entries.h"
@@ -25,7 +25,7 @@ inline bool mox_isInvalidTelemetryName(std::string_view name, size_t limit = lon
 
 mox_obj_err_t telemetryError(int32_t code);
 
-// The end of a change: a code other than TEL_OK becomes the error of the operation.
+// Ends a change. A code other than TEL_OK is reported as an error of the operation.
 MOX_Result answerWith(const ObjectRequest&, int32_t code);
 
 std::optional<Record> readConfiguration();
@@ -39,7 +39,7 @@ const Entry* findEntry(const Entry (&table)[room], std::string_view name, std::s
     return found == std::end(table) ? nullptr : found;
 }
 
-// The application that an enumeration's query asks for, if any. Other queries end the call.
+// Returns the application that the query of an enumeration names, if any. Other query parameters fail the call.
 std::optional<std::string_view> queriedApplication(const MOX_Session&, ListBuilder&);
 
 inline bool isListed(const auto& entry, std::optional<std::string_view> application)
@@ -47,7 +47,7 @@ inline bool isListed(const auto& entry, std::optional<std::string_view> applicat
     return entry.name[0] && (!application || textOfField(entry.application) == *application);
 }
 
-// The two tables of servers.
+// The two tables of servers in the service's record.
 struct SchemaServers {
     using Entry = TelemetrySchemaEntry;
     static constexpr auto entries = &Record::schemaServers;
@@ -74,7 +74,7 @@ int32_t sendServers(std::span<const typename Table::Entry> servers, TelemetryAct
     return setTelemetryConfig(&request);
 }
 
-// A Create, Set or Delete.
+// The request of a Create, Set or Delete.
 struct Change : ObjectRequest {
     Change(MOX_Session* session, MOX_Instance* instance, TelemetryAction action)
         : ObjectRequest(session, requiredObject(session, instance),

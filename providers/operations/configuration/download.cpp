@@ -33,7 +33,7 @@ constexpr int32_t fileNotWritten = 0xff100a;
 
 enum Reason : int32_t { OTHER_REASON = -1, SWITCH_ONLINE = 1 << 1 };
 
-// By the highest bit of a reason.
+// The names of the reasons, indexed by the position of a reason's highest bit.
 constexpr const char* reasonCodeDesc[] = {
     "",
     "SWITCH_ONLINE",
@@ -56,7 +56,7 @@ constexpr const char* reasonCodeDesc[] = {
 };
 
 struct Issue {
-    int32_t code; // the platform's
+    int32_t code; // the code that the platform has returned
     Reason reason;
     std::string description;
 
@@ -87,7 +87,7 @@ MOX_Result failureToPoll(std::string_view text)
     return failure(MOX_INVALID_PARAMETER, text);
 }
 
-std::mutex downloads; // one at a time, also while it waits for a server and other requests run
+std::mutex downloads; // one download at a time, even while it waits for a server and lets other requests run
 
 class ConfigDownload {
 public:
@@ -95,7 +95,7 @@ public:
         : session(session), targetWwn(targetWwn), operation(operation)
     {
     }
-    ~ConfigDownload() { removeFile(configDownloadRunning); } // last: the other files are complete by now
+    ~ConfigDownload() { removeFile(configDownloadRunning); } // removed last, when the other files are complete
     ConfigDownload(const ConfigDownload&) = delete;
     ConfigDownload& operator=(const ConfigDownload&) = delete;
 
@@ -167,7 +167,7 @@ private:
         if (!transfer.text)
             refuse(MOX_INVALID_PARAMETER, "No data to perform config download or validate.");
         if (!transfer.portToArea && transfer.text->find('\0') < transfer.text->find_last_not_of('\0') + 1)
-            refuse(MOX_INVALID_PARAMETER, "Buffer property value is invalid"); // only port maps are no texts
+            refuse(MOX_INVALID_PARAMETER, "Buffer property value is invalid"); // only port maps may contain a NUL
         const std::string_view text = transfer.portToArea ? std::string_view(*transfer.text) : transfer.text->c_str();
         if (!writeFixedFile(configurationFile, text))
             refuse(fileNotWritten, "Open File Error in Config Download");
@@ -238,7 +238,7 @@ private:
         return InstancePtr(object);
     }
 
-    // Who polls reads the files; who waited for the reply finds a failure there.
+    // Writes the outcome into the files for clients that poll, and into the reply for a client that has waited for it.
     void answerRest(const std::optional<Issue>& issue) const
     {
         const auto error = issue ? errorOfPlatform(issue->description, issue->code) : mox_obj_err_t{};

@@ -39,7 +39,7 @@ bool asksToValidate(const ObjectRequest& request)
     return true;
 }
 
-// A fabric id, or a code down to the lowest.
+// Reads a fabric id. Negative numbers, down to the lowest, are codes for other scopes.
 std::optional<int32_t> fabricIn(const ObjectRequest& request, const MOX_PropertyDesc& property, int32_t lowest)
 {
     const auto given = findInteger(request.instance, property);
@@ -53,7 +53,7 @@ std::optional<int32_t> fabricIn(const ObjectRequest& request, const MOX_Property
 
 // ---- REST requests
 
-// Where uploads and downloads differ.
+// What differs between REST requests for uploads and for downloads.
 struct RestForm {
     const MOX_PropertyDesc& option;
     const MOX_PropertyDesc& portToArea;
@@ -98,7 +98,7 @@ public:
         if (!given->value.string)
             refuseOn(buffer, noBuffer, noBuffer);
         std::string text = given->value.string;
-        std::erase_if(text, [](unsigned char c) { return isspace(c); }); // encoders break long lines
+        std::erase_if(text, [](unsigned char c) { return isspace(c); }); // encoders may insert line ends
         auto bytes = isBase64(text) ? base64Decode(text) : std::nullopt;
         if (!bytes || bytes->empty())
             refuseOn(buffer, "Base64 decoding failed.", "Base64 decoding failed.", MOX_NOT_FOUND);

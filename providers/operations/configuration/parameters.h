@@ -1,4 +1,4 @@
-// What a request to upload or download the configuration asks for.
+// The parameters of a request to upload or download the configuration.
 #pragma once
 
 #include <optional>
@@ -14,24 +14,24 @@ namespace mox {
 struct ConfigTransfer {
     int32_t scope = SCOPE_SWITCH;
     int32_t portToArea = NO_PORT_MAP;
-    int32_t sourceFabric = noSourceFabric; // that the file was taken from
+    int32_t sourceFabric = noSourceFabric; // the fabric that the file comes from
     int32_t withZoning = 1;
     bool validateOnly = false;
-    std::optional<std::string> text; // the file, when the request holds it
+    std::optional<std::string> text; // the content of the file, if the request contains it
 };
 
 enum class Direction { Download, Upload };
 
-// Each leaves its error on the object and ends the method, as refuse() does. That for REST downloads leaves it in
-// the file of messages too.
+// These read the parameters of a request. If one is wrong, they put an error on the object and end the method, as
+// refuse() does. mox_ValidateConfigDownParams also writes the error into the file of messages.
 ConfigTransfer mox_ValidateConfigParamsInstance(MOX_Session*, MOX_Instance&, Direction);
 ConfigTransfer mox_ValidateConfigDownParams(MOX_Session*, MOX_Instance&);
 ConfigTransfer mox_ValidateConfigUpParams(MOX_Session*, MOX_Instance&);
 
-// Becomes all that a client who polls the download is told. An empty text: there was no error.
+// Replaces the messages that clients get when they poll the download. An empty text means that there was no error.
 void addAsyncErrortoFile(std::string_view message);
 
-// The platform's store for the errors of a transfer, as long as this exists.
+// Allocates the platform's store for the errors of a transfer, and frees it at the end.
 class ErrorInfo {
 public:
     ErrorInfo() = default;
@@ -39,9 +39,9 @@ public:
     ErrorInfo(const ErrorInfo&) = delete;
     ErrorInfo& operator=(const ErrorInfo&) = delete;
 
-    std::string texts() const; // one after the other
+    std::string texts() const; // all errors, joined
 
-    const int allocated = allocErrInfo(); // above 0 when there is one
+    const int allocated = allocErrInfo(); // above 0 on success
 };
 
 } // namespace mox

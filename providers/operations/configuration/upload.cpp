@@ -1,4 +1,4 @@
-// ConfigUpload: answers with the configuration as a file.
+// ConfigUpload: returns the switch's configuration file in the reply.
 #include <mutex>
 
 #include "core/kit/provider.h"
@@ -26,7 +26,7 @@ constexpr char uploaded[] = "Config upload success";
 struct Upload {
     int status;
     UploadKind kind;
-    int logicalSwitch = 0; // when a fabric id has named it
+    int logicalSwitch = 0; // only set if the request names a fabric id
 };
 
 Upload uploadFabric(const ObjectRequest& answer, const ConfigTransfer& transfer, char* text)
@@ -66,14 +66,14 @@ std::string configurationOf(const ObjectRequest& answer, const ConfigTransfer& t
     static std::mutex mutex;
     const std::lock_guard turn(mutex);
     const ErrorInfo errors;
-    if (errors.allocated <= 0) // an error with the code 0 would be none
+    if (errors.allocated <= 0) // an error record with the code 0 would not count
         answer.refuse(errors.allocated != 0 ? errors.allocated : -1, "Config Upload: allocErrInfo() failed");
     if (const int status = clrErrInfo(); status != 0)
         answer.refuse(status, "Config Upload: clrErrInfo() failed");
     if (const int status = config_updown_log_init(); status != 0)
         answer.refuse(status, "Config logfile init failed");
 
-    // The platform writes into a file that nobody else can read, and that goes whatever happens.
+    // The platform writes into a file that nobody else can read. It is removed in any case.
     constexpr char notOpened[] = "Config Upload: File open error";
     const ScratchFile file(uploadFile, "");
     if (!file.written)

@@ -38,15 +38,15 @@ DportAction actionOfControl(int64_t control)
 
 // ---- Options
 
-// What is wrong with an option; NULL: nothing.
+// The text that says what is wrong with an option, or NULL.
 using Fault = const char*;
 
-// The test of one port, while a request is read.
+// Collects the options for the test of a port, and passes them to the platform's library.
 class Test {
 public:
     explicit Test(int32_t port) { request.ports[0] = port; }
 
-    // Numbers are taken even when they are at fault: plain sessions leave the last word to the library.
+    // Invalid numbers are stored too: for plain sessions the library decides whether it accepts them.
     Fault frameCount(int64_t value)
     {
         give(request.frameCount, value);
@@ -96,7 +96,7 @@ public:
         hasOptions = true;
     }
 
-    // Each ends the call when the library refuses.
+    // These two refuse the request if the library does.
     void sendOptions(const ObjectRequest& of, DportAction action)
     {
         if (!hasOptions)
@@ -285,7 +285,7 @@ bool isOption(int32_t index, bool isRest)
            index == PORTDIAGOPERATION_TIME;
 }
 
-// But for the pattern, which is looked at last.
+// Reads an option. The pattern is not read here, but after all other options.
 Fault readOption(Test& test, const MOX_Property& option)
 {
     switch (option.id->index) {
@@ -322,7 +322,7 @@ void runOperation(const ObjectRequest& request, int32_t position)
             action = valueOfWord(actions, textOf(*given), Match::Leading);
             if (!action)
                 refuseAction();
-        } else if (isOption(given->id->index, isRest)) { // only after the action
+        } else if (isOption(given->id->index, isRest)) { // options are only valid after the action
             if (const Fault fault =
                     action == DPORT_ACTION_START ? readOption(test, *given) : "Unsupported option for this action")
                 refuseAs(request, MOX_OP_SET, optionError(fault));
@@ -361,7 +361,7 @@ MOX_Result mox::mox_SetPortDiag(MOX_Session* session, MOX_Instance* instance, co
     return success();
 }
 
-// All ports in one request, with the action of the last object.
+// Starts or stops the tests of all ports with one call of the library. The action of the last object counts for all.
 MOX_Result mox::mox_PortDiag(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
     DportTestRequest test{};
@@ -399,7 +399,7 @@ MOX_Result mox::mox_PortDiag(MOX_Session* session, const uint8_t*, MOX_Operation
     return success();
 }
 
-// Each port in a request of its own.
+// Handles each object by itself, with its own action and options.
 MOX_Result mox::mox_PortDiagOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
     int32_t position = 0;

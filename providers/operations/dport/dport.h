@@ -1,4 +1,4 @@
-// What controlling D_Port tests and reading their results share.
+// Shared by the code that controls D_Port tests and the code that reads their results.
 #pragma once
 
 #include "platform/ports/port_lists.h"
@@ -8,16 +8,16 @@
 namespace mox::dport {
 
 struct KeyedPort {
-    SlotPort place{-1, -1}; // what the key does not give, or not as a number, names no port
+    SlotPort place{-1, -1}; // -1 for a part that is missing or not a number
     bool hasForeignEntry = false;
 };
 
-// From the SlotPort key; nothing when it is absent or has no entries.
+// Reads the port in the SlotPort key. Returns nothing if the key is missing or empty.
 std::optional<KeyedPort> slotPortKey(const MOX_Instance&);
-// From a "slot/port" text; nothing when it is absent.
+// Reads the port in a "slot/port" text. Returns nothing if the property is missing.
 std::optional<KeyedPort> nameKey(const MOX_Instance&, const MOX_PropertyDesc&);
 
-// The user port, or one of these.
+// mox_checkPortDiagPort returns the number of the user port, or one of these codes.
 constexpr int32_t noSuchPort = -1;
 constexpr int32_t notPhysical = -2;
 int32_t mox_checkPortDiagPort(SlotPort);
@@ -25,7 +25,7 @@ int32_t mox_checkPortDiagPort(SlotPort);
 constexpr const char* notPhysicalText = "Slot/Port is not a physical Slot/Port in this switch";
 constexpr const char* missingKeyText = "SlotPort key property missing";
 
-// With the library's text for the code, unless one is given.
+// Makes an error record with the given text, or with the platform's text for the code.
 mox_obj_err_t dportError(int32_t code, const char* text = nullptr);
 
 } // namespace mox::dport

@@ -19,7 +19,7 @@ using namespace mox::dport;
 
 namespace {
 
-// The library's answer about one port, or about all.
+// Asks the platform's library for the tests of one port, or of all ports, and holds the answer.
 class Shown {
 public:
     explicit Shown(std::optional<int32_t> port = std::nullopt)
@@ -70,7 +70,7 @@ SlotPort placeOf(int32_t port)
     return place;
 }
 
-// "Tue Nov 14 22:13:20 2023"
+// Returns a time in the form "Tue Nov 14 22:13:20 2023".
 std::string dateText(uint32_t seconds)
 {
     constexpr size_t length = 24;
@@ -253,7 +253,7 @@ bool isMissing(double power)
     return !std::isfinite(power);
 }
 
-// The other end says 0 for what it does not know.
+// Whether the other end has reported a power. It sends 0 for a value that it does not know.
 bool isReported(double remotePower)
 {
     return remotePower != 0 && !isMissing(remotePower);
@@ -261,7 +261,7 @@ bool isReported(double remotePower)
 
 double cutToTenths(float power)
 {
-    return std::trunc(power * 10) * 0.1 + 0.0; // never -0
+    return std::trunc(power * 10) * 0.1 + 0.0; // adding 0 turns -0 into 0
 }
 
 enum class Direction { Egress, Ingress };
@@ -393,12 +393,12 @@ MOX_Result mox::mox_EnumeratePortDiagInstances(MOX_Session* session, const MOX_C
             setSlotPortKey(session, object, test.port);
         mox_FillPortDiagProperties(session, object, test);
     }
-    if (list.size() == 0 && !isRest) // no reply shows an error with the code 0
+    if (list.size() == 0 && !isRest) // an error record with the code 0 would not count
         return error(shown.first().error != 0 ? shown.first().error : -1, "No port diagnostics test results available");
     return list.finish(IfNone::AddEmptyList);
 }
 
-// Lists the ports that have an error, too.
+// Unlike the enumeration above, this also lists the ports whose test has an error.
 MOX_Result mox::mox_EnumerateSelectedPortDiagInstances(MOX_Session* session, const MOX_ClassId* id,
                                                        const uint8_t* targetWwn, MOX_InstanceList* out,
                                                        MOX_Instance* selection)

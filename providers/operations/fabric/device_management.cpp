@@ -1,4 +1,4 @@
-// DeviceManagement: hands a payload to an end device and its answer back, without looking into either.
+// DeviceManagement: sends a payload to an end device and returns its answer. The switch interprets neither.
 #include "core/kit/required.h"
 #include "platform/log.h"
 #include "platform/switch/wwn.h"
@@ -60,7 +60,7 @@ std::string exchange(const ObjectRequest& request, uint32_t address, const Wwn& 
     int status = 0;
     if (fdmix_sendExternalCmd(address, wwn.data(), payload.data(), static_cast<int>(payload.size()), &status,
                               response.data(), &length) != 0)
-        refuseWithStatus(request, status != 0 ? status : FDMI_DELIVERY_FAILED); // a record with 0 would not count
+        refuseWithStatus(request, status != 0 ? status : FDMI_DELIVERY_FAILED); // code 0 would not count as an error
     if (length < 0 || length > longestResponse)
         refuseWithStatus(request, FDMI_DELIVERY_FAILED);
     response.resize(length);

@@ -1,4 +1,5 @@
-// FCPing: echo frames to a device, to two devices or to a switch; or only whether two devices are zoned together.
+// FCPing: sends echo frames to one or two devices or to a switch, or only checks whether two devices are zoned
+// together.
 #include "core/kit/required.h"
 #include "platform/switch/switch_records.h"
 #include "providers/operations/diagnostics.h"
@@ -11,7 +12,7 @@ using namespace mox::diagnostics;
 
 namespace {
 
-// Empty and 0: not given.
+// The ends of a ping as the request names them. A missing one is empty or 0.
 struct Ends {
     std::string source;
     std::string destination;
@@ -97,7 +98,7 @@ InstancePtr mox_CreateFCPingResponseObjectAttributes(MOX_Session* session, const
                                                      const uint8_t wwn[8], const FcPingStatistics& frames)
 {
     auto response = newObject(session, targetWwn, ZORVANT_FCPINGRESPONSE_ID);
-    if (!mox_isWWNZero(wwn)) // else it is not known
+    if (!mox_isWWNZero(wwn)) // zero if it is not known
         set(session, *response, ZORVANT_FCPINGRESPONSE_PORTWWN_ID, wwnText(wwn));
     set(session, *response, ZORVANT_FCPINGRESPONSE_NFRAMESSENT_ID, frames.sent);
     set(session, *response, ZORVANT_FCPINGRESPONSE_NFRAMESRECEIVED_ID, frames.received);
@@ -109,7 +110,7 @@ InstancePtr mox_CreateFCPingResponseObjectAttributes(MOX_Session* session, const
     return response;
 }
 
-// A copy of the input, and a response for each end.
+// Runs a ping. Returns a copy of the input object, and a response for each end.
 InstanceList run(const ObjectRequest& request, const uint8_t* targetWwn)
 {
     auto ping = resolve(request, mox_ValidateFCPingZoneParamsInstance(request));

@@ -1,4 +1,4 @@
-// PathInfo: the hops from this switch to another domain, and back if asked.
+// PathInfo: lists the hops from this switch to another domain, and the way back if asked.
 #include "core/kit/required.h"
 #include "platform/big_endian.h"
 #include "platform/ports/ports.h"
@@ -55,7 +55,7 @@ PathInfoRequest mox_ValidatePathInfoParamsInstance(const ObjectRequest& request)
     return path;
 }
 
-// Nothing when the lengths or types of the records are wrong.
+// Reads the hops of a reply. Returns nothing if the lengths or types of its records are wrong.
 std::optional<std::vector<Hop>> hopsOf(RecordReader reply)
 {
     constexpr size_t fixedPart = 24, longestName = 33;
@@ -125,7 +125,8 @@ MOX_Result mox::mox_PathInfo(MOX_Session* session, const uint8_t* targetWwn, MOX
         bool isWayBack = false;
         for (const auto& hop : trace(request, path)) {
             answer.add(mox_CreatePathInfoObject(session, targetWwn, hop, isWayBack, answer.size()));
-            // Across fabrics a domain id may occur twice.
+            // The way back begins after the destination. Across fabrics a domain id may occur twice, so there it is
+            // known by its missing output port.
             isWayBack |= path.flags & PathInfoRequest::FABRIC_GIVEN ? hop.outPort == noPort : hop.domain == path.domain;
         }
         addResults(*operation, answer.release());

@@ -1,4 +1,4 @@
-// RDP: what the other end of each link has said of itself (Read Diagnostic Parameters, FC-LS-3).
+// RDP: what the other end of each link reports about itself (Read Diagnostic Parameters, FC-LS-3).
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
@@ -50,7 +50,7 @@ void getTenths(PeerGet& get)
     get.value(format("%f", get.peer.*field * 0.1));
 }
 
-// Each speed has its place between the blanks.
+// Lists the speeds, separated by blanks. The place of an unsupported speed stays empty.
 void getSpeeds(PeerGet& get)
 {
     std::vector<std::string> words;
@@ -138,7 +138,7 @@ constexpr PropertyRule<PeerGet> rules[] = {
     {RDP_OED, getLimits},
 };
 
-// All but the keys.
+// Fills all properties except the keys.
 void mox_printRDPInfo(MOX_Session* session, MOX_Instance& object, int32_t port)
 {
     constexpr int32_t noData = 4;

@@ -1,5 +1,5 @@
-// FirmwareDownload and Zorvant_Activate: start the platform's commands that bring new firmware and put it to work.
-// The commands run on by themselves; the status objects tell of them.
+// FirmwareDownload and Zorvant_Activate: start the platform's commands that download and activate firmware. The
+// commands continue after the reply; the status objects show their progress.
 #include <sys/wait.h>
 
 #include <cstdlib>
@@ -35,7 +35,7 @@ constexpr uint32_t activationEvent = 0x460039;
 constexpr char nothingToActivate[] = "No need to activate firmware";
 constexpr char stillSilent[] = "The activation of the firmware has not announced its reboot in time";
 
-std::mutex turns; // a download or an activation at a time: they share the partition and the files that tell of them
+std::mutex turns; // one download or activation at a time: they share a partition and the status files
 
 Awaited activateFirmware(const MOX_Session& session, const char* option)
 {
@@ -45,7 +45,7 @@ Awaited activateFirmware(const MOX_Session& session, const char* option)
                          std::chrono::minutes(10));
 }
 
-// The tools take the password in their last argument: no log may show it.
+// The command line of a firmware tool. Its last argument contains the password, so no log may show it.
 class Command {
 public:
     explicit Command(const FirmwareRequest& request)
@@ -70,7 +70,8 @@ public:
     Command(const Command&) = delete;
     Command& operator=(const Command&) = delete;
 
-    // The wait status of the launch alone; -1: there was none.
+    // Starts the tool without waiting for its end. Returns the wait status of the start, or -1 if there is no such
+    // tool.
     int launch() const
     {
         if (access(words[launcherWords].c_str(), X_OK) != 0)
@@ -85,7 +86,7 @@ public:
 private:
     void add(std::initializer_list<std::string> more) { words.insert(words.end(), more); }
 
-    // The shell only detaches the tool and tells its process id: it hands the words on as they are.
+    // The shell only starts the tool in the background and prints its process id. It passes the arguments on unchanged.
     std::vector<std::string> words{"sh", "-c", "\"$@\" >/dev/null 2>&1 & echo $!", "sh"};
     const size_t launcherWords = words.size();
 };

@@ -15,11 +15,11 @@ namespace {
 constexpr size_t longestEntry = 290;
 
 struct Entry {
-    GlogRecord last{}; // of its records
+    GlogRecord last{}; // the last record of the entry
     std::string text;
 };
 
-// Counts down the records that it takes.
+// Reads an entry, which may consist of several records, and subtracts them from the records left.
 std::optional<Entry> readEntry(Glog* log, int32_t& recordsLeft)
 {
     Entry entry;

@@ -29,7 +29,7 @@ bool isPlain(std::string_view text, size_t longest)
            text.find_first_of("~`!#$%^&*()+=|}]{[\"':, ?;><") == std::string_view::npos;
 }
 
-// It begins an argument whose fields are separated by commas.
+// Whether a text is a host name or address. The tools get it in one argument with other fields, separated by commas.
 bool isHost(const std::string& host)
 {
     if (host.size() > longestHost || host.starts_with('-') || host.find_first_of(", ") != std::string::npos ||
@@ -153,7 +153,7 @@ public:
         }
     }
 
-    // A synchronisation or an activation goes with nothing else.
+    // Refuses a synchronisation or an activation if the request has other parameters too.
     void checkAlone() const
     {
         const bool hasMore = out.staged || !out.host.empty() || !out.user.empty() || !out.protocol.empty() ||
@@ -172,7 +172,7 @@ private:
         return isOneOf(out.protocol, words, Match::AnyCase);
     }
 
-    // A single character counts as nothing.
+    // Returns the text of a property. A single character counts as an empty text.
     std::string_view given(const MOX_PropertyDesc& property) const
     {
         const auto text = findText(instance, property).value_or("");

@@ -1,4 +1,4 @@
-// What a request for a firmware download asks for.
+// The parameters of a request for a firmware download.
 #pragma once
 
 #include <string_view>
@@ -8,19 +8,20 @@
 namespace mox {
 
 struct FirmwareRequest : TransferConnection {
-    bool staged = false; // downloaded, and activated by a later request
+    bool staged = false; // only downloaded; a later request activates it
     bool activate = false;
-    bool sync = false; // of the standby processor with the active one
+    bool sync = false; // copies the firmware of the active processor to the standby processor
     bool cleanInstall = false;
 };
 
-// What is wrong ends the method, as refuse() does. It is left for those who poll; most of it on the object too.
+// Reads the parameters. If one is wrong, the method ends, as with refuse(). Clients that poll find the error, and most
+// errors are on the object too.
 void mox_ValidateFwdlParamsInstance(MOX_Session*, MOX_Instance&, FirmwareRequest& out);
 
-// A download is running, or the check before it.
+// Whether a firmware download, or the check before it, is running.
 bool isFirmwareBusy();
 
-// Tells those who poll why nothing was started.
+// Stores the reason why no download was started, for clients that poll.
 void mox_add_validation_err(std::string_view text);
 
 } // namespace mox

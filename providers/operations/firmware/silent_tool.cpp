@@ -14,9 +14,10 @@
 namespace mox {
 namespace {
 
-constexpr char toolFile[] = "/tmp/rest_fwdl_tool"; // "PROCESS START MARK"
+constexpr char toolFile[] = "/tmp/rest_fwdl_tool"; // contains "PROCESS START MARK"
 
-// When the process began, as the kernel counts it: its number may have been given again. Empty when it has ended.
+// Returns the kernel's start time of a process, or an empty text if the process has ended. It tells the process from a
+// later one with the same number.
 std::string startOf(pid_t process)
 {
     FILE* file = fopen(format("/proc/%d/stat", process).c_str(), "re");
@@ -25,7 +26,7 @@ std::string startOf(pid_t process)
     char line[1024] = "";
     const bool isRead = fgets(line, sizeof line, file);
     fclose(file);
-    const char* name = isRead ? strrchr(line, ')') : nullptr; // which may hold anything
+    const char* name = isRead ? strrchr(line, ')') : nullptr; // the name may contain anything, so the last ")" ends it
     if (!name)
         return "";
     const auto fields = splitList(name + 1, " \n");

@@ -1,4 +1,5 @@
-// A firmware tool that has been started and has not said anything: the status is still that of the download before.
+// Recognises a firmware tool that has started but not yet reported anything, so that the status is still that of the
+// last download.
 #pragma once
 
 #include <string>
@@ -6,11 +7,12 @@
 
 namespace mox {
 
-// What the status tells now. Asked before the start of a tool, and handed over after it.
+// markOfStatus describes the current status. Call it before a tool is started, and pass the result to rememberTool
+// afterwards.
 std::string markOfStatus();
 void rememberTool(std::string_view processId, const std::string& markBefore);
 
-// It lives, and the status has not moved since its start.
+// Whether the tool is still running and the status has not changed since its start.
 bool isToolSilent();
 
 } // namespace mox

@@ -12,11 +12,11 @@ namespace {
 constexpr Word<int> states[] = {
     {"Completed", upgradeCompleted}, {"Running", upgradeRunning}, {"Failed", upgradeFailed}};
 
-// What the check before the download has found.
+// Returns the result of the check before the download.
 std::string sanityText()
 {
     char text[4096] = "";
-    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // the text tells
+    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // only the text counts, not the status
     return {text, strnlen(text, sizeof text)};
 }
 
@@ -24,7 +24,7 @@ class UpgradeGet : public PropertyGet {
 public:
     using PropertyGet::PropertyGet;
 
-    // In place of the steps.
+    // Shows an error in place of the steps.
     void failWith(const std::string& text)
     {
         steps.all = {{.text = text}};

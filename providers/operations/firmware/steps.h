@@ -7,11 +7,11 @@
 
 namespace mox {
 
-// What fup_status_final says.
+// The answers of fup_status_final.
 enum UpgradeState : int { upgradeFailed = -1, upgradeRunning = 0, upgradeCompleted = 1 };
 
 struct FirmwareStep {
-    int32_t message = 0; // 0 and no text: the step cannot be read
+    int32_t message = 0; // 0 without a text if the step cannot be read
     std::string text;
     int32_t time = 0;
 };

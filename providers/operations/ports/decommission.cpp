@@ -1,4 +1,5 @@
-// PortDecommission: takes ports out of service without losing frames; none unless all that are named are valid.
+// PortDecommission: takes ports out of service without losing frames. If one of the named ports is invalid, none is
+// taken out of service.
 #include "tarix/decommission.h"
 
 #include "platform/log.h"
@@ -20,8 +21,8 @@ struct Entry {
     MOX_Instance* input;
     std::string_view type;
     std::string_view name;
-    int32_t ports; // that it stands for; 0: the type is unknown
-    int32_t port;  // -1: there is none of that name
+    int32_t ports; // the number of ports in the entry; 0 if its type is unknown
+    int32_t port;  // -1 if there is no port of that name
 };
 
 Entry parse(MOX_Instance& input)

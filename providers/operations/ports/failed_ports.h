@@ -1,4 +1,4 @@
-// The answer of a method on a list of ports: copies of the input objects that failed, each with its error.
+// The results of a method that handles a list of ports: copies of the input objects that failed, each with its error.
 #pragma once
 
 #include "providers/operations/diagnostics.h"
@@ -14,7 +14,8 @@ public:
         addOperationError(input.session, add(input), MOX_OP_EXTRINSIC, applicationError(MOX_NOT_FOUND, text));
     }
 
-    // The set counts as many objects as could have failed; NULLs follow those that did.
+    // Adds the copies to the results. The count of the results is that of all objects that could have failed; the rest
+    // of the array is NULL.
     void answer(MOX_Operation& operation, int32_t room)
     {
         assert(std::ssize(copies) <= room);
@@ -30,7 +31,7 @@ private:
     std::vector<InstancePtr> copies;
 };
 
-// Of the texts that the library words alone.
+// The length to which a method cuts its own error texts, but not those of the platform.
 constexpr size_t longestPortError = 199;
 
 } // namespace mox::diagnostics

@@ -1,5 +1,5 @@
-// PortOperation: binds and unbinds port addresses and resets statistics, port by port. One that fails does not keep
-// the next from its turn.
+// PortOperation: binds and unbinds port addresses and resets statistics, port by port. If one port fails, the next ones
+// are still handled.
 #include "platform/log.h"
 #include "platform/ports/port_lists.h"
 #include "platform/ports/ports.h"
@@ -21,10 +21,10 @@ using namespace mox::diagnostics;
 
 namespace {
 
-// The turn of one input object.
+// An input object while it is being handled.
 struct Turn {
     void fail(std::string_view text) const { failed.add(request, text); }
-    void failBefore(std::string_view text) const { fail(std::string(text) + name); } // the port's name
+    void failBefore(std::string_view text) const { fail(std::string(text) + name); } // puts the text before the name
 
     const ObjectRequest& request;
     FailedPorts& failed;
@@ -124,7 +124,7 @@ constexpr struct {
     {"extension-ge-port-reset-statistics", true, resetGeStatistics},
 };
 
-// Why the slot has no ports to work on; NULL when it may have.
+// Returns why a slot cannot have ports to work on, or NULL if it can.
 const char* validate_slot(int32_t slot)
 {
     constexpr int32_t lastCpSlot = 2;

@@ -15,7 +15,8 @@ using namespace mox::diagnostics;
 
 namespace {
 
-// Other programs find most faults of a method's last request in a file; it is there only after such a fault.
+// Checks the parameters of a request. Most errors are also written into a file for other programs. It only exists if
+// the last request had such an error.
 class Validation {
 public:
     Validation(const ObjectRequest& request, const char* file) : request(request), file(file)
@@ -48,7 +49,7 @@ private:
 
 struct Task {
     int32_t slot;
-    std::optional<int64_t> processor; // whose LAN statistics are reset; none: the configuration is cleared
+    std::optional<int64_t> processor; // set to reset its LAN statistics; otherwise the configuration is cleared
     EsmClearKind kind;
 };
 

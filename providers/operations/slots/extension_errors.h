@@ -5,7 +5,7 @@
 
 namespace mox::diagnostics {
 
-// Ends the call unless the code of esm_config_clear is 0.
+// Refuses the request unless the code of esm_config_clear is 0.
 inline void requireCleared(const ObjectRequest& request, int32_t code)
 {
     if (code != 0)

@@ -29,7 +29,7 @@ struct Outcome {
     int32_t code;
 };
 
-// Of the slots that have something to test.
+// Tests all slots. Returns the outcomes of those that have something to test.
 std::vector<Outcome> testAll()
 {
     std::vector<Outcome> outcomes;

@@ -99,7 +99,7 @@ void power(const ObjectRequest& request, int32_t slot, bool off)
         emUpdatePersistentBmp(slot, 0);
 }
 
-// Checks a blade and clears its extension configuration. Its id, if the inventory knows it.
+// Checks a blade and clears its extension configuration. Returns its id if the inventory has it.
 std::optional<int32_t> prepareBlade(const ObjectRequest& request, int32_t slot, bool reset)
 {
     EmInventory blade{};
@@ -114,7 +114,8 @@ std::optional<int32_t> prepareBlade(const ObjectRequest& request, int32_t slot, 
     return isKnown ? std::optional<int32_t>(static_cast<uint16_t>(blade.bladeType >> 8)) : std::nullopt;
 }
 
-// With reset, the slot's ports also return to the default switch. What is done stays when a later step fails.
+// Restores the configuration of a slot. With reset, its ports also return to the default switch. If a step fails, the
+// earlier ones are not undone.
 void restore(const ObjectRequest& request, int32_t slot, bool reset)
 {
     constexpr size_t longestReason = 255;

@@ -44,11 +44,11 @@ std::string mox_flattenNewlines(std::string text)
     return text;
 }
 
-// ---- What the downloads have left
+// ---- Files and states that the downloads leave behind
 
 using Messages = std::vector<std::string>;
 
-// The lines that the download has left, up to the end mark.
+// Returns the messages of a configuration download: the lines of its file, up to the end mark.
 Messages process_configdownload_status()
 {
     const auto text = readFile(configDownloadMessages);
@@ -73,13 +73,14 @@ Messages process_configdownload_status()
 std::string firmwareCheckError()
 {
     char text[4096] = "";
-    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // the text tells
+    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // only the text counts, not the status
     const std::string error = mox_flattenNewlines(text);
     return error.size() > 20 ? error : "";
 }
 
-// Until then the files still tell of the download before. A poll under a download's own id has no record of the
-// daemon; but a request's file is empty from when the daemon takes it until the reply is there.
+// Whether the daemon has not yet finished the request, so that the files may still be those of the last download. A
+// poll under a download's own id has no record from the daemon. The request's file tells then: it is empty from the
+// moment when the daemon takes the request until the reply is there.
 bool isStillWithDaemon(const MOX_AsyncRecord& record)
 {
     if (record.state != 0)
@@ -87,7 +88,7 @@ bool isStillWithDaemon(const MOX_AsyncRecord& record)
     return readFile(requestFile(record.id)) == "";
 }
 
-// The files and the status are still those of the download before.
+// Whether the files and the status are still those of the last download.
 bool hasNotBegun(const MOX_AsyncRecord& record)
 {
     return isStillWithDaemon(record) || isToolSilent();
@@ -108,7 +109,8 @@ bool isFirmwareRefused()
     return isThere(firmwareRefusal) || !firmwareCheckError().empty();
 }
 
-// One that never reached the platform leaves a message and no code; on a full disk not even that.
+// Whether a configuration download has failed. If it never reached the platform, it leaves a message but no code. If
+// the disk was full, it leaves neither.
 bool hasConfigurationFailed(const MOX_AsyncRecord& record)
 {
     if (const auto outcome = readFile(configDownloadStatus))
@@ -157,7 +159,7 @@ int32_t firmwarePercentage(const MOX_AsyncRecord& record)
     return isDone && !isFirmwareBeingChecked(record) && !isFirmwareRefused() ? 100 : 0;
 }
 
-// A download that has failed is not complete, although its request is done.
+// A failed download does not count as complete, although its request is done.
 int32_t configDownloadPercentage(const MOX_AsyncRecord& record)
 {
     if (!isFinished(record) && isConfigurationUnderWay(record))
@@ -189,7 +191,7 @@ int32_t mox_getPercentageStatus(const MOX_AsyncRecord& record)
 
 // ---- Messages
 
-// The last step says how far the upgrade went, in words for people.
+// Returns the message for a step that ends an upgrade, or NULL for any other step.
 const char* finalText(const FirmwareStep& step)
 {
     switch (step.message >> 8 & 0xff) {
@@ -214,7 +216,7 @@ public:
     {
     }
 
-    // Goes out as a value map, as whatever the class declares the list.
+    // Shows messages as a value map, whatever type the class declares.
     void messages(const Messages& texts)
     {
         std::vector<MapEntry> entries;
@@ -226,8 +228,8 @@ public:
     }
 
     const MOX_AsyncRecord& record;
-    const bool isNew;   // an object that the library makes, not one that a client asks for
-    std::string status; // as soon as it is known
+    const bool isNew;   // whether the library makes the object; otherwise a client has asked for it
+    std::string status; // empty until getStatus has found it
 };
 
 void getStatus(StatusGet& get)
@@ -251,7 +253,7 @@ void getOperation(StatusGet& get)
     get.value(isRestSession(get.session) ? get.record.methodName : " ");
 }
 
-// The upgrade as its steps tell it. A step that failed is the outcome of the request.
+// Shows the steps of an upgrade as messages. If a step has failed, the request fails with its text.
 void getUpgrade(StatusGet& get)
 {
     Messages messages;
@@ -270,7 +272,7 @@ void getUpgrade(StatusGet& get)
     get.messages(messages);
 }
 
-// A request that has just been queued may find another download at work.
+// Shows the start of a firmware download. A request that has just been queued may find another download running.
 void getFirmwareStart(StatusGet& get)
 {
     letSettle(firmwareStartTime);
@@ -313,7 +315,7 @@ void getFirmwareMessages(StatusGet& get)
     get.messages(messages);
 }
 
-// The command has left its output in the request's file.
+// Shows the output of a command, which is in the request's file.
 void getCommandOutput(StatusGet& get)
 {
     if (!get.isNew)
@@ -366,7 +368,7 @@ MOX_Result mox_createAsyncResponseObject(MOX_Session* session, const MOX_AsyncRe
         check(MOX_AddAllProperties(session, object.get()));
         StatusGet get(session, *object, *record, true);
         const auto result = getProperties(get, rules);
-        *out = object.release(); // also with a failure: it says what the operation came to
+        *out = object.release(); // returned even on failure, since it shows the outcome of the operation
         return result;
     });
 }

@@ -5,7 +5,7 @@
 
 namespace mox {
 
-// How long a firmware download may take to say that it cannot start.
+// The time in which a firmware download has to report that it cannot start.
 extern std::chrono::milliseconds firmwareStartTime;
 
 } // namespace mox

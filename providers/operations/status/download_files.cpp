@@ -26,7 +26,7 @@ void mox_reportLostDownload(int32_t asyncId, const char* reason)
             addAsyncErrortoFile(text);
             removeFile(configDownloadRunning);
         } else if (asyncId == mox_get_static_asyncId("firmwaredownload")) {
-            if (!isFirmwareBusy()) // the status stays that of a download under way
+            if (!isFirmwareBusy()) // the status must stay that of a running download
                 mox_add_validation_err(text);
         }
         return success();

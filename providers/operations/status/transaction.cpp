@@ -11,7 +11,8 @@ using namespace mox;
 
 namespace {
 
-// Errors of an open transaction come from the platform's half, as those of the switch's own tools.
+// Reports an error of an open transaction. It is in the platform's half of the error record, like errors of the
+// switch's own tools.
 void refuse(MOX_Session* session, MOX_Instance& instance, int32_t opcode, std::string_view text)
 {
     constexpr int32_t refused = -9999;
@@ -24,7 +25,7 @@ void report(MOX_Session* session, MOX_Instance& instance, int32_t opcode, std::s
     addOperationError(session, instance, opcode, libraryError(rc, text));
 }
 
-// The transaction's type; below 0 with an error on the object.
+// Reads the transaction's type. Returns a negative number, with an error on the object, if it is missing or invalid.
 int32_t readType(MOX_Session* session, MOX_Instance& instance, int32_t opcode, std::string_view missing)
 {
     const auto name = findText(instance, ZORVANT_TXN_TYPE_ID);
@@ -34,7 +35,7 @@ int32_t readType(MOX_Session* session, MOX_Instance& instance, int32_t opcode, s
     return type;
 }
 
-// The same for the action.
+// Reads the transaction's action in the same way.
 int32_t readAction(MOX_Session* session, MOX_Instance& instance, int32_t opcode)
 {
     const auto name = findText(instance, ZORVANT_TXN_ACTION_ID);
@@ -44,7 +45,7 @@ int32_t readAction(MOX_Session* session, MOX_Instance& instance, int32_t opcode)
     return action;
 }
 
-// Hands the action to the daemon, which holds the transaction; false when it did not take it.
+// Passes the action to the daemon, which holds the transaction. Returns false if the daemon has not accepted it.
 bool schedule(MOX_Session* session, MOX_Instance& instance, int32_t opcode, MOX_AsyncRecord& request, int32_t action)
 {
     request.requestType = MOX_REQUEST_TXN;
@@ -57,7 +58,7 @@ bool schedule(MOX_Session* session, MOX_Instance& instance, int32_t opcode, MOX_
     return accepted;
 }
 
-// What the platform says of stopping a transaction that the daemon does not hold.
+// Stops a transaction that the daemon does not hold. Reports an error if the platform refuses.
 void stopForeign(MOX_Session* session, MOX_Instance& instance, int32_t type, int32_t id)
 {
     char text[1024] = "";
@@ -76,7 +77,8 @@ void stopForeign(MOX_Session* session, MOX_Instance& instance, int32_t type, int
     }
 }
 
-// The daemon's id of the platform's transaction; 0 when it is that of another tool.
+// Returns the id under which the daemon holds the platform's transaction, or 0 if the transaction belongs to another
+// tool.
 int32_t idInDaemon(MOX_Session* session, const MOX_ActiveTxn& active, int32_t type)
 {
     MOX_AsyncRecord question{};
@@ -86,7 +88,8 @@ int32_t idInDaemon(MOX_Session* session, const MOX_ActiveTxn& active, int32_t ty
     return mox_getTxnIdFromPid(session, &question, &id) == 0 ? std::max(id, 0) : 0;
 }
 
-// Another tool of the switch has opened the transaction: it can be stopped, if the platform allows it.
+// Changes a transaction that another tool of the switch has opened. It can only be stopped, and only if the platform
+// allows it.
 void setForeign(MOX_Session* session, MOX_Instance& instance, int32_t id)
 {
     const int32_t type =
@@ -103,21 +106,21 @@ void setForeign(MOX_Session* session, MOX_Instance& instance, int32_t id)
         return refuse(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
     if (active.id <= 0 || active.id != id)
         return refuse(session, instance, MOX_OP_SET, "Invalid transaction id");
-    if (idInDaemon(session, active, type) > 0) // which ends it for those to whom it belongs
+    if (idInDaemon(session, active, type) > 0) // the daemon ends it for its owner
         return refuse(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
     if (!active.abortable)
         return refuse(session, instance, MOX_OP_SET, "Transaction not abortable");
     stopForeign(session, instance, type, id);
 }
 
-// Whether the request has the property, as the result of a request that lacks one of its keys.
+// Returns the result of looking for a property: the usual error if the request lacks it.
 MOX_Result lookUp(MOX_Session* session, const MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
 {
     MOX_Property* property = nullptr;
     return MOX_GetProperty(session, &instance, &descriptor, &property);
 }
 
-// A transaction of this type is open already: says whose it is, and whether it can be stopped.
+// Refuses to open a transaction, because one of this type is open. Shows whose it is and whether it can be stopped.
 void showActive(MOX_Session* session, MOX_Instance& instance, const MOX_ActiveTxn& active, int32_t type)
 {
     const int32_t own = idInDaemon(session, active, type);
@@ -173,7 +176,7 @@ MOX_Result mox::mox_SetTxnInstance(MOX_Session* session, MOX_Instance* instance,
         return success();
     }
     const int32_t action = readAction(session, *instance, MOX_OP_SET);
-    describeAsker(transaction); // the one who ends it
+    describeAsker(transaction); // the caller of this Set
     if (action >= 0)
         schedule(session, *instance, MOX_OP_SET, transaction, action);
     return success();

@@ -1,4 +1,4 @@
-// What has become of a transaction's steps, and the replies that they have left.
+// The outcomes of a transaction's steps, and their replies.
 #include <cstdlib>
 #include <cstring>
 #include <memory>
@@ -19,7 +19,8 @@ class StepsGet : public PropertyGet {
 public:
     StepsGet(MOX_Session* session, MOX_Instance& instance, const MOX_AsyncRecord& record)
         : PropertyGet(session, instance), record(record)
-    {}
+    {
+    }
 
     const MOX_AsyncRecord& record;
 };
@@ -45,7 +46,7 @@ constexpr PropertyRule<StepsGet> rules[] = {
     {TXNRESPONSE_STATUSMESSAGE, [](StepsGet& get) { get.value(get.record.message); }},
 };
 
-// One step's reply; nothing when there is no such file.
+// Returns the reply of a step, or nothing if it has no file.
 std::optional<std::string> replyOfStep(int32_t id, int32_t sequence)
 {
     char* text = nullptr;

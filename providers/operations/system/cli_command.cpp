@@ -29,7 +29,7 @@ constexpr Fault unsupportedCommand{1006, "Unsupported command received"};
 constexpr Fault unknownRequest{1001, "Invalid message id received"};
 constexpr Fault notAborted{1002, "Unable to abort the operation"};
 
-// The one property of the one object. Without it the method ends.
+// Returns the only input object of a method and its only property. Without them the method fails.
 std::pair<MOX_Instance&, const MOX_Property&> inputOf(MOX_Session* session, MOX_Operation* operation,
                                                       const MOX_ClassId& id, const MOX_PropertyDesc& descriptor)
 {
@@ -45,14 +45,14 @@ std::pair<MOX_Instance&, const MOX_Property&> inputOf(MOX_Session* session, MOX_
     return {*input.object, *property};
 }
 
-// Commands are looked for along the search path, and nowhere else.
+// Whether a line begins with the path of a command. Only commands on the search path may run.
 bool namesAPath(std::string_view line)
 {
     line.remove_prefix(std::min(line.find_first_not_of(' '), line.size()));
     return line.substr(0, line.find(' ')).find('/') != std::string_view::npos;
 }
 
-// The output takes the place of the request's document; nothing stays of a command that has failed.
+// Runs a line. Its output replaces the document in the request's file. If the command fails, the file is removed.
 const Fault* run(MOX_Session* session, const char* line)
 {
     if (!line)
@@ -61,7 +61,7 @@ const Fault* run(MOX_Session* session, const char* line)
         return &wrongSize;
     if (namesAPath(line))
         return &unsupportedCommand;
-    static std::mutex turns; // of those that are not asynchronous: they share a file
+    static std::mutex turns; // for requests that are not asynchronous, which share a file
     const auto turn = session->asyncId == 0 ? takeTurn(turns) : std::unique_lock<std::mutex>();
     const auto file = requestFile(session->asyncId);
     int32_t status = -1;
@@ -88,7 +88,7 @@ MOX_Result mox::mox_CLICommand(MOX_Session* session, const uint8_t*, MOX_Operati
     return success();
 }
 
-// The daemon knows whose a request is.
+// Aborts an async request. The daemon checks whether the caller may do that.
 MOX_Result mox::mox_AbortOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
     const auto [object, id] =

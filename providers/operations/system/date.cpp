@@ -1,4 +1,4 @@
-// DateOperation: sets the clock to a minute.
+// DateOperation: sets the clock, to the minute.
 #include <chrono>
 
 #include "core/kit/method_objects.h"
@@ -13,7 +13,7 @@ namespace {
 
 constexpr char notSet[] = "date operation is failed.";
 
-// The tool takes two digits of the year, and reads those from 69 on as of the last century.
+// The tool takes two digits of the year. 69 and above count as years of the last century.
 constexpr int firstYear = 1970;
 constexpr int lastYear = 2068;
 
@@ -52,7 +52,7 @@ void checkDay(const std::chrono::year_month_day& date)
                                                       : "Invalid value for day-of-month in feb for non leap year");
 }
 
-// MMDDhhmmYY
+// Returns the requested time as MMDDhhmmYY.
 std::string digitsOf(const MOX_Instance& object)
 {
     const int day = numberIn(object, ZORVANT_DATEOPERATION_DAYOFMONTH_ID, "day-of-month", 1, 31);
@@ -78,7 +78,7 @@ MOX_Result mox::mox_Date(MOX_Session* session, const uint8_t* targetWwn, MOX_Ope
     if (!run.ranToItsEnd())
         return failure(MOX_INVALID_PARAMETER, notSet);
 
-    // The tool ends with the new date, or with why there is none.
+    // The last line of the tool is the new date, or the reason why it was not set.
     const auto lines = run.lines();
     const std::string said = lines.empty() ? "" : lines.back();
     if (!said.empty() && std::ranges::none_of(weekdays, [&](auto weekday) { return said.starts_with(weekday); }))

@@ -1,4 +1,5 @@
-// Zorvant_DynamicFeature and Zorvant_DynfeatureWyr: the table that the feature tool prints, a line a feature.
+// Zorvant_DynamicFeature and Zorvant_DynfeatureWyr: the table that the feature tool prints, with a line for each
+// feature.
 #include "core/kit/enumeration.h"
 #include "platform/log.h"
 #include "platform/system/caller.h"
@@ -13,7 +14,7 @@ constexpr char separator = '\x1f';
 constexpr size_t longestField = 64;
 constexpr char commandFailed[] = "DFT command failed";
 
-// A property shows the field of its own index.
+// Shows the fields of a line. Each property shows the field with the same index.
 class FeatureGet : public PropertyGet {
 public:
     FeatureGet(MOX_Session* session, MOX_Instance& object, std::string_view line) : PropertyGet(session, object)

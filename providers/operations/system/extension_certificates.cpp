@@ -1,4 +1,4 @@
-// Zorvant_Certificate: the switch certificates of the extension service, as the names of their files tell them.
+// Zorvant_Certificate: the switch certificates of the extension service, known by the names of their files.
 #include "core/kit/enumeration.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
@@ -12,7 +12,7 @@ constexpr char certificateFolder[] = "/etc/tarix/certs/extn";
 constexpr size_t mostCertificates = 64;
 
 constexpr struct {
-    std::string_view mark; // stands before the ending of the name
+    std::string_view mark; // the file name ends with it and ".pem"
     const char* type;
 } kinds[] = {{"swcert.remote", "2"}, {"swcert.local", "1"}};
 

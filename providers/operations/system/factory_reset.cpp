@@ -1,4 +1,5 @@
-// FactoryReset: returns the switch to the factory's configuration, and reboots when the answer has had time to leave.
+// FactoryReset: returns the switch to the factory's configuration, and reboots it once the reply has had time to reach
+// the client.
 #include "providers/operations/system/factory_reset.h"
 
 #include "core/kit/list_values.h"
@@ -16,7 +17,7 @@ std::chrono::milliseconds mox::timeToAnswerReset = std::chrono::seconds(5);
 
 namespace {
 
-// A kind of reset, with the one word that its list knows.
+// A kind of reset, with the only word that its list accepts.
 struct Kind {
     const MOX_PropertyDesc& list;
     const char* verb;

@@ -1,11 +1,11 @@
-// Going back to the factory's configuration.
+// Resetting the switch to the factory's configuration.
 #pragma once
 
 #include <chrono>
 
 namespace mox {
 
-// How long the answer has to reach the client before the switch reboots.
+// The time that the reply gets to reach the client before the switch reboots.
 extern std::chrono::milliseconds timeToAnswerReset;
 
 } // namespace mox

@@ -1,4 +1,4 @@
-// A question that programs put to the daemon themselves.
+// Passes a program's own request to the request daemon.
 #include <mox/maintenance.h>
 
 #include "platform/services.h"

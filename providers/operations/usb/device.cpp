@@ -46,7 +46,7 @@ constexpr PropertyRule<> deviceRules[] = {
     {USBDEVICE_OPMODE, [](PropertyGet& get) { get.value(usbstorage_status()); }, setOperationMode},
 };
 
-// A request about the device's elements.
+// Checks a request for the device's elements.
 ObjectRequest contentsRequest(MOX_Session* session, MOX_Instance* device, const MOX_ClassId* association,
                               int32_t opcode)
 {
@@ -73,7 +73,7 @@ void getUsbContents(MOX_Session* session, std::string_view type, ListBuilder& li
     if (!names)
         fail(deviceUnusable, "Unexpected error reading USB storage device");
     for (const auto& name : *names) {
-        const auto place = device.resolved(device.folder + '/' + name); // a link may lead off the device
+        const auto place = device.resolved(device.folder + '/' + name); // a link may point outside the device
         const auto status = place ? statusOfEntry(*place) : std::nullopt;
         if (!status || (type == "config" && S_ISDIR(status->st_mode)))
             continue;

@@ -31,7 +31,8 @@ struct Listing {
         rows.write();
     }
 
-    // A link stands for what it leads to on the device, but is not walked.
+    // Lists the entries of a folder and of its subfolders. A link is listed like the entry that it points to, but the
+    // content of a linked folder is not.
     void walk(const std::string& folder, const std::vector<std::string>& names) const
     {
         for (const auto& name : names) {
@@ -51,7 +52,7 @@ struct Listing {
 
 // ---- Deleting
 
-// The folders that the switch itself needs there.
+// Whether the switch itself needs a folder.
 bool isProtected(std::string_view folder, std::string_view name)
 {
     const auto liesIn = [&](std::string_view top) { return matchesWord(folder, top, Match::LeadingAnyCase); };
@@ -65,7 +66,7 @@ bool hasDots(const std::string& folder)
     return closed.find("/./") != closed.npos || closed.find("/../") != closed.npos;
 }
 
-// 0, or a code for usbstorage_err_string.
+// Deletes an entry. Returns 0, or a code for usbstorage_err_string.
 int usbFileDirDelete(const std::string& folder, const std::string& name)
 {
     const UsbUse device(folder);

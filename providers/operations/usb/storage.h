@@ -1,4 +1,5 @@
-// The files of the USB device. Anybody may have written it: no link on it and no name of a request leads off it.
+// The files of the USB device. Its content is not trusted: neither a link on it nor a name in a request can reach files
+// outside it.
 #pragma once
 
 #include <sys/stat.h>
@@ -13,10 +14,10 @@ namespace mox {
 
 constexpr std::string_view usbElementTypes[] = {"config", "firmware", "firmwarekey", "support"};
 
-// It may go on with other letters.
+// Whether a text begins with the name of an element type. Any characters may follow.
 bool beginsWithElementType(std::string_view);
 
-// The device, taken into use for a type of elements or, as "root", for all of it. Paths are those of the switch.
+// Keeps the device in use, for one type of elements or, with "root", as a whole. Paths are those of the switch.
 class UsbUse {
 public:
     explicit UsbUse(const std::string& type);
@@ -24,24 +25,24 @@ public:
     UsbUse(const UsbUse&) = delete;
     UsbUse& operator=(const UsbUse&) = delete;
 
-    // The same place without links; nothing when it does not exist or is not on the device.
+    // Returns a path with its links resolved, or nothing if it does not exist or is not on the device.
     std::optional<std::string> resolved(const std::string& place) const;
-    // Nothing when the folder cannot be read or is not on the device.
+    // Returns the names in a folder, or nothing if it cannot be read or is not on the device.
     std::optional<std::vector<std::string>> entriesOf(const std::string& folder) const;
 
-    int status = 0; // the platform's; 0: the device can be used
+    int status = 0; // the platform's status; 0 if the device can be used
     std::string folder;
 
 private:
     std::string root;
 };
 
-std::optional<struct stat64> statusOfEntry(const std::string& place); // of a link: its own
+std::optional<struct stat64> statusOfEntry(const std::string& place); // for a link, the status of the link itself
 
-// With all that lies below it; at most what a property can say.
+// Returns the size of a folder with everything in it, or the largest value of a property if it is larger.
 uint32_t compute_dir_size(const std::string& place);
 
-// With all that lies below it. False when something is left.
+// Deletes an entry with everything in it. Returns false if something is left.
 bool removeEntry(const std::string& place);
 
 } // namespace mox

@@ -61,6 +61,8 @@ public:
             refuseObject(request, MOX_FAILED, "Error: Missing input 'include-device'");
         if (!needsChoice && withDevices)
             refuseObject(request, MOX_INVALID_PARAMETER, "Error: Inappropriate input 'include-device'");
+        if (given.empty() && !ports.empty()) // of no member
+            refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
 
         if (action == Action::Move && name.starts_with(fcsPolicy))
             moveServer(request, given);
@@ -79,10 +81,8 @@ public:
         const auto stored = std::ranges::find(policies.all, name, &StoredPolicy::name);
         if (policies.code != 0 || stored == policies.all.end())
             return policies.code != 0;
-        const auto wwnOf = [](std::string_view member) { return member.substr(0, member.find_first_of("([")); };
         return !std::ranges::all_of(stored->members(), [&](const std::string& member) {
-            return std::ranges::any_of(
-                members, [&](const auto& each) { return matchesWord(wwnOf(each), wwnOf(member), Match::AnyCase); });
+            return std::ranges::any_of(members, [&](const auto& each) { return isWhole(each, member); });
         });
     }
 
@@ -102,6 +102,20 @@ public:
     }
 
 private:
+    // Whether the text names a stored member by its WWN, with all of its ports or with none.
+    static bool isWhole(std::string_view text, std::string_view member)
+    {
+        const auto wwnOf = [](std::string_view of) { return of.substr(0, of.find_first_of("([")); };
+        const auto portsOf = [&](std::string_view of) {
+            of.remove_prefix(wwnOf(of).size());
+            auto ports = splitList(of.empty() ? "" : of.substr(1, of.size() - 2));
+            std::ranges::sort(ports);
+            return ports;
+        };
+        const auto ports = portsOf(text);
+        return matchesWord(wwnOf(text), wwnOf(member), Match::AnyCase) && (ports.empty() || ports == portsOf(member));
+    }
+
     void readAction(const ObjectRequest& request)
     {
         const auto* given = find(request.instance, ZORVANT_SECURITYOPERATION_ACTION_ID);

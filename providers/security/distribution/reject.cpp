@@ -84,7 +84,7 @@ MOX_Result mox::mox_SetACLRejectInstance(MOX_Session* session, MOX_Instance* ins
     if (secAmISecure())
         refuseObject(request, notInSecureMode, "Cannot modify distribution parameters when security is enabled..");
     requireThisSwitch(request, targetWwn);
-    const auto fabricWide = readFabricWidePolicy();
+    const auto fabricWide = storedText(fabricWidePolicyKey);
     const auto* given = find(*instance, ZORVANT_ACLREJECT_DISTRIBUTION_ID);
     if (!given)
         return success();

@@ -16,7 +16,7 @@ constexpr int32_t noValue = -1;
 
 constexpr Word<> csCtlModes[] = {{"default-mode", 0}, {"auto-mode", 1}};
 
-// By property.
+// Indexed by property.
 constexpr struct {
     IntegerSetting setting;
     uint32_t event = 0;
@@ -72,7 +72,7 @@ void setConfigParameter(Set& set, int32_t value)
                 static_cast<int>(setting.maximum), value);
     if (change.failed())
         return stopWith(set, change);
-    set.commitAfterwards(); // also what an earlier request has stored, and failed to commit
+    set.commitAfterwards(); // an earlier request may have stored the value without a commit
     if (change.stored && event)
         raiseEvent(event, value == 1 ? "enabled" : "disabled");
 }
@@ -121,7 +121,7 @@ MOX_Result mox_GetConfigureConfigInstance(MOX_Session* session, const uint8_t*, 
     return getProperties(get, rules);
 }
 
-// The class has no keys: its one object comes with its values.
+// The class has no keys, so its only object is listed with its values.
 MOX_Result mox_EnumerateConfigureConfigKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                             MOX_InstanceList* out)
 {

@@ -1,4 +1,4 @@
-// Zorvant_ConfigureLogin: limits to the logins at F-ports.
+// Zorvant_ConfigureLogin: limits for the logins at F-ports.
 #include "core/kit/enumeration.h"
 #include "core/kit/version_pair.h"
 #include "platform/events.h"
@@ -20,7 +20,7 @@ constexpr Word<> enforceModes[] = {
     {"first-flogi-or-second-fdisc-precedence", 2},
 };
 
-// The number of ports that the logins of a switch are measured by.
+// The number of ports from which the limit for logins to the whole switch is calculated.
 int32_t portBase()
 {
     constexpr int modelsWithLogicalPorts[] = {165, 166, 173, 179, 180, 184, 200, 201};
@@ -35,9 +35,9 @@ int32_t portBase()
 struct Parameter {
     IntegerSetting setting;
     int32_t current;
-    const char* description; // for the event
+    const char* description; // the setting's name in the event
 };
-using Parameters = std::array<Parameter, CONFIGURELOGIN_MAXFLOGIS + 1>; // by property
+using Parameters = std::array<Parameter, CONFIGURELOGIN_MAXFLOGIS + 1>; // indexed by property
 
 Parameters loadConfiguredLoginParameters(const ObjectRequest& request)
 {
@@ -57,8 +57,8 @@ Parameters loadConfiguredLoginParameters(const ObjectRequest& request)
         load("switch.login.flogisPerSec", 0, ports, 0, "F-Port login parameters logins per second"),
         load("switch.login.stageInterval", 0, 10000, 0, "F-Port login parameters login stage interval"),
         load("switch.login.freeFdiscs", 0, 255, 0, "F-Port login parameters stage FDISC logins with busy reject"),
-        enforce, // as a number
-        enforce, // and as a word
+        enforce, // the mode as a number
+        enforce, // and the same mode as a word
         load("switch.login.max_flogi_count", 0, 100, 100, "F-Port login parameters MAX num. of FLOGIs allowed"),
     };
 }
@@ -87,10 +87,10 @@ void getEnforceWord(LoginGet& get)
 struct LoginSet : WithParameters<PropertySet> {
     using WithParameters::WithParameters;
 
-    // The event names the last property only.
+    // Remembers the property for the event, which names only the last one.
     void handled(int64_t value) { lastDescription = parameter().description, lastValue = static_cast<int32_t>(value); }
 
-    SettingStatus status; // of the last write
+    SettingStatus status; // result of the last change
     const char* lastDescription = "SUCCESS";
     int32_t lastValue = 0;
     VersionPair enforceMode; // written after the last property
@@ -100,7 +100,7 @@ void setConfigureParameter(LoginSet& set, const Parameter& parameter, int64_t va
 {
     const auto change = changeSetting(parameter.setting, value, parameter.current);
     set.status = change;
-    set.commitNeeded |= !change.failed(); // also what an earlier request has stored, and failed to commit
+    set.commitNeeded |= !change.failed(); // an earlier request may have stored the value without a commit
 }
 
 void setNumber(LoginSet& set)
@@ -128,7 +128,7 @@ void requestEnforceWord(LoginSet& set)
 
 void applyEnforceMode(LoginSet& set)
 {
-    set.commitNeeded = false; // what the properties have stored is committed
+    set.commitNeeded = false; // setProperties has already committed what it stored
     const CommitAfterwards commit(set);
     if (set.enforceMode.differs())
         set.status = {SETTING_INVALID,
@@ -156,7 +156,7 @@ MOX_Result mox_GetConfigureLoginInstance(MOX_Session* session, const uint8_t*, M
     return getProperties(get, rules);
 }
 
-// For REST sessions only. The class has no keys: its one object comes with its values.
+// Answers only REST sessions. The class has no keys, so its only object is listed with its values.
 MOX_Result mox_EnumerateConfigureLoginKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                            MOX_InstanceList* out)
 {

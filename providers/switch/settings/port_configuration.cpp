@@ -1,4 +1,4 @@
-// Zorvant_ConfigurePort: how ports are named, and when they become D-ports. The first error ends a walk.
+// Zorvant_ConfigurePort: how ports are named, and when they become D-ports. A Get or Set ends at its first error.
 #include "core/kit/enumeration.h"
 #include "platform/allocated.h"
 #include "platform/events.h"
@@ -21,7 +21,7 @@ void stopWith(PropertyTurn& turn, const SettingStatus& status)
     turn.stop();
 }
 
-// ---- Port names. Three keys hold the mode; they never describe two modes at once.
+// ---- Port names. The mode is stored in three keys. They are written in an order that never turns on two modes at once
 
 struct NameKey {
     const char* key;
@@ -67,7 +67,7 @@ void getPortnameMode(PropertyGet& get)
 
 struct PortSet : PropertySet {
     using PropertySet::PropertySet;
-    bool dportsChanged = false; // takes the commit command
+    bool dportsChanged = false; // then the configuration has to be committed
 };
 
 void setPortnameMode(PortSet& set)

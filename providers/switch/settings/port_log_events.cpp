@@ -13,7 +13,8 @@ namespace mox {
 
 namespace {
 
-// The port log's number of a property's events: one more than its index, but for these.
+// Returns the port log's number for the type of events that a property stands for. It is the property's index plus one,
+// except for the properties listed here.
 int32_t eventType(const MOX_PropertyDesc& descriptor)
 {
     constexpr std::pair<int32_t, int32_t> displaced[] = {
@@ -32,7 +33,8 @@ struct EventsGet : PropertyGet {
     int32_t disabled[portLogEventLimit]{};
 };
 
-// Without an answer the object has an error: its values would say that nothing is logged.
+// Reads which events are logged. A failure is an error of the object, since without data all events would seem to be
+// off.
 void readEventStatus(EventsGet& get)
 {
     const Descriptor device(open(path(portLogDevice).c_str(), O_RDWR | O_CLOEXEC));

@@ -1,4 +1,4 @@
-// What the configuration classes share.
+// Shared by the classes for the settings of the switch.
 #pragma once
 
 #include "core/kit/provider.h"
@@ -7,10 +7,10 @@
 
 namespace mox {
 
-// Events: a setting's name and its new value.
-constexpr uint32_t fabricSettingChanged = 0x18000e; // a number
-constexpr uint32_t switchSettingTurned = 0x18000f;  // a word
-constexpr uint32_t switchSettingChanged = 0x180012; // a number
+// Events with the name of a setting and its new value.
+constexpr uint32_t fabricSettingChanged = 0x18000e; // the value is a number
+constexpr uint32_t switchSettingTurned = 0x18000f;  // the value is a word
+constexpr uint32_t switchSettingChanged = 0x180012; // the value is a number
 
 constexpr char noConfiguration[] = "Failed to initialize config";
 
@@ -19,15 +19,16 @@ inline mox_obj_err_t settingError(const SettingStatus& status, int32_t area = MO
     return platformError(status.code, status.text, MOX_ERROR, area);
 }
 
-// Makes the configuration database that of the current logical switch. Without it, a Get would show the settings of
-// another one, and a Set would change them.
+// Opens the configuration of the current logical switch. Without this, a Get would show the settings of another switch,
+// and a Set would change them.
 inline void openConfiguration(const ObjectRequest& request)
 {
     if (configInit() != 0)
         request.refuse(MOX_INVALID_PARAMETER, noConfiguration);
 }
 
-// The key's value, or its default. The call fails when that comes to the class's mark for no value.
+// Returns the value of a key, or `otherwise` if it is not set. Fails the call if nothing could be read, which leaves
+// the value `notLoaded`.
 inline int32_t loadSetting(const char* key, int32_t otherwise, int32_t notLoaded)
 {
     int32_t value = notLoaded;

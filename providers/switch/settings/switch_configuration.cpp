@@ -44,7 +44,7 @@ bool isBoardAmong(std::span<const int> models)
     return std::ranges::count(models, sysconHwBoardModel()) != 0;
 }
 
-// None where the logical switch has no addressing modes.
+// Returns the highest addressing mode, or nothing if the logical switch has no such modes.
 std::optional<int64_t> highestAreaMode()
 {
     constexpr int modelWithAllModes = 83;
@@ -85,7 +85,7 @@ void getAreaModeWord(ConfigurationGet& get)
 struct ConfigurationSet : PropertySet {
     using PropertySet::PropertySet;
 
-    // The outcome of a property; the last one is also that of the object.
+    // Keeps the outcome of a property, and reports a failure. The last outcome also decides on an error of the object.
     void conclude(const SettingStatus& outcome)
     {
         status = outcome;
@@ -97,7 +97,7 @@ struct ConfigurationSet : PropertySet {
     bool keysWritten = false;
     bool trunkingChanged = false;
 
-    // The addressing mode is changed after the last property.
+    // The requested addressing mode, as a number and as a word. It is changed after the last property.
     const int64_t currentAreaMode = switchAttribute("ADDRM");
     std::optional<int64_t> areaModeNumber;
     std::optional<int64_t> areaModeOfWord;

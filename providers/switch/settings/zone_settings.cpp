@@ -34,7 +34,7 @@ void setNodeNameZoning(PropertySet& set)
         return stopWith(set, change);
     if (change.stored)
         raiseEvent(switchSettingChanged, "Zoning parameter disabled node name", disabled);
-    set.commitAfterwards(); // also what an earlier request has stored, and failed to commit
+    set.commitAfterwards(); // an earlier request may have stored the value without a commit
 }
 
 void setLockTimeout(PropertySet& set)

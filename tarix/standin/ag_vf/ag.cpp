@@ -47,7 +47,7 @@ void unmap(AccessGateway& state, int fPort)
     state.staticNPort.erase(fPort);
 }
 
-// A port that changes its role or its switch keeps no mapping and no group.
+// Removes a port's mappings and its group, after the port has changed its role or switch.
 void forget(AccessGateway& state, int port)
 {
     unmap(state, port);
@@ -66,7 +66,7 @@ const Listener<PortMoved> forgetMoved([](const PortMoved& moved) {
         forget(left->part<AccessGateway>(), moved.port);
 });
 
-// 0 when these F-ports may be mapped to that N-port.
+// Returns 0 when the F-ports may be mapped to the N-port.
 int checkMapping(int nPort, std::span<const uint8_t> fPorts)
 {
     for (const int fPort : fPorts) {
@@ -133,7 +133,7 @@ int changeSetting(const Call& call, int nPort, bool NPortSettings::*setting, int
     return 0;
 }
 
-// The switch at the other end is known by the domain of the address that it gave.
+// Fills in the switch at the other end. It is found by the domain in the port's address, which it assigned.
 void describeAttachment(AgNPortInfo& info)
 {
     const PortRecord& record = model().records.ports[info.port];

@@ -13,7 +13,7 @@ using namespace tarix;
 
 namespace {
 
-constexpr uint32_t keep = 0xfffffffe; // fields of a change
+constexpr uint32_t keep = 0xfffffffe; // in a change: keep this field
 constexpr uint32_t erase = 0xfffffffd;
 
 Wwn wwnAt(const uint8_t bytes[8])
@@ -133,7 +133,7 @@ void describe(MsGateway& record, const KnownGateway& known, std::span<const Know
 AgDevices* agd_get_fport_wwninfo(int fPort)
 {
     const Call call(__func__);
-    // A switch that has just become a gateway has no map yet, and still its devices.
+    // A switch that has just become a gateway has no mappings yet, but still has its devices.
     const bool unmapped = isGateway() && gateway().nPortMap.empty() && isGatewayFPort(fPort) && ports::isOnline(fPort);
     if (call.fails || (currentNPort(fPort) == AG_NO_PORT && !unmapped))
         return nullptr;

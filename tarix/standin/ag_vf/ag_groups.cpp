@@ -15,7 +15,7 @@ int checkGrouping()
     return isGateway() && gateway().policies.contains(AG_PORT_GROUP_POLICY) ? 0 : AG_GROUPING_DISABLED;
 }
 
-// A call about a group that has to exist.
+// Runs a call about a group, which has to exist.
 template <class Body>
 int withGroup(const Call& call, int id, Body body)
 {

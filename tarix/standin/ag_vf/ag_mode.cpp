@@ -1,4 +1,4 @@
-// Access Gateway mode.
+// Turns Access Gateway mode on and off.
 #include <cstdio>
 
 #include "tarix/ag_mode.h"

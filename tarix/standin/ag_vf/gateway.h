@@ -1,4 +1,4 @@
-// A switch as an Access Gateway, and the gateways of a fabric.
+// The state of a switch in Access Gateway mode, and the gateways that a fabric knows.
 #pragma once
 
 #include <cstdlib>
@@ -22,9 +22,9 @@ struct NPortSettings {
 struct PortGroup {
     std::string name;
     uint32_t modes = 0;
-    std::set<int> nPorts; // empty in group 0
+    std::set<int> nPorts; // empty for group 0
     std::set<int> fPorts;
-    std::set<int> balancedKinds; // AgPortKind: those that it balances by itself
+    std::set<int> balancedKinds; // AgPortKind: the kinds that are balanced automatically
 };
 
 struct AllowedDevices {
@@ -32,30 +32,30 @@ struct AllowedDevices {
     std::vector<Wwn> wwns;
 };
 
-// Part of a logical switch. A mapped F-port is in nPortMap or in staticNPort, once.
+// Part of a logical switch. A mapped F-port is either in nPortMap or in staticNPort.
 struct AccessGateway {
     std::map<int, std::vector<uint8_t>> nPortMap; // the F-ports of each N-port
-    std::map<int, int> staticNPort;               // by F-port
+    std::map<int, int> staticNPort;               // indexed by F-port
     std::map<int, int> preferredNPort;
     std::map<int, NPortSettings> nPorts;
     std::map<int, PortGroup> groups = {{0, {.name = "pg0"}}};
-    std::set<int> policies = {AG_PORT_GROUP_POLICY}; // those that are enabled
+    std::set<int> policies = {AG_PORT_GROUP_POLICY}; // the enabled ones
     int reliabilityCounter = 25;
-    std::set<int> balancedKinds;             // AgPortKind: those that it balances by itself
-    std::map<int, AllowedDevices> allowed;   // by F-port
-    std::map<int, std::map<Wwn, int>> alpas; // by F-port
+    std::set<int> balancedKinds;             // AgPortKind: the kinds that are balanced automatically
+    std::map<int, AllowedDevices> allowed;   // indexed by F-port
+    std::map<int, std::map<Wwn, int>> alpas; // indexed by F-port
     std::map<Wwn, AgWwnMapping> wwnMappings;
 };
 
-// A gateway that is logged in to the fabric. Its devices are the further logins at its ports.
+// A gateway that is logged in to the fabric. Its devices are the other logins at its ports.
 struct KnownGateway {
     std::string name;
     Wwn wwn;
     std::string ipv4;
     std::string ipv6;
-    std::vector<int> attachedAt; // user ports here
+    std::vector<int> attachedAt; // user ports of this switch
     bool edge = false;
-    std::vector<Wwn> behind; // edge gateways
+    std::vector<Wwn> behind; // the edge gateways behind it
 };
 
 // Part of a logical switch.
@@ -63,14 +63,14 @@ struct FabricGateways {
     std::vector<KnownGateway> gateways;
 };
 
-// Of the current logical switch.
+// These use the current logical switch.
 AccessGateway& gateway();
 bool isGateway();
 bool isGatewayNPort(int port);
 bool isGatewayFPort(int port);
-void useLinksAsNPorts(bool use); // those to other switches, as the mode wants it; the other ports share them
+void useLinksAsNPorts(bool use); // turns the links to other switches into N-ports, and maps the other ports to them
 int groupOfNPort(int port);
-int configuredNPort(int fPort); // these two: AG_NO_PORT for none
+int configuredNPort(int fPort); // this and the next: AG_NO_PORT for none
 int currentNPort(int fPort);
 
 inline std::span<const uint8_t> portsOf(const uint8_t* ports, int count)
@@ -80,7 +80,7 @@ inline std::span<const uint8_t> portsOf(const uint8_t* ports, int count)
 
 void append(AgPortList&, int port);
 
-// A zeroed record with room for items behind it.
+// Allocates a zeroed record with space for items behind it.
 template <class Record, class Item = char>
 Record* newBlock(size_t items = 0)
 {

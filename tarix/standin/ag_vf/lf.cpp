@@ -1,4 +1,4 @@
-// Logical fabrics, and what logical switches have to do with them.
+// Logical fabrics, and how logical switches use them.
 #include <string_view>
 
 #include "tarix/lf.h"

@@ -42,7 +42,7 @@ int ls_get_attribute(int logicalSwitch, const char* name, char* text)
     if (attribute == "ADDRM")
         return asked->addressMode;
 
-    // A long name takes two texts.
+    // A long name is read in two parts.
     constexpr size_t part = 31;
     const size_t start = attribute == "SWNAME" ? 0 : attribute == "SWNAME2" ? part : std::string::npos;
     if (start == std::string::npos || !text)

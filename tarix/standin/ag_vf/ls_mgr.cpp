@@ -52,7 +52,7 @@ const char* textOf(int code)
     return known != std::end(texts) ? known->second : "The logical-switch manager has failed.";
 }
 
-// A change, or its check: the status says why it was refused.
+// Runs a change or the check of one. The status tells why it was refused.
 template <class Body>
 int attempt(const Call& call, MOX_LsStatus* status, Body body)
 {
@@ -146,7 +146,7 @@ int checkMove(const MOX_LsPortSet& set, bool ge, int to, MOX_LsStatus& status)
     return 0;
 }
 
-// The link goes down, and whoever was logged in there is gone from the old fabric.
+// Moves an FC port to another logical switch. Its link goes down, and its devices leave the old fabric.
 void moveFcPort(int port, int to)
 {
     if (ownerOf(port) == to)
@@ -174,7 +174,7 @@ int move(const MOX_LsPortSet& set, bool ge, int to, MOX_LsStatus& status)
     return 0;
 }
 
-// The web front end never objects to a reading or a deletion.
+// The web front end always allows reading and deleting logical switches.
 const DaemonAnswer notice("tessilor", 31, [](const IpcRequest&) -> std::optional<std::string> { return words({0}); });
 
 const CommandEffect disable("lsdisable", [](const std::string& arguments) {

@@ -1,4 +1,4 @@
-// The Access Gateway of its preset; the gateways and logical ISLs of the others.
+// The Access Gateway of the gateway preset, and the gateways and logical ISLs of the other presets.
 #include "tarix/lf.h"
 #include "tarix/port.h"
 #include "tarix/standin/ag_vf/gateway.h"
@@ -11,7 +11,7 @@
 namespace tarix {
 namespace {
 
-// An N-port that is logged in at a port of another switch.
+// Makes a port an N-port that is logged in at a port of another switch.
 void attachNPort(int port, int domain, int portThere)
 {
     const uint32_t other = neighbour + domain;
@@ -20,7 +20,7 @@ void attachNPort(int port, int domain, int portThere)
     model().ports.at(port).neighbourPort = portWwn(portThere, other);
 }
 
-// A device has an address behind that of its N-port.
+// Attaches a device to an F-port. Its address follows that of the N-port.
 void attachBehindGateway(int fPort)
 {
     attachDevice(fPort);
@@ -31,7 +31,7 @@ void attachBehindGateway(int fPort)
     gateway().alpas[fPort][device.portWwn] = alpa;
 }
 
-// N-ports 16 to 21, of which the last two have no link; devices at F-ports 0 to 7.
+// The N-ports are 16 to 21, of which the last two have no link. F-ports 0 to 7 have devices.
 void equipGateway()
 {
     for (int port = 16; port <= 21; port++)
@@ -59,7 +59,7 @@ void equipGateway()
     mapping.failoverNPort = 16;
 }
 
-// The device at that port is a gateway, with another one behind it.
+// Makes the device at a port a gateway, with another gateway behind it.
 void addGateways(int port)
 {
     const Wwn edge = switchWwn(neighbour + 0x81);

@@ -41,7 +41,7 @@ int supports(const char* function, int slot, int mode, std::initializer_list<int
     return call.fails ? call.code : isExtensionSlot(slot) && std::ranges::count(modes, mode);
 }
 
-// NULL, with the reason as the service's last error, unless a running extension blade is there.
+// Returns the modes of a running extension blade. For any other slot it returns NULL and sets the service's last error.
 EsmBladeConfig* configOf(int slot)
 {
     if (!isExtensionSlot(slot) || bladeIn(slot)->state != EM_ON) {

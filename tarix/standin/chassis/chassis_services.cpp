@@ -19,7 +19,7 @@ ChassisServices& settings()
     return model().part<ChassisServices>();
 }
 
-// A call that does one thing and gives 0.
+// Runs a function that only changes something and returns 0.
 int perform(const char* function, auto action)
 {
     const Call call(function);

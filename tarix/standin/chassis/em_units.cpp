@@ -17,7 +17,7 @@ Inventory& inventory()
     return model().part<Inventory>();
 }
 
-// A call that answers from the details of one unit.
+// Runs a function that reads the details of one unit.
 int read(const char* function, std::pair<int, int> place, auto answer)
 {
     const Call call(function);
@@ -30,7 +30,7 @@ int read(const char* function, std::pair<int, int> place, auto answer)
     return 0;
 }
 
-// Class 0: all units.
+// Counts the units of a class; class 0 stands for all.
 int countUnits(const char* function, int objectClass, int* count)
 {
     const Call call(function);

@@ -9,24 +9,24 @@
 
 namespace tarix {
 
-// What a unit has beyond its inventory record.
+// Details of a unit that its inventory record does not have.
 struct UnitDetails {
     EmChassisUnit record{};
-    std::vector<EmSensor> sensors; // those of one type make a group
+    std::vector<EmSensor> sensors; // sensors of the same type are a group
     EmSupplyStatus supply{EmSupplyStatus::OK, 0};
     float volts = 230;
 };
 
 // Part of the model.
 struct Inventory {
-    std::map<std::pair<int, int>, EmInventory> units; // by class and number: {1, slot} the blades
+    std::map<std::pair<int, int>, EmInventory> units; // by class and number; blades are {1, slot}
     std::map<std::pair<int, int>, UnitDetails> details;
     std::vector<EmHistoryEntry> history;
 };
 
 void addBlade(int slot, int type, int bladeId, const char* name, int state = EM_ON);
 
-// How the monitor's calls name a unit.
+// The handle by which the monitor's functions identify a unit.
 constexpr int handleOf(int objectClass, int unit)
 {
     return objectClass << 8 | unit;

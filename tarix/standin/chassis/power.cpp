@@ -1,4 +1,4 @@
-// Switching units on and off. A blade without power has no ports; a disabled one has them offline.
+// Switches units on and off. A blade without power has no ports; those of a disabled blade are offline.
 #include "tarix/slots.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/inventory.h"
@@ -8,7 +8,7 @@ using namespace tarix;
 
 namespace {
 
-// Part of a port, while its blade is not on: what it returns to.
+// Part of a port. Its state before its blade was switched off, which it gets back later.
 struct PortAtRest {
     bool resting = false;
     int owner = 0;
@@ -49,7 +49,7 @@ void followBlade(int slot, int state)
         if (state != EM_ON)
             putToRest(number, port.part<PortAtRest>(), state == EM_INSERTED);
         if (model().records.ports[number].peer.flags != 0)
-            updateLink(number); // its logical switch may have been disabled meanwhile
+            updateLink(number); // its logical switch may have been disabled in the meantime
     }
     for (const auto& [number, port] : model().gePorts)
         if (port.slot == slot)
@@ -70,7 +70,7 @@ int change(const char* function, std::pair<int, int> place, int state, Needs nee
     if (unit.state == EM_VACANT || (needs == Needs::Power && unit.state == EM_INSERTED))
         return EM_NOT_PRESENT;
     const bool isProcessor = unit.type == EM_CP_BLADE || unit.type == EM_CP_BLADE_2;
-    if (isProcessor && state != EM_ON) // the switch would lose its management
+    if (isProcessor && state != EM_ON) // without it, the switch could not be managed
         return SLOT_NOT_SUPPORTED;
     if (needs == Needs::OtherState && unit.state == state)
         return SLOT_ALREADY_SO;

@@ -53,7 +53,7 @@ UnitDetails& addUnit(int objectClass, int unit, int type, const char* name, int 
     return details;
 }
 
-// A group of sensors with these readings.
+// Adds a group of sensors with the given readings.
 void addSensors(int objectClass, int unit, int type, std::initializer_list<int32_t> values)
 {
     EmInventory& owner = model().part<Inventory>().units.at({objectClass, unit});
@@ -144,7 +144,7 @@ void equipChassis()
 const PresetShare share(Stage::Hardware,
                         [](Preset preset) { preset == Preset::Chassis ? equipChassis() : equipFixedPort(); });
 
-// The extension blade has two management interfaces and a gateway of its own, none of them set.
+// The extension blade has two management interfaces and a gateway. Their addresses are not set.
 const PresetShare addresses(Stage::Late, [](Preset preset) {
     if (preset != Preset::Chassis)
         return;

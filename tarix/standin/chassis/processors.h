@@ -11,14 +11,14 @@ namespace tarix {
 
 struct ControlProcessor {
     CpStatus status{};
-    std::string address; // inside the chassis
+    std::string address; // its address inside the chassis
 };
 
 // Part of the model.
 struct HighAvailability {
-    std::vector<ControlProcessor> processors; // this one, then its peer
+    std::vector<ControlProcessor> processors; // the one that runs this, then its peer
     int status = 0;                           // HamStatus bits
-    std::set<int> locks;                      // numbers of the transactions that hold one
+    std::set<int> locks;                      // numbers of the transactions that hold a lock
 };
 
 } // namespace tarix

@@ -1,4 +1,4 @@
-// What is set for the whole chassis and for its blades: parts of the model.
+// Settings of the chassis and of its blades. Each struct is a part of the model.
 #pragma once
 
 #include <map>
@@ -29,7 +29,7 @@ struct CreditRecovery {
 
 struct BladeSettings {
     std::map<int, EsmBladeConfig> modes;                   // by slot
-    std::vector<std::pair<int, std::string>> swapRefusals; // of the last swap
+    std::vector<std::pair<int, std::string>> swapRefusals; // reasons why the last swap was refused
 };
 
 struct UsbDevice {

@@ -12,7 +12,7 @@
 namespace tarix {
 namespace {
 
-// Each counter one more than the one before.
+// Counters that increase by one, starting from `first`.
 template <size_t size>
 std::array<uint32_t, size> countersFrom(uint32_t first)
 {
@@ -37,7 +37,8 @@ void addEthernetPort(int port)
     findInterface("1/" + std::to_string(port))->lldp = linkTo("rack1", port);
 }
 
-// Ports 1/10 and 1/11 carry FCoE as a port channel, and 1/14 by itself: the device at port 2 logs in there.
+// Ports 1/10 and 1/11 form a port channel with FCoE, and 1/14 has FCoE by itself. The device at port 2 logs in through
+// 1/14.
 void furnishChassis()
 {
     auto& service = model().part<EthernetInterfaces>();

@@ -13,9 +13,9 @@ using namespace tarix;
 
 namespace {
 
-const char* const fecModes[] = {"Off", "CL108", "CL91"}; // from mode 1
+const char* const fecModes[] = {"Off", "CL108", "CL91"}; // the names of the modes, starting with mode 1
 
-// The GE and LAN ports in a slot of one kind: from their numbers there to their user ports.
+// The ports of one kind in a slot, as a map from their numbers in the slot to their user ports.
 std::map<int, int> portsOf(int slot, int kind)
 {
     std::map<int, int> ports;

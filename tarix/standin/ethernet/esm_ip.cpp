@@ -71,7 +71,7 @@ int checkGateway(const esm_iproute_rec& route)
     return std::ranges::any_of(extension().interfaces, leads) ? 0 : esmRefusal("No interface reaches the gateway.");
 }
 
-// Takes over what the request supplies, or nothing of it.
+// Changes an interface by what the request supplies, or leaves it unchanged when a value is not valid.
 int change(esm_ipaddr_rec& interface, const esm_ipaddr_rec& request)
 {
     if (request.changeMask & ESM_IP_MTU && (request.mtu < 1280 || request.mtu > 9216))

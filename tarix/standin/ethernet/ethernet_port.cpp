@@ -1,4 +1,4 @@
-// User ports that run as Ethernet ports.
+// FC ports that run as Ethernet ports.
 #include "tarix/ethernet_port.h"
 
 #include <cstdio>

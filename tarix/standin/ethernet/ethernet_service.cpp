@@ -57,7 +57,7 @@ const UcidAnswer lacpPriority(UCID_LACP, 7, [](const std::string& request) -> Re
     return words({0});
 });
 
-// The request that is being answered, while the model is guarded.
+// The request that is being answered. The lock of the model protects it.
 struct {
     bool onStandby = false;
     int refusal = 0;

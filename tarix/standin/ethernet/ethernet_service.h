@@ -1,4 +1,4 @@
-// The Ethernet configuration service: what it keeps of the whole switch, and how it answers.
+// The Ethernet configuration service: its settings for the whole switch, and how it answers.
 #pragma once
 
 #include <cstdint>
@@ -14,13 +14,13 @@ struct EthernetSwitch {
     bool fcoeCapable = false;
     uint16_t lacpPriority = 32768;
     uint32_t enodes = 0;
-    size_t longestReply = SIZE_MAX;        // for tests: what is longer comes cut short
-    bool listsAllChannels = false;         // in the answer about the dynamic ones
-    std::map<int, std::string> errorTexts; // by error number
+    size_t longestReply = SIZE_MAX;        // for tests: longer replies are cut off
+    bool listsAllChannels = false;         // the reply about dynamic channels also has the static ones
+    std::map<int, std::string> errorTexts; // indexed by error number
 };
 
-// As a static object: the answer to one message. Without a reply the next one for that message is asked, and
-// after the last the call fails.
+// Registers the answer to a message, as a static object. A handler that returns nothing passes the message to the next
+// one. After the last handler, the call fails.
 struct UcidAnswer {
     using Handler = std::optional<std::string> (*)(const std::string& request);
 
@@ -31,7 +31,7 @@ struct UcidAnswer {
     Handler handler;
 };
 
-// For a handler to return: the call fails with this error number, which the text explains.
+// For a handler to return: makes the call fail with this error number and text.
 std::optional<std::string> ucidRefusal(int number, const std::string& text);
 
 // For a handler: whether the request went to the standby control processor.

@@ -1,4 +1,4 @@
-// Ports that carry Fibre Channel over IP.
+// Extension ports, which carry Fibre Channel over IP.
 #pragma once
 
 #include <map>
@@ -17,12 +17,12 @@ constexpr int dataProcessorsPerSlot = 2;
 // Part of the model.
 struct Extension {
     std::vector<EsmPortConfig> ports;
-    std::map<int, GePort> lanPorts; // by user port; inside their blade, and known to the extension manager alone
+    std::map<int, GePort> lanPorts; // indexed by user port; internal ports that only the extension manager knows
     std::vector<esm_ipaddr_rec> interfaces;
-    std::vector<esm_iproute_rec> routes;      // the static ones; each interface brings that to its own network
-    std::map<std::string, uint32_t> pathMtus; // by the addresses that answer a probe
+    std::vector<esm_iproute_rec> routes;      // the static ones; each interface adds a route to its network
+    std::map<std::string, uint32_t> pathMtus; // indexed by the addresses that answer a probe
     EsmPathProbe lastProbe;
-    std::string error; // text of the last failure
+    std::string error; // the text of the last failure
 };
 
 // Part of a GE port.
@@ -35,9 +35,9 @@ struct GeLink {
 
 const GePort* findExtensionPort(int port); // GE or LAN
 bool isGePortOnline(int port);
-int resetGePort(int port); // to the settings that it was delivered with
+int resetGePort(int port); // restores the factory settings
 
-// For the extension manager's functions to return: a code, with the text as the last failure.
+// For functions of the extension manager to return: a failure code. The text becomes that of the last failure.
 int esmRefusal(const std::string& text);
 
 } // namespace tarix

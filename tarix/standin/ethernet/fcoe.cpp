@@ -49,7 +49,7 @@ Reply refusal(int code)
     return ucidRefusal(code, errorTexts.at(code));
 }
 
-// What interfaces and port channels both have.
+// What interfaces and port channels have in common.
 struct Carrier {
     int& provision;
     FipCounters& counters;
@@ -83,7 +83,7 @@ std::string macText(const void* bytes)
     return text;
 }
 
-// Those with this interface or session address; all for none.
+// The logins at this interface or with this session address, or all logins.
 std::string logins(const std::optional<std::string>& wanted)
 {
     std::vector<RecordWriter> records;
@@ -208,7 +208,7 @@ const UcidAnswer counterReset(UCID_FCOE, 6, [](const std::string& bytes) -> Repl
 
 // ---- Checks
 
-// Appends the fault, if there is one.
+// Returns the result of a check. A fault is copied to the text.
 int verdict(const char* function, const char* fault, char* text, size_t size)
 {
     const Call call(function);

@@ -1,4 +1,4 @@
-// What the FCoE service keeps beside the settings of interfaces and port channels.
+// The data of the FCoE service, except the settings of interfaces and port channels.
 #pragma once
 
 #include <cstdint>
@@ -17,7 +17,7 @@ struct FabricMap {
     bool keepAliveTimeout = true;
 };
 
-// The devices that the name server has at an FCoE port log in through this.
+// The interface through which the devices at an FCoE port log in.
 struct FcoeLink {
     int port;
     std::string interface; // or port channel
@@ -30,7 +30,8 @@ struct FcoeService {
     std::vector<FcoeLink> links;
 };
 
-// Of an interface, which may have it from its port channel, or of a port channel; -1: there is neither.
+// The FCoE state of a port channel or an interface, which may get it from its port channel. -1 when the name is
+// unknown.
 int fcoeProvisionOf(const std::string& name);
 
 } // namespace tarix

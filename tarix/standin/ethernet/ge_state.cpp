@@ -1,4 +1,4 @@
-// GE ports: their links, settings and counters, and what the chassis preset has on them.
+// GE ports: their links, settings and counters, and the GE ports of the chassis preset.
 #include <algorithm>
 
 #include "tarix/ge_port.h"
@@ -55,7 +55,8 @@ void addRoute(int port, uint16_t dp, const char* destination, int prefix, const 
     esm_iproute_add(0, &route);
 }
 
-// Two ports of 40 Gbit/s and sixteen of 10. Ports 2 and 3 lead to other sites, 16 and 17 as a port channel to a LAN.
+// Two ports with 40 Gbit/s and sixteen with 10. Ports 2 and 3 are connected to other sites; 16 and 17 form a port
+// channel to a LAN.
 const PresetShare share(Stage::Settings, [](Preset preset) {
     if (preset != Preset::Chassis)
         return;

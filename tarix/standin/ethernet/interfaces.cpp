@@ -111,7 +111,7 @@ int tarix::ethernetPortOf(const std::string& interface)
     return port >= 0 && model().records.ports[port].kind & PortRecord::ETHERNET ? port : -1;
 }
 
-// A flex port becomes an interface by becoming an Ethernet port.
+// Finds an interface. A flex port gets one as soon as it runs as an Ethernet port.
 EthernetInterface* tarix::findInterface(const std::string& name)
 {
     return state().interfaces.contains(name) || ethernetPortOf(name) >= 0 ? &state().interfaces[name] : nullptr;

@@ -1,4 +1,4 @@
-// What the Ethernet configuration service keeps of single interfaces, GE ports among them, and of port channels.
+// The settings of interfaces, including GE ports, and of port channels in the Ethernet configuration service.
 #pragma once
 
 #include <array>
@@ -32,7 +32,7 @@ struct EthernetInterface {
     std::string lldpProfile{};
     std::set<int> vlans{};
     int fcoeProvision = 0;
-    int dcbxVersion = 0; // 0 chosen by itself, 1 CEE, 2 before it
+    int dcbxVersion = 0; // 0: automatic, 1: CEE, 2: the version before CEE
     LldpLink lldp{};
     FipCounters fip{};
 };
@@ -44,26 +44,26 @@ struct ChannelMember {
 
 struct PortChannel {
     bool isStatic = false;
-    std::map<std::string, ChannelMember> members{}; // by "slot/port"
+    std::map<std::string, ChannelMember> members{}; // indexed by "slot/port"
     int key = 0;
     bool enabled = true;
     int fcoeProvision = 0;
     LagCounters counters{};
     FipCounters fip{};
-    int logicalSwitch = 0; // only there it can be found
+    int logicalSwitch = 0; // other logical switches do not see it
 };
 
 struct LldpProfile {
     std::string name;
-    uint32_t txInterval = 0; // 0: as the global one, as the next
+    uint32_t txInterval = 0; // this and the next: 0 for the global value
     uint32_t multiplier = 0;
     uint32_t tlvs = 0;
 };
 
 // Part of the model.
 struct EthernetInterfaces {
-    std::map<std::string, EthernetInterface> interfaces; // by "slot/port"
-    std::map<std::string, PortChannel> channels;         // by name
+    std::map<std::string, EthernetInterface> interfaces; // indexed by "slot/port"
+    std::map<std::string, PortChannel> channels;         // indexed by name
     std::vector<LldpProfile> lldpProfiles;
 };
 
@@ -77,7 +77,7 @@ struct LldpSwitch {
     std::string systemName;
     std::string description;
     std::string systemDescription;
-    std::array<std::map<std::string, LldpLink>, 2> management; // of the active and the standby processor
+    std::array<std::map<std::string, LldpLink>, 2> management; // the interfaces of the active and the standby processor
 };
 
 // Part of an FC port that runs as an Ethernet port.
@@ -86,16 +86,16 @@ struct EthernetFrames {
 };
 
 struct InterfacePlace {
-    int slot = -1; // both: the text was no "slot/port"
+    int slot = -1; // both are -1 for a text that is not "slot/port"
     int port = -1;
 };
 InterfacePlace placeOf(const std::string& interface);
 int interfaceNumber(const std::string& interface);
-int ethernetPortOf(const std::string& interface); // its user port; -1: it is a GE port, or none
+int ethernetPortOf(const std::string& interface); // the user port; -1 for a GE port or an unknown interface
 
-// NULL when there is none, as all below.
+// This function and those below return NULL when nothing is found.
 EthernetInterface* findInterface(const std::string& name);
-PortChannel* findChannel(const std::string& name); // of the current logical switch
+PortChannel* findChannel(const std::string& name); // searches the current logical switch
 std::pair<const std::string, PortChannel>* channelOf(const std::string& interface);
 
 } // namespace tarix

@@ -1,4 +1,4 @@
-// Lists of arguments travel as each one's length and bytes.
+// Lists of arguments for messages. Each argument is sent as its length and its bytes.
 #include "tarix/ipc_args.h"
 
 #include <cstdlib>

@@ -45,7 +45,7 @@ EsmPortConfig* gePortAt(InterfacePlace at)
     return nullptr;
 }
 
-// In Gbit/s, which also serves as the code of a speed.
+// The speed in Gbit/s, which is also used as the code of a speed.
 int speedOf(const std::string& member)
 {
     static const std::map<int, int> ofGePorts = {
@@ -125,7 +125,7 @@ int changeMembers(const Ports& ports, const std::string& name, bool removes)
     return 0;
 }
 
-// "3/4-7,3/9"; none when it is no such list.
+// Reads a list of ports such as "3/4-7,3/9". Gives no ports for a malformed list.
 Ports portsInRange(const std::string& range)
 {
     Ports ports;
@@ -234,7 +234,7 @@ const UcidAnswer configuration(UCID_LACP, 7, [](const std::string& bytes) -> Rep
     return "";
 });
 
-// A function of the switch OS about one port channel.
+// Runs a function of the switch OS for one port channel.
 template <typename Answer>
 int about(const char* function, const char* name, Answer answer, int ifAbsent = 0)
 {

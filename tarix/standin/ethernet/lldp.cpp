@@ -1,4 +1,4 @@
-// LLDP: settings, profiles, and what the interfaces have seen.
+// LLDP: settings, profiles, and the neighbours and counters of interfaces.
 #include "tarix/lldp.h"
 
 #include <cstdio>
@@ -21,9 +21,9 @@ using mox::RecordWriter;
 namespace {
 
 using Reply = std::optional<std::string>;
-using Links = std::map<std::string, LldpLink*>; // by interface
+using Links = std::map<std::string, LldpLink*>; // indexed by interface
 
-// In the order of the flags of a request.
+// In the order of their flags in a request.
 constexpr mox::Word<uint32_t> tlvs[] = {
     {"iscsi-app", 0x8000}, {"fcoe-app", 0x800}, {"fcoe-lls", 0x1000}, {"dcbx", 0x400},
     {"dot1", 0x100},       {"dot3", 0x200},     {"mgmt-addr", 0x80},  {"port-desc", 0x8},
@@ -146,7 +146,7 @@ Links managementLinks(bool onStandby)
     return links;
 }
 
-// An interface is named by its name or by its number.
+// Selects the interfaces with this name or number.
 Links named(Links links, const std::string& wanted)
 {
     std::erase_if(links, [&](const auto& link) {
@@ -249,7 +249,7 @@ int answerOnStandby(const IscRequest& request, std::string& reply)
     return answer ? 0 : -1;
 }
 
-// Each logical switch has a service of its own there.
+// On the standby control processor, each logical switch has its own service.
 const std::deque<IscAnswer> standbyServices = [] {
     constexpr int firstService = 300, switches = 16;
     std::deque<IscAnswer> services;
@@ -301,7 +301,7 @@ int verify_lldp_profile_tlv(const char* name, uint32_t changes, const char* tlv)
 
 int mox_validate_lldp_parameters(uint32_t changes, const LldpParameters* values, char text[2048])
 {
-    constexpr uint32_t globalInterval = 0x2, globalMultiplier = 0x8; // a profile's may be 0
+    constexpr uint32_t globalInterval = 0x2, globalMultiplier = 0x8; // these must not be 0, unlike those of a profile
     const Call call(__func__);
     const char* fault = nullptr;
     if ((values->txInterval || changes & globalInterval) && (values->txInterval < 4 || values->txInterval > 180))

@@ -38,7 +38,7 @@ const AdminDomain* findAdminDomain(int number, int source)
     return found == domains(source).end() ? nullptr : &found->second;
 }
 
-// The physical fabric and Admin Domain 0 are always there, and see everything.
+// The physical fabric and Admin Domain 0 always exist, and see everything.
 bool isBuiltIn(int number)
 {
     return number <= 0 || number >= physicalFabric;
@@ -60,7 +60,7 @@ std::string wwnMember(const uint8_t wwn[8])
     return wwnfmt_r(wwn, text, sizeof text);
 }
 
-// Of the request's Admin Domain.
+// The applied settings of the request's Admin Domain.
 const AdminDomain& inEffect()
 {
     static const AdminDomain none;
@@ -75,13 +75,13 @@ int numberInText(std::string_view text)
     return error == std::errc() && end == text.data() + text.size() && number <= physicalFabric ? number : -1;
 }
 
-// Negative for a name other than "5" or "AD5".
+// The number in a name such as "5" or "AD5"; negative for other names.
 int numberInName(std::string_view name)
 {
     return numberInText(name.substr(name.starts_with("AD") ? 2 : 0));
 }
 
-// Negative when there is no such Admin Domain.
+// The number of the Admin Domain with this name; negative when there is none.
 int numberOf(const Domains& all, const std::string& name)
 {
     for (const auto& [number, domain] : all)
@@ -97,7 +97,7 @@ bool isName(const std::string& text)
     return text.size() < 64 && isalpha(static_cast<unsigned char>(text[0])) && std::ranges::all_of(text, isPlain);
 }
 
-// The members of a request, each in its one spelling; nothing when one is malformed.
+// Reads the members of a request and writes them in a uniform way. Gives no value when one is malformed.
 std::optional<AdminDomain> membersOf(const AdRequest& request)
 {
     AdminDomain given;
@@ -136,7 +136,7 @@ int addMembers(AdminDomain& domain, const AdRequest& request)
     return 0;
 }
 
-// Makes a change in the transaction, wholly or not at all. One that fails leaves none open that was not before.
+// Makes a change in the transaction, either completely or not at all. If it fails, no new transaction stays open.
 template <typename Change>
 int change(const char* function, Change apply)
 {
@@ -264,7 +264,7 @@ int adIsSwPortInAd(int number, uint32_t portId, int source)
 
 void ad_morph_sw_wwn(const uint8_t wwn[8], uint8_t seen[8], int ofRequest, int number)
 {
-    // An Admin Domain sees every switch with its own number in it.
+    // In the WWNs that an Admin Domain sees, the second byte is the domain's number.
     memmove(seen, wwn, 8);
     if (const int domain = ofRequest ? environment().adminDomain : number; !isBuiltIn(domain))
         seen[1] = domain;

@@ -21,7 +21,7 @@ MOX_Result result(int code, const char* text)
     return failed;
 }
 
-// The switch's way to answer; empty when it has none or is unknown.
+// The function that answers for a switch; empty when the switch is unknown or does not answer.
 std::function<std::string(uint16_t, const Wwn&, const std::string&)> answerOf(const Wwn& wwn)
 {
     for (const auto& [number, one] : model().switches)
@@ -53,7 +53,7 @@ MOX_Result MOX_CtRequest(const uint8_t targetWwn[8], uint16_t opcode, const char
     if (!answer)
         return result(MOX_NOT_FOUND, "switch does not answer");
 
-    // The other switch works on its own: the model is free for it.
+    // The model is not locked here, because the other switch may need it for its answer.
     const std::string text = answer(opcode, target, std::string(document, length));
     *reply = static_cast<char*>(malloc(text.size() + 1));
     memcpy(*reply, text.c_str(), text.size() + 1);

@@ -1,4 +1,4 @@
-// What the daemons answer about the fabric.
+// The answers of daemons about the fabric.
 #include "tarix/standin/control.h"
 #include "tarix/standin/daemons.h"
 #include "tarix/standin/fabric/fabric.h"
@@ -6,7 +6,7 @@
 namespace tarix {
 namespace {
 
-// The fabric service: message 30 {command, value} is about the choice of the principal switch.
+// The fabric service. Message 30 {command, value} reads or changes the selection of the principal switch.
 std::optional<std::string> answerAsFabricService(const IpcRequest& request)
 {
     auto& selection = currentSwitch()->part<Fabric>().principalSelection;
@@ -29,7 +29,7 @@ std::optional<std::string> answerAsFabricService(const IpcRequest& request)
     return words({0, 0, 0});
 }
 
-// The web front end: message 19 {change} says that the zoning is another one now.
+// The web front end. Message 19 {change} tells it that the zoning has changed.
 std::optional<std::string> answerAsWebFrontEnd(const IpcRequest& request)
 {
     note(Event::Run, "notice zoning change " + std::to_string(wordOf(request.data, 0)));

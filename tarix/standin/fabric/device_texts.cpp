@@ -1,4 +1,4 @@
-// The words of the name server and of the device management server.
+// The texts that the name server and the device management server use for codes.
 #include <arpa/inet.h>
 
 #include <cstdio>

@@ -83,7 +83,7 @@ std::vector<int> portsTo(const RemoteSwitch& other)
     return ports;
 }
 
-// The second byte of a port's WWN is its number, with the next bits before it.
+// The number of a port, from its WWN: the second byte, and above it the low four bits of the first.
 int numberInPortWwn(const Wwn& port)
 {
     return (port[0] & 0xf) << 8 | port[1];

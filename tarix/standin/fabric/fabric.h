@@ -18,9 +18,9 @@ struct RemoteSwitch {
     Wwn wwn;
     std::string name;
     bool reachable = true;
-    std::map<int, std::string> capabilities; // bytes of an answer, by item
+    std::map<int, std::string> capabilities; // the answers about each item
 
-    // Answers request documents; without one the switch does not answer.
+    // Answers request documents. If it is not set, the switch does not answer.
     std::function<std::string(uint16_t opcode, const Wwn& target, const std::string& document)> answer;
 
     Wwn chassisWwn{};
@@ -28,9 +28,9 @@ struct RemoteSwitch {
     int model = 0;
     int revision = 0;
     SwitchAddresses addresses{};
-    int behind = 0;                       // the domain that leads to it, when it has no link to this switch
+    int behind = 0;                       // the domain through which it is reached, if it has no link to this switch
     bool translates = false;              // a translate domain of this switch's router
-    std::optional<std::string> portReply; // for tests: what it answers about its ports, whatever is asked
+    std::optional<std::string> portReply; // for tests: replaces every answer about its ports
 };
 
 // A device that is logged in, here or at another switch.
@@ -39,19 +39,20 @@ struct Device {
     Wwn portWwn;
     Wwn nodeWwn;
     std::string symbolicName;
-    int port = -1; // user port here
+    int port = -1; // its user port on this switch, or -1
     std::string nodeSymbolicName;
     uint8_t type = NS_PHYSICAL | NS_INITIATOR;
     uint32_t flags = nsEntryInternal::LSAN_KNOWN;
-    std::optional<Wwn> permanentWwn; // of an NPIV login: the port that it shares
+    std::optional<Wwn> permanentWwn; // for an NPIV login: the WWN of the port that it shares
 
-    // Of a device without a user port: one of another switch, or one inside a blade of this one.
+    // For a device without a user port here: it is logged in to another switch, or built into a blade of this one.
     bool remote = false;
     Wwn fabricPortWwn{};
     int slot = 0;
 };
 
-// What an adapter has registered with the device management server; it shows while its ports are logged in.
+// What a host bus adapter has registered with the device management server. It is visible while the adapter's ports are
+// logged in.
 struct Hba {
     using Attributes = std::vector<std::pair<uint16_t, std::string>>; // type and bytes
     struct Port {
@@ -61,7 +62,7 @@ struct Hba {
     Wwn id; // the WWN of its first port
     Attributes attributes;
     std::vector<Port> ports;
-    bool hasAgent = true; // that answers requests for counters
+    bool hasAgent = true; // an agent that answers requests for counters
 };
 
 struct AdminDomain {
@@ -80,31 +81,31 @@ struct PrincipalSelection {
 
 // Part of a logical switch.
 struct Fabric {
-    std::map<int, RemoteSwitch> switches; // by domain
-    std::vector<Device> devices;          // see isLoggedIn
+    std::map<int, RemoteSwitch> switches; // indexed by domain
+    std::vector<Device> devices;          // isLoggedIn tells which are logged in
     std::vector<Hba> hbas;
-    std::optional<std::string> fdmiDump; // for tests: what every dump of the adapters holds
-    std::set<int> nonRoutingDomains;     // kept out of the fabric by these restrictions
+    std::optional<std::string> fdmiDump; // for tests: replaces every dump of the adapters
+    std::set<int> nonRoutingDomains;     // this and the next: domains that are restricted
     std::set<int> logicalIslRestrictedDomains;
-    bool platformService = false; // of the management server
+    bool platformService = false; // a service of the management server
     PrincipalSelection principalSelection;
-    std::map<int, AdminDomain> definedDomains; // by number
+    std::map<int, AdminDomain> definedDomains; // indexed by number
     std::map<int, AdminDomain> effectiveDomains;
 };
 
-// Of the current logical switch; an empty fabric and -1 where there is none.
+// The fabric and the domain of the current logical switch. Without such a switch they are empty and -1.
 const Fabric& currentFabric();
 int currentDomain();
-const RemoteSwitch* findDomain(int domain); // NULL for this switch too
+const RemoteSwitch* findDomain(int domain); // NULL also for this switch's own domain
 
-// A device is known to the name server while its port is online, or its switch can be reached.
+// Whether the name server knows a device: its port is online, or its switch can be reached.
 bool isLoggedIn(const Device&);
 const Device* findDevice(const uint8_t portWwn[8]); // NULL when it is not logged in
 const Device* findDevice(uint32_t portId);
-int portIndexOf(const Device&); // at its own switch
+int portIndexOf(const Device&); // its port's index on its own switch
 Wwn fabricPortOf(const Device&);
 
-// The online ports that lead straight to a switch; of a trunk, all of them.
+// The online ports with a direct link to a switch, including all ports of a trunk.
 std::vector<int> portsTo(const RemoteSwitch&);
 int numberInPortWwn(const Wwn&);
 

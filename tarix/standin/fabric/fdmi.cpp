@@ -31,7 +31,7 @@ RecordWriter& withPorts(RecordWriter& record, const Hba& hba)
     return record;
 }
 
-// An adapter, or one of its ports, that is logged in.
+// A logged-in host bus adapter, or one of its ports.
 struct Entry {
     const Hba* hba;
     const Hba::Port* port;
@@ -84,7 +84,7 @@ std::string blocks(int kind)
     return all.str();
 }
 
-// It follows the content, so every change of the model gives another.
+// Identifies the current content of the dumps, so that any change to it gives another stamp.
 uint64_t currentStamp()
 {
     return std::hash<std::string>()(blocks(FDMI_HBAS) + blocks(FDMI_PORTS));

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int linkCost = 500;
 
-// One line a link; a trunk is one link.
+// The topology with one line for each link. A trunk counts as one link.
 std::string topology(int& links)
 {
     std::string text;
@@ -47,7 +47,7 @@ void setBit(uint32_t* bitmap, int element)
     bitmap[element / 32] |= 1u << element % 32;
 }
 
-// How frames reach another switch; a trunk is one path.
+// The path to another switch. A trunk counts as one path.
 struct Way {
     int hops = 1;
     std::vector<int> outPorts;
@@ -162,7 +162,7 @@ int fspfGetTopoDomRoutes(int domain, FspfRoutes* out, void** workArea)
     *out = {uint32_t(domain), uint32_t(way.hops), uint32_t(std::min(way.outPorts.size(), std::size(out->routes))), {}};
     for (size_t i = 0; i < out->count; i++)
         out->routes[i].outPort = way.outPorts[i];
-    // The ports of the devices are dealt out to the paths.
+    // The ports of the devices are distributed over the paths.
     for (const Device& device : currentFabric().devices)
         if (device.port >= 0 && isLoggedIn(device))
             setBit(out->routes[device.port % out->count].inPorts, device.port);

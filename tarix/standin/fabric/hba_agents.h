@@ -1,4 +1,4 @@
-// The management agents of HBAs.
+// The management agents of host bus adapters (HBAs), which answer requests for counters.
 #pragma once
 
 #include <functional>
@@ -11,7 +11,7 @@ namespace tarix {
 
 // Part of the model.
 struct HbaAgents {
-    // Header and payload of the reply.
+    // Returns the header and payload of the reply.
     std::function<std::optional<std::string>(const CtUnit& request)> answer;
 };
 

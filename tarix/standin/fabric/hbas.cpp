@@ -1,4 +1,4 @@
-// The adapters of the presets' devices: what they register, and what their agents answer.
+// The host bus adapters of the presets' devices: what they register, and how their agents answer.
 #include "platform/big_endian.h"
 #include "tarix/standin/fabric/hba_agents.h"
 #include "tarix/standin/fabric/links.h"
@@ -22,7 +22,7 @@ std::string bytesOf(const Wwn& wwn)
     return RecordWriter().wwn(wwn).str();
 }
 
-// With its NUL, in whole words.
+// A text with its NUL, padded to a multiple of four bytes.
 std::string text(const std::string& value)
 {
     return RecordWriter().text(value, value.size() / 4 * 4 + 4).str();
@@ -46,7 +46,7 @@ Hba::Attributes portAttributes(const Device& device, const Wwn& fabricName)
         {0x000c, bytesOf(fabricName)},
         {0x000d, fcp},
         {0x0101, word(2)}, // online
-        {0x0102, word(4)}, // ports that it has discovered
+        {0x0102, word(4)}, // number of discovered ports
         {0x0103, word(device.portId)},
     };
     if (device.type & NS_TARGET)
@@ -59,7 +59,7 @@ Hba::Attributes portAttributes(const Device& device, const Wwn& fabricName)
     return attributes;
 }
 
-// The request for counters names a port; the reply has each counter as {type, length, value}.
+// Answers a request for the counters of a port. The reply has each counter as {type, length, value}.
 std::optional<std::string> answerAsAgent(const CtUnit& request)
 {
     constexpr uint16_t getCounters = 0x120;
@@ -75,7 +75,7 @@ std::optional<std::string> answerAsAgent(const CtUnit& request)
     if (hba == hbas.end() || !hba->hasAgent)
         return {};
 
-    // What the switch port has received, the adapter has sent.
+    // The adapter has sent what the switch port received, and the other way round.
     const PortCounters seen = asked->port >= 0 ? model().records.ports[asked->port].counters : PortCounters{};
     const uint64_t values[counters] = {86'400,
                                        0,
@@ -113,11 +113,11 @@ void registerHba(int logicalSwitch, const Device& device)
                        {0x0007, text("4.2.0")},
                        {0x0009, text("12.8")},
                        {0x000a, text("Linux 6.1")},
-                       {0x000b, word(2048)}, // largest CT payload
+                       {0x000b, word(2048)}, // the largest CT payload
                        {0x000c, text(device.nodeSymbolicName)},
                        {0x000e, word(1)}, // ports
                        {0x000f, bytesOf(owner.wwn)},
-                       {0x0011, word(0)}}, // it does not boot from the fabric
+                       {0x0011, word(0)}}, // does not boot from the fabric
         .ports = {{device.portWwn, portAttributes(device, owner.wwn)}},
         .hasAgent = (device.type & NS_INITIATOR) != 0,
     });

@@ -1,4 +1,4 @@
-// What the presets plug into the ports.
+// Attaches devices and other switches to the ports of the presets.
 #pragma once
 
 #include <initializer_list>
@@ -7,16 +7,16 @@
 
 namespace tarix {
 
-// Brings a port up: its media, its address, and what the other end says of itself.
+// Brings a port online, and sets its media, its address and the data of the other end.
 PortRecord& bringOnline(int port, uint32_t kind, const Wwn& peerPort, const Wwn& peerNode);
 
-void attachDevice(int port);             // a host at odd ports, storage at even ones; with its adapter
-void addNpivLogins(int port, int count); // virtual machines of the host there
+void attachDevice(int port);             // a host at an odd port, storage at an even one, with its adapter
+void addNpivLogins(int port, int count); // logins for virtual machines of the host at the port
 void attachRemoteDevice(int logicalSwitch, int domain, int port);
 void registerHba(int logicalSwitch, const Device&);
 RemoteSwitch& addNeighbour(int logicalSwitch, int domain);
 
-// Links to a neighbour: a trunk when there are several ports.
+// Links ports to a neighbouring switch. Several ports form a trunk.
 void link(std::initializer_list<int> ports, int domain);
 
 } // namespace tarix

@@ -48,7 +48,7 @@ void describe(const Device& device, nsEntryInternal& whole)
     describe(device, whole.entry);
 }
 
-// In the order of their addresses.
+// Lists the wanted devices, ordered by address.
 template <typename Entry, typename Test>
 int list(const char* function, Entry** out, Test isWanted)
 {

@@ -1,4 +1,4 @@
-// Who is who in the fabric.
+// The names, WWNs and domain ids of the fabric and its switches.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>

@@ -6,7 +6,7 @@
 namespace tarix {
 namespace {
 
-// What a blade logs in of its own, through one port inside it.
+// The virtual devices that a blade has logged in through an internal port.
 void addVirtualDevices(int slot)
 {
     constexpr int area = 0xf0;
@@ -47,7 +47,7 @@ const PresetShare share(Stage::Links, [](Preset preset) {
     }
 });
 
-// Prepared, but not applied.
+// Admin Domains that are defined but not applied.
 const PresetShare adminDomains(Stage::Settings, [](Preset preset) {
     if (preset == Preset::FixedPort)
         model().switches.at(0).part<Fabric>().definedDomains = {

@@ -1,4 +1,4 @@
-// What the switches of the fabric say of themselves and of their ports.
+// What the switches of the fabric report about themselves and their ports.
 #include "tarix/fabric_switches.h"
 
 #include <netinet/in.h>
@@ -33,7 +33,7 @@ std::optional<std::string> ownItem(int item)
     return {};
 }
 
-// The first that are set; those of the switch before those of its control processors.
+// The first IPv4 and IPv6 addresses that are set. The switch's own come before those of its control processors.
 SwitchAddresses ownAddresses(int interface)
 {
     SwitchAddresses found{};
@@ -86,7 +86,7 @@ std::vector<ListedPort> ownPorts()
     return ports;
 }
 
-// As far as the model knows them: the other ends of this switch's links, and those with devices.
+// The ports of a switch. For other switches these are only the ends of this switch's links and the ports with devices.
 std::vector<ListedPort> portsOf(int domain)
 {
     if (domain == currentDomain())
@@ -102,7 +102,7 @@ std::vector<ListedPort> portsOf(int domain)
     return ports;
 }
 
-// In XDR every byte of a WWN takes a word.
+// Writes a WWN in XDR, where every byte takes a word.
 void writeXdr(RecordWriter& reply, const Wwn& wwn)
 {
     for (const uint8_t byte : wwn)
@@ -117,7 +117,7 @@ Wwn readXdrWwn(RecordReader& query)
     return wwn;
 }
 
-// Empty when there is nothing to say.
+// Answers a query about ports. The reply is empty when there are none.
 std::string answerQuery(const std::vector<ListedPort>& ports, RecordReader query)
 {
     constexpr uint32_t portList = 643, attachedPorts = 1606;

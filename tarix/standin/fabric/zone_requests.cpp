@@ -21,8 +21,8 @@ constexpr const char* typeNames[] = {"", "cfg", "zone", "alias"};
 constexpr const char* zoneTypeNames[] = {"ordinary", "peer", "target-driven-peer"};
 constexpr int peerZone = 1;
 
-// Before the members of a peer zone, with the number of its principals. Clients may not send members that
-// begin like it.
+// The beginning of the member that marks a peer zone, followed by the number of principal members. Clients may not send
+// members that begin like it.
 constexpr std::string_view peerProperty = "00:peer:";
 
 Zoning& zoning()
@@ -53,7 +53,7 @@ Object objectOf(int32_t type, const char* text)
     return object;
 }
 
-constexpr size_t longestText = 64; // of names and members
+constexpr size_t longestText = 64; // for names and members
 
 bool isName(const std::string& text)
 {
@@ -61,14 +61,15 @@ bool isName(const std::string& text)
     return text.size() <= longestText && std::regex_match(text, form);
 }
 
-// A device by its WWN or by "domain,port".
+// Whether a text names a device, by its WWN or as "domain,port".
 bool isDevice(const std::string& text)
 {
     static const std::regex form("([0-9A-Fa-f]{2}:){7}[0-9A-Fa-f]{2}|[0-9]+,[0-9]+");
     return text.size() <= longestText && std::regex_match(text, form);
 }
 
-// Configurations hold zones, zones hold devices and aliases of devices.
+// Whether an object's members have the right type: zones in a configuration, devices and aliases in a zone, devices in
+// an alias.
 bool hasGoodMembers(const Objects& objects, const Object& object)
 {
     const auto isGood = [&](const std::string& member) {
@@ -122,7 +123,7 @@ int add(Objects& objects, const std::string& name, const Object& more)
     return 0;
 }
 
-// False when one of them is not there; then the list is only partly changed.
+// Removes members from a list. Returns false when one is missing; some may then have been removed.
 bool removeAll(std::vector<std::string>& members, const std::vector<std::string>& less)
 {
     return std::all_of(less.begin(), less.end(), [&](const auto& member) { return std::erase(members, member) > 0; });
@@ -167,7 +168,7 @@ int answer(ZoneRestStatus* status, int code, const std::string& name = "")
     return code;
 }
 
-// Makes a change in the client's transaction. One that fails leaves no transaction open that was not before.
+// Makes a change in the client's transaction. If it fails, no new transaction stays open.
 template <typename Change>
 int run(const char* function, const std::string& name, ZoneRestStatus* status, int session, Change change)
 {
@@ -184,7 +185,7 @@ int run(const char* function, const std::string& name, ZoneRestStatus* status, i
     return answer(status, code, name);
 }
 
-// Commits what the change has left in the transaction, if nobody else has committed since the client looked.
+// Makes a change and commits the transaction, unless somebody else has committed since the client read the zoning.
 template <typename Change>
 int commit(const char* function, const std::string& name, ZoneRestStatus* status, int session,
            const uint8_t checksum[16], Change change)

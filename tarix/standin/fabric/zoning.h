@@ -16,25 +16,25 @@ struct Zoning {
     struct Object {
         std::string type; // "zone", "cfg", "alias"
         std::vector<std::string> members;
-        int zoneType = 0;                    // 1: a peer zone, 2: one that its target device has made
-        std::vector<std::string> principals; // of a peer zone; its members reach them, but not each other
+        int zoneType = 0;                    // 1: a peer zone, 2: a peer zone that its target device has created
+        std::vector<std::string> principals; // for a peer zone: its members reach these, but not each other
 
         bool operator==(const Object&) const = default;
     };
-    // Changes go to its copies until they are committed.
+    // The copies that changes are made in until they are committed.
     struct Transaction {
         int owner; // the process that opened it
         bool abortable;
         std::map<std::string, Object> objects;
         std::map<int, AdminDomain> domains;
-        int session = 0; // of the REST client that opened it; 0: the process itself
+        int session = 0; // the REST client that opened it; 0: the process itself
         std::optional<bool> defaultNoAccess;
     };
-    std::map<std::string, Object> defined; // by name
+    std::map<std::string, Object> defined; // indexed by name
     std::map<std::string, Object> effective;
-    std::string effectiveConfiguration; // its name; empty: zoning is disabled
+    std::string effectiveConfiguration; // the name; empty while zoning is disabled
     bool defaultNoAccess = false;
-    std::array<uint8_t, 16> checksum{1}; // another one after every commit
+    std::array<uint8_t, 16> checksum{1}; // changes with every commit
     std::optional<Transaction> transaction;
 };
 

@@ -52,7 +52,7 @@ int isw_get_err_string(int code, char* text, int size)
 
 int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour* out)
 {
-    constexpr int32_t firstDomain = 1; // an edge fabric here is one switch
+    constexpr int32_t firstDomain = 1; // every edge fabric here has a single switch
     return withRouter(__func__, [&](Router& router) {
         for (const IswRoute& route : router.routes) {
             if (!std::equal(nodeWwn, nodeWwn + 8, route.neighbourWwn))
@@ -67,7 +67,7 @@ int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour* out)
 
 int isw_get_edge_wwn_info(int port, IswEdge* edge)
 {
-    constexpr int principalDomain = 1; // EX-ports lead to the principal switches of their fabrics
+    constexpr int principalDomain = 1; // an EX-port is connected to the principal switch of its fabric
     const Call call(__func__);
     if (call.fails)
         return call.code;

@@ -1,4 +1,4 @@
-// The ports of phantom domains follow from the EX-ports, the translate domains and the imported devices:
+// The ports of phantom domains. They are derived from the EX-ports, the translate domains and the imported devices:
 //
 //   edge switch --- front domain --- translate domain --- proxy devices
 #include "tarix/standin/fcr/service.h"
@@ -16,7 +16,7 @@ struct PortOfPhantom {
     IswAttachedPort attached;
 };
 
-// Those of one domain: links first, then devices.
+// The ports of one phantom domain: first the links, then the devices.
 class PortsOfPhantom {
 public:
     PortsOfPhantom(const Router& router, const uint8_t* phantomWwn) : phantom(wwnAt(phantomWwn))
@@ -41,7 +41,7 @@ private:
         const uint32_t number = all.size();
         PortOfPhantom& port = all.emplace_back();
         std::ranges::copy(phantom, port.listed.wwn);
-        port.listed.wwn[2] = 0x82 + 4 * number; // stays locally administered
+        port.listed.wwn[2] = 0x82 + 4 * number; // keeps the bit of locally administered addresses
         port.listed.type = IswListedPort::VIRTUAL;
         port.record = {.localPort = localPort,
                        .state = IswPhantomPort::ONLINE,

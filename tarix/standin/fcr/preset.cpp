@@ -16,7 +16,7 @@ const PresetShare share(Stage::Hardware, [](Preset preset) {
     model().part<RouterService>() = preset == Preset::Chassis ? Router{1, 40} : Router{};
 });
 
-// An active EX-port, and the route through it to the principal switch of its fabric.
+// Adds an active EX-port, and the route through it to the principal switch of its fabric.
 void attachEdgeFabric(int port, uint16_t fabricId)
 {
     constexpr uint32_t cost = 1000;
@@ -68,7 +68,7 @@ void addTranslateDomain(Router& router, uint16_t fabricId, uint16_t otherFabricI
     std::ranges::copy(wwnOf(0x51, fabricId, thisSwitch + otherFabricId), added.wwn);
 }
 
-// A host of fabric 50 and a tape drive of fabric 60 see each other; a second drive is zoned, but not there.
+// Lets a host of fabric 50 and a tape drive of fabric 60 reach each other. A second drive is zoned but not logged in.
 void shareDevices(Router& router)
 {
     const Wwn host = addEdgeDevice(router, 50, 1);
@@ -86,7 +86,7 @@ void shareDevices(Router& router)
 const PresetShare edgeFabrics(Stage::Links, [](Preset preset) {
     if (preset != Preset::Chassis)
         return;
-    attachEdgeFabric(68, 50); // 2/20 and 2/24, of the base switch
+    attachEdgeFabric(68, 50); // ports 2/20 and 2/24 of the base switch
     attachEdgeFabric(72, 60);
     shareDevices(*model().part<RouterService>());
 });

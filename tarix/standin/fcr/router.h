@@ -28,7 +28,7 @@ struct EdgeDevice {
 struct Router {
     uint16_t state = 2; // 1 enabled, 2 disabled, 3 being disabled
     uint16_t backboneFabricId = 128;
-    std::map<int, ExPortConfig> exPorts; // by user port
+    std::map<int, ExPortConfig> exPorts; // indexed by user port
     std::vector<IswRoute> routes;
     std::vector<LsanTag> lsanTags{{LSAN_ENFORCE_TAG, "backup"}, {LSAN_SPEED_TAG, "fast"}};
 
@@ -36,14 +36,14 @@ struct Router {
     uint32_t shortestIfl = 0;
     uint32_t migration = 0;
     uint16_t persistentTranslateDomains = 1;
-    std::map<int, std::string> aliases; // by fabric
-    std::vector<uint32_t> otherRouters; // domains of the backbone
+    std::map<int, std::string> aliases; // indexed by fabric
+    std::vector<uint32_t> otherRouters; // their domains in the backbone fabric
 
     std::vector<EdgeZone> zones;
-    std::map<Wwn, EdgeDevice> devices;                    // by port WWN
-    std::map<std::pair<uint16_t, Wwn>, int32_t> proxySlots; // by importing fabric and port WWN
+    std::map<Wwn, EdgeDevice> devices;                      // indexed by port WWN
+    std::map<std::pair<uint16_t, Wwn>, int32_t> proxySlots; // indexed by importing fabric and port WWN
     std::vector<IswTranslateDomain> translateDomains;
-    std::map<int, std::vector<IswStaleDomain>> staleDomains; // by fabric
+    std::map<int, std::vector<IswStaleDomain>> staleDomains; // indexed by fabric
 };
 
 using RouterService = std::optional<Router>; // part of the model; empty where the hardware cannot route

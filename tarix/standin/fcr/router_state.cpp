@@ -1,4 +1,4 @@
-// Whether the FC router runs, and its LSAN tags.
+// The state of the FC router, and its LSAN tags.
 #include <algorithm>
 #include <cstdlib>
 

@@ -9,7 +9,7 @@
 
 namespace tarix {
 
-// A whole function of the service: the body runs when there is a router.
+// Runs a function of the service. The body is called only if there is a router.
 template <typename Body>
 int withRouter(const char* function, Body body)
 {
@@ -41,7 +41,7 @@ inline Wwn wwnAt(const uint8_t* bytes)
 // The first EX-port that has a link to the fabric; -1 without one.
 int exPortTo(const Router&, int fabricId);
 
-// Whether a front domain presents it now.
+// Whether a front domain currently presents the translate domain.
 bool isPresented(const Router&, const IswTranslateDomain&);
 
 // Every member of an LSAN zone, as the zone's fabric sees it.

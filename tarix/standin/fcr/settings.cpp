@@ -1,4 +1,4 @@
-// What an administrator sets in the FC router.
+// The settings of the FC router.
 #include <cstdio>
 #include <cstring>
 #include <strings.h>
@@ -125,7 +125,7 @@ int isw_set_lsan_tag(const char* tag, int action, int kind)
             const auto isMeant = [&](const LsanTag& known) { return known.kind == kind && isSame(known); };
             return std::erase_if(tags, isMeant) ? 0 : ISW_BAD_ARGUMENT;
         }
-        // A tag is of one kind only.
+        // A tag cannot be of both kinds, and there is only one speed tag.
         if (!*tag || strlen(tag) > 8 || std::ranges::any_of(tags, isSame) ||
             (kind == LSAN_SPEED_TAG && std::ranges::count(tags, kind, &LsanTag::kind)))
             return ISW_BAD_ARGUMENT;

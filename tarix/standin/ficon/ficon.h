@@ -1,4 +1,4 @@
-// A switch between mainframes.
+// The FICON state of a switch: its control unit port (CUP), and what mainframes have registered.
 #pragma once
 
 #include <map>
@@ -20,7 +20,7 @@ struct LogicalPath {
 };
 
 struct LinkIncident {
-    uint32_t portAddress; // of a device
+    uint32_t portAddress; // the address of a device
     uint8_t code;
     uint32_t count;
     uint32_t time;
@@ -28,17 +28,17 @@ struct LinkIncident {
 
 // Part of a logical switch.
 struct Ficon {
-    bool managed = false; // by a mainframe
+    bool managed = false; // managed by a mainframe
     uint32_t modes = FICU_POSC | FICU_ASM;
     uint32_t codePage = 37;
     std::map<int, bool> alerts = {{FICU_ALERT_FRU, true}, {FICU_ALERT_HSC, true}, {FICU_ALERT_INVALID_ATTACH, false}};
-    FicuAllegiance allegiance{}; // while its state is not 0 the control device is busy
+    FicuAllegiance allegiance{}; // the control device is busy while the state is not 0
     std::map<int, FicuPdcm> prohibited;
     std::map<std::string, FicuConfiguration> files;
-    std::vector<std::string> openedFiles; // by handle
+    std::vector<std::string> openedFiles; // indexed by handle
     std::vector<LogicalPath> paths;
-    std::map<uint32_t, uint8_t> nodeFlags;  // of the devices that have identified themselves, by port address
-    std::map<uint32_t, uint32_t> listeners; // their flags, by port address
+    std::map<uint32_t, uint8_t> nodeFlags;  // of devices that have identified themselves; indexed by port address
+    std::map<uint32_t, uint32_t> listeners; // the flags of listeners, indexed by port address
     std::vector<LinkIncident> incidents;
 };
 

@@ -105,7 +105,7 @@ Entries incidents()
     return entries;
 }
 
-// One group; the local table has its count at the same place.
+// Answers with a single group of records. The table of this switch has its count at the same offset.
 int answer(const char* function, Entries (*collect)(), void** buffer, int* length)
 {
     const Call call(function);
@@ -121,7 +121,7 @@ int answer(const char* function, Entries (*collect)(), void** buffer, int* lengt
     return 0;
 }
 
-// Its first device is a mainframe's channel, the others are storage.
+// Fills in the FICON data of a switch. Its first device is the channel of a mainframe, the others are storage.
 void furnish(LogicalSwitch& mainframe)
 {
     const auto& devices = mainframe.part<Fabric>().devices;

@@ -1,4 +1,5 @@
-// The catalogue as processes see it. They keep pointers into it, so it outlives the model and is made anew in place.
+// The message catalogue. Callers keep pointers into it, so it is never freed, and a new preset writes it again in the
+// same place.
 #include <algorithm>
 #include <cstdio>
 #include <cstring>

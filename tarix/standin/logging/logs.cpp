@@ -104,7 +104,7 @@ RecordWriter auditRecordOf(const LogEntry& entry)
     return record;
 }
 
-// A count, and the records after it.
+// Writes the reply of a log: the number of records, and then the records.
 class Reply {
 public:
     explicit Reply(void* buffer) : start(static_cast<char*>(buffer)) {}
@@ -134,7 +134,7 @@ int printTime(const char* function, const void* record, char* text, int size, bo
     return strftime(text, size, "%Y/%m/%d-%T", &parts) ? 0 : -1;
 }
 
-// The classes of a text as a mask, or an AuditClassAnswer.
+// Reads a list of audit classes. Returns them as a mask, or an AuditClassAnswer if the list is wrong.
 int classesIn(const char* text)
 {
     int mask = 0;

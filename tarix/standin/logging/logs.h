@@ -22,7 +22,7 @@ struct KnownMessage {
 };
 std::span<const KnownMessage> knownMessages();
 
-// The messages that the switch OS chooses itself, for calls that name none.
+// Messages that functions of the switch OS log by themselves, without an id from the caller.
 enum OwnMessage : uint32_t {
     SWITCH_HALTED = 0x50003,
     CONFIGURATION_UPLOADED = 0x180020,
@@ -31,9 +31,9 @@ enum OwnMessage : uint32_t {
     SWITCH_WAS_ENABLED = 0x470030,
     SWITCH_WAS_DISABLED = 0x470031,
 };
-void logOwnMessage(uint32_t message, ...); // with the arguments of its text
+void logOwnMessage(uint32_t message, ...); // followed by the arguments of its text
 
-// The catalogue as it is now; NULL for a message that it does not have.
+// Find a message in the current catalogue, or return NULL.
 RasMessage* findMessage(uint32_t id);
 RasMessage* findMessage(std::string_view name);
 RasFilter& filterOf(const RasMessage&);
@@ -49,27 +49,27 @@ struct LogEntry {
     uint32_t externalSequence = 0; // 0 for an internal message
     int fabricId = 0;
     std::string switchName;
-    int slot = -1; // none
+    int slot = -1; // -1 if there is none
     uint32_t messageFlags = 0;
     uint32_t eventFlags = 0;
-    uint32_t entity = 0; // a user port and one; 0: none
+    uint32_t entity = 0; // the number of the user port plus 1, or 0 for none
     std::string file;
     int line = 0;
     int auditClass = 0;
     RequestEnvironment caller;
 };
 
-// Part of the model. The oldest entries go when a log is full.
+// Part of the model. A full log drops its oldest entries.
 struct Logs {
     std::deque<LogEntry> messages;
     std::deque<LogEntry> audit;
     uint32_t globalSequence = 0;
     uint32_t externalSequence = 0;
     AuditConfiguration auditing{};
-    uint32_t overstated = 0; // added to the counts of the replies
+    uint32_t overstated = 0; // for tests: added to the counts of the replies
 };
 
-// A message of the catalogue, from the current logical switch and its caller, into the logs that take it.
+// Adds a message of the catalogue to the logs that take it, for the current logical switch and its caller.
 void logMessage(uint32_t id, const std::string& text, const char* file = "", int line = 0);
 
 } // namespace tarix

@@ -1,4 +1,5 @@
-// Quiet times: kept for the whole chassis in the configuration of its first switch. Nothing is silenced here.
+// Quiet times. They apply to the whole chassis and are stored in the configuration of logical switch 0. Here they
+// silence nothing.
 #include <algorithm>
 #include <cstring>
 #include <ctime>

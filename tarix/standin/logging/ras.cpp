@@ -14,7 +14,8 @@ namespace {
 
 using enum KnownMessage::Kind;
 
-// The messages, with their arguments as %s, %d, %u or %x. Their modules are named in catalogue.cpp.
+// The texts of the messages. Their arguments are written as %s, %d, %u or %x. The names of their modules are in
+// catalogue.cpp.
 constexpr KnownMessage catalogue[] = {
     {0x50001, "The switch has started."},
     {0x50002, "First failure data capture: %s.", RAS_WARNING, Ffdc},
@@ -83,7 +84,7 @@ constexpr KnownMessage catalogue[] = {
     {0x10660005, "Responses of %d kB are too many to keep; the limit is %d kB.", RAS_WARNING},
 };
 
-// What the journal shows of a message: the format of its arguments alone.
+// Returns the arguments of a message's text without the words around them, as the journal shows them.
 std::string argumentsOf(std::string_view text)
 {
     std::string format;
@@ -94,7 +95,7 @@ std::string argumentsOf(std::string_view text)
     return format;
 }
 
-std::set<int> openLogs; // by logical switch; they belong to the process, whatever becomes of the switch
+std::set<int> openLogs; // logical switches with an open log; part of the process, not of the model
 
 } // namespace
 

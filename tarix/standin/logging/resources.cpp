@@ -46,7 +46,7 @@ float memoryUsage()
     return percent(total - kilobytes("MemAvailable:"), total);
 }
 
-// Since the machine has started.
+// Returns the average use since the machine was started.
 float cpuUsage()
 {
     std::string label;

@@ -3,6 +3,6 @@
 
 namespace tarix {
 
-int readResourceHealth(void** out, int kind); // the share of hwMsGetHwHealthData
+int readResourceHealth(void** out, int kind); // answers hwMsGetHwHealthData for these resources
 
 } // namespace tarix

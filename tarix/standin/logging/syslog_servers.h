@@ -1,4 +1,4 @@
-// Where the logs are forwarded to.
+// The servers that the logs are forwarded to.
 #pragma once
 
 #include <string>
@@ -16,7 +16,7 @@ struct Syslog {
     std::vector<Server> servers;
     int facility = 7;
     bool fromChassisAddress = false;
-    bool hasCertificate = true; // of the authority of secure servers
+    bool hasCertificate = true; // the certificate authority's, needed for secure servers
 };
 
 } // namespace tarix

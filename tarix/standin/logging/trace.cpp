@@ -32,13 +32,13 @@ bool hasDump(int slot)
     return found != dumps().bySlot.end() && found->second.time != 0;
 }
 
-// The end of the names that trace_get_dump_file_name gives.
+// Returns the end of the file names that trace_get_dump_file_name makes.
 std::string endOfFileName(int slot)
 {
     return "-S" + std::to_string(slot) + ".dmp";
 }
 
-// Any other name is for the dump of this processor.
+// Finds the slot of a dump by its file name. Any other name means the dump of this processor.
 int slotOfFile(std::string_view file)
 {
     for (const auto& [slot, dump] : dumps().bySlot)
@@ -47,7 +47,7 @@ int slotOfFile(std::string_view file)
     return getThisCPSlot();
 }
 
-// Runs a step that says whether it could be done.
+// Runs a step that returns whether it succeeded, and returns a status.
 int attempt(const char* function, auto step)
 {
     const Call call(function);

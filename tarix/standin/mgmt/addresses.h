@@ -30,13 +30,13 @@ struct ManagementAddresses {
 
 // The Ethernet interfaces of the control processors; ethif keeps their link modes in files.
 struct ManagementInterfaces {
-    std::set<std::pair<bool, std::string>> withoutLldp; // whether of the standby, and the name
+    std::set<std::pair<bool, std::string>> withoutLldp; // whether it is on the standby processor, and its name
 };
 
 struct NameService {
     std::optional<NameServers> servers;
 };
 
-void addIpfcAddress(int logicalSwitch); // its slot, still free
+void addIpfcAddress(int logicalSwitch); // adds an empty slot for its address
 
 } // namespace tarix

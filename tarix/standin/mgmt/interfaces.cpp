@@ -39,7 +39,8 @@ std::string addressLine(const ManagementAddresses::Local& local)
     return "inet addr:" + dotted(address) + "  Bcast:" + dotted(address | hosts) + "  Mask:" + dotted(~hosts);
 }
 
-// In a chassis each processor has its addresses on bond0; a fixed-port switch has the switch's on eth0.
+// The file from which ethif reads the addresses. In a chassis each processor has them on bond0, a fixed-port switch has
+// them on eth0.
 const ModelFile addresses("/run/tarix/ethif/addresses", [] {
     const bool chassis = model().chassis.slotBased;
     std::string text;
@@ -60,7 +61,8 @@ const ModelFile addresses("/run/tarix/ethif/addresses", [] {
     return text;
 });
 
-// Nothing for the name of another kind of interface.
+// Reads from a request whether the interface is on the standby processor, and its name. Returns nothing for an unknown
+// name.
 std::optional<std::pair<bool, std::string>> interfaceAt(const std::string& request, size_t offset)
 {
     const auto name = mox::RecordReader(request).at(offset).text(10);

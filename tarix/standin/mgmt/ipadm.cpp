@@ -25,7 +25,7 @@ bool parse(const char* text, uint32_t* address)
     return true;
 }
 
-// The slots of a table that the caller read before: the same ones in the same order.
+// Whether a caller's table has as many slots as the model. The caller has read their ids before, in the model's order.
 bool fits(const ipAdmAddrTable& table)
 {
     const auto& addresses = model().part<ManagementAddresses>();
@@ -117,7 +117,7 @@ int ipAdmMaskValid(const char* text, int)
 {
     const Call call(__func__);
     uint32_t mask;
-    // Ones, then zeros.
+    // A mask consists of ones, followed by zeros.
     return call.fails || !parse(text, &mask) || std::popcount(mask) != std::countl_one(mask) ? refused : 0;
 }
 

@@ -34,7 +34,7 @@ uint32_t get_nodeip(int node, int)
     return ntohl(inet_addr(processors[node == myNode() ? 0 : 1].address.c_str()));
 }
 
-// The handle is the service's number.
+// Returns the service's number as its handle.
 int isc_register(int service, const IscRegistration*, int)
 {
     const Call call(__func__);

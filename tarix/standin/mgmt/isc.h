@@ -7,7 +7,7 @@
 
 namespace tarix {
 
-// As a static object: the answer of one service. The handler fills the reply and returns the status.
+// Registers the answer of a service; define it as a static object. The handler fills the reply and returns the status.
 struct IscAnswer {
     using Handler = int (*)(const IscRequest&, std::string& reply);
 

@@ -22,7 +22,7 @@ sockaddr_storage address(int family, const char* text)
 
 constexpr uint32_t freeSlot = IPADM_NO_ADDRESS | IPADM_NO_PREFIX;
 
-// An IPv4 slot, and free ones for IPv6: two static, one stateless.
+// Adds an IPv4 address, and empty slots for IPv6 addresses: two static ones and a stateless one.
 void addAddresses(int ownerKind, int owner, const std::string& ipv4)
 {
     auto& local = model().part<ManagementAddresses>().local;

@@ -27,7 +27,7 @@ bool isLabel(std::string_view text)
            std::all_of(text.begin(), text.end(), isAllowed);
 }
 
-// No lookup: every well-formed name is that of a host.
+// Whether a text is a well-formed host name. Every such name counts as known, without a lookup.
 bool isHostName(std::string_view text)
 {
     if (text.size() > 253)
@@ -36,7 +36,7 @@ bool isHostName(std::string_view text)
         if (!isLabel(text.substr(0, dot)))
             return false;
     const auto isDigit = [](unsigned char c) { return isdigit(c) != 0; };
-    return isLabel(text) && !std::all_of(text.begin(), text.end(), isDigit); // which would be a wrong address
+    return isLabel(text) && !std::all_of(text.begin(), text.end(), isDigit); // digits alone are a wrong address
 }
 
 } // namespace

@@ -158,7 +158,7 @@ std::optional<SnmpEngineIdEntry> parseEngineId(std::string_view text)
     return entry;
 }
 
-// The body of a function that only copies a value.
+// Does the work of a function that only copies a value.
 template <typename Value>
 int copyValue(const char* function, Value& to, const Value& from)
 {

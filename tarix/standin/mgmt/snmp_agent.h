@@ -18,7 +18,7 @@ struct SnmpAgent {
     int encryptsPasswords = 0;
     std::array<SnmpEngineIdEntry, agtcfg::mostUsers> engineIds{};
 
-    std::vector<MibCapRow> mibs;    // the definitions, with what has been committed
+    std::vector<MibCapRow> mibs;    // the definitions, with the committed masks
     std::vector<MibCapRow> choices; // the configuration, which callers change in place
 };
 

@@ -20,9 +20,9 @@ struct TimeService {
     bool legacyMode = true;
     int authMode = 0;
     std::map<int, Key> keys;
-    std::map<std::string, int> keyOfServer; // counts only for those of the list
+    std::map<std::string, int> keyOfServer; // may also hold servers that are no longer listed
 
-    time_t clockAhead = 0; // seconds, of the clock of this machine
+    time_t clockAhead = 0; // seconds ahead of this machine's clock
     int offsetMinutes = 0; // from GMT
     std::string zoneName;  // empty while the zone is set by its offset
 };

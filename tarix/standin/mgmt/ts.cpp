@@ -29,7 +29,7 @@ TimeService& service()
     return model().part<TimeService>();
 }
 
-// Zones of whole hours are named with the opposite sign.
+// Returns the name of a zone with an offset of whole hours. Its sign is the opposite of the offset's.
 std::string hourZone(int hours)
 {
     return (hours > 0 ? "Etc/GMT-" : "Etc/GMT+") + std::to_string(std::abs(hours));
@@ -53,7 +53,7 @@ const PresetShare share(Stage::Settings, [](Preset preset) {
     service().activeServer = "192.0.2.123";
 });
 
-// There are two commands of this name: one takes "--set=" and a date in words, the other MMDDhhmmYY.
+// The switch has two commands of this name. One takes "--set=" and a date in words, the other MMDDhhmmYY.
 const CommandEffect setClock("date", [](const std::string& arguments) {
     for (const char* form : {"--set=%a %b %d %T %Y", "%m%d%H%M%y"}) {
         tm local{};

@@ -48,7 +48,7 @@ int keyOf(const std::string& server)
     return service().keyOfServer.contains(server) ? service().keyOfServer.at(server) : -1;
 }
 
-// -1 for "NONE"; nothing for a key that is not in the table.
+// Reads the index of a key: -1 for "NONE", nothing for a key that does not exist.
 std::optional<int> parseKey(const std::string& text)
 {
     if (text == "NONE")
@@ -137,7 +137,7 @@ int tsGetClockServerKeyIndex(const char* server, int* index)
     return 0;
 }
 
-// Without a list of keys, the servers that stay keep theirs.
+// If no keys are given, the servers that were there before keep theirs.
 int tsConfigureClockServerAndKey(const char* servers, const char* keys, int)
 {
     const Call call(__func__);

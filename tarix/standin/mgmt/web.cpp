@@ -27,7 +27,7 @@ WebFrontEnd& web()
 
 using Settings = std::map<std::string, ConfigValue>;
 
-// Where the configuration lacks them.
+// Adds the settings that the configuration lacks.
 void provideFactorySettings()
 {
     const Settings settings = {
@@ -65,7 +65,7 @@ void provideFactorySettings()
         config->insert(settings.begin(), settings.end());
 }
 
-// A factory reset empties the configuration and commits it.
+// Adds them again after a factory reset, which empties the configuration and commits it.
 const Listener<ConfigurationCommitted> furnish([](const ConfigurationCommitted& committed) {
     if (committed.logicalSwitch.number == 0)
         provideFactorySettings();

@@ -17,7 +17,7 @@ auto& collections()
     return here<TelemetryCollections>().byName;
 }
 
-// Counted from 1.
+// Returns the position of a text in a list, counted from 1. 0 if it is not there.
 int codeOf(const Names& texts, const char* text)
 {
     const auto found = std::ranges::find_if(texts, [&](const auto& known) { return same(known, text); });
@@ -124,7 +124,7 @@ int collection_update_attr(const Record* record, int32_t* status)
     });
 }
 
-// Their threshold rules go with them.
+// Also removes the threshold rules, since they belong to collections.
 int collection_config_remove_all(int32_t* status)
 {
     return answer(__func__, [&] {

@@ -23,7 +23,7 @@ bool isInView(time_t fired, int view, time_t start)
     return view == DB_DAY ? fired >= start && fired < start + day : view != DB_HOUR || local.tm_hour * hour == start;
 }
 
-// Counts go on beyond the room, as the daemon's do.
+// Appends an item if there is room. The count goes up in any case, as in the monitoring daemon.
 template <class Item, size_t room>
 void append(Item (&items)[room], uint32_t& count, const Item& item)
 {

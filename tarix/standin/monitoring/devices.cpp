@@ -1,4 +1,4 @@
-// Logins, quarantine, congestion signals and applications of devices; the fabric's incidents.
+// Logins, quarantine, congestion signals and applications of devices, and the incidents of the fabric.
 #include "tarix/standin/monitoring/devices.h"
 
 #include "platform/big_endian.h"
@@ -80,7 +80,7 @@ std::string_view bytesOf(const AppEntityId& entity)
     return {reinterpret_cast<const char*>(entity.bytes), entity.length};
 }
 
-// Registrations show while their device is logged in.
+// Only applications of devices that are logged in are found.
 std::vector<AppServerDevice> applicationsWhere(auto&& test)
 {
     std::vector<AppServerDevice> found;

@@ -1,4 +1,4 @@
-// What is known of devices beyond their logins, and of what has happened to their fabric.
+// Data about devices that only monitoring uses, and the incidents of their fabric.
 #pragma once
 
 #include <array>
@@ -19,14 +19,14 @@ struct WatchedDevices {
         int16_t count;
     };
 
-    std::map<Wwn, std::vector<Logins>> logins; // by node; its master port first
+    std::map<Wwn, std::vector<Logins>> logins; // by node WWN; the master port comes first
     std::vector<AppServerDevice> applications;
 };
 
 // Part of a port of an Access Gateway.
 struct PortSignalling {
     uint32_t congestion = 0;
-    bool exchanged = false; // with the device, or with the fabric
+    bool exchanged = false; // whether capabilities were exchanged with the device, or with the fabric
     FtcCapabilities capabilities{{{FTC_WARNING_AND_ALARM, 100, FTC_MILLISECONDS}, {FTC_WARNING, 1, FTC_SECONDS}},
                                  {40, 20, 1000}};
 };
@@ -35,14 +35,14 @@ struct PortSignalling {
 struct FabricIncidents {
     struct Incident {
         uint32_t count = 0;
-        uint32_t port = 0; // these two: of the latest
+        uint32_t port = 0; // port and time of the latest incident
         time_t time = 0;
     };
 
     Incident forcedDomainChange;
     Incident ePortOffline;
     Incident reconfiguration;
-    std::array<uint32_t, 34> segmentations{}; // by the fabric service's slot for the reason
+    std::array<uint32_t, 34> segmentations{}; // by the fabric service's slot for their reason
     uint32_t latestSegmentationSlot = 0;      // counted from 1
     Incident latestSegmentation;
 };

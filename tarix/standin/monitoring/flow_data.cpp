@@ -20,7 +20,7 @@ std::string bytesOf(const Record* records, size_t count = 1)
     return count ? std::string(reinterpret_cast<const char*>(records), count * sizeof(Record)) : "";
 }
 
-// Answers with the sections of all active features, whichever was asked for.
+// Returns the sections of all active features, whichever one is requested.
 FlowData* dataOf(const NamedFlow& flow)
 {
     std::string generator, mirror, statistics;

@@ -1,4 +1,4 @@
-// Groups, their types, and pausing.
+// Groups and their types, and paused members.
 #include <fnmatch.h>
 
 #include "tarix/standin/fabric/fabric.h"
@@ -61,7 +61,8 @@ bool isOwnPort(int port)
     return model().ports.contains(port) && currentSwitch() && ownerOf(port) == currentSwitch()->number;
 }
 
-// "5", "1/5", "4-7" or "1/4-7" as port indexes; none unless all are ports of this logical switch.
+// Converts "5", "1/5", "4-7" or "1/4-7" to port indexes. Returns nothing unless all are ports of the current logical
+// switch.
 std::optional<Names> portIndexes(const std::string& list)
 {
     Names indexes;
@@ -87,7 +88,7 @@ std::optional<Names> portIndexes(const std::string& list)
     return indexes;
 }
 
-// None when one of them cannot be a member.
+// Reads a list of members. Returns nothing if one of them is not valid for the type.
 std::optional<Names> membersIn(const std::string& list, int type)
 {
     if (type == MD_PORTS || type == MD_SFPS)
@@ -141,7 +142,7 @@ int readGroup(const char* name, QMTGroupRecord& out)
     });
 }
 
-// The edit works on a copy, which takes the group's place when all went well.
+// Changes a copy of the group, which replaces the group if the change succeeds.
 int edit(const char* function, const QMTGroupRecord* record, int* status, auto&& apply)
 {
     return change(function, status, [&] {
@@ -390,7 +391,7 @@ int md_convert_to_portindex(const char* members, char** out)
     });
 }
 
-// What is no port index stays as it is.
+// Converts port indexes to "slot/port". Other items are not changed.
 int md_convert_to_slot(const char* members, char** out)
 {
     return answer(__func__, [&] {

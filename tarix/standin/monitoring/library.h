@@ -1,4 +1,4 @@
-// What the functions of the monitoring and flow libraries share.
+// Shared by the functions of the monitoring and flow libraries.
 #pragma once
 
 #include <algorithm>
@@ -13,7 +13,7 @@ namespace tarix::md {
 
 using Names = std::vector<std::string>;
 
-// Of the current logical switch.
+// Returns the state of the current logical switch.
 template <class State>
 State& here()
 {
@@ -21,20 +21,20 @@ State& here()
     return (current ? current : findSwitch(0))->part<State>();
 }
 
-// The body of a function that answers 0 or a code.
+// Runs the body of a function that returns 0 or a code.
 int answer(const char* function, auto&& body)
 {
     const Call call(function);
     return call.fails ? call.code : body();
 }
 
-// The same with a status word.
+// The same for a function that also sets a status word.
 int change(const char* function, int* status, auto&& body)
 {
     return *status = answer(function, body);
 }
 
-// The body of a function that answers a text from malloc; none is NULL.
+// Runs the body of a function that returns a text allocated with malloc, or NULL.
 char* handOut(const char* function, auto&& body, int* status = nullptr)
 {
     const Call call(function);
@@ -101,7 +101,7 @@ inline std::string join(const Names& names)
     return list;
 }
 
-// Letters, digits and "_".
+// Whether the text has only letters, digits and "_".
 inline bool isName(std::string_view text)
 {
     return !text.empty() && std::ranges::all_of(text, [](unsigned char c) { return isalnum(c) || c == '_'; });

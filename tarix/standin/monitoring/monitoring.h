@@ -1,4 +1,4 @@
-// What the monitoring suite knows of a logical switch.
+// The health of a logical switch, as the monitoring suite reports it.
 #pragma once
 
 #include <string>

@@ -1,4 +1,4 @@
-// What the monitoring suite and flow monitoring have seen.
+// Observations of the monitoring suite and of flow monitoring.
 #pragma once
 
 #include <map>
@@ -13,7 +13,7 @@
 namespace tarix {
 
 struct CountedOnDay {
-    int day; // 0: today
+    int day; // 0 for today
     int counter;
     HistoryEntry entry; // the key's type tells a back-end counter from a front-end one
 };
@@ -39,7 +39,8 @@ struct ComponentHealth {
 
 MemberKey keyOfPort(int port);
 
-// A feature is active when its section is there. The counts of the sections are handed out as they stand.
+// A flow and the data of its features. A feature is active if it has a section. The counts in the sections are returned
+// unchecked, so that tests can make them wrong.
 struct NamedFlow {
     FlowDefinition definition{};
     std::optional<GeneratorSection> generator;

@@ -24,7 +24,8 @@ constexpr TOProfileRecord profiles[] = {
     {0, TO_CUSTOM, "Custom_TrafOpt_Profile"},
 };
 
-// A group for each speed and protocol; that bit is the high word of its id.
+// A performance group, one for each speed and protocol. `setting` is the bit for both, and the high word of the group's
+// id.
 struct Group {
     uint16_t setting;
     const char* protocol;
@@ -85,7 +86,7 @@ CountedFlows countedFlows(const LogicalSwitch& owner)
     return all != named.end() ? CountedFlows(all->second.counted) : CountedFlows();
 }
 
-// All belong to the first group.
+// Returns the flows of a logical switch. All belong to the first active group.
 std::vector<CFSFlowRecord> flowsOf(const LogicalSwitch& owner)
 {
     std::vector<CFSFlowRecord> flows;
@@ -97,7 +98,7 @@ std::vector<CFSFlowRecord> flowsOf(const LogicalSwitch& owner)
     return flows;
 }
 
-// An eighth of the operations writes; the day is as its last five minutes.
+// Makes up statistics for a group: one operation in eight is a write, and both durations have the same values.
 PGMonitorRecord recordOf(const Group& group, uint32_t flows)
 {
     PGMonitorRecord record{group.id()};
@@ -146,7 +147,7 @@ void* fabricData(int32_t& length)
     return data;
 }
 
-// ---- What the statistics daemon has sampled
+// ---- Samples of the statistics daemon
 
 void addSamples(SampledObject& object, const char* metric, uint64_t read, uint64_t written)
 {
@@ -154,7 +155,7 @@ void addSamples(SampledObject& object, const char* metric, uint64_t read, uint64
     object.samples.emplace_back(std::string("write-") + metric + "-samples", samplesUpTo(written));
 }
 
-// The ports that flows come from, each with its first flow.
+// Returns the source ports of the flows, each with its first flow.
 std::vector<SampledObject> sampledPorts()
 {
     std::vector<SampledObject> objects;
@@ -333,7 +334,7 @@ int cfsGetMonitorData(int, TOMonitorData type, void** out, int32_t* length)
     });
 }
 
-// All switches have their groups in the same slots.
+// Assumes that all switches have their groups in the same slots.
 int cfsConsumeFabricWidePGstateData(const PGFabricData* data, PGFabricState* state)
 {
     return answer(__func__, [&] {
@@ -363,7 +364,7 @@ int cfs_get_max_flow_count()
     return answer(__func__, [] { return optimizer().mostFlows; });
 }
 
-// The count says how many there are, also beyond the room.
+// The count includes flows for which there is no room.
 int fchassisGetCfsFlowDb(CFSFlowDb* out, int size, const CFSFlowFilter* filter)
 {
     return answer(__func__, [&] {

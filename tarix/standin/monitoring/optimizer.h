@@ -1,4 +1,4 @@
-// The traffic optimizer, and the room of the flow monitor that measures for it.
+// The traffic optimizer, and the limits of the flow monitor that measures for it.
 #pragma once
 
 #include <map>
@@ -17,12 +17,12 @@ struct TrafficOptimizer {
     uint16_t activeSettings = 0;
     int mostFlows = 4096;
     int32_t fabricStatus = 0;                      // a TOCode in place of the fabric's data
-    std::map<int, int> boardModels;                // by domain, unless it is that of this switch
-    std::map<int, std::set<uint16_t>> lacksGroups; // by domain: TOSpeedProtocol
+    std::map<int, int> boardModels;                // by domain; others have the model of this switch
+    std::map<int, std::set<uint16_t>> lacksGroups; // TOSpeedProtocol bits, by domain
     FlowResourceCounts resources{FlowResourceCounts::HAS_ITL, 7, 8192, 21, 32768};
 };
 
-// It outlives the model, as processes keep it attached; every preset has all monitors active.
+// The shared memory of the flow monitor. It outlives a reset of the model, since processes stay attached to it.
 FlowMonitorBlock& flowMonitorBlock();
 
 } // namespace tarix

@@ -51,7 +51,7 @@ int add(const char* name, const Names& rules)
     return code;
 }
 
-// A predefined policy can lose rules and get them back, but takes no others.
+// Changes the rules of a policy. A predefined policy can lose its rules and get them back, but takes no others.
 int configure(const QMTPolicyRecord& record)
 {
     MonitoringPolicy* policy = findPolicy(record.name);
@@ -146,7 +146,7 @@ char* md_config_get_active_policy(int*)
     return handOut(__func__, [] { return unlessEmpty(store().activePolicy); });
 }
 
-// A rule is not monitored while its static group has no members.
+// A rule counts as unmonitored while its static group has no members.
 int md_policy_get_active_rl(QMTActiveRuleLists* out)
 {
     return answer(__func__, [&]() -> int {

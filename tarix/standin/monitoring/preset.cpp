@@ -1,4 +1,4 @@
-// What the presets have set up for monitoring, and what it has seen of their devices.
+// The monitoring settings of the presets, and observations of their devices.
 #include "tarix/standin/events.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/monitoring/library.h"
@@ -44,7 +44,7 @@ FiredRule fired(const char* name, const char* condition, int port, MdValue value
     return rule;
 }
 
-// Ten minutes, with one of each kind of congestion.
+// Returns samples for ten minutes, with one minute of each kind of congestion.
 PortCongestion congestionOf(int port)
 {
     const MemberKey key = keyOfPort(port);
@@ -83,7 +83,7 @@ void fillDashboard(const LogicalSwitch& owner, const Devices& devices)
             {0, HISTORY_GE_CRC, {{MD_GE_PORTS, 0, uint32_t(model().gePorts.begin()->second.slot), 0}, {2}}});
 }
 
-// Each further device talks to the first; the later, the less.
+// Adds a flow from each further device to the first one. Later devices have less traffic.
 void addFlows(const LogicalSwitch& owner, const Devices& devices)
 {
     constexpr uint32_t fields = FLOW_SOURCE_DEVICE | FLOW_DESTINATION_DEVICE | FLOW_SOURCE_PORT | FLOW_BOTH_DIRECTIONS;
@@ -134,7 +134,7 @@ void addFlows(const LogicalSwitch& owner, const Devices& devices)
 
 const PresetShare share(Stage::Late, [](Preset) {
     for (const auto& [number, owner] : model().switches) {
-        Devices local; // the first of each port
+        Devices local; // the first device of each port
         for (const Device& device : owner.part<Fabric>().devices)
             if (model().ports.contains(device.port) && std::ranges::count(local, device.port, &Device::port) == 0)
                 local.push_back(device);
@@ -146,7 +146,7 @@ const PresetShare share(Stage::Late, [](Preset) {
     }
 });
 
-// A port that leaves a logical switch leaves its groups and its quarantine.
+// Takes a port that leaves a logical switch out of the groups and the quarantine there.
 const Listener<PortMoved> forgetPort([](const PortMoved& moved) {
     const Names port{std::to_string(moved.port)};
     for (const auto& [number, owner] : model().switches) {

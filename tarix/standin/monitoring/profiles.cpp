@@ -1,4 +1,4 @@
-// FPI profiles and flow profiles.
+// Profiles of fabric performance impact (FPI), and flow profiles.
 #include "tarix/standin/monitoring/library.h"
 #include "tarix/standin/monitoring/store.h"
 
@@ -26,7 +26,8 @@ int readProfile(const std::string& name, FpiProfile& out)
     return 0;
 }
 
-// The profile with the thresholds that are given; for a new one 0 is none, but for the percentage.
+// Stores the profile with the thresholds of `given`. Unless `zeroIsGiven`, a threshold of 0 counts as not given, except
+// for the percentage.
 int store(FpiProfile profile, const FpiProfile& given, bool zeroIsGiven)
 {
     for (const auto state : states) {

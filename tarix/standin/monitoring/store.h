@@ -1,5 +1,5 @@
-// The configuration of the monitoring suite: policies hold rules, rules watch groups, groups have members.
-// It is stored and checked; no rule is ever evaluated.
+// The configuration of the monitoring suite: policies contain rules, rules watch groups, and groups have members. The
+// stand-in stores and checks it, but never evaluates a rule.
 #pragma once
 
 #include <map>
@@ -18,15 +18,15 @@ struct MonitoringPolicy {
 struct MonitoringGroup {
     int32_t type = MD_PORTS;
     int32_t feature = QMTGroupRecord::STATIC;
-    std::vector<std::string> members; // unless a pattern or the port kinds choose them
+    std::vector<std::string> members; // empty if a pattern or the port kinds select the members
     std::string pattern;
-    uint32_t portKinds = 0; // of a predefined group: PortRecord kinds
+    uint32_t portKinds = 0; // PortRecord kinds, only for predefined groups
     bool isModifiable = true;
-    std::vector<std::string> added; // by hand, to a group that is not static
+    std::vector<std::string> added; // added by an administrator to a group that is not static
     std::vector<std::string> removed;
 };
 
-// As they leave the factory. What a predefined policy lacks of these are its deleted rules.
+// The factory settings. Rules that a predefined policy no longer has are its deleted rules.
 std::map<std::string, QMTRuleRecord> predefinedRules();
 std::map<std::string, MonitoringPolicy> predefinedPolicies();
 std::map<std::string, MonitoringGroup> predefinedGroups();
@@ -36,7 +36,7 @@ std::vector<QMTProfile> predefinedFlowProfiles();
 QMTRuleRecord monitoringRule(const char* name, const char* group, const char* monitor, const char* timeBase,
                              const char* threshold, const char* actions);
 
-// One of the predefined items, or all of them, as it left the factory.
+// Restores one predefined item, or all of them, to the factory settings.
 template <class Item>
 int restore(std::map<std::string, Item>& items, const std::map<std::string, Item>& predefined,
             const std::string& wanted, int unknown)
@@ -53,7 +53,7 @@ struct MonitoringStore {
     std::map<std::string, MonitoringPolicy> policies = predefinedPolicies();
     std::map<std::string, MonitoringGroup> groups = predefinedGroups();
     std::string activePolicy = "dflt_base_policy";
-    std::map<int, std::vector<std::string>> paused; // by group type: members, or "all"
+    std::map<int, std::vector<std::string>> paused; // members by group type, or "all"
 };
 
 // Part of a logical switch.

@@ -58,7 +58,7 @@ constexpr MdUnit temperature{"C", "Temperature of the transceiver", "celsius"};
 constexpr MdUnit flows{"flows", "Flows of one device", "flows"};
 
 constexpr uint32_t notices = 0x87;                // RASLOG, SNMP, EMAIL, FMS
-constexpr uint32_t portActions = notices | 0x968; // and FENCE, DECOM, TOGGLE, UNQUAR, SDDQ
+constexpr uint32_t portActions = notices | 0x968; // notices and FENCE, DECOM, TOGGLE, UNQUAR, SDDQ
 constexpr uint32_t fixedPort = 1, slotBased = 2, anywhere = fixedPort | slotBased;
 constexpr int32_t powerSupplies = 1, wholeChassis = 11;
 

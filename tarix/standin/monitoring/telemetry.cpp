@@ -1,4 +1,5 @@
-// The telemetry service. Each request is in the journal as "telemetry <operation>"; it is applied whole or not at all.
+// The telemetry service. The journal shows each request as "telemetry <operation>". A request is applied completely or
+// not at all.
 #include <span>
 
 #include "tarix/standin/monitoring/library.h"
@@ -145,7 +146,7 @@ const ClassRights rights({"Zorvant_telemetryServer", "Zorvant_telemetryProfile",
 
 } // namespace
 
-// A stream server is connected while an enabled profile uses it.
+// A stream server shows as connected while an enabled profile uses it.
 int getTelemetryConfig(TelemetryConfigRecord* out)
 {
     return answer(__func__, [&] {

@@ -1,4 +1,4 @@
-// What telemetry collects, and where it sends it.
+// The settings of telemetry: collections, servers and profiles.
 #pragma once
 
 #include <map>

@@ -1,4 +1,4 @@
-// What the commands of operations and diagnostics must not give away, and whose business their classes are.
+// The secret arguments of the commands for operations and diagnostics, and the rights for the classes behind them.
 #include "tarix/standin/commands.h"
 #include "tarix/standin/rights.h"
 
@@ -14,7 +14,8 @@ const ClassRights ofChassis({"Zorvant_Status", "Zorvant_FirmwareHistory", "Zorva
                              "Zorvant_USBFile"},
                             Context::Chassis);
 
-// These replace settings that the lesser roles may not change one by one. Their methods ask for the chassis role.
+// These methods replace settings that the lesser roles may not change one by one. The functions behind them check the
+// chassis role.
 const std::map<std::string, Access> notForLesserRoles = {{"operator", Access::Observe},
                                                          {"basicswitchadmin", Access::Observe}};
 const ClassRights replacing({"Zorvant_ConfigDownload", "Zorvant_ConfigParams", "Zorvant_FwdlParams"},
@@ -26,8 +27,8 @@ const ClassRights erasing({"Zorvant_FactoryReset"}, Context::LogicalSwitch,
                            {"fabricadmin", Access::Observe},
                            {"basicswitchadmin", Access::Observe}});
 
-// Who may change anything may do so in a transaction, whose steps are checked by their own classes, and may abort
-// his own requests.
+// Every role that may change something may use transactions, since the rights for their steps are checked too, and may
+// abort its own requests.
 const ClassRights ownWork({"Zorvant_Txn", "Zorvant_AbortOperation"}, Context::LogicalSwitch,
                           {{"zoneadmin", Access::Modify}, {"securityadmin", Access::Modify}});
 

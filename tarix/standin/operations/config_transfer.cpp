@@ -35,7 +35,8 @@ bool isGateway()
     return contentOf("/etc/tarix/ag_platform.0").has_value();
 }
 
-// Without a chassis role only the own logical switch is open.
+// Whether the caller may transfer a configuration. Without a chassis role that is only the one of his own logical
+// switch.
 bool mayTransfer(const LogicalSwitch* only)
 {
     const char* role = geps_getenv("CHASSIS_ROLEID");
@@ -45,7 +46,7 @@ bool mayTransfer(const LogicalSwitch* only)
     return false;
 }
 
-// The one, or all of them for none.
+// Returns the given logical switch, or all of them for NULL.
 std::vector<LogicalSwitch*> switchesOf(LogicalSwitch* only)
 {
     std::vector<LogicalSwitch*> all;
@@ -62,7 +63,7 @@ std::string title(const char* kind, int fabricId)
 
 // ---- Upload
 
-// Into the file as it is: its owner has chosen who may read it.
+// Writes into the existing file, since its owner has chosen who may read it.
 int store(const char* file, const std::string& text)
 {
     std::ofstream stream(path(file));
@@ -85,7 +86,7 @@ void addSwitchTo(Sections& sections, LogicalSwitch& one, bool withZoning)
 
 // ---- Download
 
-// A switch keeps its fabric parameters as long as it is part of a fabric.
+// Whether settings change the fabric parameters, for which the switch has to be disabled.
 bool changesFabric(const Settings& wanted, LogicalSwitch& one)
 {
     const auto ofFabric = [](Settings settings) {
@@ -95,7 +96,7 @@ bool changesFabric(const Settings& wanted, LogicalSwitch& one)
     return ofFabric(wanted) != ofFabric(settingsOf(one));
 }
 
-// Nothing changes until all of the file is known to fit.
+// Collects the changes of a file, so that nothing changes before the whole file has been checked.
 struct Plan {
     const Sections& sections;
     std::vector<std::function<void()>> steps;
@@ -140,7 +141,7 @@ const PresetShare remember(Stage::Late, [](Preset) {
         one.part<NewConfiguration>().keys = one.config;
 });
 
-// As the template default_strong has them.
+// Sets the ciphers and protocols of the template default_strong.
 void secureServices()
 {
     auto& config = model().switches.at(0).config;
@@ -322,7 +323,7 @@ void raslog_post(int, int outcome, int kind, int logicalSwitch)
                             std::to_string(kind) + ' ' + std::to_string(logicalSwitch));
 }
 
-// Accounts and management addresses stay, whatever the flags say.
+// Accounts and management addresses are kept, whatever the flags are.
 int factory_reset(int flags)
 {
     const Call call(__func__);

@@ -51,7 +51,7 @@ std::optional<ConfigValue> valueIn(const std::string& text)
     return numberIn(text);
 }
 
-// ---- The model. Each part names its settings once, for a visitor that writes them down or one that sets them.
+// ---- The model. Each part lists its settings in one function, which a visitor uses either to read or to set them.
 
 struct Saving {
     Settings settings;
@@ -155,7 +155,7 @@ void visitChassis(auto& visit)
     visit("messageOfTheDay", model().part<ChassisSettings>().messageOfTheDay);
 }
 
-// An object of the zoning is "TYPE ZONE-TYPE;MEMBER;...", its principals with a "*" before them.
+// Writes zoning objects as "TYPE ZONE-TYPE;MEMBER;...". Principal members have a "*" before them.
 Settings linesOf(const std::map<std::string, Zoning::Object>& objects)
 {
     Settings lines;
@@ -244,7 +244,7 @@ void applySettings(const Settings& settings, LogicalSwitch& one)
 {
     const Restoring file{settings};
     visitSwitch(file, one);
-    if (!file.find<int32_t>("config.fabric.domain")) // as a text it would be none
+    if (!file.find<int32_t>("config.fabric.domain")) // a text would not be a valid domain
         one.config.erase("fabric.domain");
     commitConfiguration(one.number);
     for (const int port : portsOf(one))
@@ -323,7 +323,7 @@ Settings virtualFabrics()
     return file.settings;
 }
 
-// Logical switches that the file does not know stay, without the ports that it gives to others.
+// Logical switches that are not in the file are kept, but lose the ports that it gives to others.
 void applyVirtualFabrics(const Settings& settings)
 {
     const Restoring file{settings};

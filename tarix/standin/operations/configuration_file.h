@@ -4,7 +4,8 @@
 //   name:"core1
 //   config.fabric.ops.BBCredit:16
 //
-// A value is a number, or a text behind a quotation mark. "%XX" stands for a character that would mean something.
+// A value is a number, or a text after a quotation mark. "%XX" stands for a character that has a meaning in this
+// format.
 #pragma once
 
 #include <map>
@@ -24,8 +25,8 @@ using Sections = std::map<std::string, Settings>;
 std::string textOf(const Sections&); // without the header
 std::optional<Sections> parseConfiguration(const std::string& text, std::string& error);
 
-// What the model has, and what it becomes. A setting that is not named stays as it is; keys of the configuration
-// database and zones that are not named go.
+// These read the settings of the model, and change them. A setting that is not named keeps its value, but keys of the
+// configuration database and zones that are not named are removed.
 Settings settingsOf(LogicalSwitch&);
 void applySettings(const Settings&, LogicalSwitch&);
 Settings zoningOf(LogicalSwitch&);

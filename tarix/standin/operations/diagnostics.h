@@ -1,4 +1,4 @@
-// What tests and maintenance leave behind.
+// The results of tests and maintenance.
 #pragma once
 
 #include <optional>
@@ -10,7 +10,7 @@
 
 namespace tarix {
 
-// Part of an FC port. A test that is started is in progress until it is stopped.
+// Part of an FC port. A started test stays in progress until it is stopped.
 struct DportTest {
     enum Status : int32_t { NOT_STARTED, IN_PROGRESS, PASSED, FAILED, STOPPED };
     enum Error : int32_t { NO_DPORT = 1, RUNNING, BAD_FRAME_SIZE };
@@ -18,7 +18,7 @@ struct DportTest {
     DportPortResult result{.frameCount = 1'000'000, .frameSize = 1024};
 };
 
-// Part of an FC port: what the traffic controller knows of the devices there, but for their names.
+// Part of an FC port: what the traffic controller knows about the devices there, except their names.
 struct TrafficControl {
     FtcDeviceEntry entry{};
 };

@@ -1,4 +1,4 @@
-// Echoes, path traces and messages to devices, answered from the fabric as it stands.
+// Echoes, path traces and messages to devices, answered from the model of the fabric.
 #include "tarix/fabric_probes.h"
 
 #include <algorithm>
@@ -20,7 +20,7 @@ int domainOf(const Device& device)
     return int(device.portId >> 16);
 }
 
-// The domains from this switch to that one, both included; none when there is no way.
+// Returns the domains on the way from this switch to another, including both, or none if there is no way.
 std::vector<int> domainsUpTo(int domain)
 {
     std::vector<int> way;
@@ -79,7 +79,8 @@ constexpr int noPort = -1;
 constexpr int hopSize = 60;
 constexpr int headerSize = 16;
 
-// The ports of links between other switches are not known: each has the number of the domain that it leads to.
+// Returns the hops of a path. The model does not have the ports of links between other switches, so each gets the
+// number of the domain that it leads to.
 std::vector<Hop> hopsAlong(const std::vector<int>& domains, const PathInfoRequest& request)
 {
     std::vector<Hop> hops{{domains[0], request.sourcePort, noPort}};

@@ -1,4 +1,4 @@
-// What the firmware commands keep in files, so that every process of the switch knows it.
+// The state that the firmware commands keep in files, where every process of the switch can read it.
 #pragma once
 
 #include <fstream>
@@ -16,7 +16,7 @@ inline std::optional<std::string> contentOf(std::string_view absolute)
     return file ? std::optional(std::string(std::istreambuf_iterator<char>(file), {})) : std::nullopt;
 }
 
-// "v9.2.0"
+// Returns the version of the running firmware, such as "v9.2.0".
 inline std::string runningFirmware()
 {
     const auto line = contentOf("/etc/tarix/firmware/running").value_or("");

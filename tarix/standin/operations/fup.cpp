@@ -25,7 +25,7 @@ int fup_retrieve(int slot, FupRecord* out, int)
     snprintf(system.name, sizeof system.name, "TVYX");
     snprintf(system.primaryVersion, sizeof system.primaryVersion, "%s", version);
     snprintf(system.secondaryVersion, sizeof system.secondaryVersion, "%s", version);
-    FupApplication& partitions = out->applications[1]; // without a name: the bare numbers
+    FupApplication& partitions = out->applications[1]; // has no name; its versions lack the "v"
     const char* number = version + (version[0] == 'v');
     snprintf(partitions.primaryVersion, sizeof partitions.primaryVersion, "%s", number);
     snprintf(partitions.secondaryVersion, sizeof partitions.secondaryVersion, "%s", number);

@@ -16,7 +16,8 @@ struct Glog {
 
 namespace {
 
-// The firmware commands add a line "PROCESS VERSION TIME". The time is one record, and the version the next.
+// Adds an entry for a line "PROCESS VERSION TIME" of the firmware commands. The time is one record, and the version the
+// next.
 void addEntry(Glog& log, const std::string& line)
 {
     GlogRecord record{};

@@ -11,7 +11,7 @@ using namespace tarix;
 
 namespace {
 
-// Lines "step CODE TEXT", "error TEXT" and "outcome NUMBER".
+// Reads the lines "step CODE TEXT", "error TEXT" and "outcome NUMBER".
 FirmwareUpgrade upgradeIn(const std::string& text)
 {
     FirmwareUpgrade told;
@@ -28,7 +28,7 @@ FirmwareUpgrade upgradeIn(const std::string& text)
     return told;
 }
 
-// Once a firmware command has run, what it has written down holds.
+// Returns the state of the upgrade. Once a firmware command has run, this is what the command has written.
 const FirmwareUpgrade& upgrade()
 {
     auto& known = model().part<Progress>().upgrade;

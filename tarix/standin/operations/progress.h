@@ -19,13 +19,13 @@ struct FirmwareUpgrade {
     bool running = false;
     int outcome = -2; // 1 finished, 0 running, -1 failed, -2 there was none
     std::vector<Step> steps;
-    std::string error; // of the check before it
+    std::string error; // the error of the check before the upgrade
     std::string warning;
 };
 
 // Part of the model.
 struct Firmware {
-    std::map<int, std::string> bySlot; // where a blade has another version than the chassis
+    std::map<int, std::string> bySlot; // only blades whose version differs from that of the chassis
 };
 
 // Part of the model.

@@ -1,4 +1,4 @@
-// What the commands of a logical switch do to the model.
+// The effects that the commands of a logical switch have on the model.
 #include <cstdio>
 
 #include "tarix/standin/commands.h"

@@ -1,4 +1,4 @@
-// Modes of a logical switch, its banner, its fabric's name and its port log.
+// Modes of a logical switch, its banner, the name of its fabric, and its port log.
 #include <algorithm>
 #include <cstring>
 
@@ -24,7 +24,7 @@ SwitchSettings& settings(LogicalSwitch* named = currentSwitch())
     return servedSwitch(named).part<SwitchSettings>();
 }
 
-// As the services do that keep a key themselves: it lasts at once.
+// Stores a key without waiting for a commit, as some services do.
 void keep(LogicalSwitch& owner, const char* key, int32_t value)
 {
     owner.config[key] = owner.committedConfig[key] = value;
@@ -189,7 +189,7 @@ int zoneFabLock_set(uint16_t timeout, ZoneRestStatus* status, int)
 
 // ---- Names and banners
 
-// A format is letters for the parts of a name, with separators between them.
+// The format of port names has a letter for each part of the name, with separators between them.
 int dynamicPortnameCfg(int operation, char* format)
 {
     const Call call(__func__);

@@ -1,4 +1,4 @@
-// The settings that a switch comes with, and what follows from changes of its state and its configuration.
+// The settings of a new switch, and the effects of changes to its state and its configuration.
 #include "tarix/standin/events.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/presets.h"
@@ -16,7 +16,7 @@ constexpr std::pair<const char*, int32_t> factorySettings[] = {
     {"sysrm.keepalive.period", 1},
 };
 
-// These have one value for all logical switches.
+// Keys that have the same value in all logical switches.
 constexpr const char* chassisKeys[] = {
     "cfgload.firmware_sync",  "cfgload.secure",        "cfgload.cfgfile_suffix",  "lantrex.session.ttl",
     "vyx.csctlMode",          "vyx.sddqChassisLimit",  "vyx.vTapQosHiZnCompMode", "Custom.index",
@@ -55,7 +55,7 @@ const Listener<ConfigurationCommitted> spread([](const ConfigurationCommitted& c
         shareChassisKeys(committed.logicalSwitch, other);
 });
 
-// Part of a disabled logical switch: what it comes back to. Its ports follow by themselves.
+// Part of a disabled logical switch. The state of its fabric, which it gets back when it is enabled.
 struct LeftFabric {
     int fabricState = 5;
 };

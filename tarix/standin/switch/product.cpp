@@ -1,4 +1,4 @@
-// What the switch says of itself, and its reboot.
+// Names and versions of the product, and the reboot.
 #include <cstdio>
 
 #include "tarix/ficu.h"

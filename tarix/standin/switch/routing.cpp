@@ -14,7 +14,7 @@ Routing& routing()
     return servedSwitch().part<Routing>();
 }
 
-// The status of a switch that is turned: whether it was so before.
+// Changes a setting. The returned status tells whether it had another value before.
 int turn(bool& setting, bool on, int changed, int unchanged)
 {
     return std::exchange(setting, on) == on ? unchanged : changed;

@@ -1,4 +1,4 @@
-// What a logical switch remembers beside its configuration keys.
+// The state of a logical switch that is not in its configuration keys.
 #pragma once
 
 #include <map>
@@ -21,7 +21,7 @@ struct SwitchSettings {
     bool logicalIsls = false;
     int fcoePorts = 0;
     int lirrPort = -1;
-    std::set<int> frontDomains; // of FC routers in its fabric
+    std::set<int> frontDomains; // domains that stand for FC routers in the fabric
 };
 
 struct Routing {
@@ -46,10 +46,10 @@ struct ChassisSettings {
     bool fipsMode = false;
 };
 
-// The keys of the configuration database that a new logical switch has.
+// Sets the configuration keys of a new logical switch.
 void provideFactorySettings(LogicalSwitch&);
 
-// The logical switch that a service works on: the default switch when the one that is named does not exist.
+// Returns the logical switch that a service works on. This is the default switch if the named one does not exist.
 inline LogicalSwitch& servedSwitch(LogicalSwitch* named = currentSwitch())
 {
     return named ? *named : model().switches.at(0);

@@ -18,7 +18,7 @@ constexpr char erase[] = "DeleteInstance";
 constexpr char device1[] = "10:00:02:0a:0b:01:00:01";
 constexpr char device2[] = "10:00:02:0a:0b:01:00:02";
 
-// A list of a request, and so it stands in a reply.
+// Writes a list of ports as requests and replies have it.
 auto listOf(const std::string& leaf, const std::string& entry)
 {
     return [=](const std::string& ports) { return ",'" + leaf + "':{'" + entry + "':[" + ports + "]}"; };
@@ -325,7 +325,7 @@ TEST_F(GatewayTest, RegroupsPorts)
     EXPECT_HOLDS(shownGroup(2), "'disk'" + nPorts("'0/20'") + fPorts("'0/8'"));
     EXPECT_EQ(tarix::gateway().groups[2].modes, AG_FABRIC_NAME_MONITORING);
 
-    change(groupId, update, group(2) + fPorts("")); // not port 0
+    change(groupId, update, group(2) + fPorts("")); // an empty text is not port 0
     EXPECT_TRUE(tarix::gateway().groups[2].fPorts.empty());
     change(groupId, erase, group(2));
     EXPECT_HOLDS(shownGroup(2), "Port group does not exist");
@@ -403,8 +403,8 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
     for (int port = 100; port < 200; port++)
         tarix::gateway().groups[5].fPorts.insert(port);
     tarix::gateway().groups[5].fPorts.insert(9);
-    EXPECT_TRUE(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID)->ends_with(",161,162")); // no half port
-    EXPECT_EQ(erasing(ZORVANT_AGPORTGROUP_NPORTMEMBERS_ID, "20,21"), "");                              // all of them
+    EXPECT_TRUE(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID)->ends_with(",161,162")); // not cut off
+    EXPECT_EQ(erasing(ZORVANT_AGPORTGROUP_NPORTMEMBERS_ID, "20,21"), ""); // removes all of them
     EXPECT_FALSE(tarix::gateway().groups.contains(5));
 }
 

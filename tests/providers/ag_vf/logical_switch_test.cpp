@@ -94,7 +94,7 @@ TEST_F(LogicalSwitchTest, IsCarvedOutUsedAndDeleted)
     EXPECT_HOLDS(shown(7), "'port-member':['1/4','1/5','1/6']");
     change(switchId, "SetInstance", "'fabric-id':7" + ports("'1/5','1/7'"));
     EXPECT_HOLDS(shown(7), "'port-member':['1/5','1/7']");
-    change(switchId, "SetInstance", "'fabric-id':7" + ports("'1/5'")); // only a removal, asked from another switch
+    change(switchId, "SetInstance", "'fabric-id':7" + ports("'1/5'")); // removes 1/7, from another switch
     EXPECT_EQ(ownerOf(7), 0);
 
     change(switchId, "DeleteInstance", "'fabric-id':7");
@@ -149,7 +149,7 @@ TEST_F(LogicalSwitchTest, RefusesBadRequestsAndChangesNothing)
         others += format(",'1/%d'", port);
     const char* exPort = "Port 2/18: An EX_Port cannot leave";
     expectRefusals(switchId, {{create, production + ports("'2/18'"), exPort},
-                              {set, production + ports(others + ",'2/18'"), exPort}, // nor does 1/16 leave
+                              {set, production + ports(others + ",'2/18'"), exPort}, // and 1/16 is not removed either
                               {create, "'fabric-id':7" + ports("'9/99'"), "Invalid port member list"}});
     for (const char* failing : {"ls_mgr_get_all_ls_info", "ls_get_swport", "fportGetSlot"}) {
         tarix::fail(failing, -1);
@@ -254,10 +254,10 @@ TEST_F(LogicalSwitchTest, MembersMoveAllOrNotAtAll)
     EXPECT_RESULT(MOX_CreateAssociatedInstances(&session, wwn, named.get(), &members, joining), 0, "");
     EXPECT_EQ(ownerOf(3), 1);
 
-    tarix::model().records.gePorts[11].flags = 0; // still a GE port
+    tarix::model().records.gePorts[11].flags = 0; // the record is empty, but it is still a GE port
     MOX_InstanceList list = nullptr;
     EXPECT_RESULT(MOX_EnumerateAssociatedInstances(&session, wwn, &members, named.get(), &list), 0, "");
-    const Objects listed(list, freeList); // the switch comes first
+    const Objects listed(list, freeList); // the first object is the switch
     const auto describe = [](const MOX_Instance* one) {
         return Texts{std::string(*findText(*one, ZORVANT_LSMEMBER_TYPE_ID)),
                      mapsOf(*find(*one, ZORVANT_LSMEMBER_MEMBER_ID))[0].value,

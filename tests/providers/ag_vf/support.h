@@ -1,4 +1,4 @@
-// Requests as REST clients and as older clients make them, and what they come back with.
+// Sends requests like REST clients and older clients, and returns the replies.
 #pragma once
 
 #include <jansson.h>
@@ -14,7 +14,7 @@ namespace mox::test {
 using Texts = std::vector<std::string>;
 using Objects = std::unique_ptr<MOX_Instance*, decltype(&freeList)>;
 
-// Every error of an object, in one text.
+// All errors of an object, in one text.
 inline std::string errorsOf(const MOX_Instance& instance)
 {
     Texts texts;
@@ -26,7 +26,7 @@ inline std::string errorsOf(const MOX_Instance& instance)
     return joinList(texts, " | ");
 }
 
-// A change and the text that its reply has to hold.
+// A change, and the text that its reply must contain.
 struct Refusal {
     const char* opcode;
     std::string content;
@@ -38,10 +38,11 @@ protected:
     explicit FamilyTest(tarix::Preset preset) : SwitchTest(preset)
     {
         settleAtOnce();
-        copyText(session.appName, "moxd"); // nothing is handed on to the daemon
+        copyText(session.appName, "moxd"); // keeps requests from being passed to the daemon
     }
 
-    // The JSON reply, compact and with ' for ", as the content is written; the result's text without one.
+    // Sends a REST request. Returns the JSON reply without blanks and with ' in place of ", or the text of the result
+    // when there is no reply.
     std::string rest(const MOX_ClassId& id, const std::string& opcode, std::string content = "")
     {
         std::ranges::replace(content, '\'', '"');
@@ -64,7 +65,7 @@ protected:
         EXPECT_EQ(reply.find("error"), reply.npos) << content << '\n' << reply;
     }
 
-    // None of them changes what the class lists.
+    // Expects each change to be refused, and the objects of the class to stay the same.
     void expectRefusals(const MOX_ClassId& id, std::initializer_list<Refusal> refusals)
     {
         const auto before = rest(id, "EnumerateInstances");

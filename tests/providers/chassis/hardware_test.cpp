@@ -18,7 +18,7 @@ TEST_F(Director, BladesOfEveryKind)
     ASSERT_EQ(slots.size(), 12u);
     for (const auto& slot : slots)
         EXPECT_EQ(errorsOf(*slot), "");
-    // A power supply and a fan have the number of the first slot.
+    // Slot 1 shows the data of its blade, not that of the power supply or fan with the same number.
     expectValues(*slots[0], {{"NumPorts", "32"},
                              {"PowerUsage", "-121"},
                              {"TimeAlive", "402"},
@@ -44,7 +44,7 @@ TEST_F(Director, NoSlotIsSwitchedThatWasNotNamed)
     for (const char* slot : {"abc", "1x", "", "-1", "0", "6", "9", "13", "4294967297"})
         EXPECT_EQ(change(module, {{"DeviceID", slot}, {"State", "3"}}), "invalid value for DEVICEID property") << slot;
     EXPECT_EQ(change(module, {{"DeviceID", "1"}, {"State", "2"}}), "invalid value for STATE property");
-    for (const char* tag : {"257x", "262"}) // the second is the blade in slot 6
+    for (const char* tag : {"257x", "262"}) // 262 is the handle of the blade in slot 6
         EXPECT_EQ(change(ZORVANT_FRU_ID, {{"CreationClassName", "x"}, {"Tag", tag}, {"PoweredOn", "0"}}),
                   "TAG is invalid");
     EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"SlotOn", "0"}}), "emSlotOff failure");
@@ -78,7 +78,7 @@ TEST_F(Director, DevicesLeaveTheNameServerWithTheirSlot)
             return own == slot && nsGetEntryByPid(device.portId, NS_EXACT, &entry) == 0;
         });
     };
-    for (const int slot : {1, 3}) { // at its ports, and inside the blade
+    for (const int slot : {1, 3}) { // slot 1 has devices at its ports, slot 3 inside its blade
         const auto before = devicesIn(slot);
         EXPECT_GT(before, 0);
         EXPECT_EQ(change(blade, {{"SlotNumber", std::to_string(slot)}, {"PoweredOn", "0"}}), "");
@@ -87,7 +87,7 @@ TEST_F(Director, DevicesLeaveTheNameServerWithTheirSlot)
         EXPECT_EQ(devicesIn(slot), before);
     }
 
-    // The ports of a switch that was disabled meanwhile stay offline.
+    // If the logical switch has been disabled in the meantime, the ports stay offline.
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", "0"}}), "");
     tarix::setSwitchEnabled(*tarix::currentSwitch(), false);
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", "1"}}), "");
@@ -103,7 +103,7 @@ TEST_F(Director, BladeAddresses)
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"EthIP1", "10.1.2.300"}}),
               "ipAdmAddrValid verification failed for eth1");
 
-    // What was accepted before a mode that is refused stays.
+    // Addresses that were accepted stay when a later mode is refused.
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"},
                              {"EthIP0", "10.1.2.3"},
                              {"Mask0", "255.255.0.0"},

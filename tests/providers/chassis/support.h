@@ -1,4 +1,4 @@
-// Reading and changing the classes of the chassis in few words.
+// Helpers to read and change objects of the chassis, with values written as texts.
 #pragma once
 
 #include <map>
@@ -16,7 +16,7 @@
 
 namespace mox::test {
 
-// By the names of properties. One that is left out reads "-", and a list has blanks between its values.
+// Values by the names of properties. An unsupported property reads "-", and a list has blanks between its values.
 using Values = std::map<std::string, std::string>;
 using Given = std::vector<std::pair<const char*, std::string>>;
 
@@ -41,7 +41,7 @@ inline std::string shown(const MOX_Property& property)
     }
 }
 
-// The texts of all its errors.
+// The texts of all errors of an object.
 inline std::string errorsOf(const MOX_Instance& instance)
 {
     std::string texts = textOfError(instance.objectError) + textOfError(instance.operationError);
@@ -71,11 +71,11 @@ protected:
     void asRest() { session.flags = MOX_SESSION_JSON; }
     void asPlain() { session.flags = 0; }
 
-    // With these properties in this order.
+    // Makes an object with the given properties, in this order.
     InstancePtr with(const MOX_ClassId& id, const Given& values)
     {
         const auto all = object(id);
-        MOX_Session plain = session; // a REST session gets the leaves alone
+        MOX_Session plain = session; // a REST session would get only the properties of REST
         plain.flags = 0;
         MOX_AddAllProperties(&plain, all.get());
         auto made = object(id);
@@ -98,7 +98,7 @@ protected:
         return instance;
     }
 
-    // The errors of a Set.
+    // Changes an object, and returns the errors.
     std::string change(const MOX_ClassId& id, const Given& values)
     {
         const auto instance = with(id, values);

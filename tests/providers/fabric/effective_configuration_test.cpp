@@ -26,10 +26,10 @@ protected:
 
     struct Value {
         const MOX_PropertyDesc& id;
-        const char* text; // or a number
+        const char* text; // for numbers too
     };
 
-    // Sets the properties; the error's text, or nothing.
+    // Sets the properties. Returns the error text, or an empty text.
     std::string change(const std::vector<Value>& values)
     {
         auto object = this->object(ZORVANT_EFFECTIVECONFIGURATION_ID);
@@ -172,7 +172,7 @@ TEST_F(EffectiveConfigurationTest, DocumentsMakeAndEnableZones)
     EXPECT_EQ(zoning.defined.count("empty"), 1u);
     EXPECT_NE(send(enable).find("<error-message>night: The zoning has changed since"), std::string::npos);
 
-    // Nothing is better than a name that is empty and a size of 0.
+    // The reply has no values, because an empty name and a size of 0 would be taken for real ones.
     const auto read = send(R"({"request": {"restFormat": 2, "opcode": "GetInstance", "restOperation": 16,
         "classname": "effective-configuration", "class": {"effective-configuration": {}}}})");
     EXPECT_NE(read.find("\"effective-configuration\": {}"), std::string::npos) << read;

@@ -15,7 +15,7 @@ class FabricSettingsTest : public SwitchTest {
 protected:
     FabricSettingsTest() { session.flags = MOX_SESSION_REST; }
 
-    // The object after a Set of its properties.
+    // Runs a Set with the given properties, and returns its object.
     InstancePtr change(std::optional<bool> selection, const char* priority, std::optional<bool> insistent = {},
                        std::optional<bool> preserved = {})
     {
@@ -55,7 +55,7 @@ TEST_F(FabricSettingsTest, PrincipalSelectionIsReadBack)
     EXPECT_EQ(findInteger(*fabric, selectionId), 1);
     EXPECT_EQ(findText(*fabric, priorityId), "0x33");
     change({}, "0X0a");
-    change(true, nullptr); // as it is
+    change(true, nullptr); // it is on already
     EXPECT_EQ(selection().priority, 10);
     change(false, nullptr);
     EXPECT_FALSE(selection().enabled);
@@ -92,7 +92,7 @@ TEST_F(FabricSettingsTest, DomainIdModesAreCommitted)
     EXPECT_EQ(commits(), 0u);
 
     tarix::currentSwitch()->enabled = false;
-    // The refused priority does not keep the stored mode from taking effect.
+    // The stored mode takes effect although the priority is refused.
     fabric = change({}, "0x33", true, false);
     EXPECT_NE(propertyError(*fabric, priorityId), "");
     EXPECT_EQ(configInteger("fabric.ididmode"), 1);
@@ -104,7 +104,7 @@ TEST_F(FabricSettingsTest, DomainIdModesAreCommitted)
     EXPECT_EQ(propertyError(*change({}, nullptr, {}, true), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID),
               "Update not supported on FICON switch");
     tarix::currentSwitch()->ficon = false;
-    tarix::fail("ls_get_attribute", -1); // it may be one
+    tarix::fail("ls_get_attribute", -1); // it is not known whether this is a FICON switch
     EXPECT_EQ(propertyError(*change({}, nullptr, {}, true), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID),
               "Update not supported on FICON switch");
 }

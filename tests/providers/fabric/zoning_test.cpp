@@ -12,14 +12,14 @@ using Members = std::vector<MapEntry>;
 using Texts = std::vector<std::string>;
 
 struct ListClass {
-    const char* type; // in the zoning database
+    const char* type; // the name of the type in the zoning database
     const MOX_ClassId& id;
     const MOX_PropertyDesc& name;
     const MOX_PropertyDesc& members;
     const char* kind;
     const char* nameTooLong;
     const char* membersMissing;
-    const char* membersEmpty; // of a Set
+    const char* membersEmpty; // error text of a Set
     const char* memberInvalid;
 };
 
@@ -77,7 +77,7 @@ protected:
         return instance;
     }
 
-    // Members of the class's own kind; "a", "b" and "c" stand for a device where it takes no zones.
+    // Members of the right type for the class. "a", "b" and "c" become devices where zones are not allowed.
     static Members members(const ListClass& of, const Texts& texts)
     {
         Members members;
@@ -90,7 +90,7 @@ protected:
         return &of == &configurations || text.size() != 1 ? text : "1," + std::to_string(text[0]);
     }
 
-    // The error's text; empty when the request did it.
+    // Runs the operation. Returns the error text, or an empty text.
     std::string run(int32_t opcode, const InstancePtr& instance)
     {
         EXPECT_RESULT(opcode == MOX_OP_CREATE   ? MOX_CreateInstance(&session, wwn, instance.get())
@@ -135,7 +135,7 @@ TEST_F(ZoningTest, ListsGrowAndAreReplacedAndShrink)
         EXPECT_EQ(change(with({"c", "b"})), "");
         EXPECT_EQ(change(with({"c", "b"})), "") << "there is nothing to change";
         expect({"c", "b"});
-        // Not the whole list, as without any member.
+        // An empty member must not delete the whole list, as a Delete without members does.
         EXPECT_EQ(remove(with({""})), "list: A member is not valid or not defined");
         EXPECT_EQ(remove(with({"c"})), "");
         expect({"b"});
@@ -188,7 +188,7 @@ TEST_F(ZoningTest, NamesOfOtherTypesAreTaken)
         EXPECT_EQ(error.platform.area, MOX_AREA_ZONE);
     }
     EXPECT_EQ(remove(list(zones, "taken")), "taken: The name belongs to an object of another type");
-    // No creation comes before this one, whose failure could be told.
+    // A peer zone is created by adding members, so there is no earlier error that the name is in use.
     const auto peers = list(zones, "taken", members(zones, {"a"}));
     set(&session, *peers, ZORVANT_ZONE_ZONETYPE_ID, 1);
     EXPECT_EQ(create(peers), "taken: The name belongs to an object of another type");

@@ -13,7 +13,7 @@ TEST_F(Backbone, Routers)
     EXPECT_EQ(list(ZORVANT_FCROUTER_ID).at(1), format("42|%s|40|2001:db8::2a,203.0.113.42|edge42", other));
 
     const auto& id = ZORVANT_FIBRECHANNELROUTER_ID;
-    router().otherRouters.push_back(77); // has left the fabric
+    router().otherRouters.push_back(77); // this router has left the fabric
     EXPECT_EQ(list(id).at(2), "77||0.0.0.0||");
     const auto query = [&](std::string value) {
         char name[] = "domain-id";
@@ -205,7 +205,7 @@ TEST_F(Phantoms, FollowTheExPortsAtOnce)
     const auto& id = ZORVANT_PHANTOMSWITCH_ID;
     EXPECT_EQ(list(id).size(), 4u);
     get(id, {{"Name", frontIn50}});
-    router().exPorts[72] = router().exPorts[68]; // now both lead to fabric 50
+    router().exPorts[72] = router().exPorts[68]; // now both ports lead to fabric 50
     EXPECT_EQ(list(id, MOX_EnumerateInstanceKeys), (Lines{frontIn50, translateIn50}));
     EXPECT_EQ(follow(*make(ZORVANT_FABRIC_ID, {{"FabricID", 50}}), "Phantom_Switch_In_Fabric").size(), 3u);
     tarix::fail("isw_get_ex_ports", -7, 2);

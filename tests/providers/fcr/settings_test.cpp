@@ -64,13 +64,13 @@ TEST_F(RouterSettings, RefusedValuesChangeNothing)
                       {SET,
                        {{"LsanEnforceTags", Lines{"a", "b", "c", "d", "e", "f", "g", "h"}}},
                        "Provided list is greater than the Max allowed lsan tags"},
-                      // The router refuses these halfway: a tag is of one kind only.
+                      // The router refuses these after some steps, because a tag cannot be of both kinds.
                       {SET, {{"LsanEnforceTags", Lines{"new", "fast"}}}, "Invalid parameters"},
                       {SET, {{"LsanSpeedTag", "backup"}}, "Invalid parameters"},
                       {CREATE, {{"LsanEnforceTags", Lines{"new", "Backup"}}}, "Tag 'Backup' already exists"},
                       {CREATE, {{"LsanEnforceTags", Lines{""}}}, "Invalid list size"},
                   });
-    const auto foreign = make(configuration); // not "no tags"
+    const auto foreign = make(configuration); // must not be taken for "no tags"
     setMaps(property(&session, *foreign, ZORVANT_FCRCONFIGURE_LSANENFORCETAGS_ID), {{{"port", ""}}});
     EXPECT_RESULT(MOX_SetInstance(&session, foreign.get(), wwn), MOX_SUCCESS, "");
     EXPECT_EQ(errorOf(*foreign), "Invalid value ");

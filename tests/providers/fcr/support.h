@@ -1,4 +1,4 @@
-// Asks the router's classes, and gives their answers as lines of text.
+// Sends requests to the classes of FC routing, and returns the replies as lines of text.
 #pragma once
 
 #include <variant>
@@ -17,9 +17,9 @@ namespace mox::test {
 using Lines = std::vector<std::string>;
 using Given = std::vector<std::pair<const char*, std::variant<int64_t, const char*, Lines>>>; // Lines: LSAN tags
 
-constexpr char host[] = "10:01:02:0a:0b:01:80:32";       // of fabric 50
-constexpr char drive[] = "10:02:02:0a:0b:01:80:3c";      // of fabric 60
-constexpr char spareDrive[] = "10:03:02:0a:0b:01:80:3c"; // zoned in fabric 50, and not there
+constexpr char host[] = "10:01:02:0a:0b:01:80:32";       // in fabric 50
+constexpr char drive[] = "10:02:02:0a:0b:01:80:3c";      // in fabric 60
+constexpr char spareDrive[] = "10:03:02:0a:0b:01:80:3c"; // zoned in fabric 50, but not logged in
 constexpr char frontIn50[] = "50:32:02:0a:0b:00:01:00";
 constexpr char translateIn50[] = "51:32:02:0a:0b:00:01:3c";
 
@@ -62,7 +62,7 @@ protected:
         return made;
     }
 
-    // The error that a client would see first; empty for none.
+    // The error that a client would see first, or an empty text.
     static std::string errorOf(const MOX_Instance& instance)
     {
         for (const auto* error : {&*instance.objectError, &*instance.operationError})
@@ -90,7 +90,7 @@ protected:
 
     static std::string valueOf(const MOX_Instance& instance, const char* name) { return valueOf(*instance.find(name)); }
 
-    // Its values in the order of the class, or the error of the whole.
+    // The object's values in the order of the class's properties, or the object's error.
     static std::string line(const MOX_Instance& instance)
     {
         if (holdsError(instance.objectError) || holdsError(instance.operationError))
@@ -128,7 +128,7 @@ protected:
         return lines(take(out));
     }
 
-    // Its line, or its first error.
+    // Runs a Get. Returns the object's line or its first error.
     std::string get(const MOX_ClassId& id, const Given& keys = {})
     {
         auto asked = make(id, keys);
@@ -137,7 +137,7 @@ protected:
         return errorOf(*asked).empty() ? line(*asked) : errorOf(*asked);
     }
 
-    // The first error of a Set, a Create or a Delete.
+    // Runs a Set, Create or Delete. Returns the first error.
     std::string change(int32_t opcode, const MOX_ClassId& id, const Given& given)
     {
         auto asked = make(id, given);
@@ -155,7 +155,7 @@ protected:
         return id;
     }
 
-    // Without the copy of the source that the answer begins with.
+    // Lists associated objects, without the copy of the source that comes first in the reply.
     std::vector<InstancePtr> follow(MOX_Instance& source, const char* name,
                                     decltype(MOX_EnumerateAssociatedInstances)* how = MOX_EnumerateAssociatedInstances)
     {
@@ -179,7 +179,7 @@ protected:
         const char* error;
     };
 
-    // One after the other, each on what those before it have left.
+    // Runs the changes one after the other, and checks the error of each.
     void expectChanges(const MOX_ClassId& id, std::initializer_list<Change> changes)
     {
         int step = 0;

@@ -50,7 +50,7 @@ protected:
         return made;
     }
 
-    // The older classes give the object the same error as well.
+    // The older classes report the same error on the object too, so one of them is dropped here.
     static std::string errorOf(const InstancePtr& made)
     {
         const auto ofObject = shownError("object", made->objectError), all = shownErrors(*made);
@@ -179,7 +179,7 @@ TEST_F(FiconTest, RecordsOfTheFabric)
     EXPECT_EQ(errorOf(read(ZORVANT_FICONLIRR_ID, {{ZORVANT_FICONLIRR_LINKADDRESS_ID, "0x0101"}})),
               "No LIRR data found for the link address provided (get 0xff1503)");
 
-    // What may be out of date comes last, what is not valid not at all.
+    // Data that may be out of date come last. Data that are not valid are omitted.
     ficon().nodeFlags.begin()->second = 0x20;
     EXPECT_EQ(column(ZORVANT_FICONRNID_ID, ZORVANT_FICONRNID_FLAGS_ID), (Texts{"0x00", "0x20"}));
     ficon().nodeFlags.begin()->second = 0x40;
@@ -211,7 +211,7 @@ TEST_F(FiconTest, PortTablesAreAppliedWholeOrNotAtAll)
     EXPECT_EQ(change(ZORVANT_CUP_ID, {{ZORVANT_CUP_KVD_SERVER_ID, 1}, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}}),
               "Invalid parameter (property -2)");
     EXPECT_EQ(change(ZORVANT_CUP_ID, {{ZORVANT_CUP_FMSMODE_ID, 0}}), "No KVD Server Info (object 0xff1500)");
-    rows.at(48).replace(0, 2, "zz"); // would lift all prohibitions of its ports
+    rows.at(48).replace(0, 2, "zz"); // must not be read as "all ports allowed"
     EXPECT_EQ(update(blocks, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}), "Invalid parameter (set -2)");
     rows.at(48).replace(0, 2, "a5");
     EXPECT_NE(now(ZORVANT_CUP_PORTNAMELIST_ID), names);
@@ -219,7 +219,7 @@ TEST_F(FiconTest, PortTablesAreAppliedWholeOrNotAtAll)
     EXPECT_EQ(update(blocks, {ZORVANT_CUP_SWITCHNAME_ID, "zeta"}), "");
     EXPECT_EQ(now(ZORVANT_CUP_PORTNAMELIST_ID), names);
     EXPECT_EQ(now(ZORVANT_CUP_PDCM_ID), rows);
-    EXPECT_EQ(ficon().prohibited[48].bits[31], 0xfd); // of the addresses without a port only the CUP's is open
+    EXPECT_EQ(ficon().prohibited[48].bits[31], 0xfd); // only the CUP's address is allowed among those without a port
     EXPECT_TRUE(tarix::model().records.ports[49].flags & PortRecord::DISABLED);
     EXPECT_EQ(tarix::currentSwitch()->name, "zeta");
 

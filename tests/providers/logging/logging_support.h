@@ -20,7 +20,7 @@ protected:
 
     LoggingTest() { settleAtOnce(); }
 
-    // The reply, or the text of the result when there is none.
+    // Runs a request. Returns the reply, or the text of the result if there is none.
     std::string rest(const std::string& opcode, const char* resource, const std::string& leaves = "")
     {
         MOX_ClassId id{};
@@ -34,7 +34,7 @@ protected:
         return answer.reply + (failed(answer.result) ? answer.result.text : "");
     }
 
-    // Empty when it was made, else the reply.
+    // Makes a change. Returns an empty text on success, otherwise the reply.
     std::string change(const char* resource, const std::string& leaves, const char* opcode = "SetInstance")
     {
         const auto reply = rest(opcode, resource, leaves);

@@ -92,6 +92,14 @@ TEST_F(Messages, ARefusedChangeIsMadeWhenItIsSentAgain)
     }
 }
 
+TEST_F(Messages, AListThatCannotBeReadKeepsItsEntries)
+{
+    ASSERT_GE(storeConfig("raslog.msg.sev", ",CONF-1014@4"), 0);
+    tarix::fail("configGet", -1);
+    EXPECT_HOLDS(change("raslog", speed + R"(, "current-severity": "warning")"), "failed");
+    EXPECT_EQ(configText("raslog.msg.sev"), ",CONF-1014@4");
+}
+
 TEST_F(Messages, AFloodedOneIsListedAsNotEnabled)
 {
     tarix::filterOf(*tarix::findMessage("RAS-1002")).state = RAS_FLOODED;

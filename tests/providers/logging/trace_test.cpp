@@ -10,7 +10,7 @@ namespace {
 
 class Trace : public LoggingTest<> {
 protected:
-    // A plain Set of a text and an action; the first error that they got.
+    // Sets a text and an action in a plain session. Returns the first error.
     std::string act(const MOX_PropertyDesc& action, const MOX_PropertyDesc& text = ZORVANT_TRACE_TRIGGERID_ID,
                     const char* value = "PORT-1004")
     {

@@ -103,7 +103,7 @@ TEST_F(MgmtChassisTest, TheOtherProcessorsInterfaces)
 TEST_F(MgmtChassisTest, TrackedConnections)
 {
     auto& own = tarix::model().part<tarix::PortTracker>().own;
-    own.push_back({own.back().local + "0", 80, "192.0.2.10", 4000}); // only begins like the backplane's address
+    own.push_back({own.back().local + "0", 80, "192.0.2.10", 4000}); // only begins like an address of the backplane
     EXPECT_EQ(column(connections, "Lport"), "22,443,161,80,22");
     EXPECT_EQ(column(connections, "Pname"), "sshd,unknown,snmpd,unknown,sshd");
     const std::pair<MOX_QueryParameter, const char*> cases[] = {{is("cp-name", "cp1"), "192.0.2.22"},

@@ -1,4 +1,4 @@
-// Objects written as lists of names and texts.
+// Runs the operations of management classes. Tests write objects as lists of names and texts.
 #pragma once
 
 #include "core/requests/extrinsic.h"
@@ -47,7 +47,7 @@ protected:
         return made;
     }
 
-    // The first error's text; empty for none.
+    // Returns the text of the first error, empty if there is none.
     static std::string errorOf(const MOX_Result& result, const MOX_Instance& instance)
     {
         if (failed(result))
@@ -58,7 +58,7 @@ protected:
         return std::string(half->platform.desc) + half->library.desc;
     }
 
-    // What has a value, and "error".
+    // Returns the properties that have a value, and the first error as "error".
     static Shown shown(const MOX_Result& result, const MOX_Instance& instance)
     {
         Shown values;
@@ -102,7 +102,7 @@ protected:
         return shown(entry.operations->get(&session, wwn, asked.get()), *asked);
     }
 
-    // One property of each object of an enumeration, or the failure.
+    // Enumerates a class and returns one property of each object, or the text of the failure.
     std::string column(const std::string& name, const std::string& field)
     {
         MOX_InstanceList list = nullptr;
@@ -114,7 +114,7 @@ protected:
         return failed(result) ? result.text : joinList(values);
     }
 
-    // The errors of the method's objects, joined.
+    // Calls a method and returns the errors of its objects in one text.
     std::string call(MOX_ExtrinsicHandler* method, const std::string& name, const std::vector<Fields>& objects)
     {
         InstanceList inputs;
@@ -151,7 +151,7 @@ protected:
 
     static std::string journal(tarix::Event event) { return joinList(tarix::journal(event), "\n"); }
 
-    Shown answer; // of the last method
+    Shown answer; // the result of the last method
 
 private:
     std::vector<MOX_QueryParameter> parameters;

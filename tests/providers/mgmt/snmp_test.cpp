@@ -194,7 +194,7 @@ TEST_F(SnmpTest, WritingBackAUserKeepsHisPasswords)
     session.flags = 0;
     Fields shown;
     for (const auto& [name, value] : read("SNMPV3Account", {{"Index", "0"}}))
-        if (!std::set<std::string>{"error", "AuthenticateProtocol", "PrivacyProtocol"}.contains(name))
+        if (name != "error")
             shown.emplace_back(name, value);
     const auto before = wholeRecord();
     EXPECT_EQ(change("SNMPV3Account", shown), "");

@@ -104,16 +104,25 @@ TEST_F(UploadTest, NothingIsMergedWithWhatCannotBeRead)
 {
     auto& config = tarix::findSwitch(0)->config;
     const auto kept = config;
+    const char* const keyOfEverySwitch = "fabric.ops.BBCredit"; // without it, nothing counts as read
     for (const auto& [key, field] : {std::pair<const char*, Fields>{"http.vq.user", {{"password", "New-Pass1"}}},
                                      {"http.vq.user", {{"username", "ada"}}},
                                      {"http.vq.cfgsourcebm", {{"port", "8443"}}},
                                      {"http.vq.startdate", {{"period", "7"}}}}) {
         config.erase(key);
+        config.erase(keyOfEverySwitch);
         EXPECT_EQ(change(profile, field), "Velquist configuration failed.") << key;
         config[key] = kept.at(key);
+        config[keyOfEverySwitch] = kept.at(keyOfEverySwitch);
         EXPECT_EQ(config, kept);
+
+        config.erase(key); // as an older release left it
+        EXPECT_EQ(change(profile, field), "") << key;
+        EXPECT_TRUE(config.contains(key)) << key;
+        config = kept;
     }
     config.erase("http.vq.state");
+    config.erase(keyOfEverySwitch);
     EXPECT_FALSE(read(profile).contains("isenabled"));
     EXPECT_EQ(change(profile, {{"isenabled", "0"}}), "");
     EXPECT_EQ(read(profile)["isenabled"], "0");
@@ -186,7 +195,7 @@ TEST_F(UploadTest, ADiagnosisStartsTheHandlerWithBothServers)
     ASSERT_EQ(change(profile, {{"server", "127.0.0.1"}, {"proxyserver", "localhost"}, {"proxyport", "3128"}}), "");
     const auto request = std::make_unique<VqDiagRequest>();
     EXPECT_SHOWS(diagnose(0, *request, 0), "Proxy Server : localhost\n\nResolving Proxy DNS host...(Success)\n");
-    for (int tries = 0; tries < 1000 && !readFile("/tmp/words"); ++tries) // nobody waits for the handler
+    for (int tries = 0; tries < 1000 && !readFile("/tmp/words"); ++tries) // the diagnosis does not wait for the handler
         usleep(10'000);
     EXPECT_EQ(readFile("/tmp/words"), "127.0.0.1|443|localhost|3128|");
 

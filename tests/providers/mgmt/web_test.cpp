@@ -32,7 +32,7 @@ TEST_F(WebTest, SettingsReadBack)
     EXPECT_EQ(configInteger("http.interfacestate"), 2);
     EXPECT_SHOWS(journal(tarix::Event::Sent), "WEBDIPC 2");
 
-    removeFile("/etc/tarix/certs/sw0/switch.key"); // keep-alive belongs to HTTPS
+    removeFile("/etc/tarix/certs/sw0/switch.key"); // keep-alive needs HTTPS
     EXPECT_EQ(change("MgmtAppCfg", {{"httpskeepaliveenabled", "0"}}), "");
     EXPECT_TRUE(isKeepAliveEnabled());
 }
@@ -40,12 +40,12 @@ TEST_F(WebTest, SettingsReadBack)
 TEST_F(WebTest, AChangeStoresOnlyWhatItNames)
 {
     storeConfig("http.interfacestate", 2);
-    // As a read shows it while REST is off.
+    // A read shows these values while REST is off.
     EXPECT_EQ(change("MgmtAppCfg", {{"restenabled", "0"}, {"httpprotocolenabled", "0"}}), "");
     EXPECT_EQ(configInteger("http.restprotocol"), 1);
     tarix::fail("configGet", -1);
     EXPECT_EQ(change("MgmtAppCfg", {{"authmode", "0"}}), "");
-    configInteger("http.interfacestate"); // takes the failure if the change has not
+    configInteger("http.interfacestate"); // uses up the failure if the change did not
     EXPECT_EQ(configInteger("http.interfacestate"), 2);
 
     tarix::fail("configGet", -1);

@@ -9,7 +9,7 @@ namespace {
 struct Dashboards : MonitoringTest {
     using MonitoringTest::MonitoringTest;
 
-    // How many rules the method answers, or its error.
+    // The number of rules that the method returns for a time, or its error.
     std::string firedIn(const std::string& window, const std::string& value = "")
     {
         const auto reply = send(requestFor(entryOf(ZORVANT_DASHBOARDPARAMS_ID), Form::PlainXml, "Extrinsic",
@@ -57,7 +57,7 @@ TEST_F(Dashboards, EachKindOfCongestionFoldsItsOwnQuietMinutes)
 {
     constexpr time_t noon = 1'767'268'800;
     auto& port = dashboard.congestion.at(0);
-    port = {1, 3, 17, port.userPort, noon + 10, noon - 200}; // four minutes
+    port = {1, 3, 17, port.userPort, noon + 10, noon - 200}; // counts as four minutes
     port.creditStall.next = 1;
     port.creditStall.samples[0] = {{1}, 9};
     port.creditStall.samples[597] = {{0, 0, 0, 2}};

@@ -7,7 +7,7 @@ namespace mox::test {
 namespace {
 
 struct FlowStatistics : MonitoringTest {
-    // The flow's own error comes as a row.
+    // The rows of an association. An error of the flow itself is returned as a row.
     std::vector<Shown> rowsOf(const char* association, const std::string& name = "host_to_array")
     {
         session.flags = 0;
@@ -60,7 +60,7 @@ TEST_F(FlowStatistics, RowsShowTheCountersThatTheFlowHas)
     flow.statistics->ioKind = StatisticsSection::NVME_IO;
     EXPECT_SHOWS(rowsOf("IOStats").at(0), {"RxFrt", "6000"}, {"TimeStamp", "0"});
     flow.statistics->ioKind = StatisticsSection::SCSI_IO;
-    entry.auxMask = 1; // counts for Stats rows only
+    entry.auxMask = 1; // has an effect on Stats rows only
     EXPECT_SHOWS(rowsOf("Stats").at(0), {"TxFrt", "6000"});
     EXPECT_SHOWS(rowsOf("IOStats").at(0), {"TxFrt", "0"});
     flow.counted.clear();
@@ -95,7 +95,7 @@ TEST_F(FlowStatistics, BusyPortsAreReadWholeUpToALimit)
     EXPECT_SHOWS(list(ZORVANT_TWPORTMETADATA_ID).at(1), {"Name", "0/2"}, {"FlowCount", "0"});
     flows.byPort[2].resize(9000);
     EXPECT_SHOWS(list(ZORVANT_TWPORTMETADATA_ID).at(0), {"error", "MetaData from TW returned flows greater than 8k"});
-    session.flags = 0; // streams
+    session.flags = 0; // a plain session, whose reply is streamed
     const auto streamed = answerTo(
         session, wwn, requestFor(entryOf(ZORVANT_TWPORTMETADATA_ID), Form::PlainXml, "EnumerateInstances", ""), false);
     EXPECT_NE(streamed.reply.find("greater than 8k"), std::string::npos);

@@ -1,4 +1,4 @@
-// Requests to the monitoring classes, written with the names of the properties.
+// Helpers for requests to the monitoring classes, with properties given by name.
 #pragma once
 
 #include <map>
@@ -21,7 +21,8 @@ using Texts = std::vector<std::string>;
 using Entries = std::vector<MapEntry>;
 using Fields = std::vector<std::pair<std::string, std::variant<std::string, int64_t, Texts, Entries>>>;
 
-// The properties that an object shows, as texts: lists as "a,b", maps as "id=value,id=value". Its error is "error".
+// The values of an object as texts: lists as "a,b", maps as "id=value,id=value". An error of the object is under
+// "error".
 using Shown = std::map<std::string, std::string>;
 
 inline const MOX_ClassEntry& entryOf(const MOX_ClassId& id)
@@ -30,7 +31,7 @@ inline const MOX_ClassEntry& entryOf(const MOX_ClassId& id)
                          [&](const auto& entry) { return strcmp(entry.classId->name, id.name) == 0; });
 }
 
-// The number of an error of the monitoring library, the text of any other, or nothing.
+// The code of an error of the monitoring library, the text of any other error, or an empty text.
 inline std::string errorOf(const MOX_Instance& object)
 {
     for (const auto* error : {&*object.objectError, &*object.operationError,
@@ -111,7 +112,7 @@ protected:
         return made;
     }
 
-    // The object's error, else the text of the call's failure; empty when it went well.
+    // The error of the object, or the text of a failed call with "!". Empty after a success.
     static std::string outcome(const MOX_Result& result, const MOX_Instance& object)
     {
         return errorOf(object).empty() && failed(result) ? result.text + std::string("!") : errorOf(object);
@@ -138,7 +139,7 @@ protected:
     Shown get(const MOX_ClassId& id, const Fields& keys = {})
     {
         const auto made = request(id, keys);
-        const auto flags = std::exchange(session.flags, 0); // also those that REST does not have
+        const auto flags = std::exchange(session.flags, 0); // includes the properties that REST does not have
         check(addClassProperties(&session, *made, true));
         session.flags = flags;
         EXPECT_EQ(MOX_GetInstance(&session, wwn, made.get()).code, MOX_SUCCESS);

@@ -13,7 +13,7 @@ Entries members(const Texts& names, const char* id = "member")
     return entriesNamed(id, names);
 }
 
-// A later field takes the place of an earlier one.
+// The fields of a valid rule. Further fields replace those of the same name.
 Fields newRule(const Fields& more = {})
 {
     Fields fields{{"RuleName", "crc"},
@@ -67,7 +67,7 @@ TEST_F(Policies, ABadRuleIsNotCreated)
         {{{"TimeBase", "fortnight"}}, "10"},
         {{{"QuietTime", 5}}, "123"},
         {{{"uqttimeV2", 2}, {"uqtunit", "moon"}}, "170"},
-        {{{"uqttimeV2", 49711}, {"uqtunit", "day"}}, "170"}, // 63,104 seconds in 32 bits
+        {{{"uqttimeV2", 49711}, {"uqtunit", "day"}}, "170"}, // would be 63,104 seconds in 32 bits
         {{{"uqttime", "soon"}, {"uqtunit", "day"}}, "170"},
         {{{"validateFlag", 0}}, ""},
     };

@@ -1,4 +1,4 @@
-// Calls of named methods.
+// Calls named methods.
 #pragma once
 
 #include "tests/fixture.h"
@@ -20,9 +20,9 @@ protected:
         return mox_ExecuteOpCode(&session, wwn, &request, &request.op);
     }
 
-    // The object of the last call.
+    // The input object of the last call.
     const MOX_Instance& input() const { return *request.op.objects.instances[0]; }
-    // The one that the method answers with; NULL when it has no results.
+    // The first object of the method's results, or NULL if there are none.
     const MOX_Instance* answer() const { return request.op.results ? request.op.results->instances[0] : nullptr; }
 
 private:

@@ -19,7 +19,7 @@ protected:
     RestartTest()
     {
         timeToAnswer = std::chrono::milliseconds(0);
-        // Each goes down only when the answer is there.
+        // Each command waits until the test has received the reply.
         for (const char* command : {"/tarix/cliexec/reboot", "/tarix/cliexec/sysshutdown"})
             tarix::installCommand(command, "while [ ! -e \"$MOX_ROOT/answered\" ]; do sleep 0.01; done\n"
                                            "echo \"$(cat) $ROLE_ID $LOGIN_ID $CURRENT_VF\" >\"$MOX_ROOT/down.new\"\n"
@@ -34,7 +34,7 @@ protected:
         return call("RestartOperation", std::move(parameters));
     }
 
-    // What the command had on its input and in its environment.
+    // Lets the command continue, and returns its input and environment.
     static std::string goDown()
     {
         std::ofstream(tarix::path("/answered"));

@@ -44,7 +44,7 @@ protected:
 TEST_F(SupportSaveTest, TheToolGetsEachValueAsOneWord)
 {
     auto object = connection();
-    set(&session, *object, ZORVANT_CONNECTION_OPTION_ID, "full"); // as without it
+    set(&session, *object, ZORVANT_CONNECTION_OPTION_ID, "full"); // has the same effect as no option
     collect(std::move(object));
     EXPECT_EQ(arguments(),
               "[-n][-u][collector][-h][192.0.2.30][-d][/in coming][-l][scp][-t][3][-p][" + std::string(password) + "]");
@@ -76,7 +76,7 @@ TEST_F(SupportSaveTest, WhatIsWrongWithTheConnectionIsAnErrorThere)
     const struct {
         const MOX_PropertyDesc& property;
         std::string value;
-        const char* error; // empty: accepted
+        const char* error; // empty if the value is accepted
         bool isOfObject = false;
     } cases[] = {
         {protocol, "SCP", wrongProtocol, true},
@@ -208,7 +208,7 @@ TEST_F(SupportSaveTest, TheHostKeyOfTheServerIsForgotten)
     PatchedClass knownHosts(ZORVANT_SSHUTIL_KNOWNHOST_ID);
     knownHosts.operations.deleteInstance = [](MOX_Session*, MOX_Instance* host, const uint8_t*) {
         forgottenHost = findText(*host, ZORVANT_SSHUTIL_KNOWNHOST_REMOTEHOSTNAME_ID).value_or("");
-        return failure(MOX_FAILED, "no such key"); // which is no reason not to go on
+        return failure(MOX_FAILED, "no such key"); // the operation has to go on
     };
     const struct {
         const char* protocol;

@@ -1,4 +1,4 @@
-// What plug-in modules may ask of the switch.
+// The functions of the library for plug-in modules.
 #include <mox/plugin_kit.h>
 
 #include <unistd.h>
@@ -189,7 +189,7 @@ TEST_F(PluginKit, LimitsLogins)
         EXPECT_EQ(limit, 200) << function;
     }
 
-    // A switch that somebody has disabled stays so.
+    // A disabled switch stays disabled.
     current().enabled = false;
     EXPECT_EQ(set_npivlimit(20), 0);
     EXPECT_FALSE(current().enabled);
@@ -219,7 +219,7 @@ TEST_F(ChassisPluginKit, OnlyTheBaseSwitchRoutes)
     partInit_vyx_utils();
     EXPECT_TRUE(isFCRSupported());
     tarix::fail("isw_get_fabric_tag", -5);
-    EXPECT_TRUE(isFCRSupported()); // asked once
+    EXPECT_TRUE(isFCRSupported()); // the answer is kept, so the router is not asked again
     partInit_vyx_utils();
     EXPECT_FALSE(isFCRSupported());
 }
@@ -270,7 +270,7 @@ TEST(MonitorObjects, AreWalkedAndTheirSensorsNumbered)
 TEST_F(PluginKit, HandsOutTheMonitorsObjects)
 {
     EmObject* objects = nullptr;
-    EXPECT_EQ(::mox_getAllEmObjects(&objects), -1); // no daemon runs
+    EXPECT_EQ(::mox_getAllEmObjects(&objects), -1); // the daemon is not running
 
     local_moxdGetAllEmObj = moxd::copyObjects;
     const int32_t count = ::mox_getAllEmObjects(&objects);
@@ -362,7 +362,7 @@ TEST_F(PluginKit, ListsAdminDomains)
     char name[64];
     EXPECT_EQ(getMyADName(name, 62), -1);
     EXPECT_EQ(getMyADName(name, sizeof name), 0);
-    EXPECT_STREQ(name, "blue"); // the lists have put the request's domain back
+    EXPECT_STREQ(name, "blue"); // the calls above have restored the request's Admin Domain
 }
 
 TEST_F(ChassisPluginKit, KnowsWhatAUserMayWorkOn)

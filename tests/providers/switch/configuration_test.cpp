@@ -1,4 +1,4 @@
-// The configuration classes.
+// The classes for the settings of the switch and the chassis.
 #include "platform/system/files.h"
 #include "tarix/standin/ports/configure.h"
 #include "tarix/standin/ports/trunks.h"
@@ -21,7 +21,7 @@ namespace {
 
 const std::string mustBeDisabled = "Switch must be disabled to modify this property";
 
-// The error of a request's last property is that of its object too.
+// The object also has the error of the last property.
 std::string twice(const std::string& error)
 {
     return error + "; object: " + error;

@@ -43,7 +43,7 @@ TEST_F(SwitchAddressesTest, AllChangesOfARequestAreWrittenOnce)
     EXPECT_EQ(texts(inBand), Texts{"10.1.0.1"});
     EXPECT_EQ(text(gateway), "192.0.2.2");
 
-    EXPECT_EQ(errorOfChange(mask, "255.255.255.128"), ""); // as it is
+    EXPECT_EQ(errorOfChange(mask, "255.255.255.128"), ""); // already set
     EXPECT_EQ(writes(), 1u);
     change(dhcp, true);
     EXPECT_EQ(number(dhcp), 1);

@@ -36,7 +36,7 @@ TEST_F(SwitchPropertiesTest, IdentityReadsTheSameInEveryForm)
     EXPECT_EQ(findText(*object, domainText), "1");
     EXPECT_EQ(findText(*object, ZORVANT_SWITCH_SWITCHID_ID), "16776193");
     EXPECT_EQ(findText(*object, ZORVANT_SWITCH_SWITCHIDHEX_ID), "0xfffc01");
-    EXPECT_EQ(findInteger(*object, domainId), 0); // only REST sessions get the numbers
+    EXPECT_EQ(findInteger(*object, domainId), 0); // only REST sessions get the properties with numbers
     EXPECT_EQ(findInteger(*object, ZORVANT_SWITCH_SWITCHIDINT_ID), 0);
     session.flags = MOX_SESSION_REST;
     EXPECT_EQ(number(domainId), 1);
@@ -68,7 +68,7 @@ TEST_F(SwitchPropertiesTest, DomainIdsAreChecked)
     constexpr char invalidRest[] = "Invalid value for domain-id specified in request.";
     EXPECT_EQ(errorOfChange(domainText, "1"), enabled);
     session.flags = MOX_SESSION_REST;
-    EXPECT_EQ(errorOfChange(domainId, 1), ""); // as it is
+    EXPECT_EQ(errorOfChange(domainId, 1), ""); // already set
     EXPECT_EQ(errorOfChange(domainId, 2), enabled);
 
     logicalSwitch().enabled = false;
@@ -111,7 +111,7 @@ TEST_F(SwitchPropertiesTest, NamesComeInTwoParts)
     logicalSwitch().name = "a%2Db%zz%2";
     EXPECT_EQ(text(friendlyName), "a-b%zz%2");
     tarix::fail("ls_get_attribute", -1);
-    EXPECT_EQ(text(friendlyName), "a%2Db%zz%2"); // the configured name
+    EXPECT_EQ(text(friendlyName), "a%2Db%zz%2"); // without the attribute, the name is shown as configured
 
     EXPECT_EQ(errorOfChange(friendlyName, "new"), "");
     EXPECT_EQ(text(friendlyName), "new");
@@ -246,7 +246,7 @@ TEST_F(SwitchPropertiesTest, DnsServers)
 
     change(domainName, "example.com");
     EXPECT_EQ(errorOfChange(dnsServers, Texts{}), "domain-name has to be empty for clearing the DNS-servers");
-    session.flags = 0; // may take the servers away alone
+    session.flags = 0; // plain sessions can remove the servers without the domain name
     EXPECT_EQ(errorOfChange(dnsServers, Texts{}), "");
     EXPECT_EQ(texts(dnsServers), Texts{});
     EXPECT_STREQ(record->domain, "example.com");

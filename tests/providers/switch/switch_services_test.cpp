@@ -74,7 +74,7 @@ TEST_F(SwitchServicesTest, ServicesChangeAndReadBack)
         {P(TIMEZONE), "Europe/Berlin"},
         {P(TIMEZONE), "Nowhere", "Timezone setting failed: Invalid timezone"},
         {P(TIMEZONEOFFSET), "330"},
-        {P(TIMEZONEOFFSET), "90", "Timezone setting failed: Invalid offset value specified"}, // no zone has it
+        {P(TIMEZONEOFFSET), "90", "Timezone setting failed: Invalid offset value specified"}, // no such zone
         {P(TIMEZONEOFFSET), "1200", "operation: Timezone setting failed: Invalid offset hours value specified"},
         {P(FABRICNAME), std::string(128, 'f')},
         {P(FABRICNAME), std::string(129, 'f'), "Error: Fabric Name length 129 invalid"},
@@ -285,7 +285,7 @@ TEST_F(SwitchServicesTest, NoFailureCostsAnotherPropertyItsChange)
 TEST_F(SwitchServicesTest, RoutingPolicyAndLoadSharingGoTogether)
 {
     expectChanges({
-        {P(DLSV2), "lossless-dls", "", "dls"}, // not for plain sessions
+        {P(DLSV2), "lossless-dls", "", "dls"}, // plain sessions cannot change it
         {P(LOSSLESS), "1"},
         {P(LOSSLESS), "0"},
         {P(IOD), "1"},

@@ -1,4 +1,4 @@
-// Reads and changes the switch object as front ends do.
+// Helpers to read and change the switch object as front ends do.
 #pragma once
 
 #include "tests/fixture.h"
@@ -9,7 +9,7 @@ namespace mox::test {
 template <typename Fixture>
 class SwitchObjectTest : public Fixture {
 protected:
-    // The one switch that there is, with its keys.
+    // The only object of the class, with its keys.
     InstancePtr keys()
     {
         MOX_InstanceList list = nullptr;
@@ -20,7 +20,7 @@ protected:
         return first;
     }
 
-    // The object after a Get of the properties; without any, of all that the session gets.
+    // The object after a Get of the given properties, or of all properties if none are given.
     InstancePtr read(const auto&... descriptors)
     {
         auto object = keys();
@@ -50,7 +50,7 @@ protected:
         return object;
     }
 
-    // The error that a Set of one property leaves on it.
+    // The error of a property after a Set.
     std::string errorOfChange(const MOX_PropertyDesc& descriptor, const auto& value)
     {
         return propertyError(*change(descriptor, value), descriptor);

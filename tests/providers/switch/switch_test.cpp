@@ -90,7 +90,7 @@ TEST_F(SwitchClassTest, WhatCannotBeChangedSaysSo)
     EXPECT_EQ(errorOfChange(ZORVANT_SWITCH_ISCSIGWTGTIQNPREFIX_ID, "iqn"), "ISCI feature disabled.");
     EXPECT_EQ(errorOfChange(ZORVANT_SWITCH_DEDICATED_ID, "6"), ""); // read-only: ignored
 
-    // What agrees is applied; what does not refuses the whole request.
+    // If the two modes agree, they are applied. Otherwise the whole request is refused.
     const struct {
         const char* text;
         int number;
@@ -119,7 +119,7 @@ TEST_F(SwitchClassTest, Associations)
         auto object = keys();
         MOX_InstanceList list = nullptr;
         EXPECT_RESULT(enumerate(&session, wwn, &association, object.get(), &list), MOX_SUCCESS, "");
-        EXPECT_EQ(list[1], nullptr) << name; // nothing but the switch itself
+        EXPECT_EQ(list[1], nullptr) << name; // only the switch itself is listed
         freeList(list);
         return textOfError(object->operationError);
     };

@@ -1,4 +1,4 @@
-// Reads and changes the one object of a class, with values written as texts: lists as "a|b", entries as "id=value".
+// Helpers to read and change the only object of a class. Values are texts: lists as "a|b", entries as "id=value".
 #pragma once
 
 #include "platform/text/comma_lists.h"
@@ -15,7 +15,8 @@ struct Given {
     std::string value;
 };
 
-// A change of one property, its errors, and what it reads as then; NULL: as given, or as before when refused.
+// A change of one property, the expected errors, and the value afterwards. NULL stands for the new value, or for the
+// old one if there are errors.
 struct Case {
     const MOX_PropertyDesc& descriptor;
     std::string value;
@@ -26,7 +27,7 @@ struct Case {
 template <typename Fixture>
 class ValuesTest : public Fixture {
 protected:
-    // The errors of a Set, joined with "; ".
+    // Changes the object, and returns the errors, joined with "; ".
     std::string change(std::initializer_list<Given> values)
     {
         const auto object = addressed();
@@ -36,7 +37,7 @@ protected:
         return errorsOf(*object, result);
     }
 
-    // The value, "unsupported", or "!" and the errors.
+    // Returns the value of a property, "unsupported", or "!" followed by the errors.
     std::string read(const MOX_PropertyDesc& descriptor)
     {
         const auto object = addressed();
@@ -59,10 +60,10 @@ protected:
 
     bool isCommitted()
     {
-        tarix::journal(tarix::Event::Run); // commands take effect when they are noticed
+        tarix::journal(tarix::Event::Run); // reading the journal also applies the effects of commands
         return tarix::currentSwitch()->config == tarix::currentSwitch()->committedConfig;
     }
-    // Goes on as a session of another logical switch.
+    // Starts a session in another logical switch.
     void enter(int logicalSwitch)
     {
         MOX_Cleanup();

@@ -68,7 +68,7 @@ TEST_F(EthernetPorts, ChangesReadBack)
             {member + "lagMbrPriority=1 LLDPProfile=none",
              "Profile not found. Please create the profile first (property -119)"},
         });
-    tarix::fail("mox_is_lldp_profile_exists", 0); // deleted between the question and the change
+    tarix::fail("mox_is_lldp_profile_exists", 0); // the profile is deleted between the check and the change
     EXPECT_EQ(change(member + "LLDPProfile=gone"), "IPC call to backend failed (property -119)");
     tarix::fail("ucid_make_vyx_ipc_call", -3);
     EXPECT_EQ(change(member + "LLDPStatus=0"), "IPC call to backend failed (property -3)");

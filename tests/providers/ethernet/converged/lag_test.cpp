@@ -22,7 +22,7 @@ protected:
     static EsmPortConfig& gePort(int port) { return tarix::model().part<tarix::Extension>().ports.at(port); }
 
     std::string all() { return list("poname pokey LagType LagAdminState GigeLagMemberPorts"); }
-    const std::string preset = "lan-uplink 1 dynamic 1 3/16;3/17\n"; // that of the Ethernet ports is not shown
+    const std::string preset = "lan-uplink 1 dynamic 1 3/16;3/17\n"; // the channel of Ethernet ports is not shown
 };
 
 TEST_F(PortChannels, AreCreatedChangedListedAndDeleted)
@@ -91,7 +91,7 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
                                   {old + members + "3/16;3/4", "Port is not member of a portchannel (delete -124)"},
                                   {old + " pokey=1", "The specified operation is not supported (delete -136)"},
                               });
-    // A list without members is refused before the class sees it.
+    // A Delete with an empty list is refused before it reaches the class.
     EXPECT_EQ(json("DeleteInstance", R"("name": "lan-uplink", "gigabit-ethernet-member-ports": {"port": []})"), "");
     tarix::fail("ucid_make_vyx_ipc_call", -9);
     EXPECT_EQ(remove(old), "ucid_make_vyx_ipc_call is failed (delete -9)");
@@ -121,7 +121,7 @@ TEST_F(PortChannels, InPlainRequests)
                    {"LAGNAME=dr Members=Link~timeout>3/9,S", "Port  is not member of any portchannel (object -106)"},
                    {"LAGNAME=dr Members=3/4,S", " invalid  request (property -1)"},
                    {"LAGNAME=dr AddPort=4-", "Invalid port range (set -1)"},
-                   {"LAGNAME=dr AddPort=0 DeletePort=0 SystemPriority=100", ""}, // as it is read
+                   {"LAGNAME=dr AddPort=0 DeletePort=0 SystemPriority=100", ""}, // the values that a Get returns
                });
     expectEach(MOX_OP_CREATE, {{"LAGNAME=dr", "Portchannel [dr] already exists (create -1)"},
                                {"LAGNAME=b LagId=7", "Please choose other key than 7 (create -1)"},

@@ -147,7 +147,7 @@ TEST_F(Lldp, ManagementInterfacesOfBothProcessors)
     about("LLDPStatsMgmt");
     EXPECT_EQ(list("CpName PhysicalInterface ReceivedFrames"), "cp0 eth0 104\ncp0 eth3 0\ncp1 eth0 204\ncp1 eth3 0\n");
     about("LLDPNbrMgmt");
-    EXPECT_EQ(read("CpName=cp1 PhysicalInterface=eth0", "RemoteInterface"), "Eth1/2"); // more than its buffer holds
+    EXPECT_EQ(read("CpName=cp1 PhysicalInterface=eth0", "RemoteInterface"), "Eth1/2"); // longer than the buffer
     EXPECT_EQ(read("CpName=cp2 PhysicalInterface=eth0", ""),
               "Invalid CP name. Valid names are cp0 and cp1 for chassis switch (object 0xff1002)");
     global().management[0].clear();
@@ -199,9 +199,9 @@ TEST_F(Lldp, XmlRequestsAreAnsweredByTheDaemon)
     const auto reply = send(requestFor(entry(), Form::PlainXml, "EnumerateInstances"));
     EXPECT_NE(reply.find("<Value>storage</Value>"), reply.npos) << reply;
     EXPECT_NE(reply.find("<Value>remote</Value>"), reply.npos) << reply;
-    EXPECT_EQ(service().lldpProfiles.size(), 1u); // the daemon's switch has it, not this process's
+    EXPECT_EQ(service().lldpProfiles.size(), 1u); // the change was made in the daemon's process, not in this one
 
-    // It keeps no interfaces of its own, and those who ask for them get a failure.
+    // The daemon has no interfaces of its own, and requests for them fail.
     void* interfaces = nullptr;
     EXPECT_NE(getAllCEEPhyTEInterface(&interfaces), 0);
     EXPECT_EQ(interfaces, nullptr);

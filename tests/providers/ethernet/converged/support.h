@@ -1,5 +1,5 @@
-// Requests in few words. Fields are "name=value" with blanks between them, and "~" for a blank in a value. A list has
-// ";" between its entries, and an entry may begin with "id>".
+// Requests in a short form. Fields are written "name=value", separated by blanks, and a "~" stands for a blank in a
+// value. The entries of a list are separated by ";", and an entry may begin with "id>".
 #pragma once
 
 #include "core/kit/list_values.h"
@@ -18,7 +18,7 @@ struct Case {
 
 class Converged : public ChassisTest {
 protected:
-    // The tests of a fixture are mostly about one class.
+    // The name of the class that most tests of the fixture use.
     explicit Converged(const char* name) : className(name) { asRest(); }
 
     void asRest() { session.flags = MOX_SESSION_REST | MOX_SESSION_JSON; }
@@ -47,7 +47,7 @@ protected:
         return made;
     }
 
-    // Each gives the texts of the errors.
+    // Each returns the texts of the errors.
     std::string create(const std::string& fields) { return run(entry().operations->create, fields); }
     std::string change(const std::string& fields) { return run(entry().operations->set, fields); }
     std::string remove(const std::string& fields) { return run(entry().operations->deleteInstance, fields); }
@@ -62,7 +62,7 @@ protected:
                 << fields;
     }
 
-    // The values of those properties, or the errors. One that is left out reads "-".
+    // Runs a Get. Returns the values of the named properties, or the errors. "-" stands for a property that is omitted.
     std::string read(const std::string& keys, const std::string& names)
     {
         const auto instance = with(keys);
@@ -70,7 +70,7 @@ protected:
         return result + shown(*instance, names);
     }
 
-    // A line for each object.
+    // Lists the objects, with a line for each.
     std::string list(const std::string& names)
     {
         MOX_InstanceList objects = nullptr;
@@ -127,7 +127,7 @@ private:
     std::string className;
 };
 
-// "3/2;3/3;...".
+// Writes a list of ports, such as "3/2;3/3;3/4".
 inline std::string portRange(int slot, int first, int count)
 {
     std::vector<std::string> ports;

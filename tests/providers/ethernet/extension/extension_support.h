@@ -34,7 +34,7 @@ protected:
         return made;
     }
 
-    // The text of whatever went wrong; empty after a success. The object stays in `last`.
+    // Runs the operation. Returns the error text, or an empty text after success. The object is then in `last`.
     std::string run(int32_t opcode, const MOX_ClassId& id, const std::string& settings)
     {
         last = make(id, settings);
@@ -52,7 +52,7 @@ protected:
                (object.propertyErrors.empty() ? "" : textOfError(object.propertyErrors[0].error));
     }
 
-    // Those of the named properties that the object shows, parted by blanks.
+    // The values of the named properties that the object shows, separated by blanks.
     static std::string show(const MOX_Instance& object, const std::string& names)
     {
         std::string shown;
@@ -67,7 +67,7 @@ protected:
         return shown;
     }
 
-    // A line an object, or its error.
+    // A line for each object, with its values or its error.
     static std::string rows(const MOX_Result& result, MOX_InstanceList list, const std::string& names)
     {
         std::string text = result.text;

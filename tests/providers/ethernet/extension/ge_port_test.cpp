@@ -25,7 +25,7 @@ struct GePortTest : ExtensionTest {
         const auto port = make(ports, "SlotNumber=3 GigEPortNumber=2");
         MOX_InstanceList found = nullptr;
         const auto result = MOX_EnumerateAssociatedInstances(&session, wwn, &association, port.get(), &found);
-        return rows(result, found, names).substr(found ? 1 : 0); // the port itself comes first
+        return rows(result, found, names).substr(found ? 1 : 0); // the first object is the port itself
     }
     static auto& service() { return tarix::model().part<tarix::EthernetInterfaces>(); }
 };
@@ -109,14 +109,14 @@ TEST_F(GePortTest, FailuresOfTheServicesAreReported)
     tarix::fail("ucid_make_vyx_ipc_call", -7);
     EXPECT_EQ(change("3/2", "lldpEnabledState=0"), "Error -7 of the Ethernet service");
     tarix::fail("ucid_make_vyx_ipc_call", -7);
-    EXPECT_EQ(read("3/2", "lldpEnabledState"), ""); // left out, not false
+    EXPECT_EQ(read("3/2", "lldpEnabledState"), ""); // omitted, not shown as false
     tarix::fail("fgePortDoDisable", -9);
     EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "3/ge2: Unknown error");
-    EXPECT_EQ(read("3/2", "IsPersistentlyDisabled"), "0"); // so that a second try does the rest
+    EXPECT_EQ(read("3/2", "IsPersistentlyDisabled"), "0"); // so that a repeated request makes the change
 
     service().lldpProfiles.push_back({"edge"});
     EXPECT_EQ(change("3/2", "lldpProfile=edge"), "");
-    tarix::fail("mox_is_lldp_profile_exists", 0); // deleted between the question and the change
+    tarix::fail("mox_is_lldp_profile_exists", 0); // the profile is deleted between the check and the change
     EXPECT_EQ(change("3/2", "lldpProfile=gone"), "No such profile");
     EXPECT_EQ(read("3/2", "lldpProfile"), "edge");
 

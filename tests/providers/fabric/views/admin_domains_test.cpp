@@ -1,4 +1,4 @@
-// Admin Domains: defining, changing, applying and aborting them, and their views.
+// Admin Domains: defining, changing, applying and aborting them, and the classes that show them.
 #include <mox/classes/fabric_admin_domains.h>
 #include <mox/fabric.h>
 
@@ -23,7 +23,7 @@ protected:
         return with(ZORVANT_AD_ID, {{"name", name}, {"source", source}});
     }
 
-    // "remove" stands for the other operation. The error, if any.
+    // Runs a Set, or a Delete for the action "remove". Returns the error text, or an empty text.
     std::string change(const char* name, const std::string& action, std::initializer_list<Given> given,
                        std::optional<bool> active = {})
     {
@@ -97,7 +97,7 @@ TEST_F(AdminDomains, MembersChangeAndTheStateStays)
     EXPECT_EQ(members("finance"), (Texts{"2,4", host1}));
     EXPECT_EQ(domains("Transaction"), prepared);
 
-    // A device may have the name of the temporary member.
+    // A device may have the same WWN as the temporary member.
     constexpr char lookalike[] = "0a:0a:0a:0a:0a:0a:0a:0a";
     EXPECT_EQ(change("finance", "update", {{"device", "wwn", lookalike}}), "");
     EXPECT_EQ(members("finance"), Texts{lookalike});
@@ -144,7 +144,7 @@ TEST_F(AdminDomains, AFailedUpdateChangesNothing)
     expectUnchanged("2,4", "Unable to add a temp member to AD");
     tarix::fail("adRemove", -99);
     expectUnchanged("2,4", "Unable to remove existing members from AD");
-    expectUnchanged("2,1000000", "A member is not valid or not defined"); // when the old members are gone
+    expectUnchanged("2,1000000", "A member is not valid or not defined"); // refused after the old members were removed
 }
 
 TEST_F(AdminDomains, AreRenamedDeactivatedAndDeleted)
@@ -195,7 +195,7 @@ TEST_F(AdminDomains, ShowTheirMembersAndWhatTheseReach)
     const AdminDomainGuard inside(10);
     EXPECT_EQ(associated(domain("finance"), "DirectMembers", {"type", "isControllable", "isZoneable"}),
               (Texts{"Switch|1|0", "Switch|0|0", "Port|0|1", "Port|1|1", "Device|0|1", "Device|0|1"}));
-    // All 24 ports of the member switch once, two of this switch, and the device whose port is no member.
+    // All 24 ports of the member switch, two ports of this switch, and the device whose port is not a member.
     const auto reached = associated(domain("finance"), "IndirectMembers", {"member", "isControllable", "isResolved"});
     ASSERT_EQ(reached.size(), 27u);
     EXPECT_EQ(Texts(reached.begin() + 24, reached.end()), (Texts{"1,0|1|1", "1,1|0|1", "1,256|0|0"}));
@@ -207,7 +207,7 @@ TEST_F(AdminDomains, Views)
 {
     EXPECT_EQ(all(ZORVANT_ADSWITCHES_ID, {"id", "morphedWwn"}).at(4), "20|10:14:02:0a:0b:00:02:02");
     EXPECT_EQ(get(with(ZORVANT_ADSWITCHES_ID, {{"name", "finance"}, {"wwn", edge2}}), {"name"}),
-              "Unknown"); // not applied
+              "Unknown"); // the domain is not applied
     EXPECT_EQ(get(with(ZORVANT_ADSWITCHES_ID, {{"name", "finance"}, {"wwn", zero}}), {}), "Failed to parse switch wwn");
     for (const char* call : {"adGetAdList", "fgetDomainLst"}) {
         tarix::fail(call, -3);

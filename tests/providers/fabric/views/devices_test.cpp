@@ -1,4 +1,4 @@
-// Name server, nodes, virtual ports, and the adapters with what they have registered.
+// The name server, nodes, virtual ports, and host bus adapters.
 #include <mox/classes/fabric_devices.h>
 #include <mox/classes/fabric_fdmi.h>
 
@@ -47,7 +47,7 @@ TEST_F(FabricTest, StreamedRowsKeepNothingOfEachOther)
         return found;
     };
     EXPECT_EQ(count("Zorvant_NsInfo", "\"n-port\""), 12);
-    EXPECT_EQ(count("Zorvant_FdmiPort", "\"vsa-storage-array-name\""), 5); // the arrays, of ten ports
+    EXPECT_EQ(count("Zorvant_FdmiPort", "\"vsa-storage-array-name\""), 5); // only ports of storage arrays
 }
 
 TEST_F(FabricTest, NameServerQueries)
@@ -161,7 +161,7 @@ TEST_F(ChassisFabricTest, VirtualPortsLeadToTheirEntities)
 TEST_F(FabricTest, CountersComeFromAdaptersThatAnswer)
 {
     const auto rows = all(ZORVANT_HBAFCPORTSTATS_ID, {"PortName", "TxFrames"});
-    ASSERT_EQ(rows.size(), 5u); // the hosts
+    ASSERT_EQ(rows.size(), 5u); // only hosts have counters
     EXPECT_EQ(rows[0], host1 + std::string("|90001"));
 
     const auto read = [&](const char* hba) {
@@ -170,7 +170,7 @@ TEST_F(FabricTest, CountersComeFromAdaptersThatAnswer)
     };
     EXPECT_EQ(read(array0), "could not get hba stats");
     EXPECT_EQ(read("x"), "invalid HBANAME property");
-    // A longer preamble, types that are not shown, and a count that the reply does not hold.
+    // A reply with a longer preamble, counters that are not shown, and fewer counters than it announces.
     tarix::model().part<tarix::HbaAgents>().answer = [](const CtUnit&) {
         RecordWriter reply;
         reply.at(6).u8(0x20).at(8).u16(0x8002).at(16 + 88).u32(1000);
@@ -264,7 +264,7 @@ TEST_F(FabricTest, AdaptersAreCachedUntilTheFabricChanges)
     free(reply);
 
     tarix::model().records.ports[1].state = PortRecord::OFFLINE;
-    EXPECT_NE(send(document).find("does not answer"), first.npos); // it asks again
+    EXPECT_NE(send(document).find("does not answer"), first.npos); // the device is asked again
     const auto after = send(document);
     EXPECT_EQ(after.find(host1), after.npos);
     EXPECT_NE(after.find(array0), after.npos);

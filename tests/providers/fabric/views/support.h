@@ -1,4 +1,4 @@
-// Reading the fabric's classes, and calling its methods.
+// Reads the fabric's classes and calls its methods.
 #pragma once
 
 #include "core/kit/list_values.h"
@@ -11,7 +11,7 @@ namespace mox::test {
 
 using Texts = std::vector<std::string>;
 
-// A property's value as one text; "-" when it has none.
+// A property's value as a text; "-" when it has none.
 inline std::string shown(const MOX_Instance& object, const char* name)
 {
     const auto* property = object.find(name);
@@ -39,7 +39,7 @@ inline std::string errorOn(const MOX_Instance& object)
     return textOfError(holdsError(object.objectError) ? object.objectError : object.operationError);
 }
 
-// A row for each object, or its error.
+// A row of values for each object, or the object's error.
 inline Texts rowsOf(MOX_InstanceList list, std::initializer_list<const char*> names)
 {
     Texts rows;
@@ -67,7 +67,7 @@ protected:
         return made;
     }
 
-    // The row, the object's error, or the text of the call's failure.
+    // Runs a Get. Returns the row of values, the object's error, or the error text of a failed call.
     std::string get(const InstancePtr& keys, std::initializer_list<const char*> names)
     {
         const auto result = MOX_GetInstance(&session, wwn, keys.get());

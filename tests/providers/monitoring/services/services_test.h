@@ -1,4 +1,4 @@
-// Requests to the services beside the monitoring suite.
+// Helpers for requests to the services beside the monitoring suite.
 #pragma once
 
 #include <mox/classes/monitoring_collections.h>
@@ -17,7 +17,7 @@ protected:
     using MonitoringTest::MonitoringTest;
     using Query = std::vector<std::pair<std::string, std::string>>;
 
-    // The methods are named as the classes of their parameters.
+    // Calls the method that has the name of its parameters' class.
     std::string call(const MOX_ClassId& id, const Fields& fields)
     {
         const auto parameters = request(id, fields);
@@ -29,7 +29,7 @@ protected:
         return outcome(mox_ExecuteExtrinsicOp(&session, wwn, operation), *parameters);
     }
 
-    // One property of each listed object, "a b"; or what went wrong.
+    // The values of one property in all listed objects, as "a b", or the error.
     std::string column(const MOX_ClassId& id, const std::string& name, Query query = {})
     {
         std::vector<MOX_QueryParameter> parameters;

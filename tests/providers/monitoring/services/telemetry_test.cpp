@@ -30,7 +30,7 @@ protected:
         return more;
     }
 
-    // The operations that have reached the service since the last look.
+    // The operations that the service has received since the last call.
     std::string sent()
     {
         std::string operations;

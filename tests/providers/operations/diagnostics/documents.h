@@ -1,4 +1,4 @@
-// Request documents for methods, and what their replies hold.
+// Request documents for methods, and checks of their replies.
 #pragma once
 
 #include "tests/fixture.h"
@@ -21,7 +21,7 @@ inline std::string givenMaps(const std::string& name, const std::vector<MapEntry
     return text + "</Property>";
 }
 
-// The parts stand in the text in this order.
+// Whether a text contains the parts in this order.
 inline ::testing::AssertionResult holds(const std::string& text, const Texts& parts)
 {
     size_t place = 0;
@@ -43,7 +43,7 @@ class Documents : public SwitchTest {
 protected:
     using SwitchTest::SwitchTest;
 
-    // Any other name is that of a method.
+    // Whether a request is named by its opcode. Otherwise it has the name of a method.
     static bool isOpcode(const std::string& name) { return name.find("Instance") != name.npos; }
 
     std::string xml(const std::string& request, const std::string& className, const Texts& objects)
@@ -61,7 +61,8 @@ protected:
         return send(text + "</Request>");
     }
 
-    // Single quotes stand for double ones, in the request and in the reply, which has no layout.
+    // Sends a JSON request and returns the reply without white space between its values. Single quotes stand for double
+    // ones in both.
     std::string json(const std::string& request, const std::string& resource, const std::string& objects)
     {
         auto text = "{'request': {'restFormat': 2, 'restOperation': 16, " +

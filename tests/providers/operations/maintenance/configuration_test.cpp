@@ -26,7 +26,7 @@ protected:
         return error.empty() ? textIn(*answer(), "Status") : error;
     }
 
-    // Status, percentage and messages of the poll after it.
+    // Downloads a configuration by REST. Returns the status, percentage and messages of the poll after it.
     std::string downloadByRest(const Values& values)
     {
         const auto error = call("ConfigDownload", make("Zorvant_ConfigDownload", values));
@@ -35,7 +35,7 @@ protected:
         auto told = textIn(*status, "status") + ' ' + std::to_string(integerOf(*status->find("PercentageComplete")));
         for (const auto& message : valuesOfMaps(*status, "ConfigDownloadStatus"))
             told += ' ' + message;
-        EXPECT_EQ(error.empty(), told.starts_with("done")) << told; // who waits for the reply learns the same
+        EXPECT_EQ(error.empty(), told.starts_with("done")) << told; // the reply and the poll report the same outcome
         return told;
     }
 
@@ -164,7 +164,7 @@ TEST_F(ConfigurationTest, AFailedRestDownloadIsNeverDone)
     EXPECT_EQ(downloadByRest(with("all")), "error 0 Switch needs to be disabled");
     EXPECT_EQ(errorOf(*answer()), "Switch needs to be disabled");
 
-    // Nothing can be written.
+    // The file of the configuration cannot be written.
     std::filesystem::remove(tarix::path("/tmp/cfgData_mox.buf"));
     std::filesystem::create_directories(tarix::path("/tmp/cfgData_mox.buf/full"));
     EXPECT_EQ(downloadByRest(with("all")), "error 0 Open File Error in Config Download");

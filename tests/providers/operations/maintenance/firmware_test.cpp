@@ -12,7 +12,7 @@ class FirmwareTest : public MaintenanceTest {
 protected:
     FirmwareTest() { session.flags = MOX_SESSION_REST; }
 
-    // A download from the preset's server, but for the changes; "-" leaves a value out.
+    // Downloads from the preset's server, with some values changed. "-" leaves a value out.
     std::string download(Values changes = {})
     {
         changes.insert({{"Protocol", "scp"},

@@ -1,4 +1,4 @@
-// Methods called with objects that are written as lists of values.
+// Calls methods with objects that are written as lists of values.
 #pragma once
 
 #include <chrono>
@@ -44,7 +44,7 @@ inline std::string textIn(const MOX_Instance& object, const char* name)
     return property ? std::string(textOf(*property)) : "(none)";
 }
 
-// Whichever error it has.
+// Returns the text of an object's error, whether it is of a property, the operation or the object.
 inline std::string errorOf(const MOX_Instance& object)
 {
     if (!object.propertyErrors.empty()) {
@@ -76,7 +76,7 @@ protected:
         return made;
     }
 
-    // The text of the result, or else of the first error on an object.
+    // Calls a method. Returns the text of its result, or else of the first error on an object.
     template <class... Objects>
     std::string call(const char* method, Objects... objects)
     {
@@ -96,7 +96,7 @@ protected:
 
     const MOX_Instance* answer() const { return request.op.results ? request.op.results->instances[0] : nullptr; }
 
-    // What a REST client is told who polls a download.
+    // Returns the status that a REST client gets when it polls a download.
     InstancePtr poll(const char* method)
     {
         MOX_AsyncRecord record{};

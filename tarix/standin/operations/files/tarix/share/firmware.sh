@@ -1,6 +1,7 @@
-# For the firmware commands. Firmware is a folder of a remote host whose file "release" names the version.
-# The steps of an upgrade go into /run/tarix/upgrade, where the status functions read them. It takes no time, but
-# waits before a step as long as /run/tarix/upgrade.hold names the number of that step (0: the check).
+# Functions for the firmware commands. Firmware is a folder of a remote host; its file "release" names the version.
+# The steps of an upgrade are written to /run/tarix/upgrade, where the status functions read them. An upgrade takes no
+# time, but a test can hold it before a step: it waits as long as /run/tarix/upgrade.hold contains the number of that
+# step (0 for the check).
 firmware=$MOX_ROOT/etc/tarix/firmware
 upgrade=$MOX_ROOT/run/tarix/upgrade
 steps=0
@@ -33,7 +34,7 @@ finish()
     echo "outcome $1" >>"$upgrade"
 }
 
-# check HOST,USER,PATH,PASSWORD: $version is the firmware's then. Ends the command when there is none.
+# check HOST,USER,PATH,PASSWORD: sets $version to that of the firmware, and ends the command if there is none.
 check()
 {
     . "$MOX_ROOT/tarix/share/remote_host.sh"
@@ -60,7 +61,7 @@ download()
     echo "$version" >"$firmware/staged"
 }
 
-# Puts the staged firmware to work.
+# Activates the staged firmware.
 activate()
 {
     step 0x0103 'The firmware commit operation has started.'
