@@ -337,7 +337,7 @@ MOX_Result mox_EnumerateCEEPhysicalInterfaceInstances(MOX_Session* session, cons
         uint32_t configuration[4]{};
         if (fportGetCfgBm(switchHandle(), port, configuration) < 0)
             return list.error(portsNotListed());
-        list.add([&](MOX_Instance& object) { return MOX_FillCEEPhyInterface(session, object, at); });
+        list.add([&, at = at](MOX_Instance& object) { return MOX_FillCEEPhyInterface(session, object, at); });
     }
     return list.finish(IfNone::NoEntries);
 }
