@@ -36,16 +36,6 @@ int32_t mox_opcodeFromName(const char* name)
     return MOX_OP_NONE;
 }
 
-char* copyOf(std::string_view text)
-{
-    auto* copy = static_cast<char*>(malloc(text.size() + 1));
-    if (!copy)
-        throw std::bad_alloc();
-    memcpy(copy, text.data(), text.size());
-    copy[text.size()] = '\0';
-    return copy;
-}
-
 void RequestObjects::add(InstancePtr instance)
 {
     constexpr size_t limit = 50000;

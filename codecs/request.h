@@ -7,6 +7,7 @@
 
 #include "core/objects/instance.h"
 #include "core/requests/opcodes.h"
+#include "platform/allocated.h"
 
 namespace mox {
 
@@ -14,9 +15,7 @@ namespace mox {
 // which requests may not ask for.
 int32_t mox_opcodeFromName(const char* name);
 
-// These return memory from malloc, as a request holds it: a copy of a text, and a zeroed record.
-char* copyOf(std::string_view);
-
+// Returns a zeroed record from malloc, as a request holds it.
 template <typename Record>
 Record* newRecord()
 {

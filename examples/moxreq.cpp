@@ -20,8 +20,6 @@
 
 namespace {
 
-constexpr int32_t adminRole = 2;
-
 struct Options {
     long flags = -1; // -1: as each document needs it
     std::optional<tarix::Preset> preset;
@@ -167,7 +165,7 @@ MOX_Result run(MOX_Session& session, long flags, const std::string& document, co
     int32_t opcode = MOX_OP_NONE;
     MOX_RequestAttributes attributes{};
     // A REST front end has to say which requests the daemon runs, and who sends them.
-    MOX_AuthInfo admin{nullptr, nullptr, adminRole, adminRole, 0};
+    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
     const bool isForDaemon = session.flags != 0 && isAsync(session, document, isJson);
     if (isForDaemon)
         attributes.type = MOX_REQUEST_ASYNC;

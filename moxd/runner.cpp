@@ -1,7 +1,5 @@
 #include "moxd/runner.h"
 
-#include <pthread.h>
-
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -10,6 +8,7 @@
 #include <mox/operation.h>
 
 #include "platform/result.h"
+#include "platform/session.h"
 #include "tarix/geps.h"
 #include "tarix/switch.h"
 
@@ -17,6 +16,7 @@ namespace moxd {
 namespace {
 
 using mox::failure;
+using mox::isRestSession;
 
 using Text = std::unique_ptr<char, decltype(&free)>;
 
@@ -42,9 +42,9 @@ std::string streamedReply(const MOX_Session& session, bool isJson)
 {
     if (session.nothingWritten == noResponseFile)
         return {};
-    const std::string name = session.flags == 0 && !isJson ? "/tmp/xmlresponse_" : "/tmp/restresponse_";
+    const mox::ResponseFile file(isRestSession(session) || isJson);
     int32_t length = 0;
-    const Text text(get_file_response((name + std::to_string(pthread_self())).c_str(), &length), free);
+    const Text text(get_file_response(file.name, &length), free);
     return text ? text.get() : "";
 }
 

@@ -6,6 +6,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <new>
 #include <span>
 #include <string>
 #include <string_view>
@@ -18,6 +19,16 @@ struct FreeBlock {
 
 template <typename Block>
 using Allocated = std::unique_ptr<Block, FreeBlock>;
+
+// Copies a text into a block from malloc, for records and properties that own their texts.
+inline char* copyOf(std::string_view text)
+{
+    auto* copy = static_cast<char*>(malloc(text.size() + 1));
+    if (!copy)
+        throw std::bad_alloc();
+    copy[text.copy(copy, text.size())] = '\0';
+    return copy;
+}
 
 // Reads the text in a field. It ends at the first NUL, or with the field.
 template <size_t size>
@@ -37,9 +48,9 @@ std::string textFrom(Write&& write)
 
 // Returns as many entries as the count says, but never more than the array has.
 template <typename Entry, size_t size>
-std::span<const Entry> filledPart(const Entry (&entries)[size], int32_t count)
+std::span<const Entry> filledPart(const Entry (&entries)[size], int64_t count)
 {
-    return {entries, static_cast<size_t>(std::clamp<int32_t>(count, 0, size))};
+    return {entries, static_cast<size_t>(std::clamp<int64_t>(count, 0, size))};
 }
 
 // Turns NULL into an empty text.

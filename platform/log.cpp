@@ -12,8 +12,9 @@ int32_t debugUCLI = 0;
 
 namespace mox {
 
-void logLine(int level, const char* file, int line, const char* function, const char* format, ...)
+void logLine(LogLevel lineLevel, const char* file, int line, const char* function, const char* format, ...)
 {
+    const int level = static_cast<int>(lineLevel);
     if (const int change = isDebugLevelChanged())
         processDebugLevelChange(change);
     if (!debugUCLI && mod_MOXLIB.level < level)

@@ -3,10 +3,20 @@
 
 namespace mox {
 
-// Levels go from 1 (always of interest) to 6 (trace lines). Most failures use 3.
-void logLine(int level, const char* file, int line, const char* function, const char* format, ...)
+// A line is written when the logger's level is at least that of the line.
+enum class LogLevel {
+    Important = 1, // always of interest
+    Notice = 2,
+    Failure = 3,
+    Info = 4,
+    Debug = 5,
+    Trace = 6, // functions entered and left, and their steps
+};
+
+void logLine(LogLevel level, const char* file, int line, const char* function, const char* format, ...)
     __attribute__((format(printf, 5, 6)));
 
 } // namespace mox
 
-#define MOX_LOG(level, ...) mox::logLine(level, __FILE__, __LINE__, __func__, __VA_ARGS__)
+// MOX_LOG(Failure, "Port %d cannot be read\n", port);
+#define MOX_LOG(level, ...) mox::logLine(mox::LogLevel::level, __FILE__, __LINE__, __func__, __VA_ARGS__)

@@ -62,7 +62,7 @@ uint32_t keyOf(const ObjectRequest& request)
 {
     const auto key =
         static_cast<uint32_t>(request.requiredInteger(ZORVANT_SAMPLELIST_SAMPLEUINT32_ID, "Missing key property"));
-    MOX_LOG(6, "[%s] Key property value:%u", __func__, key);
+    MOX_LOG(Trace, "[%s] Key property value:%u", __func__, key);
     return key;
 }
 
@@ -70,9 +70,7 @@ uint32_t keyOf(const ObjectRequest& request)
 
 MOX_Result mox::mox_GetSampleListInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const std::lock_guard lock(mutex);
     const auto* slot = slotWith(keyOf(request));
     if (!slot)
@@ -90,15 +88,13 @@ MOX_Result mox::mox_EnumerateSampleListInstances(MOX_Session* session, const MOX
             list.add([&](MOX_Instance& object) { return mox_fillSampleInstance(session, object, *slot); });
     }
     check(list.finish(IfNone::AddEmptyList));
-    MOX_LOG(6, "[%s] Operation successful", __func__);
+    MOX_LOG(Trace, "[%s] Operation successful", __func__);
     return success();
 }
 
 MOX_Result mox::mox_CreateSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_CREATE);
     const std::lock_guard lock(mutex);
     SampleRecord record;
     record.sampleUInt32 = keyOf(request);
@@ -112,9 +108,7 @@ MOX_Result mox::mox_CreateSampleListInstance(MOX_Session* session, MOX_Instance*
 
 MOX_Result mox::mox_SetSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_SET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
     const std::lock_guard lock(mutex);
     auto* slot = slotWith(keyOf(request));
     if (!slot)
@@ -127,9 +121,7 @@ MOX_Result mox::mox_SetSampleListInstance(MOX_Session* session, MOX_Instance* in
 
 MOX_Result mox::mox_DeleteSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_DELETE);
     const std::lock_guard lock(mutex);
     auto* slot = slotWith(keyOf(request));
     if (!slot)

@@ -103,8 +103,8 @@ MOX_Result mox_property_validate_v2(const MOX_Session& session, const MOX_Instan
             continue;
         const int32_t result = pair.compare(pair, deprecated, newLeaf, base);
         if (result != 0) {
-            return failure(MOX_INVALID_PARAMETER, session.flags == 0 ? "Invalid inputs used for leaf"
-                                                                     : reason(pair, result, deprecated, newLeaf));
+            return failure(MOX_INVALID_PARAMETER, isRestSession(session) ? reason(pair, result, deprecated, newLeaf)
+                                                                         : "Invalid inputs used for leaf");
         }
     }
     return success();

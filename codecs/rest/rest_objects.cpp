@@ -21,7 +21,7 @@ bool existsInRequests(const MOX_PropertyDesc& leaf)
 
 void skipOrRefuse(const KebabName& resource, bool skipsUnknown)
 {
-    MOX_LOG(3, "Not supported in REST: class:%s\n", resource.text);
+    MOX_LOG(Failure, "Not supported in REST: class:%s\n", resource.text);
     if (!skipsUnknown)
         fail(MOX_UNKNOWN_RESOURCE, "Requested resource is not supported");
 }
@@ -60,7 +60,7 @@ void requireObjects(bool holdsAny)
 {
     if (holdsAny)
         return;
-    MOX_LOG(3, "No valid rest object found\n");
+    MOX_LOG(Failure, "No valid rest object found\n");
     fail(MOX_NO_REST_OBJECTS, "Invalid input data");
 }
 

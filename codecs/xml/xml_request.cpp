@@ -16,7 +16,6 @@ namespace {
 
 constexpr std::string_view authType = "BASICSESSION";
 constexpr int passwordToBeChanged = -42; // the login succeeds
-constexpr int chassisEntry = 255;        // in a table of roles
 
 // The name and the password in an "AuthId". They are wiped at the end.
 class Credentials {
@@ -40,8 +39,8 @@ public:
     bool areComplete() const { return password; }
 
     struct Login {
-        int role = -1; // in the home fabric
-        int chassisRole = -1;
+        int role = MOX_NO_ROLE; // in the home fabric
+        int chassisRole = MOX_NO_ROLE;
         int homeFabric = 0;
     };
 
@@ -67,9 +66,9 @@ public:
         if (status == 0) {
             std::copy(std::begin(account->vfRoles), std::end(account->vfRoles), roles);
         } else {
-            std::fill(std::begin(roles), std::end(roles), status == SEC_ACCT_UNKNOWN ? login.role : -1);
-            roles[std::clamp(login.homeFabric, 0, chassisEntry)] = login.role;
-            roles[chassisEntry] = login.chassisRole;
+            std::fill(std::begin(roles), std::end(roles), status == SEC_ACCT_UNKNOWN ? login.role : MOX_NO_ROLE);
+            roles[std::clamp(login.homeFabric, 0, MOX_CHASSIS_ENTRY)] = login.role;
+            roles[MOX_CHASSIS_ENTRY] = login.chassisRole;
         }
         secAcctClean(account, count);
     }
@@ -100,7 +99,7 @@ void mox_ParseAuthenticationData(MOX_Session& session, MOX_Request& request, con
     request.auth_p = newRecord<MOX_AuthInfo>();
     request.ownsAuth = 1;
     request.auth_p->userRole = login->role;
-    request.auth_p->chassisRole = VF_ENABLED() ? session.roleTable[chassisEntry] : login->role;
+    request.auth_p->chassisRole = VF_ENABLED() ? session.roleTable[MOX_CHASSIS_ENTRY] : login->role;
     request.auth_p->authType = copyOf(type);
     request.auth_p->authId = copyOf(id);
 }

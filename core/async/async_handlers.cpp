@@ -164,7 +164,7 @@ public:
 
     MOX_Result run()
     {
-        const auto result = session->flags != 0 ? checkRestCaller() : noteSender();
+        const auto result = isRestSession(session) ? checkRestCaller() : noteSender();
         if (failed(result))
             return result;
         return attributes.asyncId != 0 ? poll() : start();
@@ -241,7 +241,7 @@ private:
     // credentials.
     MOX_Result poll()
     {
-        if (session->flags != 0 && format == MOX_REST_JSON)
+        if (isRestSession(session) && format == MOX_REST_JSON)
             return answer({document, *caller});
         const auto poll = splitCredentials(document);
         const auto question = "<Request opcode=\"GetInstance\" objectCount=\"1\">" + poll.credentials +
@@ -329,7 +329,7 @@ std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const cha
 {
     MOX_Instance* objects[] = {&parameters, nullptr};
     auto request = mox_CreateRequest(MOX_OP_EXTRINSIC, objects, 1);
-    request.restFormat = session->flags != 0 ? MOX_REST_XML : MOX_PLAIN_XML;
+    request.restFormat = isRestSession(session) ? MOX_REST_XML : MOX_PLAIN_XML;
     char* text = nullptr;
     int32_t length = 0;
     const auto result = MOX_EncodeXML(session, &text, &length, &request);
@@ -351,11 +351,10 @@ std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const cha
 // The session's roles as the caller's rights; nothing when the session has no roles.
 std::optional<MOX_AuthInfo> rightsOf(const MOX_Session& session)
 {
-    constexpr int chassis = 255;
     if (std::all_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t role) { return role == 0; }))
         return std::nullopt;
-    const int32_t fabric = std::clamp(currentFabric(), 0, chassis);
-    return MOX_AuthInfo{nullptr, nullptr, session.roleTable[fabric], session.roleTable[chassis], 0};
+    const int32_t fabric = std::clamp(currentFabric(), 0, MOX_CHASSIS_ENTRY);
+    return MOX_AuthInfo{nullptr, nullptr, session.roleTable[fabric], session.roleTable[MOX_CHASSIS_ENTRY], 0};
 }
 
 MOX_Result startCliRequest(MOX_Session* session, MOX_Instance& parameters, const MOX_RequestAttributes& attributes,

@@ -15,7 +15,7 @@ int32_t mox_objectToXml(MOX_Session* session, MOX_Instance* object, const ReplyO
     MOX_Instance* objects[] = {object, nullptr};
     auto request = mox_CreateRequest(opcode, objects, 1);
     request.replyMarker = 1;
-    if (session->flags != 0)
+    if (isRestSession(session))
         request.restFormat = format;
     const auto encode = format == MOX_REST_JSON ? MOX_EncodeJSON : MOX_EncodeXML;
     const auto result = encode(session, out.text, out.length, &request);

@@ -21,6 +21,14 @@ enum class IfNone {
     AddEmptyList, // one object without properties, as mox_AddEmptyList makes it
 };
 
+// How much of its objects an enumeration gives.
+enum class Detail { Keys, Whole };
+
+constexpr int32_t opcodeOf(Detail detail)
+{
+    return detail == Detail::Keys ? MOX_OP_ENUMERATE_INSTANCE_KEYS : MOX_OP_ENUMERATE_INSTANCES;
+}
+
 // Builds the list that an enumeration returns. The output stays NULL until finish() or error(); if neither is called,
 // the objects are freed.
 class ListBuilder {

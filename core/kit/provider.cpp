@@ -2,21 +2,12 @@
 
 #include <cstring>
 
+#include "platform/allocated.h"
 #include "platform/switch/configuration.h"
 #include "tarix/config.h"
 
 namespace mox {
 namespace {
-
-char* newText(std::string_view text)
-{
-    auto* copy = static_cast<char*>(malloc(text.size() + 1));
-    if (!copy)
-        throw std::bad_alloc();
-    memcpy(copy, text.data(), text.size());
-    copy[text.size()] = '\0';
-    return copy;
-}
 
 template <typename T>
 T* newArray(size_t count)
@@ -30,8 +21,8 @@ T* newArray(size_t count)
 void fill(MOX_ValueMapEntry& out, const MapEntry& entry)
 {
     out.type = entry.type;
-    out.mapId = newText(entry.id);
-    out.value = newText(entry.value);
+    out.mapId = copyOf(entry.id);
+    out.value = copyOf(entry.value);
 }
 
 // Frees the old value and sets the new one, which must be complete by now.
@@ -91,7 +82,7 @@ void setReal(MOX_Property& property, double number)
 void setText(MOX_Property& property, std::string_view text)
 {
     assert(property.id->type == mox_ptype_string);
-    char* copy = newText(text); // the text may be the property's own
+    char* copy = copyOf(text); // the text may be the property's own
     clearValue(property);
     property.value.string = copy;
 }
@@ -103,7 +94,7 @@ void setTexts(MOX_Property& property, std::span<const std::string> texts)
     auto& strings = owner.value.strings;
     strings = {newArray<char*>(texts.size()), static_cast<int32_t>(texts.size())};
     for (size_t i = 0; i < texts.size(); ++i)
-        strings.items[i] = newText(texts[i]);
+        strings.items[i] = copyOf(texts[i]);
     replace(property, owner);
 }
 

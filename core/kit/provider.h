@@ -119,6 +119,14 @@ MOX_InstanceList listOf(InstancePtr);
 
 // ---- Requests
 
+// The object that a slot is called for. Slots are exported: without an object or a session the call fails.
+inline MOX_Instance& requiredObject(const MOX_Session* session, MOX_Instance* instance, std::string_view text = {})
+{
+    if (!session || !instance)
+        fail(MOX_INVALID_PARAMETER, text);
+    return *instance;
+}
+
 // An operation on one object, as a class's slot gets it.
 class ObjectRequest {
 public:

@@ -13,6 +13,7 @@
 #include "core/objects/budget.h"
 #include "core/objects/class_table.h"
 #include "platform/result.h"
+#include "platform/session.h"
 
 namespace mox {
 
@@ -187,7 +188,7 @@ namespace mox {
 // Whether reading and changing the object follow the REST rules.
 inline bool isRestObject(const MOX_Session& session, const MOX_Instance& instance)
 {
-    return instance.isRest() || session.flags != 0;
+    return instance.isRest() || isRestSession(session);
 }
 
 // Allocates an object of this switch, or of another one.

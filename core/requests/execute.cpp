@@ -74,8 +74,7 @@ const mox_obj_err_t authorizationError = libraryError(MOX_NOT_AUTHORIZED, "Autho
 
 namespace {
 
-constexpr int32_t chassisFabric = 255;
-constexpr int32_t noRole = -1;
+constexpr int32_t chassisFabric = MOX_CHASSIS_ENTRY;
 constexpr uint32_t highestOpcode = 17;
 constexpr int32_t classBasedRights = 2; // MOX_AuthInfo::mode
 
@@ -156,7 +155,7 @@ std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, 
     return runs;
 }
 
-// The caller's role in a fabric, or noRole. A user whose credentials are in the document has another role in each
+// The caller's role in a fabric, or MOX_NO_ROLE. A user whose credentials are in the document has another role in each
 // fabric.
 int32_t roleIn(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t fabricId)
 {
@@ -164,7 +163,7 @@ int32_t roleIn(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t f
         return caller.userRole;
     if (fabricId == chassisFabric)
         return caller.chassisRole;
-    return fabricId >= 0 && fabricId < chassisFabric ? session.roleTable[fabricId] : noRole;
+    return fabricId >= 0 && fabricId < chassisFabric ? session.roleTable[fabricId] : MOX_NO_ROLE;
 }
 
 // Ranks a role: a higher rank has more rights. Nothing when the platform does not know the role.

@@ -29,7 +29,7 @@ private:
 };
 
 // The role for requests that come without rights: from command-line tools, and from other switches of the fabric.
-constexpr int32_t defaultRole = 2;
+constexpr int32_t defaultRole = MOX_ADMIN_ROLE;
 
 // Locks a mutex with which a class keeps its own requests apart, because their commands share something such as a file.
 // The global lock is released while waiting. Never lock such a mutex directly with the global lock held: the mutex's

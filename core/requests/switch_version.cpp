@@ -61,7 +61,7 @@ bool retrieve(FupRecord* records, int32_t* status, int32_t first, int32_t last)
         status[slot] = fup_retrieve(isFixedPort ? 0 : slot, &records[slot - 1], 0);
     if (user.holds() && user.restore())
         return true;
-    MOX_LOG(1, "the user id of the thread could not be changed or restored\n");
+    MOX_LOG(Important, "the user id of the thread could not be changed or restored\n");
     return false;
 }
 
@@ -142,7 +142,7 @@ int32_t mox_switchVercionSCNSet(const StateChange* change)
 
 int32_t mox_HAscnHandleForVersion(const StateChange* change)
 {
-    MOX_LOG(4, "scn type = %ld, reason= %d", static_cast<long>(change->type), change->reason);
+    MOX_LOG(Info, "scn type = %ld, reason= %d", static_cast<long>(change->type), change->reason);
     constexpr uint32_t highAvailability = 4096;
     if (change->type != highAvailability || (change->reason != 0 && change->reason != 10))
         return 0;
@@ -156,13 +156,13 @@ int32_t checkHAtoRestart(int32_t transaction)
     constexpr int32_t redundant = HAM_ENABLED | HAM_REDUNDANT;
     const int32_t state = getHAMStat();
     if ((state & redundant) == redundant && state & HAM_HEARTBEAT && !(state & HAM_SYNCHRONIZED)) {
-        MOX_LOG(4, "haState = %d, transID = %d.", state, transaction);
+        MOX_LOG(Info, "haState = %d, transID = %d.", state, transaction);
         return 0;
     }
     const int status =
         transaction == checkOnly ? ha_lock(transaction, 0, __func__) : ha_restart_lock(transaction, 0, __func__);
     if (transaction == checkOnly && status == 0)
         bestEffort(ha_unlock(transaction)); // a later restart reports that the lock is still held
-    MOX_LOG(4, "haState = %d,rc %d transID = %d.", state, status, transaction);
+    MOX_LOG(Info, "haState = %d,rc %d transID = %d.", state, status, transaction);
     return status == 0;
 }

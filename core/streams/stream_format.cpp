@@ -435,7 +435,7 @@ const StreamFormat& streamFormat(const MOX_Session& session)
     static const PlainStream plain;
     static const RestXmlStream restXml;
     static const RestJsonStream restJson;
-    if (session.flags == 0)
+    if (!isRestSession(session))
         return plain;
     return session.flags & MOX_SESSION_JSON ? static_cast<const StreamFormat&>(restJson) : restXml;
 }

@@ -1,7 +1,6 @@
 #include "core/streams/streams.h"
 
 #include <fcntl.h>
-#include <pthread.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -20,16 +19,6 @@ using namespace mox;
 namespace {
 
 enum Phase : int32_t { Open = 0, Close = 1, Row = 2 };
-
-// The response file of the calling thread, which streams one response at a time.
-struct ResponseFile {
-    explicit ResponseFile(const MOX_Session& session)
-    {
-        snprintf(name, sizeof name, "/tmp/%s_%lu", session.flags == 0 ? "xmlresponse" : "restresponse",
-                 static_cast<unsigned long>(pthread_self()));
-    }
-    char name[64];
-};
 
 bool collects(const MOX_Session& session)
 {
@@ -83,7 +72,7 @@ bool closeFile(MOX_Session& session)
 bool open(MOX_Session& session)
 {
     closeFile(session); // left by a response that was given up
-    const ResponseFile file(session);
+    const ResponseFile file(isRestSession(session));
     removeFile(file.name); // what an earlier response left, or somebody else's file
     const int descriptor = openFile(file.name, O_RDWR | O_CREAT | O_EXCL);
     session.responseFile = descriptor < 0 ? nullptr : fdopen(descriptor, "wb+");
@@ -192,7 +181,7 @@ bool streams(const MOX_Session& session, const MOX_ClassId& id)
         return false;
     if (session.flags & MOX_SESSION_STREAM)
         return true;
-    return session.flags == 0 && sameText(std::string_view(id.name).substr(0, ownClasses.size()), ownClasses);
+    return !isRestSession(session) && sameText(std::string_view(id.name).substr(0, ownClasses.size()), ownClasses);
 }
 
 bool hasError(MOX_InstanceList list)
@@ -248,7 +237,7 @@ mox::NotStreamed::~NotStreamed()
 
 void mox::dropResponse(const MOX_Session& session) noexcept
 {
-    removeFile(ResponseFile(session).name);
+    removeFile(ResponseFile(isRestSession(session)).name);
 }
 
 std::string mox::mox_TimeToRFC3339(time_t time)
@@ -265,7 +254,7 @@ uint32_t MOX_FilePrint(MOX_Session* session, MOX_Instance** row, int32_t phase)
 try {
     if (session && print(*session, row, phase))
         return MOX_SUCCESS;
-    MOX_LOG(3, "%s:Failed to write into response file %d\n", __func__, phase);
+    MOX_LOG(Failure, "%s:Failed to write into response file %d\n", __func__, phase);
     return MOX_NO_RESPONSE_FILE;
 } catch (const std::bad_alloc&) {
     return MOX_NO_RESPONSE_FILE;

@@ -45,8 +45,7 @@ std::string documentFor(const std::string& attributes, const std::string& classN
 std::string ask(MOX_Session& session, const uint8_t* wwn, const std::string& document,
                 MOX_RequestType type = MOX_REQUEST_SYNC)
 {
-    constexpr int32_t adminRole = 2;
-    MOX_AuthInfo sender{nullptr, nullptr, adminRole, adminRole, 0}; // async requests need one
+    MOX_AuthInfo sender{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0}; // async requests need one
     MOX_RequestAttributes attributes{};
     attributes.type = type; // tells the library whether the daemon is to run the request
     char* text = nullptr;

@@ -28,7 +28,7 @@ typedef MOX_Result MOX_ExtrinsicHandler(MOX_Session*, const uint8_t* targetWwn, 
 struct MOX_AuthInfo {
     char* authType; // both texts are only set in records that were read from a document
     char* authId;
-    int32_t userRole; // -1: none
+    int32_t userRole; // or MOX_NO_ROLE
     int32_t chassisRole;
     int32_t mode; // 2: rights are checked class by class
 };

@@ -30,6 +30,7 @@ enum MOX_ResultCode : int32_t {
     MOX_NO_RESOURCES = 0xff100c,
     MOX_ALREADY_EXISTS = 0xff100d,
     MOX_NOT_AUTHORIZED = 0xff100f,
+    MOX_NOT_ON_PLATFORM = 0xff1010, // what this model of switch cannot do
     MOX_MISSING_KEY = 0xff1500,
     MOX_OBJECT_NOT_FOUND = 0xff1503,
     MOX_UNKNOWN_LEAF = 0xff1504,

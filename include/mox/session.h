@@ -21,6 +21,12 @@ enum MOX_SessionFlag : uint32_t {
     MOX_SESSION_COLLECT = 0x2000,        // with MOX_SESSION_STREAM: rows are collected, not written
 };
 
+// Roles by their number. The switch has others, and administrators define more.
+constexpr int32_t MOX_NO_ROLE = -1;
+constexpr int32_t MOX_ADMIN_ROLE = 2;
+
+constexpr int32_t MOX_CHASSIS_ENTRY = 255; // the place of the chassis role in a table of roles by fabric
+
 // A query parameter of a REST request.
 struct MOX_QueryParameter {
     char* name;
@@ -38,7 +44,7 @@ struct MOX_Session {
     int32_t nothingWritten; // 1 until the response file has its first row
     int32_t objectCount;    // objects of the operation under way
     int32_t asyncId;        // of the request under way
-    int32_t roleTable[256]; // the caller's role in each fabric; entry 255 is the chassis role
+    int32_t roleTable[256]; // the caller's role in each fabric; entry MOX_CHASSIS_ENTRY is the chassis role
     MOX_QueryParameter* queries;
     int32_t queryCount;    // negative when one of them is not supported
     int32_t fabricIds[16]; // by logical switch: its fabric id, when requests of this session are to reach it

@@ -8,6 +8,7 @@
 
 #include "platform/log.h"
 #include "platform/ports/ports.h"
+#include "platform/session.h"
 
 namespace mox {
 namespace {
@@ -183,12 +184,12 @@ MOX_QMTPortList* MOXQMTPortListParser(const char* text, int32_t objectType, MOX_
         return nullptr;
     list->capacity = firstCapacity;
     try {
-        for (const auto& item : portListItems(text ? text : "", objectType, session && session->flags != 0)) {
+        for (const auto& item : portListItems(text ? text : "", objectType, isRestSession(session))) {
             if (MOXaddToPortlist(item.c_str(), &list) != 0)
                 throw std::bad_alloc();
         }
     } catch (const std::bad_alloc&) {
-        MOX_LOG(3, "No memory for the items of a port list\n");
+        MOX_LOG(Failure, "No memory for the items of a port list\n");
         MOXFreeQMTPortList(&list);
     }
     return list;

@@ -207,7 +207,7 @@ int32_t clearZoning(const InteropMode& from, const InteropMode& to, int32_t& sta
     if (isNative(from) && isDefzoneNoAccessSet()) {
         code = setDefaultZone(DEFAULT_ZONE_ALL_ACCESS);
     } else if (isNative(to)) {
-        MOX_LOG(3, "Setting Interop NO_ACCESS_MODE \n");
+        MOX_LOG(Failure, "Setting Interop NO_ACCESS_MODE \n");
         code = setDefaultZone(DEFAULT_ZONE_NO_ACCESS);
     }
     if (code != 0)
@@ -264,19 +264,19 @@ void interop_mode_set_wwn(const Wwn& wwn)
     constexpr size_t compared = 5;
     Wwn current{};
     if (em_GetSwitchWWN(getMySwitch(), current.data()) != 0) {
-        MOX_LOG(1, "Unable to get WWN information.\n%s", advice);
+        MOX_LOG(Important, "Unable to get WWN information.\n%s", advice);
         return;
     }
     if (std::equal(wwn.begin(), wwn.begin() + compared, current.begin()))
         return;
     const int status = em_SetSwitchWWN(wwn.data());
     if (std::count(std::begin(notSaved), std::end(notSaved), status)) {
-        MOX_LOG(1, "Unable to save WWN permanently\n%s", advice);
+        MOX_LOG(Important, "Unable to save WWN permanently\n%s", advice);
         return;
     }
     if (em_CommitSwitchWWN() != 0)
-        MOX_LOG(1, "Unable to commit WWN permanently\n%s", advice);
-    MOX_LOG(1, "WWN has been set to %s\n", wwnText(wwn.data()).c_str());
+        MOX_LOG(Important, "Unable to commit WWN permanently\n%s", advice);
+    MOX_LOG(Important, "WWN has been set to %s\n", wwnText(wwn.data()).c_str());
 }
 
 void restoreFactoryWwn()

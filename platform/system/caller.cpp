@@ -12,6 +12,7 @@
 #include <memory>
 
 #include "platform/log.h"
+#include "platform/session.h"
 #include "platform/system/lost_user.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
@@ -65,7 +66,7 @@ EffectiveUserGuard::EffectiveUserGuard()
     : realUser(getuid()), effectiveUser(geteuid()), active(zrvt_setuid(effectiveUser) == 0)
 {
     if (!active)
-        MOX_LOG(1, "User id %u cannot be taken: %d\n", effectiveUser, errno);
+        MOX_LOG(Important, "User id %u cannot be taken: %d\n", effectiveUser, errno);
 }
 
 bool EffectiveUserGuard::restore()
@@ -75,7 +76,7 @@ bool EffectiveUserGuard::restore()
     active = false;
     if (zrvt_setreuid(realUser, effectiveUser) == 0)
         return true;
-    MOX_LOG(1, "User ids %u and %u cannot be restored: %d\n", realUser, effectiveUser, errno);
+    MOX_LOG(Important, "User ids %u and %u cannot be restored: %d\n", realUser, effectiveUser, errno);
     hasLostUser = true;
     return false;
 }
@@ -143,7 +144,7 @@ int32_t mox_get_geps_app_name()
 
 int32_t mox_get_extension_app_name(const MOX_Session* session)
 {
-    return session && session->flags != 0 ? REST_APPLICATION : mox_get_geps_app_name();
+    return isRestSession(session) ? REST_APPLICATION : mox_get_geps_app_name();
 }
 
 } // namespace mox

@@ -292,7 +292,7 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
         fcntl(readEnd, F_SETFL, O_NONBLOCK);
     }
     if (nowhere < 0 || input < 0 || output < 0) {
-        MOX_LOG(3, "No input or output for %s: errno %d\n", arguments.front().c_str(), errno);
+        MOX_LOG(Failure, "No input or output for %s: errno %d\n", arguments.front().c_str(), errno);
         return result;
     }
 
@@ -300,7 +300,7 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
     const SpawnSettings settings(input, output, options.keepErrors ? output : nowhere);
     Child child;
     if (const int error = start(arguments, options, settings, child); error != 0) {
-        MOX_LOG(3, "%s does not run: errno %d\n", arguments.front().c_str(), error);
+        MOX_LOG(Failure, "%s does not run: errno %d\n", arguments.front().c_str(), error);
         if (error == ENOMEM)
             throw std::bad_alloc();
         if (error != EAGAIN)
@@ -318,7 +318,7 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
         throw;
     }
     if (result.timedOut || result.outputCut)
-        MOX_LOG(1, "%s passed its %s limit\n", arguments.front().c_str(), result.timedOut ? "time" : "output");
+        MOX_LOG(Important, "%s passed its %s limit\n", arguments.front().c_str(), result.timedOut ? "time" : "output");
     return result;
 }
 
@@ -333,7 +333,7 @@ bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>&
     const Descriptor nowhere(open("/dev/null", O_WRONLY | O_CLOEXEC));
     const Descriptor input(inputFile(options.input));
     if (access(program.c_str(), X_OK) != 0 || nowhere < 0 || input < 0) {
-        MOX_LOG(1, "%s cannot be started: errno %d\n", program.c_str(), errno);
+        MOX_LOG(Important, "%s cannot be started: errno %d\n", program.c_str(), errno);
         return false;
     }
     // The shell only waits. It passes the words on unchanged.

@@ -34,7 +34,7 @@ MOX_Result mox_Assoc_Zorvant_FrameViewerSummary(MOX_Session* session, MOX_Instan
     const DiscardQuery query;
     const auto discards = std::make_unique<Discards>();
     if (const int status = traf_show_discards(&query, discards.get()); status < 0 || discards->error != 0) {
-        MOX_LOG(4, "traf_show_discards failed: errDiscards:%d, errCode:%d\n", discards->error, status);
+        MOX_LOG(Info, "traf_show_discards failed: errDiscards:%d, errCode:%d\n", discards->error, status);
         return list.error(
             applicationError(discards->error ? discards->error : status, "failed to get discarded frames"),
             MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);

@@ -79,7 +79,7 @@ Registration refreshRegistration()
     static std::mutex mutex;
     auto registration = readRegistration();
     if (registration.status != 0)
-        MOX_LOG(4, "get_ron failed: %d\n", registration.status);
+        MOX_LOG(Info, "get_ron failed: %d\n", registration.status);
     const std::lock_guard lock(mutex);
     copyText(roname, registration.name);
     copyText(reg_org_date, registration.date);
@@ -405,8 +405,6 @@ int32_t get_ron()
 
 MOX_Result mox::mox_GetChassisInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    ChassisGet get(session, *instance);
+    ChassisGet get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }

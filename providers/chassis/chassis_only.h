@@ -12,7 +12,7 @@ inline MOX_Result enumerateChassisContainer(MOX_Session* session, const MOX_Clas
                                             MOX_InstanceList* out, MOX_Result (*fill)(MOX_Session*, MOX_Instance&))
 {
     ListBuilder list(session, &id, targetWwn, out);
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_NO_RESOURCES);
     if (isSlotBased())
         list.add([&](MOX_Instance& object) { return fill(session, object); });

@@ -230,9 +230,7 @@ MOX_Result applyProperties(ChassisSet& set)
 
 MOX_Result mox::mox_SetChassisInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    ChassisSet set(session, *instance);
+    ChassisSet set(session, requiredObject(session, instance));
     const auto result = guarded([&] { return applyProperties(set); });
     if (set.rebootPending && !startSystemReboot())
         set.reportOperation(libraryError(MOX_FAILED, "The reboot could not be started"));

@@ -25,7 +25,7 @@ inline mox_obj_err_t monitorError(int32_t code, std::string_view text)
 // The error of a fixed-port switch for data that only a chassis has.
 inline mox_obj_err_t notOnThisPlatform()
 {
-    return libraryError(0xff1010, "Not supported on this platform");
+    return libraryError(MOX_NOT_ON_PLATFORM, "Not supported on this platform");
 }
 
 // ---- Rules

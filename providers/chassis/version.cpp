@@ -61,9 +61,7 @@ MOX_Result mox_populateSwitchVersion(MOX_Session* session, MOX_Instance& instanc
 
 MOX_Result mox::mox_GetSwitchVersion(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    return mox_populateSwitchVersion(session, *instance);
+    return mox_populateSwitchVersion(session, requiredObject(session, instance));
 }
 
 MOX_Result mox::mox_EnumerateSwitchVersion(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,

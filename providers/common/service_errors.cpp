@@ -16,7 +16,7 @@ struct RouterCode {
     int32_t result;
 };
 constexpr RouterCode routerCodes[] = {
-    {-5, 0xff1010},
+    {-5, MOX_NOT_ON_PLATFORM},
     {-12, MOX_NO_RESOURCES},
     {-13, 0xff1008},
     {-16, 0x50000},
@@ -37,19 +37,19 @@ mox_obj_err_t mox_get_fcr_errstr(int32_t code)
 mox_obj_err_t zoningError(const MOX_Session& session, int32_t code, const ZoneRestStatus& status)
 {
     std::string message(status.message, strnlen(status.message, sizeof status.message));
-    if (session.flags != 0)
+    if (isRestSession(session))
         message = REST_errorTagFormat(message, sizeof status.message);
     return platformError(code, message, MOX_ERROR, MOX_AREA_ZONE);
 }
 
 void zoneSetBulkStatus(MOX_Session* session, ZoneBulkStatusEntry* entries, int32_t count)
 {
-    MOX_LOG(6, "nEntries %d, status %p\n", count, static_cast<void*>(entries));
+    MOX_LOG(Trace, "nEntries %d, status %p\n", count, static_cast<void*>(entries));
     if (!entries)
         return;
     for (const ZoneBulkStatusEntry& entry : std::span(entries, std::max(count, 0))) {
         const auto error = zoningError(*session, entry.status.rc, entry.status);
-        MOX_LOG(6, "object %p err %s\n", static_cast<void*>(entry.object), error.platform.desc);
+        MOX_LOG(Trace, "object %p err %s\n", static_cast<void*>(entry.object), error.platform.desc);
         if (entry.object)
             addOperationError(session, *entry.object, MOX_OP_SET, error);
     }

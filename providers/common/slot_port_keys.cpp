@@ -16,7 +16,7 @@ MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t code, co
 {
     constexpr size_t longest = 127;
     const auto error = libraryError(code, text.substr(0, longest));
-    MOX_LOG(3, "%s\n", error.library.desc);
+    MOX_LOG(Failure, "%s\n", error.library.desc);
     addObjectError(session, instance, error);
     return failure(code);
 }
@@ -24,7 +24,7 @@ MOX_Result refuse(MOX_Session* session, MOX_Instance& instance, int32_t code, co
 bool gePortExists(const SlotPort& place, int kind)
 {
     const int port = esm_get_uport(place.slot, place.port, kind);
-    MOX_LOG(6, "uport[%d]\n", port);
+    MOX_LOG(Trace, "uport[%d]\n", port);
     return esm_port_present(port, kind) != 0;
 }
 
@@ -62,7 +62,7 @@ MOX_Result mox_get_slot_port_key_values(MOX_Session* session, MOX_Instance& inst
     const auto* property = find(instance, keys.slotPort);
     const std::string text(property ? textOf(*property) : "");
     if (text.empty()) {
-        if (session->flags == 0)
+        if (!isRestSession(session))
             return readTwoNumbers(session, instance, keys, out);
         return refuse(session, instance, MOX_MISSING_KEY,
                       property ? "Invalid slot/port value (\"\") specified" : "Missing name attribute in request.");

@@ -23,9 +23,9 @@ MOX_Result mox::mox_FabricOperation(MOX_Session* session, const uint8_t*, MOX_Op
         return failure(MOX_NOT_SUPPORTED, "Operation cannot be performed when switch is disabled");
 
     if (fabricProcessPrincipalSelection(FabricCommand::BuildFabric)) {
-        MOX_LOG(6, "Build fabric initiated");
+        MOX_LOG(Trace, "Build fabric initiated");
     } else {
-        MOX_LOG(3, "Initiate fabric build failed");
+        MOX_LOG(Failure, "Initiate fabric build failed");
         addOperationError(session, *parameters, MOX_OP_EXTRINSIC,
                           platformError(-1, "Principal selection mode action failed", MOX_ERROR, MOX_AREA_FABRIC));
     }

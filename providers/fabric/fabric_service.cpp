@@ -17,13 +17,13 @@ std::optional<FabricReply> fabricProcessPrincipalSelection(FabricCommand command
 {
     const auto reply = askDaemon(principalSelection, RecordWriter().u32(static_cast<uint32_t>(command)).i32(value));
     if (reply.status != 0 || reply.data.size() != principalSelection.replyRoom) {
-        MOX_LOG(3, "fabPrinSelMode: rval %d, rcv_size %zu", reply.status, reply.data.size());
+        MOX_LOG(Failure, "fabPrinSelMode: rval %d, rcv_size %zu", reply.status, reply.data.size());
         return {};
     }
     auto fields = reply.reader();
     const int32_t status = fields.i32();
     if (status < 0) {
-        MOX_LOG(3, "IPC error");
+        MOX_LOG(Failure, "IPC error");
         return {};
     }
     if (command == FabricCommand::EnablePrincipalSelection)

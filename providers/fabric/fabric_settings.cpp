@@ -166,17 +166,13 @@ void changeSelection(FabricSet& set)
 
 MOX_Result mox::mox_GetConfigureFabricParam(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    FabricGet get(session, *instance);
+    FabricGet get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }
 
 MOX_Result mox::mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    FabricSet set(session, *instance);
+    FabricSet set(session, requiredObject(session, instance));
     setProperties(set, rules);
     if (!set.stopped && set.priority)
         changePriority(set);
@@ -191,7 +187,7 @@ MOX_Result mox::mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* 
 MOX_Result mox::mox_EnumerateConfigureFabricKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                  MOX_InstanceList* out)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_NO_RESOURCES);
     return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
         set(session, object, ZORVANT_CONFIGUREFABRIC_IDIDMODE_ID, configInteger(insistentModeKey));

@@ -174,17 +174,13 @@ void updateConfiguration(CupSet& set)
 
 MOX_Result mox::mox_GetCUPInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    CupGet get(session, *instance);
+    CupGet get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }
 
 MOX_Result mox::mox_SetCUPInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    CupSet set(session, *instance);
+    CupSet set(session, requiredObject(session, instance));
     const auto server = findInteger(*instance, ZORVANT_CUP_KVD_SERVER_ID);
     if (!server)
         refuseObject(set, libraryError(MOX_MISSING_KEY, "No KVD Server Info"));

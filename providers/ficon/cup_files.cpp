@@ -34,7 +34,7 @@ FicuHandle openAddressFile(const ObjectRequest& request, const std::string& name
 {
     FicuHandle handle{};
     if (const int code = ficu_faf_open(name.c_str(), &handle)) {
-        MOX_LOG(3, "ficu_faf_open err code = %d ", code);
+        MOX_LOG(Failure, "ficu_faf_open err code = %d ", code);
         require(request, code);
     }
     return handle;
@@ -141,7 +141,7 @@ MOX_Result mox::mox_GetCUPConfigfileInstance(MOX_Session* session, const uint8_t
     const int status = ficu_faf_read(&handle, &file);
     const Allocated<FicuConfiguration> owner(file);
     if (status != 0 || !file) {
-        MOX_LOG(3, "Read file error ");
+        MOX_LOG(Failure, "Read file error ");
         require(request, status != 0 ? status : FICU_NO_DATA);
     }
     for (const auto& [list, missing] : {std::pair{&ZORVANT_CUP_CONFIGFILE_PORTBLOCKLIST_ID, "No Port Block List"},
@@ -156,9 +156,7 @@ MOX_Result mox::mox_GetCUPConfigfileInstance(MOX_Session* session, const uint8_t
 
 MOX_Result mox::mox_SetCUPConfigfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_SET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
     const auto name = requiredName(request);
     const auto response = newResponse("calloc error");
     const auto active = findInteger(*instance, ZORVANT_CUP_CONFIGFILE_ACTIVE_ID);

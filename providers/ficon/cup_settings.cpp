@@ -150,9 +150,7 @@ MOX_Result mox_fillFICONCUPInstance(MOX_Session* session, MOX_Instance& instance
 
 MOX_Result mox::mox_GetFICONCUPInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    return mox_fillFICONCUPInstance(session, *instance);
+    return mox_fillFICONCUPInstance(session, requiredObject(session, instance));
 }
 
 MOX_Result mox::mox_EnumerateFICONCUPInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
@@ -172,8 +170,6 @@ MOX_Result mox::mox_EnumerateFICONCUPInstance(MOX_Session* session, const MOX_Cl
 
 MOX_Result mox::mox_SetFICONCUPInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    PropertySet set(session, *instance);
+    PropertySet set(session, requiredObject(session, instance));
     return setProperties(set, rules);
 }

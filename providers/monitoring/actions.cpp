@@ -4,7 +4,7 @@
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_settings.h"
 
 namespace mox {

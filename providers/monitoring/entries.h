@@ -2,8 +2,9 @@
 #pragma once
 
 #include "core/kit/enumeration.h"
+#include "core/kit/fill_from.h"
 #include "platform/switch/switch_records.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 
 namespace mox::monitoring {
 
@@ -11,34 +12,11 @@ constexpr int32_t MOX_SERVICE_FAILED = 0xff1509;
 
 // ---- Objects
 
-template <typename Entry>
-struct EntryGet : PropertyGet {
-    EntryGet(MOX_Session* session, MOX_Instance& instance, const Entry& entry)
-        : PropertyGet(session, instance), entry(entry)
-    {
-    }
-
-    void textUnlessEmpty(std::string_view text) { text.empty() ? unsupported() : value(text); }
-
-    const Entry& entry;
-};
-
-template <typename Entry>
-using EntryRule = PropertyRule<EntryGet<Entry>>;
-
 // Shows a text field of the entry.
 template <auto field>
 void getText(auto& get)
 {
-    get.value(textOfField(get.entry.*field));
-}
-
-template <typename Entry, size_t count>
-MOX_Result fillFrom(MOX_Session* session, MOX_Instance& object, const Entry& entry,
-                    const EntryRule<Entry> (&rules)[count])
-{
-    EntryGet<Entry> get(session, object, entry);
-    return getProperties(get, rules);
+    get.value(textOfField(get.from.*field));
 }
 
 struct OwnWwn {
@@ -53,8 +31,8 @@ public:
     {
     }
 
-    template <typename Entry, size_t count>
-    void addEntry(const Entry& entry, const EntryRule<Entry> (&rules)[count])
+    template <typename Entry, typename Rules>
+    void addEntry(const Entry& entry, const Rules& rules)
     {
         check(fillFrom(session, add(), entry, rules));
     }

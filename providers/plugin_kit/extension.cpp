@@ -242,7 +242,7 @@ const char* mox_esm_ntos_peerboardtype(uint32_t boardType)
 
 const char* mox_esm_cir_admin_status_ntos(uint32_t code)
 {
-    MOX_LOG(6, "mox_esm_cir_admin_status_ntos %d\n", code);
+    MOX_LOG(Trace, "mox_esm_cir_admin_status_ntos %d\n", code);
     return textOf(adminStates, code, nullptr);
 }
 

@@ -141,17 +141,13 @@ void applyBinding(const ObjectRequest& request, const MOX_PropertyDesc& descript
 
 MOX_Result mox_GetSnChassisInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    PropertyGet get(session, *instance);
+    PropertyGet get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }
 
 MOX_Result mox_SetSnChassisInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    SnChassisSet set(session, *instance);
+    SnChassisSet set(session, requiredObject(session, instance));
     setProperties(set, rules);
     applyBinding(set, ZORVANT_SNCHASSIS_BOUNDAPPLICATION_ID, set.binding);
     return success();

@@ -51,7 +51,7 @@ void changeMode(SwitchSet& set, int64_t wanted)
     if (enable == inAccessGatewayMode() || std::exchange(set.agModeChangeDone, true))
         return;
     const int status = agModeOperation(enable);
-    MOX_LOG(5, "agModeOperation rc:%d mode:%d val:%d", status, enable, static_cast<int>(wanted));
+    MOX_LOG(Debug, "agModeOperation rc:%d mode:%d val:%d", status, enable, static_cast<int>(wanted));
     if (status != 0)
         return set.report(
             serviceError(enable ? AG_ENABLING : AG_DISABLING, agd_get_error_code_from_error_bitmap(status)));

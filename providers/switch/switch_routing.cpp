@@ -20,7 +20,6 @@ namespace {
 constexpr int32_t combinationRefused = 0x30000;
 constexpr int32_t switchNotDisabled = 0x50000;
 constexpr int32_t notSupportedNow = 0xff1006;
-constexpr int32_t notOnThisPlatform = 0xff1010;
 
 // For properties that an Access Gateway does not have, and that only REST sessions can set.
 template <void (*read)(SwitchGet&)>
@@ -62,12 +61,12 @@ int mox_getExternalRoutingPolicy(int32_t& policy)
 mox_obj_err_t mox_setExternalRoutingPolicy(int32_t policy)
 {
     if (!switchIsDisabled()) {
-        MOX_LOG(3, "Switch must be disabled in order to modify this paramter");
+        MOX_LOG(Failure, "Switch must be disabled in order to modify this paramter");
         return libraryError(switchNotDisabled, "Switch needs to be disabled");
     }
     RouteCapabilities capabilities;
     if (const int status = readCapabilities(capabilities); status < 0) {
-        MOX_LOG(3, "Cannot retrived the routing capabilities;");
+        MOX_LOG(Failure, "Cannot retrived the routing capabilities;");
         return libraryError(status, "Internal/other error");
     }
     const auto listed =
@@ -75,16 +74,16 @@ mox_obj_err_t mox_setExternalRoutingPolicy(int32_t policy)
     const auto wanted = std::ranges::find_if(
         listed, [&](const auto& entry) { return entry.supported && entry.id == static_cast<uint32_t>(policy); });
     if (wanted == listed.end())
-        return libraryError(notOnThisPlatform, "The policy is not supported on this platform.");
+        return libraryError(MOX_NOT_ON_PLATFORM, "The policy is not supported on this platform.");
     if (wanted - listed.begin() == capabilities.current) {
-        MOX_LOG(5, "No change in routing policy, ext_policy = %d\n", policy);
+        MOX_LOG(Debug, "No change in routing policy, ext_policy = %d\n", policy);
         return {};
     }
     char message[100] = "";
     const int status = rteSetAptPolicy(&capabilities, policy, 6, capabilities.option == 1, message, 2);
     if (status == 0 || status == 1)
         return {};
-    MOX_LOG(3, "error is:%.100s\n", message);
+    MOX_LOG(Failure, "error is:%.100s\n", message);
     return libraryError(-std::abs(status), "Internal/other error");
 }
 
@@ -170,7 +169,7 @@ mox_obj_err_t reachLosslessDls(const DlsState& now)
 {
     const auto error = now.lossless ? mox_obj_err_t{} : turnLosslessOn(0);
     if (error.platform.rc == DLS_LOSSLESS_UNSUPPORTED)
-        return libraryError(notOnThisPlatform, "LosslessDLS is not supported on this platform.");
+        return libraryError(MOX_NOT_ON_PLATFORM, "LosslessDLS is not supported on this platform.");
     if (error.platform.rc == DLS_XISL_IN_USE)
         return libraryError(MOX_NOT_SUPPORTED, "LosslessDLS is not supported while XISL use is enabled.");
     return error;
@@ -201,12 +200,12 @@ mox_obj_err_t reachDlsMode(int32_t mode, const DlsState& now, int32_t policy)
 void mox_setDLSCombo(SwitchSet& set, int32_t mode, int32_t policy)
 {
     const DlsState now;
-    MOX_LOG(5, "DLS combo: %d, (current) APT: %d, dls: %d, ll: %d, thll: %d\n", mode, policy, now.dls, now.lossless,
+    MOX_LOG(Debug, "DLS combo: %d, (current) APT: %d, dls: %d, ll: %d, thll: %d\n", mode, policy, now.dls, now.lossless,
             now.twoHop);
     if (!now.isKnown())
         return addObjectError(set.session, set.instance, libraryError(MOX_NOT_FOUND, "Internal error getting data."));
     if (const int status = policy == APT_DEVICE_BASED ? 0 : mox_getExternalRoutingPolicy(policy); status < 0) {
-        MOX_LOG(3, "Failed to get current APT mode: %d\n", status);
+        MOX_LOG(Failure, "Failed to get current APT mode: %d\n", status);
         return addObjectError(set.session, set.instance,
                               libraryError(MOX_NOT_FOUND, "Error getting current APT policy."));
     }
@@ -273,7 +272,7 @@ void setLossless(SwitchSet& set)
 void getInOrderDelivery(SwitchGet& get)
 {
     const int enabled = iodIsSet();
-    MOX_LOG(5, "iodFlag: %d", enabled);
+    MOX_LOG(Debug, "iodFlag: %d", enabled);
     if (enabled < 0)
         return get.report(libraryError(-1, "in-order-delivery state retrieval failure"));
     get.value(enabled != 0);
@@ -342,11 +341,11 @@ void applyRouting(SwitchSet& set)
 {
     const auto& [policy, dlsMode, currentPolicy, invalid] = set.routing;
     if (invalid) {
-        MOX_LOG(3, "APT (%d) or DLS (%d) value provided is invalid\n", policy.value_or(-1), dlsMode.value_or(-1));
+        MOX_LOG(Failure, "APT (%d) or DLS (%d) value provided is invalid\n", policy.value_or(-1), dlsMode.value_or(-1));
         return;
     }
     if (policy && *policy != currentPolicy) {
-        MOX_LOG(5, "Requested APT: %d (current APT: %d), Requested DLS: %d\n", *policy, currentPolicy,
+        MOX_LOG(Debug, "Requested APT: %d (current APT: %d), Requested DLS: %d\n", *policy, currentPolicy,
                 dlsMode.value_or(-1));
         if (dlsMode == NO_DLS && *policy != APT_PORT_BASED)
             return addObjectError(set.session, set.instance,

@@ -54,7 +54,7 @@ protected:
 
     DaemonDouble daemon;
     std::string reply;
-    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
     MOX_AuthInfo guest{nullptr, nullptr, 99, 99, 0}; // an unknown role
 };
 

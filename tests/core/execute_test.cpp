@@ -419,7 +419,7 @@ TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)
 
 TEST_F(ExecuteTest, TellsThePlatformWhoAsks)
 {
-    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
     caller = &admin;
     run(MOX_OP_GET, 1);
     EXPECT_EQ(calls.size(), 1u);

@@ -109,7 +109,7 @@ TEST_F(HandlersTest, AnIncompleteAuthenticationGivesNoRights)
     std::string document = get;
     document.insert(document.find('>') + 1, R"(<Authentication AuthType="BASICSESSION"/>)");
     EXPECT_RESULT(ask(document.c_str()), MOX_NOT_AUTHORIZED, "Authorization Error");
-    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
     EXPECT_RESULT(ask(document.c_str(), &admin), MOX_SUCCESS, "");
     EXPECT_EQ(reply.find("Authorization Error"), std::string::npos);
 }
@@ -128,7 +128,7 @@ TEST_F(HandlersTest, AFirmwareDownloadAnswersWithItsResultAlone)
 TEST_F(HandlersTest, SendSomeDocumentsToTheDaemon)
 {
     Daemon daemon;
-    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
     EXPECT_RESULT(ask(multi, &admin), MOX_SUCCESS, "");
     EXPECT_TRUE(daemon.segmentGoesWithSender) << "or a killed sender leaves its passwords behind";
     EXPECT_EQ(daemon.document, multi);

@@ -122,7 +122,7 @@ protected:
 
     DaemonProcess daemon;
     std::string reply;
-    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
     MOX_AuthInfo observer{nullptr, nullptr, 3, 3, 0};
 };
 

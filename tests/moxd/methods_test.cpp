@@ -63,7 +63,7 @@ protected:
 
     moxd::Requests requests;
     MOX_AsyncRecord record{};
-    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
 };
 
 TEST_F(MethodsTest, SupportDataAreCollectedInTheBackground)

@@ -72,7 +72,7 @@ Answer askRest(Client& client, const std::string& attribute, const char* name, c
     const auto document = format(R"({"request": {"type": "async", "restFormat": 2, "opcode": "Extrinsic", %s,
                                      "restOperation": 16, "classname": "%s", "class": {"%s": {%s}}}})",
                                  attribute.c_str(), name, name, content.c_str());
-    MOX_AuthInfo admin{nullptr, nullptr, 2, 2, 0};
+    MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
     MOX_RequestAttributes found{};
     found.type = MOX_REQUEST_ASYNC;
     char* text = nullptr;

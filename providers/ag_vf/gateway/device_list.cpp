@@ -1,6 +1,6 @@
 // Zorvant_Devicelist: the devices that are logged in through the gateway.
 #include "platform/switch/switch_records.h"
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 
 namespace mox {
 namespace {
@@ -51,7 +51,7 @@ MOX_Result mox::mox_EnumerateDevicelistInstanceKeys(MOX_Session* session, const 
         for (int32_t i = 0; logins && i < logins->count; ++i)
             set(session, list.addBare(), wwnKey, wwnText(logins->devices[i].portWwn));
     }
-    if (list.size() == 0 && session->flags == 0)
+    if (list.size() == 0 && !isRestSession(session))
         return failure(MOX_OBJECT_NOT_FOUND, "No devices logged in the switch");
     return list.finish(IfNone::AddEmptyList);
 }

@@ -3,7 +3,7 @@
 
 #include "platform/ports/ports.h"
 #include "platform/text/words.h"
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 #include "tarix/flow.h"
 #include "tarix/port_config.h"
 
@@ -278,7 +278,7 @@ MOX_Result mox::mox_EnumerateAGFPortInstance(MOX_Session* session, const MOX_Cla
         return list.error(portsNotListed());
     for (const int32_t port : *ports)
         set(session, list.addBare(), restKey, agPortText(port));
-    return list.finish(session->flags ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 MOX_Result mox::mox_EnumerateSelectedAGFPortInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
@@ -291,7 +291,7 @@ MOX_Result mox::mox_EnumerateSelectedAGFPortInstance(MOX_Session* session, const
     const auto ports = mox_getFPortlist();
     if (!ports)
         return list.error(portsNotListed(), MOX_OP_ENUMERATE_SELECTED_INSTANCES);
-    if (session->flags == 0) {
+    if (!isRestSession(session)) {
         for (const int32_t port : *ports) {
             auto* object = &list.addBare();
             copyProperties(session, *selection, *object);

@@ -4,7 +4,7 @@
 #include "core/kit/required.h"
 #include "platform/application_error.h"
 #include "platform/switch/switch_records.h"
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 #include "tarix/chassis.h"
 #include "tarix/msag.h"
 #include "tarix/name_server.h"
@@ -182,7 +182,7 @@ MOX_Result mox_EnumerateAGs(MOX_Session* session, const MOX_ClassId* id, MOX_Ins
                 check(mox_GetAGs(session, list.add(), gateway));
         }
     }
-    return list.finish(session->flags ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 } // namespace

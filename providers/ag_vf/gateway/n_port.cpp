@@ -207,7 +207,7 @@ int32_t nPortIn(const ObjectRequest& request)
     if (!place)
         refusePortNumber(request);
     const int32_t port = fchassisUserPortNumber(place->slot, 0, place->port);
-    MOX_LOG(6, "%s prop:%s s:%d si:%d p:%d\n", __func__, text.c_str(), place->slot, place->port, port);
+    MOX_LOG(Trace, "%s prop:%s s:%d si:%d p:%d\n", __func__, text.c_str(), place->slot, place->port, port);
     if (!isUserPort(port))
         refusePortNumber(request);
     return port;
@@ -256,7 +256,7 @@ MOX_Result mox::mox_EnumerateAGNPortInstanceKeys(MOX_Session* session, const MOX
         return list.error(libraryError(MOX_NOT_FOUND, "cannot get agnport list"));
     for (const int32_t port : *ports)
         set(session, list.addBare(), nPortKey, agPortText(port));
-    if (list.size() == 0 && session->flags == 0)
+    if (list.size() == 0 && !isRestSession(session))
         return failure(MOX_OBJECT_NOT_FOUND, "No N-ports found");
     return list.finish(IfNone::AddEmptyList);
 }

@@ -1,7 +1,7 @@
 // Zorvant_AGNPort: which F-ports are mapped to an N-port.
 #pragma once
 
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 
 namespace mox {
 

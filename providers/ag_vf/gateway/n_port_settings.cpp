@@ -1,6 +1,6 @@
-// Zorvant_AGNPortSettings: the counter that decides when an N-port is unreliable. It does not exist under the automatic
-// policy.
-#include "providers/ag_vf/gateway/service.h"
+// Zorvant_AGNPortSettings: the counter that decides when an N-port is unreliable. It does not exist under the
+// automatic policy.
+#include "providers/ag_vf/gateway/gateway_service.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Zorvant_AGPolicy: whether F-ports get their N-ports within port groups or automatically.
 #include "core/kit/version_pair.h"
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 
 namespace mox {
 namespace {

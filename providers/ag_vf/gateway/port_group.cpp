@@ -315,7 +315,7 @@ MOX_Result mox::mox_EnumerateAGPortGroupInstanceKeys(MOX_Session* session, const
         return list.error(libraryError(MOX_NOT_FOUND, "cannot get agportgroup list"));
     for (const uint32_t group : *groups)
         set(session, list.addBare(), groupKey, group);
-    if (list.size() == 0 && session->flags != 0)
+    if (list.size() == 0 && isRestSession(session))
         return failure(MOX_INVALID_PARAMETER, "Port Grouping policy Not Enabled");
     return list.finish(IfNone::NoEntries);
 }

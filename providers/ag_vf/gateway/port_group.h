@@ -1,7 +1,7 @@
 // Zorvant_AGPortGroup: what its operations share.
 #pragma once
 
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 
 namespace mox {
 

@@ -1,5 +1,5 @@
 // Zorvant_AGWWNEntity: the N-port that a device uses, independent of the F-port where it logs in.
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 
 namespace mox {
 namespace {

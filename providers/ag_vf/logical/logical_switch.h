@@ -4,7 +4,7 @@
 #include "core/kit/version_pair.h"
 #include "platform/switch/wwn.h"
 #include "providers/ag_vf/logical/classes.h"
-#include "providers/ag_vf/shared.h"
+#include "providers/ag_vf/slot_port_input.h"
 
 namespace mox {
 

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "providers/ag_vf/logical/classes.h"
-#include "providers/ag_vf/shared.h"
+#include "providers/ag_vf/slot_port_input.h"
 #include "tarix/ls_mgr.h"
 
 namespace mox {

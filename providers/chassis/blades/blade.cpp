@@ -132,7 +132,7 @@ MOX_Result mox::mox_EnumerateBladeInstanceKeys(MOX_Session* session, const MOX_C
     if (!session || !id)
         return failure(MOX_INVALID_PARAMETER);
     ListBuilder list(session, id, targetWwn, out);
-    return session->flags != 0 ? listSlots(session, list) : listBlades(session, list);
+    return isRestSession(session) ? listSlots(session, list) : listBlades(session, list);
 }
 
 MOX_Result mox::mox_SwapBlade(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)

@@ -122,10 +122,10 @@ void readModes(BladeGet& get)
     if (get.modesKnown)
         return;
     if (get.blade.state == EM_INSERTED || get.blade.state == EM_FAULTY)
-        MOX_LOG(4, "slot[%d] is poweroff/faulty:[%s].\n", get.slot, mox_esm_lasterr(status).c_str());
+        MOX_LOG(Info, "slot[%d] is poweroff/faulty:[%s].\n", get.slot, mox_esm_lasterr(status).c_str());
     else
-        MOX_LOG(1, "esm_bladecfg_get_mode api failed:slot[%d]esm_rc[%d][\"%s\"] frustate[%d]\n", get.slot, status,
-                mox_esm_lasterr(status).c_str(), get.blade.state);
+        MOX_LOG(Important, "esm_bladecfg_get_mode api failed:slot[%d]esm_rc[%d][\"%s\"] frustate[%d]\n", get.slot,
+                status, mox_esm_lasterr(status).c_str(), get.blade.state);
 }
 
 // ---- Numbers and dates in the blade's header
@@ -490,9 +490,7 @@ constexpr PropertyRule<BladeGet> rules[] = {
 
 MOX_Result mox::mox_GetBladeInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER, "Object uninitialized");
-    BladeGet get(session, *instance);
+    BladeGet get(session, requiredObject(session, instance, "Object uninitialized"));
     readRecords(get);
     readFirmware(get);
     readAddresses(get);

@@ -196,7 +196,7 @@ constexpr ModeKind geMode{"GE", geModes, &EsmBladeConfig::geMode, EsmBladeConfig
 
 void request(BladeSet& set, const ModeKind& kind, int32_t mode)
 {
-    MOX_LOG(4, "Request: set %s mode to[%d]\n", kind.name, mode);
+    MOX_LOG(Info, "Request: set %s mode to[%d]\n", kind.name, mode);
     set.modes.*kind.mode = mode;
     set.modes.changes |= kind.bit;
 }
@@ -207,7 +207,7 @@ void setMode(BladeSet& set)
     if (!set.isExtension) {
         if (!set.isRest())
             return;
-        MOX_LOG(1, "Error : Extension mode not supported\n");
+        MOX_LOG(Important, "Error : Extension mode not supported\n");
         return set.report(platformError(MOX_INVALID_PARAMETER, "Extension modes are not supported for this platform",
                                         MOX_ERROR, MOX_AREA_MOX));
     }
@@ -264,7 +264,7 @@ void changeModes(const BladeSet& set)
     const auto expectDone = [&](int status) {
         if (status == 0 || status == esmRestartNeeded)
             return;
-        MOX_LOG(1, "bladecfg set: esm_rc[%d]-> Slot[%d]\n", status, set.slot);
+        MOX_LOG(Important, "bladecfg set: esm_rc[%d]-> Slot[%d]\n", status, set.slot);
         set.refuse(platformError(status, mox_esm_lasterr(status), MOX_ERROR, MOX_AREA_EXTENSION_SERVICE));
     };
     const int32_t application = mox_get_extension_app_name(set.session);
@@ -280,7 +280,7 @@ void changeModes(const BladeSet& set)
         }
     }
     const bool restarts = change.changes & (EsmBladeConfig::APP_MODE | EsmBladeConfig::VE_MODE);
-    MOX_LOG(4, "bladecfg set: Slot[%d] VE[%d] APP[%d] GE[%d] Mask[%u] bootflag[%d]\n", change.slot, change.veMode,
+    MOX_LOG(Info, "bladecfg set: Slot[%d] VE[%d] APP[%d] GE[%d] Mask[%u] bootflag[%d]\n", change.slot, change.veMode,
             change.appMode, change.geMode, change.changes, restarts);
     if (change.changes != 0)
         expectDone(esm_bladecfg_modify(application, set.slot, &change));
@@ -309,9 +309,7 @@ constexpr PropertyRule<PropertyGet, BladeSet> rules[] = {
 
 MOX_Result mox::mox_SetBladeInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER, "Object uninitialized");
-    BladeSet set(session, *instance);
+    BladeSet set(session, requiredObject(session, instance, "Object uninitialized"));
     findBlade(set);
     set.addressStatus = getIPAddresses(set.addresses);
 

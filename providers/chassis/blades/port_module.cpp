@@ -201,9 +201,7 @@ constexpr PropertyRule<ModuleGet, ModuleSet> rules[] = {
 
 MOX_Result mox::mox_GetPortModuleInstance(MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    ModuleGet get(session, *instance);
+    ModuleGet get(session, requiredObject(session, instance));
     get.targetWwn = targetWwn;
     const int status = em_GetOneInventory(EM_CLASS_BLADE, get.slot, &get.blade);
     if (status == EM_NO_SUCH_UNIT)
@@ -214,9 +212,7 @@ MOX_Result mox::mox_GetPortModuleInstance(MOX_Session* session, const uint8_t* t
 
 MOX_Result mox::mox_SetPortModuleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    ModuleSet set(session, *instance);
+    ModuleSet set(session, requiredObject(session, instance));
     return setProperties(set, rules);
 }
 

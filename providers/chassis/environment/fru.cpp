@@ -129,9 +129,7 @@ MOX_Result mox::mox_EnumerateFRUInstanceKeys(MOX_Session* session, const MOX_Cla
 
 MOX_Result mox::mox_GetFRUInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    FruGet get(session, *instance);
+    FruGet get(session, requiredObject(session, instance));
     const int32_t handle = namedHandle(get);
     if (const int status = em_obj_inventory(handle, &get.inventory))
         get.refuse(monitorError(status, "em_obj_inventory failed"));
@@ -142,8 +140,6 @@ MOX_Result mox::mox_GetFRUInstance(MOX_Session* session, const uint8_t*, MOX_Ins
 
 MOX_Result mox::mox_SetFRUInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    FruSet set(session, *instance);
+    FruSet set(session, requiredObject(session, instance));
     return setProperties(set, rules);
 }

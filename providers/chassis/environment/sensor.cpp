@@ -245,14 +245,12 @@ const char* convSensorTypeToString(const EmSensor* sensor)
 
 MOX_Result mox::mox_GetSensorInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    SensorGet get(session, *instance);
+    SensorGet get(session, requiredObject(session, instance));
     return get.isRest() ? readTemperature(get) : readSensor(get);
 }
 
 MOX_Result mox::mox_EnumerateSensorInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                 MOX_InstanceList* out)
 {
-    return session->flags != 0 ? listTemperatures(session, id, out) : listSensors(session, id, targetWwn, out);
+    return isRestSession(session) ? listTemperatures(session, id, out) : listSensors(session, id, targetWwn, out);
 }

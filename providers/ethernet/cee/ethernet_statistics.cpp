@@ -2,7 +2,7 @@
 #include "platform/events.h"
 #include "platform/ports/ports.h"
 #include "providers/ethernet/cee/classes.h"
-#include "providers/ethernet/cee/support.h"
+#include "providers/ethernet/cee/requests.h"
 #include "tarix/ethernet_port.h"
 #include "tarix/counter_reset.h"
 

@@ -33,7 +33,7 @@ int32_t copyInterfaces(RecordReader reply, void** out)
 {
     constexpr size_t recordsAt = 12, recordSize = 128, headerSize = 8;
     if (const int32_t status = reply.i32()) {
-        MOX_LOG(4, "getAllCEEPhyTEInterface: status failed: rc-%d", status);
+        MOX_LOG(Info, "getAllCEEPhyTEInterface: status failed: rc-%d", status);
         return status;
     }
     const int32_t announced = reply.i32();
@@ -43,12 +43,12 @@ int32_t copyInterfaces(RecordReader reply, void** out)
     const auto records = reply.bytes(count * recordSize);
     auto* block = static_cast<char*>(calloc(headerSize + records.size(), 1));
     if (!block) {
-        MOX_LOG(4, "getAllCEEPhyTEInterface:Calloc failed");
+        MOX_LOG(Info, "getAllCEEPhyTEInterface:Calloc failed");
         return -1;
     }
     memcpy(block, &count, sizeof count);
     std::ranges::copy(records, block + headerSize);
-    MOX_LOG(6, "getAllCEEPhyTEInterface:count:%d", count);
+    MOX_LOG(Trace, "getAllCEEPhyTEInterface:count:%d", count);
     *out = block;
     return 0;
 }
@@ -110,7 +110,7 @@ int32_t getAllCEEPhyTEInterface(void** out)
     void* message = nullptr;
     int32_t length = 0;
     if (!out || vyxIpcArgsEncode(&arguments, &message, &length) != 0) {
-        MOX_LOG(4, "getAllCEEPhyTEInterface: Args Encode failed for send buf");
+        MOX_LOG(Info, "getAllCEEPhyTEInterface: Args Encode failed for send buf");
         return -1;
     }
     const auto daemon = serviceAddress("MOXDIPC");
@@ -118,7 +118,7 @@ int32_t getAllCEEPhyTEInterface(void** out)
     VyxIpcArgs reply{};
     int32_t status = vyxIpcSendRcv(&daemon, listInterfaces, message, length, &reply, timeLimit);
     if (status != 0)
-        MOX_LOG(4, "getAllCEEPhyTEInterface: vyxIPcSendRcv failed: rc:%d", status);
+        MOX_LOG(Info, "getAllCEEPhyTEInterface: vyxIPcSendRcv failed: rc:%d", status);
     else
         status = copyInterfaces(RecordReader(reply.items[0].data, std::max(reply.items[0].length, 0)), out);
     vyxIpcArgsDestroy(&reply);

@@ -280,7 +280,7 @@ MOX_Result MOX_FillCEEPhyInterface(MOX_Session* session, MOX_Instance& instance,
         return success();
     get.state = record->state;
     if (const int code = portcfg_get(get.port, get.configuration.emplace().data(), 0)) {
-        MOX_LOG(4, "portCfgCheck is failed rval :%d", code);
+        MOX_LOG(Info, "portCfgCheck is failed rval :%d", code);
         get.configuration.reset();
     }
     if (fportGetEthIdentity(switchHandle(), get.port, &get.identity.emplace()) != 0)

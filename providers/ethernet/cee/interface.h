@@ -1,7 +1,7 @@
 // What reading and changing an Ethernet port share.
 #pragma once
 
-#include "providers/ethernet/cee/support.h"
+#include "providers/ethernet/cee/requests.h"
 #include "tarix/ethernet_port.h"
 
 namespace mox {

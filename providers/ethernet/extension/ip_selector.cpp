@@ -72,7 +72,7 @@ void mox_ValidateAndGetDpID(const ObjectRequest& request, const IpKeys& keys, Ip
             request, code, format("Invalid dp-id (%d) or slot (%d) specified in request", selector.dp, selector.slot));
         endRequest();
     }
-    MOX_LOG(6, "slot:%d dp_id:%d dp_node:0x%x\n", selector.slot, selector.dp, selector.node);
+    MOX_LOG(Trace, "slot:%d dp_id:%d dp_node:0x%x\n", selector.slot, selector.dp, selector.node);
 }
 
 void readAddress(const ObjectRequest& request, const SelectorRules& rules, IpSelector& selector)
@@ -177,7 +177,7 @@ std::optional<ExtensionAddress> mox_ValidateAndGetIPAddress(const ObjectRequest&
     address.family = static_cast<uint8_t>(family);
     if (family == IP_V6) {
         const auto given = std::exchange(address.text, ipText(address.bytes.data(), family));
-        MOX_LOG(3, "User %s %s -> translated %s", "address", given.c_str(), address.text.c_str());
+        MOX_LOG(Failure, "User %s %s -> translated %s", "address", given.c_str(), address.text.c_str());
     }
     return address;
 }

@@ -6,7 +6,7 @@
 #include <map>
 
 #include "platform/system/caller.h"
-#include "providers/ethernet/extension/support.h"
+#include "providers/ethernet/extension/extension_ports.h"
 #include "tarix/esm_ip.h"
 
 namespace mox::inline ge {

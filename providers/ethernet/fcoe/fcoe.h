@@ -1,7 +1,7 @@
 // Requests to the FCoE service, and what Ethernet ports and port channels need from it.
 #pragma once
 
-#include "providers/ethernet/cee/support.h"
+#include "providers/ethernet/cee/requests.h"
 #include "tarix/fcoe_config.h"
 
 namespace mox {

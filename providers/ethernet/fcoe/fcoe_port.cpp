@@ -98,7 +98,7 @@ void getNeighbours(PortGet& get)
         if (nsIdToWwn(id, wwn.data()) != 0)
             return reportUnreadable(get);
         names.push_back(wwnText(wwn.data()));
-        MOX_LOG(6, " Fport Neighbor:%s\n", names.back().c_str());
+        MOX_LOG(Trace, " Fport Neighbor:%s\n", names.back().c_str());
     }
     get.maps(entriesNamed("wwn", names));
 }

@@ -170,10 +170,10 @@ MOX_Result mox_EnumerateFCLAGInstance(MOX_Session* session, const MOX_ClassId* i
     const auto lags = lagsIn(reply);
     if (!lags)
         return list.error(libraryError(MOX_NOT_FOUND, "TOTAL FClag entries are 0"));
-    MOX_LOG(4, "total fclags:%zu", lags->size());
+    MOX_LOG(Info, "total fclags:%zu", lags->size());
     for (const auto& lag : *lags)
         check(fillFrom(session, list.add(), lag, rules));
-    return list.finish(session->flags ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 } // namespace mox

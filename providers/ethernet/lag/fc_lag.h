@@ -1,7 +1,7 @@
 // FC LAGs as their daemon reports them, and the errors of requests about them.
 #pragma once
 
-#include "providers/ethernet/cee/support.h"
+#include "providers/ethernet/cee/requests.h"
 #include "tarix/fclag.h"
 
 namespace mox {

@@ -284,15 +284,15 @@ MOX_Result enumerateChannels(MOX_Session* session, const MOX_ClassId* id, MOX_In
         const auto found = channelsIn(reply);
         if (!found)
             return list.error(libraryError(MOX_NOT_FOUND, format("Total number of %s portchannels is = 0", kind)));
-        MOX_LOG(4, "total %s portchannels:%zu", kind, found->size());
+        MOX_LOG(Info, "total %s portchannels:%zu", kind, found->size());
         channels.insert(channels.end(), found->begin(), found->end());
     }
-    MOX_LOG(4, "total portchannels:%zu", channels.size());
+    MOX_LOG(Info, "total portchannels:%zu", channels.size());
     for (const auto& channel : channels) {
         if (isShown(channel))
             list.add([&](MOX_Instance& object) { return fill(session, object, channel); });
     }
-    return list.finish(session->flags && channels.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) && channels.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 std::string memberText(const std::string& port)

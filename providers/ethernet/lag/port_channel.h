@@ -1,7 +1,7 @@
 // Port channels as the Ethernet service reports them, and the requests that change them.
 #pragma once
 
-#include "providers/ethernet/cee/support.h"
+#include "providers/ethernet/cee/requests.h"
 #include "tarix/lacp.h"
 
 namespace mox {

@@ -105,7 +105,7 @@ void setMemberTimeout(ChannelSet& set)
     const std::string value(textOfEntry(entries[0]));
     const auto port = value.substr(0, value.find(','));
     const auto time = value.substr(port.size());
-    MOX_LOG(4, "port:%s,time:%s", port.c_str(), time.c_str());
+    MOX_LOG(Info, "port:%s,time:%s", port.c_str(), time.c_str());
     char channel[channelNameSize]{};
     if (get_lag_name_from_member_port(port.c_str(), channel) == LACP_NO_MEMBER)
         refuseObject(set, LACP_NO_MEMBER, "Port  is not member of any portchannel");

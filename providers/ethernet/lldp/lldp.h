@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "providers/ethernet/cee/support.h"
+#include "providers/ethernet/cee/requests.h"
 #include "tarix/lldp.h"
 
 namespace mox {

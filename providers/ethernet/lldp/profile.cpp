@@ -188,7 +188,7 @@ MOX_Result mox_EnumerateLLDPProfileInstances(MOX_Session* session, const MOX_Cla
     const Wwn wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     const auto error = [&](const char* text) { return list.error(libraryError(-1, text), MOX_OP_ENUMERATE_INSTANCES); };
-    const bool isRest = session->flags != 0;
+    const bool isRest = isRestSession(session);
     if (isRest && !hasCeePorts())
         return error(notSupported);
     if (!isRest) {

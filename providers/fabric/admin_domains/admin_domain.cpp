@@ -64,15 +64,13 @@ MOX_Instance& mox_CreateADObjectKeys(MOX_Session* session, ListBuilder& list, in
     return object;
 }
 
-enum class Content { Keys, Whole };
-
-MOX_Result mox_enumADInstances(MOX_Session* session, const uint8_t* targetWwn, AdSource source, Content content,
+MOX_Result mox_enumADInstances(MOX_Session* session, const uint8_t* targetWwn, AdSource source, Detail detail,
                                MOX_InstanceList* out)
 {
     ListBuilder list(session, &ZORVANT_AD_ID, targetWwn, out);
     for (const int32_t number : adminDomainsOf(source)) {
         auto& object = mox_CreateADObjectKeys(session, list, number, source);
-        if (content == Content::Keys)
+        if (detail == Detail::Keys)
             continue;
         check(addClassProperties(session, object, true));
         set(session, object, ZORVANT_AD_SOURCE_ID, wordOfValue(sourceNames, source));
@@ -81,7 +79,7 @@ MOX_Result mox_enumADInstances(MOX_Session* session, const uint8_t* targetWwn, A
     return list.finish(IfNone::NoEntries);
 }
 
-constexpr Word<Content> domainLists[] = {{"ADInstances", Content::Whole}, {"ADInstanceKeys", Content::Keys}};
+constexpr Word<Detail> domainLists[] = {{"ADInstances", Detail::Whole}, {"ADInstanceKeys", Detail::Keys}};
 constexpr Word<MemberView> memberViews[] = {
     {"Members", MemberView::All},
     {"DirectMembers", MemberView::Direct},
@@ -146,7 +144,7 @@ MOX_Result mox_GetADInstance(MOX_Session* session, const uint8_t*, MOX_Instance*
 MOX_Result mox_EnumerateADInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
                                        MOX_InstanceList* out)
 {
-    return mox_enumADInstances(session, targetWwn, AD_DEFINED, Content::Keys, out);
+    return mox_enumADInstances(session, targetWwn, AD_DEFINED, Detail::Keys, out);
 }
 
 MOX_Result mox_EnumerateADAssociatedInstances(MOX_Session* session, const uint8_t* targetWwn,

@@ -27,13 +27,6 @@ bool saysNameExists(int32_t result, const ZoneRestStatus& status)
     return result == ZONING_NAME_EXISTS || status.rc == ZONING_STATUS_NAME_EXISTS;
 }
 
-MOX_Instance& required(MOX_Session* session, MOX_Instance* instance)
-{
-    if (!session || !instance)
-        fail(MOX_INVALID_PARAMETER);
-    return *instance;
-}
-
 std::string readName(const ZoningRequest& request, const ZoningClass& kind)
 {
     return std::string(
@@ -43,7 +36,7 @@ std::string readName(const ZoningRequest& request, const ZoningClass& kind)
 } // namespace
 
 ZoningRequest::ZoningRequest(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-    : ObjectRequest(session, required(session, instance), opcode), handle(session->asyncId)
+    : ObjectRequest(session, requiredObject(session, instance), opcode), handle(session->asyncId)
 {
 }
 

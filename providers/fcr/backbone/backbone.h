@@ -2,7 +2,7 @@
 #pragma once
 
 #include "providers/fcr/backbone/classes.h"
-#include "providers/fcr/service.h"
+#include "providers/fcr/router_service.h"
 
 namespace mox::fcr {
 

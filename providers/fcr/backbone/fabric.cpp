@@ -19,10 +19,10 @@ struct Fabric {
     const IswRoute* route = nullptr; // the first route to the fabric; NULL for the backbone
 };
 
-void getPrincipal(RecordGet<Fabric>& get)
+void getPrincipal(GetFrom<Fabric>& get)
 {
-    if (get.record.route)
-        return get.value(wwnText(get.record.route->principalWwn));
+    if (get.from.route)
+        return get.value(wwnText(get.from.route->principalWwn));
     Wwn name{};
     if (const int status = ffabFabricName(switchHandle(), name.data()))
         get.report(routerError(status, "Error retrieving backbone fabric information"));
@@ -30,10 +30,10 @@ void getPrincipal(RecordGet<Fabric>& get)
         get.value(wwnText(name.data()));
 }
 
-constexpr RecordRule<Fabric> rules[] = {
+constexpr FillRule<Fabric> rules[] = {
     {FABRIC_REQUESTEDFABRICID, [](auto& get) { get.value(0); }},
     {FABRIC_PRINCWWN, getPrincipal},
-    {FABRIC_TYPE, [](auto& get) { get.value(uint8_t{get.record.route ? Fabric::EDGE : Fabric::BACKBONE}); }},
+    {FABRIC_TYPE, [](auto& get) { get.value(uint8_t{get.from.route ? Fabric::EDGE : Fabric::BACKBONE}); }},
 };
 
 // The edge fabrics in ascending order, then the backbone.
@@ -69,7 +69,7 @@ MOX_Result mox_getFabric(MOX_Session* session, const MOX_ClassId* id, const uint
         if (selection)
             for (const auto& selected : selection->properties)
                 property(session, object, *selected->id);
-        check(show(session, object, fabric, rules));
+        check(fillFrom(session, object, fabric, rules));
     }
     return list.finish(IfNone::NoEntries);
 }
@@ -103,14 +103,14 @@ MOX_Result mox::mox_GetFabricInstance(MOX_Session* session, const uint8_t*, MOX_
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const uint16_t fabricId = mox_ValidateFabricInstance(request);
     if (isBackbone(request, fabricId))
-        return showAll(session, *instance, Fabric{fabricId}, rules);
+        return fillAllFrom(session, *instance, Fabric{fabricId}, rules);
 
     const Listing<IswRoute> routes(isw_get_routes);
     checkRead(request, routes.status);
     const auto* route = routes.find([&](const IswRoute& known) { return known.edgeFabricId == fabricId; });
     if (!route)
         refuseProperty(request, fabricKey, libraryError(MOX_INVALID_PARAMETER, "fabric ID not found"));
-    return showAll(session, *instance, Fabric{fabricId, route}, rules);
+    return fillAllFrom(session, *instance, Fabric{fabricId, route}, rules);
 }
 
 MOX_Result mox::mox_SetFabricInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)

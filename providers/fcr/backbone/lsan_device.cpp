@@ -6,7 +6,7 @@ using namespace mox::fcr;
 
 namespace {
 
-using DeviceGet = RecordGet<IswLsanDevice>;
+using DeviceGet = GetFrom<IswLsanDevice>;
 
 const char* iswddb_dev_state_str(int32_t state)
 {
@@ -21,39 +21,39 @@ const char* iswddb_dev_state_str(int32_t state)
 
 void getIsPhysical(DeviceGet& get)
 {
-    if (get.record.state == IswLsanDevice::EXISTS)
+    if (get.from.state == IswLsanDevice::EXISTS)
         get.value(true);
 }
 
-constexpr RecordRule<IswLsanDevice> rules[] = {
+constexpr FillRule<IswLsanDevice> rules[] = {
     {LSANDEVICE_CREATIONCLASSNAME, [](DeviceGet& get) { get.value("Zorvant_LsanDevice"); }},
-    {LSANDEVICE_PORTWWN, [](DeviceGet& get) { get.value(wwnText(get.record.portWwn)); }},
-    {LSANDEVICE_NODEWWN, [](DeviceGet& get) { get.value(wwnText(get.record.nodeWwn)); }},
-    {LSANDEVICE_STATE, [](DeviceGet& get) { get.value(iswddb_dev_state_str(get.record.state)); }},
+    {LSANDEVICE_PORTWWN, [](DeviceGet& get) { get.value(wwnText(get.from.portWwn)); }},
+    {LSANDEVICE_NODEWWN, [](DeviceGet& get) { get.value(wwnText(get.from.nodeWwn)); }},
+    {LSANDEVICE_STATE, [](DeviceGet& get) { get.value(iswddb_dev_state_str(get.from.state)); }},
     {LSANDEVICE_ISPHYSICAL, getIsPhysical},
-    {LSANDEVICE_PROXYPHYSICALFABRICID, [](DeviceGet& get) { get.value(get.record.physicalFabricId); }},
-    {LSANDEVICE_PHYSICALPID, [](DeviceGet& get) { get.value(get.record.physicalAddress); }},
-    {LSANDEVICE_PROXYPID, [](DeviceGet& get) { get.value(get.record.proxyAddress); }},
+    {LSANDEVICE_PROXYPHYSICALFABRICID, [](DeviceGet& get) { get.value(get.from.physicalFabricId); }},
+    {LSANDEVICE_PHYSICALPID, [](DeviceGet& get) { get.value(get.from.physicalAddress); }},
+    {LSANDEVICE_PROXYPID, [](DeviceGet& get) { get.value(get.from.proxyAddress); }},
 };
 
 // Shows a value that only devices with a proxy have.
 void ofProxy(DeviceGet& get, const auto& value)
 {
-    const bool hasNone = get.record.state == IswLsanDevice::EXISTS || get.record.state == IswLsanDevice::INITIALIZING;
+    const bool hasNone = get.from.state == IswLsanDevice::EXISTS || get.from.state == IswLsanDevice::INITIALIZING;
     hasNone ? get.unsupported() : get.value(value);
 }
 
 void getListedState(DeviceGet& get)
 {
-    get.value(get.record.state == IswLsanDevice::ABSENT ? "Configured" : iswddb_dev_state_str(get.record.state));
+    get.value(get.from.state == IswLsanDevice::ABSENT ? "Configured" : iswddb_dev_state_str(get.from.state));
 }
 
-constexpr RecordRule<IswLsanDevice> listRules[] = {
-    {LSANDEVICELIST_SOURCEFABRICID, [](DeviceGet& get) { get.value(get.record.physicalFabricId); }},
-    {LSANDEVICELIST_DEVICEWWN, [](DeviceGet& get) { get.value(wwnText(get.record.portWwn)); }},
-    {LSANDEVICELIST_PHYPID, [](DeviceGet& get) { get.value(format("0x%06x", get.record.physicalAddress)); }},
-    {LSANDEVICELIST_PROXYPID, [](DeviceGet& get) { ofProxy(get, format("0x%06x", get.record.proxyAddress)); }},
-    {LSANDEVICELIST_IMPORTEDFID, [](DeviceGet& get) { ofProxy(get, get.record.fabricId); }},
+constexpr FillRule<IswLsanDevice> listRules[] = {
+    {LSANDEVICELIST_SOURCEFABRICID, [](DeviceGet& get) { get.value(get.from.physicalFabricId); }},
+    {LSANDEVICELIST_DEVICEWWN, [](DeviceGet& get) { get.value(wwnText(get.from.portWwn)); }},
+    {LSANDEVICELIST_PHYPID, [](DeviceGet& get) { get.value(format("0x%06x", get.from.physicalAddress)); }},
+    {LSANDEVICELIST_PROXYPID, [](DeviceGet& get) { ofProxy(get, format("0x%06x", get.from.proxyAddress)); }},
+    {LSANDEVICELIST_IMPORTEDFID, [](DeviceGet& get) { ofProxy(get, get.from.fabricId); }},
     {LSANDEVICELIST_DEVICESTATE, getListedState},
 };
 
@@ -114,7 +114,7 @@ MOX_Result mox::mox_GetLsanDeviceInstance(MOX_Session* session, const uint8_t*, 
     IswLsanDevice device{};
     if (const int status = isw_get_device(static_cast<uint16_t>(*fabricId), wwn->data(), &device))
         request.refuse(devicesNotRead(status));
-    return show(session, *instance, device, rules);
+    return fillFrom(session, *instance, device, rules);
 }
 
 MOX_Result mox::mox_EnumerateLsanDeviceInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
@@ -134,13 +134,13 @@ MOX_Result mox::mox_EnumerateLsanDeviceInstances(MOX_Session* session, const MOX
 {
     requireArguments(session, "Invalid context");
     ListBuilder list(session, id, targetWwn, out);
-    const bool isRest = session->flags != 0;
+    const bool isRest = isRestSession(session);
     if (isRest && !is_base_switch_on())
         return list.finish(IfNone::AddEmptyList);
     const Listing<IswLsanDevice> devices(isw_get_devices);
     if (devices.missing())
         return list.error(devicesNotRead(devices.status));
     for (const auto& device : devices)
-        check(show(session, list.add(), device, listRules));
+        check(fillFrom(session, list.add(), device, listRules));
     return list.finish(isRest ? IfNone::AddEmptyList : IfNone::NoEntries);
 }

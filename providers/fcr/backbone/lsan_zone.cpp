@@ -7,7 +7,7 @@ using namespace mox::fcr;
 
 namespace {
 
-using ZoneGet = RecordGet<IswLsanZone>;
+using ZoneGet = GetFrom<IswLsanZone>;
 
 // The members of a zone that are shown to clients.
 std::span<const uint8_t[8]> membersOf(const IswLsanZone& zone)
@@ -29,17 +29,17 @@ std::vector<std::string> memberTexts(const IswLsanZone& zone)
 
 void getFabricId(ZoneGet& get)
 {
-    get.value(get.record.fabricId);
+    get.value(get.from.fabricId);
 }
 
 void getName(ZoneGet& get)
 {
-    get.value(textOfField(get.record.name));
+    get.value(textOfField(get.from.name));
 }
 
 void getMembers(ZoneGet& get)
 {
-    get.maps(entriesNamed("member", memberTexts(get.record)));
+    get.maps(entriesNamed("member", memberTexts(get.from)));
 }
 
 template <void (*rule)(ZoneGet&)>
@@ -49,14 +49,14 @@ void forRest(ZoneGet& get)
         rule(get);
 }
 
-constexpr RecordRule<IswLsanZone> rules[] = {
+constexpr FillRule<IswLsanZone> rules[] = {
     {LSANZONE_CREATIONCLASSNAME, [](ZoneGet& get) { get.value("Zorvant_LsanZone"); }},
     {LSANZONE_FABRICID, getFabricId},
     {LSANZONE_LSANZONENAME, getName},
     {LSANZONE_EDGEFABRICID, forRest<getFabricId>},
     {LSANZONE_ZONENAME, forRest<getName>},
     {LSANZONE_LSANZONEMEMBER, forRest<getMembers>},
-    {LSANZONE_WWNLIST, [](ZoneGet& get) { get.texts(memberTexts(get.record)); }},
+    {LSANZONE_WWNLIST, [](ZoneGet& get) { get.texts(memberTexts(get.from)); }},
 };
 
 void addZone(MOX_Session* session, ListBuilder& list, const IswLsanZone& zone, Detail detail)
@@ -65,14 +65,14 @@ void addZone(MOX_Session* session, ListBuilder& list, const IswLsanZone& zone, D
     set(session, object, ZORVANT_LSANZONE_FABRICID_ID, zone.fabricId);
     set(session, object, ZORVANT_LSANZONE_LSANZONENAME_ID, textOfField(zone.name));
     if (detail == Detail::Whole)
-        check(showAll(session, object, zone, rules));
+        check(fillAllFrom(session, object, zone, rules));
 }
 
 MOX_Result mox_EnumerateLsanZoneInstances_ex(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                              MOX_InstanceList* out, Detail detail)
 {
     ListBuilder list(session, id, targetWwn, out);
-    const bool isRest = session->flags != 0;
+    const bool isRest = isRestSession(session);
     if (isRest && !is_base_switch_on())
         return list.finish(IfNone::AddEmptyList);
     const Listing<IswLsanZone> zones(isw_get_lsanzones);
@@ -139,7 +139,7 @@ MOX_Result mox::mox_GetLsanZoneInstance(MOX_Session* session, const uint8_t*, MO
         ObjectRequest(session, *instance, MOX_OP_SET)
             .refuse(routerError(MOX_METHOD_NOT_SUPPORTED, "Method not allowed"));
     const auto zone = namedZone(request);
-    return zone ? show(session, *instance, *zone, rules) : success();
+    return zone ? fillFrom(session, *instance, *zone, rules) : success();
 }
 
 MOX_Result mox::mox_EnumerateLsanZoneAssociatedInstanceKeys(MOX_Session* session, const uint8_t* targetWwn,

@@ -7,20 +7,20 @@ using namespace mox::fcr;
 
 namespace {
 
-void getRouterWwn(RecordGet<IswRoute>& get)
+void getRouterWwn(GetFrom<IswRoute>& get)
 {
-    const int domain = get.record.routerAddress >> 16 & 0xff;
+    const int domain = get.from.routerAddress >> 16 & 0xff;
     Wwn wwn{};
     get.value(ffabGetWwn(switchHandle(), domain, wwn.data()) == 0 ? wwnText(wwn.data()) : "");
 }
 
-constexpr RecordRule<IswRoute> rules[] = {
-    {FCRROUTE_EDGEFABRICID, [](auto& get) { get.value(get.record.edgeFabricId); }},
-    {FCRROUTE_COST, [](auto& get) { get.value(get.record.cost); }},
-    {FCRROUTE_NEIGHBORSWITCHWWN, [](auto& get) { get.value(wwnText(get.record.neighbourWwn)); }},
-    {FCRROUTE_NEIGHBORSWITCHIP, [](auto& get) { get.value(getIPAddrFromInt(get.record.ipv4)); }},
-    {FCRROUTE_NEIGHBORSWITCHIPV6, [](auto& get) { get.value(ipv6Text(get.record.ipv6)); }},
-    {FCRROUTE_NEIGHBORSWITCHNAME, [](auto& get) { get.value(textOfField(get.record.switchName)); }},
+constexpr FillRule<IswRoute> rules[] = {
+    {FCRROUTE_EDGEFABRICID, [](auto& get) { get.value(get.from.edgeFabricId); }},
+    {FCRROUTE_COST, [](auto& get) { get.value(get.from.cost); }},
+    {FCRROUTE_NEIGHBORSWITCHWWN, [](auto& get) { get.value(wwnText(get.from.neighbourWwn)); }},
+    {FCRROUTE_NEIGHBORSWITCHIP, [](auto& get) { get.value(getIPAddrFromInt(get.from.ipv4)); }},
+    {FCRROUTE_NEIGHBORSWITCHIPV6, [](auto& get) { get.value(ipv6Text(get.from.ipv6)); }},
+    {FCRROUTE_NEIGHBORSWITCHNAME, [](auto& get) { get.value(textOfField(get.from.switchName)); }},
     {FCRROUTE_ROUTERWWN, getRouterWwn},
 };
 
@@ -49,7 +49,7 @@ InstancePtr fcr::getFcrRouteObjects(MOX_Session* session, const uint8_t* targetW
     auto object = newObject(session, targetWwn, ZORVANT_FCRROUTE_ID);
     set(session, *object, ZORVANT_FCRROUTE_ROUTERPID_ID, route.routerAddress);
     if (detail == Detail::Whole)
-        check(showAll(session, *object, route, rules));
+        check(fillAllFrom(session, *object, route, rules));
     return object;
 }
 
@@ -66,7 +66,7 @@ MOX_Result mox::mox_GetFCRRouteInstance(MOX_Session* session, const uint8_t*, MO
     const auto* route = routes.find([&](const IswRoute& known) { return known.routerAddress == *address; });
     if (!route)
         request.refuse(MOX_INVALID_PARAMETER, "Could not find the route");
-    return showAll(session, *instance, *route, rules);
+    return fillAllFrom(session, *instance, *route, rules);
 }
 
 MOX_Result mox::mox_EnumerateFCRRouteInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,

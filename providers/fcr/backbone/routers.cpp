@@ -37,62 +37,61 @@ Router describe(const IswRouter& listed)
     return router;
 }
 
-void getWwn(RecordGet<Router>& get)
+void getWwn(GetFrom<Router>& get)
 {
-    if (!get.record.wwn)
+    if (!get.from.wwn)
         return get.report(applicationError(MOX_FAILED, "Could not get WWN for the specified Did"));
-    get.value(wwnText(get.record.wwn->data()));
+    get.value(wwnText(get.from.wwn->data()));
 }
 
 template <auto Router::*part, auto rule>
-void from(RecordGet<Router>& get)
+void from(GetFrom<Router>& get)
 {
-    if (get.record.*part)
-        rule(get, *(get.record.*part));
+    if (get.from.*part)
+        rule(get, *(get.from.*part));
     else
         get.unsupported();
 }
 
-void getName(RecordGet<Router>& get, const std::string& name)
+void getName(GetFrom<Router>& get, const std::string& name)
 {
     get.value(name);
 }
 
-void getAddresses(RecordGet<Router>& get, const SwitchAddresses& addresses)
+void getAddresses(GetFrom<Router>& get, const SwitchAddresses& addresses)
 {
     const auto& [ipv4, ipv6] = addresses;
     const MapEntry entries[] = {{"IPv6", ipv6Text(ipv6)}, {"IPv4", getIPAddrFromInt(ipv4)}};
     get.maps(entries);
 }
 
-constexpr RecordRule<Router> rules[] = {
-    {FCROUTER_ROUTERDID, [](auto& get) { get.value(get.record.domain); }},
+constexpr FillRule<Router> rules[] = {
+    {FCROUTER_ROUTERDID, [](auto& get) { get.value(get.from.domain); }},
     {FCROUTER_ROUTERWWN, getWwn},
-    {FCROUTER_BACKBONEFID, [](auto& get) { get.value(get.record.backboneFabricId); }},
+    {FCROUTER_BACKBONEFID, [](auto& get) { get.value(get.from.backboneFabricId); }},
     {FCROUTER_IPADDRESSES, from<&Router::addresses, getAddresses>},
     {FCROUTER_SWITCHNAME, from<&Router::name, getName>},
 };
 
-void getRestWwn(RecordGet<Router>& get)
+void getRestWwn(GetFrom<Router>& get)
 {
-    const Wwn wwn = get.record.wwn.value_or(Wwn{});
+    const Wwn wwn = get.from.wwn.value_or(Wwn{});
     get.value(wwn[0] == 0 ? "" : wwnText(wwn.data()));
 }
 
-void getRestIpv4(RecordGet<Router>& get, const SwitchAddresses& addresses)
+void getRestIpv4(GetFrom<Router>& get, const SwitchAddresses& addresses)
 {
     get.value(getIPAddrFromInt(addresses.ipv4));
 }
 
-void getRestIpv6(RecordGet<Router>& get, const SwitchAddresses& addresses)
+void getRestIpv6(GetFrom<Router>& get, const SwitchAddresses& addresses)
 {
     const auto text = ipv6Text(addresses.ipv6);
     get.value(text.starts_with("::") ? "" : text);
 }
 
-constexpr RecordRule<Router> restRules[] = {
-    {FIBRECHANNELROUTER_DOMAINID,
-     [](auto& get) { get.record.domain ? get.value(get.record.domain) : get.unsupported(); }},
+constexpr FillRule<Router> restRules[] = {
+    {FIBRECHANNELROUTER_DOMAINID, [](auto& get) { get.from.domain ? get.value(get.from.domain) : get.unsupported(); }},
     {FIBRECHANNELROUTER_ROUTERWWN, getRestWwn},
     {FIBRECHANNELROUTER_IPV4ADDRESS, from<&Router::addresses, getRestIpv4>},
     {FIBRECHANNELROUTER_IPV6ADDRESS, from<&Router::addresses, getRestIpv6>},
@@ -137,7 +136,7 @@ MOX_Result mox::mox_GetFCRouterInstance(MOX_Session* session, const uint8_t*, MO
     const auto* router = routers.find([&](const IswRouter& known) { return known.domain == domain; });
     if (!router)
         request.refuse(routerError(MOX_FAILED, "Required router not present in the fabric"));
-    return show(session, *instance, describe<nameSize>(*router), rules);
+    return fillFrom(session, *instance, describe<nameSize>(*router), rules);
 }
 
 MOX_Result mox::mox_EnumerateFibrechannelRouterInstances(MOX_Session* session, const MOX_ClassId* id,
@@ -173,7 +172,7 @@ MOX_Result mox::mox_EnumerateFibrechannelRouterInstances(MOX_Session* session, c
     const auto domains = fabricDomains();
     for (const auto& router : routers) {
         const bool isInFabric = std::ranges::count(domains, router.domain) > 0;
-        check(show(session, list.add(), isInFabric ? describe<nameSize>(router) : Router{router}, restRules));
+        check(fillFrom(session, list.add(), isInFabric ? describe<nameSize>(router) : Router{router}, restRules));
     }
     return list.finish(IfNone::AddEmptyList);
 }

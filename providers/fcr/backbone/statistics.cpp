@@ -27,18 +27,18 @@ IswResources readResources(const ObjectRequest& request)
 }
 
 template <int32_t IswResources::*counter>
-void inUse(RecordGet<IswResources>& get)
+void inUse(GetFrom<IswResources>& get)
 {
-    get.record.*counter < 0 ? get.unsupported() : get.value(get.record.*counter);
+    get.from.*counter < 0 ? get.unsupported() : get.value(get.from.*counter);
 }
 
 template <uint32_t maximum>
-void atMost(RecordGet<IswResources>& get)
+void atMost(GetFrom<IswResources>& get)
 {
     get.value(maximum);
 }
 
-constexpr RecordRule<IswResources> rules[] = {
+constexpr FillRule<IswResources> rules[] = {
     {ROUTERSTATISTICS_LSANZONES, inUse<&IswResources::lsanZones>},
     {ROUTERSTATISTICS_MAXLSANDEVICES, atMost<15000>},
     {ROUTERSTATISTICS_LSANDEVICES, inUse<&IswResources::lsanDevices>},
@@ -53,9 +53,9 @@ struct PortResources {
     int32_t nrPorts;
 };
 
-constexpr RecordRule<PortResources> portRules[] = {
-    {FCROUTERPORTSTATS_PROXYDEVICECOUNT, [](auto& get) { get.value(get.record.proxyDevices); }},
-    {FCROUTERPORTSTATS_NRPORTCOUNT, [](auto& get) { get.value(get.record.nrPorts); }},
+constexpr FillRule<PortResources> portRules[] = {
+    {FCROUTERPORTSTATS_PROXYDEVICECOUNT, [](auto& get) { get.value(get.from.proxyDevices); }},
+    {FCROUTERPORTSTATS_NRPORTCOUNT, [](auto& get) { get.value(get.from.nrPorts); }},
 };
 
 bool hasStatistics(int64_t index)
@@ -72,7 +72,7 @@ MOX_Result mox::mox_GetRouterStatisticsInstance(MOX_Session* session, const uint
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     requireRouter(request);
-    return show(session, *instance, readResources(request), rules);
+    return fillFrom(session, *instance, readResources(request), rules);
 }
 
 MOX_Result mox::mox_EnumerateRouterStatisticsInstance(MOX_Session* session, const MOX_ClassId* id,
@@ -94,7 +94,8 @@ MOX_Result mox::mox_GetFCRouterPortStatsInstance(MOX_Session* session, const uin
     if (!hasStatistics(port))
         request.refuse(MOX_INVALID_PORT, "Invalid ex-port-index property.");
     const auto resources = readResources(request);
-    return show(session, *instance, PortResources{resources.proxyDevices[port], resources.nrPorts[port]}, portRules);
+    return fillFrom(session, *instance, PortResources{resources.proxyDevices[port], resources.nrPorts[port]},
+                    portRules);
 }
 
 MOX_Result mox::mox_EnumerateFCRouterPortStatsInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,

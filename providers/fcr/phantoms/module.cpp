@@ -19,21 +19,21 @@ struct Module {
     std::vector<IswListedPort> ports{}; // the ports that the router lists
 };
 
-void getPortList(RecordGet<Module>& get)
+void getPortList(GetFrom<Module>& get)
 {
     std::vector<std::string> wwns;
-    for (const auto& port : get.record.ports)
+    for (const auto& port : get.from.ports)
         wwns.push_back(wwnText(port.wwn));
     get.texts(wwns);
 }
 
-constexpr RecordRule<Module> rules[] = {
+constexpr FillRule<Module> rules[] = {
     {PHANTOMPORTMODULE_SYSTEMCREATIONCLASSNAME, [](auto& get) { get.value(phantomSwitchClass); }},
-    {PHANTOMPORTMODULE_SYSTEMNAME, [](auto& get) { get.value(wwnText(get.record.phantom.data())); }},
+    {PHANTOMPORTMODULE_SYSTEMNAME, [](auto& get) { get.value(wwnText(get.from.phantom.data())); }},
     {PHANTOMPORTMODULE_CREATIONCLASSNAME, [](auto& get) { get.value(moduleClass); }},
-    {PHANTOMPORTMODULE_DEVICEID, [](auto& get) { get.value(std::to_string(get.record.number)); }},
-    {PHANTOMPORTMODULE_MODULENUMBER, [](auto& get) { get.value(get.record.number); }},
-    {PHANTOMPORTMODULE_NUMPORTS, [](auto& get) { get.value(get.record.size); }},
+    {PHANTOMPORTMODULE_DEVICEID, [](auto& get) { get.value(std::to_string(get.from.number)); }},
+    {PHANTOMPORTMODULE_MODULENUMBER, [](auto& get) { get.value(get.from.number); }},
+    {PHANTOMPORTMODULE_NUMPORTS, [](auto& get) { get.value(get.from.size); }},
     {PHANTOMPORTMODULE_PORTLIST, getPortList},
     {PHANTOMPORTMODULE_STATE, [](auto& get) { get.value(fixedState); }},
     {PHANTOMPORTMODULE_STATUS, [](auto& get) { get.value(fixedStatus); }},
@@ -41,7 +41,7 @@ constexpr RecordRule<Module> rules[] = {
 
 uint32_t moduleCount(const IswModules& table)
 {
-    return std::clamp<int32_t>(table.count, 0, std::ssize(table.modules));
+    return filledPart(table.modules, table.count).size();
 }
 
 Module namedModule(const ObjectRequest& request)
@@ -93,7 +93,7 @@ void checkPhantomRead(const ObjectRequest& request, int status)
 
 MOX_Result mox::mox_GetPhantomPortModuleInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    return show(session, *instance, namedModule({session, *instance, MOX_OP_GET}), rules);
+    return fillFrom(session, *instance, namedModule({session, *instance, MOX_OP_GET}), rules);
 }
 
 MOX_Result mox::mox_EnumeratePhantomPortModuleInstanceKeys(MOX_Session* session, const MOX_ClassId* id,

@@ -13,7 +13,7 @@ constexpr char phantomPortClass[] = "Zorvant_PhantomPort";
 struct PhantomPort : IswPhantomPort {
     IswPortKey key;
 };
-using PortGet = RecordGet<PhantomPort>;
+using PortGet = GetFrom<PhantomPort>;
 
 // ---- Properties
 
@@ -39,7 +39,7 @@ void ifKnown(PortGet& get, const char* text)
 
 void getTrunkMaster(PortGet& get)
 {
-    const int master = fportGetTMaster(switchHandle(), get.record.localPort);
+    const int master = fportGetTMaster(switchHandle(), get.from.localPort);
     if (master < 0)
         return get.report(platformError(master, "portGetTMaster failed", MOX_ERROR, MOX_AREA_PLATFORM_PORT));
     get.value(master);
@@ -47,33 +47,32 @@ void getTrunkMaster(PortGet& get)
 
 void getTrunkable(PortGet& get)
 {
-    const int answer = fportTrunkable(switchHandle(), get.record.localPort);
+    const int answer = fportTrunkable(switchHandle(), get.from.localPort);
     if (answer < 0)
         return get.report(platformError(answer, "Failed to get port capability", MOX_ERROR, MOX_AREA_PLATFORM_PORT));
     get.value(answer != 0);
 }
 
-constexpr RecordRule<PhantomPort> rules[] = {
+constexpr FillRule<PhantomPort> rules[] = {
     {PHANTOMPORT_SYSTEMCREATIONCLASSNAME, [](PortGet& get) { get.value(phantomSwitchClass); }},
-    {PHANTOMPORT_SYSTEMNAME, [](PortGet& get) { get.value(wwnText(get.record.key.phantomWwn)); }},
+    {PHANTOMPORT_SYSTEMNAME, [](PortGet& get) { get.value(wwnText(get.from.key.phantomWwn)); }},
     {PHANTOMPORT_CREATIONCLASSNAME, [](PortGet& get) { get.value(phantomPortClass); }},
-    {PHANTOMPORT_DEVICEID, [](PortGet& get) { get.value(wwnText(get.record.key.portWwn)); }},
-    {PHANTOMPORT_PERMANENTADDRESS, [](PortGet& get) { get.value(std::to_string(get.record.address)); }},
-    {PHANTOMPORT_PORTNUMBER, [](PortGet& get) { get.value(get.record.localPort); }},
-    {PHANTOMPORT_PORTTYPE, [](PortGet& get) { ifKnown(get, wordOfValue(types, get.record.type)); }},
-    {PHANTOMPORT_SPEED, [](PortGet& get) { ifKnown(get, wordOfValue(speeds, get.record.speed)); }},
-    {PHANTOMPORT_OPERATIONALSTATUS,
-     [](PortGet& get) { get.value(wordOfValue(statuses, get.record.state, "Unknown")); }},
-    {PHANTOMPORT_ENABLEDSTATE, [](PortGet& get) { get.value(wordOfValue(states, get.record.state, "Unknown")); }},
-    {PHANTOMPORT_ISENABLED, [](PortGet& get) { get.value(get.record.state == PhantomPort::ONLINE); }},
-    {PHANTOMPORT_AUTOSENSE, [](PortGet& get) { get.value(get.record.speed == PhantomPort::AUTO); }},
-    {PHANTOMPORT_TRUNKED, [](PortGet& get) { get.value(hasKind(get.record.localPort, PortRecord::TRUNKED)); }},
+    {PHANTOMPORT_DEVICEID, [](PortGet& get) { get.value(wwnText(get.from.key.portWwn)); }},
+    {PHANTOMPORT_PERMANENTADDRESS, [](PortGet& get) { get.value(std::to_string(get.from.address)); }},
+    {PHANTOMPORT_PORTNUMBER, [](PortGet& get) { get.value(get.from.localPort); }},
+    {PHANTOMPORT_PORTTYPE, [](PortGet& get) { ifKnown(get, wordOfValue(types, get.from.type)); }},
+    {PHANTOMPORT_SPEED, [](PortGet& get) { ifKnown(get, wordOfValue(speeds, get.from.speed)); }},
+    {PHANTOMPORT_OPERATIONALSTATUS, [](PortGet& get) { get.value(wordOfValue(statuses, get.from.state, "Unknown")); }},
+    {PHANTOMPORT_ENABLEDSTATE, [](PortGet& get) { get.value(wordOfValue(states, get.from.state, "Unknown")); }},
+    {PHANTOMPORT_ISENABLED, [](PortGet& get) { get.value(get.from.state == PhantomPort::ONLINE); }},
+    {PHANTOMPORT_AUTOSENSE, [](PortGet& get) { get.value(get.from.speed == PhantomPort::AUTO); }},
+    {PHANTOMPORT_TRUNKED, [](PortGet& get) { get.value(hasKind(get.from.localPort, PortRecord::TRUNKED)); }},
     {PHANTOMPORT_TRUNKMASTER, getTrunkMaster},
-    {PHANTOMPORT_ROUTE_COST, [](PortGet& get) { get.value(get.record.cost); }},
+    {PHANTOMPORT_ROUTE_COST, [](PortGet& get) { get.value(get.from.cost); }},
     {PHANTOMPORT_IS_TRUNKABLE, getTrunkable},
-    {PHANTOMPORT_PID, [](PortGet& get) { get.value(get.record.address); }},
-    {PHANTOMPORT_CLASSOFSERVICE, [](PortGet& get) { get.value(get.record.classOfService); }},
-    {PHANTOMPORT_ISPRESENT, [](PortGet& get) { get.value(usablePort(get.record.localPort) != nullptr); }},
+    {PHANTOMPORT_PID, [](PortGet& get) { get.value(get.from.address); }},
+    {PHANTOMPORT_CLASSOFSERVICE, [](PortGet& get) { get.value(get.from.classOfService); }},
+    {PHANTOMPORT_ISPRESENT, [](PortGet& get) { get.value(usablePort(get.from.localPort) != nullptr); }},
     {PHANTOMPORT_ISLPORTLOCKED, [](PortGet& get) { get.value(1); }},
     {PHANTOMPORT_ISGPORTLOCKED, [](PortGet& get) { get.value(true); }},
 };
@@ -234,7 +233,7 @@ MOX_Result mox_AddPhantomPortAttributes(MOX_Session* session, const uint8_t phan
         auto& number = property(session, instance, ZORVANT_PHANTOMPORT_PORTNUMBER_ID);
         for (const auto* attribute : furtherAttributes)
             property(session, instance, *attribute);
-        check(show(session, instance, port, rules));
+        check(fillFrom(session, instance, port, rules));
         setInteger(number, outputPort); // a Get shows the local port here
         return success();
     });
@@ -245,7 +244,7 @@ MOX_Result mox::mox_GetPhantomPortInstance(MOX_Session* session, const uint8_t*,
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const Wwn phantom = requiredSystem(request, ZORVANT_PHANTOMPORT_SYSTEMNAME_ID);
     const Wwn portWwn = requiredPortWwn(request);
-    return show(session, *instance, readPort(request, phantom.data(), portWwn.data()), rules);
+    return fillFrom(session, *instance, readPort(request, phantom.data(), portWwn.data()), rules);
 }
 
 MOX_Result mox::mox_EnumeratePhantomPortInstanceKeys(MOX_Session* session, const MOX_ClassId* id,

@@ -38,12 +38,12 @@ struct Phantom {
     uint32_t otherFabricId = UINT32_MAX;
 };
 
-constexpr RecordRule<Phantom> rules[] = {
-    {PHANTOMSWITCH_SWITCHID, [](auto& get) { get.value(std::to_string(get.record.domain)); }},
+constexpr FillRule<Phantom> rules[] = {
+    {PHANTOMSWITCH_SWITCHID, [](auto& get) { get.value(std::to_string(get.from.domain)); }},
     {PHANTOMSWITCH_NAMEFORMAT, [](auto& get) { get.value("WWN"); }},
-    {PHANTOMSWITCH_TYPE, [](auto& get) { get.value(get.record.type); }},
-    {PHANTOMSWITCH_EDGEFABRICID, [](auto& get) { get.value(get.record.fabricId); }},
-    {PHANTOMSWITCH_OTHERFABRICID, [](auto& get) { get.value(get.record.otherFabricId); }},
+    {PHANTOMSWITCH_TYPE, [](auto& get) { get.value(get.from.type); }},
+    {PHANTOMSWITCH_EDGEFABRICID, [](auto& get) { get.value(get.from.fabricId); }},
+    {PHANTOMSWITCH_OTHERFABRICID, [](auto& get) { get.value(get.from.otherFabricId); }},
 };
 
 // ---- Front domains
@@ -144,7 +144,7 @@ MOX_Result finishList(MOX_Session* session, const uint8_t* targetWwn, ListBuilde
     for (const Phantom& phantom : phantoms) {
         auto object = mox_CreatePhantomObjectKeys(session, targetWwn, phantom.wwn.data());
         if (detail == Detail::Whole)
-            check(showAll(session, *object, phantom, rules));
+            check(fillAllFrom(session, *object, phantom, rules));
         list.add(std::move(object));
     }
     return list.finish(IfNone::NoEntries);
@@ -218,7 +218,7 @@ MOX_Result mox::mox_GetPhantomSwitchInstance(MOX_Session* session, const uint8_t
     }
     if (!name->value.string)
         refuseProperty(request, nameKey, libraryError(MOX_INVALID_PARAMETER, "Switch WWN value is incorrect "));
-    return show(session, *instance, namedPhantom(request, textOf(*name)), rules);
+    return fillFrom(session, *instance, namedPhantom(request, textOf(*name)), rules);
 }
 
 MOX_Result mox::mox_SetPhantomSwitchInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)

@@ -9,9 +9,9 @@ namespace {
 constexpr const MOX_PropertyDesc& fabricKey = ZORVANT_EDGEFABALIAS_FABRICID_ID;
 constexpr const MOX_PropertyDesc& aliasName = ZORVANT_EDGEFABALIAS_ALIASNAME_ID;
 
-constexpr RecordRule<IswAlias> rules[] = {
-    {EDGEFABALIAS_FABRICID, [](auto& get) { get.value(get.record.fabricId); }},
-    {EDGEFABALIAS_ALIASNAME, [](auto& get) { get.value(textOfField(get.record.name).substr(0, longestAlias)); }},
+constexpr FillRule<IswAlias> rules[] = {
+    {EDGEFABALIAS_FABRICID, [](auto& get) { get.value(get.from.fabricId); }},
+    {EDGEFABALIAS_ALIASNAME, [](auto& get) { get.value(textOfField(get.from.name).substr(0, longestAlias)); }},
 };
 
 // Returns the error text for an invalid name, else NULL.
@@ -108,7 +108,7 @@ MOX_Result mox::mox_GetEdgeFabricAlias(MOX_Session* session, const uint8_t*, MOX
     const auto* alias = aliases.find([&](const IswAlias& known) { return known.fabricId == fabricId; });
     if (!alias)
         request.refuse(routerError(MOX_FAILED, "Required FID alias not present"));
-    return show(session, *instance, *alias, rules);
+    return fillFrom(session, *instance, *alias, rules);
 }
 
 MOX_Result mox::mox_EnumerateEdgeFabricAlias(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
@@ -125,7 +125,7 @@ MOX_Result mox::mox_EnumerateEdgeFabricAlias(MOX_Session* session, const MOX_Cla
         return list.error(libraryError(status, aliasesNotRead), MOX_OP_ENUMERATE_INSTANCES);
     for (const IswAlias& alias : aliases)
         if (alias.fabricId != backbone)
-            check(show(session, list.add(), alias, rules));
+            check(fillFrom(session, list.add(), alias, rules));
     return list.finish(IfNone::NoEntries);
 }
 

@@ -26,10 +26,10 @@ constexpr Word<> removeTexts[] = {
     {"No such slot defined", ISW_BAD_ARGUMENT},
 };
 
-constexpr RecordRule<IswProxySlot> rules[] = {
-    {PROXYCONFIG_IMPORTEDFABRICID, [](auto& get) { get.value(get.record.fabricId); }},
-    {PROXYCONFIG_DEVICEWWN, [](auto& get) { get.value(wwnText(get.record.wwn)); }},
-    {PROXYCONFIG_PROXYDEVICESLOT, [](auto& get) { get.value(format("0x%04x", get.record.slot)); }},
+constexpr FillRule<IswProxySlot> rules[] = {
+    {PROXYCONFIG_IMPORTEDFABRICID, [](auto& get) { get.value(get.from.fabricId); }},
+    {PROXYCONFIG_DEVICEWWN, [](auto& get) { get.value(wwnText(get.from.wwn)); }},
+    {PROXYCONFIG_PROXYDEVICESLOT, [](auto& get) { get.value(format("0x%04x", get.from.slot)); }},
 };
 
 Listing<IswProxySlot> readSlots()
@@ -110,7 +110,7 @@ MOX_Result mox::mox_GetProxyConfig(MOX_Session* session, const uint8_t*, MOX_Ins
     const auto* slot = slots.find(device);
     if (!slot)
         request.refuse(MOX_INVALID_PARAMETER, dataNotFound);
-    return show(session, *instance, *slot, rules);
+    return fillFrom(session, *instance, *slot, rules);
 }
 
 MOX_Result mox::mox_EnumerateProxyConfigInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,

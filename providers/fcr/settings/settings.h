@@ -1,7 +1,7 @@
 // What the router's settings share.
 #pragma once
 
-#include "providers/fcr/service.h"
+#include "providers/fcr/router_service.h"
 #include "providers/fcr/settings/classes.h"
 
 namespace mox::fcr {
@@ -68,7 +68,7 @@ MOX_Result showNoValues(MOX_Instance&);
 // Lists an object for each record that `read` returns.
 template <typename Record, size_t count, typename Read>
 MOX_Result listConfigured(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
-                          Read read, const RecordRule<Record> (&rules)[count])
+                          Read read, const FillRule<Record> (&rules)[count])
 {
     requireArguments(session, "Invalid context");
     ListBuilder list(session, id, targetWwn, out);
@@ -78,7 +78,7 @@ MOX_Result listConfigured(MOX_Session* session, const MOX_ClassId* id, const uin
     if (records.status != 0)
         return list.error(libraryError(records.status, notRetrieved), MOX_OP_ENUMERATE_INSTANCES);
     for (const Record& record : records)
-        check(show(session, list.add(), record, rules));
+        check(fillFrom(session, list.add(), record, rules));
     return list.finish(IfNone::AddEmptyList);
 }
 

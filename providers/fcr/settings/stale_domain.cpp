@@ -20,13 +20,13 @@ const char* ownerOf(const StaleDomain& domain)
     return domain.flags & IswStaleDomain::DUAL_BACKBONE ? "remote-fabric" : "remote";
 }
 
-constexpr RecordRule<StaleDomain> rules[] = {
-    {STALETRANSLATEDOMAIN_IMPORTEDFABRICID, [](auto& get) { get.value(get.record.fabricId); }},
-    {STALETRANSLATEDOMAIN_STALETRANSLATEDOMAINID, [](auto& get) { get.value(get.record.domain); }},
-    {STALETRANSLATEDOMAIN_OWNERFRONTDOMAINID, [](auto& get) { get.value(get.record.ownerDomain); }},
-    {STALETRANSLATEDOMAIN_FRONTDOMAINOWNER, [](auto& get) { get.value(ownerOf(get.record)); }},
+constexpr FillRule<StaleDomain> rules[] = {
+    {STALETRANSLATEDOMAIN_IMPORTEDFABRICID, [](auto& get) { get.value(get.from.fabricId); }},
+    {STALETRANSLATEDOMAIN_STALETRANSLATEDOMAINID, [](auto& get) { get.value(get.from.domain); }},
+    {STALETRANSLATEDOMAIN_OWNERFRONTDOMAINID, [](auto& get) { get.value(get.from.ownerDomain); }},
+    {STALETRANSLATEDOMAIN_FRONTDOMAINOWNER, [](auto& get) { get.value(ownerOf(get.from)); }},
     {STALETRANSLATEDOMAIN_DUALBACKBONE,
-     [](auto& get) { get.value((get.record.flags & IswStaleDomain::DUAL_BACKBONE) != 0); }},
+     [](auto& get) { get.value((get.from.flags & IswStaleDomain::DUAL_BACKBONE) != 0); }},
 };
 
 std::vector<StaleDomain> domainsIn(const Listing<IswStaleDomains>& fabrics)
@@ -111,7 +111,7 @@ MOX_Result mox::mox_GetStaleTranslateDomainConfig(MOX_Session* session, const ui
         request.refuse(nothingConfigured, noStaleDomains);
     for (const auto& stale : domainsIn(fabrics))
         if (stale.fabricId == keys.fabricId && stale.domain == keys.domain)
-            return show(session, *instance, stale, rules);
+            return fillFrom(session, *instance, stale, rules);
     request.refuse(MOX_INVALID_PARAMETER, dataNotFound);
 }
 
@@ -129,7 +129,7 @@ MOX_Result mox::mox_EnumerateStaleTranslateDomainConfigInstances(MOX_Session* se
         return list.error(routerError(fabrics.status, readText(fabrics.status, everyFabric)),
                           MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& stale : domainsIn(fabrics))
-        check(show(session, list.add(), stale, rules));
+        check(fillFrom(session, list.add(), stale, rules));
     return list.finish(fabrics.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 

@@ -6,7 +6,7 @@ using namespace mox::fcr;
 
 namespace {
 
-using DomainGet = RecordGet<IswTranslateDomain>;
+using DomainGet = GetFrom<IswTranslateDomain>;
 
 constexpr Word<> storeTexts[] = {
     {"Configuration already exists", ISW_BUSY},
@@ -27,16 +27,16 @@ const char* ownerOf(const IswTranslateDomain& domain)
     return domain.flags & IswTranslateDomain::REMOTE_FABRIC ? "remote-fabric" : "remote";
 }
 
-constexpr RecordRule<IswTranslateDomain> rules[] = {
-    {TRANSLATEDOMAINCONFIG_IMPORTEDFABRICID, [](DomainGet& get) { get.value(get.record.fabricId); }},
-    {TRANSLATEDOMAINCONFIG_EXPORTEDFABRICID, [](DomainGet& get) { get.value(get.record.otherFabricId); }},
+constexpr FillRule<IswTranslateDomain> rules[] = {
+    {TRANSLATEDOMAINCONFIG_IMPORTEDFABRICID, [](DomainGet& get) { get.value(get.from.fabricId); }},
+    {TRANSLATEDOMAINCONFIG_EXPORTEDFABRICID, [](DomainGet& get) { get.value(get.from.otherFabricId); }},
     {TRANSLATEDOMAINCONFIG_PREFERREDTRANSLATEDOMAINID,
-     [](DomainGet& get) { get.value(get.record.preferredDomain ? get.record.preferredDomain : get.record.domain); }},
+     [](DomainGet& get) { get.value(get.from.preferredDomain ? get.from.preferredDomain : get.from.domain); }},
     {TRANSLATEDOMAINCONFIG_OWNERFRONTDOMAINID,
-     [](DomainGet& get) { isDomain(get.record.ownerDomain) ? get.value(get.record.ownerDomain) : get.unsupported(); }},
+     [](DomainGet& get) { isDomain(get.from.ownerDomain) ? get.value(get.from.ownerDomain) : get.unsupported(); }},
     {TRANSLATEDOMAINCONFIG_TRANSLATEWWN,
-     [](DomainGet& get) { get.value(isPresented(get.record) ? wwnText(get.record.wwn) : ""); }},
-    {TRANSLATEDOMAINCONFIG_FRONTDOMAINOWNER, [](DomainGet& get) { get.value(ownerOf(get.record)); }},
+     [](DomainGet& get) { get.value(isPresented(get.from) ? wwnText(get.from.wwn) : ""); }},
+    {TRANSLATEDOMAINCONFIG_FRONTDOMAINOWNER, [](DomainGet& get) { get.value(ownerOf(get.from)); }},
 };
 
 // The two fabrics that a request names. It can be called as a test, to find their record.
@@ -92,7 +92,7 @@ MOX_Result mox::mox_GetTranslateDomainConfig(MOX_Session* session, const uint8_t
     const auto* domain = domains.find(fabrics);
     if (!domain)
         request.refuse(MOX_INVALID_PARAMETER, dataNotFound);
-    return show(session, *instance, *domain, rules);
+    return fillFrom(session, *instance, *domain, rules);
 }
 
 MOX_Result mox::mox_EnumerateTranslateDomainConfigInstances(MOX_Session* session, const MOX_ClassId* id,

@@ -130,7 +130,7 @@ AccountPtr readAccount(const char* name, int32_t& code)
     if (code == 0 && !found)
         code = SEC_ACCT_UNKNOWN;
     if (code != 0) {
-        MOX_LOG(3, "Unable to get account information for %s, ret = %d\n", name, code);
+        MOX_LOG(Failure, "Unable to get account information for %s, ret = %d\n", name, code);
         return nullptr;
     }
     found->vfMode = vfMode; // may be left unset by the account library
@@ -156,7 +156,7 @@ AccountChange::AccountChange(MOX_Session* session, MOX_Instance* object, int32_t
     record.name = textIn(instance, nameId);
     record.enabled = record.passwordChangeEnforced = record.locked = record.home = unchanged;
     record.vfMode = VF_ENABLED();
-    std::fill(std::begin(record.vfRoles), std::end(record.vfRoles), noRole);
+    std::fill(std::begin(record.vfRoles), std::end(record.vfRoles), MOX_NO_ROLE);
 }
 
 void AccountChange::refuse(std::string_view text) const
@@ -247,9 +247,9 @@ FabricIds AccountChange::takeRoles(const RoleEntry& entry)
 // An account's own role is the one that it has in its home fabric.
 void AccountChange::takeRoleIn(int32_t home)
 {
-    const int32_t group = home >= 0 && home < chassisRole ? record.vfRoles[home] : noRole;
-    role = group != noRole ? roleName(group) : "";
-    if (role.empty() && group != noRole)
+    const int32_t group = home >= 0 && home < MOX_CHASSIS_ENTRY ? record.vfRoles[home] : MOX_NO_ROLE;
+    role = group != MOX_NO_ROLE ? roleName(group) : "";
+    if (role.empty() && group != MOX_NO_ROLE)
         check(SEC_ACCT_NO_SUCH_ROLE);
     record.role = role.empty() ? nullptr : role.data();
 }
@@ -297,7 +297,7 @@ bool AccountChange::changesAccess(const SecAcctRecord& stored) const
     return differs(record.enabled, stored.enabled) || differs(record.locked, stored.locked) ||
            differs(record.passwordChangeEnforced, stored.passwordChangeEnforced) ||
            record.accessStart != stored.accessStart || record.accessEnd != stored.accessEnd ||
-           record.vfRoles[chassisRole] != stored.vfRoles[chassisRole];
+           record.vfRoles[MOX_CHASSIS_ENTRY] != stored.vfRoles[MOX_CHASSIS_ENTRY];
 }
 
 // For callers without the right to "change": adding roles and withdrawing them need a right each, and neither right
@@ -310,8 +310,8 @@ void AccountChange::checkRightsToAddAndWithdraw(const SecAcctRecord& stored) con
     bool withdraws = false;
     for (int32_t fabric = 1; fabric <= lastFabric; ++fabric) {
         const bool differs = stored.vfRoles[fabric] != record.vfRoles[fabric];
-        adds |= differs && record.vfRoles[fabric] != noRole;
-        withdraws |= differs && stored.vfRoles[fabric] != noRole;
+        adds |= differs && record.vfRoles[fabric] != MOX_NO_ROLE;
+        withdraws |= differs && stored.vfRoles[fabric] != MOX_NO_ROLE;
     }
     if (adds)
         check(askForRights("addlf"));
@@ -436,8 +436,8 @@ void AccountChange::applyToAdminDomains(const SecAcctRecord& stored)
 // The request's list replaces all of the account's roles but the chassis role.
 void AccountChange::applyRoleList(const SecAcctRecord& stored)
 {
-    if (record.vfRoles[chassisRole] == noRole)
-        record.vfRoles[chassisRole] = stored.vfRoles[chassisRole];
+    if (record.vfRoles[MOX_CHASSIS_ENTRY] == MOX_NO_ROLE)
+        record.vfRoles[MOX_CHASSIS_ENTRY] = stored.vfRoles[MOX_CHASSIS_ENTRY];
     int32_t home = record.home;
     bool hasHome = false;
     bool mayChange = true;
@@ -459,10 +459,10 @@ void AccountChange::applyRoleList(const SecAcctRecord& stored)
 
 void AccountChange::applyWithoutRoleList(const SecAcctRecord& stored)
 {
-    const int32_t newChassisRole = record.vfRoles[chassisRole];
+    const int32_t newChassisRole = record.vfRoles[MOX_CHASSIS_ENTRY];
     std::copy(std::begin(stored.vfRoles), std::end(stored.vfRoles), record.vfRoles);
-    if (newChassisRole != noRole) {
-        record.vfRoles[chassisRole] = newChassisRole;
+    if (newChassisRole != MOX_NO_ROLE) {
+        record.vfRoles[MOX_CHASSIS_ENTRY] = newChassisRole;
         check(secAcctValidateVFRoles(record.vfRoles, 0, 0));
     }
     if (record.home != unchanged) {

@@ -11,7 +11,7 @@
 #include "core/objects/secrets.h"
 #include "platform/system/caller.h"
 #include "providers/identity/accounts/fabric_lists.h"
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 #include "tarix/security.h"
 
 namespace mox {

@@ -50,7 +50,7 @@ int32_t mox_secAcctGetVFList(std::string_view list, int32_t group, FabricRoles r
 {
     listed.clear();
     return forEachFabric(list, [&](uint8_t fabric) -> int32_t {
-        if (roles[fabric] != noRole)
+        if (roles[fabric] != MOX_NO_ROLE)
             return SEC_ACCT_FABRIC_TWICE;
         roles[fabric] = group;
         listed.push_back(fabric);

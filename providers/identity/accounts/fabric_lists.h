@@ -12,8 +12,6 @@
 namespace mox {
 
 constexpr int32_t lastFabric = 128;
-constexpr int32_t chassisRole = 255; // its index among an account's roles
-constexpr int32_t noRole = -1;
 
 using FabricIds = std::vector<uint8_t>;
 using FabricRoles = std::span<int32_t, 256>; // group ids, by fabric id

@@ -92,7 +92,7 @@ void getChassisRole(AccountGet& get)
 {
     if (!hasFabricRoles())
         return get.unsupported();
-    if (const auto role = roleName(get.account.vfRoles[chassisRole]); !role.empty())
+    if (const auto role = roleName(get.account.vfRoles[MOX_CHASSIS_ENTRY]); !role.empty())
         get.value(role);
 }
 
@@ -206,7 +206,7 @@ void setChassisRole(AccountChange& change)
     const int32_t group = secAcctGetGIDFromRole(change.property->value.string);
     if (group <= 0)
         change.check(SEC_ACCT_NO_SUCH_CHASSIS_ROLE);
-    change.record.vfRoles[chassisRole] = group;
+    change.record.vfRoles[MOX_CHASSIS_ENTRY] = group;
 }
 
 constexpr PropertyRule<AccountGet, AccountChange> rules[] = {

@@ -213,9 +213,7 @@ MOX_Result mox::mox_EnumerateAUTHPolicyInstanceKeys(MOX_Session* session, const 
 
 MOX_Result mox::mox_GetAUTHPolicyInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     checkSystemName(request, keyId);
     Settings settings;
     if (const int code = authApiGetConfig(settings.types, settings.hashes, settings.groups); code < 0)
@@ -225,9 +223,7 @@ MOX_Result mox::mox_GetAUTHPolicyInstance(MOX_Session* session, const uint8_t*, 
 
 MOX_Result mox::mox_SetAUTHPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    PropertySet set(session, *instance);
+    PropertySet set(session, requiredObject(session, instance));
     checkSystemName(set, keyId);
     return setProperties(set, rules);
 }

@@ -3,7 +3,7 @@
 
 #include "core/kit/required.h"
 #include "platform/switch/system_name.h"
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 
 namespace mox {
 

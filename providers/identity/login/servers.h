@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "platform/text/words.h"
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 #include "tarix/login.h"
 
 namespace mox {

@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 
 // Keeps these helpers apart from those of the same names in other families.
 namespace mox::inline identity_access {

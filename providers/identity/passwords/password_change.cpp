@@ -5,7 +5,7 @@
 #include "platform/system/caller.h"
 #include "providers/identity/accounts/account_change.h"
 #include "providers/identity/commands.h"
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 #include "providers/identity/local_account.h"
 #include "providers/identity/passwords/classes.h"
 #include "providers/identity/passwords/entered.h"
@@ -138,7 +138,7 @@ ChildResult runPasswd(const ObjectRequest& request, const std::string& name, std
 MOX_Result mox::mox_SetSecPasswdInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const SecretsGuard secrets(*instance);
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     const std::string name(request.requiredText(ZORVANT_PASSWD_USERNAME_ID, "No username received."));

@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 #include "tarix/passwords.h"
 
 namespace mox {

@@ -331,9 +331,7 @@ MOX_Result mox::mox_EnumerateLdapCfgInstances(MOX_Session* session, const MOX_Cl
 
 MOX_Result mox::mox_CreateLdapCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_CREATE);
     const auto attributes = attributesOfCreate(request);
     const std::string name(findText(*instance, ldapRoleId).value_or(""));
     if (const auto fault = validldapRole(name))

@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 #include "tarix/login.h"
 
 namespace mox {

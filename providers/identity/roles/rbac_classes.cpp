@@ -3,7 +3,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/query.h"
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 #include "providers/identity/roles/classes.h"
 #include "providers/identity/roles/roles.h"
 #include "tarix/ls.h"

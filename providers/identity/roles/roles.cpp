@@ -6,7 +6,7 @@
 #include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 #include "providers/identity/roles/classes.h"
 
 using namespace mox;
@@ -315,7 +315,7 @@ void RoleRequest::classtolower()
 
 MOX_Result mox::mox_GetRoleConfigInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const std::string name(request.requiredText(ZORVANT_ROLECONFIG_ROLENAME_ID, "Missing key property: Role Name"));
@@ -332,7 +332,7 @@ MOX_Result mox::mox_GetRoleConfigInstance(MOX_Session* session, const uint8_t*, 
 MOX_Result mox::mox_EnumerateRoleConfigInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                  MOX_InstanceList* out)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     const auto wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);

@@ -116,7 +116,7 @@ MOX_Result mox::mox_EnumerateSshutilKey(MOX_Session* session, const MOX_ClassId*
 
 MOX_Result mox::mox_GetSecSshutilKeyInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto type = request.requiredText(typeId, missingType);

@@ -165,7 +165,7 @@ MOX_Result mox::mox_EnumerateSshutilKnownhost(MOX_Session* session, const MOX_Cl
 
 MOX_Result mox::mox_GetSecSshutilKnownhostInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     KnownHostGet get(session, *instance);
     const auto hosts = requiredHost(get, "Missing key property: Remote hostname");

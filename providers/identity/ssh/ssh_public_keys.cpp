@@ -46,7 +46,7 @@ MOX_Result mox::mox_EnumerateSshutilPubKey(MOX_Session* session, const MOX_Class
 
 MOX_Result mox::mox_GetSecSshutilPubKeyInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const std::string name(request.requiredText(userId, missingUser));

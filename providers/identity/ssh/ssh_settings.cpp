@@ -61,7 +61,7 @@ void setRekeyInterval(const ObjectRequest& request, int64_t seconds)
 
 MOX_Result mox::mox_GetSecSshutilInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     const auto settings = mox_getSshutilShowAll(*session);
     if (auto* user = find(*instance, userId)) {

@@ -8,7 +8,7 @@
 #include <mox/identity.h>
 
 #include "providers/identity/commands.h"
-#include "providers/identity/common.h"
+#include "providers/identity/request_checks.h"
 
 namespace mox {
 

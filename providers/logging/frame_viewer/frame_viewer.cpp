@@ -64,7 +64,7 @@ MOX_Result mox::mox_GetFrameViewerSummary(MOX_Session* session, MOX_Instance& in
                                           uint32_t index)
 {
     if (!discards || index >= std::size(discards->records)) {
-        MOX_LOG(4, "Received NULL value for discards\n");
+        MOX_LOG(Info, "Received NULL value for discards\n");
         return success();
     }
     FrameGet get(session, instance, discards->records[index]);

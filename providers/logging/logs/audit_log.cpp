@@ -30,7 +30,7 @@ public:
     ~OpenDump()
     {
         if (isOpen && release() < 0)
-            MOX_LOG(3, "%s", notReleased);
+            MOX_LOG(Failure, "%s", notReleased);
     }
     OpenDump(const OpenDump&) = delete;
     OpenDump& operator=(const OpenDump&) = delete;
@@ -76,7 +76,7 @@ void fillEntry(MOX_Session* session, MOX_Instance& row, const LogRecord& record,
     const auto put = [&](const MOX_PropertyDesc& descriptor, auto value) { set(session, row, descriptor, value); };
     const auto time = record.time();
     if (time.empty())
-        MOX_LOG(3, "Error in converting to IETF. Time = %s\n", std::to_string(record.word(place::time)).c_str());
+        MOX_LOG(Failure, "Error in converting to IETF. Time = %s\n", std::to_string(record.word(place::time)).c_str());
     put(ZORVANT_AUDITLOG_SEQ_ID, position);
     put(ZORVANT_AUDITLOG_TIMESTAMP_ID, time);
     put(ZORVANT_AUDITLOG_MESSAGEID_ID, record.messageId());
@@ -96,7 +96,7 @@ void fillRestLeaves(MOX_Session* session, MOX_Instance& row, const LogRecord& re
 {
     const auto entity = record.entity();
     if (!entity)
-        MOX_LOG(6, "Failed to get oid_str to msg_id: %s\n", record.messageId().c_str());
+        MOX_LOG(Trace, "Failed to get oid_str to msg_id: %s\n", record.messageId().c_str());
     setEventInfo(property(session, row, ZORVANT_AUDITLOG_EVENTINFO_ID), entity);
     set(session, row, ZORVANT_AUDITLOG_APPUSERNAME_ID,
         nameIn(record, place::applicationUser, Match::Exact, longestApplicationUser));
@@ -106,7 +106,7 @@ MOX_Result clearAuditLog()
 {
     OpenDump open;
     const int status = ads_clear_log(&open.dump);
-    MOX_LOG(6, "## return code = %d\n", status);
+    MOX_LOG(Trace, "## return code = %d\n", status);
     if (status != 0)
         return failure(status, "Failed to clear Auditlog");
     const int released = open.release();
@@ -132,7 +132,7 @@ MOX_Result mox::mox_EnumerateAuditDumpInstanceKeys(MOX_Session* session, const M
         records = buffer.records(place::auditSize, place::auditLead);
 
     std::optional<RowWriter> rows;
-    if (session->flags != 0 && !beginRows(rows, session, *id, targetWwn, out))
+    if (isRestSession(session) && !beginRows(rows, session, *id, targetWwn, out))
         return list.error(libraryError(MOX_NOT_FOUND, "Object Allocation fail"));
     for (size_t i = 0; i < records.size(); ++i) {
         if (isCommandOfRoot(records[i]))

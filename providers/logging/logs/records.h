@@ -3,7 +3,7 @@
 
 #include "platform/allocated.h"
 #include "platform/big_endian.h"
-#include "providers/logging/common.h"
+#include "providers/logging/log_administration.h"
 #include "tarix/logs.h"
 
 namespace mox::logging {

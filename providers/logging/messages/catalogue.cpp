@@ -58,7 +58,7 @@ std::optional<uint32_t> log_find_cat_msg_id(std::string_view name)
         if (const auto* message = rlmc_get_idx_msg(catalogue, i); message && message->name == name)
             return message->id;
     }
-    MOX_LOG(6, "log_find_cat_msg_id ERROR: md NULL");
+    MOX_LOG(Trace, "log_find_cat_msg_id ERROR: md NULL");
     return std::nullopt;
 }
 
@@ -132,7 +132,7 @@ int32_t __log_init__()
     const char* missing = log_init_check ? nullptr : mox::logging::openCatalogue();
     pthread_mutex_unlock(&msgcat_Lock);
     if (missing)
-        MOX_LOG(6, "__log_init__ ERROR: %s NULL", missing);
+        MOX_LOG(Trace, "__log_init__ ERROR: %s NULL", missing);
     return missing ? -1 : 0;
 }
 

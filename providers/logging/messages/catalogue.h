@@ -4,7 +4,7 @@
 
 #include <mox/logging.h>
 
-#include "providers/logging/common.h"
+#include "providers/logging/log_administration.h"
 
 namespace mox::logging {
 

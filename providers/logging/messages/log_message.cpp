@@ -98,7 +98,7 @@ Refusal set_sysstatus(const char* name, bool enable)
     if (!message)
         return "Failed to retrieve Msg Definition";
     if (enable == ((message->flags & RasMessage::TO_SYSLOG) != 0)) {
-        MOX_LOG(6,
+        MOX_LOG(Trace,
                 enable ? "Raslog %s already enabled for syslog logging"
                        : "Raslog %s is not enabled for syslog logging\n",
                 name);
@@ -192,9 +192,7 @@ void fillListed(MOX_Session* session, MOX_Instance& object, const Message& messa
 
 MOX_Result mox::mox_GetLogmsgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const auto name = requestedName(request);
     if (const char* reason = whyUnreadable())
         request.refuse(MOX_INVALID_PARAMETER, reason);
@@ -217,7 +215,7 @@ MOX_Result mox::mox_EnumerateLogMsgInstanceKeys(MOX_Session* session, const MOX_
     }
     if (visible.empty())
         return failure(MOX_NO_RESOURCES, "Failed to gather raslog");
-    if (session->flags == 0) {
+    if (!isRestSession(session)) {
         for (const auto& message : visible)
             fillListed(session, list.addBare(), message);
         return list.finish(IfNone::NullList);

@@ -67,9 +67,7 @@ Refusal set_module_logging(uint32_t module, bool enable)
 
 MOX_Result mox::mox_GetLogModuleInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    PropertyGet get(session, *instance);
+    PropertyGet get(session, requiredObject(session, instance));
     const auto module =
         moduleNamed(requiredKey(get, ZORVANT_LOGMODULE_MODULEID_ID, missingKey, "Module Id property is empty"));
     if (!module)
@@ -113,9 +111,7 @@ MOX_Result mox::mox_EnumerateRaslogInstances(MOX_Session* session, const MOX_Cla
 
 MOX_Result mox::mox_SetLogModuleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    PropertySet set(session, *instance, MOX_OP_GET); // errors name the operation Get
+    PropertySet set(session, requiredObject(session, instance), MOX_OP_GET); // errors name the operation Get
     const auto name = requiredKey(set, ZORVANT_LOGMODULE_MODULEID_ID, missingKey, "Module Id is empty");
     requireCatalogue(set);
     const auto module = moduleNamed(name);

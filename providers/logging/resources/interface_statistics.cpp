@@ -36,7 +36,7 @@ std::map<std::string, std::string> netstat_getIpAddr()
 {
     const Descriptor asker(socket(AF_INET, SOCK_DGRAM | SOCK_CLOEXEC, 0));
     if (asker < 0) {
-        MOX_LOG(6, "netstat - Cannot open socket");
+        MOX_LOG(Trace, "netstat - Cannot open socket");
         return {};
     }
     ifreq requests[ipAdmInterfaceLimit] = {}; // the system returns as many as fit
@@ -44,7 +44,7 @@ std::map<std::string, std::string> netstat_getIpAddr()
     list.ifc_len = sizeof requests;
     list.ifc_req = requests;
     if (ioctl(asker, SIOCGIFCONF, &list) < 0) {
-        MOX_LOG(3, "ioctl SIOCFIFCONF: %s", strerror(errno));
+        MOX_LOG(Failure, "ioctl SIOCFIFCONF: %s", strerror(errno));
         return {};
     }
     std::map<std::string, std::string> addresses;
@@ -152,9 +152,7 @@ MOX_Result netstat_fillProperties(MOX_Session* session, MOX_Instance& object, co
 
 MOX_Result mox::mox_GetNetstatInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_NONE); // errors are put on the object
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_NONE); // errors are put on the object
     const auto statistics = statisticsOf(
         request.requiredText(ZORVANT_NETSTAT_INTERFACE_INFO_INTERFACENAME_ID, "missing INTERFACENAME property"));
     if (!statistics)

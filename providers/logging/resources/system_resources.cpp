@@ -62,7 +62,7 @@ int readMemory(MonitorGet& get)
     const Health health(HEALTH_OF_MEMORY);
     figures.exactUsage = format("%3.2f", health.percent);
     if (status < 0 || health.status < 0) {
-        MOX_LOG(6, "get_mem_details  or hwMsGetHwHealthData failed with valuesret: %d hwret :%d\n", status,
+        MOX_LOG(Trace, "get_mem_details  or hwMsGetHwHealthData failed with valuesret: %d hwret :%d\n", status,
                 health.status);
         get.reportMonitor(status ? status : health.status, noMemoryDetails);
     }
@@ -78,7 +78,8 @@ int readCpu(MonitorGet& get)
     figures.cpu = withoutFraction(usage);
     figures.exactUsage = format("%3.1f", health.percent);
     if (status < 0 || health.status < 0) {
-        MOX_LOG(6, "get_cpu_details or hwMsGetHwHealthData failed with ret:  %d hwret :%d \n", status, health.status);
+        MOX_LOG(Trace, "get_cpu_details or hwMsGetHwHealthData failed with ret:  %d hwret :%d \n", status,
+                health.status);
         get.reportMonitor(status ? status : health.status, "Unable to fetch the CPU details");
     }
     return status;
@@ -123,13 +124,11 @@ MOX_Result fillForRest(MOX_Session* session, MOX_Instance& object)
 
 MOX_Result mox::mox_GetSysMonitorInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    MonitorGet get(session, *instance, MOX_OP_NONE); // errors are put on the object
+    MonitorGet get(session, requiredObject(session, instance), MOX_OP_NONE); // errors are put on the object
     const int64_t area = get.isRest() ? BOTH : get.requiredInteger(ZORVANT_SYSMONITOR_AREA_ID, "Area is absent");
     const Health flash(HEALTH_OF_FLASH);
     if (flash.status != 0) {
-        MOX_LOG(6, "get_mem_details failed with ret:  %d\n", flash.status);
+        MOX_LOG(Trace, "get_mem_details failed with ret:  %d\n", flash.status);
         get.reportMonitor(flash.status, noMemoryDetails);
         return success();
     }
@@ -162,7 +161,7 @@ MOX_Result mox::mox_EnumerateSysMonitorInstanceKeys(MOX_Session* session, const 
 MOX_Result mox::mox_EnumerateSysMonitorInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                  MOX_InstanceList* out)
 {
-    if (!session || session->flags == 0)
+    if (!isRestSession(session))
         return mox_DefaultEnumerateInstances(session, id, targetWwn, out);
     return enumerateOne(session, id, targetWwn, out,
                         [&](MOX_Instance& object) { return fillForRest(session, object); });

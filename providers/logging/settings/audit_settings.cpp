@@ -3,7 +3,7 @@
 #include "platform/application_error.h"
 #include "platform/events.h"
 #include "platform/text/comma_lists.h"
-#include "providers/logging/common.h"
+#include "providers/logging/log_administration.h"
 #include "providers/logging/settings/classes.h"
 
 namespace mox {
@@ -183,7 +183,7 @@ MOX_Result mox::mox_SetAuditCfgInstance(MOX_Session* session, MOX_Instance* inst
 MOX_Result mox::mox_EnumerateAuditcfgKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                           MOX_InstanceList* out)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_NO_RESOURCES);
     return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
         AuditConfiguration audit{};

@@ -3,7 +3,7 @@
 
 #include "platform/application_error.h"
 #include "platform/events.h"
-#include "providers/logging/common.h"
+#include "providers/logging/log_administration.h"
 #include "providers/logging/settings/classes.h"
 #include "tarix/chassis.h"
 #include "tarix/config.h"

@@ -14,7 +14,7 @@
 #include "platform/system/files.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
-#include "providers/logging/common.h"
+#include "providers/logging/log_administration.h"
 #include "providers/logging/settings/classes.h"
 #include "tarix/product.h"
 
@@ -241,9 +241,7 @@ void fillListed(MOX_Session* session, MOX_Instance& object, const LogType& type)
 
 MOX_Result mox::mox_GetLogQuietControlInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    QuietGet get(session, *instance);
+    QuietGet get(session, requiredObject(session, instance));
     const auto window = readWindow(get, requestedLog(get));
     if (!window)
         return success();
@@ -268,9 +266,7 @@ MOX_Result mox::mox_EnumerateInstances(MOX_Session* session, const MOX_ClassId* 
 
 MOX_Result mox::mox_SetLogQuietControlInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    QuietSet set(session, *instance, MOX_OP_GET); // errors name the operation Get
+    QuietSet set(session, requiredObject(session, instance), MOX_OP_GET); // errors name the operation Get
     const auto& type = requestedLog(set);
     check(setProperties(set, rules));
     if (!set.enabled)

@@ -5,7 +5,7 @@
 #include "platform/log.h"
 #include "platform/system/settle.h"
 #include "platform/system/transfer_tools.h"
-#include "providers/logging/common.h"
+#include "providers/logging/log_administration.h"
 #include "providers/logging/settings/classes.h"
 #include "tarix/syslogd.h"
 
@@ -80,12 +80,12 @@ int store(const Server& server, const ServerList& before)
     }
     if (before.status != 0)
         return SYSLOG_ALREADY_CONFIGURED; // its old settings are not known, so it must not be removed
-    MOX_LOG(6, "Address/Hostname %s is already configured.Remove and configure it\n", server.address.c_str());
+    MOX_LOG(Trace, "Address/Hostname %s is already configured.Remove and configure it\n", server.address.c_str());
     if (const int answer = syslogdIpRemove(server.address.c_str()); answer != SYSLOG_DONE)
         return answer;
     letSettle(1s);
     const int answer = server.add();
-    MOX_LOG(6, "Server %s is update/added with rc: %d\n", server.address.c_str(), answer);
+    MOX_LOG(Trace, "Server %s is update/added with rc: %d\n", server.address.c_str(), answer);
     if (const auto* former = before.find(server.address); former && answer != SYSLOG_DONE)
         bestEffort(former->add());
     return answer;
@@ -122,8 +122,8 @@ MOX_Result mox_AddSyslogadminInstance(MOX_Session* session, MOX_Instance* instan
         hasControlCharacter(server.address))
         return syslog_mox_print_msg(SYSLOG_BAD_ADDRESS);
     check(syslog_mox_print_msg(store(server, list)));
-    MOX_LOG(6, "%s syslog server adress:%s port:%d secure mode:%d\n", stored ? "Update" : "Add", server.address.c_str(),
-            server.port, server.secure);
+    MOX_LOG(Trace, "%s syslog server adress:%s port:%d secure mode:%d\n", stored ? "Update" : "Add",
+            server.address.c_str(), server.port, server.secure);
     return success();
 }
 
@@ -167,7 +167,7 @@ MOX_Result mox::mox_EnumerateSyslogIpInstanceKeys(MOX_Session* session, const MO
         set(session, object, ZORVANT_SYSLOGSERVER_SYSLOGSERVERINFO_ID, server.address);
         set(session, object, ZORVANT_SYSLOGSERVER_PORT_ID, server.shownPort());
         set(session, object, ZORVANT_SYSLOGSERVER_SECUREMODE_ID, server.secure);
-        MOX_LOG(6, "syslog server adress:%s port:%d secure mode:%d\n", server.address.c_str(), server.shownPort(),
+        MOX_LOG(Trace, "syslog server adress:%s port:%d secure mode:%d\n", server.address.c_str(), server.shownPort(),
                 server.secure);
     }
     return list.finish(IfNone::AddEmptyList);

@@ -159,9 +159,7 @@ constexpr PropertyRule<TraceGet> rules[] = {
 
 MOX_Result mox::mox_GetTraceInstance(MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    TraceGet get(session, *instance);
+    TraceGet get(session, requiredObject(session, instance));
     beginTraceRequest(get, targetWwn);
     readSettings(get);
     return getProperties(get, rules);

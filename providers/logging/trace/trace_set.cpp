@@ -24,7 +24,6 @@ constexpr int64_t longestInterval = 9;
 constexpr const MOX_PropertyDesc* textLeaves[] = {&ZORVANT_TRACE_HOST_ID, &ZORVANT_TRACE_USER_ID,
                                                   &ZORVANT_TRACE_PASSWORDREST_ID, &ZORVANT_TRACE_REMOTEDIRECTORY_ID,
                                                   &ZORVANT_TRACE_TRANSFERPROTOCOL_ID};
-constexpr int32_t notOnThisPlatform = 0xff1010;
 constexpr char notStored[] = "Trace Ftp configuration failed.Please check the inputs";
 constexpr char invalidPassword[] = "Password is invalid";
 
@@ -186,7 +185,7 @@ void validate_auto_upload(const TraceSet& set)
     if (!is("ftp"))
         set.refuseValue("Invalid protocol. Use ftp/scp/sftp");
     if (get_secure_ftp())
-        set.refuseValue("FTP is not supported on this platform.", notOnThisPlatform);
+        set.refuseValue("FTP is not supported on this platform.", MOX_NOT_ON_PLATFORM);
     const bool fips = secFipsModeGet() != 0;
     if (secureMode == 1)
         set.refuseValue(fips ? "FIPS and Secure mode both are enabled. FTP is disabled"
@@ -437,9 +436,7 @@ void runActions(const TraceSet& set)
 
 MOX_Result mox::mox_SetTraceInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    TraceSet set(session, *instance);
+    TraceSet set(session, requiredObject(session, instance));
     beginTraceRequest(set, targetWwn);
     const int unread = set.isRest() ? set.before.read() : 0;
     set.server = set.before;

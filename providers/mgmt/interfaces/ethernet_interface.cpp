@@ -159,9 +159,8 @@ struct Set : PropertySet {
 void requireAdjustableLink(const Set& set)
 {
     constexpr int modelsWithFixedLink[] = {0xbd, 0xbe, 0xbf, 0xc8, 0xc9};
-    constexpr int32_t notOnThisPlatform = 0xff1010;
     if (std::ranges::count(modelsWithFixedLink, sysconModel()))
-        refuseObject(set, notOnThisPlatform,
+        refuseObject(set, MOX_NOT_ON_PLATFORM,
                      "Configuration of speed and auto-negotiate attributes is not supported in this platform.");
 }
 

@@ -222,7 +222,7 @@ struct RowGet : PropertyGet, Sighting {
     {
         const auto text = time ? mox_TimeToRFC3339(time) : "";
         if (time && text.empty())
-            MOX_LOG(3, "Error in converting %s to IETF format.", descriptor().restName);
+            MOX_LOG(Failure, "Error in converting %s to IETF format.", descriptor().restName);
         value(text);
     }
 
@@ -323,9 +323,7 @@ std::optional<mox_obj_err_t> readFilter(const MOX_Session& session, Filter& filt
 
 MOX_Result mox::mox_GetMgmtPortTrackCfgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    Get get(session, *instance);
+    Get get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }
 
@@ -337,9 +335,7 @@ MOX_Result mox::mox_EnumerateMgmtPortTrackCfgInstances(MOX_Session* session, con
 
 MOX_Result mox::mox_SetMgmtPortTrackCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    Set set(session, *instance);
+    Set set(session, requiredObject(session, instance));
     return setProperties(set, rules);
 }
 
@@ -367,7 +363,7 @@ MOX_Result mox::mox_EnumerateMgmtPortTrackDataInstances(MOX_Session* session, co
         return failure(MOX_INVALID_PARAMETER, "Standby CP data could not be fetched. HA not in synchronized state", -1);
     const auto ofStandby = hasStandby && !onlyOwn && ha & HAM_SYNCHRONIZED ? mox_mgmt_port_isc_send() : Connections();
     if (own.empty() && ofStandby.empty()) {
-        MOX_LOG(5, "[%s] No connections\n", __func__);
+        MOX_LOG(Debug, "[%s] No connections\n", __func__);
         return success();
     }
 

@@ -71,7 +71,7 @@ constexpr Word<agtcfg::Group> groups[] = {{"read-write", agtcfg::READ_WRITE},
 
 int firstIndex(const MOX_Session& session, const Table& table)
 {
-    return session.flags != 0 && !table.alwaysFrom0;
+    return isRestSession(session) && !table.alwaysFrom0;
 }
 
 } // namespace

@@ -64,7 +64,7 @@ struct OnRecord : Turn {
     }
 
     // Asks the session, not the object, so that enumerated keys count from the same number as those of requests.
-    const bool rest = this->session->flags != 0;
+    const bool rest = isRestSession(this->session);
     Record record;
     int entry = 0;
 };

@@ -286,7 +286,7 @@ MOX_Result mox::mox_EnumerateSNMPV3TrapInstanceKeys(MOX_Session* session, const 
                                                     MOX_InstanceList* out)
 {
     return enumerateKeys(session, targetWwn, out, tableOf(V3), [&](const Record& record, int entry) {
-        return session->flags != 0 || hasHost(record, V3, entry);
+        return isRestSession(session) || hasHost(record, V3, entry);
     });
 }
 

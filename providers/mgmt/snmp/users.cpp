@@ -43,7 +43,7 @@ void getEngineId(Get& get)
         return get.unsupported();
     EngineIds ids{};
     if (snmpManagerEngineIdsGet(ids.data()) != 0) {
-        MOX_LOG(3, "Unable to get engine ids");
+        MOX_LOG(Failure, "Unable to get engine ids");
         refuse(get, "error in accessing mamanger ids");
     }
     char text[512] = "";
@@ -157,7 +157,7 @@ std::string storeEngineId(const char* text, int entry)
 {
     char message[256] = "";
     if (moxSetSnmpEngineId(text, entry, message) != 0)
-        MOX_LOG(3, "Unable to set engine id %s\n", message);
+        MOX_LOG(Failure, "Unable to set engine id %s\n", message);
     return message;
 }
 

@@ -53,7 +53,7 @@ MOX_Result mox::mox_GetNtpClockServerKeyInstance(MOX_Session* session, const uin
     entry.index =
         static_cast<int>(request.requiredInteger(ZORVANT_NTPCLOCKSERVERKEY_INDEX_ID, "Missing key property: Index"));
     if (const int status = tsGetNtpKeyEntry(entry.index, entry.type, entry.secret)) {
-        MOX_LOG(3, "Get operation failed %d\n", status);
+        MOX_LOG(Failure, "Get operation failed %d\n", status);
         request.refuse(timeServiceError(status));
     }
     fillKey(*instance, entry);
@@ -72,7 +72,7 @@ MOX_Result mox::mox_EnumerateNtpClockServerKeyInstances(MOX_Session* session, co
     if (status < 0)
         return list.error(timeServiceError(status), MOX_OP_ENUMERATE_INSTANCES);
     if (status != 0 || count <= 0) {
-        MOX_LOG(3, "No NTP authentication keys available\n");
+        MOX_LOG(Failure, "No NTP authentication keys available\n");
         return success();
     }
     for (const auto& entry : std::span(entries).first(std::min(count, tsKeyLimit)))

@@ -121,7 +121,7 @@ void getLoginTime(SessionGet& get)
     if (const auto text = parsed ? mox_TimeToRFC3339(mktime(&parts)) : ""; !text.empty())
         get.value(text);
     else
-        MOX_LOG(5, "Error in converting to IETF. Time = %s\n", get.login.loginTime.c_str());
+        MOX_LOG(Debug, "Error in converting to IETF. Time = %s\n", get.login.loginTime.c_str());
 }
 
 void getFabricId(SessionGet& get)
@@ -190,9 +190,7 @@ MOX_Result mox::mox_EnumerateManagementAppInstances(MOX_Session* session, const 
 
 MOX_Result mox::mox_SetManagementAppInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    SettingsSet set(session, *instance);
+    SettingsSet set(session, requiredObject(session, instance));
     check(setProperties(set, rules));
     if (const int32_t status = changeMgmtAppConfig(set.settings, set.given); status < 0)
         set.refuseWith(status);
@@ -218,7 +216,7 @@ MOX_Result mox::mox_EnumerateManagementSessionInfo(MOX_Session* session, const M
         SessionGet get(session, list.add(), login);
         check(getProperties(get, sessionRules));
     }
-    MOX_LOG(6, "[%s] Operation successful\n", __func__);
+    MOX_LOG(Trace, "[%s] Operation successful\n", __func__);
     return list.finish(records.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
@@ -235,6 +233,6 @@ MOX_Result mox::mox_EnumerateManagementRBACInfo(MOX_Session* session, const MOX_
         set(session, entry, ZORVANT_MGMTRBACINFO_RBACCLASS_ID, record.text(51));
         set(session, entry, ZORVANT_MGMTRBACINFO_CONTEXTTYPE_ID, record.text(51));
     }
-    MOX_LOG(6, "[%s] Operation successful\n", __func__);
+    MOX_LOG(Trace, "[%s] Operation successful\n", __func__);
     return list.finish(IfNone::AddEmptyList);
 }

@@ -1,7 +1,7 @@
 // The records that several dashboards read, and texts for their keys and values.
 #pragma once
 
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_dashboard.h"
 
 namespace mox {

@@ -33,7 +33,7 @@ void mox_fillCongDbStartTime(InfoGet& get)
 void listKeys(InfoGet& get, const MemberKeys& list, const char* mapId)
 {
     std::vector<MapEntry> entries;
-    for (const auto& key : itemsInUse(list.keys, list.count))
+    for (const auto& key : filledPart(list.keys, list.count))
         entries.push_back({mapId, keyText(key)});
     get.maps(entries);
 }
@@ -72,7 +72,7 @@ void getQuarantinedPorts(InfoGet& get)
     if (const int code = mdGetSddqData(ports.get()))
         return get.report(monitoringRefusal(apiFailed, code));
     std::vector<MapEntry> entries;
-    for (const auto& name : itemsInUse(ports->names, ports->count))
+    for (const auto& name : filledPart(ports->names, ports->count))
         entries.push_back({"port", std::string(textOfField(name))});
     if (!entries.empty())
         get.maps(entries);
@@ -119,7 +119,7 @@ constexpr PropertyRule<InfoGet> rules[] = {
 
 MOX_Result mox_DashboardInfoParamsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    InfoGet get(session, requiredInput(session, instance, ""));
+    InfoGet get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }
 
@@ -134,7 +134,7 @@ MOX_Result mox_EnumDashboardInfoParamsInstance(MOX_Session* session, const MOX_C
 
 MOX_Result mox_SetDashboard(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredInput(session, instance));
+    PropertySet set(session, requiredObject(session, instance, noInput));
     return setProperties(set, rules);
 }
 

@@ -96,17 +96,16 @@ std::vector<Incident> incidentsIn(RecordReader reply)
     return incidents;
 }
 
-constexpr EntryRule<Incident> rules[] = {
-    {FABRICSTATISTICS_FABRICINCIDENT, [](auto& get) { get.value(get.entry.name); }},
+constexpr FillRule<Incident> rules[] = {
+    {FABRICSTATISTICS_FABRICINCIDENT, [](auto& get) { get.value(get.from.name); }},
     {FABRICSTATISTICS_SEGMENTATIONREASON,
-     [](auto& get) { get.entry.reason ? get.value(get.entry.reason) : get.unsupported(); }},
-    {FABRICSTATISTICS_LASTEVENT,
-     [](auto& get) { get.entry.reason ? get.value(get.entry.isLatest) : get.unsupported(); }},
-    {FABRICSTATISTICS_INCIDENTCOUNT, [](auto& get) { get.value(get.entry.count); }},
+     [](auto& get) { get.from.reason ? get.value(get.from.reason) : get.unsupported(); }},
+    {FABRICSTATISTICS_LASTEVENT, [](auto& get) { get.from.reason ? get.value(get.from.isLatest) : get.unsupported(); }},
+    {FABRICSTATISTICS_INCIDENTCOUNT, [](auto& get) { get.value(get.from.count); }},
     {FABRICSTATISTICS_LATESTPORTINDEX,
-     [](auto& get) { get.entry.port ? get.value(*get.entry.port) : get.unsupported(); }},
+     [](auto& get) { get.from.port ? get.value(*get.from.port) : get.unsupported(); }},
     {FABRICSTATISTICS_TIMESTAMP,
-     [](auto& get) { get.entry.time ? get.value(mox_TimeToRFC3339(get.entry.time)) : get.unsupported(); }},
+     [](auto& get) { get.from.time ? get.value(mox_TimeToRFC3339(get.from.time)) : get.unsupported(); }},
 };
 
 } // namespace

@@ -33,7 +33,7 @@ constexpr time_t secondsInHour = 3600;
 struct FiredRuleGet : PropertyGet {
     using PropertyGet::PropertyGet;
 
-    std::span<const FiredRule::Object> objects() const { return itemsInUse(rule->objects, rule->objectCount); }
+    std::span<const FiredRule::Object> objects() const { return filledPart(rule->objects, rule->objectCount); }
 
     int category = 0;
     uint32_t triggered = 0;
@@ -96,7 +96,7 @@ void mox_fillDashboard(MOX_Session* session, ListBuilder& list, const dbRuleData
     for (int number = 0; number < std::ssize(data.categories); ++number) {
         const auto& category = data.categories[number];
         const auto count = view == DB_SUMMARY ? std::min(category.ruleCount, rulesInSummary) : category.ruleCount;
-        for (const auto& rule : itemsInUse(category.rules, count)) {
+        for (const auto& rule : filledPart(category.rules, count)) {
             if (rule.objectCount == 0)
                 continue;
             FiredRuleGet get(session, list.add());
@@ -170,7 +170,7 @@ MOX_Result mox_EnumerateDashbroadSummaryInstance(MOX_Session* session, const MOX
     if (!data)
         return list.error(error, MOX_OP_NONE);
     mox_fillDashboard(session, list, *data, DB_SUMMARY, true);
-    return list.finish(session->flags != 0 ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 MOX_Result mox_dashboardParams(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)

@@ -61,7 +61,7 @@ std::string dateText(time_t stamp, bool isToday)
 std::vector<MapEntry> portsOf(const auto& section)
 {
     std::vector<MapEntry> entries;
-    for (const auto& entry : itemsInUse(section.entries, section.count)) {
+    for (const auto& entry : filledPart(section.entries, section.count)) {
         if (const auto value = valueText(entry.value); !value.starts_with('0'))
             entries.push_back({"port-data", keyText(entry.key) + ':' + value});
     }

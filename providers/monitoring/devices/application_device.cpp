@@ -13,15 +13,15 @@ using namespace monitoring;
 using Device = AppServerDevice;
 
 template <auto convert>
-void getEntity(EntryGet<Device>& get)
+void getEntity(GetFrom<Device>& get)
 {
     char text[2048] = {};
-    get.value(convert(&get.entry.entity, text, sizeof text) < 1 ? "" : textOfField(text));
+    get.value(convert(&get.from.entity, text, sizeof text) < 1 ? "" : textOfField(text));
 }
 
-constexpr EntryRule<Device> rules[] = {
-    {APPLICATIONSERVERDEVICE_N_PORT_ID, [](auto& get) { get.value(portIdText(get.entry.portId)); }},
-    {APPLICATIONSERVERDEVICE_APPLICATION_ID, [](auto& get) { get.value(get.entry.applicationId); }},
+constexpr FillRule<Device> rules[] = {
+    {APPLICATIONSERVERDEVICE_N_PORT_ID, [](auto& get) { get.value(portIdText(get.from.portId)); }},
+    {APPLICATIONSERVERDEVICE_APPLICATION_ID, [](auto& get) { get.value(get.from.applicationId); }},
     {APPLICATIONSERVERDEVICE_ENTITY_ID_HEX, getEntity<appSrvrConvertEntityIDtoHexString>},
     {APPLICATIONSERVERDEVICE_ENTITY_ID_ASCII, getEntity<appSrvrConvertEntityIDtoAsciiString>},
     {APPLICATIONSERVERDEVICE_ENTITY_NAME, getText<&Device::entityName>},

@@ -54,25 +54,25 @@ std::string nameOf(const DeviceLogin::Port& port)
     return std::string(textOfField(name));
 }
 
-void getState(EntryGet<DeviceLogin>& get)
+void getState(GetFrom<DeviceLogin>& get)
 {
-    const char* state = getString(get.entry.state, mdRestDevLogin);
+    const char* state = getString(get.from.state, mdRestDevLogin);
     get.textUnlessEmpty(state ? state : "");
 }
 
-void getPorts(EntryGet<DeviceLogin>& get)
+void getPorts(GetFrom<DeviceLogin>& get)
 {
     std::vector<MapEntry> entries;
-    for (const auto& port : get.entry.ports)
+    for (const auto& port : get.from.ports)
         entries.push_back({"port", format("%s(%d)", nameOf(port).c_str(), port.logins)});
     get.maps(entries);
 }
 
-constexpr EntryRule<DeviceLogin> rules[] = {
-    {PELKDEVICELOGIN_NODEWWN, [](auto& get) { get.textUnlessEmpty(get.entry.nodeWwn); }},
+constexpr FillRule<DeviceLogin> rules[] = {
+    {PELKDEVICELOGIN_NODEWWN, [](auto& get) { get.textUnlessEmpty(get.from.nodeWwn); }},
     {PELKDEVICELOGIN_STATE, getState},
     {PELKDEVICELOGIN_MASTERPORT,
-     [](auto& get) { get.textUnlessEmpty(get.entry.ports.empty() ? "" : nameOf(get.entry.ports[0])); }},
+     [](auto& get) { get.textUnlessEmpty(get.from.ports.empty() ? "" : nameOf(get.from.ports[0])); }},
     {PELKDEVICELOGIN_PORTS, getPorts},
 };
 
@@ -95,10 +95,10 @@ std::optional<DeviceLogin> mox_validateDeviceLoginInstance(const ObjectRequest& 
 
 MOX_Result mox_GetPelkDeviceLoginInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const auto device = mox_validateDeviceLoginInstance(request);
     if (!device) {
-        MOX_LOG(4, "mox_validateDeviceLoginInstance failed");
+        MOX_LOG(Info, "mox_validateDeviceLoginInstance failed");
         request.refuse(monitoringError(MD_NO_SUCH_DEVICE));
     }
     return fillFrom(session, *instance, *device, rules);
@@ -118,7 +118,7 @@ MOX_Result mox_EnumeratePelkDeviceLoginInstances(MOX_Session* session, const MOX
 
 MOX_Result mox_DeviceLoginRebalance(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    MOX_LOG(6, "Entered %s\n", __func__);
+    MOX_LOG(Trace, "Entered %s\n", __func__);
     const ObjectRequest request(session, onlyParameters(session, operation), MOX_OP_EXTRINSIC);
     requireClass(request, ZORVANT_DEVICELOGINREBALANCE_ID);
     const auto* given = find(request.instance, ZORVANT_DEVICELOGINREBALANCE_NODEWWN_ID);

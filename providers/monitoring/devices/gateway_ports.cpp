@@ -14,27 +14,27 @@ using Entries = std::vector<MapEntry>;
 
 // ---- F-ports
 
-using FPortGet = EntryGet<FtcAgFportEntry>;
+using FPortGet = GetFrom<FtcAgFportEntry>;
 
 void showCapabilities(FPortGet& get, const FtcSignals& signals, const FtcLinkFaults* faults = nullptr)
 {
-    get.entry.edcOwner != 0 ? get.maps(ftc::capabilityEntries(signals, faults)) : get.unsupported();
+    get.from.edcOwner != 0 ? get.maps(ftc::capabilityEntries(signals, faults)) : get.unsupported();
 }
 
 template <FtcCapabilities FtcAgFportEntry::*port>
 void getCapabilities(FPortGet& get)
 {
-    showCapabilities(get, (get.entry.*port).signals, &(get.entry.*port).faults);
+    showCapabilities(get, (get.from.*port).signals, &(get.from.*port).faults);
 }
 
-constexpr EntryRule<FtcAgFportEntry> fPortRules[] = {
-    {FTCAGFPORT_PORT_INDEX, [](auto& get) { get.value(get.entry.port); }},
-    {FTCAGFPORT_AG_MAPPED_N_PORT_INDEX, [](auto& get) { get.value(get.entry.mappedNPort); }},
-    {FTCAGFPORT_CONGESTION_STATES, [](auto& get) { get.maps(ftc::congestionEntries(get.entry.congestion)); }},
-    {FTCAGFPORT_EDC_OWNER, [](auto& get) { get.value(portIdText(get.entry.edcOwner)); }},
+constexpr FillRule<FtcAgFportEntry> fPortRules[] = {
+    {FTCAGFPORT_PORT_INDEX, [](auto& get) { get.value(get.from.port); }},
+    {FTCAGFPORT_AG_MAPPED_N_PORT_INDEX, [](auto& get) { get.value(get.from.mappedNPort); }},
+    {FTCAGFPORT_CONGESTION_STATES, [](auto& get) { get.maps(ftc::congestionEntries(get.from.congestion)); }},
+    {FTCAGFPORT_EDC_OWNER, [](auto& get) { get.value(portIdText(get.from.edcOwner)); }},
     {FTCAGFPORT_N_PORT_DIAGNOSTIC_CAPABILITIES, getCapabilities<&FtcAgFportEntry::nPort>},
     {FTCAGFPORT_F_PORT_DIAGNOSTIC_CAPABILITIES, getCapabilities<&FtcAgFportEntry::fPort>},
-    {FTCAGFPORT_APPLIED_SIGNALING_CAPABILITIES, [](auto& get) { showCapabilities(get, get.entry.applied); }},
+    {FTCAGFPORT_APPLIED_SIGNALING_CAPABILITIES, [](auto& get) { showCapabilities(get, get.from.applied); }},
 };
 
 // ---- N-ports
@@ -44,12 +44,12 @@ void showNotifications(PropertyGet& get, bool supported)
     get.maps(supported ? Entries{{"capability", "agpin"}} : Entries{});
 }
 
-constexpr EntryRule<FtcAgNportEntry> nPortRules[] = {
-    {FTCAGNPORT_PORT_INDEX, [](auto& get) { get.value(get.entry.port); }},
-    {FTCAGNPORT_PORT_ID, [](auto& get) { get.value(portIdText(get.entry.portId)); }},
+constexpr FillRule<FtcAgNportEntry> nPortRules[] = {
+    {FTCAGNPORT_PORT_INDEX, [](auto& get) { get.value(get.from.port); }},
+    {FTCAGNPORT_PORT_ID, [](auto& get) { get.value(portIdText(get.from.portId)); }},
     {FTCAGNPORT_AG_N_PORT_NOTIFICATION_CAPABILITIES, [](auto& get) { showNotifications(get, true); }},
     {FTCAGNPORT_FABRIC_NEIGHBOR_NOTIFICATION_CAPABILITIES,
-     [](auto& get) { showNotifications(get, get.entry.flags & FtcAgNportEntry::NEIGHBOUR_NOTIFIES); }},
+     [](auto& get) { showNotifications(get, get.from.flags & FtcAgNportEntry::NEIGHBOUR_NOTIFIES); }},
 };
 
 // ---- Both
@@ -71,7 +71,7 @@ MOX_Result getPort(MOX_Session* session, MOX_Instance* instance, const MOX_Prope
                    int (*read)(int, Entry*, int*), const auto& rules)
 {
     if (!session || !instance) {
-        MOX_LOG(3, "ctxt or object is NULL");
+        MOX_LOG(Failure, "ctxt or object is NULL");
         return failure(MOX_INVALID_PARAMETER);
     }
     const ObjectRequest request(session, *instance, MOX_OP_GET);

@@ -43,13 +43,13 @@ int32_t releasePort(int64_t index, bool force)
     const QuarantineSets sets;
     const auto port = static_cast<int32_t>(index);
     if (index < 0 || index >= (sets.bits > 0 ? sets.bits : fcPortLimit) || !usablePort(port)) {
-        MOX_LOG(4, "Port not present in local switch");
+        MOX_LOG(Info, "Port not present in local switch");
         return MD_FOREIGN_PORT;
     }
     if (!sets.areKnown)
         return MD_RELEASE_FAILED;
     if (sets.bits == 0 || (!force && !sets.has(sets.quarantined, port))) {
-        MOX_LOG(4, "Port %d is not quarantined. No action needed", port);
+        MOX_LOG(Info, "Port %d is not quarantined. No action needed", port);
         return 0;
     }
     const std::vector<uint32_t> none(sets.bits / bitsInWord + 1);
@@ -97,7 +97,7 @@ int32_t release(const ObjectRequest& request, std::string_view action)
 
 MOX_Result mox_SddQuarantine(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    MOX_LOG(6, "Entered %s\n", __func__);
+    MOX_LOG(Trace, "Entered %s\n", __func__);
     const ObjectRequest request(session, firstParameters(session, operation), MOX_OP_EXTRINSIC);
     requireClass(request, ZORVANT_SDDQUARANTINE_ID);
     const auto* action = find(request.instance, ZORVANT_SDDQUARANTINE_ACTION_ID);

@@ -18,7 +18,7 @@ struct Device : AVQDeviceRecord {
 
     bool isLocal() const { return (flags & LOCALITY) == LOCAL; }
 };
-using DeviceGet = EntryGet<Device>;
+using DeviceGet = GetFrom<Device>;
 
 std::vector<Device> readDevices(bool ofGateway)
 {
@@ -51,18 +51,18 @@ std::vector<std::string> quarantineDevGetZoneAliasName(const AVQDeviceRecord& de
 
 void getLocality(DeviceGet& get)
 {
-    const bool isRemote = (get.entry.flags & Device::LOCALITY) == Device::REMOTE;
-    const std::string place = get.entry.isLocal() ? "LOCAL" : isRemote ? "REMOTE" : "";
-    get.textUnlessEmpty(get.entry.flags & Device::BEHIND_GATEWAY ? place + "(AG)" : place);
+    const bool isRemote = (get.from.flags & Device::LOCALITY) == Device::REMOTE;
+    const std::string place = get.from.isLocal() ? "LOCAL" : isRemote ? "REMOTE" : "";
+    get.textUnlessEmpty(get.from.flags & Device::BEHIND_GATEWAY ? place + "(AG)" : place);
 }
 
 void getPortName(DeviceGet& get)
 {
     get.unsupported();
-    if (!get.entry.isLocal())
+    if (!get.from.isLocal())
         return;
     char name[256] = {};
-    const int port = getBoundPortFromIndex(static_cast<int>(get.entry.userPort), 0, 0);
+    const int port = getBoundPortFromIndex(static_cast<int>(get.from.userPort), 0, 0);
     if (port < 0 || portGetName(port, name) != 0)
         return get.stop(failure(MD_NO_PORT_NAME));
     get.value(textOfField(name));
@@ -70,17 +70,17 @@ void getPortName(DeviceGet& get)
 
 void getAliases(DeviceGet& get)
 {
-    if (get.entry.ofGateway)
+    if (get.from.ofGateway)
         return;
-    const auto aliases = quarantineDevGetZoneAliasName(get.entry);
+    const auto aliases = quarantineDevGetZoneAliasName(get.from);
     aliases.empty() ? get.unsupported() : get.maps(entriesNamed("alias-name", aliases));
 }
 
 // If a rule fails, its result has a code of the monitoring library.
-constexpr EntryRule<Device> rules[] = {
-    {QUARANTINEDDEVICES_PORTINDEX, [](auto& get) { get.value(get.entry.userPort); }},
-    {QUARANTINEDDEVICES_PORTID, [](auto& get) { get.value(portIdText(get.entry.portId)); }},
-    {QUARANTINEDDEVICES_PORTWWN, [](auto& get) { get.textUnlessEmpty(wwnText(get.entry.portWwn)); }},
+constexpr FillRule<Device> rules[] = {
+    {QUARANTINEDDEVICES_PORTINDEX, [](auto& get) { get.value(get.from.userPort); }},
+    {QUARANTINEDDEVICES_PORTID, [](auto& get) { get.value(portIdText(get.from.portId)); }},
+    {QUARANTINEDDEVICES_PORTWWN, [](auto& get) { get.textUnlessEmpty(wwnText(get.from.portWwn)); }},
     {QUARANTINEDDEVICES_LOCALITY, getLocality},
     {QUARANTINEDDEVICES_PORTNAME, getPortName},
     {QUARANTINEDDEVICES_ZONEALIASES, getAliases},
@@ -108,16 +108,16 @@ std::optional<Device> mox_validateQuarantinedDevicesInstance(const ObjectRequest
 
 MOX_Result mox_GetQuarantinedDevicesInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const bool ofGateway = inAccessGatewayMode();
     const char* source = ofGateway ? "AG" : "quarantined";
     const auto device = mox_validateQuarantinedDevicesInstance(request, ofGateway);
     if (!device) {
-        MOX_LOG(4, "Validating %s data failed with err_code: %d\n", source, MD_NO_QUARANTINED_DEVICE);
+        MOX_LOG(Info, "Validating %s data failed with err_code: %d\n", source, MD_NO_QUARANTINED_DEVICE);
         request.refuse(monitoringError(MD_NO_QUARANTINED_DEVICE));
     }
     if (const int32_t code = fillFrom(session, *instance, *device, rules).code) {
-        MOX_LOG(4, "Filling %s data returned with err_code: %d\n", source, code);
+        MOX_LOG(Info, "Filling %s data returned with err_code: %d\n", source, code);
         request.refuse(monitoringError(code));
     }
     return success();
@@ -132,8 +132,8 @@ MOX_Result mox_EnumerateQuarantinedDevicesInstances(MOX_Session* session, const 
         return list.error(monitoringError(MD_NO_QUARANTINED_DEVICE), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& device : devices) {
         const int32_t code = fillFrom(session, list.add(), device, rules).code;
-        if (code != 0 && device.ofGateway) { // other switches list it even so
-            MOX_LOG(4, "mox_fillAgQuarantinedDevices failed with err: %d\n", code);
+        if (code != 0 && device.ofGateway) { // a switch lists the device without the name of its port
+            MOX_LOG(Info, "mox_fillAgQuarantinedDevices failed with err: %d\n", code);
             return list.error(monitoringError(code), MOX_OP_ENUMERATE_INSTANCES);
         }
     }

@@ -9,7 +9,7 @@
 #include "platform/text/words.h"
 #include "providers/monitoring/flows/classes.h"
 #include "providers/monitoring/flows/subflow_rows.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/platform_kinds.h"
 
 namespace mox {
@@ -55,7 +55,7 @@ public:
     bool read(const Feature& feature)
     {
         if (states.*feature.state != FLOW_FEATURE_ACTIVE) {
-            MOX_LOG(4, "%s feature is not active for flow: %s", feature.name, name.c_str());
+            MOX_LOG(Info, "%s feature is not active for flow: %s", feature.name, name.c_str());
             return false;
         }
         FlowData* block = nullptr;

@@ -6,7 +6,7 @@
 
 #include "core/kit/list_values.h"
 #include "providers/monitoring/flows/classes.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 
 namespace mox {
 namespace {
@@ -324,7 +324,7 @@ MOX_Result mox_fillR4BriefStats(MOX_Session* session, MOX_Instance* instance, in
         if (!section || entry < 0 || static_cast<uint32_t>(entry) >= section->count)
             return failure(MOX_INVALID_PARAMETER);
         const Subflow subflow{*section, static_cast<size_t>(entry), SCSI_STATISTICS};
-        SubflowGet get(session, requiredInput(session, instance), subflow, RowKind::Io);
+        SubflowGet get(session, requiredObject(session, instance, noInput), subflow, RowKind::Io);
         for (const auto* descriptor : {&ZORVANT_TREVANE_STATS_IOS_RDCNT_ID, &ZORVANT_TREVANE_STATS_IOS_WCNT_ID,
                                        &ZORVANT_TREVANE_STATS_IOS_RDRT_ID, &ZORVANT_TREVANE_STATS_IOS_WRRT_ID,
                                        &ZORVANT_TREVANE_STATS_IOS_RDDATA_ID, &ZORVANT_TREVANE_STATS_IOS_WRDATA_ID,

@@ -11,7 +11,7 @@
 #include "platform/system/fixed_files.h"
 #include "platform/system/paths.h"
 #include "providers/monitoring/flows/classes.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/flow_data.h"
 #include "tarix/port.h"
 
@@ -60,7 +60,7 @@ void fillTopFlows(MOX_Session* session, RowWriter& rows, std::span<const TopFlow
 
 void dumpTopFlows()
 {
-    MOX_LOG(4, "DEBUG_ENABLE_TW_TOPFLOWS is enabled.");
+    MOX_LOG(Info, "DEBUG_ENABLE_TW_TOPFLOWS is enabled.");
     std::string dump = "\ndebug API to get this info:\n"
                        "flow --debug wyr_api -twportlist"
                        "\nflow --debug wyr_api -port <port-num"
@@ -101,7 +101,7 @@ struct PortFlows {
 
     std::span<const WatchedFlow> flows() const
     {
-        return itemsInUse(record->flows, std::min(record->flow_count, asked));
+        return filledPart(record->flows, std::min(record->flow_count, asked));
     }
 
     Outcome ask(int port, uint32_t most)
@@ -191,7 +191,7 @@ bool writePorts(MOX_Session* session, RowWriter& rows, std::span<const int> port
         if (outcome == PortFlows::TooMany)
             return false;
         if (outcome == PortFlows::NotWatched) {
-            MOX_LOG(4, "Port is not an F port tracked by TW");
+            MOX_LOG(Info, "Port is not an F port tracked by TW");
             continue;
         }
         if (mox_fillPortFlowMetadata(session, rows.next(), read, port))

@@ -19,14 +19,14 @@ void showUse(PropertyGet& get, uint32_t used, uint32_t maximum)
     get.maps(entries);
 }
 
-void getLunFlows(EntryGet<FlowResourceCounts>& get)
+void getLunFlows(GetFrom<FlowResourceCounts>& get)
 {
-    if (get.entry.status & FlowResourceCounts::HAS_ITL)
-        showUse(get, get.entry.itlUsed, get.entry.itlMaximum);
+    if (get.from.status & FlowResourceCounts::HAS_ITL)
+        showUse(get, get.from.itlUsed, get.from.itlMaximum);
 }
 
-constexpr EntryRule<FlowResourceCounts> rules[] = {
-    {RESOURCERESERVATION_IT_CONFIGURATION, [](auto& get) { showUse(get, get.entry.itUsed, get.entry.itMaximum); }},
+constexpr FillRule<FlowResourceCounts> rules[] = {
+    {RESOURCERESERVATION_IT_CONFIGURATION, [](auto& get) { showUse(get, get.from.itUsed, get.from.itMaximum); }},
     {RESOURCERESERVATION_ITL_CONFIGURATION, getLunFlows},
 };
 
@@ -34,7 +34,7 @@ constexpr EntryRule<FlowResourceCounts> rules[] = {
 
 MOX_Result mox_GetResourceReservationInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     if (time(nullptr) == -1)
         request.refuse(errno ? std::exchange(errno, 0) : int(MOX_FAILED), "Unable to get the current time");
     FlowResourceCounts counts{};
@@ -49,7 +49,7 @@ MOX_Result mox_GetResourceReservationInstance(MOX_Session* session, const uint8_
 
 MOX_Result mox_SetResourceReservationInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_SET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
     char text[1024] = {};
     tqLibStatus2CompleteErrMsgConversion(TQ_RESERVATION_FIXED, sizeof text, text);
     request.refuse(platformError(TQ_RESERVATION_FIXED, textOfField(text), MOX_ERROR, MOX_AREA_TREVANE));

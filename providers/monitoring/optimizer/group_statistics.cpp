@@ -36,19 +36,19 @@ struct Statistics {
     const Word<>& duration;
     const Word<>& category;
 };
-using StatisticsGet = EntryGet<Statistics>;
+using StatisticsGet = GetFrom<Statistics>;
 
 void getDescription(StatisticsGet& get)
 {
     char text[256] = {};
-    getPGdescFromPGID(get.entry.record.id.high, get.entry.record.id.low, text, get.entry.all.profile);
+    getPGdescFromPGID(get.from.record.id.high, get.from.record.id.low, text, get.from.all.profile);
     get.value(textOfField(text));
 }
 
 void getVirtualChannels(StatisticsGet& get)
 {
-    const auto& channels = get.entry.all.channels;
-    const auto* info = std::ranges::find(channels, get.entry.record.id, &PGInfoEntry::id);
+    const auto& channels = get.from.all.channels;
+    const auto* info = std::ranges::find(channels, get.from.record.id, &PGInfoEntry::id);
     std::vector<MapEntry> entries;
     for (int channel = 0; info != std::end(channels) && channel < 64; ++channel) {
         if (info->virtualChannels >> channel & 1)
@@ -60,24 +60,24 @@ void getVirtualChannels(StatisticsGet& get)
 // Shows a sum over all flows. Beyond the scale limit some flows are not measured, and the sum would be wrong.
 void showSum(StatisticsGet& get, uint64_t sum)
 {
-    get.entry.all.limit == ScaleLimit::Within ? get.value(sum) : get.unsupported();
+    get.from.all.limit == ScaleLimit::Within ? get.value(sum) : get.unsupported();
 }
 
 template <auto counter>
 void getSum(StatisticsGet& get)
 {
-    showSum(get, get.entry.record.statistics[get.entry.duration.value][get.entry.category.value].*counter);
+    showSum(get, get.from.record.statistics[get.from.duration.value][get.from.category.value].*counter);
 }
 
 void getFlowCount(StatisticsGet& get)
 {
-    showSum(get, get.entry.record.statistics[Record::FIVE_MINUTES][get.entry.category.value].flows);
+    showSum(get, get.from.record.statistics[Record::FIVE_MINUTES][get.from.category.value].flows);
 }
 
-constexpr EntryRule<Statistics> statisticsRules[] = {
-    {PERFORMANCEGROUPS_IDENTIFIER, [](auto& get) { get.value(groupName(get.entry.record.id, get.entry.all.profile)); }},
-    {PERFORMANCEGROUPS_STATSDURATION, [](auto& get) { get.value(get.entry.duration.word); }},
-    {PERFORMANCEGROUPS_IOCATEGORY, [](auto& get) { get.value(get.entry.category.word); }},
+constexpr FillRule<Statistics> statisticsRules[] = {
+    {PERFORMANCEGROUPS_IDENTIFIER, [](auto& get) { get.value(groupName(get.from.record.id, get.from.all.profile)); }},
+    {PERFORMANCEGROUPS_STATSDURATION, [](auto& get) { get.value(get.from.duration.word); }},
+    {PERFORMANCEGROUPS_IOCATEGORY, [](auto& get) { get.value(get.from.category.word); }},
     {PERFORMANCEGROUPS_PGDESCRIPTION, getDescription},
     {PERFORMANCEGROUPS_VIRTUALCHANNELS, getVirtualChannels},
     {PERFORMANCEGROUPS_AGGREGATETHROUGHPUT, getSum<&PGStatistics::throughput>},
@@ -103,18 +103,18 @@ struct Flow : CFSFlowRecord {
     int32_t profile;
 };
 
-constexpr EntryRule<Flow> flowRules[] = {
-    {PERFORMANCEGROUPFLOWS_IDENTIFIER, [](auto& get) { get.value(groupName(get.entry.group, get.entry.profile)); }},
-    {PERFORMANCEGROUPFLOWS_SOURCEPID, [](auto& get) { get.value(portIdText(get.entry.source >> 8)); }},
-    {PERFORMANCEGROUPFLOWS_DESTINATIONPID, [](auto& get) { get.value(portIdText(get.entry.destination >> 8)); }},
-    {PERFORMANCEGROUPFLOWS_VIRTUALCHANNEL, [](auto& get) { get.value(get.entry.virtualChannel); }},
+constexpr FillRule<Flow> flowRules[] = {
+    {PERFORMANCEGROUPFLOWS_IDENTIFIER, [](auto& get) { get.value(groupName(get.from.group, get.from.profile)); }},
+    {PERFORMANCEGROUPFLOWS_SOURCEPID, [](auto& get) { get.value(portIdText(get.from.source >> 8)); }},
+    {PERFORMANCEGROUPFLOWS_DESTINATIONPID, [](auto& get) { get.value(portIdText(get.from.destination >> 8)); }},
+    {PERFORMANCEGROUPFLOWS_VIRTUALCHANNEL, [](auto& get) { get.value(get.from.virtualChannel); }},
 };
 
 } // namespace
 
 MOX_Result mox_GetPGStatsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const auto name = requiredKey(request, ZORVANT_PERFORMANCEGROUPS_IDENTIFIER_ID, missingName);
     const auto& duration =
         requiredWord(request, ZORVANT_PERFORMANCEGROUPS_STATSDURATION_ID, durations,

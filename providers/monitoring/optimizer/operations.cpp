@@ -135,7 +135,7 @@ void changeMembers(const ObjectRequest& request, std::string_view actionName)
     if (!speeds)
         refuseInput(request, "Missing speed entry for " + action);
     if (isEmptyList(*speeds))
-        return MOX_LOG(6, "mox_trafficoptimizer: Error: No member");
+        return MOX_LOG(Trace, "mox_trafficoptimizer: Error: No member");
     for (const auto& speed : listedTexts(*speeds)) {
         const auto setting = settingOf(speed, *known);
         if (!setting)
@@ -158,7 +158,7 @@ constexpr Word<void (*)(const ObjectRequest&, std::string_view action)> actions[
 
 MOX_Result mox_trafficoptimizerOperations(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    MOX_LOG(6, "Entered %s\n", __func__);
+    MOX_LOG(Trace, "Entered %s\n", __func__);
     const ObjectRequest request(session, onlyParameters(session, operation), MOX_OP_EXTRINSIC);
     requireClass(request, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ID);
     if (!find(request.instance, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ACTION_ID))

@@ -36,7 +36,7 @@ try {
     const int32_t most = cfs_get_max_flow_count();
     return most > 0 && std::ssize(readFlows(CFS_ANY, most)) >= most;
 } catch (const std::bad_alloc&) {
-    MOX_LOG(3, "%s:%d Failed in mem alloc\n", __FILE__, __LINE__);
+    MOX_LOG(Failure, "%s:%d Failed in mem alloc\n", __FILE__, __LINE__);
     return false;
 } catch (const Failure&) {
     return true; // a database that cannot be read counts as full
@@ -55,7 +55,7 @@ std::string requiredKey(const ObjectRequest& request, const MOX_PropertyDesc& ke
 std::vector<TOProfileRecord> readProfiles()
 {
     TOProfileRecord profiles[TO_MOST_PROFILES]{};
-    const auto found = itemsInUse(profiles, cfsGetPredefProfiles(profiles));
+    const auto found = filledPart(profiles, cfsGetPredefProfiles(profiles));
     return {found.begin(), found.end()};
 }
 
@@ -109,7 +109,7 @@ ScaleLimit get_tq_scale_limit()
     const auto* monitor = flowMonitor();
     const size_t current = getMySwitch();
     if (current >= std::extent_v<decltype(FlowMonitorBlock::switches)>) {
-        MOX_LOG(3, "%s:%d Failed invalid my switch context\n", __FILE__, __LINE__);
+        MOX_LOG(Failure, "%s:%d Failed invalid my switch context\n", __FILE__, __LINE__);
         return ScaleLimit::Within;
     }
     if (!monitor || monitor->switches[current].state != FlowMonitorBlock::ACTIVE)

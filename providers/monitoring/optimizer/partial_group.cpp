@@ -28,18 +28,18 @@ struct PartialGroup {
     Domains domains;
 };
 
-void getDomains(EntryGet<PartialGroup>& get)
+void getDomains(GetFrom<PartialGroup>& get)
 {
     std::vector<MapEntry> entries;
-    for (const int32_t domain : get.entry.domains)
+    for (const int32_t domain : get.from.domains)
         entries.push_back({"domain", std::to_string(domain), mox_ptype_uint64});
     get.maps(entries);
 }
 
-constexpr EntryRule<PartialGroup> rules[] = {
-    {PARTIALPERFORMANCEGROUP_NAME, [](auto& get) { get.value(get.entry.name); }},
+constexpr FillRule<PartialGroup> rules[] = {
+    {PARTIALPERFORMANCEGROUP_NAME, [](auto& get) { get.value(get.from.name); }},
     {PARTIALPERFORMANCEGROUP_REASON,
-     [](auto& get) { get.value(wordOfValue(reasons, get.entry.reason, "Unknown Reason")); }},
+     [](auto& get) { get.value(wordOfValue(reasons, get.from.reason, "Unknown Reason")); }},
     {PARTIALPERFORMANCEGROUP_DOMAINS, getDomains},
 };
 
@@ -81,7 +81,7 @@ Domains incapableDomains()
 Domains domainsWithout(const PGFabricState::Group& group, const PGFabricState& state)
 {
     Domains lacking;
-    for (const int32_t domain : itemsInUse(state.domains, state.domainCount)) {
+    for (const int32_t domain : filledPart(state.domains, state.domainCount)) {
         if (domain >= 0 && domain < TO_DOMAINS && !(group.inForce[domain / 32] >> domain % 32 & 1))
             lacking.insert(domain);
     }
@@ -94,7 +94,7 @@ std::vector<PartialGroup> findingsOn(const PGId& local, const PGFabricState& sta
                                      int32_t profile)
 {
     std::vector<PartialGroup> findings;
-    for (const auto& group : itemsInUse(state.groups, state.groupCount)) {
+    for (const auto& group : filledPart(state.groups, state.groupCount)) {
         if (group.id.high != local.high || !group.isTracked || isHidden(group.id, profile))
             continue;
         if (!incapable.empty())
@@ -161,5 +161,5 @@ MOX_Result mox_EnumeratePGStateInstance(MOX_Session* session, const MOX_ClassId*
 MOX_Result mox_GetPGStateInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     using namespace mox;
-    return guarded([&] { return getPartialGroup({session, requiredInput(session, instance, ""), MOX_OP_GET}); });
+    return guarded([&] { return getPartialGroup({session, requiredObject(session, instance), MOX_OP_GET}); });
 }

@@ -43,7 +43,7 @@ struct Profile {
     bool isActive;
     std::optional<Delay> delay; // only for a scheduled profile
 };
-using ProfileGet = EntryGet<Profile>;
+using ProfileGet = GetFrom<Profile>;
 
 // Returns the time until a scheduled profile is activated. The optimizer counts down in whole days; the reference time
 // is the start of the current day.
@@ -70,23 +70,23 @@ Profile profileOf(const TOProfileRecord& record, int32_t activeId)
 template <uint32_t Delay::*part>
 void getDelay(ProfileGet& get)
 {
-    get.entry.delay ? get.value(*get.entry.delay.*part) : get.unsupported();
+    get.from.delay ? get.value(*get.from.delay.*part) : get.unsupported();
 }
 
 void getDescription(ProfileGet& get)
 {
-    const auto row = static_cast<size_t>(get.entry.id);
+    const auto row = static_cast<size_t>(get.from.id);
     get.textUnlessEmpty(row < std::size(predef_profile_desc_table) ? predef_profile_desc_table[row].description : "");
 }
 
 void getGroups(ProfileGet& get)
 {
-    const char* profile = get.entry.name.c_str();
+    const char* profile = get.from.name.c_str();
     TOCriterion criteria[TO_MOST_CRITERIA]{};
     std::vector<MapEntry> entries;
-    for (const auto& criterion : itemsInUse(criteria, cfsGetProfileProperties(criteria, profile))) {
+    for (const auto& criterion : filledPart(criteria, cfsGetProfileProperties(criteria, profile))) {
         PGClassNames scratch{}, groups{};
-        for (const auto& name : itemsInUse(groups.names, cfs_getPgClassName(&criterion, &scratch, &groups, profile)))
+        for (const auto& name : filledPart(groups.names, cfs_getPgClassName(&criterion, &scratch, &groups, profile)))
             entries.push_back({"identifier", std::string(textOfField(name))});
     }
     get.maps(entries);
@@ -111,7 +111,7 @@ TOProfileConfig activeConfig()
 
 void getConfiguredTypes(ProfileGet& get)
 {
-    if (get.entry.isPredefined)
+    if (get.from.isPredefined)
         get.unsupported();
     else if (const auto active = activeConfig(); active.id == TO_CUSTOM)
         listSettings(get, "configured-speed-protocol-type", active);
@@ -119,19 +119,19 @@ void getConfiguredTypes(ProfileGet& get)
 
 void getPendingTypes(ProfileGet& get)
 {
-    if (get.entry.isPredefined)
+    if (get.from.isPredefined)
         return get.unsupported();
     const auto active = activeConfig();
     TOProfileConfig stored{};
-    requireAnswer(cfsGetProfileConfig(&stored, get.entry.name.c_str()));
+    requireAnswer(cfsGetProfileConfig(&stored, get.from.name.c_str()));
     if (active.id != TO_CUSTOM || active.settings != stored.settings)
         listSettings(get, "pending-speed-protocol-type", stored);
 }
 
-constexpr EntryRule<Profile> rules[] = {
-    {PERFORMANCEGROUPPROFILE_NAME, [](auto& get) { get.value(get.entry.name); }},
-    {PERFORMANCEGROUPPROFILE_PROFILEACTIVATED, [](auto& get) { get.value(get.entry.isActive); }},
-    {PERFORMANCEGROUPPROFILE_PROFILESCHEDULEDTOACTIVATE, [](auto& get) { get.value(get.entry.delay.has_value()); }},
+constexpr FillRule<Profile> rules[] = {
+    {PERFORMANCEGROUPPROFILE_NAME, [](auto& get) { get.value(get.from.name); }},
+    {PERFORMANCEGROUPPROFILE_PROFILEACTIVATED, [](auto& get) { get.value(get.from.isActive); }},
+    {PERFORMANCEGROUPPROFILE_PROFILESCHEDULEDTOACTIVATE, [](auto& get) { get.value(get.from.delay.has_value()); }},
     {PERFORMANCEGROUPPROFILE_DELAYDAYS, getDelay<&Delay::days>},
     {PERFORMANCEGROUPPROFILE_DELAYMINS, getDelay<&Delay::minutes>},
     {PERFORMANCEGROUPPROFILE_DESCRIPTION, getDescription},
@@ -144,7 +144,7 @@ constexpr EntryRule<Profile> rules[] = {
 
 MOX_Result mox_GetTOProfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const auto name = requiredKey(request, ZORVANT_PERFORMANCEGROUPPROFILE_NAME_ID, missingName);
     const auto profiles = readProfiles();
     if (profiles.empty())

@@ -21,7 +21,7 @@ MOX_Result mox_EnumerateTwportstatsInstances(MOX_Session* session, const MOX_Cla
 {
     if (!session)
         return failure(MOX_INVALID_PARAMETER, "Input to mox_EnumerateTwportstatsInstances is NULL");
-    MOX_LOG(6, " Function : %s Line : %d ", __func__, __LINE__);
+    MOX_LOG(Trace, " Function : %s Line : %d ", __func__, __LINE__);
     return answerToDump(session, id, targetWwn, out, dump_wyr_tw_port_stats_file());
 }
 
@@ -33,7 +33,7 @@ MOX_Result mox_EnumerateTrafOptWyrStatsInstances(MOX_Session* session, const MOX
     if (get_tq_scale_limit() == ScaleLimit::MonitorOff)
         return ListBuilder(session, id, targetWwn, out)
             .error(libraryError(MOX_SERVICE_FAILED, monitorIsOff), MOX_OP_ENUMERATE_INSTANCES);
-    MOX_LOG(6, " Function : %s Line : %d ", __func__, __LINE__);
+    MOX_LOG(Trace, " Function : %s Line : %d ", __func__, __LINE__);
     return answerToDump(session, id, targetWwn, out, dump_wyr_to_pg_stats_file(), groupFailures);
 }
 

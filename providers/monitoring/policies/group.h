@@ -2,7 +2,7 @@
 #pragma once
 
 #include "platform/text/words.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_policies.h"
 
 namespace mox {

@@ -5,7 +5,7 @@
 #include "core/kit/list_values.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_policies.h"
 
 namespace mox {
@@ -28,7 +28,7 @@ std::string mox_getPolicyNameFromRequest(const ObjectRequest& request)
 
 bool isHidden(const MOX_Session& session, std::string_view name)
 {
-    return session.flags == 0 && name == MD_ALWAYS_ACTIVE_POLICY;
+    return !isRestSession(session) && name == MD_ALWAYS_ACTIVE_POLICY;
 }
 
 // ---- Get
@@ -85,7 +85,7 @@ void getDeletedRules(PolicyGet& get)
 
 struct PolicySet : PropertySet {
     PolicySet(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-        : PropertySet(session, requiredInput(session, instance, ""), opcode), name(mox_getPolicyNameFromRequest(*this))
+        : PropertySet(session, requiredObject(session, instance), opcode), name(mox_getPolicyNameFromRequest(*this))
     {
         copyText(record->name, name);
     }
@@ -194,7 +194,7 @@ bool mox_fillpolicy_rulelist(MOX_Session* session, MOX_Instance& instance, const
 
 MOX_Result mox_GetQMTPolicyInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const auto name = mox_getPolicyNameFromRequest(request);
     if (isHidden(*session, name) || !mox_fillpolicy_rulelist(session, *instance, name, {}))
         request.refuse(monitoringRefusal(notPresent));

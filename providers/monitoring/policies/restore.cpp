@@ -32,13 +32,13 @@ MOX_Result restore(MOX_Session* session, MOX_Operation* operation, const MOX_Pro
 
 MOX_Result mox_PelkRuleRestore(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    MOX_LOG(6, "Entered %s\n", __func__);
+    MOX_LOG(Trace, "Entered %s\n", __func__);
     return restore(session, operation, ZORVANT_PELKRULERESTORE_RULE_ID, "Rule name is missing", md_dflt_rule_restore);
 }
 
 MOX_Result mox_PelkPolicyRestore(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    MOX_LOG(6, "Entered %s\n", __func__);
+    MOX_LOG(Trace, "Entered %s\n", __func__);
     return restore(session, operation, ZORVANT_PELKPOLICYRESTORE_POLICY_ID, "Policy name is missing",
                    md_dflt_policy_restore);
 }

@@ -8,7 +8,7 @@
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/actions.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_policies.h"
 #include "tarix/md_systems.h"
 
@@ -101,7 +101,7 @@ void getTimeout(RuleGet& get)
 
 struct RuleSet : PropertySet {
     RuleSet(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-        : PropertySet(session, requiredInput(session, instance), opcode)
+        : PropertySet(session, requiredObject(session, instance, noInput), opcode)
     {
         copyText(rule.name, mox_validateRuleInstance(*this));
     }

@@ -2,7 +2,7 @@
 #include "providers/monitoring/settings/classes.h"
 
 #include "core/kit/enumeration.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_settings.h"
 
 namespace mox {
@@ -21,7 +21,7 @@ QMTProfile storedProfile(const ObjectRequest& request, std::string_view name)
     const auto list = newRecord<QMTProfileList>();
     if (const int code = md_get_all_profiles(list.get()))
         request.refuse(monitoringError(code));
-    for (const auto& profile : itemsInUse(list->profiles, list->count)) {
+    for (const auto& profile : filledPart(list->profiles, list->count)) {
         if (!name.empty() && textOfField(profile.name) == name)
             return profile;
     }
@@ -94,14 +94,14 @@ MOX_Result mox_GetAllProfileConfig(MOX_Session* session, const MOX_ClassId* id, 
     const auto all = newRecord<QMTProfileList>();
     if (const int code = md_get_all_profiles(all.get()))
         return list.error(monitoringError(code), MOX_OP_ENUMERATE_INSTANCES);
-    for (const auto& profile : itemsInUse(all->profiles, all->count))
+    for (const auto& profile : filledPart(all->profiles, all->count))
         check(mox_fillProfileInstance(session, list.add(), profile));
     return list.finish(IfNone::NoEntries);
 }
 
 MOX_Result mox_SetProfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    ProfileSet set(session, requiredInput(session, instance, ""));
+    ProfileSet set(session, requiredObject(session, instance));
     set.name = mox_validateProfileKeyProperty(set);
     check(setProperties(set, rules));
     auto profile = storedProfile(set, set.name);

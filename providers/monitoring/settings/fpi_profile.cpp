@@ -9,7 +9,7 @@
 #include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_settings.h"
 
 namespace mox {
@@ -50,7 +50,7 @@ MOX_Result populate_moxerr_obj(const ObjectRequest* request, int32_t code, const
     fpi_process_md_errs(code, context, text, sizeof text);
     if (request)
         request->reportOperation(monitoringRefusal(textOfField(text), code));
-    MOX_LOG(3, "MOX failed with return value: %d", code);
+    MOX_LOG(Failure, "MOX failed with return value: %d", code);
     return failure(MOX_MONITORING_FAILED, textOfField(text));
 }
 
@@ -127,7 +127,7 @@ void getFlag(ProfileGet& get)
 // A change of one profile, which the library expects in a list.
 struct ProfileSet : PropertySet {
     ProfileSet(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-        : PropertySet(session, requiredInput(session, instance, invalidObject), opcode)
+        : PropertySet(session, requiredObject(session, instance, invalidObject), opcode)
     {
         list->count = 1;
         requireName(*this, ZORVANT_FPIPOLICY_POLICYNAME_ID, profile.name);
@@ -159,7 +159,7 @@ void decodeThreshold(ProfileSet& set, State state, const MOX_ValueMapEntry& entr
 {
     const auto threshold = valueOfWord(thresholdNames, entry.mapId, Match::AnyCase);
     if (!threshold) {
-        MOX_LOG(3, "%s: Invalid tag name: %s", set.descriptor().name, entry.mapId);
+        MOX_LOG(Failure, "%s: Invalid tag name: %s", set.descriptor().name, entry.mapId);
         fail(MOX_INVALID_CLASS, "Invalid input name");
     }
     const auto value = parseNumber<uint32_t>(textOfEntry(entry));
@@ -171,7 +171,7 @@ void decodeThreshold(ProfileSet& set, State state, const MOX_ValueMapEntry& entr
             return;
         }
     }
-    MOX_LOG(4, "MOX Get PELK FPI unsupported th %s in %s state", entry.mapId, set.descriptor().name);
+    MOX_LOG(Info, "MOX Get PELK FPI unsupported th %s in %s state", entry.mapId, set.descriptor().name);
 }
 
 template <State state>
@@ -218,7 +218,7 @@ MOX_Result addProperty(MOX_Session* session, MOX_Instance** instance, const MOX_
                        const char* failureText, auto&& fill)
 {
     const auto result = guarded([&] {
-        fill(property(session, requiredInput(session, instance ? *instance : nullptr), descriptor));
+        fill(property(session, requiredObject(session, instance ? *instance : nullptr, noInput), descriptor));
         return success();
     });
     if (!failed(result))
@@ -260,7 +260,7 @@ MOX_Result mox_EnumerateFPIPolicyInstances(MOX_Session* session, const MOX_Class
     const Allocated<FpiProfileList> owner(all);
     if (code != 0 || !all)
         return populate_moxerr_obj(nullptr, code);
-    for (const auto& profile : itemsInUse(all->profiles, all->count))
+    for (const auto& profile : filledPart(all->profiles, all->count))
         check(mox_fill_fpi_pol_data(session, list.add(), profile));
     return list.finish(IfNone::NoEntries);
 }

@@ -8,7 +8,7 @@
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/actions.h"
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_policies.h"
 #include "tarix/md_systems.h"
 
@@ -117,7 +117,7 @@ void getCategory(SystemGet& get)
         category = db_get_cat_from_ext_database(get.number);
     const char* name = pelkGetdbRestMap(category);
     if (!name)
-        MOX_LOG(4, "category null for measure = %s", get.system.name);
+        MOX_LOG(Info, "category null for measure = %s", get.system.name);
     get.value(name);
 }
 

@@ -132,7 +132,7 @@ void getNotification(ConfigGet& get)
 {
     int mode = 0;
     if (const int code = mdGetPelkNotifyMode(&mode)) {
-        MOX_LOG(3, "mdGetPelkNotifyMode failed. Notification Behavior: Unknown %d", code);
+        MOX_LOG(Failure, "mdGetPelkNotifyMode failed. Notification Behavior: Unknown %d", code);
         return get.value("");
     }
     const char* name = getPelkNotifModeStr(mode);
@@ -401,7 +401,7 @@ MOX_Result mox_pelkcfg_set_keyprop(const uint8_t switchWwn[8], MOX_Session* sess
     return guarded([&] {
         if (!switchWwn)
             return failure(MOX_INVALID_PARAMETER);
-        set(session, requiredInput(session, instance), ZORVANT_PELKCONFIG_NAME_ID, wwnText(switchWwn));
+        set(session, requiredObject(session, instance, noInput), ZORVANT_PELKCONFIG_NAME_ID, wwnText(switchWwn));
         return success();
     });
 }

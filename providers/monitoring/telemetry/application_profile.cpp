@@ -55,16 +55,16 @@ void showWord(PropertyGet& get, const auto& words, auto value)
         get.value(word);
 }
 
-constexpr EntryRule<Profile> rules[] = {
+constexpr FillRule<Profile> rules[] = {
     {TELEMETRYPROFILEMGMT_APPID, getText<&Profile::application>},
     {TELEMETRYPROFILEMGMT_PROFILENAME, getText<&Profile::name>},
     {TELEMETRYPROFILEMGMT_SCHEMASERVER, getText<&Profile::schemaServer>},
     {TELEMETRYPROFILEMGMT_STREAMSERVER, getText<&Profile::streamServer>},
-    {TELEMETRYPROFILEMGMT_FEATURE, [](auto& get) { showWord(get, ftMap, textOfField(get.entry.feature)); }},
-    {TELEMETRYPROFILEMGMT_INTERVAL, [](auto& get) { get.value(get.entry.interval); }},
-    {TELEMETRYPROFILEMGMT_CFGSTATE, [](auto& get) { showWord(get, configStateTbl, get.entry.configuredState); }},
-    {TELEMETRYPROFILEMGMT_OPSTATE, [](auto& get) { showWord(get, opStateTbl, get.entry.state); }},
-    {TELEMETRYPROFILEMGMT_OPSTATUS, [](auto& get) { showWord(get, opStatusTbl, get.entry.status); }},
+    {TELEMETRYPROFILEMGMT_FEATURE, [](auto& get) { showWord(get, ftMap, textOfField(get.from.feature)); }},
+    {TELEMETRYPROFILEMGMT_INTERVAL, [](auto& get) { get.value(get.from.interval); }},
+    {TELEMETRYPROFILEMGMT_CFGSTATE, [](auto& get) { showWord(get, configStateTbl, get.from.configuredState); }},
+    {TELEMETRYPROFILEMGMT_OPSTATE, [](auto& get) { showWord(get, opStateTbl, get.from.state); }},
+    {TELEMETRYPROFILEMGMT_OPSTATUS, [](auto& get) { showWord(get, opStatusTbl, get.from.status); }},
 };
 
 // Creates a profile, which is disabled at first.
@@ -137,7 +137,7 @@ MOX_Result changeProfile(const Change& change)
 
 MOX_Result mox_GetTelemetryProfileMgmtInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     requireKeys(request);
     const auto name = requiredOfObject(request, nameKey, "Profile name missing");
     const auto application = requiredOfObject(request, applicationKey, missingApplication);

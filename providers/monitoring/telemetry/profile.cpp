@@ -9,14 +9,14 @@ using namespace telemetry;
 
 constexpr auto& nameKey = ZORVANT_TELEMETRYPROFILE_PROFILENAME_ID;
 
-constexpr EntryRule<Profile> rules[] = {
+constexpr FillRule<Profile> rules[] = {
     {TELEMETRYPROFILE_PROFILENAME, getText<&Profile::name>},
     {TELEMETRYPROFILE_SCHEMASERVER, getText<&Profile::schemaServer>},
     {TELEMETRYPROFILE_STREAMSERVER, getText<&Profile::streamServer>},
     {TELEMETRYPROFILE_FEATURE, getText<&Profile::feature>},
-    {TELEMETRYPROFILE_INTERVAL, [](auto& get) { get.value(get.entry.interval); }},
-    {TELEMETRYPROFILE_CFGSTATE, [](auto& get) { get.value(get.entry.state); }},
-    {TELEMETRYPROFILE_OPSTATUS, [](auto& get) { get.value(get.entry.status); }},
+    {TELEMETRYPROFILE_INTERVAL, [](auto& get) { get.value(get.from.interval); }},
+    {TELEMETRYPROFILE_CFGSTATE, [](auto& get) { get.value(get.from.state); }},
+    {TELEMETRYPROFILE_OPSTATUS, [](auto& get) { get.value(get.from.status); }},
 };
 
 // Sends the attributes first, then the state. If the state is refused, the attributes stay changed.
@@ -61,7 +61,7 @@ MOX_Result changeProfile(const Change& change)
 
 MOX_Result mox_GetTelemetryProfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     mox_ValidateProfileKey(request, nameKey);
     const auto profile = storedProfile(request, findText(*instance, nameKey).value_or(""), builtInApplication);
     return fillFrom(session, *instance, profile, rules);

@@ -99,17 +99,17 @@ std::string describe(const TelemetryStreamEntry& server)
 }
 
 template <typename Table>
-void mox_populate_telemetry_server(EntryGet<Record>& get)
+void mox_populate_telemetry_server(GetFrom<Record>& get)
 {
     std::vector<std::string> texts;
-    for (const auto& server : itemsInUse(get.entry.*Table::entries, get.entry.*Table::count)) {
+    for (const auto& server : filledPart(get.from.*Table::entries, get.from.*Table::count)) {
         if (isListed(server, builtInApplication))
             texts.push_back(describe(server));
     }
     get.texts(texts);
 }
 
-constexpr EntryRule<Record> rules[] = {
+constexpr FillRule<Record> rules[] = {
     {TELEMETRYSERVER_SCHEMASERVER, mox_populate_telemetry_server<SchemaServers>},
     {TELEMETRYSERVER_STREAMSERVER, mox_populate_telemetry_server<StreamServers>},
 };
@@ -118,7 +118,7 @@ constexpr EntryRule<Record> rules[] = {
 
 MOX_Result mox_GetTelemetryServerInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    auto& object = requiredInput(session, instance, "");
+    auto& object = requiredObject(session, instance);
     const auto stored = readConfiguration();
     if (!stored)
         addObjectError(session, object, libraryError(MOX_OBJECT_NOT_FOUND, unreadable));

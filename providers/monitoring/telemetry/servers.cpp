@@ -50,12 +50,12 @@ Server<Entry> withAddress(const Entry& entry)
 
 void getPort(auto& get)
 {
-    get.entry.port ? get.value(*get.entry.port) : get.unsupported();
+    get.from.port ? get.value(*get.from.port) : get.unsupported();
 }
 
-void getStreamState(EntryGet<Server<Stream>>& get)
+void getStreamState(GetFrom<Server<Stream>>& get)
 {
-    if (const char* word = wordOfValue(srvOpStateTbl, get.entry.state))
+    if (const char* word = wordOfValue(srvOpStateTbl, get.from.state))
         get.value(word);
 }
 
@@ -70,12 +70,12 @@ struct SchemaClass : SchemaServers {
     static constexpr char noneStored[] = "No valid schema server configuration";
     static constexpr char unknownName[] = "Invalid Schema server name";
 
-    static constexpr EntryRule<Server<Entry>> rules[] = {
+    static constexpr FillRule<Server<Entry>> rules[] = {
         {TELEMETRYSCHEMA_APPID, getText<&Entry::application>},
         {TELEMETRYSCHEMA_SCHEMASERVERNAME, getText<&Entry::name>},
-        {TELEMETRYSCHEMA_SCHEMASERVERIP, [](auto& get) { get.value(get.entry.host); }},
+        {TELEMETRYSCHEMA_SCHEMASERVERIP, [](auto& get) { get.value(get.from.host); }},
         {TELEMETRYSCHEMA_SCHEMASERVERPORT, getPort},
-        {TELEMETRYSCHEMA_SECUREMODE, [](auto& get) { get.value(get.entry.scheme == "https"); }},
+        {TELEMETRYSCHEMA_SECUREMODE, [](auto& get) { get.value(get.from.scheme == "https"); }},
     };
 
     // If the request lacks the property, a change keeps the server's scheme.
@@ -99,13 +99,13 @@ struct StreamClass : StreamServers {
     static constexpr char noneStored[] = "No valid stream server configuration";
     static constexpr char unknownName[] = "Invalid Stream server name";
 
-    static constexpr EntryRule<Server<Entry>> rules[] = {
+    static constexpr FillRule<Server<Entry>> rules[] = {
         {TELEMETRYSTREAM_APPID, getText<&Entry::application>},
         {TELEMETRYSTREAM_STREAMSERVERNAME, getText<&Entry::name>},
-        {TELEMETRYSTREAM_STREAMSERVERIP, [](auto& get) { get.value(get.entry.host); }},
+        {TELEMETRYSTREAM_STREAMSERVERIP, [](auto& get) { get.value(get.from.host); }},
         {TELEMETRYSTREAM_STREAMSERVERPORT, getPort},
         {TELEMETRYSTREAM_PROTOCOL,
-         [](auto& get) { get.value(wordOfValue(protocols, get.entry.protocol, "plaintext")); }},
+         [](auto& get) { get.value(wordOfValue(protocols, get.from.protocol, "plaintext")); }},
         {TELEMETRYSTREAM_STATE, getStreamState},
     };
 
@@ -203,7 +203,7 @@ MOX_Result fillServer(MOX_Session* session, MOX_Instance& object, const typename
 template <typename Class>
 MOX_Result getServer(MOX_Session* session, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredInput(session, instance, ""), MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     const auto application = requiredOfObject(request, Class::application, missingApplication);
     const auto name = requiredOfObject(request, Class::name, Class::missingName);
     const auto stored = readConfiguration();
@@ -226,7 +226,7 @@ MOX_Result listServers(MOX_Session* session, const MOX_ClassId* id, MOX_Instance
     if (!stored)
         return list.error(libraryError(MOX_OBJECT_NOT_FOUND, unreadable), MOX_OP_ENUMERATE_INSTANCES);
     const auto& table = (*stored).*Class::entries;
-    for (const auto& entry : itemsInUse(table, application ? std::size(table) : (*stored).*Class::count)) {
+    for (const auto& entry : filledPart(table, application ? std::size(table) : (*stored).*Class::count)) {
         if (isListed(entry, application))
             check(fillServer<Class>(session, list.add(), entry));
     }

@@ -194,7 +194,7 @@ struct TestSet : PropertySet {
         hasFault |= fault != nullptr;
     }
 
-    const bool rest = session->flags != 0;
+    const bool rest = isRestSession(session);
     Test test;
     std::optional<DportAction> action;
     bool hasFault = false;
@@ -311,7 +311,7 @@ void runOperation(const ObjectRequest& request, int32_t position)
         refuseObject(request, MOX_FAILED, missingPort);
     Test test(requirePort(request, ZORVANT_PORTDIAGOPERATION_PORTNAME_ID, *named));
 
-    const bool isRest = request.session->flags != 0;
+    const bool isRest = isRestSession(request.session);
     const auto refuseAction = [&] {
         refuseProperty({request.session, request.instance, MOX_OP_SET}, ZORVANT_PORTDIAGOPERATION_DIAGSTART_ID,
                        optionError(invalidAction));

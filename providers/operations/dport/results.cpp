@@ -59,7 +59,7 @@ struct ResultGet : PropertyGet {
     const char* yesOrNo(bool yes) const { return yes ? word("yes", "Yes") : word("no", "No"); }
 
     const DportPortResult& test;
-    const bool rest = session->flags != 0;
+    const bool rest = isRestSession(session);
 };
 
 SlotPort placeOf(int32_t port)
@@ -354,9 +354,7 @@ void setSlotPortKey(MOX_Session* session, MOX_Instance& object, int32_t port)
 
 MOX_Result mox::mox_GetPortDiag(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
     auto named = slotPortKey(*instance);
     if (!named)
         named = nameKey(*instance, ZORVANT_PORTDIAG_NAME_ID);
@@ -386,7 +384,7 @@ MOX_Result mox::mox_EnumeratePortDiagInstances(MOX_Session* session, const MOX_C
     if (shown.replyError())
         return error(shown.replyError(), nullptr);
 
-    const bool isRest = session->flags != 0;
+    const bool isRest = isRestSession(session);
     for (const auto& test : shown.results()) {
         if (test.error != 0)
             continue;

@@ -115,7 +115,8 @@ public:
         else
             launch(request);
         addResult(operation, withoutPassword(session, *parameters));
-        MOX_LOG(5, "%s\n", request.cleanInstall ? "firmwaredownload cleaninstall Success" : "firmwaredownload Success");
+        MOX_LOG(Debug, "%s\n",
+                request.cleanInstall ? "firmwaredownload cleaninstall Success" : "firmwaredownload Success");
     }
 
 private:

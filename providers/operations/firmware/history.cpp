@@ -55,7 +55,7 @@ void getTimeStamp(EntryGet& get)
     if (const auto text = isTime ? mox_TimeToRFC3339(mktime(&local)) : ""; !text.empty())
         get.valueAs(mox_ptype_string, text.c_str());
     else
-        MOX_LOG(5, "Error in converting to IETF. Time = %s\n", written.c_str());
+        MOX_LOG(Debug, "Error in converting to IETF. Time = %s\n", written.c_str());
 }
 
 void getSwitchName(EntryGet& get)
@@ -81,7 +81,7 @@ MOX_Result mox_EnumerateFirmwareHistoryInstance(MOX_Session* session, const MOX_
     if (!session)
         return failure(MOX_INVALID_PARAMETER, "Invalid context");
     ListBuilder list(session, id, targetWwn, out);
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return list.finish(IfNone::AddEmptyList);
     int32_t recordsLeft = 0;
     const std::unique_ptr<Glog, decltype(&glog_closelog)> log(glog_openlog(firmwareLog, &recordsLeft), glog_closelog);
@@ -91,7 +91,7 @@ MOX_Result mox_EnumerateFirmwareHistoryInstance(MOX_Session* session, const MOX_
     if (!log)
         return error("Open log failed.Unable to retrieve version history.");
     if (recordsLeft <= 0) {
-        MOX_LOG(5, "No records found\n");
+        MOX_LOG(Debug, "No records found\n");
         return success();
     }
     while (recordsLeft > 0) {

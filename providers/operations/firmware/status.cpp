@@ -71,7 +71,7 @@ FirmwareSteps firmwareSteps()
         char text[512] = "";
         auto& step = steps.all.emplace_back();
         if (fup_status_get(number, &step.time, name, &step.message, detail) != 0) {
-            MOX_LOG(3, "fup_status_get failed\n");
+            MOX_LOG(Failure, "fup_status_get failed\n");
             continue;
         }
         bestEffort(fup_status_msg(step.message, text));
@@ -96,7 +96,7 @@ MOX_Result mox_EnumeratestatusKeys(MOX_Session* session, const MOX_ClassId* id, 
 {
     constexpr size_t longestIgnored = 20;
     *out = nullptr;
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_NO_RESOURCES);
     return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
         UpgradeGet get(session, object);

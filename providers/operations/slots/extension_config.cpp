@@ -90,8 +90,8 @@ Task mox_ValidateExtnCfgParamsInstance(const ObjectRequest& request)
     if (!resetLan && !clear && !toDefaults)
         validation.refuse("No configuration option specified in the request.", "No config operation is specified");
 
-    MOX_LOG(3, "Validate(S:%d/DP:%d): inputs Global:%d, Clear: %d, Default %d", int(*slot), int(processor.value_or(-1)),
-            resetLan, clear, toDefaults);
+    MOX_LOG(Failure, "Validate(S:%d/DP:%d): inputs Global:%d, Clear: %d, Default %d", int(*slot),
+            int(processor.value_or(-1)), resetLan, clear, toDefaults);
     return {static_cast<int32_t>(*slot), processor, clear ? ESM_CLEAR : ESM_TO_DEFAULTS};
 }
 

@@ -245,12 +245,12 @@ void getElapsedTime(StatusGet& get)
 
 void getPercentage(StatusGet& get)
 {
-    get.value(get.session->flags != 0 ? mox_getPercentageStatus(get.record) : 0);
+    get.value(isRestSession(get.session) ? mox_getPercentageStatus(get.record) : 0);
 }
 
 void getOperation(StatusGet& get)
 {
-    get.value(get.session->flags != 0 ? get.record.methodName : " ");
+    get.value(isRestSession(get.session) ? get.record.methodName : " ");
 }
 
 // Shows the steps of an upgrade as messages. If a step has failed, the request fails with its text.
@@ -320,7 +320,7 @@ void getCommandOutput(StatusGet& get)
 {
     if (!get.isNew)
         return;
-    if (get.session->flags == 0 || !isOperation(get.record, "CLICommand") || !isFinished(get.record))
+    if (!isRestSession(get.session) || !isOperation(get.record, "CLICommand") || !isFinished(get.record))
         return get.unsupported();
     const auto output = readFile(requestFile(get.record.id));
     if (!output)

@@ -87,7 +87,7 @@ MOX_Result listFeatures(MOX_Session* session, ListBuilder list, const std::vecto
             return getProperties(get, rules);
         });
     }
-    return list.finish(session->flags != 0 ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 } // namespace
@@ -108,9 +108,9 @@ MOX_Result mox_EnumerateDynamicFeaturewyrInstances(MOX_Session* session, const M
     *out = nullptr;
     const auto table = askTool(session, {"/tarix/cliexec/dft", "--show", "-all", "-R"});
     if (!table.succeeded()) {
-        MOX_LOG(3, "DFT_fill_table failed. rc = %d\n", table.status);
+        MOX_LOG(Failure, "DFT_fill_table failed. rc = %d\n", table.status);
         return failure(MOX_NO_RESOURCES,
-                       session->flags == 0 ? "cannot allocate memory for object array" : commandFailed);
+                       isRestSession(session) ? commandFailed : "cannot allocate memory for object array");
     }
     return listFeatures(session, {session, id, targetWwn, out}, table.lines(), internalRules);
 }

@@ -85,7 +85,7 @@ void getPortFPIState(FcPortGet& get)
 {
     const auto& latencies = get.sharedByAll<Latencies>();
     if (latencies.code != 0)
-        MOX_LOG(2, "Md_err(%d) returned: %d, reason: %s", get.port, latencies.code,
+        MOX_LOG(Notice, "Md_err(%d) returned: %d, reason: %s", get.port, latencies.code,
                 monitoringWords(latencies.code).c_str());
     const MapEntry entry[] = {{"FPIState", std::to_string(latencies.of(get.port).value_or(0))}};
     get.maps(entry);

@@ -273,13 +273,12 @@ void applyErrorCorrection(FcPortSet& set)
 
 void applyDport(FcPortSet& set)
 {
-    constexpr int32_t notSupported = 0xff1010;
     constexpr int nothingToChange = 1;
     const auto* property = set.changes.dport;
     if (!property)
         return;
     if (isQsfpPort(set.port))
-        set.refuse(notSupported, "D-Port not supported on QSFP port on this platform");
+        set.refuse(MOX_NOT_ON_PLATFORM, "D-Port not supported on QSFP port on this platform");
     const int32_t enable = numberIn(property);
     const int code = portCfgDport(set.port, enable, set.changes.dportDwdm, 0);
     if (code == nothingToChange)

@@ -130,7 +130,7 @@ std::vector<InstancePtr> keyedObjects(MOX_Session* session, const std::vector<in
     for (const int32_t port : ports) {
         auto& object = *objects.emplace_back(newObject(session, owner.data(), ZORVANT_MEDIA_ID));
         setSystemKeys(session, object, system);
-        if (session->flags != 0)
+        if (isRestSession(session))
             set(session, object, restKey, restName(port));
         else
             set(session, object, ZORVANT_MEDIA_DEVICEID_ID, deviceId(port));
@@ -171,7 +171,7 @@ MOX_Result listForRest(MOX_Session* session, const MOX_ClassId& id, const uint8_
     const auto tePorts = portsWhere(isTeRow);
     // GE ports count even without a module.
     session->objectCount = static_cast<int32_t>(fcPorts.size() + tePorts.size()) + gePortCount();
-    MOX_LOG(6, "num_objects = %d\n", session->objectCount);
+    MOX_LOG(Trace, "num_objects = %d\n", session->objectCount);
 
     const auto system = systemName();
     MediaHealth health;
@@ -220,7 +220,7 @@ MOX_Result mox::mox_MediaEnumerateInstance(MOX_Session* session, const MOX_Class
     if (!out)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     *out = nullptr;
-    return session->flags != 0 ? listForRest(session, *id, targetWwn, out) : listForCim(session, out);
+    return isRestSession(session) ? listForRest(session, *id, targetWwn, out) : listForCim(session, out);
 }
 
 MOX_Result mox_CreateTEMediaObjectWithKeys(MOX_Session* session, const uint8_t switchWwn[8], int32_t port,

@@ -273,7 +273,7 @@ MOX_Result listKeys(MOX_Session* session, ListBuilder& list, const PortKeys& key
         setSystemKeys(session, object, system);
         setPortKeys(session, object, keys, port);
     }
-    return list.finish(session->flags != 0 ? IfNone::AddEmptyList : IfNone::NoEntries);
+    return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 
 // ---- Reading and resetting
@@ -285,7 +285,7 @@ Allocated<PortSamples> fetchSamples()
     PortSamples* samples = nullptr;
     if (getSamData(&samples) == 0)
         return Allocated<PortSamples>(samples);
-    MOX_LOG(3, "Missing historical ports stats.");
+    MOX_LOG(Failure, "Missing historical ports stats.");
     return nullptr;
 }
 
@@ -367,7 +367,7 @@ MOX_Result mox::mox_EnumerateSwitchFCPortStatsInstances(MOX_Session* session, co
     const auto ports = listedPorts(session, PORTS_ALL);
     const auto system = systemName();
     session->objectCount = static_cast<int32_t>(ports.size());
-    MOX_LOG(6, "num_entries  =  %d\n", session->objectCount);
+    MOX_LOG(Trace, "num_entries  =  %d\n", session->objectCount);
     RowWriter rows(session, targetWwn, *id, out);
     for (const int32_t port : ports) {
         auto& row = rows.next();
@@ -404,7 +404,7 @@ MOX_Result mox::mox_EnumerateEthernetPortErrorStatsInstanceKeys(MOX_Session* ses
     const auto owner = switchWwn();
     ListBuilder list(session, id, owner.data(), out);
     const auto ports = mox_EthernetPortList();
-    if (ports.empty() && session->flags != 0)
+    if (ports.empty() && isRestSession(session))
         return list.error(libraryError(MOX_OBJECT_NOT_FOUND, "No ports found in the switch"),
                           MOX_OP_ENUMERATE_INSTANCES);
     return listKeys(session, list, ethernetKeys, ports);

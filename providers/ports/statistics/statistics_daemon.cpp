@@ -61,10 +61,10 @@ const DumpFailure* findFailure(std::span<const DumpFailure> failures, DumpStatus
 // it answers a later request.
 void handOverDump(MOX_Session& session)
 {
-    if (session.flags != 0)
+    if (isRestSession(session))
         session.nothingWritten = 0;
     else
-        removeFile(format("/tmp/restresponse_%lu", static_cast<unsigned long>(pthread_self())));
+        removeFile(ResponseFile(true).name);
 }
 
 } // namespace

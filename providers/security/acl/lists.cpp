@@ -34,7 +34,7 @@ MOX_Result listSwitches(MOX_Session* session, ListBuilder list, AclDatabase data
         const int domain = domainOf(wwn);
         auto& row = list.add();
         answer(row, ZORVANT_SECURITYACTIVEFCS_SWITCHWWN_ID, member);
-        answerIf(domain > 0 || session->flags, row, ZORVANT_SECURITYACTIVEFCS_DOMAINID_ID, std::max(domain, 0));
+        answerIf(domain > 0 || isRestSession(session), row, ZORVANT_SECURITYACTIVEFCS_DOMAINID_ID, std::max(domain, 0));
         answer(row, ZORVANT_SECURITYACTIVEFCS_SWITCHNAME_ID, nameOfDomain(domain).value_or("Unknown"));
         if (auto* isPrimary = find(row, ZORVANT_SECURITYACTIVEFCS_ISFCSPRIMARY_ID))
             setValue(*isPrimary, secIsSwitchPrimary(wwn.data()) != 0);
@@ -69,13 +69,13 @@ void fillDccMember(const MOX_Session& session, MOX_Instance& row, const std::str
     auto name = domain > 0 ? nameOfDomain(domain) : std::nullopt;
     if (hasPorts && !name) {
         name = "Unknown";
-        domain = session.flags ? 0 : domain;
+        domain = isRestSession(session) ? 0 : domain;
     }
 
     answer(row, ZORVANT_SECURITYACTIVEDCC_POLICYNAME_ID, policyName);
     answer(row, ZORVANT_SECURITYACTIVEDCC_WWN_ID, wwn == "EMPTY" ? "" : wwn);
     answer(row, ZORVANT_SECURITYACTIVEDCC_MEMBERTYPE_ID, name ? "switch" : "device");
-    answerIf(domain > 0 || (domain == 0 && session.flags), row, ZORVANT_SECURITYACTIVEDCC_DOMAINID_ID, domain);
+    answerIf(domain > 0 || (domain == 0 && isRestSession(session)), row, ZORVANT_SECURITYACTIVEDCC_DOMAINID_ID, domain);
     answerIf(name && !name->empty(), row, ZORVANT_SECURITYACTIVEDCC_SWITCHNAME_ID, name.value_or(""));
     if (hasPorts)
         answerMaps(row, ZORVANT_SECURITYACTIVEDCC_PORTS_ID, portsIn(member.substr(open + 1)));
@@ -180,7 +180,7 @@ MOX_Result mox::mox_EnumeratePolicySize(MOX_Session* session, const MOX_ClassId*
 
 MOX_Result mox::mox_GetSecurityPolicySizeInstances(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     fillSizes({session, *instance, MOX_OP_GET});
     return success();

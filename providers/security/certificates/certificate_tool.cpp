@@ -178,11 +178,11 @@ std::string checkedTag(const ObjectRequest& request, const MOX_PropertyDesc& des
 {
     const auto tag = givenText(request, descriptor);
     if (tag && tag->size() > longestTag) {
-        MOX_LOG(3, "keypair Name exceeds maximum length %zu\n", longestTag);
+        MOX_LOG(Failure, "keypair Name exceeds maximum length %zu\n", longestTag);
         request.refuse(TAG_TOO_LONG, certExitCodeText(TAG_TOO_LONG));
     }
     if (tag && (hasControlCharacter(*tag) || secValidateExtensionKeypairName(tag->c_str()) != 0)) {
-        MOX_LOG(3, "Invalid keypair name\n");
+        MOX_LOG(Failure, "Invalid keypair name\n");
         request.refuse(BAD_TAG_CHARACTERS, certExitCodeText(BAD_TAG_CHARACTERS));
     }
     return tag.value_or("");
@@ -259,7 +259,7 @@ const char* certExitCodeText(int exitCode)
 
 mox_obj_err_t extensionError(const ToolRun& run, const std::string& verb)
 {
-    MOX_LOG(3, "Failed to execute seccert %s cmd,rc = %d, exit status = %d\n", verb.c_str(), run.status,
+    MOX_LOG(Failure, "Failed to execute seccert %s cmd,rc = %d, exit status = %d\n", verb.c_str(), run.status,
             run.exitCode());
     // An error record with the code 0 would count as no error.
     const int code = run.status == -1 || run.exitCode() == 0 ? -1 : run.exitCode();
@@ -270,7 +270,7 @@ std::string certImportStatusText(const ToolRun& run, const std::string& verb, co
                                  const std::string& host)
 {
     const int code = run.exitCode();
-    MOX_LOG(3, "exit code [%d (%d, %d)]", run.status, code, errno);
+    MOX_LOG(Failure, "exit code [%d (%d, %d)]", run.status, code, errno);
     const auto both = certificate.type + ' ' + certificate.entityOption();
     if (code >= FIRST_VERIFICATION_CODE && code <= LAST_VERIFICATION_CODE)
         return X509_verify_cert_error_string(code);

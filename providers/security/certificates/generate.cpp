@@ -254,7 +254,7 @@ ToolRun generate(const Generation& asked)
 
 MOX_Result mox_CreateSecCertMgmtInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     Generation asked(session, *instance);
     check(setProperties(asked, rules));

@@ -21,7 +21,7 @@ bool policyExists(int application, const EsmIpsecPolicy& key)
     const int status = esm_ipsec_get(application, &key, 0, &found, &count);
     const bool exists = status == 0 && count == 1 && found;
     if (!exists)
-        MOX_LOG(3, "IPsec %s: %d/%d [%d %p]\n", key.name, status, 0, count, static_cast<void*>(found));
+        MOX_LOG(Failure, "IPsec %s: %d/%d [%d %p]\n", key.name, status, 0, count, static_cast<void*>(found));
     free(found);
     return exists;
 }
@@ -34,7 +34,7 @@ std::string restartSessions(const ObjectRequest& request)
         return "Missing restart operation property.";
     if (textOf(*action) != "restart-ike-sessions")
         return "Invalid restart operation property.";
-    if (!IsESMCapableFCIPSwitch() && request.session->flags != 0)
+    if (!IsESMCapableFCIPSwitch() && isRestSession(request.session))
         return "This operation is only supported on Extension platform.";
     const auto* name = find(request.instance, ZORVANT_RESTARTOP_IPSECPOLICYNAME_ID);
     if (!name)

@@ -26,7 +26,7 @@ Import readImport(const ObjectRequest& request)
 {
     Import asked{requiredCertificate(request, ZORVANT_SECURITYCERTIFICATEOPERATION_CERTIFICATEENTITY_ID,
                                      ZORVANT_SECURITYCERTIFICATEOPERATION_CERTIFICATETYPE_ID,
-                                     request.session->flags == 0 ? Types::WithKafka : Types::Usual)};
+                                     isRestSession(request.session) ? Types::Usual : Types::WithKafka)};
     const auto ofExtension = [&](const MOX_PropertyDesc& descriptor) -> const MOX_PropertyDesc& {
         if (find(request.instance, descriptor) && !asked.certificate.ofExtension())
             request.refuse(MOX_NOT_SUPPORTED,

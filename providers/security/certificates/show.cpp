@@ -51,7 +51,7 @@ void fill(MOX_Instance& instance, const MOX_PropertyDesc& descriptor, std::strin
 
 MOX_Result mox_GetSecCertMgmtInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     auto certificate = requiredCertificate(request, ZORVANT_SECCERT_SHOW_CERTIFICATEENTITY_ID,

@@ -10,7 +10,7 @@
 #include "providers/security/crypto/store.h"
 #include "providers/security/default_switch.h"
 #include "providers/security/errors.h"
-#include "providers/security/tools.h"
+#include "providers/security/security_tools.h"
 #include "tarix/crypto.h"
 #include "tarix/ls.h"
 #include "tarix/security.h"
@@ -196,8 +196,8 @@ std::vector<std::string> commandFor(const char* group, const char* attribute, co
 int security_cmd_execute(const std::vector<std::string>& command)
 {
     const auto result = runChild(command, {.timeLimit = cryptoTimeLimit});
-    MOX_LOG(6, "Response: %s\n", result.output.c_str());
-    MOX_LOG(6, "Execute CMD [%s] Ret [%d]\n", joinList(command, " ").c_str(), result.status);
+    MOX_LOG(Trace, "Response: %s\n", result.output.c_str());
+    MOX_LOG(Trace, "Execute CMD [%s] Ret [%d]\n", joinList(command, " ").c_str(), result.status);
     return result.status;
 }
 

@@ -7,7 +7,7 @@
 #include "platform/text/comma_lists.h"
 #include "platform/text/words.h"
 #include "providers/security/crypto/store.h"
-#include "providers/security/tools.h"
+#include "providers/security/security_tools.h"
 #include "tarix/crypto.h"
 #include "tarix/security.h"
 
@@ -68,7 +68,7 @@ int32_t selfTestsOf(Tests wanted)
     int32_t result = 0;
     for (const auto& test : selfTests) {
         if ((wanted == Tests::All || test.among == wanted) && test.run() != 1) {
-            MOX_LOG(3, "%s failed\n", test.function);
+            MOX_LOG(Failure, "%s failed\n", test.function);
             result = -1;
         }
     }
@@ -89,7 +89,7 @@ int32_t selfTestsParam(int32_t code)
 {
     if (code >= 0 && selfTests[code].run() == 1)
         return 0;
-    MOX_LOG(3, "SelfTest param failed for param %d\n", code);
+    MOX_LOG(Failure, "SelfTest param failed for param %d\n", code);
     return -1;
 }
 
@@ -181,7 +181,7 @@ int testIntegrity(const SetOption& option)
 
 int notSupported()
 {
-    MOX_LOG(5, "This operation is not supported on this platform");
+    MOX_LOG(Debug, "This operation is not supported on this platform");
     return -1;
 }
 
@@ -246,7 +246,7 @@ bool matches(const SetOption& option, const std::string& running)
 {
     const auto mismatch = firstMismatch(option.value, running);
     if (mismatch)
-        MOX_LOG(6, "Mismatch:: Received- %s\tConfigured- %s\n", mismatch->first.c_str(), mismatch->second.c_str());
+        MOX_LOG(Trace, "Mismatch:: Received- %s\tConfigured- %s\n", mismatch->first.c_str(), mismatch->second.c_str());
     return !mismatch;
 }
 
@@ -254,7 +254,7 @@ bool hasSelfTests(const SetOption& option)
 {
     const int state = secFipsGet("fips.selftests");
     if (state < 0) {
-        MOX_LOG(3, "%s",
+        MOX_LOG(Failure, "%s",
                 option.code == OPT_FIPS_SELFTESTS ? "ERROR:Failed to get fips simulate configuration..."
                                                   : "ERROR:Failed to get fips selftests configuration...");
         return false;
@@ -278,7 +278,7 @@ bool hasDataProcessorTests(const SetOption& option)
 
 bool unverifiable(const SetOption& option)
 {
-    MOX_LOG(5, "\"%s\" is an unverifiable configuration.", option.name);
+    MOX_LOG(Debug, "\"%s\" is an unverifiable configuration.", option.name);
     return true;
 }
 

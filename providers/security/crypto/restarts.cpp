@@ -3,7 +3,7 @@
 #include "platform/result.h"
 #include "providers/security/crypto/options.h"
 #include "providers/security/crypto/store.h"
-#include "providers/security/tools.h"
+#include "providers/security/security_tools.h"
 #include "tarix/crypto.h"
 
 namespace mox {
@@ -12,7 +12,7 @@ namespace {
 int tell(const char* subcommand, const char* purpose)
 {
     const int code = runChild({cipherTool, subcommand}).exitCode();
-    MOX_LOG(6, "%s, status - %d", purpose, code);
+    MOX_LOG(Trace, "%s, status - %d", purpose, code);
     return code;
 }
 
@@ -25,10 +25,10 @@ void restartServices(uint32_t restarts, uint32_t requestFlags)
         bestEffort(secTerminateSSHSess());
     }
     if (restarts & RESTART_HTTPS_CERT_CLEANUP) {
-        MOX_LOG(6, "Clean up HTTPS certificates, restarting the service");
+        MOX_LOG(Trace, "Clean up HTTPS certificates, restarting the service");
         startLater({}, {certificateTool, "delete", "-all", "https", "-f"});
     } else if (restarts & RESTART_HTTPS) {
-        MOX_LOG(6, "Restarting HTTPS service and tessilor");
+        MOX_LOG(Trace, "Restarting HTTPS service and tessilor");
         restartHttps();
     } else if (requestFlags & TMPL_FLAG_HTTPS_APPLY_FAILED) {
         tell("httpnotifyfail", "Sending cert change fail notification");

@@ -5,7 +5,7 @@
 #include "platform/result.h"
 #include "platform/text/words.h"
 #include "providers/security/crypto/store.h"
-#include "providers/security/tools.h"
+#include "providers/security/security_tools.h"
 #include "tarix/chassis.h"
 #include "tarix/crypto.h"
 #include "tarix/ham.h"
@@ -74,7 +74,7 @@ bool isHttpsProtocol(const SetOption& option)
         return isProtocol(option);
     if (!standbyIsOlderThan(9, 0, 0))
         return true;
-    MOX_LOG(5, "Standby CP doesnot support TLSv1.3");
+    MOX_LOG(Debug, "Standby CP doesnot support TLSv1.3");
     return false;
 }
 

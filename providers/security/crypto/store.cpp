@@ -90,7 +90,7 @@ std::optional<std::string> storedOption(int32_t option)
     const InDefaultSwitch chassis;
     auto value = setting->isText() ? readText(setting->key) : readYesOrNo(setting->key);
     if (!value)
-        MOX_LOG(6, "Failed to get %s from the config file\n", setting->key);
+        MOX_LOG(Trace, "Failed to get %s from the config file\n", setting->key);
     return value;
 }
 
@@ -104,7 +104,7 @@ bool storeOption(int32_t option, const std::string& value)
                          : configUpdate() < 0                 ? "Config update failed"
                                                               : nullptr;
     if (failed)
-        MOX_LOG(6, "%s", failed);
+        MOX_LOG(Trace, "%s", failed);
     return !failed;
 }
 

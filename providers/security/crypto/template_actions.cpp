@@ -11,7 +11,7 @@
 #include "providers/security/crypto/store.h"
 #include "providers/security/crypto/template_file.h"
 #include "providers/security/errors.h"
-#include "providers/security/tools.h"
+#include "providers/security/security_tools.h"
 #include "tarix/crypto.h"
 
 namespace mox {
@@ -77,7 +77,7 @@ void applyTemplate(const ObjectRequest& request, const std::string& name)
 {
     const auto text = readTemplate(name);
     if (!text) {
-        MOX_LOG(6, "Template file not available");
+        MOX_LOG(Trace, "Template file not available");
         request.refuse(actionError(NO_TEMPLATE, "Apply failed: Template is empty or does not exist"));
     }
     Template wanted(*text);

@@ -40,7 +40,7 @@ void checkVersion(std::string_view line)
 {
     const auto version = trimbuffer(line.substr(std::min(line.find(' '), line.size())));
     if (!version.starts_with('0'))
-        MOX_LOG(5, "Unsupported version, continuing.. .");
+        MOX_LOG(Debug, "Unsupported version, continuing.. .");
 }
 
 } // namespace
@@ -64,7 +64,7 @@ Replacement::~Replacement()
     if (accepted)
         unlink(aside.c_str());
     else if (hasRoom && (hadOld ? rename(aside.c_str(), file.c_str()) : unlink(file.c_str())) != 0)
-        MOX_LOG(6, "File remove failed");
+        MOX_LOG(Trace, "File remove failed");
 }
 
 bool saveTemplates(const std::string& path)

@@ -6,7 +6,7 @@
 #include "platform/system/files.h"
 #include "providers/security/crypto/template_file.h"
 #include "providers/security/errors.h"
-#include "providers/security/tools.h"
+#include "providers/security/security_tools.h"
 
 namespace mox {
 

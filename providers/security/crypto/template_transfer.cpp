@@ -13,7 +13,7 @@
 #include "platform/text/words.h"
 #include "providers/security/crypto/template_file.h"
 #include "providers/security/errors.h"
-#include "providers/security/tools.h"
+#include "providers/security/security_tools.h"
 #include "tarix/crypto.h"
 
 namespace mox {
@@ -121,7 +121,7 @@ bool remotePathFits(const TemplateTransferArgs& transfer)
 {
     if (strlen(transfer.remotePath) <= longestRemotePath)
         return true;
-    MOX_LOG(3, "\n Remote file name length should be less than 256 characters");
+    MOX_LOG(Failure, "\n Remote file name length should be less than 256 characters");
     return false;
 }
 
@@ -189,7 +189,7 @@ int sendBySftp(const TemplateTransferArgs& transfer, const std::string& file)
 {
     const ScratchFile batch(batchFile, "put " + sshPath(file) + ' ' + sshPath(transfer.remotePath) + '\n');
     if (!batch.written) {
-        MOX_LOG(3, "File open error ");
+        MOX_LOG(Failure, "File open error ");
         return -1;
     }
     return runSshTool(transfer, {"/usr/bin/sftp", "-oBatchMode=no", "-b", path(batchFile)},

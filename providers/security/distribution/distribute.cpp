@@ -98,7 +98,7 @@ void announce(const Distribution& request, Status& status)
 Outcome sendToGateways(const Distribution& request, Status& status)
 {
     constexpr size_t longestNode = 54;
-    MOX_LOG(4, "AG exist(%d), copying AG data", request.gatewayCount);
+    MOX_LOG(Info, "AG exist(%d), copying AG data", request.gatewayCount);
     const auto outcome = send(request, true);
     if (outcome.code != 0)
         return outcome;

@@ -68,7 +68,7 @@ void setConfigParameter(Set& set, int32_t value)
     const auto& [setting, event] = configParamTable[set.row()];
     const auto change = changeSetting(setting, value, set.current());
     if (change.code == SETTING_INVALID)
-        MOX_LOG(3, "setConfigParameter: min=%d, max=%d, val=%d", static_cast<int>(setting.minimum),
+        MOX_LOG(Failure, "setConfigParameter: min=%d, max=%d, val=%d", static_cast<int>(setting.minimum),
                 static_cast<int>(setting.maximum), value);
     if (change.failed())
         return stopWith(set, change);
@@ -117,9 +117,7 @@ constexpr PropertyRule<Get, Set> rules[] = {
 
 MOX_Result mox_GetConfigureConfigInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    Get get(session, *instance);
+    Get get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }
 
@@ -142,9 +140,7 @@ MOX_Result mox_EnumerateConfigureConfigKeys(MOX_Session* session, const MOX_Clas
 
 MOX_Result mox_SetConfigureConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    Set set(session, *instance);
+    Set set(session, requiredObject(session, instance));
     return setProperties(set, rules);
 }
 

@@ -152,9 +152,7 @@ constexpr PropertyRule<LoginGet, LoginSet> rules[] = {
 
 MOX_Result mox_GetConfigureLoginInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    LoginGet get(session, *instance);
+    LoginGet get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }
 
@@ -163,16 +161,14 @@ MOX_Result mox_EnumerateConfigureLoginKeys(MOX_Session* session, const MOX_Class
                                            MOX_InstanceList* out)
 {
     *out = nullptr;
-    if (!session || session->flags == 0)
+    if (!isRestSession(session))
         return failure(MOX_NO_RESOURCES);
     return enumerateOne(session, id, targetWwn, out, mox_GetConfigureLoginInstance);
 }
 
 MOX_Result mox_SetConfigureLoginInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    LoginSet set(session, *instance);
+    LoginSet set(session, requiredObject(session, instance));
     setProperties(set, rules);
     applyEnforceMode(set);
     if (set.status.failed())

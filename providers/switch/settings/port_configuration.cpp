@@ -16,7 +16,7 @@ namespace {
 
 void stopWith(PropertyTurn& turn, const SettingStatus& status)
 {
-    MOX_LOG(3, "%s: Error! %s (rc %d)", turn.descriptor().name, status.text.c_str(), status.code);
+    MOX_LOG(Failure, "%s: Error! %s (rc %d)", turn.descriptor().name, status.text.c_str(), status.code);
     turn.report(settingError(status, MOX_AREA_APPLICATION));
     turn.stop();
 }
@@ -147,9 +147,7 @@ constexpr PropertyRule<PropertyGet, PortSet> rules[] = {
 
 MOX_Result mox_GetConfigurePortInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    PropertyGet get(session, *instance);
+    PropertyGet get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }
 
@@ -161,9 +159,7 @@ MOX_Result mox_EnumerateConfigurePortInstances(MOX_Session* session, const MOX_C
 
 MOX_Result mox_SetConfigurePortInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    PortSet set(session, *instance);
+    PortSet set(session, requiredObject(session, instance));
     setProperties(set, rules);
     if (set.dportsChanged)
         applyConfiguration(set);

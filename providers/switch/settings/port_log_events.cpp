@@ -67,9 +67,7 @@ constexpr auto rules = [] {
 
 MOX_Result mox_GetConfigurePortlogInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    EventsGet get(session, *instance);
+    EventsGet get(session, requiredObject(session, instance));
     readEventStatus(get);
     return getProperties(get, rules);
 }
@@ -82,9 +80,7 @@ MOX_Result mox_EnumerateConfigurePortlogInstances(MOX_Session* session, const MO
 
 MOX_Result mox_SetConfigurePortlogInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    PropertySet set(session, *instance);
+    PropertySet set(session, requiredObject(session, instance));
     return setProperties(set, rules);
 }
 

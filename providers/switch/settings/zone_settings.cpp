@@ -17,7 +17,7 @@ constexpr char noNodeNamesKey[] = "zoning.check.nodeNameDisabled";
 
 void stopWith(PropertySet& set, const SettingStatus& status)
 {
-    MOX_LOG(3, "%s: Error! rc %d", set.descriptor().name, status.code);
+    MOX_LOG(Failure, "%s: Error! rc %d", set.descriptor().name, status.code);
     set.report(settingError(status, MOX_AREA_APPLICATION));
     set.stop();
 }
@@ -57,9 +57,7 @@ constexpr PropertyRule<> rules[] = {
 
 MOX_Result mox_GetConfigureZoneInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    PropertyGet get(session, *instance);
+    PropertyGet get(session, requiredObject(session, instance));
     return getProperties(get, rules);
 }
 
@@ -71,9 +69,7 @@ MOX_Result mox_EnumerateConfigureZoneInstances(MOX_Session* session, const MOX_C
 
 MOX_Result mox_SetConfigureZoneInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
-    PropertySet set(session, *instance);
+    PropertySet set(session, requiredObject(session, instance));
     return setProperties(set, rules);
 }
 

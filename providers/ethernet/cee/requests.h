@@ -2,7 +2,9 @@
 #pragma once
 
 #include "core/kit/enumeration.h"
+#include "core/kit/fill_from.h"
 #include "core/kit/list_values.h"
+#include "core/kit/refusals.h"
 #include "platform/allocated.h"
 #include "platform/ethernet_request.h"
 #include "platform/ports/port_lists.h"
@@ -16,12 +18,7 @@ namespace mox::inline cee {
 
 constexpr const char* invalidContext = "Invalid context";
 
-// The object of an operation. Without it or a session, the call fails with this text.
-MOX_Instance& requiredObject(const MOX_Session*, MOX_Instance*, std::string_view text = {});
 void requireSession(const MOX_Session*, MOX_InstanceList* out);
-
-// Refuses the request, but reports the error for another operation, because clients of some classes expect it there.
-[[noreturn]] void refuseAs(const ObjectRequest&, int32_t opcode, const mox_obj_err_t&);
 
 // Refuses the request with the code of a service.
 [[noreturn]] void mox_err_vyx_print(const ObjectRequest&, int32_t area, std::string_view text, int32_t code);
@@ -31,31 +28,6 @@ std::string objectKey(const ObjectRequest&, const MOX_PropertyDesc&, std::string
 
 // Whether the id of an entry is the word or the beginning of it.
 bool isNamed(const MOX_ValueMapEntry&, std::string_view word);
-
-// ---- Objects that are filled from one record
-
-template <typename Source>
-struct GetFrom : PropertyGet {
-    GetFrom(MOX_Session* session, MOX_Instance& instance, const Source& from)
-        : PropertyGet(session, instance), from(from)
-    {
-    }
-    const Source& from;
-};
-
-template <typename Source>
-using FillRule = PropertyRule<GetFrom<Source>>;
-
-template <auto field>
-constexpr auto showField = [](auto& get) { get.value(get.from.*field); };
-
-template <typename Source, size_t count>
-MOX_Result fillFrom(MOX_Session* session, MOX_Instance& instance, const Source& source,
-                    const FillRule<Source> (&rules)[count])
-{
-    GetFrom<Source> get(session, instance, source);
-    return getProperties(get, rules);
-}
 
 // ---- Replies
 

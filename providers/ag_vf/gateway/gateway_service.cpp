@@ -1,4 +1,4 @@
-#include "providers/ag_vf/gateway/service.h"
+#include "providers/ag_vf/gateway/gateway_service.h"
 
 #include "platform/log.h"
 #include "platform/ports/ports.h"
@@ -184,7 +184,7 @@ MOX_Result mox_ag_get_portstr_from_vmap_arr(const MOX_Property& list, const char
     });
     if (!failed(result) && !fits)
         result = failure(MOX_NO_RESOURCES, "Insufficient buffer for port string");
-    MOX_LOG(6, "%s: portstr:%s str_sz:%zu len:%zu ret:%d\n", __func__, text.c_str(), portTextSize, text.size(),
+    MOX_LOG(Trace, "%s: portstr:%s str_sz:%zu len:%zu ret:%d\n", __func__, text.c_str(), portTextSize, text.size(),
             result.code);
     return result;
 }

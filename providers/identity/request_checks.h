@@ -3,7 +3,7 @@
 
 #include <initializer_list>
 
-#include "core/kit/provider.h"
+#include "core/kit/fill_from.h"
 #include "core/kit/refusals.h"
 #include "platform/allocated.h"
 #include "platform/application_error.h"
@@ -57,32 +57,6 @@ inline std::optional<std::string> hostFault(const std::string& host, int serverK
     if (validate_ipaddress_ex(host.c_str(), &reason) != unknownHost)
         return std::nullopt;
     return textFrom<128>([&](char* message, int) { get_fqdn_err(reason, message, serverKind); });
-}
-
-// A Get whose rules read from data that was fetched before.
-template <typename Source>
-class GetFrom : public PropertyGet {
-public:
-    GetFrom(MOX_Session* session, MOX_Instance& instance, const Source& from)
-        : PropertyGet(session, instance), from(from)
-    {
-    }
-
-    // Sets the property to a text. NULL leaves it as it is.
-    void word(const char* text)
-    {
-        if (text)
-            value(text);
-    }
-
-    const Source& from;
-};
-
-template <typename Source, typename Rules>
-MOX_Result fillFrom(MOX_Session* session, MOX_Instance& instance, const Source& from, const Rules& rules)
-{
-    GetFrom<Source> get(session, instance, from);
-    return getProperties(get, rules);
 }
 
 } // namespace mox::inline identity_access

@@ -3,7 +3,7 @@
 #include "platform/ports/ports.h"
 #include "platform/text/words.h"
 #include "providers/ethernet/extension/classes.h"
-#include "providers/ethernet/extension/support.h"
+#include "providers/ethernet/extension/extension_ports.h"
 #include "tarix/port_config.h"
 #include "tarix/port_state.h"
 
@@ -87,7 +87,7 @@ MOX_Result listFlexPorts(MOX_Session* session, const MOX_ClassId* id, const uint
             continue;
         anyFlexPort = true;
         auto object = mox_CreateFlexportObjectKeys(session, port);
-        if (detail == Detail::Values) {
+        if (detail == Detail::Whole) {
             const auto result = guarded([&] { return mox_getFlexport(session, *object); });
             if (holdsError(object->objectError))
                 continue; // a port that cannot be read is not listed
@@ -95,7 +95,7 @@ MOX_Result listFlexPorts(MOX_Session* session, const MOX_ClassId* id, const uint
         }
         list.add(std::move(object));
     }
-    if (detail == Detail::Values && isRestSession(session) && !anyFlexPort)
+    if (detail == Detail::Whole && isRestSession(session) && !anyFlexPort)
         return list.error(libraryError(MOX_OBJECT_NOT_FOUND, "No ports found in the switch"),
                           MOX_OP_ENUMERATE_INSTANCES);
     return list.finish(IfNone::NoEntries);
@@ -116,7 +116,7 @@ MOX_Result mox::mox_EnumerateFlexportInstances(MOX_Session* session, const MOX_C
 {
     if (!session || !id || !out)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
-    return listFlexPorts(session, id, targetWwn, out, Detail::Values);
+    return listFlexPorts(session, id, targetWwn, out, Detail::Whole);
 }
 
 MOX_Result mox::mox_GetPortTypeInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)

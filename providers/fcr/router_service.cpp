@@ -1,4 +1,4 @@
-#include "providers/fcr/service.h"
+#include "providers/fcr/router_service.h"
 
 #include <arpa/inet.h>
 

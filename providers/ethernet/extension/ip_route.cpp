@@ -117,8 +117,7 @@ MOX_Result finish(ListBuilder& list, int code, Detail detail, IfNone form)
 {
     if (code == 0)
         return list.finish(form);
-    return list.error(extensionError(code, "Failed to get iproute"),
-                      detail == Detail::Keys ? MOX_OP_ENUMERATE_INSTANCE_KEYS : MOX_OP_ENUMERATE_INSTANCES);
+    return list.error(extensionError(code, "Failed to get iproute"), opcodeOf(detail));
 }
 
 MOX_Result listRoutes(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
@@ -165,7 +164,7 @@ esm_iproute_rec lookUp(const ObjectRequest& request)
         ip_get_pfx(readMask(request, getAndDeleteRules, selector).value().data(), selector.address.family);
     const auto routes = routesOf(request.session, selector.node, selector.port);
     if (routes.status != 0) {
-        MOX_LOG(3, "%s: Could not find IP route with given parameters", mox_esm_lasterr(routes.status).c_str());
+        MOX_LOG(Failure, "%s: Could not find IP route with given parameters", mox_esm_lasterr(routes.status).c_str());
         request.refuse(extensionObjectNotFound, "Requested Extension IP route not found");
     }
     for (const auto& route : routes.all)
@@ -197,7 +196,7 @@ std::optional<esm_iproute_rec> requestedStaticRoute(const ObjectRequest& request
     if (gateway.empty())
         refuseLogged(request, MOX_MISSING_KEY, "IP gateway is not specified");
     if (gateway.starts_with(noGateway)) {
-        MOX_LOG(3, "Skipping non-static routes");
+        MOX_LOG(Failure, "Skipping non-static routes");
         return std::nullopt;
     }
     const int family = ip_pton(route.gateway, gateway.c_str());
@@ -233,7 +232,7 @@ MOX_Result mox::mox_EnumerateIPRouteInstances(MOX_Session* session, const MOX_Cl
 {
     if (!out)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
-    return listRoutes(session, id, targetWwn, out, Detail::Values);
+    return listRoutes(session, id, targetWwn, out, Detail::Whole);
 }
 
 MOX_Result mox::mox_GetIPRouteInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)

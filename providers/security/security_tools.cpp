@@ -1,4 +1,4 @@
-#include "providers/security/tools.h"
+#include "providers/security/security_tools.h"
 
 #include <sys/stat.h>
 

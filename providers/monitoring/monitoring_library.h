@@ -25,8 +25,7 @@ void reportFirst(const ObjectRequest&, const mox_obj_err_t&);
 
 // ---- Requests
 
-// Returns the instance. Without it, or without a session, the call fails with the text.
-MOX_Instance& requiredInput(MOX_Session*, MOX_Instance*, std::string_view text = "Input NULL");
+constexpr char noInput[] = "Input NULL";
 
 // Fails the call if the request has a property whose index is not in the list.
 void isItValidHttpRequest(const ObjectRequest&, std::initializer_list<int32_t> indexes);
@@ -77,13 +76,6 @@ Allocated<Record> newRecord()
     if (!record)
         throw std::bad_alloc();
     return record;
-}
-
-// The first `count` items of an array that the library has filled. The count is limited to the size of the array.
-template <typename Item, size_t room>
-std::span<const Item> itemsInUse(const Item (&items)[room], int64_t count)
-{
-    return {items, static_cast<size_t>(std::clamp<int64_t>(count, 0, room))};
 }
 
 // Copies a text that the library has allocated, and frees it. Returns nothing for NULL.

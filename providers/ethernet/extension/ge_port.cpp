@@ -1,5 +1,5 @@
 // Zorvant_SwitchGigEPort: lists and reads GE ports, and their associations.
-#include "providers/ethernet/extension/switchgigeport.h"
+#include "providers/ethernet/extension/ge_port.h"
 
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
@@ -94,14 +94,14 @@ void getGigePortSpeed(GePortGet& get)
 {
     int32_t code = 0;
     const int status = fgeGetportSpeed(switchHandle(), get.port.index, &code);
-    MOX_LOG(6, "uport:0x%x rc:%d speed:0x%x(%d)\n", get.port.index, status, code, code);
+    MOX_LOG(Trace, "uport:0x%x rc:%d speed:0x%x(%d)\n", get.port.index, status, code, code);
     const auto* speed = std::ranges::find(gePortSpeeds, code, &GePortSpeed::portCode);
     if (status == 0 && speed != std::end(gePortSpeeds))
         return get.value(speed->*form);
     if (status != 0)
-        MOX_LOG(3, "uport:0x%x rc:%d speed:0x%x: gePortSpeedGet error\n", get.port.index, status, code);
+        MOX_LOG(Failure, "uport:0x%x rc:%d speed:0x%x: gePortSpeedGet error\n", get.port.index, status, code);
     else
-        MOX_LOG(3, "uport:0x%x  speed:0x%x: unknown speed\n", get.port.index, code);
+        MOX_LOG(Failure, "uport:0x%x  speed:0x%x: unknown speed\n", get.port.index, code);
     get.report(platformError(status ? status : -1, "Error getting gige speed", MOX_ERROR, MOX_AREA_IP_STORAGE));
 }
 
@@ -114,7 +114,7 @@ void getMacAddress(GePortGet& get)
 {
     uint8_t mac[6]{};
     if (const int code = fgetGeMac(switchHandle(), get.port.index, mac); code < 0) {
-        MOX_LOG(3, "Error retrieving port attributes: rc:%d\n", code);
+        MOX_LOG(Failure, "Error retrieving port attributes: rc:%d\n", code);
         get.refuse(MOX_NOT_FOUND, "Error retrieving port MAC attribute");
     }
     get.value(format("%.2x:%.2x:%.2x:%.2x:%.2x:%.2x", mac[0], mac[1], mac[2], mac[3], mac[4], mac[5]));
@@ -329,7 +329,7 @@ MOX_Result mox::mox_GetSwitchGigEPortInstance(MOX_Session* session, const uint8_
         get.membership = membership;
     get.knowsMembership = answer >= 0 || answer == ucidIsMember || answer == LACP_NO_MEMBER;
     if (const int code = fportGetGeCapBm(switchHandle(), get.port.index, get.capabilities); code < 0) {
-        MOX_LOG(3, "Error retrieving port attributes: vyx_err1:%d\n", code);
+        MOX_LOG(Failure, "Error retrieving port attributes: vyx_err1:%d\n", code);
         get.refuse(MOX_NOT_FOUND, "Error retrieving port attributes");
     }
     return getProperties(get, rules);
@@ -380,5 +380,5 @@ MOX_Result mox::mox_EnumerateSwitchGigEPortAssociatedInstances(MOX_Session* sess
     if (relatedBy(session, associated, instance, out) != Related::Routes)
         return mox_DefaultEnumerateAssociatedInstances(session, targetWwn, associated, instance, out);
     const GigePort port = getSlotPort(session, *instance);
-    return getIPRoutesPerPort(session, targetWwn, {port.slot, port.port}, Detail::Values, out);
+    return getIPRoutesPerPort(session, targetWwn, {port.slot, port.port}, Detail::Whole, out);
 }

@@ -1,4 +1,4 @@
-#include "providers/monitoring/library.h"
+#include "providers/monitoring/monitoring_library.h"
 
 namespace mox {
 
@@ -27,13 +27,6 @@ void reportFirst(const ObjectRequest& request, const mox_obj_err_t& error)
     const auto& earlier = *request.instance.operationError;
     if (!holdsError(earlier) || (!isFailure(earlier) && isFailure(error)))
         request.reportOperation(error);
-}
-
-MOX_Instance& requiredInput(MOX_Session* session, MOX_Instance* instance, std::string_view text)
-{
-    if (!session || !instance)
-        fail(MOX_INVALID_PARAMETER, text);
-    return *instance;
 }
 
 void isItValidHttpRequest(const ObjectRequest& request, std::initializer_list<int32_t> indexes)

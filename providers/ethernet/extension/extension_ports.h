@@ -14,19 +14,10 @@ namespace mox::inline ge {
 
 constexpr char readOnlyGiven[] = "Invalid read-only attribute specified in request";
 
-// Whether it is a REST session, which has its own keys, checks and texts. Any flag makes it one.
-inline bool isRestSession(const MOX_Session* session)
-{
-    return session->flags != 0;
-}
-
 bool isExtensionSwitch(const MOX_Session*);
 
 // Fails the call of a REST session on a switch without extension ports.
 void requireExtensionForRest(const MOX_Session*);
-
-// The object of an operation. Without it or a session, the call fails.
-MOX_Instance& requiredObject(const MOX_Session*, MOX_Instance*);
 
 // These report an error on the operation and write it to the log. The first is for errors found here, the second for
 // those of the extension manager.
@@ -73,8 +64,6 @@ int32_t mox_lanPortToUport(std::string_view name, int32_t slot);
 // A list with the iSCSI port at that place. A plug-in module has to provide the class.
 constexpr char iscsiPortClass[] = "Zorvant_iSCSIPort";
 MOX_InstanceList iscsiPortList(MOX_Session*, const uint8_t* targetWwn, SlotPort);
-
-enum class Detail { Keys, Values };
 
 } // namespace mox::inline ge
 

@@ -55,7 +55,7 @@ bool isShown(const esm_ipaddr_rec& record)
 {
     if (record.family != IP_V6 || !matchesWord(ipText(record.address, IP_V6), "fe80", Match::LeadingAnyCase))
         return true;
-    MOX_LOG(6, "Skipping link local address");
+    MOX_LOG(Trace, "Skipping link local address");
     return false;
 }
 
@@ -63,7 +63,7 @@ EsmRecords<esm_ipaddr_rec> interfacesOf(const MOX_Session* session, int32_t port
 {
     auto records = fetchRecords(esm_ipaddr_get, session, esmAllNodes, port);
     if (records.status != 0) {
-        MOX_LOG(3, "%s\n", mox_esm_lasterr(records.status).c_str());
+        MOX_LOG(Failure, "%s\n", mox_esm_lasterr(records.status).c_str());
         fail(MOX_INVALID_PARAMETER, "IP interface retrieval failed");
     }
     std::erase_if(records.all, std::not_fn(isShown));
@@ -216,9 +216,9 @@ esm_ipaddr_rec lookUp(const ObjectRequest& request, const IpSelector& selector)
         if (isSelected(record, selector, length))
             return record;
     if (records.status != 0)
-        MOX_LOG(3, "%s: Requested Extension IP Interface not found.", mox_esm_lasterr(records.status).c_str());
+        MOX_LOG(Failure, "%s: Requested Extension IP Interface not found.", mox_esm_lasterr(records.status).c_str());
     else
-        MOX_LOG(3, "No IP interface found matching requested parameters.");
+        MOX_LOG(Failure, "No IP interface found matching requested parameters.");
     request.refuse(extensionObjectNotFound, "Requested Extension IP interface not found.");
 }
 
@@ -275,7 +275,7 @@ MOX_Result createSwitchPortIPKeys(MOX_Session* session, const uint8_t* targetWwn
         set(session, object, keys.port.port, place.port);
         if (isRestSession(session))
             set(session, object, keys.port.slotPort, slotPortText(place));
-        addInterface(session, object, record, Detail::Values);
+        addInterface(session, object, record, Detail::Whole);
     }
     return list.finish(IfNone::NoEntries);
 }
@@ -294,7 +294,7 @@ MOX_Result mox::mox_EnumerateIPInterfaceInstances(MOX_Session* session, const MO
     if (!out)
         return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     if (session && isExtensionSwitch(session) && isRestSession(session))
-        return mox_EnumerateSwitchPortIPInterfaceInstanceKeys_rest(session, id, targetWwn, out, Detail::Values);
+        return mox_EnumerateSwitchPortIPInterfaceInstanceKeys_rest(session, id, targetWwn, out, Detail::Whole);
     return mox_DefaultEnumerateInstances(session, id, targetWwn, out);
 }
 

@@ -1,4 +1,4 @@
-#include "providers/logging/common.h"
+#include "providers/logging/log_administration.h"
 
 #include <cstdio>
 

@@ -1,4 +1,4 @@
-#include "providers/ethernet/extension/support.h"
+#include "providers/ethernet/extension/extension_ports.h"
 
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
@@ -43,23 +43,16 @@ void requireExtensionForRest(const MOX_Session* session)
         fail(MOX_NOT_SUPPORTED, "REST operation is not supported on this platform");
 }
 
-MOX_Instance& requiredObject(const MOX_Session* session, MOX_Instance* instance)
-{
-    if (!session || !instance)
-        fail(MOX_INVALID_PARAMETER, "Object uninitialized");
-    return *instance;
-}
-
 void mox_LogAndAddMoxError(const ObjectRequest& request, int32_t code, const std::string& text)
 {
     request.reportOperation(libraryError(code, text));
-    MOX_LOG(3, "%s\n", text.c_str());
+    MOX_LOG(Failure, "%s\n", text.c_str());
 }
 
 void mox_LogAndAddVyxError(const ObjectRequest& request, int32_t code, const std::string& text)
 {
     request.reportOperation(extensionError(code, text));
-    MOX_LOG(3, "%s\n", text.c_str());
+    MOX_LOG(Failure, "%s\n", text.c_str());
 }
 
 mox_obj_err_t extensionError(int32_t code, std::string_view text)

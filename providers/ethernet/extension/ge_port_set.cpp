@@ -8,7 +8,7 @@
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/ethernet/extension/classes.h"
-#include "providers/ethernet/extension/switchgigeport.h"
+#include "providers/ethernet/extension/ge_port.h"
 #include "tarix/ad.h"
 #include "tarix/port.h"
 #include "tarix/port_features.h"
@@ -206,7 +206,7 @@ void setProtocol(GePortSet& set)
     const auto operation = valueOfWord(protocols, text);
     if (!operation)
         refuseValue(set, format("Incorrect protocol \"%s\" used for GE port", text.c_str()));
-    MOX_LOG(6, "GEPROTOCOL SET: %s", text.c_str());
+    MOX_LOG(Trace, "GEPROTOCOL SET: %s", text.c_str());
     auto config = configFor(set, ESM_GE_PORT);
     config.protocol = ESM_LAN_MODE;
     sendConfig(set, config, *operation);
@@ -219,7 +219,7 @@ void setFec(GePortSet& set)
     const int mode = isLowerCase(text) ? esm_str2portfec(text.c_str()) : 0;
     if (mode <= 0)
         refuseValue(set, format("Incorrect FEC value \"%s\" given for GE port", text.c_str()));
-    MOX_LOG(6, "GEFEC SET: FEC %d", mode);
+    MOX_LOG(Trace, "GEFEC SET: FEC %d", mode);
     auto config = configFor(set, ESM_GE_PORT);
     config.fecMode = static_cast<uint8_t>(mode);
     config.changeMask = ESM_PORT_FEC;

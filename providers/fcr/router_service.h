@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "core/kit/enumeration.h"
+#include "core/kit/fill_from.h"
 #include "core/kit/required.h"
 #include "platform/allocated.h"
 #include "platform/switch/switch_records.h"
@@ -119,42 +120,12 @@ inline bool isPresented(const IswTranslateDomain& domain)
 
 // ---- Objects that show a record
 
-template <typename Record>
-struct RecordGet : PropertyGet {
-    RecordGet(MOX_Session* session, MOX_Instance& instance, const Record& record)
-        : PropertyGet(session, instance), record(record)
-    {
-    }
-    const Record& record;
-};
-
-template <typename Record>
-using RecordRule = PropertyRule<RecordGet<Record>>;
-
-// Fills the properties that the object already has.
-template <typename Record, size_t count>
-MOX_Result show(MOX_Session* session, MOX_Instance& instance, const Record& record,
-                const RecordRule<Record> (&rules)[count])
-{
-    RecordGet<Record> get(session, instance, record);
-    return getProperties(get, rules);
-}
-
 // Adds all properties of the class to the object, and fills them.
-template <typename Record, size_t count>
-MOX_Result showAll(MOX_Session* session, MOX_Instance& instance, const Record& record,
-                   const RecordRule<Record> (&rules)[count])
+template <typename Record, typename Rules>
+MOX_Result fillAllFrom(MOX_Session* session, MOX_Instance& instance, const Record& record, const Rules& rules)
 {
     check(MOX_AddAllProperties(session, &instance));
-    return show(session, instance, record, rules);
-}
-
-// Whether an enumeration returns only the keys of its objects, or all properties.
-enum class Detail { Keys, Whole };
-
-constexpr int32_t opcodeOf(Detail detail)
-{
-    return detail == Detail::Keys ? MOX_OP_ENUMERATE_INSTANCE_KEYS : MOX_OP_ENUMERATE_INSTANCES;
+    return fillFrom(session, instance, record, rules);
 }
 
 // An object with only the key of a switch, which may be in any fabric.

@@ -1,4 +1,4 @@
-#include "providers/ethernet/cee/support.h"
+#include "providers/ethernet/cee/requests.h"
 
 #include "platform/ports/ports.h"
 #include "tarix/ge_port.h"
@@ -6,24 +6,12 @@
 
 namespace mox::inline cee {
 
-MOX_Instance& requiredObject(const MOX_Session* session, MOX_Instance* instance, std::string_view text)
-{
-    if (!session || !instance)
-        fail(MOX_INVALID_PARAMETER, text);
-    return *instance;
-}
-
 void requireSession(const MOX_Session* session, MOX_InstanceList* out)
 {
     if (out)
         *out = nullptr;
     if (!session)
         fail(MOX_INVALID_PARAMETER, invalidContext);
-}
-
-void refuseAs(const ObjectRequest& request, int32_t opcode, const mox_obj_err_t& error)
-{
-    ObjectRequest(request.session, request.instance, opcode).refuse(error);
 }
 
 void mox_err_vyx_print(const ObjectRequest& request, int32_t area, std::string_view text, int32_t code)

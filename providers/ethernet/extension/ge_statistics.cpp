@@ -4,7 +4,7 @@
 
 #include "platform/switch/switch_records.h"
 #include "providers/ethernet/extension/classes.h"
-#include "providers/ethernet/extension/support.h"
+#include "providers/ethernet/extension/extension_ports.h"
 #include "tarix/ge_state.h"
 #include "tarix/counter_reset.h"
 
@@ -100,7 +100,7 @@ MOX_Result listCounters(MOX_Session* session, const MOX_ClassId* id, MOX_Instanc
     if (ports.empty() && isRestSession(session))
         return list.finish(IfNone::AddEmptyList);
     std::map<int32_t, GeCounters> counters;
-    if (detail == Detail::Values) {
+    if (detail == Detail::Whole) {
         counters = readCounters();
         if (counters.empty())
             return list.error(libraryError(MOX_NOT_FOUND, noStatistics), MOX_OP_ENUMERATE_INSTANCES);
@@ -143,7 +143,7 @@ MOX_Result mox::mox_EnumerateGigEStatsInstanceKeys(MOX_Session* session, const M
 MOX_Result mox::mox_EnumerateGigEStatsInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                 MOX_InstanceList* out)
 {
-    return listCounters(session, id, out, Detail::Values);
+    return listCounters(session, id, out, Detail::Whole);
 }
 
 MOX_Result mox::mox_GetGigEStatsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)

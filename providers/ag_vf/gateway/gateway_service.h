@@ -7,7 +7,7 @@
 #include "platform/allocated.h"
 #include "platform/switch/wwn.h"
 #include "providers/ag_vf/gateway/classes.h"
-#include "providers/ag_vf/shared.h"
+#include "providers/ag_vf/slot_port_input.h"
 #include "tarix/ag.h"
 
 namespace mox {

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "providers/ethernet/cee/interface_requests.h"
-#include "providers/ethernet/extension/support.h"
+#include "providers/ethernet/extension/extension_ports.h"
 #include "tarix/esm.h"
 #include "tarix/ge_state.h"
 
