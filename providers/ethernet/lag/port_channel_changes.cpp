@@ -190,8 +190,10 @@ FcoeOutcome provisionChannel(const char* name, bool enable, int32_t mode)
     const int members = validate_fcoe_provision_on_lag_members(name);
     if (members == FCOE_PROVISIONED)
         return provisionRefusal(FCOE_MEMBERS_CONFLICT);
-    if (members != FCOE_NO_MEMBERS && validate_lag_having_ge_port(name) == FCOE_GE_MEMBER)
-        return provisionRefusal(FCOE_GE_MEMBER);
+    if (members < 0 && members != FCOE_NO_MEMBERS)
+        return provisionRefusal(members);
+    if (const int code = members == FCOE_NO_MEMBERS ? 0 : validate_lag_having_ge_port(name); code < 0)
+        return provisionRefusal(code);
     if (enable && is_static_lag(name))
         return provisionRefusal(FCOE_STATIC_CHANNEL);
     return changeProvision(name, FCOE_ON_CHANNEL, enable, mode);

@@ -170,8 +170,11 @@ TEST_F(PortChannels, AreProvisionedForFcoe)
     EXPECT_EQ(provision("servers", 0, -1), 0);
     EXPECT_EQ(provision("servers", 1, 3), 0);
     EXPECT_EQ(provision("servers", 2, 1), 0);
-    tarix::fail("validate_fcoe_provision", -7);
-    EXPECT_EQ(provision("servers", 0, -1), -7);
+    for (const char* check :
+         {"validate_fcoe_provision_on_lag_members", "validate_lag_having_ge_port", "validate_fcoe_provision"}) {
+        tarix::fail(check, -7);
+        EXPECT_EQ(provision("servers", 0, -1), -7) << check;
+    }
     EXPECT_EQ(service().channels["servers"].fcoeProvision, 3);
 }
 
