@@ -22,8 +22,8 @@ namespace mox {
 
 namespace {
 
-// The IEEE company identifier in the WWNs of Durvel switches. This value is only a placeholder: it is locally
-// administered, so no maker has it. A build for fabrics with such switches sets the real one.
+// The IEEE company identifier in the WWNs of Durvel switches. This one is locally administered, so it belongs to no
+// maker. A build for fabrics with such switches must set the real one here.
 constexpr uint32_t durvelCompanyId = 0x0e0d0a;
 
 constexpr int32_t defaultOffset = 96;
