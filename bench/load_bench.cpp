@@ -13,6 +13,7 @@
 #include <mox/classes/switch.h>
 
 #include "bench/large_switch.h"
+#include "platform/session.h"
 
 namespace {
 
@@ -70,9 +71,9 @@ size_t take(char* reply, int32_t length)
 {
     free(reply);
     size_t size = length;
-    for (const std::string stem : {"/tmp/xmlresponse_", "/tmp/restresponse_"}) {
+    for (const bool isRest : {false, true}) {
         int32_t streamed = 0;
-        if (char* text = get_file_response((stem + std::to_string(pthread_self())).c_str(), &streamed)) {
+        if (char* text = get_file_response(mox::ResponseFile(isRest).name, &streamed)) {
             size += streamed;
             free(text);
         }

@@ -15,6 +15,7 @@
 #include <mox/records.h>
 
 #include "moxd/inventory.h"
+#include "platform/session.h"
 #include "tarix/standin/control.h"
 #include "tarix/switch.h"
 
@@ -110,10 +111,8 @@ void print(const char* reply)
 // Prints the rows of a streamed enumeration or the answer of the statistics daemon, which are in a file of this thread.
 bool printStreamedReply(const MOX_Session& session)
 {
-    const std::string file =
-        (session.flags == 0 ? "/tmp/xmlresponse_" : "/tmp/restresponse_") + std::to_string(pthread_self());
     int32_t length = 0;
-    char* reply = get_file_response(file.c_str(), &length);
+    char* reply = get_file_response(mox::ResponseFile(mox::isRestSession(session)).name, &length);
     if (reply)
         print(reply);
     free(reply);

@@ -1,13 +1,13 @@
 // Makes request documents from the class table, and sends them through the library as a front end does.
 #pragma once
 
-#include <pthread.h>
-
 #include <cstdlib>
 #include <span>
 #include <string>
 
 #include <mox/api.h>
+
+#include "platform/session.h"
 
 namespace mox::test {
 
@@ -39,6 +39,19 @@ struct Answer {
     std::string reply; // includes the response file, if there is one
 };
 
+// Reads and removes the file that a streamed enumeration of this thread has written. Returns "" when there is none.
+inline std::string takeStreamedReply()
+{
+    std::string reply;
+    for (const bool isRest : {false, true}) {
+        int32_t length = 0;
+        char* text = get_file_response(ResponseFile(isRest).name, &length);
+        reply += text ? text : "";
+        free(text);
+    }
+    return reply;
+}
+
 inline Answer answerTo(MOX_Session& session, const uint8_t* wwn, const std::string& document, bool isJson)
 {
     char* reply = nullptr;
@@ -52,12 +65,8 @@ inline Answer answerTo(MOX_Session& session, const uint8_t* wwn, const std::stri
     answer.reply = reply ? reply : "";
     for (char* owned : {reply, attributes.responseUrl, attributes.className, attributes.opname})
         free(owned);
-    for (const std::string stem : {"/tmp/xmlresponse_", "/tmp/restresponse_"}) {
-        if (char* streamed = get_file_response((stem + std::to_string(pthread_self())).c_str(), &length)) {
-            answer.reply = streamed;
-            free(streamed);
-        }
-    }
+    if (const auto streamed = takeStreamedReply(); !streamed.empty())
+        answer.reply = streamed;
     return answer;
 }
 

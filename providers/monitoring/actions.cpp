@@ -1,10 +1,10 @@
 #include "providers/monitoring/actions.h"
 
 #include "core/kit/list_values.h"
+#include "platform/allocated.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
-#include "providers/monitoring/monitoring_library.h"
 #include "tarix/md_settings.h"
 
 namespace mox {

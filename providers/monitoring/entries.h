@@ -4,7 +4,8 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/fill_from.h"
 #include "platform/switch/switch_records.h"
-#include "providers/monitoring/monitoring_library.h"
+#include "providers/monitoring/monitoring_errors.h"
+#include "providers/monitoring/monitoring_values.h"
 
 namespace mox::monitoring {
 

@@ -86,18 +86,6 @@ TEST_F(Catalogue, SlotsOfTheChassisRefuseMissingArguments)
     }
 }
 
-std::string takeResponseFile()
-{
-    std::string text;
-    for (const std::string stem : {"/tmp/xmlresponse_", "/tmp/restresponse_"}) {
-        int32_t length = 0;
-        char* content = get_file_response((stem + std::to_string(pthread_self())).c_str(), &length);
-        text += content ? content : "";
-        free(content);
-    }
-    return text;
-}
-
 // Returns the classes of all objects that an enumeration has filled without an error, and frees its list.
 Names classesIn(MOX_InstanceList list)
 {
@@ -118,7 +106,7 @@ bool listsSomething(MOX_Session& session, const uint8_t* wwn, const MOX_ClassEnt
     MOX_InstanceList list = nullptr;
     if (MOX_EnumerateInstances(&session, entry.classId, wwn, &list).code != MOX_SUCCESS)
         return false;
-    const auto file = takeResponseFile();
+    const auto file = takeStreamedReply();
     return !classesIn(list).empty() || file.starts_with('{') || file.find("<Property") != file.npos;
 }
 
@@ -221,7 +209,7 @@ TEST_F(Joins, AssociationsLeadIntoOtherFamilies)
             MOX_InstanceList objects = nullptr;
             MOX_EnumerateAssociatedInstances(&session, wwn, &name, *from, &objects);
             reached |= classesIn(objects).contains(found);
-            reached |= takeResponseFile().find(format("<Class name=\"%s\"", found)) != std::string::npos;
+            reached |= takeStreamedReply().find(format("<Class name=\"%s\"", found)) != std::string::npos;
         }
         freeList(sources);
         EXPECT_TRUE(reached) << association;

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "tests/codecs/decode_support.h"
+#include "tests/codecs/decode_test.h"
 
 using namespace mox;
 using namespace mox::test;

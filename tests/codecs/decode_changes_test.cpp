@@ -1,7 +1,7 @@
 // A change must arrive as its document says, or be refused. Reads accept any document.
 #include <gtest/gtest.h>
 
-#include "tests/codecs/decode_support.h"
+#include "tests/codecs/decode_test.h"
 
 using namespace mox;
 using namespace mox::test;

@@ -6,7 +6,7 @@
 #include <jansson.h>
 #include <libxml/xmlmemory.h>
 
-#include "tests/codecs/decode_support.h"
+#include "tests/codecs/decode_test.h"
 
 using namespace mox;
 using namespace mox::test;

@@ -4,7 +4,7 @@
 
 #include <pthread.h>
 
-#include "tests/codecs/decode_support.h"
+#include "tests/codecs/decode_test.h"
 
 using namespace mox;
 using namespace mox::test;

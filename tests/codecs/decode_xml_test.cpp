@@ -4,7 +4,7 @@
 #include "codecs/request.h"
 #include "tarix/standin/model.h"
 #include "tarix/standin/identity/accounts.h"
-#include "tests/codecs/decode_support.h"
+#include "tests/codecs/decode_test.h"
 
 using namespace mox;
 using namespace mox::test;

@@ -1,6 +1,6 @@
 // Compares whole reply documents.
 #include "platform/switch/configuration.h"
-#include "tests/codecs/encode_support.h"
+#include "tests/codecs/encode_test.h"
 #include <mox/classes/core.h>
 #include <mox/classes/rest_examples.h>
 

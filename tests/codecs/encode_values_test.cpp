@@ -3,7 +3,7 @@
 #include <libxml/parser.h>
 #include <mox/classes/rest_examples.h>
 
-#include "tests/codecs/encode_support.h"
+#include "tests/codecs/encode_test.h"
 
 namespace mox::test {
 namespace {

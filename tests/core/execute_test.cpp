@@ -258,7 +258,7 @@ TEST_F(ExecuteTest, OnlyASingleEnumerationGoesIntoAResponseFile)
     };
     const auto response = [&] {
         int32_t length = 0;
-        char* text = get_file_response(format("/tmp/xmlresponse_%lu", pthread_self()).c_str(), &length);
+        char* text = get_file_response(ResponseFile(false).name, &length);
         const std::unique_ptr<char, decltype(&free)> owner(text, free);
         return text != nullptr;
     };
@@ -295,7 +295,7 @@ TEST_F(ExecuteTest, SeveralAssociationsOfAnObjectAreAnsweredTogether)
     const auto reply = send(twoAssociations);
     EXPECT_NE(reply.find("Zorvant_MetaInfo"), reply.npos) << reply;
     int32_t length = 0;
-    EXPECT_EQ(get_file_response(format("/tmp/xmlresponse_%lu", pthread_self()).c_str(), &length), nullptr);
+    EXPECT_EQ(get_file_response(ResponseFile(false).name, &length), nullptr);
 }
 
 TEST_F(ExecuteTest, OthersGetTheirTurnBetweenAssociations)
@@ -381,7 +381,7 @@ TEST_F(ExecuteTest, AnErrorBehindStreamedRowsLeavesNoResponseFile)
     ASSERT_NE(request.op.results, nullptr);
     EXPECT_EQ(textOfError(request.op.results->instances[0]->operationError), "the service is gone");
     int32_t length = 0;
-    EXPECT_EQ(get_file_response(format("/tmp/xmlresponse_%lu", pthread_self()).c_str(), &length), nullptr);
+    EXPECT_EQ(get_file_response(ResponseFile(false).name, &length), nullptr);
 }
 
 TEST_F(ExecuteTest, AnAssociationThatTheClassDoesNotEnumerateSaysSo)

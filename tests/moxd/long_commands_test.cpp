@@ -3,7 +3,7 @@
 #include "core/requests/execute.h"
 #include "moxd/requests.h"
 #include "moxd/service.h"
-#include "tests/providers/operations/maintenance/support.h"
+#include "tests/providers/operations/maintenance/maintenance_test.h"
 
 namespace mox::test {
 namespace {

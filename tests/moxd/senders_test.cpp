@@ -463,7 +463,7 @@ TEST_F(SendersTest, AnAbortBelongsToTheSenderAndHisAdministrators)
 TEST_F(SendersTest, AFileThatSomebodyHasLeftIsNoReply)
 {
     memtest.operations.get = [](MOX_Session* session, const uint8_t* target, MOX_Instance* instance) {
-        writeFile("/tmp/xmlresponse_" + std::to_string(pthread_self()), "<Response>of somebody else</Response>");
+        writeFile(ResponseFile(false).name, "<Response>of somebody else</Response>");
         return see(session, target, instance);
     };
     seenOf(multiCode());

@@ -6,7 +6,7 @@
 #include "tarix/scn.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tests/core/patched_class.h"
-#include "tests/threads/support.h"
+#include "tests/threads/threads_test.h"
 
 namespace mox::test {
 namespace {

@@ -6,7 +6,7 @@
 #include "core/async/async_record.h"
 #include "tarix/geps.h"
 #include "tests/daemon_process.h"
-#include "tests/threads/support.h"
+#include "tests/threads/threads_test.h"
 
 namespace mox::test {
 namespace {

@@ -6,7 +6,7 @@
 #include <mox/records.h>
 
 #include "moxd/inventory.h"
-#include "tests/threads/support.h"
+#include "tests/threads/threads_test.h"
 
 namespace mox::test {
 namespace {

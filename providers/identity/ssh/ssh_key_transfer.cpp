@@ -4,7 +4,7 @@
 #include "platform/system/transfer_tools.h"
 #include "platform/text/words.h"
 #include "providers/identity/ssh/classes.h"
-#include "providers/identity/ssh/ssh_util.h"
+#include "providers/identity/ssh/ssh_command.h"
 #include "tarix/ls.h"
 #include "tarix/transfer.h"
 

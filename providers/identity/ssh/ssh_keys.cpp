@@ -6,7 +6,7 @@
 #include "platform/text/text_stream.h"
 #include "platform/text/words.h"
 #include "providers/identity/ssh/classes.h"
-#include "providers/identity/ssh/ssh_util.h"
+#include "providers/identity/ssh/ssh_command.h"
 
 using namespace mox;
 

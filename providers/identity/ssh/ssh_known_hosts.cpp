@@ -6,7 +6,7 @@
 #include "platform/switch/switch_records.h"
 #include "platform/text/text_stream.h"
 #include "providers/identity/ssh/classes.h"
-#include "providers/identity/ssh/ssh_util.h"
+#include "providers/identity/ssh/ssh_command.h"
 #include "tarix/security.h"
 
 using namespace mox;

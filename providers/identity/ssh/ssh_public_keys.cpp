@@ -6,7 +6,7 @@
 #include "platform/text/values.h"
 #include "providers/identity/local_account.h"
 #include "providers/identity/ssh/classes.h"
-#include "providers/identity/ssh/ssh_util.h"
+#include "providers/identity/ssh/ssh_command.h"
 
 using namespace mox;
 

@@ -4,7 +4,7 @@
 #include "core/kit/enumeration.h"
 #include "platform/switch/switch_records.h"
 #include "providers/identity/ssh/classes.h"
-#include "providers/identity/ssh/ssh_util.h"
+#include "providers/identity/ssh/ssh_command.h"
 
 using namespace mox;
 

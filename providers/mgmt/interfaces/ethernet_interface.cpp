@@ -9,7 +9,7 @@
 #include "platform/ethernet_request.h"
 #include "platform/text/words.h"
 #include "providers/mgmt/interfaces/classes.h"
-#include "providers/mgmt/interfaces/ethif.h"
+#include "providers/mgmt/interfaces/interface_command.h"
 #include "tarix/chassis.h"
 #include "tarix/ham.h"
 #include "tarix/ipadm.h"

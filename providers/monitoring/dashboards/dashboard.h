@@ -1,7 +1,8 @@
 // The records that several dashboards read, and texts for their keys and values.
 #pragma once
 
-#include "providers/monitoring/monitoring_library.h"
+#include "providers/monitoring/monitoring_errors.h"
+#include "providers/monitoring/monitoring_values.h"
 #include "tarix/md_dashboard.h"
 
 namespace mox {

@@ -3,13 +3,13 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
+#include "platform/allocated.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/flows/classes.h"
 #include "providers/monitoring/flows/subflow_rows.h"
-#include "providers/monitoring/monitoring_library.h"
 #include "tarix/platform_kinds.h"
 
 namespace mox {

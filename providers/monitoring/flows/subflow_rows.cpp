@@ -5,8 +5,9 @@
 #include <mox/monitoring.h>
 
 #include "core/kit/list_values.h"
+#include "platform/allocated.h"
 #include "providers/monitoring/flows/classes.h"
-#include "providers/monitoring/monitoring_library.h"
+#include "providers/monitoring/monitoring_errors.h"
 
 namespace mox {
 namespace {

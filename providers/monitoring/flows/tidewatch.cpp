@@ -11,7 +11,7 @@
 #include "platform/system/fixed_files.h"
 #include "platform/system/paths.h"
 #include "providers/monitoring/flows/classes.h"
-#include "providers/monitoring/monitoring_library.h"
+#include "providers/monitoring/monitoring_values.h"
 #include "tarix/flow_data.h"
 #include "tarix/port.h"
 

@@ -2,7 +2,8 @@
 #pragma once
 
 #include "platform/text/words.h"
-#include "providers/monitoring/monitoring_library.h"
+#include "providers/monitoring/monitoring_errors.h"
+#include "providers/monitoring/monitoring_values.h"
 #include "tarix/md_policies.h"
 
 namespace mox {

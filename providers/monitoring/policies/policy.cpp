@@ -5,7 +5,8 @@
 #include "core/kit/list_values.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
-#include "providers/monitoring/monitoring_library.h"
+#include "providers/monitoring/monitoring_errors.h"
+#include "providers/monitoring/monitoring_values.h"
 #include "tarix/md_policies.h"
 
 namespace mox {

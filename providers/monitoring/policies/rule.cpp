@@ -8,7 +8,8 @@
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/actions.h"
-#include "providers/monitoring/monitoring_library.h"
+#include "providers/monitoring/monitoring_errors.h"
+#include "providers/monitoring/monitoring_values.h"
 #include "tarix/md_policies.h"
 #include "tarix/md_systems.h"
 

@@ -2,7 +2,8 @@
 #include "providers/monitoring/settings/classes.h"
 
 #include "core/kit/enumeration.h"
-#include "providers/monitoring/monitoring_library.h"
+#include "providers/monitoring/monitoring_errors.h"
+#include "providers/monitoring/monitoring_values.h"
 #include "tarix/md_settings.h"
 
 namespace mox {

@@ -9,7 +9,8 @@
 #include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
-#include "providers/monitoring/monitoring_library.h"
+#include "providers/monitoring/monitoring_errors.h"
+#include "providers/monitoring/monitoring_values.h"
 #include "tarix/md_settings.h"
 
 namespace mox {

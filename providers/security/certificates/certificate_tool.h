@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "core/kit/provider.h"
-#include "providers/security/security_tools.h"
+#include "providers/security/crypto_commands.h"
 
 namespace mox {
 

@@ -7,7 +7,7 @@
 #include "platform/text/comma_lists.h"
 #include "platform/text/words.h"
 #include "providers/security/crypto/store.h"
-#include "providers/security/security_tools.h"
+#include "providers/security/crypto_commands.h"
 #include "tarix/crypto.h"
 #include "tarix/security.h"
 

@@ -3,7 +3,7 @@
 #include "platform/result.h"
 #include "providers/security/crypto/options.h"
 #include "providers/security/crypto/store.h"
-#include "providers/security/security_tools.h"
+#include "providers/security/crypto_commands.h"
 #include "tarix/crypto.h"
 
 namespace mox {

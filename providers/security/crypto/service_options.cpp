@@ -5,7 +5,7 @@
 #include "platform/result.h"
 #include "platform/text/words.h"
 #include "providers/security/crypto/store.h"
-#include "providers/security/security_tools.h"
+#include "providers/security/crypto_commands.h"
 #include "tarix/chassis.h"
 #include "tarix/crypto.h"
 #include "tarix/ham.h"

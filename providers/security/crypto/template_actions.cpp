@@ -10,8 +10,8 @@
 #include "providers/security/crypto/options.h"
 #include "providers/security/crypto/store.h"
 #include "providers/security/crypto/template_file.h"
+#include "providers/security/crypto_commands.h"
 #include "providers/security/errors.h"
-#include "providers/security/security_tools.h"
 #include "tarix/crypto.h"
 
 namespace mox {

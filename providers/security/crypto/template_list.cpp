@@ -5,8 +5,8 @@
 #include "platform/switch/switch_records.h"
 #include "platform/system/files.h"
 #include "providers/security/crypto/template_file.h"
+#include "providers/security/crypto_commands.h"
 #include "providers/security/errors.h"
-#include "providers/security/security_tools.h"
 
 namespace mox {
 

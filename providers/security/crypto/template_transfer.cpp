@@ -12,8 +12,8 @@
 #include "platform/system/transfer_tools.h"
 #include "platform/text/words.h"
 #include "providers/security/crypto/template_file.h"
+#include "providers/security/crypto_commands.h"
 #include "providers/security/errors.h"
-#include "providers/security/security_tools.h"
 #include "tarix/crypto.h"
 
 namespace mox {

@@ -1,5 +1,5 @@
 #include "tarix/md_settings.h"
-#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/calls.h"
 
 using namespace tarix;
 

@@ -1,5 +1,5 @@
 #include "tarix/standin/fabric/fabric.h"
-#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/observations.h"
 
 using namespace tarix;

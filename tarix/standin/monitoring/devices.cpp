@@ -8,7 +8,7 @@
 #include "tarix/standin/events.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/fabric/zoning.h"
-#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/observations.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/rights.h"

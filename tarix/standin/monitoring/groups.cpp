@@ -2,7 +2,7 @@
 #include <fnmatch.h>
 
 #include "tarix/standin/fabric/fabric.h"
-#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/store.h"
 #include "tarix/switch.h"
 

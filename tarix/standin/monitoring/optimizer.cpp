@@ -4,7 +4,7 @@
 #include <span>
 
 #include "tarix/standin/fabric/fabric.h"
-#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/observations.h"
 #include "tarix/standin/ports/statistics_daemon.h"
 #include "tarix/standin/presets.h"

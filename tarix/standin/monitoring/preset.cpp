@@ -1,7 +1,7 @@
 // The monitoring settings of the presets, and observations of their devices.
 #include "tarix/standin/events.h"
 #include "tarix/standin/fabric/fabric.h"
-#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/observations.h"
 #include "tarix/standin/monitoring/store.h"
 #include "tarix/standin/presets.h"

@@ -1,5 +1,5 @@
 // Profiles of fabric performance impact (FPI), and flow profiles.
-#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/store.h"
 
 using namespace tarix;

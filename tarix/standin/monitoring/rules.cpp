@@ -1,5 +1,5 @@
 #include "tarix/md_systems.h"
-#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/store.h"
 #include "tarix/standin/monitoring/telemetry_settings.h"
 

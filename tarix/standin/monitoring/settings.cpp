@@ -1,4 +1,4 @@
-#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/store.h"
 
 using namespace tarix;

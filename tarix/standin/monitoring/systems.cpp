@@ -1,6 +1,6 @@
 #include "tarix/md_policies.h"
 #include "tarix/md_systems.h"
-#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/calls.h"
 
 using namespace tarix;
 using namespace tarix::md;

@@ -2,7 +2,7 @@
 // not at all.
 #include <span>
 
-#include "tarix/standin/monitoring/library.h"
+#include "tarix/standin/monitoring/calls.h"
 #include "tarix/standin/monitoring/telemetry_settings.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/rights.h"

@@ -5,6 +5,7 @@
 
 #include <pthread.h>
 
+#include "platform/session.h"
 #include "tarix/standin/daemons.h"
 #include "tarix/standin/files.h"
 #include "tarix/standin/registry.h"
@@ -68,7 +69,7 @@ std::optional<std::string> dump(const IpcRequest& request)
     std::string text = "{\"Response\": {" + quoted(kind->resource) + ": [\n";
     for (const auto& object : objects)
         text += jsonOf(object, kind->keyLeaf) + (&object == &objects.back() ? "\n" : ",\n");
-    writeFile("/tmp/restresponse_" + std::to_string(pthread_self()), text + "]}}\n", 0600);
+    writeFile(mox::ResponseFile(true).name, text + "]}}\n", 0600);
     return words({Written});
 }
 

@@ -2,14 +2,14 @@
 #include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/presets.h"
-#include "tests/providers/ag_vf/support.h"
+#include "tests/providers/ag_vf/ag_vf_test.h"
 
 namespace mox::test {
 namespace {
 
-class FabricGatewayTest : public FamilyTest {
+class FabricGatewayTest : public AgVfTest {
 protected:
-    FabricGatewayTest() : FamilyTest(tarix::Preset::FixedPort) {}
+    FabricGatewayTest() : AgVfTest(tarix::Preset::FixedPort) {}
 
     InstancePtr shown(const char* name) { return read(keyed(ZORVANT_AG_ID, ZORVANT_AG_NODENAME_ID, name)); }
 

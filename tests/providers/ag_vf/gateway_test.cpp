@@ -2,7 +2,7 @@
 
 #include "providers/ag_vf/ag_vf.h"
 #include "tarix/standin/ag_vf/gateway.h"
-#include "tests/providers/ag_vf/support.h"
+#include "tests/providers/ag_vf/ag_vf_test.h"
 
 namespace mox::test {
 namespace {
@@ -49,9 +49,9 @@ std::string repeated(const std::string& port, size_t times)
     return joinList(Texts(times, port));
 }
 
-class GatewayTest : public FamilyTest {
+class GatewayTest : public AgVfTest {
 protected:
-    GatewayTest() : FamilyTest(tarix::Preset::Gateway) {}
+    GatewayTest() : AgVfTest(tarix::Preset::Gateway) {}
 
     std::string shownNPort(int port) { return rest(nPortId, "GetInstance", nPort(port)); }
     std::string shownGroup(int id) { return rest(groupId, "GetInstance", group(id)); }

@@ -5,7 +5,7 @@
 #include "platform/guards.h"
 #include "platform/switch/switch_records.h"
 #include "tarix/ls.h"
-#include "tests/providers/ag_vf/support.h"
+#include "tests/providers/ag_vf/ag_vf_test.h"
 
 namespace mox::test {
 namespace {
@@ -26,9 +26,9 @@ std::string indexes(const std::string& list)
     return ",'port-index-members':{'port-index':[" + list + "]}";
 }
 
-class LogicalSwitchTest : public FamilyTest {
+class LogicalSwitchTest : public AgVfTest {
 protected:
-    LogicalSwitchTest() : FamilyTest(tarix::Preset::Chassis) {}
+    LogicalSwitchTest() : AgVfTest(tarix::Preset::Chassis) {}
     ~LogicalSwitchTest() override { EXPECT_EQ(getMySwitch(), 0); }
 
     std::string shown(int id) { return rest(switchId, "GetInstance", "'fabric-id':" + std::to_string(id)); }

@@ -2,7 +2,7 @@
 
 #include "tarix/standin/chassis/processors.h"
 #include "tarix/standin/monitoring/store.h"
-#include "tests/providers/chassis/support.h"
+#include "tests/providers/chassis/hardware_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,5 +1,5 @@
 #include "tarix/standin/fabric/fabric.h"
-#include "tests/providers/chassis/support.h"
+#include "tests/providers/chassis/hardware_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,6 +1,6 @@
 #include <thread>
 
-#include "tests/providers/fcr/support.h"
+#include "tests/providers/fcr/router_test.h"
 
 namespace mox::test {
 namespace {

@@ -2,7 +2,7 @@
 #include <mox/classes/ports_fc_port.h>
 
 #include "platform/ports/ports.h"
-#include "tests/providers/fcr/support.h"
+#include "tests/providers/fcr/router_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,5 +1,5 @@
 #include "platform/system/settle.h"
-#include "tests/providers/fcr/support.h"
+#include "tests/providers/fcr/router_test.h"
 
 namespace mox::test {
 namespace {

@@ -3,7 +3,7 @@
 #include "platform/events.h"
 #include "platform/switch/configuration.h"
 #include "tarix/standin/logging/logs.h"
-#include "tests/providers/logging/logging_support.h"
+#include "tests/providers/logging/logging_test.h"
 
 namespace mox::test {
 namespace {

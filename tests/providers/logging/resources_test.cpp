@@ -1,6 +1,6 @@
 #include <mox/classes/logging_resources.h>
 
-#include "tests/providers/logging/logging_support.h"
+#include "tests/providers/logging/logging_test.h"
 
 namespace mox::test {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "tarix/standin/logging/logs.h"
 #include "tarix/standin/logging/syslog_servers.h"
-#include "tests/providers/logging/logging_support.h"
+#include "tests/providers/logging/logging_test.h"
 
 namespace mox::test {
 namespace {

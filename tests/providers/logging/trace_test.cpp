@@ -3,7 +3,7 @@
 #include "platform/switch/configuration.h"
 #include "tarix/ham.h"
 #include "tarix/standin/logging/trace_dumps.h"
-#include "tests/providers/logging/logging_support.h"
+#include "tests/providers/logging/logging_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,6 +1,6 @@
 #include <mox/app_registry.h>
 
-#include "tests/providers/mgmt/mgmt_support.h"
+#include "tests/providers/mgmt/mgmt_test.h"
 
 namespace mox::test {
 namespace {

@@ -6,7 +6,7 @@
 #include "tarix/standin/chassis/processors.h"
 #include "tarix/standin/mgmt/port_tracker.h"
 #include "tarix/standin/model.h"
-#include "tests/providers/mgmt/mgmt_support.h"
+#include "tests/providers/mgmt/mgmt_test.h"
 
 namespace mox::test {
 namespace {

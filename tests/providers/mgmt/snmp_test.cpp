@@ -4,7 +4,7 @@
 #include "platform/text/base64.h"
 #include "tarix/standin/mgmt/snmp_agent.h"
 #include "tarix/standin/model.h"
-#include "tests/providers/mgmt/mgmt_support.h"
+#include "tests/providers/mgmt/mgmt_test.h"
 
 namespace mox::test {
 namespace {

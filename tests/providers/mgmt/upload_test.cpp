@@ -13,7 +13,7 @@
 #include "tarix/standin/files.h"
 #include "tarix/standin/mgmt/web.h"
 #include "tarix/standin/model.h"
-#include "tests/providers/mgmt/mgmt_support.h"
+#include "tests/providers/mgmt/mgmt_test.h"
 
 namespace mox::test {
 namespace {

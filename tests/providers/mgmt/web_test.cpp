@@ -4,7 +4,7 @@
 #include "platform/system/files.h"
 #include "platform/system/child.h"
 #include "platform/system/paths.h"
-#include "tests/providers/mgmt/mgmt_support.h"
+#include "tests/providers/mgmt/mgmt_test.h"
 
 namespace mox::test {
 namespace {

@@ -7,7 +7,7 @@
 #include <mox/classes/operations.h>
 
 #include "platform/system/files.h"
-#include "tests/providers/operations/method_support.h"
+#include "tests/providers/operations/method_test.h"
 
 using namespace mox;
 using namespace mox::test;

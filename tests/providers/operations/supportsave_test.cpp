@@ -6,7 +6,7 @@
 
 #include "platform/system/files.h"
 #include "tests/core/patched_class.h"
-#include "tests/providers/operations/method_support.h"
+#include "tests/providers/operations/method_test.h"
 
 using namespace mox;
 using namespace mox::test;

@@ -1,7 +1,7 @@
 #include "platform/system/settle.h"
 #include "tarix/port.h"
 #include "tarix/port_config.h"
-#include "tests/providers/ports/fc_port_support.h"
+#include "tests/providers/ports/fc_port_test.h"
 #include <mox/classes/ports_fc_port.h>
 #include "tarix/standin/ficon/ficon.h"
 #include "tarix/standin/fcr/router.h"

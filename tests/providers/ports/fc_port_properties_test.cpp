@@ -10,7 +10,7 @@
 #include "tarix/standin/ficon/ficon.h"
 #include "tarix/standin/ports/configure.h"
 #include "tarix/standin/ports/trunks.h"
-#include "tests/providers/ports/fc_port_support.h"
+#include "tests/providers/ports/fc_port_test.h"
 
 using namespace mox;
 using namespace mox::test;

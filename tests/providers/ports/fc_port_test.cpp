@@ -7,7 +7,7 @@
 #include "tarix/md.h"
 #include "tarix/port.h"
 #include "tarix/port_config.h"
-#include "tests/providers/ports/fc_port_support.h"
+#include "tests/providers/ports/fc_port_test.h"
 #include "tarix/standin/ports/trunks.h"
 #include "tarix/standin/ports/settings.h"
 

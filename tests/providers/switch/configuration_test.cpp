@@ -3,7 +3,7 @@
 #include "tarix/standin/ports/configure.h"
 #include "tarix/standin/ports/trunks.h"
 #include "tarix/standin/switch/settings.h"
-#include "tests/providers/switch/values_support.h"
+#include "tests/providers/switch/values_test.h"
 #include <mox/classes/switch_settings.h>
 
 using namespace mox;

@@ -1,7 +1,7 @@
 // The management addresses of the switch.
 #include "platform/guards.h"
 #include "platform/system/files.h"
-#include "tests/providers/switch/switch_support.h"
+#include "tests/providers/switch/switch_object_test.h"
 #include <mox/classes/switch.h>
 #include "tarix/standin/mgmt/addresses.h"
 

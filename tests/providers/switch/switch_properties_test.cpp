@@ -1,6 +1,6 @@
 // Identity, state and name servers of the switch.
 #include "platform/switch/configuration.h"
-#include "tests/providers/switch/switch_support.h"
+#include "tests/providers/switch/switch_object_test.h"
 #include <mox/classes/switch.h>
 #include "tarix/standin/monitoring/monitoring.h"
 #include "tarix/standin/mgmt/addresses.h"

@@ -8,7 +8,7 @@
 #include "tarix/standin/ficon/ficon.h"
 #include "tarix/standin/mgmt/time_service.h"
 #include "tarix/standin/switch/settings.h"
-#include "tests/providers/switch/values_support.h"
+#include "tests/providers/switch/values_test.h"
 
 using namespace mox;
 using namespace mox::test;

@@ -2,7 +2,7 @@
 #include "core/kit/provider.h"
 #include "platform/guards.h"
 #include "platform/switch/configuration.h"
-#include "tests/providers/switch/switch_support.h"
+#include "tests/providers/switch/switch_object_test.h"
 #include <mox/classes/switch.h>
 #include "tarix/standin/fabric/fabric.h"
 

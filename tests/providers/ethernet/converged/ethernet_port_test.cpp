@@ -5,7 +5,7 @@
 
 #include "platform/big_endian.h"
 #include "tarix/ipc.h"
-#include "tests/providers/ethernet/converged/support.h"
+#include "tests/providers/ethernet/converged/converged_test.h"
 
 namespace mox::test {
 namespace {

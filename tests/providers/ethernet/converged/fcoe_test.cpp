@@ -1,5 +1,5 @@
 // FCoE: fabric maps, ports, logins and counters.
-#include "tests/providers/ethernet/converged/support.h"
+#include "tests/providers/ethernet/converged/converged_test.h"
 
 namespace mox::test {
 namespace {

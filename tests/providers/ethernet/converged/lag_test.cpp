@@ -6,7 +6,7 @@
 #include "tarix/fclag.h"
 #include "tarix/standin/ethernet/extension.h"
 #include "tarix/standin/ports/trunks.h"
-#include "tests/providers/ethernet/converged/support.h"
+#include "tests/providers/ethernet/converged/converged_test.h"
 
 namespace mox::test {
 namespace {

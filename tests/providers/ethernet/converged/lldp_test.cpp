@@ -4,7 +4,7 @@
 #include "tarix/ham.h"
 #include "tarix/standin/chassis/processors.h"
 #include "tests/daemon_process.h"
-#include "tests/providers/ethernet/converged/support.h"
+#include "tests/providers/ethernet/converged/converged_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,6 +1,6 @@
 #include "tarix/standin/ethernet/ethernet_service.h"
 #include "tarix/standin/ethernet/interfaces.h"
-#include "tests/providers/ethernet/extension/extension_support.h"
+#include "tests/providers/ethernet/extension/extension_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,4 +1,4 @@
-#include "tests/providers/ethernet/extension/extension_support.h"
+#include "tests/providers/ethernet/extension/extension_test.h"
 
 namespace mox::test {
 namespace {

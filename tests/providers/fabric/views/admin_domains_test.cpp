@@ -5,7 +5,7 @@
 #include "platform/guards.h"
 #include "tarix/ad.h"
 #include "tarix/standin/identity/accounts.h"
-#include "tests/providers/fabric/views/support.h"
+#include "tests/providers/fabric/views/fabric_test.h"
 
 namespace mox::test {
 namespace {

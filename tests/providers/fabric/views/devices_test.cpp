@@ -7,7 +7,7 @@
 #include "platform/system/paths.h"
 #include "providers/fabric/fabric.h"
 #include "tarix/standin/fabric/hba_agents.h"
-#include "tests/providers/fabric/views/support.h"
+#include "tests/providers/fabric/views/fabric_test.h"
 
 namespace mox::test {
 namespace {

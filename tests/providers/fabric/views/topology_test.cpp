@@ -8,7 +8,7 @@
 #include "platform/guards.h"
 #include "platform/switch/switch_records.h"
 #include "tarix/standin/fabric/zoning.h"
-#include "tests/providers/fabric/views/support.h"
+#include "tests/providers/fabric/views/fabric_test.h"
 
 namespace mox::test {
 namespace {

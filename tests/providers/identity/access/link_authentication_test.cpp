@@ -5,7 +5,7 @@
 #include "tarix/standin/identity/link_authentication.h"
 #include "platform/switch/wwn.h"
 #include "platform/system/files.h"
-#include "tests/providers/identity/access/support.h"
+#include "tests/providers/identity/access/access_test.h"
 
 namespace mox::test {
 namespace {

@@ -5,7 +5,7 @@
 #include "tarix/standin/identity/login.h"
 #include "platform/system/child.h"
 #include "tarix/security.h"
-#include "tests/providers/identity/access/support.h"
+#include "tests/providers/identity/access/access_test.h"
 
 namespace mox::test {
 namespace {

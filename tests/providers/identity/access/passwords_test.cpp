@@ -3,7 +3,7 @@
 #include "tarix/geps.h"
 #include "tarix/security.h"
 #include "tarix/standin/identity/accounts.h"
-#include "tests/providers/identity/access/support.h"
+#include "tests/providers/identity/access/access_test.h"
 
 namespace mox::test {
 namespace {

@@ -8,7 +8,7 @@
 #include "tarix/lacp.h"
 #include "tarix/rbac.h"
 #include "tarix/standin/identity/rbac_classes.h"
-#include "tests/providers/identity/access/support.h"
+#include "tests/providers/identity/access/access_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,7 +1,7 @@
 // SSH settings, the switch's keys and those of its accounts.
 #include "platform/system/child.h"
 #include "platform/system/files.h"
-#include "tests/providers/identity/access/support.h"
+#include "tests/providers/identity/access/access_test.h"
 
 namespace mox::test {
 namespace {

@@ -3,7 +3,7 @@
 #include "providers/operations/status/download_files.h"
 #include "tarix/fup_status.h"
 #include "tarix/standin/operations/progress.h"
-#include "tests/providers/operations/maintenance/support.h"
+#include "tests/providers/operations/maintenance/maintenance_test.h"
 
 namespace mox::test {
 namespace {

@@ -3,7 +3,7 @@
 #include "core/async/request_files.h"
 #include "providers/operations/system/factory_reset.h"
 #include "tarix/ipc.h"
-#include "tests/providers/operations/maintenance/support.h"
+#include "tests/providers/operations/maintenance/maintenance_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,4 +1,4 @@
-#include "tests/providers/operations/maintenance/support.h"
+#include "tests/providers/operations/maintenance/maintenance_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,6 +1,6 @@
 #include "tarix/standin/daemons.h"
 #include "tarix/standin/ports/statistics_daemon.h"
-#include "tests/providers/ports/statistics/support.h"
+#include "tests/providers/ports/statistics/objects_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,5 +1,5 @@
 #include "tarix/standin/ports/media.h"
-#include "tests/providers/ports/statistics/support.h"
+#include "tests/providers/ports/statistics/objects_test.h"
 
 namespace mox::test {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/ports/trunks.h"
-#include "tests/providers/ports/statistics/support.h"
+#include "tests/providers/ports/statistics/objects_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,6 +1,6 @@
 // Certificates, checked with the openssl command as a client would.
 #include "platform/system/child.h"
-#include "tests/providers/security/crypto/support.h"
+#include "tests/providers/security/crypto/crypto_test.h"
 
 using namespace mox;
 using namespace mox::test;

@@ -2,7 +2,7 @@
 #include "tarix/config.h"
 #include "tarix/config_transfer.h"
 #include "tarix/switch.h"
-#include "tests/providers/security/crypto/support.h"
+#include "tests/providers/security/crypto/crypto_test.h"
 
 using namespace mox;
 using namespace mox::test;

@@ -1,5 +1,5 @@
 // Security templates: importing, applying, verifying and deleting them.
-#include "tests/providers/security/crypto/support.h"
+#include "tests/providers/security/crypto/crypto_test.h"
 
 using namespace mox;
 using namespace mox::test;

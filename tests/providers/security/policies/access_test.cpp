@@ -1,7 +1,7 @@
 // Secrets of peers, counters of violations, and roles.
 #include "platform/text/base64.h"
 #include "tarix/standin/identity/link_authentication.h"
-#include "tests/providers/security/policies/support.h"
+#include "tests/providers/security/policies/policy_test.h"
 
 namespace mox::test {
 namespace {

@@ -1,7 +1,7 @@
 // Access control policies and their distribution, for REST and for other clients.
 #include <dlfcn.h>
 
-#include "tests/providers/security/policies/support.h"
+#include "tests/providers/security/policies/policy_test.h"
 
 // A variable of the host program, with a name that the library exports as well.
 [[gnu::visibility("default")]] int32_t domain = 77;

@@ -1,7 +1,7 @@
 // IP filter policies and rules, for REST and for other clients.
 #include <mox/classes/security_ipfilter.h>
 
-#include "tests/providers/security/policies/support.h"
+#include "tests/providers/security/policies/policy_test.h"
 
 namespace mox::test {
 namespace {

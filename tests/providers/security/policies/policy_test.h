@@ -4,7 +4,7 @@
 #include "tarix/standin/security/policies.h"
 #include "tarix/standin/security/transactions.h"
 #include "tests/documents.h"
-#include "tests/providers/identity/access/support.h"
+#include "tests/providers/identity/access/access_test.h"
 
 namespace mox::test {
 

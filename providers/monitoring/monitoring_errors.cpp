@@ -1,4 +1,6 @@
-#include "providers/monitoring/monitoring_library.h"
+#include "providers/monitoring/monitoring_errors.h"
+
+#include "platform/allocated.h"
 
 namespace mox {
 

@@ -1,4 +1,4 @@
-// Helpers of the template and certificate classes for running the tools of the switch.
+// The commands behind the template and certificate classes, and helpers for what they are given.
 #pragma once
 
 #include <cstring>

@@ -33,9 +33,9 @@ struct Refusal {
     const char* error;
 };
 
-class FamilyTest : public SwitchTest {
+class AgVfTest : public SwitchTest {
 protected:
-    explicit FamilyTest(tarix::Preset preset) : SwitchTest(preset)
+    explicit AgVfTest(tarix::Preset preset) : SwitchTest(preset)
     {
         settleAtOnce();
         copyText(session.appName, "moxd"); // keeps requests from being passed to the daemon

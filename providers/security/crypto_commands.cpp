@@ -1,4 +1,4 @@
-#include "providers/security/security_tools.h"
+#include "providers/security/crypto_commands.h"
 
 #include <sys/stat.h>
 

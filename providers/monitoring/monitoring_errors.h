@@ -1,17 +1,14 @@
-// Errors, records and texts of the monitoring library, for all monitoring classes.
+// Error records with the codes and texts of the monitoring library, and checks of requests that end in one.
 #pragma once
 
 #include <initializer_list>
 
 #include "core/kit/provider.h"
-#include "platform/allocated.h"
 #include "tarix/md_codes.h"
 
 namespace mox {
 
 constexpr int32_t MOX_MONITORING_FAILED = 0xff1011; // its text comes from the monitoring library
-
-// ---- Errors
 
 // An error record with a code of the monitoring library, and the library's text for it.
 mox_obj_err_t monitoringError(int32_t code, int32_t severity = MOX_ERROR);
@@ -22,8 +19,6 @@ mox_obj_err_t monitoringRefusal(std::string_view text, int32_t code = -1);
 
 // Reports an error of the operation, unless it has one already: the client sees the first. An error replaces a warning.
 void reportFirst(const ObjectRequest&, const mox_obj_err_t&);
-
-// ---- Requests
 
 constexpr char noInput[] = "Input NULL";
 
@@ -37,52 +32,6 @@ void putField(const ObjectRequest& request, char (&field)[size], std::string_vie
     if (text.size() >= size)
         request.refuse(monitoringError(code));
     copyText(field, text);
-}
-
-// ---- Answers
-
-// Replaces the property's value by one of another type than its class declares.
-void valueRetyped(PropertyGet& get, mox_ptype type, const auto& value)
-{
-    clearValue(*get.property);
-    get.valueAs(type, value);
-}
-
-// Sets a boolean, in the type that the session expects: REST sessions have one of their own.
-inline void valueAsBoolean(PropertyGet& get, bool value)
-{
-    get.valueAs(get.isRest() ? mox_ptype_boolean_v2 : mox_ptype_boolean, value);
-}
-
-template <typename Get>
-void leaveOut(Get& get)
-{
-    get.unsupported();
-}
-
-// ---- Records
-
-// Allocates a zeroed record on the heap, since some have megabytes. The result is empty if memory is short.
-template <typename Record>
-Allocated<Record> tryRecord()
-{
-    return Allocated<Record>(static_cast<Record*>(calloc(1, sizeof(Record))));
-}
-
-template <typename Record>
-Allocated<Record> newRecord()
-{
-    auto record = tryRecord<Record>();
-    if (!record)
-        throw std::bad_alloc();
-    return record;
-}
-
-// Copies a text that the library has allocated, and frees it. Returns nothing for NULL.
-inline std::optional<std::string> takeText(char* text)
-{
-    const Allocated<char> owner(text);
-    return text ? std::optional<std::string>(text) : std::nullopt;
 }
 
 } // namespace mox

@@ -1,4 +1,4 @@
-#include "providers/mgmt/interfaces/ethif.h"
+#include "providers/mgmt/interfaces/interface_command.h"
 
 #include <cstdio>
 #include <optional>

@@ -1,4 +1,4 @@
-#include "providers/identity/ssh/ssh_util.h"
+#include "providers/identity/ssh/ssh_command.h"
 
 #include <mutex>
 
