@@ -61,6 +61,8 @@ TEST_F(FabricGatewayTest, ASwitchThatBecomesAGatewayKeepsItsDevices)
     const auto reply = rest(ZORVANT_DEVICELIST_ID, "EnumerateInstances");
     EXPECT_HOLDS(reply, "'f-port':'0/0','n-port':'0/16'");
     EXPECT_LACKS(reply, "error");
+    agd_mode_set(0);
+    EXPECT_HOLDS(rest(ZORVANT_DEVICELIST_ID, "EnumerateInstances"), "'device-list':[]");
 }
 
 } // namespace
