@@ -25,6 +25,23 @@ constexpr Word<uint32_t> srvOpStateTbl[] = {
 
 // ---- Reading
 
+bool endsHost(unsigned char character)
+{
+    return character <= ' ' || strchr("/?#@;", character);
+}
+
+// Checks that a host is only a name or an address. With a port, scheme, user or path in it, the stored address would
+// name another server. Only IPv6 addresses may contain colons.
+bool isBareHost(std::string_view host)
+{
+    if (host.find(':') == host.npos)
+        return !host.empty() && std::ranges::none_of(host, endsHost);
+    if (host.starts_with('[') && host.ends_with(']'))
+        host = host.substr(1, host.size() - 2);
+    in6_addr address;
+    return inet_pton(AF_INET6, std::string(host).c_str(), &address) == 1;
+}
+
 // An entry with the parts of its address.
 template <typename Entry>
 struct Server : Entry {
@@ -44,7 +61,9 @@ Server<Entry> withAddress(const Entry& entry)
         rest.remove_prefix(end + strlen("://"));
     }
     const size_t colon = rest.rfind(':');
-    const auto port = colon == rest.npos ? std::nullopt : parseNumber<uint16_t>(rest.substr(colon + 1));
+    auto port = colon == rest.npos ? std::nullopt : parseNumber<uint16_t>(rest.substr(colon + 1));
+    if (const auto host = rest.substr(0, colon); host.find(':') != host.npos && !isBareHost(host))
+        port.reset(); // what looks like a port is the end of an IPv6 address
     return {entry, std::string(scheme), std::string(port ? rest.substr(0, colon) : rest), port};
 }
 
@@ -125,23 +144,6 @@ struct StreamClass : StreamServers {
 };
 
 // ---- Operations
-
-bool endsHost(unsigned char character)
-{
-    return character <= ' ' || strchr("/?#@;", character);
-}
-
-// Checks that a host is only a name or an address. With a port, scheme, user or path in it, the stored address would
-// name another server. Only IPv6 addresses may contain colons.
-bool isBareHost(std::string_view host)
-{
-    if (host.find(':') == host.npos)
-        return !host.empty() && std::ranges::none_of(host, endsHost);
-    if (host.starts_with('[') && host.ends_with(']'))
-        host = host.substr(1, host.size() - 2);
-    in6_addr address;
-    return inet_pton(AF_INET6, std::string(host).c_str(), &address) == 1;
-}
 
 template <typename Class>
 int32_t takeServer(const Change& change, const Record& stored, typename Class::Entry& server)

@@ -43,7 +43,7 @@ struct Listing {
                 write(folder, name, status->st_mtime, compute_dir_size(*real));
             if (!status || !S_ISDIR(status->st_mode))
                 continue;
-            write(place, "", status->st_mtime, compute_dir_size(place));
+            write(place, "", status->st_mtime, compute_dir_size(*real));
             if (const auto below = real == place ? device.entriesOf(place) : std::nullopt)
                 walk(place, *below);
         }

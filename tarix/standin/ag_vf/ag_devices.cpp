@@ -134,8 +134,8 @@ AgDevices* agd_get_fport_wwninfo(int fPort)
 {
     const Call call(__func__);
     // A switch that has just become a gateway has no mappings yet, but still has its devices.
-    const bool unmapped = isGateway() && gateway().nPortMap.empty() && isGatewayFPort(fPort) && ports::isOnline(fPort);
-    if (call.fails || (currentNPort(fPort) == AG_NO_PORT && !unmapped))
+    const bool unmapped = gateway().nPortMap.empty() && isGatewayFPort(fPort) && ports::isOnline(fPort);
+    if (call.fails || !isGateway() || (currentNPort(fPort) == AG_NO_PORT && !unmapped))
         return nullptr;
     auto* list = newBlock<AgDevices, AgDevice>(std::ranges::count(devices(), fPort, &Device::port));
     list->devices = reinterpret_cast<AgDevice*>(list + 1);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "tarix/port.h"
 #include "tarix/standin/chassis/inventory.h"
 #include "tarix/standin/events.h"
 #include "tarix/standin/ports/configure.h"
@@ -22,8 +23,9 @@ bool mayBeOnline(int number, const Port& port)
     const LogicalSwitch* owner = findSwitch(ownerOf(number));
     if (!isCabled || record.flags & PortRecord::DISABLED || (owner && !owner->enabled))
         return false;
+    const bool isNPort = port.configuration[0] & PORT_G_LOCKED; // the links of an Access Gateway
     if (record.kind & PortRecord::E_PORT)
-        return !has(port, PortConfig::eportDisabled);
+        return isNPort || !has(port, PortConfig::eportDisabled);
     return !has(port, PortConfig::eportLocked);
 }
 

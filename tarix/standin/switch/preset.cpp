@@ -1,4 +1,5 @@
 // The settings of a new switch, and the effects of changes to its state and its configuration.
+#include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/events.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/presets.h"
@@ -68,6 +69,8 @@ const Listener<SwitchStateChanged> follow([](const SwitchStateChanged& changed) 
         return;
     }
     record.fabricState = one.part<LeftFabric>().fabricState;
+    if (isGateway())
+        return; // its devices have their addresses from the fabric's switches
     for (Device& device : one.part<Fabric>().devices)
         if (!device.remote)
             device.portId = record.domain << 16 | (device.portId & 0xffff);

@@ -55,10 +55,14 @@ TEST_F(FabricGatewayTest, ShowsTheDevicesBehindAGateway)
 
 TEST_F(FabricGatewayTest, ASwitchThatBecomesAGatewayKeepsItsDevices)
 {
+    tarix::setSwitchEnabled(*tarix::currentSwitch(), false);
     agd_mode_set(1);
+    tarix::setSwitchEnabled(*tarix::currentSwitch(), true);
     const auto reply = rest(ZORVANT_DEVICELIST_ID, "EnumerateInstances");
     EXPECT_HOLDS(reply, "'f-port':'0/0','n-port':'0/16'");
     EXPECT_LACKS(reply, "error");
+    agd_mode_set(0);
+    EXPECT_HOLDS(rest(ZORVANT_DEVICELIST_ID, "EnumerateInstances"), "'device-list':[]");
 }
 
 } // namespace

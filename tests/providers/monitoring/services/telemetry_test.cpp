@@ -153,6 +153,9 @@ TEST_F(Telemetry, AServerWithoutAPortIsListedAndDeleted)
     EXPECT_SHOWS(list(streams).at(1), {"appId", "raZarozod"}, {"streamServerName", "bare"},
                  {"streamServerIP", "host.example.com"}, {"streamServerPort", "(left out)"});
     EXPECT_EQ(remove(streams, {{"appId", "raZarozod"}, {"streamServerName", "bare"}}), "");
+    EXPECT_EQ(create(builtInServers, {{"streamServer", Texts{"bare;2001:db8::9"}}}), "");
+    EXPECT_SHOWS(list(streams).at(1), {"streamServerIP", "2001:db8::9"}, {"streamServerPort", "(left out)"});
+    EXPECT_EQ(remove(streams, {{"appId", "raZarozod"}, {"streamServerName", "bare"}}), "");
     EXPECT_EQ(column(streams, "streamServerName"), "broker");
 }
 
