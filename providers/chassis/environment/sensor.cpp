@@ -245,7 +245,7 @@ const char* convSensorTypeToString(const EmSensor* sensor)
 
 MOX_Result mox::mox_GetSensorInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    SensorGet get(session, requiredObject(session, instance));
+    SensorGet get(session, *instance);
     return get.isRest() ? readTemperature(get) : readSensor(get);
 }
 

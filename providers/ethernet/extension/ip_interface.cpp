@@ -291,9 +291,7 @@ MOX_Result mox::mox_EnumerateSwitchPortIPInterfaceInstanceKeys(MOX_Session* sess
 MOX_Result mox::mox_EnumerateIPInterfaceInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                   MOX_InstanceList* out)
 {
-    if (!out)
-        return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
-    if (session && isExtensionSwitch(session) && isRestSession(session))
+    if (isExtensionSwitch(session) && isRestSession(session))
         return mox_EnumerateSwitchPortIPInterfaceInstanceKeys_rest(session, id, targetWwn, out, Detail::Whole);
     return mox_DefaultEnumerateInstances(session, id, targetWwn, out);
 }
@@ -302,10 +300,8 @@ MOX_Result mox::mox_EnumerateSwitchPortIPInterfaceAssociatedInstanceKeys(MOX_Ses
                                                                          const MOX_ClassId* associated,
                                                                          MOX_Instance* instance, MOX_InstanceList* out)
 {
-    if (!session || !instance || !out)
-        return success();
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
-    if (!associated || !matchesWord(associated->name, "iSCSIPort_In_SwitchIPInterface", Match::LeadingAnyCase))
+    if (!matchesWord(associated->name, "iSCSIPort_In_SwitchIPInterface", Match::LeadingAnyCase))
         request.refuse(MOX_NOT_SUPPORTED, "Operation not supported");
     *out = nullptr;
     SlotPort place;
@@ -325,7 +321,7 @@ MOX_Result mox::mox_EnumerateSwitchPortIPInterfaceAssociatedInstanceKeys(MOX_Ses
 
 MOX_Result mox::mox_GetSwitchPortIPInterfaceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    InterfaceGet get(session, requiredObject(session, instance));
+    InterfaceGet get(session, *instance);
     const IpSelector selector = readSelector(get, getRules);
     const auto destinationText = givenText(get, ZORVANT_SWITCHPORTIPINTERFACE_DESTIPADDRESS_ID);
     if (const auto destination =
@@ -341,7 +337,7 @@ MOX_Result mox::mox_GetSwitchPortIPInterfaceInstance(MOX_Session* session, const
 
 MOX_Result mox::mox_CreateSwitchPortIPInterface(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const auto record = requestedChange(request, targetWwn, createRules);
     reportEsmFailure(request, esm_ipaddr_add(mox_get_extension_app_name(session), &record),
                      "IP interface creation failed.");
@@ -350,7 +346,7 @@ MOX_Result mox::mox_CreateSwitchPortIPInterface(MOX_Session* session, MOX_Instan
 
 MOX_Result mox::mox_SetSwitchPortIPInterface(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     const auto record = requestedChange(request, targetWwn, setRules);
     reportEsmFailure(request, mox_esm_get_set_error(esm_ipaddr_mod(mox_get_extension_app_name(session), &record)),
                      "IP interface modification failed.");
@@ -359,7 +355,7 @@ MOX_Result mox::mox_SetSwitchPortIPInterface(MOX_Session* session, MOX_Instance*
 
 MOX_Result mox::mox_DeleteSwitchPortIPInterface(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_DELETE);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const auto record = requestedChange(request, targetWwn, deleteRules);
     reportEsmFailure(request, esm_ipaddr_del(mox_get_extension_app_name(session), &record),
                      "Failed to delete IP interface.");

@@ -230,14 +230,12 @@ MOX_Result mox::mox_EnumerateIPRouteInstanceKeys(MOX_Session* session, const MOX
 MOX_Result mox::mox_EnumerateIPRouteInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                               MOX_InstanceList* out)
 {
-    if (!out)
-        return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     return listRoutes(session, id, targetWwn, out, Detail::Whole);
 }
 
 MOX_Result mox::mox_GetIPRouteInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    RouteGet get(session, requiredObject(session, instance));
+    RouteGet get(session, *instance);
     if (!isExtensionSwitch(session))
         return success();
     get.route = lookUp(get);
@@ -248,7 +246,7 @@ MOX_Result mox::mox_GetIPRouteInstance(MOX_Session* session, const uint8_t*, MOX
 
 MOX_Result mox::mox_CreateIPRouteInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     if (auto route = requestedStaticRoute(request, targetWwn)) {
         markSupplied(*route, keyFields | ESM_IP_GATEWAY);
         reportEsmFailure(request, esm_iproute_add(mox_get_extension_app_name(session), &*route),
@@ -259,7 +257,7 @@ MOX_Result mox::mox_CreateIPRouteInstance(MOX_Session* session, MOX_Instance* in
 
 MOX_Result mox::mox_SetIPRouteInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     if (const auto route = requestedStaticRoute(request, targetWwn))
         reportEsmFailure(request, mox_esm_get_set_error(esm_iproute_mod(mox_get_extension_app_name(session), &*route)),
                          "Failed to modify IP route.");
@@ -268,7 +266,7 @@ MOX_Result mox::mox_SetIPRouteInstance(MOX_Session* session, MOX_Instance* insta
 
 MOX_Result mox::mox_DeleteIPRouteInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_DELETE);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     auto route = requestedRoute(request, targetWwn, getAndDeleteRules);
     markSupplied(route, keyFields);
     reportEsmFailure(request, esm_iproute_del(mox_get_extension_app_name(session), &route),

@@ -90,9 +90,9 @@ int32_t applicationId(const ObjectRequest& request, const char* missing)
     return *id;
 }
 
-void requireAssociation(const ObjectRequest& request, const MOX_ClassId* associated, const char* name)
+void requireAssociation(const ObjectRequest& request, const MOX_ClassId& associated, const char* name)
 {
-    if (!associated || !matchesWord(associated->name, name, Match::LeadingAnyCase))
+    if (!matchesWord(associated.name, name, Match::LeadingAnyCase))
         request.refuse(MOX_NOT_SUPPORTED, "Unrecognized association name");
 }
 
@@ -197,7 +197,7 @@ MOX_Result mox::mox_EnumerateFabricApplicationSystemAssociatedInstanceKeys(MOX_S
 {
     ListBuilder list(session, &ZORVANT_FABRICAGENTSOFTWAREFEATURE_ID, targetWwn, out);
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
-    requireAssociation(request, associated, "SoftwareFeaturesInSystem");
+    requireAssociation(request, *associated, "SoftwareFeaturesInSystem");
     const auto id = textKey(request, ZORVANT_FABRICAPPLICATIONSYSTEM_SYSTEMID_ID, "Missing SystemId property");
     addFound<app_info_t>(session, list, std::bind_front(getAllAppInfoByRteId, id.c_str()));
     return list.finish(IfNone::NoEntries);
@@ -211,7 +211,7 @@ MOX_Result mox::mox_EnumerateFabricAgentSoftwareFeatureAssociatedInstanceKeys(MO
 {
     ListBuilder list(session, &ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_ID, targetWwn, out);
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
-    requireAssociation(request, associated, "ModelProfilesInSoftwareFeature");
+    requireAssociation(request, *associated, "ModelProfilesInSoftwareFeature");
     const int32_t id = applicationId(request, "Missing FeatureId property");
     if (!addFound<data_model_t>(session, list, std::bind_front(getAllModelInfoByAppID, id)))
         request.refuse(MOX_MISSING_KEY, "No matching instances available");

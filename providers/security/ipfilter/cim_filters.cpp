@@ -84,9 +84,9 @@ MOX_Result mox_CommitTxn(MOX_Session* session)
 
 // ---- Rules
 
-void requireRules(const ObjectRequest& request, const MOX_ClassId* association)
+void requireRules(const ObjectRequest& request, const MOX_ClassId& association)
 {
-    if (!association || !beginsWith(association->name, "RulesInPolicy"))
+    if (!beginsWith(association.name, "RulesInPolicy"))
         request.refuse(MOX_NOT_SUPPORTED, "Operation not supported");
 }
 
@@ -212,7 +212,7 @@ IpfRule mox_ValidateIPFilterRuleInstance(const ObjectRequest& request, int& numb
 std::string policyToChange(const ObjectRequest& request, const uint8_t* targetWwn, const MOX_ClassId* association)
 {
     requireControl(request, targetWwn);
-    requireRules(request, association);
+    requireRules(request, *association);
     return readPolicy(request, mox_getPolicyName(request)).name;
 }
 
@@ -286,7 +286,7 @@ MOX_Result mox::mox_EnumerateIPFilterPolicyAssociatedInstances(MOX_Session* sess
     const auto request = requestOf(session, instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
     const Wwn own = switchWwn();
     ListBuilder list(session, &ZORVANT_IPFILTERRULE_ID, own.data(), out);
-    requireRules(request, associated);
+    requireRules(request, *associated);
     std::vector<IpfRule> rules;
     checkFilter(request, readRules(readPolicy(request, mox_getPolicyName(request)), rules), "ipfPolicyRuleGet");
     for (size_t position = 0; position < rules.size(); ++position)
