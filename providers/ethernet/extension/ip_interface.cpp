@@ -180,22 +180,7 @@ void probePath(const ObjectRequest& request, const IpSelector& source, const Ext
 
 // ---- Get
 
-struct InterfaceGet : PropertyGet {
-    using PropertyGet::PropertyGet;
-    esm_ipaddr_rec record{};
-};
-
-void getNetMask(InterfaceGet& get)
-{
-    if (isRestSession(get.session) && get.record.family == IP_V4)
-        get.value(ipText(get.record.mask, IP_V4));
-}
-
-void getPrefixLength(InterfaceGet& get)
-{
-    if (isRestSession(get.session))
-        get.value(prefixLengthOf(get.record));
-}
+using InterfaceGet = IpGet<esm_ipaddr_rec>;
 
 constexpr PropertyRule<InterfaceGet> rules[] = {
     {SWITCHPORTIPINTERFACE_IPADDRESS, [](InterfaceGet& get) { get.value(addressOf(get.session, get.record)); }},

@@ -131,30 +131,15 @@ MOX_Result listRoutes(MOX_Session* session, const MOX_ClassId* id, const uint8_t
 
 // ---- Get
 
-struct RouteGet : PropertyGet {
-    using PropertyGet::PropertyGet;
-    esm_iproute_rec route{};
-};
-
-void getNetMask(RouteGet& get)
-{
-    if (isRestSession(get.session) && get.route.family == IP_V4)
-        get.value(ipText(get.route.mask, IP_V4));
-}
-
-void getPrefixLength(RouteGet& get)
-{
-    if (isRestSession(get.session))
-        get.value(prefixLengthOf(get.route));
-}
+using RouteGet = IpGet<esm_iproute_rec>;
 
 constexpr PropertyRule<RouteGet> rules[] = {
-    {IPROUTE_DP, [](RouteGet& get) { get.value(get.route.dp); }},
-    {IPROUTE_IPADDRESS, [](RouteGet& get) { get.value(ipText(get.route.address, get.route.family)); }},
+    {IPROUTE_DP, [](RouteGet& get) { get.value(get.record.dp); }},
+    {IPROUTE_IPADDRESS, [](RouteGet& get) { get.value(ipText(get.record.address, get.record.family)); }},
     {IPROUTE_NETMASK, getNetMask},
     {IPROUTE_PREFIXLENGTH, getPrefixLength},
-    {IPROUTE_GATEWAY, [](RouteGet& get) { get.value(gatewayOf(get.route)); }},
-    {IPROUTE_STATUSFLAGS, [](RouteGet& get) { get.value(flagsText(esm_iproute_flags_ntos, get.route.status, 126)); }},
+    {IPROUTE_GATEWAY, [](RouteGet& get) { get.value(gatewayOf(get.record)); }},
+    {IPROUTE_STATUSFLAGS, [](RouteGet& get) { get.value(flagsText(esm_iproute_flags_ntos, get.record.status, 126)); }},
 };
 
 esm_iproute_rec lookUp(const ObjectRequest& request)
@@ -238,7 +223,7 @@ MOX_Result mox::mox_GetIPRouteInstance(MOX_Session* session, const uint8_t*, MOX
     RouteGet get(session, *instance);
     if (!isExtensionSwitch(session))
         return success();
-    get.route = lookUp(get);
+    get.record = lookUp(get);
     if (!isRestSession(session))
         check(MOX_AddAllProperties(session, instance));
     return getProperties(get, rules);

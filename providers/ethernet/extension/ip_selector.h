@@ -79,6 +79,27 @@ int32_t prefixLengthOf(const auto& record)
     return ip_get_pfx(record.mask, record.family);
 }
 
+// A Get of one record. Only REST clients are shown its mask and the length of its prefix.
+template <typename Record>
+struct IpGet : PropertyGet {
+    using PropertyGet::PropertyGet;
+    Record record{};
+};
+
+template <typename Record>
+void getNetMask(IpGet<Record>& get)
+{
+    if (isRestSession(get.session) && get.record.family == IP_V4)
+        get.value(ipText(get.record.mask, IP_V4));
+}
+
+template <typename Record>
+void getPrefixLength(IpGet<Record>& get)
+{
+    if (isRestSession(get.session))
+        get.value(prefixLengthOf(get.record));
+}
+
 std::string addressWithPrefix(const auto& record)
 {
     return format("%s/%d", ipText(record.address, record.family).c_str(), prefixLengthOf(record));
