@@ -180,16 +180,14 @@ void probePath(const ObjectRequest& request, const IpSelector& source, const Ext
 
 // ---- Get
 
-using InterfaceGet = IpGet<esm_ipaddr_rec>;
-
-constexpr PropertyRule<InterfaceGet> rules[] = {
-    {SWITCHPORTIPINTERFACE_IPADDRESS, [](InterfaceGet& get) { get.value(addressOf(get.session, get.record)); }},
+constexpr FillRule<esm_ipaddr_rec> rules[] = {
+    {SWITCHPORTIPINTERFACE_IPADDRESS, [](auto& get) { get.value(addressOf(get.session, get.from)); }},
     {SWITCHPORTIPINTERFACE_NETMASK, getNetMask},
     {SWITCHPORTIPINTERFACE_PREFIXLENGTH, getPrefixLength},
-    {SWITCHPORTIPINTERFACE_MTUSIZE, [](InterfaceGet& get) { get.value(mtuOf(get.record)); }},
-    {SWITCHPORTIPINTERFACE_DP, [](InterfaceGet& get) { get.value(get.record.dp); }},
-    {SWITCHPORTIPINTERFACE_VLAN, [](InterfaceGet& get) { get.value(get.record.vlan); }},
-    {SWITCHPORTIPINTERFACE_FLAGS, [](InterfaceGet& get) { get.value(statusOf(get.record)); }},
+    {SWITCHPORTIPINTERFACE_MTUSIZE, [](auto& get) { get.value(mtuOf(get.from)); }},
+    {SWITCHPORTIPINTERFACE_DP, showField<&esm_ipaddr_rec::dp>},
+    {SWITCHPORTIPINTERFACE_VLAN, showField<&esm_ipaddr_rec::vlan>},
+    {SWITCHPORTIPINTERFACE_FLAGS, [](auto& get) { get.value(statusOf(get.from)); }},
 };
 
 esm_ipaddr_rec lookUp(const ObjectRequest& request, const IpSelector& selector)
@@ -306,18 +304,18 @@ MOX_Result mox::mox_EnumerateSwitchPortIPInterfaceAssociatedInstanceKeys(MOX_Ses
 
 MOX_Result mox::mox_GetSwitchPortIPInterfaceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    InterfaceGet get(session, *instance);
-    const IpSelector selector = readSelector(get, getRules);
-    const auto destinationText = givenText(get, ZORVANT_SWITCHPORTIPINTERFACE_DESTIPADDRESS_ID);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const IpSelector selector = readSelector(request, getRules);
+    const auto destinationText = givenText(request, ZORVANT_SWITCHPORTIPINTERFACE_DESTIPADDRESS_ID);
     if (const auto destination =
-            destinationText.empty() ? std::nullopt : mox_ValidateAndGetIPAddress(get, destinationText)) {
-        probePath(get, selector, *destination);
+            destinationText.empty() ? std::nullopt : mox_ValidateAndGetIPAddress(request, destinationText)) {
+        probePath(request, selector, *destination);
         return success();
     }
-    get.record = lookUp(get, selector);
+    const auto record = lookUp(request, selector);
     if (!isRestSession(session))
         check(MOX_AddAllProperties(session, instance));
-    return getProperties(get, rules);
+    return fillFrom(session, *instance, record, rules);
 }
 
 MOX_Result mox::mox_CreateSwitchPortIPInterface(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)

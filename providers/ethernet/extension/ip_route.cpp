@@ -131,15 +131,13 @@ MOX_Result listRoutes(MOX_Session* session, const MOX_ClassId* id, const uint8_t
 
 // ---- Get
 
-using RouteGet = IpGet<esm_iproute_rec>;
-
-constexpr PropertyRule<RouteGet> rules[] = {
-    {IPROUTE_DP, [](RouteGet& get) { get.value(get.record.dp); }},
-    {IPROUTE_IPADDRESS, [](RouteGet& get) { get.value(ipText(get.record.address, get.record.family)); }},
+constexpr FillRule<esm_iproute_rec> rules[] = {
+    {IPROUTE_DP, showField<&esm_iproute_rec::dp>},
+    {IPROUTE_IPADDRESS, [](auto& get) { get.value(ipText(get.from.address, get.from.family)); }},
     {IPROUTE_NETMASK, getNetMask},
     {IPROUTE_PREFIXLENGTH, getPrefixLength},
-    {IPROUTE_GATEWAY, [](RouteGet& get) { get.value(gatewayOf(get.record)); }},
-    {IPROUTE_STATUSFLAGS, [](RouteGet& get) { get.value(flagsText(esm_iproute_flags_ntos, get.record.status, 126)); }},
+    {IPROUTE_GATEWAY, [](auto& get) { get.value(gatewayOf(get.from)); }},
+    {IPROUTE_STATUSFLAGS, [](auto& get) { get.value(flagsText(esm_iproute_flags_ntos, get.from.status, 126)); }},
 };
 
 esm_iproute_rec lookUp(const ObjectRequest& request)
@@ -220,13 +218,12 @@ MOX_Result mox::mox_EnumerateIPRouteInstances(MOX_Session* session, const MOX_Cl
 
 MOX_Result mox::mox_GetIPRouteInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    RouteGet get(session, *instance);
     if (!isExtensionSwitch(session))
         return success();
-    get.record = lookUp(get);
+    const auto route = lookUp({session, *instance, MOX_OP_GET});
     if (!isRestSession(session))
         check(MOX_AddAllProperties(session, instance));
-    return getProperties(get, rules);
+    return fillFrom(session, *instance, route, rules);
 }
 
 MOX_Result mox::mox_CreateIPRouteInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)

@@ -5,6 +5,7 @@
 #include <array>
 #include <map>
 
+#include "core/kit/fill_from.h"
 #include "platform/system/caller.h"
 #include "providers/ethernet/extension/extension_ports.h"
 #include "tarix/esm_ip.h"
@@ -79,25 +80,19 @@ int32_t prefixLengthOf(const auto& record)
     return ip_get_pfx(record.mask, record.family);
 }
 
-// A Get of one record. Only REST clients are shown its mask and the length of its prefix.
+// Only REST clients are shown the mask and the length of the prefix.
 template <typename Record>
-struct IpGet : PropertyGet {
-    using PropertyGet::PropertyGet;
-    Record record{};
-};
-
-template <typename Record>
-void getNetMask(IpGet<Record>& get)
+void getNetMask(GetFrom<Record>& get)
 {
-    if (isRestSession(get.session) && get.record.family == IP_V4)
-        get.value(ipText(get.record.mask, IP_V4));
+    if (isRestSession(get.session) && get.from.family == IP_V4)
+        get.value(ipText(get.from.mask, IP_V4));
 }
 
 template <typename Record>
-void getPrefixLength(IpGet<Record>& get)
+void getPrefixLength(GetFrom<Record>& get)
 {
     if (isRestSession(get.session))
-        get.value(prefixLengthOf(get.record));
+        get.value(prefixLengthOf(get.from));
 }
 
 std::string addressWithPrefix(const auto& record)
