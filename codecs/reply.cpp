@@ -144,4 +144,18 @@ void handOut(TextBuffer& document, char** text, int32_t* length)
     *text = document.release();
 }
 
+MOX_Result encodeReply(Encode encode, MOX_Session* session, MOX_Request* request, char** text, int32_t* length,
+                       const char* noMemory)
+try {
+    if (!session || !text || !length || !request)
+        return failure(MOX_INVALID_PARAMETER, "NULL parameters");
+    *text = nullptr;
+    *length = 0;
+    return encode(*session, *request, text, length);
+} catch (const Failure& refused) { // by the budget of the request
+    return refused.result;
+} catch (const std::bad_alloc&) {
+    return failure(MOX_NO_RESOURCES, noMemory);
+}
+
 } // namespace mox

@@ -62,4 +62,8 @@ MOX_Result firstError(std::span<const Answer>);
 // Gives the document to the caller. The length includes the NUL.
 void handOut(TextBuffer& document, char** text, int32_t* length);
 
+// The body of the exported encoders: checks the arguments, and turns what `encode` throws into a result.
+using Encode = MOX_Result (*)(const MOX_Session&, MOX_Request&, char** text, int32_t* length);
+MOX_Result encodeReply(Encode encode, MOX_Session*, MOX_Request*, char** text, int32_t* length, const char* noMemory);
+
 } // namespace mox

@@ -56,8 +56,6 @@ SampleRecord& stored()
 
 MOX_Result mox::mox_GetSampleContainerInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     const std::lock_guard lock(mutex);
     return mox_fillSampleInstance(session, *instance, stored());
 }
@@ -72,8 +70,6 @@ MOX_Result mox::mox_EnumerateSampleContainerInstances(MOX_Session* session, cons
 
 MOX_Result mox::mox_SetSampleContainerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     const std::lock_guard lock(mutex);
     auto record = stored();
     takeSample(session, *instance, setOperation, record);

@@ -70,7 +70,7 @@ uint32_t keyOf(const ObjectRequest& request)
 
 MOX_Result mox::mox_GetSampleListInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const std::lock_guard lock(mutex);
     const auto* slot = slotWith(keyOf(request));
     if (!slot)
@@ -94,7 +94,7 @@ MOX_Result mox::mox_EnumerateSampleListInstances(MOX_Session* session, const MOX
 
 MOX_Result mox::mox_CreateSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const std::lock_guard lock(mutex);
     SampleRecord record;
     record.sampleUInt32 = keyOf(request);
@@ -108,7 +108,7 @@ MOX_Result mox::mox_CreateSampleListInstance(MOX_Session* session, MOX_Instance*
 
 MOX_Result mox::mox_SetSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     const std::lock_guard lock(mutex);
     auto* slot = slotWith(keyOf(request));
     if (!slot)
@@ -121,7 +121,7 @@ MOX_Result mox::mox_SetSampleListInstance(MOX_Session* session, MOX_Instance* in
 
 MOX_Result mox::mox_DeleteSampleListInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_DELETE);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const std::lock_guard lock(mutex);
     auto* slot = slotWith(keyOf(request));
     if (!slot)

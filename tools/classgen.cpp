@@ -13,12 +13,14 @@
 //   // A comment that becomes the class's comment in its header.
 //   MOX_CLASS(STEM, "Zorvant_Name", "rest-name", LIST or CONTAINER)
 //   MOX_PROPERTY(index, SYMBOL, "Name", TYPE, "rest-leaf", ACCESS, .attribute = value, ...)
-//   MOX_SLOT(OPERATION, function)
-//   MOX_METHOD("MethodName", handler)
+//   MOX_SLOT(OPERATION, function, .attribute = value, ...)
+//   MOX_METHOD("MethodName", handler, .attribute = value, ...)
 //
 // To call a method, a caller needs the right to the class of the same file.
 // A property with the attribute .secret = 1 is a password or a key: replies never show its value.
 // A class with the attribute .inTable = 0 is exported but has no row in the class table.
+// Without one of its arguments an exported function fails, with the text .missingArgument if it has one. One with the
+// attribute .checksArguments = 1 sees to that itself.
 
 #include <algorithm>
 #include <filesystem>
@@ -40,12 +42,17 @@ struct Property {
     std::map<std::string, std::string> attributes; // isRest, encoding, platformMask, ...
 };
 
+struct Function {
+    std::string name;
+    std::map<std::string, std::string> attributes; // missingArgument, checksArguments
+};
+
 struct Class {
     std::string comment, stem, name, restName, kind;
     std::map<std::string, std::string> attributes;
     std::vector<Property> properties;
-    std::map<std::string, std::string> slots;                 // operation -> function
-    std::vector<std::pair<std::string, std::string>> methods; // name, handler
+    std::map<std::string, Function> slots;                 // by operation
+    std::vector<std::pair<std::string, Function>> methods; // name, handler
 };
 
 struct Slot {
@@ -185,6 +192,11 @@ Property propertyFrom(const Row& row)
     return property;
 }
 
+Function functionFrom(const Row& row)
+{
+    return {row[1], attributesFrom(row, 2, {"missingArgument", "checksArguments"})};
+}
+
 Class readClass(const std::filesystem::path& path)
 {
     std::ifstream file(path);
@@ -214,11 +226,11 @@ Class readClass(const std::filesystem::path& path)
             if (!result.properties.empty() && std::stoi(property.index) <= std::stoi(result.properties.back().index))
                 throw std::runtime_error("not in the order of the indexes: " + line);
             result.properties.push_back(property);
-        } else if (kind == "MOX_SLOT" && row.size() == 2) {
+        } else if (kind == "MOX_SLOT" && row.size() >= 2) {
             checkKnown(row[0], operationNames());
-            result.slots[row[0]] = row[1];
-        } else if (kind == "MOX_METHOD" && row.size() == 2 && !result.stem.empty()) {
-            result.methods.emplace_back(row[0], row[1]);
+            result.slots[row[0]] = functionFrom(row);
+        } else if (kind == "MOX_METHOD" && row.size() >= 2 && !result.stem.empty()) {
+            result.methods.emplace_back(row[0], functionFrom(row));
         } else {
             throw std::runtime_error("not a row: " + line);
         }
@@ -235,7 +247,7 @@ std::string attribute(const std::map<std::string, std::string>& attributes, cons
 }
 
 // The functions that a class defines, each with its slot.
-using Operations = std::vector<std::pair<const Slot*, std::string>>;
+using Operations = std::vector<std::pair<const Slot*, Function>>;
 
 Operations operationsOf(const Class& c)
 {
@@ -243,7 +255,7 @@ Operations operationsOf(const Class& c)
     Operations operations;
     for (const auto& slot : slots) {
         const auto function = c.slots.find(slot.operation);
-        if (function != c.slots.end() && !ofCore.count(function->second))
+        if (function != c.slots.end() && !ofCore.count(function->second.name))
             operations.emplace_back(&slot, function->second);
     }
     for (const auto& [name, handler] : c.methods)
@@ -254,7 +266,7 @@ Operations operationsOf(const Class& c)
 void declare(std::ostream& out, const Operations& operations)
 {
     for (const auto& [slot, function] : operations)
-        out << slot->type << " " << function << ";\n";
+        out << slot->type << " " << function.name << ";\n";
 }
 
 // The name in XML and the name in REST documents, as a comment in the header.
@@ -283,13 +295,34 @@ void declareIndexes(std::ostream& out, const Class& c)
     out << "};\n";
 }
 
+// Refuses a call without an argument that the provider needs. The target, the token of a cached response and a list of
+// associated objects may be missing.
+void requireArguments(std::ostream& out, const Slot& slot, const Function& function)
+{
+    const std::set<std::string> optional = {"", "targetWwn", "token", "associated", "associatedInstances"};
+    std::string missing;
+    const auto arguments = splitArguments(slot.arguments);
+    for (const auto& argument : arguments) {
+        if (!optional.count(argument))
+            missing += (missing.empty() ? "!" : " || !") + argument;
+    }
+    if (missing.empty() || attribute(function.attributes, "checksArguments", "0") == "1")
+        return;
+    out << "    if (" << missing << ")\n        return mox::failure(MOX_INVALID_PARAMETER, "
+        << attribute(function.attributes, "missingArgument", "{}") << ");\n";
+    if (std::count(arguments.begin(), arguments.end(), "associated"))
+        out << "    if (!associated)\n"
+            << "        return mox::failure(MOX_INVALID_PARAMETER, \"Association name unspecified\");\n";
+}
+
 // Writes the exported function for each operation. It turns what the provider throws into a result.
 void guard(std::ostream& out, const Operations& operations)
 {
-    for (const auto& [slot, function] : operations)
-        out << "\nMOX_Result " << function << "(" << slot->parameters
-            << ")\n{\n    return mox::guarded([&] { return mox::" << function << "(" << slot->arguments
-            << "); });\n}\n";
+    for (const auto& [slot, function] : operations) {
+        out << "\nMOX_Result " << function.name << "(" << slot->parameters << ")\n{\n";
+        requireArguments(out, *slot, function);
+        out << "    return mox::guarded([&] { return mox::" << function.name << "(" << slot->arguments << "); });\n}\n";
+    }
 }
 
 void define(std::ostream& out, const Class& c)
@@ -322,7 +355,7 @@ void define(std::ostream& out, const Class& c)
     for (const auto& slot : slots) {
         const auto function = c.slots.find(slot.operation);
         if (function != c.slots.end())
-            out << "    ." << slot.field << " = " << function->second << ",\n";
+            out << "    ." << slot.field << " = " << function->second.name << ",\n";
     }
     out << "};\n";
 }
@@ -396,7 +429,7 @@ void writeFolder(const std::filesystem::path& output, const Folder& folder, std:
         auto operations = operationsOf(c);
         forUsers << "\n" << c.comment;
         for (const auto& [name, handler] : c.methods)
-            forUsers << "// " << handler << " runs the method " << name << ".\n";
+            forUsers << "// " << handler.name << " runs the method " << name << ".\n";
         if (!c.stem.empty()) {
             declare(forUsers, c);
             declareIndexes(forProviders, c);
@@ -404,7 +437,8 @@ void writeFolder(const std::filesystem::path& output, const Folder& folder, std:
         }
         declare(forUsers, operations);
         declare(forProviders, operations);
-        std::erase_if(operations, [&](const auto& operation) { return !exported.insert(operation.second).second; });
+        std::erase_if(operations,
+                      [&](const auto& operation) { return !exported.insert(operation.second.name).second; });
         guard(source, operations);
     }
     forUsers << "\n} // extern \"C\"\n#pragma GCC visibility pop\n";
@@ -423,7 +457,7 @@ void writeTables(const std::filesystem::path& output, const std::vector<Folder>&
             if (!c.stem.empty() && attribute(c.attributes, "inTable", "1") == "1")
                 writeRow(rows, c);
             for (const auto& [name, handler] : c.methods)
-                methods << "    {" << name << ", " << handler << ", &ZORVANT_" << c.stem << "_ID},\n";
+                methods << "    {" << name << ", " << handler.name << ", &ZORVANT_" << c.stem << "_ID},\n";
         }
     }
     save(output / "mox/classes.h",

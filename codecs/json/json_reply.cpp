@@ -99,14 +99,6 @@ MOX_Result encode(const MOX_Session& session, MOX_Request& request, char** text,
 using namespace mox;
 
 MOX_Result MOX_EncodeJSON(MOX_Session* session, char** text, int32_t* length, MOX_Request* request)
-try {
-    if (!session || !text || !length || !request)
-        return failure(MOX_INVALID_PARAMETER, "NULL parameters");
-    *text = nullptr;
-    *length = 0;
-    return encode(*session, *request, text, length);
-} catch (const Failure& refused) { // by the budget of the request
-    return refused.result;
-} catch (const std::bad_alloc&) {
-    return failure(MOX_NO_RESOURCES, "No memory to encode json");
+{
+    return encodeReply(encode, session, request, text, length, "No memory to encode json");
 }

@@ -117,10 +117,6 @@ MOX_Result mox::mox_EnumerateMemtestAssociatedInstanceKeys(MOX_Session* session,
                                                            const MOX_ClassId* associated, MOX_Instance* instance,
                                                            MOX_InstanceList* out)
 {
-    if (!session || !instance || !out)
-        return failure(MOX_INVALID_PARAMETER, "Base Object uninitialized");
-    if (!associated)
-        return failure(MOX_INVALID_PARAMETER, "Association name unspecified");
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
     if (!sameText(associated->name, memtestAssociation))
         request.refuse(MOX_INVALID_PARAMETER, "Invalid association name");

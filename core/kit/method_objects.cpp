@@ -23,8 +23,6 @@ static bool handleInput(const ObjectRequest& request, const MethodObjects& input
 bool forEachInput(MOX_Session* session, MOX_Operation* operation, const MethodObjects& inputs,
                   const std::function<void(const ObjectRequest&)>& handler)
 {
-    if (!session || !operation)
-        fail(MOX_INVALID_PARAMETER);
     const auto& objects = operation->objects;
     for (int32_t i = 0; objects.count < 0 || i < objects.count; ++i) {
         if (auto* object = objects.instances ? objects.instances[i] : nullptr) {

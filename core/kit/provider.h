@@ -119,7 +119,7 @@ MOX_InstanceList listOf(InstancePtr);
 
 // ---- Requests
 
-// The object that a slot is called for. Slots are exported: without an object or a session the call fails.
+// The object of an exported function that is no operation of a class. Without it or a session, the call fails.
 inline MOX_Instance& requiredObject(const MOX_Session* session, MOX_Instance* instance, std::string_view text = {})
 {
     if (!session || !instance)

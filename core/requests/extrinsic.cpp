@@ -12,8 +12,6 @@ constexpr size_t methodNameLength = 41;
 MethodInput firstOf(MOX_Session* session, MOX_Operation* operation, std::string_view className, int32_t errorOpcode,
                     std::string_view foreignClass)
 {
-    if (!session || !operation)
-        return {failure(MOX_INVALID_PARAMETER)};
     const auto& objects = operation->objects;
     auto* object = objects.instances ? objects.instances[0] : nullptr;
     if (!object)
@@ -73,7 +71,7 @@ void addResult(MOX_Operation& operation, InstancePtr object)
 MethodInput methodInput(MOX_Session* session, MOX_Operation* operation, std::string_view className,
                         std::string_view foreignClass)
 {
-    if (session && operation && operation->objects.count > 1)
+    if (operation->objects.count > 1)
         return {failure(MOX_INVALID_PARAMETER, "Invalid number of objects")};
     return firstOf(session, operation, className, MOX_OP_EXTRINSIC, foreignClass);
 }

@@ -60,7 +60,7 @@ MOX_Result mox::mox_EnumerateChassisAssociatedInstances(MOX_Session* session, co
                                                         MOX_InstanceList* out)
 {
     *out = nullptr;
-    if (!associated || !matchesWord(associated->name, "Summary", Match::LeadingAnyCase))
+    if (!matchesWord(associated->name, "Summary", Match::LeadingAnyCase))
         ObjectRequest(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES)
             .refuse(MOX_NOT_SUPPORTED, "FrameViewer association class not recognized\n");
     return mox_Assoc_Zorvant_FrameViewerSummary(session, out);

@@ -405,6 +405,6 @@ int32_t get_ron()
 
 MOX_Result mox::mox_GetChassisInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    ChassisGet get(session, requiredObject(session, instance));
+    ChassisGet get(session, *instance);
     return getProperties(get, rules);
 }

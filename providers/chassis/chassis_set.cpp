@@ -230,7 +230,7 @@ MOX_Result applyProperties(ChassisSet& set)
 
 MOX_Result mox::mox_SetChassisInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    ChassisSet set(session, requiredObject(session, instance));
+    ChassisSet set(session, *instance);
     const auto result = guarded([&] { return applyProperties(set); });
     if (set.rebootPending && !startSystemReboot())
         set.reportOperation(libraryError(MOX_FAILED, "The reboot could not be started"));

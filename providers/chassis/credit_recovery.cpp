@@ -175,16 +175,12 @@ void requireSlots(MOX_Session* session, MOX_Instance& instance)
 
 MOX_Result mox::mox_GetCreditrecoveryInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     requireSlots(session, *instance);
     return fill(session, *instance);
 }
 
 MOX_Result mox::mox_SetCreditrecoveryInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     requireSlots(session, *instance);
     RecoverySet set(session, *instance);
     return setProperties(set, rules);

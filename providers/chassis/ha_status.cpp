@@ -101,8 +101,6 @@ MOX_Result fill(MOX_Session* session, MOX_Instance& instance)
 
 MOX_Result mox::mox_GetHAstatusInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     if (!isSlotBased())
         ObjectRequest(session, *instance, MOX_OP_GET).refuse(notOnThisPlatform());
     return fill<MOX_OP_GET>(session, *instance);

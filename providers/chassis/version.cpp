@@ -61,15 +61,13 @@ MOX_Result mox_populateSwitchVersion(MOX_Session* session, MOX_Instance& instanc
 
 MOX_Result mox::mox_GetSwitchVersion(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    return mox_populateSwitchVersion(session, requiredObject(session, instance));
+    return mox_populateSwitchVersion(session, *instance);
 }
 
 MOX_Result mox::mox_EnumerateSwitchVersion(MOX_Session* session, const MOX_ClassId*, const uint8_t* targetWwn,
                                            MOX_InstanceList* out)
 {
     *out = nullptr;
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER);
     return enumerateOne(session, &ZORVANT_VERSION_ID, targetWwn, out,
                         [&](MOX_Instance& version) { return mox_populateSwitchVersion(session, version); });
 }

@@ -166,13 +166,13 @@ void changeSelection(FabricSet& set)
 
 MOX_Result mox::mox_GetConfigureFabricParam(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    FabricGet get(session, requiredObject(session, instance));
+    FabricGet get(session, *instance);
     return getProperties(get, rules);
 }
 
 MOX_Result mox::mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    FabricSet set(session, requiredObject(session, instance));
+    FabricSet set(session, *instance);
     setProperties(set, rules);
     if (!set.stopped && set.priority)
         changePriority(set);

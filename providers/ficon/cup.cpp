@@ -174,13 +174,13 @@ void updateConfiguration(CupSet& set)
 
 MOX_Result mox::mox_GetCUPInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    CupGet get(session, requiredObject(session, instance));
+    CupGet get(session, *instance);
     return getProperties(get, rules);
 }
 
 MOX_Result mox::mox_SetCUPInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    CupSet set(session, requiredObject(session, instance));
+    CupSet set(session, *instance);
     const auto server = findInteger(*instance, ZORVANT_CUP_KVD_SERVER_ID);
     if (!server)
         refuseObject(set, libraryError(MOX_MISSING_KEY, "No KVD Server Info"));

@@ -110,8 +110,6 @@ void writeFile(const ObjectRequest& request, const std::string& name)
 
 MOX_Result changeFiles(MOX_Session* session, MOX_Instance* instance, int32_t opcode, int (*change)(const char* name))
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     const ObjectRequest request(session, *instance, opcode);
     mox_cupAddError(request, change(requiredName(request).c_str()));
     return success();
@@ -156,7 +154,7 @@ MOX_Result mox::mox_GetCUPConfigfileInstance(MOX_Session* session, const uint8_t
 
 MOX_Result mox::mox_SetCUPConfigfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     const auto name = requiredName(request);
     const auto response = newResponse("calloc error");
     const auto active = findInteger(*instance, ZORVANT_CUP_CONFIGFILE_ACTIVE_ID);

@@ -150,7 +150,7 @@ MOX_Result mox_fillFICONCUPInstance(MOX_Session* session, MOX_Instance& instance
 
 MOX_Result mox::mox_GetFICONCUPInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    return mox_fillFICONCUPInstance(session, requiredObject(session, instance));
+    return mox_fillFICONCUPInstance(session, *instance);
 }
 
 MOX_Result mox::mox_EnumerateFICONCUPInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
@@ -170,6 +170,6 @@ MOX_Result mox::mox_EnumerateFICONCUPInstance(MOX_Session* session, const MOX_Cl
 
 MOX_Result mox::mox_SetFICONCUPInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredObject(session, instance));
+    PropertySet set(session, *instance);
     return setProperties(set, rules);
 }

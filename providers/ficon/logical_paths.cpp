@@ -166,7 +166,7 @@ MOX_Result mox::mox_EnumerateLPInstances(MOX_Session* session, const MOX_ClassId
 
 MOX_Result mox::mox_GetLPInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto key = requiredPath(request);
     const auto table = mox_getLogicalPathList(FICU_REST_CLIENT);
     if (table.status != 0)
@@ -180,7 +180,7 @@ MOX_Result mox::mox_GetLPInstance(MOX_Session* session, const uint8_t*, MOX_Inst
 
 MOX_Result mox::mox_SetLPInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     const auto key = requiredPath(request);
     const auto* state = find(*instance, ZORVANT_FICONLP_REPORTINGPATHSTATE_ID);
     if (!state)
@@ -208,7 +208,7 @@ MOX_Result mox::mox_EnumerateReportingPathInstanceKeys(MOX_Session* session, con
 
 MOX_Result mox::mox_GetReportingPathInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto key = requiredReportingPath(request);
     const auto table = mox_getLogicalPathList(FICU_XML_CLIENT);
     if (const auto error = whyNoPaths(table))
@@ -222,7 +222,7 @@ MOX_Result mox::mox_GetReportingPathInstance(MOX_Session* session, const uint8_t
 
 MOX_Result mox::mox_SetReportingPathInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     const auto key = requiredReportingPath(request);
     if (const int32_t code = makeReportingPath(FICU_XML_CLIENT, key.portAddress, key.channelImage))
         refuseObject(request, ficonError(code, "Cannot set Current Reporting Path since this Logical Path is in the "

@@ -320,8 +320,6 @@ struct Lookup {
 
 MOX_Result getOne(Kind& kind, MOX_Session* session, MOX_Instance* instance, const Lookup& lookup)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const uint32_t key = requiredHex(request, lookup.descriptor, lookup.key);
     const auto entries = fetch(kind);

@@ -11,10 +11,8 @@ int32_t log_con = 0;
 namespace mox::logging {
 
 MOX_Result enumerateThroughKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
-                                MOX_InstanceList* out, std::string_view missingArguments)
+                                MOX_InstanceList* out)
 {
-    if (!session || !id || !out)
-        return failure(MOX_INVALID_PARAMETER, missingArguments);
     check(MOX_EnumerateInstanceKeys(session, id, targetWwn, out));
     for (auto* object = *out; object && *object; ++object) {
         if ((*object)->properties.empty() || MOX_CheckErrors(nullptr, *object, 0, nullptr, nullptr, 0) != 0)

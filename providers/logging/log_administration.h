@@ -20,8 +20,7 @@ constexpr Word<> auditClassWords[] = {
     {"cli", AUDIT_CLI},           {"pelk", AUDIT_PELK}};
 
 // Enumerates a class: first the keys of its objects, then their other properties.
-MOX_Result enumerateThroughKeys(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out,
-                                std::string_view missingArguments = "objects cannot be NULL");
+MOX_Result enumerateThroughKeys(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
 
 // Returns the text of a key. Refuses the request if the key is missing or empty, each with its own text.
 std::string_view requiredKey(const ObjectRequest&, const MOX_PropertyDesc&, std::string_view missing,

@@ -67,20 +67,18 @@ inline std::string portIdText(uint32_t portId)
 
 // These return the object with a method's parameters. The call fails if it is missing; onlyParameters also refuses
 // further objects.
-inline MOX_Instance& firstParameters(MOX_Session* session, MOX_Operation* operation)
+inline MOX_Instance& firstParameters(const MOX_Operation& operation)
 {
-    if (!session || !operation)
-        fail(MOX_INVALID_PARAMETER);
-    if (!operation->objects.instances || !operation->objects.instances[0])
+    if (!operation.objects.instances || !operation.objects.instances[0])
         fail(MOX_INVALID_PARAMETER, "Null object passed");
-    return *operation->objects.instances[0];
+    return *operation.objects.instances[0];
 }
 
-inline MOX_Instance& onlyParameters(MOX_Session* session, MOX_Operation* operation)
+inline MOX_Instance& onlyParameters(const MOX_Operation& operation)
 {
-    if (session && operation && operation->objects.count > 1)
+    if (operation.objects.count > 1)
         fail(MOX_INVALID_PARAMETER, "Invalid no. of objects");
-    return firstParameters(session, operation);
+    return firstParameters(operation);
 }
 
 inline void requireClass(const ObjectRequest& request, const MOX_ClassId& id)

@@ -22,8 +22,6 @@ struct SoleInput {
 inline MOX_Result withSoleInput(MOX_Session* session, MOX_Operation* operation, const SoleInput& input,
                                 const std::function<void(const ObjectRequest&)>& handler)
 {
-    if (!session || !operation)
-        return failure(MOX_INVALID_PARAMETER);
     const auto& objects = operation->objects;
     const bool hasFirst = objects.count != 0 && objects.instances && objects.instances[0];
     if (objects.count > 1 || (objects.count < 0 && hasFirst && objects.instances[1]))

@@ -27,7 +27,7 @@ inline bool contains(std::string_view text, std::string_view piece)
 
 inline ObjectRequest requestOf(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
 {
-    return {session, requiredObject(session, instance), opcode};
+    return {session, *instance, opcode};
 }
 
 // Refuses the request with an error under the opcode of a Set, which clients expect for methods, too. The result is a

@@ -141,13 +141,13 @@ void applyBinding(const ObjectRequest& request, const MOX_PropertyDesc& descript
 
 MOX_Result mox_GetSnChassisInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    PropertyGet get(session, requiredObject(session, instance));
+    PropertyGet get(session, *instance);
     return getProperties(get, rules);
 }
 
 MOX_Result mox_SetSnChassisInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    SnChassisSet set(session, requiredObject(session, instance));
+    SnChassisSet set(session, *instance);
     setProperties(set, rules);
     applyBinding(set, ZORVANT_SNCHASSIS_BOUNDAPPLICATION_ID, set.binding);
     return success();

@@ -165,8 +165,6 @@ bool mox::mox_ValidateSwitchInstance(MOX_Session* session, MOX_Instance& instanc
 
 MOX_Result mox::mox_GetSwitchInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     if (!mox_ValidateSwitchInstance(session, *instance))
         return success();
     SwitchGet get(session, *instance);
@@ -175,8 +173,6 @@ MOX_Result mox::mox_GetSwitchInstance(MOX_Session* session, const uint8_t*, MOX_
 
 MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     if (!mox_ValidateSwitchInstance(session, *instance))
         return success();
     const int access = ad_get_switch_access_ng(targetWwn); // negative if unknown

@@ -41,21 +41,12 @@ MOX_Result enumerate(const ObjectRequest& request, const uint8_t* targetWwn, con
     return enumeration(request.session, entry->classId, targetWwn, out);
 }
 
-void checkArguments(const MOX_Session* session, const MOX_ClassId* association, const MOX_Instance* instance)
-{
-    if (!session || !instance)
-        fail(MOX_INVALID_PARAMETER, "Base Object uninitialized");
-    if (!association)
-        fail(MOX_INVALID_PARAMETER, "Association name unspecified");
-}
-
 } // namespace
 
 MOX_Result mox::mox_EnumerateSwitchAssociatedInstanceKeys(MOX_Session* session, const uint8_t* targetWwn,
                                                           const MOX_ClassId* association, MOX_Instance* instance,
                                                           MOX_InstanceList* out)
 {
-    checkArguments(session, association, instance);
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
     if (!mox_ValidateSwitchInstance(session, *instance) || begins(*association, excludedPorts))
         return success();
@@ -72,7 +63,6 @@ MOX_Result mox::mox_EnumerateSwitchAssociatedInstance(MOX_Session* session, cons
                                                       const MOX_ClassId* association, MOX_Instance* instance,
                                                       MOX_InstanceList* out)
 {
-    checkArguments(session, association, instance);
     if (!mox_ValidateSwitchInstance(session, *instance))
         return success();
     const auto& ports = associations[0];

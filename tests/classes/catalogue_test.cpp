@@ -69,21 +69,59 @@ TEST_F(Catalogue, LesserRolesKeepToTheirWork)
             << role << ' ' << name;
 }
 
-// Programs call them by name, without the checks of a request.
-TEST_F(Catalogue, SlotsOfTheChassisRefuseMissingArguments)
+template <typename Argument>
+constexpr bool mayBeMissing = std::is_same_v<Argument, const uint8_t*> || std::is_same_v<Argument, const MOX_Token*> ||
+                              std::is_same_v<Argument, MOX_InstanceList>;
+
+// Calls an exported function once without each argument that it needs.
+template <typename... Arguments>
+void expectRefusals(const std::string& name, MOX_Result (*function)(Arguments...),
+                    std::type_identity_t<Arguments>... given)
 {
-    for (const char* name : {"Zorvant_Chassis", "Zorvant_HAstatus", "Zorvant_creditRecovery", "Zorvant_PortModule"}) {
-        SCOPED_TRACE(name);
-        const auto& entry = *MOX_getClassByName(name);
-        const auto& slots = *entry.operations;
-        const auto owner = object(*entry.classId);
-        EXPECT_EQ(slots.get(nullptr, wwn, owner.get()).code, MOX_INVALID_PARAMETER);
-        EXPECT_EQ(slots.get(&session, wwn, nullptr).code, MOX_INVALID_PARAMETER);
-        if (slots.set) {
-            EXPECT_EQ(slots.set(nullptr, owner.get(), wwn).code, MOX_INVALID_PARAMETER);
-            EXPECT_EQ(slots.set(&session, nullptr, wwn).code, MOX_INVALID_PARAMETER);
+    constexpr bool isOptional[] = {mayBeMissing<Arguments>...};
+    const int32_t code = name == "Zorvant_TimeZone EnumerateInstances" ? MOX_NO_RESOURCES : MOX_INVALID_PARAMETER;
+    const auto callWithout = [&]<size_t... place>(size_t missing, std::index_sequence<place...>)
+    {
+        return function((place == missing ? nullptr : given)...);
+    };
+    for (size_t missing = 0; function && missing < sizeof...(Arguments); ++missing) {
+        if (!isOptional[missing]) {
+            const auto result = callWithout(missing, std::index_sequence_for<Arguments...>());
+            EXPECT_EQ(result.code, code) << name << " without argument " << missing;
         }
     }
+}
+
+// Programs call them by name, without the checks of a request.
+TEST_F(Catalogue, ExportedFunctionsRefuseMissingArguments)
+{
+    MOX_InstanceList list = nullptr;
+    MOX_Instance* none = nullptr;
+    for (const auto& entry : std::span(classes, num_classes)) {
+        const auto* id = entry.classId;
+        const auto owner = object(*id);
+        const auto& slots = *entry.operations;
+        const auto expect = [&](const char* operation, auto* slot, auto... arguments) {
+            expectRefusals(std::string(id->name) + ' ' + operation, slot, arguments...);
+        };
+        expect("Get", slots.get, &session, wwn, owner.get());
+        expect("Set", slots.set, &session, owner.get(), wwn);
+        expect("Create", slots.create, &session, owner.get(), wwn);
+        expect("Delete", slots.deleteInstance, &session, owner.get(), wwn);
+        expect("Rename", slots.rename, &session, wwn, owner.get());
+        expect("EnumerateInstances", slots.enumerateInstances, &session, id, wwn, &list);
+        expect("EnumerateInstanceKeys", slots.enumerateInstanceKeys, &session, id, wwn, &list);
+        expect("EnumerateSelectedInstances", slots.enumerateSelectedInstances, &session, id, wwn, &list, owner.get());
+        for (auto* slot : {slots.enumerateAssociatedInstances, slots.enumerateAssociatedInstanceKeys})
+            expect("EnumerateAssociatedInstances", slot, &session, wwn, id, owner.get(), &list);
+        for (auto* slot : {slots.createAssociatedInstances, slots.deleteAssociatedInstances,
+                           slots.setAssociatedInstance, slots.getAssociatedInstance})
+            expect("change of associated instances", slot, &session, wwn, owner.get(), id, &none);
+        expect("ValidateCache", slots.validateCache, &session, nullptr);
+    }
+    MOX_Operation operation{};
+    for (const auto& method : extrinsicMethods)
+        expectRefusals(method.name, method.handler, &session, wwn, &operation);
 }
 
 // Returns the classes of all objects that an enumeration has filled without an error, and frees its list.

@@ -12,7 +12,6 @@ namespace {
 
 const auto& restKey = ZORVANT_AGFPORT_FPORTFPORT_ID;
 constexpr char missingKey[] = "missing key property";
-constexpr char noList[] = "Invalid parameter - objects cannot be NULL";
 
 using WwnBytes = uint8_t[8];
 
@@ -269,8 +268,6 @@ MOX_Result mox::mox_SetAGFPortInstance(MOX_Session* session, MOX_Instance* insta
 MOX_Result mox::mox_EnumerateAGFPortInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                              MOX_InstanceList* out)
 {
-    if (!out)
-        return failure(MOX_INVALID_PARAMETER, noList);
     const Wwn here = switchWwn();
     ListBuilder list(session, id, here.data(), out);
     const auto ports = mox_getFPortlist();
@@ -284,8 +281,6 @@ MOX_Result mox::mox_EnumerateAGFPortInstance(MOX_Session* session, const MOX_Cla
 MOX_Result mox::mox_EnumerateSelectedAGFPortInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                      MOX_InstanceList* out, MOX_Instance* selection)
 {
-    if (!out)
-        return failure(MOX_INVALID_PARAMETER, noList);
     const Wwn here = switchWwn();
     ListBuilder list(session, id, here.data(), out);
     const auto ports = mox_getFPortlist();

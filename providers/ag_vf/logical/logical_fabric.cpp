@@ -136,8 +136,6 @@ MOX_Result mox::mox_GetLogicalFabricLislInstance(MOX_Session* session, const uin
 MOX_Result mox::mox_EnumerateLogicalFabricLislInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
                                                            const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, missingInput);
     ListBuilder list(session, id, targetWwn, out);
     const auto links = linksOf(currentFabric());
     if (!links)

@@ -269,8 +269,6 @@ using namespace mox;
 MOX_Result mox::mox_EnumerateLogicalSwitchInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
                                                        const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, missingInput);
     ListBuilder list(session, id, targetWwn, out);
     if (!VF_ENABLED())
         return failure(vfNotEnabled, vfNotEnabledText);

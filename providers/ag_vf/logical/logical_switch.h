@@ -10,7 +10,6 @@ namespace mox {
 
 constexpr int32_t vfNotEnabled = 0xff1009;
 constexpr char vfNotEnabledText[] = "VF feature is not enabled";
-constexpr char missingInput[] = "Input NULL";
 constexpr char membersNotRead[] = "Failed to fetch port list";
 constexpr char lislMismatch[] = "LISL mode mismatch between ver1 and ver2";
 constexpr char invalidFiconMode[] = "Invalid value for FICON mode";

@@ -20,9 +20,9 @@ constexpr char placeEntry[] = "Slot/Port";
 const auto& typeId = ZORVANT_LSMEMBER_TYPE_ID;
 const auto& memberId = ZORVANT_LSMEMBER_MEMBER_ID;
 
-void requireMembers(const ObjectRequest& request, const MOX_ClassId* associated)
+void requireMembers(const ObjectRequest& request, const MOX_ClassId& associated)
 {
-    if (!associated || !matchesWord(associated->name, "Members", Match::LeadingAnyCase))
+    if (!matchesWord(associated.name, "Members", Match::LeadingAnyCase))
         request.refuse(MOX_NOT_SUPPORTED, "Operation not supported");
 }
 
@@ -161,7 +161,7 @@ void mox_ConfigureLogicalSwitchMembers(const ObjectRequest& request, MOX_Instanc
 MOX_Result changeMembers(const ObjectRequest& request, const MOX_ClassId* associated, MOX_InstanceList members)
 {
     const int32_t logicalSwitch = numberOf(request, mox_validateLSInstance(request), LS_NO_SUCH_SWITCH);
-    requireMembers(request, associated);
+    requireMembers(request, *associated);
     if (!members)
         return failure(MOX_INVALID_PARAMETER, "Null input params");
     const bool adding = request.opcode == MOX_OP_CREATE_ASSOCIATED_INSTANCES;
@@ -181,7 +181,7 @@ MOX_Result mox::mox_EnumerateLogicalSwitchAssociatedInstances(MOX_Session* sessi
     *out = nullptr;
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
     const int32_t fabricId = mox_validateLSInstance(request);
-    requireMembers(request, associated);
+    requireMembers(request, *associated);
     return mox_enumerateLSMemberInstances(request, fabricId, out);
 }
 

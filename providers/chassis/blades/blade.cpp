@@ -129,16 +129,12 @@ int32_t mox::getbladePwrRT(int32_t slot)
 MOX_Result mox::mox_EnumerateBladeInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                MOX_InstanceList* out)
 {
-    if (!session || !id)
-        return failure(MOX_INVALID_PARAMETER);
     ListBuilder list(session, id, targetWwn, out);
     return isRestSession(session) ? listSlots(session, list) : listBlades(session, list);
 }
 
 MOX_Result mox::mox_SwapBlade(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)
 {
-    if (!session || !operation)
-        return failure(MOX_INVALID_PARAMETER);
     if (operation->objects.count != 2)
         return failure(MOX_INVALID_PARAMETER, "Invalid no. of objects");
 

@@ -490,7 +490,7 @@ constexpr PropertyRule<BladeGet> rules[] = {
 
 MOX_Result mox::mox_GetBladeInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    BladeGet get(session, requiredObject(session, instance, "Object uninitialized"));
+    BladeGet get(session, *instance);
     readRecords(get);
     readFirmware(get);
     readAddresses(get);

@@ -309,7 +309,7 @@ constexpr PropertyRule<PropertyGet, BladeSet> rules[] = {
 
 MOX_Result mox::mox_SetBladeInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    BladeSet set(session, requiredObject(session, instance, "Object uninitialized"));
+    BladeSet set(session, *instance);
     findBlade(set);
     set.addressStatus = getIPAddresses(set.addresses);
 

@@ -201,7 +201,7 @@ constexpr PropertyRule<ModuleGet, ModuleSet> rules[] = {
 
 MOX_Result mox::mox_GetPortModuleInstance(MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance)
 {
-    ModuleGet get(session, requiredObject(session, instance));
+    ModuleGet get(session, *instance);
     get.targetWwn = targetWwn;
     const int status = em_GetOneInventory(EM_CLASS_BLADE, get.slot, &get.blade);
     if (status == EM_NO_SUCH_UNIT)
@@ -212,7 +212,7 @@ MOX_Result mox::mox_GetPortModuleInstance(MOX_Session* session, const uint8_t* t
 
 MOX_Result mox::mox_SetPortModuleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    ModuleSet set(session, requiredObject(session, instance));
+    ModuleSet set(session, *instance);
     return setProperties(set, rules);
 }
 
@@ -239,10 +239,6 @@ MOX_Result mox::mox_EnumeratePortModuleAssociatedInstanceKeys(MOX_Session* sessi
                                                               MOX_InstanceList* out)
 {
     *out = nullptr;
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER, "Base Object uninitialized");
-    if (!associated)
-        return failure(MOX_INVALID_PARAMETER, "Association name unspecified");
     if (!matchesWord(associated->name, "Port_In_PortModule", Match::LeadingAnyCase))
         return failure(MOX_INVALID_PARAMETER, "Unrecognized association name unspecified");
 
@@ -265,7 +261,5 @@ MOX_Result mox::mox_EnumeratePortModuleAssociatedInstances(MOX_Session* session,
                                                            const MOX_ClassId* associated, MOX_Instance* instance,
                                                            MOX_InstanceList* out)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER, "Base Object uninitialized");
     return mox_DefaultEnumerateAssociatedInstances(session, targetWwn, associated, instance, out);
 }

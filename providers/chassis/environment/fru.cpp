@@ -115,8 +115,6 @@ constexpr PropertyRule<FruGet, FruSet> rules[] = {
 MOX_Result mox::mox_EnumerateFRUInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                              MOX_InstanceList* out)
 {
-    if (!session || !id)
-        return failure(MOX_INVALID_PARAMETER);
     ListBuilder list(session, id, targetWwn, out);
     std::vector<EmObject> objects;
     if (mox_getAllEmObjects(objects) != 0 || objects.empty())
@@ -129,7 +127,7 @@ MOX_Result mox::mox_EnumerateFRUInstanceKeys(MOX_Session* session, const MOX_Cla
 
 MOX_Result mox::mox_GetFRUInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    FruGet get(session, requiredObject(session, instance));
+    FruGet get(session, *instance);
     const int32_t handle = namedHandle(get);
     if (const int status = em_obj_inventory(handle, &get.inventory))
         get.refuse(monitorError(status, "em_obj_inventory failed"));
@@ -140,6 +138,6 @@ MOX_Result mox::mox_GetFRUInstance(MOX_Session* session, const uint8_t*, MOX_Ins
 
 MOX_Result mox::mox_SetFRUInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    FruSet set(session, requiredObject(session, instance));
+    FruSet set(session, *instance);
     return setProperties(set, rules);
 }

@@ -80,8 +80,6 @@ void mox_FillHistoryData(MOX_Session* session, MOX_Instance& instance, const EmH
 MOX_Result mox::mox_EnumerateHistoryInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
                                               MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "input NULL");
     const Wwn owner = switchWwn();
     ListBuilder list(session, &ZORVANT_HISTORY_ID, owner.data(), out);
     int count = 0;

@@ -3,6 +3,7 @@
 #include <mox/chassis.h>
 
 #include "core/kit/enumeration.h"
+#include "core/kit/fill_from.h"
 #include "core/kit/required.h"
 #include "platform/switch/em_objects.h"
 #include "platform/switch/switch_records.h"
@@ -155,21 +156,9 @@ std::optional<EmSensor> mox_getSensorByID(int32_t id)
     return std::nullopt;
 }
 
-struct SensorGet : PropertyGet {
-    using PropertyGet::PropertyGet;
-
-    EmSensor sensor{};
-};
-
-template <int32_t EmSensor::*field>
-void getField(SensorGet& get)
+void getDescription(GetFrom<EmSensor>& get)
 {
-    get.value(get.sensor.*field);
-}
-
-void getDescription(SensorGet& get)
-{
-    const EmSensor& sensor = get.sensor;
+    const EmSensor& sensor = get.from;
     std::string place;
     if (sensor.objectClass == EM_CLASS_BLADE)
         place = format("SLOT #%d: ", sensor.unit);
@@ -178,32 +167,31 @@ void getDescription(SensorGet& get)
     get.valueAs(mox_ptype_string, format("%s%s #%d", place.c_str(), convSensorTypeToString(&sensor), sensor.number));
 }
 
-constexpr PropertyRule<SensorGet> sensorRules[] = {
-    {SENSOR_TYPE, getField<&EmSensor::type>},
-    {SENSOR_SUBTYPE, getField<&EmSensor::number>},
-    {SENSOR_VALUE, getField<&EmSensor::value>},
+constexpr FillRule<EmSensor> sensorRules[] = {
+    {SENSOR_TYPE, showField<&EmSensor::type>},
+    {SENSOR_SUBTYPE, showField<&EmSensor::number>},
+    {SENSOR_VALUE, showField<&EmSensor::value>},
     {SENSOR_DESCRIPTION, getDescription},
-    {SENSOR_STATUS, getField<&EmSensor::status>},
-    {SENSOR_FRUTYPE, getField<&EmSensor::objectClass>},
-    {SENSOR_UNITNUMBER, getField<&EmSensor::unit>},
-    {SENSOR_STATE, getField<&EmSensor::state>},
-    {SENSOR_TYPEVALUE, [](SensorGet& get) { get.value(convSensorTypeToString(&get.sensor)); }},
+    {SENSOR_STATUS, showField<&EmSensor::status>},
+    {SENSOR_FRUTYPE, showField<&EmSensor::objectClass>},
+    {SENSOR_UNITNUMBER, showField<&EmSensor::unit>},
+    {SENSOR_STATE, showField<&EmSensor::state>},
+    {SENSOR_TYPEVALUE, [](auto& get) { get.value(convSensorTypeToString(&get.from)); }},
 };
 
-MOX_Result readSensor(SensorGet& get)
+MOX_Result readSensor(const ObjectRequest& request)
 {
-    if (!find(get.instance, ZORVANT_SENSOR_CREATIONCLASSNAME_ID))
-        refuseObject(get, MOX_MISSING_KEY, "Incorrect creation class name");
-    const auto id = findInteger(get.instance, ZORVANT_SENSOR_DEVICEID_ID);
+    if (!find(request.instance, ZORVANT_SENSOR_CREATIONCLASSNAME_ID))
+        refuseObject(request, MOX_MISSING_KEY, "Incorrect creation class name");
+    const auto id = findInteger(request.instance, ZORVANT_SENSOR_DEVICEID_ID);
     if (!id)
-        refuseObject(get, MOX_MISSING_KEY, "No Device ID");
+        refuseObject(request, MOX_MISSING_KEY, "No Device ID");
     if (*id == UINT32_MAX)
-        refuseProperty(get, ZORVANT_SENSOR_DEVICEID_ID, libraryError(-1, "Incorrect Device ID"));
+        refuseProperty(request, ZORVANT_SENSOR_DEVICEID_ID, libraryError(-1, "Incorrect Device ID"));
     const auto sensor = mox_getSensorByID(static_cast<int32_t>(*id));
     if (!sensor)
-        refuseObject(get, MOX_INVALID_PARAMETER, "EM Inventory API error");
-    get.sensor = *sensor;
-    return getProperties(get, sensorRules);
+        refuseObject(request, MOX_INVALID_PARAMETER, "EM Inventory API error");
+    return fillFrom(request.session, request.instance, *sensor, sensorRules);
 }
 
 // Lists the sensors of an object group by group. Stops before a group that would exceed the limit.
@@ -245,8 +233,8 @@ const char* convSensorTypeToString(const EmSensor* sensor)
 
 MOX_Result mox::mox_GetSensorInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    SensorGet get(session, requiredObject(session, instance));
-    return get.isRest() ? readTemperature(get) : readSensor(get);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    return request.isRest() ? readTemperature(request) : readSensor(request);
 }
 
 MOX_Result mox::mox_EnumerateSensorInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,

@@ -351,8 +351,6 @@ MOX_Result listUnits(const UnitKind& kind, MOX_Session* session, const MOX_Class
 
 MOX_Result readUnit(const UnitKind& kind, MOX_Session* session, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER, "invalid context");
     UnitGet get(session, *instance);
     const auto number = findInteger(*instance, kind.key);
     if (!number)

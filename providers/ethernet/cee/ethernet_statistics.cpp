@@ -60,7 +60,7 @@ MOX_Result mox_EnumerateEthernetStatInstanceKeys(MOX_Session* session, const MOX
 
 MOX_Result mox_GetEthernetStatInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto port = portOf(request);
     if (!port)
         return failure(MOX_NO_RESOURCES, "invalid port number");
@@ -78,7 +78,7 @@ MOX_Result mox_GetEthernetStatInstance(MOX_Session* session, const uint8_t*, MOX
 
 MOX_Result mox_SetEthernetStatInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredObject(session, instance));
+    PropertySet set(session, *instance);
     const auto port = portOf(set);
     if (!port)
         return success();

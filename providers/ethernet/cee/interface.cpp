@@ -315,7 +315,7 @@ void requireUserPort(const ObjectRequest& request, int32_t port)
 
 MOX_Result mox_GetCEEPhysicalInterfaceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto at = process_slotport_str(
         request.requiredText(ZORVANT_CEEPHYSICALINTERFACE_SLOTPORT_ID, "Missing key property: name"));
     if (!hasKind(userPortOf(at), PortRecord::ETHERNET))

@@ -268,7 +268,7 @@ std::string_view keyOf(const ObjectRequest& request)
 
 MOX_Result mox_SetCEEPhysicalInterfaceInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    InterfaceSet set(session, requiredObject(session, instance));
+    InterfaceSet set(session, *instance);
     const auto at = process_slotport_str(keyOf(set));
     set.port = userPortOf(at);
     set.name = interfaceNameOf(set, at.value_or(SlotPort{-1, -1}));

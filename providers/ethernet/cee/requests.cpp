@@ -6,14 +6,6 @@
 
 namespace mox::inline cee {
 
-void requireSession(const MOX_Session* session, MOX_InstanceList* out)
-{
-    if (out)
-        *out = nullptr;
-    if (!session)
-        fail(MOX_INVALID_PARAMETER, invalidContext);
-}
-
 void mox_err_vyx_print(const ObjectRequest& request, int32_t area, std::string_view text, int32_t code)
 {
     request.refuse(serviceError(code, text, area));

@@ -16,10 +16,6 @@ namespace mox::inline cee {
 
 // ---- Requests. Functions that refuse a request also end the call, like ObjectRequest::refuse().
 
-constexpr const char* invalidContext = "Invalid context";
-
-void requireSession(const MOX_Session*, MOX_InstanceList* out);
-
 // Refuses the request with the code of a service.
 [[noreturn]] void mox_err_vyx_print(const ObjectRequest&, int32_t area, std::string_view text, int32_t code);
 

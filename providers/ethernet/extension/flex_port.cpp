@@ -114,15 +114,11 @@ MOX_Result mox::mox_EnumerateFlexportInstanceKeys(MOX_Session* session, const MO
 MOX_Result mox::mox_EnumerateFlexportInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                MOX_InstanceList* out)
 {
-    if (!session || !id || !out)
-        return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     return listFlexPorts(session, id, targetWwn, out, Detail::Whole);
 }
 
 MOX_Result mox::mox_GetPortTypeInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     openEventLog();
     const FlexPort port = requestedPort(session, *instance);
     const auto isFlex = isFlexPort(port.number);
@@ -135,7 +131,7 @@ MOX_Result mox::mox_GetPortTypeInstance(MOX_Session* session, const uint8_t*, MO
 
 MOX_Result mox::mox_SetPortTypeInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!find(requiredObject(session, instance), ZORVANT_FLEXPORT_SLOTPORT_ID))
+    if (!find(*instance, ZORVANT_FLEXPORT_SLOTPORT_ID))
         refusePort(session, *instance, "invalid property.");
     const FlexPort port = requestedPort(session, *instance);
     set(session, *instance, ZORVANT_FLEXPORT_SLOTPORT_ID, slotPortText(port.place));

@@ -295,15 +295,9 @@ constexpr Word<Related> associations[] = {
     {"IPRoute_In_Port", Related::Routes},
 };
 
-Related relatedBy(const MOX_Session* session, const MOX_ClassId* association, const MOX_Instance* instance,
-                  MOX_InstanceList* out)
+Related relatedBy(const MOX_ClassId& association)
 {
-    if (!session || !instance || !out)
-        fail(MOX_INVALID_PARAMETER, "Base Object uninitialized");
-    *out = nullptr;
-    if (!association)
-        fail(MOX_INVALID_PARAMETER, "Association name unspecified");
-    const auto related = valueOfWord(associations, association->name, Match::LeadingAnyCase);
+    const auto related = valueOfWord(associations, association.name, Match::LeadingAnyCase);
     if (!related)
         fail(MOX_INVALID_PARAMETER, "Unrecognized association name unspecified");
     return *related;
@@ -321,7 +315,7 @@ GigePort getSlotPort(MOX_Session* session, MOX_Instance& instance)
 MOX_Result mox::mox_GetSwitchGigEPortInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     requireExtensionForRest(session);
-    GePortGet get(session, requiredObject(session, instance));
+    GePortGet get(session, *instance);
     UcidMembership membership{};
     const int answer =
         isRestSession(session) ? get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) : 0;
@@ -354,7 +348,8 @@ MOX_Result mox::mox_EnumerateSwitchGigEPortAssociatedInstanceKeys(MOX_Session* s
                                                                   const MOX_ClassId* associated, MOX_Instance* instance,
                                                                   MOX_InstanceList* out)
 {
-    const Related related = relatedBy(session, associated, instance, out);
+    *out = nullptr;
+    const Related related = relatedBy(*associated);
     if (related == Related::Nothing)
         return success();
     if (related == Related::IscsiPort && !MOX_getClassByName(iscsiPortClass))
@@ -377,7 +372,8 @@ MOX_Result mox::mox_EnumerateSwitchGigEPortAssociatedInstances(MOX_Session* sess
                                                                const MOX_ClassId* associated, MOX_Instance* instance,
                                                                MOX_InstanceList* out)
 {
-    if (relatedBy(session, associated, instance, out) != Related::Routes)
+    *out = nullptr;
+    if (relatedBy(*associated) != Related::Routes)
         return mox_DefaultEnumerateAssociatedInstances(session, targetWwn, associated, instance, out);
     const GigePort port = getSlotPort(session, *instance);
     return getIPRoutesPerPort(session, targetWwn, {port.slot, port.port}, Detail::Whole, out);

@@ -326,7 +326,7 @@ void prepare(GePortSet& set, const uint8_t* targetWwn)
 MOX_Result mox::mox_SetSwitchGigEPortInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
     requireExtensionForRest(session);
-    GePortSet set(session, requiredObject(session, instance));
+    GePortSet set(session, *instance);
     prepare(set, targetWwn);
     setProperties(set, rules);
     if (set.stopped)

@@ -149,7 +149,7 @@ MOX_Result mox::mox_EnumerateGigEStatsInstances(MOX_Session* session, const MOX_
 MOX_Result mox::mox_GetGigEStatsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     requireExtensionForRest(session);
-    const GigePort port = requestedGePort({session, requiredObject(session, instance), MOX_OP_GET}, keys);
+    const GigePort port = requestedGePort({session, *instance, MOX_OP_GET}, keys);
     const auto counters = readCounters();
     if (counters.empty())
         addObjectError(session, *instance, portServiceError(MOX_NOT_FOUND, noStatistics));
@@ -164,7 +164,7 @@ MOX_Result mox::mox_GetGigEStatsInstance(MOX_Session* session, const uint8_t*, M
 MOX_Result mox::mox_SetGigEStatsInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     requireExtensionForRest(session);
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     const GigePort port = requestedGePort(request, keys);
     for (const auto& given : instance->properties) {
         if (given->id->index == GIGESTATS_CLEARSTATS)

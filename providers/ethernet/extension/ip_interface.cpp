@@ -180,31 +180,14 @@ void probePath(const ObjectRequest& request, const IpSelector& source, const Ext
 
 // ---- Get
 
-struct InterfaceGet : PropertyGet {
-    using PropertyGet::PropertyGet;
-    esm_ipaddr_rec record{};
-};
-
-void getNetMask(InterfaceGet& get)
-{
-    if (isRestSession(get.session) && get.record.family == IP_V4)
-        get.value(ipText(get.record.mask, IP_V4));
-}
-
-void getPrefixLength(InterfaceGet& get)
-{
-    if (isRestSession(get.session))
-        get.value(prefixLengthOf(get.record));
-}
-
-constexpr PropertyRule<InterfaceGet> rules[] = {
-    {SWITCHPORTIPINTERFACE_IPADDRESS, [](InterfaceGet& get) { get.value(addressOf(get.session, get.record)); }},
+constexpr FillRule<esm_ipaddr_rec> rules[] = {
+    {SWITCHPORTIPINTERFACE_IPADDRESS, [](auto& get) { get.value(addressOf(get.session, get.from)); }},
     {SWITCHPORTIPINTERFACE_NETMASK, getNetMask},
     {SWITCHPORTIPINTERFACE_PREFIXLENGTH, getPrefixLength},
-    {SWITCHPORTIPINTERFACE_MTUSIZE, [](InterfaceGet& get) { get.value(mtuOf(get.record)); }},
-    {SWITCHPORTIPINTERFACE_DP, [](InterfaceGet& get) { get.value(get.record.dp); }},
-    {SWITCHPORTIPINTERFACE_VLAN, [](InterfaceGet& get) { get.value(get.record.vlan); }},
-    {SWITCHPORTIPINTERFACE_FLAGS, [](InterfaceGet& get) { get.value(statusOf(get.record)); }},
+    {SWITCHPORTIPINTERFACE_MTUSIZE, [](auto& get) { get.value(mtuOf(get.from)); }},
+    {SWITCHPORTIPINTERFACE_DP, showField<&esm_ipaddr_rec::dp>},
+    {SWITCHPORTIPINTERFACE_VLAN, showField<&esm_ipaddr_rec::vlan>},
+    {SWITCHPORTIPINTERFACE_FLAGS, [](auto& get) { get.value(statusOf(get.from)); }},
 };
 
 esm_ipaddr_rec lookUp(const ObjectRequest& request, const IpSelector& selector)
@@ -291,9 +274,7 @@ MOX_Result mox::mox_EnumerateSwitchPortIPInterfaceInstanceKeys(MOX_Session* sess
 MOX_Result mox::mox_EnumerateIPInterfaceInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                   MOX_InstanceList* out)
 {
-    if (!out)
-        return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
-    if (session && isExtensionSwitch(session) && isRestSession(session))
+    if (isExtensionSwitch(session) && isRestSession(session))
         return mox_EnumerateSwitchPortIPInterfaceInstanceKeys_rest(session, id, targetWwn, out, Detail::Whole);
     return mox_DefaultEnumerateInstances(session, id, targetWwn, out);
 }
@@ -302,10 +283,8 @@ MOX_Result mox::mox_EnumerateSwitchPortIPInterfaceAssociatedInstanceKeys(MOX_Ses
                                                                          const MOX_ClassId* associated,
                                                                          MOX_Instance* instance, MOX_InstanceList* out)
 {
-    if (!session || !instance || !out)
-        return success();
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
-    if (!associated || !matchesWord(associated->name, "iSCSIPort_In_SwitchIPInterface", Match::LeadingAnyCase))
+    if (!matchesWord(associated->name, "iSCSIPort_In_SwitchIPInterface", Match::LeadingAnyCase))
         request.refuse(MOX_NOT_SUPPORTED, "Operation not supported");
     *out = nullptr;
     SlotPort place;
@@ -325,23 +304,23 @@ MOX_Result mox::mox_EnumerateSwitchPortIPInterfaceAssociatedInstanceKeys(MOX_Ses
 
 MOX_Result mox::mox_GetSwitchPortIPInterfaceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    InterfaceGet get(session, requiredObject(session, instance));
-    const IpSelector selector = readSelector(get, getRules);
-    const auto destinationText = givenText(get, ZORVANT_SWITCHPORTIPINTERFACE_DESTIPADDRESS_ID);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const IpSelector selector = readSelector(request, getRules);
+    const auto destinationText = givenText(request, ZORVANT_SWITCHPORTIPINTERFACE_DESTIPADDRESS_ID);
     if (const auto destination =
-            destinationText.empty() ? std::nullopt : mox_ValidateAndGetIPAddress(get, destinationText)) {
-        probePath(get, selector, *destination);
+            destinationText.empty() ? std::nullopt : mox_ValidateAndGetIPAddress(request, destinationText)) {
+        probePath(request, selector, *destination);
         return success();
     }
-    get.record = lookUp(get, selector);
+    const auto record = lookUp(request, selector);
     if (!isRestSession(session))
         check(MOX_AddAllProperties(session, instance));
-    return getProperties(get, rules);
+    return fillFrom(session, *instance, record, rules);
 }
 
 MOX_Result mox::mox_CreateSwitchPortIPInterface(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const auto record = requestedChange(request, targetWwn, createRules);
     reportEsmFailure(request, esm_ipaddr_add(mox_get_extension_app_name(session), &record),
                      "IP interface creation failed.");
@@ -350,7 +329,7 @@ MOX_Result mox::mox_CreateSwitchPortIPInterface(MOX_Session* session, MOX_Instan
 
 MOX_Result mox::mox_SetSwitchPortIPInterface(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     const auto record = requestedChange(request, targetWwn, setRules);
     reportEsmFailure(request, mox_esm_get_set_error(esm_ipaddr_mod(mox_get_extension_app_name(session), &record)),
                      "IP interface modification failed.");
@@ -359,7 +338,7 @@ MOX_Result mox::mox_SetSwitchPortIPInterface(MOX_Session* session, MOX_Instance*
 
 MOX_Result mox::mox_DeleteSwitchPortIPInterface(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_DELETE);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const auto record = requestedChange(request, targetWwn, deleteRules);
     reportEsmFailure(request, esm_ipaddr_del(mox_get_extension_app_name(session), &record),
                      "Failed to delete IP interface.");

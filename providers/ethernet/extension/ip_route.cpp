@@ -131,30 +131,13 @@ MOX_Result listRoutes(MOX_Session* session, const MOX_ClassId* id, const uint8_t
 
 // ---- Get
 
-struct RouteGet : PropertyGet {
-    using PropertyGet::PropertyGet;
-    esm_iproute_rec route{};
-};
-
-void getNetMask(RouteGet& get)
-{
-    if (isRestSession(get.session) && get.route.family == IP_V4)
-        get.value(ipText(get.route.mask, IP_V4));
-}
-
-void getPrefixLength(RouteGet& get)
-{
-    if (isRestSession(get.session))
-        get.value(prefixLengthOf(get.route));
-}
-
-constexpr PropertyRule<RouteGet> rules[] = {
-    {IPROUTE_DP, [](RouteGet& get) { get.value(get.route.dp); }},
-    {IPROUTE_IPADDRESS, [](RouteGet& get) { get.value(ipText(get.route.address, get.route.family)); }},
+constexpr FillRule<esm_iproute_rec> rules[] = {
+    {IPROUTE_DP, showField<&esm_iproute_rec::dp>},
+    {IPROUTE_IPADDRESS, [](auto& get) { get.value(ipText(get.from.address, get.from.family)); }},
     {IPROUTE_NETMASK, getNetMask},
     {IPROUTE_PREFIXLENGTH, getPrefixLength},
-    {IPROUTE_GATEWAY, [](RouteGet& get) { get.value(gatewayOf(get.route)); }},
-    {IPROUTE_STATUSFLAGS, [](RouteGet& get) { get.value(flagsText(esm_iproute_flags_ntos, get.route.status, 126)); }},
+    {IPROUTE_GATEWAY, [](auto& get) { get.value(gatewayOf(get.from)); }},
+    {IPROUTE_STATUSFLAGS, [](auto& get) { get.value(flagsText(esm_iproute_flags_ntos, get.from.status, 126)); }},
 };
 
 esm_iproute_rec lookUp(const ObjectRequest& request)
@@ -230,25 +213,22 @@ MOX_Result mox::mox_EnumerateIPRouteInstanceKeys(MOX_Session* session, const MOX
 MOX_Result mox::mox_EnumerateIPRouteInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                               MOX_InstanceList* out)
 {
-    if (!out)
-        return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     return listRoutes(session, id, targetWwn, out, Detail::Whole);
 }
 
 MOX_Result mox::mox_GetIPRouteInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    RouteGet get(session, requiredObject(session, instance));
     if (!isExtensionSwitch(session))
         return success();
-    get.route = lookUp(get);
+    const auto route = lookUp({session, *instance, MOX_OP_GET});
     if (!isRestSession(session))
         check(MOX_AddAllProperties(session, instance));
-    return getProperties(get, rules);
+    return fillFrom(session, *instance, route, rules);
 }
 
 MOX_Result mox::mox_CreateIPRouteInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     if (auto route = requestedStaticRoute(request, targetWwn)) {
         markSupplied(*route, keyFields | ESM_IP_GATEWAY);
         reportEsmFailure(request, esm_iproute_add(mox_get_extension_app_name(session), &*route),
@@ -259,7 +239,7 @@ MOX_Result mox::mox_CreateIPRouteInstance(MOX_Session* session, MOX_Instance* in
 
 MOX_Result mox::mox_SetIPRouteInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     if (const auto route = requestedStaticRoute(request, targetWwn))
         reportEsmFailure(request, mox_esm_get_set_error(esm_iproute_mod(mox_get_extension_app_name(session), &*route)),
                          "Failed to modify IP route.");
@@ -268,7 +248,7 @@ MOX_Result mox::mox_SetIPRouteInstance(MOX_Session* session, MOX_Instance* insta
 
 MOX_Result mox::mox_DeleteIPRouteInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_DELETE);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     auto route = requestedRoute(request, targetWwn, getAndDeleteRules);
     markSupplied(route, keyFields);
     reportEsmFailure(request, esm_iproute_del(mox_get_extension_app_name(session), &route),

@@ -5,6 +5,7 @@
 #include <array>
 #include <map>
 
+#include "core/kit/fill_from.h"
 #include "platform/system/caller.h"
 #include "providers/ethernet/extension/extension_ports.h"
 #include "tarix/esm_ip.h"
@@ -77,6 +78,21 @@ std::string flagsText(void (*write)(char*, uint32_t), uint32_t status, size_t lo
 int32_t prefixLengthOf(const auto& record)
 {
     return ip_get_pfx(record.mask, record.family);
+}
+
+// Only REST clients are shown the mask and the length of the prefix.
+template <typename Record>
+void getNetMask(GetFrom<Record>& get)
+{
+    if (isRestSession(get.session) && get.from.family == IP_V4)
+        get.value(ipText(get.from.mask, IP_V4));
+}
+
+template <typename Record>
+void getPrefixLength(GetFrom<Record>& get)
+{
+    if (isRestSession(get.session))
+        get.value(prefixLengthOf(get.from));
 }
 
 std::string addressWithPrefix(const auto& record)

@@ -5,7 +5,7 @@
 
 MOX_Result mox::mox_GetIPPortStatsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     if (!find(*instance, ZORVANT_IPPORTSTATS_SLOT_ID))
         request.refuse(MOX_MISSING_KEY, "missing slot property");
     request.refuse(MOX_NOT_ON_PLATFORM, "Not supported on this platform");

@@ -40,7 +40,7 @@ std::optional<EthernetReply> askByInterface(const ObjectRequest& request)
 
 MOX_Result mox_GetconnectedFcoeDeviceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto reply = request.isRest() ? askBySession(request) : askByInterface(request);
     if (!reply)
         return success();

@@ -161,7 +161,7 @@ MOX_Result send(const MapSet& set, decltype(mox_validate_Fabricmap_Parameters) v
 
 MOX_Result mox_GetFCOEMapInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = keyOf(request);
     int exists = 0, unused = 0;
     bestEffort(verify_fab_map_exists(name.c_str(), &exists, &unused)); // the answer is in the arguments
@@ -197,7 +197,7 @@ MOX_Result mox_EnumerateFCOEMapInstance(MOX_Session* session, const MOX_ClassId*
 
 MOX_Result mox_SetFCOEMapInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    MapSet set(session, requiredObject(session, instance));
+    MapSet set(session, *instance);
     takeName(set, capitalised);
     check(setProperties(set, changeRules));
     return send(set, mox_validate_Fabricmap_Parameters, "Fabric MAP config Failed -");
@@ -206,7 +206,7 @@ MOX_Result mox_SetFCOEMapInstance(MOX_Session* session, MOX_Instance* instance, 
 MOX_Result mox_CreateFCOEMapInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     constexpr uint32_t standardPriority = 3, standardFcMap = 0x0efc00; // the defaults of FC-BB-5
-    MapSet set(session, requiredObject(session, instance));
+    MapSet set(session, *instance);
     takeName(set, lowerCase, "'default' fabric-map cannot be created");
     set.map.changes = Map::CREATE;
     set.map.priority = standardPriority;
@@ -217,7 +217,7 @@ MOX_Result mox_CreateFCOEMapInstance(MOX_Session* session, MOX_Instance* instanc
 
 MOX_Result mox_DeleteFCOEMapInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    MapSet set(session, requiredObject(session, instance));
+    MapSet set(session, *instance);
     takeName(set, lowerCase, "'default' fabric-map cannot be deleted");
     set.map.changes = Map::DELETE;
     return send(set, mox_validate_Fabricmap_Delete_Parameters, "");

@@ -123,7 +123,7 @@ MOX_Result MOX_FillFCoEPort(MOX_Session* session, MOX_Instance& instance, int32_
 
 MOX_Result mox_GetfcoeportInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const int32_t port = portOf(request, "Missing key property: name");
     const auto names = loginInterfaces();
     if (!names)
@@ -146,7 +146,7 @@ MOX_Result mox_EnumeratefcoeportInstance(MOX_Session* session, const MOX_ClassId
 
 MOX_Result mox_SetfcoeportInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredObject(session, instance));
+    PropertySet set(session, *instance);
     const int32_t port = portOf(set, "Missing key property: Name");
     set.property = find(*instance, ZORVANT_FCOEPORT_ADMINSTATE_ID);
     if (set.property && set.integer() > 1)

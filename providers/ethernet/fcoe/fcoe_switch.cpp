@@ -61,7 +61,7 @@ constexpr PropertyRule<> rules[] = {
 
 MOX_Result mox_GetFCOESwitchInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    PropertyGet get(session, requiredObject(session, instance));
+    PropertyGet get(session, *instance);
     return getProperties(get, rules);
 }
 
@@ -73,7 +73,7 @@ MOX_Result mox_EnumerateFCOESwitchInstance(MOX_Session* session, const MOX_Class
 
 MOX_Result mox_SetFCOESwitchInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredObject(session, instance));
+    PropertySet set(session, *instance);
     return setProperties(set, rules);
 }
 

@@ -96,7 +96,7 @@ constexpr CounterClass channels{ZORVANT_FCOEPORTCHANNELSTATS_NAME_ID, ZORVANT_FC
 
 MOX_Result getCounters(MOX_Session* session, MOX_Instance* instance, const CounterClass& of)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = fcoeKey(request, of.name, MOX_OP_GET);
     if (!of.has(name))
         request.refuse(-1, notEthernet);
@@ -134,7 +134,7 @@ MOX_Result listCounters(MOX_Session* session, const MOX_ClassId* id, MOX_Instanc
 MOX_Result resetCounters(MOX_Session* session, MOX_Instance* instance, const CounterClass& of)
 {
     constexpr int32_t allCounters = 14;
-    const ObjectRequest request(session, requiredObject(session, instance, invalidContext), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     const auto name = fcoeKey(request, of.name, MOX_OP_SET);
     const int64_t reset = findInteger(*instance, of.reset).value_or(0);
     if (reset == 0)
@@ -154,7 +154,7 @@ MOX_Result resetCounters(MOX_Session* session, MOX_Instance* instance, const Cou
 
 MOX_Result mox_GetEtherStatsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = interfaceInIndex(request, ZORVANT_ETHERNETSTATS_INDEX_ID, {"ifName"});
     if (!name)
         return success();

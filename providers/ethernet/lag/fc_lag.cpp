@@ -153,7 +153,7 @@ int changeFcLag(FclagOperation operation, const std::string& name, const std::st
 
 MOX_Result mox_GetFCLAGInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance, invalidContext), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto lag = queryFcLag(request, objectKey(request, ZORVANT_FCLAG_PONAME_ID, "Missing key property: name"));
     return request.isRest() ? fillFrom(session, *instance, lag, rules) : success();
 }
@@ -161,7 +161,6 @@ MOX_Result mox_GetFCLAGInstance(MOX_Session* session, const uint8_t*, MOX_Instan
 MOX_Result mox_EnumerateFCLAGInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                       MOX_InstanceList* out)
 {
-    requireSession(session, out);
     const Wwn wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     const auto reply = show(FclagShow::allChannels);

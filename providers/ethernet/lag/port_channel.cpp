@@ -271,7 +271,6 @@ MOX_Result enumerateChannels(MOX_Session* session, const MOX_ClassId* id, MOX_In
     } queries[] = {{"static", EthernetMessages::staticChannelQuery},
                    {"dynamic", EthernetMessages::dynamicChannelQuery}};
 
-    requireSession(session, out);
     const Wwn wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     if (!is_lacp_capable_switch())
@@ -312,7 +311,7 @@ int ChannelChange::send() const
 
 MOX_Result mox_GetLAGInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     requirePortChannels(request);
     if (!request.isRest()) {
         const auto name = objectKey(request, ZORVANT_LAG_LAGNAME_ID, "Missing key property: LAGNAME");

@@ -176,7 +176,7 @@ void deleteChannel(ChannelSet& set)
 
 MOX_Result run(MOX_Session* session, MOX_Instance* instance, int32_t opcode, void (*plain)(ChannelSet&))
 {
-    ChannelSet set(session, requiredObject(session, instance), opcode);
+    ChannelSet set(session, *instance, opcode);
     requirePortChannels(set);
     if (set.isRest())
         return mox_processRestRequestForAllOperations(session, *instance, opcode);

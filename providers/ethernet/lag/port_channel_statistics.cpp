@@ -52,7 +52,7 @@ MOX_Result mox_printlagstats_for_rest(MOX_Session* session, MOX_Instance& instan
 
 MOX_Result mox_GetLAGStatsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     requirePortChannels(request);
     const auto channel =
         queryChannel(request, objectKey(request, ZORVANT_LAGSTATS_PONAME_ID, "Missing key property: name"));

@@ -84,7 +84,7 @@ constexpr PropertyRule<PropertyGet, LldpSet> changeRules[] = {
 
 MOX_Result configureLLDPSwitchParameters(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
 {
-    LldpSet set(session, requiredObject(session, instance), opcode);
+    LldpSet set(session, *instance, opcode);
     if (opcode != MOX_OP_SET && !set.isRest())
         set.refuse(MOX_METHOD_NOT_SUPPORTED, "method not supported");
     check(setProperties(set, changeRules));
@@ -97,7 +97,7 @@ MOX_Result configureLLDPSwitchParameters(MOX_Session* session, MOX_Instance* ins
 
 MOX_Result mox_GetLLDPSwitchInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto global = query();
     if (!global)
         request.refuse(-1, "Failed to retrive LLDP global profile details");

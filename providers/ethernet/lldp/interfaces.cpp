@@ -242,7 +242,7 @@ std::string portOf(const ObjectRequest& request, const Subject& subject)
 
 MOX_Result getPort(MOX_Session* session, MOX_Instance* instance, const Subject& subject)
 {
-    const ObjectRequest request(session, requiredObject(session, instance, invalidContext), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     if (!hasCeePorts())
         request.refuse(-1, subject.notSupported);
     const auto name = portOf(request, subject);
@@ -257,7 +257,6 @@ MOX_Result getPort(MOX_Session* session, MOX_Instance* instance, const Subject& 
 
 MOX_Result listPorts(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out, const Subject& subject)
 {
-    requireSession(session, out);
     const Wwn wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     if (!hasCeePorts())
@@ -273,7 +272,7 @@ MOX_Result listPorts(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceLi
 
 MOX_Result setPort(MOX_Session* session, MOX_Instance* instance, const Subject& subject)
 {
-    const ObjectRequest request(session, requiredObject(session, instance, invalidContext), MOX_OP_SET);
+    const ObjectRequest request(session, requiredObject(session, instance, "Invalid context"), MOX_OP_SET);
     if (!hasCeePorts())
         request.refuse(-1, subject.notSupported);
     objectKey(request, ZORVANT_LLDPSTATS_PORTNAME_ID, keyMissing);
@@ -292,7 +291,7 @@ std::string filledKey(const ObjectRequest& request, const MOX_PropertyDesc& key,
 
 MOX_Result getManagement(MOX_Session* session, MOX_Instance* instance, const Subject& subject)
 {
-    const ObjectRequest request(session, requiredObject(session, instance, invalidContext), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     CpInterface interface;
     validate_cpname(request, interface.cp = filledKey(request, ZORVANT_LLDPSTATSMGMT_CPNAME_ID, cpMissing));
     interface.name = filledKey(request, ZORVANT_LLDPSTATSMGMT_PHYSICALINTERFACE_ID, interfaceMissing);
@@ -314,7 +313,6 @@ MOX_Result listManagement(MOX_Session* session, const MOX_ClassId* id, MOX_Insta
     const Wwn wwn = switchWwn();
     if (isEmbeddedSwitch())
         return mox_AddEmptyList(session, wwn.data(), id, out);
-    requireSession(session, out);
     ListBuilder list(session, id, wwn.data(), out);
     // Adds the interfaces of a reply. Returns the error text, or NULL on success.
     const auto add = [&](const std::string& cp, const EthernetReply& reply, const char* ifFailed,

@@ -163,7 +163,7 @@ mox_obj_err_t lldpError(const std::string& text)
 
 MOX_Result mox_GetLLDPProfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     if (request.isRest())
         return mox_GetLLDPProfileInstanceForRest(request);
     if (profileType(request) != NAMED_PROFILE) {
@@ -184,7 +184,6 @@ MOX_Result mox_GetLLDPProfileInstance(MOX_Session* session, const uint8_t*, MOX_
 MOX_Result mox_EnumerateLLDPProfileInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                              MOX_InstanceList* out)
 {
-    requireSession(session, out);
     const Wwn wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     const auto error = [&](const char* text) { return list.error(libraryError(-1, text), MOX_OP_ENUMERATE_INSTANCES); };

@@ -212,7 +212,7 @@ void configureLLDPProfile(ProfileSet& set)
 
 MOX_Result configure(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
 {
-    ProfileSet set(session, requiredObject(session, instance), opcode);
+    ProfileSet set(session, *instance, opcode);
     set.isRest() ? configureLLDPProfileForRest(set) : configureLLDPProfile(set);
     return success();
 }

@@ -154,8 +154,6 @@ MOX_Result mox_EnumerateADAssociatedInstances(MOX_Session* session, const uint8_
     const AdSource source = mox_getADTxnSource(instance);
     if (const auto content = valueOfWord(domainLists, associated->name, Match::LeadingAnyCase))
         return mox_enumADInstances(session, targetWwn, source, *content, out);
-    if (!instance)
-        return failure(MOX_INVALID_PARAMETER);
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
     const int32_t number = mox_validateADInstance(request);
     const auto view = valueOfWord(memberViews, associated->name, Match::LeadingAnyCase);

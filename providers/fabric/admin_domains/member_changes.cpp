@@ -186,8 +186,6 @@ void mox_adUpdate(const MemberChange& change)
 MOX_Result mox_CreateAssociatedADMemberInstances(MOX_Session* session, const uint8_t*, MOX_Instance* instance,
                                                  const MOX_ClassId* associated, MOX_InstanceList members)
 {
-    if (!instance)
-        return failure(MOX_INVALID_PARAMETER, "Null input params");
     const MemberChange change(session, *instance, MOX_OP_CREATE_ASSOCIATED_INSTANCES, *associated, members);
     const auto action = findText(*instance, ZORVANT_AD_ACTION_ID).value_or("");
     auto active = findInteger(*instance, ZORVANT_AD_ACTIVE_ID);
@@ -209,8 +207,6 @@ MOX_Result mox_CreateAssociatedADMemberInstances(MOX_Session* session, const uin
 MOX_Result mox_DeleteAssociatedADMemberInstances(MOX_Session* session, const uint8_t*, MOX_Instance* instance,
                                                  const MOX_ClassId* associated, MOX_InstanceList members)
 {
-    if (!instance)
-        return failure(MOX_INVALID_PARAMETER, "Null input params");
     const MemberChange change(session, *instance, MOX_OP_DELETE_ASSOCIATED_INSTANCES, *associated, members);
     change.requireMembers();
     change.require(change.call(adRemove, change.accepted), "AD remove error");

@@ -161,7 +161,7 @@ constexpr struct {
 
 MOX_Result mox_GetNSInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto found = byPortId(request.requiredText(ZORVANT_NSINFO_PID_ID, "missing PORT_ID property"));
     if (!found || found->all().empty())
         request.refuse(MOX_INVALID_PARAMETER, "invalid port-identifier property");

@@ -197,8 +197,6 @@ FdmiValue asWwn(const FdmiAttribute& attribute)
 
 MOX_Result getFdmiObject(const FdmiClass& kind, MOX_Session* session, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     try {
         fill(*instance, decode(kind, blockOf(kind, request.requiredText(kind.key, kind.keyMissing))));
@@ -211,8 +209,6 @@ MOX_Result getFdmiObject(const FdmiClass& kind, MOX_Session* session, MOX_Instan
 MOX_Result enumerateFdmiObjects(const FdmiClass& kind, MOX_Session* session, const MOX_ClassId* id,
                                 const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    if (!out)
-        return failure(MOX_INVALID_PARAMETER);
     try {
         return writeRows(kind, session, *id, targetWwn, out);
     } catch (const FdmiFailure& failure) {

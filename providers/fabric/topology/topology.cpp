@@ -180,8 +180,6 @@ constexpr struct {
 
 MOX_Result mox_GetTopologyDomainInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     const auto translated = translateDomains(ofGet);
     const auto domain = findInteger(*instance, ZORVANT_TOPOLOGYDOMAIN_DOMAINID_ID);
     if (!domain)

@@ -36,7 +36,7 @@ std::string readName(const ZoningRequest& request, const ZoningClass& kind)
 } // namespace
 
 ZoningRequest::ZoningRequest(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-    : ObjectRequest(session, requiredObject(session, instance), opcode), handle(session->asyncId)
+    : ObjectRequest(session, *instance, opcode), handle(session->asyncId)
 {
 }
 

@@ -6,8 +6,6 @@
 
 namespace mox::fcr {
 
-constexpr char noList[] = "Invalid parameter - objects cannot be NULL";
-
 // The id of the fabric that the object names. Refuses the request when there is none.
 uint16_t mox_ValidateFabricInstance(const ObjectRequest&);
 

@@ -99,7 +99,6 @@ uint16_t fcr::mox_ValidateFabricInstance(const ObjectRequest& request)
 
 MOX_Result mox::mox_GetFabricInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    requireArguments(session && instance);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const uint16_t fabricId = mox_ValidateFabricInstance(request);
     if (isBackbone(request, fabricId))
@@ -115,7 +114,6 @@ MOX_Result mox::mox_GetFabricInstance(MOX_Session* session, const uint8_t*, MOX_
 
 MOX_Result mox::mox_SetFabricInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    requireArguments(session && instance);
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     if (!isBackbone(request, mox_ValidateFabricInstance(request)))
         refuseProperty(request, fabricKey,
@@ -135,7 +133,6 @@ MOX_Result mox::mox_SetFabricInstance(MOX_Session* session, MOX_Instance* instan
 MOX_Result mox::mox_EnumerateFabricInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                              MOX_InstanceList* out)
 {
-    requireArguments(out, noList);
     return mox_getFabric(session, id, targetWwn, out, MOX_OP_ENUMERATE_INSTANCES);
 }
 
@@ -149,6 +146,5 @@ MOX_Result mox::mox_EnumerateSelectedFabricInstances(MOX_Session* session, const
                                                      const uint8_t* targetWwn, MOX_InstanceList* out,
                                                      MOX_Instance* selection)
 {
-    requireArguments(out, noList);
     return mox_getFabric(session, id, targetWwn, out, MOX_OP_ENUMERATE_SELECTED_INSTANCES, selection);
 }

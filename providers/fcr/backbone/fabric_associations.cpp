@@ -98,8 +98,6 @@ MOX_Result mox::mox_EnumerateFabricAssociatedInstanceKeys(MOX_Session* session, 
                                                           MOX_InstanceList* out)
 {
     constexpr int32_t opcode = MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS;
-    if (!session || !out)
-        return success();
     *out = nullptr;
     const auto* association = findWord(associations, associated->name, Match::LeadingAnyCase);
     if (!association)

@@ -132,7 +132,6 @@ MOX_Result mox::mox_EnumerateLsanDeviceInstanceKeys(MOX_Session* session, const 
 MOX_Result mox::mox_EnumerateLsanDeviceInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                  MOX_InstanceList* out)
 {
-    requireArguments(session, "Invalid context");
     ListBuilder list(session, id, targetWwn, out);
     const bool isRest = isRestSession(session);
     if (isRest && !is_base_switch_on())

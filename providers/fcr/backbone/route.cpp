@@ -55,7 +55,6 @@ InstancePtr fcr::getFcrRouteObjects(MOX_Session* session, const uint8_t* targetW
 
 MOX_Result mox::mox_GetFCRRouteInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    requireArguments(session && instance);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto address = findInteger(*instance, ZORVANT_FCRROUTE_ROUTERPID_ID);
     if (!address)
@@ -72,7 +71,6 @@ MOX_Result mox::mox_GetFCRRouteInstance(MOX_Session* session, const uint8_t*, MO
 MOX_Result mox::mox_EnumerateFCRRouteInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                MOX_InstanceList* out)
 {
-    requireArguments(out, noList);
     return mox_getFCRRoutes(session, id, targetWwn, out, Detail::Whole);
 }
 

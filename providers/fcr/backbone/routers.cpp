@@ -143,7 +143,6 @@ MOX_Result mox::mox_EnumerateFibrechannelRouterInstances(MOX_Session* session, c
                                                          const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     constexpr size_t nameSize = 33;
-    requireArguments(session, "Invalid context");
     ListBuilder list(session, id, targetWwn, out);
     uint16_t state = 0;
     if (const int status = isw_get_fcr_state(&state))

@@ -78,7 +78,6 @@ MOX_Result mox::mox_GetRouterStatisticsInstance(MOX_Session* session, const uint
 MOX_Result mox::mox_EnumerateRouterStatisticsInstance(MOX_Session* session, const MOX_ClassId* id,
                                                       const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    requireArguments(session, "Invalid context");
     ListBuilder list(session, id, targetWwn, out);
     if (const auto error = mox_ValidateFCRouterState())
         return listStateError(list, *error);
@@ -101,7 +100,6 @@ MOX_Result mox::mox_GetFCRouterPortStatsInstance(MOX_Session* session, const uin
 MOX_Result mox::mox_EnumerateFCRouterPortStatsInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                            MOX_InstanceList* out)
 {
-    requireArguments(session, "Invalid context");
     const Wwn owner = switchWwn();
     ListBuilder list(session, id, owner.data(), out);
     if (const auto error = mox_ValidateFCRouterState())

@@ -209,7 +209,6 @@ MOX_Result fcr::mox_EnumPhantomSwitchInFabric(MOX_Session* session, const uint8_
 
 MOX_Result mox::mox_GetPhantomSwitchInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    requireArguments(session && instance);
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     MOX_Property* name = nullptr;
     if (const auto result = MOX_GetProperty(session, instance, &nameKey, &name); failed(result) || !name) {
@@ -242,7 +241,6 @@ MOX_Result mox::mox_SetPhantomSwitchInstance(MOX_Session* session, MOX_Instance*
 MOX_Result mox::mox_EnumeratePhantomSwitchInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
                                                        const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    requireArguments(session && out, "Ph: NULL parameters");
     return listPhantoms(session, id, targetWwn, out, Detail::Keys);
 }
 

@@ -318,7 +318,6 @@ MOX_Result mox::mox_GetFCRouterConfigureInstance(MOX_Session* session, const uin
 MOX_Result mox::mox_EnumerateFCRouterConfigureInstance(MOX_Session* session, const MOX_ClassId* id,
                                                        const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    requireArguments(session, "Invalid context");
     return enumerateOne(session, id, targetWwn, out, mox::mox_GetFCRouterConfigureInstance);
 }
 

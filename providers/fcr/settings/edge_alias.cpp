@@ -114,7 +114,6 @@ MOX_Result mox::mox_GetEdgeFabricAlias(MOX_Session* session, const uint8_t*, MOX
 MOX_Result mox::mox_EnumerateEdgeFabricAlias(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                              MOX_InstanceList* out)
 {
-    requireArguments(session, "Invalid context");
     const Wwn owner = switchWwn();
     ListBuilder list(session, id, owner.data(), out);
     const Aliases aliases;

@@ -70,7 +70,6 @@ template <typename Record, size_t count, typename Read>
 MOX_Result listConfigured(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
                           Read read, const FillRule<Record> (&rules)[count])
 {
-    requireArguments(session, "Invalid context");
     ListBuilder list(session, id, targetWwn, out);
     if (!is_base_switch_on())
         return list.finish(IfNone::AddEmptyList);

@@ -120,7 +120,6 @@ MOX_Result mox::mox_EnumerateStaleTranslateDomainConfigInstances(MOX_Session* se
 {
     constexpr int32_t notFailures[] = {0, ISW_NOT_IN_FABRIC, ISW_NOT_CONNECTED, ISW_NO_STALE_DOMAINS,
                                        ISW_NO_EDGE_FABRICS};
-    requireArguments(session, "Invalid context");
     ListBuilder list(session, id, targetWwn, out);
     if (!is_base_switch_on())
         return list.finish(IfNone::AddEmptyList);

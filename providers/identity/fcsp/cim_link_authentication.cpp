@@ -213,7 +213,7 @@ MOX_Result mox::mox_EnumerateAUTHPolicyInstanceKeys(MOX_Session* session, const 
 
 MOX_Result mox::mox_GetAUTHPolicyInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     checkSystemName(request, keyId);
     Settings settings;
     if (const int code = authApiGetConfig(settings.types, settings.hashes, settings.groups); code < 0)
@@ -223,7 +223,7 @@ MOX_Result mox::mox_GetAUTHPolicyInstance(MOX_Session* session, const uint8_t*, 
 
 MOX_Result mox::mox_SetAUTHPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredObject(session, instance));
+    PropertySet set(session, *instance);
     checkSystemName(set, keyId);
     return setProperties(set, rules);
 }

@@ -331,7 +331,7 @@ MOX_Result mox::mox_EnumerateLdapCfgInstances(MOX_Session* session, const MOX_Cl
 
 MOX_Result mox::mox_CreateLdapCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const auto attributes = attributesOfCreate(request);
     const std::string name(findText(*instance, ldapRoleId).value_or(""));
     if (const auto fault = validldapRole(name))
@@ -352,8 +352,6 @@ MOX_Result mox::mox_CreateLdapCfgInstance(MOX_Session* session, MOX_Instance* in
 
 MOX_Result mox::mox_SetLdapCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     std::string summary;
     const auto attributes = attributesOfSet({session, *instance, MOX_OP_SET}, summary);
 

@@ -192,7 +192,7 @@ void fillListed(MOX_Session* session, MOX_Instance& object, const Message& messa
 
 MOX_Result mox::mox_GetLogmsgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = requestedName(request);
     if (const char* reason = whyUnreadable())
         request.refuse(MOX_INVALID_PARAMETER, reason);
@@ -239,8 +239,6 @@ MOX_Result mox::mox_EnumerateLogMsgInstances(MOX_Session* session, const MOX_Cla
 
 MOX_Result mox::mox_SetLogmsgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     if (session->objectCount > mostInRequest)
         return failure(MOX_INVALID_PARAMETER, "More than 50 raslog configurations are not allowed");
     MessageSet set(session, *instance, MOX_OP_GET); // errors name the operation Get

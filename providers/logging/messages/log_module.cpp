@@ -67,7 +67,7 @@ Refusal set_module_logging(uint32_t module, bool enable)
 
 MOX_Result mox::mox_GetLogModuleInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    PropertyGet get(session, requiredObject(session, instance));
+    PropertyGet get(session, *instance);
     const auto module =
         moduleNamed(requiredKey(get, ZORVANT_LOGMODULE_MODULEID_ID, missingKey, "Module Id property is empty"));
     if (!module)
@@ -106,12 +106,12 @@ MOX_Result mox::mox_EnumerateRaslogInstances(MOX_Session* session, const MOX_Cla
 {
     static std::mutex listing;
     const std::lock_guard lock(listing);
-    return enumerateThroughKeys(session, id, targetWwn, out, "Invalid parameter - objects cannot be NULL");
+    return enumerateThroughKeys(session, id, targetWwn, out);
 }
 
 MOX_Result mox::mox_SetLogModuleInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredObject(session, instance), MOX_OP_GET); // errors name the operation Get
+    PropertySet set(session, *instance, MOX_OP_GET); // errors name the operation Get
     const auto name = requiredKey(set, ZORVANT_LOGMODULE_MODULEID_ID, missingKey, "Module Id is empty");
     requireCatalogue(set);
     const auto module = moduleNamed(name);

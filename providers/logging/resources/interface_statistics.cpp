@@ -152,7 +152,7 @@ MOX_Result netstat_fillProperties(MOX_Session* session, MOX_Instance& object, co
 
 MOX_Result mox::mox_GetNetstatInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance),
+    const ObjectRequest request(session, *instance,
                                 MOX_OP_NONE); // errors are put on the object
     const auto statistics = statisticsOf(
         request.requiredText(ZORVANT_NETSTAT_INTERFACE_INFO_INTERFACENAME_ID, "missing INTERFACENAME property"));

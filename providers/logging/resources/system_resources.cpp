@@ -124,7 +124,7 @@ MOX_Result fillForRest(MOX_Session* session, MOX_Instance& object)
 
 MOX_Result mox::mox_GetSysMonitorInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    MonitorGet get(session, requiredObject(session, instance), MOX_OP_NONE); // errors are put on the object
+    MonitorGet get(session, *instance, MOX_OP_NONE); // errors are put on the object
     const int64_t area = get.isRest() ? BOTH : get.requiredInteger(ZORVANT_SYSMONITOR_AREA_ID, "Area is absent");
     const Health flash(HEALTH_OF_FLASH);
     if (flash.status != 0) {
@@ -150,8 +150,6 @@ MOX_Result mox::mox_GetSysMonitorInstance(MOX_Session* session, const uint8_t*, 
 MOX_Result mox::mox_EnumerateSysMonitorInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
                                                     const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    if (!session || !id || !out)
-        return failure(MOX_INVALID_PARAMETER);
     ListBuilder list(session, id, targetWwn, out);
     for (const int64_t area : {CPU, MEMORY})
         set(session, list.addBare(), ZORVANT_SYSMONITOR_AREA_ID, area);

@@ -158,8 +158,6 @@ constexpr PropertyRule<AuditGet> restRules[] = {
 
 MOX_Result mox::mox_GetAuditCfgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     openEventLog();
     AuditGet get(session, *instance);
     return getProperties(get, get.isRest() ? restRules : plainRules);
@@ -167,8 +165,6 @@ MOX_Result mox::mox_GetAuditCfgInstance(MOX_Session* session, const uint8_t*, MO
 
 MOX_Result mox::mox_SetAuditCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     openEventLog();
     PropertySet set(session, *instance);
     // setProperties skips keys, but the keys of this class are settings too.

@@ -131,8 +131,6 @@ constexpr PropertyRule<SettingsGet> rules[] = {
 
 MOX_Result mox::mox_GetFacilitylevelInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     openEventLog();
     SettingsGet get(session, *instance);
     return getProperties(get, rules);
@@ -140,8 +138,6 @@ MOX_Result mox::mox_GetFacilitylevelInstance(MOX_Session* session, const uint8_t
 
 MOX_Result mox::mox_SetFacilitylevelInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     openEventLog();
     PropertySet set(session, *instance);
     return setProperties(set, rules);

@@ -241,7 +241,7 @@ void fillListed(MOX_Session* session, MOX_Instance& object, const LogType& type)
 
 MOX_Result mox::mox_GetLogQuietControlInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    QuietGet get(session, requiredObject(session, instance));
+    QuietGet get(session, *instance);
     const auto window = readWindow(get, requestedLog(get));
     if (!window)
         return success();
@@ -266,7 +266,7 @@ MOX_Result mox::mox_EnumerateInstances(MOX_Session* session, const MOX_ClassId* 
 
 MOX_Result mox::mox_SetLogQuietControlInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    QuietSet set(session, requiredObject(session, instance), MOX_OP_GET); // errors name the operation Get
+    QuietSet set(session, *instance, MOX_OP_GET); // errors name the operation Get
     const auto& type = requestedLog(set);
     check(setProperties(set, rules));
     if (!set.enabled)

@@ -133,8 +133,6 @@ MOX_Result mox_AddSyslogadminInstance(MOX_Session* session, MOX_Instance* instan
 
 MOX_Result mox::mox_GetSyslogadminInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     openEventLog();
     const auto* key = find(*instance, ZORVANT_SYSLOGSERVER_SYSLOGSERVERINFO_ID);
     if (!key)
@@ -176,7 +174,7 @@ MOX_Result mox::mox_EnumerateSyslogIpInstanceKeys(MOX_Session* session, const MO
 MOX_Result mox::mox_EnumerateSyslogadminInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                   MOX_InstanceList* out)
 {
-    return enumerateThroughKeys(session, id, targetWwn, out, "Invalid parameter - objects cannot be NULL");
+    return enumerateThroughKeys(session, id, targetWwn, out);
 }
 
 MOX_Result mox::mox_CreateSyslogadminInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)

@@ -159,7 +159,7 @@ constexpr PropertyRule<TraceGet> rules[] = {
 
 MOX_Result mox::mox_GetTraceInstance(MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance)
 {
-    TraceGet get(session, requiredObject(session, instance));
+    TraceGet get(session, *instance);
     beginTraceRequest(get, targetWwn);
     readSettings(get);
     return getProperties(get, rules);

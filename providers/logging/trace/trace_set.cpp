@@ -436,7 +436,7 @@ void runActions(const TraceSet& set)
 
 MOX_Result mox::mox_SetTraceInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t* targetWwn)
 {
-    TraceSet set(session, requiredObject(session, instance));
+    TraceSet set(session, *instance);
     beginTraceRequest(set, targetWwn);
     const int unread = set.isRest() ? set.before.read() : 0;
     set.server = set.before;

@@ -5,6 +5,7 @@
 #include <mox/app_registry.h>
 
 #include "core/kit/enumeration.h"
+#include "core/kit/fill_from.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/restart.h"
 #include "platform/text/comma_lists.h"
@@ -90,50 +91,38 @@ int32_t applicationId(const ObjectRequest& request, const char* missing)
     return *id;
 }
 
-void requireAssociation(const ObjectRequest& request, const MOX_ClassId* associated, const char* name)
+void requireAssociation(const ObjectRequest& request, const MOX_ClassId& associated, const char* name)
 {
-    if (!associated || !matchesWord(associated->name, name, Match::LeadingAnyCase))
+    if (!matchesWord(associated.name, name, Match::LeadingAnyCase))
         request.refuse(MOX_NOT_SUPPORTED, "Unrecognized association name");
 }
 
 // ---- Properties
 
-template <typename Record>
-struct Get : PropertyGet {
-    using PropertyGet::PropertyGet;
-    Record record{};
-};
-
-template <auto field, typename Record>
-void show(Get<Record>& get)
-{
-    get.value(get.record.*field);
-}
-
-constexpr PropertyRule<Get<rte_info_t>> systemRules[] = {
-    {FABRICAPPLICATIONSYSTEM_DESCRIPTION, show<&rte_info_t::description>},
+constexpr FillRule<rte_info_t> systemRules[] = {
+    {FABRICAPPLICATIONSYSTEM_DESCRIPTION, showField<&rte_info_t::description>},
     {FABRICAPPLICATIONSYSTEM_OPERATIONALSTATUS,
      [](auto& get) { get.value(uint32_t{fswitchStateGet(switchHandle()) == switchOnline ? STATUS_OK : STATUS_LOST}); }},
-    {FABRICAPPLICATIONSYSTEM_VERSION, show<&rte_info_t::version>},
+    {FABRICAPPLICATIONSYSTEM_VERSION, showField<&rte_info_t::version>},
     {FABRICAPPLICATIONSYSTEM_STARTUPTIME, [](auto& get) { get.value(getsysUptime(SINCE_START)); }},
 };
 
-constexpr PropertyRule<Get<feature_info_t>> featureRules[] = {
-    {FABRICAGENTSOFTWAREFEATURE_NAME, show<&feature_info_t::name>},
-    {FABRICAGENTSOFTWAREFEATURE_DESCRIPTION, show<&feature_info_t::description>},
-    {FABRICAGENTSOFTWAREFEATURE_VERSIONSTRING, show<&feature_info_t::version>},
-    {FABRICAGENTSOFTWAREFEATURE_PRODUCTNAME, show<&feature_info_t::name>},
-    {FABRICAGENTSOFTWAREFEATURE_VENDOR, show<&feature_info_t::vendor>},
+constexpr FillRule<feature_info_t> featureRules[] = {
+    {FABRICAGENTSOFTWAREFEATURE_NAME, showField<&feature_info_t::name>},
+    {FABRICAGENTSOFTWAREFEATURE_DESCRIPTION, showField<&feature_info_t::description>},
+    {FABRICAGENTSOFTWAREFEATURE_VERSIONSTRING, showField<&feature_info_t::version>},
+    {FABRICAGENTSOFTWAREFEATURE_PRODUCTNAME, showField<&feature_info_t::name>},
+    {FABRICAGENTSOFTWAREFEATURE_VENDOR, showField<&feature_info_t::vendor>},
     {FABRICAGENTSOFTWAREFEATURE_OPERATIONALSTATUS, [](auto& get) { get.value(uint32_t{STATUS_OK}); }},
 };
 
-constexpr PropertyRule<Get<data_model_t>> modelRules[] = {
-    {FABRICAGENTSUPPORTEDMODELPROFILE_REGISTEREDORGANIZATION, show<&data_model_t::organization>},
-    {FABRICAGENTSUPPORTEDMODELPROFILE_OTHERREGISTEREDORGANIZATION, show<&data_model_t::otherOrganization>},
-    {FABRICAGENTSUPPORTEDMODELPROFILE_MOFFILENAME, show<&data_model_t::mofFile>},
-    {FABRICAGENTSUPPORTEDMODELPROFILE_DESCRIPTION, show<&data_model_t::description>},
-    {FABRICAGENTSUPPORTEDMODELPROFILE_ELEMENTNAME, show<&data_model_t::name>},
-    {FABRICAGENTSUPPORTEDMODELPROFILE_TOPLEVELELEMENTCLASSNAME, show<&data_model_t::topLevelClass>},
+constexpr FillRule<data_model_t> modelRules[] = {
+    {FABRICAGENTSUPPORTEDMODELPROFILE_REGISTEREDORGANIZATION, showField<&data_model_t::organization>},
+    {FABRICAGENTSUPPORTEDMODELPROFILE_OTHERREGISTEREDORGANIZATION, showField<&data_model_t::otherOrganization>},
+    {FABRICAGENTSUPPORTEDMODELPROFILE_MOFFILENAME, showField<&data_model_t::mofFile>},
+    {FABRICAGENTSUPPORTEDMODELPROFILE_DESCRIPTION, showField<&data_model_t::description>},
+    {FABRICAGENTSUPPORTEDMODELPROFILE_ELEMENTNAME, showField<&data_model_t::name>},
+    {FABRICAGENTSUPPORTEDMODELPROFILE_TOPLEVELELEMENTCLASSNAME, showField<&data_model_t::topLevelClass>},
 };
 
 } // namespace
@@ -160,33 +149,37 @@ MOX_Result mox::mox_EnumerateFabricAgentSupportedModelProfileInstanceKeys(MOX_Se
 
 MOX_Result mox::mox_GetFabricApplicationSystemInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    Get<rte_info_t> get(session, *instance);
-    const auto id = textKey(get, ZORVANT_FABRICAPPLICATIONSYSTEM_SYSTEMID_ID, "missing System ID property");
-    return getRteInfoByID(id.c_str(), &get.record) == 0 ? getProperties(get, systemRules) : failure(notRegistered);
+    const auto id = textKey({session, *instance, MOX_OP_GET}, ZORVANT_FABRICAPPLICATIONSYSTEM_SYSTEMID_ID,
+                            "missing System ID property");
+    rte_info_t system{};
+    return getRteInfoByID(id.c_str(), &system) == 0 ? fillFrom(session, *instance, system, systemRules)
+                                                    : failure(notRegistered);
 }
 
 MOX_Result mox::mox_GetFabricAgentSoftwareFeatureInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    Get<feature_info_t> get(session, *instance);
-    const int32_t id = applicationId(get, "missing Feature ID property");
-    return getFeatureInfoByID(id, &get.record) == 0 ? getProperties(get, featureRules) : failure(notRegistered);
+    const int32_t id = applicationId({session, *instance, MOX_OP_GET}, "missing Feature ID property");
+    feature_info_t feature{};
+    return getFeatureInfoByID(id, &feature) == 0 ? fillFrom(session, *instance, feature, featureRules)
+                                                 : failure(notRegistered);
 }
 
 MOX_Result mox::mox_GetFabricAgentSupportedModelProfileInstance(MOX_Session* session, const uint8_t*,
                                                                 MOX_Instance* instance)
 {
-    Get<data_model_t> get(session, *instance);
-    const auto name =
-        textKey(get, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_REGISTEREDNAME_ID, "missing Registered Name property");
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
+    const auto name = textKey(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_REGISTEREDNAME_ID,
+                              "missing Registered Name property");
     const auto major =
-        numberKey(get, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MAJORVERSION_ID, "missing Major Version property");
+        numberKey(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MAJORVERSION_ID, "missing Major Version property");
     const auto minor =
-        numberKey(get, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MINORVERSION_ID, "missing minor Version property");
-    const auto update =
-        numberKey(get, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_UPDATEVERSION_ID, "missing Update Version property");
-    if (getModelInfoByID(&get.record, name.c_str(), major, minor, update) != 0)
+        numberKey(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_MINORVERSION_ID, "missing minor Version property");
+    const auto update = numberKey(request, ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_UPDATEVERSION_ID,
+                                  "missing Update Version property");
+    data_model_t model{};
+    if (getModelInfoByID(&model, name.c_str(), major, minor, update) != 0)
         return failure(notRegistered);
-    return getProperties(get, modelRules);
+    return fillFrom(session, *instance, model, modelRules);
 }
 
 MOX_Result mox::mox_EnumerateFabricApplicationSystemAssociatedInstanceKeys(MOX_Session* session,
@@ -197,7 +190,7 @@ MOX_Result mox::mox_EnumerateFabricApplicationSystemAssociatedInstanceKeys(MOX_S
 {
     ListBuilder list(session, &ZORVANT_FABRICAGENTSOFTWAREFEATURE_ID, targetWwn, out);
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
-    requireAssociation(request, associated, "SoftwareFeaturesInSystem");
+    requireAssociation(request, *associated, "SoftwareFeaturesInSystem");
     const auto id = textKey(request, ZORVANT_FABRICAPPLICATIONSYSTEM_SYSTEMID_ID, "Missing SystemId property");
     addFound<app_info_t>(session, list, std::bind_front(getAllAppInfoByRteId, id.c_str()));
     return list.finish(IfNone::NoEntries);
@@ -211,7 +204,7 @@ MOX_Result mox::mox_EnumerateFabricAgentSoftwareFeatureAssociatedInstanceKeys(MO
 {
     ListBuilder list(session, &ZORVANT_FABRICAGENTSUPPORTEDMODELPROFILE_ID, targetWwn, out);
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
-    requireAssociation(request, associated, "ModelProfilesInSoftwareFeature");
+    requireAssociation(request, *associated, "ModelProfilesInSoftwareFeature");
     const int32_t id = applicationId(request, "Missing FeatureId property");
     if (!addFound<data_model_t>(session, list, std::bind_front(getAllModelInfoByAppID, id)))
         request.refuse(MOX_MISSING_KEY, "No matching instances available");

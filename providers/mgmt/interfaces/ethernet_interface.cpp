@@ -273,8 +273,6 @@ MOX_Result mox::mox_EnumerateManagementEthernetInterfaceInstanceKeys(MOX_Session
                                                                      const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    if (!session || !id)
-        return failure(MOX_INVALID_PARAMETER);
     for (const auto& interface : interfaces()) {
         auto& keys = list.addBare();
         set(session, keys, ZORVANT_MGMTETHERNETINTERFACE_CPNAME_ID, interface.cp);
@@ -285,8 +283,6 @@ MOX_Result mox::mox_EnumerateManagementEthernetInterfaceInstanceKeys(MOX_Session
 
 MOX_Result mox::mox_GetManagementEthernetInterfaceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     const OneAtATime alone(reading,
                            "Management ethernet interface configuration read operation is already in progress.");
     Get get(session, *instance);
@@ -295,8 +291,6 @@ MOX_Result mox::mox_GetManagementEthernetInterfaceInstance(MOX_Session* session,
 
 MOX_Result mox::mox_SetManagementEthernetInterfaceInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     const OneAtATime alone(changing, "Configuration of management ethernet interface is already in progress.");
     Set set(session, *instance);
     check(setProperties(set, rules));

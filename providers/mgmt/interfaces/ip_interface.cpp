@@ -148,7 +148,7 @@ constexpr PropertyRule<Get> rules[] = {
 
 MOX_Result mox::mox_GetManagementIPInterfaceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    Get get(session, requiredObject(session, instance));
+    Get get(session, *instance);
     readTable(get, get.table);
     return get.isRest() ? getProperties(get, rules) : success();
 }
@@ -161,6 +161,6 @@ MOX_Result mox::mox_EnumerateManagementIPInterfaceInstances(MOX_Session* session
 
 MOX_Result mox::mox_SetManagementIPInterfaceInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredObject(session, instance));
+    PropertySet set(session, *instance);
     return set.isRest() ? setProperties(set, rules) : success();
 }

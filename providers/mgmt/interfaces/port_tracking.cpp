@@ -323,7 +323,7 @@ std::optional<mox_obj_err_t> readFilter(const MOX_Session& session, Filter& filt
 
 MOX_Result mox::mox_GetMgmtPortTrackCfgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    Get get(session, requiredObject(session, instance));
+    Get get(session, *instance);
     return getProperties(get, rules);
 }
 
@@ -335,7 +335,7 @@ MOX_Result mox::mox_EnumerateMgmtPortTrackCfgInstances(MOX_Session* session, con
 
 MOX_Result mox::mox_SetMgmtPortTrackCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    Set set(session, requiredObject(session, instance));
+    Set set(session, *instance);
     return setProperties(set, rules);
 }
 

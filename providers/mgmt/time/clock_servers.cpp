@@ -228,8 +228,6 @@ MOX_Result mox::mox_GetClockServerInstances(MOX_Session* session, const uint8_t*
 MOX_Result mox::mox_EnumerateClockServerInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                   MOX_InstanceList* out)
 {
-    if (!session || !out)
-        return failure(MOX_INVALID_PARAMETER);
     ListBuilder list(session, id, targetWwn, out);
     Clock clock;
     if (const auto error = readClock(clock, "Failed to get clock sever details"))
@@ -264,8 +262,6 @@ MOX_Result mox::mox_GetNtpClockServerInstance(MOX_Session* session, const uint8_
 MOX_Result mox::mox_EnumerateNtpClockServerInstances(MOX_Session* session, const MOX_ClassId* id,
                                                      const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    if (!session || !out)
-        return failure(MOX_INVALID_PARAMETER);
     ListBuilder list(session, id, targetWwn, out);
     std::string servers, keyList;
     if (const int status = askClockText(tsGetClockServerList, servers))

@@ -63,8 +63,6 @@ MOX_Result mox::mox_GetNtpClockServerKeyInstance(MOX_Session* session, const uin
 MOX_Result mox::mox_EnumerateNtpClockServerKeyInstances(MOX_Session* session, const MOX_ClassId* id,
                                                         const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    if (!session || !out)
-        return failure(MOX_INVALID_PARAMETER);
     ListBuilder list(session, id, targetWwn, out);
     KeyEntries entries(tsKeyLimit);
     int count = 0;

@@ -96,7 +96,7 @@ MOX_Result mox::mox_GetTimeZoneInstances(MOX_Session* session, const uint8_t*, M
 MOX_Result mox::mox_EnumerateTimeZoneInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                MOX_InstanceList* out)
 {
-    if (!session || !out)
+    if (!session || !id || !out)
         return failure(MOX_NO_RESOURCES);
     return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& zone) {
         return mox_fillTimeZoneInstance(session, zone, MOX_OP_ENUMERATE_INSTANCES);

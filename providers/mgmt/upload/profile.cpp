@@ -375,8 +375,6 @@ MOX_Result mox_GetVelquistProfileObject(MOX_Session* session, MOX_Instance& inst
 
 MOX_Result mox::mox_GetVelquistProfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     Profile profile;
     if (const auto error = readProfile(profile))
         ObjectRequest(session, *instance, MOX_OP_ENUMERATE_INSTANCES).refuse(*error);
@@ -396,8 +394,6 @@ MOX_Result mox::mox_EnumerateVelquistProfileInstances(MOX_Session* session, cons
 
 MOX_Result mox::mox_SetVelquistProfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     const SecretsGuard secrets(*instance);
     Set set(session, *instance);
     set.unread = readUploadSettings(set.config).unread;

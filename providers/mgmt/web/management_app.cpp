@@ -168,8 +168,6 @@ DaemonReply answerOf(const DaemonMessage& message)
 
 MOX_Result mox::mox_GetManagementAppInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER);
     const auto reading = readMgmtAppConfig();
     if (reading.unread & NON_ADMIN_ACCESS)
         PropertyGet(session, *instance).refuse(MOX_OBJECT_NOT_FOUND, "No valid management interface configuration");
@@ -190,7 +188,7 @@ MOX_Result mox::mox_EnumerateManagementAppInstances(MOX_Session* session, const 
 
 MOX_Result mox::mox_SetManagementAppInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    SettingsSet set(session, requiredObject(session, instance));
+    SettingsSet set(session, *instance);
     check(setProperties(set, rules));
     if (const int32_t status = changeMgmtAppConfig(set.settings, set.given); status < 0)
         set.refuseWith(status);
@@ -200,8 +198,6 @@ MOX_Result mox::mox_SetManagementAppInstance(MOX_Session* session, MOX_Instance*
 MOX_Result mox::mox_EnumerateManagementSessionInfo(MOX_Session* session, const MOX_ClassId* id,
                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    if (!session || !id)
-        return failure(MOX_INVALID_PARAMETER);
     ListBuilder list(session, id, targetWwn, out);
     const auto query = singleQuery(*session, "active");
     if (const char* refusal = refusalOf(query))
@@ -223,8 +219,6 @@ MOX_Result mox::mox_EnumerateManagementSessionInfo(MOX_Session* session, const M
 MOX_Result mox::mox_EnumerateManagementRBACInfo(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                 MOX_InstanceList* out)
 {
-    if (!session || !id)
-        return failure(MOX_INVALID_PARAMETER);
     ListBuilder list(session, id, targetWwn, out);
     const auto reply = answerOf(listMap);
     for (auto record : reply.reader().records(mapEntrySize)) {

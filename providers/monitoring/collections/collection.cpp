@@ -18,7 +18,7 @@ constexpr int highestService = 7;
 
 struct CollectionChange : PropertySet {
     CollectionChange(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-        : PropertySet(session, requiredObject(session, instance, noInput), opcode)
+        : PropertySet(session, *instance, opcode)
     {
         if (!copyText(record->name,
                       requiredOfObject(*this, ZORVANT_COLLECTION_COLLECTION_ID, "Missing Collection Name")))

@@ -115,7 +115,7 @@ MOX_Result listThresholds(MOX_Session* session, MOX_InstanceList* out)
 
 MOX_Result mox_CreateThresholdInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance, noInput), MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     auto rule = mox_validateThresholdInstance(request, missingName);
     takeProperties(request, rule);
     rule.changesPolicy = 1;
@@ -127,7 +127,7 @@ MOX_Result mox_CreateThresholdInstance(MOX_Session* session, MOX_Instance* insta
 
 MOX_Result mox_SetThresholdInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance, noInput), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     auto rule = mox_validateThresholdInstance(request, missingKey);
     const auto keep = [](auto&... fields) { (copyText(fields, MD_UNCHANGED), ...); };
     keep(rule.group, rule.monitor, rule.timeBase, rule.threshold, rule.logicalOperator, rule.actions, rule.toggleTime,
@@ -138,7 +138,7 @@ MOX_Result mox_SetThresholdInstance(MOX_Session* session, MOX_Instance* instance
 
 MOX_Result mox_DeleteThresholdInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance, noInput), MOX_OP_DELETE);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     auto rule = mox_validateThresholdInstance(request, missingName);
     rule.leavesPolicy = rule.changesPolicy = 1;
     return send(request, rule, md_rule_delete);

@@ -183,8 +183,6 @@ void mox_fillDashboardFPI(MOX_Session* session, RowWriter& rows, const Dashboard
 MOX_Result enumerate(const Dashboard& dashboard, MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                      MOX_InstanceList* out)
 {
-    if (!session || !id)
-        return failure(MOX_INVALID_PARAMETER);
     const auto [table, error] = fetchCongestion();
     if (!table)
         return ListBuilder(session, id, targetWwn, out).error(error, MOX_OP_NONE);

@@ -119,7 +119,7 @@ constexpr PropertyRule<InfoGet> rules[] = {
 
 MOX_Result mox_DashboardInfoParamsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    InfoGet get(session, requiredObject(session, instance));
+    InfoGet get(session, *instance);
     return getProperties(get, rules);
 }
 
@@ -134,7 +134,7 @@ MOX_Result mox_EnumDashboardInfoParamsInstance(MOX_Session* session, const MOX_C
 
 MOX_Result mox_SetDashboard(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredObject(session, instance, noInput));
+    PropertySet set(session, *instance);
     return setProperties(set, rules);
 }
 

@@ -113,8 +113,6 @@ constexpr FillRule<Incident> rules[] = {
 MOX_Result mox_EnumerateFabricStatisticsInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                      MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Invalid context");
     EntryList list(session, id, out);
     const auto reply = askDaemon(readCounters);
     if (reply.status != 0)

@@ -163,8 +163,6 @@ Window requestedWindow(const ObjectRequest& request)
 MOX_Result mox_EnumerateDashbroadSummaryInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                  MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER);
     ListBuilder list(session, id, targetWwn, out);
     const auto [data, error] = fetchFiredRules();
     if (!data)

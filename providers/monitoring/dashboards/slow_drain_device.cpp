@@ -97,7 +97,7 @@ MOX_Result mox_EnumerateSlowDrainDeviceInstances(MOX_Session* session, const MOX
 
 MOX_Result mox_SetSlowDrainDeviceInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const int32_t port = requestedPort({session, requiredObject(session, instance, noInput), MOX_OP_SET});
+    const int32_t port = requestedPort({session, *instance, MOX_OP_SET});
     const auto* operation = find(*instance, ZORVANT_SLOWDRAINDEVICE_OPERATION_ID);
     if (!operation)
         return success();

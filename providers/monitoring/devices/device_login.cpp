@@ -95,7 +95,7 @@ std::optional<DeviceLogin> mox_validateDeviceLoginInstance(const ObjectRequest& 
 
 MOX_Result mox_GetPelkDeviceLoginInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto device = mox_validateDeviceLoginInstance(request);
     if (!device) {
         MOX_LOG(Info, "mox_validateDeviceLoginInstance failed");
@@ -119,7 +119,7 @@ MOX_Result mox_EnumeratePelkDeviceLoginInstances(MOX_Session* session, const MOX
 MOX_Result mox_DeviceLoginRebalance(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
     MOX_LOG(Trace, "Entered %s\n", __func__);
-    const ObjectRequest request(session, onlyParameters(session, operation), MOX_OP_EXTRINSIC);
+    const ObjectRequest request(session, onlyParameters(*operation), MOX_OP_EXTRINSIC);
     requireClass(request, ZORVANT_DEVICELOGINREBALANCE_ID);
     const auto* given = find(request.instance, ZORVANT_DEVICELOGINREBALANCE_NODEWWN_ID);
     if (!given)

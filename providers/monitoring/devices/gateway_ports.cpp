@@ -70,10 +70,6 @@ template <typename Entry>
 MOX_Result getPort(MOX_Session* session, MOX_Instance* instance, const MOX_PropertyDesc& key,
                    int (*read)(int, Entry*, int*), const auto& rules)
 {
-    if (!session || !instance) {
-        MOX_LOG(Failure, "ctxt or object is NULL");
-        return failure(MOX_INVALID_PARAMETER);
-    }
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto port = static_cast<int>(request.requiredInteger(key, "missing port-index property"));
     Entry entry{};

@@ -98,7 +98,7 @@ int32_t release(const ObjectRequest& request, std::string_view action)
 MOX_Result mox_SddQuarantine(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
     MOX_LOG(Trace, "Entered %s\n", __func__);
-    const ObjectRequest request(session, firstParameters(session, operation), MOX_OP_EXTRINSIC);
+    const ObjectRequest request(session, firstParameters(*operation), MOX_OP_EXTRINSIC);
     requireClass(request, ZORVANT_SDDQUARANTINE_ID);
     const auto* action = find(request.instance, ZORVANT_SDDQUARANTINE_ACTION_ID);
     if (!action)

@@ -108,7 +108,7 @@ std::optional<Device> mox_validateQuarantinedDevicesInstance(const ObjectRequest
 
 MOX_Result mox_GetQuarantinedDevicesInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const bool ofGateway = inAccessGatewayMode();
     const char* source = ofGateway ? "AG" : "quarantined";
     const auto device = mox_validateQuarantinedDevicesInstance(request, ofGateway);

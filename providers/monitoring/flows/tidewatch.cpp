@@ -205,8 +205,6 @@ bool writePorts(MOX_Session* session, RowWriter& rows, std::span<const int> port
 MOX_Result mox_EnumeratetwtopflowsInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                             MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Input to mox_EnumeratetwtopflowsInstances is NULL");
     TopFlows top{};
     if (const int code = tqGetTopFlows(&top)) // flows that the library leaves empty are shown with zeros
         return ListBuilder(session, id, targetWwn, out)
@@ -223,8 +221,6 @@ MOX_Result mox_EnumeratetwtopflowsInstances(MOX_Session* session, const MOX_Clas
 MOX_Result mox_EnumeratetwportmetadataInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                 MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Input to mox_EnumeratetwportmetadataInstances is NULL");
     ListBuilder answer(session, id, targetWwn, out);
     std::vector<int> ports;
     const int count = readWatchedPorts(ports);

@@ -34,7 +34,7 @@ constexpr FillRule<FlowResourceCounts> rules[] = {
 
 MOX_Result mox_GetResourceReservationInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     if (time(nullptr) == -1)
         request.refuse(errno ? std::exchange(errno, 0) : int(MOX_FAILED), "Unable to get the current time");
     FlowResourceCounts counts{};
@@ -49,7 +49,7 @@ MOX_Result mox_GetResourceReservationInstance(MOX_Session* session, const uint8_
 
 MOX_Result mox_SetResourceReservationInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_SET);
+    const ObjectRequest request(session, *instance, MOX_OP_SET);
     char text[1024] = {};
     tqLibStatus2CompleteErrMsgConversion(TQ_RESERVATION_FIXED, sizeof text, text);
     request.refuse(platformError(TQ_RESERVATION_FIXED, textOfField(text), MOX_ERROR, MOX_AREA_TREVANE));

@@ -114,7 +114,7 @@ constexpr FillRule<Flow> flowRules[] = {
 
 MOX_Result mox_GetPGStatsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = requiredKey(request, ZORVANT_PERFORMANCEGROUPS_IDENTIFIER_ID, missingName);
     const auto& duration =
         requiredWord(request, ZORVANT_PERFORMANCEGROUPS_STATSDURATION_ID, durations,

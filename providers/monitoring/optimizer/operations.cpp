@@ -159,7 +159,7 @@ constexpr Word<void (*)(const ObjectRequest&, std::string_view action)> actions[
 MOX_Result mox_trafficoptimizerOperations(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
     MOX_LOG(Trace, "Entered %s\n", __func__);
-    const ObjectRequest request(session, onlyParameters(session, operation), MOX_OP_EXTRINSIC);
+    const ObjectRequest request(session, onlyParameters(*operation), MOX_OP_EXTRINSIC);
     requireClass(request, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ID);
     if (!find(request.instance, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ACTION_ID))
         refuseObject(request, MOX_MISSING_KEY, "Action is missing from the input");

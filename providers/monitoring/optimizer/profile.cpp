@@ -144,7 +144,7 @@ constexpr FillRule<Profile> rules[] = {
 
 MOX_Result mox_GetTOProfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = requiredKey(request, ZORVANT_PERFORMANCEGROUPPROFILE_NAME_ID, missingName);
     const auto profiles = readProfiles();
     if (profiles.empty())

@@ -19,8 +19,6 @@ constexpr DumpFailure groupFailures[] = {
 MOX_Result mox_EnumerateTwportstatsInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                              MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Input to mox_EnumerateTwportstatsInstances is NULL");
     MOX_LOG(Trace, " Function : %s Line : %d ", __func__, __LINE__);
     return answerToDump(session, id, targetWwn, out, dump_wyr_tw_port_stats_file());
 }
@@ -28,8 +26,6 @@ MOX_Result mox_EnumerateTwportstatsInstances(MOX_Session* session, const MOX_Cla
 MOX_Result mox_EnumerateTrafOptWyrStatsInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                  MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Input to mox_EnumerateTrafOptWyrStatsInstances is NULL");
     if (get_tq_scale_limit() == ScaleLimit::MonitorOff)
         return ListBuilder(session, id, targetWwn, out)
             .error(libraryError(MOX_SERVICE_FAILED, monitorIsOff), MOX_OP_ENUMERATE_INSTANCES);

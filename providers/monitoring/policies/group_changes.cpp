@@ -14,7 +14,7 @@ using LibraryCall = int(const Group*, int* status);
 
 struct GroupChange : ObjectRequest {
     GroupChange(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-        : ObjectRequest(session, requiredObject(session, instance, noInput), opcode)
+        : ObjectRequest(session, *instance, opcode)
     {
         copyText(group->name, mox_getQMTGroupKey(*this));
     }

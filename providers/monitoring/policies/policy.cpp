@@ -86,7 +86,7 @@ void getDeletedRules(PolicyGet& get)
 
 struct PolicySet : PropertySet {
     PolicySet(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-        : PropertySet(session, requiredObject(session, instance), opcode), name(mox_getPolicyNameFromRequest(*this))
+        : PropertySet(session, *instance, opcode), name(mox_getPolicyNameFromRequest(*this))
     {
         copyText(record->name, name);
     }
@@ -195,7 +195,7 @@ bool mox_fillpolicy_rulelist(MOX_Session* session, MOX_Instance& instance, const
 
 MOX_Result mox_GetQMTPolicyInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = mox_getPolicyNameFromRequest(request);
     if (isHidden(*session, name) || !mox_fillpolicy_rulelist(session, *instance, name, {}))
         request.refuse(monitoringRefusal(notPresent));
@@ -205,8 +205,6 @@ MOX_Result mox_GetQMTPolicyInstance(MOX_Session* session, const uint8_t*, MOX_In
 MOX_Result mox_EnumerateQMTPolicyInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                            MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER);
     const auto wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     const ActivePolicy active;

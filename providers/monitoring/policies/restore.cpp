@@ -12,7 +12,7 @@ using namespace monitoring;
 MOX_Result restore(MOX_Session* session, MOX_Operation* operation, const MOX_PropertyDesc& key, const char* missing,
                    int (*call)(const MdRestoreRequest*, int, int*))
 {
-    const ObjectRequest request(session, firstParameters(session, operation), MOX_OP_EXTRINSIC);
+    const ObjectRequest request(session, firstParameters(*operation), MOX_OP_EXTRINSIC);
     // Clients expect the library's errors under this opcode
     const ObjectRequest failures(session, request.instance, MOX_OP_GET);
     const auto name = request.requiredText(key, missing);

@@ -101,8 +101,7 @@ void getTimeout(RuleGet& get)
 // ---- Create and Set
 
 struct RuleSet : PropertySet {
-    RuleSet(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-        : PropertySet(session, requiredObject(session, instance, noInput), opcode)
+    RuleSet(MOX_Session* session, MOX_Instance* instance, int32_t opcode) : PropertySet(session, *instance, opcode)
     {
         copyText(rule.name, mox_validateRuleInstance(*this));
     }
@@ -272,8 +271,6 @@ MOX_Result mox_GetQMTRuleInstance(MOX_Session* session, const uint8_t*, MOX_Inst
 MOX_Result mox_EnumerateQMTRuleInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                          MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Input NULL");
     *out = nullptr;
     const auto wwn = switchWwn();
     const auto names = splitList(takeText(md_get_all_rule_list(Rule::POLICY_RULE)).value_or(""));

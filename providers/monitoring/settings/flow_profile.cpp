@@ -102,7 +102,7 @@ MOX_Result mox_GetAllProfileConfig(MOX_Session* session, const MOX_ClassId* id, 
 
 MOX_Result mox_SetProfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    ProfileSet set(session, requiredObject(session, instance));
+    ProfileSet set(session, *instance);
     set.name = mox_validateProfileKeyProperty(set);
     check(setProperties(set, rules));
     auto profile = storedProfile(set, set.name);

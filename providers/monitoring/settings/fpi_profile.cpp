@@ -42,8 +42,6 @@ constexpr struct {
     {frameLoss, LATENCY, FpiState::LOSS_LATENCY},
 };
 
-constexpr char invalidObject[] = "Invalid input object";
-
 // Reports an error of the operation, and returns it as the call's failure.
 MOX_Result populate_moxerr_obj(const ObjectRequest* request, int32_t code, const FpiProfile* context = nullptr)
 {
@@ -127,8 +125,7 @@ void getFlag(ProfileGet& get)
 
 // A change of one profile, which the library expects in a list.
 struct ProfileSet : PropertySet {
-    ProfileSet(MOX_Session* session, MOX_Instance* instance, int32_t opcode)
-        : PropertySet(session, requiredObject(session, instance, invalidObject), opcode)
+    ProfileSet(MOX_Session* session, MOX_Instance* instance, int32_t opcode) : PropertySet(session, *instance, opcode)
     {
         list->count = 1;
         requireName(*this, ZORVANT_FPIPOLICY_POLICYNAME_ID, profile.name);
@@ -252,8 +249,6 @@ MOX_Result mox_GetFPIPolicyInstance(MOX_Session* session, const uint8_t*, MOX_In
 MOX_Result mox_EnumerateFPIPolicyInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                            MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Input NULL");
     const auto wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     FpiProfileList* all = nullptr;

@@ -137,7 +137,7 @@ MOX_Result changeProfile(const Change& change)
 
 MOX_Result mox_GetTelemetryProfileMgmtInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     requireKeys(request);
     const auto name = requiredOfObject(request, nameKey, "Profile name missing");
     const auto application = requiredOfObject(request, applicationKey, missingApplication);

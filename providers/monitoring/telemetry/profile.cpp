@@ -61,7 +61,7 @@ MOX_Result changeProfile(const Change& change)
 
 MOX_Result mox_GetTelemetryProfileInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     mox_ValidateProfileKey(request, nameKey);
     const auto profile = storedProfile(request, findText(*instance, nameKey).value_or(""), builtInApplication);
     return fillFrom(session, *instance, profile, rules);

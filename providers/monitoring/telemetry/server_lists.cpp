@@ -118,7 +118,7 @@ constexpr FillRule<Record> rules[] = {
 
 MOX_Result mox_GetTelemetryServerInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    auto& object = requiredObject(session, instance);
+    auto& object = *instance;
     const auto stored = readConfiguration();
     if (!stored)
         addObjectError(session, object, libraryError(MOX_OBJECT_NOT_FOUND, unreadable));

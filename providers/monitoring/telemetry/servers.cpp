@@ -205,7 +205,7 @@ MOX_Result fillServer(MOX_Session* session, MOX_Instance& object, const typename
 template <typename Class>
 MOX_Result getServer(MOX_Session* session, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto application = requiredOfObject(request, Class::application, missingApplication);
     const auto name = requiredOfObject(request, Class::name, Class::missingName);
     const auto stored = readConfiguration();

@@ -77,7 +77,7 @@ int32_t sendServers(std::span<const typename Table::Entry> servers, TelemetryAct
 // The request of a Create, Set or Delete.
 struct Change : ObjectRequest {
     Change(MOX_Session* session, MOX_Instance* instance, TelemetryAction action)
-        : ObjectRequest(session, requiredObject(session, instance),
+        : ObjectRequest(session, *instance,
                         action == TEL_CREATE   ? MOX_OP_CREATE
                         : action == TEL_DELETE ? MOX_OP_DELETE
                                                : MOX_OP_SET),

@@ -96,8 +96,6 @@ std::string configurationOf(const ObjectRequest& answer, const ConfigTransfer& t
 
 MOX_Result mox::mox_ConfigUpload(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation* operation)
 {
-    if (!session || !operation)
-        return failure(MOX_INVALID_PARAMETER);
     if (operation->objects.count > 1)
         return failure(MOX_INVALID_PARAMETER, "Invalid no. of objects");
     ConfigTransfer transfer;

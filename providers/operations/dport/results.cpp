@@ -354,7 +354,7 @@ void setSlotPortKey(MOX_Session* session, MOX_Instance& object, int32_t port)
 
 MOX_Result mox::mox_GetPortDiag(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     auto named = slotPortKey(*instance);
     if (!named)
         named = nameKey(*instance, ZORVANT_PORTDIAG_NAME_ID);

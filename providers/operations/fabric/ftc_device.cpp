@@ -77,7 +77,7 @@ MOX_Result fill(MOX_Session* session, MOX_Instance& object, const Entry& device)
 
 MOX_Result mox::mox_GetFtcDeviceInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const ObjectRequest request(session, requiredObject(session, instance), MOX_OP_GET);
+    const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto* key = find(*instance, ZORVANT_FTCDEVICE_N_PORT_ID_ID);
     if (!key)
         request.refuse(MOX_MISSING_KEY, "missing N_PORT_ID property");

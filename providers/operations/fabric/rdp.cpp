@@ -157,8 +157,6 @@ void mox_printRDPInfo(MOX_Session* session, MOX_Instance& object, int32_t port)
 MOX_Result mox::mox_GetRDPInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     constexpr Word<bool> asksPeer[] = {{"link", false}, {"linkforce", true}};
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Invalid context");
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto* device = find(*instance, ZORVANT_RDP_DEVICEID_ID);
     if (!device)

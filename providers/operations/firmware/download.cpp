@@ -217,8 +217,6 @@ constexpr PropertyRule<> activateRules[] = {{ACTIVATE_ACTION, nullptr, setAction
 
 MOX_Result mox::mox_FirmwareDownload(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    if (!session || !operation)
-        return failure(MOX_INVALID_PARAMETER);
     if (operation->objects.count > 3)
         return failure(MOX_INVALID_PARAMETER, "Invalid no. of objects");
     const auto turn = takeTurn(turns);

@@ -78,8 +78,6 @@ constexpr PropertyRule<EntryGet> rules[] = {
 MOX_Result mox_EnumerateFirmwareHistoryInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                                 MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Invalid context");
     ListBuilder list(session, id, targetWwn, out);
     if (!isRestSession(session))
         return list.finish(IfNone::AddEmptyList);

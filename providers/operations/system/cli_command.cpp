@@ -34,7 +34,7 @@ std::pair<MOX_Instance&, const MOX_Property&> inputOf(MOX_Session* session, MOX_
                                                       const MOX_ClassId& id, const MOX_PropertyDesc& descriptor)
 {
     constexpr char missing[] = "Invalid command input received";
-    if (operation && operation->objects.count == 0)
+    if (operation->objects.count == 0)
         fail(MOX_NOT_SUPPORTED, missing);
     const auto input = methodInput(session, operation, id.name);
     if (!input.object)

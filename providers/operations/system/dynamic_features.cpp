@@ -70,11 +70,9 @@ constexpr PropertyRule<FeatureGet> internalRules[] = {
     {DYNFEATUREWYR_FREEDATA, [](FeatureGet& get) { get.value(get.field() == "NIL" ? "" : get.field()); }},
 };
 
-ChildResult askTool(const MOX_Session* session, const std::vector<std::string>& command)
+ChildResult askTool(const MOX_Session& session, const std::vector<std::string>& command)
 {
-    if (!session)
-        fail(MOX_INVALID_PARAMETER, "Invalid context");
-    const CallerEnvironment caller(*session);
+    const CallerEnvironment caller(session);
     return runChild(command, {.keepErrors = false});
 }
 
@@ -96,7 +94,7 @@ MOX_Result mox_EnumerateDynamicFeatureInstances(MOX_Session* session, const MOX_
                                                 MOX_InstanceList* out)
 {
     *out = nullptr;
-    const auto table = askTool(session, {"/tarix/cliexec/dft", "--show", "-R"});
+    const auto table = askTool(*session, {"/tarix/cliexec/dft", "--show", "-R"});
     if (!table.succeeded())
         return failure(MOX_NO_RESOURCES, commandFailed);
     return listFeatures(session, {session, id, targetWwn, out}, table.lines(), publicRules);
@@ -106,7 +104,7 @@ MOX_Result mox_EnumerateDynamicFeaturewyrInstances(MOX_Session* session, const M
                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     *out = nullptr;
-    const auto table = askTool(session, {"/tarix/cliexec/dft", "--show", "-all", "-R"});
+    const auto table = askTool(*session, {"/tarix/cliexec/dft", "--show", "-all", "-R"});
     if (!table.succeeded()) {
         MOX_LOG(Failure, "DFT_fill_table failed. rc = %d\n", table.status);
         return failure(MOX_NO_RESOURCES,

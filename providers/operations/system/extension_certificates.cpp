@@ -41,8 +41,6 @@ std::vector<Certificate> secCertsAttributesGet_Extn()
 MOX_Result mox_EnumerateCertificateInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                             MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Invalid context");
     const auto wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
     for (const auto& [key, type] : secCertsAttributesGet_Extn()) {

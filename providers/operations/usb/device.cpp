@@ -50,9 +50,7 @@ constexpr PropertyRule<> deviceRules[] = {
 ObjectRequest contentsRequest(MOX_Session* session, MOX_Instance* device, const MOX_ClassId* association,
                               int32_t opcode)
 {
-    if (!session || !device)
-        fail(MOX_INVALID_PARAMETER, "Base Object uninitialized");
-    if (!association || !matchesWord(association->name, "USBDeviceContents", Match::LeadingAnyCase))
+    if (!matchesWord(association->name, "USBDeviceContents", Match::LeadingAnyCase))
         ObjectRequest(session, *device, opcode).refuse(MOX_NOT_SUPPORTED, "Operation not supported");
     return {session, *device, opcode};
 }

@@ -127,8 +127,6 @@ MOX_Result mox::mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const
                                                      const uint8_t* targetWwn, MOX_InstanceList* out,
                                                      MOX_Instance* selection)
 {
-    if (!out)
-        return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     FcPortReading reading{.ofAllPorts = true};
     const auto system = systemName();
     InstanceList ports;
@@ -147,8 +145,6 @@ MOX_Result mox::mox_EnumerateSelectedFCPortInstances(MOX_Session* session, const
 MOX_Result mox::mox_EnumerateSwitchFCPortInstances(MOX_Session* session, const MOX_ClassId* id,
                                                    const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Input NULL");
     FcPortReading reading{.ofAllPorts = true};
     const auto ports = listedPorts(session, PORTS_ALL);
     session->objectCount = static_cast<int32_t>(ports.size());

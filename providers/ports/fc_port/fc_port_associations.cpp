@@ -169,8 +169,6 @@ MOX_Result mox::mox_EnumerateSwitchFCPortAssociatedInstances(MOX_Session* sessio
                                                              MOX_InstanceList* out)
 {
     *out = nullptr;
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Invalid context");
     const PortRequest request(session, *instance);
     if (isNamed(*associated, connectedNode))
         return mox_GetConnectedNode(session, targetWwn, instance, request.wwn(MOX_MISSING_KEY).data(), out);

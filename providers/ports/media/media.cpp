@@ -217,8 +217,6 @@ MOX_Result mox_EnumerateGigeMediaInstanceKeys(MOX_Session* session, const MOX_Cl
 MOX_Result mox::mox_MediaEnumerateInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
                                            MOX_InstanceList* out)
 {
-    if (!out)
-        return failure(MOX_INVALID_PARAMETER, "Invalid parameter - objects cannot be NULL");
     *out = nullptr;
     return isRestSession(session) ? listForRest(session, *id, targetWwn, out) : listForCim(session, out);
 }

@@ -361,8 +361,6 @@ MOX_Result mox::mox_EnumerateSwitchFCPortStatsInstanceKeys(MOX_Session* session,
 MOX_Result mox::mox_EnumerateSwitchFCPortStatsInstances(MOX_Session* session, const MOX_ClassId* id,
                                                         const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Input NULL");
     const auto samples = fetchSamples();
     const auto ports = listedPorts(session, PORTS_ALL);
     const auto system = systemName();

@@ -11,8 +11,6 @@ MOX_Result mox::mox_EnumerateFcPortPerforamnceInstances(MOX_Session* session, co
         {DumpStatus::InvalidThread, "Error in dumping the file because invalid thread ID received from tessilor."}};
     *out = nullptr;
     const auto status = dump_wyr_port_perf_file();
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Input to mox_EnumerateFcPortPerforamnceInstances is NULL");
     return answerToDump(session, id, targetWwn, out, status, ownWords);
 }
 
@@ -20,7 +18,5 @@ MOX_Result mox::mox_EnumeratefcportstatsInstances(MOX_Session* session, const MO
                                                   MOX_InstanceList* out)
 {
     *out = nullptr;
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER, "Input to mox_EnumeratefcportstatsInstances is NULL");
     return answerToDump(session, id, targetWwn, out, dump_wyr_port_stats_file());
 }

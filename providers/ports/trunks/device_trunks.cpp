@@ -118,7 +118,7 @@ MOX_Result mox::mox_EnumerateFPortTrunkInstanceKeys(MOX_Session* session, const 
 
 MOX_Result mox::mox_CreateFPortTrunkInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const ObjectRequest request(session, requiredObject(session, instance, "Object uninitialized"), MOX_OP_CREATE);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const auto area = findInteger(*instance, areaKey);
     if (!area)
         refuseObject(request, MOX_MISSING_KEY, missingArea);

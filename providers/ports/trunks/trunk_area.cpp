@@ -105,8 +105,6 @@ int32_t portAt(const ObjectRequest& request, std::string_view text, int32_t refu
 
 MOX_Result changeMembers(MOX_Session* session, MOX_Instance* instance, int32_t opcode, TrunkAreaAction action)
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER, "Object uninitialized");
     const ObjectRequest request(session, *instance, opcode);
     const auto index = findInteger(*instance, indexKey);
     if (!index)

@@ -80,8 +80,6 @@ void requireAllClasses(const ObjectRequest& request, const std::string& name)
 
 MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcode, int (*checkAndStore)(RbacRole*))
 {
-    if (!session || !instance)
-        return failure(MOX_INVALID_PARAMETER, "Object uninitialized");
     const ObjectRequest request(session, *instance, opcode);
     RoleRequest role;
     role.name = roleName(request);

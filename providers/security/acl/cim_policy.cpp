@@ -286,8 +286,6 @@ MOX_Result mox::mox_EnumerateACLPolicyInstanceKeys(MOX_Session* session, const M
 MOX_Result mox::mox_EnumerateACLPolicyInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
                                                 MOX_InstanceList* out)
 {
-    if (!session || !out)
-        return failure(MOX_INVALID_PARAMETER, "Input NULL");
     const Wwn own = switchWwn();
     ListBuilder none(session, &ZORVANT_ACLPOLICY_ID, own.data(), out);
     const auto policies = mox_GetPolicies({ACL_DEFINED, ACL_ACTIVE});

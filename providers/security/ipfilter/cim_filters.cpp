@@ -84,9 +84,9 @@ MOX_Result mox_CommitTxn(MOX_Session* session)
 
 // ---- Rules
 
-void requireRules(const ObjectRequest& request, const MOX_ClassId* association)
+void requireRules(const ObjectRequest& request, const MOX_ClassId& association)
 {
-    if (!association || !beginsWith(association->name, "RulesInPolicy"))
+    if (!beginsWith(association.name, "RulesInPolicy"))
         request.refuse(MOX_NOT_SUPPORTED, "Operation not supported");
 }
 
@@ -163,16 +163,7 @@ IpfRule mox_ValidateIPFilterRuleInstance(const ObjectRequest& request, int& numb
 {
     constexpr Word<> permissions[] = {{"accept", IPF_PERMIT}, {"drop", IPF_DENY}};
     constexpr char noPermission[] = "Invalid Permission Value. It should be Accept or Drop";
-    const auto wordOf = [&](const auto& words, const MOX_Property& given, const char* invalid) {
-        const auto value = valueOfWord(words, textOf(given), Match::LeadingAnyCase);
-        if (!value)
-            request.refuse(MOX_FAILED, invalid);
-        return *value;
-    };
-    const auto copyAddress = [&](auto& field, const MOX_Property& given) {
-        if (!copyText(field, textOf(given)))
-            request.refuse(MOX_FAILED, "IP Address string exceeds the maximum length");
-    };
+    constexpr char tooLong[] = "IP Address string exceeds the maximum length";
 
     IpfRule rule{};
     std::optional<int> action;
@@ -186,19 +177,19 @@ IpfRule mox_ValidateIPFilterRuleInstance(const ObjectRequest& request, int& numb
         case IPFILTERRULE_SOURCEIP:
             if (!given->value.string)
                 request.refuse(MOX_FAILED, "The source IP should be present for the input type");
-            copyAddress(rule.source, *given);
+            copyAddress(request, rule.source, *given, tooLong);
             break;
         case IPFILTERRULE_DESTPORT:
             readPorts(request, mapsOf(*given), rule);
             break;
         case IPFILTERRULE_PROTOCOL:
-            rule.protocol = wordOf(ipProtocols, *given, "Invalid Protocol Value");
+            rule.protocol = wordOf(request, ipProtocols, *given, Match::LeadingAnyCase, "Invalid Protocol Value");
             break;
         case IPFILTERRULE_PERMISSION:
-            action = wordOf(permissions, *given, noPermission);
+            action = wordOf(request, permissions, *given, Match::LeadingAnyCase, noPermission);
             break;
         case IPFILTERRULE_DESTINATIONIP:
-            copyAddress(rule.destination, *given);
+            copyAddress(request, rule.destination, *given, tooLong);
             break;
         }
     }
@@ -212,7 +203,7 @@ IpfRule mox_ValidateIPFilterRuleInstance(const ObjectRequest& request, int& numb
 std::string policyToChange(const ObjectRequest& request, const uint8_t* targetWwn, const MOX_ClassId* association)
 {
     requireControl(request, targetWwn);
-    requireRules(request, association);
+    requireRules(request, *association);
     return readPolicy(request, mox_getPolicyName(request)).name;
 }
 
@@ -286,7 +277,7 @@ MOX_Result mox::mox_EnumerateIPFilterPolicyAssociatedInstances(MOX_Session* sess
     const auto request = requestOf(session, instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
     const Wwn own = switchWwn();
     ListBuilder list(session, &ZORVANT_IPFILTERRULE_ID, own.data(), out);
-    requireRules(request, associated);
+    requireRules(request, *associated);
     std::vector<IpfRule> rules;
     checkFilter(request, readRules(readPolicy(request, mox_getPolicyName(request)), rules), "ipfPolicyRuleGet");
     for (size_t position = 0; position < rules.size(); ++position)

@@ -28,6 +28,24 @@ int readPolicies(std::vector<IpfPolicy>&);
 int readRules(const IpfPolicy&, std::vector<IpfRule>&);
 int addRule(const std::string& policy, int number, const IpfRule&);
 
+// These read a property of a new rule, and refuse the request if its value is unknown or too long.
+template <size_t count>
+int wordOf(const ObjectRequest& request, const Word<> (&words)[count], const MOX_Property& given, Match match,
+           const char* unknown)
+{
+    const auto value = valueOfWord(words, textOf(given), match);
+    if (!value)
+        request.refuse(MOX_FAILED, unknown);
+    return *value;
+}
+
+template <size_t size>
+void copyAddress(const ObjectRequest& request, char (&field)[size], const MOX_Property& given, const char* tooLong)
+{
+    if (!copyText(field, textOf(given)))
+        request.refuse(MOX_FAILED, tooLong);
+}
+
 inline const char* protocolOf(const IpfRule& rule)
 {
     return wordOfValue(ipProtocols, rule.protocol, "udp");

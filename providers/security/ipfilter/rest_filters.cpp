@@ -64,17 +64,7 @@ IpfRule requestedRule(const ObjectRequest& request)
 {
     constexpr char noSource[] = "Invalid arguments to function";
     constexpr char noPermission[] = "Invalid Permission Value. It should be permit or deny";
-    const auto wordOf = [&](const auto& words, const MOX_Property& given, const char* invalid) {
-        const auto value = valueOfWord(words, textOf(given), Match::AnyCase);
-        if (!value)
-            request.refuse(MOX_FAILED, invalid);
-        return *value;
-    };
-
-    const auto copyAddress = [&](auto& field, const MOX_Property& given) {
-        if (!copyText(field, textOf(given)))
-            request.refuse(MOX_FAILED, "Ipaddress string exceeds the maximum length");
-    };
+    constexpr char tooLong[] = "Ipaddress string exceeds the maximum length";
 
     IpfRule rule{IPF_DENY, IPF_UDP, "", 0, 0, "any"};
     for (const auto& given : request.instance.properties) {
@@ -82,7 +72,7 @@ IpfRule requestedRule(const ObjectRequest& request)
         case IPFILTERRULECFG_SOURCEIP:
             if (!given->value.string)
                 request.refuse(securityError(-1, noSource));
-            copyAddress(rule.source, *given);
+            copyAddress(request, rule.source, *given, tooLong);
             break;
         case IPFILTERRULECFG_DESTSTARTPORT:
             rule.firstPort = portOf(request, *given);
@@ -91,14 +81,14 @@ IpfRule requestedRule(const ObjectRequest& request)
             rule.lastPort = portOf(request, *given);
             break;
         case IPFILTERRULECFG_PROTOCOL:
-            rule.protocol = wordOf(ipProtocols, *given, "Invalid protocol type");
+            rule.protocol = wordOf(request, ipProtocols, *given, Match::AnyCase, "Invalid protocol type");
             break;
         case IPFILTERRULECFG_PERMISSION:
-            rule.action = wordOf(permissions, *given, noPermission);
+            rule.action = wordOf(request, permissions, *given, Match::AnyCase, noPermission);
             break;
         case IPFILTERRULECFG_DESTINATIONIP:
             if (given->value.string)
-                copyAddress(rule.destination, *given);
+                copyAddress(request, rule.destination, *given, tooLong);
             break;
         }
     }

@@ -117,7 +117,7 @@ constexpr PropertyRule<Get, Set> rules[] = {
 
 MOX_Result mox_GetConfigureConfigInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    Get get(session, requiredObject(session, instance));
+    Get get(session, *instance);
     return getProperties(get, rules);
 }
 
@@ -140,7 +140,7 @@ MOX_Result mox_EnumerateConfigureConfigKeys(MOX_Session* session, const MOX_Clas
 
 MOX_Result mox_SetConfigureConfigInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    Set set(session, requiredObject(session, instance));
+    Set set(session, *instance);
     return setProperties(set, rules);
 }
 

@@ -152,7 +152,7 @@ constexpr PropertyRule<LoginGet, LoginSet> rules[] = {
 
 MOX_Result mox_GetConfigureLoginInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    LoginGet get(session, requiredObject(session, instance));
+    LoginGet get(session, *instance);
     return getProperties(get, rules);
 }
 
@@ -168,7 +168,7 @@ MOX_Result mox_EnumerateConfigureLoginKeys(MOX_Session* session, const MOX_Class
 
 MOX_Result mox_SetConfigureLoginInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    LoginSet set(session, requiredObject(session, instance));
+    LoginSet set(session, *instance);
     setProperties(set, rules);
     applyEnforceMode(set);
     if (set.status.failed())

@@ -147,7 +147,7 @@ constexpr PropertyRule<PropertyGet, PortSet> rules[] = {
 
 MOX_Result mox_GetConfigurePortInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    PropertyGet get(session, requiredObject(session, instance));
+    PropertyGet get(session, *instance);
     return getProperties(get, rules);
 }
 
@@ -159,7 +159,7 @@ MOX_Result mox_EnumerateConfigurePortInstances(MOX_Session* session, const MOX_C
 
 MOX_Result mox_SetConfigurePortInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PortSet set(session, requiredObject(session, instance));
+    PortSet set(session, *instance);
     setProperties(set, rules);
     if (set.dportsChanged)
         applyConfiguration(set);

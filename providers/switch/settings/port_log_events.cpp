@@ -67,7 +67,7 @@ constexpr auto rules = [] {
 
 MOX_Result mox_GetConfigurePortlogInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    EventsGet get(session, requiredObject(session, instance));
+    EventsGet get(session, *instance);
     readEventStatus(get);
     return getProperties(get, rules);
 }
@@ -80,7 +80,7 @@ MOX_Result mox_EnumerateConfigurePortlogInstances(MOX_Session* session, const MO
 
 MOX_Result mox_SetConfigurePortlogInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredObject(session, instance));
+    PropertySet set(session, *instance);
     return setProperties(set, rules);
 }
 

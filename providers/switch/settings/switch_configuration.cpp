@@ -256,7 +256,7 @@ constexpr PropertyRule<Get, Set> rules[] = {
 
 MOX_Result mox_GetConfigureSwitchInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    Get get(session, requiredObject(session, instance));
+    Get get(session, *instance);
     openConfiguration(get);
     get.hasAreaMode &= DAA_ENABLED() != 1;
     return getProperties(get, rules);
@@ -274,7 +274,7 @@ MOX_Result mox_EnumerateConfigureSwitchKeys(MOX_Session* session, const MOX_Clas
 
 MOX_Result mox_SetConfigureSwitchInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    Set set(session, requiredObject(session, instance));
+    Set set(session, *instance);
     openConfiguration(set);
     setProperties(set, rules);
     if (findInteger(*instance, ZORVANT_CONFIGURESWITCH_TRUNKENABLED_ID) && instance->properties.size() == 1)

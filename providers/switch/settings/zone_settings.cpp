@@ -57,7 +57,7 @@ constexpr PropertyRule<> rules[] = {
 
 MOX_Result mox_GetConfigureZoneInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    PropertyGet get(session, requiredObject(session, instance));
+    PropertyGet get(session, *instance);
     return getProperties(get, rules);
 }
 
@@ -69,7 +69,7 @@ MOX_Result mox_EnumerateConfigureZoneInstances(MOX_Session* session, const MOX_C
 
 MOX_Result mox_SetConfigureZoneInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    PropertySet set(session, requiredObject(session, instance));
+    PropertySet set(session, *instance);
     return setProperties(set, rules);
 }
 

@@ -4,7 +4,7 @@
 #include <variant>
 #include <mox/classes/ports_fc_port.h>
 
-#include "tests/fixture.h"
+#include "tests/providers/ports/values.h"
 
 namespace mox::test {
 
@@ -42,24 +42,7 @@ protected:
 
     static std::string valueIn(const MOX_Instance& object, const MOX_PropertyDesc& descriptor)
     {
-        const auto* property = find(object, descriptor);
-        if (!property || property->unsupported)
-            return "-";
-        std::string list;
-        switch (property->id->type) {
-        case mox_ptype_string:
-            return std::string(textOf(*property));
-        case mox_ptype_string_array:
-            for (const auto& text : textsOf(*property))
-                list += text + ';';
-            return list;
-        case mox_ptype_valuemap_array:
-            for (const auto& entry : mapsOf(*property))
-                list += format("%s=%s;", entry.mapId, entry.value);
-            return list;
-        default:
-            return std::to_string(integerOf(*property));
-        }
+        return test::valueIn(object, descriptor.name);
     }
 
     InstancePtr change(const char* slotPort, std::initializer_list<Wanted> wanted, int32_t expectedCode = MOX_SUCCESS)

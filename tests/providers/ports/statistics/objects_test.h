@@ -6,37 +6,12 @@
 #include "platform/switch/wwn.h"
 #include "tarix/switch.h"
 #include "tests/documents.h"
-#include "tests/fixture.h"
+#include "tests/providers/ports/values.h"
 
 namespace mox::test {
 
 using Values = std::vector<std::pair<const char*, std::variant<int, std::string>>>;
 using Expected = std::vector<std::pair<const char*, std::string>>;
-
-// A property's value as text, or "-" when it has none.
-inline std::string valueIn(const MOX_Instance& object, const char* name)
-{
-    const auto* property = object.find(name);
-    if (!property || property->unsupported)
-        return "-";
-    std::string list;
-    switch (property->id->type) {
-    case mox_ptype_string:
-        return std::string(textOf(*property));
-    case mox_ptype_real32:
-        return format("%g", property->value.real32);
-    case mox_ptype_string_array:
-        for (const auto& text : textsOf(*property))
-            list += text + ';';
-        return list;
-    case mox_ptype_valuemap_array:
-        for (const auto& entry : mapsOf(*property))
-            list += format("%s=%s;", entry.mapId, entry.value);
-        return list;
-    default:
-        return std::to_string(integerOf(*property));
-    }
-}
 
 inline std::string errorOf(const MOX_Instance& object)
 {
