@@ -251,8 +251,8 @@ void getFcrEnabled(ChassisGet& get)
 {
     if (answeredAsGateway(get))
         return;
-    const auto on = isFcRouterOn();
-    valueOrUnsupported(get, on.has_value(), on.value_or(false));
+    if (!showFcRouterState(get))
+        get.unsupported();
 }
 
 void getFcrSupported(ChassisGet& get)
