@@ -66,6 +66,8 @@ MOX_Result enumerate(MOX_Session* session, const MOX_ClassId* id, const uint8_t*
 {
     if (!session)
         fail(MOX_INVALID_PARAMETER);
+    if (session->currentFabricId < 0)
+        fail(MOX_NOT_FOUND, "The fabric id of the switch could not be read", session->currentFabricId);
     const auto& entry = wrappedClass(wrapped, slot);
     ListOwner objects;
     {
