@@ -16,8 +16,6 @@
 //   MOX_SLOT(OPERATION, function)
 //   MOX_METHOD("MethodName", handler)
 //
-// The exported function refuses missing arguments. The attribute .checksArguments = 1 of a slot leaves that to the
-// provider, which has another text for it.
 // To call a method, a caller needs the right to the class of the same file.
 // A property with the attribute .secret = 1 is a password or a key: replies never show its value.
 // A class with the attribute .inTable = 0 is exported but has no row in the class table.
@@ -47,7 +45,6 @@ struct Class {
     std::map<std::string, std::string> attributes;
     std::vector<Property> properties;
     std::map<std::string, std::string> slots;                 // operation -> function
-    std::set<std::string> checked;                            // operations whose functions check their arguments
     std::vector<std::pair<std::string, std::string>> methods; // name, handler
 };
 
@@ -57,11 +54,7 @@ struct Slot {
     const char* type;
     const char* parameters;
     const char* arguments;
-    const char* missing = ""; // the condition under which the exported function refuses its arguments
 };
-
-constexpr char noObject[] = "!session || !instance";
-constexpr char noAssociated[] = "!session || !associated || !instance || !out";
 
 constexpr char objectParameters[] = "MOX_Session* session, const uint8_t* targetWwn, MOX_Instance* instance";
 constexpr char listParameters[] =
@@ -76,18 +69,17 @@ constexpr char associatedChangeArguments[] = "session, targetWwn, instance, asso
 
 // In the order of the operation table.
 constexpr Slot slots[] = {
-    {"GET", "get", "MOX_GetSlot", objectParameters, "session, targetWwn, instance", noObject},
-    {"ENUMERATE_INSTANCES", "enumerateInstances", "MOX_EnumerateSlot", listParameters, "session, id, targetWwn, out",
-     "!out"},
+    {"GET", "get", "MOX_GetSlot", objectParameters, "session, targetWwn, instance"},
+    {"ENUMERATE_INSTANCES", "enumerateInstances", "MOX_EnumerateSlot", listParameters, "session, id, targetWwn, out"},
     {"ENUMERATE_INSTANCE_KEYS", "enumerateInstanceKeys", "MOX_EnumerateSlot", listParameters,
-     "session, id, targetWwn, out", "!out"},
+     "session, id, targetWwn, out"},
     {"ENUMERATE_ASSOCIATED_INSTANCES", "enumerateAssociatedInstances", "MOX_EnumerateAssociatedSlot",
-     associatedListParameters, "session, targetWwn, associated, instance, out", noAssociated},
+     associatedListParameters, "session, targetWwn, associated, instance, out"},
     {"ENUMERATE_ASSOCIATED_INSTANCE_KEYS", "enumerateAssociatedInstanceKeys", "MOX_EnumerateAssociatedSlot",
-     associatedListParameters, "session, targetWwn, associated, instance, out", noAssociated},
-    {"DELETE", "deleteInstance", "MOX_ChangeSlot", changeParameters, "session, instance, targetWwn", noObject},
-    {"CREATE", "create", "MOX_ChangeSlot", changeParameters, "session, instance, targetWwn", noObject},
-    {"SET", "set", "MOX_ChangeSlot", changeParameters, "session, instance, targetWwn", noObject},
+     associatedListParameters, "session, targetWwn, associated, instance, out"},
+    {"DELETE", "deleteInstance", "MOX_ChangeSlot", changeParameters, "session, instance, targetWwn"},
+    {"CREATE", "create", "MOX_ChangeSlot", changeParameters, "session, instance, targetWwn"},
+    {"SET", "set", "MOX_ChangeSlot", changeParameters, "session, instance, targetWwn"},
     {"ENUMERATE_SELECTED_INSTANCES", "enumerateSelectedInstances", "MOX_EnumerateSelectedSlot",
      "MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out, "
      "MOX_Instance* selection",
@@ -96,7 +88,7 @@ constexpr Slot slots[] = {
      associatedChangeArguments},
     {"DELETE_ASSOCIATED_INSTANCES", "deleteAssociatedInstances", "MOX_ChangeAssociatedSlot", associatedChangeParameters,
      associatedChangeArguments},
-    {"RENAME", "rename", "MOX_RenameSlot", objectParameters, "session, targetWwn, instance", noObject},
+    {"RENAME", "rename", "MOX_RenameSlot", objectParameters, "session, targetWwn, instance"},
     {"SET_ASSOCIATED_INSTANCE", "setAssociatedInstance", "MOX_ChangeAssociatedSlot", associatedChangeParameters,
      associatedChangeArguments},
     {"GET_ASSOCIATED_INSTANCE", "getAssociatedInstance", "MOX_ChangeAssociatedSlot", associatedChangeParameters,
@@ -222,11 +214,9 @@ Class readClass(const std::filesystem::path& path)
             if (!result.properties.empty() && std::stoi(property.index) <= std::stoi(result.properties.back().index))
                 throw std::runtime_error("not in the order of the indexes: " + line);
             result.properties.push_back(property);
-        } else if (kind == "MOX_SLOT" && row.size() >= 2) {
+        } else if (kind == "MOX_SLOT" && row.size() == 2) {
             checkKnown(row[0], operationNames());
             result.slots[row[0]] = row[1];
-            if (!attributesFrom(row, 2, {"checksArguments"}).empty())
-                result.checked.insert(row[0]);
         } else if (kind == "MOX_METHOD" && row.size() == 2 && !result.stem.empty()) {
             result.methods.emplace_back(row[0], row[1]);
         } else {
@@ -293,16 +283,13 @@ void declareIndexes(std::ostream& out, const Class& c)
     out << "};\n";
 }
 
-// Writes the exported function for each operation. It refuses missing arguments, and turns what the provider throws
-// into a result.
-void guard(std::ostream& out, const Operations& operations, const std::set<std::string>& checked)
+// Writes the exported function for each operation. It turns what the provider throws into a result.
+void guard(std::ostream& out, const Operations& operations)
 {
-    for (const auto& [slot, function] : operations) {
-        out << "\nMOX_Result " << function << "(" << slot->parameters << ")\n{\n";
-        if (*slot->missing && !checked.count(slot->operation))
-            out << "    if (" << slot->missing << ")\n        return mox::failure(MOX_INVALID_PARAMETER);\n";
-        out << "    return mox::guarded([&] { return mox::" << function << "(" << slot->arguments << "); });\n}\n";
-    }
+    for (const auto& [slot, function] : operations)
+        out << "\nMOX_Result " << function << "(" << slot->parameters
+            << ")\n{\n    return mox::guarded([&] { return mox::" << function << "(" << slot->arguments
+            << "); });\n}\n";
 }
 
 void define(std::ostream& out, const Class& c)
@@ -418,7 +405,7 @@ void writeFolder(const std::filesystem::path& output, const Folder& folder, std:
         declare(forUsers, operations);
         declare(forProviders, operations);
         std::erase_if(operations, [&](const auto& operation) { return !exported.insert(operation.second).second; });
-        guard(source, operations, c.checked);
+        guard(source, operations);
     }
     forUsers << "\n} // extern \"C\"\n#pragma GCC visibility pop\n";
     forProviders << "\n} // namespace mox\n";

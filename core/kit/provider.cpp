@@ -289,8 +289,6 @@ CommitAfterwards::~CommitAfterwards()
 RowWriter::RowWriter(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId& id, MOX_InstanceList* out)
     : session(session), targetWwn(targetWwn), id(id), out(out)
 {
-    if (!session)
-        fail(MOX_INVALID_PARAMETER);
     *out = nullptr;
     check(MOX_AllocFileWriteInstance(session, targetWwn, &id, &row));
     streams = session->responseFile != nullptr;

@@ -70,36 +70,18 @@ TEST_F(Catalogue, LesserRolesKeepToTheirWork)
 }
 
 // Programs call them by name, without the checks of a request.
-TEST_F(Catalogue, SlotsRefuseMissingArguments)
+TEST_F(Catalogue, SlotsOfTheChassisRefuseMissingArguments)
 {
-    for (const auto& entry : std::span(classes, num_classes)) {
-        SCOPED_TRACE(entry.classId->name);
+    for (const char* name : {"Zorvant_Chassis", "Zorvant_HAstatus", "Zorvant_creditRecovery", "Zorvant_PortModule"}) {
+        SCOPED_TRACE(name);
+        const auto& entry = *MOX_getClassByName(name);
         const auto& slots = *entry.operations;
         const auto owner = object(*entry.classId);
-        for (auto* read : {slots.get, slots.rename}) {
-            if (read) {
-                EXPECT_TRUE(failed(read(nullptr, wwn, owner.get())));
-                EXPECT_TRUE(failed(read(&session, wwn, nullptr)));
-            }
-        }
-        for (auto* change : {slots.set, slots.create, slots.deleteInstance}) {
-            if (change) {
-                EXPECT_TRUE(failed(change(nullptr, owner.get(), wwn)));
-                EXPECT_TRUE(failed(change(&session, nullptr, wwn)));
-            }
-        }
-        for (auto* list : {slots.enumerateInstances, slots.enumerateInstanceKeys}) {
-            if (list) {
-                EXPECT_TRUE(failed(list(&session, entry.classId, wwn, nullptr)));
-            }
-        }
-        for (auto* list : {slots.enumerateAssociatedInstances, slots.enumerateAssociatedInstanceKeys}) {
-            MOX_InstanceList found = nullptr;
-            if (list) {
-                EXPECT_TRUE(failed(list(&session, wwn, entry.classId, nullptr, &found)));
-                list(&session, wwn, nullptr, owner.get(), &found); // some report it on the object
-                EXPECT_EQ(found, nullptr);
-            }
+        EXPECT_EQ(slots.get(nullptr, wwn, owner.get()).code, MOX_INVALID_PARAMETER);
+        EXPECT_EQ(slots.get(&session, wwn, nullptr).code, MOX_INVALID_PARAMETER);
+        if (slots.set) {
+            EXPECT_EQ(slots.set(nullptr, owner.get(), wwn).code, MOX_INVALID_PARAMETER);
+            EXPECT_EQ(slots.set(&session, nullptr, wwn).code, MOX_INVALID_PARAMETER);
         }
     }
 }

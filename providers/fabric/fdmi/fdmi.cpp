@@ -211,7 +211,7 @@ MOX_Result getFdmiObject(const FdmiClass& kind, MOX_Session* session, MOX_Instan
 MOX_Result enumerateFdmiObjects(const FdmiClass& kind, MOX_Session* session, const MOX_ClassId* id,
                                 const uint8_t* targetWwn, MOX_InstanceList* out)
 {
-    if (!session)
+    if (!out)
         return failure(MOX_INVALID_PARAMETER);
     try {
         return writeRows(kind, session, *id, targetWwn, out);

@@ -143,8 +143,6 @@ MOX_Result mox::mox_EnumerateSshutilKnownhost(MOX_Session* session, const MOX_Cl
                                               MOX_InstanceList* out)
 {
     constexpr size_t mostHosts = 128;
-    if (!session)
-        return failure(MOX_INVALID_PARAMETER);
     const auto answer = askSshUtil(*session, {"showknownhost", "-all"});
     auto lines = answer.lines();
     lines.resize(std::min(lines.size(), mostHosts));
