@@ -251,8 +251,8 @@ void getFcrEnabled(ChassisGet& get)
 {
     if (answeredAsGateway(get))
         return;
-    const auto on = isFcRouterOn();
-    valueOrUnsupported(get, on.has_value(), on.value_or(false));
+    if (!showFcRouterState(get))
+        get.unsupported();
 }
 
 void getFcrSupported(ChassisGet& get)
@@ -285,12 +285,11 @@ void getUsbSpace(ChassisGet& get)
 {
     char folder[usbPathSize] = "";
     if (usbstorage_init("root", folder) != 0)
-        return;
+        return get.unsupported();
     struct statfs space {};
     const bool known = statfs(path(textOfField(folder)).c_str(), &space) == 0 && space.f_blocks > 0;
     usbstorage_exit();
-    if (known)
-        get.value(uint64_t{space.f_bavail} * 100 / space.f_blocks);
+    valueOrUnsupported(get, known, known ? uint64_t{space.f_bavail} * 100 / space.f_blocks : 0);
 }
 
 void getTcpTimeoutLevel(ChassisGet& get)

@@ -36,13 +36,17 @@ bool hasFcRouter()
     return isw_get_fabric_tag(&backboneFabricId) != noRouter;
 }
 
-std::optional<bool> isFcRouterOn()
+bool showFcRouterState(PropertyGet& get)
 {
     uint16_t state = 0;
     const int status = isw_get_fcr_state(&state);
     if (status == noRouter)
-        return std::nullopt;
-    return status == 0 && state != DISABLED && state != BEING_DISABLED;
+        return false;
+    if (status != 0)
+        get.report(platformError(status, "Failed to access FCR feature", MOX_ERROR, MOX_AREA_FC_ROUTE));
+    else
+        get.value(state != DISABLED && state != BEING_DISABLED);
+    return true;
 }
 
 void setFcRouterState(PropertySet& set, SameRouterState same)

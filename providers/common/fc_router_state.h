@@ -7,8 +7,9 @@ namespace mox {
 
 bool hasFcRouter();
 
-// No value on a platform without a router; false when the state cannot be read.
-std::optional<bool> isFcRouterOn();
+// Shows whether the router is on, or an error when its state cannot be read. Returns false, and shows nothing, on a
+// platform without a router.
+bool showFcRouterState(PropertyGet&);
 
 // Whether a request for the router's current state is accepted or refused.
 enum class SameRouterState { Accepted, Refused };

@@ -20,8 +20,11 @@ void getGateways(SwitchGet& get)
 
 void getStaticGateways(SwitchGet& get)
 {
+    const int processor = getThisCPNum();
+    if (processor < 0) // an empty list, written back, would remove the gateways
+        return get.report(applicationError(processor, "Could not get Gateway list"));
     std::vector<std::string> gateways;
-    for (const auto& gateway : {getGWIPAddrStr(get.addresses, getThisCPNum()), getIpv6GWIPAddrStr(get.addresses)})
+    for (const auto& gateway : {getGWIPAddrStr(get.addresses, processor), getIpv6GWIPAddrStr(get.addresses)})
         if (gateway)
             gateways.push_back(*gateway);
     get.maps(entriesNamed("ip-static-gateway", gateways));

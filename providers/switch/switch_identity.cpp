@@ -46,10 +46,16 @@ void getDomain(SwitchGet& get)
         get.value(myDomain());
 }
 
+void showElementId(SwitchGet& get, auto inForm)
+{
+    const int32_t id = elementId();
+    id < 0 ? get.unsupported() : get.value(inForm(id));
+}
+
 void getElementId(SwitchGet& get)
 {
     if (get.isRest())
-        get.value(elementId());
+        showElementId(get, [](int32_t id) { return id; });
 }
 
 bool isAllowedDomain(int64_t domain)
@@ -94,9 +100,9 @@ constexpr SwitchRule rules[] = {
     {SWITCH_OTHERIDENTIFYINGINFO, [](SwitchGet& get) { get.value(std::to_string(myDomain())); }, setDomainText},
     {SWITCH_OTHERIDENTIFYINGINFOINT, getDomain, [](SwitchSet& set) { changeDomain(set, set.integer()); }},
     {SWITCH_IDENTIFYINGDESCRIPTIONS, [](SwitchGet& get) { get.value("DomainID"); }},
-    {SWITCH_SWITCHID, [](SwitchGet& get) { get.value(std::to_string(elementId())); }},
+    {SWITCH_SWITCHID, [](SwitchGet& get) { showElementId(get, [](int32_t id) { return std::to_string(id); }); }},
     {SWITCH_SWITCHIDINT, getElementId},
-    {SWITCH_SWITCHIDHEX, [](SwitchGet& get) { get.value(format("0x%x", elementId())); }},
+    {SWITCH_SWITCHIDHEX, [](SwitchGet& get) { showElementId(get, [](int32_t id) { return format("0x%x", id); }); }},
     {SWITCH_ELEMENTNAME, [](SwitchGet& get) { get.value(switchName(getMySwitch())); }, setName},
     {SWITCH_NAMEFORMAT, [](SwitchGet& get) { get.value("WWN"); }},
     {SWITCH_EPORTMODE, [](SwitchGet& get) { get.value(0); }},

@@ -100,11 +100,16 @@ void getApplications(SwitchGet& get)
         mox_fillAppVersions(get, get.firmware);
 }
 
+void getFcRouter(SwitchGet& get)
+{
+    if (!showFcRouterState(get))
+        get.value(false);
+}
+
 constexpr SwitchRule rules[] = {
     {SWITCH_RLSSERVICESTATUS, [](SwitchGet& get) { get.value(configInteger(linkStatusOffKey, 1) == 0); },
      setLinkStatusService},
-    {SWITCH_ISFCRENABLED, [](SwitchGet& get) { get.value(isFcRouterOn().value_or(false)); },
-     [](SwitchSet& set) { setFcRouterState(set, SameRouterState::Refused); }},
+    {SWITCH_ISFCRENABLED, getFcRouter, [](SwitchSet& set) { setFcRouterState(set, SameRouterState::Refused); }},
     {SWITCH_ISFCRSUPPORTED, [](SwitchGet& get) { get.value(hasFcRouter()); }},
     {SWITCH_ISPORTLOGENABLED, getPortLog, setPortLog},
     {SWITCH_APPLNAMES, getApplications},

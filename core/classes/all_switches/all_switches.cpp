@@ -64,6 +64,8 @@ InstanceList takeObjects(const ListOwner& owner)
 MOX_Result enumerate(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out,
                      const char* wrapped, MOX_EnumerateSlot* MOX_OperationTable::*slot)
 {
+    if (session->currentFabricId < 0)
+        fail(MOX_NOT_FOUND, "The fabric id of the switch could not be read", session->currentFabricId);
     const auto& entry = wrappedClass(wrapped, slot);
     ListOwner objects;
     {

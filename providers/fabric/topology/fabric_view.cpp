@@ -24,7 +24,7 @@ struct FabricDomainEntry {
     Wwn chassisWwn{};
     std::string name;
     std::string chassisName;
-    uint32_t elementId = 0;
+    int32_t elementId = 0; // negative when it is not known
     int model = 0;
     int revision = 0;
     std::string firmware;
@@ -129,6 +129,11 @@ void getIpv6Address(DomainGet& get)
         [&](char* text, int size) { inet_ntop(AF_INET6, get.entry.addresses.ipv6, text, size); }));
 }
 
+void showElementId(DomainGet& get, auto inForm)
+{
+    get.entry.elementId < 0 ? get.unsupported() : get.value(inForm(get.entry.elementId));
+}
+
 void getModel(DomainGet& get)
 {
     get.value(get.entry.model ? format("%d.%d", get.entry.model, get.entry.revision) : "");
@@ -138,8 +143,8 @@ constexpr PropertyRule<DomainGet> rules[] = {
     {FABRICVIEW_SWITCHWWN, [](DomainGet& get) { get.value(wwnText(get.entry.wwn.data())); }},
     {FABRICVIEW_CHASSISWWN, getChassisWwn},
     {FABRICVIEW_DID, [](DomainGet& get) { get.value(get.entry.domain); }},
-    {FABRICVIEW_FCID, [](DomainGet& get) { get.value(get.entry.elementId); }},
-    {FABRICVIEW_FCIDHEX, [](DomainGet& get) { get.value(format("0x%06x", get.entry.elementId)); }},
+    {FABRICVIEW_FCID, [](DomainGet& get) { showElementId(get, [](int32_t id) { return id; }); }},
+    {FABRICVIEW_FCIDHEX, [](DomainGet& get) { showElementId(get, [](int32_t id) { return format("0x%06x", id); }); }},
     {FABRICVIEW_SWITCHNAME, [](DomainGet& get) { get.value(get.entry.name); }},
     {FABRICVIEW_CHASSISNAME, [](DomainGet& get) { get.value(get.entry.chassisName); }},
     {FABRICVIEW_FIRMWAREVERSION, [](DomainGet& get) { get.value(get.entry.firmware); }},

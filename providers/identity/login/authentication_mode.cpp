@@ -34,7 +34,13 @@ constexpr Word<bool> logStates[] = {{"Yes", true}, {"No", false}};
 
 void getMode(PropertyGet& get)
 {
-    get.value(std::ranges::find_if(modes, [](const auto& mode) { return mode.isInForce() != 0; })->word);
+    for (const auto& mode : modes) {
+        const int answer = mode.isInForce();
+        if (answer < 0)
+            return get.report(securityError(answer, "The authentication mode could not be read"));
+        if (answer > 0)
+            return get.value(mode.word);
+    }
 }
 
 void getNoLogOut(PropertyGet& get)

@@ -30,14 +30,25 @@ void getServerOrder(PropertyGet& get)
     get.value("Get on serverOrder not supported");
 }
 
-const char* onOrOff(int isOn)
+constexpr char notRead[] = "The authentication mode could not be read";
+
+// Shows the word of the first mode that is in force, or "OFF".
+void showMode(PropertyGet& get, std::initializer_list<std::pair<int, const char*>> modes)
 {
-    return isOn ? "ON" : "OFF";
+    for (const auto& [isInForce, word] : modes) {
+        if (isInForce < 0)
+            return get.report(securityError(isInForce, notRead));
+        if (isInForce > 0)
+            return get.value(word);
+    }
+    get.value("OFF");
 }
 
 MOX_Result enumerateState(ListBuilder list, MOX_Session* session, const MOX_PropertyDesc& state, int isOn)
 {
-    set(session, list.addBare(), state, onOrOff(isOn));
+    if (isOn < 0)
+        return list.error(securityError(isOn, notRead));
+    set(session, list.addBare(), state, isOn ? "ON" : "OFF");
     return list.finish(IfNone::NoEntries);
 }
 
@@ -94,12 +105,15 @@ void enableAuthType(const ObjectRequest& request, const MOX_PropertyDesc& on, co
 
 void getRadiusLocal(PropertyGet& get)
 {
-    get.value(secIsRadiusLocalBkupEnabled() ? "radiuslocalbackup" : secIsRadiusLocalEnabled() ? "radiuslocal" : "OFF");
+    showMode(get, {{secIsRadiusLocalBkupEnabled(), "radiuslocalbackup"}, {secIsRadiusLocalEnabled(), "radiuslocal"}});
 }
 
 constexpr PropertyRule<> radiusRules[] = {
     {RADIUS_CONFIG_CREATIONCLASSNAME, getClassName},
-    {RADIUS_CONFIG_STATE, [](PropertyGet& get) { get.value(onOrOff(secIsRadiusEnabled())); }},
+    {RADIUS_CONFIG_STATE,
+     [](PropertyGet& get) {
+         showMode(get, {{secIsRadiusEnabled(), "ON"}});
+     }},
     {RADIUS_CONFIG_CHANGEORDER, getServerOrder},
     {RADIUS_CONFIG_LOCAL_STATE, getRadiusLocal},
     {RADIUS_CONFIG_SERVER_COUNT, [](PropertyGet& get) { getServerCount(get, SEC_RADIUS); }},
@@ -150,15 +164,16 @@ constexpr Mode tacacsModes[] = {
 
 void getTacacsLocal(PropertyGet& get)
 {
-    for (const auto mode : {SEC_AUTH_TACACS_LOCAL, SEC_AUTH_TACACS_BACKUP})
-        if (secIsAuthTypeEnabled(mode))
-            return get.value(wordOfValue(tacacsModes, mode));
-    get.value("OFF");
+    showMode(get, {{secIsAuthTypeEnabled(SEC_AUTH_TACACS_LOCAL), "tacacslocal"},
+                   {secIsAuthTypeEnabled(SEC_AUTH_TACACS_BACKUP), "tacacslocalbackup"}});
 }
 
 constexpr PropertyRule<> tacacsRules[] = {
     {TACACSCONFIG_CREATIONCLASSNAME, getClassName},
-    {TACACSCONFIG_STATE, [](PropertyGet& get) { get.value(onOrOff(secIsTacacsEnabled())); }},
+    {TACACSCONFIG_STATE,
+     [](PropertyGet& get) {
+         showMode(get, {{secIsTacacsEnabled(), "ON"}});
+     }},
     {TACACSCONFIG_SERVERORDER, getServerOrder},
     {TACACSCONFIG_LOCAL, getTacacsLocal},
     {TACACSCONFIG_CURRENTTACACSCOUNT, [](PropertyGet& get) { getServerCount(get, SEC_TACACS); }},
@@ -208,10 +223,8 @@ void setLdapMode(const ObjectRequest& request, std::string_view text)
 
 void getLdapMode(PropertyGet& get)
 {
-    for (const auto& mode : ldapModes)
-        if (secIsAuthTypeEnabled(mode.value))
-            return get.value(mode.word);
-    get.value("OFF");
+    const auto answerOf = [](const Mode& mode) { return std::pair(secIsAuthTypeEnabled(mode.value), mode.word); };
+    showMode(get, {answerOf(ldapOnly), answerOf(ldapBackup), answerOf(ldapLocal), answerOf(localOnly)});
 }
 
 void getRoleMap(PropertyGet& get)

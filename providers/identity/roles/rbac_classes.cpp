@@ -129,7 +129,7 @@ constexpr PropertyRule<RowGet> rules[] = {
     {RBACCLASSCONFIG_CONTEXT, getContext},
 };
 
-// Stops at the first row that cannot be filled.
+// Fails at the first row that cannot be filled, since a list that ends there would seem to be whole.
 void writeRows(MOX_Session* session, RowWriter& rows, const Classes& classes, const Query& query)
 {
     const bool filters = query.className && query.command;
@@ -139,8 +139,7 @@ void writeRows(MOX_Session* session, RowWriter& rows, const Classes& classes, co
         for (const auto* command : classes.slotsOf(*each)) {
             if (!command || (filters && *query.command != command->name))
                 continue;
-            if (failed(fillFrom(session, rows.next(), Row{*each, *command}, rules)))
-                return;
+            check(fillFrom(session, rows.next(), Row{*each, *command}, rules));
             rows.write();
         }
     }

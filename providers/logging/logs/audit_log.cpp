@@ -3,6 +3,7 @@
 
 #include <mox/logging.h>
 
+#include "platform/application_error.h"
 #include "platform/log.h"
 #include "providers/logging/logs/classes.h"
 #include "providers/logging/logs/records.h"
@@ -127,9 +128,9 @@ MOX_Result mox::mox_EnumerateAuditDumpInstanceKeys(MOX_Session* session, const M
     const LogBuffer buffer(auditLogSize);
     if (!buffer.data())
         return list.error(libraryError(MOX_NOT_FOUND, "Failed to allocate memory for audit logs"));
-    std::vector<LogRecord> records;
-    if (ads_get_log(&open.dump, buffer.data()) == 0)
-        records = buffer.records(place::auditSize, place::auditLead);
+    if (const int status = ads_get_log(&open.dump, buffer.data()))
+        return list.error(applicationError(status, "Failed to read Auditlog"));
+    const auto records = buffer.records(place::auditSize, place::auditLead);
 
     std::optional<RowWriter> rows;
     if (isRestSession(session) && !beginRows(rows, session, *id, targetWwn, out))

@@ -47,11 +47,6 @@ struct Tracking {
     std::optional<int64_t> interval; // seconds
 };
 
-int haStatus()
-{
-    return std::max(getHAMStat(), 0);
-}
-
 [[noreturn]] void failUpdate()
 {
     fail(MOX_NOT_FOUND, "Configuration could not be updated", -1);
@@ -346,7 +341,10 @@ MOX_Result mox::mox_EnumerateMgmtPortTrackDataInstances(MOX_Session* session, co
     const Tracking tracking;
     if (!tracking.enabled.value_or(false))
         return failure(MOX_NOT_FOUND, "Cannot get statistics - Management Port Tracker is currently disabled.\n", -1);
-    const int ha = haStatus();
+    int ha = getHAMStat();
+    if (ha < 0 && ipAdmIsSlotBased())
+        return failure(MOX_NOT_FOUND, "The state of the standby CP could not be read", -1);
+    ha = std::max(ha, 0);
     const bool hasStandby = ha & HAM_STANDBY_PRESENT;
     const int thisCp = hasStandby ? getThisCPNum() : 0;
     const auto hidden = hasStandby ? get_bkplane_ip() : std::set<std::string>();

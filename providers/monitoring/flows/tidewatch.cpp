@@ -109,7 +109,7 @@ struct PortFlows {
         asked = most;
         memset(record.get(), 0, offsetof(PortFlowMetadata, flows));
         if (tqGetPortFlowMetadata(port, FLOW_WILDCARD, FLOW_WILDCARD, FLOW_WILDCARD, static_cast<int>(most),
-                                  record.get()) == -1)
+                                  record.get()) < 0)
             return NotWatched;
         return record->flow_count > mostFlows ? TooMany : Read;
     }

@@ -83,10 +83,16 @@ void getGroups(ProfileGet& get)
 {
     const char* profile = get.from.name.c_str();
     TOCriterion criteria[TO_MOST_CRITERIA]{};
+    const int criterionCount = cfsGetProfileProperties(criteria, profile);
+    if (criterionCount < 0)
+        return get.unsupported();
     std::vector<MapEntry> entries;
-    for (const auto& criterion : filledPart(criteria, cfsGetProfileProperties(criteria, profile))) {
+    for (const auto& criterion : filledPart(criteria, criterionCount)) {
         PGClassNames scratch{}, groups{};
-        for (const auto& name : filledPart(groups.names, cfs_getPgClassName(&criterion, &scratch, &groups, profile)))
+        const int groupCount = cfs_getPgClassName(&criterion, &scratch, &groups, profile);
+        if (groupCount < 0)
+            return get.unsupported();
+        for (const auto& name : filledPart(groups.names, groupCount))
             entries.push_back({"identifier", std::string(textOfField(name))});
     }
     get.maps(entries);

@@ -3,6 +3,7 @@
 #include "platform/log.h"
 #include "platform/text/words.h"
 #include "providers/operations/firmware/classes.h"
+#include "providers/operations/firmware/silent_tool.h"
 #include "providers/operations/firmware/steps.h"
 #include "tarix/fup_status.h"
 
@@ -31,9 +32,11 @@ public:
         state = upgradeFailed;
     }
 
-    const std::string sanity = sanityText();
-    FirmwareSteps steps = firmwareSteps();
-    int state = fup_status_final();
+    // As long as a new download's tool is silent, the platform still tells of the download before.
+    const bool hasBegun = !isToolSilent();
+    const std::string sanity = hasBegun ? sanityText() : "";
+    FirmwareSteps steps = hasBegun ? firmwareSteps() : FirmwareSteps{true, {}};
+    int state = hasBegun ? fup_status_final() : int(upgradeRunning);
 };
 
 void getMessages(UpgradeGet& get)

@@ -3,6 +3,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
+#include "platform/application_error.h"
 #include "platform/events.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
@@ -25,6 +26,14 @@ constexpr uint32_t notFoundEvent = 0x410027;
 
 // ---- The device
 
+void getOperationMode(PropertyGet& get)
+{
+    if (const int status = usbstorage_status(); status < 0)
+        get.report(applicationError(status, "failed to get usb status"));
+    else
+        get.value(status);
+}
+
 void setOperationMode(PropertySet& set)
 {
     if (set.integer() != 0 && set.integer() != 1) {
@@ -43,7 +52,7 @@ void setOperationMode(PropertySet& set)
 
 constexpr PropertyRule<> deviceRules[] = {
     {USBDEVICE_DEVICEID, [](PropertyGet& get) { get.value(0); }},
-    {USBDEVICE_OPMODE, [](PropertyGet& get) { get.value(usbstorage_status()); }, setOperationMode},
+    {USBDEVICE_OPMODE, getOperationMode, setOperationMode},
 };
 
 // Checks a request for the device's elements.
@@ -188,7 +197,7 @@ MOX_Result mox_EnumerateUSBDeviceAssociatedInstanceKeys(MOX_Session* session, co
                                                         MOX_InstanceList* out)
 {
     const auto request = contentsRequest(session, device, association, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
-    if (usbstorage_status() == 0)
+    if (usbstorage_status() <= 0)
         request.refuse(deviceUnusable, "USB Device is not enabled");
     return MOX_EnumerateInstanceKeys(session, &ZORVANT_USBELEMENT_ID, targetWwn, out);
 }

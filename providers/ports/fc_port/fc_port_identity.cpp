@@ -96,6 +96,13 @@ struct PortType : TypeName {
     explicit PortType(FcPortGet& get) : TypeName(getPortType(get)) {}
 };
 
+template <auto TypeName::*part>
+void showPortType(FcPortGet& get)
+{
+    if (get.knowsSettings())
+        get.value(get.shared<PortType>().*part);
+}
+
 struct OwnerName {
     explicit OwnerName(const FcPortReading&) : wwn(systemName()) {}
     const std::string wwn;
@@ -165,8 +172,8 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_SLOTPORT, getSlotPort},
     {SWITCHFCPORT_PERMANENTADDRESS, [](FcPortGet& get) { get.value(wwnText(get.wwn().data())); }},
     {SWITCHFCPORT_PORTNUMBER, [](FcPortGet& get) { get.value(get.port); }},
-    {SWITCHFCPORT_PORTTYPE, [](FcPortGet& get) { get.value(get.shared<PortType>().code); }, setPortType},
-    {SWITCHFCPORT_PORTTYPESTR, [](FcPortGet& get) { get.value(get.shared<PortType>().name); }},
+    {SWITCHFCPORT_PORTTYPE, showPortType<&TypeName::code>, setPortType},
+    {SWITCHFCPORT_PORTTYPESTR, showPortType<&TypeName::name>},
     {SWITCHFCPORT_ICLINTERCONNECTSTATUS, getIclInterconnectStatus},
 };
 

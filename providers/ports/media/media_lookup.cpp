@@ -29,8 +29,11 @@ const mox_obj_err_t noPortRecord = portFailure(-1, "Failed to retrieve the port 
 // Reads the module. If it does not answer, the request ends with neither values nor an error.
 void readOrEnd(MediaGet& get)
 {
-    if (!get.readModule(get.module))
-        throw Failure{success()};
+    if (get.readModule(get.module))
+        return;
+    for (const auto& property : get.instance.properties)
+        property->unsupported = !property->id->isKey; // else REST clients would read zeros
+    throw Failure{success()};
 }
 
 // ---- By DeviceID: a port WWN, "3/ge7" or "te3/5"

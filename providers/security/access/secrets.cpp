@@ -195,10 +195,10 @@ MOX_Result mox::mox_EnumerateAuthSecretInstances(MOX_Session* session, const MOX
     ListBuilder list(session, id, own.data(), out);
     int count = 0;
     const Allocated<AuthPeer> peers(authApiSecretGet(&count));
-    if (count < 0)
+    if (count < 0 || (count > 0 && !peers))
         return list.error(libraryError(MOX_NOT_FOUND, "authApiSecretGet call failed"),
                           MOX_OP_ENUMERATE_SELECTED_INSTANCES);
-    for (const auto& peer : std::span(peers.get(), peers ? count : 0))
+    for (const auto& peer : std::span(peers.get(), count))
         mox_FillAuthSecretInstance(session, list.add(), std::string(textOfField(peer.wwn)));
     return list.finish(IfNone::NullList);
 }

@@ -68,8 +68,8 @@ bool isWwnPidSupported()
 
 struct ConfigurationGet : PropertyGet {
     using PropertyGet::PropertyGet;
-    bool hasAreaMode = !inAccessGatewayMode() && highestAreaMode();
-    const int32_t areaMode = switchAttribute("ADDRM");
+    const int32_t areaMode = switchAttribute("ADDRM"); // negative when it cannot be read
+    bool hasAreaMode = areaMode >= 0 && !inAccessGatewayMode() && highestAreaMode();
 };
 
 void getAreaModeWord(ConfigurationGet& get)

@@ -48,6 +48,8 @@ TEST_F(Logs, TheErrorLogsReadFlagsSlotsAndLines)
     EXPECT_EQ(list("global-error-log").at(0)["message-text"], "first < second");
     tarix::fail("raslogm_get_log", -1);
     EXPECT_HOLDS(rest("EnumerateInstances", "error-log"), "Corrupted Errorlog");
+    tarix::fail("ads_get_log", -1);
+    EXPECT_HOLDS(rest("EnumerateInstances", "audit-log"), "Failed to read Auditlog");
 }
 
 TEST_F(Logs, TheAuditLogHidesCommandsOfRoot)

@@ -227,6 +227,7 @@ TEST_F(PortPropertiesTest, FailedQuestions)
         {"fportEncCompStatus", P(PORTCOMPRESSION), "-7", ""},
         {"fportEncCompStatus", P(PORTCFGENCRYPT), "-", ""}, // "false", sent back, would turn it off
         {"fportGetCfgBm", P(ISTRUNKABLEV2), "-", ""},
+        {"fportGetCfgBm", P(PORTTYPESTR), "-", ""},
         {"fportPersistentlyDisabled", P(ISPERSISTENTLYDISABLED), "-", ""},
         {"portQos_state", P(ISQOSENABLED), "-", ""},
         {"fportGetNpivLimit", P(NPIVLOGINLIMIT), "-", ""},

@@ -125,8 +125,13 @@ TEST_F(SwitchServicesTest, AFailureIsNeitherDoneNorAValue)
         EXPECT_TRUE(change({given}).starts_with(error)) << call;
     }
     const std::pair<const char*, const MOX_PropertyDesc&> reads[] = {
-        {"portLogDisabled", P(ISPORTLOGENABLED)}, {"fswitchBeaconGet", P(BEACON)},    {"dlsIsSet", P(DLS)},
-        {"fswitchStateGet", P(ENABLEDSTATEREST)}, {"acceptDist", P(ACLDBDISTCONFIG)},
+        {"portLogDisabled", P(ISPORTLOGENABLED)},
+        {"fswitchBeaconGet", P(BEACON)},
+        {"dlsIsSet", P(DLS)},
+        {"fswitchStateGet", P(ENABLEDSTATEREST)},
+        {"acceptDist", P(ACLDBDISTCONFIG)},
+        {"isw_get_fcr_state", P(ISFCRENABLED)},
+        {"getThisCPNum", P(STATICGATEWAYLIST)},
     };
     for (const auto& [call, descriptor] : reads) {
         tarix::fail(call, -7);

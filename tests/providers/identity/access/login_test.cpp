@@ -173,6 +173,8 @@ TEST_F(LoginTest, AnUnknownWordSwitchesNothing)
 
     tarix::fail("secIsRadiusEnabled", -3);
     EXPECT_EQ(change("RadiusConfig", {{"radius", "OFF"}}), "Failed to disable Radius configuration");
+    tarix::fail("secIsRadiusLocalBkupEnabled", -3);
+    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{""}) << "a mode that cannot be read is no other mode";
 }
 
 TEST_F(LoginTest, EachClassAddsChangesAndRemovesAServer)

@@ -84,6 +84,7 @@ TEST_F(FirmwareTest, ADownloadThatHasNotBegunIsNotTheOneBefore)
     EXPECT_EQ(status(), "in-progress");
     EXPECT_EQ(valuesOfMaps(*poll("firmwaredownload"), "FirmwareDownloadStatus"),
               Texts{"Firmwaredownload sanity check in-progress."});
+    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Running"});
     EXPECT_EQ(download(), "Another Firmwaredownload is already running.");
     tarix::writeFile("/go", "");
     EXPECT_TRUE(becomes("done")) << "a tool that ends without a word leaves the status as it was";

@@ -36,6 +36,8 @@ TEST_F(UsbTest, TheDeviceIsTurnedOnAndOff)
     list("Zorvant_USBFile");
     EXPECT_STREQ(result.text, "USB device is not enabled");
     EXPECT_EQ(setMode("2"), "Invalid value for OPMODE property");
+    tarix::fail("usbstorage_status", -3);
+    EXPECT_EQ(errorOf(*list("Zorvant_USBDevice").at(0)), "failed to get usb status");
     tarix::fail("usbstorage_enable", -3);
     EXPECT_EQ(setMode("1"), "Failed to enable USB storage device: No USB device is plugged in");
     EXPECT_EQ(setMode("1"), "");

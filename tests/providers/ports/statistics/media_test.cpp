@@ -151,7 +151,7 @@ TEST_F(ChassisMediaTest, RefusesKeysThatNameNoModule)
     EXPECT_EQ(errorOf(*byId(wwnOf(5))), "Serial media not present in specified port.");
     tarix::fail("gbicSerialId", 0);
     const auto silent = byId(wwnOf(0));
-    EXPECT_EQ(errorOf(*silent) + valueIn(*silent, "VendorName"), "");
+    EXPECT_EQ(errorOf(*silent) + valueIn(*silent, "Temperature"), "-");
 }
 
 TEST_F(ChassisMediaTest, GeAndEthernetPortsShowTheirOwnModules)

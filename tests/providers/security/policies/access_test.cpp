@@ -30,6 +30,8 @@ TEST_F(PolicyTest, SecretsAreSetListedAndRemovedButNeverShown)
     EXPECT_EQ(list("securityAuthSecretShow"),
               (std::vector<Object>{{{"SWITCH_WWN", edge2}, {"DOMAIN_ID", "2"}, {"SWITCH_NAME", "edge2"}},
                                    {{"DEVICE_WWN", stranger}}}));
+    tarix::fail("authApiSecretGet", 1);
+    EXPECT_EQ(list("securityAuthSecretShow"), (std::vector<Object>{{{"error", "authApiSecretGet call failed"}}}));
 
     const auto removeAll = leaf("action", "remove") + leaf("member", "*");
     links().switchPolicy = AUTH_ACTIVE;
