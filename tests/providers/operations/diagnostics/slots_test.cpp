@@ -50,6 +50,8 @@ TEST_F(Slots, WrongRequestsChangeNothing)
         {"'slot-number': 1, 'action': 'power', 'power-state': 'OFF'", "incorrect mode"},
         {"'slot-number': 6, 'action': 'default'", "not supported on core and cp blades."},
         {"'slot-number': 12, 'action': 'default', 'reset': true", "not supported on vacant or inserted slots."},
+        {"'slot-number': 12, 'action': 'power', 'power-state': 'on'", "unable to power on vacant slot"},
+        {"'slot-number': 6, 'action': 'power', 'power-state': 'off'", "this operation is not supported on this slot"},
     };
     for (const auto& [leaves, error] : cases)
         EXPECT_TRUE(holds(configure(leaves), {error}));
