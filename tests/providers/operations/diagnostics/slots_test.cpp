@@ -107,7 +107,8 @@ TEST_F(Slots, PcieTestsLeaveOutWhatCannotBeTestedUnlessItIsNamed)
     EXPECT_TRUE(holds(xml("PcieHealth", "pciehealth", {given("SlotID", "12", "uint8")}), {"on vacant slots."}));
     tarix::fail("em_syshealth_slotpcitest", 3);
     EXPECT_TRUE(holds(json("PcieHealth", "slot-test", "{'slot-id': 255}"),
-                      {"'slot-id':1,'status':'This test cannot be run on Single CP", "'slot-id':8"}));
+                      {"'slot-id':1,'status':'This test cannot be run on Single CP",
+                       "'slot-id':8,'status':'This test cannot be run on Single CP"}));
 
     tarix::reset();
     EXPECT_TRUE(holds(json("PcieHealth", "slot-test", "{'slot-id': 1}"), {"only be executed on chassis platforms."}));
