@@ -135,7 +135,8 @@ void installCommands()
     for (const EmbeddedFile& file : embeddedFiles()) {
         if (file.folder != "commands" || isIntactCommand(file.path))
             continue;
-        installCommand(std::string(file.path), std::string(file.content));
+        // The caller may have left only the folders of the switch's commands to search.
+        installCommand(std::string(file.path), "PATH=$PATH:/usr/bin:/bin\n" + std::string(file.content));
         const timespec times[] = {installed, installed};
         utimensat(AT_FDCWD, path(file.path).c_str(), times, 0);
     }

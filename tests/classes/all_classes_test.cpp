@@ -108,6 +108,8 @@ TEST_P(AllClasses, AnswerReadsWithDocumentsThatParseAndHoldNoSecret)
             continue;
         if (entry.operations->enumerateInstances)
             read(entry, way, "EnumerateInstances");
+        if (entry.operations->enumerateInstanceKeys)
+            read(entry, way, "EnumerateInstanceKeys");
         if (entry.operations->get)
             read(entry, way, "GetInstance");
     }

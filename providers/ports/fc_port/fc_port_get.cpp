@@ -23,7 +23,8 @@ struct LinkPlan {
     {
         for (const auto& entry : entries) {
             const std::string_view name = entry.mapId ? entry.mapId : "";
-            const auto value = static_cast<int32_t>(strtol(entry.value ? entry.value : "", nullptr, 10));
+            const long long given = strtoll(entry.value ? entry.value : "", nullptr, 10);
+            const auto value = static_cast<int32_t>(std::clamp<long long>(given, INT32_MIN, INT32_MAX));
             // Names may be abbreviated.
             if (std::string_view("portBufSpeed").starts_with(name))
                 speed = value;

@@ -251,10 +251,11 @@ struct SpeedArguments {
 };
 
 // With a highest speed for negotiation, the platform takes that as the speed, and the kind of negotiation as the level.
+// 0, which every Get shows, is none.
 SpeedArguments argumentsFor(int32_t code, const MOX_Property* highest)
 {
     const int32_t limit = numberIn(highest);
-    if (!highest)
+    if (limit == 0)
         return {code, 0};
     switch (code) {
     case NegotiatedFirst:

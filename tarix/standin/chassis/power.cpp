@@ -68,7 +68,7 @@ int change(const char* function, std::pair<int, int> place, int state, Needs nee
         return EM_NO_SUCH_UNIT;
     EmInventory& unit = found->second;
     if (unit.state == EM_VACANT || (needs == Needs::Power && unit.state == EM_INSERTED))
-        return EM_NOT_PRESENT;
+        return needs == Needs::OtherState ? int{SLOT_VACANT} : int{EM_NOT_PRESENT};
     const bool isProcessor = unit.type == EM_CP_BLADE || unit.type == EM_CP_BLADE_2;
     if (isProcessor && state != EM_ON) // without it, the switch could not be managed
         return SLOT_NOT_SUPPORTED;

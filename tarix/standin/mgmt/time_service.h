@@ -22,7 +22,6 @@ struct TimeService {
     std::map<int, Key> keys;
     std::map<std::string, int> keyOfServer; // may also hold servers that are no longer listed
 
-    time_t clockAhead = 0; // seconds ahead of this machine's clock
     int offsetMinutes = 0; // from GMT
     std::string zoneName;  // empty while the zone is set by its offset
 };

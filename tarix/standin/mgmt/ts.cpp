@@ -1,9 +1,9 @@
 // The time service.
 #include <cstring>
+#include <fstream>
 #include <sstream>
 
 #include "tarix/standin/call.h"
-#include "tarix/standin/commands.h"
 #include "tarix/standin/mgmt/host_names.h"
 #include "tarix/standin/mgmt/time_service.h"
 #include "tarix/standin/presets.h"
@@ -53,22 +53,17 @@ const PresetShare share(Stage::Settings, [](Preset preset) {
     service().activeServer = "192.0.2.123";
 });
 
-// The switch has two commands of this name. One takes "--set=" and a date in words, the other MMDDhhmmYY.
-const CommandEffect setClock("date", [](const std::string& arguments) {
-    for (const char* form : {"--set=%a %b %d %T %Y", "%m%d%H%M%y"}) {
-        tm local{};
-        local.tm_isdst = -1;
-        if (const char* end = strptime(arguments.c_str(), form, &local); end && !*end)
-            service().clockAhead = mktime(&local) - time(nullptr);
-    }
-});
+// The commands that set the clock write how many seconds it is ahead of this machine's.
+constexpr char clockFile[] = "/run/tarix/clock";
 
 } // namespace
 
 time_t tsGetTime()
 {
     const Call call(__func__);
-    return time(nullptr) + service().clockAhead;
+    time_t ahead = 0;
+    std::ifstream(path(clockFile)) >> ahead;
+    return time(nullptr) + ahead;
 }
 
 int tsIsUpdatable()

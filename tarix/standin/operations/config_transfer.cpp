@@ -4,6 +4,8 @@
 #include <fstream>
 
 #include "tarix/geps.h"
+#include "tarix/port.h"
+#include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/settings.h"
 #include "tarix/standin/logging/logs.h"
@@ -28,11 +30,6 @@ int refuse(const std::string& text)
 {
     errors.push_back(text);
     return refused;
-}
-
-bool isGateway()
-{
-    return contentOf("/etc/tarix/ag_platform.0").has_value();
 }
 
 // Whether the caller may transfer a configuration. Without a chassis role that is only the one of his own logical
@@ -149,6 +146,10 @@ void secureServices()
         config["cipher." + service] = "ECDHE+AESGCM";
         config["protocol." + service] = "TLSv1.2";
     }
+    config["cipher_tls13.https"] = "TLS_AES_256_GCM_SHA384:TLS_AES_128_GCM_SHA256";
+    config["kex.ssh"] = "curve25519-sha256,ecdh-sha2-nistp256,ecdh-sha2-nistp384,ecdh-sha2-nistp521";
+    config["cipher.ssh"] = "aes128-ctr,aes192-ctr,aes256-ctr";
+    config["mac.ssh"] = "hmac-sha2-256,hmac-sha2-512";
     commitConfiguration(0);
 }
 
@@ -339,7 +340,10 @@ int factory_reset(int flags)
         return RESET_SWITCH_ENABLED;
     for (auto& [number, port] : model().ports) {
         port.name.clear();
+        const bool isNPort = isGateway() && isGatewayNPort(number);
         port.configuration = usualConfiguration;
+        if (isNPort)
+            port.configuration[0] |= PORT_G_LOCKED | PORT_E_DISABLED;
         port.part<PortSettings>() = {};
     }
     for (auto* one : all) {

@@ -86,7 +86,7 @@ int portCfgCalcBufferInfo(int port, int distance, int speed, int, PortBufferNeed
         // One frame of 2 kB is about 2 km long at 1 Gbit/s.
         const int km = distance < 0 ? found.part<PortSettings>().distance : distance;
         const int buffers = km * (speed < 0 ? found.speed : speed) / 2 + 6;
-        *out = {buffers, 4096 - buffers};
+        *out = {buffers, std::max(4096 - buffers, 0)};
         return 0;
     });
 }

@@ -244,7 +244,7 @@ TEST_F(FcPortChangeTest, Speeds)
     isNow(17, 0);
     change("0/5", {{speedId, 98}, {highestId, 7}});
     isNow(7, 1);
-    change("0/5", {{protocolId, "auto-negotiated"}});
+    change("0/5", {{protocolId, "auto-negotiated"}, {highestId, 0}});
     isNow(0, 0);
     change("0/28", {{speedId, 8'000'000'000}}); // offline: no event
     EXPECT_EQ(events().size(), 4u);

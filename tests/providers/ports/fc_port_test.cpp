@@ -373,7 +373,7 @@ TEST_F(FixedPortTest, PlansForBuffersHaveToBePossible)
     auto object = plan({{"portBufDistance", "100000"}});
     EXPECT_EQ(propertyError(*object, buffers), "These settings cannot be given together");
     EXPECT_EQ(valueIn(*object, typeId), "");
-    object = plan({{"portBufDistance", "100"}, {"portBufSpeed", "2147483647"}});
+    object = plan({{"portBufDistance", "100"}, {"portBufSpeed", "4294967304"}});
     EXPECT_EQ(propertyError(*object, buffers), "These settings cannot be given together");
     object = plan({{"portBufDistance", "100"}, {"portBufSpeed", "8"}});
     EXPECT_EQ(valueIn(*object, typeId), "f-port");

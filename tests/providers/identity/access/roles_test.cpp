@@ -8,6 +8,7 @@
 #include "tarix/lacp.h"
 #include "tarix/rbac.h"
 #include "tarix/standin/identity/rbac_classes.h"
+#include "tarix/ts.h"
 #include "tests/providers/identity/access/access_test.h"
 
 namespace mox::test {
@@ -192,7 +193,7 @@ TEST_F(ChassisAccessTest, ARefusedCreateKeepsTheMappingThatWasThere)
 
 TEST_F(ChassisAccessTest, SomeRightsNeedTheChassisRole)
 {
-    constexpr int none = -1, admin = 2, operatorRole = 5, fabric = 10;
+    constexpr int none = -1, admin = 2, observer = 3, operatorRole = 5, fabric = 10;
     const struct {
         const char* name;
         int32_t opcode;
@@ -221,6 +222,12 @@ TEST_F(ChassisAccessTest, SomeRightsNeedTheChassisRole)
         std::ranges::fill(session.roleTable, role);
         const CallerEnvironment caller(session);
         EXPECT_EQ(runChild(fipsInside).output, outcome);
+    }
+    for (const int role : {observer, admin}) {
+        std::ranges::fill(session.roleTable, role);
+        const CallerEnvironment caller(session);
+        runChild({"/tarix/link_bin/date", "--set=Sun Sep 9 01:46:40 2001"});
+        EXPECT_EQ(tsGetTime() < 1'100'000'000, role == admin);
     }
 }
 

@@ -50,6 +50,8 @@ TEST_F(Slots, WrongRequestsChangeNothing)
         {"'slot-number': 1, 'action': 'power', 'power-state': 'OFF'", "incorrect mode"},
         {"'slot-number': 6, 'action': 'default'", "not supported on core and cp blades."},
         {"'slot-number': 12, 'action': 'default', 'reset': true", "not supported on vacant or inserted slots."},
+        {"'slot-number': 12, 'action': 'power', 'power-state': 'on'", "unable to power on vacant slot"},
+        {"'slot-number': 6, 'action': 'power', 'power-state': 'off'", "this operation is not supported on this slot"},
     };
     for (const auto& [leaves, error] : cases)
         EXPECT_TRUE(holds(configure(leaves), {error}));
@@ -105,7 +107,8 @@ TEST_F(Slots, PcieTestsLeaveOutWhatCannotBeTestedUnlessItIsNamed)
     EXPECT_TRUE(holds(xml("PcieHealth", "pciehealth", {given("SlotID", "12", "uint8")}), {"on vacant slots."}));
     tarix::fail("em_syshealth_slotpcitest", 3);
     EXPECT_TRUE(holds(json("PcieHealth", "slot-test", "{'slot-id': 255}"),
-                      {"'slot-id':1,'status':'This test cannot be run on Single CP", "'slot-id':8"}));
+                      {"'slot-id':1,'status':'This test cannot be run on Single CP",
+                       "'slot-id':8,'status':'This test cannot be run on Single CP"}));
 
     tarix::reset();
     EXPECT_TRUE(holds(json("PcieHealth", "slot-test", "{'slot-id': 1}"), {"only be executed on chassis platforms."}));

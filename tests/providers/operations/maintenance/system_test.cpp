@@ -82,7 +82,9 @@ TEST_F(SystemTest, NothingElseLeadsToAReboot)
     EXPECT_EQ(reset({{"setfeatures", {{"feature", "security-default"}}}}), "");
     EXPECT_FALSE(answer());
     EXPECT_TRUE(comesTrue([] { return commands() == Texts{"cipherutil restarthttps"}; }));
-    EXPECT_EQ(tarix::model().switches.at(0).committedConfig.at("protocol.https"), tarix::ConfigValue("TLSv1.2"));
+    const auto& stored = tarix::model().switches.at(0).committedConfig;
+    EXPECT_EQ(stored.at("protocol.https"), tarix::ConfigValue("TLSv1.2"));
+    EXPECT_EQ(stored.at("mac.ssh"), tarix::ConfigValue("hmac-sha2-256,hmac-sha2-512"));
 }
 
 TEST_F(SystemTest, SetsTheClock)

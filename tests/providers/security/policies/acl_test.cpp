@@ -268,10 +268,10 @@ TEST_F(AclTest, DistributionSettingsAreTheSameInEveryForm)
     EXPECT_EQ(read("IPFilterConfig", {{"Action", "fddcfglocal"}})["ActionParam"], "permission:Reject");
     EXPECT_EQ(column("ACLReject", "Distribution"), Texts{"SCC:No DCC:No PWD:No"});
     EXPECT_EQ(change("IPFilterConfig", {{"Action", "distribute"}}), "IPFILTER policy not set to accept distribution");
-    for (const std::string permission : {"Accept", "Reject"}) {
-        const Values::value_type local{"Action", "fddcfglocal"}, dcc{"PolicyName", "FCS"};
-        EXPECT_EQ(change("IPFilterConfig", {local, dcc, {"ActionParam", "permission:" + permission}}), "");
-        EXPECT_EQ(read("IPFilterConfig", {local, dcc})["ActionParam"], "permission:" + permission);
+    for (const std::string permission : {"Reject", "Accept"}) {
+        const Values::value_type local{"Action", "fddcfglocal"}, fcs{"PolicyName", "FCS"};
+        EXPECT_EQ(change("IPFilterConfig", {local, fcs, {"ActionParam", "permission:" + permission}}), "");
+        EXPECT_EQ(read("IPFilterConfig", {local, fcs})["ActionParam"], "permission:" + permission);
     }
     for (const std::string policy : {"SCC", ""}) {
         const Values::value_type fabricWide{"Action", "fddcfgfabwide"};
