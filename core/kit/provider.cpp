@@ -328,8 +328,8 @@ void RowWriter::write()
 {
     if (!streams)
         list.add(std::move(current));
-    else if (const auto status = MOX_FileWriteInstance(session, &row))
-        fail(static_cast<int32_t>(status));
+    else if (MOX_FileWriteInstance(session, &row) != MOX_SUCCESS)
+        fail(MOX_NO_RESOURCES, "not enough system resources"); // neither memory nor room for the file
 }
 
 void RowWriter::finish()

@@ -1,9 +1,13 @@
 // Lets each allocation of a request fail in turn. The request must always report it.
+#include <dlfcn.h>
+
+#include <cstdio>
 #include <cstdlib>
 #include <new>
 
 #include <mox/classes/core.h>
 
+#include "platform/session.h"
 #include "tests/core/patched_class.h"
 #include "tests/documents.h"
 #include "tests/fixture.h"
@@ -12,6 +16,7 @@ namespace {
 
 constexpr long never = -1;
 thread_local long allocationsLeft = never;
+thread_local bool streamsFail = false;
 
 void* allocate(size_t size) noexcept
 {
@@ -40,10 +45,29 @@ void operator delete(void* block, size_t) noexcept
     free(block);
 }
 
+// The C library's fails when it gets no memory for the stream.
+extern "C" FILE* fdopen(int descriptor, const char* mode) noexcept
+{
+    static const auto real = reinterpret_cast<decltype(&fdopen)>(dlsym(RTLD_NEXT, "fdopen"));
+    return streamsFail ? nullptr : real(descriptor, mode);
+}
+
 namespace mox::test {
 namespace {
 
 using Shortage = SwitchTest;
+
+TEST_F(Shortage, LeavesNoEmptyReply)
+{
+    const ResponseFile file(false);
+    int32_t length = 0;
+    streamsFail = true;
+    EXPECT_EQ(MOX_FilePrint(&session, nullptr, 0), MOX_NO_RESPONSE_FILE);
+    streamsFail = false;
+    char* reply = get_file_response(file.name, &length);
+    EXPECT_EQ(reply, nullptr);
+    free(reply);
+}
 
 TEST_F(Shortage, IsNeverAnsweredAsDone)
 {
