@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 
@@ -303,13 +304,14 @@ try {
     const auto data = readFile(path);
     if (!data)
         return nullptr;
-    removeFile(path);
     auto* text = static_cast<char*>(malloc(data->size() + 1));
     if (!text)
-        return nullptr;
+        throw std::bad_alloc();
+    removeFile(path);
     memcpy(text, data->c_str(), data->size() + 1);
     *length = static_cast<int32_t>(data->size());
     return text;
 } catch (const std::bad_alloc&) {
+    errno = ENOMEM;
     return nullptr;
 }

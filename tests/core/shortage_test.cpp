@@ -1,6 +1,7 @@
 // Lets each allocation of a request fail in turn. The request must always report it.
 #include <dlfcn.h>
 
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
 #include <new>
@@ -8,6 +9,7 @@
 #include <mox/classes/core.h>
 
 #include "platform/session.h"
+#include "platform/system/files.h"
 #include "tests/core/patched_class.h"
 #include "tests/documents.h"
 #include "tests/fixture.h"
@@ -66,6 +68,19 @@ TEST_F(Shortage, LeavesNoEmptyReply)
     streamsFail = false;
     char* reply = get_file_response(file.name, &length);
     EXPECT_EQ(reply, nullptr);
+    free(reply);
+}
+
+TEST_F(Shortage, AStreamedReplyWaitsForMemory)
+{
+    const ResponseFile file(false);
+    ASSERT_TRUE(writeFile(file.name, "a reply that does not fit into the string itself"));
+    int32_t length = 0;
+    allocationsLeft = 0;
+    EXPECT_EQ(get_file_response(file.name, &length), nullptr);
+    EXPECT_EQ(errno, ENOMEM);
+    char* reply = get_file_response(file.name, &length);
+    EXPECT_STREQ(reply, "a reply that does not fit into the string itself");
     free(reply);
 }
 

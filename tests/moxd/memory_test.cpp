@@ -9,6 +9,8 @@
 #include <string_view>
 #include <thread>
 
+#include <mox/classes/operations_status.h>
+
 #include "core/async/async_record.h"
 #include "moxd/requests.h"
 #include "moxd/service.h"
@@ -86,7 +88,7 @@ protected:
         const char* id = reply ? strstr(reply, "name=\"id\"") : nullptr;
         const char* number = id ? strstr(id, "<Value>") : nullptr;
         MOX_AsyncRecord record{};
-        auto question = recordOf(MOX_REQUEST_ASYNC, number ? atoi(number + strlen("<Value>")) : 0);
+        question = recordOf(MOX_REQUEST_ASYNC, number ? atoi(number + strlen("<Value>")) : 0);
         free(reply);
         if (question.id == 0)
             return 0;
@@ -98,25 +100,73 @@ protected:
         return record.state;
     }
 
+    // The reply to the last request that was run.
+    std::string reply() const
+    {
+        char* text = nullptr;
+        int32_t length = 0;
+        mox_retrieve(question.id, &text, &length);
+        const std::string document = text ? text : "";
+        free(text);
+        return document;
+    }
+
     moxd::Requests requests;
+    MOX_AsyncRecord question{};
 };
 
 constexpr char read[] = R"(<Request type="async" opcode="GetInstance" objectCount="1">
     <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)";
+constexpr char stream[] = R"(<Request type="async" opcode="EnumerateInstances" objectCount="1">
+    <Class name="Zorvant_ErrLog" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)";
 
 TEST_F(MemoryTest, TheDaemonGoesOn)
 {
-    int failed = 0;
+    for (const char* document : {read, stream}) {
+        int failed = 0;
+        int allocation = 1;
+        for (bool isSpent = true; isSpent; ++allocation) {
+            countdown = allocation;
+            const int32_t state = run(document);
+            requests.forgetOld();
+            isSpent = countdown.exchange(0) == 0;
+            failed += state != MOX_DONE;
+            if (state == MOX_DONE) {
+                EXPECT_NE(reply().find("<Property "), std::string::npos) << "allocation " << allocation << reply();
+            }
+            ASSERT_EQ(run(read), MOX_DONE) << "after allocation " << allocation;
+        }
+        EXPECT_GT(failed, 0);
+    }
+}
+
+// Without its id nobody could end it, and it would keep others from opening one.
+TEST_F(MemoryTest, NoTransactionStaysOpenWhoseIdNobodyKnows)
+{
+    const auto isOpen = [] {
+        MOX_ActiveTxn active{};
+        return mox_getActiveTxn(MOX_ZONE_TXN, &active) == 0 && active.id > 0;
+    };
+    int refused = 0;
     int allocation = 1;
     for (bool isSpent = true; isSpent; ++allocation) {
+        auto transaction = object(ZORVANT_TXN_ID);
+        set(&session, *transaction, ZORVANT_TXN_TYPE_ID, "ZONE_TXN");
+        set(&session, *transaction, ZORVANT_TXN_ACTION_ID, "START");
         countdown = allocation;
-        const int32_t state = run(read);
-        requests.forgetOld();
+        MOX_CreateInstance(&session, wwn, transaction.get());
         isSpent = countdown.exchange(0) == 0;
-        failed += state != MOX_DONE;
-        ASSERT_EQ(run(read), MOX_DONE) << "after allocation " << allocation;
+        if (findInteger(*transaction, ZORVANT_TXN_ID_ID).value_or(0) == 0) {
+            ++refused;
+        } else {
+            set(&session, *transaction, ZORVANT_TXN_ACTION_ID, "STOP");
+            EXPECT_RESULT(MOX_SetInstance(&session, transaction.get(), wwn), MOX_SUCCESS, "");
+        }
+        for (int i = 0; i < 5000 && isOpen(); ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        ASSERT_FALSE(isOpen()) << "after allocation " << allocation;
     }
-    EXPECT_GT(failed, 0);
+    EXPECT_GT(refused, 0);
 }
 
 } // namespace
