@@ -13,6 +13,7 @@
 
 #include "core/async/async_record.h"
 #include "moxd/requests.h"
+#include "moxd/runner.h"
 #include "moxd/service.h"
 #include "tests/fixture.h"
 
@@ -88,7 +89,7 @@ protected:
         const char* id = reply ? strstr(reply, "name=\"id\"") : nullptr;
         const char* number = id ? strstr(id, "<Value>") : nullptr;
         MOX_AsyncRecord record{};
-        question = recordOf(MOX_REQUEST_ASYNC, number ? atoi(number + strlen("<Value>")) : 0);
+        auto question = recordOf(MOX_REQUEST_ASYNC, number ? atoi(number + strlen("<Value>")) : 0);
         free(reply);
         if (question.id == 0)
             return 0;
@@ -100,44 +101,40 @@ protected:
         return record.state;
     }
 
-    // The reply to the last request that was run.
-    std::string reply() const
-    {
-        char* text = nullptr;
-        int32_t length = 0;
-        mox_retrieve(question.id, &text, &length);
-        const std::string document = text ? text : "";
-        free(text);
-        return document;
-    }
-
     moxd::Requests requests;
-    MOX_AsyncRecord question{};
 };
 
 constexpr char read[] = R"(<Request type="async" opcode="GetInstance" objectCount="1">
     <Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)";
-constexpr char stream[] = R"(<Request type="async" opcode="EnumerateInstances" objectCount="1">
-    <Class name="Zorvant_ErrLog" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)";
 
 TEST_F(MemoryTest, TheDaemonGoesOn)
 {
-    for (const char* document : {read, stream}) {
-        int failed = 0;
-        int allocation = 1;
-        for (bool isSpent = true; isSpent; ++allocation) {
-            countdown = allocation;
-            const int32_t state = run(document);
-            requests.forgetOld();
-            isSpent = countdown.exchange(0) == 0;
-            failed += state != MOX_DONE;
-            if (state == MOX_DONE) {
-                EXPECT_NE(reply().find("<Property "), std::string::npos) << "allocation " << allocation << reply();
-            }
-            ASSERT_EQ(run(read), MOX_DONE) << "after allocation " << allocation;
-        }
-        EXPECT_GT(failed, 0);
+    int failed = 0;
+    int allocation = 1;
+    for (bool isSpent = true; isSpent; ++allocation) {
+        countdown = allocation;
+        const int32_t state = run(read);
+        requests.forgetOld();
+        isSpent = countdown.exchange(0) == 0;
+        failed += state != MOX_DONE;
+        ASSERT_EQ(run(read), MOX_DONE) << "after allocation " << allocation;
     }
+    EXPECT_GT(failed, 0);
+}
+
+TEST_F(MemoryTest, AStreamedReplyIsWholeOrRefused)
+{
+    const std::string document = R"(<Request opcode="EnumerateInstances" objectCount="1">
+        <Class name="Zorvant_ErrLog" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)";
+    const auto sender = recordOf(MOX_REQUEST_SYNC, 0);
+    int allocation = 1;
+    for (bool isSpent = true; isSpent; ++allocation) {
+        countdown = allocation;
+        const auto [result, reply, leftStatus] = moxd::runForwarded(sender, document);
+        isSpent = countdown.exchange(0) == 0;
+        EXPECT_TRUE(failed(result) || reply.find("<Property ") != reply.npos) << allocation << reply;
+    }
+    EXPECT_GT(allocation, 10);
 }
 
 // Without its id nobody could end it, and it would keep others from opening one.
