@@ -292,9 +292,11 @@ RowWriter::RowWriter(MOX_Session* session, const uint8_t* targetWwn, const MOX_C
     *out = nullptr;
     check(MOX_AllocFileWriteInstance(session, targetWwn, &id, &row));
     streams = session->responseFile != nullptr;
-    if (const auto result = addClassProperties(session, *row, false); failed(result)) {
+    try {
+        check(addClassProperties(session, *row, false));
+    } catch (...) {
         MOX_FreeFileWriteInstance(session, row);
-        throw Failure{result};
+        throw;
     }
 }
 

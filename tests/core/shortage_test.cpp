@@ -84,6 +84,24 @@ TEST_F(Shortage, AStreamedReplyWaitsForMemory)
     free(reply);
 }
 
+// The leak check at the program's end would find the row.
+TEST_F(Shortage, LosesNoRow)
+{
+    int refused = 0;
+    bool hasFailed = true;
+    for (long n = 0; hasFailed; ++n) {
+        MOX_InstanceList rows = nullptr;
+        allocationsLeft = n;
+        const auto result = guarded([&] {
+            const RowWriter writer(&session, wwn, ZORVANT_MEMTEST_ID, &rows);
+            return success();
+        });
+        hasFailed = std::exchange(allocationsLeft, never) == never;
+        refused += result.code == MOX_NO_RESOURCES;
+    }
+    EXPECT_GT(refused, 3);
+}
+
 TEST_F(Shortage, IsNeverAnsweredAsDone)
 {
     copyText(session.appName, "moxd");
