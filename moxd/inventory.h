@@ -13,7 +13,9 @@ inline int32_t copyObjects(EmObject** out)
 {
     const int32_t count = em_GetObjects(nullptr, 0);
     *out = count > 0 ? static_cast<EmObject*>(calloc(count, sizeof(EmObject))) : nullptr;
-    return *out ? std::min(em_GetObjects(*out, count), count) : std::min(count, 0);
+    if (count > 0 && !*out)
+        return -1;
+    return *out ? std::min(em_GetObjects(*out, count), count) : count;
 }
 
 inline int32_t copyChassis(EmChassisObject** out)

@@ -1,9 +1,11 @@
 #include "moxd/runner.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
+#include <new>
 
 #include <mox/operation.h>
 
@@ -44,7 +46,10 @@ std::string streamedReply(const MOX_Session& session, bool isJson)
         return {};
     const mox::ResponseFile file(isRestSession(session) || isJson);
     int32_t length = 0;
+    errno = 0;
     const Text text(get_file_response(file.name, &length), free);
+    if (!text && errno == ENOMEM)
+        throw std::bad_alloc();
     return text ? text.get() : "";
 }
 

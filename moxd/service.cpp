@@ -138,11 +138,12 @@ int32_t answerOwnProcess(const void* record, int32_t length, char** reply, int32
 try {
     MOX_AsyncRecord question;
     mox_readAsyncRecord(&question, static_cast<const char*>(record), length);
-    const MOX_AsyncRecord answer = ownRequests->answer(question, true);
-    *reply = static_cast<char*>(malloc(sizeof answer));
-    if (!*reply)
+    std::unique_ptr<char, decltype(&free)> bytes(static_cast<char*>(malloc(sizeof question)), free);
+    if (!bytes) // nothing is begun whose answer would be lost
         return -1;
-    mox_writeAsyncRecord(&answer, *reply);
+    const MOX_AsyncRecord answer = ownRequests->answer(question, true);
+    mox_writeAsyncRecord(&answer, bytes.get());
+    *reply = bytes.release();
     *replyLength = sizeof answer;
     return 0;
 } catch (const std::bad_alloc&) {
@@ -183,8 +184,8 @@ std::optional<std::string> Service::answerRecord(const std::string& data)
     mox_readAsyncRecord(&question, data.data(), static_cast<int32_t>(data.size()));
     if (question.command == MOX_GET_TXN_OF_PROCESS)
         return bytesOf(swapOrder(requests.transactionOf(question)));
+    std::string reply(sizeof question, '\0'); // first, so that nothing is begun whose answer would be lost
     const MOX_AsyncRecord answer = requests.answer(question, false);
-    std::string reply(sizeof answer, '\0');
     mox_writeAsyncRecord(&answer, reply.data());
     return reply;
 }
@@ -250,10 +251,10 @@ void Service::handOver(const std::string& document, uid_t reader, mox::DocumentR
         return;
     }
     memcpy(segment.data(), document.c_str(), document.size() + 1);
+    const std::lock_guard lock(mutex);
+    replies.push_back({segment.id(), time(nullptr)});
     reply.document = {segment.release(), static_cast<int32_t>(document.size() + 1)};
     giveTo(reader, reply.document.segment);
-    const std::lock_guard lock(mutex);
-    replies.push_back({reply.document.segment, time(nullptr)});
 }
 
 void Service::cleanUp(time_t now)

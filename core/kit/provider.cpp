@@ -292,9 +292,11 @@ RowWriter::RowWriter(MOX_Session* session, const uint8_t* targetWwn, const MOX_C
     *out = nullptr;
     check(MOX_AllocFileWriteInstance(session, targetWwn, &id, &row));
     streams = session->responseFile != nullptr;
-    if (const auto result = addClassProperties(session, *row, false); failed(result)) {
+    try {
+        check(addClassProperties(session, *row, false));
+    } catch (...) {
         MOX_FreeFileWriteInstance(session, row);
-        throw Failure{result};
+        throw;
     }
 }
 
@@ -328,8 +330,8 @@ void RowWriter::write()
 {
     if (!streams)
         list.add(std::move(current));
-    else if (const auto status = MOX_FileWriteInstance(session, &row))
-        fail(static_cast<int32_t>(status));
+    else if (MOX_FileWriteInstance(session, &row) != MOX_SUCCESS)
+        fail(MOX_NO_RESOURCES, "not enough system resources"); // neither memory nor room for the file
 }
 
 void RowWriter::finish()

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <cstdlib>
 #include <cstring>
 
@@ -77,8 +78,10 @@ bool open(MOX_Session& session)
     const int descriptor = openFile(file.name, O_RDWR | O_CREAT | O_EXCL);
     session.responseFile = descriptor < 0 ? nullptr : fdopen(descriptor, "wb+");
     if (!session.responseFile) {
-        if (descriptor >= 0)
+        if (descriptor >= 0) {
             close(descriptor);
+            removeFile(file.name); // or it would be taken for an empty reply
+        }
         return false;
     }
     if (Enumeration::current)
@@ -291,7 +294,7 @@ MOX_Result MOX_FreeFileWriteInstance(MOX_Session* session, MOX_Instance* row)
         return failure(MOX_INVALID_PARAMETER, "NULL parameters");
     const bool written = !session->responseFile || MOX_FilePrint(session, &row, Close) == MOX_SUCCESS;
     MOX_FreeInstance(session, row);
-    return written ? success() : failure(MOX_NO_RESPONSE_FILE);
+    return written ? success() : failure(MOX_NO_RESOURCES, "not enough system resources");
 }
 
 char* get_file_response(const char* path, int32_t* length)
@@ -301,13 +304,14 @@ try {
     const auto data = readFile(path);
     if (!data)
         return nullptr;
-    removeFile(path);
     auto* text = static_cast<char*>(malloc(data->size() + 1));
     if (!text)
-        return nullptr;
+        throw std::bad_alloc();
+    removeFile(path);
     memcpy(text, data->c_str(), data->size() + 1);
     *length = static_cast<int32_t>(data->size());
     return text;
 } catch (const std::bad_alloc&) {
+    errno = ENOMEM;
     return nullptr;
 }

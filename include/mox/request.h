@@ -162,7 +162,7 @@ MOX_Result MOX_FreeFileWriteInstance(MOX_Session*, MOX_Instance* row);
 uint32_t MOX_FileWriteInstance(MOX_Session*, MOX_Instance** row);
 uint32_t MOX_FilePrint(MOX_Session*, MOX_Instance** row, int32_t phase);
 // Reads such a file and removes it. Free the text with free(); its length does not count the NUL. Returns NULL when
-// there is no file.
+// there is no file, and with errno ENOMEM when there is no memory for the text; the file stays then.
 char* get_file_response(const char* path, int32_t* length);
 
 } // extern "C"

@@ -1,9 +1,15 @@
 // Lets each allocation of a request fail in turn. The request must always report it.
+#include <dlfcn.h>
+
+#include <cerrno>
+#include <cstdio>
 #include <cstdlib>
 #include <new>
 
 #include <mox/classes/core.h>
 
+#include "platform/session.h"
+#include "platform/system/files.h"
 #include "tests/core/patched_class.h"
 #include "tests/documents.h"
 #include "tests/fixture.h"
@@ -12,6 +18,7 @@ namespace {
 
 constexpr long never = -1;
 thread_local long allocationsLeft = never;
+thread_local bool streamsFail = false;
 
 void* allocate(size_t size) noexcept
 {
@@ -40,10 +47,60 @@ void operator delete(void* block, size_t) noexcept
     free(block);
 }
 
+// The C library's fails when it gets no memory for the stream.
+extern "C" FILE* fdopen(int descriptor, const char* mode) noexcept
+{
+    static const auto real = reinterpret_cast<decltype(&fdopen)>(dlsym(RTLD_NEXT, "fdopen"));
+    return streamsFail ? nullptr : real(descriptor, mode);
+}
+
 namespace mox::test {
 namespace {
 
 using Shortage = SwitchTest;
+
+TEST_F(Shortage, LeavesNoEmptyReply)
+{
+    const ResponseFile file(false);
+    int32_t length = 0;
+    streamsFail = true;
+    EXPECT_EQ(MOX_FilePrint(&session, nullptr, 0), MOX_NO_RESPONSE_FILE);
+    streamsFail = false;
+    char* reply = get_file_response(file.name, &length);
+    EXPECT_EQ(reply, nullptr);
+    free(reply);
+}
+
+TEST_F(Shortage, AStreamedReplyWaitsForMemory)
+{
+    const ResponseFile file(false);
+    ASSERT_TRUE(writeFile(file.name, "a reply that does not fit into the string itself"));
+    int32_t length = 0;
+    allocationsLeft = 0;
+    EXPECT_EQ(get_file_response(file.name, &length), nullptr);
+    EXPECT_EQ(errno, ENOMEM);
+    char* reply = get_file_response(file.name, &length);
+    EXPECT_STREQ(reply, "a reply that does not fit into the string itself");
+    free(reply);
+}
+
+// The leak check at the program's end would find the row.
+TEST_F(Shortage, LosesNoRow)
+{
+    int refused = 0;
+    bool hasFailed = true;
+    for (long n = 0; hasFailed; ++n) {
+        MOX_InstanceList rows = nullptr;
+        allocationsLeft = n;
+        const auto result = guarded([&] {
+            const RowWriter writer(&session, wwn, ZORVANT_MEMTEST_ID, &rows);
+            return success();
+        });
+        hasFailed = std::exchange(allocationsLeft, never) == never;
+        refused += result.code == MOX_NO_RESOURCES;
+    }
+    EXPECT_GT(refused, 3);
+}
 
 TEST_F(Shortage, IsNeverAnsweredAsDone)
 {

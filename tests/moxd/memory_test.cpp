@@ -9,8 +9,11 @@
 #include <string_view>
 #include <thread>
 
+#include <mox/classes/operations_status.h>
+
 #include "core/async/async_record.h"
 #include "moxd/requests.h"
+#include "moxd/runner.h"
 #include "moxd/service.h"
 #include "tests/fixture.h"
 
@@ -117,6 +120,50 @@ TEST_F(MemoryTest, TheDaemonGoesOn)
         ASSERT_EQ(run(read), MOX_DONE) << "after allocation " << allocation;
     }
     EXPECT_GT(failed, 0);
+}
+
+TEST_F(MemoryTest, AStreamedReplyIsWholeOrRefused)
+{
+    const std::string document = R"(<Request opcode="EnumerateInstances" objectCount="1">
+        <Class name="Zorvant_ErrLog" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)";
+    const auto sender = recordOf(MOX_REQUEST_SYNC, 0);
+    int allocation = 1;
+    for (bool isSpent = true; isSpent; ++allocation) {
+        countdown = allocation;
+        const auto [result, reply, leftStatus] = moxd::runForwarded(sender, document);
+        isSpent = countdown.exchange(0) == 0;
+        EXPECT_TRUE(failed(result) || reply.find("<Property ") != reply.npos) << allocation << reply;
+    }
+    EXPECT_GT(allocation, 10);
+}
+
+// Without its id nobody could end it, and it would keep others from opening one.
+TEST_F(MemoryTest, NoTransactionStaysOpenWhoseIdNobodyKnows)
+{
+    const auto isOpen = [] {
+        MOX_ActiveTxn active{};
+        return mox_getActiveTxn(MOX_ZONE_TXN, &active) == 0 && active.id > 0;
+    };
+    int refused = 0;
+    int allocation = 1;
+    for (bool isSpent = true; isSpent; ++allocation) {
+        auto transaction = object(ZORVANT_TXN_ID);
+        set(&session, *transaction, ZORVANT_TXN_TYPE_ID, "ZONE_TXN");
+        set(&session, *transaction, ZORVANT_TXN_ACTION_ID, "START");
+        countdown = allocation;
+        MOX_CreateInstance(&session, wwn, transaction.get());
+        isSpent = countdown.exchange(0) == 0;
+        if (findInteger(*transaction, ZORVANT_TXN_ID_ID).value_or(0) == 0) {
+            ++refused;
+        } else {
+            set(&session, *transaction, ZORVANT_TXN_ACTION_ID, "STOP");
+            EXPECT_RESULT(MOX_SetInstance(&session, transaction.get(), wwn), MOX_SUCCESS, "");
+        }
+        for (int i = 0; i < 5000 && isOpen(); ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        ASSERT_FALSE(isOpen()) << "after allocation " << allocation;
+    }
+    EXPECT_GT(refused, 0);
 }
 
 } // namespace

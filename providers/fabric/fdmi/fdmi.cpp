@@ -86,6 +86,7 @@ public:
         if (!file) {
             if (descriptor >= 0)
                 close(descriptor);
+            removeFile(path); // the switch makes a new one for each question
             throw FdmiFailure{FDMI_CANNOT_OPEN, "Failed to open file"};
         }
     }

@@ -50,11 +50,11 @@ bool schedule(MOX_Session* session, MOX_Instance& instance, int32_t opcode, MOX_
 {
     request.requestType = MOX_REQUEST_TXN;
     request.txnAction = action;
+    set(session, instance, ZORVANT_TXN_OWNED_ID, 1); // before the transaction, since memory may be short
     MOX_AsyncRecord reply{};
     const bool accepted = mox_scheduleTxnRequest(session, &request, &reply) == 0 && reply.replyStatus == MOX_ACCEPTED;
     if (!accepted)
         report(session, instance, opcode, "Unable to schedule transaction request", MOX_FAILED);
-    set(session, instance, ZORVANT_TXN_OWNED_ID, 1);
     return accepted;
 }
 
@@ -157,8 +157,14 @@ MOX_Result mox::mox_CreateTxnInstance(MOX_Session* session, MOX_Instance* instan
     describeCaller(request, *session, targetWwn, nullptr);
     copyText(request.appName, session->appName);
     copyText(request.appUser, session->appName);
-    if (schedule(session, *instance, MOX_OP_CREATE, request, action))
+    if (!schedule(session, *instance, MOX_OP_CREATE, request, action))
+        return success();
+    try {
         set(session, *instance, ZORVANT_TXN_ID_ID, request.id);
+    } catch (...) { // nobody would know the id of the open transaction
+        schedule(session, *instance, MOX_OP_CREATE, request, MOX_TXN_STOP);
+        throw;
+    }
     return success();
 }
 

@@ -164,8 +164,10 @@ bool checkGroups(TemplateGroup* groups, Check check, std::vector<std::string>& m
     bool passed = true;
     for (auto& group : std::span(groups, TEMPLATE_GROUP_COUNT)) {
         char* message = nullptr;
-        if (group.present && (group.*check)(&group, &message) != 0)
-            passed = false;
+        const int32_t result = group.present ? (group.*check)(&group, &message) : 0;
+        if (result < 0)
+            fail(MOX_NO_RESOURCES, "not enough system resources"); // what was not checked is not invalid
+        passed &= result == 0;
         if (const Allocated<char> owner{message})
             messages.push_back(format("\t%s:%s\n", group.name, message));
     }
