@@ -8,6 +8,7 @@
 
 #include <mox/operation.h>
 
+#include "core/kit/provider.h"
 #include "core/objects/answer_budget.h"
 #include "core/objects/instance.h"
 #include "core/objects/secrets.h"
@@ -102,6 +103,8 @@ constexpr std::string_view exclusiveClasses[] = {
     "Zorvant_RoleConfig",
     "Zorvant_UserPasswdCfg",
 };
+
+constexpr std::string_view ruleClass = "Zorvant_IPFilterRuleCfg";
 
 int32_t currentFabric()
 {
@@ -422,6 +425,27 @@ bool mayRun(const MOX_Session& session, const MOX_Request& request, const MOX_Op
     return true;
 }
 
+// The objects of an operation in the order in which it runs on them. IP filter rules behind a deleted one move up, so
+// the highest number is deleted first. A request that names a rule twice relies on that move, and keeps its order.
+std::vector<MOX_Instance*> objectsInTurn(const MOX_Operation& operation)
+{
+    std::vector<MOX_Instance*> objects;
+    const auto& [next, instances, count] = operation.objects;
+    for (int32_t i = 0; instances && i != count && instances[i]; ++i)
+        objects.push_back(instances[i]);
+    const auto isRule = [](const MOX_Instance* object) { return sameText(ruleClass, object->classId.name); };
+    if (operation.opcode != MOX_OP_DELETE || objects.size() < 2 || !std::ranges::all_of(objects, isRule))
+        return objects;
+
+    const auto ruleOf = [](const MOX_Instance* object) {
+        const auto *policy = object->find("Name"), *number = object->find("RuleNumber");
+        return std::pair(policy ? textOf(*policy) : "", number ? integerOf(*number) : 0);
+    };
+    auto downwards = objects;
+    std::ranges::sort(downwards, std::greater{}, ruleOf);
+    return std::ranges::adjacent_find(downwards, {}, ruleOf) == downwards.end() ? downwards : objects;
+}
+
 } // namespace
 
 MOX_Result notAuthorized()
@@ -501,17 +525,18 @@ MOX_Result mox_ExecuteOpCode(MOX_Session* session, const uint8_t* targetWwn, MOX
         return failure(MOX_FAILED, userNotRestored);
     return guarded([&] {
         const RequestBudget budget;
-        const auto& objects = operation->objects;
-        session->objectCount = objects.count;
+        session->objectCount = operation->objects.count;
         if (operation->opcode == MOX_OP_EXTRINSIC)
             return runMethod(*session, *request, *operation, targetWwn);
         if (static_cast<uint32_t>(operation->opcode) > highestOpcode)
             return failure(MOX_INVALID_OPCODE, "Invalid opcode received, request rejected.", operation->opcode);
         const CollectedTogether rows(*session);
         MOX_Result result{};
-        for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i] && !failed(result); ++i) {
-            objects.instances[i]->audit = request->audit;
-            result = runObject(*session, *request, *operation, *objects.instances[i], targetWwn);
+        for (auto* object : objectsInTurn(*operation)) {
+            object->audit = request->audit;
+            result = runObject(*session, *request, *operation, *object, targetWwn);
+            if (failed(result))
+                break;
         }
         return result;
     });

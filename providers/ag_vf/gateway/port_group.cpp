@@ -328,8 +328,8 @@ MOX_Result mox::mox_DeleteAGPortGroupInstance(MOX_Session* session, MOX_Instance
     const auto group = existingGroup(request, id);
     if (request.isRest() && removeMembers(request, id))
         return success();
-    // A plain request deletes the whole group, so it is refused when it names only some members.
-    if (!request.isRest() && group &&
+    // The whole group would be deleted, so a request that names only some members is refused.
+    if (group &&
         std::ranges::any_of(instance->properties, [&](const auto& given) { return namesSomeMembers(*given, *group); }))
         refuseInvalidInput(request);
     if (const int code = aglib_pgrm(id))

@@ -26,7 +26,11 @@ struct OfLogicalSwitch : Turn {
     const int32_t number = ls_mgr_get_ls_id(fabricId);
 };
 using Get = OfLogicalSwitch<PropertyGet>;
-using Set = OfLogicalSwitch<PropertySet>;
+struct Set : OfLogicalSwitch<PropertySet> {
+    using OfLogicalSwitch::OfLogicalSwitch;
+
+    std::vector<PortMove> moves; // made when all properties have been read, if none of them has an error
+};
 
 // Tells the web front end that a logical switch is being read, so that it deletes none meanwhile.
 class Reading {
@@ -197,7 +201,7 @@ void setMembers(Set& set)
         return set.report(libraryError(refusedHere, kind == LS_FC_PORTS
                                                         ? "Default switch port member list cannot be modified"
                                                         : "Default switch GE port member list cannot be modified"));
-    mox_lsMoveMemberDifference(set, set.number, current, *requested);
+    mox_lsMoveMemberDifference(set.moves, set.number, current, *requested);
 }
 
 void changeLislStatus(const Set& set, const VersionPair& given)
@@ -298,6 +302,8 @@ MOX_Result mox::mox_SetLogicalSwitchInstance(MOX_Session* session, MOX_Instance*
     if (!set.isRest())
         return success();
     check(setProperties(set, rules));
+    if (!set.moves.empty() && !holdsError(instance->operationError) && instance->propertyErrors.empty())
+        mox_lsApplyMemberChange(set, set.moves);
 
     // A request that changes the use of logical ISLs changes no roles.
     if (const auto lislStatus = lislStatusIn(*instance); lislStatus.value()) {

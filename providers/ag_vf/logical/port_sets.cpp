@@ -301,17 +301,15 @@ bool mox_lsApplyMemberChange(const ObjectRequest& request, std::span<const PortM
     return std::ranges::all_of(moves, apply);
 }
 
-bool mox_lsMoveMemberDifference(const ObjectRequest& request, int32_t logicalSwitch, const MOX_LsPortSet& current,
+void mox_lsMoveMemberDifference(std::vector<PortMove>& moves, int32_t logicalSwitch, const MOX_LsPortSet& current,
                                 const MOX_LsPortSet& requested)
 {
-    std::vector<PortMove> moves;
     const auto add = [&](int32_t to, const std::vector<int32_t>& ports) {
         if (!ports.empty())
             moves.push_back({to, portSetOf(LsPortKind(requested.kind), ports)});
     };
     add(LS_DEFAULT_SWITCH, onlyIn(current, requested));
     add(logicalSwitch, onlyIn(requested, current));
-    return mox_lsApplyMemberChange(request, moves);
 }
 
 } // namespace mox

@@ -53,9 +53,9 @@ struct PortMove {
 };
 bool mox_lsApplyMemberChange(const ObjectRequest&, std::span<const PortMove>);
 
-// Moves the ports that are no longer requested to the default switch, then adds the new ones. No port moves unless all
-// moves are valid.
-bool mox_lsMoveMemberDifference(const ObjectRequest&, int32_t logicalSwitch, const MOX_LsPortSet& current,
+// Adds the moves that turn the current ports of a logical switch into the requested ones: those that are no longer
+// requested go to the default switch first.
+void mox_lsMoveMemberDifference(std::vector<PortMove>&, int32_t logicalSwitch, const MOX_LsPortSet& current,
                                 const MOX_LsPortSet& requested);
 
 } // namespace mox

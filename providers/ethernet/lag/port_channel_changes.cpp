@@ -155,6 +155,8 @@ bool namesSomeMembers(const ChannelSet& set, const MOX_Property& given)
         return !textOf(given).empty() && textOf(given) != noPorts;
     if ((index != LAG_MEMBERS && index != LAG_GIGELAGMEMBERPORTS) || listedEntries(given).empty())
         return false;
+    if (set.isRest())
+        return index == LAG_MEMBERS; // the other list has the members that a REST request removes
     std::set<std::string> named, members;
     for (const auto& entry : listedEntries(given)) // in "3/4 ,1" the port's state follows the port
         named.insert(memberText(std::string(textOfEntry(entry).substr(0, textOfEntry(entry).find_first_of(" ,")))));
@@ -163,13 +165,18 @@ bool namesSomeMembers(const ChannelSet& set, const MOX_Property& given)
     return named != members;
 }
 
+void requireWholeChannel(const ChannelSet& set)
+{
+    if (std::ranges::any_of(set.instance.properties, [&](const auto& given) { return namesSomeMembers(set, *given); }))
+        set.refuse(MOX_INVALID_PARAMETER, "The specified operation is not supported");
+}
+
 void deleteChannel(ChannelSet& set)
 {
     if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
         set.refuse(channelAbsent(set.change.name));
     requireOwnChannel(set, set.change.name);
-    if (std::ranges::any_of(set.instance.properties, [&](const auto& given) { return namesSomeMembers(set, *given); }))
-        set.refuse(MOX_INVALID_PARAMETER, "The specified operation is not supported");
+    requireWholeChannel(set);
     set.change.operations = ChannelChange::DELETE;
     reportStatus(set, set.change.send());
 }
@@ -178,8 +185,11 @@ MOX_Result run(MOX_Session* session, MOX_Instance* instance, int32_t opcode, voi
 {
     ChannelSet set(session, *instance, opcode);
     requirePortChannels(set);
-    if (set.isRest())
+    if (set.isRest()) {
+        if (opcode == MOX_OP_DELETE)
+            requireWholeChannel(set);
         return mox_processRestRequestForAllOperations(session, *instance, opcode);
+    }
     set.change.name = objectKey(set, ZORVANT_LAG_LAGNAME_ID, "Missing key property: LAGNAME");
     plain(set);
     return success();

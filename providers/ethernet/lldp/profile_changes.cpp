@@ -1,4 +1,5 @@
 // Zorvant_LLDPProfile: Create, Set and Delete.
+#include "core/kit/list_values.h"
 #include "platform/text/values.h"
 #include "providers/ethernet/lldp/classes.h"
 #include "providers/ethernet/lldp/lldp.h"
@@ -185,6 +186,8 @@ void configureLLDPProfile(ProfileSet& set)
     takePlainKeys(set);
     if (set.opcode == MOX_OP_DELETE) {
         requireExisting(set);
+        const auto* tlvs = find(set.instance, ZORVANT_LLDPPROFILE_LLDPENABLEDTLVS_ID);
+        set.refuseIf(tlvs && !listedEntries(*tlvs).empty(), LldpFault::NotPermitted); // only REST requests remove TLVs
         return sendPlain(set, set.change.remove());
     }
     if (set.opcode == MOX_OP_CREATE) {

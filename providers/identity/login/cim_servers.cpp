@@ -267,7 +267,7 @@ int32_t numberOf(std::string_view text)
     return parseNumber(trimbuffer(text)).value_or(0);
 }
 
-// An empty text means "NONE". An unknown word must not, since the secret would be stored unencrypted.
+// An empty text means "NONE" for a new server. An unknown word must not, since the secret would be stored unencrypted.
 uint8_t encryptionOf(const ObjectRequest& request, const MOX_Property& given, const char* invalid)
 {
     const auto text = textOf(given);
@@ -371,7 +371,7 @@ void describeChange(const ObjectRequest& request, const SecretClass& of, secRadC
         takeSecret(request, *secret, server);
     changeTimeoutAndPort(request, of, server);
     const auto* encryption = propertyAt(request, RADIUS_SERVER_ENCRYPTION);
-    if (encryption)
+    if (encryption && !textOf(*encryption).empty())
         server.encryption = encryptionOf(request, *encryption, "invalid parameter");
     if (hasSecret || encryption)
         protectSecret(request, of, server);

@@ -397,8 +397,12 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
         MOX_DeleteInstance(&session, removed.get(), wwn);
         return errorsOf(*removed);
     };
-    for (const auto* list : {&ZORVANT_AGPORTGROUP_DELETENPORTMEMBERS_ID, &ZORVANT_AGPORTGROUP_NPORTMEMBERS_ID})
-        EXPECT_EQ(erasing(*list, "21"), "Invalid input(s)");
+    for (const auto* list : {&ZORVANT_AGPORTGROUP_DELETENPORTMEMBERS_ID, &ZORVANT_AGPORTGROUP_NPORTMEMBERS_ID}) {
+        for (const uint32_t flags : {uint32_t{MOX_SESSION_REST}, session.flags}) {
+            session.flags = flags;
+            EXPECT_EQ(erasing(*list, "21"), "Invalid input(s)");
+        }
+    }
 
     for (int port = 100; port < 200; port++)
         tarix::gateway().groups[5].fPorts.insert(port);

@@ -92,6 +92,10 @@ TEST_F(LogicalSwitchTest, IsCarvedOutUsedAndDeleted)
     change(switchId, "CreateInstance", "'fabric-id':7" + ports("'1/6'"));
     change(switchId, "DeleteInstance", "'fabric-id':7" + indexes("0"));
     EXPECT_HOLDS(shown(7), "'port-member':['1/4','1/5','1/6']");
+    EXPECT_HOLDS(
+        rest(switchId, "SetInstance", "'fabric-id':7" + ports("'1/5'") + ports("'3/99'", "ge-port-member-list")),
+        "Invalid port member list");
+    EXPECT_HOLDS(shown(7), "'port-member':['1/4','1/5','1/6']");
     change(switchId, "SetInstance", "'fabric-id':7" + ports("'1/5','1/7'"));
     EXPECT_HOLDS(shown(7), "'port-member':['1/5','1/7']");
     change(switchId, "SetInstance", "'fabric-id':7" + ports("'1/5'")); // removes 1/7, from another switch

@@ -94,6 +94,8 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
     // A Delete with an empty list is refused before it reaches the class.
     EXPECT_EQ(json("DeleteInstance", R"("name": "lan-uplink", "gigabit-ethernet-member-ports": {"port": []})"), "");
     tarix::fail("ucid_make_vyx_ipc_call", -9);
+    for (const char* some : {" DeletePort=3/16", " Members=3/16"})
+        EXPECT_EQ(remove(old + some), "The specified operation is not supported (delete 0xff1002)");
     EXPECT_EQ(remove(old), "ucid_make_vyx_ipc_call is failed (delete -9)");
     EXPECT_EQ(all(), preset);
 

@@ -119,6 +119,7 @@ TEST_F(Lldp, ProfilesInPlainRequests)
     EXPECT_EQ(list("lldpProfileType lldpProfileName Description Multiplier lldpEnableTLV"),
               "1  lab 4 1031\n2 storage desc 0 7168\n2 edge desc 3 33032\n");
     EXPECT_EQ(read("lldpProfileType=7", "lldpState Mode"), "Disabled 2");
+    EXPECT_EQ(remove(edge + " lldpEnabledTLVS=dot1"), "The Requested operation is not Permitted (delete -117)");
     EXPECT_EQ(remove(edge), "");
     EXPECT_EQ(read(edge, ""), "LLDP profile edge doesn't exist (get -1)");
 }

@@ -60,7 +60,9 @@ TEST_F(LoginTest, TheStoredSecretFollowsEachChangeOfSecretOrEncryption)
     ASSERT_EQ(change("AAARadiusServer", {{"Server", server.name}, {"EncryptionType", "AES256"}}), "");
     EXPECT_EQ(server.secret(), "radius-Pass1");
     EXPECT_EQ(server.storedSecret.find("Pass1"), std::string::npos);
-    ASSERT_EQ(change("RadiusServer", {{"server", server.name}, {"secret", "another"}, {"port", "-1"}}), "");
+    ASSERT_EQ(
+        change("RadiusServer", {{"server", server.name}, {"secret", "another"}, {"port", "-1"}, {"Encryption", ""}}),
+        "");
     EXPECT_EQ(server.secret(), "another");
     EXPECT_NE(server.storedSecret, "another");
     EXPECT_EQ(textOf(*last->find("secret")), "");

@@ -23,6 +23,15 @@ protected:
 
     static const tarix::FilterPolicy* saved(const char* name) { return tarix::findPolicy(filters().saved, name); }
 
+    // The ports of the rules, in order.
+    static std::vector<int> portsLeft()
+    {
+        std::vector<int> ports;
+        for (const auto& rule : tarix::findPolicy(filters().defined, "site")->rules)
+            ports.push_back(rule.firstPort);
+        return ports;
+    }
+
     // Adds a rule as a client without REST. An empty permission is left out.
     std::string addRule(const std::vector<MapEntry>& ports, const std::string& permission)
     {
@@ -113,6 +122,23 @@ TEST_F(IpFilterTest, ACopyIsChangedActivatedAndReadInBothForms)
     EXPECT_EQ(column("IPFilterPolicy", "Status"), (Texts{"Active", "Active"}));
 }
 
+TEST_F(IpFilterTest, OneRequestDeletesTheRulesThatItNames)
+{
+    cloneDefault();
+    const std::string rule = "<ipfilter-rule><policy-name>site</policy-name><index>%d</index></ipfilter-rule>";
+    const auto removeTwo = [&](int first, int second) {
+        const std::string document = R"(<Request opcode="DeleteInstance" objectCount="2" restFormat="1">)"
+                                     R"(<Class name="ipfilter-rule">)" +
+                                     rule + rule + "</Class></Request>";
+        session.flags = MOX_SESSION_REST;
+        return answerTo(session, wwn, format(document.c_str(), first, second), false).result;
+    };
+    EXPECT_RESULT(removeTwo(1, 2), MOX_SUCCESS, "");
+    EXPECT_EQ(portsLeft(), (std::vector{80, 443, 161, 123}));
+    EXPECT_RESULT(removeTwo(1, 1), MOX_SUCCESS, "");
+    EXPECT_EQ(portsLeft(), (std::vector{161, 123}));
+}
+
 TEST_F(IpFilterTest, BadRequestsChangeNothing)
 {
     cloneDefault();
@@ -175,12 +201,6 @@ TEST_F(IpFilterTest, TheOlderFormSavesWhenItIsAsked)
     EXPECT_EQ(addRule({{"port", "1"}, {"service", "2"}}, "Accept"), "Invalid mapid for DestPort");
     EXPECT_EQ(addRule({{"port", "600"}, {"port", "1023"}}, "ACCEPT"), "");
     EXPECT_EQ(firstRule(), "600-1023 Accept");
-    const auto portsLeft = [] {
-        std::vector<int> ports;
-        for (const auto& rule : tarix::findPolicy(filters().defined, "site")->rules)
-            ports.push_back(rule.firstPort);
-        return ports;
-    };
     const auto before = filters().defined;
     EXPECT_EQ(portsLeft(), (std::vector{600, 22, 23, 80, 443, 161, 123}));
     EXPECT_EQ(deleteRules({1, 2, 0}), "Missing RuleNumber property");
