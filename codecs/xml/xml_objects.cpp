@@ -9,6 +9,8 @@
 #include "codecs/xml/xml_values.h"
 #include "core/kit/provider.h"
 #include "core/objects/error_properties.h"
+#include "platform/text/numbers.h"
+#include "platform/text/values.h"
 
 namespace mox {
 namespace {
@@ -91,9 +93,12 @@ MOX_PropertyDesc descriptorFrom(const XmlElement& element)
     return {.index = -1, .type = typeFromWireName(type), .name = name, .encoding = encoding};
 }
 
-// Refuses anything in the element but this many values: the change would be made without the rest.
+// Refuses anything in the element but this many values: the change would be made without the rest. An itemCount that is
+// no number would read as 0, an empty list.
 void requireOnlyValues(const XmlElement& property, int32_t limit)
 {
+    const char* count = property.attribute("itemCount");
+    requireInput(!count || parseNumber<int64_t>(trimbuffer(count)));
     requireInput(!holdsOwnText(property));
     for (auto* child = property.firstChild; child; child = child->next)
         requireInput(findValue(child) == child && limit-- > 0);

@@ -129,6 +129,9 @@ TEST_F(DecodeChangesTest, Shapes)
         {Form::Plain, "<Property name='SampleStringArray' type='string_array'>x<Value>y</Value></Property>"},
         {Form::Xml, "<sample-container-string-leaflist>x<sample-container-string-leaf>y"
                     "</sample-container-string-leaf></sample-container-string-leaflist>"},
+        {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount=''/>"},
+        {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='1 or 2'><Value>x</Value>"
+                      "</Property>"},
         {Form::Plain, "x"},
         {Form::Plain, "<Value>x</Value>"},
         {Form::Xml, "x"},
