@@ -116,8 +116,9 @@ void readProperty(const ObjectContext& context, MOX_Instance& instance, const Xm
     if (strictness == Strictness::Whole)
         requireOnlyValues(element, isArray ? itemCount : 1);
     if (!first && itemCount > 0) {
-        // A Delete without the items that it counts would remove the whole object.
-        requireInput(opcode != MOX_OP_DELETE || strictness != Strictness::Whole || !element.attribute("itemCount"));
+        // Without its items, a Delete would remove the whole object.
+        const bool lacksItems = isArray || element.attribute("itemCount");
+        requireInput(opcode != MOX_OP_DELETE || strictness != Strictness::Whole || !lacksItems);
         return;
     }
     ValueOwner owner(descriptor.type);

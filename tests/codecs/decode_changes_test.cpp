@@ -167,6 +167,8 @@ TEST_F(DecodeChangesTest, EmptyValuesAndLists)
         {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='0'/>", "SampleStringArray=[]",
          "SampleStringArray=[]"},
         {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='2'/>", "", refused},
+        {Form::Plain, "<Property name='SampleStringArray' type='string_array'/>", "", refused},
+        {Form::Plain, "<Property name='SampleString' type='string'/>", "", ""},
         {Form::Plain,
          "<Property name='SampleStringArray' type='string_array' itemCount='5'><Value>x</Value></Property>",
          "SampleStringArray=[x]", "SampleStringArray=[x]"},
