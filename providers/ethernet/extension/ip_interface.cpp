@@ -191,16 +191,10 @@ void getNetMask(InterfaceGet& get)
         get.value(ipText(get.record.mask, IP_V4));
 }
 
-void getPrefixLength(InterfaceGet& get)
-{
-    if (isRestSession(get.session))
-        get.value(prefixLengthOf(get.record));
-}
-
 constexpr PropertyRule<InterfaceGet> rules[] = {
     {SWITCHPORTIPINTERFACE_IPADDRESS, [](InterfaceGet& get) { get.value(addressOf(get.session, get.record)); }},
     {SWITCHPORTIPINTERFACE_NETMASK, getNetMask},
-    {SWITCHPORTIPINTERFACE_PREFIXLENGTH, getPrefixLength},
+    {SWITCHPORTIPINTERFACE_PREFIXLENGTH, [](InterfaceGet& get) { get.value(prefixLengthOf(get.record)); }},
     {SWITCHPORTIPINTERFACE_MTUSIZE, [](InterfaceGet& get) { get.value(mtuOf(get.record)); }},
     {SWITCHPORTIPINTERFACE_DP, [](InterfaceGet& get) { get.value(get.record.dp); }},
     {SWITCHPORTIPINTERFACE_VLAN, [](InterfaceGet& get) { get.value(get.record.vlan); }},

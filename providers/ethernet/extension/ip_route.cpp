@@ -142,17 +142,11 @@ void getNetMask(RouteGet& get)
         get.value(ipText(get.route.mask, IP_V4));
 }
 
-void getPrefixLength(RouteGet& get)
-{
-    if (isRestSession(get.session))
-        get.value(prefixLengthOf(get.route));
-}
-
 constexpr PropertyRule<RouteGet> rules[] = {
     {IPROUTE_DP, [](RouteGet& get) { get.value(get.route.dp); }},
     {IPROUTE_IPADDRESS, [](RouteGet& get) { get.value(ipText(get.route.address, get.route.family)); }},
     {IPROUTE_NETMASK, getNetMask},
-    {IPROUTE_PREFIXLENGTH, getPrefixLength},
+    {IPROUTE_PREFIXLENGTH, [](RouteGet& get) { get.value(prefixLengthOf(get.route)); }},
     {IPROUTE_GATEWAY, [](RouteGet& get) { get.value(gatewayOf(get.route)); }},
     {IPROUTE_STATUSFLAGS, [](RouteGet& get) { get.value(flagsText(esm_iproute_flags_ntos, get.route.status, 126)); }},
 };
