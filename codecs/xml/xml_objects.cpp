@@ -9,6 +9,8 @@
 #include "codecs/xml/xml_values.h"
 #include "core/kit/provider.h"
 #include "core/objects/error_properties.h"
+#include "platform/text/numbers.h"
+#include "platform/text/values.h"
 
 namespace mox {
 namespace {
@@ -91,9 +93,12 @@ MOX_PropertyDesc descriptorFrom(const XmlElement& element)
     return {.index = -1, .type = typeFromWireName(type), .name = name, .encoding = encoding};
 }
 
-// Refuses anything in the element but this many values: the change would be made without the rest.
+// Refuses anything in the element but this many values: the change would be made without the rest. An itemCount that is
+// no number would read as 0, an empty list.
 void requireOnlyValues(const XmlElement& property, int32_t limit)
 {
+    const char* count = property.attribute("itemCount");
+    requireInput(!count || parseNumber<int64_t>(trimbuffer(count)));
     requireInput(!holdsOwnText(property));
     for (auto* child = property.firstChild; child; child = child->next)
         requireInput(findValue(child) == child && limit-- > 0);
@@ -111,8 +116,9 @@ void readProperty(const ObjectContext& context, MOX_Instance& instance, const Xm
     if (strictness == Strictness::Whole)
         requireOnlyValues(element, isArray ? itemCount : 1);
     if (!first && itemCount > 0) {
-        // A Delete without the items that it counts would remove the whole object.
-        requireInput(opcode != MOX_OP_DELETE || strictness != Strictness::Whole || !element.attribute("itemCount"));
+        // Without its items, a Delete would remove the whole object.
+        const bool lacksItems = isArray || element.attribute("itemCount");
+        requireInput(opcode != MOX_OP_DELETE || strictness != Strictness::Whole || !lacksItems);
         return;
     }
     ValueOwner owner(descriptor.type);

@@ -129,6 +129,9 @@ TEST_F(DecodeChangesTest, Shapes)
         {Form::Plain, "<Property name='SampleStringArray' type='string_array'>x<Value>y</Value></Property>"},
         {Form::Xml, "<sample-container-string-leaflist>x<sample-container-string-leaf>y"
                     "</sample-container-string-leaf></sample-container-string-leaflist>"},
+        {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount=''/>"},
+        {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='1 or 2'><Value>x</Value>"
+                      "</Property>"},
         {Form::Plain, "x"},
         {Form::Plain, "<Value>x</Value>"},
         {Form::Xml, "x"},
@@ -164,6 +167,8 @@ TEST_F(DecodeChangesTest, EmptyValuesAndLists)
         {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='0'/>", "SampleStringArray=[]",
          "SampleStringArray=[]"},
         {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='2'/>", "", refused},
+        {Form::Plain, "<Property name='SampleStringArray' type='string_array'/>", "", refused},
+        {Form::Plain, "<Property name='SampleString' type='string'/>", "", ""},
         {Form::Plain,
          "<Property name='SampleStringArray' type='string_array' itemCount='5'><Value>x</Value></Property>",
          "SampleStringArray=[x]", "SampleStringArray=[x]"},

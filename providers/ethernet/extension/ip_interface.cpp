@@ -183,7 +183,7 @@ void probePath(const ObjectRequest& request, const IpSelector& source, const Ext
 constexpr FillRule<esm_ipaddr_rec> rules[] = {
     {SWITCHPORTIPINTERFACE_IPADDRESS, [](auto& get) { get.value(addressOf(get.session, get.from)); }},
     {SWITCHPORTIPINTERFACE_NETMASK, getNetMask},
-    {SWITCHPORTIPINTERFACE_PREFIXLENGTH, getPrefixLength},
+    {SWITCHPORTIPINTERFACE_PREFIXLENGTH, [](auto& get) { get.value(prefixLengthOf(get.from)); }},
     {SWITCHPORTIPINTERFACE_MTUSIZE, [](auto& get) { get.value(mtuOf(get.from)); }},
     {SWITCHPORTIPINTERFACE_DP, showField<&esm_ipaddr_rec::dp>},
     {SWITCHPORTIPINTERFACE_VLAN, showField<&esm_ipaddr_rec::vlan>},

@@ -135,7 +135,7 @@ constexpr FillRule<esm_iproute_rec> rules[] = {
     {IPROUTE_DP, showField<&esm_iproute_rec::dp>},
     {IPROUTE_IPADDRESS, [](auto& get) { get.value(ipText(get.from.address, get.from.family)); }},
     {IPROUTE_NETMASK, getNetMask},
-    {IPROUTE_PREFIXLENGTH, getPrefixLength},
+    {IPROUTE_PREFIXLENGTH, [](auto& get) { get.value(prefixLengthOf(get.from)); }},
     {IPROUTE_GATEWAY, [](auto& get) { get.value(gatewayOf(get.from)); }},
     {IPROUTE_STATUSFLAGS, [](auto& get) { get.value(flagsText(esm_iproute_flags_ntos, get.from.status, 126)); }},
 };

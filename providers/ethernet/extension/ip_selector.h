@@ -88,13 +88,6 @@ void getNetMask(GetFrom<Record>& get)
         get.value(ipText(get.from.mask, IP_V4));
 }
 
-template <typename Record>
-void getPrefixLength(GetFrom<Record>& get)
-{
-    if (isRestSession(get.session))
-        get.value(prefixLengthOf(get.from));
-}
-
 std::string addressWithPrefix(const auto& record)
 {
     return format("%s/%d", ipText(record.address, record.family).c_str(), prefixLengthOf(record));

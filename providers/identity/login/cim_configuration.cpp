@@ -262,7 +262,8 @@ int mapRoleAsEffectiveUser(const std::string& ldapRole, const std::string& switc
     return code;
 }
 
-// A switch role with a ";" in it removes the mapping.
+// A switch role with a ";" in it removes the mapping. Reads show roles by fabric with a ";" too, so a mapping that is
+// written back as it is stays.
 std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const std::string& switchRole)
 {
     if (const auto fault = validldapRole(ldapRole))
@@ -270,6 +271,14 @@ std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const st
     const bool removes = switchRole.find(';') != switchRole.npos;
     if (!removes && !validswRole(switchRole))
         return securityError(-1, "Invalid input parameter");
+    const auto map = readLdapRoleMap(secLdapConfigListClean);
+    if (map.count < 0)
+        return ldapRoleError(map.count);
+    const auto isStored = [&](const auto& entry) {
+        return entry.ldapRole == ldapRole && entry.switchRole == switchRole;
+    };
+    if (std::ranges::any_of(map.entries, isStored))
+        return std::nullopt;
     const int code = removes ? secLdapUnmapRole(ldapRole.c_str()) : mapRoleAsEffectiveUser(ldapRole, switchRole);
     return code != 0 ? std::optional(ldapRoleError(code)) : std::nullopt;
 }

@@ -46,11 +46,23 @@ void getFrontDomain(FcPortGet& get)
         get.value(config.frontState == negotiated ? config.frontDomain : config.domain);
 }
 
+// Clients see the two formats as 1 and 2, and any other as 3.
+int32_t shownPidFormat(const ExPortConfig& config)
+{
+    switch (config.pidFormat) {
+    case FabricParameters::PORT_ID_FORMAT_1:
+        return 1;
+    case FabricParameters::PORT_ID_FORMAT_2:
+        return 2;
+    default:
+        return 3;
+    }
+}
+
 void getPidFormat(FcPortGet& get)
 {
-    const uint32_t bits = get.exPort().config.pidFormat;
     if (get.hasExPortConfig())
-        get.value(bits == FabricParameters::PORT_ID_FORMAT_1 ? 1 : bits == FabricParameters::PORT_ID_FORMAT_2 ? 2 : 3);
+        get.value(shownPidFormat(get.exPort().config));
 }
 
 template <auto ExPortConfig::*field>
@@ -58,6 +70,21 @@ void setField(FcPortSet& set)
 {
     set.changes.exPort.*field = static_cast<std::decay_t<decltype(set.changes.exPort.*field)>>(set.integer());
     set.changes.exPortChanged = true;
+}
+
+// Takes a format as a Get shows it, or in the form of the router service. The one that the port has is no change.
+void setPidFormat(FcPortSet& set)
+{
+    ExPortConfig now{};
+    if (const int code = isw_get_ex_cfg(set.port, &now))
+        return addObjectError(set.session, set.instance, mox_get_fcr_errstr(code));
+    if (set.integer() == shownPidFormat(now))
+        return;
+    setField<&ExPortConfig::pidFormat>(set);
+    if (set.integer() == 1)
+        set.changes.exPort.pidFormat = FabricParameters::PORT_ID_FORMAT_1;
+    else if (set.integer() == 2)
+        set.changes.exPort.pidFormat = FabricParameters::PORT_ID_FORMAT_2;
 }
 
 void setIsExPort(FcPortSet& set)
@@ -176,7 +203,7 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_EXPORTDOMAINID, getField<&ExPortConfig::domain>, setFrontDomain},
     {SWITCHFCPORT_EXPORTEDGEDOMAINID, ofExPort<getFrontDomain>, setFrontDomain},
     {SWITCHFCPORT_EXPORTDOMAINOFFSET, getField<&ExPortConfig::domainOffset>},
-    {SWITCHFCPORT_EXPORTPIDFORMAT, getPidFormat, setField<&ExPortConfig::pidFormat>},
+    {SWITCHFCPORT_EXPORTPIDFORMAT, getPidFormat, setPidFormat},
     {SWITCHFCPORT_EXPORTINTEROPMODE, getField<&ExPortConfig::interopMode>, setField<&ExPortConfig::interopMode>},
     {SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM, getField<&ExPortConfig::frontState>, setField<&ExPortConfig::negotiate>},
     {SWITCHFCPORT_NBRSWITCHIPV4, getOfEdge<ipv4Of, domainInFabric>},

@@ -83,14 +83,16 @@ int changeStatic(int nPort, std::span<const uint8_t> fPorts, int change)
     AccessGateway& state = gateway();
     if (!isGatewayNPort(nPort))
         return AG_NOT_AN_N_PORT;
+    const bool hasOther =
+        std::ranges::any_of(fPorts, [&](int fPort) { return nPortIn(state.staticNPort, fPort) != nPort; });
     if (change == AG_STATIC_REMOVE) {
-        if (std::ranges::any_of(fPorts, [&](int fPort) { return nPortIn(state.staticNPort, fPort) != nPort; }))
+        if (hasOther)
             return AG_NOT_MAPPED;
         for (const int fPort : fPorts)
             state.staticNPort.erase(fPort);
         return 0;
     }
-    if (!fPorts.empty() && model().ports.at(nPort).trunkMaster >= 0)
+    if (hasOther && model().ports.at(nPort).trunkMaster >= 0)
         return AG_N_PORT_TRUNKED;
     if (const int code = checkMapping(nPort, fPorts))
         return code;

@@ -537,6 +537,8 @@ TEST_F(BaseSwitchPortTest, ExPortsTellOfTheirFabrics)
         {"2/20", P(FCRROUTERPORTCOST), "10000"},
         {"2/20", P(EXPORTFABRICID), "50"},
     });
+    expectChange("2/20", {{P(EXPORTPIDFORMAT), 1}}); // as a Get shows it
+    expectValues({{"2/20", P(EXPORTPIDFORMAT), "1"}});
 
     tarix::fail("isw_get_ex_cfg", -7); // not called by an enumeration, which reads the whole table
     EXPECT_EQ(valueIn(*allPorts().at(8), P(EXPORTEDGEFABRICID)), "60");

@@ -7,6 +7,7 @@
 #include "platform/system/child.h"
 #include "tarix/lacp.h"
 #include "tarix/rbac.h"
+#include "tarix/standin/identity/login.h"
 #include "tarix/standin/identity/rbac_classes.h"
 #include "tarix/ts.h"
 #include "tests/providers/identity/access/access_test.h"
@@ -140,6 +141,11 @@ TEST_F(RolesTest, TheOlderModelChecksAndChangesTheSameRoleMap)
     EXPECT_EQ(create("LdapCfg", {{"LdapRole", "a"}, {"SwitchRole", "user=1"}}),
               "Input parameter not allowed in NON-VF mode of operations");
     EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers:auditor");
+    tarix::model().part<tarix::RemoteLogin>().groups["readers"].switchRole = "auditor=1-128;"; // with virtual fabrics
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor=1-128;"}}), "");
+    EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers:auditor=1-128;");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor;"}}), "");
+    EXPECT_EQ(read("AdirConfig")["RoleMap"], "");
 }
 
 TEST_F(RolesTest, AThreadThatKeepsAnotherUserServesNoMore)
