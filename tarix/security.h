@@ -124,7 +124,7 @@ enum SecAcctOperation : int32_t {
 // For a switch without virtual fabrics.
 [[nodiscard]] int secAcctADPermCheck(const char* name, const uint8_t* adminDomains, int count);
 
-// For a switch with virtual fabrics. The first function reads the caller's role in each fabric from a text such as "602:602:...". In
+// With virtual fabrics. The first function reads the caller's role in each fabric from a text such as "602:602:...". In
 // the second, `permissions` says in which fabrics these roles allow the change.
 [[nodiscard]] int secAcctGetCurrUserVFMap(int32_t roles[256], const char* callerGroups);
 [[nodiscard]] int secAcctVFPermCheck(const SecAcctRecord* request, const int32_t callerRoles[256],
