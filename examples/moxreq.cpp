@@ -171,7 +171,7 @@ MOX_Result run(MOX_Session& session, long flags, const std::string& document, co
     MOX_RequestAttributes attributes{};
     // A REST front end has to say which requests the daemon runs, and who sends them.
     MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
-    const bool isForDaemon = session.flags != 0 && isAsync(session, document, isJson);
+    const bool isForDaemon = mox::isRestSession(session) && isAsync(session, document, isJson);
     if (isForDaemon)
         attributes.type = MOX_REQUEST_ASYNC;
     const auto handler = isJson ? mox_jsonHandler : mox_xmlHandler;
