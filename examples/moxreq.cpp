@@ -24,7 +24,7 @@ namespace {
 struct Options {
     long flags = -1; // -1: as each document needs it
     std::optional<tarix::Preset> preset;
-    std::optional<int> fabricId;
+    std::optional<long> fabricId;
     std::vector<std::string> files;
 };
 
@@ -40,14 +40,23 @@ Hands request documents, XML or JSON, to the library and prints the replies. Res
 Async requests go to the daemon, in the name of an administrator; MOX_ROOT has to be the folder that it named when
 it started.
 
-Exits with 0 when every document ran, 1 when one did not, 2 when the arguments are wrong. A document that ran may
-still hold errors in its reply.
+Exits with 0 when every result is 0, 1 when one is not, 2 when the arguments are wrong. The result of a plain XML
+document says only whether it ran: its reply may still hold errors.
 )";
 
 [[noreturn]] void explainUsage(int status = 2)
 {
     fprintf(status == 0 ? stdout : stderr, usage, tarix::presetNames().c_str());
     exit(status);
+}
+
+long numberFrom(const std::string& text)
+{
+    char* end = nullptr;
+    const long number = strtol(text.c_str(), &end, 0);
+    if (text.empty() || *end || number < 0)
+        explainUsage();
+    return number;
 }
 
 Options parse(int count, char** arguments)
@@ -57,10 +66,7 @@ Options parse(int count, char** arguments)
         const std::string argument = arguments[i];
         const std::string value = i + 1 < count ? arguments[i + 1] : "";
         if (argument == "--flags") {
-            char* end = nullptr;
-            options.flags = strtol(value.c_str(), &end, 0);
-            if (value.empty() || *end || options.flags < 0)
-                explainUsage();
+            options.flags = numberFrom(value);
             ++i;
         } else if (argument == "--preset") {
             options.preset = tarix::findPreset(value);
@@ -68,11 +74,11 @@ Options parse(int count, char** arguments)
                 explainUsage();
             ++i;
         } else if (argument == "--fabric") {
-            options.fabricId = atoi(value.c_str());
+            options.fabricId = numberFrom(value);
             ++i;
         } else if (argument == "--help") {
             explainUsage(0);
-        } else if (argument.starts_with("--")) {
+        } else if (argument.starts_with('-') && argument != "-") {
             explainUsage();
         } else {
             options.files.push_back(argument);
@@ -83,7 +89,7 @@ Options parse(int count, char** arguments)
     return options;
 }
 
-bool chooseFabric(int fabricId)
+bool chooseFabric(long fabricId)
 {
     for (const auto& [number, logicalSwitch] : tarix::model().switches) {
         if (logicalSwitch.fabricId == fabricId)
@@ -165,7 +171,7 @@ MOX_Result run(MOX_Session& session, long flags, const std::string& document, co
     MOX_RequestAttributes attributes{};
     // A REST front end has to say which requests the daemon runs, and who sends them.
     MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
-    const bool isForDaemon = session.flags != 0 && isAsync(session, document, isJson);
+    const bool isForDaemon = mox::isRestSession(session) && isAsync(session, document, isJson);
     if (isForDaemon)
         attributes.type = MOX_REQUEST_ASYNC;
     const auto handler = isJson ? mox_jsonHandler : mox_xmlHandler;
@@ -190,7 +196,7 @@ int main(int count, char** arguments)
     local_moxdGetAllEmObj = moxd::copyObjects;
     local_moxdGetEmChassisObject = moxd::copyChassis;
     if (options.fabricId && !chooseFabric(*options.fabricId)) {
-        fprintf(stderr, "moxreq: no logical switch has the fabric id %d\n", *options.fabricId);
+        fprintf(stderr, "moxreq: no logical switch has the fabric id %ld\n", *options.fabricId);
         return 1;
     }
     MOX_Session session{};

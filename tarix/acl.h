@@ -15,7 +15,7 @@ extern "C" {
 [[nodiscard]] int aclPolicySave(void);
 [[nodiscard]] int aclgetActiveTransaction(int32_t* id, int32_t* owner); // owner 0: it must not be aborted
 
-// The id of the transaction that it owns, 0 for none, or ACL_NO_TRANSACTION_FREE.
+// The id of the transaction that the process owns, 0 for none, or ACL_NO_TRANSACTION_FREE.
 [[nodiscard]] int acltransCheck(int process);
 
 // Unless stated otherwise, the functions below return 0 or one of these codes. Distributions (distribution.h) use them,
@@ -91,7 +91,7 @@ enum FcsOperation : int32_t { FCS_CONFIGURE_DISTRIBUTION = 3, FCS_MOVE = 21, FCS
 // counters.
 enum { SEC_COUNTERS = 8, SEC_COUNT_ILLEGAL_COMMAND = 21 };
 
-// Unchanged when the domain does not answer.
+// The counters stay unchanged when the domain does not answer.
 [[nodiscard]] int secStatsShow(int, const char* domain, int32_t counters[SEC_COUNTERS]);
 
 [[nodiscard]] int secStatsReset(const char* counter, const char* domain);

@@ -186,7 +186,7 @@ struct AgPortGroup {
 [[nodiscard]] int ag_plat_pgdel(int group, const uint8_t* nPorts, int count);
 [[nodiscard]] int aglib_pgmap(int group, const uint8_t* fPorts, int count, int edit);
 
-// Replaces the N-ports of the group, the next its F-ports.
+// These replace the N-ports and the F-ports of a group.
 [[nodiscard]] int ag_apply_nport_to_pg_config(int group, const uint8_t* nPorts, int count);
 
 [[nodiscard]] int ag_apply_fport_to_pg_config(int group, const uint8_t* fPorts, int count);

@@ -13,7 +13,7 @@ constexpr int fclagMemberLimit = 16;
 [[nodiscard]] int verify_fclag_and_fclag_mbr_exist(const char* name, const char* member, int* exists, int* isMember,
                                                    int*);
 
-// Stores the name of its channel.
+// Also stores the name of the channel that the port belongs to.
 [[nodiscard]] int verify_fclag_mbr_exist(const char* member, int* isMember, int*, char name[32]);
 
 [[nodiscard]] int fclag_member_admin_state_change(int slot, int portInSlot, int enable);

@@ -46,7 +46,7 @@ struct FdmiHbaList {
     uint8_t hba[8];
 };
 
-// NULL: the first; FDMI_NONE at the end.
+// Finds the HBA after another one, or for NULL the first. FDMI_NONE after the last.
 [[nodiscard]] int fdmix_getNextNHba(const uint8_t previous[8], int count, FdmiHbaList*);
 
 // Sends bytes to a device that has registered for end-to-end management. `responseLength` is the size of the buffer on

@@ -49,7 +49,7 @@ struct FlowEnds {
     int32_t lun;
 };
 
-// Its entries follow it.
+// The header of a section; the entries follow it.
 struct alignas(8) GeneratorSection {
     uint32_t count;
     uint32_t option;
@@ -66,7 +66,7 @@ struct MirrorSection {
     uint32_t frames, transmitted, received;
 };
 
-// Its entries follow it.
+// The header of a section; the entries follow it.
 struct alignas(8) StatisticsSection {
     enum IoKind : uint32_t { SCSI_IO = 0x40000, NVME_IO = 0x10000000 };
     enum Flag : uint32_t {
@@ -153,7 +153,7 @@ struct PortFlowMetadata {
 
 // ---- Top talkers
 
-// Its ports follow it.
+// The ports of the flow follow this record.
 struct TopTalkingFlow {
     struct Port {
         uint32_t slot, port;

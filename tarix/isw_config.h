@@ -104,7 +104,7 @@ enum IswStaleCode : int32_t {
 // Fabric 0 stands for all fabrics.
 [[nodiscard]] int isw_get_stalexds(uint16_t fabricId, IswStaleDomains** out, int* count);
 
-// Stored with ISW_OTHER_OWNER.
+// Stores the owner's domain only when the result is ISW_OTHER_OWNER.
 [[nodiscard]] int isw_del_stalexd(uint16_t fabricId, uint16_t domain, int32_t* ownerDomain);
 
 } // extern "C"

@@ -198,7 +198,7 @@ struct QuarantinedPorts {
 // be released without force. Negative on failure.
 [[nodiscard]] int getQuarantGrpBmp(uint32_t** quarantined, uint32_t** releasable, int* bits);
 
-// MD_QUARANTINE_RELEASED: done.
+// Releases ports from quarantine. MD_QUARANTINE_RELEASED means success.
 [[nodiscard]] int sddqClear(const uint32_t* ports, const uint32_t* releasable, int bits, int force);
 
 // A quarantined device in the name server.
@@ -212,7 +212,7 @@ struct AVQDeviceRecord {
     uint32_t flags;
 };
 
-// Their number, or negative on failure; the caller frees them.
+// Stores the devices, for the caller to free, and returns their number; negative on failure.
 [[nodiscard]] int nsGetAllAVQDeviceFourTuples(AVQDeviceRecord** out);
 
 } // extern "C"

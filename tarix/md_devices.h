@@ -21,7 +21,7 @@ struct AgAVQDeviceRecord {
     uint32_t userPort;
 };
 
-// Their number, or negative on failure; the caller frees them.
+// Stores the devices, for the caller to free, and returns their number; negative on failure.
 [[nodiscard]] int agGetAllAVQDevice(AgAVQDeviceRecord** out);
 
 // Stores a line "<label>: <alias> <alias>" with two more characters at its end, for the caller to free. Negative when

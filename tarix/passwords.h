@@ -51,10 +51,10 @@ char* secPwdCfgErrMsg(int code, char* text, int size);
 // The configuration key that holds the policies of single accounts, as a text.
 constexpr char SEC_PWD_USER_POLICIES_KEY[] = "passwdcfg.perusercfg";
 
-// The number of policies; the caller frees the array and the names.
+// Reads such a text and returns the number of policies. The caller frees the array and the names.
 [[nodiscard]] int secPwdCfgParamGetAll(const char* text, SecPwdCfg** out);
 
-// Leaves userName alone; negative: no such policy.
+// Reads the policy of one account, without userName. Negative when it has none.
 [[nodiscard]] int secPwdCfgParamGetSingleUser(const char* name, SecPwdCfg*);
 
 [[nodiscard]] int secUserPwdCfgDeleteAll(const SecPwdCfg*, int, int); // deletes the policy of userName, or all

@@ -45,7 +45,7 @@ struct MediaLimits {
     uint32_t flags;
 };
 
-// Data of the port at the other end of the link, read with Read Diagnostic Parameters (RDP).
+// What the neighbouring port tells about itself when asked by Read Diagnostic Parameters (RDP).
 struct PeerRecord {
     enum Flag : uint32_t { DATA_VALID = 0x9 }; // either bit will do
 

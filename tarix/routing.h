@@ -20,7 +20,7 @@ struct RouteCapabilities {
     } policies[16];
 };
 [[nodiscard]] int frteGetCapabilities(SwitchHandle, RouteCapabilities*); // negative on failure
-// The other numbers are 6 and 2. 0 or 1: done.
+// Sets the policy. The unnamed numbers are always 6 and 2. Returns 0 or 1 on success.
 [[nodiscard]] int rteSetAptPolicy(RouteCapabilities*, int policy, int, int option, char message[100], int);
 
 // Dynamic load sharing (DLS). The first three: 1 on, 0 off, negative on failure.

@@ -67,7 +67,7 @@ const char* secAcctErrMsgMap(int code, int vfMode);
 // The roles in the record are role ids. count may be NULL.
 [[nodiscard]] int secAcctGet(const char* name, SecAcctRecord** out, int* count, int vfMode);
 
-// NULL: all accounts.
+// Reads one account, or with NULL all of them.
 [[nodiscard]] int secAcctGet2(const char* name, SecAcctRecord** out, int* count, int enumerates, int vfMode);
 
 void secAcctClean(SecAcctRecord*, int count);
@@ -121,7 +121,7 @@ enum SecAcctOperation : int32_t {
 // Runs a child process, like secPasswdAuth.
 [[nodiscard]] int secAcctRuleCheck1(int operation, int, const SecAcctRecord* request, const char* caller);
 
-// Without virtual fabrics.
+// For a switch without virtual fabrics.
 [[nodiscard]] int secAcctADPermCheck(const char* name, const uint8_t* adminDomains, int count);
 
 // With virtual fabrics. The first function reads the caller's role in each fabric from a text such as "602:602:...". In

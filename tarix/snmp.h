@@ -161,7 +161,7 @@ void checkInforms_snmpv3(const AgtCfgRecord*, int* someTargetHasInforms);
 [[nodiscard]] int snmpSecLevelSet(int getLevel, int setLevel);
 [[nodiscard]] int snmpV3UserPaswdtypeSet(int encrypted);
 
-// The engine id of the manager that receives the informs of a user.
+// The SNMP engine id of a manager to which the agent sends informs.
 struct SnmpEngineIdEntry {
     uint8_t id[32] = {};
     int32_t length = 9;

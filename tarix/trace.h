@@ -25,7 +25,7 @@ char* trace_get_dump_file_name(const char* switchName, int slot); // from malloc
 [[nodiscard]] int trace_ftp_get(char* host, char* user, char* password, char* directory, char* protocol,
                                 uint32_t* port);
 
-// Protocol NULL: as it is.
+// With NULL for the protocol, the present one stays.
 [[nodiscard]] int trace_set_protocol(const char* host, const char* user, const char* password, const char* directory,
                                      const char* protocol, uint32_t port);
 

@@ -45,8 +45,8 @@ struct MethodInput {
     MOX_Instance* object = nullptr;
 };
 
-// Checks count, presence and class of the input. Class names are compared over the length of the
-// expected one; an object of another class gets an error and the method's result is success.
+// Checks that the method has an input object of this class, or of one whose name begins like it. An object of another
+// class gets an error, and the method's result is success.
 MethodInput methodInput(MOX_Session*, MOX_Operation*, std::string_view className,
                         std::string_view foreignClass = "Invalid class name");
 

@@ -51,8 +51,8 @@ void mox_FreeStringArray(MOX_Property*);
 // Frees an array or a nested list, but not the texts in it.
 void mox_freeArrayValue(MOX_Property*);
 int32_t mox_getArraySize(const MOX_Property*); // 0 for other types
-// Prints one element of an array of numbers or texts. Returns 0, or MOX_NO_RESPONSE_FILE when the stream or the
-// property is NULL.
+// Prints one element of an array of numbers or texts. Returns 0; without a stream or a property
+// MOX_NO_RESPONSE_FILE.
 uint32_t mox_printArrayElement(FILE*, const MOX_Property*, int32_t index);
 
 // Properties outside of objects. A copy has a descriptor of its own and takes the source's value over:

@@ -30,7 +30,7 @@ int32_t get_msg_count(const char* catalogue); // 0 when there is no such catalog
 
 MOX_Result mox_ClearAuditLogInstances(void);
 
-// Appends the reserved field of an audit message to the text in the buffer. The field is empty unless the flag is 0.
+// Adds the text of an audit message's reserved field to that in the buffer: nothing, unless the flag is 0.
 // Returns its length, or -1.
 int32_t get_auditm_reserved(char* buffer, int32_t size, int32_t flag);
 

@@ -70,7 +70,7 @@ struct MOX_PropertyDesc {
     MOX_Access access;
     int32_t platformMask;     // MOX_PlatformMask bits
     const char* restItemName; // of one item, for a list; else equal to restName
-    int32_t querySupported;   // 1 when the leaf may be a REST query parameter
+    int32_t querySupported;   // 1 for a leaf by which a REST query can filter
     int32_t secret;           // 1 for passwords and keys: no reply and no debugging output shows the value
 };
 

@@ -27,7 +27,7 @@ const char* getSeverityName(int32_t code); // NULL for an unknown code
 const char* getAuthProtocol(int32_t code); // "none" for an unknown code
 const char* getPrivProtocol(int32_t code); // "none" for an unknown code
 
-// Sets the engine id of the manager that receives the informs of a user. 0, or -1 with a message.
+// Sets the SNMP engine id of the manager to which informs for a user go. 0, or -1 with a message.
 int32_t moxSetSnmpEngineId(const char* text, int32_t userEntry, char message[256]);
 
 // Create puts a new host into the first free entry. Delete finds an entry by its property Index, which counts from 0.

@@ -56,7 +56,7 @@ uint32_t getPortBM(int32_t port);
 // Returns the name of the media module, or "--" for a logical port.
 std::string getPortMod(int32_t port);
 
-// Returns the logical port that carries a port in trunk-area mode.
+// Returns the WWN of the logical port of the trunk area that a port belongs to.
 std::optional<Wwn> getLgcPWWNforTAEnabledPort(int32_t port);
 
 // Returns the FC address of the port with this area id, in six hexadecimal digits, or nothing when no such port is

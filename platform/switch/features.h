@@ -44,7 +44,7 @@ bool hasFabricTag(); // whether the FC router knows the current logical switch
 enum OperationMode : int32_t { TELCO_MODEL = 1, ACCESS_GATEWAY = 2, BOARD_157 = 4 };
 int32_t getSwitchOperationMode(); // OperationMode bits; -1 when the platform did not answer
 
-bool mox_getFwdlType();         // whether a firmware download is running on this control processor
+bool mox_getFwdlType();         // whether this control processor is downloading firmware
 int32_t mox_tqGetDaemonState(); // of flow monitoring: 0 ready, -4 not ready yet, else why it is not supported
 
 } // namespace mox

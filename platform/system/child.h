@@ -1,4 +1,4 @@
-// Runs commands of the switch OS as child processes, from an argument list and never through a shell.
+// Starts commands from an argument list, never through a shell, and waits for them within a time limit.
 #pragma once
 
 #include <chrono>

@@ -37,7 +37,7 @@ Ipv6 networkOf(Ipv6 address, uint32_t prefix)
     return address;
 }
 
-// Returns 0 when the client matches the access host, else 1. A byte 0 in the access host matches any byte.
+// Compares an address with an entry of an access list, in which a byte of 0 stands for any. 0: they match.
 int32_t verify_ipv4access(const char* accessHost, const char* client)
 {
     const auto host = parse<Ipv4>(accessHost);

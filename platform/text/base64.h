@@ -9,7 +9,7 @@ namespace mox {
 
 std::string base64Encode(std::string_view bytes);
 
-// Returns the bytes, or nothing for an empty text or one whose length is not a multiple of 4.
+// Returns the bytes, or nothing unless the text has one or more whole groups of four characters.
 std::optional<std::string> base64Decode(std::string_view text);
 
 // Whether the text is valid Base64, so that decoding loses nothing: characters of the alphabet in groups of four, with

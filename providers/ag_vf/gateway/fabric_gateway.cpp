@@ -59,7 +59,7 @@ void getAddresses(Get& get)
     const auto ipv6 = withoutScheme(std::string(textOfField(get.gateway.ipv6)));
     std::vector<MapEntry> entries = {{"ipv4", ipv4}, {"ipv6", ipv6}};
     if (get.isRest()) {
-        // A REST list ends at the first entry without a value, so a missing address must not have an entry.
+        // In REST replies an entry without a value hides those behind it, so a missing address gets none.
         entries = {{"ip-address", ipv4}, {"ip-address", ipv6}};
         std::erase_if(entries, [](const MapEntry& entry) { return entry.value.empty(); });
     }

@@ -1,4 +1,4 @@
-// Zorvant_LogicalFabric: the logical E-ports of the current logical switch.
+// Zorvant_LogicalFabric: logical E-ports, the links of a logical switch over ports of the base switch.
 #include "platform/guards.h"
 #include "platform/switch/switch_records.h"
 #include "providers/ag_vf/logical/logical_switch.h"

@@ -62,7 +62,7 @@ constexpr char unknownReason[] = "Operation failed due to unknown reason.";
 uint16_t mox_ValidateAndGetFabricId(const ObjectRequest&, const MOX_PropertyDesc& key);
 uint8_t mox_ValidateAndGetDomainId(const ObjectRequest&, const MOX_PropertyDesc&);
 
-// The answer to a Get on a logical switch other than the base switch.
+// Answers a Get where only the base switch has values.
 MOX_Result showNoValues(MOX_Instance&);
 
 // Lists an object for each record that `read` returns.

@@ -1,4 +1,4 @@
-// Pauses and continues the monitoring of members of a group type.
+// Suspends rules for some members of a group type, and lets them work again.
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "platform/ports/port_lists.h"

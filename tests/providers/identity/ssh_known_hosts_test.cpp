@@ -1,4 +1,4 @@
-// The host keys of the servers that the switch's SSH client trusts.
+// The keys by which the SSH client of the switch recognises servers.
 #include <future>
 
 #include "tests/fixture.h"
