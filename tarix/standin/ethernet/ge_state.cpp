@@ -55,6 +55,12 @@ void addRoute(int port, uint16_t dp, const char* destination, int prefix, const 
     esm_iproute_add(0, &route);
 }
 
+std::string slotPortOf(int port)
+{
+    const auto& found = model().gePorts.at(port);
+    return std::to_string(found.slot) + '/' + std::to_string(found.portInSlot);
+}
+
 // Two ports with 40 Gbit/s and sixteen with 10. Ports 2 and 3 are connected to other sites; 16 and 17 form a port
 // channel to a LAN.
 const PresetShare share(Stage::Settings, [](Preset preset) {
@@ -115,6 +121,8 @@ int tarix::resetGePort(int port)
         link.disabled &= !std::exchange(link.persistentlyDisabled, false);
         if (auto* config = configOf(port))
             *config = deliveredConfig(port);
+        if (auto* channel = channelOf(slotPortOf(port))) // has members in LAN mode only
+            channel->second.members.erase(slotPortOf(port));
         return 0;
     });
 }
@@ -203,8 +211,7 @@ int esm_portcfg_set(int, const EsmPortConfig* request, int operation)
     auto* config = configOf(request->port);
     if (!config)
         return esmRefusal("No such port.");
-    const auto& port = model().gePorts.at(request->port);
-    if (operation == ESM_PORT_TO_WAN && channelOf(std::to_string(port.slot) + '/' + std::to_string(port.portInSlot)))
+    if (operation == ESM_PORT_TO_WAN && channelOf(slotPortOf(request->port)))
         return esmRefusal("The port is a member of a port channel.");
     if (operation != ESM_PORT_MODIFY) {
         config->protocol = operation == ESM_PORT_TO_LAN ? ESM_LAN_MODE : 0;

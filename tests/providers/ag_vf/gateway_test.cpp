@@ -1,6 +1,7 @@
 #include <mox/classes/fabric.h>
 
 #include "providers/ag_vf/ag_vf.h"
+#include "tarix/config_transfer.h"
 #include "tarix/standin/ag_vf/gateway.h"
 #include "tests/providers/ag_vf/ag_vf_test.h"
 
@@ -83,6 +84,10 @@ TEST_F(GatewayTest, ShowsNPorts)
         EXPECT_HOLDS(shownNPort(port), "invalid port number.");
     tarix::gateway().policies = {AG_AUTO_POLICY};
     EXPECT_LACKS(shownNPort(17), "reliable-status");
+
+    tarix::setSwitchEnabled(tarix::model().switches.at(0), false);
+    EXPECT_EQ(factory_reset(RESET_CLEAR_ALL), RESET_NEEDS_REBOOT);
+    EXPECT_HOLDS(rest(nPortId, "EnumerateInstances"), nPort(21));
 }
 
 TEST_F(GatewayTest, RemapsFPorts)

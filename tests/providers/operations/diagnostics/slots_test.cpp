@@ -1,5 +1,6 @@
 #include "platform/system/files.h"
 #include "tarix/standin/ethernet/extension.h"
+#include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/operations/diagnostics.h"
 #include "tests/providers/operations/diagnostics/documents.h"
 
@@ -96,6 +97,7 @@ TEST_F(Slots, ExtensionOperationsReachTheService)
     EXPECT_FALSE(interfaces.empty());
     EXPECT_TRUE(holds(extension("'slot': 3, 'config-default': true"), {"'status-message':'Operation succeeded"}));
     EXPECT_TRUE(interfaces.empty());
+    EXPECT_TRUE(tarix::model().part<tarix::EthernetInterfaces>().channels.at("lan-uplink").members.empty());
     EXPECT_EQ(sent(), (Texts{"esm reset lan 3/1", "esm reset intervals", "esm clear 4 slot 3"}));
 }
 
