@@ -80,7 +80,9 @@ void setLogicalIsls(SwitchSet& set)
 void getFabricName(SwitchGet& get)
 {
     FabricName record{};
-    get.value(configFabNameGet(&record) && record.length ? textOfField(record.name) : "");
+    if (configFabNameGet(&record) == 0)
+        return get.unsupported(); // an empty name, written back, would remove the stored one
+    get.value(record.length ? textOfField(record.name) : "");
 }
 
 void setFabricName(SwitchSet& set)

@@ -137,6 +137,8 @@ TEST_F(SwitchServicesTest, AFailureIsNeitherDoneNorAValue)
         tarix::fail(call, -7);
         EXPECT_TRUE(read(descriptor).starts_with("!")) << call;
     }
+    tarix::fail("configFabNameGet", 0);
+    EXPECT_EQ(read(P(FABRICNAME)), "unsupported");
 }
 
 TEST_F(SwitchServicesTest, TheStateIsTheOneThatTheRequestNames)
