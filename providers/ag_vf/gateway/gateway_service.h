@@ -14,6 +14,7 @@ namespace mox {
 
 // ---- Records and errors
 
+// The AgOperation for which the platform explains a code.
 enum class AgTexts { General = 1, OfChanges = 3 };
 
 std::string agText(int32_t code, AgTexts = AgTexts::OfChanges);
