@@ -1,4 +1,5 @@
-// Zorvant_creditRecovery. A Set applies and stores each property before it looks at the next.
+// Zorvant_creditRecovery: recovery of the links between blades. A Set applies and stores each property before it looks
+// at the next.
 #include "platform/text/words.h"
 #include "providers/chassis/chassis_only.h"
 #include "providers/chassis/classes.h"
@@ -43,7 +44,7 @@ struct RecoveryGet : PropertyGet, Recovery {
     using PropertyGet::PropertyGet;
 };
 
-// Each property of a Set builds on the values that the ones before it have left.
+// Holds the current settings, which each property of the Set reads and changes in turn.
 struct RecoverySet : PropertySet, Recovery {
     using PropertySet::PropertySet;
 

@@ -1,4 +1,4 @@
-// Zorvant_HAstatus. The call fails at the first value that cannot be read.
+// Zorvant_HAstatus: the state of the two control processors. Reading it fails at the first value that is not available.
 #include "platform/log.h"
 #include "providers/chassis/chassis_only.h"
 #include "providers/chassis/classes.h"

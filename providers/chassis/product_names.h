@@ -9,7 +9,7 @@ constexpr char brandName[] = "Zorvant";
 constexpr char companyName[] = "Zorvant Inc.";
 constexpr char formerCompanyName[] = "Zorvant Communications Systems";
 
-// The name for the control processor of the newest chassis. The inventory has that of its predecessor.
+// The control processor of the newest chassis, for which the inventory still has its predecessor's name.
 constexpr char newestProcessorModel[] = "CP-2";
 
 constexpr std::string_view extensionBladeModel = "EXT"; // the beginning of its model names

@@ -36,7 +36,7 @@ struct SettingStatus {
 };
 
 struct SettingChange : SettingStatus {
-    bool stored = false;        // false when the setting already had the value
+    bool stored = false;        // also false when the setting already had the value
     int32_t platformStatus = 0; // the platform's code when storing failed
 };
 

@@ -14,8 +14,8 @@
 
 namespace mox {
 
-// Each getter replaces the property's value. When there is no value, functions marked "reports" put the error "Could
-// not get ..." on the property, and the others leave it as it is.
+// Each getter replaces the property's value. When there is none, functions marked "reports" clear the property and put
+// the error "Could not get ..." on it. Those named "_ex" only clear it, and the others leave it as it is.
 
 void mox_get_ip_address(PropertyGet&, const AddressTable&, ipAdmInterface, AddressFormatter); // of the switch; reports
 void mox_get_ip_address_ex(PropertyGet&, const AddressTable&, const AddressOwner&, uint32_t origins);
@@ -34,8 +34,8 @@ int32_t mox_get_CpIpAddress(PropertyGet&, int32_t cp);
 enum class Ipv6Info { Addresses, States, Origins };
 void mox_get_ipv6_address_info(PropertyGet&, const AddressTable&, Ipv6Info); // of the switch; reports
 
-// Each setter returns whether the table has changed. A value that cannot be stored is reported on the property, and the
-// old addresses stay.
+// Each setter returns whether the table has changed. A value that cannot be stored is reported on the property, and
+// what it should replace stays in the table.
 
 bool mox_set_gateway(PropertySet&, AddressTable&); // of this CP, and of its peer in a chassis
 bool mox_set_ip_address_ex(PropertySet&, AddressTable&, const AddressOwner&);

@@ -12,7 +12,7 @@ namespace mox {
 bool is_base_switch_on()
 {
     const int answer = VF_ENABLED() ? ls_get_attribute(getMySwitch(), "BSW", nullptr) : 1;
-    if (answer < 0) // any other answer would hide the router's settings or allow changes
+    if (answer < 0) // "no" would hide the router's settings, and "yes" would allow changes
         fail(MOX_FAILED, "Failed to find out whether this is the base switch");
     return answer != 0;
 }

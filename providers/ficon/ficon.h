@@ -22,8 +22,8 @@ inline mox_obj_err_t fmsModeIsOff()
 
 std::string mox_ficon_get_error_str(int32_t code);
 
-// These report the library's error on the property, or without one on the operation. Code 0 reports nothing. For
-// FICU_BUSY, the text says for how long the control device has been busy.
+// These report the library's error on the given property, or on the operation if none is given. Code 0 reports nothing.
+// For FICU_BUSY, the text says for how long the control device has been busy.
 void mox_ficon_mapError(const ObjectRequest&, int32_t code, const MOX_PropertyDesc* = nullptr);
 // For the older classes, which also report the error on the object.
 void mox_cupAddError(const ObjectRequest&, int32_t code, const MOX_PropertyDesc* = nullptr,

@@ -59,7 +59,7 @@ void getAddresses(Get& get)
     const auto ipv6 = withoutScheme(std::string(textOfField(get.gateway.ipv6)));
     std::vector<MapEntry> entries = {{"ipv4", ipv4}, {"ipv6", ipv6}};
     if (get.isRest()) {
-        // In REST replies an entry without a value hides those behind it, so a missing address gets none.
+        // In a REST reply, an entry without a value would hide the entries after it.
         entries = {{"ip-address", ipv4}, {"ip-address", ipv6}};
         std::erase_if(entries, [](const MapEntry& entry) { return entry.value.empty(); });
     }
@@ -82,8 +82,8 @@ void getNPortAddresses(Get& get)
     get.texts(texts);
 }
 
-// Lists the devices behind an N-port. Their port ids follow the N-port's own in its area, and they are logged in at the
-// same port of the fabric.
+// Lists the devices behind an N-port. They are logged in at the same port of the fabric as the N-port itself, and their
+// port ids are the next ones in its area.
 void listDevicesBehind(const Get& get, uint32_t nPort, std::vector<std::string>& texts)
 {
     NsEntry own{};

@@ -14,6 +14,7 @@ namespace mox {
 
 // ---- Records and errors
 
+// The AgOperation for which the platform explains a code.
 enum class AgTexts { General = 1, OfChanges = 3 };
 
 std::string agText(int32_t code, AgTexts = AgTexts::OfChanges);
@@ -102,7 +103,7 @@ MOX_Result mox_ag_get_portstr_from_vmap_arr(const MOX_Property&, const char* map
 MOX_Result mox_ag_get_ports_from_vmap_arr(const MOX_Property&, const char* mapId, AgPorts&);
 MOX_Result portsFromNumbers(const MOX_Property& uint32Array, AgPorts&);
 
-// These convert the entries too, but refuse the request when that fails.
+// These read the ports from a list of entries, and refuse the request when an entry is not valid.
 std::string portTextIn(const ObjectRequest&, const MOX_Property&, const char* mapId);
 AgPorts portsIn(const ObjectRequest&, const MOX_Property&, const char* mapId);
 

@@ -11,7 +11,8 @@ constexpr char noPreferredFPorts[] = "could not get prefnport information";
 // The port that the REST key names. Refuses the request when there is none.
 int32_t nPortIn(const ObjectRequest&);
 
-// These refuse the request when the port is not an N-port, or when its record cannot be read.
+// These refuse the request when the port is not an N-port, or when its record cannot be read. `codeWithout` is the
+// code of the error for a missing record.
 void requireNPort(const ObjectRequest&, int32_t port);
 Allocated<AgNPortInfo> nPortInfo(const ObjectRequest&, int32_t port, int32_t codeWithout = MOX_FAILED);
 

@@ -275,8 +275,8 @@ bool namesFPorts(const MOX_Instance& instance)
                                [&](const auto& property) { return std::ranges::count(lists, property->id->index); });
 }
 
-// Removes the F-ports of an N-port, except the preferred ones. The configured ones also stay while there are preferred
-// ones.
+// Removes the static F-ports of an N-port, and its configured ones if it has no preferred F-ports. Preferred F-ports
+// always stay.
 void clearMappings(const Change& removal)
 {
     const auto require = [&](int code) {

@@ -62,7 +62,7 @@ int32_t numberOf(const ObjectRequest& request, int32_t fabricId, const char* unk
     return logicalSwitch;
 }
 
-// In the old form of a number, all bits set mean that it is not given.
+// Reads a setting that has an old and a new property. UINT32_MAX in the old one means that it is not given.
 VersionPair numberPair(const MOX_Instance& instance, const MOX_PropertyDesc& older, const MOX_PropertyDesc& newer)
 {
     auto pair = versionPair(instance, older, newer);

@@ -38,7 +38,7 @@ std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind, const MOX_Property& 
 // Whether the requested ports are the current ones, except for ports that are not present.
 bool mox_lsNoEffectiveMemberChange(const MOX_LsPortSet& current, const MOX_LsPortSet& requested);
 
-// These make the operation's error from a failure of the manager, with the given text or with the manager's own.
+// Errors of the operation for the codes of the logical switch manager, with the given text or with the manager's own.
 mox_obj_err_t managerError(int32_t code);
 void mox_AddVyxError(const ObjectRequest&, std::string_view text, int32_t code);
 [[noreturn]] void refuseWithVyxError(const ObjectRequest&, std::string_view text, int32_t code);

@@ -21,7 +21,7 @@ namespace {
 struct BladeSet : PropertySet {
     using PropertySet::PropertySet;
 
-    // The result of the last property that changed something on the platform.
+    // These record whether the last change on the platform succeeded.
     void done() { lastFailed = false; }
     void failed(const mox_obj_err_t& error)
     {

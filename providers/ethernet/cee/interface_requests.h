@@ -9,7 +9,7 @@
 
 namespace mox::inline cee {
 
-// An error record with the code of a service. Its part for this library is all zeros.
+// An error record with the code of a service. Its half for this library's own errors is all zeros.
 mox_obj_err_t serviceError(int32_t code, std::string_view text, int32_t area);
 
 // ---- LLDP

@@ -20,8 +20,8 @@ int32_t firstPort(int32_t slot, int32_t kind)
     return esm_get_min_port(slot, -1, -1, kind);
 }
 
-// The number of the first LAN port, or of the last GE port in a slot without LAN ports. LAN ports have higher numbers
-// than GE ports.
+// The last port of a slot that clients can name: its first LAN port, or its last GE port if it has no LAN ports. LAN
+// ports have higher numbers than GE ports.
 int32_t lastNamedPort(int32_t slot)
 {
     const int32_t lan = firstPort(slot, ESM_LAN_PORT);

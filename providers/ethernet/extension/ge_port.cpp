@@ -153,7 +153,8 @@ void getMemberTimeout(GePortGet& get)
         get.unsupported();
 }
 
-// Returns no settings after it has reported a failure or marked the property as unsupported.
+// The settings in the Ethernet configuration service. Without them, the property gets an error or is marked as
+// unsupported.
 const GeInterface* interfaceOf(GePortGet& get)
 {
     if (!get.interface)
@@ -214,7 +215,7 @@ void getCapabilities(GePortGet& get)
         get.texts(std::array<std::string, 1>{config->protocol & ESM_ANY_LAN_MODE ? "LAN" : "FCIP"});
 }
 
-// Returns no settings after it has reported a failure or marked the property as unsupported.
+// The settings in the extension manager. Without them, an error is reported or the property is marked as unsupported.
 std::optional<EsmPortConfig> configOf(GePortGet& get)
 {
     if (esm_get_port_type(get.port.index) != ESM_GE_PORT) {

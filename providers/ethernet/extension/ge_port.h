@@ -26,7 +26,8 @@ constexpr GePortSpeed gePortSpeeds[] = {
     {"100-ge", 100 * gigabit, GE_SPEED_100G, ESM_SPEED_100G},
 };
 
-// The port that the object names. Without one the request is refused, with the opcode of a Get whatever the operation.
+// The port that the object names. Refuses the request when there is none; the error has the opcode of a Get in every
+// operation.
 GigePort getSlotPort(MOX_Session*, MOX_Instance&);
 
 } // namespace mox

@@ -64,8 +64,8 @@ int turnPort(const GePortSet& set, bool on)
               : fgePortDoDisable(switchHandle(), set.port.index, byAdministrator, 0);
 }
 
-// The requested value of a setting that has an old and newer properties. When the request has both, only the old one
-// gives a value, so that the change is made once.
+// The requested value of a setting that has an old property and newer ones. When the request has the old one too, the
+// newer ones give no value, so that the change is made only once.
 std::optional<bool> agreedValue(GePortSet& set, const MOX_PropertyDesc& base, const char* attribute)
 {
     if (mox_get_deprecated_skip_once(set.pairs, base, set.descriptor().index))

@@ -14,7 +14,7 @@ namespace mox {
 namespace {
 
 constexpr uint16_t usualMtu = 1500;
-constexpr int64_t specialMtu = 1; // this MTU in requests and replies
+constexpr int64_t specialMtu = 1; // stands for the extension manager's special MTU setting in requests and replies
 
 const IpKeys keys{{ZORVANT_SWITCHPORTIPINTERFACE_SLOTPORT_ID, ZORVANT_SWITCHPORTIPINTERFACE_SLOTNUMBER_ID,
                    ZORVANT_SWITCHPORTIPINTERFACE_GIGEPORTNUMBER_ID},

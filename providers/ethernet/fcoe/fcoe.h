@@ -80,7 +80,7 @@ std::string fcoeKey(const ObjectRequest&, const MOX_PropertyDesc&, int32_t opcod
 std::optional<std::string> interfaceInIndex(const ObjectRequest&, const MOX_PropertyDesc&,
                                             std::initializer_list<std::string_view> ids);
 
-// An error record with an additional number in its part for this library.
+// An error record of this library, with the number as its `index`.
 mox_obj_err_t numberedError(int32_t number, int32_t code, std::string_view text);
 
 // ---- Provisioning interfaces and port channels

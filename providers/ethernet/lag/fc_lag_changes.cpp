@@ -105,7 +105,6 @@ constexpr PropertyRule<PropertyGet, LagRequest> rules[] = {
 };
 
 // The FC LAG that a port belongs to, if any. When the check fails, the port counts as free, and the daemon decides.
-
 std::optional<std::string> lagOf(const std::string& member)
 {
     int isMember = 0, unused = 0;

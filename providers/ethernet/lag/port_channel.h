@@ -31,7 +31,6 @@ ChannelRecord queryChannel(const ObjectRequest&, const std::string& name);
 
 // Refuses port channels of other logical switches, as if they did not exist. A port channel belongs to the logical
 // switch of its members.
-
 void requireOwnChannel(const ObjectRequest&, const std::string& name);
 
 mox_obj_err_t channelError(std::string_view text);
@@ -47,7 +46,7 @@ MOX_Result leaveValuesOut(MOX_Instance&);
 using ChannelFill = MOX_Result (*)(MOX_Session*, MOX_Instance&, const ChannelRecord&);
 MOX_Result enumerateChannels(MOX_Session*, const MOX_ClassId*, MOX_InstanceList* out, ChannelFill);
 
-// What plain replies show as the priority, and as the members to add and to remove, which are none.
+// What plain replies show as the priority, and in the two properties that add and remove members.
 uint16_t shownPriority(const ChannelRecord&);
 constexpr char noPorts[] = "0";
 

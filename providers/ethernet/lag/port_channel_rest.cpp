@@ -42,7 +42,7 @@ struct ChannelRequest : PropertySet {
     bool exists = false;
     bool hasType = false;
 
-    // Entries that are not ports leave an unused element.
+    // The listed members. An entry that is not a port leaves an unused element.
     LacpMember members[channelMemberLimit]{};
     int memberCount = 0;
     std::optional<MemberKind> firstMember;

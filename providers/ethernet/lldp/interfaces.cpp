@@ -181,9 +181,10 @@ Row firstRow(const ObjectRequest& request, const Subject& subject, const Etherne
     return rows->front();
 }
 
-// ---- Objects. The first two properties of all four classes are keys; the neighbours have the same ones as the
-// counters
+// ---- Objects
 
+// The first two properties of all four classes are keys. The two classes for one kind of interface have
+// the same ones.
 enum : size_t { FIRST_KEY, SECOND_KEY, FIRST_VALUE };
 
 void fillValue(MOX_Property& property, const Row& row)

@@ -219,7 +219,7 @@ uint32_t LldpSet::takeTlvs(const std::function<bool(const char* tlv)>& alreadyIs
     const auto list = [&](uint32_t tlvs) { disables ? change.disableTlvs(tlvs) : change.enableTlvs(tlvs); };
     const auto entries = listedEntries(*property);
     refuseIf(entries.empty(), LldpFault::NoTlv);
-    list(0); // marks the change as one of TLVs, which the checks below need
+    list(0); // the checks below need to know that the request changes TLVs
     uint32_t tlvs = 0;
     for (const auto& entry : entries) {
         const std::string name(textOfEntry(entry));

@@ -92,16 +92,17 @@ public:
     LldpChange() = default;                   // changes the global settings
     explicit LldpChange(std::string profile); // changes this profile
 
-    // For profiles. A value of 0 restores the default.
+    // Only for profiles.
     LldpChange& create();
     LldpChange& remove();
 
+    // For both. In a profile, an interval or a multiplier of 0 restores the default.
     LldpChange& txInterval(uint32_t);
     LldpChange& multiplier(uint32_t);
     LldpChange& enableTlvs(uint32_t tlvs);
     LldpChange& disableTlvs(uint32_t tlvs);
 
-    // For the global settings.
+    // Only for the global settings.
     LldpChange& enable(bool);
     LldpChange& mode(uint32_t);
     LldpChange& description(std::string_view);

@@ -86,7 +86,7 @@ public:
         if (!file) {
             if (descriptor >= 0)
                 close(descriptor);
-            removeFile(path); // the switch makes a new one for each question
+            removeFile(path); // the platform writes a new one for each request
             throw FdmiFailure{FDMI_CANNOT_OPEN, "Failed to open file"};
         }
     }

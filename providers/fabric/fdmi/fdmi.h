@@ -1,5 +1,6 @@
-// Shared code of the two classes that show what host bus adapters have registered (FDMI). Each class says how its
-// blocks begin, and has a table that maps attributes to properties.
+// Shared code of the two classes that show what host bus adapters have registered (FDMI). The platform writes it to a
+// file, with a block of attributes for each adapter or port. Each class says how its blocks begin, and has a table that
+// maps attributes to properties.
 #pragma once
 
 #include <variant>

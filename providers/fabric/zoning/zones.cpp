@@ -110,7 +110,7 @@ std::string readMembers(ZoningListRequest& request, bool isPeer)
         return *text;
     if (request.opcode == MOX_OP_DELETE)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid zone members in the zone object");
-    if (isPeer && request.opcode == MOX_OP_SET) // reported with the code -1
+    if (isPeer && request.opcode == MOX_OP_SET)
         request.refuse(
             platformError(-1, std::string(zones.memberInvalid) + " - " + request.name, MOX_ERROR, MOX_AREA_ZONE));
     refuseZone(request, zones.memberInvalid);

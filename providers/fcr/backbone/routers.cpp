@@ -15,8 +15,8 @@ namespace {
 
 constexpr char routersNotRead[] = "Error retrieving routers information";
 
-// A router, with what the fabric knows about its switch. A part that the fabric cannot tell has no value. After the
-// switch has left the fabric, all parts are empty.
+// A router, with what the fabric knows about its switch. A field that cannot be read has no value. For a switch that
+// has left the fabric, the addresses and the name are empty.
 struct Router : IswRouter {
     std::optional<Wwn> wwn{};
     std::optional<SwitchAddresses> addresses = SwitchAddresses{};

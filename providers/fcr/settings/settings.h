@@ -35,7 +35,8 @@ struct Tags {
 
     size_t size() const { return enforce.size() + speed.size(); }
 };
-enum class TagSlots { Counted, All }; // changes read every entry of the list, not only the counted ones
+// Which entries of the router's list are read: as many as its count says, or all.
+enum class TagSlots { Counted, All };
 Tags readTags(TagSlots = TagSlots::All);
 
 // These replace the current tags by those of the property. On an error the current tags stay, and the request is

@@ -47,8 +47,8 @@ int32_t checkHome(const FabricIds& fabrics, int32_t home)
     return secAcctADListCheck(fabrics.data(), static_cast<int>(fabrics.size()), home);
 }
 
-// Without a given home fabric, an account's home is the lowest that its lists imply. Lowers `home` to that of this
-// list; returns 0, or the account library's code.
+// Lowers `home` to the home fabric that the list implies. Called for each list of an account, this finds the home of an
+// account for which none is given. Returns 0, or the account library's code.
 int32_t implyHome(const FabricIds& fabrics, int32_t& home)
 {
     int32_t implied = unchanged;

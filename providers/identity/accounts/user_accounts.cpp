@@ -1,5 +1,4 @@
-// Zorvant_UserConfig.
-
+// Zorvant_UserConfig: the local accounts.
 #include "core/kit/enumeration.h"
 #include "platform/text/text_stream.h"
 #include "platform/text/values.h"

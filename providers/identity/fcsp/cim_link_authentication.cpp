@@ -1,5 +1,5 @@
-// Zorvant_AUTHPolicy. A value that begins with a known word, in any letter case, counts as that word. A Set ends at the
-// first refusal, and what was changed before it stays.
+// Zorvant_AUTHPolicy: the authentication of links, for clients that do not use REST. A value that begins with a known
+// word, in any letter case, counts as that word. A Set ends at the first refusal, and what was changed before it stays.
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "platform/big_endian.h"

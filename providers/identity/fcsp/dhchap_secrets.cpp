@@ -1,4 +1,4 @@
-// Zorvant_SecAuthSecret.
+// Zorvant_SecAuthSecret: the DH-CHAP secrets that the switch shares with its peers.
 #include "core/kit/enumeration.h"
 #include "core/objects/secrets.h"
 #include "platform/allocated.h"

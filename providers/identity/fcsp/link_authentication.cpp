@@ -1,5 +1,4 @@
-// Zorvant_AuthUtil.
-
+// Zorvant_AuthUtil: how links to switches and devices are authenticated.
 #include <sys/stat.h>
 
 #include "core/kit/enumeration.h"

@@ -5,7 +5,7 @@
 
 namespace mox {
 
-// Any other answer is the code of a failure.
+// Whether the answer is a policy. If not, it is an error code.
 constexpr bool isAuthPolicy(int answer)
 {
     return answer >= 0 && answer < AUTH_POLICIES;

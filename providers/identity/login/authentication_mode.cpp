@@ -1,4 +1,4 @@
-// Zorvant_ServerOrder.
+// Zorvant_ServerOrder: who checks logins, the switch or servers.
 #include "core/kit/enumeration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"

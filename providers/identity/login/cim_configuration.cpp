@@ -1,4 +1,4 @@
-// Zorvant_RadiusConfig, Zorvant_TacacsConfig and Zorvant_AdirConfig.
+// Zorvant_RadiusConfig, Zorvant_TacacsConfig and Zorvant_AdirConfig: how logins use RADIUS, TACACS+ and LDAP servers.
 //
 // A Set takes its steps in a fixed order and goes on after a step that fails. Unknown words are refused before the
 // first step, since a wrong guess at their meaning may lock users out.
@@ -262,8 +262,8 @@ int mapRoleAsEffectiveUser(const std::string& ldapRole, const std::string& switc
     return code;
 }
 
-// A switch role with a ";" in it removes the mapping. Reads show roles by fabric with a ";" too, so a mapping that is
-// written back as it is stays.
+// A switch role with a ";" in it removes the mapping, unless it is the stored one: a Get shows roles by fabric with a
+// ";" too, and writing them back must change nothing.
 std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const std::string& switchRole)
 {
     if (const auto fault = validldapRole(ldapRole))

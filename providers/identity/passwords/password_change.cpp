@@ -1,4 +1,5 @@
-// Zorvant_passwd. The passwords stay in their properties until they become the input of the password program.
+// Zorvant_passwd: changes an account's password. The passwords stay in their properties until they become the input of
+// the password program.
 #include <ctime>
 
 #include "core/objects/secrets.h"

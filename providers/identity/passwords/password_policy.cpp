@@ -1,4 +1,4 @@
-// Zorvant_PasswdCfg.
+// Zorvant_PasswdCfg: the password policy of the whole switch.
 #include "core/kit/enumeration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"

@@ -1,4 +1,4 @@
-// Zorvant_UserPasswdCfg.
+// Zorvant_UserPasswdCfg: the ageing of single accounts' passwords.
 #include <map>
 
 #include "core/kit/enumeration.h"

@@ -1,4 +1,4 @@
-// Zorvant_LdapCfg.
+// Zorvant_LdapCfg: the map from LDAP groups to roles.
 #include <memory>
 
 #include "core/kit/enumeration.h"
@@ -218,7 +218,7 @@ std::string changedSwitchRole(const ObjectRequest& request, const MOX_Property& 
                   "Invalid input - switchrole");
 }
 
-// `summary` lists what is changed, for the event.
+// The requested attributes. Adds their names to `summary`, the text of the event.
 Attributes attributesOfSet(const ObjectRequest& request, std::string& summary)
 {
     Attributes attributes;

@@ -1,4 +1,4 @@
-// Zorvant_rbacClassConfig.
+// Zorvant_rbacClassConfig: the commands that each RBAC class groups.
 #include <cstring>
 
 #include "core/kit/enumeration.h"

@@ -1,4 +1,4 @@
-// Zorvant_RoleConfig.
+// Zorvant_RoleConfig: the roles of the system and of its administrators.
 #include "providers/identity/roles/roles.h"
 
 #include "core/kit/enumeration.h"

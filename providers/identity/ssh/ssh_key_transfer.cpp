@@ -1,4 +1,4 @@
-// Zorvant_sshutil_pub_key_action.
+// Zorvant_sshutil_pub_key_action: fetches public keys from a server or sends them there.
 #include "core/objects/secrets.h"
 #include "platform/system/paths.h"
 #include "platform/system/transfer_tools.h"

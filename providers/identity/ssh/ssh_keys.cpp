@@ -1,5 +1,4 @@
-// Zorvant_sshutilKey.
-
+// Zorvant_sshutilKey: the switch's own key pairs.
 #include "core/kit/enumeration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"

@@ -1,4 +1,4 @@
-// Zorvant_sshutil_knownhost.
+// Zorvant_sshutil_knownhost: the keys by which the switch's SSH client recognises servers.
 #include <cctype>
 
 #include "core/kit/enumeration.h"

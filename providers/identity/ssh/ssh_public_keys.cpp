@@ -1,5 +1,4 @@
-// Zorvant_sshutil_public_key.
-
+// Zorvant_sshutil_public_key: the public keys with which accounts log in.
 #include "core/kit/enumeration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/text_stream.h"

@@ -1,4 +1,4 @@
-// Zorvant_sshutil.
+// Zorvant_sshutil: the settings of the switch's SSH service.
 #include <cstdio>
 
 #include "core/kit/enumeration.h"
@@ -86,7 +86,7 @@ MOX_Result mox::mox_EnumerateSshutil(MOX_Session* session, const MOX_ClassId* id
     return list.finish(IfNone::NoEntries);
 }
 
-// A request changes one setting. If it has both, only the user counts.
+// A request changes one setting. If it has both, the allowed user is changed and the rekey interval ignored.
 MOX_Result mox::mox_SetSecSshUtilInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
