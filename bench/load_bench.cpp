@@ -116,7 +116,7 @@ std::string nameOf(LargeSwitch& theSwitch)
     return text;
 }
 
-// Asks for the ports of the switch this many times.
+// A request with this many switch objects, each of which asks this many times for its ports.
 std::string associatedPorts(const std::string& opcode, int switches, int associations)
 {
     return xmlObjects(opcode, "Zorvant_Switch", switches,
@@ -181,7 +181,7 @@ void readEveryClass(benchmark::State& state)
                 for (char* text : {attributes.responseUrl, attributes.className, attributes.opname})
                     free(text);
                 take(reply, length);
-                if (result.code == MOX_NO_RESOURCES && *result.text) // without one, only REST clients list the class
+                if (result.code == MOX_NO_RESOURCES && *result.text) // without a text: only REST clients list the class
                     state.SkipWithError((std::string(entry.classId->name) + ": " + result.text).c_str());
             }
         }

@@ -165,7 +165,7 @@ bool abortOnPlatform(const MOX_AsyncRecord& record)
     if (active.id <= 0 || active.id != record.activeTxnId)
         return true;
     char text[1024];
-    int32_t id = record.txnType == MOX_AD_TXN ? 0 : active.id; // as each type wants it for other processes' ones
+    int32_t id = record.txnType == MOX_AD_TXN ? 0 : active.id; // so that it ends any process's transaction
     return mox_stopTxn(record.txnType, &id, text, sizeof text) == 0;
 }
 
@@ -315,8 +315,8 @@ void Requests::forgetFiles(const MOX_AsyncRecord& record)
     replyBytes.erase(record.id);
 }
 
-// Whether the store has room for another request of this sender. Removes requests without a reply that is still to be
-// fetched, if necessary.
+// Whether the store has room for another request of this sender. If necessary, removes requests whose reply was fetched
+// and requests that have failed.
 bool Requests::makeRoomFor(const MOX_AsyncRecord& sender, Counted counted)
 {
     size_t own = 0;

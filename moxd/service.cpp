@@ -25,9 +25,9 @@ using mox::SharedSegment;
 using mox::swapOrder;
 
 constexpr int32_t asyncRecordMessage = 13;
-constexpr size_t mostDocuments = 32; // run at once; there are more threads, so other messages are still answered
-constexpr size_t administratorsPlaces = 8;
-constexpr size_t sendersPlaces = 16; // most for one sender
+constexpr size_t mostDocuments = 32;       // run at once; there are more threads, so other messages are still answered
+constexpr size_t administratorsPlaces = 8; // of these, the ones that are kept for administrators
+constexpr size_t sendersPlaces = 16;       // the most that one sender gets
 constexpr time_t longestWait = 120;
 
 template <typename Record>
@@ -139,7 +139,7 @@ try {
     MOX_AsyncRecord question;
     mox_readAsyncRecord(&question, static_cast<const char*>(record), length);
     std::unique_ptr<char, decltype(&free)> bytes(static_cast<char*>(malloc(sizeof question)), free);
-    if (!bytes) // nothing is begun whose answer would be lost
+    if (!bytes) // without memory for the reply, the command must not be carried out
         return -1;
     const MOX_AsyncRecord answer = ownRequests->answer(question, true);
     mox_writeAsyncRecord(&answer, bytes.get());
@@ -184,7 +184,7 @@ std::optional<std::string> Service::answerRecord(const std::string& data)
     mox_readAsyncRecord(&question, data.data(), static_cast<int32_t>(data.size()));
     if (question.command == MOX_GET_TXN_OF_PROCESS)
         return bytesOf(swapOrder(requests.transactionOf(question)));
-    std::string reply(sizeof question, '\0'); // first, so that nothing is begun whose answer would be lost
+    std::string reply(sizeof question, '\0'); // allocated before the command is carried out
     const MOX_AsyncRecord answer = requests.answer(question, false);
     mox_writeAsyncRecord(&answer, reply.data());
     return reply;

@@ -35,7 +35,7 @@ public:
     // Removes older files that killed processes have left: incomplete ones, and documents that were never handed over.
     void forgetStrays(time_t before, const std::function<bool(int32_t id)>& hasReply) const;
 
-    size_t sizeOfReply(int32_t id, int32_t sequence) const; // sequence 0: of an async request; else with its record
+    size_t sizeOfReply(int32_t id, int32_t sequence) const; // sequence 0: of an async request; else of a step
 
 private:
     int64_t lastTask = 0;

@@ -19,8 +19,8 @@
 // To call a method, a caller needs the right to the class of the same file.
 // A property with the attribute .secret = 1 is a password or a key: replies never show its value.
 // A class with the attribute .inTable = 0 is exported but has no row in the class table.
-// Without one of its arguments an exported function fails, with the text .missingArgument if it has one. One with the
-// attribute .checksArguments = 1 sees to that itself.
+// An exported function refuses a call without one of its arguments, with the text .missingArgument if the row has one.
+// With the attribute .checksArguments = 1 the provider does that itself.
 
 #include <algorithm>
 #include <filesystem>

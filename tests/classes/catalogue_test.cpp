@@ -33,7 +33,7 @@ TEST_F(Catalogue, HoldsEveryClassAndMethodOnce)
     EXPECT_EQ(methodNames.size(), extrinsicMethods.size());
 }
 
-// A class whose name is misspelt here would get the usual rights.
+// Rights that name a class wrongly have no effect: the class keeps its usual rights.
 TEST_F(Catalogue, RightsNameClassesAsTheTableDoes)
 {
     const auto& accounts = tarix::model().part<tarix::Accounts>();
@@ -92,7 +92,7 @@ void expectRefusals(const std::string& name, MOX_Result (*function)(Arguments...
     }
 }
 
-// Programs call them by name, without the checks of a request.
+// A program may call these functions directly. Nothing has checked their arguments then.
 TEST_F(Catalogue, ExportedFunctionsRefuseMissingArguments)
 {
     MOX_InstanceList list = nullptr;

@@ -285,7 +285,7 @@ TEST_F(EncodeReplyTest, RestReplyLeavesOutWhatIsNotThere)
               "    <sample-uint32>1</sample-uint32>\n  </sample-list>\n</Response>\n");
     EXPECT_NE(reply(MOX_PLAIN_XML, {object.get()}).text.find("SampleInt32"), std::string::npos);
 
-    // Plain classes have no leaves at all.
+    // A class that is not for REST has no leaves.
     const auto memtest = newObject(&session, wwn, ZORVANT_MEMTEST_ID);
     set(&session, *memtest, ZORVANT_MEMTEST_UINT16_ID, 7);
     EXPECT_EQ(between(reply(MOX_REST_XML, {memtest.get()}).text, "<Response>\n", "\n</Response>"),

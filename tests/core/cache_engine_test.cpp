@@ -147,7 +147,7 @@ TEST_F(CacheEngineTest, ProvidersChooseHowOftenAndHowMuch)
     slow.updateFreq = 3;
     slow.generationCount = 2;
     add(slow);
-    auto odd = provider("odd"); // both values are treated as 1
+    auto odd = provider("odd"); // its 0 and -1 are treated as 1
     odd.updateFreq = 0;
     odd.generationCount = -1;
     add(odd);
@@ -172,7 +172,7 @@ TEST_F(CacheEngineTest, DataThatNobodyReadsAreDropped)
     run();
     EXPECT_EQ(files(), 0u);
 
-    // The data return when they are read and have changed.
+    // Dropped data are cached again when somebody has asked for them and they have changed.
     EXPECT_EQ(cached("idle"), "");
     run();
     EXPECT_EQ(cached("idle"), "");

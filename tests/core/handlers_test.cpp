@@ -153,7 +153,7 @@ TEST_F(HandlersTest, SendSomeDocumentsToTheDaemon)
     daemon.reply.clear();
     EXPECT_RESULT(ask(multi), MOX_NOT_FOUND, "return struct size mismatch");
 
-    // The daemon runs these documents itself, and requests for another switch are sent there directly.
+    // The daemon's own sessions run such a document directly. A request for another switch is sent to that switch.
     daemon.document.clear();
     copyText(session.appName, "MOXD-1");
     EXPECT_RESULT(ask(multi), MOX_SUCCESS, "");

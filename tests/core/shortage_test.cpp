@@ -47,7 +47,7 @@ void operator delete(void* block, size_t) noexcept
     free(block);
 }
 
-// The C library's fails when it gets no memory for the stream.
+// Replaces the C library's function, which fails when it gets no memory for the stream.
 extern "C" FILE* fdopen(int descriptor, const char* mode) noexcept
 {
     static const auto real = reinterpret_cast<decltype(&fdopen)>(dlsym(RTLD_NEXT, "fdopen"));
@@ -84,7 +84,7 @@ TEST_F(Shortage, AStreamedReplyWaitsForMemory)
     free(reply);
 }
 
-// The leak check at the program's end would find the row.
+// If a row were lost, the leak check at the end of the program would report it.
 TEST_F(Shortage, LosesNoRow)
 {
     int refused = 0;

@@ -56,7 +56,7 @@ TEST(SwitchVersion, ChangesAreAskedForAnew)
         int32_t status;
         bool isAsked;
     } blades[] = {
-        {{0, 16, 3, 0}, 0, false},  // does not change a version
+        {{0, 16, 3, 0}, 0, false},  // reason 0: its firmware has not changed
         {{0, 16, 4, 39}, 0, false}, // a blade without firmware of its own
         {{0, 16, 99, 39}, -1, false},
         {{0, 16, 3, 39}, 0, true},

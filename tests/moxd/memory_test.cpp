@@ -137,7 +137,7 @@ TEST_F(MemoryTest, AStreamedReplyIsWholeOrRefused)
     EXPECT_GT(allocation, 10);
 }
 
-// Without its id nobody could end it, and it would keep others from opening one.
+// Nobody could end a transaction without its id, and it would keep others from opening one.
 TEST_F(MemoryTest, NoTransactionStaysOpenWhoseIdNobodyKnows)
 {
     const auto isOpen = [] {

@@ -347,7 +347,7 @@ TEST_F(RequestsTest, TheReadsOfATransactionDoNotOverfillTheStore)
     for (int i = 0; i < 200; ++i)
         document += R"(<Class name="Zorvant_MetaInfo" majorVersion="1" minorVersion="3" propertyCount="0"/>)";
     document += "</Request>";
-    for (const int32_t opcode : {MOX_OP_GET, MOX_OP_GET, MOX_OP_SET}) { // the daemon reads only the record's
+    for (const int32_t opcode : {MOX_OP_GET, MOX_OP_GET, MOX_OP_SET}) { // this counts, not the opcode of the document
         record.opcode = opcode;
         ASSERT_EQ(mox_save(77, document.data(), static_cast<int32_t>(document.size())), 0);
         ASSERT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);

@@ -107,7 +107,7 @@ TEST(Child, DoesNotWaitForProcessesThatItLeavesBehind)
     kill(std::stoi(result.output), SIGKILL);
 }
 
-// Children that end while another command runs must be reaped too. The system reaps children only outside of sections.
+// The system reaps no children while a ChildSection exists. Those that end meanwhile must be reaped afterwards.
 TEST(Child, NobodyWaitsForAndNoneStaysBehind)
 {
     tarix::reset();
@@ -116,10 +116,10 @@ TEST(Child, NobodyWaitsForAndNoneStaysBehind)
         const ChildSection otherCommand;
         EXPECT_TRUE(startLater(0ms, {"/tarix/sbin/report"}));
         EXPECT_EQ(startAndAwait({"/tarix/sbin/report"}, "ready"), Awaited::Said);
-        std::this_thread::sleep_for(200ms); // both commands end before the section does
+        std::this_thread::sleep_for(200ms); // both commands end while the section exists
     }
     pid_t left;
-    while ((left = waitpid(-1, nullptr, WNOHANG)) == 0) // a busy machine is still at it
+    while ((left = waitpid(-1, nullptr, WNOHANG)) == 0) // on a busy machine they may still run
         std::this_thread::sleep_for(1ms);
     EXPECT_EQ(left, -1);
     EXPECT_EQ(errno, ECHILD);

@@ -134,7 +134,7 @@ TEST_F(ChassisHelpersTest, SlotsThatHoldABlade)
     tarix::fail("sysCfgGetNumOfSlots", -1);
     EXPECT_EQ(mox_switch_check_valid_slot(1), -1);
     tarix::fail("sysModInit_v1", -1);
-    EXPECT_EQ(mox_switch_check_valid_slot(12), 0); // whoever reads the slot finds out
+    EXPECT_EQ(mox_switch_check_valid_slot(12), 0); // not known, and so not refused
 }
 
 TEST_F(ChassisHelpersTest, StatesOfServices)

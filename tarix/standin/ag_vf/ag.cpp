@@ -135,7 +135,7 @@ int changeSetting(const Call& call, int nPort, bool NPortSettings::*setting, int
     return 0;
 }
 
-// Fills in the switch at the other end. It is found by the domain in the port's address, which it assigned.
+// Describes the switch that the N-port is connected to. Its domain is in the port's address, which it has assigned.
 void describeAttachment(AgNPortInfo& info)
 {
     const PortRecord& record = model().records.ports[info.port];

@@ -174,7 +174,7 @@ int move(const MOX_LsPortSet& set, bool ge, int to, MOX_LsStatus& status)
     return 0;
 }
 
-// The web front end always allows reading and deleting logical switches.
+// Message 31 tells the web front end that a logical switch is being read or deleted. Here it never objects.
 const DaemonAnswer notice("tessilor", 31, [](const IpcRequest&) -> std::optional<std::string> { return words({0}); });
 
 const CommandEffect disable("lsdisable", [](const std::string& arguments) {

@@ -45,7 +45,7 @@ EsmPortConfig* gePortAt(InterfacePlace at)
     return nullptr;
 }
 
-// The speed in Gbit/s, which is also used as the code of a speed.
+// The speed of a port in Gbit/s. The speed codes of port channels are the same numbers.
 int speedOf(const std::string& member)
 {
     static const std::map<int, int> ofGePorts = {

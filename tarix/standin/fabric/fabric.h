@@ -18,7 +18,7 @@ struct RemoteSwitch {
     Wwn wwn;
     std::string name;
     bool reachable = true;
-    std::map<int, std::string> capabilities; // the answers about each item
+    std::map<int, std::string> capabilities; // indexed by item, such as ESS_FIRMWARE
 
     // Answers request documents. If it is not set, the switch does not answer.
     std::function<std::string(uint16_t opcode, const Wwn& target, const std::string& document)> answer;
@@ -87,7 +87,7 @@ struct Fabric {
     std::optional<std::string> fdmiDump; // for tests: replaces every dump of the adapters
     std::set<int> nonRoutingDomains;     // this and the next: domains that are restricted
     std::set<int> logicalIslRestrictedDomains;
-    bool platformService = false; // a service of the management server
+    bool platformService = false; // of the management server
     PrincipalSelection principalSelection;
     std::map<int, AdminDomain> definedDomains; // indexed by number
     std::map<int, AdminDomain> effectiveDomains;

@@ -105,7 +105,7 @@ Entries incidents()
     return entries;
 }
 
-// Answers with a single group of records. The table of this switch has its count at the same offset.
+// Answers with one group that has all records. This is also a table for msGetAllLIRR: both count the records at byte 8.
 int answer(const char* function, Entries (*collect)(), void** buffer, int* length)
 {
     const Call call(function);

@@ -35,7 +35,7 @@ LinkAuthentication& current()
 struct Setting {
     std::string_view name;
     std::string LinkAuthentication::*value;
-    std::vector<std::string_view> choices; // the first one stands for all
+    std::vector<std::string_view> choices; // the first one is all of them together
 };
 
 const Setting* findSetting(std::string_view name)

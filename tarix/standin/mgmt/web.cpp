@@ -65,7 +65,7 @@ void provideFactorySettings()
         config->insert(settings.begin(), settings.end());
 }
 
-// Adds them again after a factory reset, which empties the configuration and commits it.
+// A factory reset empties the configuration and commits it. The settings of the web front end are then added again.
 const Listener<ConfigurationCommitted> furnish([](const ConfigurationCommitted& committed) {
     if (committed.logicalSwitch.number == 0)
         provideFactorySettings();

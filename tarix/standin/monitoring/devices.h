@@ -42,7 +42,7 @@ struct FabricIncidents {
     Incident forcedDomainChange;
     Incident ePortOffline;
     Incident reconfiguration;
-    std::array<uint32_t, 34> segmentations{}; // by the fabric service's slot for their reason
+    std::array<uint32_t, 34> segmentations{}; // by slot: the fabric service has one for each reason
     uint32_t latestSegmentationSlot = 0;      // counted from 1
     Incident latestSegmentation;
 };

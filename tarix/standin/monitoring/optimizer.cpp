@@ -24,8 +24,8 @@ constexpr TOProfileRecord profiles[] = {
     {0, TO_CUSTOM, "Custom_TrafOpt_Profile"},
 };
 
-// A performance group, one for each speed and protocol. `setting` is the bit for both, and the high word of the group's
-// id.
+// A performance group, one for each speed and protocol. `setting` is the bit that turns it on in a profile, and the
+// high word of its id.
 struct Group {
     uint16_t setting;
     const char* protocol;

@@ -70,7 +70,7 @@ inline int setBits(Port& port, PortBits bits, bool on)
     return setBits(port, bits, on ? bits.mask : 0);
 }
 
-// Whether the speed of the link is negotiated. With a level it is, and the code is the highest speed.
+// Whether a port negotiates its speed. With a speed level it always does, and the speed code is the highest speed.
 constexpr bool isNegotiated(int speedCode, int level)
 {
     constexpr int modes[] = {0, 9, 11};

@@ -43,7 +43,7 @@ enum Byte {
     HasDiagnostics = 99,
 };
 
-// A word for modules whose byte has these bits set, or is this code.
+// A word for the modules in which this byte has these bits set. In tables of codes the whole byte has to be equal.
 struct Meaning {
     const char* word;
     int byte;

@@ -147,7 +147,7 @@ int getPortByPWWN(const uint8_t wwn[8])
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    // The port at the other end of a link is found, too. Its number is that in its own switch.
+    // The WWN may also be that of the port at the other end of a link, if both ports have the same number.
     const auto isNamed = [&](const Wwn& name) { return std::equal(name.begin(), name.end(), wwn); };
     const int number = portNumberIn(wwn);
     if (const Port* opposite = findIn(model().ports, number);

@@ -83,7 +83,7 @@ int portCfgCalcBufferInfo(int port, int distance, int speed, int, PortBufferNeed
     return configure(__func__, port, [&](const Port& found) {
         if (distance > longest || speed > fastest)
             return notTogether;
-        // One frame of 2 kB is about 2 km long at 1 Gbit/s.
+        // At 1 Gbit/s a frame of 2 kB is about 4 km long. Its credit has to come back, so 2 km take one buffer.
         const int km = distance < 0 ? found.part<PortSettings>().distance : distance;
         const int buffers = km * (speed < 0 ? found.speed : speed) / 2 + 6;
         *out = {buffers, std::max(4096 - buffers, 0)};

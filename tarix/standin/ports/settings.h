@@ -14,7 +14,7 @@ namespace tarix {
 struct PortSettings {
     bool persistentlyDisabled = false;
     std::string disableReason; // as a user has given it
-    int32_t latency = 0;       // state of the monitoring suite
+    int32_t latency = 0;       // what the monitoring suite has found; 0: no latency
 
     int32_t speedCode = 0; // 0: negotiated
     int32_t speedLevel = 0;
@@ -81,7 +81,7 @@ constexpr auto usualCapabilities = [] {
 void updateLink(int port);
 uint32_t stateChangeOf(const PortRecord&); // the last change of state that the port has reported
 void markLogin(PortRecord&);               // notes whether a device is logged in at the port
-void markFTrunk(int port, bool isMember);  // notes it in the port map of the logical switch
+void markFTrunk(int port, bool isMember);  // notes in the port map whether the port is in a trunk of F-ports
 
 // The number of a port in its WWN: the second byte, and above it the low half of the first one.
 inline int portNumberIn(const uint8_t wwn[8])

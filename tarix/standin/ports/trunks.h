@@ -32,7 +32,7 @@ struct FcLag {
 // Part of a logical switch. Its configuration keys hold the same data.
 struct FcLags {
     std::map<std::string, FcLag> byName;
-    size_t longestReply = SIZE_MAX; // longer replies are cut off
+    size_t longestReply = SIZE_MAX; // for tests: longer replies are cut off
 };
 
 // Adds an enabled FC LAG to the current logical switch.

@@ -21,7 +21,7 @@ struct Crypto {
     std::vector<std::string> standbyLines; // what it was told to run
     std::string standbyOutput;             // and what each of them prints
 
-    std::map<std::string, int> ikeRestarts; // by IPsec policy; lists all policies
+    std::map<std::string, int> ikeRestarts; // by IPsec policy, with an entry for each of them
 };
 
 // Gives logical switch 0 the crypto settings of a new chassis, as the template default_generic has them.

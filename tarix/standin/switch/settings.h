@@ -10,7 +10,7 @@
 
 namespace tarix {
 
-// Part of a logical switch, as the next two.
+// Part of a logical switch, as are Routing and PortLog.
 struct SwitchSettings {
     std::string banner;
     std::string fabricName;

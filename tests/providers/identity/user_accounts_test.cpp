@@ -330,7 +330,7 @@ TEST_F(FabricAccountsTest, RolesOfOnesOwnMayAllowPartOfTheChanges)
     EXPECT_EQ(changeWithout(2, {Roles{"user=12"}}), "");
     EXPECT_EQ(rolesOf("bob"), Roles{"user=12"});
 
-    // Together with a role list, no setting gets past the platform that would open the account or lock its user out.
+    // A setting that opens the account or locks its user out needs the right to "change", also beside a role list.
     account("bob").locked = true;
     const Given roles = Roles{"user=11-12"};
     for (const Request& givens : {Request{roles, {lockedId, int64_t{0}}},
@@ -465,7 +465,7 @@ TEST_F(PlainAccountsTest, AnAccountHasOneRole)
         {"eve", {{roleId, "user"}, {passwordId, ""}}, "missing or invalid NEWPASSWORD  property"},
         {"eve", {{roleId, "user"}, {passwordId, "\xc3\xa4nalytical"}}, "Password contains invalid characters"},
         {"eve", {{roleId, "user"}, {passwordId, "short"}}, "The password is too short"},
-        // The account's owner could never enter these passwords as the old one.
+        // With such a password, its owner could never change it: he cannot enter it as the old one.
         {"eve", {{roleId, "user"}, {passwordId, "analytical\n1"}}, "Password contains invalid characters"},
         {"eve", {{roleId, "user"}, {passwordId, " analytical-1"}}, "Password contains invalid characters"},
         {"eve", {{roleId, "user"}, {passwordId, longPassword.c_str()}}, "Password contains invalid characters"},

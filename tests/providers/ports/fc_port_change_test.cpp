@@ -71,7 +71,7 @@ TEST_F(FcPortChangeTest, EnablingForgetsTheUsersReason)
 {
     model(28).part<tarix::PortSettings>().disableReason = "cable";
     change("0/28", {{isEnabledId, 1}});
-    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "cable"); // no user had given a reason
+    EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "cable"); // the port was disabled for another reason
     change("0/28", {{isEnabledId, 0}});
     record(28).disableReason = 228;
     tarix::fail("portEnableAudit", -1);
@@ -86,7 +86,7 @@ TEST_F(FcPortChangeTest, PersistentDisablingLasts)
     change("0/5", {{persistentId, 1}});
     EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), "1");
     EXPECT_NE(errorOfChange("0/5", requestedStateId, 2), "");
-    tarix::fail("portCfgPersistentDisableAudit", -1); // not called for a port that is already disabled so
+    tarix::fail("portCfgPersistentDisableAudit", -1); // not called: the port is persistently disabled
     EXPECT_EQ(errorOfChange("0/5", persistentId, 1), "");
     tarix::currentSwitch()->part<tarix::Ficon>().managed = true;
     tarix::fail("portCfgPersistentEnableAudit", -1);
@@ -110,7 +110,7 @@ TEST_F(FcPortChangeTest, WholeRequestsAreRefused)
     const auto& recovery = ZORVANT_SWITCHFCPORT_CREDITRECOVERY_ID;
     const auto& recoveryV2 = ZORVANT_SWITCHFCPORT_CREDITRECOVERYV2_ID;
     EXPECT_EQ(refusal("0/5", {{nameId, "x"}, {recovery, 0}, {recoveryV2, 1}, {tdz, 1}, {tdzV2, 0}}),
-              "Conflicting Target Driven Zoning configuration."); // the first of the table
+              "Conflicting Target Driven Zoning configuration."); // comes first in the provider's table
     EXPECT_EQ(refusal("0/5", {{recovery, 2}, {recoveryV2, 1}}), "");
     tarix::fail("fportGetCfgBm", -1);
     EXPECT_EQ(refusal("0/5", {{nameId, "x"}}), "portGetCfgBm failed.");
@@ -356,7 +356,7 @@ TEST_F(FcPortChangeTest, DiagnosticPorts)
     EXPECT_EQ(model(5).name, "renamed");
     EXPECT_TRUE(isSet(5, PortConfig::dportDwdm));
     EXPECT_NE(record(5).dportState, 0u);
-    changeWith("0/6", {}); // no entries are no parameters
+    changeWith("0/6", {}); // without entries there are no parameters
     EXPECT_FALSE(isSet(6, PortConfig::dportDwdm));
     EXPECT_EQ(errorOfChange("0/5", dport, 2), "Invalid input parameter");
     tarix::fail("dport_enable_disable", -1);
@@ -499,7 +499,7 @@ TEST_F(FcPortChassisTest, ExPortsBelongToTheBaseSwitch)
     session.flags = MOX_SESSION_REST;
     EXPECT_EQ(textOfError(change("1/3", {{timeout, 8000}, {eport, 1}})->objectError),
               "EX-Port related operations are allowed on base switch only, not on any other logical switch.");
-    EXPECT_FALSE(isSet(3, PortConfig::eportDisabled)); // would have been applied after it
+    EXPECT_FALSE(isSet(3, PortConfig::eportDisabled)); // comes after the refused setting
     EXPECT_EQ(tarix::model().part<tarix::RouterService>()->exPorts[3].resourceTimeout, 9000);
 }
 

@@ -129,7 +129,7 @@ TEST_F(FixedPortTest, EveryRowShowsItsOwnPort)
     record(0).attributes = PortRecord::ICL;
     model(1).name.clear();
     record(1).attributes = 0;
-    tarix::fail("portGetName", 2); // a warning of the first port
+    tarix::fail("portGetName", 2); // for the first port; the others must not show it
     session.flags = MOX_SESSION_STREAM;
     MOX_InstanceList out = nullptr;
     EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_SWITCHFCPORT_ID, wwn, &out), MOX_SUCCESS, "");

@@ -148,7 +148,7 @@ TEST_F(Lldp, ManagementInterfacesOfBothProcessors)
     about("LLDPStatsMgmt");
     EXPECT_EQ(list("CpName PhysicalInterface ReceivedFrames"), "cp0 eth0 104\ncp0 eth3 0\ncp1 eth0 204\ncp1 eth3 0\n");
     about("LLDPNbrMgmt");
-    EXPECT_EQ(read("CpName=cp1 PhysicalInterface=eth0", "RemoteInterface"), "Eth1/2"); // longer than the buffer
+    EXPECT_EQ(read("CpName=cp1 PhysicalInterface=eth0", "RemoteInterface"), "Eth1/2"); // from a cut reply
     EXPECT_EQ(read("CpName=cp2 PhysicalInterface=eth0", ""),
               "Invalid CP name. Valid names are cp0 and cp1 for chassis switch (object 0xff1002)");
     global().management[0].clear();

@@ -264,7 +264,7 @@ TEST_F(FabricTest, AdaptersAreCachedUntilTheFabricChanges)
     free(reply);
 
     tarix::model().records.ports[1].state = PortRecord::OFFLINE;
-    EXPECT_NE(send(document).find("does not answer"), first.npos); // the device is asked again
+    EXPECT_NE(send(document).find("does not answer"), first.npos); // not cached any more, so the failure shows
     const auto after = send(document);
     EXPECT_EQ(after.find(host1), after.npos);
     EXPECT_NE(after.find(array0), after.npos);

@@ -12,7 +12,7 @@ class PasswordsTest : public AccessTest {
 protected:
     static tarix::Account& account(const std::string& name)
     {
-        tarix::journal(tarix::Event::Run); // takes over what commands have changed
+        tarix::journal(tarix::Event::Run); // also applies what commands have changed
         return tarix::model().part<tarix::Accounts>().accounts.at(name);
     }
 

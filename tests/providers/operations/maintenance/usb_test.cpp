@@ -84,7 +84,7 @@ TEST_F(UsbTest, ListsAllFilesButNoneOffTheDevice)
     EXPECT_EQ(column("Zorvant_USBFile", "Path"),
               (Texts{"/usb/usbstorage/a", "/usb/usbstorage/a", "/usb/usbstorage/loop"}));
     EXPECT_EQ(column("Zorvant_USBFile", "Name"), (Texts{"", "large", ""}));
-    for (const int folder : {0, 2}) // also the size of a linked one is that of its content
+    for (const int folder : {0, 2}) // a linked folder, too, has the size of its content
         EXPECT_EQ(integerOf(*list("Zorvant_USBFile").at(folder)->find("Size")), 0xffffffff);
 }
 

@@ -121,7 +121,7 @@ TEST_F(MediaTest, ShowsThePeerWhereThereIsOne)
     const size_t start = reply.find("fc/0/24");
     EXPECT_EQ(reply.substr(start, reply.find("fc/0/25") - start).find("remote-"), reply.npos);
     EXPECT_EQ(reply.find("-inf"), reply.npos);
-    for (auto text : {reply, json("Media")}) { // an object and not a list, also for a single module
+    for (auto text : {reply, json("Media")}) { // the value is an object, not a list
         std::erase_if(text, isspace);
         EXPECT_NE(text.find(R"("remote-media-signal-loss":{"up-stream":-3.0)"), text.npos);
     }

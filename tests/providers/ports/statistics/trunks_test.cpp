@@ -145,7 +145,7 @@ TEST_F(TrunksTest, BadMembersNeverReachThePlatform)
         EXPECT_EQ(run(MOX_DeleteInstance, area(40, {"0/41", text})), "SLOTPORT incorrect format") << text;
     EXPECT_EQ(run(create, area(40, std::vector<std::string>(9, "0/40"))), "A trunk area has at most 8 members");
     EXPECT_EQ(run(MOX_DeleteInstance, area(40, {})), "Trunk Members are not present in payload :TrunkArea");
-    EXPECT_EQ(run(create, area(40, {"0/40"})), "Failed to enable TrunkArea. Internal error"); // good ones do
+    EXPECT_EQ(run(create, area(40, {"0/40"})), "Failed to enable TrunkArea. Internal error"); // good ones reach it
 }
 
 TEST_F(ChassisTrunksTest, ListsTheTrunksOfAllSwitches)

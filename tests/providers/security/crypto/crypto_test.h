@@ -129,7 +129,7 @@ protected:
     static tarix::Crypto& crypto() { return tarix::model().part<tarix::Crypto>(); }
     static tarix::ConfigValue stored(const char* key)
     {
-        tarix::journal(tarix::Event::Run); // takes over what commands have changed
+        tarix::journal(tarix::Event::Run); // also applies what commands have changed
         return tarix::findSwitch(0)->committedConfig.at(key);
     }
 
