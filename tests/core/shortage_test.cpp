@@ -4,9 +4,11 @@
 #include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <functional>
 #include <new>
 
 #include <mox/classes/core.h>
+#include <mox/classes/core_all_switches.h>
 
 #include "platform/session.h"
 #include "platform/system/files.h"
@@ -84,22 +86,33 @@ TEST_F(Shortage, AStreamedReplyWaitsForMemory)
     free(reply);
 }
 
-// If a row were lost, the leak check at the end of the program would report it.
-TEST_F(Shortage, LosesNoRow)
+// If an object were lost, the leak check at the end of the program would report it.
+TEST_F(Shortage, LosesNoObjects)
 {
-    int refused = 0;
-    bool hasFailed = true;
-    for (long n = 0; hasFailed; ++n) {
-        MOX_InstanceList rows = nullptr;
-        allocationsLeft = n;
-        const auto result = guarded([&] {
+    const std::function<MOX_Result()> cases[] = {
+        [&] {
+            MOX_InstanceList rows = nullptr;
             const RowWriter writer(&session, wwn, ZORVANT_MEMTEST_ID, &rows);
             return success();
-        });
-        hasFailed = std::exchange(allocationsLeft, never) == never;
-        refused += result.code == MOX_NO_RESOURCES;
+        },
+        [&] {
+            MOX_InstanceList switches = nullptr;
+            const auto result = MOX_EnumerateInstances(&session, &ZORVANT_VFALLFABRICVIEW_ID, wwn, &switches);
+            freeList(switches);
+            return result;
+        },
+    };
+    for (const auto& run : cases) {
+        int refused = 0;
+        bool hasFailed = true;
+        for (long n = 0; hasFailed; ++n) {
+            allocationsLeft = n;
+            const auto result = guarded(run);
+            hasFailed = std::exchange(allocationsLeft, never) == never;
+            refused += result.code == MOX_NO_RESOURCES;
+        }
+        EXPECT_GT(refused, 3);
     }
-    EXPECT_GT(refused, 3);
 }
 
 TEST_F(Shortage, IsNeverAnsweredAsDone)

@@ -1,5 +1,6 @@
 #include "core/classes/all_switches/all_switches.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "core/classes/all_switches/classes.h"
@@ -54,9 +55,13 @@ struct ListOwner {
 // Takes the listed objects over. One without properties stands for an empty answer and is left out.
 InstanceList takeObjects(const ListOwner& owner)
 {
+    auto* end = owner.list;
+    while (end && *end)
+        ++end;
+    std::reverse(owner.list, end); // taken from the end, so that the owner can free the others when memory is short
     InstanceList list;
-    for (auto* object = owner.list; object && *object; ++object)
-        if (InstancePtr taken(std::exchange(*object, nullptr)); !taken->properties.empty())
+    while (end != owner.list)
+        if (InstancePtr taken(std::exchange(*--end, nullptr)); !taken->properties.empty())
             list.add(std::move(taken));
     return list;
 }
