@@ -13,7 +13,7 @@ extern "C" {
 [[nodiscard]] int acltransBegin(void); // the new transaction's id
 [[nodiscard]] int acltransAbort(int id);
 [[nodiscard]] int aclPolicySave(void);
-[[nodiscard]] int aclgetActiveTransaction(int32_t* id, int32_t* owner); // owner 0: it must not be aborted
+[[nodiscard]] int aclgetActiveTransaction(int32_t* id, int32_t* isAbortable);
 
 // The id of the transaction that the process owns, 0 for none, or ACL_NO_TRANSACTION_FREE.
 [[nodiscard]] int acltransCheck(int process);

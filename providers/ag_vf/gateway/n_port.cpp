@@ -238,7 +238,7 @@ MOX_Result mox::mox_GetAGNportmapNPortObject(MOX_Session* session, const uint8_t
 {
     Get get(session, *instance);
     const int32_t port = nPortIn(get);
-    if (!agd_is_nport(port))
+    if (agd_is_nport(port) <= 0)
         refusePortNumber(get);
     get.readSettings(port);
     get.unreliable = agd_get_unreliable(port);

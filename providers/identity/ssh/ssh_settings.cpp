@@ -86,19 +86,20 @@ MOX_Result mox::mox_EnumerateSshutil(MOX_Session* session, const MOX_ClassId* id
     return list.finish(IfNone::NoEntries);
 }
 
-// A request changes one setting. If it has both, the allowed user is changed and the rekey interval ignored.
 MOX_Result mox::mox_SetSecSshUtilInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    if (const auto* user = find(*instance, userId)) {
+    const auto* user = find(*instance, userId);
+    const auto seconds = findInteger(*instance, intervalId);
+    if (!user && !seconds)
+        return failure(MOX_INVALID_PARAMETER, "Parameter not found");
+    if (user) {
         std::string name(textOf(*user));
         if (name.ends_with('\n')) // a Get shows the name with a line end
             name.pop_back();
         allowUser(request, name);
-    } else if (const auto seconds = findInteger(*instance, intervalId)) {
-        setRekeyInterval(request, *seconds);
-    } else {
-        return failure(MOX_INVALID_PARAMETER, "Parameter not found");
     }
+    if (seconds && !holdsError(instance->operationError))
+        setRekeyInterval(request, *seconds);
     return success();
 }

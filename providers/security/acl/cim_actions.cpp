@@ -55,10 +55,10 @@ void expunge(const ObjectRequest& request)
 
 void abortTransaction(const ObjectRequest& request)
 {
-    int32_t id = 0, owner = 0;
-    if (const int code = aclgetActiveTransaction(&id, &owner))
+    int32_t id = 0, isAbortable = 0;
+    if (const int code = aclgetActiveTransaction(&id, &isAbortable))
         request.refuse(aclError(code, "Error in getting active transaction"));
-    if (owner == 0)
+    if (!isAbortable)
         request.refuse(MOX_INVALID_PARAMETER, "This transaction is not abortable");
     report(request, acltransAbort(id), "Error in abortingtransaction");
 }
@@ -73,7 +73,9 @@ MOX_Result mox::mox_SetACLConfigInstance(MOX_Session* session, MOX_Instance* ins
     const auto request = requestOf(session, instance, MOX_OP_SET);
     const auto name =
         neededText(request, ZORVANT_ACLCONFIG_ACTION_ID, MOX_MISSING_KEY, "Missing required property ACTION");
-    if (const auto action = valueOfWord(actions, name, Match::AnyCase))
-        (*action)(request);
+    const auto action = valueOfWord(actions, name, Match::AnyCase);
+    if (!action)
+        request.refuse(MOX_INVALID_PARAMETER, "Invalid input data");
+    (*action)(request);
     return success();
 }

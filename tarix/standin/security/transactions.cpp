@@ -124,9 +124,9 @@ int acltransCheck(int process)
     return open.id == 0 || (open.owner ? open.owner : getpid()) == process ? open.id : ACL_NO_TRANSACTION_FREE;
 }
 
-int aclgetActiveTransaction(int32_t* id, int32_t* owner)
+int aclgetActiveTransaction(int32_t* id, int32_t* isAbortable)
 {
-    *id = show(__func__, &Transactions::acl, owner);
+    *id = show(__func__, &Transactions::acl, isAbortable);
     if (*id == 0)
         return noTransaction;
     return *id > 0 ? 0 : *id;

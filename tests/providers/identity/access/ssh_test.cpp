@@ -16,12 +16,15 @@ std::string described(const std::string& key)
     return runChild({"ssh-keygen", "-l", "-f", "-"}, options).output;
 }
 
-TEST_F(SshTest, ASetChangesOneSetting)
+TEST_F(SshTest, ASetChangesEachSettingThatItNames)
 {
     EXPECT_EQ(change("sshutil", {{"rekeyInterval", "1800"}}), "");
     EXPECT_EQ(change("sshutil", {{"rekeyInterval", "900"}, {"userName", "user"}}), "");
-    EXPECT_EQ(read("sshutil"), (Object{{"userName", "user\n"}, {"rekeyInterval", "1800"}}));
-    EXPECT_EQ(change("sshutil", {{"userName", "user\n"}}), "");
+    EXPECT_EQ(read("sshutil"), (Object{{"userName", "user\n"}, {"rekeyInterval", "900"}}));
+    EXPECT_EQ(change("sshutil", {{"userName", "user\n"}, {"rekeyInterval", "1800"}}), "");
+    EXPECT_EQ(change("sshutil", {{"userName", "nobody here"}, {"rekeyInterval", "900"}}),
+              "Named account does not exist");
+    EXPECT_EQ(read("sshutil")["rekeyInterval"], "1800");
     EXPECT_REFUSALS(change, "sshutil", {{{"userName", "-user"}}, "Named account does not exist"},
                     {{{"rekeyInterval", "1800"}}, ""},
                     {{{"rekeyInterval", "5"}}, "The interval is 0, or 900 to 3600 seconds."});

@@ -201,6 +201,7 @@ TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
     EXPECT_EQ(change("ACLConfig", {{"Action", "aborttransaction"}}), "");
     EXPECT_EQ(list("securityDefinedFCS").size(), 2u);
     EXPECT_EQ(change("ACLConfig", {{"Action", "expunge"}}), "");
+    EXPECT_EQ(change("ACLConfig", {{"Action", "aply"}}), "Invalid input data");
     EXPECT_TRUE(list("securityPolicy").empty());
     EXPECT_EQ(transactions().acl.id, 0);
 }
