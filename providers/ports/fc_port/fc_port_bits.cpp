@@ -1,5 +1,5 @@
 // Zorvant_SwitchFCPort: reads the properties that show one bit of the port's configuration. They are changed in the
-// files for their subjects, such as fc_port_link.cpp.
+// files for their subjects, such as fc_port_features.cpp.
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/chassis.h"
 #include "tarix/ls.h"
