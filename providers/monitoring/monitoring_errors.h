@@ -14,7 +14,7 @@ constexpr int32_t MOX_MONITORING_FAILED = 0xff1011; // its text comes from the m
 mox_obj_err_t monitoringError(int32_t code, int32_t severity = MOX_ERROR);
 // Like monitoringError, for the result of a Set: a code above MD_HIGHEST_ERROR makes it a warning.
 mox_obj_err_t monitoringErrorOrWarning(int32_t code);
-// An error record for the same area of errors, with a text of our own.
+// An error record of the monitoring suite for a refusal by this library, with its own text.
 mox_obj_err_t monitoringRefusal(std::string_view text, int32_t code = -1);
 
 // Reports an error of the operation, unless it has one already: the client sees the first. An error replaces a warning.

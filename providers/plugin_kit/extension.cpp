@@ -73,47 +73,15 @@ constexpr const char* arlAlgorithms[] = {"auto", "static-reset", "step-down", "t
 // The number after each line is the code of its first text.
 // clang-format off
 constexpr const char* operationalStates[] = {
-    "null",
-    "offline",
-    "online",
-    "online-warning",
-    "disabled", // 0
-    "degraded",
-    "initializing",
-    "delete-pending",
-    "HA-online",
-    "HA-offline", // 5
-    "HA-ready",
-    "empty",
-    "in-progress",
-    "misconfiguration",
-    "failover", // 10
-    "down-pending",
-    "child-disabled",
-    "internal-error",
-    "IPSec-error",
-    "network-error", // 15
-    "authentication-error",
-    "timeout",
-    "TCP-timeout",
-    "remote-close-timeout",
-    "remote-close", // 20
-    "rejected",
-    "no-port",
-    "no-route",
-    "DP-offline",
-    "HCL-in-progress", // 25
-    "internal-error",
-    "configuration-incomplete",
-    "fenced",
-    "child-delete-complete",
-    "delete-failure", // 30
-    "spillover",
-    "running",
-    "testing",
-    "aborted",
-    "passed", // 35
-    "failed", // 40
+    "null", "offline", "online", "online-warning", "disabled",                                         // 0
+    "degraded", "initializing", "delete-pending", "HA-online", "HA-offline",                           // 5
+    "HA-ready", "empty", "in-progress", "misconfiguration", "failover",                                // 10
+    "down-pending", "child-disabled", "internal-error", "IPSec-error", "network-error",                // 15
+    "authentication-error", "timeout", "TCP-timeout", "remote-close-timeout", "remote-close",          // 20
+    "rejected", "no-port", "no-route", "DP-offline", "HCL-in-progress",                                // 25
+    "internal-error", "configuration-incomplete", "fenced", "child-delete-complete", "delete-failure", // 30
+    "spillover", "running", "testing", "aborted", "passed",                                            // 35
+    "failed",                                                                                          // 40
 };
 // clang-format on
 constexpr const char* loadLevelling[] = {"failover", "spillover"};

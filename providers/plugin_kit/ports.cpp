@@ -20,7 +20,8 @@ struct SpeedAbility {
     int word;
     int bit;
 };
-// In the order of a search for a port's highest speed. 40 Gbit/s comes last, because such ports have no other speed.
+// In the order in which they are tried as a port's highest speed. 40 Gbit/s comes last, because such ports have no
+// other speed.
 constexpr SpeedAbility speedAbilities[] = {
     {64, 1, 29}, {50, 1, 30}, {32, 2, 10}, {16, 1, 15}, {10, 0, 7},
     {8, 0, 12},  {4, 0, 6},   {2, 0, 4},   {1, 0, 3},   {40, 1, 24},

@@ -32,7 +32,7 @@ bool mayChangePort(int32_t port);
 // The index that a port has unless it was swapped or put into a trunk area.
 int32_t getDefaultIndex(int32_t port);
 
-// The index that frames for a port are sent to: high ports share those of others.
+// The index that frames for a port are addressed to. Ports from 256 up share the indexes of lower ports.
 int32_t destinationIndex(int32_t port);
 
 } // namespace mox

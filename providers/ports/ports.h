@@ -18,8 +18,8 @@ struct DumpFailure {
     int32_t code = 0xff1509;
 };
 
-// The answer to an enumeration after the daemon was asked to write its reply: no list when it has written one, else an
-// empty list or an error. `ownWords` has failures for which a class uses other texts than the port counters' history.
+// The answer to an enumeration after the statistics daemon was asked to write its reply: no list when it has written
+// one, else an empty list or an error. `ownWords` has the failures for which a class does not use the common texts.
 MOX_Result answerToDump(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out, DumpStatus,
                         std::span<const DumpFailure> ownWords = {});
 

@@ -54,7 +54,7 @@ public:
 
     AddressTable addresses{};
     const int model = sysconModel();
-    FupRecord firmware{}; // of the whole switch; read only on the model with applications
+    FupRecord firmware{}; // versions of the hosted applications; zeros on models without any
     EnodeInfo enodeInfo;
     std::optional<LacpInfo> lacpInfo;
     std::optional<LsanTags> lsanTags; // read by the first property that needs them
@@ -71,7 +71,7 @@ public:
     const char* ipfcFailure = nullptr; // error text for a failed write, set if an IPFC interface has changed
 
     std::optional<bool> enabledState; // the last state that a property has asked for
-    bool nameServersDone = false;     // the first of their two properties has applied both
+    bool nameServersDone = false;     // whether domain name and DNS servers have been applied, which happens together
 
     // Changes that are applied after the last property.
     BindingRequest binding;

@@ -21,7 +21,7 @@ constexpr SwitchAssociation associations[] = {
     {"FCModule_In_Switch", "Zorvant_Media"},
     {"GetAllBNCustomSettingsPorts", "Zorvant_BNCfg"}, // from a plug-in module
 };
-// No class lists only the GigE modules, so a function of its own does.
+// No class has only the GigE modules, so mox_EnumerateGigeMediaInstanceKeys() lists them.
 constexpr std::string_view gigeModules = "GigeModule_In_Switch";
 constexpr std::string_view excludedPorts = "GetAllBNExcludedPorts"; // always an empty list
 

@@ -24,12 +24,12 @@ public:
     std::string messageId() const { return text(ras_record::messageId, 9); }
     std::string time() const; // RFC 3339; empty on failure
 
-    // Texts that the platform makes from the record. They are nothing if it fails.
+    // Texts that the platform makes from the record. Each is nothing if the platform fails.
     std::optional<std::string> severity() const;
     std::optional<std::string> message() const;
     std::optional<std::string> timestamp() const;
     std::optional<std::string> localTimestamp() const;
-    std::optional<std::string> entity() const; // also nothing if the record has no entity
+    std::optional<std::string> entity() const; // the object that the event is about; nothing if there is none
 
 private:
     std::string_view bytes;

@@ -124,7 +124,7 @@ Refusal set_severity(const char* name, uint32_t id, uint32_t overrideBefore, std
         return "Invalid Severity";
     if (const auto refusal = log_set_user_conf_severity(name, *severity))
         return refusal;
-    // NoSuchEntry is no failure: a reset finds nothing to remove if the message has its own severity.
+    // NoSuchEntry is no failure: a reset to the default severity finds nothing to remove if no other one was stored.
     if (rasadmin_update_user_severity(name, *severity) != ListChange::Failed)
         return nullptr;
     bestEffort(raslog_conf_severity(id, catalogueName, overrideBefore));

@@ -63,7 +63,7 @@ struct OnRecord : Turn {
         record.read(*this);
     }
 
-    // Asks the session, not the object, so that enumerated keys count from the same number as those of requests.
+    // Depends on the session, not on the object: the first value of the Index key does, too.
     const bool rest = isRestSession(this->session);
     Record record;
     int entry = 0;
@@ -85,8 +85,8 @@ InstancePtr keysOf(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&);
 MOX_Result enumerateKeys(MOX_Session*, const uint8_t* targetWwn, MOX_InstanceList* out, const Table&,
                          const std::function<bool(const Record&, int entry)>& isListed = nullptr);
 
-bool isDefaultHost(std::string_view);
-bool mayBeHost(std::string_view); // whether it is a single line and does not look like an option
+bool isDefaultHost(std::string_view); // 0.0.0.0, which stands for no host, or 127.0.0.1
+bool mayBeHost(std::string_view);     // whether it is a single line and does not look like an option
 bool hasOuterSpace(std::string_view);
 bool informsAreOn(); // false if that cannot be read
 

@@ -194,7 +194,7 @@ MOX_Result mox_Assoc_Zorvant_TQStats_Stats(const Flow& flow, ListBuilder& list)
     return listSubflows(flow, list, statsFlagOf, [](const StatisticsEntry&) { return mox_printFlowStatsInfo; });
 }
 
-// The system's predefined flows have SCSI and NVMe entries, so each entry tells its own kind.
+// Whether it is a predefined flow with both SCSI and NVMe entries. Then each entry tells its own kind.
 bool hasBriefStatistics(const Flow& flow)
 {
     return (flow.name == "sys_mon_all_fports" || flow.name == "sys_mon_all_vms") &&

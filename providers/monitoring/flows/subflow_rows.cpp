@@ -51,8 +51,8 @@ struct SubflowGet : PropertyGet {
     const Subflow& subflow;
     const RowKind kind;
     const StatisticsEntry& entry;
-    const uint32_t named; // FlowField bits, as in `wild`
-    const uint32_t wild;
+    const uint32_t named; // FlowField bits of what the flow's definition names
+    const uint32_t wild;  // FlowField bits of what it names with a wildcard
 };
 
 // ---- The ends of a subflow. Those that the flow does not distinguish have no text
@@ -171,7 +171,7 @@ void getScsi(SubflowGet& get)
     get.counter(get.has(SCSI_STATISTICS), get.entry.scsi[0].*counter + get.entry.scsi[1].*counter);
 }
 
-// Adds the data rates of both groups in megabytes. The second group counts only whole ones.
+// Shows the sum of the two data rates in megabytes. Of the second rate only whole megabytes count.
 template <auto rate>
 void getDataRate(SubflowGet& get)
 {

@@ -24,7 +24,8 @@ std::span<const Entry> entriesOf(const Section& section)
     return {reinterpret_cast<const Entry*>(&section + 1), section.count};
 }
 
-// The StatsFlag of a section for Stats rows, and for IO rows. The section must have an entry.
+// Both return the StatsFlag bits of a section, the first for Stats rows and the second for IO rows. The section must
+// have an entry.
 uint32_t statsFlagOf(const StatisticsSection&);
 uint32_t mox_get_stats_flag(const StatisticsSection&);
 

@@ -88,8 +88,8 @@ Domains domainsWithout(const PGFabricState::Group& group, const PGFabricState& s
     return lacking;
 }
 
-// Returns what is wrong with a local group: the reasons for the first of the matching groups in the fabric that some
-// switches do not apply.
+// Returns why some switches do not apply a local group. Several of the fabric's groups can match it; the first that has
+// a reason counts.
 std::vector<PartialGroup> findingsOn(const PGId& local, const PGFabricState& state, const Domains& incapable,
                                      int32_t profile)
 {

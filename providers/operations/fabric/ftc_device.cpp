@@ -1,4 +1,4 @@
-// ftcDevice: registrations, congestion and diagnostic capabilities of the attached devices.
+// Zorvant_ftcDevice: registrations, congestion and diagnostic capabilities of the attached devices.
 #include "core/kit/enumeration.h"
 #include "platform/allocated.h"
 #include "platform/switch/wwn.h"

@@ -1,4 +1,4 @@
-// RDP: what the other end of each link reports about itself (Read Diagnostic Parameters, FC-LS-3).
+// Zorvant_RDP: what the other end of each link reports about itself (Read Diagnostic Parameters, FC-LS-3).
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"

@@ -106,7 +106,7 @@ void setForeign(MOX_Session* session, MOX_Instance& instance, int32_t id)
         return refuse(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
     if (active.id <= 0 || active.id != id)
         return refuse(session, instance, MOX_OP_SET, "Invalid transaction id");
-    if (idInDaemon(session, active, type) > 0) // the daemon ends it for its owner
+    if (idInDaemon(session, active, type) > 0) // only its owner can end it, through the daemon
         return refuse(session, instance, MOX_OP_SET, "Invalid Action for Transaction (not owned by caller)");
     if (!active.abortable)
         return refuse(session, instance, MOX_OP_SET, "Transaction not abortable");

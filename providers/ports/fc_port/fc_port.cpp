@@ -51,7 +51,7 @@ const char* mox_ValidateFCPortKeys(const MOX_Session& session, const MOX_Instanc
     return nullptr;
 }
 
-// Which ports a selected enumeration lists. The request's template object may ask for those of a type.
+// The platform's listing of ports for a selected enumeration. IncludePortType in the template object chooses it.
 int32_t listingFor(const MOX_Instance& selection)
 {
     return findInteger(selection, ZORVANT_SWITCHFCPORT_INCLUDEPORTTYPE_ID) == 1 ? PORTS_TYPED : PORTS_USER;

@@ -1,5 +1,5 @@
-// Zorvant_SwitchFCPort: reading the properties that show one bit of the port's configuration. The files on their
-// subjects change them.
+// Zorvant_SwitchFCPort: reads the properties that show one bit of the port's configuration. They are changed in the
+// files for their subjects, such as fc_port_features.cpp.
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/chassis.h"
 #include "tarix/ls.h"
@@ -44,7 +44,7 @@ enum Form {
     Plain,
     Checked, // adds an error when the configuration cannot be read
     Inverted,
-    AsNumber, // in these two forms the value has not the type that the class declares
+    AsNumber, // these two give the value another type than the class declares
     AsBoolean,
 };
 

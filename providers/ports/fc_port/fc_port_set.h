@@ -69,12 +69,14 @@ public:
     // Reports the code of a call: an error if it is negative, a warning if positive, nothing for 0.
     void reportCode(const MOX_Property*, int code, std::string_view text);
 
-    // The same with the text that port-configuration calls leave in their message. The text is used once, and only by
-    // the rule or step that made the call.
-    PortConfigText* message(); // empties the message, for the next call to fill
+    // Returns an empty message, in which the next port-configuration call can leave a text.
+    PortConfigText* message();
+    // Returns that text, once and only to the rule or step that made the call. Otherwise, returns the platform's text
+    // for the code.
     std::string words(int code, const char* withoutWords);
+    // Both report the code with this text: the first like reportCode(), the second always as an error.
     void reportAnswer(const MOX_Property*, int code, const char* withoutWords = "");
-    void reportRefusal(const MOX_Property*, int code); // always an error
+    void reportRefusal(const MOX_Property*, int code);
 
     // Disables and enables an enabled port, so that new settings take effect on its link. Returns false if it could not
     // be disabled. The caller then restores the old settings, so that the same request can be tried again.

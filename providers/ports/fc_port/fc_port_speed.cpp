@@ -250,8 +250,8 @@ struct SpeedArguments {
     int32_t level;
 };
 
-// With a highest speed for negotiation, the platform takes that as the speed, and the kind of negotiation as the level.
-// 0, which every Get shows, is none.
+// If the request limits the negotiated speed, the platform expects the limit as the speed, and the kind of negotiation
+// as the level. A limit of 0, which every Get shows, means that there is none.
 SpeedArguments argumentsFor(int32_t code, const MOX_Property* highest)
 {
     const int32_t limit = numberIn(highest);

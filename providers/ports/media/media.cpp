@@ -1,5 +1,5 @@
-// Zorvant_Media: the keys and the enumerations. CIM clients list the modules of the FC ports, and those of the GE
-// ports as an association of the switch; REST clients list those of FC, GE and Ethernet ports.
+// Zorvant_Media: the keys and the enumerations. Plain sessions list the modules of the FC ports, and those of the GE
+// ports as an association of the switch; REST sessions list those of FC, GE and Ethernet ports.
 #include "providers/ports/media/media.h"
 
 #include <mox/ports.h>

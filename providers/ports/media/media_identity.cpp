@@ -1,4 +1,5 @@
-// Zorvant_Media: type, maker and version of a module. CIM clients get the platform's texts and the bytes unchanged.
+// Zorvant_Media: type, maker and version of a module. Plain sessions get the platform's texts and the bytes
+// unchanged.
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/ports/media/media.h"

@@ -185,7 +185,7 @@ void getCopperLength(MediaGet& get)
         get.value(length);
 }
 
-// ---- Qualified optics. Some switches keep their wrap states and power-on time in the port's record.
+// ---- Loopback ("wrap") and power-on time. For qualified optics, some switches keep both in the port's record
 
 enum Variant { VariantA, VariantB }; // indexes of an OpticRecord
 

@@ -57,8 +57,8 @@ const DumpFailure* findFailure(std::span<const DumpFailure> failures, DumpStatus
     return found != failures.end() ? &*found : nullptr;
 }
 
-// Leaves the daemon's file to the front end. Those of sessions without flags do not collect it, so it is removed, lest
-// it answers a later request.
+// Leaves the daemon's file to the front end. In plain sessions nobody reads the file, so it is removed: otherwise it
+// would become the reply to a later request.
 void handOverDump(MOX_Session& session)
 {
     if (isRestSession(session))

@@ -19,7 +19,7 @@ void report(const ObjectRequest& request, int code, const char* otherwise)
         request.reportOperation(aclError(code, otherwise));
 }
 
-// Distributes the databases, but not those that the fabric-wide policy holds strictly.
+// Distributes the databases, except those for which the fabric-wide consistency policy is strict.
 void applyToFabric(const ObjectRequest& request)
 {
     DistRequest distribution{};

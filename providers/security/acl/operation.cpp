@@ -61,7 +61,7 @@ public:
             refuseObject(request, MOX_FAILED, "Error: Missing input 'include-device'");
         if (!needsChoice && withDevices)
             refuseObject(request, MOX_INVALID_PARAMETER, "Error: Inappropriate input 'include-device'");
-        if (given.empty() && !ports.empty()) // of no member
+        if (given.empty() && !ports.empty()) // the ports would belong to no member
             refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
 
         if (action == Action::Move && name.starts_with(fcsPolicy))

@@ -14,7 +14,7 @@ namespace mox {
 
 // What remains to be done at the end of the request, as its options have asked.
 struct CryptoTemplateState {
-    std::mutex lock;                    // held by an apply
+    std::mutex lock;                    // held while a template is applied
     std::atomic<uint32_t> requestFlags; // TemplateRequestFlag
     std::atomic<uint32_t> restartFlags; // CryptoRestartFlag
 };

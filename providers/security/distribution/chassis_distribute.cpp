@@ -108,7 +108,7 @@ int addDomains(const ObjectRequest& request, const Destination& destination, Dis
     return -1;
 }
 
-// The chassis of the fabric. Those that cannot take the present policies get no capabilities.
+// The chassis of the fabric. The capabilities of those that cannot take the present policies are set to 0.
 std::vector<DistChassis> chassisOf(const ObjectRequest& request, int fabricId, const Distribution& distribution)
 {
     DistChassis* entries = nullptr;

@@ -85,7 +85,7 @@ void getAreaModeWord(ConfigurationGet& get)
 struct ConfigurationSet : PropertySet {
     using PropertySet::PropertySet;
 
-    // Keeps the outcome of a property, and reports a failure. The last outcome also decides on an error of the object.
+    // Reports a failure as an error of the property. That of the last property becomes an error of the object, too.
     void conclude(const SettingStatus& outcome)
     {
         status = outcome;
