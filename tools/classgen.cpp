@@ -296,21 +296,22 @@ void declareIndexes(std::ostream& out, const Class& c)
 }
 
 // Refuses a call without an argument that the provider needs. The target, the token of a cached response and a list of
-// associated objects may be missing.
+// associated objects may be missing. The text for a missing association is the same for all classes.
 void requireArguments(std::ostream& out, const Slot& slot, const Function& function)
 {
-    const std::set<std::string> optional = {"", "targetWwn", "token", "associated", "associatedInstances"};
+    const std::set<std::string> optional = {"", "targetWwn", "token", "associatedInstances"};
+    const std::string association = "associated";
     std::string missing;
     const auto arguments = splitArguments(slot.arguments);
     for (const auto& argument : arguments) {
-        if (!optional.count(argument))
+        if (argument != association && !optional.count(argument))
             missing += (missing.empty() ? "!" : " || !") + argument;
     }
     if (missing.empty() || attribute(function.attributes, "checksArguments", "0") == "1")
         return;
     out << "    if (" << missing << ")\n        return mox::failure(MOX_INVALID_PARAMETER, "
         << attribute(function.attributes, "missingArgument", "{}") << ");\n";
-    if (std::count(arguments.begin(), arguments.end(), "associated"))
+    if (std::count(arguments.begin(), arguments.end(), association))
         out << "    if (!associated)\n"
             << "        return mox::failure(MOX_INVALID_PARAMETER, \"Association name unspecified\");\n";
 }

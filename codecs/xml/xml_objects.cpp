@@ -94,11 +94,11 @@ MOX_PropertyDesc descriptorFrom(const XmlElement& element)
 }
 
 // Refuses anything in the element but this many values: the change would be made without the rest. An itemCount that is
-// no number would read as 0, an empty list.
+// negative or no number would mean an empty list.
 void requireOnlyValues(const XmlElement& property, int32_t limit)
 {
     const char* count = property.attribute("itemCount");
-    requireInput(!count || parseNumber<int64_t>(trimbuffer(count)));
+    requireInput(!count || parseNumber<int64_t>(trimbuffer(count), 0));
     requireInput(!holdsOwnText(property));
     for (auto* child = property.firstChild; child; child = child->next)
         requireInput(findValue(child) == child && limit-- > 0);

@@ -127,7 +127,7 @@ MOX_Result MOX_Initialize(const char* appName, MOX_Session* session, const int32
         bestEffort(fgetNodeName(switchHandle(), wwnOut)); // calls for WWN 0 are refused
 
     return guarded([&] {
-        // std::call_once would pass an exception through the C library, which ends the process when memory is short.
+        // With std::call_once, an exception would pass through the C library and end the process.
         [[maybe_unused]] static const bool isReady = (mox_initOnce(), true);
         session->eventMap = mox_getSharedMapHandle().words;
         const std::lock_guard lock(switchMutex);

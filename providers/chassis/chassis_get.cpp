@@ -158,7 +158,7 @@ void getWwn(ChassisGet& get)
 {
     Wwn wwn = std::to_array(get.chassis.wwn);
     if (const int status = wwn[0] == 0 ? em_GetSwitchWWN(-1, wwn.data()) : 0)
-        return get.report(monitorError(status, "failed to get chassis wwn"));
+        return showUnread(get, monitorError(status, "failed to get chassis wwn"));
     get.value(wwnText(wwn.data()));
 }
 

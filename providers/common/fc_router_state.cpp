@@ -1,5 +1,6 @@
 #include "providers/common/fc_router_state.h"
 
+#include "providers/common/flag_answer.h"
 #include "tarix/isw.h"
 
 namespace mox {
@@ -43,7 +44,7 @@ bool showFcRouterState(PropertyGet& get)
     if (status == noRouter)
         return false;
     if (status != 0)
-        get.report(platformError(status, "Failed to access FCR feature", MOX_ERROR, MOX_AREA_FC_ROUTE));
+        showUnread(get, platformError(status, "Failed to access FCR feature", MOX_ERROR, MOX_AREA_FC_ROUTE));
     else
         get.value(state != DISABLED && state != BEING_DISABLED);
     return true;

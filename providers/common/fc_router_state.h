@@ -7,8 +7,7 @@ namespace mox {
 
 bool hasFcRouter();
 
-// Shows whether the router is on, or an error when its state cannot be read. Returns false, and shows nothing, on a
-// platform without a router.
+// Shows whether the router is on. Returns false, and shows nothing, on a platform without a router.
 bool showFcRouterState(PropertyGet&);
 
 // Whether a request for the router's current state is accepted or refused.

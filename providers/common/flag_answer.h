@@ -1,4 +1,4 @@
-// A flag that a function of the switch OS answers with: not 0 when it is set, negative when it cannot be read.
+// Shows answers of the switch OS that it may fail to give.
 #pragma once
 
 #include "core/kit/provider.h"
@@ -6,12 +6,19 @@
 
 namespace mox {
 
-// Shows the flag as a boolean. Without an answer the property gets an error, because a client might write a wrong value
-// back. `ifSet` is the value for a flag that is set.
+// Shows no value, because a client might write a wrong one back. REST replies leave the property out: an error would
+// take the place of all other values and objects.
+inline void showUnread(PropertyGet& get, const mox_obj_err_t& error)
+{
+    get.isRest() ? get.unsupported() : get.report(error);
+}
+
+// Shows a flag as a boolean. The answer is negative when the flag cannot be read, and not 0 when it is set. `ifSet` is
+// the value for a flag that is set.
 inline void showFlag(PropertyGet& get, int answer, const char* failure, bool ifSet = true)
 {
     if (answer < 0)
-        get.report(applicationError(answer, failure));
+        showUnread(get, applicationError(answer, failure));
     else
         get.value((answer != 0) == ifSet);
 }

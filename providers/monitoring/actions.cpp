@@ -65,7 +65,7 @@ void mox_printActionValue(PropertyGet& get, std::string_view actions)
 
 std::optional<std::string> mox_formActionString(const ObjectRequest& request, const MOX_Property& property)
 {
-    const auto entries = request.isRest() ? listedEntries(property) : mapsOf(property);
+    const auto entries = mapsOf(property);
     std::vector<std::string> words;
     for (const auto& entry : entries) {
         const auto id = idOfEntry(entry), value = textOfEntry(entry);
@@ -80,7 +80,7 @@ std::optional<std::string> mox_formActionString(const ObjectRequest& request, co
             words.emplace_back(textOfField(action->word));
         } else if (entries.size() == 1 && matchesWord(value, "NONE", Match::AnyCase)) {
             words.emplace_back("NONE");
-        } else {
+        } else if (entries.size() > 1 || !value.empty()) { // JSON's [] arrives as one entry without text
             return std::nullopt;
         }
     }

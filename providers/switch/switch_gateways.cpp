@@ -3,6 +3,7 @@
 
 #include "core/kit/list_values.h"
 #include "platform/application_error.h"
+#include "providers/common/flag_answer.h"
 #include "providers/common/management_address_properties.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
@@ -21,8 +22,8 @@ void getGateways(SwitchGet& get)
 void getStaticGateways(SwitchGet& get)
 {
     const int processor = getThisCPNum();
-    if (processor < 0) // an empty list, written back, would remove the gateways
-        return get.report(applicationError(processor, "Could not get Gateway list"));
+    if (processor < 0)
+        return showUnread(get, applicationError(processor, "Could not get Gateway list"));
     std::vector<std::string> gateways;
     for (const auto& gateway : {getGWIPAddrStr(get.addresses, processor), getIpv6GWIPAddrStr(get.addresses)})
         if (gateway)

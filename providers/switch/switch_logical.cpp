@@ -3,6 +3,7 @@
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
 #include "platform/allocated.h"
+#include "providers/common/flag_answer.h"
 #include "providers/switch/classes.h"
 #include "providers/switch/switch.h"
 #include "providers/switch/switch_changes.h"
@@ -81,7 +82,7 @@ void getFabricName(SwitchGet& get)
 {
     FabricName record{};
     if (configFabNameGet(&record) == 0)
-        return get.unsupported(); // an empty name, written back, would remove the stored one
+        return showUnread(get, applicationError(-1, "Could not get the fabric name"));
     get.value(record.length ? textOfField(record.name) : "");
 }
 
@@ -110,7 +111,7 @@ void getAddressingMode(SwitchGet& get)
 {
     const int32_t mode = switchAttribute("ADDRM");
     if (mode < 0)
-        return get.report(applicationError(mode, "Could not get the addressing mode"));
+        return showUnread(get, applicationError(mode, "Could not get the addressing mode"));
     get.value(mode);
 }
 

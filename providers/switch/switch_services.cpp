@@ -85,7 +85,7 @@ void getAcceptedDatabases(SwitchGet& get)
     for (int database = 1; database <= lastDistributedDatabase; ++database) {
         const int accepts = acceptDist(database);
         if (accepts < 0)
-            return get.report(applicationError(accepts, "acceptDist failed"));
+            return showUnread(get, applicationError(accepts, "acceptDist failed"));
         if (accepts == 1)
             accepted |= 1u << database;
     }

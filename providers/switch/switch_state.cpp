@@ -35,12 +35,11 @@ void getState(SwitchGet& get)
     get.value(currentState().number);
 }
 
-// If the state cannot be read, this is an error. It does not mean that the switch is disabled.
 void getEnabled(SwitchGet& get)
 {
     const int platform = fswitchStateGet(switchHandle());
     if (platform < 0)
-        get.report(applicationError(platform, "fswitchStateGet failed"));
+        showUnread(get, applicationError(platform, "fswitchStateGet failed"));
     else
         get.value(platform == states[0].platform);
 }

@@ -4,6 +4,8 @@
 
 #include <set>
 
+#include <mox/crypto.h>
+
 #include "core/requests/extrinsic.h"
 #include "moxd/inventory.h"
 #include "platform/text/values.h"
@@ -122,6 +124,7 @@ TEST_F(Catalogue, ExportedFunctionsRefuseMissingArguments)
     MOX_Operation operation{};
     for (const auto& method : extrinsicMethods)
         expectRefusals(method.name, method.handler, &session, wwn, &operation);
+    expectRefusals("SecurityComplianceOperation", mox_SecurityComplianceOperation, &session, wwn, &operation);
 }
 
 // Returns the classes of all objects that an enumeration has filled without an error, and frees its list.

@@ -129,7 +129,7 @@ TEST_F(DecodeXmlTest, ValuesOfEveryType)
          "<Value>YQ==</Value><Value/><Value>Yw==</Value></Property>",
          "string_array=[a c]"},
         {"<Property name='sint8_array' type='sint8_array' itemCount='0'/>", "sint8_array=[]"},
-        {"<Property name='sint8_array' type='sint8_array' itemCount='-1'/>", "sint8_array=[]"},
+        {"<Property name='sint8_array' type='sint8_array' itemCount='-1'/>", "ff1002 Invalid input data"},
         {"<Property name='sint8_array' type='sint8_array'/>", ""},
         {"<Property name='string' type='string' encoding='Base64 Encoding' itemCount='0'/>", "string="},
         // The class decides about a property's type.

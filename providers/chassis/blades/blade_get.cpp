@@ -10,6 +10,7 @@
 #include "providers/chassis/blades/blade.h"
 #include "providers/chassis/product_names.h"
 #include "providers/common/applications.h"
+#include "providers/common/flag_answer.h"
 #include "providers/common/management_address_properties.h"
 #include "tarix/chassis_services.h"
 #include "tarix/ham.h"
@@ -246,7 +247,7 @@ void getState(BladeGet& get)
 {
     char text[255] = "";
     if (const int status = em_get_slot_inventory_status(&get.blade, text, sizeof text, 0); status < 0)
-        return get.report(monitorError(status, "failed to get slot state"));
+        return showUnread(get, monitorError(status, "failed to get slot state"));
     get.value(strToLowerCase(textOfField(text)));
 }
 

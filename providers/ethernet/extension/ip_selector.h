@@ -80,7 +80,7 @@ int32_t prefixLengthOf(const auto& record)
     return ip_get_pfx(record.mask, record.family);
 }
 
-// Only REST clients are shown the mask and the length of the prefix.
+// Only REST clients are shown the mask.
 template <typename Record>
 void getNetMask(GetFrom<Record>& get)
 {

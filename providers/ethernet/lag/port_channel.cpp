@@ -6,6 +6,7 @@
 #include "platform/log.h"
 #include "platform/ports/ports.h"
 #include "platform/switch/switch_records.h"
+#include "providers/common/flag_answer.h"
 #include "providers/ethernet/lag/classes.h"
 
 #include "tarix/port_link.h"
@@ -74,7 +75,7 @@ template <int (*ask)(const char* channel), typename Value>
 void getAnswer(ChannelGet& get)
 {
     if (const int answer = ask(nameOf(get)); answer < 0)
-        get.report(libraryError(answer, "failed to get portchannel info"));
+        showUnread(get, libraryError(answer, "failed to get portchannel info"));
     else
         get.value(static_cast<Value>(answer));
 }

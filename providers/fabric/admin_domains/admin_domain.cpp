@@ -151,9 +151,13 @@ MOX_Result mox_EnumerateADAssociatedInstances(MOX_Session* session, const uint8_
                                               const MOX_ClassId* associated, MOX_Instance* instance,
                                               MOX_InstanceList* out)
 {
+    if (!session || !associated || !out)
+        return failure(MOX_INVALID_PARAMETER);
     const AdSource source = mox_getADTxnSource(instance);
     if (const auto content = valueOfWord(domainLists, associated->name, Match::LeadingAnyCase))
         return mox_enumADInstances(session, targetWwn, source, *content, out);
+    if (!instance) // only the lists of domains need none
+        return failure(MOX_INVALID_PARAMETER);
     const ObjectRequest request(session, *instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCE_KEYS);
     const int32_t number = mox_validateADInstance(request);
     const auto view = valueOfWord(memberViews, associated->name, Match::LeadingAnyCase);

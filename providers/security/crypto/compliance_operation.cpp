@@ -96,7 +96,9 @@ int32_t cryptoCfgChange(char* group, char* option, char* value)
 MOX_Result mox_SecurityComplianceOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
     return guarded([&] {
-        if (session && operation && operation->objects.count != 1)
+        if (!session || !operation)
+            return failure(MOX_INVALID_PARAMETER);
+        if (operation->objects.count != 1)
             return failure(MOX_INVALID_PARAMETER, "Invalid number of input list");
         forEachInput(session, operation, inputs, runAction);
         return success();

@@ -42,6 +42,7 @@ TEST_F(Settings, BadValuesChangeNothing)
         {{{"decomBehavior", "disable"}}, "10010"},
         {{{"fportFpiPolicy", "unknown"}}, "179"},
         {{{"Action", Entries{{"action", "dance"}}}, {"QuietTime", 1}}, "49"},
+        {{{"Action", Entries{{"dance", ""}}}}, "49"}, // an empty list under this name
     };
     const auto before = get(config);
     for (const auto& [fields, error] : cases)

@@ -124,7 +124,11 @@ TEST_F(SwitchServicesTest, AFailureIsNeitherDoneNorAValue)
         tarix::fail(call, -7);
         EXPECT_TRUE(change({given}).starts_with(error)) << call;
     }
-    const std::pair<const char*, const MOX_PropertyDesc&> reads[] = {
+    const struct {
+        const char* call;
+        const MOX_PropertyDesc& descriptor;
+        int code = -7;
+    } reads[] = {
         {"portLogDisabled", P(ISPORTLOGENABLED)},
         {"fswitchBeaconGet", P(BEACON)},
         {"dlsIsSet", P(DLS)},
@@ -132,13 +136,16 @@ TEST_F(SwitchServicesTest, AFailureIsNeitherDoneNorAValue)
         {"acceptDist", P(ACLDBDISTCONFIG)},
         {"isw_get_fcr_state", P(ISFCRENABLED)},
         {"getThisCPNum", P(STATICGATEWAYLIST)},
+        {"configFabNameGet", P(FABRICNAME), 0},
     };
-    for (const auto& [call, descriptor] : reads) {
-        tarix::fail(call, -7);
+    for (const auto& [call, descriptor, code] : reads) {
+        session.flags = 0;
+        tarix::fail(call, code);
         EXPECT_TRUE(read(descriptor).starts_with("!")) << call;
+        session.flags = MOX_SESSION_REST; // an error would take the place of all other values
+        tarix::fail(call, code);
+        EXPECT_EQ(read(descriptor), "unsupported") << call;
     }
-    tarix::fail("configFabNameGet", 0);
-    EXPECT_EQ(read(P(FABRICNAME)), "unsupported");
 }
 
 TEST_F(SwitchServicesTest, TheStateIsTheOneThatTheRequestNames)

@@ -126,6 +126,7 @@ TEST_F(IpTest, PrefixesComeFromMasksSuffixesOrWhatIsThere)
     EXPECT_EQ(run(MOX_OP_CREATE, routes, plainPort + "IPAddress=0.0.0.0 PrefixLength=0 Gateway=10.1.1.1"), "");
     EXPECT_EQ(run(MOX_OP_GET, interfaces, plainPort + "IPAddress=2001:0db8::5"), "");
     EXPECT_EQ(show(*last, "IPAddress PrefixLength"), "2001:db8::5/56 56");
+    EXPECT_EQ(run(MOX_OP_SET, interfaces, plainPort + "IPAddress=2001:db8::5/56 PrefixLength=56 LANPort="), "");
     EXPECT_EQ(run(MOX_OP_GET, routes, plainPort + "IPAddress=0.0.0.0 PrefixLength=0"), "");
     EXPECT_EQ(show(*last, "PrefixLength Gateway"), "0 10.1.1.1");
     useRest();

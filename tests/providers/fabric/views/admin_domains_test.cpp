@@ -72,6 +72,11 @@ TEST_F(AdminDomains, AreDefinedSavedAppliedAndAborted)
     EXPECT_EQ(domains("Trans"), prepared);
     ASSERT_EQ(mox_stopTxn(MOX_AD_TXN, &id, error, sizeof error), 0);
     EXPECT_EQ(domains("Transaction"), prepared);
+    MOX_InstanceList defined = nullptr; // what is listed without an object that names a source
+    const auto list = association("ADInstances");
+    EXPECT_RESULT(mox_EnumerateADAssociatedInstances(&session, wwn, &list, nullptr, &defined), MOX_SUCCESS, "");
+    EXPECT_EQ(findText(*defined[0], ZORVANT_AD_NAME_ID), "finance");
+    freeList(defined);
 
     EXPECT_EQ(change("lab", "", {{"Switch", "DomainID", "3"}}, true), "");
     EXPECT_EQ(change("lab", "", {{"Switch", "DomainID", "3"}}), "The name is in use");
