@@ -176,7 +176,10 @@ TEST_F(Policies, AnActionThatDoesNothingIsNoSuccess)
     const std::pair<std::string, std::string> site{"PolicyName", "site_policy"}, ports{"GroupName", "ALL_F_PORTS"};
     const auto before = list(policy);
     EXPECT_EQ(change(policy, {site, {"ActionParam", "copy"}, {"Action", "clone"}}), "Missing action param property");
-    EXPECT_EQ(change(policy, {site, {"Action", "rename"}}), "40");
+    EXPECT_EQ(change(policy, {site, {"RuleList", Texts{"critical_crc"}}, {"Action", "rename"}}), "40");
+    EXPECT_EQ(change(policy, {site, {"RuleList", Texts{"critical_crc"}}, {"isActive", 0}}),
+              "A policy is active until another one is activated");
+    EXPECT_EQ(change(policy, {{"PolicyName", "dflt_base_policy"}, {"isActive", 0}}), "");
     EXPECT_EQ(change(policy, {site, {"ActionParam", "copy"}}), "40");
     EXPECT_EQ(change(policy, {site, {"Action", ""}, {"ActionParam", ""}}), "");
     EXPECT_EQ(list(policy), before);

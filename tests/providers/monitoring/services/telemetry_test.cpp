@@ -96,6 +96,7 @@ TEST_F(Telemetry, BadInputIsRefusedAndNothingSent)
         {builtInServers, {{"streamServer", Texts(6, "a;b")}}, "Invalid list of servers"},
         {builtInServers, {{"streamServer", Texts{"a;b", "c;d;3x"}}}, "Invalid list of servers"},
         {builtInServers, {{"streamServer", Texts{"c;d;259"}}}, "Invalid list of servers"},
+        {builtInServers, {{"streamServer", Texts{"c;;3"}}}, "Invalid list of servers"},
         {builtInServers, {{"schemaServer", Texts{"a"}}}, "Invalid list of servers"},
         {builtInServers, {{"schemaServer", Texts{tooLong + ";b"}}}, "Invalid server name"},
         {builtInServers, {}, "No valid resource input"},
