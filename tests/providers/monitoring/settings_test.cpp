@@ -71,18 +71,23 @@ TEST_F(Settings, OtherSessionsNeedTheKeyAndTheWholeMailGroup)
     EXPECT_EQ(state<tarix::MonitoringSettings>().actions, "RASLOG,EMAIL");
 }
 
-TEST_F(Settings, WhatCannotBeReadHasNoValue)
+TEST_F(Settings, WhatCannotBeReadIsLeftOut)
 {
-    const std::pair<const char*, const char*> cases[] = {
-        {"mdGetGlobalQtConfig", "QuietTime"},
-        {"md_config_get_effective_decom_mode", "decomBehavior"},
-        {"md_config_get_relay_ip_dname", "RelayIP"},
-        {"md_config_get_email_address", "emailV2"},
+    const auto& dashboard = ZORVANT_DASHBOARDINFOPARAMS_ID;
+    const std::tuple<const char*, const MOX_ClassId&, const char*> cases[] = {
+        {"mdGetGlobalQtConfig", config, "QuietTime"},
+        {"md_config_get_effective_decom_mode", config, "decomBehavior"},
+        {"md_config_get_relay_ip_dname", config, "RelayIP"},
+        {"md_config_get_email_address", config, "emailV2"},
+        {"md_config_get_fpi_act_f_port_pl", config, "fportFpiPolicy"},
+        {"mdGetPelkNotifyMode", config, "Notification"},
+        {"hwGetFencedPorts", dashboard, "FencedPorts"},
+        {"mdGetSddqData", dashboard, "QuarantinedPorts"},
+        {"getCongData", dashboard, "CONGDBStartTime"},
     };
-    for (const auto& [call, leaf] : cases) {
+    for (const auto& [call, id, leaf] : cases) {
         tarix::fail(call, -7);
-        auto answer = get(config);
-        EXPECT_TRUE(!answer.contains(leaf) || !answer["error"].empty()) << leaf;
+        EXPECT_SHOWS(get(id), {"error", ""}, {leaf, "(left out)"});
     }
 }
 

@@ -27,6 +27,10 @@ TEST_F(Devices, TheQuarantineListsLocalAndRemoteDevices)
     EXPECT_SHOWS(get(quarantined, {{"portIndex", 171}, {"portId", "0x02AB00"}}), {"Locality", "REMOTE(AG)"},
                  {"portName", "(left out)"}, {"zoneAliases", "(left out)"});
     EXPECT_SHOWS(get(quarantined, {{"portIndex", 1}, {"portId", "0x02AB00"}}), {"error", "10020"});
+    tarix::fail("nsGetAllAVQDeviceFourTuples", -1, 2);
+    EXPECT_EQ(column(quarantined, "portIndex"), "Failed to get the quarantined devices");
+    EXPECT_SHOWS(get(quarantined, {{"portIndex", 1}, {"portId", "10100"}}),
+                 {"error", "Failed to get the quarantined devices"});
     tarix::fail("portGetName", -1, 2);
     EXPECT_EQ(column(quarantined, "portIndex"), "1 171");
     EXPECT_SHOWS(get(quarantined, {{"portIndex", 1}, {"portId", "10100"}}), {"error", "10025"});
