@@ -41,6 +41,11 @@ TEST_F(Dashboards, FiredRulesStayWithinTheirRecord)
     const auto rows = list(ZORVANT_DASHBOARDSUMMARY_ID);
     ASSERT_EQ(rows.size(), 5u);
     EXPECT_SHOWS(rows[0], {"TORT", "400"}, {"TargetObjValueList", "p#1234=3,p#1234=3,p#1234=3,p#1234=3,p#1234=3"});
+    dashboard.firedRules.begin()->second.objects[1].key.type = MD_GROUP_TYPES;
+    EXPECT_SHOWS(list(ZORVANT_DASHBOARDSUMMARY_ID).at(0), {"error", "Key Type Unknown"});
+    session.flags = MOX_SESSION_REST;
+    EXPECT_SHOWS(list(ZORVANT_DASHBOARDSUMMARY_ID).at(0), {"error", ""}, {"objectsV2", "(left out)"});
+    session.flags = 0;
 
     tm fired{};
     localtime_r(&rule.lastFired, &fired);

@@ -89,6 +89,8 @@ TEST_F(Settings, WhatCannotBeReadIsLeftOut)
         tarix::fail(call, -7);
         EXPECT_SHOWS(get(id), {"error", ""}, {leaf, "(left out)"});
     }
+    tarix::fail("md_convert_to_slot", -7);
+    EXPECT_SHOWS(get(ZORVANT_QMTGROUP_ID, {{"GroupName", "critical_ports"}}), {"error", ""}, {"Member", "(left out)"});
 }
 
 TEST_F(Settings, AListThatCannotBeReadIsNotEmpty)

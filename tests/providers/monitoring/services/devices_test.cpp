@@ -68,6 +68,8 @@ TEST_F(Devices, LoginsAreRebalanced)
     const auto& rebalance = ZORVANT_DEVICELOGINREBALANCE_ID;
     auto device = list(logins).at(0);
     EXPECT_SHOWS(device, {"state", "imbalanced"}, {"masterPort", "0/0"}, {"ports", "port=0/0(5),port=0/1(1)"});
+    tarix::fail("devLoginShow", MD_BAD_OPTIONS);
+    EXPECT_SHOWS(get(logins, {{"nodeWwn", device["nodeWwn"]}}), {"error", "40"});
     EXPECT_EQ(call(rebalance, {{"nodeWwn", ""}}), "Value for node wwn is missing");
     EXPECT_EQ(call(rebalance, {{"nodeWwn", "host"}}), "Invalid WWN specified");
     EXPECT_EQ(call(rebalance, {{"nodeWwn", wwnText(otherWwn)}}), "Rebalance action for the port group has failed");

@@ -168,7 +168,8 @@ TEST_F(Telemetry, EnumerationsFollowTheirQuery)
     EXPECT_EQ(column(profiles, "profileName", {{"application-name", "app"}}), "");
     EXPECT_EQ(column(profiles, "profileName", {{"name", "ports"}}), "ff150c ");
     EXPECT_EQ(column(streams, "appId", {{"a", "1"}, {"b", "2"}}), "Multi-parameter queries are not supported");
-    tarix::fail("getTelemetryConfig", -1, 2);
+    tarix::fail("getTelemetryConfig", -1, 3);
+    EXPECT_SHOWS(get(profiles, {{"appId", "app"}, {"profileName", "ports"}}), {"error", "Telemetry IPC error."});
     EXPECT_EQ(column(streams, "appId"), "Telemetry IPC error.");
     EXPECT_SHOWS(get(builtInServers), {"error", "Telemetry IPC error."}, {"schemaServer", ""});
 }
