@@ -75,8 +75,9 @@ void getPortName(DeviceGet& get)
     char name[256] = {};
     const int port = getBoundPortFromIndex(static_cast<int>(get.from.userPort), 0, 0);
     if (port < 0 || portGetName(port, name) != 0)
-        return get.stop(failure(MD_NO_PORT_NAME));
-    get.value(textOfField(name));
+        get.result = failure(MD_NO_PORT_NAME);
+    else
+        get.value(textOfField(name));
 }
 
 void getAliases(DeviceGet& get)

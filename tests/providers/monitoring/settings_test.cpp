@@ -180,6 +180,8 @@ TEST_F(Settings, AFlowProfileIsStoredAndFoundByItsWholeName)
     const std::pair<std::string, std::string> name{"name", "pending_io"};
     EXPECT_EQ(change(profile, {name, {"threshold", 7}, {"customDescription", std::string(81, 'd')}}), "183");
     EXPECT_EQ(change(profile, {name, {"customDescription", "mine"}}), "");
+    tarix::fail("validateProfileThreshold", 10001);
+    EXPECT_EQ(change(profile, {name, {"threshold", 7}}), "10001");
     EXPECT_SHOWS(get(profile, {name}), {"threshold", "250"}, {"customDescription", "mine"});
     EXPECT_EQ(change(profile, {name, {"newName", "pending_io_2"}, {"threshold", 7}}),
               "A flow profile cannot be renamed");

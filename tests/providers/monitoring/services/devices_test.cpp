@@ -31,8 +31,9 @@ TEST_F(Devices, TheQuarantineListsLocalAndRemoteDevices)
     EXPECT_EQ(column(quarantined, "portIndex"), "Failed to get the quarantined devices");
     EXPECT_SHOWS(get(quarantined, {{"portIndex", 1}, {"portId", "10100"}}),
                  {"error", "Failed to get the quarantined devices"});
-    tarix::fail("portGetName", -1, 2);
+    tarix::fail("portGetName", -1, 3);
     EXPECT_EQ(column(quarantined, "portIndex"), "1 171");
+    EXPECT_SHOWS(list(quarantined).at(0), {"portName", "(left out)"}, {"zoneAliases", "alias-name=a1,alias-name=a2"});
     EXPECT_SHOWS(get(quarantined, {{"portIndex", 1}, {"portId", "10100"}}), {"error", "10025"});
 }
 
