@@ -47,14 +47,15 @@ struct CollectionChange : PropertySet {
     }
 
     // Refuses the request if the call fails. Changes that were sent before stay in effect.
-    void send(DaemonCall* call, int32_t status = 0) const
+    void send(DaemonCall* call, int32_t status = 0)
     {
+        hasSent = true;
         const int result = call(record.get(), &status);
         if (const int32_t code = codeOfAnswer(result, status))
             refuse(wordyError(code));
     }
 
-    void sendIfGiven(const MemberList& list, DaemonCall* call) const
+    void sendIfGiven(const MemberList& list, DaemonCall* call)
     {
         if (list) {
             copyText(record->members, *list);
@@ -66,6 +67,7 @@ struct CollectionChange : PropertySet {
     MemberList members, added, removed;
     bool enablesPolicy = false;
     bool hasAttributes = false;
+    bool hasSent = false;
 };
 
 void setType(CollectionChange& set)
@@ -98,6 +100,13 @@ void setServices(CollectionChange& set)
     }
 }
 
+void setConfig(CollectionChange& set)
+{
+    set.enablesPolicy = set.text().starts_with("Enable");
+    if (set.opcode == MOX_OP_SET && !set.enablesPolicy && !set.text().empty())
+        set.refuse(wordyError(MD_BAD_OPTIONS));
+}
+
 template <uint32_t Record::*field>
 void setAttribute(CollectionChange& set)
 {
@@ -111,7 +120,7 @@ constexpr PropertyRule<PropertyGet, CollectionChange> rules[] = {
     {COLLECTION_ADDMEMBERS, nullptr, setAdded},
     {COLLECTION_DELMEMBERS, nullptr, setRemoved},
     {COLLECTION_SERVICES, nullptr, setServices},
-    {COLLECTION_CONFIG, nullptr, [](auto& set) { set.enablesPolicy = set.text().starts_with("Enable"); }},
+    {COLLECTION_CONFIG, nullptr, setConfig},
     {COLLECTION_DEFAULTRULE, nullptr, setAttribute<&Record::defaultRule>},
     {COLLECTION_TIME_GRANULARITY_INSECS, nullptr, setAttribute<&Record::granularity>},
     {COLLECTION_REAL_TIME, nullptr, setAttribute<&Record::realTime>},
@@ -140,12 +149,16 @@ MOX_Result mox_SetCollectionInstance(MOX_Session* session, MOX_Instance* instanc
         change.send(collection_policy_enable);
     if (change.hasAttributes)
         change.send(collection_update_attr);
+    // Type and services only go along with another change
+    if (!change.hasSent &&
+        (find(*instance, ZORVANT_COLLECTION_TYPE_ID) || find(*instance, ZORVANT_COLLECTION_SERVICES_ID)))
+        change.refuse(wordyError(MD_BAD_OPTIONS));
     return success();
 }
 
 MOX_Result mox_DeleteCollectionInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const CollectionChange change(session, instance, MOX_OP_DELETE);
+    CollectionChange change(session, instance, MOX_OP_DELETE);
     change.requireNoMembers();
     change.record->isDeletion = 1;
     change.send(collection_delete);

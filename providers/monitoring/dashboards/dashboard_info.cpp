@@ -3,6 +3,7 @@
 
 #include "core/kit/enumeration.h"
 #include "core/streams/streams.h"
+#include "providers/common/flag_answer.h"
 #include "providers/monitoring/dashboards/dashboard.h"
 #include "tarix/platform_kinds.h"
 
@@ -25,7 +26,7 @@ void mox_fillCongDbStartTime(InfoGet& get)
 {
     const auto [table, error] = fetchCongestion();
     if (!table)
-        return addObjectError(get.session, get.instance, error);
+        return get.isRest() ? get.unsupported() : addObjectError(get.session, get.instance, error);
     const auto last = std::find_if(std::rbegin(table->ports), std::rend(table->ports), isReportable);
     get.value(mox_TimeToRFC3339(last != std::rend(table->ports) ? last->started : 0));
 }
@@ -47,7 +48,7 @@ void getPorts(InfoGet& get)
         const int code = readList(&list, HW_ALL_PORTS);
         const Allocated<MemberKeys> owner(list);
         if (code != 0)
-            get.report(monitoringRefusal(apiFailed, code));
+            get.unsupported();
         else if (list && list->count > 0)
             listKeys(get, *list, "port");
         return;
@@ -55,9 +56,9 @@ void getPorts(InfoGet& get)
     char* answer = nullptr;
     const int code = readText(&answer);
     const auto text = takeText(answer);
-    valueRetyped(get, mox_ptype_string, code == 0 && text ? *text : "None");
     if (code != 0)
-        get.stop(failure(code, "", get.descriptor().index));
+        return get.stop(failure(code, "", get.descriptor().index));
+    valueRetyped(get, mox_ptype_string, text.value_or("None"));
 }
 
 void getQuarantinedPorts(InfoGet& get)
@@ -69,8 +70,8 @@ void getQuarantinedPorts(InfoGet& get)
         return valueRetyped(get, mox_ptype_string, textOfField(text));
     }
     const auto ports = newRecord<QuarantinedPorts>();
-    if (const int code = mdGetSddqData(ports.get()))
-        return get.report(monitoringRefusal(apiFailed, code));
+    if (mdGetSddqData(ports.get()) != 0)
+        return get.unsupported();
     std::vector<MapEntry> entries;
     for (const auto& name : filledPart(ports->names, ports->count))
         entries.push_back({"port", std::string(textOfField(name))});
@@ -84,7 +85,7 @@ void mox_fillFencedCkts(InfoGet& get)
         return get.maps(std::array{MapEntry{"circuit", "N/A"}});
     const auto circuits = newRecord<MemberKeys>();
     if (const int code = hwGetFencedCkts(circuits.get()))
-        return get.report(monitoringRefusal(apiFailed, code));
+        return showUnread(get, monitoringRefusal(apiFailed, code));
     listKeys(get, *circuits, "circuit");
 }
 
@@ -128,7 +129,8 @@ MOX_Result mox_EnumDashboardInfoParamsInstance(MOX_Session* session, const MOX_C
 {
     return enumerateOne(session, id, targetWwn, out, [&](MOX_Instance& object) {
         InfoGet get(session, object);
-        bestEffort(getProperties(get, rules)); // after a failure, the object shows what it has so far
+        if (const auto result = getProperties(get, rules); failed(result)) // the object shows what it has so far
+            get.reportOperation(monitoringRefusal(apiFailed, result.code));
     });
 }
 

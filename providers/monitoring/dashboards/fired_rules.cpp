@@ -69,6 +69,8 @@ void getObjects(FiredRuleGet& get)
     std::vector<MapEntry> entries;
     for (const auto& object : get.objects()) {
         if (object.key.type == MD_NO_TYPE || object.key.type >= MD_GROUP_TYPES) {
+            if (get.isRest())
+                return get.unsupported();
             addObjectError(get.session, get.instance, libraryError(MOX_MISSING_KEY, "Key Type Unknown"));
             break;
         }

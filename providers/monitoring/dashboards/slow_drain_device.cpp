@@ -60,7 +60,9 @@ std::optional<mox_obj_err_t> releaseQuarantine(int32_t port)
     const int code = getQuarantGrpBmp(&quarantined, &releasable, &bits);
     const Allocated<uint32_t> owners[] = {Allocated<uint32_t>(quarantined), Allocated<uint32_t>(releasable)};
     const uint32_t bit = 1u << port % bitsInWord;
-    if (code < 0 || !quarantined || !releasable || port >= bits || !(quarantined[port / bitsInWord] & bit))
+    if (code < 0)
+        return monitoringRefusal(monitoringError(MD_RELEASE_FAILED).platform.desc);
+    if (!quarantined || !releasable || port >= bits || !(quarantined[port / bitsInWord] & bit))
         return libraryError(-1, "Port is not quarantined. No action needed");
 
     for (const auto& words : owners)

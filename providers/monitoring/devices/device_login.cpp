@@ -78,7 +78,9 @@ constexpr FillRule<DeviceLogin> rules[] = {
 
 std::optional<DeviceLogin> mox_validateDeviceLoginInstance(const ObjectRequest& request)
 {
-    const auto devices = readLogins().devices;
+    const auto [code, devices] = readLogins();
+    if (code != 0)
+        request.refuse(monitoringError(code));
     if (devices.empty())
         return std::nullopt;
     const auto key = findText(request.instance, ZORVANT_PELKDEVICELOGIN_NODEWWN_ID).value_or("");

@@ -1,5 +1,6 @@
 // The devices in quarantine. On an Access Gateway they come from the gateway, else from the name server.
 #include "core/kit/list_values.h"
+#include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/text/comma_lists.h"
 #include "providers/monitoring/devices/classes.h"
@@ -20,21 +21,31 @@ struct Device : AVQDeviceRecord {
 };
 using DeviceGet = GetFrom<Device>;
 
-std::vector<Device> readDevices(bool ofGateway)
+// Returns nothing if the devices cannot be read.
+std::optional<std::vector<Device>> readDevices(bool ofGateway)
 {
     std::vector<Device> devices;
     if (ofGateway) {
         const HandedArray<AgAVQDeviceRecord> records(agGetAllAVQDevice);
+        if (records.count < 0)
+            return std::nullopt;
         for (const auto& record : records.entries()) {
             devices.push_back({{record.portId, {}, {}, record.userPort, Device::LOCAL}, true});
             std::ranges::copy(record.portWwn, devices.back().portWwn);
         }
     } else {
         const HandedArray<AVQDeviceRecord> records(nsGetAllAVQDeviceFourTuples);
+        if (records.count < 0)
+            return std::nullopt;
         for (const auto& record : records.entries())
             devices.push_back({record, false});
     }
     return devices;
+}
+
+mox_obj_err_t unreadDevices()
+{
+    return applicationError(-1, "Failed to get the quarantined devices");
 }
 
 std::vector<std::string> quarantineDevGetZoneAliasName(const AVQDeviceRecord& device)
@@ -64,8 +75,9 @@ void getPortName(DeviceGet& get)
     char name[256] = {};
     const int port = getBoundPortFromIndex(static_cast<int>(get.from.userPort), 0, 0);
     if (port < 0 || portGetName(port, name) != 0)
-        return get.stop(failure(MD_NO_PORT_NAME));
-    get.value(textOfField(name));
+        get.result = failure(MD_NO_PORT_NAME);
+    else
+        get.value(textOfField(name));
 }
 
 void getAliases(DeviceGet& get)
@@ -89,7 +101,9 @@ constexpr FillRule<Device> rules[] = {
 std::optional<Device> mox_validateQuarantinedDevicesInstance(const ObjectRequest& request, bool ofGateway)
 {
     const auto devices = readDevices(ofGateway);
-    if (devices.empty())
+    if (!devices)
+        request.refuse(unreadDevices());
+    if (devices->empty())
         return std::nullopt;
     const auto port = findInteger(request.instance, ZORVANT_QUARANTINEDDEVICES_PORTINDEX_ID);
     if (!port)
@@ -97,7 +111,7 @@ std::optional<Device> mox_validateQuarantinedDevicesInstance(const ObjectRequest
     const std::string text(requiredOfObject(request, ZORVANT_QUARANTINEDDEVICES_PORTID_ID,
                                             ofGateway ? "Missing key property: pid" : "Missing key property: port-id"));
     const int64_t portId = strtoll(text.c_str(), nullptr, 16);
-    for (const auto& device : devices) {
+    for (const auto& device : *devices) {
         if (device.userPort == *port && device.portId == portId)
             return device;
     }
@@ -128,9 +142,11 @@ MOX_Result mox_EnumerateQuarantinedDevicesInstances(MOX_Session* session, const 
 {
     ListBuilder list(session, id, targetWwn, out);
     const auto devices = readDevices(inAccessGatewayMode());
-    if (devices.empty())
+    if (!devices)
+        return list.error(unreadDevices(), MOX_OP_ENUMERATE_INSTANCES);
+    if (devices->empty())
         return list.error(monitoringError(MD_NO_QUARANTINED_DEVICE), MOX_OP_ENUMERATE_INSTANCES);
-    for (const auto& device : devices) {
+    for (const auto& device : *devices) {
         const int32_t code = fillFrom(session, list.add(), device, rules).code;
         if (code != 0 && device.ofGateway) { // a switch lists the device without the name of its port
             MOX_LOG(Info, "mox_fillAgQuarantinedDevices failed with err: %d\n", code);

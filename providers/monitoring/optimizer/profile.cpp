@@ -2,6 +2,7 @@
 #include <mox/monitoring.h>
 
 #include "platform/text/words.h"
+#include "providers/common/flag_answer.h"
 #include "providers/monitoring/optimizer/classes.h"
 #include "providers/monitoring/optimizer/optimizer.h"
 
@@ -108,18 +109,20 @@ void listSettings(ProfileGet& get, const char* id, const TOProfileConfig& config
     get.maps(entries);
 }
 
-TOProfileConfig activeConfig()
+// Whether the optimizer has given a configuration. If not, the property is shown as unread.
+bool isRead(ProfileGet& get, int32_t code)
 {
-    TOProfileConfig config{};
-    requireAnswer(cfsGetActiveProfileConfig(&config));
-    return config;
+    if (code != 0)
+        showUnread(get, libraryError(MOX_SERVICE_FAILED, noProfileData));
+    return code == 0;
 }
 
 void getConfiguredTypes(ProfileGet& get)
 {
+    TOProfileConfig active{};
     if (get.from.isPredefined)
         get.unsupported();
-    else if (const auto active = activeConfig(); active.id == TO_CUSTOM)
+    else if (isRead(get, cfsGetActiveProfileConfig(&active)) && active.id == TO_CUSTOM)
         listSettings(get, "configured-speed-protocol-type", active);
 }
 
@@ -127,9 +130,10 @@ void getPendingTypes(ProfileGet& get)
 {
     if (get.from.isPredefined)
         return get.unsupported();
-    const auto active = activeConfig();
-    TOProfileConfig stored{};
-    requireAnswer(cfsGetProfileConfig(&stored, get.from.name.c_str()));
+    TOProfileConfig active{}, stored{};
+    if (!isRead(get, cfsGetActiveProfileConfig(&active)) ||
+        !isRead(get, cfsGetProfileConfig(&stored, get.from.name.c_str())))
+        return;
     if (active.id != TO_CUSTOM || active.settings != stored.settings)
         listSettings(get, "pending-speed-protocol-type", stored);
 }

@@ -48,6 +48,8 @@ void listMembers(PropertyGet& get, std::string members, int32_t type, const std:
     if (members.empty())
         return get.maps(std::array{MapEntry{mapId}});
     if (const int code = asSlotAndPort ? convertToSlots(members) : 0) {
+        if (get.isRest())
+            return get.unsupported();
         auto error = libraryError(MOX_MISSING_KEY, conversionFailed);
         error.library.index = code;
         get.reportOperation(error);

@@ -203,11 +203,14 @@ void setCloneName(RuleSet& set)
         putField(set, set.rule.cloneName, set.text(), MD_RULE_NAME_TOO_LONG);
 }
 
-// Converts the timeout to seconds; without one, it becomes 0. Returns false if it is not a number or too large.
+// Converts the timeout to seconds. A new rule without one gets 0. Returns false for an unknown unit, a unit without a
+// timeout to change, and a timeout that is not a number or too large.
 bool applyTimeoutUnit(RuleSet& set)
 {
     if (!set.timeoutUnit)
         return true;
+    if (set.timeoutUnit == -1 || (!set.hasTimeout && !set.creates()))
+        return false;
     const auto text = textOfField(set.rule.unquarantineTimeout);
     const auto count = set.hasTimeout && !text.empty() ? parseNumber<uint32_t>(text) : 0;
     const int64_t seconds = int64_t{count.value_or(0)} * *set.timeoutUnit;

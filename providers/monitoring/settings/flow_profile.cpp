@@ -50,7 +50,7 @@ void setThreshold(ProfileSet& set)
 {
     set.threshold = static_cast<uint32_t>(set.integer());
     if (const int code = validateProfileThreshold(set.name.c_str(), *set.threshold))
-        set.refuse(monitoringErrorOrWarning(code));
+        set.refuse(monitoringError(code)); // never a warning, with which REST clients see a success
 }
 
 void setDescription(ProfileSet& set)

@@ -11,6 +11,7 @@
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
+#include "providers/common/flag_answer.h"
 #include "providers/monitoring/actions.h"
 #include "providers/monitoring/entries.h"
 #include "tarix/md_settings.h"
@@ -107,7 +108,7 @@ void getDecommissionMode(ConfigGet& get)
     int mode = 0;
     int status = 0;
     if (const int code = md_config_get_effective_decom_mode(&mode, &status))
-        return get.report(monitoringError(code));
+        return showUnread(get, monitoringError(code));
     get.value(wordOfValue(decommissionModes, mode, "with-disable"));
 }
 
@@ -115,7 +116,7 @@ void getQuietTime(ConfigGet& get)
 {
     uint32_t seconds = 0;
     if (const int code = mdGetGlobalQtConfig(&seconds))
-        return get.report(monitoringError(code));
+        return showUnread(get, monitoringError(code));
     get.value(seconds);
 }
 
@@ -124,7 +125,7 @@ void mox_fillActiveFpiProfile(ConfigGet& get)
 {
     const auto list = newRecord<FpiProfileList>();
     if (const int code = read(list.get(), list.get()))
-        return reportFirst(get, monitoringError(code));
+        return get.isRest() ? get.unsupported() : reportFirst(get, monitoringError(code));
     get.value(list->count ? textOfField(list->profiles[0].name) : "Not Found");
 }
 
@@ -133,7 +134,7 @@ void getNotification(ConfigGet& get)
     int mode = 0;
     if (const int code = mdGetPelkNotifyMode(&mode)) {
         MOX_LOG(Failure, "mdGetPelkNotifyMode failed. Notification Behavior: Unknown %d", code);
-        return get.value("");
+        return showUnread(get, monitoringError(code));
     }
     const char* name = getPelkNotifModeStr(mode);
     get.value(strToLowerCase(name ? name : ""));

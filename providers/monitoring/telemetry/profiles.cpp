@@ -64,10 +64,12 @@ MOX_Result deleteProfile(const ObjectRequest& request, std::string_view name, st
 
 Profile storedProfile(const ObjectRequest& request, std::string_view name, std::string_view application)
 {
-    const auto stored = readConfiguration().value_or(Record{});
-    if (stored.profileCount == 0)
+    const auto stored = readConfiguration();
+    if (!stored)
+        refuseObject(request, MOX_OBJECT_NOT_FOUND, unreadable);
+    if (stored->profileCount == 0)
         addObjectError(request.session, request.instance, libraryError(MOX_INVALID_PARAMETER, noProfiles));
-    const auto* profile = findEntry(stored.profiles, name, application);
+    const auto* profile = findEntry(stored->profiles, name, application);
     if (!profile)
         refuseObject(request, MOX_INVALID_PARAMETER, "Invalid profile name");
     return *profile;

@@ -28,11 +28,13 @@ int32_t parseServer(std::string_view text, TelemetryAction action, typename Tabl
     constexpr size_t shownFields = 5;
     auto fields = splitList(text, ";");
     const size_t needed = action == TEL_DELETE ? 1 : 2;
-    if (fields.size() < needed)
+    constexpr char digits[] = "0123456789";
+    // A number in the place of the address follows an empty one, which has been skipped
+    if (fields.size() < needed || (needed > 1 && fields[1].find_first_not_of(digits) == std::string::npos))
         return TEL_BAD_LIST;
     const bool hasProtocol = action != TEL_DELETE && fields.size() > needed;
     const std::string protocol = hasProtocol ? fields[fields.size() < shownFields ? needed : shownFields - 1] : "0";
-    if (protocol.find_first_not_of("0123456789") != std::string::npos)
+    if (protocol.find_first_not_of(digits) != std::string::npos)
         return TEL_BAD_LIST;
     fields.resize(needed);
     fields.resize(2);

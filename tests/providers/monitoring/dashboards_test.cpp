@@ -41,6 +41,11 @@ TEST_F(Dashboards, FiredRulesStayWithinTheirRecord)
     const auto rows = list(ZORVANT_DASHBOARDSUMMARY_ID);
     ASSERT_EQ(rows.size(), 5u);
     EXPECT_SHOWS(rows[0], {"TORT", "400"}, {"TargetObjValueList", "p#1234=3,p#1234=3,p#1234=3,p#1234=3,p#1234=3"});
+    dashboard.firedRules.begin()->second.objects[1].key.type = MD_GROUP_TYPES;
+    EXPECT_SHOWS(list(ZORVANT_DASHBOARDSUMMARY_ID).at(0), {"error", "Key Type Unknown"});
+    session.flags = MOX_SESSION_REST;
+    EXPECT_SHOWS(list(ZORVANT_DASHBOARDSUMMARY_ID).at(0), {"error", ""}, {"objectsV2", "(left out)"});
+    session.flags = 0;
 
     tm fired{};
     localtime_r(&rule.lastFired, &fired);
@@ -87,6 +92,8 @@ TEST_F(Dashboards, LooseItemsAreListsForRestAndTextsForOthers)
                  {"PidItFlows", "pid=0x010400(7)"}, {"clearDashboardData", "(left out)"});
     session.flags = 0;
     EXPECT_SHOWS(get(info), {"FencedPorts", "0/30,0/31"}, {"DecommissionedPorts", "None"});
+    tarix::fail("mdGetFencedPorts", -7);
+    EXPECT_SHOWS(list(info).at(0), {"error", "Dashboard API failed"}, {"FencedPorts", ""});
     ASSERT_EQ(portDecommissionRequest(0, 1, -1), 0);
     EXPECT_SHOWS(get(info), {"DecommissionedPorts", "0/0"});
     EXPECT_EQ(change(info, {{"clearDashboardData", 1}}), "");
@@ -124,6 +131,8 @@ TEST_F(Dashboards, OnlyThePortThatIsNamedLeavesTheQuarantine)
     EXPECT_EQ(release({{"Slot", "Remote"}, {"PortNo", "0"}}), "invalid port number.");
     EXPECT_EQ(release({{"Slot", "0"}, {"PortNo", "1"}}, "Restore"), "Invalid Operation");
     EXPECT_EQ(release({{"Slot", "0"}, {"PortNo", "2"}}), "Port is not quarantined. No action needed");
+    tarix::fail("getQuarantGrpBmp", -1);
+    EXPECT_EQ(release({{"Slot", "0"}, {"PortNo", "1"}}), "The port could not be taken out of quarantine");
     EXPECT_EQ(release({{"Slot", "0"}, {"PortNo", "1"}}), "");
     EXPECT_EQ(dashboard.quarantinedPorts, std::set{0});
 }

@@ -85,6 +85,8 @@ TEST_F(Policies, ASetChangesOnlyWhatItNamesOfARule)
         return change(rule, fields);
     };
     EXPECT_EQ(set({{"uqttimeV2", 2}, {"uqtunit", "HOUR"}}), "");
+    EXPECT_EQ(set({{"uqtunit", "min"}}), "170");
+    EXPECT_EQ(set({{"uqttimeV2", 0}, {"uqtunit", "moon"}}), "170");
     EXPECT_SHOWS(get(rule, {{"RuleName", "crc"}}), {"uqttimeV2", "7200"}, {"QuietTime", "120"}, {"opsValue", "5"});
     EXPECT_EQ(set({{"uqttimeV2", 2}, {"uqrtclear", 1}}), "141");
     EXPECT_EQ(set({{"qtclear", 0}}), "Unknown value for quiet-time-clear");
@@ -176,7 +178,10 @@ TEST_F(Policies, AnActionThatDoesNothingIsNoSuccess)
     const std::pair<std::string, std::string> site{"PolicyName", "site_policy"}, ports{"GroupName", "ALL_F_PORTS"};
     const auto before = list(policy);
     EXPECT_EQ(change(policy, {site, {"ActionParam", "copy"}, {"Action", "clone"}}), "Missing action param property");
-    EXPECT_EQ(change(policy, {site, {"Action", "rename"}}), "40");
+    EXPECT_EQ(change(policy, {site, {"RuleList", Texts{"critical_crc"}}, {"Action", "rename"}}), "40");
+    EXPECT_EQ(change(policy, {site, {"RuleList", Texts{"critical_crc"}}, {"isActive", 0}}),
+              "A policy is active until another one is activated");
+    EXPECT_EQ(change(policy, {{"PolicyName", "dflt_base_policy"}, {"isActive", 0}}), "");
     EXPECT_EQ(change(policy, {site, {"ActionParam", "copy"}}), "40");
     EXPECT_EQ(change(policy, {site, {"Action", ""}, {"ActionParam", ""}}), "");
     EXPECT_EQ(list(policy), before);

@@ -71,19 +71,26 @@ TEST_F(Settings, OtherSessionsNeedTheKeyAndTheWholeMailGroup)
     EXPECT_EQ(state<tarix::MonitoringSettings>().actions, "RASLOG,EMAIL");
 }
 
-TEST_F(Settings, WhatCannotBeReadHasNoValue)
+TEST_F(Settings, WhatCannotBeReadIsLeftOut)
 {
-    const std::pair<const char*, const char*> cases[] = {
-        {"mdGetGlobalQtConfig", "QuietTime"},
-        {"md_config_get_effective_decom_mode", "decomBehavior"},
-        {"md_config_get_relay_ip_dname", "RelayIP"},
-        {"md_config_get_email_address", "emailV2"},
+    const auto& dashboard = ZORVANT_DASHBOARDINFOPARAMS_ID;
+    const std::tuple<const char*, const MOX_ClassId&, const char*> cases[] = {
+        {"mdGetGlobalQtConfig", config, "QuietTime"},
+        {"md_config_get_effective_decom_mode", config, "decomBehavior"},
+        {"md_config_get_relay_ip_dname", config, "RelayIP"},
+        {"md_config_get_email_address", config, "emailV2"},
+        {"md_config_get_fpi_act_f_port_pl", config, "fportFpiPolicy"},
+        {"mdGetPelkNotifyMode", config, "Notification"},
+        {"hwGetFencedPorts", dashboard, "FencedPorts"},
+        {"mdGetSddqData", dashboard, "QuarantinedPorts"},
+        {"getCongData", dashboard, "CONGDBStartTime"},
     };
-    for (const auto& [call, leaf] : cases) {
+    for (const auto& [call, id, leaf] : cases) {
         tarix::fail(call, -7);
-        auto answer = get(config);
-        EXPECT_TRUE(!answer.contains(leaf) || !answer["error"].empty()) << leaf;
+        EXPECT_SHOWS(get(id), {"error", ""}, {leaf, "(left out)"});
     }
+    tarix::fail("md_convert_to_slot", -7);
+    EXPECT_SHOWS(get(ZORVANT_QMTGROUP_ID, {{"GroupName", "critical_ports"}}), {"error", ""}, {"Member", "(left out)"});
 }
 
 TEST_F(Settings, AListThatCannotBeReadIsNotEmpty)
@@ -132,6 +139,8 @@ TEST_F(Settings, AnFpiProfileLives)
                            {"perfImpact", Entries{{"credit-zero-percentage-5-sec", "20"}}},
                            {"frameLoss", Entries{{"class-3-frame-timeout", "9"}}}}),
               "");
+    EXPECT_EQ(change(fpi, {name, {"action", "copy"}, {"actionParam", "twin"}}), "40");
+    EXPECT_EQ(change(fpi, {name, {"actionParam", "twin"}}), "40");
     EXPECT_EQ(change(fpi, {name, {"action", "CLONE"}}), "Missing key property: policy");
     EXPECT_EQ(change(fpi, {name, {"action", "CLONE"}, {"actionParam", "twin"}}), "");
     EXPECT_EQ(change(config, {{"eportFpiPolicy", "twin"}}), "");
@@ -171,6 +180,8 @@ TEST_F(Settings, AFlowProfileIsStoredAndFoundByItsWholeName)
     const std::pair<std::string, std::string> name{"name", "pending_io"};
     EXPECT_EQ(change(profile, {name, {"threshold", 7}, {"customDescription", std::string(81, 'd')}}), "183");
     EXPECT_EQ(change(profile, {name, {"customDescription", "mine"}}), "");
+    tarix::fail("validateProfileThreshold", 10001);
+    EXPECT_EQ(change(profile, {name, {"threshold", 7}}), "10001");
     EXPECT_SHOWS(get(profile, {name}), {"threshold", "250"}, {"customDescription", "mine"});
     EXPECT_EQ(change(profile, {name, {"newName", "pending_io_2"}, {"threshold", 7}}),
               "A flow profile cannot be renamed");

@@ -45,6 +45,9 @@ TEST_F(Collections, AreChangedStepByStepUntilOneFails)
                {{"Collection", "hosts"}, {"Config", "Enable"}, {"DelMembers", Texts{"9"}}, {"AddMembers", Texts{"3"}}}),
         "168");
     EXPECT_EQ(stored.at("hosts").members, (Texts{"1", "2", "3"}));
+    EXPECT_EQ(change(collections, {{"Collection", "hosts"}, {"Config", "enable"}, {"AddMembers", Texts{"4"}}}), "40");
+    EXPECT_EQ(change(collections, {{"Collection", "hosts"}, {"Services", Texts{"statistics"}}}), "40");
+    EXPECT_EQ(stored.at("hosts").members.size(), 3u);
     EXPECT_FALSE(stored.at("hosts").policyEnabled);
     EXPECT_EQ(change(collections, {{"Collection", "hosts"}, {"Config", "Enable"}, {"real_time", 1}}), "");
     EXPECT_TRUE(stored.at("hosts").policyEnabled && stored.at("hosts").realTime);

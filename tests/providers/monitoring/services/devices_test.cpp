@@ -27,8 +27,13 @@ TEST_F(Devices, TheQuarantineListsLocalAndRemoteDevices)
     EXPECT_SHOWS(get(quarantined, {{"portIndex", 171}, {"portId", "0x02AB00"}}), {"Locality", "REMOTE(AG)"},
                  {"portName", "(left out)"}, {"zoneAliases", "(left out)"});
     EXPECT_SHOWS(get(quarantined, {{"portIndex", 1}, {"portId", "0x02AB00"}}), {"error", "10020"});
-    tarix::fail("portGetName", -1, 2);
+    tarix::fail("nsGetAllAVQDeviceFourTuples", -1, 2);
+    EXPECT_EQ(column(quarantined, "portIndex"), "Failed to get the quarantined devices");
+    EXPECT_SHOWS(get(quarantined, {{"portIndex", 1}, {"portId", "10100"}}),
+                 {"error", "Failed to get the quarantined devices"});
+    tarix::fail("portGetName", -1, 3);
     EXPECT_EQ(column(quarantined, "portIndex"), "1 171");
+    EXPECT_SHOWS(list(quarantined).at(0), {"portName", "(left out)"}, {"zoneAliases", "alias-name=a1,alias-name=a2"});
     EXPECT_SHOWS(get(quarantined, {{"portIndex", 1}, {"portId", "10100"}}), {"error", "10025"});
 }
 
@@ -64,6 +69,8 @@ TEST_F(Devices, LoginsAreRebalanced)
     const auto& rebalance = ZORVANT_DEVICELOGINREBALANCE_ID;
     auto device = list(logins).at(0);
     EXPECT_SHOWS(device, {"state", "imbalanced"}, {"masterPort", "0/0"}, {"ports", "port=0/0(5),port=0/1(1)"});
+    tarix::fail("devLoginShow", MD_BAD_OPTIONS);
+    EXPECT_SHOWS(get(logins, {{"nodeWwn", device["nodeWwn"]}}), {"error", "40"});
     EXPECT_EQ(call(rebalance, {{"nodeWwn", ""}}), "Value for node wwn is missing");
     EXPECT_EQ(call(rebalance, {{"nodeWwn", "host"}}), "Invalid WWN specified");
     EXPECT_EQ(call(rebalance, {{"nodeWwn", wwnText(otherWwn)}}), "Rebalance action for the port group has failed");

@@ -46,6 +46,9 @@ TEST_F(Optimizer, TheCustomProfileIsChangedAndActivated)
                  {"configuredspeedprotocoltypes", "configured-speed-protocol-type=NVMe-32G"},
                  {"pendingspeedprotocoltypes", ""});
     EXPECT_SHOWS(list(profiles).at(0), {"pendingspeedprotocoltypes", "(left out)"});
+    tarix::fail("cfsGetActiveProfileConfig", -1, 2);
+    EXPECT_SHOWS(get(profiles, {{"name", custom}}), {"error", ""}, {"configuredspeedprotocoltypes", "(left out)"},
+                 {"pendingspeedprotocoltypes", "(left out)"});
 }
 
 TEST_F(Optimizer, AScheduleCountsDownAndCanBeAborted)

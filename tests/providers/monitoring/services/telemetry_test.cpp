@@ -96,6 +96,7 @@ TEST_F(Telemetry, BadInputIsRefusedAndNothingSent)
         {builtInServers, {{"streamServer", Texts(6, "a;b")}}, "Invalid list of servers"},
         {builtInServers, {{"streamServer", Texts{"a;b", "c;d;3x"}}}, "Invalid list of servers"},
         {builtInServers, {{"streamServer", Texts{"c;d;259"}}}, "Invalid list of servers"},
+        {builtInServers, {{"streamServer", Texts{"c;;3"}}}, "Invalid list of servers"},
         {builtInServers, {{"schemaServer", Texts{"a"}}}, "Invalid list of servers"},
         {builtInServers, {{"schemaServer", Texts{tooLong + ";b"}}}, "Invalid server name"},
         {builtInServers, {}, "No valid resource input"},
@@ -167,7 +168,8 @@ TEST_F(Telemetry, EnumerationsFollowTheirQuery)
     EXPECT_EQ(column(profiles, "profileName", {{"application-name", "app"}}), "");
     EXPECT_EQ(column(profiles, "profileName", {{"name", "ports"}}), "ff150c ");
     EXPECT_EQ(column(streams, "appId", {{"a", "1"}, {"b", "2"}}), "Multi-parameter queries are not supported");
-    tarix::fail("getTelemetryConfig", -1, 2);
+    tarix::fail("getTelemetryConfig", -1, 3);
+    EXPECT_SHOWS(get(profiles, {{"appId", "app"}, {"profileName", "ports"}}), {"error", "Telemetry IPC error."});
     EXPECT_EQ(column(streams, "appId"), "Telemetry IPC error.");
     EXPECT_SHOWS(get(builtInServers), {"error", "Telemetry IPC error."}, {"schemaServer", ""});
 }
