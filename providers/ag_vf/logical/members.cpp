@@ -125,8 +125,7 @@ struct NamedPorts {
 
     bool add(const ObjectRequest& member, LsPortKind kind, SlotPort place)
     {
-        if (leaving && kind == LS_FC_PORTS &&
-            !IsPortFCMember(leaving, fchassisUserPortNumber(place.slot, 0, place.port))) {
+        if (leaving && !isLeaving(kind, place)) {
             member.reportOperation(libraryError(MOX_FAILED, "Port not LS Member for deletion"));
             return false;
         }
@@ -135,6 +134,15 @@ struct NamedPorts {
             set = MOX_LsPortSet{kind, {}};
         return managerAgrees(member,
                              ls_mgr_fill_bit_map(&*set, place.slot, place.port, place.port, -1, kind == LS_GE_PORTS));
+    }
+
+    // A GE port that does not exist passes, because the manager refuses it with a better text.
+    bool isLeaving(LsPortKind kind, SlotPort place) const
+    {
+        if (kind == LS_FC_PORTS)
+            return IsPortFCMember(leaving, fchassisUserPortNumber(place.slot, 0, place.port));
+        const int32_t port = chassisHasSlots() ? ls_mgr_get_generic_ge_port(place.slot, place.port) : place.port;
+        return port < 0 || port >= fcPortLimit || holds(leaving->records[LS_GE_PORTS], port);
     }
 };
 
