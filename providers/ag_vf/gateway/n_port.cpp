@@ -5,6 +5,7 @@
 
 #include "platform/log.h"
 #include "platform/ports/ports.h"
+#include "providers/common/flag_answer.h"
 
 namespace mox {
 namespace {
@@ -86,7 +87,7 @@ void getPreferredEntries(Get& get)
     if (const auto preferred = preferredFPortsOf(get.port))
         mox_ag_set_vmap_arr_from_ports(*get.property, preferredEntry, *preferred);
     else
-        get.report(libraryError(MOX_FAILED, noPreferredFPorts));
+        showUnread(get, libraryError(MOX_FAILED, noPreferredFPorts));
 }
 
 constexpr PropertyRule<Get> restRules[] = {

@@ -60,22 +60,20 @@ std::optional<ModeName> modeNamedBy(const MOX_ValueMapEntry& entry)
 std::optional<int32_t> modeValueOf(const MOX_ValueMapEntry& entry, bool takesWords)
 {
     static constexpr Word<> values[] = {{"1", 1}, {"0", 0}, {"true", 1}, {"false", 0}};
-    return valueOfWord(std::span(values, takesWords ? 4 : 2), textOfEntry(entry), Match::LeadingAnyCase);
+    return valueOfWord(std::span(values, takesWords ? 4 : 2), textOfEntry(entry), Match::AnyCase);
 }
 
-// Create and Set ignore different faults in a list of modes, and have different error texts.
+// Create and Set have different error texts for a list of modes.
 struct ModeGrammar {
     size_t mostEntries;
     const char* tooMany;
-    const char* wrongType;   // NULL: an entry of the wrong type is ignored
-    const char* unknownName; // NULL: an unknown name is ignored
+    const char* unexpected; // for an unknown name or a wrong type
     const char* wrongDigit[modeCount];
 };
 
 constexpr ModeGrammar createGrammar{
     2,
     "Too many port group modes provided. Supported are Load Balancing Mode  and Mutiple Fabric Name Monitoring Mode.",
-    nullptr,
     "unexpected mode",
     {"Expected input  0 or 1 for Load-Balancing-Mode-Enabled",
      "Expected input 0 or 1 for Multiple-Fabric-Name-Monitoring-Mode-Enabled"},
@@ -85,7 +83,6 @@ constexpr ModeGrammar setGrammar{
     4,
     "Too many port group modes provided. Supported are Load Balancing Mode and Multiple Fabric Name Monitoring Mode.",
     "Unexpected mode",
-    nullptr,
     {"Expected input 0 or 1 for Load-Balancing-Mode-Enabled",
      "Expected input 0 or 1 for multiple-Fabric-Name-Monitoring-Mode-Enabled"},
 };
@@ -114,14 +111,10 @@ WantedModes readModes(const ObjectRequest& request, const ModeGrammar& grammar)
         request.refuse(MOX_INVALID_PARAMETER, grammar.tooMany);
     VersionPair given[modeCount];
     for (const auto& entry : entries) {
-        const bool hasModeType =
-            entry.type == mox_ptype_invalid || entry.type == mox_ptype_uint32 || entry.type == mox_ptype_boolean_v2;
+        constexpr mox_ptype modeTypes[] = {mox_ptype_invalid, mox_ptype_uint8, mox_ptype_uint32, mox_ptype_boolean_v2};
         const auto name = modeNamedBy(entry);
-        if (!hasModeType || !name) {
-            if (const char* refusal = hasModeType ? grammar.unknownName : grammar.wrongType)
-                request.refuse(MOX_INVALID_PARAMETER, refusal);
-            continue;
-        }
+        if (!name || !std::ranges::count(modeTypes, entry.type))
+            request.refuse(MOX_INVALID_PARAMETER, grammar.unexpected);
         const auto [mode, isV2] = *name;
         const auto value = modeValueOf(entry, isV2);
         if (!value)
@@ -208,7 +201,9 @@ DefaultGroupChange compareModes(const MOX_Instance& instance, const AgPortGroup&
         if (!name)
             return DefaultGroupChange::Unclear;
         const auto value = modeValueOf(entry, true);
-        if (value && (*value != 0) != ((group.modes & groupModes[name->mode].bit) != 0))
+        if (!value)
+            return DefaultGroupChange::Unclear;
+        if ((*value != 0) != ((group.modes & groupModes[name->mode].bit) != 0))
             return DefaultGroupChange::ModesOrFPortCount;
     }
     return DefaultGroupChange::None;
@@ -400,8 +395,8 @@ constexpr PropertyRule<PropertyGet, Set> rules[] = {
 MOX_Result mox::mox_CreateAGPortGroupInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
-    if (!agd_is_policyenabled(AG_PORT_GROUP_POLICY))
-        request.refuse(agError(AG_GROUPING_DISABLED));
+    if (const int isGrouping = agd_is_policyenabled(AG_PORT_GROUP_POLICY); isGrouping <= 0)
+        request.refuse(agError(isGrouping < 0 ? isGrouping : AG_GROUPING_DISABLED));
     const int32_t id = groupIdIn(request);
     if (id == defaultGroup)
         request.refuse(agError(AG_DEFAULT_GROUP));

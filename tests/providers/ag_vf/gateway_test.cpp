@@ -117,6 +117,7 @@ TEST_F(GatewayTest, RefusedChangesKeepTheOldMappings)
         {
             {update, nPort(3) + ",'failover-enabled':0", "Port is not an NPort"},
             {update, nPort(17) + ",'failover-enabled':1,'failover-enabled-v2':false", "conflicting the values  are"},
+            {update, nPort(17) + ",'failover-enabled':2", "Invalid input(s)"},
             {update, nPort(17) + configured("'0/0'"), "F_Port is mapped already"},
             {update, nPort(17) + configured("'0/16'"), "Cannot map NPorts to Nport"},
             {update, nPort(17) + configured("'0/266'"), "Invalid Fport list"},
@@ -168,6 +169,7 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
         {"aglib_getprefnport", nPortId, erase, nPort(17)},
         {"agd_portcfgnportfailover", nPortId, update, nPort(17) + ",'failover-enabled':0"},
         {"aglib_pgedit", groupId, create, group(1) + nPorts("'0/20'")},
+        {"agd_is_policyenabled", groupId, create, group(2) + nPorts("'0/20'")},
         {"aglib_pgrm", groupId, erase, group(1)},
         {"aglib_setpolicy", policyId, update, "'port-group-policy-enabled':0"},
         {"agd_is_policyenabled", policyId, update, "'port-group-policy-enabled':0,'auto-policy-enabled':0"},
@@ -193,10 +195,12 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
     for (const auto& [failing, id, key, madeUp] : reads) {
         tarix::fail(failing, -77);
         const auto shown = rest(id, "GetInstance", key);
-        EXPECT_HOLDS(shown, "error") << failing;
+        EXPECT_HOLDS(shown, &id == &nPortId ? "'n-port-info'" : "error") << failing; // the other values stay
         EXPECT_LACKS(shown, madeUp) << failing;
     }
-    for (const auto& [failing, id] : {std::pair{"agd_is_nport", &nPortId}, {"aglib_getpginfo", &groupId}}) {
+    for (const auto& [failing, id] : {std::pair{"agd_is_nport", &nPortId},
+                                      {"aglib_getpginfo", &groupId},
+                                      {"agd_is_policyenabled", &ZORVANT_AGNPORTSETTINGS_ID}}) {
         tarix::fail(failing, -77);
         EXPECT_HOLDS(rest(*id, "EnumerateInstances"), "error") << failing;
     }
@@ -363,6 +367,10 @@ TEST_F(GatewayTest, RefusesBadGroups)
                        {update, group(0) + ",'port-group-name':'pg0new'", "default port group cannot be changed"},
                        {update, group(1) + ",'port-group-name':'other'" + modes("'load-balancing-mode-enabled':2"),
                         "Expected input 0 or 1 for Load"},
+                       {create, fresh + modes("'load-balancing-mode-enabled':'1'"), "unexpected mode"},
+                       {update, group(1) + modes("'load-balancing-mode':0"), "Unexpected mode"},
+                       {update, group(1) + modes("'load-balancing-mode-enabled':10"), "Expected input 0 or 1 for Load"},
+                       {update, group(0) + modes("'load-balancing-mode-enabled':7"), "Expected input 0 or 1 for Load"},
                        {update, group(1) + nPorts("'0/274'"), "Invalid slot/port value: 0/274"},
                        {update, group(1) + nPorts("'0/3'"), "Port is not an N_Port"},
                        {update, group(1) + fPorts("'0/16'"), "Port is not an F_Port"},
