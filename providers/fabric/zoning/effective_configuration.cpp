@@ -75,7 +75,7 @@ Checksum readChecksum(const ZoningRequest& request, bool isNeeded)
     const auto text = findText(request.instance, id);
     if (!text)
         request.refuse(MOX_INVALID_PARAMETER, "Checksum is required for this zone operation");
-    if (text->size() != 2 * checksum.size())
+    if (text->size() != 2 * checksum.size() || text->find_first_not_of("0123456789abcdefABCDEF") != text->npos)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid checksum received");
     for (size_t i = 0; i < checksum.size(); ++i)
         sscanf(text->data() + 2 * i, "%2hhx", &checksum[i]);

@@ -109,10 +109,18 @@ TEST_F(FabricSettingsTest, DomainIdModesAreCommitted)
               "Update not supported on FICON switch");
 }
 
-TEST_F(FabricSettingsTest, ASilentServiceEndsTheGet)
+TEST_F(FabricSettingsTest, WhatCannotBeReadHasNoValue)
 {
     tarix::fail("FABRIC_IPC", -1);
-    auto fabric = object(ZORVANT_CONFIGUREFABRIC_ID);
+    auto fabric = read();
+    EXPECT_TRUE(find(*fabric, selectionId)->unsupported && find(*fabric, priorityId)->unsupported);
+    EXPECT_EQ(findInteger(*fabric, ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID), 1);
+    tarix::fail("configGet", -1, 3); // a single failure could mean that the key is missing
+    EXPECT_TRUE(find(*read(), ZORVANT_CONFIGUREFABRIC_IDIDMODE_ID)->unsupported);
+
+    session.flags = 0;
+    tarix::fail("FABRIC_IPC", -1);
+    fabric = object(ZORVANT_CONFIGUREFABRIC_ID);
     const auto result = MOX_GetInstance(&session, wwn, fabric.get());
     EXPECT_EQ(result.code, -1);
     EXPECT_EQ(result.subcode, CONFIGUREFABRIC_FABRICPRINCIPAL);
