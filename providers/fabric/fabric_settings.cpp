@@ -95,6 +95,8 @@ void getPrincipalSelection(FabricGet& get)
 void setInsistentMode(FabricSet& set)
 {
     if (!switchIsDisabled()) {
+        if (storedInteger(insistentModeKey) == set.integer()) // written back as it was read
+            return;
         addObjectError(set.session, set.instance,
                        platformError(-1, "Disallowed, Switch must be disabled", MOX_ERROR, MOX_AREA_FABRIC));
         return set.stop();

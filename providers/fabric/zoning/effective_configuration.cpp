@@ -94,7 +94,7 @@ MOX_Result mox::mox_SetEffectiveCfgInstance(MOX_Session* session, MOX_Instance* 
     ZoningRequest request(session, instance, MOX_OP_SET);
     const auto handle = request.handle;
     const auto action = readAction(request);
-    if (action == ABORT) { // the other properties of the request are ignored
+    if (action == ABORT) { // even if the request is refused afterwards
         request.check(cfgTransAbort_restapi(request.newStatus(), handle));
         mox_zoneCfgNotify(ABORT);
     }

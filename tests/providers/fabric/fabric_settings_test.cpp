@@ -89,6 +89,9 @@ TEST_F(FabricSettingsTest, DomainIdModesAreCommitted)
 {
     auto fabric = change({}, nullptr, true, true);
     EXPECT_EQ(textOfError(fabric->objectError), "Disallowed, Switch must be disabled");
+    selection().enabled = true;
+    change(false, nullptr, false); // the mode stays as it is
+    EXPECT_FALSE(selection().enabled);
     EXPECT_EQ(commits(), 0u);
 
     tarix::currentSwitch()->enabled = false;
