@@ -269,6 +269,15 @@ void changeFiconMode(const Set& set)
     checkManager(set, ls_mgr_new_ficon_switch(set.number, &status));
 }
 
+// Whether the request of an older client differs from what such a client reads, which is only the roles.
+bool asksForChange(const Set& set)
+{
+    const auto base = baseSwitchIn(set.instance).value(), ficon = ficonModeIn(set.instance).value();
+    return (base && *base != (ls_mgr_get_bs() == set.number)) || (ficon && *ficon != isFiconSwitch(set.number)) ||
+           lislStatusIn(set.instance).value().value_or(0) != 0 ||
+           std::ranges::any_of(set.instance.properties, [](const auto& given) { return !mapsOf(*given).empty(); });
+}
+
 constexpr PropertyRule<Get, Set> rules[] = {
     {LOGICALSWITCH_CREATIONCLASSNAME, [](Get& get) { get.value("Zorvant_LogicalSwitch"); }},
     {LOGICALSWITCH_FABRICID, [](Get& get) { get.value(get.fabricId); }},
@@ -302,6 +311,8 @@ MOX_Result mox::mox_GetLogicalSwitchInstance(MOX_Session* session, const uint8_t
 MOX_Result mox::mox_SetLogicalSwitchInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     Set set(session, *instance);
+    if (!set.isRest() && asksForChange(set))
+        set.refuse(MOX_NOT_SUPPORTED, "Operation not supported");
     if (!set.isRest())
         return success();
     check(setProperties(set, rules));

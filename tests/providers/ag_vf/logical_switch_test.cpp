@@ -232,6 +232,18 @@ TEST_F(LogicalSwitchTest, CreateAnswersWithWhatWasMade)
     EXPECT_FALSE(findSwitch(3)->enabled || findSwitch(3)->base);
 }
 
+TEST_F(LogicalSwitchTest, OlderClientsCannotChangeASwitchButWriteItBack)
+{
+    const auto written = read(keyed(switchId, fabricId, 40));
+    const auto apply = [&] {
+        EXPECT_RESULT(MOX_SetInstance(&session, written.get(), wwn), 0, "");
+        return errorsOf(*written);
+    };
+    EXPECT_EQ(apply(), "");
+    set(&session, *written, ZORVANT_LOGICALSWITCH_ISBASESWITCHV2_ID, false);
+    EXPECT_EQ(apply(), "Operation not supported");
+}
+
 TEST_F(LogicalSwitchTest, DeleteOfOlderClientsWantsAnEmptySwitch)
 {
     auto named = keyed(switchId, fabricId, 20);
