@@ -260,9 +260,12 @@ void setName(Set& set)
         set.refuseHere(code);
 }
 
+// An empty list names no port, as in an object that is written back.
 template <MOX_Result (*edit)(int32_t, std::string_view)>
 void editMembers(Set& set)
 {
+    if (set.text().empty())
+        return;
     if (const auto result = edit(set.id, set.text()); failed(result))
         set.reportFailure(result.text);
 }
@@ -389,6 +392,13 @@ constexpr PropertyRule<PropertyGet, Set> rules[] = {
     {AGPORTGROUP_PORTGROUPMODE, nullptr, setModes},
 };
 
+// What older clients may give a new group beside what it is created with.
+constexpr PropertyRule<PropertyGet, Set> rulesOfNewGroup[] = {
+    {AGPORTGROUP_ADDFPORTMEMBERS, nullptr, editMembers<addFPortsToPG>},
+    {AGPORTGROUP_FAILOVER, nullptr, setFailover},
+    {AGPORTGROUP_FAILBACK, nullptr, setFailback},
+};
+
 } // namespace
 } // namespace mox
 
@@ -415,6 +425,10 @@ MOX_Result mox::mox_CreateAGPortGroupInstance(MOX_Session* session, MOX_Instance
     } else if (!exists) {
         if (const int code = aglib_pgcreate(id, name.c_str(), modes, nPorts.data(), nPorts.size()))
             request.refuse(agError(code));
+        if (!request.isRest()) {
+            Set further(session, *instance, MOX_OP_CREATE);
+            return setProperties(further, rulesOfNewGroup);
+        }
     } else if (nPorts.empty()) {
         refuseInvalidInput(request);
     }

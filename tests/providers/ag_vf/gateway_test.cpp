@@ -388,7 +388,15 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
     const auto made = named();
     set(&session, *made, ZORVANT_AGPORTGROUP_ADDNPORTMEMBERS_ID, "20");
     set(&session, *made, ZORVANT_AGPORTGROUP_ISLBENABLED_ID, true);
+    set(&session, *made, ZORVANT_AGPORTGROUP_ADDFPORTMEMBERS_ID, "9");
+    set(&session, *made, ZORVANT_AGPORTGROUP_FAILOVER_ID, false);
     MOX_CreateInstance(&session, wwn, made.get());
+    EXPECT_EQ(errorsOf(*made), "");
+    EXPECT_EQ(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID), "9");
+    EXPECT_EQ(findInteger(*read(named()), ZORVANT_AGPORTGROUP_FAILOVER_ID), 0);
+    const auto standard = keyed(groupId, ZORVANT_AGPORTGROUP_PORTGROUPID_ID, 0);
+    set(&session, *standard, ZORVANT_AGPORTGROUP_DELETENPORTMEMBERS_ID, ""); // as a Get shows it
+    EXPECT_EQ(apply(standard), "");
 
     const auto changed = named();
     set(&session, *changed, ZORVANT_AGPORTGROUP_FAILBACK_ID, true);
