@@ -71,7 +71,7 @@ MOX_Result outcomeOfPreferring(const ObjectRequest& request, int code)
     if (code == AG_PREFERRED_IN_OTHER_GROUP && !request.isRest())
         return refused("Primary and Preferred N-port should be in same port group. Port mapping will be created only "
                        "for primary port");
-    return code == 0 ? success() : refused(agText(code, AgTexts::General));
+    return code >= 0 ? success() : refused(agText(code, AgTexts::General));
 }
 
 } // namespace
@@ -123,7 +123,7 @@ MOX_Result delMappedFPorts(int32_t nPort, std::string_view text)
     return withFPorts(nPort, text, [&](const AgPorts& fPorts) {
         int refusedPort = 0;
         const int code = agd_mapdel(nPort, fPorts.data(), fPorts.size(), &refusedPort);
-        return code == 0 ? success() : agFailure(code);
+        return code >= 0 ? success() : agFailure(code);
     });
 }
 

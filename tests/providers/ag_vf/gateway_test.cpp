@@ -181,6 +181,11 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
         EXPECT_EQ(rest(id, "EnumerateInstances"), before) << failing;
     }
 
+    tarix::fail("aglib_setprefnport", 1); // only negative codes of these two are failures
+    change(nPortId, create, nPort(17) + preferred("'0/8'"));
+    tarix::fail("agd_mapdel", 1);
+    change(nPortId, erase, nPort(17) + configured("'0/2'"));
+
     const struct {
         const char* failing;
         const MOX_ClassId& id;
