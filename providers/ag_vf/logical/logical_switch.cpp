@@ -90,6 +90,12 @@ std::optional<MOX_LsPortSet> portsIn(const ObjectRequest& request, const MemberL
     request.refuse(noChange, "No change in existing configuration for the logical switch.");
 }
 
+bool namesMembers(const MOX_Instance& instance, const MemberList& list)
+{
+    const auto* given = find(instance, list.descriptor);
+    return given && !mapsOf(*given).empty();
+}
+
 void moveAll(const ObjectRequest& request, std::span<const PortMove> moves)
 {
     if (!mox_lsApplyMemberChange(request, moves))
@@ -178,6 +184,11 @@ void describeCreated(const ObjectRequest& request, int32_t logicalSwitch, bool i
 bool hasMemberLists(const MOX_Instance& instance)
 {
     return std::ranges::any_of(memberLists, [&](const auto& list) { return find(instance, list.descriptor); });
+}
+
+bool namesMembers(const MOX_Instance& instance)
+{
+    return std::ranges::any_of(memberLists, [&](const auto& list) { return namesMembers(instance, list); });
 }
 
 // Moves the listed ports to the default switch, or all ports when the request has no lists.
@@ -313,8 +324,8 @@ MOX_Result mox::mox_CreateLogicalSwitchInstance(MOX_Session* session, MOX_Instan
     const auto wanted = settingsOf(request);
     std::vector<PortMove> moves;
     for (const auto& list : memberLists)
-        if (const auto ports = request.isRest() ? portsIn(request, list) : std::nullopt)
-            moves.push_back({LS_NO_SUCH_SWITCH, *ports});
+        if (find(*instance, list.descriptor) && (request.isRest() || namesMembers(*instance, list)))
+            moves.push_back({LS_NO_SUCH_SWITCH, *portsIn(request, list)});
     createSwitch(request, *fabricId, wanted);
     const int32_t logicalSwitch = numberOf(request, *fabricId);
     for (auto& move : moves)
@@ -330,6 +341,8 @@ MOX_Result mox::mox_DeleteLogicalSwitchInstance(MOX_Session* session, MOX_Instan
     const int32_t fabricId = mox_validateLSInstance(request);
     if (request.isRest())
         removePorts(request, fabricId);
+    else if (namesMembers(*instance)) // the whole switch would be deleted
+        refuseInvalidInput(request);
     if (!request.isRest() || !hasMemberLists(*instance))
         deleteSwitch(request, fabricId);
     return success();

@@ -224,10 +224,12 @@ TEST_F(LogicalSwitchTest, CreateAnswersWithWhatWasMade)
     const auto made = keyed(switchId, fabricId, 7);
     set(&session, *made, ZORVANT_LOGICALSWITCH_ISBASESWITCHV2_ID, true);
     set(&session, *made, ZORVANT_LOGICALSWITCH_ELEMENTNAME_ID, "wish");
+    setMaps(property(&session, *made, ZORVANT_LOGICALSWITCH_PORTMEMBERLIST_ID), {{{"port-member", "1/4"}}});
     EXPECT_RESULT(MOX_CreateInstance(&session, wwn, made.get()), 0, "");
     EXPECT_EQ(errorsOf(*made), "");
     EXPECT_EQ(findInteger(*made, ZORVANT_LOGICALSWITCH_ISBASESWITCH_ID), 1);
     EXPECT_EQ(findText(*made, ZORVANT_LOGICALSWITCH_ELEMENTNAME_ID), "switch_7");
+    EXPECT_EQ(ownerOf(4), ls_mgr_get_ls_id(7));
     EXPECT_EQ(findText(*made, ZORVANT_LOGICALSWITCH_NAME_ID), "10:00:02:0a:0b:00:01:04");
     EXPECT_FALSE(findSwitch(3)->enabled || findSwitch(3)->base);
 }
@@ -251,6 +253,12 @@ TEST_F(LogicalSwitchTest, DeleteOfOlderClientsWantsAnEmptySwitch)
     EXPECT_EQ(errorsOf(*named), "The logical switch still has ports.");
     named = keyed(switchId, fabricId, 20);
     set(&session, *named, ZORVANT_LOGICALSWITCH_DELETEABSENTPORTS_ID, 1);
+    auto& list = property(&session, *named, ZORVANT_LOGICALSWITCH_PORTMEMBERLIST_ID);
+    setMaps(list, {{{"port-member", "2/0"}}});
+    MOX_DeleteInstance(&session, named.get(), wwn);
+    EXPECT_EQ(errorsOf(*named), "Invalid input(s)");
+    EXPECT_EQ(ownerOf(48), 2);
+    setMaps(list, {}); // as older clients read it
     MOX_DeleteInstance(&session, named.get(), wwn);
     EXPECT_EQ(findSwitch(2), nullptr);
     EXPECT_EQ(ownerOf(48), 0);
