@@ -176,9 +176,10 @@ AgPorts takeNPorts(const ObjectRequest& request, int32_t id, bool exists)
 uint32_t newModes(const ObjectRequest& request)
 {
     const auto [balancing, monitoring] =
-        request.isRest() ? readModes(request, createGrammar)
-                         : WantedModes{findInteger(request.instance, ZORVANT_AGPORTGROUP_ISLBENABLED_ID),
-                                       findInteger(request.instance, ZORVANT_AGPORTGROUP_ISMFNMENABLED_ID)};
+        request.isRest() || !modeEntriesOf(request.instance).empty()
+            ? readModes(request, createGrammar)
+            : WantedModes{findInteger(request.instance, ZORVANT_AGPORTGROUP_ISLBENABLED_ID),
+                          findInteger(request.instance, ZORVANT_AGPORTGROUP_ISMFNMENABLED_ID)};
     const char* text = balancing.value_or(0) ? (monitoring.value_or(0) ? "lb,mfnm" : "lb")
                                              : (monitoring.value_or(0) ? "mfnm" : "default");
     uint32_t modes = 0;
@@ -334,7 +335,7 @@ void checkGroupOfPort(const Set& set, int group, AgCode inAnother)
 
 void replaceNPorts(Set& set)
 {
-    if (!set.isRest())
+    if (!set.isRest() && set.maps().empty()) // as older clients read it
         return;
     const auto ports = portsIn(set, *set.property, nPortEntry);
     for (const int32_t port : ports) {
@@ -350,7 +351,7 @@ void replaceNPorts(Set& set)
 
 void replaceFPorts(Set& set)
 {
-    if (!set.isRest())
+    if (!set.isRest() && set.maps().empty())
         return;
     const auto ports = portsIn(set, *set.property, fPortEntry);
     for (const int32_t port : ports) {
@@ -397,6 +398,7 @@ constexpr PropertyRule<PropertyGet, Set> rulesOfNewGroup[] = {
     {AGPORTGROUP_ADDFPORTMEMBERS, nullptr, editMembers<addFPortsToPG>},
     {AGPORTGROUP_FAILOVER, nullptr, setFailover},
     {AGPORTGROUP_FAILBACK, nullptr, setFailback},
+    {AGPORTGROUP_PORTGROUPFPORTS, nullptr, replaceFPorts},
 };
 
 } // namespace
@@ -447,7 +449,6 @@ MOX_Result mox::mox_SetAGPortGroupInstance(MOX_Session* session, MOX_Instance* i
             refuseProperty(set, ZORVANT_AGPORTGROUP_PORTGROUPID_ID, agError(AG_DEFAULT_GROUP_FIXED));
         set.keepsName = change == DefaultGroupChange::ModesOrFPortCount;
     }
-    if (set.isRest())
-        set.modes = readModes(set, setGrammar);
+    set.modes = readModes(set, setGrammar);
     return setProperties(set, rules);
 }

@@ -412,6 +412,14 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
     set(&session, *changed, ZORVANT_AGPORTGROUP_ISMANUALBALANCEENABLED_ID, true);
     EXPECT_EQ(apply(changed), "Can't enable failback policy for pg 5 since LB mode is enabled. | Invalid Input Value");
 
+    const auto listing = named();
+    setMaps(property(&session, *listing, ZORVANT_AGPORTGROUP_PORTGROUPFPORTS_ID),
+            {{{"f-port", "0/8"}, {"f-port", "0/9"}}});
+    setMaps(property(&session, *listing, ZORVANT_AGPORTGROUP_PORTGROUPNPORTS_ID), {});
+    EXPECT_EQ(apply(listing), "");
+    EXPECT_EQ(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID), "8,9");
+    tarix::gateway().groups[5].fPorts = {9};
+
     const auto shown = read(named());
     EXPECT_EQ(findText(*shown, ZORVANT_AGPORTGROUP_NPORTMEMBERS_ID), "20,21");
     EXPECT_EQ(findInteger(*shown, ZORVANT_AGPORTGROUP_FAILOVER_ID), 0);
