@@ -44,7 +44,7 @@ MOX_Result readTwoNumbers(MOX_Session* session, MOX_Instance& instance, const Sl
 MOX_Result readLanPort(MOX_Session* session, MOX_Instance& instance, const std::string& text, SlotPort& out)
 {
     const auto slot = process_slot_str(text);
-    if (!slot)
+    if (!slot || !text.ends_with("/LAN")) // "3/LAN2" is not the first one
         return refuse(session, instance, MOX_MISSING_KEY,
                       format("Invalid slot/%s value (%s) specified", "LAN", text.c_str()));
     out = {*slot, esm_get_min_port(*slot, -1, -1, lanPort)};
