@@ -11,6 +11,7 @@ namespace mox {
 namespace {
 
 const auto& nPortKey = ZORVANT_AGNPORT_NPORTMAPNPORT_ID;
+constexpr char noDetails[] = "Failed to get NPort details";
 
 [[noreturn]] void refusePortNumber(const ObjectRequest& request)
 {
@@ -189,11 +190,14 @@ constexpr PropertyRule<Get, Set> portRules[] = {
     {AGNPORT_PORTGROUPNAME, getGroupName},
 };
 
-bool isInternalPort(int32_t port)
+void refuseInternalPort(const ObjectRequest& request, int32_t port)
 {
     constexpr uint32_t internal = 0x20;
     uint32_t capabilities[3]{};
-    return fportGetCapBm(switchHandle(), port, capabilities) == 0 && capabilities[1] & internal;
+    if (fportGetCapBm(switchHandle(), port, capabilities) != 0)
+        request.refuse(MOX_INVALID_PARAMETER, noDetails);
+    if (capabilities[1] & internal)
+        request.refuse(MOX_INVALID_PARAMETER, "Internal ports cannot be configured as N-Ports");
 }
 
 } // namespace
@@ -218,7 +222,7 @@ void requireNPort(const ObjectRequest& request, int32_t port)
 {
     const auto configuration = configurationOf(port);
     if (!configuration)
-        request.refuse(MOX_INVALID_PARAMETER, "Failed to get NPort details");
+        request.refuse(MOX_INVALID_PARAMETER, noDetails);
     if (!configuration->isNPort())
         request.refuse(MOX_INVALID_PARAMETER, "Port is not an NPort");
 }
@@ -281,8 +285,7 @@ MOX_Result mox_SetAGNPortObject(MOX_Session* session, MOX_Instance** object, int
 {
     return withPortObject(session, object, ZORVANT_AGNPORT_ID, [&](MOX_Instance& instance) {
         Set set(session, instance, port);
-        if (isInternalPort(port))
-            set.refuse(MOX_INVALID_PARAMETER, "Internal ports cannot be configured as N-Ports");
+        refuseInternalPort(set, port);
         requireNPort(set, port);
         return setProperties(set, portRules);
     });

@@ -230,6 +230,9 @@ TEST_F(GatewayTest, ServesTheFcPortAsAnNPort)
     EXPECT_EQ(findText(*filled, ZORVANT_AGNPORT_PORTGROUPNAME_ID), "backup");
     EXPECT_EQ(find(*filled, ZORVANT_AGNPORT_STATICFPORTS_ID)->value.numbers.count, 1);
 
+    tarix::fail("fportGetCapBm", -1);
+    EXPECT_RESULT(mox_SetAGNPortObject(&session, &given, 19), 0, "");
+    EXPECT_EQ(errorsOf(*filled), "Failed to get NPort details");
     EXPECT_RESULT(mox_SetAGNPortObject(&session, &given, 3), 0, "");
     EXPECT_EQ(errorsOf(*filled), "Port is not an NPort");
 }

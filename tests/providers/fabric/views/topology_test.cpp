@@ -180,6 +180,8 @@ TEST_F(FabricTest, BuildsTheFabricAnew)
     EXPECT_EQ(build(true), "");
     tarix::fail("FABRIC_IPC", -1);
     EXPECT_EQ(build(true), "Principal selection mode action failed");
+    tarix::fail("fswitchStateGet", -1);
+    EXPECT_EQ(build(true), "Operation cannot be performed when switch is disabled");
     tarix::setSwitchEnabled(*tarix::currentSwitch(), false);
     EXPECT_EQ(build(true), "Operation cannot be performed when switch is disabled");
     EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts{"build fabric"});
