@@ -272,9 +272,11 @@ void changeFiconMode(const Set& set)
 // Whether the request of an older client differs from what such a client reads, which is only the roles.
 bool asksForChange(const Set& set)
 {
-    const auto base = baseSwitchIn(set.instance).value(), ficon = ficonModeIn(set.instance).value();
-    return (base && *base != (ls_mgr_get_bs() == set.number)) || (ficon && *ficon != isFiconSwitch(set.number)) ||
-           lislStatusIn(set.instance).value().value_or(0) != 0 ||
+    const auto differs = [](const VersionPair& given, int64_t shown) {
+        return given.older.value_or(shown) != shown || given.newer.value_or(shown) != shown;
+    };
+    return differs(baseSwitchIn(set.instance), ls_mgr_get_bs() == set.number) ||
+           differs(ficonModeIn(set.instance), isFiconSwitch(set.number)) || differs(lislStatusIn(set.instance), 0) ||
            std::ranges::any_of(set.instance.properties, [](const auto& given) { return !mapsOf(*given).empty(); });
 }
 

@@ -242,7 +242,7 @@ TEST_F(LogicalSwitchTest, OlderClientsCannotChangeASwitchButWriteItBack)
         return errorsOf(*written);
     };
     EXPECT_EQ(apply(), "");
-    set(&session, *written, ZORVANT_LOGICALSWITCH_ISBASESWITCHV2_ID, false);
+    set(&session, *written, ZORVANT_LOGICALSWITCH_ISBASESWITCH_ID, false);
     EXPECT_EQ(apply(), "Operation not supported");
 }
 
