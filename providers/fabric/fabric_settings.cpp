@@ -52,8 +52,11 @@ public:
 
     void storeMode(const char* key, int32_t value, const char* name, bool enabled)
     {
-        if (ls_get_attribute(getMySwitch(), "FICON_SW", nullptr) != 0)
-            return report(libraryError(-1, "Update not supported on FICON switch"));
+        if (ls_get_attribute(getMySwitch(), "FICON_SW", nullptr) != 0) {
+            if (storedInteger(key) != value) // else it is written back as it was read
+                report(libraryError(-1, "Update not supported on FICON switch"));
+            return;
+        }
         if (const int status = storeConfig(key, value))
             return report(libraryError(status, format("%s set failed", descriptor().name)));
         raiseEvent(domainIdModeChanged, name, enabled ? "Enabled" : "Disabled");

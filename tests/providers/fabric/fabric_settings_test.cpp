@@ -106,6 +106,7 @@ TEST_F(FabricSettingsTest, DomainIdModesAreCommitted)
     tarix::currentSwitch()->ficon = true;
     EXPECT_EQ(propertyError(*change({}, nullptr, {}, true), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID),
               "Update not supported on FICON switch");
+    EXPECT_EQ(propertyError(*change({}, nullptr, {}, false), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID), "");
     tarix::currentSwitch()->ficon = false;
     tarix::fail("ls_get_attribute", -1); // it is not known whether this is a FICON switch
     EXPECT_EQ(propertyError(*change({}, nullptr, {}, true), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID),
