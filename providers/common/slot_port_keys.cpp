@@ -56,6 +56,11 @@ MOX_Result readLanPort(MOX_Session* session, MOX_Instance& instance, const std::
 
 } // namespace
 
+std::optional<SlotPort> plainSlotPort(std::string_view text)
+{
+    return std::ranges::count(text, '/') == 1 ? process_slotport_str(text) : std::nullopt;
+}
+
 MOX_Result mox_get_slot_port_key_values(MOX_Session* session, MOX_Instance& instance, const SlotPortKeys& keys,
                                         SlotPort& out, PortKind kind)
 {
@@ -70,7 +75,7 @@ MOX_Result mox_get_slot_port_key_values(MOX_Session* session, MOX_Instance& inst
     if (kind == PortKind::GE && text.find("LAN") != text.npos)
         return readLanPort(session, instance, text, out);
 
-    const auto place = process_slotport_str(text);
+    const auto place = plainSlotPort(text);
     if (!place)
         return refuse(session, instance, MOX_MISSING_KEY,
                       format("Invalid slot/port value (%s) specified", text.c_str()));

@@ -6,6 +6,7 @@
 #include "platform/log.h"
 #include "platform/ports/ports.h"
 #include "providers/common/flag_answer.h"
+#include "providers/common/slot_port_keys.h"
 
 namespace mox {
 namespace {
@@ -208,7 +209,7 @@ int32_t nPortIn(const ObjectRequest& request)
     if (!key)
         request.refuse(MOX_MISSING_KEY, "Missing key property: Nport");
     const std::string text(textOf(*key));
-    const auto place = process_slotport_str(text);
+    const auto place = plainSlotPort(text);
     if (!place)
         refusePortNumber(request);
     const int32_t port = fchassisUserPortNumber(place->slot, 0, place->port);

@@ -7,6 +7,7 @@
 #include "platform/text/words.h"
 #include "providers/ag_vf/logical/logical_switch.h"
 #include "providers/ag_vf/logical/port_sets.h"
+#include "providers/common/slot_port_keys.h"
 #include "tarix/ge_port.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
@@ -117,7 +118,7 @@ struct NamedPorts {
         const auto& entry = mapsOf(*value).front();
         if (!matchesWord(idOfEntry(entry), placeEntry, Match::LeadingAnyCase))
             return invalid(memberId, MOX_NOT_SUPPORTED, "Invalid mapId for LSMember");
-        const auto place = process_slotport_str(textOfEntry(entry));
+        const auto place = plainSlotPort(textOfEntry(entry));
         if (!place)
             return invalid(memberId, MOX_FAILED, "Slot Port Incorrect Format");
         return add(member, *kind, *place);

@@ -118,6 +118,7 @@ TEST_F(GatewayTest, RefusedChangesKeepTheOldMappings)
             {update, nPort(3) + ",'failover-enabled':0", "Port is not an NPort"},
             {update, nPort(17) + ",'failover-enabled':1,'failover-enabled-v2':false", "conflicting the values  are"},
             {update, nPort(17) + ",'failover-enabled':2", "Invalid input(s)"},
+            {update, "'n-port':'0/17/5','failover-enabled':0", "invalid port number."},
             {update, nPort(17) + configured("'0/0'"), "F_Port is mapped already"},
             {update, nPort(17) + configured("'0/16'"), "Cannot map NPorts to Nport"},
             {update, nPort(17) + configured("'0/266'"), "Invalid Fport list"},

@@ -313,6 +313,7 @@ TEST_F(LogicalSwitchTest, MembersMoveAllOrNotAtAll)
         {"GEPort", "3/99", "Slot/Port", "The port does not exist."},
         {"GEPort", "3/0", "Slot/Port", "Port not LS Member for deletion"},
         {"FCPort", "3", "Slot/Port", "Slot Port Incorrect Format"},
+        {"FCPort", "1/3/4", "Slot/Port", "Slot Port Incorrect Format"},
         {"FCPort", "1/3", "Index", "Invalid mapId for LSMember"},
         {"VEPort", "1/3", "Slot/Port", "Invalid Type for LSMember"},
     };
