@@ -117,14 +117,14 @@ enum AgStaticChange : int32_t { AG_STATIC_ADD = 2, AG_STATIC_REMOVE = 3, AG_STAT
 [[nodiscard]] int agd_is_sfportsconfigured(void);        // not 0: there are static mappings
 
 [[nodiscard]] int agd_portcfgnporttopo(int nPort, const uint8_t* fPorts, int count); // replaces its configured F-ports
-[[nodiscard]] int agd_mapdel(int nPort, const uint8_t* fPorts, int count, int* refusedPort);
+[[nodiscard]] int agd_mapdel(int nPort, const uint8_t* fPorts, int count, int* refusedPort); // negative on failure
 [[nodiscard]] int ag_apply_static_fport_to_nport_config(int nPort, const uint8_t* fPorts, int count, int change);
 
 // An empty list removes all.
 [[nodiscard]] int agd_staticportcfgnporttopo(int nPort, const uint8_t* fPorts, int count, int change);
 
 [[nodiscard]] int aglib_getprefnport(int nPort, AgPortList* fPorts);
-[[nodiscard]] int aglib_setprefnport(int nPort, const uint8_t* fPorts, int count);
+[[nodiscard]] int aglib_setprefnport(int nPort, const uint8_t* fPorts, int count); // negative on failure
 [[nodiscard]] int aglib_delprefnport(int nPort, const uint8_t* fPorts, int count);
 
 // ---- Policies
@@ -182,7 +182,7 @@ struct AgPortGroup {
 // Distributes the F-ports of the group again; the caller frees the report.
 [[nodiscard]] int aglib_mapreset(int group, char** report);
 
-[[nodiscard]] int aglib_pgedit(int group, const uint8_t* nPorts, int count, int edit);
+[[nodiscard]] int aglib_pgedit(int group, const uint8_t* nPorts, int count, int edit); // negative on failure
 [[nodiscard]] int ag_plat_pgdel(int group, const uint8_t* nPorts, int count);
 [[nodiscard]] int aglib_pgmap(int group, const uint8_t* fPorts, int count, int edit);
 

@@ -5,13 +5,14 @@
 #include <algorithm>
 #include <utility>
 
+#include "core/kit/list_values.h"
 #include "platform/application_error.h"
 #include "platform/system/child.h"
 #include "platform/text/addresses.h"
+#include "providers/common/flag_answer.h"
 #include "tarix/chassis.h"
 #include "tarix/ham.h"
 #include "tarix/switch.h"
-#include "core/kit/list_values.h"
 
 namespace mox {
 namespace {
@@ -291,7 +292,7 @@ void mox_get_subnet_mask(PropertyGet& get, const AddressTable& table, AddressOri
     if (const auto mask = getLocalIPMaskStr(*slot))
         get.value(*mask);
     else
-        get.report(libraryError(MOX_NOT_FOUND, "Error in getting subnet mask"));
+        showUnread(get, libraryError(MOX_NOT_FOUND, "Error in getting subnet mask"));
 }
 
 void mox_get_ipfc_address(PropertyGet& get, const AddressTable& table, int32_t logicalSwitch)
@@ -308,7 +309,7 @@ void mox_get_ipfc_subnet_mask(PropertyGet& get, const AddressTable& table, int32
     if (const auto mask = getLocalIPMaskStr(*slot))
         get.value(*mask);
     else
-        get.report(libraryError(MOX_NOT_FOUND, "Error in getting IPFC subnet mask"));
+        showUnread(get, libraryError(MOX_NOT_FOUND, "Error in getting IPFC subnet mask"));
 }
 
 void mox_get_gateway(PropertyGet& get, const AddressTable& table, int32_t cp)

@@ -44,7 +44,7 @@ MOX_Result readTwoNumbers(MOX_Session* session, MOX_Instance& instance, const Sl
 MOX_Result readLanPort(MOX_Session* session, MOX_Instance& instance, const std::string& text, SlotPort& out)
 {
     const auto slot = process_slot_str(text);
-    if (!slot)
+    if (!slot || !text.ends_with("/LAN")) // "3/LAN2" is not the first one
         return refuse(session, instance, MOX_MISSING_KEY,
                       format("Invalid slot/%s value (%s) specified", "LAN", text.c_str()));
     out = {*slot, esm_get_min_port(*slot, -1, -1, lanPort)};
@@ -55,6 +55,11 @@ MOX_Result readLanPort(MOX_Session* session, MOX_Instance& instance, const std::
 }
 
 } // namespace
+
+std::optional<SlotPort> plainSlotPort(std::string_view text)
+{
+    return std::ranges::count(text, '/') == 1 ? process_slotport_str(text) : std::nullopt;
+}
 
 MOX_Result mox_get_slot_port_key_values(MOX_Session* session, MOX_Instance& instance, const SlotPortKeys& keys,
                                         SlotPort& out, PortKind kind)
@@ -70,7 +75,7 @@ MOX_Result mox_get_slot_port_key_values(MOX_Session* session, MOX_Instance& inst
     if (kind == PortKind::GE && text.find("LAN") != text.npos)
         return readLanPort(session, instance, text, out);
 
-    const auto place = process_slotport_str(text);
+    const auto place = plainSlotPort(text);
     if (!place)
         return refuse(session, instance, MOX_MISSING_KEY,
                       format("Invalid slot/port value (%s) specified", text.c_str()));

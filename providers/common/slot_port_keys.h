@@ -6,6 +6,9 @@
 
 namespace mox {
 
+// Reads "slot/port" in digits only. Unlike process_slotport_str, it does not take "1/4/7" for port 1/4.
+std::optional<SlotPort> plainSlotPort(std::string_view);
+
 enum class PortKind { FC = 2, GE = 3 };
 
 // The properties that name a port: one text, or two numbers in older requests.

@@ -4,6 +4,7 @@
 #include "platform/switch/switch_records.h"
 #include "providers/fabric/classes.h"
 #include "providers/fabric/fabric_service.h"
+#include "tarix/switch.h"
 
 MOX_Result mox::mox_FabricOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
@@ -13,7 +14,7 @@ MOX_Result mox::mox_FabricOperation(MOX_Session* session, const uint8_t*, MOX_Op
     if (!parameters)
         return result;
 
-    const bool isDisabled = switchIsDisabled();
+    const bool isDisabled = fswitchStateGet(switchHandle()) < 0 || switchIsDisabled(); // also while it is not known
     const auto build = findInteger(*parameters, ZORVANT_FABRICOPERATION_BUILDFABRIC_ID);
     if (!build)
         return failure(MOX_NOT_SUPPORTED, "Input key missing");

@@ -6,6 +6,8 @@
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
+#include "providers/common/flag_answer.h"
+#include "providers/common/integer_setting.h"
 #include "providers/fabric/classes.h"
 #include "providers/fabric/fabric_service.h"
 #include "tarix/ls.h"
@@ -24,20 +26,23 @@ class FabricGet : public PropertyGet {
 public:
     using PropertyGet::PropertyGet;
 
-    // Asks the fabric service once for all properties. Without an answer, the error is reported on the property and the
-    // Get ends.
+    // Asks the fabric service once for all properties. Without an answer, the property has no value, and for older
+    // clients the Get ends.
     const FabricReply* principalSelection()
     {
-        if (!reply)
+        if (!wasAsked)
             reply = fabricProcessPrincipalSelection(FabricCommand::Query);
+        wasAsked = true;
         if (reply)
             return &*reply;
-        report(serviceFailed);
-        stop(failure(-1, "", descriptor().index));
+        showUnread(*this, serviceFailed);
+        if (!isRest())
+            stop(failure(-1, "", descriptor().index));
         return nullptr;
     }
 
 private:
+    bool wasAsked = false;
     std::optional<FabricReply> reply;
 };
 
@@ -47,8 +52,11 @@ public:
 
     void storeMode(const char* key, int32_t value, const char* name, bool enabled)
     {
-        if (ls_get_attribute(getMySwitch(), "FICON_SW", nullptr) != 0)
-            return report(libraryError(-1, "Update not supported on FICON switch"));
+        if (ls_get_attribute(getMySwitch(), "FICON_SW", nullptr) != 0) {
+            if (storedInteger(key) != value) // else it is written back as it was read
+                report(libraryError(-1, "Update not supported on FICON switch"));
+            return;
+        }
         if (const int status = storeConfig(key, value))
             return report(libraryError(status, format("%s set failed", descriptor().name)));
         raiseEvent(domainIdModeChanged, name, enabled ? "Enabled" : "Disabled");
@@ -59,6 +67,16 @@ public:
     std::optional<bool> selection; // the requested state of principal selection
     const char* priority = nullptr;
 };
+
+// Shows a mode that is stored as an integer. `ifSet` is its value for any integer except 0.
+template <const char* key, bool ifSet>
+void getMode(FabricGet& get)
+{
+    if (const auto stored = storedInteger(key))
+        get.value((*stored != 0) == ifSet);
+    else
+        showUnread(get, libraryError(MOX_NOT_FOUND, format("%s cannot be read", get.descriptor().name)));
+}
 
 void getPrincipalPriority(FabricGet& get)
 {
@@ -80,6 +98,8 @@ void getPrincipalSelection(FabricGet& get)
 void setInsistentMode(FabricSet& set)
 {
     if (!switchIsDisabled()) {
+        if (storedInteger(insistentModeKey) == set.integer()) // written back as it was read
+            return;
         addObjectError(set.session, set.instance,
                        platformError(-1, "Disallowed, Switch must be disabled", MOX_ERROR, MOX_AREA_FABRIC));
         return set.stop();
@@ -101,12 +121,11 @@ void setPrincipalSelection(FabricSet& set)
 }
 
 constexpr PropertyRule<FabricGet, FabricSet> rules[] = {
-    {CONFIGUREFABRIC_IDIDMODE, [](FabricGet& get) { get.value(configInteger(insistentModeKey)); }, setInsistentMode},
+    {CONFIGUREFABRIC_IDIDMODE, getMode<insistentModeKey, true>, setInsistentMode},
     {CONFIGUREFABRIC_FABRICPRINCIPAL, getPrincipalSelection, setPrincipalSelection},
     {CONFIGUREFABRIC_PRINCIPALPRIORITY, getPrincipalPriority,
      [](FabricSet& set) { set.priority = set.property->value.string; }},
-    {CONFIGUREFABRIC_PDIDMODE, [](FabricGet& get) { get.value(configInteger(preservedModeDisabledKey) == 0); },
-     setPreservedMode},
+    {CONFIGUREFABRIC_PDIDMODE, getMode<preservedModeDisabledKey, false>, setPreservedMode},
 };
 
 // Reads a priority from "0x1" to "0xff". Returns the error for any other text.

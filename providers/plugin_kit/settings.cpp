@@ -10,9 +10,11 @@
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/child.h"
+#include "providers/common/integer_setting.h"
 #include "providers/plugin_kit/results.h"
 #include "tarix/config.h"
 #include "tarix/ham.h"
+#include "tarix/switch.h"
 
 using namespace mox;
 using namespace mox::plugin_kit;
@@ -83,8 +85,8 @@ int32_t mox_vyx_validation_csctl(int32_t mode, char* refusal, uint32_t size)
             return 0;
         }
         // Never stores noCsctlMode, because readers of the key would take it for a failure.
-        if (!replaceSetting(csctlKey, configInteger(csctlKey, MOX_CSCTL_DEFAULT),
-                            mode == MOX_CSCTL_AUTO ? MOX_CSCTL_AUTO : MOX_CSCTL_DEFAULT))
+        const auto former = storedInteger(csctlKey, MOX_CSCTL_DEFAULT);
+        if (!former || !replaceSetting(csctlKey, *former, mode == MOX_CSCTL_AUTO ? MOX_CSCTL_AUTO : MOX_CSCTL_DEFAULT))
             return 0;
         tell(refusal, size, "");
         raiseEvent(csctlModeChanged, mode == MOX_CSCTL_AUTO ? "Auto Mode" : "Default Mode");
@@ -104,7 +106,10 @@ int32_t get_npivlimit(int32_t* limit)
 {
     if (!limit)
         return -1;
-    *limit = configInteger(npivLimitKey, usualNpivLimit);
+    const auto stored = storedInteger(npivLimitKey, usualNpivLimit);
+    if (!stored)
+        return -1;
+    *limit = *stored;
     return 0;
 }
 
@@ -115,14 +120,16 @@ int32_t set_npivlimit(uint32_t limit)
     if (configInit() != 0)
         return -1;
     const auto wanted = static_cast<int32_t>(limit);
-    const int32_t former = configInteger(npivLimitKey, usualNpivLimit);
+    const auto former = storedInteger(npivLimitKey, usualNpivLimit);
     if (wanted == former)
         return 0;
+    if (!former || fswitchStateGet(switchHandle()) < 0) // what is not known could not be restored
+        return -1;
     if (switchIsDisabled()) // a disabled switch stays disabled
-        return replaceSetting(npivLimitKey, former, wanted) ? 0 : -1;
+        return replaceSetting(npivLimitKey, *former, wanted) ? 0 : -1;
     if (fswitchDisable(switchHandle()) != 0)
         return -1;
-    const bool stored = replaceSetting(npivLimitKey, former, wanted);
+    const bool stored = replaceSetting(npivLimitKey, *former, wanted);
     return fswitchEnable(switchHandle()) == 0 && stored ? 0 : -1;
 }
 

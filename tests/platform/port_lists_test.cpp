@@ -148,7 +148,9 @@ TEST_F(PortKeysTest, TextNamesAPortThatExists)
     EXPECT_EQ(read("3/LAN"), "3/5");
     EXPECT_EQ(read("1/LAN"), "GE port 1/LAN is not present in the system");
     EXPECT_EQ(read("3"), "Invalid slot/port value (3) specified");
-    EXPECT_EQ(read("x/LAN"), "Invalid slot/LAN value (x/LAN) specified");
+    EXPECT_EQ(read("3/7/1"), "Invalid slot/port value (3/7/1) specified");
+    for (const std::string text : {"x/LAN", "3/LAN2"})
+        EXPECT_EQ(read(text.c_str()), "Invalid slot/LAN value (" + text + ") specified");
     EXPECT_EQ(read("3/7", PortKind::FC), "3/7");
     EXPECT_EQ(read("12/7", PortKind::FC), "Port 12/7 is not present in the system");
 }

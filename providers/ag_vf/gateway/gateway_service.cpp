@@ -4,6 +4,7 @@
 #include "platform/ports/ports.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/words.h"
+#include "providers/common/flag_answer.h"
 
 namespace mox {
 namespace {
@@ -91,10 +92,10 @@ mox_obj_err_t ownOrAgError(const MOX_Result& result)
     return result.code == AG_FAILED ? libraryErrorOf(result) : agError(result.code);
 }
 
-bool answered(PropertyTurn& turn, int32_t answer)
+bool answered(PropertyGet& get, int32_t answer)
 {
     if (answer < 0)
-        turn.report(agError(answer));
+        showUnread(get, agError(answer));
     return answer >= 0;
 }
 

@@ -27,8 +27,8 @@ mox_obj_err_t libraryErrorOf(const MOX_Result&);
 // The error record of a step that failed with a code of the service, or with -1 and its own text.
 mox_obj_err_t ownOrAgError(const MOX_Result&);
 
-// Whether the service could answer. A negative answer is reported on the property.
-bool answered(PropertyTurn&, int32_t answer);
+// Whether the service could answer. Otherwise the property shows no value.
+bool answered(PropertyGet&, int32_t answer);
 
 // The group of an N-port; NULL for the default group. Refuses the request when the group cannot be read.
 Allocated<AgPortGroup> groupOfNPort(const ObjectRequest&, int32_t nPort);

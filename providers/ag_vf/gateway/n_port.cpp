@@ -5,11 +5,14 @@
 
 #include "platform/log.h"
 #include "platform/ports/ports.h"
+#include "providers/common/flag_answer.h"
+#include "providers/common/slot_port_keys.h"
 
 namespace mox {
 namespace {
 
 const auto& nPortKey = ZORVANT_AGNPORT_NPORTMAPNPORT_ID;
+constexpr char noDetails[] = "Failed to get NPort details";
 
 [[noreturn]] void refusePortNumber(const ObjectRequest& request)
 {
@@ -86,7 +89,7 @@ void getPreferredEntries(Get& get)
     if (const auto preferred = preferredFPortsOf(get.port))
         mox_ag_set_vmap_arr_from_ports(*get.property, preferredEntry, *preferred);
     else
-        get.report(libraryError(MOX_FAILED, noPreferredFPorts));
+        showUnread(get, libraryError(MOX_FAILED, noPreferredFPorts));
 }
 
 constexpr PropertyRule<Get> restRules[] = {
@@ -188,11 +191,14 @@ constexpr PropertyRule<Get, Set> portRules[] = {
     {AGNPORT_PORTGROUPNAME, getGroupName},
 };
 
-bool isInternalPort(int32_t port)
+void refuseInternalPort(const ObjectRequest& request, int32_t port)
 {
     constexpr uint32_t internal = 0x20;
     uint32_t capabilities[3]{};
-    return fportGetCapBm(switchHandle(), port, capabilities) == 0 && capabilities[1] & internal;
+    if (fportGetCapBm(switchHandle(), port, capabilities) != 0)
+        request.refuse(MOX_INVALID_PARAMETER, noDetails);
+    if (capabilities[1] & internal)
+        request.refuse(MOX_INVALID_PARAMETER, "Internal ports cannot be configured as N-Ports");
 }
 
 } // namespace
@@ -203,7 +209,7 @@ int32_t nPortIn(const ObjectRequest& request)
     if (!key)
         request.refuse(MOX_MISSING_KEY, "Missing key property: Nport");
     const std::string text(textOf(*key));
-    const auto place = process_slotport_str(text);
+    const auto place = plainSlotPort(text);
     if (!place)
         refusePortNumber(request);
     const int32_t port = fchassisUserPortNumber(place->slot, 0, place->port);
@@ -217,7 +223,7 @@ void requireNPort(const ObjectRequest& request, int32_t port)
 {
     const auto configuration = configurationOf(port);
     if (!configuration)
-        request.refuse(MOX_INVALID_PARAMETER, "Failed to get NPort details");
+        request.refuse(MOX_INVALID_PARAMETER, noDetails);
     if (!configuration->isNPort())
         request.refuse(MOX_INVALID_PARAMETER, "Port is not an NPort");
 }
@@ -280,8 +286,7 @@ MOX_Result mox_SetAGNPortObject(MOX_Session* session, MOX_Instance** object, int
 {
     return withPortObject(session, object, ZORVANT_AGNPORT_ID, [&](MOX_Instance& instance) {
         Set set(session, instance, port);
-        if (isInternalPort(port))
-            set.refuse(MOX_INVALID_PARAMETER, "Internal ports cannot be configured as N-Ports");
+        refuseInternalPort(set, port);
         requireNPort(set, port);
         return setProperties(set, portRules);
     });

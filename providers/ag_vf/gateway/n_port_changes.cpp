@@ -81,6 +81,8 @@ struct Set : Change {
 template <const int Set::*current, int (*change)(int, int)>
 void setSwitch(Set& set)
 {
+    if (set.integer() != 0 && set.integer() != 1)
+        refuseInvalidInput(set);
     if (const int code = set.integer() == set.*current ? 0 : change(set.port, set.integer()))
         set.refuseHere(agError(code));
 }

@@ -28,7 +28,10 @@ MOX_Result mox::mox_EnumerateNPortSettings(MOX_Session* session, const MOX_Class
                                            MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
-    if (!agd_is_policyenabled(AG_AUTO_POLICY)) {
+    const int isAutomatic = agd_is_policyenabled(AG_AUTO_POLICY);
+    if (isAutomatic < 0)
+        return failure(MOX_FAILED, agText(isAutomatic));
+    if (isAutomatic == 0) {
         const int value = aglib_reliability_counter_show();
         if (value < 0)
             return failure(MOX_FAILED, "Failed to retrieve n-port reliability counter");

@@ -19,8 +19,9 @@ MOX_Result tooMany()
     return refused("Exceeds maximum F_Ports supported");
 }
 
-// Checks the N-port and reads the list of F-ports, then calls `write` with both.
-MOX_Result withFPorts(int32_t nPort, std::string_view text, auto write)
+// Checks the N-port and reads the list of F-ports, then calls `write` with both. An empty list changes nothing, unless
+// it replaces another.
+MOX_Result withFPorts(int32_t nPort, std::string_view text, auto write, bool replaces = false)
 {
     const auto configuration = configurationOf(nPort);
     if (!configuration)
@@ -28,7 +29,9 @@ MOX_Result withFPorts(int32_t nPort, std::string_view text, auto write)
     if (!configuration->isNPort())
         return refused("Invalid NPort");
     const auto fPorts = mox_agParsePortList(text);
-    return fPorts ? write(*fPorts) : refused(invalidFPortList);
+    if (!fPorts)
+        return refused(invalidFPortList);
+    return fPorts->empty() && !replaces ? success() : write(*fPorts);
 }
 
 MOX_Result checkFPort(int32_t nPort, int32_t fPort)
@@ -68,7 +71,7 @@ MOX_Result outcomeOfPreferring(const ObjectRequest& request, int code)
     if (code == AG_PREFERRED_IN_OTHER_GROUP && !request.isRest())
         return refused("Primary and Preferred N-port should be in same port group. Port mapping will be created only "
                        "for primary port");
-    return code == 0 ? success() : refused(agText(code, AgTexts::General));
+    return code >= 0 ? success() : refused(agText(code, AgTexts::General));
 }
 
 } // namespace
@@ -94,7 +97,7 @@ bool checkForSameMapping(const AgPorts& some, const AgPorts& others)
 
 MOX_Result addFPortsToMapping(int32_t nPort, std::string_view text, Mapping mapping)
 {
-    return withFPorts(nPort, text, [&](AgPorts fPorts) {
+    const auto write = [&](AgPorts fPorts) {
         for (const int32_t fPort : fPorts)
             if (const auto result = checkMappable(nPort, fPort, mapping); failed(result))
                 return result;
@@ -111,7 +114,8 @@ MOX_Result addFPortsToMapping(int32_t nPort, std::string_view text, Mapping mapp
         if (code == AG_FAILED)
             return refused("Failed to configure N-F Map");
         return code == 0 ? success() : refused("One or more F-Ports are already configured to N_Port");
-    });
+    };
+    return withFPorts(nPort, text, write, mapping == Mapping::Replace);
 }
 
 MOX_Result delMappedFPorts(int32_t nPort, std::string_view text)
@@ -119,7 +123,7 @@ MOX_Result delMappedFPorts(int32_t nPort, std::string_view text)
     return withFPorts(nPort, text, [&](const AgPorts& fPorts) {
         int refusedPort = 0;
         const int code = agd_mapdel(nPort, fPorts.data(), fPorts.size(), &refusedPort);
-        return code == 0 ? success() : agFailure(code);
+        return code >= 0 ? success() : agFailure(code);
     });
 }
 

@@ -8,7 +8,10 @@ namespace {
 template <AgPolicy policy>
 void getEnabled(PropertyGet& get)
 {
-    if (const int isEnabled = agd_is_policyenabled(policy); answered(get, isEnabled))
+    const int isEnabled = agd_is_policyenabled(policy);
+    if (isEnabled < 0)
+        get.report(agError(isEnabled)); // the class has nothing else to show
+    else
         get.value(isEnabled != 0);
 }
 

@@ -60,22 +60,20 @@ std::optional<ModeName> modeNamedBy(const MOX_ValueMapEntry& entry)
 std::optional<int32_t> modeValueOf(const MOX_ValueMapEntry& entry, bool takesWords)
 {
     static constexpr Word<> values[] = {{"1", 1}, {"0", 0}, {"true", 1}, {"false", 0}};
-    return valueOfWord(std::span(values, takesWords ? 4 : 2), textOfEntry(entry), Match::LeadingAnyCase);
+    return valueOfWord(std::span(values, takesWords ? 4 : 2), textOfEntry(entry), Match::AnyCase);
 }
 
-// Create and Set ignore different faults in a list of modes, and have different error texts.
+// Create and Set have different error texts for a list of modes.
 struct ModeGrammar {
     size_t mostEntries;
     const char* tooMany;
-    const char* wrongType;   // NULL: an entry of the wrong type is ignored
-    const char* unknownName; // NULL: an unknown name is ignored
+    const char* unexpected; // for an unknown name or a wrong type
     const char* wrongDigit[modeCount];
 };
 
 constexpr ModeGrammar createGrammar{
     2,
     "Too many port group modes provided. Supported are Load Balancing Mode  and Mutiple Fabric Name Monitoring Mode.",
-    nullptr,
     "unexpected mode",
     {"Expected input  0 or 1 for Load-Balancing-Mode-Enabled",
      "Expected input 0 or 1 for Multiple-Fabric-Name-Monitoring-Mode-Enabled"},
@@ -85,7 +83,6 @@ constexpr ModeGrammar setGrammar{
     4,
     "Too many port group modes provided. Supported are Load Balancing Mode and Multiple Fabric Name Monitoring Mode.",
     "Unexpected mode",
-    nullptr,
     {"Expected input 0 or 1 for Load-Balancing-Mode-Enabled",
      "Expected input 0 or 1 for multiple-Fabric-Name-Monitoring-Mode-Enabled"},
 };
@@ -114,14 +111,10 @@ WantedModes readModes(const ObjectRequest& request, const ModeGrammar& grammar)
         request.refuse(MOX_INVALID_PARAMETER, grammar.tooMany);
     VersionPair given[modeCount];
     for (const auto& entry : entries) {
-        const bool hasModeType =
-            entry.type == mox_ptype_invalid || entry.type == mox_ptype_uint32 || entry.type == mox_ptype_boolean_v2;
+        constexpr mox_ptype modeTypes[] = {mox_ptype_invalid, mox_ptype_uint8, mox_ptype_uint32, mox_ptype_boolean_v2};
         const auto name = modeNamedBy(entry);
-        if (!hasModeType || !name) {
-            if (const char* refusal = hasModeType ? grammar.unknownName : grammar.wrongType)
-                request.refuse(MOX_INVALID_PARAMETER, refusal);
-            continue;
-        }
+        if (!name || !std::ranges::count(modeTypes, entry.type))
+            request.refuse(MOX_INVALID_PARAMETER, grammar.unexpected);
         const auto [mode, isV2] = *name;
         const auto value = modeValueOf(entry, isV2);
         if (!value)
@@ -183,9 +176,10 @@ AgPorts takeNPorts(const ObjectRequest& request, int32_t id, bool exists)
 uint32_t newModes(const ObjectRequest& request)
 {
     const auto [balancing, monitoring] =
-        request.isRest() ? readModes(request, createGrammar)
-                         : WantedModes{findInteger(request.instance, ZORVANT_AGPORTGROUP_ISLBENABLED_ID),
-                                       findInteger(request.instance, ZORVANT_AGPORTGROUP_ISMFNMENABLED_ID)};
+        request.isRest() || !modeEntriesOf(request.instance).empty()
+            ? readModes(request, createGrammar)
+            : WantedModes{findInteger(request.instance, ZORVANT_AGPORTGROUP_ISLBENABLED_ID),
+                          findInteger(request.instance, ZORVANT_AGPORTGROUP_ISMFNMENABLED_ID)};
     const char* text = balancing.value_or(0) ? (monitoring.value_or(0) ? "lb,mfnm" : "lb")
                                              : (monitoring.value_or(0) ? "mfnm" : "default");
     uint32_t modes = 0;
@@ -208,7 +202,9 @@ DefaultGroupChange compareModes(const MOX_Instance& instance, const AgPortGroup&
         if (!name)
             return DefaultGroupChange::Unclear;
         const auto value = modeValueOf(entry, true);
-        if (value && (*value != 0) != ((group.modes & groupModes[name->mode].bit) != 0))
+        if (!value)
+            return DefaultGroupChange::Unclear;
+        if ((*value != 0) != ((group.modes & groupModes[name->mode].bit) != 0))
             return DefaultGroupChange::ModesOrFPortCount;
     }
     return DefaultGroupChange::None;
@@ -265,9 +261,12 @@ void setName(Set& set)
         set.refuseHere(code);
 }
 
+// An empty list names no port, as in an object that is written back.
 template <MOX_Result (*edit)(int32_t, std::string_view)>
 void editMembers(Set& set)
 {
+    if (set.text().empty())
+        return;
     if (const auto result = edit(set.id, set.text()); failed(result))
         set.reportFailure(result.text);
 }
@@ -336,7 +335,7 @@ void checkGroupOfPort(const Set& set, int group, AgCode inAnother)
 
 void replaceNPorts(Set& set)
 {
-    if (!set.isRest())
+    if (!set.isRest() && set.maps().empty()) // as older clients read it
         return;
     const auto ports = portsIn(set, *set.property, nPortEntry);
     for (const int32_t port : ports) {
@@ -352,7 +351,7 @@ void replaceNPorts(Set& set)
 
 void replaceFPorts(Set& set)
 {
-    if (!set.isRest())
+    if (!set.isRest() && set.maps().empty())
         return;
     const auto ports = portsIn(set, *set.property, fPortEntry);
     for (const int32_t port : ports) {
@@ -394,14 +393,22 @@ constexpr PropertyRule<PropertyGet, Set> rules[] = {
     {AGPORTGROUP_PORTGROUPMODE, nullptr, setModes},
 };
 
+// What older clients may give a new group beside what it is created with.
+constexpr PropertyRule<PropertyGet, Set> rulesOfNewGroup[] = {
+    {AGPORTGROUP_ADDFPORTMEMBERS, nullptr, editMembers<addFPortsToPG>},
+    {AGPORTGROUP_FAILOVER, nullptr, setFailover},
+    {AGPORTGROUP_FAILBACK, nullptr, setFailback},
+    {AGPORTGROUP_PORTGROUPFPORTS, nullptr, replaceFPorts},
+};
+
 } // namespace
 } // namespace mox
 
 MOX_Result mox::mox_CreateAGPortGroupInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
-    if (!agd_is_policyenabled(AG_PORT_GROUP_POLICY))
-        request.refuse(agError(AG_GROUPING_DISABLED));
+    if (const int isGrouping = agd_is_policyenabled(AG_PORT_GROUP_POLICY); isGrouping <= 0)
+        request.refuse(agError(isGrouping < 0 ? isGrouping : AG_GROUPING_DISABLED));
     const int32_t id = groupIdIn(request);
     if (id == defaultGroup)
         request.refuse(agError(AG_DEFAULT_GROUP));
@@ -420,6 +427,10 @@ MOX_Result mox::mox_CreateAGPortGroupInstance(MOX_Session* session, MOX_Instance
     } else if (!exists) {
         if (const int code = aglib_pgcreate(id, name.c_str(), modes, nPorts.data(), nPorts.size()))
             request.refuse(agError(code));
+        if (!request.isRest()) {
+            Set further(session, *instance, MOX_OP_CREATE);
+            return setProperties(further, rulesOfNewGroup);
+        }
     } else if (nPorts.empty()) {
         refuseInvalidInput(request);
     }
@@ -438,7 +449,6 @@ MOX_Result mox::mox_SetAGPortGroupInstance(MOX_Session* session, MOX_Instance* i
             refuseProperty(set, ZORVANT_AGPORTGROUP_PORTGROUPID_ID, agError(AG_DEFAULT_GROUP_FIXED));
         set.keepsName = change == DefaultGroupChange::ModesOrFPortCount;
     }
-    if (set.isRest())
-        set.modes = readModes(set, setGrammar);
+    set.modes = readModes(set, setGrammar);
     return setProperties(set, rules);
 }

@@ -3,6 +3,7 @@
 #include "platform/switch/switch_records.h"
 #include "providers/ag_vf/logical/logical_switch.h"
 #include "providers/ag_vf/logical/port_sets.h"
+#include "providers/common/flag_answer.h"
 #include "tarix/lf.h"
 #include "tarix/ls.h"
 #include "tarix/port.h"
@@ -101,12 +102,12 @@ void getPhysicalPorts(Get& get)
     int master = 0;
     const int count = fswitchLifGetChildAll(get.link.port, children, &master);
     if (count < 0)
-        return get.report(libraryError(MOX_FAILED, notRead));
+        return showUnread(get, libraryError(MOX_FAILED, notRead));
     std::vector<MapEntry> entries;
     for (const int32_t child : std::span(children, std::min(count, LFM_CHILD_LIMIT))) {
         SlotPort place{0, child};
         if (hasSlots && fportGetSlot(switchHandle(), child, &place.slot, nullptr, &place.port) < 0)
-            return get.report(libraryError(MOX_FAILED, notRead));
+            return showUnread(get, libraryError(MOX_FAILED, notRead));
         entries.push_back({"port", slotPortText(place)});
     }
     get.maps(entries);

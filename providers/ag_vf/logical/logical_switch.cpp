@@ -85,13 +85,24 @@ std::optional<MOX_LsPortSet> portsIn(const ObjectRequest& request, const MemberL
     return set;
 }
 
+[[noreturn]] void refuseNoChange(const ObjectRequest& request)
+{
+    request.refuse(noChange, "No change in existing configuration for the logical switch.");
+}
+
+bool namesMembers(const MOX_Instance& instance, const MemberList& list)
+{
+    const auto* given = find(instance, list.descriptor);
+    return given && !mapsOf(*given).empty();
+}
+
 void moveAll(const ObjectRequest& request, std::span<const PortMove> moves)
 {
     if (!mox_lsApplyMemberChange(request, moves))
         throw Failure{success()};
 }
 
-// Moves the listed ports to a logical switch, GE ports first. Lists of FC ports that would change nothing are left out.
+// Moves the listed ports to a logical switch, GE ports first. Lists that would change nothing are left out.
 void moveListed(const ObjectRequest& request, int32_t to, auto beforeList, auto changesSomething)
 {
     std::vector<PortMove> moves;
@@ -100,13 +111,11 @@ void moveListed(const ObjectRequest& request, int32_t to, auto beforeList, auto 
             continue;
         beforeList(list.kind);
         const auto ports = *portsIn(request, list);
-        if (list.kind == LS_GE_PORTS)
-            moves.insert(moves.begin(), {to, ports});
-        else if (changesSomething(ports))
-            moves.push_back({to, ports});
+        if (changesSomething(ports))
+            moves.insert(list.kind == LS_GE_PORTS ? moves.begin() : moves.end(), {to, ports});
     }
     if (moves.empty())
-        request.refuse(noChange, "No change in existing configuration for the logical switch.");
+        refuseNoChange(request);
     moveAll(request, moves);
 }
 
@@ -120,7 +129,9 @@ void addPorts(const ObjectRequest& request, int32_t fabricId)
     const auto members = membersOf(logicalSwitch);
     if (!members)
         request.refuse(MOX_NOT_FOUND, membersNotRead);
-    const auto hasNewPort = [&](const MOX_LsPortSet& ports) { return !includes(members->records[LS_FC_PORTS], ports); };
+    const auto hasNewPort = [&](const MOX_LsPortSet& ports) {
+        return ports.kind == LS_GE_PORTS || !includes(members->records[LS_FC_PORTS], ports);
+    };
     moveListed(
         request, logicalSwitch, [](LsPortKind) {}, hasNewPort);
 }
@@ -143,7 +154,10 @@ NewSwitch settingsOf(const ObjectRequest& request)
     const int32_t ficon = agreed(ficonMode, "FICON mode mismatch between ver1 and ver2", 0);
     if (request.isRest() && base == 1 && ficon == 1)
         refuseObject(request, MOX_FAILED, "A logical switch cannot be both base switch and FICON logical switch.");
-    return {base, ficon, agreed(lislStatusIn(request.instance), lislMismatch, 1) != 0};
+    const int32_t logicalIsls = agreed(lislStatusIn(request.instance), lislMismatch, 1);
+    if (request.isRest() && logicalIsls != 0 && logicalIsls != 1)
+        refuseObject(request, MOX_INVALID_PARAMETER, invalidLisl);
+    return {base, ficon, logicalIsls != 0};
 }
 
 void createSwitch(const ObjectRequest& request, int32_t fabricId, const NewSwitch& wanted)
@@ -172,6 +186,11 @@ bool hasMemberLists(const MOX_Instance& instance)
     return std::ranges::any_of(memberLists, [&](const auto& list) { return find(instance, list.descriptor); });
 }
 
+bool namesMembers(const MOX_Instance& instance)
+{
+    return std::ranges::any_of(memberLists, [&](const auto& list) { return namesMembers(instance, list); });
+}
+
 // Moves the listed ports to the default switch, or all ports when the request has no lists.
 void removePorts(const ObjectRequest& request, int32_t fabricId)
 {
@@ -190,7 +209,14 @@ void removePorts(const ObjectRequest& request, int32_t fabricId)
             if (mox_lsPortSetIsEmpty(members->records[kind]))
                 refuseWithVyxError(request, "Empty LS port list", logicalSwitch);
         };
-        const auto areMembers = [&](const auto& ports) { return includes(members->records[LS_FC_PORTS], ports); };
+        // A port of another logical switch stays there. Beside members, it makes the list invalid.
+        const auto areMembers = [&](const MOX_LsPortSet& ports) {
+            const auto& current = members->records[ports.kind];
+            const bool all = includes(current, ports);
+            if (!all && std::ranges::any_of(physicalPortsOf(ports), [&](int32_t port) { return holds(current, port); }))
+                refuseNoChange(request);
+            return all;
+        };
         return moveListed(request, LS_DEFAULT_SWITCH, requirePorts, areMembers);
     }
     std::vector<PortMove> moves;
@@ -298,8 +324,8 @@ MOX_Result mox::mox_CreateLogicalSwitchInstance(MOX_Session* session, MOX_Instan
     const auto wanted = settingsOf(request);
     std::vector<PortMove> moves;
     for (const auto& list : memberLists)
-        if (const auto ports = request.isRest() ? portsIn(request, list) : std::nullopt)
-            moves.push_back({LS_NO_SUCH_SWITCH, *ports});
+        if (find(*instance, list.descriptor) && (request.isRest() || namesMembers(*instance, list)))
+            moves.push_back({LS_NO_SUCH_SWITCH, *portsIn(request, list)});
     createSwitch(request, *fabricId, wanted);
     const int32_t logicalSwitch = numberOf(request, *fabricId);
     for (auto& move : moves)
@@ -315,6 +341,8 @@ MOX_Result mox::mox_DeleteLogicalSwitchInstance(MOX_Session* session, MOX_Instan
     const int32_t fabricId = mox_validateLSInstance(request);
     if (request.isRest())
         removePorts(request, fabricId);
+    else if (namesMembers(*instance)) // the whole switch would be deleted
+        refuseInvalidInput(request);
     if (!request.isRest() || !hasMemberLists(*instance))
         deleteSwitch(request, fabricId);
     return success();

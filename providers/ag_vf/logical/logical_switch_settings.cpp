@@ -6,6 +6,7 @@
 #include "platform/switch/switch_records.h"
 #include "providers/ag_vf/logical/logical_switch.h"
 #include "providers/ag_vf/logical/port_sets.h"
+#include "providers/common/flag_answer.h"
 #include "tarix/chassis.h"
 #include "tarix/ge_port.h"
 #include "tarix/lf.h"
@@ -64,7 +65,7 @@ void getIsBase(Get& get)
 {
     MOX_LsInfo base{LS_NO_SUCH_SWITCH, 0};
     if (const int code = ls_mgr_get_bs_info(&base); code < 0 && code != LS_NO_SUCH_SWITCH)
-        return get.report(managerError(code));
+        return showUnread(get, managerError(code));
     get.value(base.lsId != LS_NO_SUCH_SWITCH && base.fabricId == get.fabricId);
 }
 
@@ -86,14 +87,14 @@ void getLislStatus(Get& get)
         return;
     const auto state = lislState(get.fabricId);
     if (!state)
-        return get.report(libraryError(refusedHere, "LISL get state failed in backend"));
+        return showUnread(get, libraryError(refusedHere, "LISL get state failed in backend"));
     get.value(get.descriptor().index == LOGICALSWITCH_LISLSTATUS ? *state : *state == 1);
 }
 
 void getFiconMode(Get& get)
 {
     if (const int answer = isFiconSwitch(get.number); answer < 0)
-        get.report(managerError(answer));
+        showUnread(get, managerError(answer));
     else
         get.value(answer);
 }
@@ -120,10 +121,10 @@ std::optional<SlotPort> placeOfGePort(int32_t port)
     return place.slot > 0 && fswitchGeUserPortNumber(place.slot, 0, place.port) != port ? leftOut : place;
 }
 
-// Shows the members that are present. A client may write the list back, so an incomplete one is an error.
+// Shows the members that are present. A client may write the list back, so an incomplete one is not shown.
 void getMembers(Get& get, LsPortKind kind, bool byIndex)
 {
-    const auto unreadable = [&] { get.report(libraryError(MOX_NOT_FOUND, membersNotRead)); };
+    const auto unreadable = [&] { showUnread(get, libraryError(MOX_NOT_FOUND, membersNotRead)); };
     const auto members = membersOf(get.number);
     if (!members)
         return unreadable();
@@ -204,23 +205,25 @@ void setMembers(Set& set)
     mox_lsMoveMemberDifference(set.moves, set.number, current, *requested);
 }
 
-void changeLislStatus(const Set& set, const VersionPair& given)
+// Changes whether the switch uses logical ISLs. Returns false when the setting is as it should be.
+bool changeLislStatus(const Set& set, const VersionPair& given)
 {
     const auto wanted = given.agreed(set, MOX_INVALID_PARAMETER, lislMismatch);
     const auto state = lislState(set.fabricId);
     if (!state)
         addObjectError(set.session, set.instance, libraryError(refusedHere, "LISL state set failed in backend"));
     if (wanted == state.value_or(0))
-        return;
+        return !state;
     if (ls_get_attribute(set.number, "LF", nullptr) <= 0)
         refuseObject(set, refusedHere, "LISL enable failed, Logical Fabric is not enabled");
     if (wanted > 1)
-        refuseObject(set, refusedHere, "Invalid LISL value");
+        refuseObject(set, refusedHere, invalidLisl);
     if (wanted == 0)
         refuseObject(set, refusedHere, "LISL disable is not allowed");
     MOX_LfmRecord record{.command = LFM_ENABLE_LISLS, .fabricId = set.fabricId, .port = lfmAllPorts};
     if (lf_mgr_get_all_llink_info(&record, sizeof record) != 0)
         refuseObject(set, refusedHere, "LISL enable failed in backend");
+    return true;
 }
 
 // Changes which switch is the base switch. The switches that gain or lose this role stay disabled.
@@ -255,7 +258,7 @@ void changeFiconMode(const Set& set)
         set.refuse(managerError(isFicon));
     if (*wanted == isFicon)
         return;
-    if (wanted == 0)
+    if (wanted != 1) // the mode cannot be left again
         set.refuse(MOX_INVALID_PARAMETER, invalidFiconMode);
     const LogicalSwitchGuard there(set.number);
     MOX_LsStatus status{};
@@ -264,6 +267,17 @@ void changeFiconMode(const Set& set)
         return;
     checkManager(set, code);
     checkManager(set, ls_mgr_new_ficon_switch(set.number, &status));
+}
+
+// Whether the request of an older client differs from what such a client reads, which is only the roles.
+bool asksForChange(const Set& set)
+{
+    const auto differs = [](const VersionPair& given, int64_t shown) {
+        return given.older.value_or(shown) != shown || given.newer.value_or(shown) != shown;
+    };
+    return differs(baseSwitchIn(set.instance), ls_mgr_get_bs() == set.number) ||
+           differs(ficonModeIn(set.instance), isFiconSwitch(set.number)) || differs(lislStatusIn(set.instance), 0) ||
+           std::ranges::any_of(set.instance.properties, [](const auto& given) { return !mapsOf(*given).empty(); });
 }
 
 constexpr PropertyRule<Get, Set> rules[] = {
@@ -299,6 +313,8 @@ MOX_Result mox::mox_GetLogicalSwitchInstance(MOX_Session* session, const uint8_t
 MOX_Result mox::mox_SetLogicalSwitchInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     Set set(session, *instance);
+    if (!set.isRest() && asksForChange(set))
+        set.refuse(MOX_NOT_SUPPORTED, "Operation not supported");
     if (!set.isRest())
         return success();
     check(setProperties(set, rules));
@@ -306,11 +322,9 @@ MOX_Result mox::mox_SetLogicalSwitchInstance(MOX_Session* session, MOX_Instance*
         mox_lsApplyMemberChange(set, set.moves);
 
     // A request that changes the use of logical ISLs changes no roles.
-    if (const auto lislStatus = lislStatusIn(*instance); lislStatus.value()) {
-        changeLislStatus(set, lislStatus);
-    } else {
-        changeBaseSwitch(set);
-        changeFiconMode(set);
-    }
+    if (const auto lislStatus = lislStatusIn(*instance); lislStatus.value() && changeLislStatus(set, lislStatus))
+        return success();
+    changeBaseSwitch(set);
+    changeFiconMode(set);
     return success();
 }

@@ -7,6 +7,7 @@
 #include "platform/text/words.h"
 #include "providers/ag_vf/logical/logical_switch.h"
 #include "providers/ag_vf/logical/port_sets.h"
+#include "providers/common/slot_port_keys.h"
 #include "tarix/ge_port.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
@@ -117,7 +118,7 @@ struct NamedPorts {
         const auto& entry = mapsOf(*value).front();
         if (!matchesWord(idOfEntry(entry), placeEntry, Match::LeadingAnyCase))
             return invalid(memberId, MOX_NOT_SUPPORTED, "Invalid mapId for LSMember");
-        const auto place = process_slotport_str(textOfEntry(entry));
+        const auto place = plainSlotPort(textOfEntry(entry));
         if (!place)
             return invalid(memberId, MOX_FAILED, "Slot Port Incorrect Format");
         return add(member, *kind, *place);
@@ -125,8 +126,7 @@ struct NamedPorts {
 
     bool add(const ObjectRequest& member, LsPortKind kind, SlotPort place)
     {
-        if (leaving && kind == LS_FC_PORTS &&
-            !IsPortFCMember(leaving, fchassisUserPortNumber(place.slot, 0, place.port))) {
+        if (leaving && !isLeaving(kind, place)) {
             member.reportOperation(libraryError(MOX_FAILED, "Port not LS Member for deletion"));
             return false;
         }
@@ -135,6 +135,15 @@ struct NamedPorts {
             set = MOX_LsPortSet{kind, {}};
         return managerAgrees(member,
                              ls_mgr_fill_bit_map(&*set, place.slot, place.port, place.port, -1, kind == LS_GE_PORTS));
+    }
+
+    // A GE port that does not exist passes, because the manager refuses it with a better text.
+    bool isLeaving(LsPortKind kind, SlotPort place) const
+    {
+        if (kind == LS_FC_PORTS)
+            return IsPortFCMember(leaving, fchassisUserPortNumber(place.slot, 0, place.port));
+        const int32_t port = chassisHasSlots() ? ls_mgr_get_generic_ge_port(place.slot, place.port) : place.port;
+        return port < 0 || port >= fcPortLimit || holds(leaving->records[LS_GE_PORTS], port);
     }
 };
 

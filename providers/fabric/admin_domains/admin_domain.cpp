@@ -18,6 +18,7 @@ constexpr Word<AdSource> sourceNames[] = {
 // ---- Reading
 
 struct ZoningOfDomain {
+    int status = 0; // not 0 when the zoning cannot be read
     bool isEmpty = true;
     std::string activeConfiguration;
 };
@@ -25,13 +26,13 @@ struct ZoningOfDomain {
 ZoningOfDomain getZoneNameAndSize(int32_t number, AdSource source)
 {
     constexpr int32_t smallestWithObjects = 5;
-    if (!adIsActivated(number, source))
-        return {};
+    if (const int isActivated = adIsActivated(number, source); isActivated <= 0)
+        return {isActivated};
     const AdminDomainGuard inside(number);
     const Allocated<char> name(cfgName());
     int32_t largest = 0, defined = 0;
-    const bool isEmpty = cfgSize(&largest, &defined) == 0 && defined < smallestWithObjects;
-    return {isEmpty, name ? name.get() : ""};
+    const int status = cfgSize(&largest, &defined);
+    return {status, defined < smallestWithObjects, name ? name.get() : ""};
 }
 
 struct DomainGet : PropertyGet {
@@ -41,14 +42,23 @@ struct DomainGet : PropertyGet {
     const ZoningOfDomain zoning = getZoneNameAndSize(number, source);
 };
 
+template <auto ZoningOfDomain::*part>
+void getZoning(DomainGet& get)
+{
+    if (get.zoning.status != 0)
+        get.report(mox_getADError(get.zoning.status, "Unable to retrieve the zoning of the AD"));
+    else
+        get.value(get.zoning.*part);
+}
+
 constexpr PropertyRule<DomainGet> rules[] = {
     {AD_CREATIONCLASSNAME, [](DomainGet& get) { get.value("Zorvant_AD"); }},
     {AD_ID, [](DomainGet& get) { get.value(get.number); }},
     {AD_ACTIVE,
      [](DomainGet& get) { showFlag(get, adIsActivated(get.number, get.source), "Unable to retrieve AD state"); }},
     {AD_ALLOWEPORTCONTROL, [](DomainGet& get) { get.value(true); }},
-    {AD_HASNOZONECONFIG, [](DomainGet& get) { get.value(get.zoning.isEmpty); }},
-    {AD_ACTIVECONFIGNAME, [](DomainGet& get) { get.value(get.zoning.activeConfiguration); }},
+    {AD_HASNOZONECONFIG, getZoning<&ZoningOfDomain::isEmpty>},
+    {AD_ACTIVECONFIGNAME, getZoning<&ZoningOfDomain::activeConfiguration>},
     {AD_SOURCE, [](DomainGet& get) { get.value(wordOfValue(sourceNames, get.source, "Unknown")); }},
 };
 

@@ -6,10 +6,19 @@
 namespace mox {
 namespace {
 
+template <int (*ask)(), bool ifSet>
+void getState(PropertyGet& get)
+{
+    if (const int answer = ask(); answer < 0)
+        get.report(mox_getADError(answer, "Unable to retrieve AD state"));
+    else
+        get.valueAs(mox_ptype_boolean, (answer != 0) == ifSet);
+}
+
 constexpr PropertyRule<> rules[] = {
     {ADCONFIG_CREATIONCLASSNAME, [](PropertyGet& get) { get.value("Zorvant_ADConfig"); }},
-    {ADCONFIG_EFFECTIVESAMEASDEFINED, [](PropertyGet& get) { get.valueAs(mox_ptype_boolean, !adIsDefBufNewer()); }},
-    {ADCONFIG_ISTRUEADENVIRONMENT, [](PropertyGet& get) { get.valueAs(mox_ptype_boolean, adFeatureActive() > 0); }},
+    {ADCONFIG_EFFECTIVESAMEASDEFINED, getState<adIsDefBufNewer, false>},
+    {ADCONFIG_ISTRUEADENVIRONMENT, getState<adFeatureActive, true>},
 };
 
 int expunge()

@@ -67,8 +67,10 @@ void mox_addVisiblePorts(Members& members, int32_t domain)
 {
     const auto wwn = wwnOfDomain(domain);
     uint8_t* flags = nullptr;
-    const int count = wwn ? ad_get_visible_ports_ng(wwn->data(), &flags) : 0;
+    const int count = wwn ? ad_get_visible_ports_ng(wwn->data(), &flags) : -1;
     const Allocated<uint8_t[]> visible(flags);
+    if (count < 0)
+        fail(MOX_NOT_FOUND, "Unable to build AD member list", count);
     for (int index = 0; visible && index < count; ++index)
         if (visible[index])
             members.push_back(indirectPort(domain, index, ad_has_port_ctrl_by_area(domain, index), true,

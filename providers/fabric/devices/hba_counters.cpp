@@ -89,7 +89,12 @@ MOX_Result mox_EnumerateHBAFCPortStatsInstanceKeys(MOX_Session* session, const M
     ListBuilder list(session, id, targetWwn, out);
     std::set<Wwn> seen; // ends the loop when the server returns a port twice
     FdmiHbaList next{};
-    for (Wwn hba{}; fdmix_getNextNHba(seen.empty() ? nullptr : hba.data(), 1, &next) != FDMI_NONE;) {
+    for (Wwn hba{};;) {
+        const int status = fdmix_getNextNHba(seen.empty() ? nullptr : hba.data(), 1, &next);
+        if (status == FDMI_NONE)
+            break;
+        if (status < 0)
+            fail(MOX_NOT_FOUND, "could not get the list of HBAs", status);
         hba = std::to_array(next.hba);
         if (!seen.insert(hba).second)
             break;

@@ -88,7 +88,8 @@ FabricDomainEntry readDomain(int32_t domain, bool isOwn)
     entry.firmware = firmwareOf(isOwn ? 0 : domain, entry.model);
     if (fabGetIpAddr2(domain, SWITCH_ETHERNET, &entry.addresses) != 0)
         entry.addresses = {};
-    entry.fcAddress = fabGetIpAddr(domain, SWITCH_IP_OVER_FC);
+    if (const uint32_t address = fabGetIpAddr(domain, SWITCH_IP_OVER_FC); address != UINT32_MAX)
+        entry.fcAddress = address;
     entry.isPrincipal = record && record->principalDomain == domain;
     if (fspfGetPathCount(domain, &entry.pathCount) != 0)
         entry.pathCount = 0;

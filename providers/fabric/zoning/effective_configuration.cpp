@@ -75,7 +75,7 @@ Checksum readChecksum(const ZoningRequest& request, bool isNeeded)
     const auto text = findText(request.instance, id);
     if (!text)
         request.refuse(MOX_INVALID_PARAMETER, "Checksum is required for this zone operation");
-    if (text->size() != 2 * checksum.size())
+    if (text->size() != 2 * checksum.size() || text->find_first_not_of("0123456789abcdefABCDEF") != text->npos)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid checksum received");
     for (size_t i = 0; i < checksum.size(); ++i)
         sscanf(text->data() + 2 * i, "%2hhx", &checksum[i]);
@@ -94,7 +94,7 @@ MOX_Result mox::mox_SetEffectiveCfgInstance(MOX_Session* session, MOX_Instance* 
     ZoningRequest request(session, instance, MOX_OP_SET);
     const auto handle = request.handle;
     const auto action = readAction(request);
-    if (action == ABORT) { // the other properties of the request are ignored
+    if (action == ABORT) { // even if the request is refused afterwards
         request.check(cfgTransAbort_restapi(request.newStatus(), handle));
         mox_zoneCfgNotify(ABORT);
     }

@@ -117,6 +117,8 @@ TEST_F(GatewayTest, RefusedChangesKeepTheOldMappings)
         {
             {update, nPort(3) + ",'failover-enabled':0", "Port is not an NPort"},
             {update, nPort(17) + ",'failover-enabled':1,'failover-enabled-v2':false", "conflicting the values  are"},
+            {update, nPort(17) + ",'failover-enabled':2", "Invalid input(s)"},
+            {update, "'n-port':'0/17/5','failover-enabled':0", "invalid port number."},
             {update, nPort(17) + configured("'0/0'"), "F_Port is mapped already"},
             {update, nPort(17) + configured("'0/16'"), "Cannot map NPorts to Nport"},
             {update, nPort(17) + configured("'0/266'"), "Invalid Fport list"},
@@ -168,6 +170,7 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
         {"aglib_getprefnport", nPortId, erase, nPort(17)},
         {"agd_portcfgnportfailover", nPortId, update, nPort(17) + ",'failover-enabled':0"},
         {"aglib_pgedit", groupId, create, group(1) + nPorts("'0/20'")},
+        {"agd_is_policyenabled", groupId, create, group(2) + nPorts("'0/20'")},
         {"aglib_pgrm", groupId, erase, group(1)},
         {"aglib_setpolicy", policyId, update, "'port-group-policy-enabled':0"},
         {"agd_is_policyenabled", policyId, update, "'port-group-policy-enabled':0,'auto-policy-enabled':0"},
@@ -178,6 +181,11 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
         EXPECT_HOLDS(rest(id, opcode, content), "error") << failing;
         EXPECT_EQ(rest(id, "EnumerateInstances"), before) << failing;
     }
+
+    tarix::fail("aglib_setprefnport", 1); // only negative codes of these two are failures
+    change(nPortId, create, nPort(17) + preferred("'0/8'"));
+    tarix::fail("agd_mapdel", 1);
+    change(nPortId, erase, nPort(17) + configured("'0/2'"));
 
     const struct {
         const char* failing;
@@ -193,10 +201,12 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
     for (const auto& [failing, id, key, madeUp] : reads) {
         tarix::fail(failing, -77);
         const auto shown = rest(id, "GetInstance", key);
-        EXPECT_HOLDS(shown, "error") << failing;
+        EXPECT_HOLDS(shown, &id == &nPortId ? "'n-port-info'" : "error") << failing; // the other values stay
         EXPECT_LACKS(shown, madeUp) << failing;
     }
-    for (const auto& [failing, id] : {std::pair{"agd_is_nport", &nPortId}, {"aglib_getpginfo", &groupId}}) {
+    for (const auto& [failing, id] : {std::pair{"agd_is_nport", &nPortId},
+                                      {"aglib_getpginfo", &groupId},
+                                      {"agd_is_policyenabled", &ZORVANT_AGNPORTSETTINGS_ID}}) {
         tarix::fail(failing, -77);
         EXPECT_HOLDS(rest(*id, "EnumerateInstances"), "error") << failing;
     }
@@ -221,6 +231,9 @@ TEST_F(GatewayTest, ServesTheFcPortAsAnNPort)
     EXPECT_EQ(findText(*filled, ZORVANT_AGNPORT_PORTGROUPNAME_ID), "backup");
     EXPECT_EQ(find(*filled, ZORVANT_AGNPORT_STATICFPORTS_ID)->value.numbers.count, 1);
 
+    tarix::fail("fportGetCapBm", -1);
+    EXPECT_RESULT(mox_SetAGNPortObject(&session, &given, 19), 0, "");
+    EXPECT_EQ(errorsOf(*filled), "Failed to get NPort details");
     EXPECT_RESULT(mox_SetAGNPortObject(&session, &given, 3), 0, "");
     EXPECT_EQ(errorsOf(*filled), "Port is not an NPort");
 }
@@ -363,6 +376,10 @@ TEST_F(GatewayTest, RefusesBadGroups)
                        {update, group(0) + ",'port-group-name':'pg0new'", "default port group cannot be changed"},
                        {update, group(1) + ",'port-group-name':'other'" + modes("'load-balancing-mode-enabled':2"),
                         "Expected input 0 or 1 for Load"},
+                       {create, fresh + modes("'load-balancing-mode-enabled':'1'"), "unexpected mode"},
+                       {update, group(1) + modes("'load-balancing-mode':0"), "Unexpected mode"},
+                       {update, group(1) + modes("'load-balancing-mode-enabled':10"), "Expected input 0 or 1 for Load"},
+                       {update, group(0) + modes("'load-balancing-mode-enabled':7"), "Expected input 0 or 1 for Load"},
                        {update, group(1) + nPorts("'0/274'"), "Invalid slot/port value: 0/274"},
                        {update, group(1) + nPorts("'0/3'"), "Port is not an N_Port"},
                        {update, group(1) + fPorts("'0/16'"), "Port is not an F_Port"},
@@ -380,7 +397,15 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
     const auto made = named();
     set(&session, *made, ZORVANT_AGPORTGROUP_ADDNPORTMEMBERS_ID, "20");
     set(&session, *made, ZORVANT_AGPORTGROUP_ISLBENABLED_ID, true);
+    set(&session, *made, ZORVANT_AGPORTGROUP_ADDFPORTMEMBERS_ID, "9");
+    set(&session, *made, ZORVANT_AGPORTGROUP_FAILOVER_ID, false);
     MOX_CreateInstance(&session, wwn, made.get());
+    EXPECT_EQ(errorsOf(*made), "");
+    EXPECT_EQ(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID), "9");
+    EXPECT_EQ(findInteger(*read(named()), ZORVANT_AGPORTGROUP_FAILOVER_ID), 0);
+    const auto standard = keyed(groupId, ZORVANT_AGPORTGROUP_PORTGROUPID_ID, 0);
+    set(&session, *standard, ZORVANT_AGPORTGROUP_DELETENPORTMEMBERS_ID, ""); // as a Get shows it
+    EXPECT_EQ(apply(standard), "");
 
     const auto changed = named();
     set(&session, *changed, ZORVANT_AGPORTGROUP_FAILBACK_ID, true);
@@ -390,6 +415,14 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
     set(&session, *changed, ZORVANT_AGPORTGROUP_FAILOVER_ID, false);
     set(&session, *changed, ZORVANT_AGPORTGROUP_ISMANUALBALANCEENABLED_ID, true);
     EXPECT_EQ(apply(changed), "Can't enable failback policy for pg 5 since LB mode is enabled. | Invalid Input Value");
+
+    const auto listing = named();
+    setMaps(property(&session, *listing, ZORVANT_AGPORTGROUP_PORTGROUPFPORTS_ID),
+            {{{"f-port", "0/8"}, {"f-port", "0/9"}}});
+    setMaps(property(&session, *listing, ZORVANT_AGPORTGROUP_PORTGROUPNPORTS_ID), {});
+    EXPECT_EQ(apply(listing), "");
+    EXPECT_EQ(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID), "8,9");
+    tarix::gateway().groups[5].fPorts = {9};
 
     const auto shown = read(named());
     EXPECT_EQ(findText(*shown, ZORVANT_AGPORTGROUP_NPORTMEMBERS_ID), "20,21");

@@ -92,6 +92,11 @@ TEST_F(LogicalSwitchTest, IsCarvedOutUsedAndDeleted)
     change(switchId, "CreateInstance", "'fabric-id':7" + ports("'1/6'"));
     change(switchId, "DeleteInstance", "'fabric-id':7" + indexes("0"));
     EXPECT_HOLDS(shown(7), "'port-member':['1/4','1/5','1/6']");
+    change(switchId, "CreateInstance", "'fabric-id':8" + ports("'3/3'", "ge-port-member-list"));
+    expectRefusals(switchId,
+                   {{"DeleteInstance", "'fabric-id':7" + ports("'3/3'", "ge-port-member-list"), "No change in"},
+                    {"DeleteInstance", "'fabric-id':7" + ports("'3/2'", "ge-port-member-list") + ports("'1/4','1/16'"),
+                     "No change in"}});
     EXPECT_HOLDS(
         rest(switchId, "SetInstance", "'fabric-id':7" + ports("'1/5'") + ports("'3/99'", "ge-port-member-list")),
         "Invalid port member list");
@@ -143,6 +148,8 @@ TEST_F(LogicalSwitchTest, RefusesBadRequestsAndChangesNothing)
             {set, production + ",'logical-isl-enabled':5", "Invalid LISL value"},
             {set, "'fabric-id':20,'logical-isl-enabled':1", "Logical Fabric is not enabled"},
             {set, "'fabric-id':20,'ficon-mode-enabled':0", "Invalid value for FICON mode"},
+            {set, production + ",'ficon-mode-enabled':5", "Invalid value for FICON mode"},
+            {create, "'fabric-id':7,'logical-isl-enabled':5", "Invalid LISL value"},
             {set, "'fabric-id':20,'base-switch-enabled':1", "A base switch cannot be a FICON switch."},
         });
     EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts());
@@ -155,9 +162,18 @@ TEST_F(LogicalSwitchTest, RefusesBadRequestsAndChangesNothing)
     expectRefusals(switchId, {{create, production + ports("'2/18'"), exPort},
                               {set, production + ports(others + ",'2/18'"), exPort}, // and 1/16 is not removed either
                               {create, "'fabric-id':7" + ports("'9/99'"), "Invalid port member list"}});
-    for (const char* failing : {"ls_mgr_get_all_ls_info", "ls_get_swport", "fportGetSlot"}) {
+    tarix::fail("ls_mgr_get_all_ls_info", -1);
+    EXPECT_HOLDS(rest(switchId, "EnumerateInstances"), "error");
+    const std::pair<const char*, const char*> reads[] = {
+        {"ls_get_swport", "'port-member-list'"},         {"fportGetSlot", "'port-member-list'"},
+        {"ls_get_attribute", "'ficon-mode-enabled'"},    {"lf_mgr_get_all_llink_info", "'logical-isl-enabled'"},
+        {"ls_mgr_get_bs_info", "'base-switch-enabled'"},
+    };
+    for (const auto& [failing, leaf] : reads) {
         tarix::fail(failing, -1);
-        EXPECT_HOLDS(rest(switchId, "EnumerateInstances"), "error") << failing;
+        const auto others = shown(10);
+        EXPECT_HOLDS(others, "'switch-wwn'") << failing;
+        EXPECT_LACKS(others, leaf) << failing;
     }
     tarix::fail("ls_get_attribute", -1);
     EXPECT_HOLDS(rest(switchId, set, production + ",'ficon-mode-enabled':1"), "error");
@@ -187,7 +203,7 @@ TEST_F(LogicalSwitchTest, KeepsPortsOfARemovedBladeThatAListLeavesOut)
 
 TEST_F(LogicalSwitchTest, ChangesRoles)
 {
-    change(switchId, "SetInstance", "'fabric-id':10,'base-switch-enabled-v2':true");
+    change(switchId, "SetInstance", "'fabric-id':10,'base-switch-enabled-v2':true,'logical-isl-enabled-v2':true");
     EXPECT_EQ(ls_mgr_get_bs(), 1);
     EXPECT_FALSE(findSwitch(1)->enabled || findSwitch(3)->enabled);
     EXPECT_TRUE(findSwitch(0)->enabled);
@@ -208,12 +224,26 @@ TEST_F(LogicalSwitchTest, CreateAnswersWithWhatWasMade)
     const auto made = keyed(switchId, fabricId, 7);
     set(&session, *made, ZORVANT_LOGICALSWITCH_ISBASESWITCHV2_ID, true);
     set(&session, *made, ZORVANT_LOGICALSWITCH_ELEMENTNAME_ID, "wish");
+    setMaps(property(&session, *made, ZORVANT_LOGICALSWITCH_PORTMEMBERLIST_ID), {{{"port-member", "1/4"}}});
     EXPECT_RESULT(MOX_CreateInstance(&session, wwn, made.get()), 0, "");
     EXPECT_EQ(errorsOf(*made), "");
     EXPECT_EQ(findInteger(*made, ZORVANT_LOGICALSWITCH_ISBASESWITCH_ID), 1);
     EXPECT_EQ(findText(*made, ZORVANT_LOGICALSWITCH_ELEMENTNAME_ID), "switch_7");
+    EXPECT_EQ(ownerOf(4), ls_mgr_get_ls_id(7));
     EXPECT_EQ(findText(*made, ZORVANT_LOGICALSWITCH_NAME_ID), "10:00:02:0a:0b:00:01:04");
     EXPECT_FALSE(findSwitch(3)->enabled || findSwitch(3)->base);
+}
+
+TEST_F(LogicalSwitchTest, OlderClientsCannotChangeASwitchButWriteItBack)
+{
+    const auto written = read(keyed(switchId, fabricId, 40));
+    const auto apply = [&] {
+        EXPECT_RESULT(MOX_SetInstance(&session, written.get(), wwn), 0, "");
+        return errorsOf(*written);
+    };
+    EXPECT_EQ(apply(), "");
+    set(&session, *written, ZORVANT_LOGICALSWITCH_ISBASESWITCH_ID, false);
+    EXPECT_EQ(apply(), "Operation not supported");
 }
 
 TEST_F(LogicalSwitchTest, DeleteOfOlderClientsWantsAnEmptySwitch)
@@ -223,6 +253,12 @@ TEST_F(LogicalSwitchTest, DeleteOfOlderClientsWantsAnEmptySwitch)
     EXPECT_EQ(errorsOf(*named), "The logical switch still has ports.");
     named = keyed(switchId, fabricId, 20);
     set(&session, *named, ZORVANT_LOGICALSWITCH_DELETEABSENTPORTS_ID, 1);
+    auto& list = property(&session, *named, ZORVANT_LOGICALSWITCH_PORTMEMBERLIST_ID);
+    setMaps(list, {{{"port-member", "2/0"}}});
+    MOX_DeleteInstance(&session, named.get(), wwn);
+    EXPECT_EQ(errorsOf(*named), "Invalid input(s)");
+    EXPECT_EQ(ownerOf(48), 2);
+    setMaps(list, {}); // as older clients read it
     MOX_DeleteInstance(&session, named.get(), wwn);
     EXPECT_EQ(findSwitch(2), nullptr);
     EXPECT_EQ(ownerOf(48), 0);
@@ -275,7 +311,9 @@ TEST_F(LogicalSwitchTest, MembersMoveAllOrNotAtAll)
         {"FCPort", "2/0", "Slot/Port", "Port not LS Member for deletion"},
         {"FCPort", "9/99", "Slot/Port", "Port not LS Member for deletion"},
         {"GEPort", "3/99", "Slot/Port", "The port does not exist."},
+        {"GEPort", "3/0", "Slot/Port", "Port not LS Member for deletion"},
         {"FCPort", "3", "Slot/Port", "Slot Port Incorrect Format"},
+        {"FCPort", "1/3/4", "Slot/Port", "Slot Port Incorrect Format"},
         {"FCPort", "1/3", "Index", "Invalid mapId for LSMember"},
         {"VEPort", "1/3", "Slot/Port", "Invalid Type for LSMember"},
     };

@@ -105,6 +105,7 @@ TEST_F(EffectiveConfigurationTest, RefusedRequestsChangeNothing)
         {{{nameId, longName.c_str()}, {checksumId, good}}, "Invalid input parameters"},
         {{{nameId, "day"}}, "Checksum is required for this zone operation"},
         {{{nameId, "day"}, {checksumId, good + 1}}, "Invalid checksum received"},
+        {{{nameId, "day"}, {checksumId, "no hexadecimal digits: 012345678"}}, "Invalid checksum received"},
         {{{actionId, "3"}, {checksumId, good}}, "Checksum requires valid config action"},
         {{{actionId, "3"}, {accessId, "0"}, {accessV2Id, "1"}}, accessesDiffer},
         {{{nameId, "night"}, {checksumId, good}}, "night: There is no such object"},

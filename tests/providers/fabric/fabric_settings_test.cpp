@@ -89,6 +89,9 @@ TEST_F(FabricSettingsTest, DomainIdModesAreCommitted)
 {
     auto fabric = change({}, nullptr, true, true);
     EXPECT_EQ(textOfError(fabric->objectError), "Disallowed, Switch must be disabled");
+    selection().enabled = true;
+    change(false, nullptr, false); // the mode stays as it is
+    EXPECT_FALSE(selection().enabled);
     EXPECT_EQ(commits(), 0u);
 
     tarix::currentSwitch()->enabled = false;
@@ -103,16 +106,25 @@ TEST_F(FabricSettingsTest, DomainIdModesAreCommitted)
     tarix::currentSwitch()->ficon = true;
     EXPECT_EQ(propertyError(*change({}, nullptr, {}, true), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID),
               "Update not supported on FICON switch");
+    EXPECT_EQ(propertyError(*change({}, nullptr, {}, false), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID), "");
     tarix::currentSwitch()->ficon = false;
     tarix::fail("ls_get_attribute", -1); // it is not known whether this is a FICON switch
     EXPECT_EQ(propertyError(*change({}, nullptr, {}, true), ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID),
               "Update not supported on FICON switch");
 }
 
-TEST_F(FabricSettingsTest, ASilentServiceEndsTheGet)
+TEST_F(FabricSettingsTest, WhatCannotBeReadHasNoValue)
 {
     tarix::fail("FABRIC_IPC", -1);
-    auto fabric = object(ZORVANT_CONFIGUREFABRIC_ID);
+    auto fabric = read();
+    EXPECT_TRUE(find(*fabric, selectionId)->unsupported && find(*fabric, priorityId)->unsupported);
+    EXPECT_EQ(findInteger(*fabric, ZORVANT_CONFIGUREFABRIC_PDIDMODE_ID), 1);
+    tarix::fail("configGet", -1, 3); // a single failure could mean that the key is missing
+    EXPECT_TRUE(find(*read(), ZORVANT_CONFIGUREFABRIC_IDIDMODE_ID)->unsupported);
+
+    session.flags = 0;
+    tarix::fail("FABRIC_IPC", -1);
+    fabric = object(ZORVANT_CONFIGUREFABRIC_ID);
     const auto result = MOX_GetInstance(&session, wwn, fabric.get());
     EXPECT_EQ(result.code, -1);
     EXPECT_EQ(result.subcode, CONFIGUREFABRIC_FABRICPRINCIPAL);

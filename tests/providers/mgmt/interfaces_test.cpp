@@ -28,6 +28,9 @@ TEST_F(InterfacesTest, AnAddressShowsEverywhere)
                           {"StaticSubnetMask", "255.255.0.0"}}),
               "");
     EXPECT_EQ(read(ip)["StaticIPAddress"], "192.0.2.99,2001:db8::9/64");
+    tarix::fail("ipAdmPrefixToMask", -1);
+    auto unmasked = read(ip);
+    EXPECT_EQ(unmasked.count("StaticSubnetMask") + unmasked["error"].size(), 0u);
     auto shown = read(ethernet, on("cp0", "eth0"));
     EXPECT_EQ(shown["InetAddress"] + shown["SubnetMask"] + shown["GlobalInet6Addresses"],
               "192.0.2.99255.255.0.02001:db8::9/64");

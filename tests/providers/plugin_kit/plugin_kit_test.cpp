@@ -191,8 +191,13 @@ TEST_F(PluginKit, LimitsLogins)
 
     // A disabled switch stays disabled.
     current().enabled = false;
+    tarix::fail("fswitchStateGet", -1);
+    EXPECT_EQ(set_npivlimit(20), -1);
+    EXPECT_FALSE(current().enabled);
     EXPECT_EQ(set_npivlimit(20), 0);
     EXPECT_FALSE(current().enabled);
+    tarix::fail("configGet", -1, 3);
+    EXPECT_EQ(set_npivlimit(126), -1); // the usual limit, but not the present one
 }
 
 TEST_F(PluginKit, ClearsTheMapOfAnNPort)

@@ -83,6 +83,12 @@ TEST_F(AdminDomains, AreDefinedSavedAppliedAndAborted)
     EXPECT_EQ(act("appl"), "Invalid value for action property");
     EXPECT_EQ(act("save"), "");
     EXPECT_EQ(state(), "0|0");
+    tarix::fail("adIsDefBufNewer", -3);
+    EXPECT_EQ(state(), "|0");
+    tarix::fail("cfgSize", -3);
+    const auto finance = domain("finance");
+    EXPECT_EQ(get(finance, {"allowEportControl"}), "1");
+    EXPECT_EQ(propertyError(*finance, ZORVANT_AD_HASNOZONECONFIG_ID), "Unable to retrieve the zoning of the AD");
     EXPECT_EQ(act("APPLY now"), "");
     EXPECT_EQ(state(), "1|1");
     EXPECT_EQ(domains("Effective").at(0), "1|lab|1");
@@ -203,6 +209,11 @@ TEST_F(AdminDomains, ShowTheirMembersAndWhatTheseReach)
     // All 24 ports of the member switch, two ports of this switch, and the device whose port is not a member.
     const auto reached = associated(domain("finance"), "IndirectMembers", {"member", "isControllable", "isResolved"});
     ASSERT_EQ(reached.size(), 27u);
+    tarix::fail("ad_get_visible_ports_ng", -3);
+    MOX_InstanceList none = nullptr;
+    const auto indirect = association("IndirectMembers");
+    EXPECT_RESULT(MOX_EnumerateAssociatedInstances(&session, wwn, &indirect, domain("finance").get(), &none),
+                  MOX_NOT_FOUND, "Unable to build AD member list");
     EXPECT_EQ(Texts(reached.begin() + 24, reached.end()), (Texts{"1,0|1|1", "1,1|0|1", "1,256|0|0"}));
     EXPECT_EQ(associated(domain("finance"), "ImplicitMembers", {}), Texts{"Operation permitted only in AD0"});
     EXPECT_EQ(associated(domain("finance"), "Friends", {}), Texts{"Operation not supported"});

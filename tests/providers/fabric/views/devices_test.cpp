@@ -163,6 +163,8 @@ TEST_F(FabricTest, CountersComeFromAdaptersThatAnswer)
     const auto rows = all(ZORVANT_HBAFCPORTSTATS_ID, {"PortName", "TxFrames"});
     ASSERT_EQ(rows.size(), 5u); // only hosts have counters
     EXPECT_EQ(rows[0], host1 + std::string("|90001"));
+    tarix::fail("fdmix_getNextNHba", -9);
+    EXPECT_EQ(all(ZORVANT_HBAFCPORTSTATS_ID, {"PortName"}), Texts{"could not get the list of HBAs"});
 
     const auto read = [&](const char* hba) {
         return get(with(ZORVANT_HBAFCPORTSTATS_ID, {{"HBAName", hba}, {"PortName", host1}}),

@@ -32,6 +32,8 @@ TEST_F(FabricTest, FabricView)
     tarix::fail("essQueryVendUniqCap", -1, 2);
     tarix::fail("fabGetIpAddr2", -1);
     EXPECT_EQ(read(edge2), "rack2|0.0.0.0|::|171.2|v000|");
+    tarix::fail("fabGetIpAddr", -1);
+    EXPECT_EQ(get(with(ZORVANT_FABRICVIEW_ID, {{"SwitchWWN", edge2}}), {"FCIPAddr"}), "0.0.0.0");
     tarix::fail("fabGetElementID", -1);
     EXPECT_EQ(get(with(ZORVANT_FABRICVIEW_ID, {{"SwitchWWN", edge2}}), {"FCID", "FCIDHEX"}), "-|-");
     other.reachable = false;
@@ -178,6 +180,8 @@ TEST_F(FabricTest, BuildsTheFabricAnew)
     EXPECT_EQ(build(true), "");
     tarix::fail("FABRIC_IPC", -1);
     EXPECT_EQ(build(true), "Principal selection mode action failed");
+    tarix::fail("fswitchStateGet", -1);
+    EXPECT_EQ(build(true), "Operation cannot be performed when switch is disabled");
     tarix::setSwitchEnabled(*tarix::currentSwitch(), false);
     EXPECT_EQ(build(true), "Operation cannot be performed when switch is disabled");
     EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts{"build fabric"});
