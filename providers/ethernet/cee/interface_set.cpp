@@ -154,7 +154,7 @@ void setFcoeEnable(InterfaceSet& set)
 void setFcoeMode(InterfaceSet& set)
 {
     constexpr Word<> modes[] = {{"ucs", FCOE_UCS_MODE}, {"default", FCOE_DEFAULT_MODE}};
-    const auto mode = valueOfWord(modes, set.text(), Match::Leading);
+    const auto mode = valueOfWord(modes, set.text());
     if (!mode)
         mox_err_vyx_print(set, MOX_AREA_FCOE, "Invalid fcoe-mode", -1);
     set.fcoeMode = *mode;
@@ -164,6 +164,8 @@ void setProvision(InterfaceSet& set)
 {
     constexpr int32_t enabled = 0x1, ucs = 0x2;
     const auto value = static_cast<int32_t>(set.integer());
+    if (value != 0 && value != FCOE_DEFAULT_MODE && value != FCOE_UCS_MODE)
+        return set.reportInvalid("invalid parameter");
     if (const int code = provisionOfChannelOf(set.name))
         set.refuse(code, code == FCOE_PROVISIONED
                              ? "The command is not allowed if specified port is member of FCoE provisioned portchannel"
@@ -211,7 +213,7 @@ void setMemberPriority(InterfaceSet& set)
 void setMemberTimeout(InterfaceSet& set)
 {
     constexpr Word<> timeouts[] = {{"short", 1}, {"long", 0}};
-    const auto timeout = valueOfWord(timeouts, set.text(), Match::Leading);
+    const auto timeout = valueOfWord(timeouts, set.text());
     if (!timeout)
         set.refuse(-134, "Invalid input for the timeout. Value  must be either long or short");
     set.shortTimeout = *timeout;

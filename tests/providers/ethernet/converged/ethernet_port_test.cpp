@@ -62,6 +62,9 @@ TEST_F(EthernetPorts, ChangesReadBack)
             {port + "speed=10", "Valid speed for breakout disable mode is 40G (result 0xff1002)"},
             {port + "persistentenabledState=0", "No change in persistent enable/disable state (property 0xff1002)"},
             {port + "FcoeEnable=1 FcoeMode=default", "Disable FCoE before changing its mode (set -1)"},
+            {port + "FcoeEnable=1 FcoeMode=defaults", "Invalid fcoe-mode (set -1)"},
+            {member + "lagMbrTimeout=longest",
+             "Invalid input for the timeout. Value  must be either long or short (set -134)"},
             {port + "lagMbrTimeout=short", "Port is not member of a portchannel (set -124)"},
             {member + "breakoutenabled=0", "The port is a member of a port channel (property -26)"},
             {member + "FcoeEnable=0", "The port is a member of a port channel that is provisioned for FCoE (set -14)"},
@@ -93,6 +96,8 @@ TEST_F(EthernetPorts, ChangesReadBack)
     tarix::movePort(14, 1);
     EXPECT_EQ(change("Index=ifName>1/14 enabledState=0"), "invalid port number. (object 0xff1007)");
     tarix::movePort(14, 0);
+    EXPECT_EQ(change("Index=ifName>1/14 FCoEProvision=2"), "invalid parameter (property 0xff1002)");
+    EXPECT_EQ(read(port, "FCoEProvision"), "3");
     EXPECT_EQ(change("Index=ifId>1;ifName>1/14 FCoEProvision=0"), "");
     EXPECT_EQ(read(port, "FCoEProvision"), "0");
     EXPECT_EQ(change("Index=>1/14 portState=2"), "invalid slot/port (set -1)");

@@ -66,6 +66,8 @@ TEST_F(GePortTest, ChangesReadBack)
         {"EnabledV2=1", "EnabledV1 OperationalStatus", "1 1"},
         {"IsPersistentlyDisabledV1=1", "EnabledV2 IsPersistentlyDisabledV2", "0 1"},
         {"IsPersistentlyDisabledV2=0", "EnabledV2 IsPersistentlyDisabledV1", "1 0"},
+        {"Speed=1000000000 ProtocolSpeed=10-ge", "ProtocolSpeed", "1-ge"}, // one of two forms of a speed is changed
+        {"Speed=1000000000 ProtocolSpeed=10-ge", "ProtocolSpeed", "10-ge"},
         {"ProtocolSpeed=1-ge AutoNegotiation=1", "Speed AutoNegotiation", "1000000000 1"},
         {"GEFec=cl91 GEProtocol=LAN", "GEFec GEProtocol", "cl91 LAN"},
         {"lldpProfile=edge lldpEnabledState=0", "lldpProfile lldpEnabledState", "edge 0"},
@@ -91,6 +93,7 @@ TEST_F(GePortTest, RefusalsDropWhatWasCollected)
         {"ProtocolSpeed=1-ge GEProtocol=lan", "Incorrect protocol \"lan\" used for GE port (set 0xff1002)"},
         {"ProtocolSpeed=1-ge lldpProfile=none", "Profile not found. Please create the profile first (property -119)"},
         {"MACAddress=x EnabledV2=0", "Invalid read-only attribute specified in request (set 0xff1002)"},
+        {"Speed=1000000000 ProtocolSpeed=40-ge", "The values of speed and protocol-speed differ (set 0xff1002)"},
         {"ProtocolSpeed=100-ge", "The port cannot run at that speed. Failed to set speed. (set -22)"},
         {"lagMbrTimeout=short", "Port is not member of a portchannel (set -124)"},
         {"PortName=x", "Nothing to modify. (set 0xff1002)"},
@@ -167,7 +170,8 @@ TEST_F(GePortTest, FlexPortsChangeTheirProtocol)
     const auto& flex = ZORVANT_FLEXPORT_ID;
     EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/12 protocol=EtherNet"), "");
     EXPECT_EQ(list(flex, "slotport protocol"), "1/12 ethernet\n1/13 fibrechannel\n");
-    EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/12 protocol=fc"), "Invalid protocol");
+    for (const char* other : {"fc", "fibrechannel-off"})
+        EXPECT_EQ(run(MOX_OP_SET, flex, std::string("slotport=1/12 protocol=") + other), "Invalid protocol");
     EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/2 protocol=ethernet"), "The protocol of this port cannot be changed");
     EXPECT_EQ(run(MOX_OP_GET, flex, "slotport=1/2"), "Port is not a flexport.");
     EXPECT_EQ(run(MOX_OP_GET, flex, "slotport=1/70"), "invalid port number.");
