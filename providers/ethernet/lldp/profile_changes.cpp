@@ -124,7 +124,9 @@ void setDescription(ProfileSet& set)
 {
     if (!copyText(set.parameters.description, set.text()))
         set.refuse(lldpError("Description length should be between 1-50 characters"));
-    if (!set.text().empty())
+    // An empty text removes the description, if there is one.
+    const auto global = set.text().empty() ? queryGlobal(EthernetMessages::lldpQuery) : std::nullopt;
+    if (!global || !global->description.empty())
         set.change.description(set.text());
 }
 
