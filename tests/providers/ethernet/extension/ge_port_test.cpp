@@ -112,7 +112,11 @@ TEST_F(GePortTest, FailuresOfTheServicesAreReported)
     tarix::fail("ucid_make_vyx_ipc_call", -7);
     EXPECT_EQ(change("3/2", "lldpEnabledState=0"), "Error -7 of the Ethernet service");
     tarix::fail("ucid_make_vyx_ipc_call", -7);
-    EXPECT_EQ(read("3/2", "lldpEnabledState"), ""); // omitted, not shown as false
+    EXPECT_EQ(read("3/2", "lldpEnabledState"), "Error retrieving port attributes"); // not false
+    useRest();
+    tarix::fail("ucid_make_vyx_ipc_call", -7);
+    EXPECT_EQ(read("3/2", "lldpEnabledState"), "");
+    useRest(false);
     tarix::fail("fgePortDoDisable", -9);
     EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "3/ge2: Unknown error");
     EXPECT_EQ(read("3/2", "IsPersistentlyDisabled"), "0"); // so that a repeated request makes the change
