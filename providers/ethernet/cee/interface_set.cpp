@@ -154,7 +154,7 @@ void setFcoeEnable(InterfaceSet& set)
 void setFcoeMode(InterfaceSet& set)
 {
     constexpr Word<> modes[] = {{"ucs", FCOE_UCS_MODE}, {"default", FCOE_DEFAULT_MODE}};
-    const auto mode = valueOfWord(modes, set.text());
+    const auto mode = valueOfWord(modes, set.text(), Match::Leading);
     if (!mode)
         mox_err_vyx_print(set, MOX_AREA_FCOE, "Invalid fcoe-mode", -1);
     set.fcoeMode = *mode;
@@ -213,7 +213,7 @@ void setMemberPriority(InterfaceSet& set)
 void setMemberTimeout(InterfaceSet& set)
 {
     constexpr Word<> timeouts[] = {{"short", 1}, {"long", 0}};
-    const auto timeout = valueOfWord(timeouts, set.text());
+    const auto timeout = valueOfWord(timeouts, set.text(), Match::Leading);
     if (!timeout)
         set.refuse(-134, "Invalid input for the timeout. Value  must be either long or short");
     set.shortTimeout = *timeout;

@@ -138,7 +138,7 @@ MOX_Result mox::mox_SetPortTypeInstance(MOX_Session* session, MOX_Instance* inst
     const auto* protocol = find(*instance, ZORVANT_FLEXPORT_PROTOCOL_ID);
     if (!protocol)
         return success();
-    const auto mode = valueOfWord(protocols, textOf(*protocol), Match::AnyCase);
+    const auto mode = valueOfWord(protocols, textOf(*protocol), Match::LeadingAnyCase);
     if (!mode)
         return failure(MOX_INVALID_PARAMETER, "Invalid protocol");
     char message[640]{};

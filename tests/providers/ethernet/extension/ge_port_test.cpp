@@ -174,8 +174,7 @@ TEST_F(GePortTest, FlexPortsChangeTheirProtocol)
     const auto& flex = ZORVANT_FLEXPORT_ID;
     EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/12 protocol=EtherNet"), "");
     EXPECT_EQ(list(flex, "slotport protocol"), "1/12 ethernet\n1/13 fibrechannel\n");
-    for (const char* other : {"fc", "fibrechannel-off"})
-        EXPECT_EQ(run(MOX_OP_SET, flex, std::string("slotport=1/12 protocol=") + other), "Invalid protocol");
+    EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/12 protocol=fc"), "Invalid protocol");
     EXPECT_EQ(run(MOX_OP_SET, flex, "slotport=1/2 protocol=ethernet"), "The protocol of this port cannot be changed");
     EXPECT_EQ(run(MOX_OP_GET, flex, "slotport=1/2"), "Port is not a flexport.");
     EXPECT_EQ(run(MOX_OP_GET, flex, "slotport=1/70"), "invalid port number.");
