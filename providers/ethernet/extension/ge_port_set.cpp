@@ -166,29 +166,14 @@ void sendConfig(const GePortSet& set, EsmPortConfig config, EsmPortOperation ope
         set.refuse(extensionError(code, mox_esm_lasterr(code) + consequence));
 }
 
-std::optional<EsmSpeed> currentSpeed(const GePortSet& set)
-{
-    int32_t code = 0;
-    if (fgeGetportSpeed(switchHandle(), set.port.index, &code) != 0)
-        return std::nullopt;
-    const auto* speed = std::ranges::find(gePortSpeeds, code, &GePortSpeed::portCode);
-    return speed != std::end(gePortSpeeds) ? std::optional(speed->esmCode) : std::nullopt;
-}
-
 void requestSpeed(GePortSet& set, const GePortSpeed* speed, const char* refusal)
 {
     if (speed == std::end(gePortSpeeds)) {
         set.report(portServiceError(-1, refusal));
         return set.stop();
     }
-    // A Get shows the speed in two properties. A client may change one of them and write back both.
-    if (set.speed && set.speed != speed->esmCode) {
-        const auto current = currentSpeed(set);
-        if (speed->esmCode == current)
-            return;
-        if (set.speed != current)
-            refuseValue(set, "The values of speed and protocol-speed differ");
-    }
+    if (set.speed.value_or(speed->esmCode) != speed->esmCode)
+        refuseValue(set, "The values of speed and protocol-speed differ");
     set.speed = speed->esmCode;
 }
 

@@ -80,8 +80,15 @@ void configureLLDPProfileForRest(ProfileSet& set)
     } else if (set.opcode == MOX_OP_DELETE && !set.listedTlvs) {
         set.change.remove();
     }
-    if (set.change.changes())
+    if (!set.change.changes())
+        return;
+    try {
         set.sendChange();
+    } catch (...) {
+        if (!set.exists()) // a repeated Create would find a profile that it may not give values
+            bestEffort(set.change.blank().remove().send());
+        throw;
+    }
 }
 
 // ---- Plain requests
