@@ -27,6 +27,13 @@ struct CupGet : PropertyGet {
     std::optional<FicuAllegiance> allegiance;
 };
 
+void getFmsMode(CupGet& get)
+{
+    const int mode = ficu_fmsmode_get();
+    if (passes(get, std::min(mode, 0)))
+        get.value(mode);
+}
+
 template <int (*read)(uint32_t*)>
 void getWord(CupGet& get)
 {
@@ -140,7 +147,7 @@ void resetAllegiance(CupSet& set)
 }
 
 constexpr PropertyRule<CupGet, CupSet> rules[] = {
-    {CUP_FMSMODE, [](CupGet& get) { get.value(ficu_fmsmode_get()); }, setFmsMode},
+    {CUP_FMSMODE, getFmsMode, setFmsMode},
     {CUP_MODEREGISTER, getWord<ficu_modereg_get>, setModes},
     {CUP_CODEPAGES, getCodePages},
     {CUP_CURRENTCODEPAGE, getWord<ficu_codepage_get>, setCodePage},

@@ -92,11 +92,12 @@ void writeFile(const ObjectRequest& request, const std::string& name)
     const auto number = [&](const MOX_PropertyDesc& id) { return findInteger(object, id).value_or(0); };
     const auto text = [&](const MOX_PropertyDesc& id) { return findText(object, id).value_or(""); };
     const auto file = std::make_unique<FicuConfiguration>();
-    file->type = static_cast<uint8_t>(number(ZORVANT_CUP_CONFIGFILE_CONFIGTYPE_ID));
+    const int64_t type = number(ZORVANT_CUP_CONFIGFILE_CONFIGTYPE_ID);
+    file->type = static_cast<uint8_t>(type);
     file->codePage = static_cast<uint32_t>(number(ZORVANT_CUP_CONFIGFILE_CODEPAGEID_ID));
     file->portCount = static_cast<uint32_t>(number(ZORVANT_CUP_CONFIGFILE_NUMOFPORTS_ID));
     const bool fits =
-        fillField(file->fileName, name, sizeof file->fileName - 1) &&
+        type == file->type && fillField(file->fileName, name, sizeof file->fileName - 1) &&
         fillField(file->description, text(ZORVANT_CUP_CONFIGFILE_FILEDESC_ID), sizeof file->description - 1) &&
         fillField(file->switchName, text(ZORVANT_CUP_CONFIGFILE_SWITCHNAME_ID));
     require(request, fits ? 0 : FICU_BAD_PARAMETER);

@@ -6,6 +6,7 @@
 #include "core/kit/enumeration.h"
 #include "platform/big_endian.h"
 #include "platform/switch/switch_records.h"
+#include "providers/common/flag_answer.h"
 #include "providers/ficon/classes.h"
 #include "providers/ficon/ficon.h"
 #include "tarix/fabric.h"
@@ -140,9 +141,23 @@ std::vector<Rule> withNode(std::vector<Rule> rules, int32_t firstIndex)
     return rules;
 }
 
+mox_obj_err_t noData()
+{
+    return ficonError(FICU_NO_DATA, mox_ficon_get_error_str(FICU_NO_DATA));
+}
+
+// The domain of the switch; 0 or negative when the fabric does not know it.
 uint32_t switchAddress(const Entry& entry)
 {
     return ffabGetSwitchID(switchHandle(), at(entry, switch_rnid::wwn).wwn().data());
+}
+
+void getSwitchAddress(EntryGet& get)
+{
+    if (const auto domain = static_cast<int32_t>(switchAddress(get.entry)); domain > 0)
+        get.value(format("0x%02x", domain));
+    else
+        showUnread(get, noData());
 }
 
 uint32_t incidentCode(const Entry& entry)
@@ -222,11 +237,9 @@ Kind nodes{"get_rnid_record_list",
            validNodes};
 
 Kind switches{"get_switchrnid_record_list", ms_getFabricAllSwitchRNID, MS_SWITCH_RNID_SIZE,
-              withNode<switch_rnid::node>(
-                  {{FICONSWITCHRNID_SWITCHADDR,
-                    [](EntryGet& get) { get.value(format("0x%02x", switchAddress(get.entry)).substr(0, 4)); }},
-                   {FICONSWITCHRNID_SWITCHWWN, getWwn<switch_rnid::wwn>}},
-                  FICONSWITCHRNID_FLAGS)};
+              withNode<switch_rnid::node>({{FICONSWITCHRNID_SWITCHADDR, getSwitchAddress},
+                                           {FICONSWITCHRNID_SWITCHWWN, getWwn<switch_rnid::wwn>}},
+                                          FICONSWITCHRNID_FLAGS)};
 
 Kind listeners{"get_lirr_record_list",
                ms_getFabricAllLIRR,
@@ -296,16 +309,11 @@ MOX_Result fill(MOX_Session* session, MOX_Instance& instance, const Entry& entry
     return getProperties(get, rules);
 }
 
-mox_obj_err_t notFetched()
-{
-    return ficonError(FICU_NO_DATA, mox_ficon_get_error_str(FICU_NO_DATA));
-}
-
 MOX_Result enumerate(Kind& kind, ListBuilder list, MOX_Session* session)
 {
     const auto entries = fetch(kind);
     if (!entries)
-        return list.error(notFetched(), MOX_OP_ENUMERATE_INSTANCES);
+        return list.error(noData(), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& entry : *entries)
         check(fill(session, list.add(), entry, kind.rules));
     return list.finish(IfNone::AddEmptyList);
@@ -324,7 +332,7 @@ MOX_Result getOne(Kind& kind, MOX_Session* session, MOX_Instance* instance, cons
     const uint32_t key = requiredHex(request, lookup.descriptor, lookup.key);
     const auto entries = fetch(kind);
     if (!entries)
-        request.refuse(notFetched());
+        request.refuse(noData());
     const auto entry = std::ranges::find(*entries, key, lookup.keyOf);
     if (entry == entries->end())
         request.refuse(MOX_OBJECT_NOT_FOUND, lookup.notFound);

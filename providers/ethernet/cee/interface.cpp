@@ -5,6 +5,7 @@
 
 #include "platform/log.h"
 #include "platform/ports/ports.h"
+#include "providers/common/flag_answer.h"
 #include "providers/ethernet/cee/classes.h"
 #include "providers/ethernet/fcoe/fcoe.h"
 #include "tarix/fcoe_config.h"
@@ -68,9 +69,14 @@ struct InterfaceGet : PropertyGet {
     std::optional<LldpSettings> lldp;         // read when a property first needs it
 };
 
+mox_obj_err_t unreadable()
+{
+    return libraryError(MOX_NOT_FOUND, "Error retrieving port attributes");
+}
+
 void reportUnreadable(InterfaceGet& get)
 {
-    get.report(libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
+    get.report(unreadable());
 }
 
 template <auto InterfaceGet::*part, auto rule>
@@ -162,7 +168,10 @@ void getLogins(InterfaceGet& get)
 void getChannel(InterfaceGet& get)
 {
     if (!get.isRest()) {
-        if (const auto channel = channelOfInterface(get.name); channel && !channel->empty())
+        const auto channel = channelOfInterface(get.name);
+        if (!channel)
+            reportUnreadable(get);
+        else if (!channel->empty())
             get.value(*channel);
     } else if (get.onlyIf(get.membership.has_value())) {
         get.value(textOfField(get.membership->channel));
@@ -186,8 +195,10 @@ void withLldp(InterfaceGet& get)
 {
     if (!get.lldp)
         get.lldp = mox_getCeePortIfConfig(get.name);
-    if (get.onlyIf(get.lldp.has_value()))
+    if (get.lldp)
         rule(get, *get.lldp);
+    else
+        showUnread(get, unreadable());
 }
 
 void getProfile(InterfaceGet& get, const LldpSettings& lldp)
@@ -232,8 +243,10 @@ void getPriorityBits(InterfaceGet& get)
     const auto reply = askAboutInterface(get.name, LldpSubject::Global);
     auto record = reply.reader();
     const uint8_t priorities = record.at(5).u8();
-    if (reply.status == 0)
-        get.value(record.ok() ? prioritiesText(priorities) : "");
+    if (reply.status == 0 && record.ok())
+        get.value(prioritiesText(priorities));
+    else
+        reportUnreadable(get);
 }
 
 using Get = InterfaceGet;

@@ -164,6 +164,8 @@ void setProvision(InterfaceSet& set)
 {
     constexpr int32_t enabled = 0x1, ucs = 0x2;
     const auto value = static_cast<int32_t>(set.integer());
+    if (value != 0 && value != FCOE_DEFAULT_MODE && value != FCOE_UCS_MODE)
+        return set.reportInvalid("invalid parameter");
     if (const int code = provisionOfChannelOf(set.name))
         set.refuse(code, code == FCOE_PROVISIONED
                              ? "The command is not allowed if specified port is member of FCoE provisioned portchannel"

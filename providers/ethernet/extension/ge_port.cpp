@@ -6,6 +6,7 @@
 #include "platform/system/caller.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
+#include "providers/common/flag_answer.h"
 #include "providers/ethernet/extension/classes.h"
 #include "tarix/ge_port.h"
 #include "tarix/lacp.h"
@@ -63,9 +64,14 @@ struct GePortGet : PropertyGet {
 
 // ---- From the port service
 
+mox_obj_err_t unreadable()
+{
+    return libraryError(MOX_NOT_FOUND, "Error retrieving port attributes");
+}
+
 void reportUnreadable(GePortGet& get)
 {
-    get.report(libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
+    get.report(unreadable());
 }
 
 template <auto show>
@@ -153,14 +159,13 @@ void getMemberTimeout(GePortGet& get)
         get.unsupported();
 }
 
-// The settings in the Ethernet configuration service. Without them, the property gets an error or is marked as
-// unsupported.
+// The settings in the Ethernet configuration service. Without them, the property is shown as unreadable.
 const GeInterface* interfaceOf(GePortGet& get)
 {
     if (!get.interface)
         get.interface = mox_getGePortIfConfig(get.name);
     if (!get.interface)
-        get.unsupported();
+        showUnread(get, unreadable());
     else if (!get.interface->isComplete)
         reportUnreadable(get);
     else
@@ -215,7 +220,7 @@ void getCapabilities(GePortGet& get)
         get.texts(std::array<std::string, 1>{config->protocol & ESM_ANY_LAN_MODE ? "LAN" : "FCIP"});
 }
 
-// The settings in the extension manager. Without them, an error is reported or the property is marked as unsupported.
+// The settings in the extension manager. Without them, an error is reported or the property is shown as unreadable.
 std::optional<EsmPortConfig> configOf(GePortGet& get)
 {
     if (esm_get_port_type(get.port.index) != ESM_GE_PORT) {
@@ -227,7 +232,7 @@ std::optional<EsmPortConfig> configOf(GePortGet& get)
     if (status != 0)
         get.reportOperation(extensionError(status, mox_esm_lasterr(status)));
     else if (!config)
-        get.unsupported();
+        showUnread(get, unreadable());
     return config;
 }
 

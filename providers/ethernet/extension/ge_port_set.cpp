@@ -168,12 +168,13 @@ void sendConfig(const GePortSet& set, EsmPortConfig config, EsmPortOperation ope
 
 void requestSpeed(GePortSet& set, const GePortSpeed* speed, const char* refusal)
 {
-    if (speed != std::end(gePortSpeeds)) {
-        set.speed = speed->esmCode;
-        return;
+    if (speed == std::end(gePortSpeeds)) {
+        set.report(portServiceError(-1, refusal));
+        return set.stop();
     }
-    set.report(portServiceError(-1, refusal));
-    set.stop();
+    if (set.speed.value_or(speed->esmCode) != speed->esmCode)
+        refuseValue(set, "The values of speed and protocol-speed differ");
+    set.speed = speed->esmCode;
 }
 
 void setSpeed(GePortSet& set)

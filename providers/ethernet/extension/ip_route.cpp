@@ -178,7 +178,7 @@ std::optional<esm_iproute_rec> requestedStaticRoute(const ObjectRequest& request
     const std::string gateway(givenText(request, ZORVANT_IPROUTE_GATEWAY_ID));
     if (gateway.empty())
         refuseLogged(request, MOX_MISSING_KEY, "IP gateway is not specified");
-    if (gateway.starts_with(noGateway)) {
+    if (gateway == noGateway) {
         MOX_LOG(Failure, "Skipping non-static routes");
         return std::nullopt;
     }

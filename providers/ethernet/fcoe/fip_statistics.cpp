@@ -141,7 +141,7 @@ MOX_Result resetCounters(MOX_Session* session, MOX_Instance* instance, const Cou
         return success();
     if (reset != 1)
         request.refuse(MOX_INVALID_PARAMETER, "Invalid reset parameters");
-    if (of.ofPorts && !isUserPort(userPortOf(process_slotport_str(name))))
+    if (!of.has(name) || (of.ofPorts && !isUserPort(userPortOf(process_slotport_str(name)))))
         request.refuse(-1, notEthernet);
     auto record = EthernetMessages::fipReset.record();
     record.i32(allCounters).at(16).padded(name, fcoeNameSize);

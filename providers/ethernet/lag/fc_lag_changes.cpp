@@ -95,8 +95,8 @@ void takeMembers(LagRequest& request)
         if (const auto member = checkedMember(request, std::string(textOfEntry(entry))); !has(request.members, member))
             request.members.push_back(member);
     }
-    // A Delete without members would delete the whole FC LAG.
-    request.refuseIf(deletes && request.members.empty(), FcLagFault::InvalidInput);
+    // Without a port, the request would count as done, and a Delete would delete the whole FC LAG.
+    request.refuseIf(request.members.empty(), FcLagFault::InvalidInput);
 }
 
 constexpr PropertyRule<PropertyGet, LagRequest> rules[] = {
@@ -132,6 +132,11 @@ void requireOwnMembers(const LagRequest& request)
     }
 }
 
+int sendState(const LagRequest& request)
+{
+    return changeFcLag(request.enable.value_or(true) ? FCLAG_ENABLE : FCLAG_DISABLE, request.name);
+}
+
 void createLag(const LagRequest& request)
 {
     const int status = changeFcLag(FCLAG_CREATE, request.name);
@@ -139,7 +144,10 @@ void createLag(const LagRequest& request)
     request.refuseIf(status == FCLAG_NOT_ADDED, FcLagFault::NotAdded);
     request.refuseIf(status == FCLAG_NO_VIRTUAL_PORT, FcLagFault::NoVirtualPort);
     request.require(status, "create");
-    request.require(changeFcLag(request.enable.value_or(true) ? FCLAG_ENABLE : FCLAG_DISABLE, request.name), "admin");
+    const int enabling = sendState(request);
+    if (enabling != 0) // a repeated request would otherwise leave the FC LAG disabled
+        bestEffort(changeFcLag(FCLAG_DELETE, request.name));
+    request.require(enabling, "admin");
 }
 
 // The number under which the configuration database has an FC LAG.
@@ -210,6 +218,8 @@ MOX_Result mox_CreateFCLAGInstance(MOX_Session* session, MOX_Instance* instance,
     requireNewMembers(request);
     if (!exists)
         createLag(request);
+    else if (request.enable)
+        request.require(sendState(request), "admin");
     for (const auto& member : request.members)
         request.require(changeFcLag(FCLAG_ADD_MEMBER, request.name, member), "add member fail");
     return success();

@@ -16,6 +16,7 @@ namespace mox {
 namespace {
 
 constexpr const char* notSupported = "portchannel/lacp not supported on this platform";
+constexpr const char* notRead = "failed to get portchannel info";
 constexpr size_t recordSize = 1264;
 
 ChannelRecord readChannel(RecordReader record)
@@ -75,7 +76,7 @@ template <int (*ask)(const char* channel), typename Value>
 void getAnswer(ChannelGet& get)
 {
     if (const int answer = ask(nameOf(get)); answer < 0)
-        showUnread(get, libraryError(answer, "failed to get portchannel info"));
+        showUnread(get, libraryError(answer, notRead));
     else
         get.value(static_cast<Value>(answer));
 }
@@ -234,6 +235,14 @@ ChannelRecord queryChannel(const ObjectRequest& request, const std::string& name
     if (record.size() == 0)
         request.refuse(-1, "Total number of static/dynamic portchannels is = 0");
     return readChannel(record);
+}
+
+bool channelExists(const ObjectRequest& request, const std::string& name)
+{
+    const int answer = verify_lacp_agg_exists(name.c_str());
+    if (answer != LACP_EXISTS && answer != LACP_ABSENT)
+        request.refuse(answer != 0 ? answer : -1, notRead);
+    return answer == LACP_EXISTS;
 }
 
 void requireOwnChannel(const ObjectRequest& request, const std::string& name)

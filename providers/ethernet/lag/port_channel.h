@@ -29,6 +29,9 @@ struct ChannelRecord {
 void requirePortChannels(const ObjectRequest&);
 ChannelRecord queryChannel(const ObjectRequest&, const std::string& name);
 
+// Refuses the request when the switch OS cannot tell.
+bool channelExists(const ObjectRequest&, const std::string& name);
+
 // Refuses port channels of other logical switches, as if they did not exist. A port channel belongs to the logical
 // switch of its members.
 void requireOwnChannel(const ObjectRequest&, const std::string& name);

@@ -21,7 +21,7 @@ struct ChannelSet : PropertySet {
     const char* name() const { return change.name.c_str(); }
 
     ChannelChange change;
-    std::optional<RecordWriter> memberChange;
+    std::vector<RecordWriter> memberChanges;
 };
 using ChannelRule = PropertyRule<PropertyGet, ChannelSet>;
 
@@ -70,7 +70,7 @@ constexpr ChannelRule createRules[] = {
 void createChannel(ChannelSet& set)
 {
     checkName(set);
-    if (verify_lacp_agg_exists(set.name()) == LACP_EXISTS)
+    if (channelExists(set, set.change.name))
         set.refuse(channelError(format("Portchannel [%s] already exists", set.name())));
     check(setProperties(set, createRules));
     set.change.operations = ChannelChange::CREATE | ChannelChange::ENABLE;
@@ -96,22 +96,31 @@ void setSystemPriority(ChannelSet& set)
     set.change.systemPriority = static_cast<uint32_t>(set.integer());
 }
 
-// Sets the timeout of a member: "1/5,S" for short, "1/5,L" for long.
-void setMemberTimeout(ChannelSet& set)
+// Sets the timeout of a member: "1/5,S" for short, "1/5,L" for long. A Get writes "1/5 ,1" and "1/5 ,0".
+void takeMemberTimeout(ChannelSet& set, const MOX_ValueMapEntry& entry)
 {
-    const auto entries = set.maps();
-    if (entries.empty() || !matchesWord(idOfEntry(entries[0]), "Link timeout", Match::LeadingAnyCase))
-        return set.report(libraryError(-1, " invalid  request"));
-    const std::string value(textOfEntry(entries[0]));
-    const auto port = value.substr(0, value.find(','));
-    const auto time = value.substr(port.size());
+    constexpr Word<> timeouts[] = {{",s", 1}, {",l", 0}, {",1", 1}, {",0", 0}};
+    const std::string value(textOfEntry(entry));
+    const auto port = value.substr(0, value.find_first_of(" ,"));
+    const auto time = value.substr(std::min(value.find(','), value.size()));
     MOX_LOG(Info, "port:%s,time:%s", port.c_str(), time.c_str());
+    const auto timeout = valueOfWord(timeouts, time, Match::LeadingAnyCase);
+    if (!timeout || !matchesWord(idOfEntry(entry), "Link timeout", Match::LeadingAnyCase))
+        return set.report(libraryError(-1, " invalid  request"));
     char channel[channelNameSize]{};
     if (get_lag_name_from_member_port(port.c_str(), channel) == LACP_NO_MEMBER)
         refuseObject(set, LACP_NO_MEMBER, "Port  is not member of any portchannel");
     if (textOfField(channel) != set.change.name)
         refuseObject(set, LACP_NO_MEMBER, "Port is not member of this portchannel");
-    set.memberChange = memberRequest(set.change.name, port, matchesWord(time, ",s", Match::LeadingAnyCase));
+    set.memberChanges.push_back(memberRequest(set.change.name, port, *timeout));
+}
+
+void setMemberTimeouts(ChannelSet& set)
+{
+    if (set.maps().empty())
+        set.report(libraryError(-1, " invalid  request"));
+    for (const auto& entry : set.maps())
+        takeMemberTimeout(set, entry);
 }
 
 template <decltype(mox_add_range_ports) change>
@@ -128,19 +137,19 @@ void changeRange(ChannelSet& set)
 constexpr ChannelRule setRules[] = {
     {LAG_STATE, nullptr, setState},
     {LAG_SYSTEMPRIORITY, nullptr, setSystemPriority},
-    {LAG_MEMBERS, nullptr, setMemberTimeout},
+    {LAG_MEMBERS, nullptr, setMemberTimeouts},
     {LAG_ADDPORT, nullptr, changeRange<mox_add_range_ports>},
     {LAG_DELETEPORT, nullptr, changeRange<mox_delete_range_ports>},
 };
 
 void setChannel(ChannelSet& set)
 {
-    if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
+    if (!channelExists(set, set.change.name))
         refuseProperty(set, ZORVANT_LAG_LAGNAME_ID, channelAbsent(set.change.name));
     requireOwnChannel(set, set.change.name);
     check(setProperties(set, setRules));
-    if (set.memberChange)
-        reportStatus(set, askEthernetService(EthernetMessages::channelMember, *set.memberChange).status);
+    for (const auto& member : set.memberChanges)
+        reportStatus(set, askEthernetService(EthernetMessages::channelMember, member).status);
     if (set.change.operations)
         reportStatus(set, set.change.send());
 }
@@ -173,7 +182,7 @@ void requireWholeChannel(const ChannelSet& set)
 
 void deleteChannel(ChannelSet& set)
 {
-    if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
+    if (!channelExists(set, set.change.name))
         set.refuse(channelAbsent(set.change.name));
     requireOwnChannel(set, set.change.name);
     requireWholeChannel(set);

@@ -64,10 +64,8 @@ void takeName(ChannelRequest& request)
                      {-111, "Invalid LAG name. Supported characters are alpha numeric with _- special characters"});
     request.refuseIf(verdict == LACP_NAME_OF_VLAN, {-111, "Invalid LAG name. lag name cannot start with string vlan"});
 
-    const int presence = verify_lacp_agg_exists(request.name());
-    request.exists = presence == LACP_EXISTS;
-    request.refuseIf(!request.creates() && presence == LACP_ABSENT,
-                     {-1, "Portchannel does not exist to perform operation"});
+    request.exists = channelExists(request, request.change.name);
+    request.refuseIf(!request.creates() && !request.exists, {-1, "Portchannel does not exist to perform operation"});
     if (request.exists)
         requireOwnChannel(request, request.change.name);
 }
@@ -157,8 +155,8 @@ void takeMembers(ChannelRequest& request)
         if (idOfEntry(entry).starts_with("port"))
             copyText(member, checkMember(request, std::string(textOfEntry(entry))));
     }
-    // A Delete without members would delete the whole channel.
-    request.refuseIf(request.deletes() && !request.firstMember, invalidPort);
+    // Without a port, the request would count as done, and a Delete would delete the whole channel.
+    request.refuseIf((request.deletes() || !entries.empty()) && !request.firstMember, invalidPort);
 }
 
 constexpr PropertyRule<PropertyGet, ChannelRequest> rules[] = {

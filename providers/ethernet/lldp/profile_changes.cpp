@@ -80,8 +80,15 @@ void configureLLDPProfileForRest(ProfileSet& set)
     } else if (set.opcode == MOX_OP_DELETE && !set.listedTlvs) {
         set.change.remove();
     }
-    if (set.change.changes())
+    if (!set.change.changes())
+        return;
+    try {
         set.sendChange();
+    } catch (...) {
+        if (!set.exists()) // a repeated Create would find a profile that it may not give values
+            bestEffort(set.change.blank().remove().send());
+        throw;
+    }
 }
 
 // ---- Plain requests
@@ -124,7 +131,9 @@ void setDescription(ProfileSet& set)
 {
     if (!copyText(set.parameters.description, set.text()))
         set.refuse(lldpError("Description length should be between 1-50 characters"));
-    if (!set.text().empty())
+    // An empty text removes the description, if there is one.
+    const auto global = set.text().empty() ? queryGlobal(EthernetMessages::lldpQuery) : std::nullopt;
+    if (!global || !global->description.empty())
         set.change.description(set.text());
 }
 

@@ -120,7 +120,7 @@ MOX_Result mox::mox_SetFabricInstance(MOX_Session* session, MOX_Instance* instan
                        routerError(MOX_INVALID_PARAMETER, "Cannot set fabric ID for a non-backbone fabric"));
     MOX_Property* requested = nullptr;
     check(MOX_GetProperty(session, instance, &ZORVANT_FABRIC_REQUESTEDFABRICID_ID, &requested));
-    if (!requested || requested->unsupported)
+    if (!requested || requested->unsupported || integerOf(*requested) == 0) // a Get shows 0, and no fabric has that id
         return success();
     if (const int status = isw_set_fabric_tag_with_check(static_cast<uint16_t>(integerOf(*requested))))
         refuseProperty(request, *requested->id,

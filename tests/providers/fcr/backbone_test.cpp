@@ -67,6 +67,7 @@ TEST_F(Backbone, ListsEachFabricOnceAndItselfLast)
                           {MOX_OP_SET,
                            {{"FabricID", 40}, {"RequestedFabricID", 8}},
                            "BB Fabric ID cannot be changed since VF is enabled"},
+                          {MOX_OP_SET, {{"FabricID", 40}, {"RequestedFabricID", 0}}, ""}, // as a Get shows it
                       });
 }
 

@@ -186,6 +186,8 @@ TEST_F(FiconTest, RecordsOfTheFabric)
     EXPECT_EQ(column(ZORVANT_FICONRNID_ID, ZORVANT_FICONRNID_FLAGS_ID), Texts{"0x00"});
     ficon().incidents[0].code = 1;
     EXPECT_TRUE(list(ZORVANT_FICONRLIR_ID).at(0)->properties.empty());
+    tarix::fail("ffabGetSwitchID", -1);
+    EXPECT_EQ(errorOf(list(ZORVANT_FICONSWITCHRNID_ID).at(0)), "Data not available (property -23)");
     tarix::fail("ms_getFabricAllRNID", 5);
     EXPECT_EQ(errorOf(list(ZORVANT_FICONRNID_ID).at(0)), "Data not available (list -23)");
 }
@@ -223,6 +225,8 @@ TEST_F(FiconTest, PortTablesAreAppliedWholeOrNotAtAll)
     EXPECT_TRUE(tarix::model().records.ports[49].flags & PortRecord::DISABLED);
     EXPECT_EQ(tarix::currentSwitch()->name, "zeta");
 
+    tarix::fail("ficu_fmsmode_get", FICU_NO_DATA);
+    EXPECT_EQ(errorOf(list(ZORVANT_CUP_ID).at(0)), "Data not available (property -23)");
     tarix::fail("ficu_portGetAllNames", FICU_NO_DATA);
     EXPECT_EQ(errorOf(list(ZORVANT_CUP_ID).at(0)),
               "getting port name for Port:NA failed. - Data not available (property -23)");
@@ -253,6 +257,9 @@ TEST_F(FiconTest, AFileIsMadeWrittenActivatedAndDeleted)
     EXPECT_EQ(errorOf(nameless), "Invalid parameter (set -2)");
     EXPECT_EQ(change(id, file(3, 500)), "Invalid parameter (set -2)");
     EXPECT_EQ(change(id, file(0xffffffff, 500)), "Invalid parameter (set -2)");
+    auto otherType = file(2, 500);
+    otherType[1].value = 257;
+    EXPECT_EQ(change(id, otherType), "Invalid parameter (set -2)");
     EXPECT_EQ(change(id, file(2, 1)), "Code page - Invalid parameter (set -2)");
     EXPECT_EQ(change(id, {name}), "Not all attribute present in set config file obj (object 0xff1002)");
     EXPECT_EQ(change(id, file(2, 500)), "");

@@ -88,11 +88,18 @@ TEST_F(EthernetPorts, ChangesReadBack)
     EXPECT_EQ(read(port, "FcoeMode"), "ucs");
 
     asPlain();
-    tarix::fail("fportGetEthIdentity", -1);
-    EXPECT_TRUE(read(port, "MACAddress").starts_with("Error retrieving port attributes"));
+    for (const auto& [failing, name] : {std::pair{"fportGetEthIdentity", "MACAddress"},
+                                        {"ucid_make_vyx_ipc_call", "LLDPStatus"},
+                                        {"ucid_make_vyx_ipc_call", "FCoEPriorityBits"},
+                                        {"verify_lacp_port_available", "lagName"}}) {
+        tarix::fail(failing, -1);
+        EXPECT_TRUE(read(port + name + "=0", name).starts_with("Error retrieving port attributes")) << name;
+    }
     tarix::movePort(14, 1);
     EXPECT_EQ(change("Index=ifName>1/14 enabledState=0"), "invalid port number. (object 0xff1007)");
     tarix::movePort(14, 0);
+    EXPECT_EQ(change("Index=ifName>1/14 FCoEProvision=2"), "invalid parameter (property 0xff1002)");
+    EXPECT_EQ(read(port, "FCoEProvision"), "3");
     EXPECT_EQ(change("Index=ifId>1;ifName>1/14 FCoEProvision=0"), "");
     EXPECT_EQ(read(port, "FCoEProvision"), "0");
     EXPECT_EQ(change("Index=>1/14 portState=2"), "invalid slot/port (set -1)");

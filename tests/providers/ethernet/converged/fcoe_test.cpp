@@ -93,6 +93,7 @@ TEST_F(Fcoe, FipCounters)
     EXPECT_EQ(read("name=1/3", ""), "Invalid slot/port of an Ethernet port (set -1)");
     about("FCOEPortchannelStats");
     EXPECT_EQ(change("name=servers resetstatistics=0"), "");
+    EXPECT_EQ(change("name=1/14 resetstatistics=1"), "Given interface is not an ethernet port (set -1)");
     EXPECT_EQ(list(some), "servers 206 205 215\n");
     EXPECT_EQ(change("name=servers resetstatistics=1"), "");
     EXPECT_EQ(read("name=servers", some), "servers 0 0 0");

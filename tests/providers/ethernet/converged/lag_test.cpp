@@ -84,6 +84,7 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
             {old + " LagType=static", "LAG already present cannot modify portchannel-type (set -102)"},
             {old + " AutoNeg=1", "Autonegotiation not valid for this type of port-channel (set -141)"},
             {old + " LagAdminState=0" + members + "3/0", "The port has another speed than the portchannel (set -1)"},
+            {old + members + "prt>3/4", invalidPort + " (set -118)"},
         });
     expectEach(MOX_OP_DELETE, {
                                   {old + members, invalidPort + " (delete -118)"},
@@ -97,6 +98,8 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
     for (const char* some : {" DeletePort=3/16", " Members=3/16"})
         EXPECT_EQ(remove(old + some), "The specified operation is not supported (delete 0xff1002)");
     EXPECT_EQ(remove(old), "ucid_make_vyx_ipc_call is failed (delete -9)");
+    tarix::fail("verify_lacp_agg_exists", -9);
+    EXPECT_EQ(change(old + " LagAdminState=0"), "failed to get portchannel info (set -9)");
     EXPECT_EQ(all(), preset);
 
     for (int i = 0; i < 32; ++i)
@@ -114,7 +117,7 @@ TEST_F(PortChannels, InPlainRequests)
     asPlain();
     EXPECT_EQ(create("LAGNAME=dr LagId=7 Mode=1"), "");
     EXPECT_EQ(change("LAGNAME=dr AddPort=3/4-6 DeletePort=3/6 State=0 SystemPriority=100"), "");
-    EXPECT_EQ(change("LAGNAME=dr Members=Link~timeout>3/5,S"), "");
+    EXPECT_EQ(change("LAGNAME=dr Members=Link~timeout>3/4,L;Link~timeout>3/5,S"), "");
     expectEach(MOX_OP_SET,
                {
                    {"LAGNAME=dr SystemPriority=65536",
@@ -122,6 +125,8 @@ TEST_F(PortChannels, InPlainRequests)
                    {"LAGNAME=dr Members=Link~timeout>3/16,S", "Port is not member of this portchannel (object -106)"},
                    {"LAGNAME=dr Members=Link~timeout>3/9,S", "Port  is not member of any portchannel (object -106)"},
                    {"LAGNAME=dr Members=3/4,S", " invalid  request (property -1)"},
+                   {"LAGNAME=dr Members=Link~timeout>3/5", " invalid  request (property -1)"},
+                   {"LAGNAME=dr Members=Link~timeout>3/5,x", " invalid  request (property -1)"},
                    {"LAGNAME=dr AddPort=4-", "Invalid port range (set -1)"},
                    {"LAGNAME=dr AddPort=0 DeletePort=0 SystemPriority=100", ""}, // the values that a Get returns
                });
@@ -134,6 +139,11 @@ TEST_F(PortChannels, InPlainRequests)
                 {"LAGNAME=dr GigeLagMemberPorts=3/4", "The specified operation is not supported (delete 0xff1002)"}});
     EXPECT_EQ(list("LAGNAME"), "dr\nlan-uplink\n");
     EXPECT_EQ(remove("LAGNAME=dr DeletePort=0 Members=Link~Sync~timeout>3/5,~0,~1;Link~Sync~timeout>3/4,~0,~0"), "");
+
+    EXPECT_EQ(create("LAGNAME=st Mode=0"), "");
+    EXPECT_EQ(change("LAGNAME=st AddPort=3/4"), "");
+    EXPECT_EQ(change("LAGNAME=st Members=Link~timeout>3/4~,1"), ""); // as a Get writes it
+    EXPECT_EQ(read("LAGNAME=st", "Members"), "3/4 ,1");
 
     const std::string longest(31, 'n');
     EXPECT_EQ(create("LAGNAME=" + longest), "");
@@ -203,7 +213,8 @@ TEST_F(FcLags, AreCreatedChangedListedAndDeleted)
     EXPECT_EQ(create("poname=empty status=0"), "");
     EXPECT_EQ(create("poname=lag_1-A FclagMemberPorts=1/3;ports>01/4;member>1/6;1/3"), "");
     EXPECT_EQ(create("poname=lag_1-A status=0 FclagMemberPorts=1/5"), "");
-    EXPECT_EQ(all(), "empty 0 down \nlag_1-A 1 down 1/3;1/4;1/5\n");
+    EXPECT_EQ(all(), "empty 0 down \nlag_1-A 0 down 1/3;1/4;1/5\n");
+    EXPECT_EQ(create("poname=lag_1-A status=1 FclagMemberPorts=1/6"), "");
     EXPECT_EQ(change("poname=lag_1-A FclagMemberPorts=1/4;1/1"), "");
     EXPECT_EQ(read("poname=lag_1-A", "poid vfport linkstatus FclagMemberPorts"), "2 1601 up 1/1;1/4");
     EXPECT_EQ(change("poname=lag_1-A status=0"), "");
@@ -270,6 +281,7 @@ TEST_F(FcLags, StayAsTheyWereAfterARefusal)
              "Maximum FCLAG member port count reached. Cannot add new member (create -110)"},
         });
     expectEach(MOX_OP_SET, {{"poname=a", "Entered FCLAG is not present (set -106)"},
+                            {"poname=one" + members + "prt>1/4", "Invalid Input value (set -101)"},
                             {"poname=big" + members + "1/3", taken + " (set -111)"}});
     expectEach(MOX_OP_DELETE,
                {{"poname=one" + members + "member>1/3", "Invalid Input value (delete -101)"},

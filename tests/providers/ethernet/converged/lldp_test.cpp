@@ -118,6 +118,8 @@ TEST_F(Lldp, ProfilesInPlainRequests)
     EXPECT_EQ(change("lldpProfileType=7"), "Invalid LLDPPROFILE Type (set 0xff1002)");
     EXPECT_EQ(list("lldpProfileType lldpProfileName Description Multiplier lldpEnableTLV"),
               "1  lab 4 1031\n2 storage desc 0 7168\n2 edge desc 3 33032\n");
+    EXPECT_EQ(change(all + " Description="), "");
+    EXPECT_EQ(read(all, "Description"), "");
     EXPECT_EQ(read("lldpProfileType=7", "lldpState Mode"), "Disabled 2");
     EXPECT_EQ(remove(edge + " lldpEnabledTLVS=dot1"), "The Requested operation is not Permitted (delete -117)");
     EXPECT_EQ(remove(edge), "");

@@ -66,7 +66,7 @@ TEST_F(GePortTest, ChangesReadBack)
         {"EnabledV2=1", "EnabledV1 OperationalStatus", "1 1"},
         {"IsPersistentlyDisabledV1=1", "EnabledV2 IsPersistentlyDisabledV2", "0 1"},
         {"IsPersistentlyDisabledV2=0", "EnabledV2 IsPersistentlyDisabledV1", "1 0"},
-        {"ProtocolSpeed=1-ge AutoNegotiation=1", "Speed AutoNegotiation", "1000000000 1"},
+        {"Speed=1000000000 ProtocolSpeed=1-ge AutoNegotiation=1", "Speed AutoNegotiation", "1000000000 1"},
         {"GEFec=cl91 GEProtocol=LAN", "GEFec GEProtocol", "cl91 LAN"},
         {"lldpProfile=edge lldpEnabledState=0", "lldpProfile lldpEnabledState", "edge 0"},
         {"lldpProfile= lldpEnabledState=1", "lldpProfile lldpEnabledState", "1"},
@@ -91,6 +91,7 @@ TEST_F(GePortTest, RefusalsDropWhatWasCollected)
         {"ProtocolSpeed=1-ge GEProtocol=lan", "Incorrect protocol \"lan\" used for GE port (set 0xff1002)"},
         {"ProtocolSpeed=1-ge lldpProfile=none", "Profile not found. Please create the profile first (property -119)"},
         {"MACAddress=x EnabledV2=0", "Invalid read-only attribute specified in request (set 0xff1002)"},
+        {"Speed=1000000000 ProtocolSpeed=10-ge", "The values of speed and protocol-speed differ (set 0xff1002)"},
         {"ProtocolSpeed=100-ge", "The port cannot run at that speed. Failed to set speed. (set -22)"},
         {"lagMbrTimeout=short", "Port is not member of a portchannel (set -124)"},
         {"PortName=x", "Nothing to modify. (set 0xff1002)"},
@@ -109,7 +110,11 @@ TEST_F(GePortTest, FailuresOfTheServicesAreReported)
     tarix::fail("ucid_make_vyx_ipc_call", -7);
     EXPECT_EQ(change("3/2", "lldpEnabledState=0"), "Error -7 of the Ethernet service");
     tarix::fail("ucid_make_vyx_ipc_call", -7);
-    EXPECT_EQ(read("3/2", "lldpEnabledState"), ""); // omitted, not shown as false
+    EXPECT_EQ(read("3/2", "lldpEnabledState"), "Error retrieving port attributes"); // not false
+    useRest();
+    tarix::fail("ucid_make_vyx_ipc_call", -7);
+    EXPECT_EQ(read("3/2", "lldpEnabledState"), "");
+    useRest(false);
     tarix::fail("fgePortDoDisable", -9);
     EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "3/ge2: Unknown error");
     EXPECT_EQ(read("3/2", "IsPersistentlyDisabled"), "0"); // so that a repeated request makes the change

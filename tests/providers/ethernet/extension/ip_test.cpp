@@ -104,7 +104,8 @@ TEST_F(IpTest, BadRequestsChangeNothing)
     const auto route = "SlotPort=3/2 DP=0 IPAddress=10.0.0.0 PrefixLength=8 Gateway=";
     EXPECT_EQ(run(MOX_OP_CREATE, routes, route + std::string("2001:db8::1")),
               "IP Version mismatch for destination / gateway.");
-    EXPECT_EQ(run(MOX_OP_CREATE, routes, route + std::string("x")), "Invalid Gateway IP Address");
+    for (const char* other : {"x", "*10.1.1.1"})
+        EXPECT_EQ(run(MOX_OP_CREATE, routes, route + std::string(other)), "Invalid Gateway IP Address");
     EXPECT_EQ(run(MOX_OP_CREATE, routes, route + std::string("*")), "");
     EXPECT_EQ(run(MOX_OP_CREATE, interfaces, restPort + "IPAddress=10.1.1.5"), "IP prefix length is not specified");
     tarix::model().gePorts.at(4).capabilities[0] |= GE_NO_IP_INTERFACES;
