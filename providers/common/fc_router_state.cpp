@@ -55,7 +55,7 @@ void setFcRouterState(PropertySet& set, SameRouterState same)
     if (set.isRest() && inAccessGatewayMode())
         return set.reportInvalid("FCR Operations are not allowed in AG mode");
     uint16_t state = 0;
-    if (isw_get_fcr_state(&state) != 0)
+    if (isw_get_fcr_state(&state) != 0 || state < ENABLED || state > BEING_DISABLED)
         return set.reportInvalid("Failed to access FCR feature");
 
     const RouterState wanted = set.integer() ? ENABLED : DISABLED;
@@ -67,8 +67,6 @@ void setFcRouterState(PropertySet& set, SameRouterState same)
                                                 : "FC Router feature is already disabled");
         return;
     }
-    if (state != ENABLED && state != DISABLED)
-        return;
     if (const int status = isw_set_fcr_state(wanted))
         set.report(platformError(status, reasonOf(status, wanted), MOX_ERROR, MOX_AREA_FC_ROUTE));
 }
