@@ -182,14 +182,15 @@ int32_t commitFilters(int32_t id, const ErrorText& error)
     if (id <= 0)
         return -1;
     const LogicalSwitchGuard guard(0);
-    if (const int32_t status = ipfPolicySave(nullptr, error.text, error.length)) {
-        error.set("Policy Save failed during commit");
-        return status;
-    }
-    const int32_t status = ipfTransEnd(id);
-    if (status != 0)
-        error.set("IPFilter transaction commit failed");
-    return status;
+    const auto failed = [&](int32_t status, const char* reason) {
+        error.set(reason);
+        return status < 0 ? status : -1; // callers only take negative codes for failures
+    };
+    if (const int32_t status = ipfPolicySave(nullptr, error.text, error.length))
+        return failed(status, "Policy Save failed during commit");
+    if (const int32_t status = ipfTransEnd(id))
+        return failed(status, "IPFilter transaction commit failed");
+    return 0;
 }
 
 int32_t activeFilters(MOX_ActiveTxn& active)

@@ -129,6 +129,9 @@ TEST_F(ExecuteTest, RefusesOperationsThatNobodyRuns)
         EXPECT_EQ(result.subcode, subcode) << opcode;
     }
     EXPECT_RESULT(run(MOX_OP_SET_ASSOCIATED_INSTANCE, 1), MOX_INVALID_PARAMETER, "NULL parameters");
+    request.op.objects.instances[0]->associations.resize(2);
+    EXPECT_RESULT(mox_ExecuteOpCode(&session, wwn, &request, &request.op), MOX_INVALID_PARAMETER,
+                  "Invalid no. of associations");
     EXPECT_RESULT(mox_ExecuteOpCode(&session, wwn, nullptr, &request.op), MOX_INVALID_PARAMETER,
                   "NULL input paramters");
 }

@@ -99,19 +99,20 @@ void power(const ObjectRequest& request, int32_t slot, bool off)
         emUpdatePersistentBmp(slot, 0);
 }
 
-// Checks a blade and clears its extension configuration. Returns its id if the inventory has it.
-std::optional<int32_t> prepareBlade(const ObjectRequest& request, int32_t slot, bool reset)
+// Checks a blade and clears its extension configuration. Returns its id.
+int32_t prepareBlade(const ObjectRequest& request, int32_t slot, bool reset)
 {
     EmInventory blade{};
-    const bool isKnown = em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) == 0;
-    if (isKnown && (blade.type == EM_CP_BLADE || blade.type == EM_CP_BLADE_2 || blade.type == EM_CORE_BLADE))
+    if (em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) != 0)
+        refuseObject(request, MOX_FAILED, "unable to retrieve the type of the blade");
+    if (blade.type == EM_CP_BLADE || blade.type == EM_CP_BLADE_2 || blade.type == EM_CORE_BLADE)
         refuseInvalid(request, "not supported on core and cp blades.");
-    if (reset && isKnown && (blade.state == EM_VACANT || blade.state == EM_INSERTED))
+    if (reset && (blade.state == EM_VACANT || blade.state == EM_INSERTED))
         refuseInvalid(request, "not supported on vacant or inserted slots.");
     if (reset && ls_mgr_set_sysmod_handle(nullptr) != 0)
         refuseInvalid(request, "sysmod handle failed.");
     requireCleared(request, esm_config_clear(ESM_SLOT_APPLICATION, ESM_CLEAR, slot, 1, 0));
-    return isKnown ? std::optional<int32_t>(static_cast<uint16_t>(blade.bladeType >> 8)) : std::nullopt;
+    return static_cast<uint16_t>(blade.bladeType >> 8);
 }
 
 // Restores the configuration of a slot. With reset, its ports also return to the default switch. If a step fails, the
@@ -119,7 +120,7 @@ std::optional<int32_t> prepareBlade(const ObjectRequest& request, int32_t slot, 
 void restore(const ObjectRequest& request, int32_t slot, bool reset)
 {
     constexpr size_t longestReason = 255;
-    const auto bladeId = slot != 0 ? prepareBlade(request, slot, reset) : std::nullopt;
+    const int32_t bladeId = slot != 0 ? prepareBlade(request, slot, reset) : 0;
     restore_slot_to_portCfgDefault(slot);
     if (!reset)
         return;
@@ -128,8 +129,8 @@ void restore(const ObjectRequest& request, int32_t slot, bool reset)
         refuseAs(
             request, MOX_OP_SET,
             platformError(code, cutText(orEmpty(status.reason), longestReason), MOX_ERROR, MOX_AREA_VIRTUAL_FABRIC));
-    if (bladeId)
-        hasm_update_bid(slot, *bladeId);
+    if (slot != 0)
+        hasm_update_bid(slot, bladeId);
 }
 
 void configureSlot(const ObjectRequest& request)
