@@ -95,7 +95,11 @@ public:
         : session(session), targetWwn(targetWwn), operation(operation)
     {
     }
-    ~ConfigDownload() { removeFile(configDownloadRunning); } // removed last, when the other files are complete
+    ~ConfigDownload()
+    {
+        removeFile(configurationFile);     // it may hold secrets
+        removeFile(configDownloadRunning); // removed last, when the other files are complete
+    }
     ConfigDownload(const ConfigDownload&) = delete;
     ConfigDownload& operator=(const ConfigDownload&) = delete;
 

@@ -40,6 +40,7 @@ TEST_F(Dport, ResultsReadInBothForms)
 
     test().localTx = -INFINITY;
     EXPECT_TRUE(lacks(read(), "egress-power-loss"));
+    EXPECT_TRUE(lacks(read(), "diagnostic-control")) << "0 would stop the test";
     EXPECT_TRUE(holds(xml("GetInstance", "PortDiag", {key("51")}), {"\"TX\">Not Avail<", "\"RX\">-5.00<"}));
     EXPECT_TRUE(holds(xml("EnumerateSelectedInstances", "PortDiag", {given("State", "")}), {"\"Port\">51<", "PASSED"}));
 }
@@ -103,7 +104,10 @@ TEST_F(Dport, PortDiagActsOnAllPortsOrOnNone)
 
     EXPECT_TRUE(holds(xml("PortDiag", "PortDiag", {key("51") + start, key("4") + given("DiagStart", "2", "uint8")}),
                       {"\"Port\">4<", "Operation failed"}));
-    EXPECT_EQ(sent(), (Texts{"dport 3 51", "dport 3 4"}));
+    EXPECT_EQ(sent(), (Texts{"dport 1 51", "dport 3 4"})) << "each port has its own action";
+    tarix::fail("dport_test_action", 7);
+    const auto reply = xml("PortDiag", "PortDiag", {key("51") + start, key("51") + start});
+    EXPECT_TRUE(holds(reply, {"dport_start_stop failed", "dport_start_stop failed"})) << "none was started";
 }
 
 TEST_F(Dport, EachPortOfAnOperationHasItsOwnRequest)
