@@ -420,6 +420,29 @@ TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)
     EXPECT_EQ(calls.size(), 2u);
 }
 
+TEST_F(ExecuteTest, AChangeOfAllFabricsNeedsTheRightToEach)
+{
+    char checked[] = "";
+    MOX_AuthInfo user{nullptr, checked, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
+    caller = &user;
+    session.flags = MOX_SESSION_ALL_FABRICS;
+    session.fabricIds[3] = 33;
+    session.fabricIds[9] = 39;
+    session.roleTable[33] = MOX_ADMIN_ROLE;
+    session.roleTable[39] = roleWithoutRights;
+    run(MOX_OP_GET, 1);
+    EXPECT_EQ(calls.size(), 1u);
+    run(MOX_OP_SET, 1);
+    EXPECT_EQ(calls.size(), 1u);
+    EXPECT_EQ(errorOf(0), "Authorization Error");
+    session.roleTable[39] = MOX_ADMIN_ROLE;
+    run(MOX_OP_SET, 1);
+    EXPECT_EQ(calls.size(), 3u);
+    session.fabricIds[3] = session.fabricIds[9] = 0;
+    run(MOX_OP_SET, 1);
+    EXPECT_EQ(errorOf(0), "Authorization Error") << "nothing was changed";
+}
+
 TEST_F(ExecuteTest, TellsThePlatformWhoAsks)
 {
     MOX_AuthInfo admin{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};

@@ -182,6 +182,9 @@ TEST_F(TransactionDocumentTest, WithoutATransactionNothingIsSaved)
     EXPECT_EQ(readFile(requestFile(id)), std::nullopt);
     EXPECT_RESULT(askForSteps(sequence(1)), MOX_SUCCESS, "");
     EXPECT_NE(reply.find("Unable to retrive txn request status"), std::string::npos) << reply;
+    auto unknown = recordOf(MOX_REQUEST_TXN, id);
+    char* text = nullptr;
+    EXPECT_EQ(mox_enumerateTxnResponseObject(&session, &unknown, &text).code, MOX_NOT_FOUND);
 }
 
 TEST_F(TransactionDocumentTest, StepsAreFetchedOneByOneOrTogether)
