@@ -405,12 +405,12 @@ MOX_Result mox::mox_PortDiag(MOX_Session* session, const uint8_t*, MOX_Operation
     return success();
 }
 
-// Handles each object by itself, with its own action and options.
+// Handles each object by itself, with its own action and options, also behind one that was refused.
 MOX_Result mox::mox_PortDiagOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
+    auto inputs = inputsOf(ZORVANT_PORTDIAGOPERATION_ID, "Not an instance of Zorvant_Operation_Diagnostics class");
+    inputs.afterRefusal = Then::GoOn;
     int32_t position = 0;
-    forEachInput(session, operation,
-                 inputsOf(ZORVANT_PORTDIAGOPERATION_ID, "Not an instance of Zorvant_Operation_Diagnostics class"),
-                 [&](const ObjectRequest& request) { runOperation(request, position++); });
+    forEachInput(session, operation, inputs, [&](const ObjectRequest& request) { runOperation(request, position++); });
     return success();
 }

@@ -208,8 +208,11 @@ MOX_Result mox_DeleteUSBDeviceAssociatedInstances(MOX_Session* session, const ui
     const auto request = contentsRequest(session, device, association, MOX_OP_DELETE_ASSOCIATED_INSTANCES);
     for (; elements && *elements; ++elements) {
         const ObjectRequest element(session, **elements, request.opcode);
-        if (!deleteElement(mox_getKeyElementsFromInstance(element)))
-            element.reportOperation(libraryError(notDeleted, "unable to delete the usb entry."));
+        check(guarded([&] { // a refused element does not keep the others from being deleted
+            if (!deleteElement(mox_getKeyElementsFromInstance(element)))
+                element.reportOperation(libraryError(notDeleted, "unable to delete the usb entry."));
+            return success();
+        }));
     }
     return success();
 }

@@ -121,6 +121,9 @@ TEST_F(Dport, EachPortOfAnOperationHasItsOwnRequest)
     EXPECT_EQ(sent(), (Texts{"dport 0 51", "dport 1 51", "dport 1 52"}));
     EXPECT_EQ(test(51).frameSize, 2112);
     EXPECT_EQ(test(52).frameSize, 1024);
+
+    operate("[{'name': '0/99', 'action': 'stop-test'}, {'name': '0/52', 'action': 'stop-test'}]");
+    EXPECT_EQ(sent().back(), "dport 0 52") << "an object behind a refused one would count as done";
 }
 
 } // namespace

@@ -88,7 +88,7 @@ TEST_F(UsbTest, ListsAllFilesButNoneOffTheDevice)
         EXPECT_EQ(integerOf(*list("Zorvant_USBFile").at(folder)->find("Size")), 0xffffffff);
 }
 
-TEST_F(UsbTest, DeletesElementsUntilAKeyIsWrong)
+TEST_F(UsbTest, DeletesEachElementOrSaysWhyNot)
 {
     std::filesystem::remove_all(tarix::path(folders + "/firmwarekey"));
     link(folders + "/firmwarekey", "/etc/outside");
@@ -104,7 +104,8 @@ TEST_F(UsbTest, DeletesElementsUntilAKeyIsWrong)
     const char* failed = "unable to delete the usb entry.";
     EXPECT_EQ(errors, (Texts{failed, failed, "", "Wrong ElementType property", ""}));
     EXPECT_FALSE(exists(folders + "/firmware/v9.2.1"));
-    EXPECT_TRUE(exists(folders + "/config/backup.txt") && exists("/etc/outside/kept"));
+    EXPECT_FALSE(exists(folders + "/config/backup.txt"));
+    EXPECT_TRUE(exists("/etc/outside/kept"));
     EXPECT_EQ(tarix::journal(tarix::Event::Raised), Texts{"0x410027 11"});
 }
 
