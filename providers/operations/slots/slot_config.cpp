@@ -14,6 +14,8 @@ using namespace mox::diagnostics;
 
 namespace {
 
+constexpr char noPowerState[] = "no input provided for powerstate";
+
 constexpr Word<> powerReasons[] = {
     {"request timed out", SLOT_TIMED_OUT},
     {"this operation is not supported on this slot", SLOT_NOT_SUPPORTED},
@@ -80,7 +82,7 @@ std::optional<bool> asksForOff(const ObjectRequest& request)
         return std::nullopt;
     const auto state = findText(request.instance, ZORVANT_SLOTCONFIG_POWERSTATE_ID);
     if (!state)
-        refuseInvalid(request, "no input provided for powerstate");
+        refuseInvalid(request, noPowerState);
     if (state != "off" && state != "on") {
         const auto text = format("incorrect mode \"%s\" provided.", std::string(*state).c_str());
         refuseAs(request, MOX_OP_SET, platformError(MOX_INVALID_PARAMETER, text, MOX_ERROR, MOX_AREA_REST));
@@ -142,9 +144,10 @@ void configureSlot(const ObjectRequest& request)
     if (isPower ? reset : off.has_value())
         refuseInvalid(request, "use reset with default action and power-state with power action type");
     if (!isPower)
-        restore(request, slot, reset);
-    else if (off)
-        power(request, slot, *off);
+        return restore(request, slot, reset);
+    if (!off)
+        refuseInvalid(request, noPowerState);
+    power(request, slot, *off);
 }
 
 } // namespace
