@@ -68,7 +68,8 @@ ObjectRequest contentsRequest(MOX_Session* session, MOX_Instance* device, const 
 
 bool isElementType(std::string_view type)
 {
-    return beginsWithElementType(type) && type.find('/') == type.npos;
+    constexpr size_t longest = 15; // that the platform takes
+    return beginsWithElementType(type) && type.size() <= longest && type.find('/') == type.npos;
 }
 
 void getUsbContents(MOX_Session* session, std::string_view type, ListBuilder& list)

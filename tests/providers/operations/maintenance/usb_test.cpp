@@ -62,6 +62,8 @@ TEST_F(UsbTest, ListsItsElements)
     EXPECT_EQ(list("Zorvant_USBElement").size(), 4u);
     const std::tuple<const char*, const char*, const char*> refused[] = {
         {"config/../..", "zorvant", "Wrong key property: ElmentType, must be FIRMWARE or CONFIG or FIRMWAREKEY"},
+        {"configuration-of-this-switch", "a",
+         "Wrong key property: ElmentType, must be FIRMWARE or CONFIG or FIRMWAREKEY"},
         {"config", "../support", "Failed to open file"},
         {"config", "..", "Failed to open file"},
         {"support", "away", "Failed to open file"},
