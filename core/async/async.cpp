@@ -153,6 +153,8 @@ int32_t mox_getTxnMaxSeqNum(MOX_Session* session, MOX_AsyncRecord* record, int32
     MOX_AsyncRecord question = *record;
     MOX_AsyncRecord reply{};
     const int32_t status = mox_getAsyncStatus(session, &question, &reply);
+    if (status == 0 && reply.replyStatus != MOX_ACCEPTED)
+        return -1; // the daemon does not know the transaction
     if (status == 0 && sequence)
         *sequence = reply.sequence;
     return status;

@@ -161,6 +161,12 @@ int32_t activeFcoe(MOX_ActiveTxn& active)
 
 // ---- IP filters, which belong to logical switch 0
 
+// Any code but 0 is a failure of these calls. Callers of the transactions only take negative ones for failures.
+int32_t asFailure(int32_t status)
+{
+    return status > 0 ? -1 : status;
+}
+
 int32_t startFilters(int32_t& id, const ErrorText&)
 {
     const LogicalSwitchGuard guard(0);
@@ -174,7 +180,7 @@ int32_t startFilters(int32_t& id, const ErrorText&)
 int32_t stopFilters(int32_t id, const ErrorText&)
 {
     const LogicalSwitchGuard guard(0);
-    return id > 0 ? ipfTransAbort(id) : -1;
+    return id > 0 ? asFailure(ipfTransAbort(id)) : -1;
 }
 
 int32_t commitFilters(int32_t id, const ErrorText& error)
@@ -184,12 +190,12 @@ int32_t commitFilters(int32_t id, const ErrorText& error)
     const LogicalSwitchGuard guard(0);
     if (const int32_t status = ipfPolicySave(nullptr, error.text, error.length)) {
         error.set("Policy Save failed during commit");
-        return status;
+        return asFailure(status);
     }
     const int32_t status = ipfTransEnd(id);
     if (status != 0)
         error.set("IPFilter transaction commit failed");
-    return status;
+    return asFailure(status);
 }
 
 int32_t activeFilters(MOX_ActiveTxn& active)

@@ -246,6 +246,8 @@ MOX_Result changeAssociated(MOX_Session* session, MOX_Instance& object, const ui
 {
     if (object.associations.empty())
         return failure(MOX_INVALID_PARAMETER, "NULL parameters");
+    if (object.associations.size() > 1) // the reply could show only one, too
+        return failure(MOX_INVALID_PARAMETER, "Invalid no. of associations");
     auto& association = object.associations.front();
     return call(session, target, &object, &association.classId, association.instances);
 }
@@ -325,13 +327,22 @@ MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& 
     const bool isAlone = runs.size() == 1 && operation.objects.count <= 1 && object.associations.size() <= 1;
     const bool collects = session.flags & MOX_SESSION_COLLECT;
     const NotStreamed lists(request.op.opcode == MOX_OP_MULTICODE || !(isAlone || collects));
+    const auto isRefused = [&](const Run& run) {
+        return request.auth_p && authorize_object_op(session, request.auth_p, operation.opcode, &object, run.fabricId,
+                                                     request.restFormat, nullptr) != 0;
+    };
+    // A read shows the fabrics that the caller may see, but a change needs the right to all of them, and at least one.
+    const bool hasOneRun = runs.size() == 1; // its right is checked below
+    if (!isRead(operation.opcode) && !hasOneRun && (runs.empty() || std::ranges::any_of(runs, isRefused))) {
+        addOperationError(&session, object, operation.opcode, authorizationError);
+        return success();
+    }
     MOX_Result outcome{};
     size_t refused = 0;
     for (const auto& run : runs) {
         if (run.fabricId != chassisFabric)
             session.currentFabricId = run.fabricId;
-        if (request.auth_p && authorize_object_op(session, request.auth_p, operation.opcode, &object, run.fabricId,
-                                                  request.restFormat, nullptr) != 0) {
+        if (isRefused(run)) {
             ++refused;
             continue;
         }

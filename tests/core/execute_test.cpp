@@ -129,6 +129,9 @@ TEST_F(ExecuteTest, RefusesOperationsThatNobodyRuns)
         EXPECT_EQ(result.subcode, subcode) << opcode;
     }
     EXPECT_RESULT(run(MOX_OP_SET_ASSOCIATED_INSTANCE, 1), MOX_INVALID_PARAMETER, "NULL parameters");
+    request.op.objects.instances[0]->associations.resize(2);
+    EXPECT_RESULT(mox_ExecuteOpCode(&session, wwn, &request, &request.op), MOX_INVALID_PARAMETER,
+                  "Invalid no. of associations");
     EXPECT_RESULT(mox_ExecuteOpCode(&session, wwn, nullptr, &request.op), MOX_INVALID_PARAMETER,
                   "NULL input paramters");
 }
@@ -415,6 +418,29 @@ TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)
     session.flags = MOX_SESSION_REST;
     run(MOX_OP_GET, 1);
     EXPECT_EQ(calls.size(), 2u);
+}
+
+TEST_F(ExecuteTest, AChangeOfAllFabricsNeedsTheRightToEach)
+{
+    char checked[] = "";
+    MOX_AuthInfo user{nullptr, checked, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
+    caller = &user;
+    session.flags = MOX_SESSION_ALL_FABRICS;
+    session.fabricIds[3] = 33;
+    session.fabricIds[9] = 39;
+    session.roleTable[33] = MOX_ADMIN_ROLE;
+    session.roleTable[39] = roleWithoutRights;
+    run(MOX_OP_GET, 1);
+    EXPECT_EQ(calls.size(), 1u);
+    run(MOX_OP_SET, 1);
+    EXPECT_EQ(calls.size(), 1u);
+    EXPECT_EQ(errorOf(0), "Authorization Error");
+    session.roleTable[39] = MOX_ADMIN_ROLE;
+    run(MOX_OP_SET, 1);
+    EXPECT_EQ(calls.size(), 3u);
+    session.fabricIds[3] = session.fabricIds[9] = 0;
+    run(MOX_OP_SET, 1);
+    EXPECT_EQ(errorOf(0), "Authorization Error") << "nothing was changed";
 }
 
 TEST_F(ExecuteTest, TellsThePlatformWhoAsks)

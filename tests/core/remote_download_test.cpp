@@ -112,6 +112,7 @@ TEST_F(RemoteDownloadTest, RefusalsAndFailuresInstallNothing)
         {&RemoteFile::path, "/backup/..", wrongName},
         {&RemoteFile::path, "/backup/\nftp://other/config.txt", wrongLogin},
         {&RemoteFile::protocol, "http", "Invalid protocol value"},
+        {&RemoteFile::protocol, "ftps", "Invalid protocol value"},
         {&RemoteFile::user, "-oProxyCommand=x", wrongLogin},
         {&RemoteFile::host, "-v", wrongLogin},
         {&RemoteFile::host, "a\nb", wrongLogin},

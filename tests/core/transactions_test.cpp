@@ -65,6 +65,8 @@ TEST_F(TransactionsTest, FailuresComeWithTheirTexts)
     tarix::fail("ipfPolicySave", -7);
     EXPECT_EQ(mox_commitTxn(MOX_IPF_TXN, &id, text, sizeof text), -7);
     EXPECT_STREQ(text, "Policy Save failed during commit");
+    tarix::fail("ipfPolicySave", 7); // any code but 0 is a failure
+    EXPECT_LT(mox_commitTxn(MOX_IPF_TXN, &id, text, sizeof text), 0);
     tarix::fail("ipfTransEnd", -8);
     EXPECT_EQ(mox_commitTxn(MOX_IPF_TXN, &id, text, sizeof text), -8);
     EXPECT_STREQ(text, "IPFilter transaction commit failed");
@@ -180,6 +182,9 @@ TEST_F(TransactionDocumentTest, WithoutATransactionNothingIsSaved)
     EXPECT_EQ(readFile(requestFile(id)), std::nullopt);
     EXPECT_RESULT(askForSteps(sequence(1)), MOX_SUCCESS, "");
     EXPECT_NE(reply.find("Unable to retrive txn request status"), std::string::npos) << reply;
+    auto unknown = recordOf(MOX_REQUEST_TXN, id);
+    char* text = nullptr;
+    EXPECT_EQ(mox_enumerateTxnResponseObject(&session, &unknown, &text).code, MOX_NOT_FOUND);
 }
 
 TEST_F(TransactionDocumentTest, StepsAreFetchedOneByOneOrTogether)

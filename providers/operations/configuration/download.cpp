@@ -95,7 +95,12 @@ public:
         : session(session), targetWwn(targetWwn), operation(operation)
     {
     }
-    ~ConfigDownload() { removeFile(configDownloadRunning); } // removed last, when the other files are complete
+    ~ConfigDownload()
+    {
+        if (isPlaced) // otherwise it belongs to a download of another process
+            removeFile(configurationFile);
+        removeFile(configDownloadRunning); // removed last, when the other files are complete
+    }
     ConfigDownload(const ConfigDownload&) = delete;
     ConfigDownload& operator=(const ConfigDownload&) = delete;
 
@@ -110,6 +115,7 @@ public:
         if (!parameters && !connection)
             return;
         placeFile();
+        isPlaced = true;
         const auto issue = apply();
         if (isRest)
             answerRest(issue);
@@ -271,6 +277,7 @@ private:
     MOX_Instance* parameters = nullptr;
     MOX_Instance* connection = nullptr;
     bool isRest = false;
+    bool isPlaced = false; // whether the file, which may hold secrets, has to be removed
     ConfigTransfer transfer;
 };
 

@@ -20,7 +20,6 @@ namespace {
 
 constexpr char uploadFile[] = "/tmp/cfgData_upld.buf";
 constexpr int32_t fileNotOpened = 0xff100b;
-constexpr int noSuchFabric = -2;
 constexpr char uploaded[] = "Config upload success";
 
 struct Upload {
@@ -32,8 +31,8 @@ struct Upload {
 Upload uploadFabric(const ObjectRequest& answer, const ConfigTransfer& transfer, char* text)
 {
     const int number = ls_mgr_get_ls_id(transfer.scope);
-    if (number == noSuchFabric)
-        answer.refuse(platformError(noSuchFabric, "VF_ID not present", MOX_ERROR, MOX_AREA_FABRIC));
+    if (number < 0)
+        answer.refuse(platformError(number, "VF_ID not present", MOX_ERROR, MOX_AREA_FABRIC));
     if (transfer.portToArea == PORT_MAP_OF_FABRIC)
         return {configupload_port_to_area_map(uploadFile, 1, number), UPLOAD_PORT_MAP, number};
     return {configupload_switch(uploadFile, text, number, transfer.withZoning), UPLOAD_SWITCH, number};

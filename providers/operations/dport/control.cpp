@@ -361,50 +361,56 @@ MOX_Result mox::mox_SetPortDiag(MOX_Session* session, MOX_Instance* instance, co
     return success();
 }
 
-// Starts or stops the tests of all ports with one call of the library. The action of the last object counts for all.
+// Starts or stops tests, with one call of the library for neighbouring objects that ask for the same action.
 MOX_Result mox::mox_PortDiag(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    DportTestRequest test{};
+    struct Wish {
+        MOX_Instance* object;
+        int32_t port;
+        DportAction action;
+    };
+    std::vector<Wish> wishes;
     const auto addPort = [&](const ObjectRequest& request) {
         const auto named = slotPortKey(request.instance);
         if (!named)
             refuseObject(request, MOX_FAILED, missingPort);
-        if (test.count == fcPortLimit)
+        if (wishes.size() == fcPortLimit)
             fail(MOX_INVALID_PARAMETER, "Invalid number of objects");
-        test.ports[test.count++] = requirePort(request, ZORVANT_PORTDIAG_SLOTPORT_ID, *named);
+        const int32_t port = requirePort(request, ZORVANT_PORTDIAG_SLOTPORT_ID, *named);
         const auto control = findInteger(request.instance, ZORVANT_PORTDIAG_DIAGSTART_ID);
         if (!control)
             refuseObject(request, MOX_FAILED, "Diagstart missing");
         if (*control > lastControl)
             refuseProperty(request, ZORVANT_PORTDIAG_DIAGSTART_ID, libraryError(MOX_INVALID_PARAMETER, invalidAction));
-        test.action = actionOfControl(*control);
+        wishes.push_back({&request.instance, port, actionOfControl(*control)});
     };
     const auto inputs = inputsOf(ZORVANT_PORTDIAG_ID, "Not an instance of Zorvant_PortDiag class");
-    if (!forEachInput(session, operation, inputs, addPort) || test.count == 0)
+    if (!forEachInput(session, operation, inputs, addPort))
         return success();
 
-    const auto report = [&](int32_t i, int32_t code, const char* text) {
-        addPropertyError(session, *operation->objects.instances[i], ZORVANT_PORTDIAG_DIAGSTART_ID,
-                         dportError(code, text));
-    };
-    DportActionReply reply{};
-    if (const int32_t code = dport_test_action(&test, &reply)) {
-        report(0, code, "dport_start_stop failed");
-        return success();
-    }
-    for (int32_t i = 0; i < test.count; ++i) {
-        if (reply.ports[i].status != 0)
-            report(i, reply.ports[i].status, "Operation failed");
+    for (size_t first = 0; first < wishes.size();) {
+        DportTestRequest test{.action = wishes[first].action};
+        for (size_t i = first; i < wishes.size() && wishes[i].action == test.action; ++i)
+            test.ports[test.count++] = wishes[i].port;
+        DportActionReply reply{};
+        const int32_t code = dport_test_action(&test, &reply);
+        for (int32_t i = 0; i < test.count; ++i) {
+            const int32_t status = code != 0 ? code : reply.ports[i].status;
+            if (status != 0)
+                addPropertyError(session, *wishes[first + i].object, ZORVANT_PORTDIAG_DIAGSTART_ID,
+                                 dportError(status, code != 0 ? "dport_start_stop failed" : "Operation failed"));
+        }
+        first += test.count;
     }
     return success();
 }
 
-// Handles each object by itself, with its own action and options.
+// Handles each object by itself, with its own action and options, also behind one that was refused.
 MOX_Result mox::mox_PortDiagOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
+    auto inputs = inputsOf(ZORVANT_PORTDIAGOPERATION_ID, "Not an instance of Zorvant_Operation_Diagnostics class");
+    inputs.afterRefusal = Then::GoOn;
     int32_t position = 0;
-    forEachInput(session, operation,
-                 inputsOf(ZORVANT_PORTDIAGOPERATION_ID, "Not an instance of Zorvant_Operation_Diagnostics class"),
-                 [&](const ObjectRequest& request) { runOperation(request, position++); });
+    forEachInput(session, operation, inputs, [&](const ObjectRequest& request) { runOperation(request, position++); });
     return success();
 }

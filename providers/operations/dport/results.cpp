@@ -305,8 +305,16 @@ void getPowerLoss(ResultGet& get)
 
 using Result = DportPortResult;
 
+// There is nothing to show. An empty value would read as 0, which stops a test when a client writes it back.
+void leaveOutControl(ResultGet& get)
+{
+    if (get.rest)
+        get.unsupported();
+}
+
 constexpr PropertyRule<ResultGet> rules[] = {
     {PORTDIAG_NAME, getName},
+    {PORTDIAG_DIAGSTART, leaveOutControl},
     {PORTDIAG_MODE,
      [](ResultGet& get) {
          get.value(get.test.isManual ? get.word("manual", "Manual") : get.word("automatic", "Automatic"));

@@ -82,6 +82,8 @@ FcPingRequest resolve(const ObjectRequest& request, const Ends& ends)
         request.refuse(MOX_INVALID_PARAMETER, "Failed to parse destination information");
     }
     ping.destinationId = fabGetElementID(switchRecord(), ping.destinationDomain);
+    if (ping.destinationDomain < 0 || ping.destinationId < 0) // the frames would go to nobody's address
+        refuseObject(request, applicationError(FCPING_BAD_DESTINATION, "fcPing Command failed"));
     ping.flags = FcPingRequest::TO_SWITCH;
     return ping;
 }

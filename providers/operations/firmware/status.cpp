@@ -43,7 +43,7 @@ void getMessages(UpgradeGet& get)
 {
     std::vector<MapEntry> entries;
     for (const auto& step : get.steps.all) {
-        if (step.message != 0 || !step.text.empty())
+        if (!isUnread(step))
             entries.push_back({"message", step.text});
     }
     clearValue(*get.property);

@@ -23,4 +23,9 @@ struct FirmwareSteps {
 
 FirmwareSteps firmwareSteps();
 
+inline bool isUnread(const FirmwareStep& step)
+{
+    return step.message == 0 && step.text.empty();
+}
+
 } // namespace mox

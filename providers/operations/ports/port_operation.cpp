@@ -62,7 +62,7 @@ void bind(const Turn& turn)
         return turn.failBefore("Auto-bind value is absent, port:");
     if (!isBoolean(*automatic))
         return turn.failBefore("Invalid value for auto-bind, port:");
-    if (DAA_ENABLED() == 1 && *automatic)
+    if (DAA_ENABLED() != 0 && *automatic)
         return turn.failBefore("Auto mode is not supported when DAA mode is enabled, port:");
 
     const auto* given = find(turn.request.instance, ZORVANT_PORTOPERATION_USERPORTADDRESS_ID);
@@ -99,8 +99,8 @@ void resetStatistics(const Turn& turn)
     };
     if (const int32_t code = portClrStatsAudit(turn.port, false))
         return fail(code, "Failed to reset port statistics");
-    if (fport64ClearErrs(switchHandle(), turn.port) == -1)
-        return fail(-1, "Failed to reset port error counters");
+    if (const int32_t code = fport64ClearErrs(switchHandle(), turn.port); code < 0)
+        return fail(code, "Failed to reset port error counters");
     console_printf(" \n port-reset-stats successful\n");
 }
 

@@ -12,6 +12,7 @@ using namespace mox::diagnostics;
 namespace {
 
 constexpr int32_t allSlots = 255;
+constexpr char noCount[] = "Unable to retrieve slot count information";
 
 constexpr Word<> outcomeTexts[] = {
     {"SUCCESS.", PCI_PASSED},
@@ -30,10 +31,9 @@ struct Outcome {
 };
 
 // Tests all slots. Returns the outcomes of those that have something to test.
-std::vector<Outcome> testAll()
+std::vector<Outcome> testAll(int32_t slots)
 {
     std::vector<Outcome> outcomes;
-    const int32_t slots = fchassisGetNumSlots();
     for (int32_t slot = 1; slot <= slots; ++slot) {
         const int32_t code = em_syshealth_slotpcitest(slot, 0, 0, slot == 1);
         if (code == PCI_INVALID_SLOT || code == PCI_VACANT_SLOT || code == PCI_CP_BLADE)
@@ -54,12 +54,16 @@ std::vector<Outcome> test(const ObjectRequest& request)
     };
     int slots = 0;
     if (em_GetGenericCount(emSlots, &slots) != 0)
-        refuseSlot("Unable to retrieve slot count information");
+        refuseSlot(noCount);
     if (slots == 1)
         refuseSlot("Test can only be executed on chassis platforms.");
     const auto slot = static_cast<int32_t>(*given);
-    if (slot == allSlots)
-        return testAll();
+    if (slot == allSlots) {
+        const int32_t all = fchassisGetNumSlots();
+        if (all <= 0)
+            refuseSlot(noCount);
+        return testAll(all);
+    }
     return {{slot, em_syshealth_slotpcitest(slot, 0, 0, true)}};
 }
 

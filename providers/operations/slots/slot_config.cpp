@@ -14,6 +14,8 @@ using namespace mox::diagnostics;
 
 namespace {
 
+constexpr char noPowerState[] = "no input provided for powerstate";
+
 constexpr Word<> powerReasons[] = {
     {"request timed out", SLOT_TIMED_OUT},
     {"this operation is not supported on this slot", SLOT_NOT_SUPPORTED},
@@ -80,7 +82,7 @@ std::optional<bool> asksForOff(const ObjectRequest& request)
         return std::nullopt;
     const auto state = findText(request.instance, ZORVANT_SLOTCONFIG_POWERSTATE_ID);
     if (!state)
-        refuseInvalid(request, "no input provided for powerstate");
+        refuseInvalid(request, noPowerState);
     if (state != "off" && state != "on") {
         const auto text = format("incorrect mode \"%s\" provided.", std::string(*state).c_str());
         refuseAs(request, MOX_OP_SET, platformError(MOX_INVALID_PARAMETER, text, MOX_ERROR, MOX_AREA_REST));
@@ -99,19 +101,20 @@ void power(const ObjectRequest& request, int32_t slot, bool off)
         emUpdatePersistentBmp(slot, 0);
 }
 
-// Checks a blade and clears its extension configuration. Returns its id if the inventory has it.
-std::optional<int32_t> prepareBlade(const ObjectRequest& request, int32_t slot, bool reset)
+// Checks a blade and clears its extension configuration. Returns its id.
+int32_t prepareBlade(const ObjectRequest& request, int32_t slot, bool reset)
 {
     EmInventory blade{};
-    const bool isKnown = em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) == 0;
-    if (isKnown && (blade.type == EM_CP_BLADE || blade.type == EM_CP_BLADE_2 || blade.type == EM_CORE_BLADE))
+    if (em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) != 0)
+        refuseObject(request, MOX_FAILED, "unable to retrieve the type of the blade");
+    if (blade.type == EM_CP_BLADE || blade.type == EM_CP_BLADE_2 || blade.type == EM_CORE_BLADE)
         refuseInvalid(request, "not supported on core and cp blades.");
-    if (reset && isKnown && (blade.state == EM_VACANT || blade.state == EM_INSERTED))
+    if (reset && (blade.state == EM_VACANT || blade.state == EM_INSERTED))
         refuseInvalid(request, "not supported on vacant or inserted slots.");
     if (reset && ls_mgr_set_sysmod_handle(nullptr) != 0)
         refuseInvalid(request, "sysmod handle failed.");
     requireCleared(request, esm_config_clear(ESM_SLOT_APPLICATION, ESM_CLEAR, slot, 1, 0));
-    return isKnown ? std::optional<int32_t>(static_cast<uint16_t>(blade.bladeType >> 8)) : std::nullopt;
+    return static_cast<uint16_t>(blade.bladeType >> 8);
 }
 
 // Restores the configuration of a slot. With reset, its ports also return to the default switch. If a step fails, the
@@ -119,7 +122,7 @@ std::optional<int32_t> prepareBlade(const ObjectRequest& request, int32_t slot, 
 void restore(const ObjectRequest& request, int32_t slot, bool reset)
 {
     constexpr size_t longestReason = 255;
-    const auto bladeId = slot != 0 ? prepareBlade(request, slot, reset) : std::nullopt;
+    const int32_t bladeId = slot != 0 ? prepareBlade(request, slot, reset) : 0;
     restore_slot_to_portCfgDefault(slot);
     if (!reset)
         return;
@@ -128,8 +131,8 @@ void restore(const ObjectRequest& request, int32_t slot, bool reset)
         refuseAs(
             request, MOX_OP_SET,
             platformError(code, cutText(orEmpty(status.reason), longestReason), MOX_ERROR, MOX_AREA_VIRTUAL_FABRIC));
-    if (bladeId)
-        hasm_update_bid(slot, *bladeId);
+    if (slot != 0)
+        hasm_update_bid(slot, bladeId);
 }
 
 void configureSlot(const ObjectRequest& request)
@@ -141,9 +144,10 @@ void configureSlot(const ObjectRequest& request)
     if (isPower ? reset : off.has_value())
         refuseInvalid(request, "use reset with default action and power-state with power action type");
     if (!isPower)
-        restore(request, slot, reset);
-    else if (off)
-        power(request, slot, *off);
+        return restore(request, slot, reset);
+    if (!off)
+        refuseInvalid(request, noPowerState);
+    power(request, slot, *off);
 }
 
 } // namespace

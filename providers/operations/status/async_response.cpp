@@ -261,7 +261,12 @@ void getUpgrade(StatusGet& get)
     bestEffort(qev_fwdl_sanity_warn_get(text, sizeof text));
     if (const auto warning = mox_flattenNewlines(text); warning.size() > 10)
         messages.push_back(warning);
-    for (const auto& step : firmwareSteps().all) {
+    const auto steps = firmwareSteps();
+    if (!steps.isCounted)
+        return get.unsupported();
+    for (const auto& step : steps.all) {
+        if (isUnread(step))
+            continue;
         if ((step.message & 0xff) == 0x1e)
             return get.stop(failure(-1, "Firmware download failed - New image has not been committed"));
         if (step.text.find("failed") != std::string::npos)
@@ -309,9 +314,14 @@ void getFirmwareMessages(StatusGet& get)
         return get.messages({checkInProgress});
     if (const auto error = firmwareCheckError(); !error.empty())
         return get.stop(failure(-1, error));
+    const auto steps = firmwareSteps();
+    if (!steps.isCounted)
+        return get.unsupported();
     Messages messages;
-    for (const auto& step : firmwareSteps().all)
-        messages.push_back(step.text);
+    for (const auto& step : steps.all) {
+        if (!isUnread(step))
+            messages.push_back(step.text);
+    }
     get.messages(messages);
 }
 

@@ -105,8 +105,9 @@ MOX_Result mox::mox_FactoryReset(MOX_Session* session, const uint8_t* targetWwn,
         return factory_reset(flag);
     }();
     if (answer == RESET_NEEDS_HTTPS_RESTART) {
-        startLater({}, {"/tarix/rbin/cipherutil", "restarthttps"});
-        return success();
+        return startLater({}, {"/tarix/rbin/cipherutil", "restarthttps"})
+                   ? success()
+                   : failure(MOX_FAILED, "The security defaults are set, but HTTPS could not be restarted");
     }
     if (answer != RESET_NEEDS_REBOOT)
         return failureOf(answer);

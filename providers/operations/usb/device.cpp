@@ -68,7 +68,8 @@ ObjectRequest contentsRequest(MOX_Session* session, MOX_Instance* device, const 
 
 bool isElementType(std::string_view type)
 {
-    return beginsWithElementType(type) && type.find('/') == type.npos;
+    constexpr size_t longest = 15; // that the platform takes
+    return beginsWithElementType(type) && type.size() <= longest && type.find('/') == type.npos;
 }
 
 void getUsbContents(MOX_Session* session, std::string_view type, ListBuilder& list)
@@ -208,8 +209,11 @@ MOX_Result mox_DeleteUSBDeviceAssociatedInstances(MOX_Session* session, const ui
     const auto request = contentsRequest(session, device, association, MOX_OP_DELETE_ASSOCIATED_INSTANCES);
     for (; elements && *elements; ++elements) {
         const ObjectRequest element(session, **elements, request.opcode);
-        if (!deleteElement(mox_getKeyElementsFromInstance(element)))
-            element.reportOperation(libraryError(notDeleted, "unable to delete the usb entry."));
+        check(guarded([&] { // a refused element does not keep the others from being deleted
+            if (!deleteElement(mox_getKeyElementsFromInstance(element)))
+                element.reportOperation(libraryError(notDeleted, "unable to delete the usb entry."));
+            return success();
+        }));
     }
     return success();
 }

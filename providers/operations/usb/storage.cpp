@@ -44,7 +44,7 @@ UsbUse::UsbUse(const std::string& type)
 {
     status = takeDevice("root", root);
     folder = root;
-    if (status == 0 && type != "root") {
+    if (status == 0 && type != "root" && type.size() < usbPathSize) { // the platform takes no longer path
         usbstorage_exit();
         status = takeDevice(type.c_str(), folder);
     }

@@ -154,6 +154,13 @@ TEST_F(AsyncResponseTest, TellsTheStepsOfAFirmwareDownload)
     EXPECT_EQ(text(ZORVANT_ASYNCRESPONSE_STATUS_ID), "done");
     EXPECT_EQ(integerOf(property(ZORVANT_ASYNCRESPONSE_PERCENTAGECOMPLETE_ID)), 100);
 
+    tarix::fail("fup_status_get", -1);
+    build("FirmwareDownload", MOX_DELIVERED);
+    EXPECT_EQ(firmware().size(), 2u);
+    tarix::fail("fup_status_count", -1);
+    EXPECT_RESULT(build("FirmwareDownload", MOX_DELIVERED), MOX_SUCCESS, "");
+    EXPECT_TRUE(property(ZORVANT_ASYNCRESPONSE_FIRMWAREDOWNLOADSTATUS_ID).unsupported);
+
     upgrade.warning = "first\nsecond line";
     build("FirmwareDownload", MOX_DELIVERED);
     EXPECT_EQ(firmware().at(0), "first.second line");

@@ -40,6 +40,7 @@ TEST_F(Dport, ResultsReadInBothForms)
 
     test().localTx = -INFINITY;
     EXPECT_TRUE(lacks(read(), "egress-power-loss"));
+    EXPECT_TRUE(lacks(read(), "diagnostic-control")) << "0 would stop the test";
     EXPECT_TRUE(holds(xml("GetInstance", "PortDiag", {key("51")}), {"\"TX\">Not Avail<", "\"RX\">-5.00<"}));
     EXPECT_TRUE(holds(xml("EnumerateSelectedInstances", "PortDiag", {given("State", "")}), {"\"Port\">51<", "PASSED"}));
 }
@@ -103,7 +104,10 @@ TEST_F(Dport, PortDiagActsOnAllPortsOrOnNone)
 
     EXPECT_TRUE(holds(xml("PortDiag", "PortDiag", {key("51") + start, key("4") + given("DiagStart", "2", "uint8")}),
                       {"\"Port\">4<", "Operation failed"}));
-    EXPECT_EQ(sent(), (Texts{"dport 3 51", "dport 3 4"}));
+    EXPECT_EQ(sent(), (Texts{"dport 1 51", "dport 3 4"})) << "each port has its own action";
+    tarix::fail("dport_test_action", 7);
+    const auto reply = xml("PortDiag", "PortDiag", {key("51") + start, key("51") + start});
+    EXPECT_TRUE(holds(reply, {"dport_start_stop failed", "dport_start_stop failed"})) << "none was started";
 }
 
 TEST_F(Dport, EachPortOfAnOperationHasItsOwnRequest)
@@ -117,6 +121,9 @@ TEST_F(Dport, EachPortOfAnOperationHasItsOwnRequest)
     EXPECT_EQ(sent(), (Texts{"dport 0 51", "dport 1 51", "dport 1 52"}));
     EXPECT_EQ(test(51).frameSize, 2112);
     EXPECT_EQ(test(52).frameSize, 1024);
+
+    operate("[{'name': '0/99', 'action': 'stop-test'}, {'name': '0/52', 'action': 'stop-test'}]");
+    EXPECT_EQ(sent().back(), "dport 0 52") << "an object behind a refused one would count as done";
 }
 
 } // namespace

@@ -41,6 +41,8 @@ TEST_F(Fabric, PingsReachDevicesAndSwitches)
     };
     for (const auto& [properties, error] : cases)
         EXPECT_TRUE(holds(ping(properties), {error}));
+    tarix::fail("fabGetElementID", -1);
+    EXPECT_TRUE(holds(ping(given("dstDomNum", "2", "uint16")), {"fcPing Command failed"}));
 }
 
 TEST_F(Fabric, ZoneTestsFollowTheEffectiveConfiguration)

@@ -62,7 +62,7 @@ TEST_F(PortMethods, OnlyFailedPortsAreAnswered)
     EXPECT_NE(ports[1].counters.txFrames, 0u);
     EXPECT_EQ(ports[2].counters.txFrames, 0u);
 
-    tarix::fail("fport64ClearErrs", -1);
+    tarix::fail("fport64ClearErrs", -2);
     EXPECT_TRUE(holds(xml("PortOperation", "PortOperation", {operation("0/2", "port-reset-statistics")}),
                       {"Failed to reset port error counters"}));
 }

@@ -48,6 +48,7 @@ TEST_F(Slots, WrongRequestsChangeNothing)
         {"'slot-number': 1, 'action': 'default', 'reset': false", "operation not supported"},
         {"'slot-number': 1, 'action': 'default', 'power-state': 'on'", "use reset with default action"},
         {"'slot-number': 1, 'action': 'power', 'reset': true", "use reset with default action"},
+        {"'slot-number': 1, 'action': 'power'", "no input provided for powerstate"},
         {"'slot-number': 1, 'action': 'power', 'power-state': 'OFF'", "incorrect mode"},
         {"'slot-number': 6, 'action': 'default'", "not supported on core and cp blades."},
         {"'slot-number': 12, 'action': 'default', 'reset': true", "not supported on vacant or inserted slots."},
@@ -56,6 +57,8 @@ TEST_F(Slots, WrongRequestsChangeNothing)
     };
     for (const auto& [leaves, error] : cases)
         EXPECT_TRUE(holds(configure(leaves), {error}));
+    tarix::fail("em_GetOneInventory", -1); // it may be a core or CP blade
+    EXPECT_TRUE(holds(configure("'slot-number': 2, 'action': 'default'"), {"unable to retrieve the type"}));
     EXPECT_EQ(sent(), Texts{});
 }
 
@@ -106,6 +109,8 @@ TEST_F(Slots, PcieTestsLeaveOutWhatCannotBeTestedUnlessItIsNamed)
     const auto all = json("PcieHealth", "slot-test", "{'slot-id': 255}");
     EXPECT_TRUE(holds(all, {"'slot-id':1,'status':'SUCCESS.'", "'slot-id':4,'status':'FAILURE.'", "'slot-id':8"}));
     EXPECT_TRUE(lacks(all, "cannot be run"));
+    tarix::fail("fchassisGetNumSlots", -1);
+    EXPECT_TRUE(holds(json("PcieHealth", "slot-test", "{'slot-id': 255}"), {"Unable to retrieve slot count"}));
     EXPECT_TRUE(holds(xml("PcieHealth", "pciehealth", {given("SlotID", "12", "uint8")}), {"on vacant slots."}));
     tarix::fail("em_syshealth_slotpcitest", 3);
     EXPECT_TRUE(holds(json("PcieHealth", "slot-test", "{'slot-id': 255}"),

@@ -131,9 +131,7 @@ TEST_F(ConfigurationTest, TheFileMayLieOnAServer)
     EXPECT_EQ(call("ConfigDownload", server()), "");
     EXPECT_EQ(textIn(*answer(), "Status"), "download_successful");
     EXPECT_NE(first.name, "changed");
-    using std::filesystem::perms;
-    EXPECT_EQ(std::filesystem::status(tarix::path("/tmp/cfgData_mox.buf")).permissions(),
-              perms::owner_read | perms::owner_write);
+    EXPECT_FALSE(exists("/tmp/cfgData_mox.buf"));
 }
 
 TEST_F(ConfigurationTest, AFailedRestDownloadIsNeverDone)

@@ -85,6 +85,8 @@ TEST_F(SystemTest, NothingElseLeadsToAReboot)
     const auto& stored = tarix::model().switches.at(0).committedConfig;
     EXPECT_EQ(stored.at("protocol.https"), tarix::ConfigValue("TLSv1.2"));
     EXPECT_EQ(stored.at("mac.ssh"), tarix::ConfigValue("hmac-sha2-256,hmac-sha2-512"));
+    std::filesystem::remove(tarix::path("/tarix/rbin/cipherutil"));
+    EXPECT_NE(reset({{"setfeatures", {{"feature", "security-default"}}}}), "");
 }
 
 TEST_F(SystemTest, SetsTheClock)

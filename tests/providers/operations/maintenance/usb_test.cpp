@@ -62,6 +62,8 @@ TEST_F(UsbTest, ListsItsElements)
     EXPECT_EQ(list("Zorvant_USBElement").size(), 4u);
     const std::tuple<const char*, const char*, const char*> refused[] = {
         {"config/../..", "zorvant", "Wrong key property: ElmentType, must be FIRMWARE or CONFIG or FIRMWAREKEY"},
+        {"configuration-of-this-switch", "a",
+         "Wrong key property: ElmentType, must be FIRMWARE or CONFIG or FIRMWAREKEY"},
         {"config", "../support", "Failed to open file"},
         {"config", "..", "Failed to open file"},
         {"support", "away", "Failed to open file"},
@@ -88,7 +90,7 @@ TEST_F(UsbTest, ListsAllFilesButNoneOffTheDevice)
         EXPECT_EQ(integerOf(*list("Zorvant_USBFile").at(folder)->find("Size")), 0xffffffff);
 }
 
-TEST_F(UsbTest, DeletesElementsUntilAKeyIsWrong)
+TEST_F(UsbTest, DeletesEachElementOrSaysWhyNot)
 {
     std::filesystem::remove_all(tarix::path(folders + "/firmwarekey"));
     link(folders + "/firmwarekey", "/etc/outside");
@@ -104,7 +106,8 @@ TEST_F(UsbTest, DeletesElementsUntilAKeyIsWrong)
     const char* failed = "unable to delete the usb entry.";
     EXPECT_EQ(errors, (Texts{failed, failed, "", "Wrong ElementType property", ""}));
     EXPECT_FALSE(exists(folders + "/firmware/v9.2.1"));
-    EXPECT_TRUE(exists(folders + "/config/backup.txt") && exists("/etc/outside/kept"));
+    EXPECT_FALSE(exists(folders + "/config/backup.txt"));
+    EXPECT_TRUE(exists("/etc/outside/kept"));
     EXPECT_EQ(tarix::journal(tarix::Event::Raised), Texts{"0x410027 11"});
 }
 
