@@ -87,9 +87,13 @@ TEST_F(SwitchServicesTest, ServicesChangeAndReadBack)
         {P(ISPORTLOGENABLED), "0"},
         {P(SYSLOGERRORLEVEL), "3"},
         {P(SYSLOGERRORLEVEL), "8", "syslog set error failed"},
-        {P(IODDELAYSETRESET), "5,200|7,100", "", "5,200"},
-        {P(IODDELAYSETRESET), "5", "invalid parameter"},
-        {P(IODDELAYSETRESET), "5,0", "", ""},
+        {P(IODDELAYSETRESET), "5,200|7,100"},
+        {P(IODDELAYSETRESET), "5,300|7", "invalid parameter"},
+        {P(IODDELAYSETRESET), "5,0", "", "7,100"},
+        {P(DHCP), "2", "invalid parameter"},
+        {P(AUTOCONF), "2", "invalid parameter"},
+        {P(DIDOFFSET), "32", "DidOffset only takes effect together with InterOpmode"},
+        {P(DIDOFFSET), "0"},
         {P(WWNBASEDPID), "1"},
         {P(ADSPOLICY), "1"},
         {P(AUTOCONF), "1"},
@@ -137,6 +141,12 @@ TEST_F(SwitchServicesTest, AFailureIsNeitherDoneNorAValue)
         {"isw_get_fcr_state", P(ISFCRENABLED)},
         {"getThisCPNum", P(STATICGATEWAYLIST)},
         {"configFabNameGet", P(FABRICNAME), 0},
+        {"configGet", P(PERSISTENTENABLEDSTATE)},
+        {"configGet", P(BBCREDIT)},
+        {"getPersistentPID", P(WWNBASEDPID)},
+        {"frteGetCapabilities", P(APTPOLICY)},
+        {"dlsIsSet", P(DLSV2)},
+        {"iodIsSet", P(IODV2)},
     };
     for (const auto& [call, descriptor, code] : reads) {
         session.flags = 0;
@@ -190,6 +200,8 @@ TEST_F(SwitchServicesTest, FabricParametersKeepToTheirRanges)
     });
     tarix::fail("configSet", -7);
     expectChanges({{P(MAX_HOPS), "8", "MAX_HOPS set failed"}});
+    tarix::fail("configGet", -7); // the value of E_D_TOV, which limits R_A_TOV
+    EXPECT_EQ(change({{P(R_A_TOV), "1000"}}), "Error Loading the configured parameter");
 }
 
 TEST_F(SwitchServicesTest, TheClockIsSetByItsCommand)
