@@ -128,6 +128,9 @@ TEST_F(SwitchServicesTest, AFailureIsNeitherDoneNorAValue)
         tarix::fail(call, -7);
         EXPECT_TRUE(change({given}).starts_with(error)) << call;
     }
+    EXPECT_EQ(change({{P(ISFCRENABLED), "1"}}), "");
+    tarix::fail("VF_ENABLED", -7, 2); // both questions whether the router matters
+    EXPECT_TRUE(change({{P(INTEROPMODE), "0"}}).starts_with("FCR is enabled"));
     const struct {
         const char* call;
         const MOX_PropertyDesc& descriptor;
