@@ -87,7 +87,7 @@ void setSlotOn(BladeSet& set)
     set.done();
 }
 
-// No blade can be enabled or disabled. A value that a Get has shown does no harm, except on extension blades.
+// This property can no longer change a blade. The value that it has now is accepted, except for extension blades.
 void setEnable(BladeSet& set)
 {
     if (set.isExtension || (set.integer() != 0) != isEnabled(inventoryOf(set)))
