@@ -35,6 +35,14 @@ std::optional<std::string> storedText(const char* key)
     return !text && lacksKey(key, CONFIG_STRING) ? std::string() : text;
 }
 
+std::optional<int32_t> storedInteger(const char* key, int32_t otherwise)
+{
+    int32_t value = 0;
+    if (configGet(key, CONFIG_INT32, &value) >= 0)
+        return value;
+    return lacksKey(key, CONFIG_INT32) ? std::optional(otherwise) : std::nullopt;
+}
+
 int32_t configInteger(const char* key, int32_t otherwise)
 {
     int32_t value = 0;

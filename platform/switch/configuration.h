@@ -16,6 +16,9 @@ std::string configText(const char* key, const char* otherwise = "");
 // a failed read, and only the latter is a reason to refuse a change.
 bool lacksKey(const char* key, ConfigType type);
 
+// Returns the stored number, `otherwise` when the key is missing, or nothing when it cannot be read.
+std::optional<int32_t> storedInteger(const char* key, int32_t otherwise = 0);
+
 // Returns the stored text, an empty text when the key is missing, or nothing when it cannot be read.
 std::optional<std::string> storedText(const char* key);
 

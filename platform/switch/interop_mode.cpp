@@ -155,7 +155,7 @@ bool routesBetweenFabrics()
     constexpr int noRouter = -5;
     constexpr uint16_t enabled = 1;
     uint16_t state = 0;
-    if (VF_ENABLED())
+    if (VF_ENABLED() > 0)
         return false;
     const int status = isw_get_fcr_state(&state);
     return status == 0 ? state == enabled : status != noRouter; // one that does not answer may be routing

@@ -33,13 +33,15 @@ bool containsAny(std::string_view line, std::initializer_list<std::string_view> 
     return std::ranges::any_of(texts, [&](auto text) { return contains(line, text); });
 }
 
-// Reads the number of minutes from a line like "... 10 minutes". Any other line counts as 0.
-uint32_t minutesIn(const std::string& line)
+// Reads the number of minutes from a line like "... 10 minutes", or 0 from one that says "disabled".
+std::optional<uint32_t> minutesIn(const std::string& line)
 {
+    if (contains(line, "disabled"))
+        return 0;
     const auto words = break_args(line, line.size());
     if (words.size() < 2 || !contains(words.back(), "minutes"))
-        return 0;
-    return parseNumber<uint32_t>(words[words.size() - 2]).value_or(0);
+        return std::nullopt;
+    return parseNumber<uint32_t>(words[words.size() - 2]);
 }
 
 bool changeTimeout(const ObjectRequest& request, const std::vector<std::string>& command, const char* input)
@@ -84,19 +86,17 @@ IdleTimeouts readIdleTimeouts(const ObjectRequest& request)
     const auto answer = query({timeoutCommand, "--show"});
     if (!answer.ranToItsEnd())
         request.refuse(-1, commandFailure);
-    IdleTimeouts timeouts;
-    bool isAnswered = false;
+    std::optional<uint32_t> shell;
+    std::optional<uint32_t> session = 0; // its line may be missing
     for (const auto& line : answer.lines()) {
-        if (contains(line, "Shell Idle Timeout")) {
-            timeouts.shell = minutesIn(line);
-            isAnswered = true;
-        } else if (contains(line, "Session Idle Timeout")) {
-            timeouts.session = contains(line, "disabled") ? 0 : minutesIn(line);
-        }
+        if (contains(line, "Shell Idle Timeout"))
+            shell = minutesIn(line);
+        else if (contains(line, "Session Idle Timeout"))
+            session = minutesIn(line);
     }
-    if (!isAnswered) // 0 would mean that sessions never time out
+    if (!shell || !session) // 0 would mean that sessions never time out
         request.refuse(-1, commandFailure);
-    return timeouts;
+    return {*shell, *session};
 }
 
 // Reads a line like " 12:00:05 up 5 days,  1:20,  3 users,  load average: 0.50, 0.40, 0.30".

@@ -150,7 +150,7 @@ void getName(ChassisGet& get)
 {
     char name[chassisNameSize] = "";
     if (const int status = ipAdmChassisNameGet(name))
-        return get.report(applicationError(status, "failed to get chassis name"));
+        return showUnread(get, applicationError(status, "failed to get chassis name"));
     get.value(textOfField(name));
 }
 
@@ -231,7 +231,7 @@ void getVfEnabled(ChassisGet& get)
 
 void getVfSupported(ChassisGet& get)
 {
-    get.value(VF_SUPPORTED() != 0);
+    showFlag(get, VF_SUPPORTED(), "failed to get the support of virtual fabrics");
 }
 
 // Answers for an Access Gateway, which has no FC routing: an error if this is the request's first property, else no
@@ -277,7 +277,8 @@ void getMessageOfTheDay(ChassisGet& get)
 {
     char banner[1024] = "";
     if (const int status = secBannerGet(banner, sizeof banner, getMySwitch(), BANNER_OF_THE_DAY))
-        return get.report(platformError(status, "Error in getting motd banner message", MOX_ERROR, MOX_AREA_SECURITY));
+        return showUnread(get,
+                          platformError(status, "Error in getting motd banner message", MOX_ERROR, MOX_AREA_SECURITY));
     get.value(textOfField(banner).substr(0, textOfField(banner).find('\n')));
 }
 

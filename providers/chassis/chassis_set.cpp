@@ -129,6 +129,7 @@ void setEnabled(ChassisSet& set)
 void setFrameLog(ChassisSet& set)
 {
     enum { DISABLE, ENABLE, CLEAR };
+    constexpr int64_t unknown = UINT32_MAX; // which a Get shows
     DiscardStatus status;
     int result = 0;
     if (set.integer() == DISABLE)
@@ -137,6 +138,8 @@ void setFrameLog(ChassisSet& set)
         result = traf_enable_discards(0, &status);
     else if (set.integer() == CLEAR)
         result = traf_clear_discards(&status);
+    else if (set.integer() != unknown)
+        return set.reportInvalid("invalid parameter");
     if (result < 0 && status.error != 0)
         set.report(applicationError(1, "Framelog set failed\n", MOX_WARNING));
 }
@@ -160,6 +163,8 @@ void setMonitoring(ChassisSet& set)
 {
     if (set.integer() == 0)
         reportMonitoring(set, pelk_disable());
+    else if (!is_pelk_enabled() && !find(set.instance, ZORVANT_CHASSIS_ENABLEPOLICY_ID))
+        set.reportInvalid("PELKEnabled only takes effect together with enablepolicy");
 }
 
 void clearStatistics(ChassisSet& set)

@@ -44,9 +44,11 @@ constexpr PropertyRule<VersionGet> rules[] = {
 MOX_Result mox_populateSwitchVersion(MOX_Session* session, MOX_Instance& instance)
 {
     const auto answer = runChild({"/tarix/cliexec/version"}, {.keepErrors = false, .timeLimit = queryTimeLimit});
-    if (!answer.ranToItsEnd())
-        return success();
     VersionGet get(session, instance);
+    if (!answer.ranToItsEnd()) {
+        get.reportOperation(applicationError(-1, "Failed to read the version"));
+        return success();
+    }
     const auto lines = answer.lines();
     for (size_t i = 0; i < std::min(lines.size(), get.values.size()); ++i) {
         const size_t colon = lines[i].find(':');

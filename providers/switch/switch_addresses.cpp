@@ -96,6 +96,8 @@ void setIpfcMask(SwitchSet& set)
 
 void setDhcp(SwitchSet& set)
 {
+    if (set.integer() != 0 && set.integer() != 1)
+        return set.reportInvalid("invalid parameter");
     auto& flags = set.addresses.flags;
     flags = set.integer() == 1 ? flags | ipAdmAddrTable::DHCP : flags & ~ipAdmAddrTable::DHCP;
     set.addressesChanged = true;

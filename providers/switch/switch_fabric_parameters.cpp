@@ -2,6 +2,7 @@
 #include "platform/switch/configuration.h"
 #include "providers/common/integer_setting.h"
 #include "providers/switch/classes.h"
+#include "providers/switch/settings/settings.h"
 #include "providers/switch/switch.h"
 #include "tarix/switch_modes.h"
 
@@ -49,27 +50,37 @@ bool isFlag(const PropertyTurn& turn)
     return turn.descriptor().type == mox_ptype_boolean;
 }
 
-// Sets the limits of a parameter. R_A_TOV and E_D_TOV limit each other, by the value that is stored at present.
-IntegerSetting boundedSetting(const Parameter& parameter)
+// Sets the limits of a parameter. R_A_TOV and E_D_TOV limit each other, by the value that is stored at present. Returns
+// nothing when that value cannot be read.
+std::optional<IntegerSetting> boundedSetting(const Parameter& parameter)
 {
     auto setting = parameter.setting;
-    if (parameter.index == SWITCH_R_A_TOV)
-        setting.minimum = int64_t{2} * configInteger(errorTimeoutKey);
-    if (parameter.index == SWITCH_E_D_TOV) // half of R_A_TOV, rounded up to whole seconds
-        setting.maximum = (int64_t{configInteger(resourceTimeoutKey)} + 2 * second - 1) / (2 * second) * second;
+    const bool isResourceTimeout = parameter.index == SWITCH_R_A_TOV;
+    if (!isResourceTimeout && parameter.index != SWITCH_E_D_TOV)
+        return setting;
+    const auto other = storedInteger(isResourceTimeout ? errorTimeoutKey : resourceTimeoutKey);
+    if (!other)
+        return std::nullopt;
+    if (isResourceTimeout)
+        setting.minimum = int64_t{2} * *other;
+    else // half of R_A_TOV, rounded up to whole seconds
+        setting.maximum = (int64_t{*other} + 2 * second - 1) / (2 * second) * second;
     return setting;
 }
 
 void getParameter(SwitchGet& get)
 {
-    const int32_t stored = configInteger(parameterOf(get).setting.key);
-    get.value(isFlag(get) ? stored == 1 : stored);
+    showSetting(get, parameterOf(get).setting.key, 0,
+                [&](int32_t stored) { return isFlag(get) ? stored == 1 : stored; });
 }
 
 void setParameter(SwitchSet& set)
 {
     const auto& parameter = parameterOf(set);
-    const auto change = changeSetting(boundedSetting(parameter), isFlag(set) ? set.integer() != 0 : set.integer());
+    const auto setting = boundedSetting(parameter);
+    if (!setting)
+        return set.report(libraryError(SETTING_NOT_LOADED, settingNotLoaded));
+    const auto change = changeSetting(*setting, isFlag(set) ? set.integer() != 0 : set.integer());
     if (change.stored)
         set.commitAfterwards();
     else if (change.code == SETTING_NOT_STORED)

@@ -81,6 +81,8 @@ void getIpv6List(SwitchGet& get)
 
 void setAutoconfiguration(SwitchSet& set)
 {
+    if (set.integer() != 0 && set.integer() != 1)
+        return set.reportInvalid("invalid parameter");
     constexpr uint32_t bit = ipAdmAddrTable::AUTOCONFIGURATION;
     auto& flags = set.addresses.flags;
     flags = set.integer() == 1 ? flags | bit : flags & ~bit;

@@ -42,8 +42,10 @@ bool isDomainConfirmed()
 
 void getDomain(SwitchGet& get)
 {
-    if (get.isRest())
-        get.value(myDomain());
+    if (!get.isRest())
+        return;
+    const int32_t domain = myDomain();
+    domain < 0 ? get.unsupported() : get.value(domain); // the switch has none, or it cannot be read
 }
 
 void showElementId(SwitchGet& get, auto inForm)

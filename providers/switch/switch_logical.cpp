@@ -29,7 +29,7 @@ void getFabricId(SwitchGet& get)
 {
     const int32_t fabricId = switchAttribute("FID");
     if (fabricId < 0)
-        return get.report(applicationError(fabricId, "Could not get VFID of the switch"));
+        return showUnread(get, applicationError(fabricId, "Could not get VFID of the switch"));
     const int shown = get.isRest() ? VF_ENABLED() : 1;
     if (shown == 0 || shown == 1)
         get.value(shown ? fabricId : -1);
@@ -126,7 +126,10 @@ void setAddressingMode(SwitchSet& set)
 void getAddressModeWord(SwitchGet& get)
 {
     constexpr Word<> modes[] = {{"10-bit-address-mode", 0}, {"dynamic-address-mode", 1}, {"fixed-address-mode", 2}};
-    get.value(wordOfValue(modes, switchAttribute("ADDRM"), ""));
+    const int32_t mode = switchAttribute("ADDRM");
+    if (mode < 0)
+        return get.unsupported();
+    get.value(wordOfValue(modes, mode, ""));
     get.property->unsupported = VF_ENABLED() == 0;
 }
 
@@ -136,11 +139,21 @@ void getDomainOffset(SwitchGet& get)
     get.value(record ? record->interop.domainOffset : 0);
 }
 
+// The offset belongs to the mode, and changes only together with it.
+void setDomainOffset(SwitchSet& set)
+{
+    set.domainOffset = static_cast<int32_t>(set.integer());
+    const auto* record = switchRecord();
+    const bool isSo = record && static_cast<uint8_t>(record->interop.domainOffset) == set.domainOffset;
+    if (!isSo && !find(set.instance, ZORVANT_SWITCH_INTEROPMODE_ID))
+        set.reportInvalid("DidOffset only takes effect together with InterOpmode");
+}
+
 constexpr SwitchRule rules[] = {
     {SWITCH_INTEROPMODE, [](SwitchGet& get) { get.value(0); },
      [](SwitchSet& set) { set.interopMode = static_cast<int32_t>(set.integer()); }},
     {SWITCH_GIGEMODE, keepAsGiven, keepAsGiven},
-    {SWITCH_DIDOFFSET, getDomainOffset, [](SwitchSet& set) { set.domainOffset = static_cast<int32_t>(set.integer()); }},
+    {SWITCH_DIDOFFSET, getDomainOffset, setDomainOffset},
     {SWITCH_ISLFENABLED, getLogicalFabric, setLogicalFabric},
     {SWITCH_ISBASESWITCH, getBaseSwitch},
     {SWITCH_LISLSTATUS, keepAsGiven, setLogicalIsls},

@@ -96,8 +96,9 @@ void setLirrPort(SwitchSet& set)
 }
 
 constexpr SwitchRule rules[] = {
-    {SWITCH_WWNBASEDPID, [](SwitchGet& get) { get.value(getPersistentPID() != 0); }, setPersistentPids},
-    {SWITCH_HIFMODE, [](SwitchGet& get) { get.value(configGetHIFMode() != 0); }},
+    {SWITCH_WWNBASEDPID, [](SwitchGet& get) { showFlag(get, getPersistentPID(), "getPersistentPID failed"); },
+     setPersistentPids},
+    {SWITCH_HIFMODE, [](SwitchGet& get) { showFlag(get, configGetHIFMode(), "configGetHIFMode failed"); }},
     {SWITCH_SWITCHBEACON,
      [](SwitchGet& get) { showFlag(get, fswitchBeaconGet(switchHandle()), "switchBeaconGet failed"); }},
     {SWITCH_PADMODE, keepAsGiven, setSuspension},

@@ -91,10 +91,10 @@ void getPolicy(SwitchGet& get)
 {
     int32_t policy = 0;
     if (mox_getExternalRoutingPolicy(policy) < 0)
-        return get.report(libraryError(-1, "advanced-performance-tuning policy retrieval failure"));
+        return showUnread(get, libraryError(-1, "advanced-performance-tuning policy retrieval failure"));
     if (const char* word = wordOfValue(policies, policy))
         return get.value(word);
-    get.report(libraryError(-1, "advanced-performance-tuning policy invalid current policy"));
+    showUnread(get, libraryError(-1, "advanced-performance-tuning policy invalid current policy"));
 }
 
 void requestPolicy(SwitchSet& set)
@@ -217,7 +217,7 @@ void getDlsMode(SwitchGet& get)
 {
     const DlsState now;
     if (!now.isKnown())
-        return get.report(libraryError(MOX_NOT_FOUND, "Unexpected DLS state value encountered"));
+        return showUnread(get, libraryError(MOX_NOT_FOUND, "Unexpected DLS state value encountered"));
     const DlsMode lossless = now.twoHop ? TWO_HOP_LOSSLESS_DLS : LOSSLESS_DLS;
     get.value(wordOfValue(dlsModes, !now.dls ? NO_DLS : now.lossless ? lossless : PLAIN_DLS));
 }
@@ -274,7 +274,7 @@ void getInOrderDelivery(SwitchGet& get)
     const int enabled = iodIsSet();
     MOX_LOG(Debug, "iodFlag: %d", enabled);
     if (enabled < 0)
-        return get.report(libraryError(-1, "in-order-delivery state retrieval failure"));
+        return showUnread(get, libraryError(-1, "in-order-delivery state retrieval failure"));
     get.value(enabled != 0);
 }
 
@@ -302,27 +302,41 @@ void mox_get_iodDelaylist(SwitchGet& get)
     get.texts(texts);
 }
 
-// Sets the delay for one domain from the first element, "domain,delay", and ignores the others. A delay of 0 removes
-// the domain from the list.
-void setDelay(SwitchSet& set)
+struct Delay {
+    int32_t domain;
+    int32_t delay;
+};
+
+// Reads "domain,delay".
+std::optional<Delay> parseDelay(const std::string& element)
 {
-    const auto elements = listedTexts(*set.property);
-    if (elements.empty())
-        return;
-    const auto numbers = splitList(elements[0], ",", EmptyItems::Keep);
+    const auto numbers = splitList(element, ",", EmptyItems::Keep);
     const auto domain = numbers.size() == 2 ? parseNumber(trimbuffer(numbers[0])) : std::nullopt;
     const auto delay = domain ? parseNumber(trimbuffer(numbers[1])) : std::nullopt;
-    if (!delay)
-        return set.reportInvalid("invalid parameter");
-    if (const int status = iodDelaySetReset(*domain, *delay, *delay == 0)) {
-        char text[256] = "";
-        iodDelayErrorToString(status, text);
-        set.reportOperation(libraryError(status, textOfField(text)));
+    return delay ? std::optional(Delay{*domain, *delay}) : std::nullopt;
+}
+
+// Sets the delays of the listed domains. A delay of 0 removes the domain from the list. Other domains keep theirs.
+void setDelays(SwitchSet& set)
+{
+    std::vector<Delay> delays;
+    for (const auto& element : listedTexts(*set.property)) {
+        const auto delay = parseDelay(element);
+        if (!delay)
+            return set.reportInvalid("invalid parameter");
+        delays.push_back(*delay);
+    }
+    for (const auto& [domain, delay] : delays) {
+        if (const int status = iodDelaySetReset(domain, delay, delay == 0)) {
+            char text[256] = "";
+            iodDelayErrorToString(status, text);
+            return set.reportOperation(libraryError(status, textOfField(text)));
+        }
     }
 }
 
 constexpr SwitchRule rules[] = {
-    {SWITCH_IODDELAYSETRESET, mox_get_iodDelaylist, setDelay},
+    {SWITCH_IODDELAYSETRESET, mox_get_iodDelaylist, setDelays},
     {SWITCH_DLS, [](SwitchGet& get) { showFlag(get, dlsIsSet(), "Unexpected DLS state value encountered"); }, setDls},
     {SWITCH_DLSV2, unlessAccessGateway<getDlsMode>, ifRest<requestDlsMode>},
     {SWITCH_IOD, [](SwitchGet& get) { showFlag(get, iodIsSet(), "in-order-delivery state retrieval failure"); },

@@ -7,6 +7,7 @@
 #include "providers/common/fc_router_state.h"
 #include "providers/common/flag_answer.h"
 #include "providers/switch/classes.h"
+#include "providers/switch/settings/settings.h"
 #include "providers/switch/switch.h"
 #include "tarix/distribution.h"
 #include "tarix/portlog.h"
@@ -107,14 +108,14 @@ void getFcRouter(SwitchGet& get)
 }
 
 constexpr SwitchRule rules[] = {
-    {SWITCH_RLSSERVICESTATUS, [](SwitchGet& get) { get.value(configInteger(linkStatusOffKey, 1) == 0); },
+    {SWITCH_RLSSERVICESTATUS, [](SwitchGet& get) { showSetting(get, linkStatusOffKey, 1, isOff); },
      setLinkStatusService},
     {SWITCH_ISFCRENABLED, getFcRouter, [](SwitchSet& set) { setFcRouterState(set, SameRouterState::Refused); }},
     {SWITCH_ISFCRSUPPORTED, [](SwitchGet& get) { get.value(hasFcRouter()); }},
     {SWITCH_ISPORTLOGENABLED, getPortLog, setPortLog},
     {SWITCH_APPLNAMES, getApplications},
     {SWITCH_APPLVERSIONS, getApplications},
-    {SWITCH_PERSISTENTENABLEDSTATE, [](SwitchGet& get) { get.value(configInteger(startsDisabledKey) == 0); },
+    {SWITCH_PERSISTENTENABLEDSTATE, [](SwitchGet& get) { showSetting(get, startsDisabledKey, 0, isOff); },
      setPersistentState},
     {SWITCH_ISIPSECENABLED, [](SwitchGet& get) { get.value(false); }, setIpsec},
     {SWITCH_FWALARMSFILTERED, keepAsGiven, keepAsGiven},

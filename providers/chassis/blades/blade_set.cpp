@@ -87,9 +87,10 @@ void setSlotOn(BladeSet& set)
     set.done();
 }
 
+// This property can no longer change a blade. The value that it has now is accepted, except for extension blades.
 void setEnable(BladeSet& set)
 {
-    if (set.isExtension)
+    if (set.isExtension || (set.integer() != 0) != isEnabled(inventoryOf(set)))
         set.report(monitorError(-1, "Functionality not supported"));
 }
 
@@ -108,7 +109,7 @@ mox_obj_err_t addressError(int32_t status, std::string_view text)
 void setStaticAddresses(BladeSet& set)
 {
     if (!check_CpState(inventoryOf(set)))
-        return;
+        return set.reportInvalid("Only a control processor has management addresses");
     if (set.addressStatus != 0)
         return set.reportOperation(addressError(set.addressStatus, "Could not get IP addresses"));
     set.processorChanged |= mox_set_ip_address_ex(set, set.addresses, {IPADM_CP, getcp_number(set.slot)});

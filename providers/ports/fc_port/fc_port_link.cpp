@@ -81,11 +81,17 @@ void setErrorCorrectionAtOnce(FcPortSet& set)
         restoreErrorCorrection(set, 0);
 }
 
+// A Get shows 0 for off and `notCapable` where there is nothing to set. Both leave the setting as it is.
 template <int32_t flag>
 void setErrorCorrection(FcPortSet& set)
 {
-    auto& change = set.changes.errorCorrection;
-    change.mode |= numberIn(set.property);
+    constexpr int32_t notCapable = UINT16_MAX;
+    const int32_t mode = set.number();
+    if (mode == 0 || mode == notCapable)
+        return;
+    if (mode != SIGNAL_ENABLE && mode != SIGNAL_DISABLE)
+        return set.decline("Invalid range as input");
+    auto& change = mode == SIGNAL_ENABLE ? set.changes.errorCorrectionOn : set.changes.errorCorrectionOff;
     change.flags |= flag;
     change.property = set.property;
 }
@@ -150,20 +156,19 @@ void setDport(FcPortSet& set)
     set.changes.dport = set.property;
 }
 
-// Reads a list such as {"DWDM": "1"}, of which only the first entry counts.
+// Reads a list such as {"DWDM": "1"}.
 void setDportParameters(FcPortSet& set)
 {
-    const auto entries = set.maps();
-    if (entries.empty())
-        return;
-    const std::string_view name = entries[0].mapId ? entries[0].mapId : "";
-    const std::string_view value = entries[0].value ? entries[0].value : "";
-    if (name.starts_with("DWDM")) {
+    for (const auto& entry : set.maps()) {
+        const std::string_view name = entry.mapId ? entry.mapId : "";
+        const std::string_view value = entry.value ? entry.value : "";
+        if (!name.starts_with("DWDM") || !(value.starts_with('0') || value.starts_with('1'))) {
+            addObjectError(set.session, set.instance, libraryError(MOX_INVALID_PARAMETER, "invalid D port Parameter."));
+            return set.stop();
+        }
         set.changes.dportDwdm = value.starts_with('1');
-        return;
+        set.changes.dportParameters = set.property;
     }
-    addObjectError(set.session, set.instance, libraryError(MOX_INVALID_PARAMETER, "invalid D port Parameter."));
-    set.stop();
 }
 
 // Whether the port is one of those that share a QSFP module.
@@ -259,16 +264,23 @@ constexpr FcPortRule rules[] = {
 
 void applyErrorCorrection(FcPortSet& set)
 {
-    const auto& [mode, flags, property] = set.changes.errorCorrection;
-    if (mode == 0)
+    const auto& on = set.changes.errorCorrectionOn;
+    const auto& off = set.changes.errorCorrectionOff;
+    const auto* last = off.property ? off.property : on.property;
+    if (!last)
         return;
     if (!portCapabilities(set.port).has(PortCapability::errorCorrection))
-        return set.reportOn(property, platformError(-1, "FEC feature is not supported on this port", MOX_WARNING,
-                                                    MOX_AREA_PLATFORM_PORT));
-    const int code = changeErrorCorrection(set, mode, flags);
-    set.reportAnswer(property, code, code < 0 ? "port Fec Enabled failed" : "port Fec Enabled warning");
-    if (code == 0 && !set.bounce(property))
-        restoreErrorCorrection(set, flags);
+        return set.reportOn(
+            last, platformError(-1, "FEC feature is not supported on this port", MOX_WARNING, MOX_AREA_PLATFORM_PORT));
+    int32_t changed = 0;
+    for (const auto& [mode, change] : {std::pair(SIGNAL_ENABLE, on), std::pair(SIGNAL_DISABLE, off)}) {
+        const int code = change.property ? changeErrorCorrection(set, mode, change.flags) : 0;
+        set.reportAnswer(change.property, code, code < 0 ? "port Fec Enabled failed" : "port Fec Enabled warning");
+        if (code == 0)
+            changed |= change.flags;
+    }
+    if (changed != 0 && !set.bounce(last))
+        restoreErrorCorrection(set, changed);
 }
 
 void applyDport(FcPortSet& set)
@@ -276,7 +288,8 @@ void applyDport(FcPortSet& set)
     constexpr int nothingToChange = 1;
     const auto* property = set.changes.dport;
     if (!property)
-        return;
+        return set.requireCompanion(set.changes.dportParameters, "DPortCfg",
+                                    set.changes.dportDwdm == set.settings.has(PortConfig::dportDwdm));
     if (isQsfpPort(set.port))
         set.refuse(MOX_NOT_ON_PLATFORM, "D-Port not supported on QSFP port on this platform");
     const int32_t enable = numberIn(property);
@@ -302,11 +315,15 @@ void applyEportCredits(FcPortSet& set)
 {
     const auto* property = set.changes.eportCredits;
     const auto* mode = set.changes.eportCreditMode;
-    if (!property || !mode)
+    if (!mode)
         return;
     const bool enable = numberIn(mode) != 0;
+    const bool isSo = enable == set.settings.has(PortConfig::eportCredits);
+    if (!property && (enable || isSo))
+        return set.requireCompanion(mode, "EportCredits", isSo);
     const int32_t credits = enable ? numberIn(property) : 0;
-    set.reportAnswer(property, unlessUnchanged(portCfgCreditsUpdate(enable, set.port, credits, set.message())));
+    set.reportAnswer(property ? property : mode,
+                     unlessUnchanged(portCfgCreditsUpdate(enable, set.port, credits, set.message())));
 }
 
 void applyFportBuffers(FcPortSet& set)

@@ -32,6 +32,9 @@ int setLport(const FcPortSet& set, int64_t lock)
 
 void setLportLock(FcPortSet& set)
 {
+    constexpr int64_t allBits = 0xf;
+    if (set.integer() > allBits)
+        return set.reportInvalid("invalid parameter");
     if (set.integer() & 1)
         return applyLater<&FcPortChanges::lport>(set);
     const int code = setLport(set, set.integer());

@@ -155,8 +155,9 @@ void getSegmentationReason(FcPortGet& get)
 
 // ---- Port channel
 
-// Whether the port's link in the port channel is up. A member that the daemon does not list counts as down.
-bool isUpIn(const PortChannel& channel)
+// Whether the port's link in the port channel is up. A member that the daemon does not list counts as down. Returns
+// nothing when the daemon does not answer.
+std::optional<bool> isUpIn(const PortChannel& channel)
 {
     RecordWriter request(sizeof(int32_t) + FclagShow::nameSize);
     request.i32(FclagShow::oneChannel).text(channel.name, FclagShow::nameSize);
@@ -167,7 +168,7 @@ bool isUpIn(const PortChannel& channel)
                                               &bytes, &length, FCLAG_QUERY, &header);
     const Allocated<void> owner(bytes);
     if (code != 0 || length < 0)
-        return false;
+        return std::nullopt;
     RecordReader reply(bytes, static_cast<size_t>(length));
     const uint32_t count = reply.at(FclagShow::countAt).u32();
     for (auto member : reply.at(FclagShow::membersAt).records(FclagShow::memberSize, count)) {
@@ -187,8 +188,9 @@ void getChannel(FcPortGet& get)
 void getStateInChannel(FcPortGet& get)
 {
     const auto& channel = get.shared<PortChannel>();
-    if (get.onlyIf(channel.isMember))
-        get.value(isUpIn(channel) ? "up" : "down");
+    const auto isUp = channel.isMember ? isUpIn(channel) : std::nullopt;
+    if (get.onlyIf(isUp.has_value()))
+        get.value(*isUp ? "up" : "down");
 }
 
 constexpr FcPortRule rules[] = {

@@ -68,7 +68,10 @@ void getPidFormat(FcPortGet& get)
 template <auto ExPortConfig::*field>
 void setField(FcPortSet& set)
 {
-    set.changes.exPort.*field = static_cast<std::decay_t<decltype(set.changes.exPort.*field)>>(set.integer());
+    using Field = std::decay_t<decltype(set.changes.exPort.*field)>;
+    if (!std::in_range<Field>(set.integer()))
+        return set.reportInvalid("invalid parameter");
+    set.changes.exPort.*field = static_cast<Field>(set.integer());
     set.changes.exPortChanged = true;
 }
 
@@ -93,8 +96,9 @@ void setIsExPort(FcPortSet& set)
     const int64_t wanted = set.integer();
     if (set.isRest() && (wanted != 0) == hasKind(set.port, PortRecord::EX_PORT))
         return;
-    if (wanted == 0 || wanted == 1)
-        set.changes.exPort.admin = wanted == 1 ? Enable : Disable;
+    if (wanted != 0 && wanted != 1)
+        return set.reportInvalid("invalid parameter");
+    set.changes.exPort.admin = wanted == 1 ? Enable : Disable;
     set.changes.exPortChanged = true;
 }
 

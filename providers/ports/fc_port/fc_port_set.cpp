@@ -152,6 +152,13 @@ void FcPortSet::reportRefusal(const MOX_Property* of, int code)
     reportOn(of, portFailure(code, words(code, "")));
 }
 
+void FcPortSet::requireCompanion(const MOX_Property* of, const char* companion, bool isSo)
+{
+    if (of && !isSo)
+        reportOn(of, libraryError(MOX_INVALID_PARAMETER,
+                                  format("%s only takes effect together with %s", of->id->name, companion)));
+}
+
 bool FcPortSet::bounce(const MOX_Property* of, std::chrono::milliseconds pause)
 {
     int code = fportDisabled(handle, port);

@@ -15,12 +15,14 @@ void setExPortDefaults(ExPortConfig&);
 struct FcPortChanges {
     using Wanted = const MOX_Property*;
 
-    struct {
-        int32_t mode = 0; // 1 on, 2 off
+    struct ErrorCorrection {
         int32_t flags = 0;
         Wanted property = nullptr;
-    } errorCorrection;
+    };
+    ErrorCorrection errorCorrectionOn;
+    ErrorCorrection errorCorrectionOff;
     Wanted dport = nullptr;
+    Wanted dportParameters = nullptr;
     bool dportDwdm = false;
     struct {
         int32_t code = 0;
@@ -77,6 +79,10 @@ public:
     // Both report the code with this text: the first like reportCode(), the second always as an error.
     void reportAnswer(const MOX_Property*, int code, const char* withoutWords = "");
     void reportRefusal(const MOX_Property*, int code);
+
+    // For a property that only takes effect together with another, which the request lacks. Adds an error to it, unless
+    // the port has this setting already.
+    void requireCompanion(const MOX_Property*, const char* companion, bool isSo);
 
     // Disables and enables an enabled port, so that new settings take effect on its link. Returns false if it could not
     // be disabled. The caller then restores the old settings, so that the same request can be tried again.

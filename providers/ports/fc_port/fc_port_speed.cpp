@@ -43,10 +43,10 @@ void giveSpeed(FcPortGet& get, int32_t gigabits)
         get.value(gigabits * gigabit);
 }
 
-// The present speed of the port, or NULL when the platform's code for it is unknown.
-const BaudRate* rateOf(const FcPortGet& get)
+// The meaning of a code from fportGetBaudrate, or NULL when it is unknown.
+const BaudRate* rateOf(int code)
 {
-    const auto rate = std::ranges::find(baudRates, fportGetBaudrate(get.handle, get.port), &BaudRate::code);
+    const auto rate = std::ranges::find(baudRates, code, &BaudRate::code);
     return rate == std::end(baudRates) ? nullptr : rate;
 }
 
@@ -55,7 +55,11 @@ void getSpeed(FcPortGet& get)
     const bool hasLink = get.isInternal() || !get.isLogical();
     if (!hasLink && get.descriptor().type == mox_ptype_string)
         return get.value("not-established");
-    const auto* rate = hasLink ? rateOf(get) : nullptr;
+    constexpr int noSpeed = -22;
+    const int code = hasLink ? fportGetBaudrate(get.handle, get.port) : noSpeed;
+    if (code != noSpeed && !get.isKnown(code)) // 0 would be written back as a speed to negotiate
+        return;
+    const auto* rate = rateOf(code);
     giveSpeed(get, rate ? rate->gigabits : 0);
 }
 
@@ -71,7 +75,7 @@ bool wouldNegotiate(FcPortGet& get)
 
 void getNegotiation(FcPortGet& get)
 {
-    const auto* rate = rateOf(get);
+    const auto* rate = rateOf(fportGetBaudrate(get.handle, get.port));
     get.value(rate && (rate->isNegotiated || (get.isRest() && wouldNegotiate(get))));
 }
 

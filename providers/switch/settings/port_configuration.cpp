@@ -56,13 +56,18 @@ constexpr struct NameMode {
 
 void getPortnameMode(PropertyGet& get)
 {
-    const bool dynamic = configInteger(dynamicNames.key) == 1;
-    const bool fdmi = configInteger(fdmiNames.key) == 1;
+    const auto storedDynamic = storedInteger(dynamicNames.key);
+    const auto storedFdmi = storedInteger(fdmiNames.key);
+    const auto withoutDefaults = storedInteger(noDefaultNames.key);
+    if (!storedDynamic || !storedFdmi || !withoutDefaults)
+        return showUnread(get, libraryError(SETTING_NOT_LOADED, settingNotLoaded));
+    const bool dynamic = storedDynamic == 1;
+    const bool fdmi = storedFdmi == 1;
     if (dynamic && fdmi) {
         get.value("");
         return stopWith(get, {-3, "dynamic and fdmi are mutually exclusive"});
     }
-    get.value(dynamic ? "dynamic" : fdmi ? "fdmi" : configInteger(noDefaultNames.key) ? "off" : "default");
+    get.value(dynamic ? "dynamic" : fdmi ? "fdmi" : *withoutDefaults ? "off" : "default");
 }
 
 struct PortSet : PropertySet {
@@ -79,7 +84,7 @@ void setPortnameMode(PortSet& set)
         return stopWith(set, {-1, "Mode not supported in Access Gateway mode"});
     set.commitAfterwards();
     for (const auto& [name, value] : mode->steps) {
-        const auto change = changeSetting({name.key}, value, configInteger(name.key));
+        const auto change = changeSetting({name.key}, value, storedInteger(name.key));
         if (change.failed())
             return stopWith(set, change);
         if (change.stored)
@@ -121,7 +126,7 @@ constexpr DportMode onDemandDports{"fabric.dport.onDemand", "On Demand D-Port"};
 template <const DportMode& mode>
 void getDportMode(PropertyGet& get)
 {
-    get.value(configInteger(mode.key) != 0);
+    showSetting(get, mode.key, 0, isOn);
 }
 
 template <const DportMode& mode>

@@ -183,8 +183,8 @@ SettingStatus setEdgeHoldTime(ConfigurationSet& set)
     if (wanted < shortest || wanted > longest)
         return {SETTING_INVALID, "Invalid Input"};
     const auto time = static_cast<int32_t>(wanted);
-    const int32_t stored = configInteger(edgeHoldTimeKey);
-    if (time == (stored ? stored : usual))
+    const auto stored = storedInteger(edgeHoldTimeKey);
+    if (stored && time == (*stored ? *stored : usual))
         return {};
 
     const int status = fswitchSetEdgeHoldTime(device, time, 1);
@@ -242,12 +242,14 @@ constexpr PropertyRule<Get, Set> rules[] = {
     {CONFIGURESWITCH_AREAMODE, [](Get& get) { get.hasAreaMode ? get.value(get.areaMode) : get.unsupported(); },
      requestAreaMode},
     {CONFIGURESWITCH_WWNBASEDPID,
-     [](Get& get) { isWwnPidSupported() ? get.value(getPersistentPID() != 0) : get.unsupported(); },
+     [](Get& get) {
+         isWwnPidSupported() ? showFlag(get, getPersistentPID(), "getPersistentPID failed") : get.unsupported();
+     },
      [](Set& set) { set.conclude(setPersistentPids(set.integer() != 0)); }},
-    {CONFIGURESWITCH_EDGEHOLDTIME, [](Get& get) { get.value(configInteger(edgeHoldTimeKey)); },
+    {CONFIGURESWITCH_EDGEHOLDTIME, [](Get& get) { showSetting(get, edgeHoldTimeKey, 0, std::identity()); },
      [](Set& set) { set.conclude(setEdgeHoldTime(set)); }},
     {CONFIGURESWITCH_TRUNKENABLED, [](Get& get) { get.unsupported(); }, setTrunking},
-    {CONFIGURESWITCH_XISLENABLED, [](Get& get) { get.value(configInteger(xislUseKey) != 0); },
+    {CONFIGURESWITCH_XISLENABLED, [](Get& get) { showSetting(get, xislUseKey, 0, isOn); },
      [](Set& set) { set.conclude(setSwitchCfgXisl(set)); }},
     {CONFIGURESWITCH_AREAMODESTRING, getAreaModeWord, requestAreaModeWord},
 };

@@ -29,7 +29,7 @@ void setNodeNameZoning(PropertySet& set)
     if (inAccessGatewayMode())
         return stopWith(set, {-1, "Zoning configuration not supported in Access Gateway mode"});
     const int32_t disabled = set.integer() == 0;
-    const auto change = changeSetting({noNodeNamesKey}, disabled, configInteger(noNodeNamesKey));
+    const auto change = changeSetting({noNodeNamesKey}, disabled, storedInteger(noNodeNamesKey));
     if (change.failed())
         return stopWith(set, change);
     if (change.stored)
@@ -47,10 +47,10 @@ void setLockTimeout(PropertySet& set)
 }
 
 constexpr PropertyRule<> rules[] = {
-    {CONFIGUREZONE_NODENAMEZONINGENABLED, [](PropertyGet& get) { get.value(configInteger(noNodeNamesKey) == 0); },
+    {CONFIGUREZONE_NODENAMEZONINGENABLED, [](PropertyGet& get) { showSetting(get, noNodeNamesKey, 0, isOff); },
      setNodeNameZoning},
-    {CONFIGUREZONE_FABRICLOCKTIMEOUT, [](PropertyGet& get) { get.value(configInteger("zoning.FabLockTimeout")); },
-     setLockTimeout},
+    {CONFIGUREZONE_FABRICLOCKTIMEOUT,
+     [](PropertyGet& get) { showSetting(get, "zoning.FabLockTimeout", 0, std::identity()); }, setLockTimeout},
 };
 
 } // namespace

@@ -55,6 +55,7 @@ TEST_F(FixedPort, ACommandThatFailsEmptiesTheChassis)
         {"uptime", "true", "Failed to read uptime data."},
         {"timeout", "exit 127", "internal command failure"},
         {"timeout", "exit 1", "internal command failure"},
+        {"timeout", "echo 'Shell Idle Timeout is ten minutes'", "internal command failure"},
     };
     for (const auto& one : cases) {
         tarix::installCommand(std::string("/tarix/cliexec/") + one.command, one.script);
@@ -123,6 +124,8 @@ TEST_F(FixedPort, DiscardedFrames)
     ASSERT_EQ(frames.size(), 2u);
     expectValues(*frames[1],
                  {{"TxPort", "0/2"}, {"SID", "0x010100"}, {"Type", "unroute"}, {"SUID", "vm-17"}, {"DUID", "N/A"}});
+    EXPECT_EQ(change(chassis, {{"framelogOpcode", "7"}}), "invalid parameter");
+    EXPECT_EQ(change(chassis, {{"framelogOpcode", "4294967295"}}), ""); // as a Get shows it
     EXPECT_EQ(change(chassis, {{"framelogOpcode", "2"}}), "");
     EXPECT_TRUE(associated(*owner, "Summary").empty());
     associated(*owner, "Zorvant_FrameViewerSummary");
@@ -136,6 +139,9 @@ TEST_F(FixedPort, MonitoringPolicy)
     EXPECT_EQ(active, "dflt_moderate_policy");
     EXPECT_NE(change(chassis, {{"enablepolicy", "no_such_policy"}}), "");
     EXPECT_EQ(active, "dflt_moderate_policy");
+    EXPECT_EQ(change(chassis, {{"PELKEnabled", "1"}}), "");
+    EXPECT_EQ(change(chassis, {{"PELKEnabled", "0"}}), "");
+    EXPECT_EQ(change(chassis, {{"PELKEnabled", "1"}}), "PELKEnabled only takes effect together with enablepolicy");
 }
 
 TEST_F(FixedPort, Versions)
@@ -145,6 +151,8 @@ TEST_F(FixedPort, Versions)
     EXPECT_TRUE(shown(*versions[0]->find("madeon")).starts_with("2025-01-10T12:00:00"));
     tarix::installCommand("/tarix/cliexec/version", "printf 'a: 1\\nb: 2\\nc: soon\\n'");
     expectValues(*read(ZORVANT_VERSION_ID), {{"tarix", "2"}, {"madeon", "-"}});
+    tarix::installCommand("/tarix/cliexec/version", "kill -9 $$");
+    EXPECT_EQ(errorsOf(*read(ZORVANT_VERSION_ID)), "Failed to read the version");
 }
 
 TEST_F(Director, HighAvailability)

@@ -322,6 +322,13 @@ TEST_F(FcPortChangeTest, ErrorCorrectionBouncesThePort)
     change("0/28", {{correction, 2}});
     EXPECT_EQ(record(28).transitions, 0u);
 
+    // Each of the two gets its own mode. What a Get shows, 0 for off, changes nothing.
+    change("0/5", {{correction, 1}, {negotiation, 0}});
+    EXPECT_FALSE(isSet(5, PortConfig::noErrorCorrection) || isSet(5, PortConfig::trainingSignal));
+    change("0/5", {{correction, 2}, {negotiation, 1}});
+    EXPECT_TRUE(isSet(5, PortConfig::noErrorCorrection) && isSet(5, PortConfig::trainingSignal));
+    EXPECT_EQ(errorOfChange("0/5", correction, 3), "Invalid range as input");
+
     // A port that does not come up again is no success.
     tarix::fail("fportDoEnable", -1);
     EXPECT_EQ(errorOfChange("0/5", correction, 1), "Port Enable Failed");
@@ -350,7 +357,9 @@ TEST_F(FcPortChangeTest, DiagnosticPorts)
         EXPECT_RESULT(MOX_SetInstance(&session, object.get(), wwn), MOX_SUCCESS, "");
         return object;
     };
-    EXPECT_EQ(textOfError(changeWith("0/5", {{"dwdm", "1"}})->objectError), "invalid D port Parameter.");
+    for (const auto& entries :
+         std::vector<std::vector<MapEntry>>{{{"dwdm", "1"}}, {{"DWDM", "yes"}}, {{"DWDM", "1"}, {"Speed", "8"}}})
+        EXPECT_EQ(textOfError(changeWith("0/5", entries)->objectError), "invalid D port Parameter.");
     EXPECT_EQ(model(5).name, "port5"); // the Set ended there
     changeWith("0/5", {{"DWDM", "1"}});
     EXPECT_EQ(model(5).name, "renamed");
@@ -370,11 +379,42 @@ TEST_F(FcPortChangeTest, DiagnosticPorts)
     EXPECT_TRUE(isSet(32, PortConfig::dport));
 }
 
+TEST_F(FcPortChangeTest, ASettingThatNeedsAnotherIsNotDoneAlone)
+{
+    const struct {
+        const MOX_PropertyDesc& descriptor;
+        int64_t value;
+        const char* companion;
+    } alone[] = {
+        {ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID, 20, "BBCreditsEnabled"},
+        {ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID, 1, "EportCredits"},
+        {ZORVANT_SWITCHFCPORT_FRAMESIZE_ID, 1024, "LinkDistance or EstimatedDistance"},
+        {ZORVANT_SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS_ID, 20, "LinkDistance or EstimatedDistance"},
+    };
+    for (const auto& [descriptor, wanted, companion] : alone) {
+        const auto now = value("0/16", descriptor);
+        EXPECT_EQ(errorOfChange("0/16", descriptor, wanted),
+                  format("%s only takes effect together with %s", descriptor.name, companion));
+        EXPECT_EQ(errorOfChange("0/16", descriptor, std::stoll(now)), "") << descriptor.name;
+    }
+    change("0/16", {{ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID, 12}});
+    change("0/16", {{ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID, 0}});
+    EXPECT_EQ(model(16).part<tarix::PortSettings>().eportCredits, 0);
+}
+
+TEST_F(FcPortChangeTest, NoNumberIsCutOrTakenForOff)
+{
+    session.flags = 0;
+    for (const auto& [descriptor, wanted] : {std::pair(&ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID, 16),
+                                             {&ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID, 2},
+                                             {&ZORVANT_SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM_ID, 257}})
+        EXPECT_EQ(errorOfChange("0/5", *descriptor, wanted), "invalid parameter") << descriptor->name;
+}
+
 TEST_F(FcPortChangeTest, CreditsAndBuffers)
 {
     const auto& credits = ZORVANT_SWITCHFCPORT_BBCREDITSENABLED_ID;
     const auto& reserved = ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID;
-    change("0/5", {{reserved, 20}}); // changes nothing without the other property
     EXPECT_EQ(model(5).part<tarix::PortSettings>().buffers, 0);
     for (const char* error : {"", "Warning:Same configuration"}) {
         const auto object = change("0/5", {{credits, 1}, {reserved, 20}});

@@ -231,6 +231,7 @@ TEST_F(PortPropertiesTest, FailedQuestions)
         {"fportPersistentlyDisabled", P(ISPERSISTENTLYDISABLED), "-", ""},
         {"portQos_state", P(ISQOSENABLED), "-", ""},
         {"fportGetNpivLimit", P(NPIVLOGINLIMIT), "-", ""},
+        {"fportGetBaudrate", P(PROTOCOLSPEED), "-", ""},
         {"getSamData", P(HEALTHSTATE), "Unmonitored", ""},
         {"getString", P(HEALTH), "unknown", ""},
         {"authProtocolType", P(AUTHENTICATION), "error", ""},

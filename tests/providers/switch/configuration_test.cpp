@@ -97,6 +97,8 @@ TEST_F(ConfigurationTest, LoginLimitsNeedADisabledSwitch)
 {
     id = &ZORVANT_CONFIGURELOGIN_ID;
     EXPECT_EQ(read(LOGIN(MAXLOGINS)), "1024");
+    tarix::fail("configGet", -1, 3);
+    EXPECT_EQ(read(LOGIN(MAXLOGINS)), "!result: Error Loading the configured parameter");
     expectChanges({{LOGIN(MAXFLOGIS), "100", twice(mustBeDisabled)}});
     disable();
     const auto invalid = twice("Invalid Input");
@@ -166,7 +168,11 @@ TEST_F(ConfigurationTest, ZoningSettings)
     disable();
     tarix::fail("configSet", -1);
     expectChanges({{nodeNames, "1"}, {nodeNames, "0", "Error in configSet"}, {nodeNames, "0"}});
-    EXPECT_EQ(events(), Texts{"0x180012 Zoning parameter disabled node name 1"});
+    tarix::fail("configGet", -1); // the change is not taken for done when the present value cannot be read
+    EXPECT_EQ(change({{nodeNames, "1"}}), "");
+    EXPECT_EQ(read(nodeNames), "1");
+    EXPECT_EQ(events(), (Texts{"0x180012 Zoning parameter disabled node name 1",
+                               "0x180012 Zoning parameter disabled node name 0"}));
 }
 
 TEST_F(ChassisConfigurationTest, ChassisSettingsFailAtTheFirstBadOne)

@@ -87,9 +87,13 @@ TEST_F(SwitchServicesTest, ServicesChangeAndReadBack)
         {P(ISPORTLOGENABLED), "0"},
         {P(SYSLOGERRORLEVEL), "3"},
         {P(SYSLOGERRORLEVEL), "8", "syslog set error failed"},
-        {P(IODDELAYSETRESET), "5,200|7,100", "", "5,200"},
-        {P(IODDELAYSETRESET), "5", "invalid parameter"},
-        {P(IODDELAYSETRESET), "5,0", "", ""},
+        {P(IODDELAYSETRESET), "5,200|7,100"},
+        {P(IODDELAYSETRESET), "5,300|7", "invalid parameter"},
+        {P(IODDELAYSETRESET), "5,0", "", "7,100"},
+        {P(DHCP), "2", "invalid parameter"},
+        {P(AUTOCONF), "2", "invalid parameter"},
+        {P(DIDOFFSET), "32", "DidOffset only takes effect together with InterOpmode"},
+        {P(DIDOFFSET), "0"},
         {P(WWNBASEDPID), "1"},
         {P(ADSPOLICY), "1"},
         {P(AUTOCONF), "1"},
@@ -124,6 +128,9 @@ TEST_F(SwitchServicesTest, AFailureIsNeitherDoneNorAValue)
         tarix::fail(call, -7);
         EXPECT_TRUE(change({given}).starts_with(error)) << call;
     }
+    EXPECT_EQ(change({{P(ISFCRENABLED), "1"}}), "");
+    tarix::fail("VF_ENABLED", -7, 2); // both questions whether the router matters
+    EXPECT_TRUE(change({{P(INTEROPMODE), "0"}}).starts_with("FCR is enabled"));
     const struct {
         const char* call;
         const MOX_PropertyDesc& descriptor;
@@ -137,6 +144,12 @@ TEST_F(SwitchServicesTest, AFailureIsNeitherDoneNorAValue)
         {"isw_get_fcr_state", P(ISFCRENABLED)},
         {"getThisCPNum", P(STATICGATEWAYLIST)},
         {"configFabNameGet", P(FABRICNAME), 0},
+        {"configGet", P(PERSISTENTENABLEDSTATE)},
+        {"configGet", P(BBCREDIT)},
+        {"getPersistentPID", P(WWNBASEDPID)},
+        {"frteGetCapabilities", P(APTPOLICY)},
+        {"dlsIsSet", P(DLSV2)},
+        {"iodIsSet", P(IODV2)},
     };
     for (const auto& [call, descriptor, code] : reads) {
         session.flags = 0;
@@ -190,6 +203,8 @@ TEST_F(SwitchServicesTest, FabricParametersKeepToTheirRanges)
     });
     tarix::fail("configSet", -7);
     expectChanges({{P(MAX_HOPS), "8", "MAX_HOPS set failed"}});
+    tarix::fail("configGet", -7); // the value of E_D_TOV, which limits R_A_TOV
+    EXPECT_EQ(change({{P(R_A_TOV), "1000"}}), "Error Loading the configured parameter");
 }
 
 TEST_F(SwitchServicesTest, TheClockIsSetByItsCommand)
