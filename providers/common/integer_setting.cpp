@@ -5,14 +5,6 @@
 
 namespace mox {
 
-std::optional<int32_t> storedInteger(const char* key, int32_t ifMissing)
-{
-    int32_t value = 0;
-    if (configGet(key, CONFIG_INT32, &value) >= 0)
-        return value;
-    return lacksKey(key, CONFIG_INT32) ? std::optional(ifMissing) : std::nullopt;
-}
-
 SettingChange changeSetting(const IntegerSetting& setting, int64_t value, std::optional<int32_t> current)
 {
     if (setting.needsDisabledSwitch && !switchIsDisabled())

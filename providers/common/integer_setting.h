@@ -8,9 +8,6 @@
 
 namespace mox {
 
-// Returns the stored number, `ifMissing` when the key is missing, or nothing when it cannot be read.
-std::optional<int32_t> storedInteger(const char* key, int32_t ifMissing = 0);
-
 struct IntegerSetting {
     const char* key;
     int64_t minimum = INT32_MIN;
