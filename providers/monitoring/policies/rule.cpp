@@ -203,13 +203,16 @@ void setCloneName(RuleSet& set)
         putField(set, set.rule.cloneName, set.text(), MD_RULE_NAME_TOO_LONG);
 }
 
-// Converts the timeout to seconds. A new rule without one gets 0. Returns false for an unknown unit, a unit without a
-// timeout to change, and a timeout that is not a number or too large.
+// Converts the timeout to seconds. A new rule without one gets 0. Returns false for an unknown unit, and for a timeout
+// that is not a number or too large. A unit alone changes nothing, so that only seconds, which a Get shows, are
+// accepted.
 bool applyTimeoutUnit(RuleSet& set)
 {
     if (!set.timeoutUnit)
         return true;
-    if (set.timeoutUnit == -1 || (!set.hasTimeout && !set.creates()))
+    if (!set.hasTimeout && !set.creates())
+        return set.timeoutUnit == 1;
+    if (set.timeoutUnit == -1)
         return false;
     const auto text = textOfField(set.rule.unquarantineTimeout);
     const auto count = set.hasTimeout && !text.empty() ? parseNumber<uint32_t>(text) : 0;
