@@ -36,8 +36,10 @@ MOX_Result listSwitches(MOX_Session* session, ListBuilder list, AclDatabase data
         answer(row, ZORVANT_SECURITYACTIVEFCS_SWITCHWWN_ID, member);
         answerIf(domain > 0 || isRestSession(session), row, ZORVANT_SECURITYACTIVEFCS_DOMAINID_ID, std::max(domain, 0));
         answer(row, ZORVANT_SECURITYACTIVEFCS_SWITCHNAME_ID, nameOfDomain(domain).value_or("Unknown"));
-        if (auto* isPrimary = find(row, ZORVANT_SECURITYACTIVEFCS_ISFCSPRIMARY_ID))
-            setValue(*isPrimary, secIsSwitchPrimary(wwn.data()) != 0);
+        if (find(row, ZORVANT_SECURITYACTIVEFCS_ISFCSPRIMARY_ID)) {
+            const int isPrimary = secIsSwitchPrimary(wwn.data());
+            answerIf(isPrimary >= 0, row, ZORVANT_SECURITYACTIVEFCS_ISFCSPRIMARY_ID, isPrimary != 0);
+        }
         answer(row, ZORVANT_SECURITYACTIVEFCS_FCSPOSITION_ID, list.size());
     }
     return list.finish(IfNone::NullList);

@@ -64,7 +64,9 @@ public:
         if (given.empty() && !ports.empty()) // the ports would belong to no member
             refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
 
-        if (action == Action::Move && name.starts_with(fcsPolicy))
+        if (action == Action::Move && !name.starts_with(fcsPolicy))
+            refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
+        if (action == Action::Move)
             moveServer(request, given);
         members.insert(members.end(), given.begin(), given.end());
         if (!given.empty() && !ports.empty())
