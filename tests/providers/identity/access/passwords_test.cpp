@@ -109,6 +109,7 @@ TEST_F(PasswordsTest, RefusedChangesKeepThePassword)
     EXPECT_EQ(passwd("user-Pass1", "another-one\nmore"), "Password contains invalid characters.");
     EXPECT_EQ(passwd("user-Pass1", std::string(41, 'x')), "Password must be between 8 and 40 characters long.");
     EXPECT_EQ(passwd("root-Pass1", "another-one", "root"), "Root user is not supported in REST.");
+    EXPECT_EQ(passwd("user-Pass1", "another-one", ""), "No username received.");
     EXPECT_EQ(passwd("user-Pass1", "another-one", "nobody"), "Unknown user name 'nobody'.");
     account("user").locked = true;
     EXPECT_EQ(passwd("user-Pass1", "another-one"), "User account locked.");

@@ -144,6 +144,8 @@ TEST_F(RolesTest, TheOlderModelChecksAndChangesTheSameRoleMap)
     tarix::model().part<tarix::RemoteLogin>().groups["readers"].switchRole = "auditor=1-128;"; // with virtual fabrics
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor=1-128;"}}), "");
     EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers:auditor=1-128;");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor=1-10;user=20;"}}), "Invalid input parameter");
+    EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers:auditor=1-128;");
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor;"}}), "");
     EXPECT_EQ(read("AdirConfig")["RoleMap"], "");
 }
