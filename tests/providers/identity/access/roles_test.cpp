@@ -172,7 +172,10 @@ TEST_F(ChassisAccessTest, LdapGroupsGetRolesByFabricAndEachChangeIsAnEvent)
         {"LdapRole", "ops"}, {"SwitchRole", "admin=1-5;user=7"}, {"HomeAD", "7"}, {"ChassisAccess", "user"}};
     ASSERT_EQ(create("LdapCfg", Values(mapped.begin(), mapped.end())), "");
     EXPECT_EQ(read("LdapCfg", {{"LdapRole", "ops"}}), mapped);
-    EXPECT_EQ(change("LdapCfg", {{"LdapRole", "ops"}, {"HomeAD", "2"}, {"ChassisAccess", ""}}), "");
+    EXPECT_REFUSALS(
+        change, "LdapCfg", {{{"LdapRole", "ops"}, {"HomeAD", "2"}, {"ChassisAccess", ""}}, "Invalid Chassis Role"},
+        {{{"LdapRole", "ops"}, {"HomeAD", "0"}, {"ChassisAccess", "admin"}}, "Incorrect value for Home VF"});
+    EXPECT_EQ(change("LdapCfg", {{"LdapRole", "ops"}, {"HomeAD", "2"}}), "");
     EXPECT_EQ(read("LdapCfg", {{"LdapRole", "ops"}})["HomeAD"], "2");
     EXPECT_EQ(remove("LdapCfg", {{"LdapRole", "ops"}}), "");
     EXPECT_EQ(remove("LdapCfg", {{"LdapRole", "ops"}}), "The LDAP role is not mapped");
