@@ -575,6 +575,8 @@ TEST_F(PlainAccountsTest, DefaultPasswordsAreShown)
     account("user").defaultPassword = true;
     EXPECT_EQ(findInteger(*read("user"), defaultPasswordId), 1);
     EXPECT_EQ(findInteger(*read("admin"), defaultPasswordId), 0);
+    tarix::fail("is_rest_auth_token_present", -1);
+    EXPECT_EQ(find(*read("user"), tokenId)->unsupported, 1) << "an account whose logins cannot be read shows none";
 }
 
 // ---- Documents
