@@ -231,6 +231,12 @@ TEST_F(ChassisAclTest, ThePrimaryServerMovesAnother)
     EXPECT_EQ(operate({action("fcs-move", "FCS_POLICY", {edge2}) + leaf("fcs-position", "1")}), "");
     const auto rows = list("securityDefinedFCS");
     EXPECT_EQ(rows.at(0).at("switchWWN"), edge2);
+    EXPECT_EQ(operate({action("add", "FCS_POLICY", {stranger}) + leaf("fcs-position", "1")}),
+              "Error: Invalid input for the specified action");
+    EXPECT_EQ(operate({action("fcs-move", "FCS_POLICY", {edge2}) + leaf("fcs-position", "2"),
+                       action("fcs-move", "FCS_POLICY", {edge2}) + leaf("fcs-position", "1")}),
+              "");
+    EXPECT_EQ(column("securityDefinedFCS", "switchWWN"), (Texts{edge2, own})) << "every object counts";
     EXPECT_EQ(rows.at(1).at("FCSPosition"), "2");
     EXPECT_EQ(rows.at(1).at("isFCSPrimary"), "1") << "until the change is activated";
     tarix::fail("secIsSwitchPrimary", -1);
