@@ -63,7 +63,7 @@ void checkUserconfigPermission(const int32_t (&roles)[256], int32_t (&permission
 {
     constexpr int32_t lastSystemGroup = 700; // the roles above are user-defined
     std::transform(std::begin(roles), std::end(roles), permissions, [&](int32_t group) {
-        return group > lastSystemGroup ? rbac_udrole_check_permission(group, "userconfig", option) : 1;
+        return group > lastSystemGroup ? std::max(rbac_udrole_check_permission(group, "userconfig", option), 0) : 1;
     });
 }
 

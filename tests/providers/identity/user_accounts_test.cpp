@@ -325,6 +325,8 @@ TEST_F(FabricAccountsTest, RolesOfOnesOwnMayAllowPartOfTheChanges)
         return change("bob", givens);
     };
     EXPECT_EQ(changeWithout(1, {{descriptionId, "x"}}), notPermitted);
+    tarix::fail("rbac_udrole_check_permission", -77, 3);
+    EXPECT_EQ(change("bob", {{descriptionId, "x"}}), notPermitted) << "a right that cannot be asked for";
     EXPECT_EQ(changeWithout(3, {Roles{"user=10-12"}}), notPermitted);
     EXPECT_EQ(changeWithout(1, {Roles{"user=10-12"}, {descriptionId, "x"}}), "");
     EXPECT_EQ(changeWithout(2, {Roles{"user=12"}}), "");

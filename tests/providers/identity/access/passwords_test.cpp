@@ -196,8 +196,10 @@ TEST_F(PasswordsTest, AnAccountHasItsOwnAges)
     EXPECT_EQ(change("UserPasswdCfg", {user, {"minPasswordAge", "1"}}),
               "The account has no password policy of its own");
     ASSERT_EQ(create("UserPasswdCfg", {user, {"maxPasswordAge", "90"}}), "");
-    tarix::fail("configGet", -1);
-    EXPECT_NE(create("UserPasswdCfg", {user, {"maxPasswordAge", "9"}}), "");
+    for (const char* call : {"configGet", "secPwdCfgParamGetAll"}) {
+        tarix::fail(call, -1);
+        EXPECT_NE(create("UserPasswdCfg", {user, {"minPasswordAge", "1"}}), "") << call;
+    }
     EXPECT_EQ(create("UserPasswdCfg", {user, {"maxPasswordAge", "9"}}), "User specific password config already exists");
     EXPECT_EQ(change("UserPasswdCfg", {user, {"warnOnExpire", "7"}}), "");
     const Object expected{user, {"hashType", "sha512"}, {"maxPasswordAge", "90"}, {"warnOnExpire", "7"}};
