@@ -157,7 +157,7 @@ void validateLdapRoleMapInput(const ObjectRequest& request, const Attributes& gi
         return;
     const int group =
         isPlainValue(*given.chassisRole, longestChassisRole) ? getgroupgid(given.chassisRole->c_str()) : 0;
-    if (group == 0 || group == -1)
+    if (group <= 0)
         refuse(badChassisRole);
 }
 

@@ -197,6 +197,8 @@ TEST_F(ChassisAccessTest, ARefusedCreateKeepsTheMappingThatWasThere)
         {{{"LdapRole", std::string(65, 'a')}, user}, "Maximum supported length for ldap role name is 64 characters"});
     EXPECT_REFUSALS(change, "LdapCfg", {{known, {"HomeAD", "0"}}, "Invalid input parameter"},
                     {{known, {"SwitchRole", "user="}}, "Invalid LF_ID list"}, {{user}, "missing LDAP role property"});
+    tarix::fail("getgroupgid", -77);
+    EXPECT_REFUSALS(create, "LdapCfg", {{known, user, {"ChassisAccess", "user"}}, "Invalid Chassis Role"});
     tarix::fail("secLdapMapAttr", -1, 9);
     EXPECT_REFUSALS(create, "LdapCfg", {{known, user}, "The role map cannot be used"},
                     {{{"LdapRole", "new"}, user}, "The role map cannot be used"});
