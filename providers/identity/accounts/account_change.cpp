@@ -63,7 +63,7 @@ void checkUserconfigPermission(const int32_t (&roles)[256], int32_t (&permission
 {
     constexpr int32_t lastSystemGroup = 700; // the roles above are user-defined
     std::transform(std::begin(roles), std::end(roles), permissions, [&](int32_t group) {
-        return group > lastSystemGroup ? rbac_udrole_check_permission(group, "userconfig", option) : 1;
+        return group > lastSystemGroup ? std::max(rbac_udrole_check_permission(group, "userconfig", option), 0) : 1;
     });
 }
 
@@ -199,13 +199,13 @@ void AccountChange::readAccessTimes()
         refuse("Operation failed, invalid configuration found for this user");
 }
 
-// The start and the end come together. If one is empty, both stay as they are; "00:00" for both lifts the limits.
+// The start and the end come together. If both are empty, they stay as they are; "00:00" for both lifts the limits.
 void AccountChange::takeAccessTimes()
 {
     const char* start = textIn(instance, ZORVANT_USERCONFIG_ACCESSSTARTTIME_ID);
     const char* end = textIn(instance, ZORVANT_USERCONFIG_ACCESSENDTIME_ID);
-    const bool areBothGiven = !isEmpty(start) && !isEmpty(end);
-    if (!start != !end || (areBothGiven && !parseAccessTimeWindow(format("%s-%s", start, end), record)))
+    if (!start != !end || isEmpty(start) != isEmpty(end) ||
+        (!isEmpty(start) && !parseAccessTimeWindow(format("%s-%s", start, end), record)))
         refuse("Invalid start and end time");
 }
 

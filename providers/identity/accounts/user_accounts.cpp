@@ -2,6 +2,7 @@
 #include "core/kit/enumeration.h"
 #include "platform/text/text_stream.h"
 #include "platform/text/values.h"
+#include "providers/common/flag_answer.h"
 #include "providers/identity/accounts/account_change.h"
 #include "providers/identity/accounts/classes.h"
 #include "tarix/em.h"
@@ -107,7 +108,7 @@ void getTokenPresent(AccountGet& get)
 {
     constexpr int restLogin = 1;
     const bool isOwnLogin = !get.listed && geps_auth_type() == restLogin && isOwnAccount(get.name);
-    get.value(!isOwnLogin && is_rest_auth_token_present(get.name) != 0);
+    showFlag(get, isOwnLogin ? 0 : is_rest_auth_token_present(get.name), "The REST login could not be read");
 }
 
 // ---- Changing

@@ -161,7 +161,7 @@ std::vector<uint16_t> portsOf(const PropertySet& set, std::span<const MOX_ValueM
             set.refuse(MOX_FAILED, "Input Error");
         if (*port < 0 || !isUserPort(*port) || std::ssize(ports) >= userPortLimit())
             set.refuse(MOX_FAILED, "Invalid port");
-        if (!ad_has_port_ctrl_by_area(fgetMyDomain(switchHandle()) & 0xff, getIndexFromBoundPort(*port, 0)))
+        if (ad_has_port_ctrl_by_area(fgetMyDomain(switchHandle()) & 0xff, getIndexFromBoundPort(*port, 0)) <= 0)
             set.refuse(MOX_FAILED, "AD Error for port");
         ports.push_back(*port);
     }

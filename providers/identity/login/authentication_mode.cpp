@@ -2,6 +2,7 @@
 #include "core/kit/enumeration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
+#include "providers/common/flag_answer.h"
 #include "providers/identity/login/classes.h"
 #include "providers/identity/login/servers.h"
 
@@ -37,7 +38,7 @@ void getMode(PropertyGet& get)
     for (const auto& mode : modes) {
         const int answer = mode.isInForce();
         if (answer < 0)
-            return get.report(securityError(answer, "The authentication mode could not be read"));
+            return showUnread(get, securityError(answer, "The authentication mode could not be read"));
         if (answer > 0)
             return get.value(mode.word);
     }
@@ -60,6 +61,8 @@ void getLogState(PropertyGet& get)
     free(text);
     if (isOn)
         get.value(*isOn);
+    else
+        showUnread(get, securityError(-1, "The log state could not be read"));
 }
 
 constexpr PropertyRule<> rules[] = {

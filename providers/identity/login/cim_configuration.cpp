@@ -262,8 +262,16 @@ int mapRoleAsEffectiveUser(const std::string& ldapRole, const std::string& switc
     return code;
 }
 
-// A switch role with a ";" in it removes the mapping, unless it is the stored one: a Get shows roles by fabric with a
-// ";" too, and writing them back must change nothing.
+// Whether the text lists roles by fabric, as a Get shows them: "admin=1-5;user=7;".
+bool listsFabrics(std::string_view switchRole)
+{
+    if (switchRole.ends_with(';'))
+        switchRole.remove_suffix(1);
+    return switchRole.find('=') != switchRole.npos && validswRole(switchRole);
+}
+
+// A switch role with a ";" in it removes the mapping, except for roles by fabric: writing back the stored ones changes
+// nothing, and others cannot be set here.
 std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const std::string& switchRole)
 {
     if (const auto fault = validldapRole(ldapRole))
@@ -279,6 +287,8 @@ std::optional<mox_obj_err_t> changeMapping(const std::string& ldapRole, const st
     };
     if (std::ranges::any_of(map.entries, isStored))
         return std::nullopt;
+    if (removes && listsFabrics(switchRole))
+        return securityError(-1, "Invalid input parameter");
     const int code = removes ? secLdapUnmapRole(ldapRole.c_str()) : mapRoleAsEffectiveUser(ldapRole, switchRole);
     return code != 0 ? std::optional(ldapRoleError(code)) : std::nullopt;
 }

@@ -142,9 +142,10 @@ MOX_Result mox::mox_SetSecPasswdInstance(MOX_Session* session, MOX_Instance* ins
     if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
     const ObjectRequest request(session, *instance, MOX_OP_SET);
-    const std::string name(request.requiredText(ZORVANT_PASSWD_USERNAME_ID, "No username received."));
+    constexpr char noName[] = "No username received.";
+    const std::string name(request.requiredText(ZORVANT_PASSWD_USERNAME_ID, noName));
     if (name.empty())
-        return success();
+        request.refuse(MOX_MISSING_KEY, noName);
     if (name == "root")
         request.refuse(-1, "Root user is not supported in REST.");
     if (!isPlainValue(name, longestName) || !LocalAccount(name).exists())

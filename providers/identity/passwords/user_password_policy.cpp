@@ -87,6 +87,7 @@ UserPolicies readUserPolicies()
     UserPolicies policies{.lacksText = !text};
     UserArray<SecPwdCfg> parsed;
     parsed.count = text ? secPwdCfgParamGetAll(text.get(), &parsed.array) : 0;
+    policies.isUnreadable = parsed.count < 0;
     for (auto policy : parsed.entries()) {
         const std::string name(orEmpty(std::exchange(policy.userName, nullptr)));
         policies.byName.emplace(name, policy);

@@ -1,5 +1,6 @@
 // Zorvant_Role, the roles that administrators define, for clients that do not use REST; and copies of roles.
 #include "core/kit/enumeration.h"
+#include "platform/system/transfer_tools.h"
 #include "platform/text/values.h"
 #include "providers/identity/roles/roles.h"
 #include "providers/security/access/classes.h"
@@ -93,6 +94,8 @@ MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcod
         if (role.description.size() > longestDescription)
             request.refuse(
                 securityError(-1, format("Role Description cannot exceed %d characters.", longestDescription)));
+        if (contains(role.description, ":") || hasControlCharacter(role.description))
+            checkRbac(request, RBAC_BAD_DESCRIPTION);
     }
     if (opcode == MOX_OP_SET && find(*instance, ZORVANT_ROLE_DESCRIPTION_ID) && role.description.empty())
         refuseToEmptyDescription(request, role.name);

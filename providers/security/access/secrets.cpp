@@ -1,6 +1,7 @@
 // The DH-CHAP secrets of peers, which can be set and removed but are never shown. Also starts the authentication of
 // links again.
 #include "core/kit/enumeration.h"
+#include "platform/system/transfer_tools.h"
 #include "platform/text/base64.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
@@ -18,10 +19,14 @@ namespace {
 constexpr int shortestSecret = 12;
 constexpr int longestSecret = 40;
 
-// A secret, decoded from Base64 and wiped at the end. It is empty if it cannot be decoded.
+// A secret, decoded from Base64 and wiped at the end. It is empty if it cannot be decoded. A NUL may end it.
 class Secret {
 public:
-    explicit Secret(std::string_view encoded) : bytes(base64Decode(encoded)) {}
+    explicit Secret(std::string_view encoded) : bytes(base64Decode(encoded))
+    {
+        while (bytes && bytes->ends_with('\0'))
+            bytes->pop_back();
+    }
     ~Secret()
     {
         if (bytes)
@@ -32,6 +37,7 @@ public:
 
     const char* text() const { return bytes ? bytes->c_str() : ""; }
     bool fits() const { return strlen(text()) >= shortestSecret && strlen(text()) <= longestSecret; }
+    bool isOneLine() const { return !bytes || !hasControlCharacter(*bytes); }
 
 private:
     std::optional<std::string> bytes;
@@ -54,6 +60,8 @@ void setSecrets(const ObjectRequest& request, const std::string& member)
         request.refuse(MOX_INVALID_PARAMETER,
                        format("Secret keys must be a minimum of %d characters and maximum of %d characters.",
                               shortestSecret, longestSecret));
+    if (!peer.isOneLine() || !local.isOneLine()) // the security library would store only its beginning
+        request.refuse(MOX_INVALID_PARAMETER, invalidInput);
 
     const int present = authApiIsSecPresent(member.c_str());
     if (present == 1)

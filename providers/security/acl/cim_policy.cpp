@@ -61,10 +61,22 @@ StoredPolicies mox_GetPolicies(std::initializer_list<AclDatabase> databases)
     StoredPolicies policies;
     for (const auto database : databases) {
         policies.read(database);
-        if (const auto text = database == ACL_ACTIVE ? configText(fabricWidePolicyKey) : ""; !text.empty())
-            policies.all.push_back({fabricWidePolicy, text, ACL_ACTIVE});
+        const auto fabricWide = database == ACL_ACTIVE ? storedText(fabricWidePolicyKey) : "";
+        if (!fabricWide)
+            policies.code = ACL_CONFIGURATION_FAILED;
+        else if (!fabricWide->empty())
+            policies.all.push_back({fabricWidePolicy, *fabricWide, ACL_ACTIVE});
     }
     return policies;
+}
+
+std::vector<MapEntry> shownMembers(const StoredPolicy& stored)
+{
+    const Kind& kind = *findWord(kinds, stored.name, Match::Leading);
+    std::vector<MapEntry> entries;
+    for (const auto& member : stored.members())
+        entries.push_back(kind.entryOf ? kind.entryOf(member) : MapEntry{kind.memberId, member});
+    return entries;
 }
 
 void mox_FillACLPolicyData(MOX_Instance& object, const StoredPolicy& stored)
@@ -75,12 +87,7 @@ void mox_FillACLPolicyData(MOX_Instance& object, const StoredPolicy& stored)
     answer(object, ZORVANT_ACLPOLICY_STATUS_ID, stored.database == ACL_ACTIVE);
     if (kind.type)
         answer(object, ZORVANT_ACLPOLICY_TYPE_ID, kind.type);
-    if (auto* asked = find(object, ZORVANT_ACLPOLICY_MEMBERS_ID)) {
-        std::vector<MapEntry> entries;
-        for (const auto& member : members)
-            entries.push_back(kind.entryOf ? kind.entryOf(member) : MapEntry{kind.memberId, member});
-        setMaps(*asked, entries);
-    }
+    answerMaps(object, ZORVANT_ACLPOLICY_MEMBERS_ID, shownMembers(stored));
     if (auto* asked = find(object, ZORVANT_ACLPOLICY_PRIMARYFCS_ID); asked && stored.name.starts_with(fcsPolicy)) {
         const auto isPrimary = [](const auto& member) { return secIsSwitchPrimary(wwnOfMember(member).data()) == 1; };
         if (const auto primary = std::ranges::find_if(members, isPrimary); primary != members.end())
@@ -224,6 +231,17 @@ void requireDefined(const ObjectRequest& request, const PolicyKey& key)
         refuseObject(request, MOX_INVALID_PARAMETER, "Can only act on defined policies for specified policy type");
 }
 
+// Without an action, the members have to be those that a Get shows: the request changes nothing then.
+void requireNoChange(const ObjectRequest& request, const PolicyKey& key, const MOX_Property& members)
+{
+    const auto policies = mox_GetPolicies({key.active ? ACL_ACTIVE : ACL_DEFINED});
+    if (policies.code != 0)
+        refuseObject(request, policies.error());
+    const auto* stored = policies.named(key.name);
+    if (!stored || !std::ranges::equal(listedTexts(members), shownMembers(*stored), {}, {}, &MapEntry::value))
+        refuseObject(request, MOX_INVALID_PARAMETER, "Missing ACTION property");
+}
+
 void changeMembers(const ObjectRequest& request, const PolicyKey& key, std::string_view action, const std::string& text)
 {
     requireDefined(request, key);
@@ -352,8 +370,14 @@ MOX_Result mox::mox_SetACLPolicyInstance(MOX_Session* session, MOX_Instance* ins
     const PolicyKey key{std::string(*name), *status != 0};
     const auto action = findText(*instance, ZORVANT_ACLPOLICY_ACTION_ID);
     const auto* members = find(*instance, ZORVANT_ACLPOLICY_MEMBERS_ID);
-    if (!action || !members || isEmptyList(*members))
+    const bool hasMembers = members && !isEmptyList(*members);
+    if (!action || action->empty()) {
+        if (hasMembers)
+            requireNoChange(request, key, *members);
         return success();
+    }
+    if (!hasMembers)
+        refuseObject(request, MOX_INVALID_PARAMETER, "Missing MEMBERS property");
 
     if (beginsWith(*action, "move")) {
         const auto [from, to] = positionsOfMove(request, key.name, *members);

@@ -2,6 +2,7 @@
 #include "core/kit/enumeration.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
+#include "providers/common/flag_answer.h"
 #include "providers/security/acl/classes.h"
 #include "providers/security/acl/store.h"
 #include "providers/security/fabric_members.h"
@@ -36,8 +37,9 @@ MOX_Result listSwitches(MOX_Session* session, ListBuilder list, AclDatabase data
         answer(row, ZORVANT_SECURITYACTIVEFCS_SWITCHWWN_ID, member);
         answerIf(domain > 0 || isRestSession(session), row, ZORVANT_SECURITYACTIVEFCS_DOMAINID_ID, std::max(domain, 0));
         answer(row, ZORVANT_SECURITYACTIVEFCS_SWITCHNAME_ID, nameOfDomain(domain).value_or("Unknown"));
-        if (auto* isPrimary = find(row, ZORVANT_SECURITYACTIVEFCS_ISFCSPRIMARY_ID))
-            setValue(*isPrimary, secIsSwitchPrimary(wwn.data()) != 0);
+        PropertyGet get(session, row, MOX_OP_ENUMERATE_INSTANCES);
+        if ((get.property = find(row, ZORVANT_SECURITYACTIVEFCS_ISFCSPRIMARY_ID)))
+            showFlag(get, secIsSwitchPrimary(wwn.data()), "The primary FCS switch could not be read");
         answer(row, ZORVANT_SECURITYACTIVEFCS_FCSPOSITION_ID, list.size());
     }
     return list.finish(IfNone::NullList);

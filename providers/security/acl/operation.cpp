@@ -1,4 +1,4 @@
-// The method SecurityOperation. All its objects name the same action and policy; each adds members.
+// The method SecurityOperation. All its objects name the same action and policy; each adds members, or moves one.
 #include "platform/text/comma_lists.h"
 #include "providers/security/acl/classes.h"
 #include "providers/security/acl/store.h"
@@ -24,8 +24,8 @@ void reportFailure(MOX_Session* session, MOX_Instance& object, int code)
                           libraryError(MOX_INVALID_PARAMETER, textOr(aclMapError(code), "")));
 }
 
-// Moves a server within the FCS policy and ends the method, so later objects are ignored.
-[[noreturn]] void moveServer(const ObjectRequest& request, const std::vector<std::string>& members)
+// Moves a server within the FCS policy. A failure ends the method.
+void moveServer(const ObjectRequest& request, const std::vector<std::string>& members)
 {
     const auto position = findInteger(request.instance, ZORVANT_SECURITYOPERATION_FCSPOSITION_ID);
     if (!position)
@@ -36,8 +36,10 @@ void reportFailure(MOX_Session* session, MOX_Instance& object, int code)
         refuseObject(request, MOX_INVALID_PARAMETER, "Error: Allowed only on FCS Primary");
     const int moved = aclPolicyFCSMoveRest(members[0].c_str(), *position);
     const int saved = aclPolicySave();
-    reportFailure(request.session, request.instance, moved != 0 ? moved : saved);
-    fail(MOX_SUCCESS);
+    if (const int code = moved != 0 ? moved : saved) {
+        reportFailure(request.session, request.instance, code);
+        fail(MOX_SUCCESS);
+    }
 }
 
 class PolicyChange {
@@ -64,8 +66,11 @@ public:
         if (given.empty() && !ports.empty()) // the ports would belong to no member
             refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
 
-        if (action == Action::Move && name.starts_with(fcsPolicy))
-            moveServer(request, given);
+        const bool hasPosition = findInteger(request.instance, ZORVANT_SECURITYOPERATION_FCSPOSITION_ID).value_or(0);
+        if (action == Action::Move ? !name.starts_with(fcsPolicy) : hasPosition)
+            refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
+        if (action == Action::Move)
+            return moveServer(request, given);
         members.insert(members.end(), given.begin(), given.end());
         if (!given.empty() && !ports.empty())
             members.back() += withDevices.value_or(0) ? '[' + joinList(ports) + ']' : '(' + joinList(ports) + ')';
@@ -89,6 +94,8 @@ public:
     // Returns 0, or the security library's code.
     int apply() const
     {
+        if (action == Action::Move) // each object has been moved when it was read
+            return 0;
         if (action == Action::Activate)
             return aclPolicyActivate();
         const auto joined = joinList(members, ";");

@@ -86,15 +86,15 @@ bool runImport(const ObjectRequest& request, const Import& asked)
 
 MOX_Result mox_SecurityCertificateOperation(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    bool anyFailed = false;
-    bool lastIsForHttps = false;
-    const bool ranAll = forEachInput(session, operation, inputs, [&](const ObjectRequest& request) {
+    std::optional<bool> httpsHasNewOne; // has no value when no certificate was meant for the web server
+    forEachInput(session, operation, inputs, [&](const ObjectRequest& request) {
         const auto asked = readImport(request);
-        anyFailed |= !runImport(request, asked);
-        lastIsForHttps = asked.certificate.isServedByHttps();
+        const bool imported = runImport(request, asked);
+        if (asked.certificate.isServedByHttps())
+            httpsHasNewOne = imported || httpsHasNewOne.value_or(false);
     });
-    if (ranAll && lastIsForHttps)
-        afterHttpsImport(anyFailed);
+    if (httpsHasNewOne)
+        afterHttpsImport(!*httpsHasNewOne);
     return success();
 }
 

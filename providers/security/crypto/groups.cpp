@@ -187,8 +187,11 @@ std::optional<std::pair<std::string, std::string>> firstMismatch(const std::stri
 {
     if (matchesWord(wanted, running, Match::AnyCase))
         return std::nullopt;
+    const auto wantedEntries = splitList(wanted);
     const auto runningEntries = splitList(running);
-    for (const auto& entry : splitList(wanted)) {
+    if (wantedEntries.empty() || runningEntries.empty())
+        return std::pair(wanted, running);
+    for (const auto& entry : wantedEntries) {
         for (const auto& other : runningEntries) {
             if (!matchesWord(entry, other, Match::AnyCase))
                 return std::pair(entry, other);

@@ -179,9 +179,7 @@ MOX_Result mox_DeleteSecCryptoTempInstance(MOX_Session* session, MOX_Instance* i
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     refuseOtherProperties(request, {SECCRYPTOTEMPLATE_TEMPLATENAME});
-    if (instance->properties.empty())
-        return success();
-    const std::string name(textOf(*instance->properties[0]));
+    const auto name = requiredTemplateName(request);
     if (!isUserTempName(name.c_str()))
         request.refuse(MOX_INVALID_PARAMETER, "Delete failed: Permission denied, Can't delete default templates");
     constexpr char noTemplate[] = "Delete failed: Invalid input, Template doesn't exist";

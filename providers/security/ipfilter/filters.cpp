@@ -85,7 +85,9 @@ namespace mox::policy {
 
 FilterTransaction::FilterTransaction(const ObjectRequest& request) : request(request)
 {
-    ipfilterTxn(request.session, &request.instance, nullptr, true, false);
+    const int32_t begun = ipfilterTxn(request.session, &request.instance, nullptr, true, false);
+    if (begun != 0 && holdsError(request.instance.objectError)) // not somebody else's transaction, which is joined
+        fail(MOX_SUCCESS);
 }
 
 FilterTransaction::~FilterTransaction()

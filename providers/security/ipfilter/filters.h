@@ -51,8 +51,8 @@ inline const char* protocolOf(const IpfRule& rule)
     return wordOfValue(ipProtocols, rule.protocol, "udp");
 }
 
-// The transaction around a change by a REST client. At the end of the scope a change that was not saved is dropped,
-// unless it is part of somebody else's transaction.
+// The transaction around a change by a REST client. If it cannot begin, the request is refused. At the end of the scope
+// a change that was not saved is dropped, unless it is part of somebody else's transaction.
 class FilterTransaction {
 public:
     explicit FilterTransaction(const ObjectRequest&);

@@ -325,6 +325,8 @@ TEST_F(FabricAccountsTest, RolesOfOnesOwnMayAllowPartOfTheChanges)
         return change("bob", givens);
     };
     EXPECT_EQ(changeWithout(1, {{descriptionId, "x"}}), notPermitted);
+    tarix::fail("rbac_udrole_check_permission", -77, 3);
+    EXPECT_EQ(change("bob", {{descriptionId, "x"}}), notPermitted) << "a right that cannot be asked for";
     EXPECT_EQ(changeWithout(3, {Roles{"user=10-12"}}), notPermitted);
     EXPECT_EQ(changeWithout(1, {Roles{"user=10-12"}, {descriptionId, "x"}}), "");
     EXPECT_EQ(changeWithout(2, {Roles{"user=12"}}), "");
@@ -425,6 +427,7 @@ TEST_F(PlainAccountsTest, TheFirstFaultIsToldAndSomeInTheResultToo)
     const Refusal refusals[] = {
         {MOX_OP_CREATE, "new", {Roles{"user=1"}}, invalidInput, ""},
         {MOX_OP_CREATE, "new", {password, role, {homeId, 1}, {startId, "8"}}, badTimes, ""},
+        {MOX_OP_CREATE, "new", {password, role, {startId, ""}, {endId, "17:30"}}, badTimes, ""},
         {MOX_OP_SET, "user", {Roles{"user=1"}}, invalidInput, invalidParameters},
         {MOX_OP_DELETE, "user", {Roles{"user=1"}}, invalidInput, ""},
     };
@@ -537,7 +540,7 @@ TEST_F(PlainAccountsTest, AccessTimes)
     EXPECT_EQ(findText(*read("user"), startId), "00:00");
     EXPECT_EQ(change("user", {{descriptionId, "x"}}), "");
     EXPECT_EQ(change("user", times("", "")), "");
-    EXPECT_EQ(change("user", times("08:00", "")), "");
+    EXPECT_EQ(change("user", times("08:00", "")), badTimes);
     EXPECT_EQ(change("user", {{endId, ""}}), badTimes);
     tarix::fail("secModifyAccessDayTime", -1);
     EXPECT_EQ(change("user", {{descriptionId, "y"}}), "Operation failed, invalid configuration found for this user");
@@ -574,6 +577,8 @@ TEST_F(PlainAccountsTest, DefaultPasswordsAreShown)
     account("user").defaultPassword = true;
     EXPECT_EQ(findInteger(*read("user"), defaultPasswordId), 1);
     EXPECT_EQ(findInteger(*read("admin"), defaultPasswordId), 0);
+    tarix::fail("is_rest_auth_token_present", -1);
+    EXPECT_EQ(find(*read("user"), tokenId)->unsupported, 1) << "an account whose logins cannot be read shows none";
 }
 
 // ---- Documents

@@ -112,6 +112,8 @@ TEST_F(LinkAuthenticationTest, AuthenticationStartsOnTheNamedPorts)
     EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port:12 port:3"}}), "");
     EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port:1 port:65537"}}), "Invalid port");
     EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port:1x"}}), "Input Error");
+    tarix::fail("ad_has_port_ctrl_by_area", -77);
+    EXPECT_EQ(change("AUTHPolicy", {self, {"AuthInit", "port:4"}}), "AD Error for port");
     EXPECT_EQ(state().startedPorts, (std::vector{12, 3}));
 }
 

@@ -177,6 +177,8 @@ TEST_F(LoginTest, AnUnknownWordSwitchesNothing)
     EXPECT_EQ(change("RadiusConfig", {{"radius", "OFF"}}), "Failed to disable Radius configuration");
     tarix::fail("secIsRadiusLocalBkupEnabled", -3);
     EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{""}) << "a mode that cannot be read is no other mode";
+    tarix::fail("secLogMsgGet", 0);
+    EXPECT_EQ(list("ServerOrder"), (std::vector<Object>{{{"AuthMode", "radius;localbackup"}}}));
 }
 
 TEST_F(LoginTest, EachClassAddsChangesAndRemovesAServer)

@@ -109,6 +109,7 @@ TEST_F(PasswordsTest, RefusedChangesKeepThePassword)
     EXPECT_EQ(passwd("user-Pass1", "another-one\nmore"), "Password contains invalid characters.");
     EXPECT_EQ(passwd("user-Pass1", std::string(41, 'x')), "Password must be between 8 and 40 characters long.");
     EXPECT_EQ(passwd("root-Pass1", "another-one", "root"), "Root user is not supported in REST.");
+    EXPECT_EQ(passwd("user-Pass1", "another-one", ""), "No username received.");
     EXPECT_EQ(passwd("user-Pass1", "another-one", "nobody"), "Unknown user name 'nobody'.");
     account("user").locked = true;
     EXPECT_EQ(passwd("user-Pass1", "another-one"), "User account locked.");
@@ -195,8 +196,10 @@ TEST_F(PasswordsTest, AnAccountHasItsOwnAges)
     EXPECT_EQ(change("UserPasswdCfg", {user, {"minPasswordAge", "1"}}),
               "The account has no password policy of its own");
     ASSERT_EQ(create("UserPasswdCfg", {user, {"maxPasswordAge", "90"}}), "");
-    tarix::fail("configGet", -1);
-    EXPECT_NE(create("UserPasswdCfg", {user, {"maxPasswordAge", "9"}}), "");
+    for (const char* call : {"configGet", "secPwdCfgParamGetAll"}) {
+        tarix::fail(call, -1);
+        EXPECT_NE(create("UserPasswdCfg", {user, {"minPasswordAge", "1"}}), "") << call;
+    }
     EXPECT_EQ(create("UserPasswdCfg", {user, {"maxPasswordAge", "9"}}), "User specific password config already exists");
     EXPECT_EQ(change("UserPasswdCfg", {user, {"warnOnExpire", "7"}}), "");
     const Object expected{user, {"hashType", "sha512"}, {"maxPasswordAge", "90"}, {"warnOnExpire", "7"}};

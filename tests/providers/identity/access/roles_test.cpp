@@ -144,6 +144,8 @@ TEST_F(RolesTest, TheOlderModelChecksAndChangesTheSameRoleMap)
     tarix::model().part<tarix::RemoteLogin>().groups["readers"].switchRole = "auditor=1-128;"; // with virtual fabrics
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor=1-128;"}}), "");
     EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers:auditor=1-128;");
+    EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor=1-10;user=20;"}}), "Invalid input parameter");
+    EXPECT_EQ(read("AdirConfig")["RoleMap"], "readers:auditor=1-128;");
     EXPECT_EQ(change("AdirConfig", {{"RoleMap", "readers:auditor;"}}), "");
     EXPECT_EQ(read("AdirConfig")["RoleMap"], "");
 }
@@ -170,7 +172,10 @@ TEST_F(ChassisAccessTest, LdapGroupsGetRolesByFabricAndEachChangeIsAnEvent)
         {"LdapRole", "ops"}, {"SwitchRole", "admin=1-5;user=7"}, {"HomeAD", "7"}, {"ChassisAccess", "user"}};
     ASSERT_EQ(create("LdapCfg", Values(mapped.begin(), mapped.end())), "");
     EXPECT_EQ(read("LdapCfg", {{"LdapRole", "ops"}}), mapped);
-    EXPECT_EQ(change("LdapCfg", {{"LdapRole", "ops"}, {"HomeAD", "2"}, {"ChassisAccess", ""}}), "");
+    EXPECT_REFUSALS(
+        change, "LdapCfg", {{{"LdapRole", "ops"}, {"HomeAD", "2"}, {"ChassisAccess", ""}}, "Invalid Chassis Role"},
+        {{{"LdapRole", "ops"}, {"HomeAD", "0"}, {"ChassisAccess", "admin"}}, "Incorrect value for Home VF"});
+    EXPECT_EQ(change("LdapCfg", {{"LdapRole", "ops"}, {"HomeAD", "2"}}), "");
     EXPECT_EQ(read("LdapCfg", {{"LdapRole", "ops"}})["HomeAD"], "2");
     EXPECT_EQ(remove("LdapCfg", {{"LdapRole", "ops"}}), "");
     EXPECT_EQ(remove("LdapCfg", {{"LdapRole", "ops"}}), "The LDAP role is not mapped");
@@ -192,6 +197,8 @@ TEST_F(ChassisAccessTest, ARefusedCreateKeepsTheMappingThatWasThere)
         {{{"LdapRole", std::string(65, 'a')}, user}, "Maximum supported length for ldap role name is 64 characters"});
     EXPECT_REFUSALS(change, "LdapCfg", {{known, {"HomeAD", "0"}}, "Invalid input parameter"},
                     {{known, {"SwitchRole", "user="}}, "Invalid LF_ID list"}, {{user}, "missing LDAP role property"});
+    tarix::fail("getgroupgid", -77);
+    EXPECT_REFUSALS(create, "LdapCfg", {{known, user, {"ChassisAccess", "user"}}, "Invalid Chassis Role"});
     tarix::fail("secLdapMapAttr", -1, 9);
     EXPECT_REFUSALS(create, "LdapCfg", {{known, user}, "The role map cannot be used"},
                     {{{"LdapRole", "new"}, user}, "The role map cannot be used"});

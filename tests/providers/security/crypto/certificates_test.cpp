@@ -99,6 +99,15 @@ TEST_F(CertificatesTest, GenerateShowExportDeleteImport)
     EXPECT_TRUE(comesToRun("restarthttps", 4));
     EXPECT_EQ(timesRun("Pass1"), 0u);
 
+    const auto imported = [&](const Values& which, const std::string& text) {
+        return Values{{"action", "import"}, {"certificate-hexdump", text}} + which;
+    };
+    EXPECT_EQ(remove(actions, https), "");
+    EXPECT_EQ(call("SecurityCertificateOperation", ZORVANT_SECURITYCERTIFICATEOPERATION_ID,
+                   {imported(https, made), imported(of("ca-server", "ldap"), presetAuthority())}),
+              (Texts{"", ""}));
+    EXPECT_TRUE(comesToRun("restarthttps", 6)) << "the certificate is not the last object";
+
     EXPECT_EQ(importText(https, presetAuthority()),
               "Invalid switch certificate, verification with private key failed.");
     EXPECT_EQ(importText(https, made.substr(0, 200)), "Bad certificate format.");
@@ -146,6 +155,8 @@ TEST_F(CertificatesTest, RefusalsRunNoTool)
         {csr + Values{{"keypair-tag", "a"}}, "keypair-tag is for extension use only"},
         {csr + Values{{"certificate-type", "kafka"}}, "invalid cert type"},
         {csr + Values{{"certificate-type", "fcap"}, {"hash-type", "sha512"}}, "Unsupported hashtype for FCAP"},
+        {csr + Values{{"certificate-type", "fcap"}, {"subject-alternative-name-dns-names", "sw.example"}},
+         "Invalid or extra parameters in input request"},
         {of("cert", "https") + subject, "Invalid or extra parameters in input request"},
         {of("cert", "ldap"), "self-signed certificates are for https use only"},
     };

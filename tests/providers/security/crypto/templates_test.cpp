@@ -70,6 +70,8 @@ TEST_F(TemplatesTest, TheBuiltInOnesApplyAndStay)
     EXPECT_TRUE(comesToRun("restarthttps", 4));
     EXPECT_EQ(remove(actions, {{"template-name", "../templates/default_cc"}}),
               "Delete failed: Invalid input, Template doesn't exist");
+    EXPECT_EQ(remove(actions, {{"template-name", ""}}), "Empty Template Name property");
+    EXPECT_EQ(remove(actions, {}), "Missing template name property");
     EXPECT_EQ(run("apply", "../templates/default_cc"), "Apply failed: Template is empty or does not exist");
     EXPECT_EQ(rows(ZORVANT_SECCRYPTOTEMPLATESHOW_ID).size(), 4u);
 }
@@ -176,6 +178,9 @@ TEST_F(TemplatesTest, AFailedApplyIsNeverASuccess)
     }
     EXPECT_EQ(timesRun("httpnotifyfail"), 1u);
 
+    tarix::findSwitch(0)->config["mac.ssh"] = "";
+    EXPECT_EQ(runText("verify", "[SSH]\nMac:hmac-sha1"), notCompliant + "\tSSH:Mac\n ");
+    tarix::findSwitch(0)->config["mac.ssh"] = tarix::findSwitch(0)->committedConfig["mac.ssh"];
     const auto macs = stored("mac.ssh");
     tarix::installCommand("/tarix/rbin/cipherutil", "[ $1 != testrestartssh ]");
     EXPECT_EQ(runText("apply", "[SSH]\nMac:hmac-sha1"), "Apply failed");

@@ -24,6 +24,11 @@ TEST_F(PolicyTest, SecretsAreSetListedAndRemovedButNeverShown)
     for (const size_t length : {11, 41})
         EXPECT_EQ(send({setting(stranger, length)}),
                   "Secret keys must be a minimum of 12 characters and maximum of 40 characters.");
+    for (const auto& end : {std::string("\0more", 5), std::string("\nmore")})
+        EXPECT_EQ(send({leaf("action", "set") + leaf("member", stranger) +
+                        leaf("peer-secret", base64Encode("their-secret" + end)) +
+                        leaf("local-secret", base64Encode("local-secret"))}),
+                  "Invalid input parameters");
     EXPECT_EQ(send({setting(edge2, 12), setting(stranger, 40)}), "Secret key Already exists");
     EXPECT_EQ(reply.find(base64Encode("local-secret")), reply.npos);
     EXPECT_EQ(links().secrets.rbegin()->second.peer, std::string(40, 'p'));
@@ -98,6 +103,7 @@ TEST_F(PolicyTest, RolesAreDefinedChangedAndCloned)
         change, "Role",
         {{{"RoleName", name + "2"}, {"Description", "x"}}, "Role name should be 4-16 characters in length"},
         {{{"RoleName", name}, {"Description", std::string(64, 'x')}}, "Role Description cannot exceed 63 characters."},
+        {{{"RoleName", name}, {"Description", "a\nb"}}, "The description has an invalid character"},
         {{{"RoleName", name}, {"RBAC_List", "NoCheck:N"}}, "Default RBAC class NoCheck cannot be removed."},
         {{{"RoleName", name}, {"RBAC_List", joinList(Texts(256, "zoning:O"), " ")}},
          "RBAC class list cannot exceed 256 class names."},

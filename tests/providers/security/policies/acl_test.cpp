@@ -145,6 +145,8 @@ TEST_F(AclTest, BadOperationsAreRefusedWhole)
          "Error: Mismatching policy-name as input"},
         {{action("create", "HTTP_POLICY")}, "Error: Invalid 'policy-name' input value was specified."},
         {{action("activate", "SCC_POLICY")}, "Error: Invalid input for the specified action"},
+        {{action("fcs-move", "SCC_POLICY", {own}) + leaf("fcs-position", "1")},
+         "Error: Invalid input for the specified action"},
         {{action("Activate")}, "Error: Invalid 'action' input has been specified"},
         {{action("create", "SCC_POLICY", {own, "nobody"})}, "The member is not a WWN or a switch of the fabric"},
     };
@@ -174,6 +176,10 @@ TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
     EXPECT_EQ(policies().defined, policies().saved);
 
     EXPECT_EQ(create("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + stranger}})), "");
+    EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + edge2}})), "Missing ACTION property");
+    EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "append"}})), "Missing MEMBERS property");
+    const auto shown = read("ACLPolicy", key("FCS_POLICY", "0", {}));
+    EXPECT_EQ(change("ACLPolicy", Values(shown.begin(), shown.end())), "") << "written back";
     EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "append"}, {"Members", "m:" + edge2}})), "");
     EXPECT_EQ(change("ACLPolicy", key("fcs_policy", "0", {{"Action", "MOVE"}, {"Members", "Pos:3 Pos:1x"}})),
               "Invalid Position");
@@ -216,6 +222,8 @@ TEST_F(ChassisAclTest, TheOlderFormListsDefinedActiveAndFabricWidePolicies)
     std::erase_if(names, [](const std::string& value) { return value.find("_POLICY") == value.npos; });
     EXPECT_EQ(names, (Texts{"DCC_POLICY_hosts", "SCC_POLICY", "FCS_POLICY", "DCC_POLICY_hosts", "SCC_POLICY",
                             "FCS_POLICY", "FABWIDE_POLICY"}));
+    tarix::fail("configGet", -1);
+    EXPECT_EQ(column("ACLPolicy", "error"), Texts{"Failed to get ACL policy data"});
 }
 
 TEST_F(ChassisAclTest, ThePrimaryServerMovesAnother)
@@ -223,8 +231,16 @@ TEST_F(ChassisAclTest, ThePrimaryServerMovesAnother)
     EXPECT_EQ(operate({action("fcs-move", "FCS_POLICY", {edge2}) + leaf("fcs-position", "1")}), "");
     const auto rows = list("securityDefinedFCS");
     EXPECT_EQ(rows.at(0).at("switchWWN"), edge2);
+    EXPECT_EQ(operate({action("add", "FCS_POLICY", {stranger}) + leaf("fcs-position", "1")}),
+              "Error: Invalid input for the specified action");
+    EXPECT_EQ(operate({action("fcs-move", "FCS_POLICY", {edge2}) + leaf("fcs-position", "2"),
+                       action("fcs-move", "FCS_POLICY", {edge2}) + leaf("fcs-position", "1")}),
+              "");
+    EXPECT_EQ(column("securityDefinedFCS", "switchWWN"), (Texts{edge2, own})) << "every object counts";
     EXPECT_EQ(rows.at(1).at("FCSPosition"), "2");
     EXPECT_EQ(rows.at(1).at("isFCSPrimary"), "1") << "until the change is activated";
+    tarix::fail("secIsSwitchPrimary", -1);
+    EXPECT_FALSE(list("securityDefinedFCS").at(0).contains("isFCSPrimary"));
 }
 
 TEST_F(AclTest, DistributionSettingsAreTheSameInEveryForm)

@@ -165,6 +165,10 @@ TEST_F(IpFilterTest, BadRequestsChangeNothing)
 
     tarix::fail("ad_get_switch_access_ng", 0);
     EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "input parameters failed ad check.");
+    for (const char* call : {"ipfTransGet", "ipfTransBegin"}) {
+        tarix::fail(call, -90);
+        EXPECT_NE(create("IPFilterPolicyCfg", {{"Name", "new"}, {"Type", "IPv6"}}), "") << call;
+    }
     tarix::fail("ipfPolicySave", -90);
     EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "ipfPolicySave call failed");
     EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site" + std::string(60, 'x')}}), "Invalid input parameters");
