@@ -29,13 +29,13 @@ std::vector<ManagementInterface> interfaces()
     return {{"cp0", "eth0"}, {"cp0", "eth3"}, {"cp0", bond}, {"cp1", "eth0"}, {"cp1", "eth3"}, {"cp1", bond}};
 }
 
-// Reads the name of a processor or interface. Characters beyond the given length are ignored.
+// Reads the name of a processor or interface. In a Get, characters beyond the given length are ignored.
 std::string nameIn(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, size_t length, const char* missing)
 {
     const auto text = findText(request.instance, descriptor);
     if (!text)
         refuseObject(request, MOX_MISSING_KEY, missing);
-    return std::string(text->substr(0, length));
+    return std::string(request.opcode == MOX_OP_GET ? text->substr(0, length) : *text);
 }
 
 void require(const ObjectRequest& request, bool holds, const char* otherwise)

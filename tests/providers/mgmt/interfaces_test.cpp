@@ -90,6 +90,12 @@ TEST_F(MgmtChassisTest, TheOtherProcessorsInterfaces)
     EXPECT_EQ(call(::mox_ManagementEthernetInterfaceOperation, "MgmtEthifParams",
                    {{{"CpName", "cp1"}, {"PhysicalInterface", "eth0"}, {"Action", "reset-error"}}}),
               "");
+    for (const auto& [cp, name] : {std::pair("cp10", "eth0"), {"cp1", "eth01"}}) {
+        EXPECT_SHOWS(call(::mox_ManagementEthernetInterfaceOperation, "MgmtEthifParams",
+                          {{{"CpName", cp}, {"PhysicalInterface", name}, {"Action", "reset-error"}}}),
+                     "Valid values of ");
+        EXPECT_SHOWS(change(ethernet, on(cp, name, {{"lldpEnabled", "0"}})), "Invalid keys");
+    }
     EXPECT_EQ(column(ethernet, "AutoNegotiate"), "1,1,1,1,0,1");
     EXPECT_EQ(column(ethernet, "lldpEnabled"), "1,1,,1,0,");
     EXPECT_EQ(column(ethernet, "RxErrors"), "3,3,3,0,3,3");
