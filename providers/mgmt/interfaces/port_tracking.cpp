@@ -79,18 +79,12 @@ struct Set : PropertySet {
 
 void getEnabled(Get& get)
 {
-    if (!get.now.enabled)
-        get.unsupported();
-    else if (get.isRest())
-        get.value(*get.now.enabled);
+    get.now.enabled ? get.value(*get.now.enabled) : get.unsupported();
 }
 
 void getInterval(Get& get)
 {
-    if (!get.now.enabled.value_or(false) || !get.now.interval)
-        get.unsupported();
-    else if (get.isRest())
-        get.value(*get.now.interval);
+    get.now.enabled.value_or(false) && get.now.interval ? get.value(*get.now.interval) : get.unsupported();
 }
 
 void setEnabled(Set& set)

@@ -123,6 +123,10 @@ TEST_F(MgmtChassisTest, TrackedConnections)
     query({is("local-port", "65536")});
     EXPECT_EQ(column(connections, "error"), "Invalid query value");
 
+    session.flags = 0;
+    auto shown = read("ManagementPortTrackCfg");
+    EXPECT_EQ(shown["ScanEnabled"] + ' ' + shown["Interval"], "1 60");
+    session.flags = MOX_SESSION_REST;
     EXPECT_SHOWS(change("ManagementPortTrackCfg", {{"Interval", "29"}}), "between 30 to 300");
     EXPECT_EQ(change("ManagementPortTrackCfg", {{"Interval", "300"}}), "");
     EXPECT_EQ(read("ManagementPortTrackCfg")["Interval"], "300");
