@@ -30,6 +30,10 @@ TEST_F(LogSettings, QuietTimesReadBack)
         auto rows = list("log-quiet-control");
         EXPECT_EQ(rows.at(0)["quiet-enabled"] + rows.at(1)["quiet-enabled"], "falsetrue");
         EXPECT_EQ(rows[1]["start-time"] + rows[1]["end-time"] + rows[1]["days-of-week"], shown);
+        const auto times = leaves.empty() ? "" : atNight;
+        EXPECT_EQ(change("log-quiet-control", quietRasLog + times + R"(, "days-of-week": )" + rows[1]["days-of-week"]),
+                  "");
+        EXPECT_EQ(list("log-quiet-control"), rows);
     }
     EXPECT_EQ(change("log-quiet-control", R"("log-type": "raslog", "quiet-enabled": false)"), "");
     EXPECT_FALSE(read("log-quiet-control", R"("log-type": "raslog")").contains("start-time"));
@@ -116,6 +120,11 @@ TEST_F(LogSettings, ThereIsRoomForSixSyslogServers)
     EXPECT_EQ(change("syslog-server", server(5) + R"(, "secure-mode": true)"), "");
     EXPECT_EQ(read("syslog-server", server(5)),
               (Row{{"server", "192.0.2.5"}, {"port", "6514"}, {"secure-mode", "true"}}));
+    const auto plain = object(ZORVANT_SYSLOGSERVER_ID);
+    set(&session, *plain, ZORVANT_SYSLOGSERVER_SYSLOGSERVERINFO_ID, "192.0.2.5");
+    set(&session, *plain, ZORVANT_SYSLOGSERVER_SECUREMODE_ID, false);
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, plain.get()), MOX_SUCCESS, "");
+    EXPECT_EQ(findInteger(*plain, ZORVANT_SYSLOGSERVER_SECUREMODE_ID), 1);
     EXPECT_EQ(change("syslog-server", server(5), "DeleteInstance"), "");
     EXPECT_EQ(list("syslog-server").size(), 5u);
     EXPECT_HOLDS(rest("GetInstance", "syslog-server", server(5)), "Server not added in syslog server list");

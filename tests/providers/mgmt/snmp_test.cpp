@@ -261,6 +261,7 @@ TEST_F(SnmpTest, ARefusedRequestLeavesTheLiveTrapTable)
         EXPECT_EQ(change(trap, {{"TrapName", "swEventTrap"}, {"TrapStatus", "1"}, {"Severity", "error"}}),
                   "error setting SNMP mibcapability");
     }
+    EXPECT_EQ(change(trap, {{"TrapName", "linkUp"}, {"TrapStatus", "1"}, {"Severity", "N/A"}}), ""); // as shown
     tarix::fail("setMibCapbyMask", -1);
     EXPECT_NE(change("SNMPMIBcapability", {{"MIBName", "IF-MIB"}, {"MIBStatus", "0"}}), "");
     EXPECT_EQ(table(), before);
