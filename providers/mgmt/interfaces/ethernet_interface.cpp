@@ -8,6 +8,7 @@
 #include "core/requests/extrinsic.h"
 #include "platform/ethernet_request.h"
 #include "platform/text/words.h"
+#include "providers/common/flag_answer.h"
 #include "providers/mgmt/interfaces/classes.h"
 #include "providers/mgmt/interfaces/interface_command.h"
 #include "tarix/chassis.h"
@@ -80,8 +81,6 @@ std::optional<bool> mox_getLLDPEnabledState(const ManagementInterface& interface
 {
     constexpr auto query = EthernetMessages::managementQuery;
     constexpr size_t disabledByte = 72;
-    if (interface.name == bond || itsCpIsDown(interface))
-        return std::nullopt;
     const auto reply = askLldp(interface, query, query.record().i32(4).text(interface.name, 64), 666);
     if (reply.status != 0 || reply.data.size() <= disabledByte)
         return std::nullopt;
@@ -136,8 +135,12 @@ void getFlags(Get& get)
 
 void getLldp(Get& get)
 {
-    const auto enabled = get.state.linkUp ? mox_getLLDPEnabledState(get.interface) : std::nullopt;
-    enabled ? get.value(*enabled) : get.unsupported();
+    if (!get.state.linkUp || get.interface.name == bond || itsCpIsDown(get.interface))
+        return get.unsupported();
+    if (const auto enabled = mox_getLLDPEnabledState(get.interface))
+        get.value(*enabled);
+    else
+        showUnread(get, libraryError(MOX_NOT_FOUND, "Error: The state of LLDP could not be read"));
 }
 
 // ---- Set

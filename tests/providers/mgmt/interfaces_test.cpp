@@ -135,6 +135,22 @@ TEST_F(MgmtChassisTest, TrackedConnections)
     EXPECT_SHOWS(column(connections, "Lport"), "currently disabled");
 }
 
+TEST_F(MgmtChassisTest, PlainSessionsGetAnErrorForWhatCannotBeRead)
+{
+    session.flags = 0;
+    const std::tuple<const char*, Fields, const char*> cases[] = {
+        {"MgmtAppCfg", {}, "configGet"},
+        {"ManagementPortTrackCfg", {}, "configGet"},
+        {"velquistprofile", {}, "configGet"},
+        {ethernet, on("cp0", "eth0"), "ucid_make_vyx_ipc_call"},
+    };
+    for (const auto& [name, keys, failing] : cases) {
+        EXPECT_EQ(read(name, keys)["error"], "");
+        tarix::fail(failing, -1);
+        EXPECT_NE(read(name, keys)["error"], "") << name;
+    }
+}
+
 TEST_F(MgmtChassisTest, ARefusedChangeIsMadeWhenItIsSentAgain)
 {
     const struct {
