@@ -68,6 +68,7 @@ TEST_F(LogSettings, Refusals)
         {"log-setting", R"("keep-alive-period": 25)", "Invalid Value"},
         {"log-setting", R"("syslog-facility-level": "log_local8")", "Invalid facility level"},
         {"log-setting", R"("clear-log": "audit")", "Invalid Value"},
+        {"log-setting", R"("clear-log": "all-but-audit")", "Invalid Value"},
         {"log-setting", R"("syslog-source-ip-chassis": 1)", "only on a Chassis"},
         {"syslog-server", R"("server": "192.0.2.99", "port": 1)", "cannot update, server not found"},
         {"syslog-server", R"("server": "192.0.2.51", "port": 65536)", "Invalid Port , Range 1..65535"},

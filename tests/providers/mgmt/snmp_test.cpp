@@ -108,6 +108,7 @@ TEST_F(SnmpTest, HostsAndCommunitiesAreChecked)
 {
     expectRefused("SNMPACL", {{{{"Index", "6"}}, "invalid index"},
                               {{{"Index", "1"}, {"HostIP", "192.0.2.300"}}, "Invalid IP address entered"},
+                              {{{"Index", "1"}, {"IsReadOnly", "rwx"}}, "Invalid access level"},
                               {{{"Index", "1"}, {"IsReadOnly", "ro"}}, "Access cannot be modified"}});
     expectRefused("SNMPV1Account",
                   {{{{"Index", "0"}}, "invalid index"},
