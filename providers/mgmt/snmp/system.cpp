@@ -8,6 +8,7 @@
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
 #include "platform/text/words.h"
+#include "providers/common/flag_answer.h"
 #include "providers/mgmt/snmp/agent.h"
 
 namespace mox::snmp {
@@ -94,7 +95,7 @@ void getInforms(SystemGet& get)
     if (int informs = 0; snmpNotifyTypeGet(&informs) == 0)
         get.value(informs != 0);
     else
-        get.report(libraryError(MOX_FAILED, "Inform Get operation failed"));
+        showUnread(get, libraryError(MOX_FAILED, "Inform Get operation failed"));
 }
 
 template <Access access>

@@ -93,6 +93,8 @@ TEST_F(ChassisLogSettings, AuditAndLogSettingsReadBack)
     EXPECT_EQ(list("log-setting").at(0), (Row{{"syslog-facility-level", "log_local3"},
                                               {"syslog-source-ip-chassis", "true"},
                                               {"keep-alive-period", "24"}}));
+    tarix::fail("syslogdFacilityGet", -1);
+    EXPECT_EQ(list("log-setting").at(0), (Row{{"syslog-source-ip-chassis", "true"}, {"keep-alive-period", "24"}}));
 }
 
 TEST_F(LogSettings, PlainSessionsAuditByNumber)

@@ -41,6 +41,9 @@ TEST_F(SnmpTest, AChangeTouchesOnlyItsOwnBytes)
     EXPECT_TRUE(wholeRecord() == expected);
     EXPECT_EQ(read("SNMP")["GetSecLevelString"], "authentication-only");
     EXPECT_EQ(read("SNMP")["SetSecLevel"], "3");
+    tarix::fail("snmpNotifyTypeGet", -1);
+    EXPECT_SHOWS(json("SNMP", "EnumerateInstances"), "\"security-set-level\": 3");
+    session.flags = MOX_SESSION_REST;
 
     session.flags = 0;
     EXPECT_EQ(change("SNMP", {{"AuditInterval", "5"}, {"SysLocation", "Hall <2>"}}), "");
