@@ -81,8 +81,10 @@ void fillEntry(MOX_Session* session, MOX_Instance& row, const LogRecord& record,
     put(ZORVANT_AUDITLOG_SEQ_ID, position);
     put(ZORVANT_AUDITLOG_TIMESTAMP_ID, time);
     put(ZORVANT_AUDITLOG_MESSAGEID_ID, record.messageId());
-    put(ZORVANT_AUDITLOG_MESSAGETEXT_ID, firstLine(record.message().value_or("")));
-    put(ZORVANT_AUDITLOG_SEVERITY_ID, record.severity().value_or(""));
+    const auto message = record.message();
+    setTextIfAny(property(session, row, ZORVANT_AUDITLOG_MESSAGETEXT_ID),
+                 message ? std::optional(firstLine(*message)) : std::nullopt);
+    setTextIfAny(property(session, row, ZORVANT_AUDITLOG_SEVERITY_ID), record.severity());
     put(ZORVANT_AUDITLOG_EVENTCLASS_ID, classOf(record));
     put(ZORVANT_AUDITLOG_USERNAME_ID, nameIn(record, place::user));
     put(ZORVANT_AUDITLOG_ROLE_ID, nameIn(record, place::role, Match::AnyCase));
@@ -98,7 +100,7 @@ void fillRestLeaves(MOX_Session* session, MOX_Instance& row, const LogRecord& re
     const auto entity = record.entity();
     if (!entity)
         MOX_LOG(Trace, "Failed to get oid_str to msg_id: %s\n", record.messageId().c_str());
-    setEventInfo(property(session, row, ZORVANT_AUDITLOG_EVENTINFO_ID), entity);
+    setTextIfAny(property(session, row, ZORVANT_AUDITLOG_EVENTINFO_ID), entity);
     set(session, row, ZORVANT_AUDITLOG_APPUSERNAME_ID,
         nameIn(record, place::applicationUser, Match::Exact, longestApplicationUser));
 }

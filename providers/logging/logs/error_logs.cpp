@@ -62,7 +62,7 @@ void fillOfSwitch(MOX_Session* session, MOX_Instance& row, const LogRecord& reco
     const auto entity = record.entity();
     if (!entity)
         MOX_LOG(Trace, "Failed to get oid_str info to %s\n", record.messageId().c_str());
-    setEventInfo(property(session, row, ZORVANT_ERRLOG_EVENTINFO_ID), entity);
+    setTextIfAny(property(session, row, ZORVANT_ERRLOG_EVENTINFO_ID), entity);
 }
 
 void fillOfChassis(MOX_Session* session, MOX_Instance& row, const LogRecord& record)

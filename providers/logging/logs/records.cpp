@@ -82,10 +82,10 @@ try {
     return false;
 }
 
-void setEventInfo(MOX_Property& property, const std::optional<std::string>& entity)
+void setTextIfAny(MOX_Property& property, const std::optional<std::string>& text)
 {
-    if (entity && !entity->empty())
-        setText(property, *entity);
+    if (text && !text->empty())
+        setText(property, *text);
     else
         property.unsupported = 1;
 }

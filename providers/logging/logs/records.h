@@ -54,7 +54,7 @@ private:
 bool beginRows(std::optional<RowWriter>&, MOX_Session*, const MOX_ClassId&, const uint8_t* targetWwn,
                MOX_InstanceList* out);
 
-// Sets the entity's text, or marks the property as unsupported if there is none.
-void setEventInfo(MOX_Property&, const std::optional<std::string>& entity);
+// Sets the text, or marks the property as unsupported if there is none.
+void setTextIfAny(MOX_Property&, const std::optional<std::string>&);
 
 } // namespace mox::logging

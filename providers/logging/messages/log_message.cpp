@@ -92,8 +92,8 @@ Refusal set_sysstatus(const char* name, bool enable)
     const auto id = log_find_cat_msg_id(name);
     if (!id)
         return "Failed to get Msg Identifier";
-    if (!rasIsInternal(*id))
-        return "Not an Internal Raslog Message";
+    if (!rasIsInternal(*id)) // a Get shows it as not enabled
+        return enable ? "Not an Internal Raslog Message" : nullptr;
     const auto* message = definitionOf(*id);
     if (!message)
         return "Failed to retrieve Msg Definition";

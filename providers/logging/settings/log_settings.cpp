@@ -3,6 +3,7 @@
 
 #include "platform/application_error.h"
 #include "platform/events.h"
+#include "providers/common/flag_answer.h"
 #include "providers/logging/log_administration.h"
 #include "providers/logging/settings/classes.h"
 #include "tarix/chassis.h"
@@ -41,10 +42,10 @@ void getFacility(SettingsGet& get)
     if (facility >= 0)
         return get.value(std::string(facilityStem) + std::to_string(facility));
     const auto error = applicationError(facility, "syslogFacilityGet failed");
-    if (get.isListing)
+    if (get.isListing && !get.isRest())
         addObjectError(get.session, get.instance, error);
     else
-        get.report(error);
+        showUnread(get, error);
 }
 
 void setFacility(PropertySet& set)
@@ -103,9 +104,9 @@ void setAlivePeriod(PropertySet& set)
 
 void clearLogs(PropertySet& set)
 {
-    const bool all = set.text().starts_with("all");
-    const bool audit = all || set.text().starts_with("audit-log");
-    const bool errors = all || set.text().starts_with("error-log");
+    const bool all = set.text() == "all";
+    const bool audit = all || set.text() == "audit-log";
+    const bool errors = all || set.text() == "error-log";
     if (!audit && !errors)
         failWith(invalidValue);
     if (const auto result = audit ? mox_ClearAuditLogInstances() : success(); failed(result))

@@ -112,8 +112,9 @@ void getDays(QuietGet& get)
 struct QuietSet : PropertySet {
     using PropertySet::PropertySet;
     std::optional<bool> enabled;
-    std::string start, end; // HH:MM
-    std::string days;       // "6,7,"
+    std::string start, end;  // HH:MM
+    std::string days;        // "6,7,"
+    std::string daysAsShown; // "everyday" or "forever", which a Get shows in place of days
 };
 
 [[noreturn]] void failSet(const char* text)
@@ -132,6 +133,10 @@ std::string givenTime(QuietSet& set, const char* invalid)
 void takeDays(QuietSet& set)
 {
     const auto days = listedTexts(*set.property);
+    if (days.size() == 1 && (days[0] == strToLowerCase(everyDay) || days[0] == strToLowerCase(forever))) {
+        set.daysAsShown = days[0];
+        return;
+    }
     for (const auto& day : days) {
         const auto digit = valueOfWord(dayWords, day, Match::Leading);
         if (!digit || days.size() > std::size(dayWords))
@@ -275,6 +280,8 @@ MOX_Result mox::mox_SetLogQuietControlInstance(MOX_Session* session, MOX_Instanc
         set.refuse(MOX_INVALID_PARAMETER, "Both Start Time and End Time have to be specified");
     if (set.start.empty() && !set.days.empty())
         set.refuse(MOX_INVALID_PARAMETER, "days-of-week configuration requires start-time and end-time set");
+    if (!set.daysAsShown.empty() && set.daysAsShown != strToLowerCase(set.start.empty() ? forever : everyDay))
+        failSet("Invalid Day of Week");
     if (!set.start.empty() && set.start == set.end)
         set.refuse(MOX_INVALID_PARAMETER, "Start Time and End Time are the same");
     set_quiet(set, type);

@@ -330,6 +330,15 @@ void storeForRest(TraceSet& set)
                            "trace_ftp_check_set failed");
 }
 
+// Refuses a request that gives some settings of the server, but not all that are needed to store it.
+void refusePartOfServer(const TraceSet& set)
+{
+    for (const auto* part : {&ZORVANT_TRACE_HOST_ID, &ZORVANT_TRACE_USER_ID, &ZORVANT_TRACE_PASSWORD_ID,
+                             &ZORVANT_TRACE_REMOTEDIRECTORY_ID, &ZORVANT_TRACE_TRANSFERPROTOCOL_ID})
+        set.require(set.hasText(*part) ? -1 : 0, *part, notStored);
+    set.require(set.has(ZORVANT_TRACE_CUSTOMPORT_ID) ? -1 : 0, ZORVANT_TRACE_CUSTOMPORT_ID, notStored);
+}
+
 // Stores the server of a plain session, which gives all of it or nothing. The request may also ask for the upload of a
 // dump.
 void storeAndUpload(TraceSet& set)
@@ -337,6 +346,8 @@ void storeAndUpload(TraceSet& set)
     auto& server = set.server;
     const bool givesServer = set.has(ZORVANT_TRACE_HOST_ID) && set.has(ZORVANT_TRACE_USER_ID) &&
                              set.has(ZORVANT_TRACE_PASSWORD_ID) && set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID);
+    if (!givesServer)
+        refusePartOfServer(set);
     if (givesServer && server.password.empty() && is_named_ftp_user(server.user)) {
         set.require(set.before.read(), ZORVANT_TRACE_HOST_ID, "trace_ftp_get failed");
         applyEmptyPassword(server, set.before);
@@ -404,6 +415,8 @@ bool changeTriggers(const TraceSet& set)
         triggers.emplace_back(textOf(*one));
     else if (const auto* list = find(set.instance, ZORVANT_TRACE_TRIGGERIDLIST_ID))
         triggers = listedTexts(*list);
+    else
+        set.require(-1, action.asked, action.failure);
     bool done = true;
     for (const auto& trigger : triggers) {
         done = trigger.size() <= longestTrigger && !hasControlCharacter(trigger);

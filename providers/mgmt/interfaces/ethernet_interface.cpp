@@ -8,6 +8,7 @@
 #include "core/requests/extrinsic.h"
 #include "platform/ethernet_request.h"
 #include "platform/text/words.h"
+#include "providers/common/flag_answer.h"
 #include "providers/mgmt/interfaces/classes.h"
 #include "providers/mgmt/interfaces/interface_command.h"
 #include "tarix/chassis.h"
@@ -29,13 +30,13 @@ std::vector<ManagementInterface> interfaces()
     return {{"cp0", "eth0"}, {"cp0", "eth3"}, {"cp0", bond}, {"cp1", "eth0"}, {"cp1", "eth3"}, {"cp1", bond}};
 }
 
-// Reads the name of a processor or interface. Characters beyond the given length are ignored.
+// Reads the name of a processor or interface. In a Get, characters beyond the given length are ignored.
 std::string nameIn(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, size_t length, const char* missing)
 {
     const auto text = findText(request.instance, descriptor);
     if (!text)
         refuseObject(request, MOX_MISSING_KEY, missing);
-    return std::string(text->substr(0, length));
+    return std::string(request.opcode == MOX_OP_GET ? text->substr(0, length) : *text);
 }
 
 void require(const ObjectRequest& request, bool holds, const char* otherwise)
@@ -80,8 +81,6 @@ std::optional<bool> mox_getLLDPEnabledState(const ManagementInterface& interface
 {
     constexpr auto query = EthernetMessages::managementQuery;
     constexpr size_t disabledByte = 72;
-    if (interface.name == bond || itsCpIsDown(interface))
-        return std::nullopt;
     const auto reply = askLldp(interface, query, query.record().i32(4).text(interface.name, 64), 666);
     if (reply.status != 0 || reply.data.size() <= disabledByte)
         return std::nullopt;
@@ -136,8 +135,12 @@ void getFlags(Get& get)
 
 void getLldp(Get& get)
 {
-    const auto enabled = get.state.linkUp ? mox_getLLDPEnabledState(get.interface) : std::nullopt;
-    enabled ? get.value(*enabled) : get.unsupported();
+    if (!get.state.linkUp || get.interface.name == bond || itsCpIsDown(get.interface))
+        return get.unsupported();
+    if (const auto enabled = mox_getLLDPEnabledState(get.interface))
+        get.value(*enabled);
+    else
+        showUnread(get, libraryError(MOX_NOT_FOUND, "Error: The state of LLDP could not be read"));
 }
 
 // ---- Set

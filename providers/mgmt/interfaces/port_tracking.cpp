@@ -14,6 +14,7 @@
 #include "platform/services.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
+#include "providers/common/flag_answer.h"
 #include "providers/mgmt/interfaces/classes.h"
 #include "providers/mgmt/stored_settings.h"
 #include "tarix/config.h"
@@ -77,20 +78,22 @@ struct Set : PropertySet {
     const Tracking now;
 };
 
+void showSetting(Get& get, const auto& setting)
+{
+    if (setting)
+        get.value(*setting);
+    else
+        showUnread(get, applicationError(-1, "The settings of the port tracker could not be read"));
+}
+
 void getEnabled(Get& get)
 {
-    if (!get.now.enabled)
-        get.unsupported();
-    else if (get.isRest())
-        get.value(*get.now.enabled);
+    showSetting(get, get.now.enabled);
 }
 
 void getInterval(Get& get)
 {
-    if (!get.now.enabled.value_or(false) || !get.now.interval)
-        get.unsupported();
-    else if (get.isRest())
-        get.value(*get.now.interval);
+    get.now.enabled.value_or(true) ? showSetting(get, get.now.interval) : get.unsupported();
 }
 
 void setEnabled(Set& set)
@@ -206,8 +209,8 @@ struct Sighting {
 
     const MgmtPortConnection& connection;
     int cp;
-    int64_t age; // seconds since the tracker last saw it
-    int64_t interval;
+    int64_t age;      // seconds since the tracker last saw it
+    int64_t interval; // 0 if it could not be read: whether the connection is active is not known then
 };
 
 struct RowGet : PropertyGet, Sighting {
@@ -232,8 +235,13 @@ struct RowGet : PropertyGet, Sighting {
 
 void getStateUpdateTime(RowGet& get)
 {
-    const int64_t vanished = get.age > get.interval ? get.connection.lastSeen : 0;
+    const int64_t vanished = get.interval && get.age > get.interval ? get.connection.lastSeen : 0;
     get.time(get.connection.stateChanged ? get.connection.stateChanged : vanished);
+}
+
+void getStatus(RowGet& get)
+{
+    get.interval ? get.value(get.isActive() ? "active" : "inactive") : get.unsupported();
 }
 
 void getState(RowGet& get)
@@ -247,7 +255,7 @@ void getState(RowGet& get)
 constexpr PropertyRule<RowGet> rowRules[] = {
     {MGMTPORTTRACKDATA_CPNAME, [](RowGet& get) { get.value(format("cp%d", get.cp)); }},
     {MGMTPORTTRACKDATA_FAMILY, [](RowGet& get) { get.value(get.connection.family == AF_INET6 ? "ipv6" : "ipv4"); }},
-    {MGMTPORTTRACKDATA_STATUS, [](RowGet& get) { get.value(get.isActive() ? "active" : "inactive"); }},
+    {MGMTPORTTRACKDATA_STATUS, getStatus},
     {MGMTPORTTRACKDATA_LADDR, [](RowGet& get) { get.address(get.connection.local); }},
     {MGMTPORTTRACKDATA_LPORT, [](RowGet& get) { get.value(get.connection.localPort); }},
     {MGMTPORTTRACKDATA_RADDR, [](RowGet& get) { get.address(get.connection.remote); }},
@@ -288,6 +296,7 @@ constexpr QueryField queryFields[] = {
 struct Filter {
     bool passes(const Sighting& seen) const { return !field || field->of(seen) == value; }
     bool namesCp() const { return field == &queryFields[0]; }
+    bool namesStatus() const { return field == &queryFields[3]; }
 
     const QueryField* field = nullptr;
     int value = 0;
@@ -352,6 +361,8 @@ MOX_Result mox::mox_EnumerateMgmtPortTrackDataInstances(MOX_Session* session, co
     Filter filter;
     if (const auto error = readFilter(*session, filter))
         return refusal.error(*error);
+    if (filter.namesStatus() && !tracking.interval)
+        return failure(MOX_NOT_FOUND, "Unable to get statistics", -1);
     const bool onlyOwn = filter.namesCp() && filter.value == thisCp;
     const bool onlyStandby = filter.namesCp() && !onlyOwn;
 

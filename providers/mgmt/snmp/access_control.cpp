@@ -74,8 +74,8 @@ void setHost(AccessSet& set)
 
 void setAccessWord(AccessSet& set)
 {
-    const bool mayWrite = set.text().starts_with("rw");
-    if (!mayWrite && !set.text().starts_with("ro"))
+    const bool mayWrite = set.text() == "rw";
+    if (!mayWrite && set.text() != "ro")
         refuse(set, "Invalid access level");
     if (!mayWrite && set.staysDefault)
         refuse(set, "Access cannot be modified for default ip address");

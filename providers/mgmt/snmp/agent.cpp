@@ -102,9 +102,16 @@ int entryOf(const ObjectRequest& request, const Table& table, const char* missin
     return static_cast<int>(entry);
 }
 
+int Record::read()
+{
+    const int status = agtcfgXMGet(this);
+    stored = *this;
+    return status;
+}
+
 void Record::read(const ObjectRequest& request)
 {
-    if (const int status = agtcfgXMGet(this))
+    if (const int status = read())
         refuse(request, notReadable, status);
 }
 

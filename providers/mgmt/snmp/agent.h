@@ -46,11 +46,25 @@ int entryOf(const ObjectRequest&, const Table&, const char* missing = noIndex);
 struct Record : AgtCfgRecord {
     Record() : AgtCfgRecord{} {}
     Record(const Record&) = delete;
-    ~Record() { explicit_bzero(bytes, sizeof bytes); }
+    ~Record()
+    {
+        explicit_bzero(bytes, sizeof bytes);
+        explicit_bzero(stored.bytes, sizeof stored.bytes);
+    }
 
+    int read(); // returns the platform's status
     void read(const ObjectRequest&);
     void write(const ObjectRequest&, const char* otherwise = notWritten) const;
+
+    AgtCfgRecord stored{}; // as it was read
 };
+
+// Whether a property leaves the decision to another one that shows the same setting. A client that changes one of the
+// two may send the other one as it was read.
+inline bool yields(const ObjectRequest& request, bool isAsStored, const MOX_PropertyDesc& other)
+{
+    return isAsStored && find(request.instance, other);
+}
 
 // A Get or a change of an entry in the agent's record.
 template <typename Turn>

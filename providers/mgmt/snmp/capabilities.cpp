@@ -14,6 +14,7 @@ namespace mox::snmp {
 namespace {
 
 constexpr char unknownMib[] = "MIB name is not exist";
+constexpr char noSeverity[] = "N/A";
 constexpr char notCommitted[] = "error setting SNMP mibcapability";
 
 constexpr Word<> mibTrapSeverityNames[] = {
@@ -116,7 +117,7 @@ void mox_fill_trapcapability(MOX_Instance& instance, const Trap& trap)
     fillIfAsked(instance, ZORVANT_SNMPTRAPCAPABILITY_TRAPNAME_ID, trap.name());
     fillIfAsked(instance, ZORVANT_SNMPTRAPCAPABILITY_TRAPSTATUS_ID, (trap.mib.choice.mask & trap.bit()) != 0);
     fillIfAsked(instance, ZORVANT_SNMPTRAPCAPABILITY_SEVERITY_ID,
-                wordOfValue(mibTrapSeverityNames, trap.severity(), "N/A"));
+                wordOfValue(mibTrapSeverityNames, trap.severity(), noSeverity));
 }
 
 bool commitMask(const Mib& mib, uint32_t mask)
@@ -141,8 +142,11 @@ std::optional<int32_t> requestedSeverity(const ObjectRequest& request, std::stri
     const auto* given = find(request.instance, ZORVANT_SNMPTRAPCAPABILITY_SEVERITY_ID);
     if (!given)
         return std::nullopt;
-    if (!matchesWord(trapName, eventTrap, Match::AnyCase))
+    if (!matchesWord(trapName, eventTrap, Match::AnyCase)) {
+        if (textOf(*given) == noSeverity) // as a Get shows it
+            return std::nullopt;
         refuse(request, "Invalid Trap name to set severity level");
+    }
     const auto level = valueOfWord(mibTrapSeverityNames, textOf(*given), Match::AnyCase);
     if (!level)
         refuse(request, "Invalid severity level");

@@ -8,6 +8,7 @@
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
 #include "platform/text/words.h"
+#include "providers/common/flag_answer.h"
 #include "providers/mgmt/snmp/agent.h"
 
 namespace mox::snmp {
@@ -44,7 +45,7 @@ struct SystemSet : Set {
 
     void readRecord()
     {
-        if (agtcfgXMGet(&record) != 0)
+        if (record.read() != 0)
             snmp::refuse(*this, "error in accessing switch object");
     }
 
@@ -94,7 +95,7 @@ void getInforms(SystemGet& get)
     if (int informs = 0; snmpNotifyTypeGet(&informs) == 0)
         get.value(informs != 0);
     else
-        get.report(libraryError(MOX_FAILED, "Inform Get operation failed"));
+        showUnread(get, libraryError(MOX_FAILED, "Inform Get operation failed"));
 }
 
 template <Access access>
@@ -138,8 +139,24 @@ void setObjectId(SystemSet& set)
     set.store(agtcfg::objectId, set.text());
 }
 
+// Whether informs are as the request wants them, while its other property for them differs.
+bool yieldsForInforms(const SystemSet& set, bool on)
+{
+    const auto& other = set.descriptor().index == SNMP_INFORMSENABLED ? ZORVANT_SNMP_ISINFORMSENABLED_ID
+                                                                      : ZORVANT_SNMP_INFORMSENABLED_ID;
+    const auto otherValue = findInteger(set.instance, other);
+    if (!otherValue || (*otherValue == 1) == on)
+        return false;
+    int informs = 0;
+    if (const int status = snmpNotifyTypeGet(&informs))
+        refuse(set, "Inform Get operation failed", status);
+    return (informs != 0) == on;
+}
+
 void setInforms(SystemSet& set)
 {
+    if (yieldsForInforms(set, set.integer() == 1))
+        return;
     int inUse = 0;
     if (set.integer() != 1)
         checkInforms_snmpv3(&set.record, &inUse);
@@ -246,7 +263,11 @@ void setEncryption(SystemSet& set)
 
 void setV1Enabled(SystemSet& set)
 {
-    set.store(agtcfg::v1Enabled, set.integer() != 0);
+    const bool on = set.integer() != 0;
+    const auto& other =
+        set.descriptor().index == SNMP_SNMPV1ENABLED ? ZORVANT_SNMP_ISV1ENABLED_ID : ZORVANT_SNMP_SNMPV1ENABLED_ID;
+    if (!yields(set, on == (set.record.stored.get(agtcfg::v1Enabled) != 0), other))
+        set.store(agtcfg::v1Enabled, on);
 }
 
 void resetInforms(const SystemSet& set)
@@ -269,10 +290,9 @@ void setDefaults(SystemSet& set)
                                                {"auditinterval", agtcfg::AUDIT_INTERVAL}};
     uint32_t sections = 0;
     for (const auto& entry : listedEntries(*set.property)) {
-        if (!matchesWord(idOfEntry(entry), "default-control", Match::AnyCase))
-            continue;
+        const bool isControl = matchesWord(idOfEntry(entry), "default-control", Match::AnyCase);
         const auto section = valueOfWord(names, textOfEntry(entry));
-        if (!section)
+        if (!isControl || !section)
             refuseObject(set, agentError("Invalid Defaultlist Value"));
         sections |= *section;
     }
@@ -305,8 +325,7 @@ constexpr PropertyRule<SystemGet, SystemSet> rules[] = {
     {SNMP_SETSECLEVELSTRING, forRest<getLevelName<FOR_SET>>, forRest<setLevelName<FOR_SET>>},
     {SNMP_AUDITINTERVAL, forRest<getAuditInterval>, forRest<setAuditInterval>},
     {SNMP_PASSWORDENCRYPTION, forRest<getEncryption>, forRest<setEncryption>},
-    {SNMP_ISV1ENABLED, [](SystemGet& get) { get.value(get.record.get(agtcfg::v1Enabled) == 1); },
-     forRest<setV1Enabled>},
+    {SNMP_ISV1ENABLED, [](SystemGet& get) { get.value(get.record.get(agtcfg::v1Enabled) == 1); }, setV1Enabled},
     {SNMP_SNMPV1ENABLED, [](SystemGet& get) { get.value(get.record.get(agtcfg::v1Enabled) != 0); }, setV1Enabled},
     {SNMP_DEFAULTLIST, [](SystemGet& get) { get.unsupported(); }, forRest<setDefaults>},
 };

@@ -1,4 +1,5 @@
 // Where the SNMP agent sends its traps: a recipient for each SNMPv1 community, and the SNMPv3 targets.
+#include <algorithm>
 #include <cctype>
 #include <optional>
 
@@ -6,6 +7,7 @@
 
 #include "platform/allocated.h"
 #include "platform/switch/trap_filter.h"
+#include "platform/text/comma_lists.h"
 #include "providers/mgmt/snmp/agent.h"
 
 namespace mox::snmp {
@@ -117,10 +119,20 @@ void setPort(TrapSet& set)
     set.record.set(set.recipient().port, set.integer());
 }
 
+int32_t storedSeverity(const TrapSet& set)
+{
+    return set.record.stored.get(set.recipient().severity);
+}
+
 void setSeverity(TrapSet& set)
 {
-    if (set.version == V3 || !set.rest || set.opcode == MOX_OP_CREATE)
-        set.record.set(set.recipient().severity, set.integer());
+    const bool isAsStored = set.integer() == storedSeverity(set);
+    if ((set.version == V1 && set.rest && set.opcode != MOX_OP_CREATE) ||
+        (set.version == V3 && yields(set, isAsStored, ZORVANT_SNMPV3TRAP_TRAPSEVERITYLEVEL_ID)))
+        return;
+    if (!isAsStored && !getSeverityName(static_cast<int32_t>(set.integer())))
+        refuse(set, "Invalid severity level");
+    set.record.set(set.recipient().severity, set.integer());
 }
 
 void setSeverityByName(TrapSet& set)
@@ -132,7 +144,14 @@ void setSeverityByName(TrapSet& set)
         refuse(set, "Invalid severity level");
     if (set.staysDefault && level != 0)
         refuse(set, protectedRecipient);
-    set.record.set(set.recipient().severity, level);
+    if (!yields(set, level == storedSeverity(set), ZORVANT_SNMPV3TRAP_SEVERITYLEVEL_ID))
+        set.record.set(set.recipient().severity, level);
+}
+
+void getFilter(TrapGet& get)
+{
+    const auto pairs = splitList(get.record.get(agtcfg::trapFilter), ";");
+    get.value(std::ranges::count(pairs, format("%d,%d", get.entry, get.version)) > 0);
 }
 
 void changeFilter(TrapSet& set, bool add)
@@ -211,7 +230,7 @@ constexpr Rule v1Rules[] = {
     {SNMPV1TRAP_SEVERITYLEVEL, getSeverity, setSeverity},
     {SNMPV1TRAP_SEVERITYNAME, getSeverityByName, setSeverityByName},
     {SNMPV1TRAP_PORT, getPort, setPort},
-    {SNMPV1TRAP_TRAPFILTER, nullptr, setFilter},
+    {SNMPV1TRAP_TRAPFILTER, getFilter, setFilter},
 };
 
 constexpr Rule v3Rules[] = {
@@ -221,7 +240,7 @@ constexpr Rule v3Rules[] = {
     {SNMPV3TRAP_SEVERITYLEVEL, getSeverity, setSeverity},
     {SNMPV3TRAP_PORT, getPort, setPort},
     {SNMPV3TRAP_INFORMENABLED, [](TrapGet& get) { get.value(get.record.get(get.target().informs)); }, setInforms},
-    {SNMPV3TRAP_TRAPFILTER, nullptr, setFilter},
+    {SNMPV3TRAP_TRAPFILTER, getFilter, setFilter},
     {SNMPV3TRAP_TRAPSEVERITYLEVEL, getSeverityByName, setSeverityByName},
     {SNMPV3TRAP_INFORMENABLE, getRestInforms, setRestInforms},
 };

@@ -6,6 +6,7 @@
 #include "core/objects/secrets.h"
 #include "platform/log.h"
 #include "platform/text/base64.h"
+#include "platform/text/words.h"
 #include "providers/mgmt/snmp/agent.h"
 #include "tarix/product.h"
 
@@ -105,6 +106,16 @@ void storeGroup(UserSet& set, std::string_view name, const char* unknown)
     set.record.set(set.user().group, *group);
 }
 
+int32_t storedAuthProtocol(const UserSet& set)
+{
+    return set.record.stored.get(set.user().authProtocol);
+}
+
+int32_t storedPrivProtocol(const UserSet& set)
+{
+    return set.record.stored.get(set.user().privProtocol);
+}
+
 void storeAuthProtocol(UserSet& set, int64_t code)
 {
     if (set.fips && code == agtcfg::AUTH_MD5)
@@ -117,6 +128,21 @@ int32_t knownProtocol(const UserSet& set, int32_t code, const char* unknown)
     if (code == -1)
         refuseObject(set, MOX_INVALID_PARAMETER, unknown);
     return code;
+}
+
+// These store the code that a plain session gives. An unknown code is accepted only as it was read.
+void storeAuthCode(UserSet& set, int64_t code)
+{
+    if (code != storedAuthProtocol(set) && !wordOfValue(authProtocol, static_cast<int32_t>(code)))
+        refuseObject(set, MOX_INVALID_PARAMETER, "Invalid Authentication Protocol");
+    storeAuthProtocol(set, code);
+}
+
+void storePrivCode(UserSet& set, int64_t code)
+{
+    if (code != storedPrivProtocol(set) && !wordOfValue(privProtocol, static_cast<int32_t>(code)))
+        refuseObject(set, MOX_INVALID_PARAMETER, "Invalid Privacy Protocol");
+    set.record.set(set.user().privProtocol, code);
 }
 
 struct WipedText : std::string {
@@ -180,22 +206,46 @@ void setName(UserSet& set)
         storeName(set, set.text(), "Can not set user as %s");
 }
 
+bool hadReadOnly(const UserSet& set)
+{
+    return isReadOnly(set.record.stored.get(set.user().group));
+}
+
 void setReadOnly(UserSet& set)
 {
-    if (!set.rest)
-        set.record.set(set.user().group, groupFor(set.integer()));
+    const bool readOnly = set.integer() != 0;
+    if (!set.rest && !yields(set, readOnly == hadReadOnly(set), ZORVANT_SNMPV3ACCOUNT_USERGROUP_ID))
+        set.record.set(set.user().group, groupFor(readOnly));
 }
 
 void setGroup(UserSet& set)
 {
-    if (set.rest)
+    if (!set.rest && set.text().empty())
+        return;
+    const auto group = groupNamed(set.text());
+    if (!group || !yields(set, isReadOnly(*group) == hadReadOnly(set), ZORVANT_SNMPV3ACCOUNT_ISREADONLY_ID))
         storeGroup(set, set.text(), "Invaild user group name");
+}
+
+void setAuthProtocolCode(UserSet& set)
+{
+    if (!yields(set, set.integer() == storedAuthProtocol(set), ZORVANT_SNMPV3ACCOUNT_AUTHENTICATEPROTOCOL_ID))
+        storeAuthCode(set, set.integer());
+}
+
+void setPrivProtocolCode(UserSet& set)
+{
+    if (!yields(set, set.integer() == storedPrivProtocol(set), ZORVANT_SNMPV3ACCOUNT_PRIVACYPROTOCOL_ID))
+        storePrivCode(set, set.integer());
 }
 
 void setAuthProtocolName(UserSet& set)
 {
-    storeAuthProtocol(
-        set, knownProtocol(set, getAuthProtocolValue(set.property->value.string), "Invalid Authentication Protocol"));
+    const int32_t code =
+        knownProtocol(set, getAuthProtocolValue(set.property->value.string), "Invalid Authentication Protocol");
+    if (yields(set, code == storedAuthProtocol(set), ZORVANT_SNMPV3ACCOUNT_AUTHPROTOCOL_ID))
+        return;
+    storeAuthProtocol(set, code);
     set.auth.protocolNamed = true;
 }
 
@@ -203,6 +253,8 @@ void setPrivProtocolName(UserSet& set)
 {
     const int32_t code =
         knownProtocol(set, getPrivProtocolValue(set.property->value.string), "Invalid Privacy Protocol");
+    if (yields(set, code == storedPrivProtocol(set), ZORVANT_SNMPV3ACCOUNT_PRIVPROTOCOL_ID))
+        return;
     if (!set.authenticates() && code != agtcfg::NO_PRIV)
         refuseObject(set, -1, "Privacy protocol cannot be set with no-auth protocol");
     set.record.set(set.user().privProtocol, code);
@@ -263,10 +315,8 @@ constexpr PropertyRule<Get, UserSet> rules[] = {
     {SNMPV3ACCOUNT_NAME, [](Get& get) { get.value(stored<&U::name>(get)); }, setName},
     {SNMPV3ACCOUNT_ISREADONLY, [](Get& get) { get.value(isReadOnly(stored<&U::group>(get))); }, setReadOnly},
     {SNMPV3ACCOUNT_USERGROUP, [](Get& get) { get.value(groupName(stored<&U::group>(get))); }, setGroup},
-    {SNMPV3ACCOUNT_AUTHPROTOCOL, [](Get& get) { get.value(stored<&U::authProtocol>(get)); },
-     [](UserSet& set) { storeAuthProtocol(set, set.integer()); }},
-    {SNMPV3ACCOUNT_PRIVPROTOCOL, [](Get& get) { get.value(stored<&U::privProtocol>(get)); },
-     [](UserSet& set) { set.record.set(set.user().privProtocol, set.integer()); }},
+    {SNMPV3ACCOUNT_AUTHPROTOCOL, [](Get& get) { get.value(stored<&U::authProtocol>(get)); }, setAuthProtocolCode},
+    {SNMPV3ACCOUNT_PRIVPROTOCOL, [](Get& get) { get.value(stored<&U::privProtocol>(get)); }, setPrivProtocolCode},
     {SNMPV3ACCOUNT_AUTHENTICATEPROTOCOL, [](Get& get) { get.value(getAuthProtocol(stored<&U::authProtocol>(get))); },
      setAuthProtocolName},
     {SNMPV3ACCOUNT_PRIVACYPROTOCOL, [](Get& get) { get.value(getPrivProtocol(stored<&U::privProtocol>(get))); },
@@ -319,9 +369,9 @@ void createProtocols(UserSet& set)
         return;
     }
     if (const auto code = findInteger(set.instance, ZORVANT_SNMPV3ACCOUNT_AUTHPROTOCOL_ID))
-        storeAuthProtocol(set, *code);
+        storeAuthCode(set, *code);
     if (const auto code = findInteger(set.instance, ZORVANT_SNMPV3ACCOUNT_PRIVPROTOCOL_ID))
-        set.record.set(set.user().privProtocol, *code);
+        storePrivCode(set, *code);
 }
 
 void createPasswords(UserSet& set)

@@ -105,11 +105,11 @@ MOX_Result mox::mox_VelQuistConfig(MOX_Session* session, const uint8_t*, MOX_Ope
 {
     const ObjectRequest request(session, inputOf(session, operation, "Zorvant_velquist"), MOX_OP_EXTRINSIC);
     const auto& action = actionOf(request, "Action value is incorrect ");
-    if (textOf(action).starts_with("default"))
+    if (textOf(action) == "default")
         checkStatus(request, vqConfigDefault(), "Velquist default configuration failed.");
-    else if (textOf(action).starts_with("collect"))
+    else if (textOf(action) == "collect")
         runNow(request, collectNow);
-    else if (textOf(action).starts_with("send"))
+    else if (textOf(action) == "send")
         runNow(request, sendNow);
     else
         refuseAction(request, action);

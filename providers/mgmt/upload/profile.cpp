@@ -11,12 +11,14 @@
 #include "platform/daemon_request.h"
 #include "platform/log.h"
 #include "platform/system/transfer_tools.h"
+#include "providers/common/flag_answer.h"
 #include "providers/mgmt/upload/classes.h"
 #include "providers/mgmt/upload/upload.h"
 
 namespace mox {
 namespace {
 
+constexpr char noConfiguration[] = "No valid velquistprofile configuration";
 constexpr int32_t historyEntrySize = 624;
 constexpr DaemonMessage askStatus{.service = "tessilor", .number = 23, .replyRoom = 56, .seconds = 10};
 constexpr DaemonMessage askHistory{
@@ -64,7 +66,7 @@ std::optional<mox_obj_err_t> readProfile(Profile& profile)
                       in.text(20)};
     const auto reading = readUploadSettings(profile.config);
     if (reading.unread & VQ_GROUP_TAG)
-        return libraryError(MOX_OBJECT_NOT_FOUND, "No valid velquistprofile configuration");
+        return libraryError(MOX_OBJECT_NOT_FOUND, noConfiguration);
     profile.unread = reading.unread;
     return std::nullopt;
 }
@@ -115,7 +117,10 @@ void hidden(Get& get)
 template <auto member, uint32_t field>
 void show(Get& get)
 {
-    get.valueIf(!(get.unread & field), get.config.*member);
+    if (get.unread & field)
+        showUnread(get, libraryError(MOX_OBJECT_NOT_FOUND, noConfiguration));
+    else
+        get.value(get.config.*member);
 }
 
 // ---- Changing

@@ -427,8 +427,10 @@ int32_t vq_is_platform_supported()
 int32_t isVQfeatureDisabled(uint64_t bits)
 {
     VQConfig config{};
-    getVQConfigBM(&config, VQ_STATE | VQ_FEATURES | VQ_USER_FEATURES);
-    const bool disabled = !config.state || (config.features && !(config.features & bits)) || config.userFeatures & bits;
+    const bool isRead = orOnFailure(
+        false, [&] { return readUploadSettings(config, VQ_STATE | VQ_FEATURES | VQ_USER_FEATURES).unread == 0; });
+    const bool disabled =
+        !isRead || !config.state || (config.features && !(config.features & bits)) || config.userFeatures & bits;
     if (disabled)
         MOX_LOG(Notice, "Feature 0x%llx is disabled\n", static_cast<unsigned long long>(bits));
     return disabled;

@@ -6,12 +6,15 @@
 #include "core/streams/streams.h"
 #include "platform/daemon_request.h"
 #include "platform/log.h"
+#include "providers/common/flag_answer.h"
 #include "providers/mgmt/web/classes.h"
 #include "providers/mgmt/web/web_settings.h"
 #include "tarix/ls.h"
 
 namespace mox {
 namespace {
+
+constexpr char noConfiguration[] = "No valid management interface configuration";
 
 // ---- Settings
 
@@ -21,7 +24,13 @@ struct SettingsGet : PropertyGet {
     {
     }
 
-    void valueOf(MgmtAppField field, const auto& shown) { unread& field ? unsupported() : value(shown); }
+    void valueOf(MgmtAppField field, const auto& shown)
+    {
+        if (unread & field)
+            showUnread(*this, libraryError(MOX_OBJECT_NOT_FOUND, noConfiguration));
+        else
+            value(shown);
+    }
 
     const MgmtAppConfig& settings;
     const uint32_t unread;
@@ -170,7 +179,7 @@ MOX_Result mox::mox_GetManagementAppInstance(MOX_Session* session, const uint8_t
 {
     const auto reading = readMgmtAppConfig();
     if (reading.unread & NON_ADMIN_ACCESS)
-        PropertyGet(session, *instance).refuse(MOX_OBJECT_NOT_FOUND, "No valid management interface configuration");
+        PropertyGet(session, *instance).refuse(MOX_OBJECT_NOT_FOUND, noConfiguration);
     return mox_GetManagementAppObject(session, *instance, reading);
 }
 

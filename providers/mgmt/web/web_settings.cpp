@@ -67,13 +67,6 @@ uint32_t fieldsThatDiffer(const MgmtAppConfig& wanted)
 
 int writeSettings(const MgmtAppConfig& wanted, uint32_t fields)
 {
-    if (fields & KEEP_ALIVE_DISABLED && storedNumber(keepAliveKey) != !wanted.keepAliveDisabled) {
-        const auto https = hasHttpsFiles();
-        if (!https)
-            return -1;
-        if (!*https) // keep-alive needs HTTPS
-            fields &= ~KEEP_ALIVE_DISABLED;
-    }
     if (wanted.maxRestSessions == 0)
         fields &= ~MAX_REST_SESSIONS;
 
@@ -153,7 +146,13 @@ int32_t setMgmtAppConfig(const MgmtAppConfig* settings)
     return settings ? orOnFailure(-1,
                                   [&] {
                                       const LogicalSwitchGuard context(0);
-                                      return writeSettings(*settings, fieldsThatDiffer(*settings));
+                                      auto fields = fieldsThatDiffer(*settings);
+                                      const auto https = hasHttpsFiles();
+                                      if (fields & KEEP_ALIVE_DISABLED && !https)
+                                          return -1;
+                                      if (!https.value_or(false)) // keep-alive needs HTTPS
+                                          fields &= ~KEEP_ALIVE_DISABLED;
+                                      return writeSettings(*settings, fields);
                                   })
                     : -1;
 }
@@ -166,6 +165,9 @@ int32_t mox::changeMgmtAppConfig(const MgmtAppConfig& wanted, uint32_t fields)
         // While REST is off, reads show its protocol as HTTP, whatever is stored. Writing that back must not change it.
         if (wanted.restOverHttp && !turnsOn && storedNumber(interfaceStateKey).value_or(1) != 1)
             fields &= ~REST_OVER_HTTP;
+        if (fields & KEEP_ALIVE_DISABLED && storedNumber(keepAliveKey) != !wanted.keepAliveDisabled &&
+            !hasHttpsFiles().value_or(false)) // keep-alive needs HTTPS
+            return -1;
         return writeSettings(wanted, fields);
     });
 }

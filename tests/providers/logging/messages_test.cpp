@@ -120,6 +120,7 @@ TEST_F(Messages, Refusals)
     };
     for (const auto& [resource, leaves, text] : cases)
         EXPECT_HOLDS(change(resource, leaves), text);
+    EXPECT_EQ(change("raslog", speed + R"(, "syslog-enabled": false, "current-severity": "info")"), ""); // as shown
     EXPECT_HOLDS(rest("GetInstance", "raslog-module", R"("module-id": "MOX")"), "Invalid Module Id");
     EXPECT_EQ(list("raslog-module").at(0), (Row{{"module-id", "RAS"}}));
 }

@@ -30,6 +30,10 @@ TEST_F(LogSettings, QuietTimesReadBack)
         auto rows = list("log-quiet-control");
         EXPECT_EQ(rows.at(0)["quiet-enabled"] + rows.at(1)["quiet-enabled"], "falsetrue");
         EXPECT_EQ(rows[1]["start-time"] + rows[1]["end-time"] + rows[1]["days-of-week"], shown);
+        const auto times = leaves.empty() ? "" : atNight;
+        EXPECT_EQ(change("log-quiet-control", quietRasLog + times + R"(, "days-of-week": )" + rows[1]["days-of-week"]),
+                  "");
+        EXPECT_EQ(list("log-quiet-control"), rows);
     }
     EXPECT_EQ(change("log-quiet-control", R"("log-type": "raslog", "quiet-enabled": false)"), "");
     EXPECT_FALSE(read("log-quiet-control", R"("log-type": "raslog")").contains("start-time"));
@@ -64,6 +68,7 @@ TEST_F(LogSettings, Refusals)
         {"log-setting", R"("keep-alive-period": 25)", "Invalid Value"},
         {"log-setting", R"("syslog-facility-level": "log_local8")", "Invalid facility level"},
         {"log-setting", R"("clear-log": "audit")", "Invalid Value"},
+        {"log-setting", R"("clear-log": "all-but-audit")", "Invalid Value"},
         {"log-setting", R"("syslog-source-ip-chassis": 1)", "only on a Chassis"},
         {"syslog-server", R"("server": "192.0.2.99", "port": 1)", "cannot update, server not found"},
         {"syslog-server", R"("server": "192.0.2.51", "port": 65536)", "Invalid Port , Range 1..65535"},
@@ -88,6 +93,8 @@ TEST_F(ChassisLogSettings, AuditAndLogSettingsReadBack)
     EXPECT_EQ(list("log-setting").at(0), (Row{{"syslog-facility-level", "log_local3"},
                                               {"syslog-source-ip-chassis", "true"},
                                               {"keep-alive-period", "24"}}));
+    tarix::fail("syslogdFacilityGet", -1);
+    EXPECT_EQ(list("log-setting").at(0), (Row{{"syslog-source-ip-chassis", "true"}, {"keep-alive-period", "24"}}));
 }
 
 TEST_F(LogSettings, PlainSessionsAuditByNumber)
@@ -116,6 +123,11 @@ TEST_F(LogSettings, ThereIsRoomForSixSyslogServers)
     EXPECT_EQ(change("syslog-server", server(5) + R"(, "secure-mode": true)"), "");
     EXPECT_EQ(read("syslog-server", server(5)),
               (Row{{"server", "192.0.2.5"}, {"port", "6514"}, {"secure-mode", "true"}}));
+    const auto plain = object(ZORVANT_SYSLOGSERVER_ID);
+    set(&session, *plain, ZORVANT_SYSLOGSERVER_SYSLOGSERVERINFO_ID, "192.0.2.5");
+    set(&session, *plain, ZORVANT_SYSLOGSERVER_SECUREMODE_ID, false);
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, plain.get()), MOX_SUCCESS, "");
+    EXPECT_EQ(findInteger(*plain, ZORVANT_SYSLOGSERVER_SECUREMODE_ID), 1);
     EXPECT_EQ(change("syslog-server", server(5), "DeleteInstance"), "");
     EXPECT_EQ(list("syslog-server").size(), 5u);
     EXPECT_HOLDS(rest("GetInstance", "syslog-server", server(5)), "Server not added in syslog server list");

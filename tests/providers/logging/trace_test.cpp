@@ -107,6 +107,9 @@ TEST_F(Trace, Refusals)
               "Secure mode is enabled. FTP is disabled");
     EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_USER_ID, "a\nb"), "Invalid user name");
     EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_HOST_ID, "-oOption"), "Invalid host name");
+    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID, ZORVANT_TRACE_HOST_ID, "192.0.2.31"),
+              "Trace Ftp configuration failed.Please check the inputs");
+    EXPECT_EQ(act(ZORVANT_TRACE_TRIGGERSET_ID, ZORVANT_TRACE_REMOTEFILENAME_ID, "file"), "trace_trigger_set failed");
     EXPECT_TRUE(tarix::journal(tarix::Event::Raised).empty());
 }
 

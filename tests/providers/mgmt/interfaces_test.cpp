@@ -93,6 +93,12 @@ TEST_F(MgmtChassisTest, TheOtherProcessorsInterfaces)
     EXPECT_EQ(call(::mox_ManagementEthernetInterfaceOperation, "MgmtEthifParams",
                    {{{"CpName", "cp1"}, {"PhysicalInterface", "eth0"}, {"Action", "reset-error"}}}),
               "");
+    for (const auto& [cp, name] : {std::pair("cp10", "eth0"), {"cp1", "eth01"}}) {
+        EXPECT_SHOWS(call(::mox_ManagementEthernetInterfaceOperation, "MgmtEthifParams",
+                          {{{"CpName", cp}, {"PhysicalInterface", name}, {"Action", "reset-error"}}}),
+                     "Valid values of ");
+        EXPECT_SHOWS(change(ethernet, on(cp, name, {{"lldpEnabled", "0"}})), "Invalid keys");
+    }
     EXPECT_EQ(column(ethernet, "AutoNegotiate"), "1,1,1,1,0,1");
     EXPECT_EQ(column(ethernet, "lldpEnabled"), "1,1,,1,0,");
     EXPECT_EQ(column(ethernet, "RxErrors"), "3,3,3,0,3,3");
@@ -120,12 +126,32 @@ TEST_F(MgmtChassisTest, TrackedConnections)
     query({is("local-port", "65536")});
     EXPECT_EQ(column(connections, "error"), "Invalid query value");
 
+    session.flags = 0;
+    auto shown = read("ManagementPortTrackCfg");
+    EXPECT_EQ(shown["ScanEnabled"] + ' ' + shown["Interval"], "1 60");
+    session.flags = MOX_SESSION_REST;
     EXPECT_SHOWS(change("ManagementPortTrackCfg", {{"Interval", "29"}}), "between 30 to 300");
     EXPECT_EQ(change("ManagementPortTrackCfg", {{"Interval", "300"}}), "");
     EXPECT_EQ(read("ManagementPortTrackCfg")["Interval"], "300");
     EXPECT_EQ(change("ManagementPortTrackCfg", {{"ScanEnabled", "0"}}), "");
     EXPECT_SHOWS(journal(tarix::Event::Sent), "SPSM_IPC 6\nSPSM_IPC 7\nSPSM_IPC 6");
     EXPECT_SHOWS(column(connections, "Lport"), "currently disabled");
+}
+
+TEST_F(MgmtChassisTest, PlainSessionsGetAnErrorForWhatCannotBeRead)
+{
+    session.flags = 0;
+    const std::tuple<const char*, Fields, const char*> cases[] = {
+        {"MgmtAppCfg", {}, "configGet"},
+        {"ManagementPortTrackCfg", {}, "configGet"},
+        {"velquistprofile", {}, "configGet"},
+        {ethernet, on("cp0", "eth0"), "ucid_make_vyx_ipc_call"},
+    };
+    for (const auto& [name, keys, failing] : cases) {
+        EXPECT_EQ(read(name, keys)["error"], "");
+        tarix::fail(failing, -1);
+        EXPECT_NE(read(name, keys)["error"], "") << name;
+    }
 }
 
 TEST_F(MgmtChassisTest, ARefusedChangeIsMadeWhenItIsSentAgain)

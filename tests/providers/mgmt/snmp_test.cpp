@@ -41,6 +41,9 @@ TEST_F(SnmpTest, AChangeTouchesOnlyItsOwnBytes)
     EXPECT_TRUE(wholeRecord() == expected);
     EXPECT_EQ(read("SNMP")["GetSecLevelString"], "authentication-only");
     EXPECT_EQ(read("SNMP")["SetSecLevel"], "3");
+    tarix::fail("snmpNotifyTypeGet", -1);
+    EXPECT_SHOWS(json("SNMP", "EnumerateInstances"), "\"security-set-level\": 3");
+    session.flags = MOX_SESSION_REST;
 
     session.flags = 0;
     EXPECT_EQ(change("SNMP", {{"AuditInterval", "5"}, {"SysLocation", "Hall <2>"}}), "");
@@ -62,6 +65,7 @@ TEST_F(SnmpTest, RefusedSettingsChangeNothing)
                     {{{"InformsEnabled", "0"}}, "global informs cannot be disabled"},
                     {{{"PasswordEncryption", "1"}}, "password for user snmpuser1 or"},
                     {{{"Defaultlist", "default-control=SNMPv1"}}, "Invalid Defaultlist Value"},
+                    {{{"Defaultlist", "default=snmpv1"}}, "Invalid Defaultlist Value"},
                 });
     EXPECT_EQ(agent().getLevel + agent().informs, 0);
 }
@@ -107,6 +111,7 @@ TEST_F(SnmpTest, HostsAndCommunitiesAreChecked)
 {
     expectRefused("SNMPACL", {{{{"Index", "6"}}, "invalid index"},
                               {{{"Index", "1"}, {"HostIP", "192.0.2.300"}}, "Invalid IP address entered"},
+                              {{{"Index", "1"}, {"IsReadOnly", "rwx"}}, "Invalid access level"},
                               {{{"Index", "1"}, {"IsReadOnly", "ro"}}, "Access cannot be modified"}});
     expectRefused("SNMPV1Account",
                   {{{{"Index", "0"}}, "invalid index"},
@@ -120,6 +125,49 @@ TEST_F(SnmpTest, HostsAndCommunitiesAreChecked)
     EXPECT_EQ(change("SNMPV1Trap", {{"Index", "4"}, {"HostIP", "0.0.0.0"}}), "");
     EXPECT_EQ(remove("SNMPV1Account", {{"Index", "4"}}), "");
     EXPECT_EQ(column("SNMPV1Account", "Community"), "operations");
+}
+
+TEST_F(SnmpTest, AWholeObjectIsSentBackWithOneChange)
+{
+    session.flags = 0;
+    agent().record.set(agtcfg::trapFilter, "0,3;3,1;");
+    const struct {
+        const char* name;
+        const char* index;
+        const char* changed;
+        const char* value;
+        const char* alsoShownBy;
+        const char* shown;
+    } cases[] = {
+        {"SNMP", nullptr, "IsInformsEnabled", "1", "InformsEnabled", "1"},
+        {"SNMP", nullptr, "InformsEnabled", "0", "IsInformsEnabled", "0"},
+        {"SNMP", nullptr, "IsV1Enabled", "0", "SnmpV1Enabled", "0"},
+        {"SNMP", nullptr, "SnmpV1Enabled", "1", "IsV1Enabled", "1"},
+        {"SNMPV3Account", "0", "userGroup", "read-only", "IsReadOnly", "1"},
+        {"SNMPV3Account", "0", "IsReadOnly", "0", "userGroup", "read-write"},
+        {"SNMPV3Account", "0", "AuthProtocol", "1", "AuthenticateProtocol", "md5"},
+        {"SNMPV3Account", "0", "PrivProtocol", "6", "PrivacyProtocol", "aes256"},
+        {"SNMPV3Account", "0", "PrivacyProtocol", "nopriv", "PrivProtocol", "2"},
+        {"SNMPV3Trap", "0", "SeverityLevel", "4", "TrapSeverityLevel", "informational"},
+        {"SNMPV3Trap", "0", "TrapSeverityLevel", "error", "SeverityLevel", "2"},
+        {"SNMPV1Trap", "3", "Port", "163", "trapFilter", "1"},
+    };
+    for (const auto& [name, index, changed, value, alsoShownBy, shown] : cases) {
+        const Fields keys = index ? Fields{{"Index", index}} : Fields();
+        Fields fields;
+        for (const auto& [field, text] : read(name, keys))
+            if (field != "error")
+                fields.emplace_back(field, field == changed ? value : text);
+        EXPECT_EQ(change(name, fields), "") << changed;
+        EXPECT_EQ(read(name, keys)[changed], value);
+        EXPECT_EQ(read(name, keys)[alsoShownBy], shown) << changed;
+    }
+    EXPECT_EQ(agent().record.get(agtcfg::trapFilter), "0,3;3,1;");
+
+    expectRefused("SNMPV3Account", {{{{"Index", "0"}, {"AuthProtocol", "9"}}, "Invalid Authentication Protocol"},
+                                    {{{"Index", "0"}, {"PrivProtocol", "9"}}, "Invalid Privacy Protocol"}});
+    expectRefused("SNMPV1Trap", {{{{"Index", "3"}, {"SeverityLevel", "6"}}, "Invalid severity level"}});
+    expectRefused("SNMPV3Trap", {{{{"Index", "0"}, {"SeverityLevel", "6"}}, "Invalid severity level"}});
 }
 
 TEST_F(SnmpTest, TrapRecipients)
@@ -217,6 +265,7 @@ TEST_F(SnmpTest, ARefusedRequestLeavesTheLiveTrapTable)
         EXPECT_EQ(change(trap, {{"TrapName", "swEventTrap"}, {"TrapStatus", "1"}, {"Severity", "error"}}),
                   "error setting SNMP mibcapability");
     }
+    EXPECT_EQ(change(trap, {{"TrapName", "linkUp"}, {"TrapStatus", "1"}, {"Severity", "N/A"}}), ""); // as shown
     tarix::fail("setMibCapbyMask", -1);
     EXPECT_NE(change("SNMPMIBcapability", {{"MIBName", "IF-MIB"}, {"MIBStatus", "0"}}), "");
     EXPECT_EQ(table(), before);

@@ -33,8 +33,11 @@ TEST_F(WebTest, SettingsReadBack)
     EXPECT_SHOWS(journal(tarix::Event::Sent), "WEBDIPC 2");
 
     removeFile("/etc/tarix/certs/sw0/switch.key"); // keep-alive needs HTTPS
-    EXPECT_EQ(change("MgmtAppCfg", {{"httpskeepaliveenabled", "0"}}), "");
-    EXPECT_TRUE(isKeepAliveEnabled());
+    const Fields asShown{{"maxrestsessions", "9"}, {"httpskeepaliveenabled", "1"}};
+    EXPECT_EQ(change("MgmtAppCfg", asShown), "");
+    EXPECT_EQ(change("MgmtAppCfg", {{"maxrestsessions", "8"}, {"httpskeepaliveenabled", "0"}}),
+              "Managementapp configuration failed");
+    EXPECT_EQ(read("MgmtAppCfg")["maxrestsessions"] + read("MgmtAppCfg")["httpskeepaliveenabled"], "91");
 }
 
 TEST_F(WebTest, AChangeStoresOnlyWhatItNames)
