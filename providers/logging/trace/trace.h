@@ -11,7 +11,8 @@ struct UploadServer {
     std::string host, user, password, directory, protocol;
     uint32_t port = 0;
 
-    int read(); // returns the platform's status; the record stays as it is on failure
+    int read();                // returns the platform's status; the record stays as it is on failure
+    uint32_t usedPort() const; // the usual one if none is stored
 };
 
 // Refuses a request for another switch, and opens the trace library.

@@ -330,13 +330,21 @@ void storeForRest(TraceSet& set)
                            "trace_ftp_check_set failed");
 }
 
-// Refuses a request that gives some settings of the server, but not all that are needed to store it.
-void refusePartOfServer(const TraceSet& set)
+// Refuses settings of the server that can only be stored together with the others, unless they are the stored ones.
+void refusePartOfServer(TraceSet& set)
 {
-    for (const auto* part : {&ZORVANT_TRACE_HOST_ID, &ZORVANT_TRACE_USER_ID, &ZORVANT_TRACE_PASSWORD_ID,
-                             &ZORVANT_TRACE_REMOTEDIRECTORY_ID, &ZORVANT_TRACE_TRANSFERPROTOCOL_ID})
-        set.require(set.hasText(*part) ? -1 : 0, *part, notStored);
-    set.require(set.has(ZORVANT_TRACE_CUSTOMPORT_ID) ? -1 : 0, ZORVANT_TRACE_CUSTOMPORT_ID, notStored);
+    const bool isRead = set.before.read() == 0;
+    const auto requireStored = [&](const MOX_PropertyDesc& leaf, const std::string& stored) {
+        const bool isStored = isRead && findText(set.instance, leaf) == stored;
+        set.require(!set.hasText(leaf) || isStored ? 0 : -1, leaf, notStored);
+    };
+    requireStored(ZORVANT_TRACE_HOST_ID, set.before.host);
+    requireStored(ZORVANT_TRACE_USER_ID, set.before.user);
+    requireStored(ZORVANT_TRACE_PASSWORD_ID, set.before.password);
+    requireStored(ZORVANT_TRACE_REMOTEDIRECTORY_ID, set.before.directory);
+    requireStored(ZORVANT_TRACE_TRANSFERPROTOCOL_ID, set.before.protocol);
+    const auto port = set.number(ZORVANT_TRACE_CUSTOMPORT_ID);
+    set.require(!port || (isRead && port == set.before.usedPort()) ? 0 : -1, ZORVANT_TRACE_CUSTOMPORT_ID, notStored);
 }
 
 // Stores the server of a plain session, which gives all of it or nothing. The request may also ask for the upload of a

@@ -184,7 +184,8 @@ void setTimeout(RuleSet& set)
 
 void setTimeoutUnit(RuleSet& set)
 {
-    set.timeoutUnit = valueOfWord(secondsOfUnit, set.text(), Match::AnyCase).value_or(-1);
+    if (!set.text().empty())
+        set.timeoutUnit = valueOfWord(secondsOfUnit, set.text(), Match::AnyCase).value_or(-1);
 }
 
 void setQuietTimeClear(RuleSet& set)

@@ -120,7 +120,7 @@ TEST_F(Trace, DumpsAndTriggers)
     EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID), "");
     EXPECT_EQ(texts(ZORVANT_TRACE_AUTOFTPERRORMESSAGE_ID).at(slot), " Trace dump is available in switch");
     const auto file = texts(ZORVANT_TRACE_DUMPFILENAME_ID).at(slot);
-    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID), "");
+    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID, ZORVANT_TRACE_HOST_ID, "192.0.2.30"), ""); // the stored host
     EXPECT_EQ(stored.uploaded, std::vector{"support@192.0.2.30:/dumps/" + file});
     EXPECT_HOLDS(texts(ZORVANT_TRACE_AUTOFTPERRORMESSAGE_ID).at(slot), "transferred to remote location");
 
