@@ -19,7 +19,8 @@
 
 namespace {
 
-std::atomic<int> countdown = 0; // counts allocations down; the one that reaches 0 fails
+std::atomic<int> countdown = 0;     // counts allocations down; the one that reaches 0 fails
+thread_local bool isExempt = false; // whether this thread's allocations do not count
 
 const void* libraryOf(void* address)
 {
@@ -40,7 +41,7 @@ bool isOfTheSwitch()
 
 void* operator new(size_t size)
 {
-    if (countdown > 0 && !isOfTheSwitch() && --countdown == 0)
+    if (countdown > 0 && !isExempt && !isOfTheSwitch() && --countdown == 0)
         throw std::bad_alloc();
     void* block = malloc(size ? size : 1);
     if (!block)
@@ -97,7 +98,9 @@ protected:
             std::this_thread::sleep_for(std::chrono::microseconds(100));
             if (mox_getAsyncStatus(&session, &question, &record) != 0)
                 record.state = MOX_IN_PROGRESS; // there was no memory for the reply
+            isExempt = true;                    // else the polls of a slow request would use up the countdown
         } while (record.state == MOX_QUEUED || record.state == MOX_IN_PROGRESS);
+        isExempt = false;
         return record.state;
     }
 
@@ -114,12 +117,17 @@ TEST_F(MemoryTest, TheDaemonGoesOn)
     for (bool isSpent = true; isSpent; ++allocation) {
         countdown = allocation;
         const int32_t state = run(read);
-        requests.forgetOld();
         isSpent = countdown.exchange(0) == 0;
         failed += state != MOX_DONE;
         ASSERT_EQ(run(read), MOX_DONE) << "after allocation " << allocation;
     }
     EXPECT_GT(failed, 0);
+    for (allocation = 1; allocation < 20; ++allocation) { // it needs more with each request that is kept
+        countdown = allocation;
+        requests.forgetOld();
+        countdown = 0;
+        ASSERT_EQ(run(read), MOX_DONE) << "after allocation " << allocation;
+    }
 }
 
 TEST_F(MemoryTest, AStreamedReplyIsWholeOrRefused)
