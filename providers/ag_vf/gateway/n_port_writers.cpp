@@ -49,12 +49,8 @@ MOX_Result checkMappable(int32_t nPort, int32_t fPort, Mapping mapping)
     const int isMapped = agd_is_port_mapped(fPort);
     if (isMapped < 0)
         return refused("Unable to validate FPort");
-    if (isMapped == 0)
-        return success();
-    const Allocated<AgFPortInfo> info(agd_get_fport_info(fPort));
-    if (!info)
-        return refused("Unable to validate FPort");
-    if (info->configuredNPort == AG_NO_PORT)
+    const Allocated<AgFPortInfo> info(isMapped == 1 ? agd_get_fport_info(fPort) : nullptr);
+    if (!info || info->configuredNPort == AG_NO_PORT)
         return success();
     if (info->configuredNPort != nPort)
         return alreadyMapped();
