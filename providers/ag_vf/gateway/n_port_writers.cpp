@@ -119,7 +119,8 @@ MOX_Result delMappedFPorts(int32_t nPort, std::string_view text)
     return withFPorts(nPort, text, [&](const AgPorts& fPorts) {
         int refusedPort = 0;
         const int code = agd_mapdel(nPort, fPorts.data(), fPorts.size(), &refusedPort);
-        return code >= 0 ? success() : agFailure(code);
+        const bool isRefusal = code == AG_NOT_MAPPED || code == AG_MAPPED_ELSEWHERE || code == AG_UNMAPPING_STATIC;
+        return isRefusal ? agFailure(code) : success();
     });
 }
 

@@ -226,7 +226,7 @@ MOX_Result addNPortsToPG(int32_t id, std::string_view text)
     if (const int code = ports ? checkNPorts(*ports, AG_NO_N_PORT_CONFIGURATION) : AG_INVALID_PORT_LIST)
         return agFailure(code);
     const int code = aglib_pgedit(id, ports->data(), ports->size(), AG_ADD_N_PORTS);
-    return code >= 0 ? success() : agFailure(code);
+    return code == AG_EDIT_REFUSED || code == AG_EDIT_OF_NO_GROUP ? agFailure(code) : success();
 }
 
 MOX_Result delNPortsFromPG(int32_t id, std::string_view text)

@@ -166,10 +166,8 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
         {"agd_get_staticfport_config", nPortId, update, nPort(17) + preferred("'0/8'")},
         {"agd_get_fport_info", nPortId, create, nPort(17) + configured("'0/8'")},
         {"agd_portcfgnporttopo", nPortId, create, nPort(17) + configured("'0/10'")},
-        {"agd_mapdel", nPortId, erase, nPort(17) + configured("'0/2'")},
         {"aglib_getprefnport", nPortId, erase, nPort(17)},
         {"agd_portcfgnportfailover", nPortId, update, nPort(17) + ",'failover-enabled':0"},
-        {"aglib_pgedit", groupId, create, group(1) + nPorts("'0/20'")},
         {"agd_is_policyenabled", groupId, create, group(2) + nPorts("'0/20'")},
         {"aglib_pgrm", groupId, erase, group(1)},
         {"aglib_setpolicy", policyId, update, "'port-group-policy-enabled':0"},
@@ -182,9 +180,9 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
         EXPECT_EQ(rest(id, "EnumerateInstances"), before) << failing;
     }
 
-    tarix::fail("aglib_setprefnport", 1); // only negative codes of these two are failures
+    tarix::fail("aglib_setprefnport", 1); // only negative codes are failures
     change(nPortId, create, nPort(17) + preferred("'0/8'"));
-    tarix::fail("agd_mapdel", 1);
+    tarix::fail("agd_mapdel", -3); // only three codes are failures
     change(nPortId, erase, nPort(17) + configured("'0/2'"));
 
     const struct {
