@@ -258,7 +258,7 @@ TEST_F(LogicalSwitchTest, DeleteOfOlderClientsWantsAnEmptySwitch)
     named = keyed(switchId, fabricId, 20);
     set(&session, *named, ZORVANT_LOGICALSWITCH_DELETEABSENTPORTS_ID, 1);
     auto& list = property(&session, *named, ZORVANT_LOGICALSWITCH_PORTMEMBERLIST_ID);
-    setMaps(list, {{{"port-member", "2/0"}}});
+    setMaps(list, {{{"port-member", "9/99"}, {"port-member", "2/0"}}});
     MOX_DeleteInstance(&session, named.get(), wwn);
     EXPECT_EQ(errorsOf(*named), "Invalid input(s)");
     EXPECT_EQ(ownerOf(48), 2);
