@@ -117,7 +117,10 @@ enum AgStaticChange : int32_t { AG_STATIC_ADD = 2, AG_STATIC_REMOVE = 3, AG_STAT
 [[nodiscard]] int agd_is_sfportsconfigured(void);        // not 0: there are static mappings
 
 [[nodiscard]] int agd_portcfgnporttopo(int nPort, const uint8_t* fPorts, int count); // replaces its configured F-ports
-[[nodiscard]] int agd_mapdel(int nPort, const uint8_t* fPorts, int count, int* refusedPort); // negative on failure
+
+// -14, -15 and -16 are failures.
+[[nodiscard]] int agd_mapdel(int nPort, const uint8_t* fPorts, int count, int* refusedPort);
+
 [[nodiscard]] int ag_apply_static_fport_to_nport_config(int nPort, const uint8_t* fPorts, int count, int change);
 
 // An empty list removes all.
@@ -182,7 +185,7 @@ struct AgPortGroup {
 // Distributes the F-ports of the group again; the caller frees the report.
 [[nodiscard]] int aglib_mapreset(int group, char** report);
 
-[[nodiscard]] int aglib_pgedit(int group, const uint8_t* nPorts, int count, int edit); // negative on failure
+[[nodiscard]] int aglib_pgedit(int group, const uint8_t* nPorts, int count, int edit); // -4 and -5: failures
 [[nodiscard]] int ag_plat_pgdel(int group, const uint8_t* nPorts, int count);
 [[nodiscard]] int aglib_pgmap(int group, const uint8_t* fPorts, int count, int edit);
 

@@ -202,18 +202,18 @@ bool isFPort(int32_t port)
     return !(record && record->attributes & (PortRecord::ICL | PortRecord::EXTENSION)) && !tqIsPortMirrorPort(port);
 }
 
-// The F-ports; no value when the service cannot tell which ports are N-ports.
+// The F-ports. A port that the service cannot tell from an N-port is left out; no value when no other is listed.
 std::optional<std::vector<int32_t>> mox_getFPortlist()
 {
     std::vector<int32_t> ports;
+    bool known = true;
     for (int32_t port = 0, limit = allPortsLimit(); port < limit; ++port) {
         const int isNPort = agd_is_nport(port);
-        if (isNPort < 0)
-            return std::nullopt;
-        if (!isNPort && isFPort(port))
+        known &= isNPort >= 0;
+        if (isNPort == 0 && isFPort(port))
             ports.push_back(port);
     }
-    return ports;
+    return known || !ports.empty() ? std::optional(ports) : std::nullopt;
 }
 
 mox_obj_err_t portsNotListed()

@@ -108,16 +108,16 @@ constexpr PropertyRule<Get> restRules[] = {
     {AGNPORT_NPORTMAPPREFERREDFPORTS, getPreferredEntries},
 };
 
-// The N-ports; no value when the service cannot tell for every port whether it is one.
+// The N-ports. A port that the service cannot tell from an F-port is left out; no value when no other is listed.
 std::optional<std::vector<int32_t>> mox_GetAGNPortList()
 {
     bool known = true;
     const auto ports = portsWhere([&](int32_t port) {
-        const int isNPort = known ? agd_is_nport(port) : 0;
+        const int isNPort = agd_is_nport(port);
         known &= isNPort >= 0;
         return isNPort > 0;
     });
-    return known ? std::optional(ports) : std::nullopt;
+    return known || !ports.empty() ? std::optional(ports) : std::nullopt;
 }
 
 // ---- For the FC port class

@@ -49,12 +49,8 @@ MOX_Result checkMappable(int32_t nPort, int32_t fPort, Mapping mapping)
     const int isMapped = agd_is_port_mapped(fPort);
     if (isMapped < 0)
         return refused("Unable to validate FPort");
-    if (isMapped == 0)
-        return success();
-    const Allocated<AgFPortInfo> info(agd_get_fport_info(fPort));
-    if (!info)
-        return refused("Unable to validate FPort");
-    if (info->configuredNPort == AG_NO_PORT)
+    const Allocated<AgFPortInfo> info(isMapped == 1 ? agd_get_fport_info(fPort) : nullptr);
+    if (!info || info->configuredNPort == AG_NO_PORT)
         return success();
     if (info->configuredNPort != nPort)
         return alreadyMapped();
@@ -123,7 +119,8 @@ MOX_Result delMappedFPorts(int32_t nPort, std::string_view text)
     return withFPorts(nPort, text, [&](const AgPorts& fPorts) {
         int refusedPort = 0;
         const int code = agd_mapdel(nPort, fPorts.data(), fPorts.size(), &refusedPort);
-        return code >= 0 ? success() : agFailure(code);
+        const bool isRefusal = code == AG_NOT_MAPPED || code == AG_MAPPED_ELSEWHERE || code == AG_UNMAPPING_STATIC;
+        return isRefusal ? agFailure(code) : success();
     });
 }
 

@@ -44,18 +44,13 @@ int checkNPorts(const AgPorts& ports, AgCode unreadable)
     return exceedsPhysicalPorts(ports.size()) ? AG_TOO_MANY_N_PORTS : 0;
 }
 
-// The ids of the port groups; no value when the service fails for any reason except a missing group.
-std::optional<std::vector<uint32_t>> mox_GetAGPortGroupList()
+std::vector<uint32_t> mox_GetAGPortGroupList()
 {
-    constexpr int noGroup[] = {0, AG_GROUPING_DISABLED, AG_NO_SUCH_GROUP, AG_INVALID_GROUP_ID};
     std::vector<uint32_t> ids;
     for (int32_t id = 0, limit = get_max_phy_port(); id < limit; ++id) {
         if (!isPlainPort(id))
             continue;
-        const auto [code, record] = readGroup(id);
-        if (!std::ranges::count(noGroup, code))
-            return std::nullopt;
-        if (code == 0 && record)
+        if (const auto [code, record] = readGroup(id); code == 0 && record)
             ids.push_back(record->id);
     }
     return ids;
@@ -155,34 +150,31 @@ bool removeListed(const ObjectRequest& request, int32_t id, const MOX_PropertyDe
     return true;
 }
 
-bool namesAll(const MOX_Property& list, const AgPortList& members, const char* mapId)
+// Whether a list names some members of the group, but not all. A text that a Get has cut at its limit names all.
+bool namesPart(const MOX_Property& list, const AgPortList& members, const char* mapId)
 {
     const auto all = portsOf(members);
-    if (const auto text = textOf(list); !text.empty()) {
-        const auto named = mox_agParsePortList(text);
-        return text == mox_agFormatPortList(all) || (named && std::ranges::is_permutation(*named, all));
-    }
-    AgPorts named;
-    return !failed(mox_ag_get_ports_from_vmap_arr(list, mapId, named)) && std::ranges::is_permutation(named, all);
+    AgPorts named = mox_agParsePortList(textOf(list)).value_or(AgPorts());
+    if (failed(mox_ag_get_ports_from_vmap_arr(list, mapId, named)) || textOf(list) == mox_agFormatPortList(all))
+        return false;
+    const auto isNamed = [&](uint8_t port) { return std::ranges::count(named, port) > 0; };
+    return std::ranges::any_of(all, isNamed) && !std::ranges::all_of(all, isNamed);
 }
 
-// Whether the property names members to remove, and does not just repeat what a Get of the group returned.
-bool namesSomeMembers(const MOX_Property& given, const AgPortGroup& group)
+// Whether a property of a Delete asks to remove members, and not the whole group.
+bool namesMembersToRemove(const MOX_Property& given, const AgPortGroup& group)
 {
-    if (textOf(given).empty() && listedEntries(given).empty())
-        return false;
     switch (given.id->index) {
-    case AGPORTGROUP_ADDNPORTMEMBERS:
-    case AGPORTGROUP_ADDFPORTMEMBERS:
     case AGPORTGROUP_DELETENPORTMEMBERS:
     case AGPORTGROUP_DELETEFPORTMEMBERS:
-        return true;
+        return !textOf(given).empty();
     case AGPORTGROUP_NPORTMEMBERS:
+    case AGPORTGROUP_ADDNPORTMEMBERS:
     case AGPORTGROUP_PORTGROUPNPORTS:
-        return !namesAll(given, group.nPorts, nPortEntry);
+        return namesPart(given, group.nPorts, nPortEntry);
     case AGPORTGROUP_FPORTMEMBERS:
     case AGPORTGROUP_PORTGROUPFPORTS:
-        return !namesAll(given, group.fPorts, fPortEntry);
+        return namesPart(given, group.fPorts, fPortEntry);
     default:
         return false;
     }
@@ -234,7 +226,7 @@ MOX_Result addNPortsToPG(int32_t id, std::string_view text)
     if (const int code = ports ? checkNPorts(*ports, AG_NO_N_PORT_CONFIGURATION) : AG_INVALID_PORT_LIST)
         return agFailure(code);
     const int code = aglib_pgedit(id, ports->data(), ports->size(), AG_ADD_N_PORTS);
-    return code >= 0 ? success() : agFailure(code);
+    return code == AG_EDIT_REFUSED || code == AG_EDIT_OF_NO_GROUP ? agFailure(code) : success();
 }
 
 MOX_Result delNPortsFromPG(int32_t id, std::string_view text)
@@ -310,10 +302,7 @@ MOX_Result mox::mox_EnumerateAGPortGroupInstanceKeys(MOX_Session* session, const
 {
     const Wwn here = switchWwn();
     ListBuilder list(session, id, here.data(), out);
-    const auto groups = mox_GetAGPortGroupList();
-    if (!groups)
-        return list.error(libraryError(MOX_NOT_FOUND, "cannot get agportgroup list"));
-    for (const uint32_t group : *groups)
+    for (const uint32_t group : mox_GetAGPortGroupList())
         set(session, list.addBare(), groupKey, group);
     if (list.size() == 0 && isRestSession(session))
         return failure(MOX_INVALID_PARAMETER, "Port Grouping policy Not Enabled");
@@ -328,9 +317,8 @@ MOX_Result mox::mox_DeleteAGPortGroupInstance(MOX_Session* session, MOX_Instance
     const auto group = existingGroup(request, id);
     if (request.isRest() && removeMembers(request, id))
         return success();
-    // The whole group would be deleted, so a request that names only some members is refused.
-    if (group &&
-        std::ranges::any_of(instance->properties, [&](const auto& given) { return namesSomeMembers(*given, *group); }))
+    const auto namesSome = [&](const auto& given) { return namesMembersToRemove(*given, *group); };
+    if (group && std::ranges::any_of(instance->properties, namesSome))
         refuseInvalidInput(request);
     if (const int code = aglib_pgrm(id))
         refuseProperty(request, groupKey, agError(code));

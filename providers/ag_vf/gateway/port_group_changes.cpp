@@ -176,10 +176,9 @@ AgPorts takeNPorts(const ObjectRequest& request, int32_t id, bool exists)
 uint32_t newModes(const ObjectRequest& request)
 {
     const auto [balancing, monitoring] =
-        request.isRest() || !modeEntriesOf(request.instance).empty()
-            ? readModes(request, createGrammar)
-            : WantedModes{findInteger(request.instance, ZORVANT_AGPORTGROUP_ISLBENABLED_ID),
-                          findInteger(request.instance, ZORVANT_AGPORTGROUP_ISMFNMENABLED_ID)};
+        request.isRest() ? readModes(request, createGrammar)
+                         : WantedModes{findInteger(request.instance, ZORVANT_AGPORTGROUP_ISLBENABLED_ID),
+                                       findInteger(request.instance, ZORVANT_AGPORTGROUP_ISMFNMENABLED_ID)};
     const char* text = balancing.value_or(0) ? (monitoring.value_or(0) ? "lb,mfnm" : "lb")
                                              : (monitoring.value_or(0) ? "mfnm" : "default");
     uint32_t modes = 0;
@@ -335,7 +334,7 @@ void checkGroupOfPort(const Set& set, int group, AgCode inAnother)
 
 void replaceNPorts(Set& set)
 {
-    if (!set.isRest() && set.maps().empty()) // as older clients read it
+    if (!set.isRest())
         return;
     const auto ports = portsIn(set, *set.property, nPortEntry);
     for (const int32_t port : ports) {
@@ -351,7 +350,7 @@ void replaceNPorts(Set& set)
 
 void replaceFPorts(Set& set)
 {
-    if (!set.isRest() && set.maps().empty())
+    if (!set.isRest())
         return;
     const auto ports = portsIn(set, *set.property, fPortEntry);
     for (const int32_t port : ports) {
@@ -393,14 +392,6 @@ constexpr PropertyRule<PropertyGet, Set> rules[] = {
     {AGPORTGROUP_PORTGROUPMODE, nullptr, setModes},
 };
 
-// What older clients may give a new group beside what it is created with.
-constexpr PropertyRule<PropertyGet, Set> rulesOfNewGroup[] = {
-    {AGPORTGROUP_ADDFPORTMEMBERS, nullptr, editMembers<addFPortsToPG>},
-    {AGPORTGROUP_FAILOVER, nullptr, setFailover},
-    {AGPORTGROUP_FAILBACK, nullptr, setFailback},
-    {AGPORTGROUP_PORTGROUPFPORTS, nullptr, replaceFPorts},
-};
-
 } // namespace
 } // namespace mox
 
@@ -427,10 +418,6 @@ MOX_Result mox::mox_CreateAGPortGroupInstance(MOX_Session* session, MOX_Instance
     } else if (!exists) {
         if (const int code = aglib_pgcreate(id, name.c_str(), modes, nPorts.data(), nPorts.size()))
             request.refuse(agError(code));
-        if (!request.isRest()) {
-            Set further(session, *instance, MOX_OP_CREATE);
-            return setProperties(further, rulesOfNewGroup);
-        }
     } else if (nPorts.empty()) {
         refuseInvalidInput(request);
     }
@@ -449,6 +436,7 @@ MOX_Result mox::mox_SetAGPortGroupInstance(MOX_Session* session, MOX_Instance* i
             refuseProperty(set, ZORVANT_AGPORTGROUP_PORTGROUPID_ID, agError(AG_DEFAULT_GROUP_FIXED));
         set.keepsName = change == DefaultGroupChange::ModesOrFPortCount;
     }
-    set.modes = readModes(set, setGrammar);
+    if (set.isRest())
+        set.modes = readModes(set, setGrammar);
     return setProperties(set, rules);
 }

@@ -90,12 +90,6 @@ std::optional<MOX_LsPortSet> portsIn(const ObjectRequest& request, const MemberL
     request.refuse(noChange, "No change in existing configuration for the logical switch.");
 }
 
-bool namesMembers(const MOX_Instance& instance, const MemberList& list)
-{
-    const auto* given = find(instance, list.descriptor);
-    return given && !mapsOf(*given).empty();
-}
-
 void moveAll(const ObjectRequest& request, std::span<const PortMove> moves)
 {
     if (!mox_lsApplyMemberChange(request, moves))
@@ -154,10 +148,7 @@ NewSwitch settingsOf(const ObjectRequest& request)
     const int32_t ficon = agreed(ficonMode, "FICON mode mismatch between ver1 and ver2", 0);
     if (request.isRest() && base == 1 && ficon == 1)
         refuseObject(request, MOX_FAILED, "A logical switch cannot be both base switch and FICON logical switch.");
-    const int32_t logicalIsls = agreed(lislStatusIn(request.instance), lislMismatch, 1);
-    if (request.isRest() && logicalIsls != 0 && logicalIsls != 1)
-        refuseObject(request, MOX_INVALID_PARAMETER, invalidLisl);
-    return {base, ficon, logicalIsls != 0};
+    return {base, ficon, agreed(lislStatusIn(request.instance), lislMismatch, 1) != 0};
 }
 
 void createSwitch(const ObjectRequest& request, int32_t fabricId, const NewSwitch& wanted)
@@ -186,9 +177,20 @@ bool hasMemberLists(const MOX_Instance& instance)
     return std::ranges::any_of(memberLists, [&](const auto& list) { return find(instance, list.descriptor); });
 }
 
-bool namesMembers(const MOX_Instance& instance)
+bool holdsAny(const MOX_LsPortSet& current, const MOX_LsPortSet& ports)
 {
-    return std::ranges::any_of(memberLists, [&](const auto& list) { return namesMembers(instance, list); });
+    return std::ranges::any_of(physicalPortsOf(ports), [&](int32_t port) { return holds(current, port); });
+}
+
+// Whether the request has the list, and it names a port of the logical switch.
+bool namesMember(const ObjectRequest& request, int32_t fabricId, const MemberList& list)
+{
+    const auto* given = find(request.instance, list.descriptor);
+    const auto named = given ? mox_lsBuildPortSet(list.kind, *given, InvalidEntry::IsLeftOut) : std::nullopt;
+    if (!named)
+        return false;
+    const auto members = membersOf(numberOf(request, fabricId));
+    return !members || holdsAny(members->records[list.kind], *named);
 }
 
 // Moves the listed ports to the default switch, or all ports when the request has no lists.
@@ -213,7 +215,7 @@ void removePorts(const ObjectRequest& request, int32_t fabricId)
         const auto areMembers = [&](const MOX_LsPortSet& ports) {
             const auto& current = members->records[ports.kind];
             const bool all = includes(current, ports);
-            if (!all && std::ranges::any_of(physicalPortsOf(ports), [&](int32_t port) { return holds(current, port); }))
+            if (!all && holdsAny(current, ports))
                 refuseNoChange(request);
             return all;
         };
@@ -324,8 +326,8 @@ MOX_Result mox::mox_CreateLogicalSwitchInstance(MOX_Session* session, MOX_Instan
     const auto wanted = settingsOf(request);
     std::vector<PortMove> moves;
     for (const auto& list : memberLists)
-        if (find(*instance, list.descriptor) && (request.isRest() || namesMembers(*instance, list)))
-            moves.push_back({LS_NO_SUCH_SWITCH, *portsIn(request, list)});
+        if (const auto ports = request.isRest() ? portsIn(request, list) : std::nullopt)
+            moves.push_back({LS_NO_SUCH_SWITCH, *ports});
     createSwitch(request, *fabricId, wanted);
     const int32_t logicalSwitch = numberOf(request, *fabricId);
     for (auto& move : moves)
@@ -339,9 +341,10 @@ MOX_Result mox::mox_DeleteLogicalSwitchInstance(MOX_Session* session, MOX_Instan
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     const int32_t fabricId = mox_validateLSInstance(request);
+    const auto isPort = [&](const MemberList& list) { return namesMember(request, fabricId, list); };
     if (request.isRest())
         removePorts(request, fabricId);
-    else if (namesMembers(*instance)) // the whole switch would be deleted
+    else if (std::ranges::any_of(memberLists, isPort)) // the whole switch would be deleted
         refuseInvalidInput(request);
     if (!request.isRest() || !hasMemberLists(*instance))
         deleteSwitch(request, fabricId);

@@ -12,7 +12,6 @@ constexpr int32_t vfNotEnabled = 0xff1009;
 constexpr char vfNotEnabledText[] = "VF feature is not enabled";
 constexpr char membersNotRead[] = "Failed to fetch port list";
 constexpr char lislMismatch[] = "LISL mode mismatch between ver1 and ver2";
-constexpr char invalidLisl[] = "Invalid LISL value";
 constexpr char invalidFiconMode[] = "Invalid value for FICON mode";
 
 constexpr bool isFabricId(int64_t number)

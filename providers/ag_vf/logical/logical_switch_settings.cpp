@@ -217,7 +217,7 @@ bool changeLislStatus(const Set& set, const VersionPair& given)
     if (ls_get_attribute(set.number, "LF", nullptr) <= 0)
         refuseObject(set, refusedHere, "LISL enable failed, Logical Fabric is not enabled");
     if (wanted > 1)
-        refuseObject(set, refusedHere, invalidLisl);
+        refuseObject(set, refusedHere, "Invalid LISL value");
     if (wanted == 0)
         refuseObject(set, refusedHere, "LISL disable is not allowed");
     MOX_LfmRecord record{.command = LFM_ENABLE_LISLS, .fabricId = set.fabricId, .port = lfmAllPorts};
@@ -269,14 +269,20 @@ void changeFiconMode(const Set& set)
     checkManager(set, ls_mgr_new_ficon_switch(set.number, &status));
 }
 
-// Whether the request of an older client differs from what such a client reads, which is only the roles.
+// Whether the request of an older client asks for a change. Such a client reads only the roles, and 0 for the use of
+// logical ISLs.
 bool asksForChange(const Set& set)
 {
     const auto differs = [](const VersionPair& given, int64_t shown) {
         return given.older.value_or(shown) != shown || given.newer.value_or(shown) != shown;
     };
+    const auto changesLisls = [&](const auto& given) {
+        return given.value_or(0) != 0 && given != lislState(set.fabricId);
+    };
+    const auto lislStatus = lislStatusIn(set.instance);
     return differs(baseSwitchIn(set.instance), ls_mgr_get_bs() == set.number) ||
-           differs(ficonModeIn(set.instance), isFiconSwitch(set.number)) || differs(lislStatusIn(set.instance), 0) ||
+           differs(ficonModeIn(set.instance), isFiconSwitch(set.number)) || changesLisls(lislStatus.older) ||
+           changesLisls(lislStatus.newer) ||
            std::ranges::any_of(set.instance.properties, [](const auto& given) { return !mapsOf(*given).empty(); });
 }
 

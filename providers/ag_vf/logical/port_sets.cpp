@@ -202,7 +202,7 @@ void mox_lsValidateMemberLists(const ObjectRequest& request)
     }
 }
 
-std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Property& list)
+std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Property& list, InvalidEntry invalid)
 {
     if (mapsOf(list).empty())
         return std::nullopt;
@@ -214,14 +214,14 @@ std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Prope
     MOX_LsPortSet set{kind, {}};
     bool byIndex = false; // after the first index, all entries are read as indexes
     for (const auto& entry : mapsOf(list)) {
-        if (idOfEntry(entry).starts_with(indexEntry))
-            byIndex = true;
-        else if (!idOfEntry(entry).starts_with(memberEntry))
-            return std::nullopt;
+        const bool isIndex = idOfEntry(entry).starts_with(indexEntry);
+        byIndex |= isIndex;
         const auto text = textOfEntry(entry);
         const auto place = byIndex ? placeOfIndex(text, hasSlots, all.data()) : mox_ag_get_slotport(text);
-        if (!place || (hasSlots && place->slot < 1) ||
-            ls_mgr_fill_bit_map(&set, place->slot, place->port, place->port, -1, kind == LS_GE_PORTS) != 0)
+        const bool isValid =
+            (isIndex || idOfEntry(entry).starts_with(memberEntry)) && place && !(hasSlots && place->slot < 1) &&
+            ls_mgr_fill_bit_map(&set, place->slot, place->port, place->port, -1, kind == LS_GE_PORTS) == 0;
+        if (!isValid && invalid == InvalidEntry::SpoilsList)
             return std::nullopt;
     }
     return set;

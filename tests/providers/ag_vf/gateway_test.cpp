@@ -166,10 +166,8 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
         {"agd_get_staticfport_config", nPortId, update, nPort(17) + preferred("'0/8'")},
         {"agd_get_fport_info", nPortId, create, nPort(17) + configured("'0/8'")},
         {"agd_portcfgnporttopo", nPortId, create, nPort(17) + configured("'0/10'")},
-        {"agd_mapdel", nPortId, erase, nPort(17) + configured("'0/2'")},
         {"aglib_getprefnport", nPortId, erase, nPort(17)},
         {"agd_portcfgnportfailover", nPortId, update, nPort(17) + ",'failover-enabled':0"},
-        {"aglib_pgedit", groupId, create, group(1) + nPorts("'0/20'")},
         {"agd_is_policyenabled", groupId, create, group(2) + nPorts("'0/20'")},
         {"aglib_pgrm", groupId, erase, group(1)},
         {"aglib_setpolicy", policyId, update, "'port-group-policy-enabled':0"},
@@ -182,9 +180,9 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
         EXPECT_EQ(rest(id, "EnumerateInstances"), before) << failing;
     }
 
-    tarix::fail("aglib_setprefnport", 1); // only negative codes of these two are failures
+    tarix::fail("aglib_setprefnport", 1); // only negative codes are failures
     change(nPortId, create, nPort(17) + preferred("'0/8'"));
-    tarix::fail("agd_mapdel", 1);
+    tarix::fail("agd_mapdel", -3); // only three codes are failures
     change(nPortId, erase, nPort(17) + configured("'0/2'"));
 
     const struct {
@@ -204,10 +202,13 @@ TEST_F(GatewayTest, AFailingServiceChangesNothingAndIsReported)
         EXPECT_HOLDS(shown, &id == &nPortId ? "'n-port-info'" : "error") << failing; // the other values stay
         EXPECT_LACKS(shown, madeUp) << failing;
     }
-    for (const auto& [failing, id] : {std::pair{"agd_is_nport", &nPortId},
-                                      {"aglib_getpginfo", &groupId},
-                                      {"agd_is_policyenabled", &ZORVANT_AGNPORTSETTINGS_ID}}) {
-        tarix::fail(failing, -77);
+    tarix::fail("agd_is_nport", -77); // one failure costs one object of a list
+    EXPECT_HOLDS(rest(nPortId, "EnumerateInstances"), nPort(16));
+    tarix::fail("aglib_getpginfo", -77);
+    EXPECT_HOLDS(rest(groupId, "EnumerateInstances"), group(1));
+    for (const auto& [failing, id] :
+         {std::pair{"agd_is_nport", &nPortId}, {"agd_is_policyenabled", &ZORVANT_AGNPORTSETTINGS_ID}}) {
+        tarix::fail(failing, -77, 1000);
         EXPECT_HOLDS(rest(*id, "EnumerateInstances"), "error") << failing;
     }
 }
@@ -400,9 +401,12 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
     set(&session, *made, ZORVANT_AGPORTGROUP_ADDFPORTMEMBERS_ID, "9");
     set(&session, *made, ZORVANT_AGPORTGROUP_FAILOVER_ID, false);
     MOX_CreateInstance(&session, wwn, made.get());
+    EXPECT_EQ(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID), ""); // only a Set uses the last two
+    EXPECT_EQ(findInteger(*read(named()), ZORVANT_AGPORTGROUP_FAILOVER_ID), 1);
+    MOX_DeleteInstance(&session, made.get(), wwn);
+    EXPECT_FALSE(tarix::gateway().groups.contains(5));
+    MOX_CreateInstance(&session, wwn, made.get());
     EXPECT_EQ(errorsOf(*made), "");
-    EXPECT_EQ(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID), "9");
-    EXPECT_EQ(findInteger(*read(named()), ZORVANT_AGPORTGROUP_FAILOVER_ID), 0);
     const auto standard = keyed(groupId, ZORVANT_AGPORTGROUP_PORTGROUPID_ID, 0);
     set(&session, *standard, ZORVANT_AGPORTGROUP_DELETENPORTMEMBERS_ID, ""); // as a Get shows it
     EXPECT_EQ(apply(standard), "");
@@ -416,13 +420,9 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
     set(&session, *changed, ZORVANT_AGPORTGROUP_ISMANUALBALANCEENABLED_ID, true);
     EXPECT_EQ(apply(changed), "Can't enable failback policy for pg 5 since LB mode is enabled. | Invalid Input Value");
 
-    const auto listing = named();
-    setMaps(property(&session, *listing, ZORVANT_AGPORTGROUP_PORTGROUPFPORTS_ID),
-            {{{"f-port", "0/8"}, {"f-port", "0/9"}}});
-    setMaps(property(&session, *listing, ZORVANT_AGPORTGROUP_PORTGROUPNPORTS_ID), {});
+    const auto listing = named(); // only for REST clients
+    setMaps(property(&session, *listing, ZORVANT_AGPORTGROUP_PORTGROUPNPORTS_ID), {{{"n-port", "0/21"}}});
     EXPECT_EQ(apply(listing), "");
-    EXPECT_EQ(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID), "8,9");
-    tarix::gateway().groups[5].fPorts = {9};
 
     const auto shown = read(named());
     EXPECT_EQ(findText(*shown, ZORVANT_AGPORTGROUP_NPORTMEMBERS_ID), "20,21");
@@ -435,7 +435,8 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
         MOX_DeleteInstance(&session, removed.get(), wwn);
         return errorsOf(*removed);
     };
-    for (const auto* list : {&ZORVANT_AGPORTGROUP_DELETENPORTMEMBERS_ID, &ZORVANT_AGPORTGROUP_NPORTMEMBERS_ID}) {
+    for (const auto* list : {&ZORVANT_AGPORTGROUP_DELETENPORTMEMBERS_ID, &ZORVANT_AGPORTGROUP_NPORTMEMBERS_ID,
+                             &ZORVANT_AGPORTGROUP_ADDNPORTMEMBERS_ID}) {
         for (const uint32_t flags : {uint32_t{MOX_SESSION_REST}, session.flags}) {
             session.flags = flags;
             EXPECT_EQ(erasing(*list, "21"), "Invalid input(s)");

@@ -149,7 +149,6 @@ TEST_F(LogicalSwitchTest, RefusesBadRequestsAndChangesNothing)
             {set, "'fabric-id':20,'logical-isl-enabled':1", "Logical Fabric is not enabled"},
             {set, "'fabric-id':20,'ficon-mode-enabled':0", "Invalid value for FICON mode"},
             {set, production + ",'ficon-mode-enabled':5", "Invalid value for FICON mode"},
-            {create, "'fabric-id':7,'logical-isl-enabled':5", "Invalid LISL value"},
             {set, "'fabric-id':20,'base-switch-enabled':1", "A base switch cannot be a FICON switch."},
         });
     EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts());
@@ -219,7 +218,7 @@ TEST_F(LogicalSwitchTest, ChangesRoles)
     EXPECT_LT(ls_mgr_get_bs(), 0);
 }
 
-TEST_F(LogicalSwitchTest, CreateAnswersWithWhatWasMade)
+TEST_F(LogicalSwitchTest, CreateAnswersWithWhatWasMadeWhichAlsoDeletesIt)
 {
     const auto made = keyed(switchId, fabricId, 7);
     set(&session, *made, ZORVANT_LOGICALSWITCH_ISBASESWITCHV2_ID, true);
@@ -229,20 +228,25 @@ TEST_F(LogicalSwitchTest, CreateAnswersWithWhatWasMade)
     EXPECT_EQ(errorsOf(*made), "");
     EXPECT_EQ(findInteger(*made, ZORVANT_LOGICALSWITCH_ISBASESWITCH_ID), 1);
     EXPECT_EQ(findText(*made, ZORVANT_LOGICALSWITCH_ELEMENTNAME_ID), "switch_7");
-    EXPECT_EQ(ownerOf(4), ls_mgr_get_ls_id(7));
+    EXPECT_EQ(ownerOf(4), 0); // only REST clients give a new switch its ports
     EXPECT_EQ(findText(*made, ZORVANT_LOGICALSWITCH_NAME_ID), "10:00:02:0a:0b:00:01:04");
     EXPECT_FALSE(findSwitch(3)->enabled || findSwitch(3)->base);
+    MOX_DeleteInstance(&session, made.get(), wwn);
+    EXPECT_EQ(errorsOf(*made), "");
+    EXPECT_LT(ls_mgr_get_ls_id(7), 0);
 }
 
 TEST_F(LogicalSwitchTest, OlderClientsCannotChangeASwitchButWriteItBack)
 {
-    const auto written = read(keyed(switchId, fabricId, 40));
+    const auto written = read(keyed(switchId, fabricId, 10));
     const auto apply = [&] {
         EXPECT_RESULT(MOX_SetInstance(&session, written.get(), wwn), 0, "");
         return errorsOf(*written);
     };
     EXPECT_EQ(apply(), "");
-    set(&session, *written, ZORVANT_LOGICALSWITCH_ISBASESWITCH_ID, false);
+    set(&session, *written, ZORVANT_LOGICALSWITCH_LISLSTATUS_ID, 1); // as it is
+    EXPECT_EQ(apply(), "");
+    set(&session, *written, ZORVANT_LOGICALSWITCH_ISBASESWITCH_ID, true);
     EXPECT_EQ(apply(), "Operation not supported");
 }
 
@@ -254,7 +258,7 @@ TEST_F(LogicalSwitchTest, DeleteOfOlderClientsWantsAnEmptySwitch)
     named = keyed(switchId, fabricId, 20);
     set(&session, *named, ZORVANT_LOGICALSWITCH_DELETEABSENTPORTS_ID, 1);
     auto& list = property(&session, *named, ZORVANT_LOGICALSWITCH_PORTMEMBERLIST_ID);
-    setMaps(list, {{{"port-member", "2/0"}}});
+    setMaps(list, {{{"port-member", "9/99"}, {"port-member", "2/0"}}});
     MOX_DeleteInstance(&session, named.get(), wwn);
     EXPECT_EQ(errorsOf(*named), "Invalid input(s)");
     EXPECT_EQ(ownerOf(48), 2);
