@@ -30,4 +30,14 @@ constexpr GePortSpeed gePortSpeeds[] = {
 // operation.
 GigePort getSlotPort(MOX_Session*, MOX_Instance&);
 
+// A port's settings in the extension manager.
+struct GePortConfigReply {
+    int status;
+    std::optional<EsmPortConfig> config;
+};
+GePortConfigReply askConfig(int application, int32_t port);
+
+constexpr char noFec[] = "N/A"; // shown for a port without a FEC mode
+bool hasFec(const EsmPortConfig&);
+
 } // namespace mox

@@ -29,11 +29,7 @@ struct ChannelRecord {
 void requirePortChannels(const ObjectRequest&);
 ChannelRecord queryChannel(const ObjectRequest&, const std::string& name);
 
-// Refuses the request when the switch OS cannot tell.
-bool channelExists(const ObjectRequest&, const std::string& name);
-
-// Refuses port channels of other logical switches, as if they did not exist. A port channel belongs to the logical
-// switch of its members.
+// Refuses port channels of other logical switches, as if they did not exist: those with members there and none here.
 void requireOwnChannel(const ObjectRequest&, const std::string& name);
 
 mox_obj_err_t channelError(std::string_view text);

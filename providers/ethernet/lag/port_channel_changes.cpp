@@ -70,7 +70,7 @@ constexpr ChannelRule createRules[] = {
 void createChannel(ChannelSet& set)
 {
     checkName(set);
-    if (channelExists(set, set.change.name))
+    if (verify_lacp_agg_exists(set.name()) == LACP_EXISTS)
         set.refuse(channelError(format("Portchannel [%s] already exists", set.name())));
     check(setProperties(set, createRules));
     set.change.operations = ChannelChange::CREATE | ChannelChange::ENABLE;
@@ -144,7 +144,7 @@ constexpr ChannelRule setRules[] = {
 
 void setChannel(ChannelSet& set)
 {
-    if (!channelExists(set, set.change.name))
+    if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
         refuseProperty(set, ZORVANT_LAG_LAGNAME_ID, channelAbsent(set.change.name));
     requireOwnChannel(set, set.change.name);
     check(setProperties(set, setRules));
@@ -156,22 +156,22 @@ void setChannel(ChannelSet& set)
 
 // ---- Delete
 
-// Whether a property names members to change, and does not just repeat what a Get returned.
+// Whether a property names members to remove: a range of ports, or some of the members but not all.
 bool namesSomeMembers(const ChannelSet& set, const MOX_Property& given)
 {
     const int32_t index = given.id->index;
-    if (index == LAG_ADDPORT || index == LAG_DELETEPORT)
+    if (index == LAG_DELETEPORT)
         return !textOf(given).empty() && textOf(given) != noPorts;
     if ((index != LAG_MEMBERS && index != LAG_GIGELAGMEMBERPORTS) || listedEntries(given).empty())
         return false;
     if (set.isRest())
         return index == LAG_MEMBERS; // the other list has the members that a REST request removes
-    std::set<std::string> named, members;
+    std::set<std::string> named;
     for (const auto& entry : listedEntries(given)) // in "3/4 ,1" the port's state follows the port
         named.insert(memberText(std::string(textOfEntry(entry).substr(0, textOfEntry(entry).find_first_of(" ,")))));
-    for (const auto& member : queryChannel(set, set.change.name).members)
-        members.insert(memberText(member.port));
-    return named != members;
+    const auto members = queryChannel(set, set.change.name).members;
+    const auto isNamed = [&](const auto& member) { return named.contains(memberText(member.port)); };
+    return std::ranges::any_of(members, isNamed) && !std::ranges::all_of(members, isNamed);
 }
 
 void requireWholeChannel(const ChannelSet& set)
@@ -182,7 +182,7 @@ void requireWholeChannel(const ChannelSet& set)
 
 void deleteChannel(ChannelSet& set)
 {
-    if (!channelExists(set, set.change.name))
+    if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
         set.refuse(channelAbsent(set.change.name));
     requireOwnChannel(set, set.change.name);
     requireWholeChannel(set);
@@ -209,10 +209,8 @@ FcoeOutcome provisionChannel(const char* name, bool enable, int32_t mode)
     const int members = validate_fcoe_provision_on_lag_members(name);
     if (members == FCOE_PROVISIONED)
         return provisionRefusal(FCOE_MEMBERS_CONFLICT);
-    if (members < 0 && members != FCOE_NO_MEMBERS)
-        return provisionRefusal(members);
-    if (const int code = members == FCOE_NO_MEMBERS ? 0 : validate_lag_having_ge_port(name); code < 0)
-        return provisionRefusal(code);
+    if (members != FCOE_NO_MEMBERS && validate_lag_having_ge_port(name) == FCOE_GE_MEMBER)
+        return provisionRefusal(FCOE_GE_MEMBER);
     if (enable && is_static_lag(name))
         return provisionRefusal(FCOE_STATIC_CHANNEL);
     return changeProvision(name, FCOE_ON_CHANNEL, enable, mode);
