@@ -254,7 +254,7 @@ constexpr PropertyRule<GePortGet> rules[] = {
     {SWITCHGIGEPORT_ISPERSISTENTLYDISABLED, getPersistentlyDisabled},
     {SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1, getPersistentlyDisabled},
     {SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2, getPersistentlyDisabled},
-    {SWITCHGIGEPORT_MODE, [](GePortGet& get) { get.value("Mode configuration not supported"); }},
+    {SWITCHGIGEPORT_MODE, [](GePortGet& get) { get.value(noMode); }},
     {SWITCHGIGEPORT_INBANDMGMTENABLED, [](GePortGet& get) { get.valueAs(mox_ptype_string, "No supported"); }},
     {SWITCHGIGEPORT_CAPABILITIES, getCapabilities},
     {SWITCHGIGEPORT_LAGNAME, getChannelName},

@@ -37,7 +37,9 @@ struct GePortConfigReply {
 };
 GePortConfigReply askConfig(int application, int32_t port);
 
-constexpr char noFec[] = "N/A"; // shown for a port without a FEC mode
+// What a Get shows where there is no setting.
+constexpr char noMode[] = "Mode configuration not supported";
+constexpr char noFec[] = "N/A";
 bool hasFec(const EsmPortConfig&);
 
 } // namespace mox

@@ -127,7 +127,8 @@ void refuseReadOnly(GePortSet& set)
 
 void setMode(GePortSet& set)
 {
-    addObjectError(set.session, set.instance, portServiceError(MOX_NOT_SUPPORTED, "Operation not supported"));
+    if (set.text() != noMode)
+        addObjectError(set.session, set.instance, portServiceError(MOX_NOT_SUPPORTED, "Operation not supported"));
 }
 
 // ---- The extension manager's settings
@@ -287,6 +288,8 @@ void setLldpEnabled(GePortSet& set)
 
 void setMemberTimeout(GePortSet& set)
 {
+    if (set.text().empty() && !set.isRest())
+        return; // plain replies do not show it
     if (set.text() != "short" && set.text() != "long")
         set.refuse(badTimeout, "Invalid input for the timeout. Value  must be either long or short");
     set.shortTimeout = set.text() == "short";

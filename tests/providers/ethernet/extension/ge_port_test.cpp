@@ -85,6 +85,13 @@ TEST_F(GePortTest, ChangesReadBack)
         EXPECT_EQ(read("3/16", names), values) << settings;
     }
     useRest(false);
+    last = make(ports, "SlotPort=3/16");
+    EXPECT_EQ(MOX_AddAllProperties(&session, last.get()).code, MOX_SUCCESS);
+    EXPECT_EQ(MOX_GetInstance(&session, wwn, last.get()).code, MOX_SUCCESS);
+    set(&session, *last, *MOX_getPropertyIdByName(&ports, "lldpEnabledState"), false);
+    EXPECT_EQ(MOX_SetInstance(&session, last.get(), wwn).code, MOX_SUCCESS);
+    EXPECT_EQ(shownErrors(*last), "");
+    EXPECT_EQ(read("3/16", "lldpEnabledState"), "0");
     EXPECT_EQ(change("3/16", "isPortCfgDefault=1 ProtocolSpeed=40-ge"), "");
     EXPECT_EQ(read("3/16", "ProtocolSpeed GEFec"), "10-ge N/A");
     EXPECT_FALSE(service().channels["lan-uplink"].members.contains("3/16"));
