@@ -258,17 +258,24 @@ void requireOwnChannel(const ObjectRequest& request, const std::string& name)
 {
     bool isForeign = false;
     for (const auto& member : queryChannel(request, name).members) {
-        const auto at = process_slotport_str(member.port);
-        for (const auto* one : tarix_fcsw_instances) {
-            if (!at || !one || !one->ports || !hasPort(*one->ports, *at))
-                continue;
-            if (one->ports == portMap())
-                return;
-            isForeign = true;
-        }
+        const auto isHere = isPortHere(member.port);
+        if (isHere.value_or(false))
+            return;
+        isForeign |= isHere.has_value();
     }
     if (isForeign)
         request.refuse(channelAbsent(name));
+}
+
+std::optional<bool> isPortHere(const std::string& port)
+{
+    std::optional<bool> isHere;
+    const auto at = process_slotport_str(port);
+    for (const auto* one : tarix_fcsw_instances) {
+        if (at && one && one->ports && hasPort(*one->ports, *at))
+            isHere = isHere.value_or(false) || one->ports == portMap();
+    }
+    return isHere;
 }
 
 uint16_t shownPriority(const ChannelRecord& channel)

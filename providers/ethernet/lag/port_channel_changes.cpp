@@ -134,11 +134,21 @@ void changeRange(ChannelSet& set)
         set.reportOperation(channelError(textOfField(refusal)));
 }
 
+void addPorts(ChannelSet& set)
+{
+    constexpr int32_t withSlots = 3;
+    for (const auto& port : portListItems(set.text(), withSlots, false)) {
+        if (!isPortHere(port).value_or(true))
+            return set.reportOperation(channelError("Invalid Port specified in the input"));
+    }
+    changeRange<mox_add_range_ports>(set);
+}
+
 constexpr ChannelRule setRules[] = {
     {LAG_STATE, nullptr, setState},
     {LAG_SYSTEMPRIORITY, nullptr, setSystemPriority},
     {LAG_MEMBERS, nullptr, setMemberTimeouts},
-    {LAG_ADDPORT, nullptr, changeRange<mox_add_range_ports>},
+    {LAG_ADDPORT, nullptr, addPorts},
     {LAG_DELETEPORT, nullptr, changeRange<mox_delete_range_ports>},
 };
 

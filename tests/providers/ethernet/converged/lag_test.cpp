@@ -118,6 +118,10 @@ TEST_F(PortChannels, BelongToEverySwitchThatHasAMember)
     tarix::moveGePort(16, 1);
     EXPECT_EQ(remove(uplink), "Error :Portchannel [lan-uplink] does not exists (delete -1)");
     tarix::moveGePort(16, 0);
+    asPlain();
+    tarix::moveGePort(4, 1);
+    EXPECT_EQ(change("LAGNAME=lan-uplink AddPort=3/3-5"), "Invalid Port specified in the input (set -1)");
+    asRest();
     EXPECT_EQ(remove(uplink + " GigeLagMemberPorts=3/17"), "");
     service().channels["lan-uplink"].members = {{"9/1", {}}}; // the blade is gone
     asPlain();
