@@ -96,16 +96,18 @@ void setSystemPriority(ChannelSet& set)
     set.change.systemPriority = static_cast<uint32_t>(set.integer());
 }
 
-// Sets the timeout of a member: "1/5,S" for short, "1/5,L" for long. A Get writes "1/5 ,1" and "1/5 ,0".
+// Sets the timeout of a member: "1/5,S" for short, "1/5,L" for long. A Get writes "1/5 ,1" and "1/5 ,0", or for a
+// dynamic channel "1/5, 1, 0", with the link's state before the timeout.
 void takeMemberTimeout(ChannelSet& set, const MOX_ValueMapEntry& entry)
 {
-    constexpr Word<> timeouts[] = {{",s", 1}, {",l", 0}, {",1", 1}, {",0", 0}};
+    constexpr Word<> timeouts[] = {{",s", 1}, {",l", 0}, {",1", 1}, {",0", 0}, {", 1", 1}, {", 0", 0}};
+    constexpr Word<> ids[] = {{"Link timeout", 0}, {"Link Sync timeout", 0}};
     const std::string value(textOfEntry(entry));
     const auto port = value.substr(0, value.find_first_of(" ,"));
-    const auto time = value.substr(std::min(value.find(','), value.size()));
+    const auto time = value.substr(std::min(value.rfind(','), value.size()));
     MOX_LOG(Info, "port:%s,time:%s", port.c_str(), time.c_str());
     const auto timeout = valueOfWord(timeouts, time, Match::LeadingAnyCase);
-    if (!timeout || !matchesWord(idOfEntry(entry), "Link timeout", Match::LeadingAnyCase))
+    if (!timeout || !valueOfWord(ids, idOfEntry(entry), Match::LeadingAnyCase))
         return set.report(libraryError(-1, " invalid  request"));
     char channel[channelNameSize]{};
     if (get_lag_name_from_member_port(port.c_str(), channel) == LACP_NO_MEMBER)
@@ -117,9 +119,7 @@ void takeMemberTimeout(ChannelSet& set, const MOX_ValueMapEntry& entry)
 
 void setMemberTimeouts(ChannelSet& set)
 {
-    if (set.maps().empty())
-        set.report(libraryError(-1, " invalid  request"));
-    for (const auto& entry : set.maps())
+    for (const auto& entry : listedEntries(*set.property))
         takeMemberTimeout(set, entry);
 }
 
@@ -136,7 +136,7 @@ void changeRange(ChannelSet& set)
 
 void addPorts(ChannelSet& set)
 {
-    constexpr int32_t withSlots = 3;
+    constexpr int32_t withSlots = 3; // a type of objects that are named "slot/port"
     for (const auto& port : portListItems(set.text(), withSlots, false)) {
         if (!isPortHere(port).value_or(true))
             return set.reportOperation(channelError("Invalid Port specified in the input"));

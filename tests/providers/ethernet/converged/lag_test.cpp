@@ -150,6 +150,8 @@ TEST_F(PortChannels, InPlainRequests)
                                {"LAGNAME=b LagId=7", "Please choose other key than 7 (create -1)"},
                                {"LAGNAME=b LagId=1001", "Invalid -key value, valid key range(1-1000) (create -1)"}});
     EXPECT_EQ(read("LAGNAME=dr", "LagId State SystemPriority Members"), "7 0 100 3/4, 0, 0;3/5, 0, 1");
+    EXPECT_EQ(change("LAGNAME=dr Members=Link~Sync~timeout>3/4,~0,~0;Link~Sync~timeout>3/5,~0,~1"), "");
+    EXPECT_EQ(read("LAGNAME=dr", "Members"), "3/4, 0, 0;3/5, 0, 1");
     expectEach(MOX_OP_DELETE,
                {{"LAGNAME=dr DeletePort=3/4", "The specified operation is not supported (delete 0xff1002)"},
                 {"LAGNAME=dr GigeLagMemberPorts=3/4", "The specified operation is not supported (delete 0xff1002)"}});
