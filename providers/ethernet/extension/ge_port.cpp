@@ -319,7 +319,8 @@ MOX_Result mox::mox_GetSwitchGigEPortInstance(MOX_Session* session, const uint8_
         get.membership = membership;
     if (const int code = fportGetGeCapBm(switchHandle(), get.port.index, get.capabilities); code < 0) {
         MOX_LOG(Failure, "Error retrieving port attributes: vyx_err1:%d\n", code);
-        get.refuse(MOX_NOT_FOUND, "Error retrieving port attributes");
+        if (!get.isRest()) // no value in REST replies depends on the capabilities
+            get.refuse(MOX_NOT_FOUND, "Error retrieving port attributes");
     }
     return getProperties(get, rules);
 }

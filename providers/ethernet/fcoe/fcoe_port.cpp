@@ -76,13 +76,16 @@ void getOperationalStatus(PortGet& get)
 void getNeighbours(PortGet& get)
 {
     std::vector<std::string> names;
-    for (const uint32_t id : devicesAt(get.from.number)) {
+    const auto ids = devicesAt(get.from.number);
+    for (const uint32_t id : ids) {
         Wwn wwn{};
         if (nsIdToWwn(id, wwn.data()) != 0)
-            return showUnread(get, libraryError(-1, portNotRead));
+            continue; // it has just logged out
         names.push_back(wwnText(wwn.data()));
         MOX_LOG(Trace, " Fport Neighbor:%s\n", names.back().c_str());
     }
+    if (names.empty() && !ids.empty())
+        return showUnread(get, libraryError(-1, portNotRead));
     get.maps(entriesNamed("wwn", names));
 }
 

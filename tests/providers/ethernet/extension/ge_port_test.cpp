@@ -45,8 +45,8 @@ TEST_F(GePortTest, ShowsAPort)
     ASSERT_EQ(vlans.size(), 2u);
     EXPECT_STREQ(vlans[1].value, "100");
 
-    for (const char* failing : {"fgePortGetState", "fgeGetportSpeed", "fgetGeMac", "fgePortCfgGet", "esm_portcfg_get",
-                                "ucid_make_vyx_ipc_call"}) {
+    for (const char* failing : {"fportGetGeCapBm", "fgePortGetState", "fgeGetportSpeed", "fgetGeMac", "fgePortCfgGet",
+                                "esm_portcfg_get", "ucid_make_vyx_ipc_call"}) {
         tarix::fail(failing, -4);
         EXPECT_TRUE(list(ports, "SlotPort").starts_with("3/0\n3/1\n3/2\n")) << failing;
     }
