@@ -29,8 +29,9 @@ struct CupGet : PropertyGet {
 
 void getFmsMode(CupGet& get)
 {
-    const int mode = ficu_fmsmode_get();
-    if (passes(get, std::min(mode, 0)))
+    if (const int mode = ficu_fmsmode_get(); mode < 0)
+        get.report(ficonError(mode, mox_ficon_get_error_str(mode)));
+    else
         get.value(mode);
 }
 

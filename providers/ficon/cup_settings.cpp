@@ -2,6 +2,7 @@
 #include "core/kit/enumeration.h"
 #include "platform/events.h"
 #include "platform/text/values.h"
+#include "providers/common/flag_answer.h"
 #include "providers/ficon/classes.h"
 #include "providers/ficon/ficon.h"
 
@@ -66,8 +67,7 @@ void getModeBit(CupGet& get)
 
 void getFmsMode(CupGet& get)
 {
-    if (passes(get, std::min(get.fmsMode, 0)))
-        get.value(get.fmsMode != 0);
+    showFlag(get, get.fmsMode, mox_ficon_get_error_str(get.fmsMode).c_str());
 }
 
 void getMihpto(CupGet& get)

@@ -65,18 +65,13 @@ struct InterfaceGet : PropertyGet {
     std::optional<EthernetIdentity> identity; // this and the next: no value when the port service fails
     std::optional<std::array<uint32_t, 5>> configuration;
     int provision = 0;
-    std::optional<UcidMembership> membership; // only for REST requests
-    std::optional<LldpSettings> lldp;         // read when a property first needs it
+    std::optional<UcidMembership> membership;
+    std::optional<LldpSettings> lldp; // read when a property first needs it
 };
 
-mox_obj_err_t unreadable()
+void showUnreadable(InterfaceGet& get)
 {
-    return libraryError(MOX_NOT_FOUND, "Error retrieving port attributes");
-}
-
-void reportUnreadable(InterfaceGet& get)
-{
-    get.report(unreadable());
+    showUnread(get, libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
 }
 
 template <auto InterfaceGet::*part, auto rule>
@@ -85,7 +80,7 @@ void from(InterfaceGet& get)
     if (get.*part)
         rule(get, *(get.*part));
     else
-        reportUnreadable(get);
+        showUnreadable(get);
 }
 
 void getIndex(InterfaceGet& get, const EthernetIdentity& identity)
@@ -133,7 +128,7 @@ void getEnabled(InterfaceGet& get)
 {
     const int isDisabled = fportDisabled(switchHandle(), get.port);
     if (isDisabled < 0)
-        reportUnreadable(get);
+        showUnreadable(get);
     else
         get.value(isDisabled ? ifDisabled : ifEnabled);
 }
@@ -143,6 +138,14 @@ void withFcoe(InterfaceGet& get)
 {
     if (get.onlyIf(get.provision > 0))
         rule(get);
+}
+
+void getFcoeEnabled(InterfaceGet& get)
+{
+    if (get.provision < 0)
+        showUnreadable(get);
+    else
+        get.value(get.provision > 0);
 }
 
 void getFcoeMode(InterfaceGet& get)
@@ -168,10 +171,7 @@ void getLogins(InterfaceGet& get)
 void getChannel(InterfaceGet& get)
 {
     if (!get.isRest()) {
-        const auto channel = channelOfInterface(get.name);
-        if (!channel)
-            reportUnreadable(get);
-        else if (!channel->empty())
+        if (const auto channel = channelOfInterface(get.name))
             get.value(*channel);
     } else if (get.onlyIf(get.membership.has_value())) {
         get.value(textOfField(get.membership->channel));
@@ -198,7 +198,7 @@ void withLldp(InterfaceGet& get)
     if (get.lldp)
         rule(get, *get.lldp);
     else
-        showUnread(get, unreadable());
+        showUnreadable(get);
 }
 
 void getProfile(InterfaceGet& get, const LldpSettings& lldp)
@@ -246,7 +246,7 @@ void getPriorityBits(InterfaceGet& get)
     if (reply.status == 0 && record.ok())
         get.value(prioritiesText(priorities));
     else
-        reportUnreadable(get);
+        showUnreadable(get);
 }
 
 using Get = InterfaceGet;
@@ -262,7 +262,7 @@ constexpr PropertyRule<Get> rules[] = {
     {CEEPHYSICALINTERFACE_ENABLEDSTATE, getEnabled<true, false>},
     {CEEPHYSICALINTERFACE_PERSISTENTENABLEDSTATE, from<&Get::configuration, getPersistentlyEnabled>},
     {CEEPHYSICALINTERFACE_BREAKOUTENABLED, from<&Get::configuration, getBreakout>},
-    {CEEPHYSICALINTERFACE_FCOEENABLE, [](Get& get) { get.value(get.provision > 0); }},
+    {CEEPHYSICALINTERFACE_FCOEENABLE, getFcoeEnabled},
     {CEEPHYSICALINTERFACE_FCOEMODE, withFcoe<getFcoeMode>},
     {CEEPHYSICALINTERFACE_FCOEFABRICMAPNAME, withFcoe<getFabricMap>},
     {CEEPHYSICALINTERFACE_FCOEFCFMACADDRESS, withFcoe<getForwarders>},
@@ -301,9 +301,9 @@ MOX_Result MOX_FillCEEPhyInterface(MOX_Session* session, MOX_Instance& instance,
     get.name = interfaceNameOf(get, at);
     get.provision = ucid_get_fcoe_provision_for_intf(get.name.c_str());
     UcidMembership membership{};
-    if (get.isRest() && get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) == ucidIsMember)
+    if (get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) == ucidIsMember)
         get.membership = membership;
-    if (get.provision < 0)
+    if (get.provision < 0 && !get.isRest())
         get.refuse(-1, "failed to get fcoe-enable info");
     return getProperties(get, rules);
 }
@@ -348,10 +348,11 @@ MOX_Result mox_EnumerateCEEPhysicalInterfaceInstances(MOX_Session* session, cons
         return list.error(portsNotListed());
     for (const auto& [port, at] : *ports) {
         uint32_t configuration[4]{};
-        if (fportGetCfgBm(switchHandle(), port, configuration) < 0)
-            return list.error(portsNotListed());
-        list.add([&, at = at](MOX_Instance& object) { return MOX_FillCEEPhyInterface(session, object, at); });
+        if (fportGetCfgBm(switchHandle(), port, configuration) >= 0)
+            list.add([&, at = at](MOX_Instance& object) { return MOX_FillCEEPhyInterface(session, object, at); });
     }
+    if (list.size() == 0 && !ports->empty())
+        return list.error(portsNotListed());
     return list.finish(IfNone::NoEntries);
 }
 

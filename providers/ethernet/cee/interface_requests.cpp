@@ -65,10 +65,9 @@ std::optional<std::string> channelOfInterface(const std::string& interface)
 {
     char channel[channelNameSize] = " ";
     int unused = 0;
-    const int answer = verify_lacp_port_available(interface.c_str(), channel, &unused);
-    if (answer == ucidIsMember)
-        return std::string(textOfField(channel));
-    return answer < 0 && answer != LACP_NO_MEMBER ? std::nullopt : std::optional(std::string());
+    if (verify_lacp_port_available(interface.c_str(), channel, &unused) != ucidIsMember)
+        return std::nullopt;
+    return std::string(textOfField(channel));
 }
 
 int changeMembership(const std::string& channel, const std::string& interface, int32_t timeout, int32_t priority)

@@ -26,7 +26,7 @@ EthernetReply replaceLldpProfile(const std::string& interface, std::string_view 
 
 // ---- Port channels
 
-// The port channel of an interface, or an empty text when it is in none. Gives no value when the switch OS cannot tell.
+// The port channel of an interface; no value when it is in none.
 std::optional<std::string> channelOfInterface(const std::string& interface);
 
 // Changes the settings of a member. Returns 0 or the service's status. A timeout of 1 is short, 0 is long; -1 leaves

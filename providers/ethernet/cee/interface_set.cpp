@@ -13,8 +13,6 @@ namespace mox {
 namespace {
 
 constexpr int32_t notGiven = -1;
-constexpr int32_t unanswered = -1;
-constexpr const char* speedNotChanged = "Speed change failed";
 constexpr const char* backendFailed = "IPC call to backend failed";
 
 struct InterfaceSet : PropertySet {
@@ -43,15 +41,13 @@ void setSpeed(InterfaceSet& set)
     if (speed == std::end(interfaceSpeeds))
         fail(MOX_INVALID_PARAMETER, "Invalid speed for ethernet port");
     const int mode = fportGetBreakoutMode(switchHandle(), set.port);
-    if (mode < 0)
-        return set.reportPort(mode, speedNotChanged);
     if (speed->code != ETHERNET_40G && mode == BREAKOUT_DISABLED)
         fail(MOX_INVALID_PARAMETER, "Valid speed for breakout disable mode is 40G");
     if (speed->code == ETHERNET_40G && mode == BREAKOUT_ENABLED)
         fail(MOX_INVALID_PARAMETER, "Valid speed for breakout enable mode is 10G and 25G");
     PortConfigText message{};
     if (const int code = portCfgSetEthSpeed(set.port, speed->code, 0, &message, 1); code < 0)
-        set.reportPort(code, *message.text ? textOfField(message.text) : speedNotChanged);
+        set.reportPort(code, *message.text ? textOfField(message.text) : "Speed change failed");
 }
 
 void setPortState(InterfaceSet& set)
@@ -135,13 +131,10 @@ void setDcbxWord(InterfaceSet& set)
 
 // ---- FCoE
 
-// Whether FCoE is provisioned on the interface's port channel: FCOE_PROVISIONED, 0, or an error code.
-int provisionOfChannelOf(const std::string& interface)
+bool isInProvisionedChannel(const std::string& interface)
 {
     const auto channel = channelOfInterface(interface);
-    if (!channel)
-        return unanswered;
-    return channel->empty() ? 0 : std::min(validate_fcoe_provision(channel->c_str(), FCOE_ON_CHANNEL), 0);
+    return channel && validate_fcoe_provision(channel->c_str(), FCOE_ON_CHANNEL) == FCOE_PROVISIONED;
 }
 
 void setFcoeEnable(InterfaceSet& set)
@@ -164,17 +157,13 @@ void setProvision(InterfaceSet& set)
 {
     constexpr int32_t enabled = 0x1, ucs = 0x2;
     const auto value = static_cast<int32_t>(set.integer());
-    if (value != 0 && value != FCOE_DEFAULT_MODE && value != FCOE_UCS_MODE)
+    if (value != 0 && !(value & enabled)) // would switch FCoE off
         return set.reportInvalid("invalid parameter");
-    if (const int code = provisionOfChannelOf(set.name))
-        set.refuse(code, code == FCOE_PROVISIONED
-                             ? "The command is not allowed if specified port is member of FCoE provisioned portchannel"
-                             : backendFailed);
-    const int current = value != 0 ? validate_fcoe_provision(set.name.c_str(), FCOE_ON_INTERFACE) : 0;
-    if (current < 0 && current != FCOE_PROVISIONED)
-        set.refuse(current, backendFailed);
+    if (isInProvisionedChannel(set.name))
+        set.refuse(FCOE_PROVISIONED,
+                   "The command is not allowed if specified port is member of FCoE provisioned portchannel");
     char text[128]{};
-    if (current == FCOE_PROVISIONED &&
+    if (value != 0 && validate_fcoe_provision(set.name.c_str(), FCOE_ON_INTERFACE) == FCOE_PROVISIONED &&
         mox_validate_fcoe_mode(set.name.c_str(), FCOE_ON_INTERFACE, value, text, sizeof text) != 0) {
         set.report(applicationError(-1, textOfField(text)));
         return set.stop();
@@ -186,8 +175,8 @@ void setProvision(InterfaceSet& set)
 
 FcoeOutcome mox_SetFcoePropertiesOnPort(const std::string& interface, bool enable, int32_t mode)
 {
-    if (const int code = provisionOfChannelOf(interface))
-        return provisionRefusal(code == FCOE_PROVISIONED ? FCOE_CHANNEL_PROVISIONED : code);
+    if (isInProvisionedChannel(interface))
+        return provisionRefusal(FCOE_CHANNEL_PROVISIONED);
     return changeProvision(interface, FCOE_ON_INTERFACE, enable, mode);
 }
 
@@ -225,8 +214,6 @@ void applyMembership(const InterfaceSet& set)
         return;
     const auto channel = channelOfInterface(set.name);
     if (!channel)
-        set.refuse(-120, backendFailed);
-    if (channel->empty())
         set.refuse(-124, "Port is not member of a portchannel");
     if (changeMembership(*channel, set.name, set.shortTimeout, set.memberPriority) != 0)
         set.refuse(-120, backendFailed);

@@ -40,17 +40,19 @@ std::optional<std::vector<EthernetPort>> ethernetPorts()
     const size_t limit = std::max(get_max_phy_port(), 0);
     std::vector<EthernetPort> ports;
     PortIterator iterator{};
-    bool listed = initPortIterator(&iterator, PORTS_USER) >= 0;
-    while (listed && hasNext(&iterator)) {
+    bool isListed = initPortIterator(&iterator, PORTS_USER) >= 0, anyWithoutPlace = false;
+    while (isListed && hasNext(&iterator)) {
         EthernetPort port{};
-        listed = getNext(&iterator) >= 0 && getUserPort(&iterator, &port.number) >= 0;
-        if (!listed || ports.size() >= limit || !hasKind(port.number, PortRecord::ETHERNET))
+        isListed = getNext(&iterator) >= 0 && getUserPort(&iterator, &port.number) >= 0;
+        if (!isListed || ports.size() >= limit || !hasKind(port.number, PortRecord::ETHERNET))
             continue;
-        listed = fportGetSlot(switchHandle(), port.number, &port.at.slot, nullptr, &port.at.port) >= 0;
-        ports.push_back(port);
+        if (fportGetSlot(switchHandle(), port.number, &port.at.slot, nullptr, &port.at.port) >= 0)
+            ports.push_back(port);
+        else
+            anyWithoutPlace = true;
     }
     cleanIterator(&iterator);
-    return listed ? std::optional(ports) : std::nullopt;
+    return isListed && !(ports.empty() && anyWithoutPlace) ? std::optional(ports) : std::nullopt;
 }
 
 mox_obj_err_t portsNotListed()

@@ -13,6 +13,7 @@ namespace {
 
 enum FlexMode : int32_t { ETHERNET = 0, FIBRE_CHANNEL = 1 };
 constexpr Word<FlexMode> protocols[] = {{"ethernet", ETHERNET}, {"fibrechannel", FIBRE_CHANNEL}};
+constexpr char notRead[] = "Failed to get port config";
 
 struct FlexPort {
     SlotPort place;
@@ -60,17 +61,18 @@ MOX_Result mox_getFlexport(MOX_Session* session, MOX_Instance& object)
     const FlexPort port = requestedPort(session, object);
     uint32_t configuration[4]{};
     if (fportGetCfgBm(switchHandle(), port.number, configuration) != 0)
-        refusePort(session, object, "Failed to get port config", MOX_NO_RESOURCES);
+        refusePort(session, object, notRead, MOX_NO_RESOURCES);
     fill(session, object, port);
     return success();
 }
 
+// Returns NULL when the port service fails.
 InstancePtr mox_CreateFlexportObjectKeys(MOX_Session* session, int32_t port)
 {
     auto object = newObject(session, switchWwn().data(), ZORVANT_FLEXPORT_ID);
     SlotPort place{-1, -1};
     if (fportGetSlot(switchHandle(), port, &place.slot, nullptr, &place.port) < 0)
-        fail(MOX_NOT_FOUND, "Failed to get port config");
+        return nullptr;
     set(session, *object, ZORVANT_FLEXPORT_SLOTPORT_ID, slotPortText(place));
     set(session, *object, ZORVANT_FLEXPORT_PROTOCOL_ID, protocolOf(port));
     return object;
@@ -87,6 +89,8 @@ MOX_Result listFlexPorts(MOX_Session* session, const MOX_ClassId* id, const uint
             continue;
         anyFlexPort = true;
         auto object = mox_CreateFlexportObjectKeys(session, port);
+        if (!object)
+            continue;
         if (detail == Detail::Whole) {
             const auto result = guarded([&] { return mox_getFlexport(session, *object); });
             if (holdsError(object->objectError))
@@ -98,6 +102,8 @@ MOX_Result listFlexPorts(MOX_Session* session, const MOX_ClassId* id, const uint
     if (detail == Detail::Whole && isRestSession(session) && !anyFlexPort)
         return list.error(libraryError(MOX_OBJECT_NOT_FOUND, "No ports found in the switch"),
                           MOX_OP_ENUMERATE_INSTANCES);
+    if (list.size() == 0 && anyFlexPort)
+        return list.error(libraryError(MOX_NOT_FOUND, notRead), opcodeOf(detail));
     return list.finish(IfNone::NoEntries);
 }
 

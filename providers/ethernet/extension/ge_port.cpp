@@ -9,7 +9,6 @@
 #include "providers/common/flag_answer.h"
 #include "providers/ethernet/extension/classes.h"
 #include "tarix/ge_port.h"
-#include "tarix/lacp.h"
 #include "tarix/port.h"
 
 namespace mox {
@@ -58,20 +57,14 @@ struct GePortGet : PropertyGet {
     const std::string name;
     uint32_t capabilities[2]{};
     std::optional<UcidMembership> membership; // membership in a port channel
-    bool knowsMembership = true;
-    std::optional<GeInterface> interface; // read when a property first needs it
+    std::optional<GeInterface> interface;     // read when a property first needs it
 };
 
 // ---- From the port service
 
-mox_obj_err_t unreadable()
+void showUnreadable(GePortGet& get)
 {
-    return libraryError(MOX_NOT_FOUND, "Error retrieving port attributes");
-}
-
-void reportUnreadable(GePortGet& get)
-{
-    get.report(unreadable());
+    showUnread(get, libraryError(MOX_NOT_FOUND, "Error retrieving port attributes"));
 }
 
 template <auto show>
@@ -81,7 +74,7 @@ void fromState(GePortGet& get)
     if (fgePortGetState(switchHandle(), get.port.index, &state) == 0)
         get.value(show(state));
     else
-        reportUnreadable(get);
+        showUnreadable(get);
 }
 
 void getName(GePortGet& get)
@@ -108,7 +101,7 @@ void getGigePortSpeed(GePortGet& get)
         MOX_LOG(Failure, "uport:0x%x rc:%d speed:0x%x: gePortSpeedGet error\n", get.port.index, status, code);
     else
         MOX_LOG(Failure, "uport:0x%x  speed:0x%x: unknown speed\n", get.port.index, code);
-    get.report(platformError(status ? status : -1, "Error getting gige speed", MOX_ERROR, MOX_AREA_IP_STORAGE));
+    showUnread(get, platformError(status ? status : -1, "Error getting gige speed", MOX_ERROR, MOX_AREA_IP_STORAGE));
 }
 
 void getGigePortMaxSpeed(GePortGet& get)
@@ -121,6 +114,8 @@ void getMacAddress(GePortGet& get)
     uint8_t mac[6]{};
     if (const int code = fgetGeMac(switchHandle(), get.port.index, mac); code < 0) {
         MOX_LOG(Failure, "Error retrieving port attributes: rc:%d\n", code);
+        if (get.isRest())
+            return get.unsupported();
         get.refuse(MOX_NOT_FOUND, "Error retrieving port MAC attribute");
     }
     get.value(format("%.2x:%.2x:%.2x:%.2x:%.2x:%.2x", mac[0], mac[1], mac[2], mac[3], mac[4], mac[5]));
@@ -135,7 +130,7 @@ void getPersistentlyDisabled(GePortGet& get)
 {
     GePortConfig config{};
     if (fgePortCfgGet(switchHandle(), get.port.index, &config, GE_CONFIG_PERSISTENT_DISABLE) < 0)
-        reportUnreadable(get);
+        showUnreadable(get);
     else
         get.value(config.persistentlyDisabled != 0);
 }
@@ -145,9 +140,7 @@ void getPersistentlyDisabled(GePortGet& get)
 void getChannelName(GePortGet& get)
 {
     const auto membership = get.membership.value_or(UcidMembership{});
-    if (!get.knowsMembership)
-        get.unsupported();
-    else if (isRestSession(get.session))
+    if (isRestSession(get.session))
         get.value(textOfField(membership.channel));
 }
 
@@ -164,12 +157,9 @@ const GeInterface* interfaceOf(GePortGet& get)
 {
     if (!get.interface)
         get.interface = mox_getGePortIfConfig(get.name);
-    if (!get.interface)
-        showUnread(get, unreadable());
-    else if (!get.interface->isComplete)
-        reportUnreadable(get);
-    else
+    if (get.interface && get.interface->isComplete)
         return &*get.interface;
+    showUnreadable(get);
     return nullptr;
 }
 
@@ -199,20 +189,6 @@ void getVlans(GePortGet& get)
 
 // ---- From the extension manager
 
-struct ConfigReply {
-    int status;
-    std::optional<EsmPortConfig> config;
-};
-
-ConfigReply askConfig(int application, int32_t port)
-{
-    EsmPortConfig* config = nullptr;
-    int count = 0;
-    const int status = esm_portcfg_get(application, port, ESM_GE_PORT, &config, &count);
-    const Allocated<EsmPortConfig> owner(config);
-    return {status, status == 0 && config && count > 0 ? std::optional(*config) : std::nullopt};
-}
-
 void getCapabilities(GePortGet& get)
 {
     constexpr int webApplication = 6;
@@ -220,19 +196,21 @@ void getCapabilities(GePortGet& get)
         get.texts(std::array<std::string, 1>{config->protocol & ESM_ANY_LAN_MODE ? "LAN" : "FCIP"});
 }
 
-// The settings in the extension manager. Without them, an error is reported or the property is shown as unreadable.
+// The settings in the extension manager. Without them, the property is shown as unreadable.
 std::optional<EsmPortConfig> configOf(GePortGet& get)
 {
-    if (esm_get_port_type(get.port.index) != ESM_GE_PORT) {
-        get.reportOperation(platformError(MOX_INVALID_PARAMETER, "This request is only supported for GE ports",
-                                          MOX_ERROR, MOX_AREA_REST));
+    const auto withoutValue = [&](const mox_obj_err_t& error) {
+        get.isRest() ? get.unsupported() : get.reportOperation(error);
         return std::nullopt;
-    }
+    };
+    if (esm_get_port_type(get.port.index) != ESM_GE_PORT)
+        return withoutValue(platformError(MOX_INVALID_PARAMETER, "This request is only supported for GE ports",
+                                          MOX_ERROR, MOX_AREA_REST));
     const auto [status, config] = askConfig(mox_get_extension_app_name(get.session), get.port.index);
     if (status != 0)
-        get.reportOperation(extensionError(status, mox_esm_lasterr(status)));
-    else if (!config)
-        showUnread(get, unreadable());
+        return withoutValue(extensionError(status, mox_esm_lasterr(status)));
+    if (!config)
+        showUnreadable(get);
     return config;
 }
 
@@ -252,12 +230,10 @@ void getAutoNegotiation(GePortGet& get)
 
 void getFec(GePortGet& get)
 {
-    constexpr uint8_t lastMode = 3;
     constexpr size_t longest = 30;
     if (const auto config = configOf(get)) {
-        const char* name =
-            config->fecMode >= 1 && config->fecMode <= lastMode ? esm_portfec2str(config->fecMode) : nullptr;
-        get.value(name ? strToLowerCase(cutText(name, longest)) : "N/A");
+        const char* name = hasFec(*config) ? esm_portfec2str(config->fecMode) : nullptr;
+        get.value(name ? strToLowerCase(cutText(name, longest)) : noFec);
     }
 }
 
@@ -278,7 +254,7 @@ constexpr PropertyRule<GePortGet> rules[] = {
     {SWITCHGIGEPORT_ISPERSISTENTLYDISABLED, getPersistentlyDisabled},
     {SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1, getPersistentlyDisabled},
     {SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2, getPersistentlyDisabled},
-    {SWITCHGIGEPORT_MODE, [](GePortGet& get) { get.value("Mode configuration not supported"); }},
+    {SWITCHGIGEPORT_MODE, [](GePortGet& get) { get.value(noMode); }},
     {SWITCHGIGEPORT_INBANDMGMTENABLED, [](GePortGet& get) { get.valueAs(mox_ptype_string, "No supported"); }},
     {SWITCHGIGEPORT_CAPABILITIES, getCapabilities},
     {SWITCHGIGEPORT_LAGNAME, getChannelName},
@@ -316,6 +292,21 @@ GigePort getSlotPort(MOX_Session* session, MOX_Instance& instance)
     return requestedGePort({session, instance, MOX_OP_GET}, keys);
 }
 
+GePortConfigReply askConfig(int application, int32_t port)
+{
+    EsmPortConfig* config = nullptr;
+    int count = 0;
+    const int status = esm_portcfg_get(application, port, ESM_GE_PORT, &config, &count);
+    const Allocated<EsmPortConfig> owner(config);
+    return {status, status == 0 && config && count > 0 ? std::optional(*config) : std::nullopt};
+}
+
+bool hasFec(const EsmPortConfig& config)
+{
+    constexpr uint8_t lastMode = 3;
+    return config.fecMode >= 1 && config.fecMode <= lastMode;
+}
+
 } // namespace mox
 
 MOX_Result mox::mox_GetSwitchGigEPortInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
@@ -323,14 +314,13 @@ MOX_Result mox::mox_GetSwitchGigEPortInstance(MOX_Session* session, const uint8_
     requireExtensionForRest(session);
     GePortGet get(session, *instance);
     UcidMembership membership{};
-    const int answer =
-        isRestSession(session) ? get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) : 0;
-    if (answer == ucidIsMember)
+    if (isRestSession(session) &&
+        get_lacp_port_channel_info_for_the_eth_port(get.name.c_str(), &membership) == ucidIsMember)
         get.membership = membership;
-    get.knowsMembership = answer >= 0 || answer == ucidIsMember || answer == LACP_NO_MEMBER;
     if (const int code = fportGetGeCapBm(switchHandle(), get.port.index, get.capabilities); code < 0) {
         MOX_LOG(Failure, "Error retrieving port attributes: vyx_err1:%d\n", code);
-        get.refuse(MOX_NOT_FOUND, "Error retrieving port attributes");
+        if (!get.isRest()) // no value in REST replies depends on the capabilities
+            get.refuse(MOX_NOT_FOUND, "Error retrieving port attributes");
     }
     return getProperties(get, rules);
 }

@@ -30,4 +30,16 @@ constexpr GePortSpeed gePortSpeeds[] = {
 // operation.
 GigePort getSlotPort(MOX_Session*, MOX_Instance&);
 
+// A port's settings in the extension manager.
+struct GePortConfigReply {
+    int status;
+    std::optional<EsmPortConfig> config;
+};
+GePortConfigReply askConfig(int application, int32_t port);
+
+// What a Get shows where there is no setting.
+constexpr char noMode[] = "Mode configuration not supported";
+constexpr char noFec[] = "N/A";
+bool hasFec(const EsmPortConfig&);
+
 } // namespace mox

@@ -24,7 +24,6 @@ constexpr int32_t serviceFailed = -120;
 constexpr int32_t notAMember = -124;
 constexpr int32_t badTimeout = -134;
 constexpr int32_t staticChannel = -152;
-constexpr char backendFailed[] = "IPC call to backend failed";
 
 struct GePortSet : PropertySet {
     GePortSet(MOX_Session* session, MOX_Instance& instance)
@@ -92,8 +91,8 @@ void setPersistentlyDisabled(GePortSet& set)
     if (!disable)
         return;
     GePortConfig stored{};
-    if (fgePortCfgGet(switchHandle(), set.port.index, &stored, GE_CONFIG_PERSISTENT_DISABLE) >= 0 &&
-        (stored.persistentlyDisabled != 0) == *disable)
+    const bool isRead = fgePortCfgGet(switchHandle(), set.port.index, &stored, GE_CONFIG_PERSISTENT_DISABLE) >= 0;
+    if (isRead && (stored.persistentlyDisabled != 0) == *disable)
         return;
     if (ge_portcfg_set(set.port.index, *disable, GE_CONFIG_PERSISTENT_DISABLE) < 0)
         addObjectError(set.session, set.instance,
@@ -103,7 +102,8 @@ void setPersistentlyDisabled(GePortSet& set)
     else if (const int code = turnPort(set, !*disable)) {
         // Undoes the stored setting. Otherwise a repeated request would find nothing to change and leave the port in
         // the wrong state.
-        bestEffort(ge_portcfg_set(set.port.index, !*disable, GE_CONFIG_PERSISTENT_DISABLE));
+        if (isRead)
+            bestEffort(ge_portcfg_set(set.port.index, !*disable, GE_CONFIG_PERSISTENT_DISABLE));
         set.report(stateError(set, code, portOpErrMsg(code)));
     }
 }
@@ -127,7 +127,8 @@ void refuseReadOnly(GePortSet& set)
 
 void setMode(GePortSet& set)
 {
-    addObjectError(set.session, set.instance, portServiceError(MOX_NOT_SUPPORTED, "Operation not supported"));
+    if (set.text() != noMode)
+        addObjectError(set.session, set.instance, portServiceError(MOX_NOT_SUPPORTED, "Operation not supported"));
 }
 
 // ---- The extension manager's settings
@@ -166,15 +167,29 @@ void sendConfig(const GePortSet& set, EsmPortConfig config, EsmPortOperation ope
         set.refuse(extensionError(code, mox_esm_lasterr(code) + consequence));
 }
 
+EsmSpeed presentSpeed(const GePortSet& set)
+{
+    int32_t code = 0;
+    const int status = fgeGetportSpeed(switchHandle(), set.port.index, &code);
+    const auto* speed = std::ranges::find(gePortSpeeds, code, &GePortSpeed::portCode);
+    return status == 0 && speed != std::end(gePortSpeeds) ? speed->esmCode : EsmSpeed{};
+}
+
 void requestSpeed(GePortSet& set, const GePortSpeed* speed, const char* refusal)
 {
     if (speed == std::end(gePortSpeeds)) {
         set.report(portServiceError(-1, refusal));
         return set.stop();
     }
-    if (set.speed.value_or(speed->esmCode) != speed->esmCode)
+    // A client may change one of the two properties, and send the other as it was.
+    const auto other = std::exchange(set.speed, speed->esmCode);
+    if (!other || *other == speed->esmCode)
+        return;
+    const EsmSpeed present = presentSpeed(set);
+    if (speed->esmCode == present)
+        set.speed = other;
+    else if (*other != present)
         refuseValue(set, "The values of speed and protocol-speed differ");
-    set.speed = speed->esmCode;
 }
 
 void setSpeed(GePortSet& set)
@@ -217,6 +232,11 @@ void setFec(GePortSet& set)
 {
     requireGeKind(set);
     const std::string text(set.text());
+    if (text == noFec) {
+        const auto present = askConfig(mox_get_extension_app_name(set.session), set.port.index).config;
+        if (present && !hasFec(*present))
+            return;
+    }
     const int mode = isLowerCase(text) ? esm_str2portfec(text.c_str()) : 0;
     if (mode <= 0)
         refuseValue(set, format("Incorrect FEC value \"%s\" given for GE port", text.c_str()));
@@ -268,6 +288,8 @@ void setLldpEnabled(GePortSet& set)
 
 void setMemberTimeout(GePortSet& set)
 {
+    if (set.text().empty() && !set.isRest())
+        return; // plain replies do not show it
     if (set.text() != "short" && set.text() != "long")
         set.refuse(badTimeout, "Invalid input for the timeout. Value  must be either long or short");
     set.shortTimeout = set.text() == "short";
@@ -278,13 +300,11 @@ void sendMemberTimeout(const GePortSet& set)
 {
     const auto channel = channelOfInterface(set.name);
     if (!channel)
-        set.refuse(serviceFailed, backendFailed);
-    if (channel->empty())
         set.refuse(notAMember, "Port is not member of a portchannel");
     if (is_static_lag(channel->c_str()) != 0)
         set.refuse(staticChannel, "Static LAG member-port type not supported for this op");
     if (changeMembership(*channel, set.name, *set.shortTimeout) != 0)
-        set.refuse(serviceFailed, backendFailed);
+        set.refuse(serviceFailed, "IPC call to backend failed");
 }
 
 constexpr PropertyRule<PropertyGet, GePortSet> rules[] = {

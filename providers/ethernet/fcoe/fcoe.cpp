@@ -1,6 +1,7 @@
 #include "providers/ethernet/fcoe/fcoe.h"
 
 #include "core/kit/required.h"
+#include "providers/common/flag_answer.h"
 
 namespace mox {
 
@@ -58,7 +59,7 @@ void mox_FillFcoeLoginForInterface(PropertyGet& get, const std::string& interfac
 {
     const auto reply = askLoginsOf(interface);
     if (reply.status != 0)
-        get.refuse(reply.status, "failed to get fcoe-login details");
+        return showUnread(get, libraryError(reply.status, "failed to get fcoe-login details"));
     std::vector<std::string> addresses;
     for (const auto& login : loginsIn(reply).value_or(std::vector<FcoeLogin>()))
         addresses.push_back(login.sessionMac);
@@ -71,7 +72,7 @@ void mox_FillFcoeFcfMacForInterface(PropertyGet& get, const std::string& interfa
     constexpr size_t countAt = 40, firstAt = 44, recordSize = 80;
     const auto reply = askFcoe(fcoeRequest(FcoeQuery::ForwardersOfInterface).at(16).text(interface, fcoeNameSize));
     if (reply.status != 0)
-        get.refuse(reply.status, "failed to get fcoe-fcf-mac-address details");
+        return showUnread(get, libraryError(reply.status, "failed to get fcoe-fcf-mac-address details"));
     const auto addresses = recordsIn(
         reply, countAt, firstAt, recordSize, +[](RecordReader record) { return record.at(60).text(20); });
     if (addresses && !addresses->empty())
@@ -109,7 +110,7 @@ mox_obj_err_t numberedError(int32_t number, int32_t code, std::string_view text)
     return error;
 }
 
-FcoeOutcome provisionRefusal(int32_t code)
+FcoeOutcome provisionRefusal(FcoeCode code)
 {
     return {code, true, ethernetErrorText(EthernetMessages::fcoeProvision, code)};
 }
@@ -129,10 +130,9 @@ FcoeOutcome sendProvision(const std::string& name, FcoeCarrier carrier, bool ena
 
 FcoeOutcome changeProvision(const std::string& name, FcoeCarrier carrier, bool enable, int32_t mode)
 {
-    const int current = validate_fcoe_provision(name.c_str(), carrier);
-    if (current < 0 && current != FCOE_PROVISIONED)
-        return provisionRefusal(current);
-    if (enable != (current == FCOE_PROVISIONED))
+    const bool isProvisioned = validate_fcoe_provision(name.c_str(), carrier) == FCOE_PROVISIONED ||
+                               (!enable && ucid_get_fcoe_provision_for_intf(name.c_str()) != 0);
+    if (enable != isProvisioned)
         return sendProvision(name, carrier, enable, enable && mode == FCOE_UCS_MODE);
     char text[128]{};
     const int code = enable ? mox_validate_fcoe_mode(name.c_str(), carrier, mode, text, sizeof text) : 0;

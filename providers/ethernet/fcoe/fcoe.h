@@ -66,7 +66,7 @@ struct FcoeInterface {
 };
 std::optional<std::vector<FcoeInterface>> interfacesIn(const EthernetReply&);
 
-// These fill a list of MAC addresses. A failure ends the Get.
+// These fill a list of MAC addresses.
 void mox_FillFcoeLoginForInterface(PropertyGet&, const std::string& interface);
 void mox_FillFcoeFcfMacForInterface(PropertyGet&, const std::string& interface);
 
@@ -91,7 +91,7 @@ struct FcoeOutcome {
     std::string text{}; // the reason for a refusal
 };
 
-FcoeOutcome provisionRefusal(int32_t code); // takes an FcoeCode or a code of the service
+FcoeOutcome provisionRefusal(FcoeCode);
 FcoeOutcome sendProvision(const std::string& name, FcoeCarrier, bool enable, bool inUcsMode);
 
 // Turns FCoE on or off for an interface or port channel. If nothing has to change, it only checks the mode.

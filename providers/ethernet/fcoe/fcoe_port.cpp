@@ -3,6 +3,7 @@
 
 #include "platform/log.h"
 #include "platform/ports/ports.h"
+#include "providers/common/flag_answer.h"
 #include "providers/ethernet/fcoe/classes.h"
 #include "providers/ethernet/fcoe/fcoe.h"
 #include "tarix/fabric.h"
@@ -41,15 +42,13 @@ std::optional<LoginInterfaces> loginInterfaces()
     return names;
 }
 
-// The addresses of the devices at a port; no value when the name server fails.
-std::optional<std::vector<uint32_t>> devicesAt(int32_t port)
+// The addresses of the devices at a port.
+std::vector<uint32_t> devicesAt(int32_t port)
 {
     uint32_t* ids = nullptr;
     const int count = nsFPnameToIds(portWwn(port).data(), &ids);
     const Allocated<uint32_t> owner(ids);
-    if (count < 0)
-        return std::nullopt;
-    return std::vector(ids, ids + (ids ? count : 0));
+    return ids && count > 0 ? std::vector(ids, ids + count) : std::vector<uint32_t>(); // a negative count means none
 }
 
 struct FcoePort {
@@ -74,32 +73,19 @@ void getOperationalStatus(PortGet& get)
         get.value(state == PortRecord::OFFLINE ? offline : unknown);
 }
 
-void reportUnreadable(PortGet& get)
-{
-    get.report(libraryError(-1, portNotRead));
-}
-
-void getLoginCount(PortGet& get)
-{
-    if (const auto ids = devicesAt(get.from.number))
-        get.value(ids->size());
-    else
-        reportUnreadable(get);
-}
-
 void getNeighbours(PortGet& get)
 {
-    const auto ids = devicesAt(get.from.number);
-    if (!ids)
-        return reportUnreadable(get);
     std::vector<std::string> names;
-    for (const uint32_t id : *ids) {
+    const auto ids = devicesAt(get.from.number);
+    for (const uint32_t id : ids) {
         Wwn wwn{};
         if (nsIdToWwn(id, wwn.data()) != 0)
-            return reportUnreadable(get);
+            continue; // it has just logged out
         names.push_back(wwnText(wwn.data()));
         MOX_LOG(Trace, " Fport Neighbor:%s\n", names.back().c_str());
     }
+    if (names.empty() && !ids.empty())
+        return showUnread(get, libraryError(-1, portNotRead));
     get.maps(entriesNamed("wwn", names));
 }
 
@@ -107,7 +93,7 @@ constexpr FillRule<FcoePort> rules[] = {
     {FCOEPORT_NAME, showField<&FcoePort::number>},
     {FCOEPORT_ADMINSTATE, getAdminState},
     {FCOEPORT_OPERATIONALSTATUS, getOperationalStatus},
-    {FCOEPORT_DEVICELOGINCOUNT, getLoginCount},
+    {FCOEPORT_DEVICELOGINCOUNT, [](PortGet& get) { get.value(devicesAt(get.from.number).size()); }},
     {FCOEPORT_NEIGHBOR, getNeighbours},
     {FCOEPORT_LOGININTERFACENAME, showField<&FcoePort::interface>},
 };

@@ -132,11 +132,6 @@ void requireOwnMembers(const LagRequest& request)
     }
 }
 
-int sendState(const LagRequest& request)
-{
-    return changeFcLag(request.enable.value_or(true) ? FCLAG_ENABLE : FCLAG_DISABLE, request.name);
-}
-
 void createLag(const LagRequest& request)
 {
     const int status = changeFcLag(FCLAG_CREATE, request.name);
@@ -144,7 +139,7 @@ void createLag(const LagRequest& request)
     request.refuseIf(status == FCLAG_NOT_ADDED, FcLagFault::NotAdded);
     request.refuseIf(status == FCLAG_NO_VIRTUAL_PORT, FcLagFault::NoVirtualPort);
     request.require(status, "create");
-    const int enabling = sendState(request);
+    const int enabling = changeFcLag(request.enable.value_or(true) ? FCLAG_ENABLE : FCLAG_DISABLE, request.name);
     if (enabling != 0) // a repeated request would otherwise leave the FC LAG disabled
         bestEffort(changeFcLag(FCLAG_DELETE, request.name));
     request.require(enabling, "admin");
@@ -218,8 +213,6 @@ MOX_Result mox_CreateFCLAGInstance(MOX_Session* session, MOX_Instance* instance,
     requireNewMembers(request);
     if (!exists)
         createLag(request);
-    else if (request.enable)
-        request.require(sendState(request), "admin");
     for (const auto& member : request.members)
         request.require(changeFcLag(FCLAG_ADD_MEMBER, request.name, member), "add member fail");
     return success();

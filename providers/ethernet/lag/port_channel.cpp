@@ -9,6 +9,7 @@
 #include "providers/common/flag_answer.h"
 #include "providers/ethernet/lag/classes.h"
 
+#include "tarix/ge_port.h"
 #include "tarix/port_link.h"
 
 namespace mox {
@@ -61,6 +62,16 @@ int32_t mox_get_lag_bl_id(const ChannelRecord& channel)
     return fGetBladeID(switchHandle(), slot, &blade) < 0 ? -1 : blade;
 }
 
+// Whether a logical switch with these ports has a member. On extension blades the members are GE ports.
+bool hasPort(const PortMap& ports, const SlotPort& at)
+{
+    const int32_t ge = fswitchGeUserPortNumber(at.slot, 0, at.port);
+    if (ge >= 0)
+        return ge < gePortLimit && ports.ge[ge] & PortMap::MEMBER;
+    const int32_t port = userPortOf(at);
+    return port >= 0 && port < fcPortLimit && ports.fc[port] & PortMap::MEMBER;
+}
+
 // ---- Properties
 
 using Channel = ChannelRecord;
@@ -81,6 +92,11 @@ void getAnswer(ChannelGet& get)
         get.value(static_cast<Value>(answer));
 }
 constexpr auto getAdminState = getAnswer<get_lag_admin_state, int>;
+
+void getSystemPriority(ChannelGet& get)
+{
+    get.value(shownPriority(get.from));
+}
 
 void getNoPorts(ChannelGet& get)
 {
@@ -155,6 +171,7 @@ constexpr FillRule<Channel> restRules[] = {
     {LAG_OPERSTATE, showField<&Channel::operationalState>},
     {LAG_STATE, getAdminState},
     {LAG_MODE, showField<&Channel::mode>},
+    {LAG_SYSTEMPRIORITY, getSystemPriority},
     {LAG_ADDPORT, getNoPorts},
     {LAG_DELETEPORT, getNoPorts},
     {LAG_LAGTYPE, [](ChannelGet& get) { get.value(get.from.mode == Channel::STATIC ? "static" : "dynamic"); }},
@@ -176,7 +193,7 @@ constexpr FillRule<Channel> plainRules[] = {
     {LAG_OPERSTATE, getAnswer<get_lag_oper_status, int>},
     {LAG_STATE, getAdminState},
     {LAG_MODE, showField<&Channel::mode>},
-    {LAG_SYSTEMPRIORITY, [](ChannelGet& get) { get.value(shownPriority(get.from)); }},
+    {LAG_SYSTEMPRIORITY, getSystemPriority},
     {LAG_MEMBERS, getMemberStates},
     {LAG_ADDPORT, getNoPorts},
     {LAG_DELETEPORT, getNoPorts},
@@ -237,23 +254,28 @@ ChannelRecord queryChannel(const ObjectRequest& request, const std::string& name
     return readChannel(record);
 }
 
-bool channelExists(const ObjectRequest& request, const std::string& name)
-{
-    const int answer = verify_lacp_agg_exists(name.c_str());
-    if (answer != LACP_EXISTS && answer != LACP_ABSENT)
-        request.refuse(answer != 0 ? answer : -1, notRead);
-    return answer == LACP_EXISTS;
-}
-
 void requireOwnChannel(const ObjectRequest& request, const std::string& name)
 {
-    const auto channel = queryChannel(request, name);
-    const bool hasGePorts = is_ge_blade(mox_get_lag_bl_id(channel));
-    for (const auto& member : channel.members) {
-        const auto at = process_slotport_str(memberText(member.port));
-        if (!at || !(isGePortHere(*at) || (!hasGePorts && isUserPort(userPortOf(at)))))
-            request.refuse(channelAbsent(name));
+    bool isForeign = false;
+    for (const auto& member : queryChannel(request, name).members) {
+        const auto isHere = isPortHere(member.port);
+        if (isHere.value_or(false))
+            return;
+        isForeign |= isHere.has_value();
     }
+    if (isForeign)
+        request.refuse(channelAbsent(name));
+}
+
+std::optional<bool> isPortHere(const std::string& port)
+{
+    std::optional<bool> isHere;
+    const auto at = process_slotport_str(port);
+    for (const auto* one : tarix_fcsw_instances) {
+        if (at && one && one->ports && hasPort(*one->ports, *at))
+            isHere = isHere.value_or(false) || one->ports == portMap();
+    }
+    return isHere;
 }
 
 uint16_t shownPriority(const ChannelRecord& channel)

@@ -29,12 +29,11 @@ struct ChannelRecord {
 void requirePortChannels(const ObjectRequest&);
 ChannelRecord queryChannel(const ObjectRequest&, const std::string& name);
 
-// Refuses the request when the switch OS cannot tell.
-bool channelExists(const ObjectRequest&, const std::string& name);
-
-// Refuses port channels of other logical switches, as if they did not exist. A port channel belongs to the logical
-// switch of its members.
+// Refuses port channels of other logical switches, as if they did not exist: those with members there and none here.
 void requireOwnChannel(const ObjectRequest&, const std::string& name);
+
+// Whether a port "slot/port" is in the current logical switch; no value when it is in none.
+std::optional<bool> isPortHere(const std::string& port);
 
 mox_obj_err_t channelError(std::string_view text);
 mox_obj_err_t channelAbsent(const std::string& name);

@@ -70,7 +70,7 @@ constexpr ChannelRule createRules[] = {
 void createChannel(ChannelSet& set)
 {
     checkName(set);
-    if (channelExists(set, set.change.name))
+    if (verify_lacp_agg_exists(set.name()) == LACP_EXISTS)
         set.refuse(channelError(format("Portchannel [%s] already exists", set.name())));
     check(setProperties(set, createRules));
     set.change.operations = ChannelChange::CREATE | ChannelChange::ENABLE;
@@ -96,16 +96,18 @@ void setSystemPriority(ChannelSet& set)
     set.change.systemPriority = static_cast<uint32_t>(set.integer());
 }
 
-// Sets the timeout of a member: "1/5,S" for short, "1/5,L" for long. A Get writes "1/5 ,1" and "1/5 ,0".
+// Sets the timeout of a member: "1/5,S" for short, "1/5,L" for long. A Get writes "1/5 ,1" and "1/5 ,0", or for a
+// dynamic channel "1/5, 1, 0", with the link's state before the timeout.
 void takeMemberTimeout(ChannelSet& set, const MOX_ValueMapEntry& entry)
 {
-    constexpr Word<> timeouts[] = {{",s", 1}, {",l", 0}, {",1", 1}, {",0", 0}};
+    constexpr Word<> timeouts[] = {{",s", 1}, {",l", 0}, {",1", 1}, {",0", 0}, {", 1", 1}, {", 0", 0}};
+    constexpr Word<> ids[] = {{"Link timeout", 0}, {"Link Sync timeout", 0}};
     const std::string value(textOfEntry(entry));
     const auto port = value.substr(0, value.find_first_of(" ,"));
-    const auto time = value.substr(std::min(value.find(','), value.size()));
+    const auto time = value.substr(std::min(value.rfind(','), value.size()));
     MOX_LOG(Info, "port:%s,time:%s", port.c_str(), time.c_str());
     const auto timeout = valueOfWord(timeouts, time, Match::LeadingAnyCase);
-    if (!timeout || !matchesWord(idOfEntry(entry), "Link timeout", Match::LeadingAnyCase))
+    if (!timeout || !valueOfWord(ids, idOfEntry(entry), Match::LeadingAnyCase))
         return set.report(libraryError(-1, " invalid  request"));
     char channel[channelNameSize]{};
     if (get_lag_name_from_member_port(port.c_str(), channel) == LACP_NO_MEMBER)
@@ -117,9 +119,7 @@ void takeMemberTimeout(ChannelSet& set, const MOX_ValueMapEntry& entry)
 
 void setMemberTimeouts(ChannelSet& set)
 {
-    if (set.maps().empty())
-        set.report(libraryError(-1, " invalid  request"));
-    for (const auto& entry : set.maps())
+    for (const auto& entry : listedEntries(*set.property))
         takeMemberTimeout(set, entry);
 }
 
@@ -134,17 +134,27 @@ void changeRange(ChannelSet& set)
         set.reportOperation(channelError(textOfField(refusal)));
 }
 
+void addPorts(ChannelSet& set)
+{
+    constexpr int32_t withSlots = 3; // a type of objects that are named "slot/port"
+    for (const auto& port : portListItems(set.text(), withSlots, false)) {
+        if (!isPortHere(port).value_or(true))
+            return set.reportOperation(channelError("Invalid Port specified in the input"));
+    }
+    changeRange<mox_add_range_ports>(set);
+}
+
 constexpr ChannelRule setRules[] = {
     {LAG_STATE, nullptr, setState},
     {LAG_SYSTEMPRIORITY, nullptr, setSystemPriority},
     {LAG_MEMBERS, nullptr, setMemberTimeouts},
-    {LAG_ADDPORT, nullptr, changeRange<mox_add_range_ports>},
+    {LAG_ADDPORT, nullptr, addPorts},
     {LAG_DELETEPORT, nullptr, changeRange<mox_delete_range_ports>},
 };
 
 void setChannel(ChannelSet& set)
 {
-    if (!channelExists(set, set.change.name))
+    if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
         refuseProperty(set, ZORVANT_LAG_LAGNAME_ID, channelAbsent(set.change.name));
     requireOwnChannel(set, set.change.name);
     check(setProperties(set, setRules));
@@ -156,22 +166,22 @@ void setChannel(ChannelSet& set)
 
 // ---- Delete
 
-// Whether a property names members to change, and does not just repeat what a Get returned.
+// Whether a property names members to remove: a range of ports, or some of the members but not all.
 bool namesSomeMembers(const ChannelSet& set, const MOX_Property& given)
 {
     const int32_t index = given.id->index;
-    if (index == LAG_ADDPORT || index == LAG_DELETEPORT)
+    if (index == LAG_DELETEPORT)
         return !textOf(given).empty() && textOf(given) != noPorts;
     if ((index != LAG_MEMBERS && index != LAG_GIGELAGMEMBERPORTS) || listedEntries(given).empty())
         return false;
     if (set.isRest())
         return index == LAG_MEMBERS; // the other list has the members that a REST request removes
-    std::set<std::string> named, members;
+    std::set<std::string> named;
     for (const auto& entry : listedEntries(given)) // in "3/4 ,1" the port's state follows the port
         named.insert(memberText(std::string(textOfEntry(entry).substr(0, textOfEntry(entry).find_first_of(" ,")))));
-    for (const auto& member : queryChannel(set, set.change.name).members)
-        members.insert(memberText(member.port));
-    return named != members;
+    const auto members = queryChannel(set, set.change.name).members;
+    const auto isNamed = [&](const auto& member) { return named.contains(memberText(member.port)); };
+    return std::ranges::any_of(members, isNamed) && !std::ranges::all_of(members, isNamed);
 }
 
 void requireWholeChannel(const ChannelSet& set)
@@ -182,7 +192,7 @@ void requireWholeChannel(const ChannelSet& set)
 
 void deleteChannel(ChannelSet& set)
 {
-    if (!channelExists(set, set.change.name))
+    if (verify_lacp_agg_exists(set.name()) == LACP_ABSENT)
         set.refuse(channelAbsent(set.change.name));
     requireOwnChannel(set, set.change.name);
     requireWholeChannel(set);
@@ -209,10 +219,8 @@ FcoeOutcome provisionChannel(const char* name, bool enable, int32_t mode)
     const int members = validate_fcoe_provision_on_lag_members(name);
     if (members == FCOE_PROVISIONED)
         return provisionRefusal(FCOE_MEMBERS_CONFLICT);
-    if (members < 0 && members != FCOE_NO_MEMBERS)
-        return provisionRefusal(members);
-    if (const int code = members == FCOE_NO_MEMBERS ? 0 : validate_lag_having_ge_port(name); code < 0)
-        return provisionRefusal(code);
+    if (members != FCOE_NO_MEMBERS && validate_lag_having_ge_port(name) == FCOE_GE_MEMBER)
+        return provisionRefusal(FCOE_GE_MEMBER);
     if (enable && is_static_lag(name))
         return provisionRefusal(FCOE_STATIC_CHANNEL);
     return changeProvision(name, FCOE_ON_CHANNEL, enable, mode);

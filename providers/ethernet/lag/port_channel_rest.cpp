@@ -64,9 +64,11 @@ void takeName(ChannelRequest& request)
                      {-111, "Invalid LAG name. Supported characters are alpha numeric with _- special characters"});
     request.refuseIf(verdict == LACP_NAME_OF_VLAN, {-111, "Invalid LAG name. lag name cannot start with string vlan"});
 
-    request.exists = channelExists(request, request.change.name);
-    request.refuseIf(!request.creates() && !request.exists, {-1, "Portchannel does not exist to perform operation"});
-    if (request.exists)
+    const int presence = verify_lacp_agg_exists(request.name());
+    request.exists = presence == LACP_EXISTS;
+    request.refuseIf(!request.creates() && presence == LACP_ABSENT,
+                     {-1, "Portchannel does not exist to perform operation"});
+    if (request.exists || !request.creates())
         requireOwnChannel(request, request.change.name);
 }
 
@@ -129,7 +131,8 @@ std::string checkMember(ChannelRequest& request, const std::string& text)
     else if (request.model == ChannelModels::pelgrin)
         kind.blade = ChannelModels::pelgrinBlade;
     request.refuseIf(kind.blade == -1 || at.slot == -1 || at.port == -1 || !is_ge_blade(kind.blade) ||
-                         !isGePortHere(at) || validate_fc_port(format("%d/ge%d", at.slot, at.port).c_str()) < 0,
+                         (!request.deletes() && !isGePortHere(at)) ||
+                         validate_fc_port(format("%d/ge%d", at.slot, at.port).c_str()) < 0,
                      invalidPort);
 
     const auto& first = request.firstMember;

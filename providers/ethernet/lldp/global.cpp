@@ -25,10 +25,12 @@ void getTlvs(GlobalGet& get, uint32_t among)
     get.maps(entries);
 }
 
-// The application TLVs are shown only if DCBX, which carries them, is enabled.
+// The TLVs that DCBX carries. They are shown only while it is enabled.
+constexpr uint32_t dcbxTlvs = fcoeTlvs | TLV_ISCSI_APPLICATION;
+
 void getOptionalTlvs(GlobalGet& get)
 {
-    getTlvs(get, get.from.tlvs & TLV_DCBX ? optionalTlvs : optionalTlvs & ~(fcoeTlvs | TLV_ISCSI_APPLICATION));
+    getTlvs(get, get.from.tlvs & TLV_DCBX ? optionalTlvs : optionalTlvs & ~dcbxTlvs);
 }
 
 constexpr FillRule<Global> fillRules[] = {
@@ -69,8 +71,9 @@ void setTlvs(LldpSet& set)
 {
     const auto alreadyIsSo = [&](const char* tlv) { return verify_lldp_global_tlv(set.change.changes(), tlv) == 1; };
     const uint32_t tlvs = set.takeTlvs(alreadyIsSo, LldpFault::UnknownTlv);
-    set.refuseIf(set.lacksDcbx(tlvs) && (set.opcode == MOX_OP_SET || is_dcbx_tlv_exist(0, 0) <= 0),
-                 LldpFault::NeedsDcbx);
+    const bool hasDcbx = is_dcbx_tlv_exist(0, 0) != 0;
+    set.refuseIf(set.lacksDcbx(tlvs) && (set.opcode == MOX_OP_SET || !hasDcbx), LldpFault::NeedsDcbx);
+    set.hiddenTlvs = hasDcbx ? 0 : dcbxTlvs;
 }
 
 constexpr PropertyRule<PropertyGet, LldpSet> changeRules[] = {

@@ -238,7 +238,7 @@ uint32_t LldpSet::takeTlvs(const std::function<bool(const char* tlv)>& alreadyIs
 void LldpSet::sendChange() const
 {
     send(change);
-    if (const uint32_t others = optionalTlvs & ~listedTlvs; opcode == MOX_OP_SET && listedTlvs && others)
+    if (const uint32_t others = optionalTlvs & ~listedTlvs & ~hiddenTlvs; opcode == MOX_OP_SET && listedTlvs && others)
         send(change.blank().disableTlvs(others));
 }
 

@@ -48,8 +48,7 @@ void setTlvNames(ProfileSet& set)
         return verify_lldp_profile_tlv(set.name.c_str(), set.change.changes(), tlv) == 1;
     };
     const uint32_t tlvs = set.takeTlvs(alreadyIsSo, LldpFault::MandatoryTlv);
-    set.refuseIf(set.lacksDcbx(tlvs) &&
-                     (set.opcode == MOX_OP_SET || !set.exists() || is_dcbx_tlv_exist(set.index, 1) <= 0),
+    set.refuseIf(set.lacksDcbx(tlvs) && (set.opcode == MOX_OP_SET || !set.exists() || !is_dcbx_tlv_exist(set.index, 1)),
                  LldpFault::NeedsDcbx);
 }
 
@@ -190,13 +189,29 @@ void takePlainKeys(ProfileSet& set)
                                                          : "Global config can't be removed"));
 }
 
+// Whether the request lists some of the profile's TLVs, but not all.
+bool listsSomeTlvs(const ProfileSet& set)
+{
+    const auto* list = find(set.instance, ZORVANT_LLDPPROFILE_LLDPENABLEDTLVS_ID);
+    if (!list)
+        return false;
+    const auto listed = listedTexts(*list);
+    const uint32_t enabling = set.change.blank().enableTlvs(0).changes();
+    bool someListed = false, someNot = false;
+    for (uint32_t tlv = 1; tlv <= optionalTlvs; tlv <<= 1) {
+        const auto name = tlv & optionalTlvs ? entryOf(static_cast<Tlv>(tlv)).value : "";
+        if (!name.empty() && verify_lldp_profile_tlv(set.name.c_str(), enabling, name.c_str()) == 1)
+            (std::ranges::count(listed, name) ? someListed : someNot) = true;
+    }
+    return someListed && someNot;
+}
+
 void configureLLDPProfile(ProfileSet& set)
 {
     takePlainKeys(set);
     if (set.opcode == MOX_OP_DELETE) {
         requireExisting(set);
-        const auto* tlvs = find(set.instance, ZORVANT_LLDPPROFILE_LLDPENABLEDTLVS_ID);
-        set.refuseIf(tlvs && !listedEntries(*tlvs).empty(), LldpFault::NotPermitted); // only REST requests remove TLVs
+        set.refuseIf(listsSomeTlvs(set), LldpFault::NotPermitted); // only REST requests remove TLVs
         return sendPlain(set, set.change.remove());
     }
     if (set.opcode == MOX_OP_CREATE) {

@@ -38,8 +38,8 @@ TEST_F(EthernetPorts, AreReachedThroughAModule)
     EXPECT_NE(json("GetInstance", R"("name": "1/14")").find("02:0a:0b:00:01:fc"), std::string::npos);
     EXPECT_EQ(read("slotport=1/3", ""), "Error: Not a ethernet port (get 0xff1500)");
     asPlain();
-    EXPECT_EQ(read("slotport=1/10 Index=", "Index MACAddress portState lagName LLDPDCBXVer FCoEPriorityBits"),
-              "65802;1/10 020a.0be0.000a 1 servers 3 3");
+    EXPECT_EQ(read("slotport=1/10 Index=", "Index MACAddress portState lagName lagMbrPriority FCoEPriorityBits"),
+              "65802;1/10 020a.0be0.000a 1 servers 32768 3");
     tarix::fail("getUserPort", -1);
     EXPECT_EQ(list(""), "Failed to get the list of ports (keys 0xff1003)\n");
 }
@@ -77,21 +77,23 @@ TEST_F(EthernetPorts, ChangesReadBack)
     EXPECT_EQ(read(port + " LLDPStatus=0", "LLDPStatus"), "-");
     cutRepliesAt(SIZE_MAX);
 
-    for (const auto& [failing, name] : {std::pair{"portcfg_get", "speed"}, {"fportDisabled", "enabledState"}}) {
+    for (const auto& [failing, name] : {std::pair{"portcfg_get", "speed"},
+                                        {"fportDisabled", "enabledState"},
+                                        {"ucid_get_fcoe_provision_for_intf", "FcoeEnable"}}) {
         tarix::fail(failing, -1);
-        EXPECT_TRUE(read(port, name).starts_with("Error retrieving port attributes")) << failing;
+        EXPECT_EQ(read(port, name), "-") << failing;
     }
-    for (const char* failing : {"validate_fcoe_provision", "verify_lacp_port_available"}) {
-        tarix::fail(failing, -7);
-        EXPECT_NE(change(port + "FcoeEnable=0"), "") << failing;
-    }
-    EXPECT_EQ(read(port, "FcoeMode"), "ucs");
+    tarix::fail("fportGetCfgBm", -1);
+    EXPECT_EQ(list("slotport"), "1/11\n1/14\n");
+    tarix::fail("validate_fcoe_provision", -7);
+    EXPECT_EQ(change(port + "FcoeEnable=0"), "");
+    EXPECT_EQ(read(port, "FcoeEnable"), "0");
+    EXPECT_EQ(change(port + "FcoeEnable=1 FcoeMode=ucs"), "");
 
     asPlain();
     for (const auto& [failing, name] : {std::pair{"fportGetEthIdentity", "MACAddress"},
                                         {"ucid_make_vyx_ipc_call", "LLDPStatus"},
-                                        {"ucid_make_vyx_ipc_call", "FCoEPriorityBits"},
-                                        {"verify_lacp_port_available", "lagName"}}) {
+                                        {"ucid_make_vyx_ipc_call", "FCoEPriorityBits"}}) {
         tarix::fail(failing, -1);
         EXPECT_TRUE(read(port + name + "=0", name).starts_with("Error retrieving port attributes")) << name;
     }

@@ -98,8 +98,6 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
     for (const char* some : {" DeletePort=3/16", " Members=3/16"})
         EXPECT_EQ(remove(old + some), "The specified operation is not supported (delete 0xff1002)");
     EXPECT_EQ(remove(old), "ucid_make_vyx_ipc_call is failed (delete -9)");
-    tarix::fail("verify_lacp_agg_exists", -9);
-    EXPECT_EQ(change(old + " LagAdminState=0"), "failed to get portchannel info (set -9)");
     EXPECT_EQ(all(), preset);
 
     for (int i = 0; i < 32; ++i)
@@ -110,6 +108,24 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
     EXPECT_EQ(remove(old), "Portchannel does not exist to perform operation (delete -1)");
     asPlain();
     EXPECT_EQ(remove("LAGNAME=lan-uplink"), "Error :Portchannel [lan-uplink] does not exists (delete -1)");
+}
+
+TEST_F(PortChannels, BelongToEverySwitchThatHasAMember)
+{
+    const std::string uplink = "poname=lan-uplink";
+    tarix::moveGePort(17, 1);
+    EXPECT_EQ(change(uplink + " LagAdminState=0"), "");
+    tarix::moveGePort(16, 1);
+    EXPECT_EQ(remove(uplink), "Error :Portchannel [lan-uplink] does not exists (delete -1)");
+    tarix::moveGePort(16, 0);
+    asPlain();
+    tarix::moveGePort(4, 1);
+    EXPECT_EQ(change("LAGNAME=lan-uplink AddPort=3/3-5"), "Invalid Port specified in the input (set -1)");
+    asRest();
+    EXPECT_EQ(remove(uplink + " GigeLagMemberPorts=3/17"), "");
+    service().channels["lan-uplink"].members = {{"9/1", {}}}; // the blade is gone
+    asPlain();
+    EXPECT_EQ(remove("LAGNAME=lan-uplink"), "");
 }
 
 TEST_F(PortChannels, InPlainRequests)
@@ -134,12 +150,17 @@ TEST_F(PortChannels, InPlainRequests)
                                {"LAGNAME=b LagId=7", "Please choose other key than 7 (create -1)"},
                                {"LAGNAME=b LagId=1001", "Invalid -key value, valid key range(1-1000) (create -1)"}});
     EXPECT_EQ(read("LAGNAME=dr", "LagId State SystemPriority Members"), "7 0 100 3/4, 0, 0;3/5, 0, 1");
+    EXPECT_EQ(change("LAGNAME=dr Members=Link~Sync~timeout>3/4,~0,~0;Link~Sync~timeout>3/5,~0,~1"), "");
+    EXPECT_EQ(read("LAGNAME=dr", "Members"), "3/4, 0, 0;3/5, 0, 1");
     expectEach(MOX_OP_DELETE,
                {{"LAGNAME=dr DeletePort=3/4", "The specified operation is not supported (delete 0xff1002)"},
                 {"LAGNAME=dr GigeLagMemberPorts=3/4", "The specified operation is not supported (delete 0xff1002)"}});
-    EXPECT_EQ(list("LAGNAME"), "dr\nlan-uplink\n");
+    EXPECT_EQ(list("LAGNAME SystemPriority"), "dr 100\nlan-uplink 100\n");
     EXPECT_EQ(remove("LAGNAME=dr DeletePort=0 Members=Link~Sync~timeout>3/5,~0,~1;Link~Sync~timeout>3/4,~0,~0"), "");
 
+    const std::string created = "LAGNAME=new Mode=1 AddPort=3/6 GigeLagMemberPorts=3/6";
+    EXPECT_EQ(create(created), "");
+    EXPECT_EQ(remove(created), "");
     EXPECT_EQ(create("LAGNAME=st Mode=0"), "");
     EXPECT_EQ(change("LAGNAME=st AddPort=3/4"), "");
     EXPECT_EQ(change("LAGNAME=st Members=Link~timeout>3/4~,1"), ""); // as a Get writes it
@@ -182,12 +203,10 @@ TEST_F(PortChannels, AreProvisionedForFcoe)
     EXPECT_EQ(provision("servers", 0, -1), 0);
     EXPECT_EQ(provision("servers", 1, 3), 0);
     EXPECT_EQ(provision("servers", 2, 1), 0);
-    for (const char* check :
-         {"validate_fcoe_provision_on_lag_members", "validate_lag_having_ge_port", "validate_fcoe_provision"}) {
-        tarix::fail(check, -7);
-        EXPECT_EQ(provision("servers", 0, -1), -7) << check;
-    }
     EXPECT_EQ(service().channels["servers"].fcoeProvision, 3);
+    tarix::fail("validate_fcoe_provision", -7);
+    EXPECT_EQ(provision("servers", 0, -1), 0);
+    EXPECT_EQ(service().channels["servers"].fcoeProvision, 0);
 }
 
 TEST_F(PortChannels, ARecordNamesTheBladeOfItsFirstMember)
@@ -213,8 +232,7 @@ TEST_F(FcLags, AreCreatedChangedListedAndDeleted)
     EXPECT_EQ(create("poname=empty status=0"), "");
     EXPECT_EQ(create("poname=lag_1-A FclagMemberPorts=1/3;ports>01/4;member>1/6;1/3"), "");
     EXPECT_EQ(create("poname=lag_1-A status=0 FclagMemberPorts=1/5"), "");
-    EXPECT_EQ(all(), "empty 0 down \nlag_1-A 0 down 1/3;1/4;1/5\n");
-    EXPECT_EQ(create("poname=lag_1-A status=1 FclagMemberPorts=1/6"), "");
+    EXPECT_EQ(all(), "empty 0 down \nlag_1-A 1 down 1/3;1/4;1/5\n"); // it was not new, so its status stays
     EXPECT_EQ(change("poname=lag_1-A FclagMemberPorts=1/4;1/1"), "");
     EXPECT_EQ(read("poname=lag_1-A", "poid vfport linkstatus FclagMemberPorts"), "2 1601 up 1/1;1/4");
     EXPECT_EQ(change("poname=lag_1-A status=0"), "");

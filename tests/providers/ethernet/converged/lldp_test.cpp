@@ -49,6 +49,10 @@ TEST_F(Lldp, GlobalSettings)
               "10 4 core 0 chassis-id;port-id;time-to-live port-desc;mgmt-addr " + description + '\n');
     EXPECT_EQ(create(tlvs + "dcbx"), "");
     EXPECT_EQ(read("", "lldpOptionalTLVs"), "port-desc;mgmt-addr;dcbx;iscsi-app");
+    EXPECT_EQ(remove(tlvs + "dcbx"), "");
+    EXPECT_EQ(change(tlvs + "port-desc"), ""); // iscsi-app is hidden at present
+    EXPECT_EQ(create(tlvs + "dcbx"), "");
+    EXPECT_EQ(read("", "lldpOptionalTLVs"), "port-desc;dcbx;iscsi-app");
     cutRepliesAt(100);
     EXPECT_EQ(read("", ""), "Failed to retrive LLDP global profile details (get -1)");
     asPlain();
@@ -122,8 +126,11 @@ TEST_F(Lldp, ProfilesInPlainRequests)
     EXPECT_EQ(read(all, "Description"), "");
     EXPECT_EQ(read("lldpProfileType=7", "lldpState Mode"), "Disabled 2");
     EXPECT_EQ(remove(edge + " lldpEnabledTLVS=dot1"), "The Requested operation is not Permitted (delete -117)");
-    EXPECT_EQ(remove(edge), "");
+    EXPECT_EQ(remove(edge + " lldpEnabledTLVS=port-desc;dot1;iscsi-app"), "");
     EXPECT_EQ(read(edge, ""), "LLDP profile edge doesn't exist (get -1)");
+    const auto created = edge + " lldpEnabledTLVS=dot1";
+    EXPECT_EQ(create(created), "");
+    EXPECT_EQ(remove(created), "");
 }
 
 TEST_F(Lldp, NeighboursAndCountersOfDataPorts)

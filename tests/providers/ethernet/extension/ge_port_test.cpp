@@ -45,6 +45,12 @@ TEST_F(GePortTest, ShowsAPort)
     ASSERT_EQ(vlans.size(), 2u);
     EXPECT_STREQ(vlans[1].value, "100");
 
+    for (const char* failing : {"fportGetGeCapBm", "fgePortGetState", "fgeGetportSpeed", "fgetGeMac", "fgePortCfgGet",
+                                "esm_portcfg_get", "ucid_make_vyx_ipc_call"}) {
+        tarix::fail(failing, -4);
+        EXPECT_TRUE(list(ports, "SlotPort").starts_with("3/0\n3/1\n3/2\n")) << failing;
+    }
+    useRest(false);
     tarix::fail("fgeGetportSpeed", -4);
     EXPECT_EQ(read("3/2", "Speed"), "Error getting gige speed");
     for (const auto& [failing, name] :
@@ -67,6 +73,8 @@ TEST_F(GePortTest, ChangesReadBack)
         {"IsPersistentlyDisabledV1=1", "EnabledV2 IsPersistentlyDisabledV2", "0 1"},
         {"IsPersistentlyDisabledV2=0", "EnabledV2 IsPersistentlyDisabledV1", "1 0"},
         {"Speed=1000000000 ProtocolSpeed=1-ge AutoNegotiation=1", "Speed AutoNegotiation", "1000000000 1"},
+        {"Speed=10000000000 ProtocolSpeed=1-ge", "ProtocolSpeed", "10-ge"},
+        {"Speed=10000000000 ProtocolSpeed=1-ge GEFec=N/A", "Speed GEFec", "1000000000 N/A"},
         {"GEFec=cl91 GEProtocol=LAN", "GEFec GEProtocol", "cl91 LAN"},
         {"lldpProfile=edge lldpEnabledState=0", "lldpProfile lldpEnabledState", "edge 0"},
         {"lldpProfile= lldpEnabledState=1", "lldpProfile lldpEnabledState", "1"},
@@ -77,6 +85,13 @@ TEST_F(GePortTest, ChangesReadBack)
         EXPECT_EQ(read("3/16", names), values) << settings;
     }
     useRest(false);
+    last = make(ports, "SlotPort=3/16");
+    EXPECT_EQ(MOX_AddAllProperties(&session, last.get()).code, MOX_SUCCESS);
+    EXPECT_EQ(MOX_GetInstance(&session, wwn, last.get()).code, MOX_SUCCESS);
+    set(&session, *last, *MOX_getPropertyIdByName(&ports, "lldpEnabledState"), false);
+    EXPECT_EQ(MOX_SetInstance(&session, last.get(), wwn).code, MOX_SUCCESS);
+    EXPECT_EQ(shownErrors(*last), "");
+    EXPECT_EQ(read("3/16", "lldpEnabledState"), "0");
     EXPECT_EQ(change("3/16", "isPortCfgDefault=1 ProtocolSpeed=40-ge"), "");
     EXPECT_EQ(read("3/16", "ProtocolSpeed GEFec"), "10-ge N/A");
     EXPECT_FALSE(service().channels["lan-uplink"].members.contains("3/16"));
@@ -91,7 +106,7 @@ TEST_F(GePortTest, RefusalsDropWhatWasCollected)
         {"ProtocolSpeed=1-ge GEProtocol=lan", "Incorrect protocol \"lan\" used for GE port (set 0xff1002)"},
         {"ProtocolSpeed=1-ge lldpProfile=none", "Profile not found. Please create the profile first (property -119)"},
         {"MACAddress=x EnabledV2=0", "Invalid read-only attribute specified in request (set 0xff1002)"},
-        {"Speed=1000000000 ProtocolSpeed=10-ge", "The values of speed and protocol-speed differ (set 0xff1002)"},
+        {"Speed=1000000000 ProtocolSpeed=25-ge", "The values of speed and protocol-speed differ (set 0xff1002)"},
         {"ProtocolSpeed=100-ge", "The port cannot run at that speed. Failed to set speed. (set -22)"},
         {"lagMbrTimeout=short", "Port is not member of a portchannel (set -124)"},
         {"PortName=x", "Nothing to modify. (set 0xff1002)"},
@@ -118,6 +133,11 @@ TEST_F(GePortTest, FailuresOfTheServicesAreReported)
     tarix::fail("fgePortDoDisable", -9);
     EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "3/ge2: Unknown error");
     EXPECT_EQ(read("3/2", "IsPersistentlyDisabled"), "0"); // so that a repeated request makes the change
+    EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "");
+    tarix::fail("fgePortCfgGet", -4);
+    tarix::fail("fgePortDoDisable", -9);
+    EXPECT_EQ(change("3/2", "IsPersistentlyDisabled=1"), "3/ge2: Unknown error");
+    EXPECT_EQ(read("3/2", "IsPersistentlyDisabled"), "1");
 
     service().lldpProfiles.push_back({"edge"});
     EXPECT_EQ(change("3/2", "lldpProfile=edge"), "");
