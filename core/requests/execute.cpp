@@ -17,6 +17,7 @@
 #include "core/streams/streams.h"
 #include "platform/guards.h"
 #include "platform/switch/wwn.h"
+#include "platform/system/caller.h"
 #include "platform/system/lost_user.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
@@ -536,6 +537,7 @@ MOX_Result mox_ExecuteOpCode(MOX_Session* session, const uint8_t* targetWwn, MOX
         return failure(MOX_FAILED, userNotRestored);
     return guarded([&] {
         const RequestBudget budget;
+        const RequestRights rights(request->auth_p);
         session->objectCount = operation->objects.count;
         if (operation->opcode == MOX_OP_EXTRINSIC)
             return runMethod(*session, *request, *operation, targetWwn);
