@@ -19,6 +19,7 @@
 #include "core/requests/daemon_forward.h"
 #include "core/requests/document_user.h"
 #include "core/requests/execute.h"
+#include "core/requests/roles.h"
 #include "platform/switch/wwn.h"
 #include "tarix/switch.h"
 
@@ -74,7 +75,7 @@ public:
         if (!request.auth_p && request.authIncomplete)
             return notAuthorized();
         if (!request.auth_p)
-            request.auth_p = &defaultRights;
+            request.auth_p = &rightsOfNobody;
         return success();
     }
 
@@ -112,7 +113,7 @@ public:
         return passed;
     }
 
-    bool hasDefaultRights() const { return request.auth_p == &defaultRights; }
+    bool hasDefaultRights() const { return request.auth_p == &rightsOfNobody; }
 
     MOX_Request request{};
 
@@ -124,7 +125,7 @@ private:
     std::optional<CallerRole> role;
     std::string content; // without credentials
     CheckedDocument passed{};
-    MOX_AuthInfo defaultRights{nullptr, nullptr, defaultRole, defaultRole, 0};
+    MOX_AuthInfo rightsOfNobody = defaultRights;
 };
 
 MOX_Result execute(const Document& document, MOX_Request& request, int32_t* opcode)

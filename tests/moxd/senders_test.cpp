@@ -460,6 +460,37 @@ TEST_F(SendersTest, AnAbortBelongsToTheSenderAndHisAdministrators)
     }
 }
 
+TEST_F(SendersTest, AnAbortNeedsTheRightsThatTheReplyNeeds)
+{
+    tarix::installCommand("/tarix/link_bin/endless", "exec /bin/sleep 60");
+    const auto ofChassis = account("bob", {{productionFabric, admin}, {chassis, admin}});
+    const auto ofFabric = account("ada", {{productionFabric, admin}});
+    const auto call = [&](const std::string& method, const std::string& login, const std::string& property) {
+        return "opcode='Extrinsic' opname='" + method + "' objectCount='1'>" + login + "<Class name='Zorvant_" +
+               method + "' majorVersion='1' minorVersion='3' propertyCount='1'><Property " + property +
+               "</Value></Property></Class></Request>";
+    };
+    const auto start = [&](const std::string& login) {
+        reply =
+            send("<Request type='async' " + call("CLICommand", login, "name='cmdBuffer' type='string'><Value>endless"));
+        auto question =
+            recordOf(MOX_REQUEST_ASYNC, atoi(reply.c_str() + reply.find("<Value>", reply.find("name=\"id\"")) + 7));
+        MOX_AsyncRecord record{};
+        while (mox_getAsyncStatus(&session, &question, &record) == 0 && record.state <= MOX_IN_PROGRESS &&
+               record.pid == 0)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return std::to_string(question.id);
+    };
+    const auto abort = [&](const std::string& id, const std::string& login) {
+        return send("<Request " + call("AbortOperation", login, "name='messageId' type='uint32'><Value>" + id));
+    };
+    const auto command = start(ofChassis);
+    EXPECT_TRUE(holds(abort(command, ofFabric), "Invalid message id received"));
+    for (const auto& [id, login] :
+         {std::pair{command, ofChassis}, {start(ofFabric), ofFabric}, {start(ofFabric), ofChassis}})
+        EXPECT_TRUE(holds(abort(id, login), "hasError=\"0\"")) << reply;
+}
+
 TEST_F(SendersTest, AFileThatSomebodyHasLeftIsNoReply)
 {
     memtest.operations.get = [](MOX_Session* session, const uint8_t* target, MOX_Instance* instance) {
