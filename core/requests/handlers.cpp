@@ -118,6 +118,7 @@ public:
     MOX_Request request{};
 
 private:
+    const CallerRole formerRole; // each check of rights changes the thread's role
     const RequestBudget budget;
     MOX_Session* session;
     std::array<int32_t, 256> roles;
