@@ -209,27 +209,15 @@ private:
     {
         if (attributes.type != MOX_REQUEST_ASYNC)
             return failure(MOX_FAILED, "Not a async request");
-        const char* className = restClass ? restClass->classId->name : attributes.className;
-        if (restClass && format == MOX_REST_JSON) // JSON documents hold no credentials
-            return start({document, *caller}, className);
-        return passChecked(session, document, targetWwn, caller, [&](const CheckedDocument& checked) {
-            return restClass && !mayUseAll(checked.request->op.objects) ? notAuthorized() : start(checked, className);
-        });
+        return passChecked(
+            session, document, targetWwn, caller, [&](const CheckedDocument& checked) { return start(checked); },
+            format);
     }
 
-    // The attributes of a REST request name one class, its document may name others.
-    bool mayUseAll(const MOX_ObjArray& objects) const
-    {
-        for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i) {
-            if (!mayUse(objects.instances[i]->classId))
-                return false;
-        }
-        return true;
-    }
-
-    MOX_Result start(const CheckedDocument& checked, const char* className)
+    MOX_Result start(const CheckedDocument& checked)
     {
         const RequestEnd end;
+        const char* className = restClass ? restClass->classId->name : attributes.className;
         const CallerRole role(checked.rights);
         auto request = newRequest(attributes.opcode, attributes.opname, className, format);
         describeCaller(request, *session, targetWwn, &checked.rights);
@@ -293,10 +281,17 @@ private:
                    : failure(MOX_FAILED, notEncoded, record.id);
     }
 
-    // Has the providers of a running request answer with what they have so far.
+    // Has the providers of a running request answer with what they have so far. For this the poll's own document runs,
+    // of which a REST front end may have checked only the attributes.
     MOX_Result answerPartly(const CheckedDocument& checked)
     {
         auto rights = checked.rights;
+        if (isRestSession(session)) {
+            const auto allowed = passChecked(
+                session, checked.text, targetWwn, &rights, [](const CheckedDocument&) { return success(); }, format);
+            if (failed(allowed))
+                return allowed;
+        }
         const RequestEnd end;
         int32_t asked = id();
         int32_t partial = 1;

@@ -36,6 +36,16 @@ struct Document {
     MOX_RequestAttributes* json = nullptr; // JSON documents: filled while decoding
 };
 
+// Frees the texts of a request's attributes with the request, even if the caller supplied the record.
+struct AttributeTexts {
+    MOX_RequestAttributes& attributes;
+    ~AttributeTexts()
+    {
+        for (char** text : {&attributes.responseUrl, &attributes.className, &attributes.opname})
+            free(std::exchange(*text, nullptr));
+    }
+};
+
 struct Reply {
     char** text;
     int32_t* length;
@@ -109,7 +119,6 @@ public:
     {
         if (!hasDefaultRights())
             role.emplace(passed.rights);
-        passed.request = &request;
         return passed;
     }
 
@@ -241,16 +250,6 @@ MOX_Result forward(const Document& document, const Reply& reply, int32_t* opcode
     return refused > 0 ? decoded.encode(document, reply) : notAuthorized();
 }
 
-// Frees the texts of a request's attributes with the request, even if the caller supplied the record.
-struct AttributeTexts {
-    MOX_RequestAttributes& attributes;
-    ~AttributeTexts()
-    {
-        for (char** text : {&attributes.responseUrl, &attributes.className, &attributes.opname})
-            free(std::exchange(*text, nullptr));
-    }
-};
-
 // Has texts and streamed rows written as JSON during a JSON request, even if the front end has not set the flag.
 class JsonSession {
 public:
@@ -290,13 +289,21 @@ MOX_Result route(const Document& document, const Reply& reply, int32_t* opcode, 
 } // namespace
 
 MOX_Result passChecked(MOX_Session* session, std::string_view text, const uint8_t* targetWwn, MOX_AuthInfo* caller,
-                       const std::function<MOX_Result(const CheckedDocument&)>& pass)
+                       const std::function<MOX_Result(const CheckedDocument&)>& pass, int32_t format)
 {
+    MOX_RequestAttributes attributes{};
+    const AttributeTexts texts{attributes};
+    auto* json = format == MOX_REST_JSON ? &attributes : nullptr;
     DecodedRequest decoded(session);
-    const Document document{session, text.data(), static_cast<int32_t>(text.size()), targetWwn, caller};
+    const Document document{session, text.data(), static_cast<int32_t>(text.size()), targetWwn, caller, json};
     if (const auto result = decoded.decodeForOthers(document); failed(result))
         return result;
-    return mayRun(*session, decoded.request, targetWwn) ? pass(decoded.forOthers()) : notAuthorized();
+    auto unchecked = *session;
+    if (unchecked.flags & MOX_SESSION_REST) {
+        unchecked.flags &= ~MOX_SESSION_REST;
+        decoded.request.restFormat = format; // requests in the plain form may go unchecked
+    }
+    return mayRun(unchecked, decoded.request, targetWwn) ? pass(decoded.forOthers()) : notAuthorized();
 }
 
 } // namespace mox

@@ -6,6 +6,7 @@
 #include <thread>
 #include <mox/classes/core.h>
 #include <mox/classes/operations_status.h>
+#include <mox/classes/rest_examples.h>
 
 #include "core/async/async_record.h"
 #include "core/async/request_files.h"
@@ -489,6 +490,52 @@ TEST_F(SendersTest, AnAbortNeedsTheRightsThatTheReplyNeeds)
     for (const auto& [id, login] :
          {std::pair{command, ofChassis}, {start(ofFabric), ofFabric}, {start(ofFabric), ofChassis}})
         EXPECT_TRUE(holds(abort(id, login), "hasError=\"0\"")) << reply;
+}
+
+TEST_F(SendersTest, ARequestForSeveralFabricsNeedsARoleInEach)
+{
+    constexpr int other = 2, otherFabric = 20;
+    PatchedClass sample(ZORVANT_SAMPLECONTAINER_ID);
+    sample.operations.set = [](MOX_Session* session, MOX_Instance* instance, const uint8_t* target) {
+        return see(session, target, instance);
+    };
+    session.fabricIds[production] = productionFabric;
+    session.fabricIds[other] = otherFabric;
+    MOX_AuthInfo rights{nullptr, nullptr, admin, MOX_NO_ROLE, 0};
+    const auto ask = [&](const std::string& attributes, const std::string& object) {
+        char* text = nullptr;
+        int32_t length = 0;
+        const auto document = "<Request restFormat='1' restOperation='16' " + attributes + '>' + object + "</Request>";
+        const auto result =
+            mox_xmlHandler(&session, document.c_str(), 0, &text, &length, wwn, &rights, nullptr, nullptr);
+        reply = text ? text : result.text;
+        free(text);
+        return reply;
+    };
+    const auto change = [&](const std::string& attributes) {
+        return ask("opcode='SetInstance' objectCount='1' " + attributes,
+                   "<Class name='sample-container'><sample-container><sample-uint32>7</sample-uint32>"
+                   "</sample-container></Class>");
+    };
+    std::ranges::fill(session.roleTable, MOX_NO_ROLE);
+    for (const bool mayChangeBoth : {false, true}) {
+        session.roleTable[otherFabric] = mayChangeBoth ? admin : MOX_NO_ROLE; // his own fabric is in his rights
+        session.flags = MOX_SESSION_ALL_FABRICS;
+        EXPECT_EQ(holds(change(""), "Authorization Error"), !mayChangeBoth) << reply;
+        EXPECT_EQ(calls.size(), mayChangeBoth ? 2 : 0);
+        session.flags |= MOX_SESSION_REST;
+        EXPECT_EQ(holds(change("type='async'"), "Authorization Error"), !mayChangeBoth) << reply;
+    }
+    const auto id = reply.substr(reply.find("<message-id>") + 12);
+    settle(atoi(id.c_str()));
+    EXPECT_EQ(calls.size(), 4u);
+
+    session.flags = 0;
+    for (const bool mayRead : {false, true}) {
+        session.roleTable[otherFabric] = mayRead ? admin : MOX_NO_ROLE;
+        ask("asyncId='" + std::to_string(atoi(id.c_str())) + "' opcode='GetInstance'", "");
+        EXPECT_EQ(holds(reply, "Authorization Error"), !mayRead) << reply;
+    }
 }
 
 TEST_F(SendersTest, AFileThatSomebodyHasLeftIsNoReply)
