@@ -3,6 +3,8 @@
 #include <cstring>
 #include <string_view>
 
+#include "core/requests/roles.h"
+
 namespace moxd {
 
 bool isAdministrator(const MOX_AsyncRecord& record)
@@ -21,6 +23,11 @@ bool belongsTo(const MOX_AsyncRecord& request, const MOX_AsyncRecord& asker)
 {
     return request.context.logicalSwitch == asker.context.logicalSwitch &&
            (isSameSender(request, asker) || isAdministrator(asker));
+}
+
+bool mayAbort(const MOX_AsyncRecord& request, const MOX_AsyncRecord& asker)
+{
+    return belongsTo(request, asker) && mox::hasRightsOf(asker.roleTable, mox::rightsOf(asker), request);
 }
 
 } // namespace moxd

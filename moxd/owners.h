@@ -12,8 +12,11 @@ bool isAdministrator(const MOX_AsyncRecord&);
 // Compares the roles too, since a front end may send the requests of all its users under one name.
 bool isSameSender(const MOX_AsyncRecord&, const MOX_AsyncRecord&);
 
-// Whether somebody may ask for the status and reply of a request, add steps to it or abort it. That is for its sender
-// on the logical switch that he sent it from, and for the administrators of that switch.
+// Whether somebody may ask for the status and reply of a request or add steps to it. That is for its sender on the
+// logical switch that he sent it from, and for the administrators of that switch.
 bool belongsTo(const MOX_AsyncRecord& request, const MOX_AsyncRecord& asker);
+
+// To abort it, he also needs the rights that its reply needs.
+bool mayAbort(const MOX_AsyncRecord& request, const MOX_AsyncRecord& asker);
 
 } // namespace moxd

@@ -267,7 +267,8 @@ MOX_AsyncRecord Requests::answer(const MOX_AsyncRecord& question, bool isOwnProc
     const auto ownRecord = [&]() -> const MOX_AsyncRecord* {
         const auto* record = find(question.id);
         const bool isOfPlatform = question.command == MOX_FINISH_AD_COMMIT;
-        return record && (isOfPlatform || question.id == runningId || belongsTo(*record, question)) ? record : nullptr;
+        const auto mayReach = question.command == MOX_ABORT_ASYNC ? mayAbort : belongsTo;
+        return record && (isOfPlatform || question.id == runningId || mayReach(*record, question)) ? record : nullptr;
     };
     const bool isNew = question.command == MOX_SCHEDULE_ASYNC ||
                        (question.command == MOX_SCHEDULE_TXN && question.txnAction == MOX_TXN_START);

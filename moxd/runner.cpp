@@ -9,6 +9,7 @@
 
 #include <mox/operation.h>
 
+#include "core/requests/roles.h"
 #include "platform/result.h"
 #include "platform/session.h"
 #include "tarix/geps.h"
@@ -72,11 +73,8 @@ Outcome outcomeOf(const MOX_Session& session, const MOX_Result& result, char* re
 // A session that works for the caller, with his rights.
 class CallersSession {
 public:
-    explicit CallersSession(const MOX_AsyncRecord& caller)
-        : context(caller.context), rights{nullptr, nullptr, context.userRole, context.chassisRole, context.mode}
+    explicit CallersSession(const MOX_AsyncRecord& caller) : context(caller.context), rights(mox::rightsOf(caller))
     {
-        if (context.hasRights == MOX_RIGHTS_BY_FABRIC)
-            rights.authId = checkedCredentials;
         if (!actFor(caller)) {
             result = failure(MOX_NOT_FOUND, "The logical switch of the request does not exist");
             return;
@@ -105,7 +103,6 @@ public:
 private:
     const MOX_RequestContext& context;
     MOX_AuthInfo rights;
-    char checkedCredentials[1] = "";
     uint8_t wwn[8]{};
 };
 

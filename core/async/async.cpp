@@ -12,6 +12,7 @@
 
 #include "core/async/async_record.h"
 #include "core/async/request_files.h"
+#include "core/requests/roles.h"
 #include "platform/result.h"
 #include "platform/services.h"
 #include "platform/system/paths.h"
@@ -143,7 +144,17 @@ int32_t mox_setAsyncStatus(MOX_Session* session, MOX_AsyncRecord* record, MOX_As
 
 int32_t mox_abortAsyncOperation(MOX_Session* session, MOX_AsyncRecord* record, MOX_AsyncRecord* reply)
 {
-    return ask(session, MOX_ABORT_ASYNC, record, reply);
+    if (!record)
+        return -1;
+    // The daemon compares the asker's rights with the sender's.
+    const MOX_Session asker = session ? *session : MOX_Session{};
+    const auto ofSession = rightsOf(asker);
+    const auto* rights = RequestRights::ofThread();
+    if (!rights && ofSession)
+        rights = &*ofSession;
+    record->context = {};
+    describeCaller(*record, asker, nullptr, rights);
+    return exchange(session, MOX_ABORT_ASYNC, record, reply);
 }
 
 int32_t mox_getTxnMaxSeqNum(MOX_Session* session, MOX_AsyncRecord* record, int32_t* sequence)

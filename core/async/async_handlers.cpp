@@ -19,6 +19,7 @@
 #include "core/requests/execute.h"
 #include "core/requests/extrinsic.h"
 #include "core/requests/handlers.h"
+#include "core/requests/roles.h"
 #include "core/streams/escape.h"
 #include "platform/system/files.h"
 #include "tarix/geps.h"
@@ -208,27 +209,15 @@ private:
     {
         if (attributes.type != MOX_REQUEST_ASYNC)
             return failure(MOX_FAILED, "Not a async request");
-        const char* className = restClass ? restClass->classId->name : attributes.className;
-        if (restClass && format == MOX_REST_JSON) // JSON documents hold no credentials
-            return start({document, *caller}, className);
-        return passChecked(session, document, targetWwn, caller, [&](const CheckedDocument& checked) {
-            return restClass && !mayUseAll(checked.request->op.objects) ? notAuthorized() : start(checked, className);
-        });
+        return passChecked(
+            session, document, targetWwn, caller, [&](const CheckedDocument& checked) { return start(checked); },
+            format);
     }
 
-    // The attributes of a REST request name one class, its document may name others.
-    bool mayUseAll(const MOX_ObjArray& objects) const
-    {
-        for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i) {
-            if (!mayUse(objects.instances[i]->classId))
-                return false;
-        }
-        return true;
-    }
-
-    MOX_Result start(const CheckedDocument& checked, const char* className)
+    MOX_Result start(const CheckedDocument& checked)
     {
         const RequestEnd end;
+        const char* className = restClass ? restClass->classId->name : attributes.className;
         const CallerRole role(checked.rights);
         auto request = newRequest(attributes.opcode, attributes.opname, className, format);
         describeCaller(request, *session, targetWwn, &checked.rights);
@@ -269,7 +258,7 @@ private:
             return attributes.asyncPartialResp ? answerPartly(checked) : answerStatus(record);
         }
         const bool showsReply = !restClass || strcasecmp(record.methodName, "CLICommand") == 0;
-        if (showsReply && !hasRightsOf(*session, checked.rights, record))
+        if (showsReply && !hasRightsOf(session->roleTable, checked.rights, record))
             return notAuthorized();
         if (restClass && (record.state == MOX_DONE || record.state == MOX_DELIVERED)) {
             const auto answered = answerStatus(record);
@@ -292,10 +281,17 @@ private:
                    : failure(MOX_FAILED, notEncoded, record.id);
     }
 
-    // Has the providers of a running request answer with what they have so far.
+    // Has the providers of a running request answer with what they have so far. For this the poll's own document runs,
+    // of which a REST front end may have checked only the attributes.
     MOX_Result answerPartly(const CheckedDocument& checked)
     {
         auto rights = checked.rights;
+        if (isRestSession(session)) {
+            const auto allowed = passChecked(
+                session, checked.text, targetWwn, &rights, [](const CheckedDocument&) { return success(); }, format);
+            if (failed(allowed))
+                return allowed;
+        }
         const RequestEnd end;
         int32_t asked = id();
         int32_t partial = 1;
@@ -348,15 +344,6 @@ std::string cliRequest(MOX_Session* session, MOX_Instance& parameters, const cha
     return document;
 }
 
-// The session's roles as the caller's rights; nothing when the session has no roles.
-std::optional<MOX_AuthInfo> rightsOf(const MOX_Session& session)
-{
-    if (std::all_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t role) { return role == 0; }))
-        return std::nullopt;
-    const int32_t fabric = std::clamp(currentFabric(), 0, MOX_CHASSIS_ENTRY);
-    return MOX_AuthInfo{nullptr, nullptr, session.roleTable[fabric], session.roleTable[MOX_CHASSIS_ENTRY], 0};
-}
-
 MOX_Result startCliRequest(MOX_Session* session, MOX_Instance& parameters, const MOX_RequestAttributes& attributes,
                            MOX_Instance** status)
 {
@@ -383,7 +370,7 @@ MOX_Result pollCliRequest(MOX_Session* session, int32_t id, const MOX_AuthInfo& 
         return result;
     if (isUnderWay(record))
         return mox_createAsyncResponseObject(session, &record, status);
-    if (!hasRightsOf(*session, rights, record))
+    if (!hasRightsOf(session->roleTable, rights, record))
         return notAuthorized();
     if (record.state == MOX_DONE || record.state == MOX_DELIVERED) {
         const auto answered = mox_createAsyncResponseObject(session, &record, status);
@@ -429,8 +416,8 @@ MOX_Result mox_cliAsyncHandler(MOX_Session* session, MOX_Instance* parameters, M
         if (rights)
             role.emplace(*rights);
         if (attributes->asyncId != 0)
-            return pollCliRequest(session, static_cast<int32_t>(attributes->asyncId),
-                                  rights.value_or(MOX_AuthInfo{nullptr, nullptr, defaultRole, defaultRole, 0}), status);
+            return pollCliRequest(session, static_cast<int32_t>(attributes->asyncId), rights.value_or(defaultRights),
+                                  status);
         if (!parameters)
             return failure(MOX_FAILED, "Input parameters are not valid");
         if (attributes->type != MOX_REQUEST_ASYNC)

@@ -16,6 +16,7 @@
 #include "core/objects/instance.h"
 #include "core/requests/execute.h"
 #include "core/requests/handlers.h"
+#include "core/requests/roles.h"
 #include "platform/switch/switch_records.h"
 
 using namespace mox;
@@ -129,7 +130,7 @@ private:
             if (!bytes || bytes->size() != sizeof sender)
                 return false;
             mox_readAsyncRecord(&sender, bytes->data(), sizeof sender);
-            if (!hasRightsOf(*session, *caller, sender))
+            if (!hasRightsOf(session->roleTable, *caller, sender))
                 return false;
         }
         return true;

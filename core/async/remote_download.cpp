@@ -122,14 +122,14 @@ bool fetchBySsh(const RemoteFile& remote, Words command, const std::string& remo
 
 enum class Protocol { Ftp, Scp, Sftp, Unknown };
 
-// A longer name is another protocol: for "ftps", FTP would send the password in the clear.
+// "ftps" is not "ftp", which would send the password in the clear.
 Protocol protocolOf(const RemoteFile& remote)
 {
     if (remote.protocol == "ftp")
         return Protocol::Ftp;
-    if (remote.protocol == "scp")
+    if (remote.protocol.starts_with("scp"))
         return Protocol::Scp;
-    return remote.protocol == "sftp" ? Protocol::Sftp : Protocol::Unknown;
+    return remote.protocol.starts_with("sftp") ? Protocol::Sftp : Protocol::Unknown;
 }
 
 bool fetchFile(const RemoteFile& remote, const DownloadFolder& folder)

@@ -180,7 +180,7 @@ int32_t startFilters(int32_t& id, const ErrorText&)
 int32_t stopFilters(int32_t id, const ErrorText&)
 {
     const LogicalSwitchGuard guard(0);
-    return id > 0 ? asFailure(ipfTransAbort(id)) : -1;
+    return id > 0 ? ipfTransAbort(id) : -1;
 }
 
 int32_t commitFilters(int32_t id, const ErrorText& error)

@@ -10,7 +10,7 @@
 
 namespace mox {
 
-DocumentUser::DocumentUser(const char* authId) : name(geps_name()), effectiveName(geps_eff_name()), role(geps_role())
+DocumentUser::DocumentUser(const char* authId) : name(geps_name()), effectiveName(geps_eff_name())
 {
     int length = 0;
     const std::unique_ptr<char, decltype(&sec_mem_free)> credentials(sec_mem_base64decode(authId, &length),
@@ -27,10 +27,13 @@ DocumentUser::~DocumentUser()
 {
     gset_name(name.c_str());
     gset_eff_name(effectiveName.c_str());
-    gset_role(role.c_str());
 }
 
-CallerRole::CallerRole(const MOX_AuthInfo& rights) : before(geps_role())
+CallerRole::CallerRole() : before(geps_role())
+{
+}
+
+CallerRole::CallerRole(const MOX_AuthInfo& rights) : CallerRole()
 {
     char name[64] = "";
     const bool hasRole = rights.userRole >= 0 && vyxRoleToRoleName(rights.userRole, name) >= 0;

@@ -20,13 +20,13 @@ public:
 private:
     const std::string name;
     const std::string effectiveName;
-    const std::string role;
 };
 
 // While an object of this class exists, the calling thread has the role of these rights, or none. The daemon goes by
-// this role.
+// this role. Afterwards the thread has its former role again, whoever has changed it.
 class CallerRole {
 public:
+    CallerRole(); // changes nothing yet
     explicit CallerRole(const MOX_AuthInfo&);
     ~CallerRole();
     CallerRole(const CallerRole&) = delete;

@@ -14,9 +14,11 @@
 #include "core/objects/secrets.h"
 #include "core/requests/extrinsic.h"
 #include "core/requests/opcodes.h"
+#include "core/requests/roles.h"
 #include "core/streams/streams.h"
 #include "platform/guards.h"
 #include "platform/switch/wwn.h"
+#include "platform/system/caller.h"
 #include "platform/system/lost_user.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
@@ -133,11 +135,6 @@ struct Run {
     std::optional<Wwn> target;
 };
 
-bool isFabric(int32_t fabricId)
-{
-    return fabricId >= 1 && fabricId <= 128;
-}
-
 std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, int32_t opcode,
                         const uint8_t* targetWwn)
 {
@@ -158,42 +155,11 @@ std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, 
     return runs;
 }
 
-// The caller's role in a fabric, or MOX_NO_ROLE. A user whose credentials are in the document has another role in each
-// fabric.
-int32_t roleIn(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t fabricId)
-{
-    if (!caller.authId || !VF_ENABLED())
-        return caller.userRole;
-    if (fabricId == chassisFabric)
-        return caller.chassisRole;
-    return fabricId >= 0 && fabricId < chassisFabric ? session.roleTable[fabricId] : MOX_NO_ROLE;
-}
-
-// Ranks a role: a higher rank has more rights. Nothing when the platform does not know the role.
-std::optional<ptrdiff_t> rankOf(int32_t role)
-{
-    constexpr std::string_view administrators[] = {"root", "factory", "admin"};
-    char name[64] = "";
-    if (vyxRoleToRoleName(role, name) < 0)
-        return std::nullopt;
-    return std::end(administrators) - std::ranges::find(administrators, std::string_view(name));
-}
-
-// Whether a role has all rights of another one. Of two different roles below the administrators, neither has.
-bool covers(int32_t role, int32_t other)
-{
-    if (role == other || other < 0)
-        return true;
-    const auto rank = rankOf(role);
-    const auto otherRank = rankOf(other);
-    return rank && otherRank && *rank > *otherRank;
-}
-
 // Asks the platform whether the caller may do this to objects of a class. 0 means yes.
 int32_t verify(const MOX_Session& session, const MOX_AuthInfo& caller, int32_t opcode, const MOX_ClassId& id,
                int32_t fabricId, int32_t restFormat, const char* method)
 {
-    const int32_t userRole = roleIn(session, caller, fabricId);
+    const int32_t userRole = roleIn(session.roleTable, caller, currentFabric(), fabricId);
     if (userRole >= 0) {
         char role[64] = "";
         if (vyxRoleToRoleName(userRole, role) < 0)
@@ -246,7 +212,7 @@ MOX_Result changeAssociated(MOX_Session* session, MOX_Instance& object, const ui
 {
     if (object.associations.empty())
         return failure(MOX_INVALID_PARAMETER, "NULL parameters");
-    if (object.associations.size() > 1) // the reply could show only one, too
+    if (object.associations.size() > 1 && call != MOX_GetAssociatedInstance) // only the first would be changed
         return failure(MOX_INVALID_PARAMETER, "Invalid no. of associations");
     auto& association = object.associations.front();
     return call(session, target, &object, &association.classId, association.instances);
@@ -477,28 +443,9 @@ int32_t authorize_object_op(const MOX_Session& session, const MOX_AuthInfo* call
 
 MOX_AuthInfo rightsHere(const MOX_Session& session, const MOX_AuthInfo& caller)
 {
-    static char checked[] = "";
-    return {nullptr, caller.authId ? checked : nullptr, roleIn(session, caller, currentFabric()), caller.chassisRole,
-            caller.mode};
-}
-
-bool hasRightsOf(const MOX_Session& session, const MOX_AuthInfo& caller, const MOX_AsyncRecord& sender)
-{
-    const auto& context = sender.context;
-    const bool isKnown = context.hasRights != MOX_NO_RIGHTS_GIVEN;
-    if (!covers(roleIn(session, caller, currentFabric()), isKnown ? context.userRole : defaultRole))
-        return false;
-    if (!VF_ENABLED())
-        return true;
-    if (!covers(caller.chassisRole, isKnown ? context.chassisRole : defaultRole))
-        return false;
-    if (!(sender.sessionFlags & MOX_SESSION_ALL_FABRICS))
-        return true;
-    return std::ranges::all_of(context.fabricIds, [&](int32_t fabricId) {
-        const bool hasTable = context.hasRights == MOX_RIGHTS_BY_FABRIC;
-        return !isFabric(fabricId) ||
-               covers(roleIn(session, caller, fabricId), hasTable ? sender.roleTable[fabricId] : context.userRole);
-    });
+    const int32_t own = currentFabric();
+    return {nullptr, caller.authId ? checkedCredentials : nullptr, roleIn(session.roleTable, caller, own, own),
+            caller.chassisRole, caller.mode};
 }
 
 bool mayRun(const MOX_Session& session, const MOX_Request& request, const uint8_t* targetWwn)
@@ -536,6 +483,7 @@ MOX_Result mox_ExecuteOpCode(MOX_Session* session, const uint8_t* targetWwn, MOX
         return failure(MOX_FAILED, userNotRestored);
     return guarded([&] {
         const RequestBudget budget;
+        const RequestRights rights(request->auth_p);
         session->objectCount = operation->objects.count;
         if (operation->opcode == MOX_OP_EXTRINSIC)
             return runMethod(*session, *request, *operation, targetWwn);

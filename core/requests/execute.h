@@ -28,9 +28,6 @@ private:
     const class CallLock* const released;
 };
 
-// The role for requests that come without rights: from command-line tools, and from other switches of the fabric.
-constexpr int32_t defaultRole = MOX_ADMIN_ROLE;
-
 // Locks a mutex with which a class keeps its own requests apart, because their commands share something such as a file.
 // The global lock is released while waiting. Never lock such a mutex directly with the global lock held: the mutex's
 // holder may be waiting for the global lock.
@@ -48,10 +45,6 @@ int32_t authorize_object_op(const MOX_Session&, const MOX_AuthInfo*, int32_t opc
 // The caller's rights on the current logical switch, for a request that runs elsewhere. If authId is not NULL, the
 // caller gave his credentials, and his role in each fabric is in the session's table.
 MOX_AuthInfo rightsHere(const MOX_Session&, const MOX_AuthInfo&);
-
-// Whether the caller has at least the rights that the sender of an earlier request had, in its fabric and on the
-// chassis. Only then may he see its reply.
-bool hasRightsOf(const MOX_Session&, const MOX_AuthInfo& caller, const MOX_AsyncRecord& sender);
 
 // Whether the caller may run everything that the decoded request asks for. Used for requests that run elsewhere, where
 // the caller is not known any more.

@@ -19,6 +19,7 @@
 #include "core/requests/daemon_forward.h"
 #include "core/requests/document_user.h"
 #include "core/requests/execute.h"
+#include "core/requests/roles.h"
 #include "platform/switch/wwn.h"
 #include "tarix/switch.h"
 
@@ -33,6 +34,16 @@ struct Document {
     const uint8_t* targetWwn;
     MOX_AuthInfo* caller;
     MOX_RequestAttributes* json = nullptr; // JSON documents: filled while decoding
+};
+
+// Frees the texts of a request's attributes with the request, even if the caller supplied the record.
+struct AttributeTexts {
+    MOX_RequestAttributes& attributes;
+    ~AttributeTexts()
+    {
+        for (char** text : {&attributes.responseUrl, &attributes.className, &attributes.opname})
+            free(std::exchange(*text, nullptr));
+    }
 };
 
 struct Reply {
@@ -74,7 +85,7 @@ public:
         if (!request.auth_p && request.authIncomplete)
             return notAuthorized();
         if (!request.auth_p)
-            request.auth_p = &defaultRights;
+            request.auth_p = &rightsOfNobody;
         return success();
     }
 
@@ -108,15 +119,15 @@ public:
     {
         if (!hasDefaultRights())
             role.emplace(passed.rights);
-        passed.request = &request;
         return passed;
     }
 
-    bool hasDefaultRights() const { return request.auth_p == &defaultRights; }
+    bool hasDefaultRights() const { return request.auth_p == &rightsOfNobody; }
 
     MOX_Request request{};
 
 private:
+    const CallerRole formerRole; // each check of rights changes the thread's role
     const RequestBudget budget;
     MOX_Session* session;
     std::array<int32_t, 256> roles;
@@ -124,7 +135,7 @@ private:
     std::optional<CallerRole> role;
     std::string content; // without credentials
     CheckedDocument passed{};
-    MOX_AuthInfo defaultRights{nullptr, nullptr, defaultRole, defaultRole, 0};
+    MOX_AuthInfo rightsOfNobody = defaultRights;
 };
 
 MOX_Result execute(const Document& document, MOX_Request& request, int32_t* opcode)
@@ -239,16 +250,6 @@ MOX_Result forward(const Document& document, const Reply& reply, int32_t* opcode
     return refused > 0 ? decoded.encode(document, reply) : notAuthorized();
 }
 
-// Frees the texts of a request's attributes with the request, even if the caller supplied the record.
-struct AttributeTexts {
-    MOX_RequestAttributes& attributes;
-    ~AttributeTexts()
-    {
-        for (char** text : {&attributes.responseUrl, &attributes.className, &attributes.opname})
-            free(std::exchange(*text, nullptr));
-    }
-};
-
 // Has texts and streamed rows written as JSON during a JSON request, even if the front end has not set the flag.
 class JsonSession {
 public:
@@ -288,13 +289,21 @@ MOX_Result route(const Document& document, const Reply& reply, int32_t* opcode, 
 } // namespace
 
 MOX_Result passChecked(MOX_Session* session, std::string_view text, const uint8_t* targetWwn, MOX_AuthInfo* caller,
-                       const std::function<MOX_Result(const CheckedDocument&)>& pass)
+                       const std::function<MOX_Result(const CheckedDocument&)>& pass, int32_t format)
 {
+    MOX_RequestAttributes attributes{};
+    const AttributeTexts texts{attributes};
+    auto* json = format == MOX_REST_JSON ? &attributes : nullptr;
     DecodedRequest decoded(session);
-    const Document document{session, text.data(), static_cast<int32_t>(text.size()), targetWwn, caller};
+    const Document document{session, text.data(), static_cast<int32_t>(text.size()), targetWwn, caller, json};
     if (const auto result = decoded.decodeForOthers(document); failed(result))
         return result;
-    return mayRun(*session, decoded.request, targetWwn) ? pass(decoded.forOthers()) : notAuthorized();
+    auto unchecked = *session;
+    if (unchecked.flags & MOX_SESSION_REST) {
+        unchecked.flags &= ~MOX_SESSION_REST;
+        decoded.request.restFormat = format; // requests in the plain form may go unchecked
+    }
+    return mayRun(unchecked, decoded.request, targetWwn) ? pass(decoded.forOthers()) : notAuthorized();
 }
 
 } // namespace mox

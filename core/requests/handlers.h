@@ -16,16 +16,15 @@ struct RequestEnd {
 
 // A document that is to run elsewhere or later, where its sender is not known.
 struct CheckedDocument {
-    std::string_view text;                // with a NUL, and without credentials
-    MOX_AuthInfo rights;                  // the sender's
-    const MOX_Request* request = nullptr; // that the text holds, where it has been decoded
+    std::string_view text; // with a NUL, and without credentials
+    MOX_AuthInfo rights;   // the sender's
 };
 
-// Checks that the sender of an XML document may run everything in it, and then passes the document on. The sender is
-// the user whose credentials the document holds, and the session and the thread are his until then. Without credentials
-// the caller's rights count, or else the default ones. Returns what `pass` returns, notAuthorized(), or why the
-// document cannot be read.
+// Checks that the sender of a document may run everything in it, and then passes the document on. Nothing checks it
+// again, so this does not rely on REST front ends. The sender is the user whose credentials an XML document holds, and
+// the session and the thread are his until then. Without credentials the caller's rights count, or else the default
+// ones. Returns what `pass` returns, notAuthorized(), or why the document cannot be read.
 MOX_Result passChecked(MOX_Session*, std::string_view document, const uint8_t* targetWwn, MOX_AuthInfo* caller,
-                       const std::function<MOX_Result(const CheckedDocument&)>& pass);
+                       const std::function<MOX_Result(const CheckedDocument&)>& pass, int32_t format = MOX_REST_XML);
 
 } // namespace mox

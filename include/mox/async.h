@@ -139,7 +139,8 @@ extern MOX_AsyncHook* local_moxdAsyncRequest;
 //
 // The daemon answers MOX_UNKNOWN_REQUEST to a user who may not see the request or transaction. It belongs to its
 // sender, that is a user name with a role in one logical switch, and to the administrators there. For a status or an
-// abort, the user of the calling thread counts, not the one in the record.
+// abort, the user of the calling thread counts, not the one in the record. An abort also needs at least the sender's
+// rights.
 int32_t mox_notifyAsyncHandler(MOX_Session*, const MOX_AsyncRecord*, MOX_AsyncRecord* reply);
 int32_t mox_scheduleAsyncRequest(MOX_Session*, MOX_AsyncRecord*, MOX_AsyncRecord* reply);
 int32_t mox_scheduleTxnRequest(MOX_Session*, MOX_AsyncRecord*, MOX_AsyncRecord* reply);

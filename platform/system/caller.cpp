@@ -10,12 +10,14 @@
 #include <string>
 #include <string_view>
 #include <memory>
+#include <utility>
 
 #include "platform/log.h"
 #include "platform/session.h"
 #include "platform/system/lost_user.h"
 #include "tarix/geps.h"
 #include "tarix/ls.h"
+#include "tarix/rbac.h"
 #include "tarix/security.h"
 #include "tarix/switch.h"
 
@@ -35,12 +37,12 @@ constexpr Application applications[] = {
 };
 
 thread_local bool hasLostUser = false;
+thread_local const MOX_AuthInfo* requestRights = nullptr;
 
-// Whether the session has a role table. An empty one is all 0, the number of root, but not even root has a role in all
-// 256 entries.
-bool knowsRoles(const MOX_Session& session)
+int32_t groupOf(const char* role)
 {
-    return std::any_of(std::begin(session.roleTable), std::end(session.roleTable), [](int32_t id) { return id != 0; });
+    const int32_t group = secAcctGetGIDFromRole(role);
+    return group > 0 || std::string_view(role) == "root" ? group : -1; // 0 is also the answer for an unknown role
 }
 
 std::string roleName(int32_t groupId)
@@ -86,17 +88,35 @@ bool threadHasLostItsUser()
     return hasLostUser;
 }
 
+RequestRights::RequestRights(const MOX_AuthInfo* rights) : outer(std::exchange(requestRights, rights))
+{
+}
+
+RequestRights::~RequestRights()
+{
+    requestRights = outer;
+}
+
+const MOX_AuthInfo* RequestRights::ofThread()
+{
+    return requestRights;
+}
+
 std::array<int32_t, 256> callerGroups(const MOX_Session& session)
 {
     std::array<int32_t, 256> groups;
-    if (knowsRoles(session)) {
+    if (isFilled(session.roleTable)) {
         std::copy(std::begin(session.roleTable), std::end(session.roleTable), groups.begin());
         secAcctConvertRoleIDToGID(groups.data());
         return groups;
     }
-    const std::string_view role = geps_role();
-    const int32_t group = secAcctGetGIDFromRole(geps_role());
-    groups.fill(group > 0 || role == "root" ? group : -1); // 0 is root's id, but also the answer for an unknown role
+    groups.fill(groupOf(geps_role()));
+    // A chassis role of 0 may have been left unset.
+    if (VF_ENABLED() && requestRights && requestRights->chassisRole != 0 &&
+        requestRights->chassisRole != requestRights->userRole) {
+        char role[64] = "";
+        groups[MOX_CHASSIS_ENTRY] = vyxRoleToRoleName(requestRights->chassisRole, role) < 0 ? -1 : groupOf(role);
+    }
     return groups;
 }
 
@@ -119,7 +139,7 @@ CallerEnvironment::CallerEnvironment(const MOX_Session& session)
         "CURRENT_VF=" + std::to_string(fabricId),
         "ROLE_ID=" + (fabricId >= 0 && fabricId < chassis ? roleName(groups[fabricId]) : "unknown"),
         "CHASSIS_ROLEID=" + std::to_string(groups[chassis]),
-        "VFROLEMAP=" + (knowsRoles(session) ? secAcctConvertGIDToStr(session.roleTable) : ""),
+        "VFROLEMAP=" + (isFilled(session.roleTable) ? secAcctConvertGIDToStr(session.roleTable) : ""),
     };
     for (const auto& variable : variables)
         list.push_back(variable.c_str());

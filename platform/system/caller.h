@@ -1,14 +1,17 @@
 // Passes on who a request comes from, and works under another user id.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <cstdint>
+#include <iterator>
 #include <span>
 #include <string>
 #include <vector>
 
 #include <sys/types.h>
 
+#include <mox/request.h>
 #include <mox/session.h>
 
 namespace mox {
@@ -35,8 +38,31 @@ private:
     bool active;
 };
 
+// While an object of this class exists, the calling thread runs a request whose sender has these rights. NULL: they are
+// not known.
+class RequestRights {
+public:
+    explicit RequestRights(const MOX_AuthInfo*);
+    ~RequestRights();
+    RequestRights(const RequestRights&) = delete;
+    RequestRights& operator=(const RequestRights&) = delete;
+
+    static const MOX_AuthInfo* ofThread();
+
+private:
+    const MOX_AuthInfo* const outer;
+};
+
+// Whether a session's table of roles is filled. An empty one is all 0, the number of root, but not even root has a role
+// in all 256 entries.
+inline bool isFilled(const int32_t (&roleTable)[256])
+{
+    return std::any_of(std::begin(roleTable), std::end(roleTable), [](int32_t role) { return role != 0; });
+}
+
 // Returns the caller's role in each fabric as a group id, or -1 for none. Entry 255 is the chassis role. If the front
-// end has left the session's table empty, the caller has the role of the request in every fabric.
+// end has left the session's table empty, the caller has the role of the thread in every fabric, and on the chassis the
+// one that the request's rights say.
 std::array<int32_t, 256> callerGroups(const MOX_Session&);
 
 // Writes roles, one for each fabric, in the form that the platform's services pass on: "602:602:-1:..."

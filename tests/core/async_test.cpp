@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include <arpa/inet.h>
+#include <mox/classes/identity_passwords.h>
 #include <mox/classes/operations_status.h>
 #include <mox/classes/rest_examples.h>
 
@@ -49,6 +50,22 @@ protected:
             mox_asyncHandler(&session, "{}", 2, &text, &length, wwn, caller, nullptr, &attributes, MOX_REST_JSON);
         reply = text ? text : "";
         free(text);
+        return result;
+    }
+
+    // Sends a document as a REST front end does.
+    MOX_Result askAs(MOX_AuthInfo& caller, const std::string& document)
+    {
+        session.flags = MOX_SESSION_REST;
+        if (!document.starts_with('{'))
+            return ask(document.c_str(), &caller);
+        MOX_RequestAttributes attributes{.type = MOX_REQUEST_ASYNC};
+        char* text = nullptr;
+        int32_t length = 0;
+        const auto result = mox_jsonHandler(&session, document.c_str(), static_cast<int32_t>(document.size()), &text,
+                                            &length, wwn, &caller, nullptr, &attributes);
+        for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
+            free(owned);
         return result;
     }
 
@@ -163,15 +180,7 @@ TEST_F(AsyncTest, NobodyTakesAMethodsIdThroughAnotherClass)
     constexpr char download[] = R"({"request": {"type": "async", "restFormat": 2, "opcode": "Extrinsic",
         "opname": "FirmwareDownload", "restOperation": 16, "classname": "password", "class": {"password": {}}}})";
     MOX_AuthInfo user{nullptr, nullptr, 3, 3, 0};
-    session.flags = MOX_SESSION_REST;
-    MOX_RequestAttributes attributes{.type = MOX_REQUEST_ASYNC};
-    char* text = nullptr;
-    int32_t length = 0;
-    EXPECT_RESULT(
-        mox_jsonHandler(&session, download, strlen(download), &text, &length, wwn, &user, nullptr, &attributes),
-        MOX_NOT_AUTHORIZED, "Authorization Error");
-    for (char* owned : {text, attributes.responseUrl, attributes.className, attributes.opname})
-        free(owned);
+    EXPECT_RESULT(askAs(user, download), MOX_NOT_AUTHORIZED, "Authorization Error");
     EXPECT_RESULT(ask(R"(<Request type="async" opcode="SetInstance" restFormat="1" restOperation="16" objectCount="2">
         <Class name="password"><password><user-name>user</user-name></password></Class>
         <Class name="fibrechannel"><fibrechannel><name>0/1</name></fibrechannel></Class></Request>)",
@@ -183,6 +192,51 @@ TEST_F(AsyncTest, NobodyTakesAMethodsIdThroughAnotherClass)
                       &user),
                   MOX_NOT_AUTHORIZED, "Authorization Error");
     EXPECT_TRUE(daemon.asked.empty());
+}
+
+// The attributes of a REST request name a class that every user may change, and the document holds another one.
+TEST_F(AsyncTest, ARestRequestNeedsTheRightToAllThatItRuns)
+{
+    copyText(session.appName, "moxd"); // where documents with several operations run
+    const std::string policy = R"("classname": "password", "class": {"password-cfg": {"minimum-length": 10}}}})";
+    const std::string inJson =
+        R"({"request": {"type": "async", "restFormat": 2, "restOperation": 16, "opcode": "SetInstance", )" + policy;
+    const std::string operation = R"(<Operation opcode="SetInstance" objectCount="1">
+        <Class name="Zorvant_PasswdCfg" majorVersion="1" minorVersion="3" propertyCount="1"><Property name="minLength"
+        type="uint32" encoding="No Encoding"><Value>11</Value></Property></Class></Operation>)";
+    const std::string inOperation =
+        R"(<Request type="async" opcode="MultiCode" restFormat="1" restOperation="16"><Class name="password"/>)" +
+        operation + "</Request>";
+    const std::string inPoll = R"(<Request type="async" asyncId="5000000" asyncPartialResp="1" opcode="SetInstance"
+        restFormat="1" restOperation="16" objectCount="1"><Class name="password"><password-cfg>
+        <minimum-length>12</minimum-length></password-cfg></Class></Request>)";
+    std::string inStep = inPoll;
+    inStep.replace(inStep.find("async"), inStep.find(" opcode") - inStep.find("async"), "txn\" txnId=\"77\"");
+    const auto minimumLength = [&] {
+        session.flags = MOX_SESSION_REST;
+        auto policy = object(ZORVANT_PASSWDCFG_ID);
+        EXPECT_RESULT(MOX_GetInstance(&session, wwn, policy.get()), MOX_SUCCESS, "");
+        const auto* length = find(*policy, ZORVANT_PASSWDCFG_MINLENGTH_ID);
+        return length ? integerOf(*length) : -1;
+    };
+    daemon.answer.state = MOX_IN_PROGRESS;
+    const auto before = minimumLength();
+    MOX_AuthInfo user{nullptr, nullptr, 3, 3, 0};
+    for (const auto& document : {inJson, inOperation, inPoll, inStep})
+        EXPECT_RESULT(askAs(user, document), MOX_NOT_AUTHORIZED, "Authorization Error");
+    EXPECT_EQ(minimumLength(), before);
+    EXPECT_TRUE(
+        std::ranges::none_of(daemon.asked, [](const auto& record) { return record.command == MOX_SCHEDULE_ASYNC; }));
+
+    EXPECT_RESULT(askAs(user, R"(<Request type="async" asyncId="5000000" opcode="SetInstance" restFormat="1"/>)"),
+                  MOX_SUCCESS, "");
+    for (const auto& document : {inJson, inOperation}) {
+        EXPECT_RESULT(askAs(admin, document), MOX_SUCCESS, "");
+        EXPECT_EQ(daemon.asked.back().command, MOX_SCHEDULE_ASYNC);
+        EXPECT_EQ(readFile(requestFile(daemon.asked.back().id)), document);
+    }
+    EXPECT_RESULT(askAs(admin, inPoll), MOX_SUCCESS, "");
+    EXPECT_EQ(minimumLength(), 12);
 }
 
 TEST_F(AsyncTest, ARequestWithoutObjectsNeedsRightsToo)

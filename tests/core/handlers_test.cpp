@@ -1,11 +1,14 @@
 #include <mox/async.h>
+#include <mox/classes/core.h>
 
 #include "core/requests/daemon_forward.h"
 #include "core/requests/handlers.h"
 #include "platform/system/files.h"
 #include "platform/system/shared_segment.h"
+#include "tarix/geps.h"
 #include "tarix/ipc.h"
 #include "tarix/standin/model.h"
+#include "tests/core/patched_class.h"
 #include "tests/fixture.h"
 
 using namespace mox;
@@ -177,6 +180,23 @@ TEST_F(HandlersTest, TheThreadsDataEndWithTheRequest)
     mox_addNVData("asyncPartialResp", &opcode, nullptr);
     ask(get);
     EXPECT_EQ(mox_getNVData("asyncPartialResp"), nullptr);
+}
+
+TEST_F(HandlersTest, TheThreadGetsItsRoleBackWhenTheDocumentHasEnded)
+{
+    static std::string seen;
+    PatchedClass metaInfo(ZORVANT_METAINFO_ID);
+    metaInfo.operations.get = [](MOX_Session*, const uint8_t*, MOX_Instance*) {
+        seen = geps_role();
+        return success();
+    };
+    gset_role("user");
+    EXPECT_RESULT(ask(get), MOX_SUCCESS, "");
+    EXPECT_EQ(seen, "admin");
+    EXPECT_STREQ(geps_role(), "user");
+    session.flags = MOX_SESSION_REST;
+    EXPECT_RESULT(ask(get), MOX_SUCCESS, "");
+    EXPECT_EQ(seen, "user") << "REST front ends set the role themselves";
 }
 
 TEST_F(HandlersTest, NobodySavesWhatHeMayNotRun)

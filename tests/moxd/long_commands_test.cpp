@@ -132,11 +132,13 @@ TEST_F(CommandsTest, ADownloadThatWaitsIsNotTakenForTheOneBefore)
 TEST_F(CommandsTest, ADownloadThatNeverBeginsIsNotTakenForTheOneBefore)
 {
     tarix::writeFile("/var/log/configdownload_rest_status.log", "0");
-    constexpr char reason[] = "Invalid resource attribute in the request";
-    const int32_t id = start("ConfigDownload", "configdownload-parameters", R"("unknown": 1)");
-    EXPECT_TRUE(comesToShow(id, reason));
+    EXPECT_EQ(ask(R"("opname": "ConfigDownload")", "configdownload-parameters", R"("unknown": 1)"),
+              "Invalid resource attribute in the request");
+    constexpr char otherContent[] = R"("command-buffer": "role")";
+    const int32_t id = start("ConfigDownload", "cli-command", otherContent);
+    EXPECT_TRUE(comesToShow(id, "class expected"));
     EXPECT_NE(status(id).find("\"error\""), std::string::npos) << status(id);
-    EXPECT_TRUE(comesToShow(start("FirmwareDownload", "firmwaredownload-parameters", R"("unknown": 1)"), reason));
+    EXPECT_TRUE(comesToShow(start("FirmwareDownload", "cli-command", otherContent), "Requested classname is invalid"));
 }
 
 TEST_F(CommandsTest, ADownloadThatADaemonLeftUnfinishedHasFailed)

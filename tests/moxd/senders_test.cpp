@@ -6,6 +6,7 @@
 #include <thread>
 #include <mox/classes/core.h>
 #include <mox/classes/operations_status.h>
+#include <mox/classes/rest_examples.h>
 
 #include "core/async/async_record.h"
 #include "core/async/request_files.h"
@@ -457,6 +458,83 @@ TEST_F(SendersTest, AnAbortBelongsToTheSenderAndHisAdministrators)
         EXPECT_EQ(mox_abortAsyncOperation(&session, &question, &answer), 0);
         EXPECT_EQ(answer.replyStatus, status) << name << ' ' << role << ' ' << logicalSwitch;
         EXPECT_EQ(answer.state, status == MOX_ACCEPTED ? MOX_APPLICATION_ERROR : 0);
+    }
+}
+
+TEST_F(SendersTest, AnAbortNeedsTheRightsThatTheReplyNeeds)
+{
+    tarix::installCommand("/tarix/link_bin/endless", "exec /bin/sleep 60");
+    const auto ofChassis = account("bob", {{productionFabric, admin}, {chassis, admin}});
+    const auto ofFabric = account("ada", {{productionFabric, admin}});
+    const auto call = [&](const std::string& method, const std::string& login, const std::string& property) {
+        return "opcode='Extrinsic' opname='" + method + "' objectCount='1'>" + login + "<Class name='Zorvant_" +
+               method + "' majorVersion='1' minorVersion='3' propertyCount='1'><Property " + property +
+               "</Value></Property></Class></Request>";
+    };
+    const auto start = [&](const std::string& login) {
+        reply =
+            send("<Request type='async' " + call("CLICommand", login, "name='cmdBuffer' type='string'><Value>endless"));
+        auto question =
+            recordOf(MOX_REQUEST_ASYNC, atoi(reply.c_str() + reply.find("<Value>", reply.find("name=\"id\"")) + 7));
+        MOX_AsyncRecord record{};
+        while (mox_getAsyncStatus(&session, &question, &record) == 0 && record.state <= MOX_IN_PROGRESS &&
+               record.pid == 0)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return std::to_string(question.id);
+    };
+    const auto abort = [&](const std::string& id, const std::string& login) {
+        return send("<Request " + call("AbortOperation", login, "name='messageId' type='uint32'><Value>" + id));
+    };
+    const auto command = start(ofChassis);
+    EXPECT_TRUE(holds(abort(command, ofFabric), "Invalid message id received"));
+    for (const auto& [id, login] :
+         {std::pair{command, ofChassis}, {start(ofFabric), ofFabric}, {start(ofFabric), ofChassis}})
+        EXPECT_TRUE(holds(abort(id, login), "hasError=\"0\"")) << reply;
+}
+
+TEST_F(SendersTest, ARequestForSeveralFabricsNeedsARoleInEach)
+{
+    constexpr int other = 2, otherFabric = 20;
+    PatchedClass sample(ZORVANT_SAMPLECONTAINER_ID);
+    sample.operations.set = [](MOX_Session* session, MOX_Instance* instance, const uint8_t* target) {
+        return see(session, target, instance);
+    };
+    session.fabricIds[production] = productionFabric;
+    session.fabricIds[other] = otherFabric;
+    MOX_AuthInfo rights{nullptr, nullptr, admin, MOX_NO_ROLE, 0};
+    const auto ask = [&](const std::string& attributes, const std::string& object) {
+        char* text = nullptr;
+        int32_t length = 0;
+        const auto document = "<Request restFormat='1' restOperation='16' " + attributes + '>' + object + "</Request>";
+        const auto result =
+            mox_xmlHandler(&session, document.c_str(), 0, &text, &length, wwn, &rights, nullptr, nullptr);
+        reply = text ? text : result.text;
+        free(text);
+        return reply;
+    };
+    const auto change = [&](const std::string& attributes) {
+        return ask("opcode='SetInstance' objectCount='1' " + attributes,
+                   "<Class name='sample-container'><sample-container><sample-uint32>7</sample-uint32>"
+                   "</sample-container></Class>");
+    };
+    std::ranges::fill(session.roleTable, MOX_NO_ROLE);
+    for (const bool mayChangeBoth : {false, true}) {
+        session.roleTable[otherFabric] = mayChangeBoth ? admin : MOX_NO_ROLE; // his own fabric is in his rights
+        session.flags = MOX_SESSION_ALL_FABRICS;
+        EXPECT_EQ(holds(change(""), "Authorization Error"), !mayChangeBoth) << reply;
+        EXPECT_EQ(calls.size(), mayChangeBoth ? 2 : 0);
+        session.flags |= MOX_SESSION_REST;
+        EXPECT_EQ(holds(change("type='async'"), "Authorization Error"), !mayChangeBoth) << reply;
+    }
+    const auto id = reply.substr(reply.find("<message-id>") + 12);
+    settle(atoi(id.c_str()));
+    EXPECT_EQ(calls.size(), 4u);
+
+    session.flags = 0;
+    for (const bool mayRead : {false, true}) {
+        session.roleTable[otherFabric] = mayRead ? admin : MOX_NO_ROLE;
+        ask("asyncId='" + std::to_string(atoi(id.c_str())) + "' opcode='GetInstance'", "");
+        EXPECT_EQ(holds(reply, "Authorization Error"), !mayRead) << reply;
     }
 }
 

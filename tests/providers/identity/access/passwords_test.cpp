@@ -1,4 +1,5 @@
 // The password policies, and changes of passwords.
+#include "platform/system/caller.h"
 #include "platform/system/child.h"
 #include "tarix/geps.h"
 #include "tarix/security.h"
@@ -162,6 +163,39 @@ TEST_F(ChassisAccessTest, AnAdministratorOfOneFabricSetsNoPasswordsOfOthers)
     EXPECT_EQ(change("passwd", {{"userName", "eve"}, chosen}), "Old password not provided.");
     EXPECT_EQ(change("passwd", {{"userName", "bob"}, chosen}), "");
     EXPECT_EQ(change("passwd", {{"userName", "admin"}, {"oldPassword", "admin-Pass1"}, chosen}), "");
+}
+
+TEST_F(ChassisAccessTest, WithoutATableOfRolesTheRequestSaysTheOneOnTheChassis)
+{
+    constexpr int admin = 2, observer = 3;
+    session.flags = MOX_SESSION_JSON;
+    gset_name("ten");
+    gset_role("admin");
+    const auto setPassword = [&](MOX_AuthInfo* caller, const std::string& chosen) {
+        const auto document = R"({"request": {"restFormat": 2, "restOperation": 16, "opcode": "SetInstance",
+            "classname": "password", "class": {"password": {"user-name": "admin", "new-password": ")" +
+                              chosen + "\"}}}}";
+        char* reply = nullptr;
+        int32_t length = 0;
+        MOX_RequestAttributes attributes{};
+        const auto result = mox_jsonHandler(&session, document.c_str(), document.size(), &reply, &length, wwn, caller,
+                                            nullptr, &attributes);
+        for (char* owned : {reply, attributes.responseUrl, attributes.className, attributes.opname})
+            free(owned);
+        return std::string(result.text);
+    };
+    for (const int chassisRole : {-1, observer}) {
+        MOX_AuthInfo ten{nullptr, nullptr, admin, chassisRole, 0};
+        EXPECT_EQ(setPassword(&ten, "YW5vdGhlci1vbmU="), "Old password not provided.") << chassisRole;
+        const RequestRights rights(&ten);
+        EXPECT_EQ(callerGroups(session)[10], callerGroups({})[128]);
+        tarix::model().chassis.virtualFabrics = false;
+        EXPECT_EQ(callerGroups(session)[255], callerGroups(session)[10]);
+        tarix::model().chassis.virtualFabrics = true;
+    }
+    MOX_AuthInfo ofChassis{nullptr, nullptr, admin, admin, 0};
+    EXPECT_EQ(setPassword(&ofChassis, "YW5vdGhlci1vbmU="), "");
+    EXPECT_EQ(setPassword(nullptr, "YW5vdGhlci10d28="), "");
 }
 
 TEST_F(PasswordsTest, FailedLoginsLockAnAccountForTheDuration)
