@@ -1,6 +1,7 @@
 // Reads objects as front ends and other switches write them: "Class" elements with "Property" elements.
 #include "codecs/xml/xml_objects.h"
 
+#include <algorithm>
 #include <cstring>
 #include <optional>
 
@@ -179,6 +180,21 @@ void readProperty(const ObjectContext& context, MOX_Instance& instance, const Xm
     check(MOX_AddProperty(context.session, &instance, &property));
 }
 
+// Puts the properties with an unreadable value first, so that a change which uses one is refused before it has changed
+// anything.
+void moveUnreadableToFront(MOX_Instance& instance)
+{
+    auto& properties = instance.properties;
+    const auto isUnreadable = [](const auto& property) { return property->unsupported == unreadableValue; };
+    if (std::ranges::none_of(properties, isUnreadable))
+        return;
+    std::ranges::stable_partition(properties, isUnreadable);
+    for (size_t i = 0; i < properties.size(); ++i) {
+        properties[i]->place = static_cast<int32_t>(i);
+        instance.placeOf[instance.localClass->byName.at(propertyKey(properties[i]->id->name))] = properties[i]->place;
+    }
+}
+
 void readAssociation(const ObjectContext& context, MOX_Instance& instance, const XmlElement& element, int32_t opcode)
 {
     const char* name = element.attribute("name");
@@ -217,6 +233,7 @@ InstancePtr mox_ParseObj(const ObjectContext& context, const XmlElement& element
         else // a Get writes objects and rows of nested lists beside their property
             requireInput(mayLose || (findValue(child) != child && !child->isNamed("Class")));
     }
+    moveUnreadableToFront(*instance);
     return instance;
 }
 
