@@ -246,7 +246,8 @@ MOX_Result changeAssociated(MOX_Session* session, MOX_Instance& object, const ui
 {
     if (object.associations.empty())
         return failure(MOX_INVALID_PARAMETER, "NULL parameters");
-    if (object.associations.size() > 1) // the reply could show only one, too
+    // Only the first association counts, so a change of several would be made in part.
+    if (object.associations.size() > 1 && call != MOX_GetAssociatedInstance)
         return failure(MOX_INVALID_PARAMETER, "Invalid no. of associations");
     auto& association = object.associations.front();
     return call(session, target, &object, &association.classId, association.instances);
