@@ -186,6 +186,12 @@ Strictness strictnessFor(const MOX_PropertyDesc& leaf, int32_t opcode)
     }
 }
 
+int32_t readAs(const ClassIndex* itsClass, int32_t opcode)
+{
+    const bool mayBeEmpty = itsClass && itsClass->entry.operations && !itsClass->entry.operations->set;
+    return opcode == MOX_OP_DELETE && mayBeEmpty ? MOX_OP_CREATE : opcode;
+}
+
 void requireItems(const MOX_PropertyDesc& list, const MOX_Value& value, int32_t opcode)
 {
     if (opcode != MOX_OP_DELETE)

@@ -63,6 +63,10 @@ inline void requireInput(bool isSound)
         fail(MOX_INVALID_PARAMETER, "Invalid input data");
 }
 
+// The operation by whose rules the values of a class are read. A class without a Set has no list that a Delete could
+// take items from: its Delete may have an empty one, as a Get shows it, and is read like a Create.
+int32_t readAs(const ClassIndex*, int32_t opcode);
+
 // Refuses a Delete whose list has no items left: it would remove the whole object instead of some items.
 void requireItems(const MOX_PropertyDesc& list, const MOX_Value&, int32_t opcode);
 

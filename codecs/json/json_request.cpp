@@ -101,6 +101,7 @@ private:
         auto instance = newRestObject(session, targetWwn, resource, restOperation);
         instance->properties.reserve(std::min<size_t>(json_object_size(leaves), resource.size));
         hasRead = true;
+        const int32_t valuesOpcode = readAs(&resource, opcode);
         size_t place = 0;
         const char* name;
         json_t* value;
@@ -112,7 +113,7 @@ private:
                 return;
             }
             const auto* leaf = leafAt(place++, resource, name);
-            if (const auto decoded = leaf ? mox_makeprop_json(*leaf, value, opcode) : std::nullopt)
+            if (const auto decoded = leaf ? mox_makeprop_json(*leaf, value, valuesOpcode) : std::nullopt)
                 addProperty(session, *instance, *leaf, *decoded);
         }
         if (!hasEnded)

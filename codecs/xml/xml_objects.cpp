@@ -1,6 +1,7 @@
 // Reads objects as front ends and other switches write them: "Class" elements with "Property" elements.
 #include "codecs/xml/xml_objects.h"
 
+#include <algorithm>
 #include <cstring>
 #include <optional>
 
@@ -9,6 +10,7 @@
 #include "codecs/xml/xml_values.h"
 #include "core/kit/provider.h"
 #include "core/objects/error_properties.h"
+#include "core/objects/unreadable.h"
 #include "platform/text/numbers.h"
 #include "platform/text/values.h"
 
@@ -93,24 +95,30 @@ MOX_PropertyDesc descriptorFrom(const XmlElement& element)
     return {.index = -1, .type = typeFromWireName(type), .name = name, .encoding = encoding};
 }
 
-// Refuses anything in the element but this many values: the change would be made without the rest. An itemCount that is
-// negative or no number would mean an empty list.
+bool isEmpty(const XmlElement& element)
+{
+    return !element.firstChild && !holdsOwnText(element);
+}
+
+// Refuses any content of the element but this many values: the change would be made without the rest. An itemCount that
+// is negative or no number would mean an empty list.
 void requireOnlyValues(const XmlElement& property, int32_t limit)
 {
     const char* count = property.attribute("itemCount");
     requireInput(!count || parseNumber<int64_t>(trimbuffer(count), 0));
     requireInput(!holdsOwnText(property));
-    for (auto* child = property.firstChild; child; child = child->next)
-        requireInput(findValue(child) == child && limit-- > 0);
+    for (auto* child = property.firstChild; child; child = child->next) {
+        const bool isRead = findValue(child) == child && limit-- > 0;
+        requireInput(isRead || isEmpty(*child));
+    }
 }
 
-// Reads a property with its value, or with the values of an array. A property without a value is left out, unless its
+// Reads the value of a property, or the values of an array. Returns nothing for a property without a value, unless its
 // itemCount is 0.
-void readProperty(const ObjectContext& context, MOX_Instance& instance, const XmlElement& element, int32_t opcode)
+std::optional<MOX_Value> readValue(const MOX_PropertyDesc& descriptor, const XmlElement& element, int32_t opcode,
+                                   Strictness strictness)
 {
-    const auto descriptor = descriptorFrom(element);
     const bool isArray = propertyType(descriptor.type).isArray;
-    const auto strictness = isChange(context, opcode) ? Strictness::Whole : Strictness::None;
     auto* first = findValue(element.firstChild);
     const int32_t itemCount = element.number("itemCount", INT32_MAX);
     if (strictness == Strictness::Whole)
@@ -119,26 +127,79 @@ void readProperty(const ObjectContext& context, MOX_Instance& instance, const Xm
         // Without its items, a Delete would remove the whole object.
         const bool lacksItems = isArray || element.attribute("itemCount");
         requireInput(opcode != MOX_OP_DELETE || strictness != Strictness::Whole || !lacksItems);
-        return;
+        return std::nullopt;
     }
+    if (!isArray)
+        return mox_makeprop(descriptor, first, XmlForm::Plain, strictness);
     ValueOwner owner(descriptor.type);
-    owner.value = isArray ? xmlArray(descriptor, first, itemCount, XmlForm::Plain, strictness)
-                          : mox_makeprop(descriptor, first, XmlForm::Plain, strictness);
-    if (isArray && first && strictness == Strictness::Whole)
+    owner.value = xmlArray(descriptor, first, itemCount, XmlForm::Plain, strictness);
+    if (itemCount > 0 && strictness == Strictness::Whole)
         requireItems(descriptor, owner.value, opcode);
-    if (isErrorField(descriptor.name))
-        return addErrorField(context, instance, {&descriptor, owner.value, 0, 0}, opcode);
-    if (strstr(descriptor.name, "mox_new"))
-        return addNewKeyField(instance, descriptor, owner);
-    const MOX_Property property{&descriptor, owner.release(), 0, 0};
+    return owner.release();
+}
+
+// Whether the object's class ignores a property in every request: it does not have it, or only replies can show it.
+bool isIgnored(const MOX_Instance& instance, const MOX_Property* ofClass)
+{
+    if (!instance.localClass)
+        return false;
+    const auto kind = ofClass ? propertyType(ofClass->id->type).kind : ValueKind::None;
+    return kind == ValueKind::None || kind == ValueKind::Objects || kind == ValueKind::NestedList;
+}
+
+void readProperty(const ObjectContext& context, MOX_Instance& instance, const XmlElement& element, int32_t opcode)
+{
+    const auto descriptor = descriptorFrom(element);
+    const auto strictness = isChange(context, opcode) ? Strictness::Whole : Strictness::None;
+    const bool isError = isErrorField(descriptor.name);
+    if (isError || strstr(descriptor.name, "mox_new")) {
+        ValueOwner owner(descriptor.type);
+        const auto value = readValue(descriptor, element, opcode, strictness);
+        if (!value)
+            return;
+        owner.value = *value;
+        return isError ? addErrorField(context, instance, {&descriptor, owner.value, 0, 0}, opcode)
+                       : addNewKeyField(instance, descriptor, owner);
+    }
+    const auto* ofClass = instance.localClass ? instance.localClass->property(descriptor.name) : nullptr;
+    if (isIgnored(instance, ofClass))
+        return;
+    MOX_Property property{&descriptor};
+    try {
+        const auto value = readValue(descriptor, element, readAs(instance.localClass, opcode), strictness);
+        if (!value)
+            return;
+        property.value = *value;
+    } catch (const Failure&) {
+        // Most properties that clients cannot set are ignored. The few that are not refuse the change when it uses
+        // them.
+        if (!ofClass || ofClass->id->access != MOX_READ || ofClass->id->isKey)
+            throw;
+        property.unsupported = unreadableValue;
+    }
     check(MOX_AddProperty(context.session, &instance, &property));
+}
+
+// Puts the properties with an unreadable value first, so that a change which uses one is refused before it has changed
+// anything.
+void moveUnreadableToFront(MOX_Instance& instance)
+{
+    auto& properties = instance.properties;
+    const auto isUnreadable = [](const auto& property) { return property->unsupported == unreadableValue; };
+    if (std::ranges::none_of(properties, isUnreadable))
+        return;
+    std::ranges::stable_partition(properties, isUnreadable);
+    for (size_t i = 0; i < properties.size(); ++i) {
+        properties[i]->place = static_cast<int32_t>(i);
+        instance.placeOf[instance.localClass->byName.at(propertyKey(properties[i]->id->name))] = properties[i]->place;
+    }
 }
 
 void readAssociation(const ObjectContext& context, MOX_Instance& instance, const XmlElement& element, int32_t opcode)
 {
     const char* name = element.attribute("name");
     if (!name || !hasAssociations(opcode)) {
-        requireInput(!isChange(context, opcode));
+        requireInput(!isChange(context, opcode) || isEmpty(element));
         return;
     }
     if (instance.associations.size() == associationLimit)
@@ -169,9 +230,10 @@ InstancePtr mox_ParseObj(const ObjectContext& context, const XmlElement& element
             readProperty(context, *instance, *child, opcode);
         else if (child->isNamed("Association"))
             readAssociation(context, *instance, *child, opcode);
-        else
-            requireInput(mayLose);
+        else // a Get writes objects and rows of nested lists beside their property
+            requireInput(mayLose || (findValue(child) != child && !child->isNamed("Class")));
     }
+    moveUnreadableToFront(*instance);
     return instance;
 }
 

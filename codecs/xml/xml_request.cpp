@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "codecs/request.h"
+#include "codecs/request_values.h"
 #include "codecs/xml/xml_objects.h"
 #include "codecs/xml/xml_request.h"
 #include "core/objects/instance.h"
@@ -147,6 +148,16 @@ MOX_ObjArray readRootObjects(const ObjectContext& context, const MOX_Request& re
     }
 }
 
+// Refuses a change that has content but no object, since the reader does not look where the objects are. It would
+// change nothing and be answered as done.
+void requireObjectsFound(const ObjectContext& context, const MOX_Operation& operation, const XmlElement& parent)
+{
+    if (operation.objects.count > 0 || !isChange(context, operation.opcode))
+        return;
+    for (auto* child = parent.firstChild; child; child = child->next)
+        requireInput(!child->firstChild);
+}
+
 void mox_ParseReqRes(const ObjectContext& context, MOX_Request& request, const XmlElement& root)
 {
     auto** nextOperation = &request.operations;
@@ -161,11 +172,14 @@ void mox_ParseReqRes(const ObjectContext& context, MOX_Request& request, const X
             nextOperation = &operation.next;
             operation.opcode = requiredOpcode(*child);
             operation.objects = mox_ParseObjects(context, *child, operation.opcode);
+            requireObjectsFound(context, operation, *child);
         } else if (child->isNamed("Class") && !hasObjects) {
             hasObjects = true; // readRootObjects reads all "Class" elements
             request.op.objects = readRootObjects(context, request, root);
         }
     }
+    if (request.op.opcode != MOX_OP_MULTICODE)
+        requireObjectsFound(context, request.op, root);
 }
 
 } // namespace

@@ -52,7 +52,7 @@ void readLeaf(const ObjectContext& context, MOX_Instance& instance, const ClassI
               const XmlElement& element, int32_t opcode)
 {
     const auto* leaf = findLeaf(resource, element.name, opcode, false);
-    const auto value = leaf ? readValue(*leaf, element, opcode) : std::nullopt;
+    const auto value = leaf ? readValue(*leaf, element, readAs(&resource, opcode)) : std::nullopt;
     if (value) {
         const MOX_Property property{leaf, *value, 0, 0};
         check(MOX_AddProperty(context.session, &instance, &property));

@@ -2,6 +2,7 @@
 
 #include <cstring>
 
+#include "core/objects/unreadable.h"
 #include "platform/allocated.h"
 #include "platform/switch/configuration.h"
 #include "tarix/config.h"
@@ -40,6 +41,12 @@ void setEntries(MOX_Property& property, std::span<const MapEntry> entries, int32
     for (size_t i = 0; i < entries.size(); ++i)
         fill(maps.items[i], entries[i]);
     replace(property, owner);
+}
+
+void requireReadable(const MOX_Property& property)
+{
+    if (property.unsupported == unreadableValue)
+        fail(MOX_INVALID_PARAMETER, "Invalid input data");
 }
 
 } // namespace
@@ -143,6 +150,7 @@ void setObjects(MOX_Property& property, InstanceList objects)
 
 int64_t integerOf(const MOX_Property& property)
 {
+    requireReadable(property);
     const auto& type = propertyType(property.id->type);
     switch (type.kind) {
     case ValueKind::Integer:
@@ -160,13 +168,19 @@ int64_t integerOf(const MOX_Property& property)
 
 std::string_view textOf(const MOX_Property& property)
 {
-    return property.id->type == mox_ptype_string && property.value.string ? property.value.string : "";
+    if (property.id->type != mox_ptype_string)
+        return "";
+    requireReadable(property);
+    return property.value.string ? property.value.string : "";
 }
 
 std::vector<std::string> textsOf(const MOX_Property& property)
 {
     std::vector<std::string> texts;
-    if (property.id->type != mox_ptype_string_array || !property.value.strings.items)
+    if (property.id->type != mox_ptype_string_array)
+        return texts;
+    requireReadable(property);
+    if (!property.value.strings.items)
         return texts;
     for (int32_t i = 0; i < property.value.strings.count; ++i) {
         const char* text = property.value.strings.items[i];
@@ -177,10 +191,11 @@ std::vector<std::string> textsOf(const MOX_Property& property)
 
 std::span<const MOX_ValueMapEntry> mapsOf(const MOX_Property& property)
 {
+    if (propertyType(property.id->type).kind != ValueKind::ValueMap && property.id->type != mox_ptype_nested_list)
+        return {};
+    requireReadable(property);
     if (property.id->type == mox_ptype_valuemap)
         return {&property.value.valueMap, 1};
-    if (property.id->type != mox_ptype_valuemap_array && property.id->type != mox_ptype_nested_list)
-        return {};
     const auto& maps = property.value.valueMaps;
     return {maps.items, maps.items ? static_cast<size_t>(std::max(maps.count, 0)) : 0};
 }
@@ -188,9 +203,10 @@ std::span<const MOX_ValueMapEntry> mapsOf(const MOX_Property& property)
 std::optional<std::string_view> findText(const MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
 {
     const auto* property = find(instance, descriptor);
-    if (!property || property->id->type != mox_ptype_string || !property->value.string)
+    if (!property || property->id->type != mox_ptype_string)
         return {};
-    return property->value.string;
+    requireReadable(*property);
+    return property->value.string ? std::optional<std::string_view>(property->value.string) : std::nullopt;
 }
 
 std::optional<int64_t> findInteger(const MOX_Instance& instance, const MOX_PropertyDesc& descriptor)

@@ -7,6 +7,7 @@
 #include "platform/switch/features.h"
 #include "platform/switch/wwn.h"
 #include "core/objects/secrets.h"
+#include "core/objects/unreadable.h"
 
 namespace mox {
 namespace {
@@ -511,6 +512,10 @@ MOX_Result MOX_GetProperty(MOX_Session* session, const MOX_Instance* instance, c
     if (!session || !instance || !descriptor || !out)
         return failure(MOX_INVALID_PARAMETER);
     *out = instance->find(descriptor->name);
+    if (*out && (*out)->unsupported == unreadableValue) {
+        *out = nullptr;
+        return failure(MOX_INVALID_PARAMETER, "Invalid input data");
+    }
     return *out ? success() : failure(MOX_INVALID_PARAMETER, "Parameter not found");
 }
 

@@ -423,6 +423,23 @@ std::vector<MOX_Instance*> objectsInTurn(const MOX_Operation& operation)
     return std::ranges::adjacent_find(downwards, {}, ruleOf) == downwards.end() ? downwards : objects;
 }
 
+// Once an operation has results, a reply in plain XML shows them in place of the objects. So that it does not leave out
+// the classes whose enumeration was refused, their objects follow the results.
+void addRefusedObjects(MOX_Session& session, const MOX_Request& request, MOX_Operation& operation)
+{
+    const auto& [next, objects, count] = operation.objects;
+    if (!operation.results || request.restFormat != MOX_PLAIN_XML)
+        return;
+    for (int32_t i = 0; objects && i != count && objects[i]; ++i) {
+        if (!holdsError(objects[i]->operationError))
+            continue;
+        MOX_Instance* refused = nullptr;
+        check(MOX_CloneObject(&session, &refused, objects[i]));
+        addOperationError(&session, *refused, operation.opcode, objects[i]->operationError);
+        addResult(operation, InstancePtr(refused));
+    }
+}
+
 } // namespace
 
 MOX_Result notAuthorized()
@@ -497,6 +514,7 @@ MOX_Result mox_ExecuteOpCode(MOX_Session* session, const uint8_t* targetWwn, MOX
             if (failed(result))
                 break;
         }
+        addRefusedObjects(*session, *request, *operation);
         return result;
     });
 }

@@ -144,7 +144,7 @@ TEST_F(DecodeChangesTest, Shapes)
                       "<Value>y</Value></Property>"},
         {Form::Plain, "</Class><Class name='Zorvant_SampleContainer' majorVersion='1' minorVersion='3' "
                       "propertyCount='1'><Property name='SampleString' type='string'><Value>x</Value></Property>"},
-        {Form::Plain, "<Association name='Memtest_In_Memtest'/>"},
+        {Form::Plain, "<Association name='Memtest_In_Memtest'><Class/></Association>"},
         {Form::Json,
          R"({"sample-container-string-leaflist": {"sample-container-string-leaf": ["x"], "other": ["y"]}})"},
         {Form::Json, R"({"sample-string": "x", "": 1})"},
@@ -169,6 +169,8 @@ TEST_F(DecodeChangesTest, EmptyValuesAndLists)
         {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='2'/>", "", refused},
         {Form::Plain, "<Property name='SampleStringArray' type='string_array'/>", "", refused},
         {Form::Plain, "<Property name='SampleString' type='string'/>", "", ""},
+        {Form::Plain, "<Property name='SampleStringArray' type='string_array' itemCount='0'><Value/></Property>",
+         "SampleStringArray=[]", "SampleStringArray=[]"},
         {Form::Plain,
          "<Property name='SampleStringArray' type='string_array' itemCount='5'><Value>x</Value></Property>",
          "SampleStringArray=[x]", "SampleStringArray=[x]"},
@@ -180,7 +182,13 @@ TEST_F(DecodeChangesTest, EmptyValuesAndLists)
          "<Property name='SampleValueMapArray' type='valuemap_array'><Value mapId='a'/>"
          "<Value mapId='b'>x</Value></Property>",
          "SampleValueMapArray=[{a: } {b: x}]", "SampleValueMapArray=[{a: } {b: x}]"},
-        {Form::Plain, "<Property name='Unknown' type='string'><Value>x</Value></Property>", "", ""},
+        {Form::Plain, "<Property name='Unknown' type='uint8'>x<Value>x</Value></Property>", "", ""},
+        {Form::Plain, "<Association name='Memtest_In_Memtest'/>", "", ""},
+        // A nested list as a Get writes it.
+        {Form::Plain,
+         "<Property name='SampleValueMapList' type='' itemCount='1'/>"
+         "<sample-nested-list><a>x</a></sample-nested-list>",
+         "", ""},
         {Form::Xml,
          "<sample-container-string-leaflist><sample-container-string-leaf/>"
          "</sample-container-string-leaflist>",

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "core/objects/types.h"
+#include "core/objects/unreadable.h"
 #include "tests/fixture.h"
 
 namespace mox::test {
@@ -55,8 +56,11 @@ inline std::string valueOf(const MOX_Property& property)
 inline std::string propertiesOf(const MOX_Instance& instance)
 {
     std::string text;
-    for (const auto& property : instance.properties)
-        text += (text.empty() ? "" : " ") + std::string(property->id->name) + "=" + valueOf(*property);
+    for (const auto& property : instance.properties) {
+        const bool isUnreadable = property->unsupported == unreadableValue;
+        text += (text.empty() ? "" : " ") + std::string(property->id->name) + "=";
+        text += isUnreadable ? "unreadable" : valueOf(*property);
+    }
     return text;
 }
 

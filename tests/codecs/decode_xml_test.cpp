@@ -105,12 +105,12 @@ TEST_F(DecodeXmlTest, ValuesOfEveryType)
         {"<Property name='string' type='string' encoding='Base64 Encoding'><Value/></Property>", "string="},
         // This is not valid Base64, and would store an empty text.
         {"<Property name='string' type='string' encoding='Base64 Encoding'><Value>secret</Value></Property>",
-         "ff1002 Invalid input data"},
+         "string=unreadable"},
         // This would be cut at its NUL: "ab\0cd".
         {"<Property name='string' type='string' encoding='Base64 Encoding'><Value>YWIAY2Q=</Value></Property>",
-         "ff1002 Invalid input data"},
+         "string=unreadable"},
         {"<Property name='string_array' type='string_array' encoding='Base64 Encoding'><Value>x</Value></Property>",
-         "ff100c cannot create property"},
+         "string_array=unreadable"},
         // Arrays on several lines or on one, with fewer items than announced, and with empty items.
         {"<Property name='uint32_array' type='uint32_array' itemCount='3'>\n<Value>1</Value>\n<!-- -->\n"
          "<Value>2</Value>\n<Value>3</Value>\n</Property>",
@@ -129,7 +129,7 @@ TEST_F(DecodeXmlTest, ValuesOfEveryType)
          "<Value>YQ==</Value><Value/><Value>Yw==</Value></Property>",
          "string_array=[a c]"},
         {"<Property name='sint8_array' type='sint8_array' itemCount='0'/>", "sint8_array=[]"},
-        {"<Property name='sint8_array' type='sint8_array' itemCount='-1'/>", "ff1002 Invalid input data"},
+        {"<Property name='sint8_array' type='sint8_array' itemCount='-1'/>", "sint8_array=unreadable"},
         {"<Property name='sint8_array' type='sint8_array'/>", ""},
         {"<Property name='string' type='string' encoding='Base64 Encoding' itemCount='0'/>", "string="},
         // The class decides about a property's type.
@@ -186,6 +186,27 @@ TEST_F(DecodeXmlTest, ObjectsAreThoseThatAreThere)
     EXPECT_EQ(outcome(decodeXml(requestWith(key(1) + "<Class/>"))), "ff100c xml has no class name");
     EXPECT_EQ(outcome(decodeXml(requestWith(classElement("", "Zorvant_Unknown")))),
               "b0000 Requested class not supported");
+}
+
+TEST_F(DecodeXmlTest, AChangeWhoseObjectsAreInTheWrongPlaceIsRefused)
+{
+    const auto operation = "<Operation opcode='SetInstance' objectCount='1'>" + classElement("") + "</Operation>";
+    const struct {
+        std::string content;
+        const char* attributes;
+    } cases[] = {
+        {classElement("<Property name='uint16' type='uint16'><Value>7</Value></Property>"),
+         "opcode='SetInstance' restFormat='2'"},
+        {operation, "opcode='SetInstance'"},
+        {"<Objects>" + classElement("") + "</Objects>", "opcode='SetInstance'"},
+        {classElement(classElement("")), "opcode='SetInstance'"},
+        {"<Operation opcode='SetInstance'><Objects>" + classElement("") + "</Objects></Operation>",
+         "opcode='MultiCode'"},
+    };
+    for (const auto& [content, attributes] : cases)
+        EXPECT_EQ(outcome(decodeXml(requestWith(content, attributes))), "ff1002 Invalid input data") << content;
+    EXPECT_EQ(decodeXml(requestWith(operation, "opcode='MultiCode'")).code, 0);
+    EXPECT_EQ(decodeXml("<Request opcode='SetInstance'/>").code, 0);
 }
 
 TEST_F(DecodeXmlTest, OperationsOfMultiCode)

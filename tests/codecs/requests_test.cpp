@@ -122,6 +122,27 @@ TEST_F(RequestsTest, APlainReplyCarriesErrorsAsProperties)
 )"));
 }
 
+TEST_F(RequestsTest, AValueThatCannotBeReadRefusesOnlyAChangeThatUsesIt)
+{
+    const auto change = [](const char* className, const char* name, const char* type, const char* value) {
+        return plainRequest(R"(opcode="SetInstance")", className,
+                            R"(<Property name="Index" type="uint16"><Value>0</Value></Property>)"
+                            R"(<Property name="Tag" type="string"><Value>513</Value></Property><Property name=")" +
+                                std::string(name) + "\" type=\"" + type + "\"><Value>" + value + "</Value></Property>");
+    };
+    ask(change("Zorvant_FRU", "UpdateDate", "datetime", "3/18/2024"));
+    ask(change("Zorvant_SNMPV1Account", "IsReadOnly", "boolean", "maybe"), MOX_INVALID_PARAMETER, "Invalid input data");
+
+    const std::string port = R"(<Property name="SlotPort" type="string"><Value>0/5</Value></Property>)";
+    ask(plainRequest(R"(opcode="SetInstance")", "Zorvant_SwitchFCPort",
+                     port + R"(<Property name="PortName" type="string"><Value>renamed</Value></Property>)" +
+                         R"(<Property name="AutoSense" type="boolean"><Value>often</Value></Property>)"),
+        MOX_INVALID_PARAMETER, "Invalid input data");
+    const auto shown = ask(plainRequest(R"(opcode="GetInstance")", "Zorvant_SwitchFCPort",
+                                        port + R"(<Property name="PortName" type="string"><Value/></Property>)"));
+    EXPECT_EQ(shown.find("renamed"), shown.npos) << shown;
+}
+
 TEST_F(RequestsTest, RefusedRequestsHaveNoReply)
 {
     constexpr char invalidOpcode[] = "Invalid opcode received, request rejected.";

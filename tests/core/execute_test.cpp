@@ -420,6 +420,29 @@ TEST_F(ExecuteTest, ARefusedObjectSaysSoAndDoesNotRun)
     EXPECT_EQ(calls.size(), 2u);
 }
 
+TEST_F(ExecuteTest, ARefusedClassIsListedBesideTheOthers)
+{
+    constexpr int32_t zoneAdministrator = 6; // may not read the communities
+    MOX_AuthInfo rights{nullptr, nullptr, zoneAdministrator, zoneAdministrator, 0};
+    for (const auto& [restFormat, sets] : {std::pair{MOX_PLAIN_XML, 2}, {MOX_REST_XML, 1}}) {
+        mox_FreeRequest(&session, &request);
+        request = {.auth_p = &rights, .restFormat = restFormat};
+        request.op.opcode = MOX_OP_ENUMERATE_INSTANCES;
+        InstanceList objects;
+        objects.add(object(*MOX_getClassByName("Zorvant_SNMPV1Account")->classId));
+        objects.add(object(ZORVANT_MEMTEST_ID));
+        request.op.objects = {nullptr, objects.release(), 2};
+        EXPECT_RESULT(mox_ExecuteOpCode(&session, wwn, &request, &request.op), MOX_SUCCESS, "");
+        const auto* results = request.op.results;
+        ASSERT_TRUE(results);
+        EXPECT_STREQ(results->instances[0]->classId.name, "Zorvant_Memtest");
+        ASSERT_EQ(results->next != nullptr, sets == 2);
+        if (results->next) {
+            EXPECT_EQ(textOfError(results->next->instances[0]->operationError), "Authorization Error");
+        }
+    }
+}
+
 TEST_F(ExecuteTest, AChangeOfAllFabricsNeedsTheRightToEach)
 {
     char checked[] = "";
