@@ -241,7 +241,7 @@ struct PortMap {
     enum Bit : uint8_t {
         MEMBER = 0x80,
         TYPE = 0x7f,
-        F_TRUNK = 6,
+        F_TRUNK = 6, // the logical port of a trunk of F-ports, but none of its links
         FCOE = 11,
     };
     uint8_t fc[fcPortLimit];

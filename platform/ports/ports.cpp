@@ -64,14 +64,17 @@ std::vector<int32_t> listedPorts(const MOX_Session* session, int32_t listing)
     std::vector<int32_t> ports;
     PortIterator iterator{};
     bool isComplete = initPortIterator(&iterator, listing) >= 0;
+    bool hasPorts = false;
     iterator.sessionFlags = session ? session->flags : 0;
     while (isComplete && hasNext(&iterator)) {
         int port = 0;
-        isComplete = getNext(&iterator) >= 0 && getUserPort(&iterator, &port) >= 0;
-        ports.push_back(port);
+        hasPorts = true;
+        isComplete = getNext(&iterator) >= 0;
+        if (isComplete && getUserPort(&iterator, &port) >= 0)
+            ports.push_back(port);
     }
     cleanIterator(&iterator);
-    if (!isComplete)
+    if (!isComplete || (hasPorts && ports.empty()))
         fail(MOX_FAILED, "The ports cannot be listed");
     return ports;
 }

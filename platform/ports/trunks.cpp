@@ -20,12 +20,6 @@ bool isPlain(int32_t port)
     return (portType(port) & ~plainType) == 0;
 }
 
-// A port in an F-port trunk has another type, which is allowed too.
-bool mayBeTrunked(int32_t port)
-{
-    return isPlain(port) || portType(port) == PortMap::F_TRUNK;
-}
-
 bool leadsIslTrunk(int32_t port)
 {
     return hasKind(port, PortRecord::ISL_TRUNK_MASTER);
@@ -35,7 +29,7 @@ bool leadsTrunkOfKind(int32_t port, uint32_t kinds)
 {
     const auto* record = usablePort(port);
     return record && record->kind & kinds && !(record->kind & PortRecord::L_PORT) &&
-           record->flags & PortRecord::ACTIVE && mayBeTrunked(port) && fportLoopback(switchHandle(), port) == 0;
+           record->flags & PortRecord::ACTIVE && isPlain(port) && fportLoopback(switchHandle(), port) == 0;
 }
 
 std::vector<int32_t> unifiedMasters()
@@ -142,7 +136,7 @@ std::vector<int32_t> mox_GetTrunkAreaList()
         });
     };
     for (int32_t port = 0; port < userPortLimit(); ++port)
-        if (trunkAreaValid(port) && usablePort(port) && mayBeTrunked(port) && !isListed(port))
+        if (trunkAreaValid(port) && usablePort(port) && isPlain(port) && !isListed(port))
             listed.push_back(port);
     return listed;
 }

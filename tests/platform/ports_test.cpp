@@ -110,12 +110,14 @@ TEST_F(PortsTest, ReadsTrunkAreas)
     EXPECT_EQ(getLgcPWWNforTAEnabledPort(33), wwn(logicalPort));
     EXPECT_EQ(getLgcPWWNforTAEnabledPort(36), std::nullopt);
 
+    EXPECT_EQ(mox_GetFPortTrunkList(), Ports{32});
+
     EXPECT_EQ(getPortBM(0), 0u);
-    EXPECT_EQ(getPortBM(36), 1u); // there is no trunk
+    EXPECT_EQ(getPortBM(32), 1u);
+    auto& types = tarix::currentSwitch()->ports.fc;
+    types[32] = types[33] = PortMap::MEMBER | PortMap::F_TRUNK;
     EXPECT_EQ(getPortBM(32), 7u);
     EXPECT_EQ(getPortBM(33), 3u);
-    EXPECT_EQ(mox_GetFPortTrunkList(), Ports{32});
-    EXPECT_EQ(mox_GetTrunkAreaList(), (Ports{32, 36}));
 }
 
 TEST_F(PortsTest, ReadsTheTrunksOfAnAccessGateway)

@@ -23,6 +23,7 @@ struct Entry {
     std::string_view name;
     int32_t ports; // the number of ports in the entry; 0 if its type is unknown
     int32_t port;  // -1 if there is no port of that name
+    SlotPort place;
 };
 
 Entry parse(MOX_Instance& input)
@@ -32,7 +33,12 @@ Entry parse(MOX_Instance& input)
     const auto place = process_slotport_str(name);
     const int32_t port = place ? fchassisUserPortNumber(place->slot, 0, place->port) : -1;
     const bool exists = port >= 0 && switchRecord() && port < switchRecord()->userPorts;
-    return {&input, type, name, valueOfWord(portDecomOps, type).value_or(0), exists ? port : -1};
+    return {&input,
+            type,
+            name,
+            valueOfWord(portDecomOps, type).value_or(0),
+            exists ? port : -1,
+            place.value_or(SlotPort{-1, -1})};
 }
 
 std::string errorText(const Entry& entry, int32_t port, const char* reason)
@@ -50,13 +56,29 @@ std::string errorText(const Entry& entry, int32_t port, const char* reason)
     return std::string(cutText(text, longestPortError));
 }
 
-const char* faultOf(const Entry& entry)
+// Whether the port exists, but belongs to another logical switch.
+bool isForeign(int32_t port)
 {
+    const auto* records = chassisRecords();
+    return records && port >= 0 && port < fcPortLimit && records->ports[port].flags & PortRecord::VALID &&
+           !findPort(port);
+}
+
+// Returns why the ports of the entry cannot be taken out of service, or nothing.
+std::optional<std::string> faultOf(const Entry& entry)
+{
+    constexpr char notHere[] = "Port is not present in this LS";
     if (entry.ports == 0)
-        return "Invalid decommissioning type";
+        return errorText(entry, entry.port, "Invalid decommissioning type");
     if (entry.port < 0)
-        return "Invalid port provided";
-    return usablePort(entry.port) ? nullptr : "Port is not present in this LS";
+        return errorText(entry, entry.port, "Invalid port provided");
+    if (!usablePort(entry.port))
+        return errorText(entry, entry.port, notHere);
+    const int32_t first = entry.place.port - entry.place.port % entry.ports;
+    for (int32_t i = first; i < first + entry.ports; ++i)
+        if (const int32_t port = fchassisUserPortNumber(entry.place.slot, 0, i); isForeign(port))
+            return errorText(entry, port, notHere);
+    return std::nullopt;
 }
 
 void decommission(MOX_Session* session, const Entry& entry, FailedPorts& failed)
@@ -88,9 +110,8 @@ MOX_Result mox::mox_PortDecomOperation(MOX_Session* session, const uint8_t*, MOX
 
     bool allValid = true;
     for (const auto& entry : entries) {
-        if (const char* fault = faultOf(entry)) {
-            addOperationError(session, *entry.input, MOX_OP_EXTRINSIC,
-                              applicationError(MOX_NOT_FOUND, errorText(entry, entry.port, fault)));
+        if (const auto fault = faultOf(entry)) {
+            addOperationError(session, *entry.input, MOX_OP_EXTRINSIC, applicationError(MOX_NOT_FOUND, *fault));
             allValid = false;
         }
     }

@@ -62,7 +62,7 @@ void bind(const Turn& turn)
         return turn.failBefore("Auto-bind value is absent, port:");
     if (!isBoolean(*automatic))
         return turn.failBefore("Invalid value for auto-bind, port:");
-    if (DAA_ENABLED() != 0 && *automatic)
+    if (DAA_ENABLED() == 1 && *automatic)
         return turn.failBefore("Auto mode is not supported when DAA mode is enabled, port:");
 
     const auto* given = find(turn.request.instance, ZORVANT_PORTOPERATION_USERPORTADDRESS_ID);

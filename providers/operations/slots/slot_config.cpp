@@ -14,8 +14,6 @@ using namespace mox::diagnostics;
 
 namespace {
 
-constexpr char noPowerState[] = "no input provided for powerstate";
-
 constexpr Word<> powerReasons[] = {
     {"request timed out", SLOT_TIMED_OUT},
     {"this operation is not supported on this slot", SLOT_NOT_SUPPORTED},
@@ -82,7 +80,7 @@ std::optional<bool> asksForOff(const ObjectRequest& request)
         return std::nullopt;
     const auto state = findText(request.instance, ZORVANT_SLOTCONFIG_POWERSTATE_ID);
     if (!state)
-        refuseInvalid(request, noPowerState);
+        refuseInvalid(request, "no input provided for powerstate");
     if (state != "off" && state != "on") {
         const auto text = format("incorrect mode \"%s\" provided.", std::string(*state).c_str());
         refuseAs(request, MOX_OP_SET, platformError(MOX_INVALID_PARAMETER, text, MOX_ERROR, MOX_AREA_REST));
@@ -105,7 +103,7 @@ void power(const ObjectRequest& request, int32_t slot, bool off)
 int32_t prepareBlade(const ObjectRequest& request, int32_t slot, bool reset)
 {
     EmInventory blade{};
-    if (em_GetOneInventory(EM_CLASS_BLADE, slot, &blade) != 0)
+    if (const int32_t code = em_GetOneInventory(EM_CLASS_BLADE, slot, &blade); code != 0 && code != EM_NOT_PRESENT)
         refuseObject(request, MOX_FAILED, "unable to retrieve the type of the blade");
     if (blade.type == EM_CP_BLADE || blade.type == EM_CP_BLADE_2 || blade.type == EM_CORE_BLADE)
         refuseInvalid(request, "not supported on core and cp blades.");
@@ -145,9 +143,8 @@ void configureSlot(const ObjectRequest& request)
         refuseInvalid(request, "use reset with default action and power-state with power action type");
     if (!isPower)
         return restore(request, slot, reset);
-    if (!off)
-        refuseInvalid(request, noPowerState);
-    power(request, slot, *off);
+    if (off)
+        power(request, slot, *off);
 }
 
 } // namespace

@@ -147,34 +147,6 @@ Reach wantedReach(const FcPortSet& set)
     return reach;
 }
 
-// Whether a property holds the figure that the port has now. Both are compared as a Get shows them, in 16 bits.
-bool isNow(const MOX_Property* property, int32_t now)
-{
-    return static_cast<uint16_t>(numberIn(property)) == static_cast<uint16_t>(now);
-}
-
-PortBufferUsage buffersNow(const FcPortSet& set)
-{
-    PortBufferUsage usage{};
-    if (fportBufferAlloc(set.handle, set.port, &usage) != 0)
-        usage.reserved = usage.frameSize = -1;
-    return usage;
-}
-
-// The frame size and the credits of a long distance only change together with the distance. 0 stands for neither.
-void requireDistance(FcPortSet& set)
-{
-    constexpr const char* companion = "LinkDistance or EstimatedDistance";
-    const auto* frameSize = set.changes.frameSize;
-    const auto* credits = set.changes.distanceCredits;
-    if (numberIn(frameSize) != 0)
-        set.requireCompanion(frameSize, companion, isNow(frameSize, buffersNow(set).frameSize));
-    int creditsNow = 0;
-    const bool isKnown = numberIn(credits) != 0 && fportGetEstdBuffers(set.handle, set.port, &creditsNow) >= 0;
-    if (numberIn(credits) != 0)
-        set.requireCompanion(credits, companion, isNow(credits, isKnown ? creditsNow : -1));
-}
-
 void getCreditSharing(FcPortGet& get)
 {
     get.switchIfKnown(fportCreditSharing(get.handle, get.port));
@@ -217,9 +189,9 @@ constexpr FcPortRule rules[] = {
 void applyBufferCredits(FcPortSet& set)
 {
     constexpr int nothingToChange = 1;
-    const auto* reserved = set.changes.reservedCredits;
     if (!set.changes.bufferCredits)
-        return set.requireCompanion(reserved, "BBCreditsEnabled", isNow(reserved, buffersNow(set).reserved));
+        return;
+    const auto* reserved = set.changes.reservedCredits;
     const int code =
         portCfgBuffersUpdate(numberIn(set.changes.bufferCredits), set.port, numberIn(reserved, -1), set.message());
     if (code == nothingToChange)
@@ -232,7 +204,7 @@ void applyDistance(FcPortSet& set)
 {
     const auto& changes = set.changes;
     if (!changes.distanceMode && !changes.vcLinkInit && !changes.distance)
-        return requireDistance(set);
+        return;
     if (changes.distanceMode && !mayHaveLongDistance(set))
         return;
     if (const auto* excess = excessIn(changes))

@@ -121,27 +121,38 @@ void setFaultDelay(FcPortSet& set)
 
 constexpr Word<> signalTimeouts[] = {{"disabled", 0}, {"enabled-fixed", 1}, {"enabled-all", 2}, {"invalid", 3}};
 
-int32_t signalTimeoutOf(FcPortGet& get)
+int32_t signalTimeoutIn(const PortWords& settings)
 {
-    return get.settings().has(PortConfig::signalTimeoutAll) * 2 + get.settings().has(PortConfig::signalTimeoutFixed);
+    return settings.has(PortConfig::signalTimeoutAll) * 2 + settings.has(PortConfig::signalTimeoutFixed);
 }
 
 void getSignalTimeout(FcPortGet& get)
 {
     if (get.knowsSettings())
-        get.value(signalTimeoutOf(get));
+        get.value(signalTimeoutIn(get.settings()));
 }
 
 void getSignalTimeoutName(FcPortGet& get)
 {
     if (get.knowsSettings())
-        get.value(wordOfValue(signalTimeouts, signalTimeoutOf(get)));
+        get.value(wordOfValue(signalTimeouts, signalTimeoutIn(get.settings())));
+}
+
+void chooseSignalTimeout(FcPortSet& set, int32_t mode)
+{
+    set.choose(set.changes.signalTimeout, mode, signalTimeoutIn(set.settings),
+               "Conflicting LOS_TOV mode configuration.");
+}
+
+void setSignalTimeout(FcPortSet& set)
+{
+    chooseSignalTimeout(set, set.number());
 }
 
 // An unknown mode is passed on as -1, which the platform refuses.
 void setSignalTimeoutByName(FcPortSet& set)
 {
-    set.reportFailure(unlessUnchanged(portCfgLossSig(set.port, valueOfWord(signalTimeouts, set.text()).value_or(-1))));
+    chooseSignalTimeout(set, valueOfWord(signalTimeouts, set.text()).value_or(-1));
 }
 
 // ---- Access to the management server: the properties are in the order of its services
@@ -211,7 +222,7 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_CREDITRECOVERYENFORCEDV2, getCreditRecoveryActive},
     {SWITCHFCPORT_RSCNDISABLED, nullptr, setStateChanges},
     {SWITCHFCPORT_RSCNDISABLEDV2, nullptr, setStateChanges},
-    {SWITCHFCPORT_LOSTOVMODE, getSignalTimeout, setFeature<portCfgLossSig>},
+    {SWITCHFCPORT_LOSTOVMODE, getSignalTimeout, setSignalTimeout},
     {SWITCHFCPORT_LOSTOVMODESTR, getSignalTimeoutName, setSignalTimeoutByName},
     {SWITCHFCPORT_APPLICATIONSERVERACCESS, getAccess, setAccess},
     {SWITCHFCPORT_ENHANCEDFABRICCONFIGURATIONSERVERACCESS, getAccess, setAccess},
@@ -222,6 +233,14 @@ constexpr FcPortRule rules[] = {
 };
 
 } // namespace
+
+void applySignalTimeout(FcPortSet& set)
+{
+    const auto& [mode, property] = set.changes.signalTimeout;
+    const int code = property ? unlessUnchanged(portCfgLossSig(set.port, mode)) : 0;
+    if (code != 0)
+        set.reportOn(property, portFailure(code, portWords(set.port, code)));
+}
 
 const FcPortRules fcPortFeatureRules = rules;
 

@@ -156,19 +156,17 @@ void setDport(FcPortSet& set)
     set.changes.dport = set.property;
 }
 
-// Reads a list such as {"DWDM": "1"}.
+// Reads a list such as {"DWDM": "1"}, of which only the first entry counts.
 void setDportParameters(FcPortSet& set)
 {
-    for (const auto& entry : set.maps()) {
-        const std::string_view name = entry.mapId ? entry.mapId : "";
-        const std::string_view value = entry.value ? entry.value : "";
-        if (!name.starts_with("DWDM") || !(value.starts_with('0') || value.starts_with('1'))) {
-            addObjectError(set.session, set.instance, libraryError(MOX_INVALID_PARAMETER, "invalid D port Parameter."));
-            return set.stop();
-        }
-        set.changes.dportDwdm = value.starts_with('1');
-        set.changes.dportParameters = set.property;
+    const auto entries = set.maps();
+    if (entries.empty())
+        return;
+    if (!orEmpty(entries[0].mapId).starts_with("DWDM")) {
+        addObjectError(set.session, set.instance, libraryError(MOX_INVALID_PARAMETER, "invalid D port Parameter."));
+        return set.stop();
     }
+    set.changes.dportDwdm = orEmpty(entries[0].value).starts_with('1');
 }
 
 // Whether the port is one of those that share a QSFP module.
@@ -288,8 +286,7 @@ void applyDport(FcPortSet& set)
     constexpr int nothingToChange = 1;
     const auto* property = set.changes.dport;
     if (!property)
-        return set.requireCompanion(set.changes.dportParameters, "DPortCfg",
-                                    set.changes.dportDwdm == set.settings.has(PortConfig::dportDwdm));
+        return;
     if (isQsfpPort(set.port))
         set.refuse(MOX_NOT_ON_PLATFORM, "D-Port not supported on QSFP port on this platform");
     const int32_t enable = numberIn(property);
@@ -315,15 +312,11 @@ void applyEportCredits(FcPortSet& set)
 {
     const auto* property = set.changes.eportCredits;
     const auto* mode = set.changes.eportCreditMode;
-    if (!mode)
+    if (!property || !mode)
         return;
     const bool enable = numberIn(mode) != 0;
-    const bool isSo = enable == set.settings.has(PortConfig::eportCredits);
-    if (!property && (enable || isSo))
-        return set.requireCompanion(mode, "EportCredits", isSo);
     const int32_t credits = enable ? numberIn(property) : 0;
-    set.reportAnswer(property ? property : mode,
-                     unlessUnchanged(portCfgCreditsUpdate(enable, set.port, credits, set.message())));
+    set.reportAnswer(property, unlessUnchanged(portCfgCreditsUpdate(enable, set.port, credits, set.message())));
 }
 
 void applyFportBuffers(FcPortSet& set)

@@ -78,10 +78,7 @@ void setField(FcPortSet& set)
 // Takes a format as a Get shows it, or in the form of the router service. The one that the port has is no change.
 void setPidFormat(FcPortSet& set)
 {
-    ExPortConfig now{};
-    if (const int code = isw_get_ex_cfg(set.port, &now))
-        return addObjectError(set.session, set.instance, mox_get_fcr_errstr(code));
-    if (set.integer() == shownPidFormat(now))
+    if (ExPortConfig now{}; isw_get_ex_cfg(set.port, &now) == 0 && set.integer() == shownPidFormat(now))
         return;
     setField<&ExPortConfig::pidFormat>(set);
     if (set.integer() == 1)
@@ -96,9 +93,8 @@ void setIsExPort(FcPortSet& set)
     const int64_t wanted = set.integer();
     if (set.isRest() && (wanted != 0) == hasKind(set.port, PortRecord::EX_PORT))
         return;
-    if (wanted != 0 && wanted != 1)
-        return set.reportInvalid("invalid parameter");
-    set.changes.exPort.admin = wanted == 1 ? Enable : Disable;
+    if (wanted == 0 || wanted == 1)
+        set.changes.exPort.admin = wanted == 1 ? Enable : Disable;
     set.changes.exPortChanged = true;
 }
 

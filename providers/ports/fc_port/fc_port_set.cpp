@@ -88,9 +88,9 @@ std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t por
 }
 
 constexpr void (*stepsAfterwards[])(FcPortSet&) = {
-    applyErrorCorrection, applyDport,    applySpeed,    applyBufferCredits, applyEportCredits,
-    applyFportBuffers,    applyFillWord, applyExPort,   applyEport,         applyLport,
-    applyGport,           applyNport,    applyDistance,
+    applyCombination,   applySignalTimeout, applyErrorCorrection, applyDport,    applySpeed,
+    applyBufferCredits, applyEportCredits,  applyFportBuffers,    applyFillWord, applyExPort,
+    applyEport,         applyLport,         applyGport,           applyNport,    applyDistance,
 };
 
 } // namespace
@@ -152,11 +152,15 @@ void FcPortSet::reportRefusal(const MOX_Property* of, int code)
     reportOn(of, portFailure(code, words(code, "")));
 }
 
-void FcPortSet::requireCompanion(const MOX_Property* of, const char* companion, bool isSo)
+void FcPortSet::choose(FcPortChanges::Choice& choice, int32_t code, int32_t now, const char* conflict)
 {
-    if (of && !isSo)
-        reportOn(of, libraryError(MOX_INVALID_PARAMETER,
-                                  format("%s only takes effect together with %s", of->id->name, companion)));
+    if (choice.property && code == now)
+        return;
+    if (conflict && choice.property && choice.code != now && choice.code != code) {
+        addObjectError(session, instance, libraryError(MOX_INVALID_PARAMETER, conflict));
+        return stop();
+    }
+    choice = {code, property};
 }
 
 bool FcPortSet::bounce(const MOX_Property* of, std::chrono::milliseconds pause)

@@ -22,12 +22,15 @@ struct FcPortChanges {
     ErrorCorrection errorCorrectionOn;
     ErrorCorrection errorCorrectionOff;
     Wanted dport = nullptr;
-    Wanted dportParameters = nullptr;
     bool dportDwdm = false;
-    struct {
+    // A setting that a request can give in several properties, for example as a number and as a text.
+    struct Choice {
         int32_t code = 0;
         Wanted property = nullptr;
-    } speed;
+    };
+    Choice combination;
+    Choice signalTimeout;
+    Choice speed;
     Wanted highestSpeed = nullptr;
     Wanted bufferCredits = nullptr;
     Wanted reservedCredits = nullptr;
@@ -80,9 +83,10 @@ public:
     void reportAnswer(const MOX_Property*, int code, const char* withoutWords = "");
     void reportRefusal(const MOX_Property*, int code);
 
-    // For a property that only takes effect together with another, which the request lacks. Adds an error to it, unless
-    // the port has this setting already.
-    void requireCompanion(const MOX_Property*, const char* companion, bool isSo);
+    // Notes the value that this property gives to a setting with several properties. Clients change one of them and
+    // send the others as they were read, so the one that differs from the port's present value counts. If more than one
+    // does, the last counts, or with a text for the conflict the Set ends.
+    void choose(FcPortChanges::Choice&, int32_t code, int32_t now, const char* conflict = nullptr);
 
     // Disables and enables an enabled port, so that new settings take effect on its link. Returns false if it could not
     // be disabled. The caller then restores the old settings, so that the same request can be tried again.
@@ -118,6 +122,8 @@ void applyLater(FcPortSet& set)
 }
 
 // These apply the noted settings, in the order that the platform needs. Each may end the Set.
+void applyCombination(FcPortSet&);
+void applySignalTimeout(FcPortSet&);
 void applyErrorCorrection(FcPortSet&);
 void applyDport(FcPortSet&);
 void applySpeed(FcPortSet&);

@@ -177,24 +177,25 @@ void getOctet(FcPortGet& get)
     get.value(text);
 }
 
-int combine(FcPortSet& set, int64_t code)
+void chooseCombination(FcPortSet& set, int32_t code)
 {
-    return portCfgOctetSpeedCombo(set.port, static_cast<int>(code), set.message(), 0);
+    set.choose(set.changes.combination, code, portCfgGetOctetSpeedCombo(set.port, 0),
+               "Conflicting octet speed configuration.");
 }
 
 void setCombination(FcPortSet& set)
 {
-    set.reportAnswer(set.property, combine(set, set.integer()));
+    chooseCombination(set, set.number());
 }
 
 void setCombinationNumber(FcPortSet& set)
 {
-    set.reportAnswer(set.property, unlessUnchanged(combine(set, set.integer() - 1)));
+    chooseCombination(set, set.number() - 1);
 }
 
 void setCombinationName(FcPortSet& set)
 {
-    set.reportAnswer(set.property, unlessUnchanged(combine(set, valueOfWord(combinations, set.text()).value_or(-1))));
+    chooseCombination(set, valueOfWord(combinations, set.text()).value_or(-1));
 }
 
 // ---- Changing
@@ -223,12 +224,20 @@ int32_t codeOfNumber(int64_t bitsPerSecond)
     }
 }
 
+// The code for the speed that a Get shows.
+int32_t speedNow(const FcPortSet& set)
+{
+    const auto* rate = rateOf(fportGetBaudrate(set.handle, set.port));
+    const int32_t code = codeWhere([&](const Speed& speed) { return rate && speed.gigabits == rate->gigabits; });
+    return code == UnknownSpeed ? int32_t{Negotiated} : code;
+}
+
 void setSpeed(FcPortSet& set)
 {
     const int32_t code = codeOfNumber(set.integer());
     if (code == UnknownSpeed)
         return set.reportInvalid("invalid parameter");
-    set.changes.speed = {code, set.property};
+    set.choose(set.changes.speed, code, speedNow(set));
 }
 
 int32_t getSpeedFromProtocolSpeedStr(std::string_view text)
@@ -239,7 +248,7 @@ int32_t getSpeedFromProtocolSpeedStr(std::string_view text)
 // An unknown speed is passed on, and refused by the platform.
 void setProtocolSpeed(FcPortSet& set)
 {
-    set.changes.speed = {getSpeedFromProtocolSpeedStr(set.text()), set.property};
+    set.choose(set.changes.speed, getSpeedFromProtocolSpeedStr(set.text()), speedNow(set));
 }
 
 // REST clients cannot change the negotiation with this property.
@@ -296,6 +305,16 @@ constexpr FcPortRule rules[] = {
 };
 
 } // namespace
+
+void applyCombination(FcPortSet& set)
+{
+    const auto& [code, property] = set.changes.combination;
+    if (!property)
+        return;
+    const int answer = portCfgOctetSpeedCombo(set.port, code, set.message(), 0);
+    const bool reportsUnchanged = property->id->index == SWITCHFCPORT_OCTETSPEEDCOMBO;
+    set.reportAnswer(property, reportsUnchanged ? answer : unlessUnchanged(answer));
+}
 
 void applySpeed(FcPortSet& set)
 {

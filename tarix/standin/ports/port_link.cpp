@@ -55,14 +55,12 @@ void formTrunk(int trunk)
         }
         port.trunkMaster = -1;
         recordOf(number).kind &= ~trunkKinds;
-        markFTrunk(number, false);
     }
     for (const int member : members) {
         uint32_t& kind = recordOf(member).kind;
         const bool ofDevices = kind & PortRecord::F_PORT;
         model().ports.at(member).trunkMaster = master;
         kind |= ofDevices ? PortRecord::F_TRUNK_MEMBER : PortRecord::TRUNKED;
-        markFTrunk(member, ofDevices);
         if (member == master)
             kind |= ofDevices ? PortRecord::F_TRUNK_MASTER : PortRecord::ISL_TRUNK_MASTER;
     }
@@ -93,17 +91,6 @@ const Listener<SwitchStateChanged> followSwitch([](const SwitchStateChanged& cha
 });
 
 } // namespace
-
-void tarix::markFTrunk(int port, bool isMember)
-{
-    LogicalSwitch* owner = findSwitch(ownerOf(port));
-    if (!owner)
-        return;
-    uint8_t& membership = owner->ports.fc[port];
-    const uint8_t type = membership & PortMap::TYPE;
-    if (type == (isMember ? 0 : PortMap::F_TRUNK))
-        membership = (membership & PortMap::MEMBER) | (isMember ? PortMap::F_TRUNK : 0);
-}
 
 void tarix::markLogin(PortRecord& record)
 {

@@ -81,7 +81,6 @@ constexpr auto usualCapabilities = [] {
 void updateLink(int port);
 uint32_t stateChangeOf(const PortRecord&); // the last change of state that the port has reported
 void markLogin(PortRecord&);               // notes whether a device is logged in at the port
-void markFTrunk(int port, bool isMember);  // notes in the port map whether the port is in a trunk of F-ports
 
 // The number of a port in its WWN: the second byte, and above it the low half of the first one.
 inline int portNumberIn(const uint8_t wwn[8])

@@ -4,7 +4,6 @@
 
 #include "tarix/port_config.h"
 #include "tarix/standin/call.h"
-#include "tarix/standin/ports/settings.h"
 #include "tarix/standin/ports/trunks.h"
 
 using namespace tarix;
@@ -57,7 +56,6 @@ void formTrunkArea(int index, const std::vector<int>& ports, int logicalPort)
         record.kind = PortRecord::F_PORT | PortRecord::F_TRUNK_MEMBER;
         record.state = PortRecord::ONLINE;
         model().ports[port].trunkMaster = ports.front();
-        markFTrunk(port, true);
     }
     model().records.ports[ports.front()].kind |= PortRecord::F_TRUNK_MASTER;
 }

@@ -41,7 +41,6 @@ void leaveTrunk(int port)
         return;
     model().ports.at(port).part<PortLink>().trunk = model().ports.at(port).trunkMaster = -1;
     recordOf(port).kind &= ~(PortRecord::F_TRUNK_MEMBER | PortRecord::F_TRUNK_MASTER);
-    markFTrunk(port, false);
 }
 
 // Forms a trunk of the area's F-ports that lead to the same node as the first one.

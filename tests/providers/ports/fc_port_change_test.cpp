@@ -357,16 +357,16 @@ TEST_F(FcPortChangeTest, DiagnosticPorts)
         EXPECT_RESULT(MOX_SetInstance(&session, object.get(), wwn), MOX_SUCCESS, "");
         return object;
     };
-    for (const auto& entries :
-         std::vector<std::vector<MapEntry>>{{{"dwdm", "1"}}, {{"DWDM", "yes"}}, {{"DWDM", "1"}, {"Speed", "8"}}})
-        EXPECT_EQ(textOfError(changeWith("0/5", entries)->objectError), "invalid D port Parameter.");
-    EXPECT_EQ(model(5).name, "port5"); // the Set ended there
-    changeWith("0/5", {{"DWDM", "1"}});
+    EXPECT_EQ(textOfError(changeWith("0/5", {{"dwdm", "1"}})->objectError), "invalid D port Parameter.");
+    EXPECT_EQ(model(5).name, "port5");                  // the Set ended there
+    changeWith("0/5", {{"DWDM", "1"}, {"Speed", "8"}}); // only the first entry counts
     EXPECT_EQ(model(5).name, "renamed");
     EXPECT_TRUE(isSet(5, PortConfig::dportDwdm));
     EXPECT_NE(record(5).dportState, 0u);
-    changeWith("0/6", {}); // without entries there are no parameters
-    EXPECT_FALSE(isSet(6, PortConfig::dportDwdm));
+    for (const auto& entries : std::vector<std::vector<MapEntry>>{{}, {{"DWDM", "yes"}}}) {
+        changeWith("0/6", entries);
+        EXPECT_FALSE(isSet(6, PortConfig::dportDwdm));
+    }
     EXPECT_EQ(errorOfChange("0/5", dport, 2), "Invalid input parameter");
     tarix::fail("dport_enable_disable", -1);
     EXPECT_EQ(textOfError(change("0/7", {{dport, 1}})->operationError), "dport_enable_disable failed");
@@ -379,34 +379,55 @@ TEST_F(FcPortChangeTest, DiagnosticPorts)
     EXPECT_TRUE(isSet(32, PortConfig::dport));
 }
 
-TEST_F(FcPortChangeTest, ASettingThatNeedsAnotherIsNotDoneAlone)
+TEST_F(FcPortChangeTest, ASettingThatNeedsAnotherIsIgnoredAlone)
+{
+    change("0/16", {{ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID, 12}});
+    const auto& settings = model(16).part<tarix::PortSettings>();
+    for (const auto& [descriptor, wanted] : {std::pair(&ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID, 20),
+                                             {&ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID, 0},
+                                             {&ZORVANT_SWITCHFCPORT_FRAMESIZE_ID, 1024},
+                                             {&ZORVANT_SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS_ID, 20}})
+        EXPECT_EQ(errorOfChange("0/16", *descriptor, wanted), "") << descriptor->name;
+    EXPECT_EQ(settings.eportCredits, 12);
+    EXPECT_EQ(settings.buffers + settings.frameSize + settings.distanceCredits, 0);
+}
+
+// A client that sends back a whole object changes only one of them.
+TEST_F(FcPortChangeTest, OfTwoPropertiesForOneSettingTheChangedOneCounts)
 {
     const struct {
-        const MOX_PropertyDesc& descriptor;
-        int64_t value;
-        const char* companion;
-    } alone[] = {
-        {ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID, 20, "BBCreditsEnabled"},
-        {ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID, 1, "EportCredits"},
-        {ZORVANT_SWITCHFCPORT_FRAMESIZE_ID, 1024, "LinkDistance or EstimatedDistance"},
-        {ZORVANT_SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS_ID, 20, "LinkDistance or EstimatedDistance"},
+        const MOX_PropertyDesc& number;
+        const MOX_PropertyDesc& name;
+        int64_t newNumber;
+        const char* newName;
+    } settings[] = {
+        {ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBOREST_ID, ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBORESTSTR_ID, 3,
+         "10g-16g-mode"},
+        {ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID, 2, "enabled-all"},
+        {ZORVANT_SWITCHFCPORT_SPEED_ID, ZORVANT_SWITCHFCPORT_PROTOCOLSPEED_ID, 8'000'000'000, "8-gfc"},
     };
-    for (const auto& [descriptor, wanted, companion] : alone) {
-        const auto now = value("0/16", descriptor);
-        EXPECT_EQ(errorOfChange("0/16", descriptor, wanted),
-                  format("%s only takes effect together with %s", descriptor.name, companion));
-        EXPECT_EQ(errorOfChange("0/16", descriptor, std::stoll(now)), "") << descriptor.name;
+    for (const auto& [number, name, newNumber, newName] : settings) {
+        SCOPED_TRACE(name.name);
+        const int64_t oldNumber = std::stoll(value("0/5", number));
+        const std::string oldName = value("0/5", name);
+        for (const bool numberFirst : {true, false}) {
+            const Wanted asItWas{name, oldName.c_str()}, changed{number, newNumber};
+            change("0/5", {numberFirst ? changed : asItWas, numberFirst ? asItWas : changed});
+            EXPECT_EQ(value("0/5", name), newName);
+            change("0/5", {{number, newNumber}, {name, oldName.c_str()}});
+            EXPECT_EQ(value("0/5", number), std::to_string(oldNumber));
+        }
     }
-    change("0/16", {{ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID, 12}});
-    change("0/16", {{ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID, 0}});
-    EXPECT_EQ(model(16).part<tarix::PortSettings>().eportCredits, 0);
+    const auto conflict = change(
+        "0/5", {{ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, 1}, {ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID, "enabled-all"}});
+    EXPECT_EQ(textOfError(conflict->objectError), "Conflicting LOS_TOV mode configuration.");
+    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID), "0");
 }
 
 TEST_F(FcPortChangeTest, NoNumberIsCutOrTakenForOff)
 {
     session.flags = 0;
     for (const auto& [descriptor, wanted] : {std::pair(&ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID, 16),
-                                             {&ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID, 2},
                                              {&ZORVANT_SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM_ID, 257}})
         EXPECT_EQ(errorOfChange("0/5", *descriptor, wanted), "invalid parameter") << descriptor->name;
 }

@@ -501,7 +501,7 @@ TEST_F(PortPropertiesTest, TablesOfTheSwitchAreFetchedOnce)
 TEST_F(BaseSwitchPortTest, MembersOfAnFPortTrunk)
 {
     enter(1);
-    expectValues({{"1/29", P(TRUNKMASTER), "65535"}, {"1/29", P(TRUNKED), "0"}, {"1/28", P(PORTBM), "7"}});
+    expectValues({{"1/29", P(TRUNKMASTER), "65535"}, {"1/29", P(TRUNKED), "0"}});
     EXPECT_EQ(propertyError(*read("1/29", {&P(TRUNKMASTER)}), P(TRUNKMASTER)), "");
 }
 

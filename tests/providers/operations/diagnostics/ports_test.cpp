@@ -102,6 +102,22 @@ TEST_F(PortMethods, DecommissionedPortsReadAsDisabled)
     EXPECT_FALSE(isOnline(0) || isOnline(7));
 }
 
+TEST_F(ChassisPortMethods, AQsfpIsSharedWithNoOtherSwitch)
+{
+    const auto decommission = [&] {
+        return json("PortDecommission", "port-decommission-parameters",
+                    "{'slot-port': '1/1', 'port-decommission-type': 'qsfp-port'}");
+    };
+    auto& ports = tarix::model().records.ports;
+    const auto isDisabled = [&](int port) { return (ports[port].flags & PortRecord::DISABLED) != 0; };
+    tarix::movePort(3, 1);
+    EXPECT_TRUE(holds(decommission(), {"qsfp-port, 1/1, port 1/3: Port is not present in this LS"}));
+    EXPECT_FALSE(isDisabled(1) || isDisabled(3));
+    ports[3].flags &= ~PortRecord::VALID; // absent
+    EXPECT_TRUE(lacks(decommission(), "not present"));
+    EXPECT_TRUE(isDisabled(1));
+}
+
 TEST_F(ChassisPortMethods, PortChannelStatisticsAreReset)
 {
     const auto run = [&](const std::string& name, const std::string& action) {

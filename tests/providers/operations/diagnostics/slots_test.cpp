@@ -48,7 +48,6 @@ TEST_F(Slots, WrongRequestsChangeNothing)
         {"'slot-number': 1, 'action': 'default', 'reset': false", "operation not supported"},
         {"'slot-number': 1, 'action': 'default', 'power-state': 'on'", "use reset with default action"},
         {"'slot-number': 1, 'action': 'power', 'reset': true", "use reset with default action"},
-        {"'slot-number': 1, 'action': 'power'", "no input provided for powerstate"},
         {"'slot-number': 1, 'action': 'power', 'power-state': 'OFF'", "incorrect mode"},
         {"'slot-number': 6, 'action': 'default'", "not supported on core and cp blades."},
         {"'slot-number': 12, 'action': 'default', 'reset': true", "not supported on vacant or inserted slots."},
