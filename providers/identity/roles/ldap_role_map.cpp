@@ -247,8 +247,8 @@ Attributes attributesOfSet(const ObjectRequest& request, std::string& summary)
 // Refuses to take the chassis role away from a mapping: the platform can only replace it.
 void refuseToEmptyChassisRole(const ObjectRequest& request, const std::string& ldapRole)
 {
-    const auto* chassisRole = find(request.instance, ZORVANT_LDAPCFG_CHASSISACCESS_ID);
-    if (!chassisRole || !textOf(*chassisRole).empty())
+    if (findText(request.instance, ZORVANT_LDAPCFG_CHASSISACCESS_ID) !=
+        "") // a property without a value asks for nothing
         return;
     const auto map = readLdapRoleMap();
     if (map.count < 0)

@@ -98,8 +98,7 @@ MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcod
         if (contains(role.description, ":") || hasControlCharacter(role.description))
             checkRbac(request, RBAC_BAD_DESCRIPTION);
     }
-    if (opcode == MOX_OP_SET && find(*instance, ZORVANT_ROLE_DESCRIPTION_ID) && role.description.empty() &&
-        role.classes.empty())
+    if (opcode == MOX_OP_SET && findText(*instance, ZORVANT_ROLE_DESCRIPTION_ID) == "" && role.classes.empty())
         refuseToEmptyDescription(request, role.name);
     checkRbac(request, role.sendTo(checkAndStore));
     return success();
