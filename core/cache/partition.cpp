@@ -10,7 +10,7 @@
 
 namespace mox {
 
-MOX_PartitionSlot libraryPartitionVariables[maxLogicalSwitches];
+MOX_PartitionSlot* const libraryPartitionVariables = new MOX_PartitionSlot[maxLogicalSwitches];
 
 MOX_PartitionSlot& currentPartition()
 {

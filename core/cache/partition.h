@@ -30,8 +30,8 @@ struct MOX_PartitionSlot {
     uint64_t cachedBytes() const;
 };
 
-// Indexed by the number of the logical switch.
-extern MOX_PartitionSlot libraryPartitionVariables[maxLogicalSwitches];
+// Indexed by the number of the logical switch. Never destroyed, since threads may outlive static objects.
+extern MOX_PartitionSlot* const libraryPartitionVariables;
 
 // The slot of the calling thread's logical switch.
 MOX_PartitionSlot& currentPartition();

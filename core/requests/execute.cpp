@@ -27,7 +27,7 @@
 
 namespace mox {
 
-FairLock grw_lock;
+FairLock& grw_lock = *new FairLock; // never destroyed: threads may outlive static objects
 
 // Holds the global lock during the current call.
 class CallLock {

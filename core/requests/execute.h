@@ -13,7 +13,7 @@ namespace mox {
 // The global lock, held around every provider call of a request: shared by reads, exclusive for changes. Handlers and
 // providers never take it. Calls of MOX_* functions outside requests do without it, and so do requests for other
 // switches: two switches that ask each other would both wait for ever.
-extern FairLock grw_lock;
+extern FairLock& grw_lock;
 
 // While an object of this class exists, other requests can run although this thread's call has not ended. Use it to
 // wait for a command.

@@ -38,7 +38,7 @@ struct InterfaceMap {
 
 // Readers keep the map that they have got while a new one is built.
 std::mutex mapMutex;
-std::shared_ptr<const InterfaceMap> builtMap;
+auto& builtMap = *new std::shared_ptr<const InterfaceMap>; // never destroyed: threads may outlive static objects
 
 std::shared_ptr<const InterfaceMap> currentMap()
 {

@@ -39,7 +39,9 @@ constexpr int programNotRun = 127;
 
 std::mutex sectionMutex;
 int openSections = 0;
-std::list<pid_t> unattended; // children that may still run, and that nobody will wait for
+// Children that may still run, and that nobody will wait for. Never destroyed, since threads may outlive static
+// objects.
+auto& unattended = *new std::list<pid_t>;
 
 thread_local size_t childrenStarted = 0;
 

@@ -222,34 +222,35 @@ Entries explicitIncidents(Entries group)
     return group;
 }
 
-Kind nodes{"get_rnid_record_list",
-           [](const MsFabricRequest* request, void** buffer, int* length) {
-               int spare = 0;
-               return ms_getFabricAllRNID(request, buffer, length, &spare);
-           },
-           MS_RNID_SIZE,
-           withNode<rnid::node>({{FICONRNID_LINKADDRESS, getLinkAddress<rnid::address>},
-                                 {FICONRNID_FORMAT, getFormat<rnid::flags>},
-                                 {FICONRNID_PORTTYPE, getPortType<rnid::flags>},
-                                 {FICONRNID_REGPORTWWN, getWwn<rnid::portWwn>},
-                                 {FICONRNID_REGNODEWWN, getWwn<rnid::nodeWwn>}},
-                                FICONRNID_FLAGS),
-           validNodes};
+// These are never destroyed, since threads may outlive static objects.
+Kind& nodes = *new Kind{"get_rnid_record_list",
+                        [](const MsFabricRequest* request, void** buffer, int* length) {
+                            int spare = 0;
+                            return ms_getFabricAllRNID(request, buffer, length, &spare);
+                        },
+                        MS_RNID_SIZE,
+                        withNode<rnid::node>({{FICONRNID_LINKADDRESS, getLinkAddress<rnid::address>},
+                                              {FICONRNID_FORMAT, getFormat<rnid::flags>},
+                                              {FICONRNID_PORTTYPE, getPortType<rnid::flags>},
+                                              {FICONRNID_REGPORTWWN, getWwn<rnid::portWwn>},
+                                              {FICONRNID_REGNODEWWN, getWwn<rnid::nodeWwn>}},
+                                             FICONRNID_FLAGS),
+                        validNodes};
 
-Kind switches{"get_switchrnid_record_list", ms_getFabricAllSwitchRNID, MS_SWITCH_RNID_SIZE,
-              withNode<switch_rnid::node>({{FICONSWITCHRNID_SWITCHADDR, getSwitchAddress},
-                                           {FICONSWITCHRNID_SWITCHWWN, getWwn<switch_rnid::wwn>}},
-                                          FICONSWITCHRNID_FLAGS)};
+Kind& switches = *new Kind{"get_switchrnid_record_list", ms_getFabricAllSwitchRNID, MS_SWITCH_RNID_SIZE,
+                           withNode<switch_rnid::node>({{FICONSWITCHRNID_SWITCHADDR, getSwitchAddress},
+                                                        {FICONSWITCHRNID_SWITCHWWN, getWwn<switch_rnid::wwn>}},
+                                                       FICONSWITCHRNID_FLAGS)};
 
-Kind listeners{"get_lirr_record_list",
-               ms_getFabricAllLIRR,
-               MS_LIRR_SIZE,
-               {{FICONLIRR_LINKADDRESS, getLinkAddress<lirr::address>},
-                {FICONLIRR_FORMAT, getFormat<lirr::flags>},
-                {FICONLIRR_PORTTYPE, getPortType<lirr::flags>},
-                {FICONLIRR_LISTENERPORTWWN, getWwn<lirr::listenerWwn>},
-                {FICONLIRR_SWITCHPORTWWN, getWwn<lirr::switchPortWwn>},
-                {FICONLIRR_LISTENERTYPE, [](EntryGet& get) { getListenerType(get, "UnConditional"); }}}};
+Kind& listeners = *new Kind{"get_lirr_record_list",
+                            ms_getFabricAllLIRR,
+                            MS_LIRR_SIZE,
+                            {{FICONLIRR_LINKADDRESS, getLinkAddress<lirr::address>},
+                             {FICONLIRR_FORMAT, getFormat<lirr::flags>},
+                             {FICONLIRR_PORTTYPE, getPortType<lirr::flags>},
+                             {FICONLIRR_LISTENERPORTWWN, getWwn<lirr::listenerWwn>},
+                             {FICONLIRR_SWITCHPORTWWN, getWwn<lirr::switchPortWwn>},
+                             {FICONLIRR_LISTENERTYPE, [](EntryGet& get) { getListenerType(get, "UnConditional"); }}}};
 
 std::vector<Rule> incidentRules()
 {
@@ -272,7 +273,8 @@ std::vector<Rule> incidentRules()
     return withNode<rlir::switchNode>(std::move(rules), FICONRLIR_SWITCHFLAGS);
 }
 
-Kind incidents{"get_rlir_record_list", ms_getFabricAllRLIR, MS_RLIR_SIZE, incidentRules(), explicitIncidents};
+Kind& incidents =
+    *new Kind{"get_rlir_record_list", ms_getFabricAllRLIR, MS_RLIR_SIZE, incidentRules(), explicitIncidents};
 
 Entries entriesOf(RecordReader& reader, size_t size)
 {

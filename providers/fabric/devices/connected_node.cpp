@@ -46,8 +46,6 @@ void describeNeighbour(MOX_Session* session, MOX_Instance& node, int32_t port)
 void addDevices(const ObjectRequest& request, const uint8_t* targetWwn, const uint8_t* portWwn, ListBuilder& list)
 {
     const Entries<uint32_t> portIds([&](uint32_t** out) { return nsFPnameToIds(portWwn, out); });
-    if (portIds.count < 0)
-        request.refuse(lookupError("No connected device found"));
     for (const uint32_t portId : portIds.all()) {
         Wwn device{};
         if (nsIdToWwn(portId, device.data()) != 0) {

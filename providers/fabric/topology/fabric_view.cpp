@@ -71,12 +71,10 @@ void readChassis(FabricDomainEntry& entry, bool isOwn)
     });
 }
 
-FabricDomainEntry readDomain(int32_t domain, bool isOwn)
+FabricDomainEntry readDomain(int32_t domain, const Wwn& wwn, bool isOwn)
 {
-    FabricDomainEntry entry{domain};
+    FabricDomainEntry entry{domain, wwn};
     const auto* record = switchRecord();
-    if (const int status = ffabGetWwn(switchHandle(), domain, entry.wwn.data()); status < 0)
-        fail(MOX_NOT_FOUND, "Failure getting switch WWN", status);
     readChassis(entry, isOwn);
     entry.name = textFrom<nameSize>([&](char* name, int size) {
         if (fabGetName(domain, name, size) != 0)
@@ -97,15 +95,24 @@ FabricDomainEntry readDomain(int32_t domain, bool isOwn)
     return entry;
 }
 
-// Reads the switches of the fabric. The services allow only one thread at a time.
+// Reads the switches of the fabric, except for those that have just left it. The services allow only one thread at a
+// time.
 std::vector<FabricDomainEntry> mox_initDomains(const std::vector<uint8_t>& domains)
 {
     static std::mutex asking;
     const std::lock_guard lock(asking);
     const int ownDomain = fgetMyDomain(switchHandle());
     std::vector<FabricDomainEntry> entries;
-    for (const int32_t domain : domains)
-        entries.push_back(readDomain(domain, domain == ownDomain));
+    int failed = 0;
+    for (const int32_t domain : domains) {
+        Wwn wwn{};
+        if (const int status = ffabGetWwn(switchHandle(), domain, wwn.data()); status < 0)
+            failed = status;
+        else
+            entries.push_back(readDomain(domain, wwn, domain == ownDomain));
+    }
+    if (entries.empty() && failed < 0)
+        fail(MOX_NOT_FOUND, "Failure getting switch WWN", failed);
     return entries;
 }
 

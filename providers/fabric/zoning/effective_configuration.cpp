@@ -15,6 +15,8 @@ enum Action : int32_t { SAVE = 1, DISABLE = 2, CLEAR = 3, ABORT = 4 };
 constexpr Word<Action> actions[] = {
     {"save", SAVE}, {"disable", DISABLE}, {"clear", CLEAR}, {"transaction-abort", ABORT}};
 
+constexpr char invalidInput[] = "Invalid input parameters";
+
 using Checksum = std::array<uint8_t, 16>;
 
 // Tells the web front end that its zoning pages are out of date. `change` is the action, or the new default access.
@@ -94,12 +96,15 @@ MOX_Result mox::mox_SetEffectiveCfgInstance(MOX_Session* session, MOX_Instance* 
     ZoningRequest request(session, instance, MOX_OP_SET);
     const auto handle = request.handle;
     const auto action = readAction(request);
+    // A name enables its configuration, which is the opposite of these two.
+    if ((action == DISABLE || action == CLEAR) && find(*instance, ZORVANT_EFFECTIVECONFIGURATION_CFGNAME_ID))
+        request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     if (action == ABORT) { // even if the request is refused afterwards
         request.check(cfgTransAbort_restapi(request.newStatus(), handle));
         mox_zoneCfgNotify(ABORT);
     }
     if (!hasGoodValues(*instance))
-        request.refuse(MOX_INVALID_PARAMETER, "Invalid input parameters");
+        request.refuse(MOX_INVALID_PARAMETER, invalidInput);
     const auto name = findText(*instance, ZORVANT_EFFECTIVECONFIGURATION_CFGNAME_ID);
     const auto checksum = readChecksum(request, name || action == SAVE || action == DISABLE);
     const auto access = readDefaultAccess(request);

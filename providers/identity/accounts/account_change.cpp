@@ -199,13 +199,14 @@ void AccountChange::readAccessTimes()
         refuse("Operation failed, invalid configuration found for this user");
 }
 
-// The start and the end come together. If both are empty, they stay as they are; "00:00" for both lifts the limits.
+// The start and the end come together. If one of them is empty, both stay as they are; "00:00" for both lifts the
+// limits.
 void AccountChange::takeAccessTimes()
 {
     const char* start = textIn(instance, ZORVANT_USERCONFIG_ACCESSSTARTTIME_ID);
     const char* end = textIn(instance, ZORVANT_USERCONFIG_ACCESSENDTIME_ID);
-    if (!start != !end || isEmpty(start) != isEmpty(end) ||
-        (!isEmpty(start) && !parseAccessTimeWindow(format("%s-%s", start, end), record)))
+    const bool areBothGiven = !isEmpty(start) && !isEmpty(end);
+    if (!start != !end || (areBothGiven && !parseAccessTimeWindow(format("%s-%s", start, end), record)))
         refuse("Invalid start and end time");
 }
 

@@ -179,7 +179,9 @@ constexpr PropertyRule<> tacacsRules[] = {
     {TACACSCONFIG_CURRENTTACACSCOUNT, [](PropertyGet& get) { getServerCount(get, SEC_TACACS); }},
 };
 
-void setTacacsState(const ObjectRequest& request, std::string_view state)
+// `endsLocalLogin` tells that the request also turns the modes with local accounts off. Else "ON" leaves such a mode as
+// it is.
+void setTacacsState(const ObjectRequest& request, std::string_view state, bool endsLocalLogin)
 {
     const auto& id = ZORVANT_TACACSCONFIG_STATE_ID;
     const int isInForce = secIsTacacsEnabled(); // true in the modes with local accounts, too
@@ -187,7 +189,8 @@ void setTacacsState(const ObjectRequest& request, std::string_view state)
         if (const int code = leaveService(isInForce, useLocalAccounts))
             addObjectError(request.session, request.instance,
                            securityError(code, "Failed to disable Tacacs configuration"));
-    } else if (const int code = isInForce > 0 ? SEC_MODE_ALREADY : secEnableAuthType(SEC_AUTH_TACACS, 0);
+    } else if (const int code =
+                   isInForce > 0 && !endsLocalLogin ? SEC_MODE_ALREADY : secEnableAuthType(SEC_AUTH_TACACS, 0);
                code == SEC_MODE_ALREADY) {
         addPropertyError(request.session, request.instance, id,
                          platformError(code, "Tacacs configuration already enabled", MOX_WARNING, MOX_AREA_SECURITY));
@@ -348,7 +351,7 @@ MOX_Result mox::mox_SetTacacsCfgInstance(MOX_Session* session, MOX_Instance* ins
         return findWord(tacacsModes, text, Match::AnyCase) != nullptr;
     });
     if (state)
-        setTacacsState(request, *state);
+        setTacacsState(request, *state, local && !local->empty() && saysOff(*local));
     changeOrder(request, ZORVANT_TACACSCONFIG_SERVERORDER_ID, SEC_TACACS);
     if (const auto* mode = findWord(tacacsModes, local.value_or(""), Match::AnyCase))
         enableAuthType(request, ZORVANT_TACACSCONFIG_LOCAL_ID, *mode);

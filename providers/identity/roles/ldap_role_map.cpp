@@ -29,7 +29,6 @@ constexpr char invalidParameter[] = "Invalid input parameter";
 constexpr char invalidFabrics[] = "Invalid LF_ID list";
 constexpr char needsFabrics[] = "Input parameter not allowed in NON-VF mode of operations";
 constexpr char notValidated[] = "Resource not available";
-constexpr char badHomeFabric[] = "Incorrect value for Home VF";
 constexpr char badChassisRole[] = "Invalid Chassis Role";
 
 bool isLetters(std::string_view text)
@@ -66,20 +65,14 @@ std::optional<std::string> attribute(const std::optional<std::string>& text)
 }
 
 // The home fabric of a mapping, if it is set; 0 if the text is no number.
-std::optional<uint32_t> homeFabricOf(const LdapMapping& mapping)
-{
-    const auto home = attribute(mapping.homeFabric);
-    return home ? std::optional(parseNumber<uint32_t>(trimbuffer(*home)).value_or(0)) : std::nullopt;
-}
-
 using MappingGet = GetFrom<LdapMapping>;
 
 void getHomeFabric(MappingGet& get)
 {
     if (!VF_ENABLED())
         get.unsupported();
-    else if (const auto home = homeFabricOf(get.from))
-        get.value(*home);
+    else if (const auto home = attribute(get.from.homeFabric))
+        get.value(parseNumber<uint32_t>(trimbuffer(*home)).value_or(0));
 }
 
 void getChassisRole(MappingGet& get)
@@ -152,7 +145,7 @@ void validateLdapRoleMapInput(const ObjectRequest& request, const Attributes& gi
     if (given.switchRole && given.switchRole->find(':') != std::string::npos)
         refuse(invalidFabrics);
     if (given.homeFabric && !parseNumber(*given.homeFabric, 1, highestFabric))
-        refuse(badHomeFabric);
+        refuse("Incorrect value for Home VF");
     if (!given.chassisRole)
         return;
     const int group =
@@ -251,23 +244,17 @@ Attributes attributesOfSet(const ObjectRequest& request, std::string& summary)
     return attributes;
 }
 
-// Refuses to take the home fabric or the chassis role away from a mapping: the platform can only replace them.
-void refuseToEmpty(const ObjectRequest& request, const std::string& ldapRole)
+// Refuses to take the chassis role away from a mapping: the platform can only replace it.
+void refuseToEmptyChassisRole(const ObjectRequest& request, const std::string& ldapRole)
 {
-    const auto* chassisRole = find(request.instance, ZORVANT_LDAPCFG_CHASSISACCESS_ID);
-    const bool emptiesRole = chassisRole && textOf(*chassisRole).empty();
-    const bool emptiesHome = findInteger(request.instance, ZORVANT_LDAPCFG_HOMEAD_ID) == 0;
-    if (!emptiesRole && !emptiesHome)
+    if (findText(request.instance, ZORVANT_LDAPCFG_CHASSISACCESS_ID) !=
+        "") // a property without a value asks for nothing
         return;
     const auto map = readLdapRoleMap();
     if (map.count < 0)
         request.refuse(ldapRoleError(map.count));
     const auto stored = std::ranges::find(map.entries, std::optional(ldapRole), &LdapMapping::ldapRole);
-    if (stored == map.entries.end())
-        return;
-    if (emptiesHome && homeFabricOf(*stored).value_or(0) != 0)
-        refuseSaying(request, securityError(invalidInput, badHomeFabric), notValidated);
-    if (emptiesRole && !attribute(stored->chassisRole).value_or("").empty())
+    if (stored != map.entries.end() && !attribute(stored->chassisRole).value_or("").empty())
         refuseSaying(request, securityError(invalidInput, badChassisRole), notValidated);
 }
 
@@ -390,7 +377,7 @@ MOX_Result mox::mox_SetLdapCfgInstance(MOX_Session* session, MOX_Instance* insta
     if (summary.empty())
         refuseSaying(request, libraryError(invalidInput, invalidParameter), invalidParameter);
     validateLdapRoleMapInput(request, attributes);
-    refuseToEmpty(request, name);
+    refuseToEmptyChassisRole(request, name);
     if (const int code = setAttributes(name, attributes); code != 0)
         request.refuse(ldapRoleError(code));
     raiseEvent(roleMapChanged, "Change", "SUCCESS", format("%.99s : %s", name.c_str(), summary.c_str()).c_str(),

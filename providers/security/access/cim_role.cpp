@@ -56,7 +56,8 @@ void readClasses(const ObjectRequest& request, const MOX_Property& given, RoleRe
     }
 }
 
-// Refuses to remove a description: the RBAC library takes an empty one for none given, and keeps the old one.
+// Refuses a change that does nothing but remove the description: the RBAC library takes an empty one for none given,
+// and keeps the old one.
 void refuseToEmptyDescription(const ObjectRequest& request, const std::string& name)
 {
     const StoredRoles stored(name.c_str());
@@ -97,7 +98,7 @@ MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcod
         if (contains(role.description, ":") || hasControlCharacter(role.description))
             checkRbac(request, RBAC_BAD_DESCRIPTION);
     }
-    if (opcode == MOX_OP_SET && find(*instance, ZORVANT_ROLE_DESCRIPTION_ID) && role.description.empty())
+    if (opcode == MOX_OP_SET && findText(*instance, ZORVANT_ROLE_DESCRIPTION_ID) == "" && role.classes.empty())
         refuseToEmptyDescription(request, role.name);
     checkRbac(request, role.sendTo(checkAndStore));
     return success();

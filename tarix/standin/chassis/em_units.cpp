@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "platform/text/words.h"
 #include "tarix/slots.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/inventory.h"
@@ -58,33 +59,33 @@ constexpr std::pair<int, int> firstWwnCard{EM_CLASS_WWN_CARD, 1};
 
 const char* emConvertObjType(int type)
 {
-    static const std::map<int, const char*> names = {
-        {EM_CP_BLADE, "CP BLADE"},         {EM_CP_BLADE_2, "CP BLADE"},   {EM_SW_BLADE, "SW BLADE"},
-        {EM_AP_BLADE, "AP BLADE"},         {EM_CORE_BLADE, "CORE BLADE"}, {EM_FAN, "FAN"},
-        {EM_POWER_SUPPLY, "POWER SUPPLY"}, {EM_WWN_CARD, "WWN"},
+    constexpr mox::Word<> names[] = {
+        {"CP BLADE", EM_CP_BLADE},         {"CP BLADE", EM_CP_BLADE_2},   {"SW BLADE", EM_SW_BLADE},
+        {"AP BLADE", EM_AP_BLADE},         {"CORE BLADE", EM_CORE_BLADE}, {"FAN", EM_FAN},
+        {"POWER SUPPLY", EM_POWER_SUPPLY}, {"WWN", EM_WWN_CARD},
     };
-    return names.contains(type) ? names.at(type) : nullptr;
+    return mox::wordOfValue(names, type);
 }
 
 const char* sensorStateName(int state)
 {
-    static const std::map<int, const char*> names = {
-        {EM_SENSOR_OK, "Ok"},
-        {EM_SENSOR_FAULTY, "Faulty"},
-        {EM_SENSOR_ABSENT, "Absent"},
-        {EM_SENSOR_BELOW_MINIMUM, "Below minimum"},
-        {EM_SENSOR_ABOVE_MAXIMUM, "Above maximum"},
+    constexpr mox::Word<> names[] = {
+        {"Ok", EM_SENSOR_OK},
+        {"Faulty", EM_SENSOR_FAULTY},
+        {"Absent", EM_SENSOR_ABSENT},
+        {"Below minimum", EM_SENSOR_BELOW_MINIMUM},
+        {"Above maximum", EM_SENSOR_ABOVE_MAXIMUM},
     };
-    return names.contains(state) ? names.at(state) : "Unknown";
+    return mox::wordOfValue(names, state, "Unknown");
 }
 
 int em_get_slot_inventory_status(const EmInventory* blade, char* text, int size, int)
 {
-    static const std::map<int, const char*> names = {
-        {EM_VACANT, "VACANT"}, {EM_INSERTED, "INSERTED, NOT POWERED ON"}, {EM_ON, "ENABLED"}, {EM_DISABLED, "DISABLED"},
-        {EM_FAULTY, "FAULTY"},
+    constexpr mox::Word<> names[] = {
+        {"VACANT", EM_VACANT}, {"INSERTED, NOT POWERED ON", EM_INSERTED}, {"ENABLED", EM_ON}, {"DISABLED", EM_DISABLED},
+        {"FAULTY", EM_FAULTY},
     };
-    snprintf(text, size, "%s", names.contains(blade->state) ? names.at(blade->state) : "UNKNOWN");
+    snprintf(text, size, "%s", mox::wordOfValue(names, blade->state, "UNKNOWN"));
     return 0;
 }
 

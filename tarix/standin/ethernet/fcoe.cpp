@@ -31,7 +31,7 @@ FcoeService& service()
     return model().part<FcoeService>();
 }
 
-const std::map<int, std::string> errorTexts = {
+const auto& errorTexts = *new std::map<int, std::string>{
     {noSuchInterface, "No such interface"},
     {FCOE_PROVISIONED, "FCoE is already provisioned"},
     {FCOE_MEMBERS_CONFLICT, "A member port is provisioned for FCoE"},

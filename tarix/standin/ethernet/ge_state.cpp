@@ -144,14 +144,15 @@ const char* fgeportStateName(int gePort)
 
 int fgeGetportSpeed(SwitchHandle, int gePort, int32_t* speed)
 {
-    static const std::map<int32_t, GeSpeed> codes = {{ESM_SPEED_1G, GE_SPEED_1G},
+    constexpr std::pair<int32_t, int32_t> codes[] = {{ESM_SPEED_1G, GE_SPEED_1G},
                                                      {ESM_SPEED_10G, GE_SPEED_10G},
                                                      {ESM_SPEED_25G, GE_SPEED_25G},
                                                      {ESM_SPEED_40G, GE_SPEED_40G},
                                                      {ESM_SPEED_100G, GE_SPEED_100G}};
     return withLink(__func__, gePort, [&](const GeLink&) {
         const auto* config = configOf(gePort);
-        *speed = config && codes.contains(config->speed) ? codes.at(config->speed) : 0;
+        const auto* found = std::ranges::find(codes, config ? config->speed : 0, &std::pair<int32_t, int32_t>::first);
+        *speed = found != std::end(codes) ? found->second : 0;
         return 0;
     });
 }

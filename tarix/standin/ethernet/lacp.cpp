@@ -7,6 +7,7 @@
 #include "platform/big_endian.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
+#include "platform/text/words.h"
 #include "tarix/blades.h"
 #include "tarix/ethernet_port.h"
 #include "tarix/fcoe_config.h"
@@ -48,10 +49,12 @@ EsmPortConfig* gePortAt(InterfacePlace at)
 // The speed of a port in Gbit/s. The speed codes of port channels are the same numbers.
 int speedOf(const std::string& member)
 {
-    static const std::map<int, int> ofGePorts = {
-        {ESM_SPEED_1G, 1}, {ESM_SPEED_10G, 10}, {ESM_SPEED_25G, 25}, {ESM_SPEED_40G, 40}, {ESM_SPEED_100G, 100}};
-    if (const auto* config = gePortAt(placeOf(member)))
-        return ofGePorts.contains(config->speed) ? ofGePorts.at(config->speed) : 0;
+    if (const auto* config = gePortAt(placeOf(member))) {
+        constexpr std::pair<int, int> ofGePorts[] = {
+            {ESM_SPEED_1G, 1}, {ESM_SPEED_10G, 10}, {ESM_SPEED_25G, 25}, {ESM_SPEED_40G, 40}, {ESM_SPEED_100G, 100}};
+        const auto* found = std::ranges::find(ofGePorts, config->speed, &std::pair<int, int>::first);
+        return found != std::end(ofGePorts) ? found->second : 0;
+    }
     const int port = ethernetPortOf(member);
     const int code = port >= 0 ? EthernetConfig::speed.numberIn(model().ports.at(port).configuration.data()) : 0;
     return code == ETHERNET_40G ? 40 : code == ETHERNET_25G ? 25 : code == ETHERNET_10G ? 10 : 0;
@@ -340,10 +343,8 @@ uint64_t get_portchannel_speed_rest(const char* channel)
 
 const char* get_portchannel_protocol_speed(const char* channel)
 {
-    static const std::map<int, const char*> texts = {
-        {1, "1-ge"}, {10, "10-ge"}, {25, "25-ge"}, {40, "40-ge"}, {100, "100-ge"}};
-    const auto text = texts.find(about(__func__, channel, speedOfChannel));
-    return text != texts.end() ? text->second : nullptr;
+    constexpr mox::Word<> texts[] = {{"1-ge", 1}, {"10-ge", 10}, {"25-ge", 25}, {"40-ge", 40}, {"100-ge", 100}};
+    return mox::wordOfValue(texts, about(__func__, channel, speedOfChannel));
 }
 
 int getPortchannelAutonegCfg(const char* channel)

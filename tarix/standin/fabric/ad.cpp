@@ -63,7 +63,7 @@ std::string wwnMember(const uint8_t wwn[8])
 // The applied settings of the request's Admin Domain.
 const AdminDomain& inEffect()
 {
-    static const AdminDomain none;
+    static const auto& none = *new AdminDomain;
     const AdminDomain* found = findAdminDomain(environment().adminDomain, AD_EFFECTIVE);
     return found ? *found : none;
 }

@@ -13,7 +13,7 @@ namespace tarix {
 
 const Fabric& currentFabric()
 {
-    static const Fabric none;
+    static const auto& none = *new Fabric;
     return currentSwitch() ? currentSwitch()->part<Fabric>() : none;
 }
 

@@ -57,14 +57,14 @@ constexpr size_t longestText = 64; // for names and members
 
 bool isName(const std::string& text)
 {
-    static const std::regex form("[A-Za-z][A-Za-z0-9_$^-]*");
+    static const auto& form = *new std::regex("[A-Za-z][A-Za-z0-9_$^-]*");
     return text.size() <= longestText && std::regex_match(text, form);
 }
 
 // Whether a text names a device, by its WWN or as "domain,port".
 bool isDevice(const std::string& text)
 {
-    static const std::regex form("([0-9A-Fa-f]{2}:){7}[0-9A-Fa-f]{2}|[0-9]+,[0-9]+");
+    static const auto& form = *new std::regex("([0-9A-Fa-f]{2}:){7}[0-9A-Fa-f]{2}|[0-9]+,[0-9]+");
     return text.size() <= longestText && std::regex_match(text, form);
 }
 

@@ -4,6 +4,7 @@
 
 #include "platform/allocated.h"
 #include "platform/big_endian.h"
+#include "platform/text/words.h"
 #include "tarix/port.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/ficon/ficon.h"
@@ -88,22 +89,22 @@ Item* copyOf(const Item* items, size_t count)
 
 void ficu_error_tostring_r(int code, char* text, uint32_t size)
 {
-    static const std::map<int, const char*> texts = {
-        {FICU_FMS_OFF, "FMS mode is not enabled"},
-        {FICU_BAD_PARAMETER, "Invalid parameter"},
-        {NO_FICON_SWITCH, "Not a FICON logical switch"},
-        {NO_SUCH_FILE, "File not found"},
-        {FILE_EXISTS, "File already exists"},
-        {NO_SUCH_PATH, "Logical path not found"},
-        {FICU_NO_MEMORY, "Out of memory"},
-        {FICU_BUSY, "Control device is busy"},
-        {PATH_IS_RESET, "Logical path is in the reset state"},
-        {FICU_NO_ALLEGIANCE, "Allegiance is not known"},
-        {FICU_NO_DATA, "Data not available"},
-        {FICU_FMS_STAYS_ON, "FMS mode cannot be disabled"},
-        {FICU_BAD_REPORTING_STATE, "Invalid reporting path state"},
+    constexpr mox::Word<> texts[] = {
+        {"FMS mode is not enabled", FICU_FMS_OFF},
+        {"Invalid parameter", FICU_BAD_PARAMETER},
+        {"Not a FICON logical switch", NO_FICON_SWITCH},
+        {"File not found", NO_SUCH_FILE},
+        {"File already exists", FILE_EXISTS},
+        {"Logical path not found", NO_SUCH_PATH},
+        {"Out of memory", FICU_NO_MEMORY},
+        {"Control device is busy", FICU_BUSY},
+        {"Logical path is in the reset state", PATH_IS_RESET},
+        {"Allegiance is not known", FICU_NO_ALLEGIANCE},
+        {"Data not available", FICU_NO_DATA},
+        {"FMS mode cannot be disabled", FICU_FMS_STAYS_ON},
+        {"Invalid reporting path state", FICU_BAD_REPORTING_STATE},
     };
-    snprintf(text, size, "%s", texts.contains(code) ? texts.at(code) : "Unknown error");
+    snprintf(text, size, "%s", mox::wordOfValue(texts, code, "Unknown error"));
 }
 
 int ficu_appinit(FicuHandle* handle, FicuApplication application)

@@ -40,13 +40,13 @@ struct Setting {
 
 const Setting* findSetting(std::string_view name)
 {
-    static const Setting settings[] = {
+    static const auto& settings = *new std::vector<Setting>{
         {"authset", &LinkAuthentication::types, {"fcap,dhchap", "fcap", "dhchap"}},
         {"hashset", &LinkAuthentication::hashes, {"sha256,sha1,md5", "sha256", "sha1", "md5", "sha1,md5"}},
         {"groupset", &LinkAuthentication::groups, {"0,1,2,3,4", "0", "1", "2", "3", "4"}},
     };
     const auto found = std::ranges::find(settings, name, &Setting::name);
-    return found != std::end(settings) ? found : nullptr;
+    return found != settings.end() ? &*found : nullptr;
 }
 
 void writeSettings(const LogicalSwitch& owner)

@@ -14,7 +14,7 @@ void addAccount(const std::string& name, int userId, int roleId, bool ofChassis)
     account.userId = userId;
     account.role = name;
     account.description = "The " + name + " account";
-    static std::map<std::string, std::string> hashes; // kept, since computing one takes long
+    static auto& hashes = *new std::map<std::string, std::string>; // kept, since computing one takes long
     if (hashes.contains(name))
         account.password = hashes[name];
     else

@@ -41,7 +41,7 @@ const CommandGroup* groupWithCommand(std::string_view command)
 std::span<const CommandGroup> tarix::commandGroups()
 {
     using enum Context;
-    static const CommandGroup groups[] = {
+    static const auto& groups = *new std::vector<CommandGroup>{
         {"Nocheck", LogicalSwitch, {}, {}, true},
         {"UserManagement", Chassis, {"userconfig", "passwdcfg"}, {"User", "PasswdCfg"}},
         {"LocalUserEnvironment", LogicalSwitch, {"passwd"}, {"passwd"}, true},

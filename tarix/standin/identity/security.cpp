@@ -139,9 +139,10 @@ int secValidateFingerprintFormat(const char* text)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    static const std::regex fingerprint("(MD5:)?[0-9a-fA-F]{2}(:[0-9a-fA-F]{2}){15}|SHA1:[0-9a-zA-Z+/]{27}=?|"
-                                        "SHA256:[0-9a-zA-Z+/]{43}=?|SHA384:[0-9a-zA-Z+/]{64}|"
-                                        "SHA512:[0-9a-zA-Z+/]{86}(==)?");
+    static const auto& fingerprint =
+        *new std::regex("(MD5:)?[0-9a-fA-F]{2}(:[0-9a-fA-F]{2}){15}|SHA1:[0-9a-zA-Z+/]{27}=?|"
+                        "SHA256:[0-9a-zA-Z+/]{43}=?|SHA384:[0-9a-zA-Z+/]{64}|"
+                        "SHA512:[0-9a-zA-Z+/]{86}(==)?");
     constexpr size_t longest = 95;
     return strnlen(text, longest + 1) <= longest && std::regex_match(text, fingerprint) ? 0 : -1;
 }

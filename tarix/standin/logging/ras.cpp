@@ -95,7 +95,7 @@ std::string argumentsOf(std::string_view text)
     return format;
 }
 
-std::set<int> openLogs; // logical switches with an open log; part of the process, not of the model
+auto& openLogs = *new std::set<int>; // logical switches with an open log; part of the process, not of the model
 
 } // namespace
 

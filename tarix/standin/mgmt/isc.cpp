@@ -12,7 +12,7 @@ using namespace tarix;
 
 IscAnswer::IscAnswer(int service, Handler handler) : service(service), handler(handler)
 {
-    registered<const IscAnswer*>().push_back(this);
+    registered<IscAnswer>().push_back(*this);
 }
 
 uint16_t peerNode()
@@ -49,11 +49,11 @@ int isc_send_request(int handle, const IscRequest* request, IscResponse* respons
     note(Event::Sent, "isc " + std::to_string(handle));
     if (model().part<HighAvailability>().processors.size() < 2)
         return -1;
-    for (const IscAnswer* answer : registered<const IscAnswer*>()) {
-        if (answer->service != handle)
+    for (const auto& answer : registered<IscAnswer>()) {
+        if (answer.service != handle)
             continue;
         std::string reply;
-        response->status = answer->handler(*request, reply);
+        response->status = answer.handler(*request, reply);
         response->length = int32_t(reply.copy(static_cast<char*>(response->data), response->length));
         return 0;
     }

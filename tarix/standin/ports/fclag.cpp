@@ -23,7 +23,7 @@ constexpr int firstVirtualPort = 1600;
 
 std::map<std::string, FcLag>& lags()
 {
-    static std::map<std::string, FcLag> none;
+    static auto& none = *new std::map<std::string, FcLag>;
     none.clear();
     return currentSwitch() ? currentSwitch()->part<FcLags>().byName : none;
 }

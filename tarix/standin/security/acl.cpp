@@ -3,6 +3,7 @@
 
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
+#include "platform/text/words.h"
 #include "tarix/fabric.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/events.h"
@@ -309,32 +310,32 @@ std::optional<int> tarix::domainNamed(const std::string& text)
 
 const char* aclMapError(int code)
 {
-    static const std::map<int, const char*> messages{
-        {ACL_BAD_VALUE, "The value is not valid"},
-        {ACL_NOT_PRIMARY, "This switch is not the primary FCS switch"},
-        {badName, "The policy name is not valid"},
-        {exists, "The policy already exists"},
-        {unknown, "The policy does not exist"},
-        {notMember, "The member is not in the policy"},
-        {badPosition, "The position is not in the policy"},
-        {badPorts, "The port list is not valid"},
-        {ACL_DATABASE_FULL, "The security database is full"},
-        {ACL_BAD_WWN, "The member is not a WWN or a switch of the fabric"},
-        {ACL_UNREACHABLE, "The destination cannot be reached"},
-        {ACL_ZERO_WWN, "The WWN must not be zero"},
-        {ACL_NO_SUCH_FABRIC, "The fabric does not exist"},
-        {ACL_NO_SUCH_DATABASE, "The database is not known"},
-        {ACL_HELD_FABRIC_WIDE, "The fabric-wide policy and the distribution settings disagree"},
-        {ACL_BAD_FABRIC_WIDE, "The fabric-wide policy is not valid"},
-        {ACL_NO_TRANSACTION, "No transaction is open"},
-        {ACL_NO_TRANSACTION_FREE, "Another transaction is open"},
-        {ACL_NOT_OF_CHASSIS, "The database cannot be distributed to a chassis"},
-        {ACL_FCS_FORBIDS, "Only the primary FCS switch may distribute"},
-        {ACL_ONLY_OWN_STATISTICS, "Only the primary FCS switch has the counters of other domains"},
-        {ACL_NO_CAPABLE_DOMAIN, "A switch does not accept the distribution"},
-        {ACL_BUSY, "The policy module is busy"},
+    constexpr mox::Word<> messages[] = {
+        {"The value is not valid", ACL_BAD_VALUE},
+        {"This switch is not the primary FCS switch", ACL_NOT_PRIMARY},
+        {"The policy name is not valid", badName},
+        {"The policy already exists", exists},
+        {"The policy does not exist", unknown},
+        {"The member is not in the policy", notMember},
+        {"The position is not in the policy", badPosition},
+        {"The port list is not valid", badPorts},
+        {"The security database is full", ACL_DATABASE_FULL},
+        {"The member is not a WWN or a switch of the fabric", ACL_BAD_WWN},
+        {"The destination cannot be reached", ACL_UNREACHABLE},
+        {"The WWN must not be zero", ACL_ZERO_WWN},
+        {"The fabric does not exist", ACL_NO_SUCH_FABRIC},
+        {"The database is not known", ACL_NO_SUCH_DATABASE},
+        {"The fabric-wide policy and the distribution settings disagree", ACL_HELD_FABRIC_WIDE},
+        {"The fabric-wide policy is not valid", ACL_BAD_FABRIC_WIDE},
+        {"No transaction is open", ACL_NO_TRANSACTION},
+        {"Another transaction is open", ACL_NO_TRANSACTION_FREE},
+        {"The database cannot be distributed to a chassis", ACL_NOT_OF_CHASSIS},
+        {"Only the primary FCS switch may distribute", ACL_FCS_FORBIDS},
+        {"Only the primary FCS switch has the counters of other domains", ACL_ONLY_OWN_STATISTICS},
+        {"A switch does not accept the distribution", ACL_NO_CAPABLE_DOMAIN},
+        {"The policy module is busy", ACL_BUSY},
     };
-    return messages.contains(code) ? messages.at(code) : nullptr;
+    return mox::wordOfValue(messages, code);
 }
 
 char* SecErrorToString_r(int code, char* text, int size)

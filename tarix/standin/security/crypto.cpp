@@ -22,6 +22,12 @@ int checkText(const char* function, std::string_view text, std::string_view furt
     return !text.empty() && text[0] != '-' && std::ranges::all_of(text, isAllowed) ? 0 : -1;
 }
 
+// An empty path is the home folder of the user on the other host.
+int checkPath(const char* function, const char* text)
+{
+    return *text ? checkText(function, text, "._-+@%~:/") : Call(function).code;
+}
+
 bool hasStandby()
 {
     return model().part<HighAvailability>().processors.size() > 1;
@@ -38,12 +44,12 @@ int selfTest(const char* function)
 
 int secValidateFilename(const char* text)
 {
-    return checkText(__func__, text, "._-+@%~:/");
+    return checkPath(__func__, text);
 }
 
 int secValidateDirname(const char* text)
 {
-    return checkText(__func__, text, "._-+@%~:/");
+    return checkPath(__func__, text);
 }
 
 int secValidateHostname(const char* text)

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "platform/text/numbers.h"
+#include "platform/text/words.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/security/policies.h"
@@ -105,20 +106,20 @@ const char* const ipfStateName[IPF_STATES] = {"defined", "active", "defined", "a
 
 const char* ipfErrorMsg(int code)
 {
-    static const std::map<int, const char*> messages{
-        {unknown, "The IP filter policy does not exist"},
-        {exists, "The IP filter policy already exists"},
-        {badName, "A policy name consists of letters, digits and underscores"},
-        {tooMany, "No more policies or rules can be defined"},
-        {readOnly, "A default policy cannot be changed"},
-        {isActive, "An active policy cannot be deleted"},
-        {badNumber, "The rule number is not valid"},
-        {badAddress, "The address is not valid for this policy"},
-        {badPorts, "The ports are not valid"},
-        {badRule, "The protocol or the action is not valid"},
-        {IPF_NOTHING_TO_CLONE, "The policy is its own copy"},
+    constexpr mox::Word<> messages[] = {
+        {"The IP filter policy does not exist", unknown},
+        {"The IP filter policy already exists", exists},
+        {"A policy name consists of letters, digits and underscores", badName},
+        {"No more policies or rules can be defined", tooMany},
+        {"A default policy cannot be changed", readOnly},
+        {"An active policy cannot be deleted", isActive},
+        {"The rule number is not valid", badNumber},
+        {"The address is not valid for this policy", badAddress},
+        {"The ports are not valid", badPorts},
+        {"The protocol or the action is not valid", badRule},
+        {"The policy is its own copy", IPF_NOTHING_TO_CLONE},
     };
-    return messages.contains(code) ? messages.at(code) : nullptr;
+    return mox::wordOfValue(messages, code);
 }
 
 int ipfAllPolicyGet(IpfPolicy* records, int* count)

@@ -59,8 +59,8 @@ protected:
 TEST_F(EffectiveConfigurationTest, CommitsAreGuardedByTheChecksum)
 {
     const std::string first = checksum();
-    EXPECT_EQ(change({{nameId, "day"}, {actionV2Id, "disable"}, {checksumId, first.c_str()}}), "");
-    EXPECT_EQ(zoning.effectiveConfiguration, "day") << "enabling goes first";
+    EXPECT_EQ(change({{nameId, "day"}, {actionV2Id, "save"}, {checksumId, first.c_str()}}), "");
+    EXPECT_EQ(zoning.effectiveConfiguration, "day");
     EXPECT_EQ(zoning.effective.count("z"), 1u);
     EXPECT_EQ(change({{actionId, "2"}, {checksumId, first.c_str()}}),
               "The zoning has changed since its checksum was read");
@@ -103,6 +103,8 @@ TEST_F(EffectiveConfigurationTest, RefusedRequestsChangeNothing)
         {{{actionId, "5"}}, "Invalid input parameters"},
         {{{accessId, "2"}, {actionId, "3"}}, "Invalid input parameters"},
         {{{nameId, longName.c_str()}, {checksumId, good}}, "Invalid input parameters"},
+        {{{nameId, "day"}, {actionV2Id, "disable"}, {checksumId, good}}, "Invalid input parameters"},
+        {{{nameId, "day"}, {actionV2Id, "clear"}, {checksumId, good}}, "Invalid input parameters"},
         {{{nameId, "day"}}, "Checksum is required for this zone operation"},
         {{{nameId, "day"}, {checksumId, good + 1}}, "Invalid checksum received"},
         {{{nameId, "day"}, {checksumId, "no hexadecimal digits: 012345678"}}, "Invalid checksum received"},

@@ -427,7 +427,6 @@ TEST_F(PlainAccountsTest, TheFirstFaultIsToldAndSomeInTheResultToo)
     const Refusal refusals[] = {
         {MOX_OP_CREATE, "new", {Roles{"user=1"}}, invalidInput, ""},
         {MOX_OP_CREATE, "new", {password, role, {homeId, 1}, {startId, "8"}}, badTimes, ""},
-        {MOX_OP_CREATE, "new", {password, role, {startId, ""}, {endId, "17:30"}}, badTimes, ""},
         {MOX_OP_SET, "user", {Roles{"user=1"}}, invalidInput, invalidParameters},
         {MOX_OP_DELETE, "user", {Roles{"user=1"}}, invalidInput, ""},
     };
@@ -540,7 +539,7 @@ TEST_F(PlainAccountsTest, AccessTimes)
     EXPECT_EQ(findText(*read("user"), startId), "00:00");
     EXPECT_EQ(change("user", {{descriptionId, "x"}}), "");
     EXPECT_EQ(change("user", times("", "")), "");
-    EXPECT_EQ(change("user", times("08:00", "")), badTimes);
+    EXPECT_EQ(change("user", times("08:00", "")), "");
     EXPECT_EQ(change("user", {{endId, ""}}), badTimes);
     tarix::fail("secModifyAccessDayTime", -1);
     EXPECT_EQ(change("user", {{descriptionId, "y"}}), "Operation failed, invalid configuration found for this user");

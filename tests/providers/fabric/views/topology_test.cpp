@@ -18,6 +18,8 @@ TEST_F(FabricTest, FabricView)
     EXPECT_EQ(
         all(ZORVANT_FABRICVIEW_ID, {"FCIDHEX", "SwitchName", "IsPrincipalSwitch", "FirmwareVersion", "PathCount"}),
         (Texts{"0xfffc01|core1|1|v9.2.0|0", "0xfffc02|edge2|0|v9.1.1|1", "0xfffc03|edge3|0|v9.1.1|1"}));
+    tarix::fail("ffabGetWwn", -1); // the first switch has just left the fabric
+    EXPECT_EQ(all(ZORVANT_FABRICVIEW_ID, {"SwitchName"}), (Texts{"edge2", "edge3"}));
     const auto read = [&](const char* name) {
         return get(
             with(ZORVANT_FABRICVIEW_ID, {{"SwitchWWN", name}}),

@@ -155,8 +155,14 @@ TEST_F(LoginTest, AllClassesShareOneMode)
         EXPECT_EQ(read("AdirConfig")["ActiveDirectory"], step.directory);
     }
     EXPECT_EQ(read("RadiusConfig")["currentRadiusCount"], "2");
-    EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}}), "");
-    EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}}), "Tacacs configuration already enabled");
+    constexpr char already[] = "Tacacs configuration already enabled";
+    ASSERT_EQ(change("TacacsConfig", {{"local", "tacacslocal"}}), "");
+    EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}}), already);
+    EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}, {"local", ""}}), already);
+    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{"tacacs+;local"});
+    EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}, {"local", "OFF"}}), "") << "local accounts are shut out";
+    EXPECT_EQ(column("ServerOrder", "AuthMode"), Texts{"tacacs+"});
+    EXPECT_EQ(change("TacacsConfig", {{"state", "ON"}, {"local", "OFF"}}), already);
 }
 
 TEST_F(LoginTest, AnUnknownWordSwitchesNothing)

@@ -172,15 +172,16 @@ TEST_F(ChassisAccessTest, LdapGroupsGetRolesByFabricAndEachChangeIsAnEvent)
         {"LdapRole", "ops"}, {"SwitchRole", "admin=1-5;user=7"}, {"HomeAD", "7"}, {"ChassisAccess", "user"}};
     ASSERT_EQ(create("LdapCfg", Values(mapped.begin(), mapped.end())), "");
     EXPECT_EQ(read("LdapCfg", {{"LdapRole", "ops"}}), mapped);
-    EXPECT_REFUSALS(
-        change, "LdapCfg", {{{"LdapRole", "ops"}, {"HomeAD", "2"}, {"ChassisAccess", ""}}, "Invalid Chassis Role"},
-        {{{"LdapRole", "ops"}, {"HomeAD", "0"}, {"ChassisAccess", "admin"}}, "Incorrect value for Home VF"});
+    EXPECT_REFUSALS(change, "LdapCfg",
+                    {{{"LdapRole", "ops"}, {"HomeAD", "2"}, {"ChassisAccess", ""}}, "Invalid Chassis Role"});
     EXPECT_EQ(change("LdapCfg", {{"LdapRole", "ops"}, {"HomeAD", "2"}}), "");
+    EXPECT_EQ(change("LdapCfg", {{"LdapRole", "ops"}, {"HomeAD", "0"}, {"ChassisAccess", "admin"}}), "");
     EXPECT_EQ(read("LdapCfg", {{"LdapRole", "ops"}})["HomeAD"], "2");
+    EXPECT_EQ(read("LdapCfg", {{"LdapRole", "ops"}})["ChassisAccess"], "admin");
     EXPECT_EQ(remove("LdapCfg", {{"LdapRole", "ops"}}), "");
     EXPECT_EQ(remove("LdapCfg", {{"LdapRole", "ops"}}), "The LDAP role is not mapped");
     const auto events = tarix::journal(tarix::Event::Raised);
-    ASSERT_EQ(events.size(), 3u);
+    ASSERT_EQ(events.size(), 4u);
     EXPECT_TRUE(events[1].ends_with("Change SUCCESS ops : homeAD,  has been changed successfully.")) << events[1];
 }
 

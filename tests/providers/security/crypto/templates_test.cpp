@@ -89,6 +89,9 @@ TEST_F(TemplatesTest, EveryProtocolCarriesThemWithoutShowingThePassword)
         EXPECT_EQ(change(actions, sent + Values{{"remote-user-password", "wrong"}}), "Export failed");
         EXPECT_EQ(change(actions, sent), "") << protocol;
         EXPECT_EQ(readFile(remote + "/security/" + protocol), readFile(remote + "/security/site_policy"));
+        tarix::writeFile("/remote/192.0.2.30/site", "");
+        EXPECT_EQ(change(actions, sent + Values{{"remote-directory", ""}}), "") << "the user's home folder";
+        EXPECT_NE(readFile(remote + "/site"), "") << protocol;
     }
     tarix::writeFile("/remote/2001:db8::30/policy", "[SSH]\nMac:hmac-sha1\n");
     EXPECT_EQ(change(actions, import + Values{{"remote-host-ip", "2001:db8::30"}, {"remote-directory", "/policy"}}),

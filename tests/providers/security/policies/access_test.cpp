@@ -111,8 +111,8 @@ TEST_F(PolicyTest, RolesAreDefinedChangedAndCloned)
     EXPECT_REFUSALS(remove, "Role", {{{"RoleName", name}, {"RBAC_List", "Zoning:OM"}}, extra});
     EXPECT_REFUSALS(create, "Role",
                     {{{"RoleName", "other"}, {"RBAC_List", "Zoning:N"}}, "The permission is not valid"});
-    EXPECT_EQ(change("Role", {{"RoleName", name}, {"RBAC_List", "Security:N"}}), "");
     EXPECT_EQ(change("Role", {{"RoleName", name}, {"Description", "Zones"}}), "");
+    EXPECT_EQ(change("Role", {{"RoleName", name}, {"Description", ""}, {"RBAC_List", "Security:N"}}), "");
     EXPECT_EQ(read("Role", {{"RoleName", name}}),
               (Object{{"RoleName", name},
                       {"IsDefault", "0"},
