@@ -69,6 +69,13 @@ int writeSettings(const MgmtAppConfig& wanted, uint32_t fields)
 {
     if (wanted.maxRestSessions == 0)
         fields &= ~MAX_REST_SESSIONS;
+    if (fields & KEEP_ALIVE_DISABLED && storedNumber(keepAliveKey) != !wanted.keepAliveDisabled) {
+        const auto hasHttps = hasHttpsFiles();
+        if (!hasHttps)
+            return -1;
+        if (!*hasHttps) // keep-alive needs HTTPS
+            fields &= ~KEEP_ALIVE_DISABLED;
+    }
 
     const struct {
         MgmtAppField field;
@@ -114,19 +121,23 @@ MgmtAppReading mox::readMgmtAppConfig()
 {
     const LogicalSwitchGuard context(0);
     MgmtAppReading all;
-    const auto read = [&](MgmtAppField field, std::optional<int32_t> value, int32_t otherwise) {
+    const auto valueOf = [&](MgmtAppField field, std::optional<int32_t> value, int32_t otherwise) {
         if (!value)
             all.unread |= field;
         return value.value_or(otherwise);
     };
+    const auto read = [&](MgmtAppField field, const char* key, int32_t usual) {
+        const auto value = storedNumber(key);
+        return valueOf(field, !value && lacksKey(key, CONFIG_INT32) ? usual : value, usual);
+    };
     auto& settings = all.settings;
-    settings.restDisabled = read(REST_DISABLED, storedNumber(interfaceStateKey), 1) - 1;
-    settings.maxRestSessions = read(MAX_REST_SESSIONS, storedNumber(maxSessionsKey), 3);
-    settings.restOverHttp = settings.restDisabled ? 1 : read(REST_OVER_HTTP, storedNumber(restProtocolKey), 1) - 1;
-    settings.effectiveProtocol = read(EFFECTIVE_PROTOCOL, httpsState(), 0) ? 2 : 1;
-    settings.keepAliveDisabled = read(KEEP_ALIVE_DISABLED, storedNumber(keepAliveKey), 0) != 1;
+    settings.restDisabled = read(REST_DISABLED, interfaceStateKey, 1) - 1;
+    settings.maxRestSessions = read(MAX_REST_SESSIONS, maxSessionsKey, 3);
+    settings.restOverHttp = settings.restDisabled ? 1 : read(REST_OVER_HTTP, restProtocolKey, 1) - 1;
+    settings.effectiveProtocol = valueOf(EFFECTIVE_PROTOCOL, httpsState(), 0) ? 2 : 1;
+    settings.keepAliveDisabled = read(KEEP_ALIVE_DISABLED, keepAliveKey, 0) != 1;
     settings.keepAliveTimeout = 15;
-    settings.nonAdminAccess = read(NON_ADMIN_ACCESS, storedNumber(nonAdminKey), 0);
+    settings.nonAdminAccess = valueOf(NON_ADMIN_ACCESS, storedNumber(nonAdminKey), 0); // must be there
     return all;
 }
 
@@ -146,13 +157,7 @@ int32_t setMgmtAppConfig(const MgmtAppConfig* settings)
     return settings ? orOnFailure(-1,
                                   [&] {
                                       const LogicalSwitchGuard context(0);
-                                      auto fields = fieldsThatDiffer(*settings);
-                                      const auto https = hasHttpsFiles();
-                                      if (fields & KEEP_ALIVE_DISABLED && !https)
-                                          return -1;
-                                      if (!https.value_or(false)) // keep-alive needs HTTPS
-                                          fields &= ~KEEP_ALIVE_DISABLED;
-                                      return writeSettings(*settings, fields);
+                                      return writeSettings(*settings, fieldsThatDiffer(*settings));
                                   })
                     : -1;
 }
@@ -165,9 +170,6 @@ int32_t mox::changeMgmtAppConfig(const MgmtAppConfig& wanted, uint32_t fields)
         // While REST is off, reads show its protocol as HTTP, whatever is stored. Writing that back must not change it.
         if (wanted.restOverHttp && !turnsOn && storedNumber(interfaceStateKey).value_or(1) != 1)
             fields &= ~REST_OVER_HTTP;
-        if (fields & KEEP_ALIVE_DISABLED && storedNumber(keepAliveKey) != !wanted.keepAliveDisabled &&
-            !hasHttpsFiles().value_or(false)) // keep-alive needs HTTPS
-            return -1;
         return writeSettings(wanted, fields);
     });
 }
