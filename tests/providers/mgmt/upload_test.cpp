@@ -140,7 +140,7 @@ TEST_F(MgmtChassisTest, UploadMethodsWorkFromAnyLogicalSwitch)
 {
     const LogicalSwitchGuard other(1);
     const auto act = [&](const char* action) { return call(::mox_VelQuistConfig, "velquist", {{{"action", action}}}); };
-    EXPECT_EQ(act("collect"), "");
+    EXPECT_EQ(act("collect-now"), "");
     frontEnd().uploadBusy = true;
     EXPECT_SHOWS(act("send"), "already in progress");
     for (const char* unknown : {"Default", "defaults"})
