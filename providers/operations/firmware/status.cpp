@@ -13,14 +13,6 @@ namespace {
 constexpr Word<int> states[] = {
     {"Completed", upgradeCompleted}, {"Running", upgradeRunning}, {"Failed", upgradeFailed}};
 
-// Returns the result of the check before the download.
-std::string sanityText()
-{
-    char text[4096] = "";
-    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // only the text counts, not the status
-    return {text, strnlen(text, sizeof text)};
-}
-
 class UpgradeGet : public PropertyGet {
 public:
     using PropertyGet::PropertyGet;
@@ -63,6 +55,15 @@ constexpr PropertyRule<UpgradeGet> rules[] = {
 };
 
 } // namespace
+
+std::string sanityText()
+{
+    if (hasToolVanished())
+        return "Firmwaredownload operation failed";
+    char text[4096] = "";
+    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // only the text counts, not the status
+    return {text, strnlen(text, sizeof text)};
+}
 
 FirmwareSteps firmwareSteps()
 {

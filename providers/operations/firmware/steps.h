@@ -23,6 +23,9 @@ struct FirmwareSteps {
 
 FirmwareSteps firmwareSteps();
 
+// Returns why the download has not begun: the result of the check before it. Empty if nothing is wrong.
+std::string sanityText();
+
 inline bool isUnread(const FirmwareStep& step)
 {
     return step.message == 0 && step.text.empty();
