@@ -19,8 +19,8 @@ using namespace mox;
 
 namespace {
 
-constexpr char certificateKey[] = "ssl.certfile";
-constexpr char privateKeyKey[] = "ssl.keyfile";
+constexpr char certificateFileSetting[] = "ssl.certfile";
+constexpr char keyFileSetting[] = "ssl.keyfile";
 
 template <typename Object, auto release>
 using Owned = std::unique_ptr<Object, std::integral_constant<decltype(release), release>>;
@@ -113,12 +113,12 @@ bool verifies(X509* certificate, const char* authority)
 
 char* getCertFile()
 {
-    return configuredFile(certificateKey);
+    return configuredFile(certificateFileSetting);
 }
 
 char* getKeyFile()
 {
-    return configuredFile(privateKeyKey);
+    return configuredFile(keyFileSetting);
 }
 
 char* getCACertFile()
@@ -162,7 +162,7 @@ int32_t isHttpsEnabled()
 std::optional<bool> mox::hasHttpsFiles()
 {
     const SwitchFiles files;
-    const bool isKnown = (files.certificate || lacksKey(certificateKey, CONFIG_STRING)) &&
-                         (files.key || lacksKey(privateKeyKey, CONFIG_STRING));
+    const bool isKnown = (files.certificate || lacksKey(certificateFileSetting, CONFIG_STRING)) &&
+                         (files.key || lacksKey(keyFileSetting, CONFIG_STRING));
     return isKnown ? std::optional(files.arePresent()) : std::nullopt;
 }

@@ -25,13 +25,13 @@ constexpr DaemonMessage askHttpsState{.service = "WEBDIPC", .number = 14, .reply
 constexpr DaemonMessage logicalSwitchNotice{.service = "tessilor", .number = 31, .replyRoom = 4, .seconds = 15};
 constexpr int32_t webSettingChanged = 2;
 
-std::optional<int32_t> storedNumber(const char* key)
+std::optional<int32_t> storedNumber(const char* key, std::optional<int32_t> ifMissing = {})
 {
     int32_t value = 0;
     if (configGet(key, CONFIG_INT32, &value) >= 0)
         return value;
     cfg_read_failed_flag = 1;
-    return std::nullopt;
+    return ifMissing && lacksKey(key, CONFIG_INT32) ? ifMissing : std::nullopt;
 }
 
 int32_t isSwitchedOn(const char* key)
@@ -121,23 +121,19 @@ MgmtAppReading mox::readMgmtAppConfig()
 {
     const LogicalSwitchGuard context(0);
     MgmtAppReading all;
-    const auto valueOf = [&](MgmtAppField field, std::optional<int32_t> value, int32_t otherwise) {
+    const auto read = [&](MgmtAppField field, std::optional<int32_t> value, int32_t otherwise) {
         if (!value)
             all.unread |= field;
         return value.value_or(otherwise);
     };
-    const auto read = [&](MgmtAppField field, const char* key, int32_t usual) {
-        const auto value = storedNumber(key);
-        return valueOf(field, !value && lacksKey(key, CONFIG_INT32) ? usual : value, usual);
-    };
     auto& settings = all.settings;
-    settings.restDisabled = read(REST_DISABLED, interfaceStateKey, 1) - 1;
-    settings.maxRestSessions = read(MAX_REST_SESSIONS, maxSessionsKey, 3);
-    settings.restOverHttp = settings.restDisabled ? 1 : read(REST_OVER_HTTP, restProtocolKey, 1) - 1;
-    settings.effectiveProtocol = valueOf(EFFECTIVE_PROTOCOL, httpsState(), 0) ? 2 : 1;
-    settings.keepAliveDisabled = read(KEEP_ALIVE_DISABLED, keepAliveKey, 0) != 1;
+    settings.restDisabled = read(REST_DISABLED, storedNumber(interfaceStateKey, 1), 1) - 1;
+    settings.maxRestSessions = read(MAX_REST_SESSIONS, storedNumber(maxSessionsKey, 3), 3);
+    settings.restOverHttp = settings.restDisabled ? 1 : read(REST_OVER_HTTP, storedNumber(restProtocolKey, 1), 1) - 1;
+    settings.effectiveProtocol = read(EFFECTIVE_PROTOCOL, httpsState(), 0) ? 2 : 1;
+    settings.keepAliveDisabled = read(KEEP_ALIVE_DISABLED, storedNumber(keepAliveKey, 0), 0) != 1;
     settings.keepAliveTimeout = 15;
-    settings.nonAdminAccess = valueOf(NON_ADMIN_ACCESS, storedNumber(nonAdminKey), 0); // must be there
+    settings.nonAdminAccess = read(NON_ADMIN_ACCESS, storedNumber(nonAdminKey), 0);
     return all;
 }
 

@@ -42,7 +42,13 @@ int64_t secondsSinceBoot()
         .count();
 }
 
-enum class Tool { Reports, Silent, Vanished };
+// Whether the check before the upgrade has found a fault. Short texts name none.
+bool isFault(std::string_view sanityText)
+{
+    return sanityText.size() > 20;
+}
+
+enum class Tool { Reports, Runs, MayReport, Vanished };
 
 Tool lastTool()
 {
@@ -55,9 +61,10 @@ Tool lastTool()
     }
     const auto process = parseNumber<pid_t>(tool[PROCESS]).value_or(0);
     const auto launched = parseNumber<int64_t>(tool[LAUNCHED]).value_or(0);
-    const bool isRunning = tool.size() > START && startOf(process) == tool[START];
-    const bool hasTime = secondsSinceBoot() < launched + timeToReport.count();
-    return isRunning || hasTime || check_fwdl_status() == 0 ? Tool::Silent : Tool::Vanished;
+    if (tool.size() > START && startOf(process) == tool[START])
+        return Tool::Runs;
+    const bool mayReport = secondsSinceBoot() < launched + timeToReport.count() || check_fwdl_status() == 0;
+    return mayReport && !isFault(sanityText()) ? Tool::MayReport : Tool::Vanished;
 }
 
 } // namespace
@@ -79,14 +86,21 @@ void rememberTool(std::string_view processId, const std::string& markBefore)
         removeFile(toolFile);
 }
 
-bool isToolSilent()
+bool isToolRunning()
 {
-    return lastTool() == Tool::Silent;
+    return lastTool() == Tool::Runs;
 }
 
-bool hasToolVanished()
+bool isToolSilent()
 {
-    return lastTool() == Tool::Vanished;
+    const auto tool = lastTool();
+    return tool == Tool::Runs || tool == Tool::MayReport;
+}
+
+std::string firmwareFault()
+{
+    const auto text = sanityText();
+    return !isFault(text) && lastTool() == Tool::Vanished ? "Firmwaredownload operation failed" : text;
 }
 
 } // namespace mox

@@ -15,7 +15,12 @@ extern std::chrono::seconds timeToReport;
 std::string markOfStatus();
 void rememberTool(std::string_view processId, const std::string& markBefore);
 
-bool isToolSilent();    // whether it may still report something
-bool hasToolVanished(); // whether it has ended without a report
+// Both are false as soon as the tool has reported something.
+bool isToolRunning();
+bool isToolSilent(); // also true for a tool that may still report something after its end
+
+// Returns the result of the check before a download. If the tool has ended without a report, this counts as a fault,
+// too.
+std::string firmwareFault();
 
 } // namespace mox

@@ -26,7 +26,7 @@ public:
 
     // As long as a new download's tool is silent, the platform still tells of the download before.
     const bool hasBegun = !isToolSilent();
-    const std::string sanity = hasBegun ? sanityText() : "";
+    const std::string sanity = hasBegun ? firmwareFault() : "";
     FirmwareSteps steps = hasBegun ? firmwareSteps() : FirmwareSteps{true, {}};
     int state = hasBegun ? fup_status_final() : int(upgradeRunning);
 };
@@ -58,8 +58,6 @@ constexpr PropertyRule<UpgradeGet> rules[] = {
 
 std::string sanityText()
 {
-    if (hasToolVanished())
-        return "Firmwaredownload operation failed";
     char text[4096] = "";
     bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // only the text counts, not the status
     return {text, strnlen(text, sizeof text)};

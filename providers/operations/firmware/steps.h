@@ -23,8 +23,7 @@ struct FirmwareSteps {
 
 FirmwareSteps firmwareSteps();
 
-// Returns why the download has not begun: the result of the check before it. Empty if nothing is wrong.
-std::string sanityText();
+std::string sanityText(); // the result of the platform's check before the upgrade
 
 inline bool isUnread(const FirmwareStep& step)
 {

@@ -72,7 +72,7 @@ Messages process_configdownload_status()
 
 std::string firmwareCheckError()
 {
-    const std::string error = mox_flattenNewlines(sanityText());
+    const std::string error = mox_flattenNewlines(firmwareFault());
     return error.size() > 20 ? error : "";
 }
 
