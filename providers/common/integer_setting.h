@@ -40,7 +40,7 @@ struct SettingChange : SettingStatus {
     int32_t platformStatus = 0; // the platform's code when storing failed
 };
 
-// Checks the switch's state and the range, then stores the value, unless it equals `current`.
+// Checks the switch's state. Unless the value equals `current`, it then checks its range and stores it.
 SettingChange changeSetting(const IntegerSetting&, int64_t value, std::optional<int32_t> current = {});
 
 } // namespace mox

@@ -130,9 +130,12 @@ MOX_Result mox::mox_EnumerateAuditDumpInstanceKeys(MOX_Session* session, const M
     const LogBuffer buffer(auditLogSize);
     if (!buffer.data())
         return list.error(libraryError(MOX_NOT_FOUND, "Failed to allocate memory for audit logs"));
-    if (const int status = ads_get_log(&open.dump, buffer.data()))
+    const int status = ads_get_log(&open.dump, buffer.data());
+    if (status < 0)
         return list.error(applicationError(status, "Failed to read Auditlog"));
-    const auto records = buffer.records(place::auditSize, place::auditLead);
+    std::vector<LogRecord> records;
+    if (status == 0)
+        records = buffer.records(place::auditSize, place::auditLead);
 
     std::optional<RowWriter> rows;
     if (isRestSession(session) && !beginRows(rows, session, *id, targetWwn, out))

@@ -105,8 +105,8 @@ void setAlivePeriod(PropertySet& set)
 void clearLogs(PropertySet& set)
 {
     const bool all = set.text() == "all";
-    const bool audit = all || set.text() == "audit-log";
-    const bool errors = all || set.text() == "error-log";
+    const bool audit = all || set.text().starts_with("audit-log");
+    const bool errors = all || set.text().starts_with("error-log");
     if (!audit && !errors)
         failWith(invalidValue);
     if (const auto result = audit ? mox_ClearAuditLogInstances() : success(); failed(result))

@@ -81,8 +81,7 @@ int store(const Server& server, const ServerList& before)
     if (before.status != 0)
         return SYSLOG_ALREADY_CONFIGURED; // its old settings are not known, so it must not be removed
     MOX_LOG(Trace, "Address/Hostname %s is already configured.Remove and configure it\n", server.address.c_str());
-    if (const int answer = syslogdIpRemove(server.address.c_str()); answer != SYSLOG_DONE)
-        return answer;
+    bestEffort(syslogdIpRemove(server.address.c_str())); // if this fails, so does the next call
     letSettle(1s);
     const int answer = server.add();
     MOX_LOG(Trace, "Server %s is update/added with rc: %d\n", server.address.c_str(), answer);

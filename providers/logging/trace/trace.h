@@ -11,8 +11,7 @@ struct UploadServer {
     std::string host, user, password, directory, protocol;
     uint32_t port = 0;
 
-    int read();                // returns the platform's status; the record stays as it is on failure
-    uint32_t usedPort() const; // the usual one if none is stored
+    int read(); // returns the platform's status; the record stays as it is on failure
 };
 
 // Refuses a request for another switch, and opens the trace library.

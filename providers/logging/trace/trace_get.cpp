@@ -25,13 +25,6 @@ int UploadServer::read()
     return status;
 }
 
-uint32_t UploadServer::usedPort() const
-{
-    constexpr uint32_t sshPort = 22;
-    const bool overSsh = protocol.starts_with("scp") || protocol.starts_with("sftp");
-    return overSsh && port == 0 ? sshPort : port;
-}
-
 void logging::beginTraceRequest(const ObjectRequest& request, const uint8_t* targetWwn)
 {
     const auto own = switchWwn();
@@ -47,6 +40,8 @@ std::string logging::mox_getTraceDumpFileName(int slot)
 }
 
 namespace {
+
+constexpr uint32_t sshPort = 22;
 
 struct TraceGet : PropertyGet {
     using PropertyGet::PropertyGet;
@@ -120,7 +115,8 @@ void getPort(TraceGet& get)
     const auto& protocol = get.server.protocol;
     if (protocol.starts_with("ftp") || (protocol.empty() && !get.isAutomaticForRest()))
         return get.unsupported();
-    get.value(get.server.usedPort());
+    const bool overSsh = protocol.starts_with("scp") || protocol.starts_with("sftp");
+    get.value(overSsh && get.server.port == 0 ? sshPort : get.server.port);
 }
 
 void getTriggers(TraceGet& get)

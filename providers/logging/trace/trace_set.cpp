@@ -250,19 +250,18 @@ int storeServer(const UploadServer& server, const char* protocol)
     return status;
 }
 
-// Refuses settings that need a server, since there is none. In a request with empty leaves, "off" and 0 are accepted,
-// because they clear a setting too.
+// Refuses settings that need a server, since there is none. "Off" and 0 are accepted.
 void refuseWithoutServer(const TraceSet& set)
 {
-    const auto refuseIf = [&](bool given, const MOX_PropertyDesc& leaf) {
-        if (given)
+    const auto refuseIf = [&](bool isSet, const MOX_PropertyDesc& leaf) {
+        if (isSet)
             refuseProperty(set, leaf, libraryError(MOX_INVALID_PARAMETER, "A supportftp server must be set first"));
     };
     for (const auto* leaf : textLeaves)
         refuseIf(set.hasText(*leaf), *leaf);
     for (const auto* leaf :
          {&ZORVANT_TRACE_ENABLEAUTOFTP_ID, &ZORVANT_TRACE_CONNECTIVITYINTERVAL_ID, &ZORVANT_TRACE_CUSTOMPORT_ID})
-        refuseIf(set.emptyLeaves > 0 ? set.asks(*leaf) : set.has(*leaf), *leaf);
+        refuseIf(set.asks(*leaf), *leaf);
 }
 
 void clearServer(const TraceSet& set)
@@ -330,23 +329,6 @@ void storeForRest(TraceSet& set)
                            "trace_ftp_check_set failed");
 }
 
-// Refuses settings of the server that can only be stored together with the others, unless they are the stored ones.
-void refusePartOfServer(TraceSet& set)
-{
-    const bool isRead = set.before.read() == 0;
-    const auto requireStored = [&](const MOX_PropertyDesc& leaf, const std::string& stored) {
-        const bool isStored = isRead && findText(set.instance, leaf) == stored;
-        set.require(!set.hasText(leaf) || isStored ? 0 : -1, leaf, notStored);
-    };
-    requireStored(ZORVANT_TRACE_HOST_ID, set.before.host);
-    requireStored(ZORVANT_TRACE_USER_ID, set.before.user);
-    requireStored(ZORVANT_TRACE_PASSWORD_ID, set.before.password);
-    requireStored(ZORVANT_TRACE_REMOTEDIRECTORY_ID, set.before.directory);
-    requireStored(ZORVANT_TRACE_TRANSFERPROTOCOL_ID, set.before.protocol);
-    const auto port = set.number(ZORVANT_TRACE_CUSTOMPORT_ID);
-    set.require(!port || (isRead && port == set.before.usedPort()) ? 0 : -1, ZORVANT_TRACE_CUSTOMPORT_ID, notStored);
-}
-
 // Stores the server of a plain session, which gives all of it or nothing. The request may also ask for the upload of a
 // dump.
 void storeAndUpload(TraceSet& set)
@@ -354,8 +336,6 @@ void storeAndUpload(TraceSet& set)
     auto& server = set.server;
     const bool givesServer = set.has(ZORVANT_TRACE_HOST_ID) && set.has(ZORVANT_TRACE_USER_ID) &&
                              set.has(ZORVANT_TRACE_PASSWORD_ID) && set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID);
-    if (!givesServer)
-        refusePartOfServer(set);
     if (givesServer && server.password.empty() && is_named_ftp_user(server.user)) {
         set.require(set.before.read(), ZORVANT_TRACE_HOST_ID, "trace_ftp_get failed");
         applyEmptyPassword(server, set.before);
@@ -423,8 +403,6 @@ bool changeTriggers(const TraceSet& set)
         triggers.emplace_back(textOf(*one));
     else if (const auto* list = find(set.instance, ZORVANT_TRACE_TRIGGERIDLIST_ID))
         triggers = listedTexts(*list);
-    else
-        set.require(-1, action.asked, action.failure);
     bool done = true;
     for (const auto& trigger : triggers) {
         done = trigger.size() <= longestTrigger && !hasControlCharacter(trigger);

@@ -74,8 +74,8 @@ void setHost(AccessSet& set)
 
 void setAccessWord(AccessSet& set)
 {
-    const bool mayWrite = set.text() == "rw";
-    if (!mayWrite && set.text() != "ro")
+    const bool mayWrite = set.text().starts_with("rw");
+    if (!mayWrite && !set.text().starts_with("ro"))
         refuse(set, "Invalid access level");
     if (!mayWrite && set.staysDefault)
         refuse(set, "Access cannot be modified for default ip address");
@@ -92,6 +92,8 @@ void moveToItsHalf(AccessSet& set)
         const auto from = agtcfg::access(std::exchange(set.entry, *place)).host;
         storeHost(set, set.record.get(from));
         set.record.set(from, agtcfg::noHost);
+    } else if (!isFree(set.record, set.entry)) {
+        return; // REST sessions may have given this host other access than its position shows
     }
     set.record.set(agtcfg::access(set.entry).mayWrite, !readOnly);
 }

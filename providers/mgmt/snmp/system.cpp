@@ -290,9 +290,10 @@ void setDefaults(SystemSet& set)
                                                {"auditinterval", agtcfg::AUDIT_INTERVAL}};
     uint32_t sections = 0;
     for (const auto& entry : listedEntries(*set.property)) {
-        const bool isControl = matchesWord(idOfEntry(entry), "default-control", Match::AnyCase);
+        if (!matchesWord(idOfEntry(entry), "default-control", Match::AnyCase))
+            continue;
         const auto section = valueOfWord(names, textOfEntry(entry));
-        if (!isControl || !section)
+        if (!section)
             refuseObject(set, agentError("Invalid Defaultlist Value"));
         sections |= *section;
     }
@@ -325,7 +326,8 @@ constexpr PropertyRule<SystemGet, SystemSet> rules[] = {
     {SNMP_SETSECLEVELSTRING, forRest<getLevelName<FOR_SET>>, forRest<setLevelName<FOR_SET>>},
     {SNMP_AUDITINTERVAL, forRest<getAuditInterval>, forRest<setAuditInterval>},
     {SNMP_PASSWORDENCRYPTION, forRest<getEncryption>, forRest<setEncryption>},
-    {SNMP_ISV1ENABLED, [](SystemGet& get) { get.value(get.record.get(agtcfg::v1Enabled) == 1); }, setV1Enabled},
+    {SNMP_ISV1ENABLED, [](SystemGet& get) { get.value(get.record.get(agtcfg::v1Enabled) == 1); },
+     forRest<setV1Enabled>},
     {SNMP_SNMPV1ENABLED, [](SystemGet& get) { get.value(get.record.get(agtcfg::v1Enabled) != 0); }, setV1Enabled},
     {SNMP_DEFAULTLIST, [](SystemGet& get) { get.unsupported(); }, forRest<setDefaults>},
 };

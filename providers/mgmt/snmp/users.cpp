@@ -6,7 +6,6 @@
 #include "core/objects/secrets.h"
 #include "platform/log.h"
 #include "platform/text/base64.h"
-#include "platform/text/words.h"
 #include "providers/mgmt/snmp/agent.h"
 #include "tarix/product.h"
 
@@ -130,21 +129,6 @@ int32_t knownProtocol(const UserSet& set, int32_t code, const char* unknown)
     return code;
 }
 
-// These store the code that a plain session gives. An unknown code is accepted only as it was read.
-void storeAuthCode(UserSet& set, int64_t code)
-{
-    if (code != storedAuthProtocol(set) && !wordOfValue(authProtocol, static_cast<int32_t>(code)))
-        refuseObject(set, MOX_INVALID_PARAMETER, "Invalid Authentication Protocol");
-    storeAuthProtocol(set, code);
-}
-
-void storePrivCode(UserSet& set, int64_t code)
-{
-    if (code != storedPrivProtocol(set) && !wordOfValue(privProtocol, static_cast<int32_t>(code)))
-        refuseObject(set, MOX_INVALID_PARAMETER, "Invalid Privacy Protocol");
-    set.record.set(set.user().privProtocol, code);
-}
-
 struct WipedText : std::string {
     ~WipedText() { explicit_bzero(data(), size()); }
 };
@@ -206,37 +190,28 @@ void setName(UserSet& set)
         storeName(set, set.text(), "Can not set user as %s");
 }
 
-bool hadReadOnly(const UserSet& set)
-{
-    return isReadOnly(set.record.stored.get(set.user().group));
-}
-
 void setReadOnly(UserSet& set)
 {
-    const bool readOnly = set.integer() != 0;
-    if (!set.rest && !yields(set, readOnly == hadReadOnly(set), ZORVANT_SNMPV3ACCOUNT_USERGROUP_ID))
-        set.record.set(set.user().group, groupFor(readOnly));
+    if (!set.rest)
+        set.record.set(set.user().group, groupFor(set.integer()));
 }
 
 void setGroup(UserSet& set)
 {
-    if (!set.rest && set.text().empty())
-        return;
-    const auto group = groupNamed(set.text());
-    if (!group || !yields(set, isReadOnly(*group) == hadReadOnly(set), ZORVANT_SNMPV3ACCOUNT_ISREADONLY_ID))
+    if (set.rest)
         storeGroup(set, set.text(), "Invaild user group name");
 }
 
 void setAuthProtocolCode(UserSet& set)
 {
     if (!yields(set, set.integer() == storedAuthProtocol(set), ZORVANT_SNMPV3ACCOUNT_AUTHENTICATEPROTOCOL_ID))
-        storeAuthCode(set, set.integer());
+        storeAuthProtocol(set, set.integer());
 }
 
 void setPrivProtocolCode(UserSet& set)
 {
     if (!yields(set, set.integer() == storedPrivProtocol(set), ZORVANT_SNMPV3ACCOUNT_PRIVACYPROTOCOL_ID))
-        storePrivCode(set, set.integer());
+        set.record.set(set.user().privProtocol, set.integer());
 }
 
 void setAuthProtocolName(UserSet& set)
@@ -369,9 +344,9 @@ void createProtocols(UserSet& set)
         return;
     }
     if (const auto code = findInteger(set.instance, ZORVANT_SNMPV3ACCOUNT_AUTHPROTOCOL_ID))
-        storeAuthCode(set, *code);
+        storeAuthProtocol(set, *code);
     if (const auto code = findInteger(set.instance, ZORVANT_SNMPV3ACCOUNT_PRIVPROTOCOL_ID))
-        storePrivCode(set, *code);
+        set.record.set(set.user().privProtocol, *code);
 }
 
 void createPasswords(UserSet& set)

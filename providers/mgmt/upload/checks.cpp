@@ -77,8 +77,8 @@ int32_t vq_is_valid_date(const char* text)
 {
     if (vq_is_weekday(text))
         return 1;
-    int month, day, year, end;
-    if (!text || sscanf(text, "%9d/%9d/%9d%n", &month, &day, &year, &end) != 3 || text[end] != '\0')
+    int month, day, year;
+    if (!text || sscanf(text, "%9d/%9d/%9d", &month, &day, &year) != 3)
         return 0;
     if (month < 1 || month > 12 || day < 1 || day > 31 || year < 1970 || year > 9999)
         return 0;

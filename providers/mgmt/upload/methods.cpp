@@ -107,9 +107,9 @@ MOX_Result mox::mox_VelQuistConfig(MOX_Session* session, const uint8_t*, MOX_Ope
     const auto& action = actionOf(request, "Action value is incorrect ");
     if (textOf(action) == "default")
         checkStatus(request, vqConfigDefault(), "Velquist default configuration failed.");
-    else if (textOf(action) == "collect")
+    else if (textOf(action).starts_with("collect"))
         runNow(request, collectNow);
-    else if (textOf(action) == "send")
+    else if (textOf(action).starts_with("send"))
         runNow(request, sendNow);
     else
         refuseAction(request, action);

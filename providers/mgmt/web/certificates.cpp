@@ -9,6 +9,7 @@
 #include "platform/guards.h"
 #include "platform/log.h"
 #include "platform/result.h"
+#include "platform/switch/configuration.h"
 #include "platform/system/paths.h"
 #include "providers/mgmt/stored_settings.h"
 #include "providers/mgmt/web/web_settings.h"
@@ -17,6 +18,9 @@
 using namespace mox;
 
 namespace {
+
+constexpr char certificateFileSetting[] = "ssl.certfile";
+constexpr char keyFileSetting[] = "ssl.keyfile";
 
 template <typename Object, auto release>
 using Owned = std::unique_ptr<Object, std::integral_constant<decltype(release), release>>;
@@ -109,12 +113,12 @@ bool verifies(X509* certificate, const char* authority)
 
 char* getCertFile()
 {
-    return configuredFile("ssl.certfile");
+    return configuredFile(certificateFileSetting);
 }
 
 char* getKeyFile()
 {
-    return configuredFile("ssl.keyfile");
+    return configuredFile(keyFileSetting);
 }
 
 char* getCACertFile()
@@ -158,5 +162,7 @@ int32_t isHttpsEnabled()
 std::optional<bool> mox::hasHttpsFiles()
 {
     const SwitchFiles files;
-    return files.certificate && files.key ? std::optional(files.arePresent()) : std::nullopt;
+    const bool isKnown = (files.certificate || lacksKey(certificateFileSetting, CONFIG_STRING)) &&
+                         (files.key || lacksKey(keyFileSetting, CONFIG_STRING));
+    return isKnown ? std::optional(files.arePresent()) : std::nullopt;
 }

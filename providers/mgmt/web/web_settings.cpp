@@ -25,13 +25,13 @@ constexpr DaemonMessage askHttpsState{.service = "WEBDIPC", .number = 14, .reply
 constexpr DaemonMessage logicalSwitchNotice{.service = "tessilor", .number = 31, .replyRoom = 4, .seconds = 15};
 constexpr int32_t webSettingChanged = 2;
 
-std::optional<int32_t> storedNumber(const char* key)
+std::optional<int32_t> storedNumber(const char* key, std::optional<int32_t> ifMissing = {})
 {
     int32_t value = 0;
     if (configGet(key, CONFIG_INT32, &value) >= 0)
         return value;
     cfg_read_failed_flag = 1;
-    return std::nullopt;
+    return ifMissing && lacksKey(key, CONFIG_INT32) ? ifMissing : std::nullopt;
 }
 
 int32_t isSwitchedOn(const char* key)
@@ -69,6 +69,13 @@ int writeSettings(const MgmtAppConfig& wanted, uint32_t fields)
 {
     if (wanted.maxRestSessions == 0)
         fields &= ~MAX_REST_SESSIONS;
+    if (fields & KEEP_ALIVE_DISABLED && storedNumber(keepAliveKey) != !wanted.keepAliveDisabled) {
+        const auto hasHttps = hasHttpsFiles();
+        if (!hasHttps)
+            return -1;
+        if (!*hasHttps) // keep-alive needs HTTPS
+            fields &= ~KEEP_ALIVE_DISABLED;
+    }
 
     const struct {
         MgmtAppField field;
@@ -120,11 +127,11 @@ MgmtAppReading mox::readMgmtAppConfig()
         return value.value_or(otherwise);
     };
     auto& settings = all.settings;
-    settings.restDisabled = read(REST_DISABLED, storedNumber(interfaceStateKey), 1) - 1;
-    settings.maxRestSessions = read(MAX_REST_SESSIONS, storedNumber(maxSessionsKey), 3);
-    settings.restOverHttp = settings.restDisabled ? 1 : read(REST_OVER_HTTP, storedNumber(restProtocolKey), 1) - 1;
+    settings.restDisabled = read(REST_DISABLED, storedNumber(interfaceStateKey, 1), 1) - 1;
+    settings.maxRestSessions = read(MAX_REST_SESSIONS, storedNumber(maxSessionsKey, 3), 3);
+    settings.restOverHttp = settings.restDisabled ? 1 : read(REST_OVER_HTTP, storedNumber(restProtocolKey, 1), 1) - 1;
     settings.effectiveProtocol = read(EFFECTIVE_PROTOCOL, httpsState(), 0) ? 2 : 1;
-    settings.keepAliveDisabled = read(KEEP_ALIVE_DISABLED, storedNumber(keepAliveKey), 0) != 1;
+    settings.keepAliveDisabled = read(KEEP_ALIVE_DISABLED, storedNumber(keepAliveKey, 0), 0) != 1;
     settings.keepAliveTimeout = 15;
     settings.nonAdminAccess = read(NON_ADMIN_ACCESS, storedNumber(nonAdminKey), 0);
     return all;
@@ -146,13 +153,7 @@ int32_t setMgmtAppConfig(const MgmtAppConfig* settings)
     return settings ? orOnFailure(-1,
                                   [&] {
                                       const LogicalSwitchGuard context(0);
-                                      auto fields = fieldsThatDiffer(*settings);
-                                      const auto https = hasHttpsFiles();
-                                      if (fields & KEEP_ALIVE_DISABLED && !https)
-                                          return -1;
-                                      if (!https.value_or(false)) // keep-alive needs HTTPS
-                                          fields &= ~KEEP_ALIVE_DISABLED;
-                                      return writeSettings(*settings, fields);
+                                      return writeSettings(*settings, fieldsThatDiffer(*settings));
                                   })
                     : -1;
 }
@@ -165,9 +166,6 @@ int32_t mox::changeMgmtAppConfig(const MgmtAppConfig& wanted, uint32_t fields)
         // While REST is off, reads show its protocol as HTTP, whatever is stored. Writing that back must not change it.
         if (wanted.restOverHttp && !turnsOn && storedNumber(interfaceStateKey).value_or(1) != 1)
             fields &= ~REST_OVER_HTTP;
-        if (fields & KEEP_ALIVE_DISABLED && storedNumber(keepAliveKey) != !wanted.keepAliveDisabled &&
-            !hasHttpsFiles().value_or(false)) // keep-alive needs HTTPS
-            return -1;
         return writeSettings(wanted, fields);
     });
 }

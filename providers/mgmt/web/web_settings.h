@@ -28,7 +28,7 @@ MgmtAppReading readMgmtAppConfig();
 int32_t changeMgmtAppConfig(const MgmtAppConfig&, uint32_t fields);
 
 // Whether the certificate and key for HTTPS are there, as isHttpsEnabled tells. Returns nothing if the configuration
-// does not name them.
+// cannot be read.
 std::optional<bool> hasHttpsFiles();
 
 } // namespace mox

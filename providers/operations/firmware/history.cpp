@@ -83,19 +83,15 @@ MOX_Result mox_EnumerateFirmwareHistoryInstance(MOX_Session* session, const MOX_
         return list.finish(IfNone::AddEmptyList);
     int32_t recordsLeft = 0;
     const std::unique_ptr<Glog, decltype(&glog_closelog)> log(glog_openlog(firmwareLog, &recordsLeft), glog_closelog);
-    const auto error = [&](const char* text) {
-        return list.error(applicationError(-1, text), MOX_OP_ENUMERATE_INSTANCES);
-    };
-    if (!log)
-        return error("Open log failed.Unable to retrieve version history.");
-    if (recordsLeft <= 0) {
-        MOX_LOG(Debug, "No records found\n");
+    if (!log || recordsLeft <= 0) {
+        MOX_LOG(Debug, "%s\n", log ? "No records found" : "Open log failed.Unable to retrieve version history.");
         return success();
     }
     while (recordsLeft > 0) {
         const auto entry = readEntry(log.get(), recordsLeft);
         if (!entry)
-            return error("Read log failed. Unable to retrieve version history.");
+            return list.error(applicationError(-1, "Read log failed. Unable to retrieve version history."),
+                              MOX_OP_ENUMERATE_INSTANCES);
         const size_t number = list.size() + 1;
         list.add([&](MOX_Instance& object) {
             EntryGet get(session, object, *entry, number);

@@ -213,7 +213,7 @@ void mox_ValidateFwdlParamsInstance(MOX_Session* session, MOX_Instance& object, 
 
 bool isFirmwareBusy()
 {
-    return check_fwdl_status() == 0 || isThere(firmwareCheckRunning) || isToolSilent();
+    return check_fwdl_status() == 0 || isThere(firmwareCheckRunning) || isToolRunning();
 }
 
 void mox_add_validation_err(std::string_view text)

@@ -14,7 +14,9 @@
 namespace mox {
 namespace {
 
-constexpr char toolFile[] = "/tmp/rest_fwdl_tool"; // contains "PROCESS START MARK"
+constexpr char toolFile[] = "/tmp/rest_fwdl_tool";
+
+enum ToolField { PROCESS, LAUNCHED, MARK, START }; // a tool that ended at once has no start
 
 // Returns the kernel's start time of a process, or an empty text if the process has ended. It tells the process from a
 // later one with the same number.
@@ -34,34 +36,71 @@ std::string startOf(pid_t process)
     return fields.size() <= start || fields[state] == "Z" || fields[state] == "X" ? "" : fields[start];
 }
 
-std::string describe(pid_t process, const std::string& start, const std::string& mark)
+int64_t secondsSinceBoot()
 {
-    return std::to_string(process) + ' ' + start + ' ' + mark;
+    return std::chrono::duration_cast<std::chrono::seconds>(std::chrono::steady_clock::now().time_since_epoch())
+        .count();
+}
+
+// Whether the check before the upgrade has found a fault. Short texts name none.
+bool isFault(std::string_view sanityText)
+{
+    return sanityText.size() > 20;
+}
+
+enum class Tool { Reports, Runs, MayReport, Vanished };
+
+Tool lastTool()
+{
+    const auto tool = splitList(readFile(toolFile).value_or(""), " ");
+    if (tool.size() <= MARK)
+        return Tool::Reports;
+    if (tool[MARK] != markOfStatus()) {
+        removeFile(toolFile); // in the end, the status may look like that of the last download again
+        return Tool::Reports;
+    }
+    const auto process = parseNumber<pid_t>(tool[PROCESS]).value_or(0);
+    const auto launched = parseNumber<int64_t>(tool[LAUNCHED]).value_or(0);
+    if (tool.size() > START && startOf(process) == tool[START])
+        return Tool::Runs;
+    const bool mayReport = secondsSinceBoot() < launched + timeToReport.count() || check_fwdl_status() == 0;
+    return mayReport && !isFault(sanityText()) ? Tool::MayReport : Tool::Vanished;
 }
 
 } // namespace
+
+std::chrono::seconds timeToReport{10};
 
 std::string markOfStatus()
 {
     const auto steps = firmwareSteps().all;
     const auto last = steps.empty() ? FirmwareStep{} : steps.back();
-    return format("%d %zu %d %d", fup_status_final(), steps.size(), last.message, last.time);
+    return format("%d,%zu,%d,%d", fup_status_final(), steps.size(), last.message, last.time);
 }
 
 void rememberTool(std::string_view processId, const std::string& markBefore)
 {
     const auto process = parseNumber<pid_t>(processId).value_or(0);
-    const auto start = process > 0 ? startOf(process) : "";
-    if (start.empty() || !writeFixedFile(toolFile, describe(process, start, markBefore), FileReaders::Everyone))
+    const auto tool = std::to_string(process) + ' ' + std::to_string(secondsSinceBoot()) + ' ' + markBefore + ' ';
+    if (!writeFixedFile(toolFile, tool + startOf(process), FileReaders::Everyone))
         removeFile(toolFile);
+}
+
+bool isToolRunning()
+{
+    return lastTool() == Tool::Runs;
 }
 
 bool isToolSilent()
 {
-    const auto told = readFile(toolFile);
-    const auto process = told ? parseNumber<pid_t>(std::string_view(*told).substr(0, told->find(' '))) : std::nullopt;
-    const auto start = process && *process > 0 ? startOf(*process) : "";
-    return !start.empty() && *told == describe(*process, start, markOfStatus());
+    const auto tool = lastTool();
+    return tool == Tool::Runs || tool == Tool::MayReport;
+}
+
+std::string firmwareFault()
+{
+    const auto text = sanityText();
+    return !isFault(text) && lastTool() == Tool::Vanished ? "Firmwaredownload operation failed" : text;
 }
 
 } // namespace mox

@@ -1,18 +1,26 @@
-// Recognises a firmware tool that has started but not yet reported anything, so that the status is still that of the
-// last download.
+// Recognises a firmware tool that has not reported anything yet, so that the status is still that of the last download.
 #pragma once
 
+#include <chrono>
 #include <string>
 #include <string_view>
 
 namespace mox {
+
+// A tool may continue in the background after it has ended itself. In this time it has to report something.
+extern std::chrono::seconds timeToReport;
 
 // markOfStatus describes the current status. Call it before a tool is started, and pass the result to rememberTool
 // afterwards.
 std::string markOfStatus();
 void rememberTool(std::string_view processId, const std::string& markBefore);
 
-// Whether the tool is still running and the status has not changed since its start.
-bool isToolSilent();
+// Both are false as soon as the tool has reported something.
+bool isToolRunning();
+bool isToolSilent(); // also true for a tool that may still report something after its end
+
+// Returns the result of the check before a download. If the tool has ended without a report, this counts as a fault,
+// too.
+std::string firmwareFault();
 
 } // namespace mox

@@ -13,14 +13,6 @@ namespace {
 constexpr Word<int> states[] = {
     {"Completed", upgradeCompleted}, {"Running", upgradeRunning}, {"Failed", upgradeFailed}};
 
-// Returns the result of the check before the download.
-std::string sanityText()
-{
-    char text[4096] = "";
-    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // only the text counts, not the status
-    return {text, strnlen(text, sizeof text)};
-}
-
 class UpgradeGet : public PropertyGet {
 public:
     using PropertyGet::PropertyGet;
@@ -34,7 +26,7 @@ public:
 
     // As long as a new download's tool is silent, the platform still tells of the download before.
     const bool hasBegun = !isToolSilent();
-    const std::string sanity = hasBegun ? sanityText() : "";
+    const std::string sanity = hasBegun ? firmwareFault() : "";
     FirmwareSteps steps = hasBegun ? firmwareSteps() : FirmwareSteps{true, {}};
     int state = hasBegun ? fup_status_final() : int(upgradeRunning);
 };
@@ -63,6 +55,13 @@ constexpr PropertyRule<UpgradeGet> rules[] = {
 };
 
 } // namespace
+
+std::string sanityText()
+{
+    char text[4096] = "";
+    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // only the text counts, not the status
+    return {text, strnlen(text, sizeof text)};
+}
 
 FirmwareSteps firmwareSteps()
 {

@@ -23,6 +23,8 @@ struct FirmwareSteps {
 
 FirmwareSteps firmwareSteps();
 
+std::string sanityText(); // the result of the platform's check before the upgrade
+
 inline bool isUnread(const FirmwareStep& step)
 {
     return step.message == 0 && step.text.empty();

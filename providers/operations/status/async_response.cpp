@@ -72,9 +72,7 @@ Messages process_configdownload_status()
 
 std::string firmwareCheckError()
 {
-    char text[4096] = "";
-    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // only the text counts, not the status
-    const std::string error = mox_flattenNewlines(text);
+    const std::string error = mox_flattenNewlines(firmwareFault());
     return error.size() > 20 ? error : "";
 }
 

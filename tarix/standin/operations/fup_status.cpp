@@ -1,6 +1,7 @@
 #include "tarix/fup_status.h"
 
 #include <cstdio>
+#include <iomanip>
 #include <sstream>
 
 #include "tarix/standin/call.h"
@@ -11,18 +12,22 @@ using namespace tarix;
 
 namespace {
 
-// Reads the lines "step CODE TEXT", "error TEXT" and "outcome NUMBER".
+// Reads the lines "step CODE TIME TEXT", "error TEXT" and "outcome NUMBER".
 FirmwareUpgrade upgradeIn(const std::string& text)
 {
     FirmwareUpgrade told;
     std::istringstream lines(text.substr(0, text.rfind('\n') + 1));
     for (std::string kind, rest; lines >> kind >> std::ws && std::getline(lines, rest);) {
-        if (kind == "step")
-            told.steps.push_back({int32_t(strtol(rest.c_str(), nullptr, 0)), rest.substr(rest.find(' ') + 1)});
-        else if (kind == "error")
+        if (kind == "step") {
+            auto& step = told.steps.emplace_back();
+            std::istringstream fields(rest);
+            fields >> std::setbase(0) >> step.message >> std::dec >> step.time >> std::ws;
+            std::getline(fields, step.text);
+        } else if (kind == "error") {
             told.error += (told.error.empty() ? "" : "\n") + rest;
-        else
+        } else {
             told.outcome = atoi(rest.c_str());
+        }
     }
     told.running = told.outcome == 0;
     return told;
@@ -64,7 +69,7 @@ int fup_status_get(int step, int32_t* time, char name[64], int32_t* message, cha
     const auto& steps = upgrade().steps;
     if (call.fails || step < 1 || step > static_cast<int>(steps.size()))
         return call.fails ? call.code : -1;
-    *time = 0;
+    *time = steps[step - 1].time;
     name[0] = detail[0] = '\0';
     *message = steps[step - 1].message;
     return 0;

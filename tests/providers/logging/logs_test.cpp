@@ -77,7 +77,7 @@ TEST_F(Logs, ACountBeyondTheRoomIsHeldToIt)
 TEST_F(Logs, ClearingFollowsAnUnchangedSettingAndReportsItsFailure)
 {
     tarix::fail("ads_clear_log", 5);
-    EXPECT_HOLDS(change("log-setting", R"("clear-log": "audit-log")"), "Failed to clear Auditlog");
+    EXPECT_HOLDS(change("log-setting", R"("clear-log": "audit-logs")"), "Failed to clear Auditlog");
     EXPECT_EQ(change("log-setting", R"("keep-alive-period": 1, "clear-log": "all")"), "");
     for (const char* log : {"error-log", "audit-log"}) {
         auto rows = list(log);

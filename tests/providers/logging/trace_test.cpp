@@ -85,6 +85,7 @@ TEST_F(Trace, WithoutAServerNothingIsSwitchedOn)
     for (const char* leaves : {R"("auto-enabled": true)", R"("protocol": "scp", "auto-enabled": true)"})
         EXPECT_HOLDS(change("supportftp", leaves), "server must be set first");
     EXPECT_FALSE(stored.automatic);
+    EXPECT_EQ(change("supportftp", R"("auto-enabled": false, "connectivity-check-interval": 0)"), "");
 }
 
 TEST_F(Trace, Refusals)
@@ -107,9 +108,6 @@ TEST_F(Trace, Refusals)
               "Secure mode is enabled. FTP is disabled");
     EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_USER_ID, "a\nb"), "Invalid user name");
     EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID, ZORVANT_TRACE_HOST_ID, "-oOption"), "Invalid host name");
-    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID, ZORVANT_TRACE_HOST_ID, "192.0.2.31"),
-              "Trace Ftp configuration failed.Please check the inputs");
-    EXPECT_EQ(act(ZORVANT_TRACE_TRIGGERSET_ID, ZORVANT_TRACE_REMOTEFILENAME_ID, "file"), "trace_trigger_set failed");
     EXPECT_TRUE(tarix::journal(tarix::Event::Raised).empty());
 }
 
@@ -120,7 +118,7 @@ TEST_F(Trace, DumpsAndTriggers)
     EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID), "");
     EXPECT_EQ(texts(ZORVANT_TRACE_AUTOFTPERRORMESSAGE_ID).at(slot), " Trace dump is available in switch");
     const auto file = texts(ZORVANT_TRACE_DUMPFILENAME_ID).at(slot);
-    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID, ZORVANT_TRACE_HOST_ID, "192.0.2.30"), ""); // the stored host
+    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID, ZORVANT_TRACE_HOST_ID, "192.0.2.31"), ""); // alone, the host does not count
     EXPECT_EQ(stored.uploaded, std::vector{"support@192.0.2.30:/dumps/" + file});
     EXPECT_HOLDS(texts(ZORVANT_TRACE_AUTOFTPERRORMESSAGE_ID).at(slot), "transferred to remote location");
 

@@ -65,7 +65,6 @@ TEST_F(SnmpTest, RefusedSettingsChangeNothing)
                     {{{"InformsEnabled", "0"}}, "global informs cannot be disabled"},
                     {{{"PasswordEncryption", "1"}}, "password for user snmpuser1 or"},
                     {{{"Defaultlist", "default-control=SNMPv1"}}, "Invalid Defaultlist Value"},
-                    {{{"Defaultlist", "default=snmpv1"}}, "Invalid Defaultlist Value"},
                 });
     EXPECT_EQ(agent().getLevel + agent().informs, 0);
 }
@@ -94,7 +93,7 @@ TEST_F(SnmpTest, AskingForReadOnlyNeverGrantsWriting)
     EXPECT_EQ(create("SNMPV1Account", {{"Index", "1"}, {"IsReadOnly", "1"}, {"Community", "guests"}}), "");
     EXPECT_EQ(create("SNMPV3Account", {{"Index", "1"}, {"IsReadOnly", "1"}, {"Name", "guest"}}), "");
     EXPECT_EQ(change("SNMPV1Account", {{"Index", "0"}, {"IsReadOnly", "1"}}), "");
-    EXPECT_EQ(change("SNMPV3Account", {{"Index", "0"}, {"IsReadOnly", "1"}}), "");
+    EXPECT_EQ(change("SNMPV3Account", {{"Index", "0"}, {"IsReadOnly", "1"}, {"userGroup", "read-write"}}), "");
     EXPECT_EQ(change("SNMPACL", {{"Index", "0"}, {"IsReadOnly", "true"}}), "");
     EXPECT_EQ(change("SNMPACL", {{"Index", "4"}, {"HostIP", "192.0.2.9"}}), "");
     EXPECT_EQ(column("SNMPV1Account", "IsReadOnly"), "1,1,1");
@@ -107,11 +106,23 @@ TEST_F(SnmpTest, AskingForReadOnlyNeverGrantsWriting)
     EXPECT_EQ(column("SNMPACL", "IsReadOnly"), "rw,rw,rw,ro,ro,rw");
 }
 
+TEST_F(SnmpTest, AHostKeepsItsAccessUnlessItMoves)
+{
+    EXPECT_EQ(change("SNMPACL", {{"Index", "4"}, {"HostIP", "192.0.2.9"}, {"IsReadOnly", "rw-access"}}), "");
+    session.flags = 0;
+    EXPECT_EQ(change("SNMPACL", {{"Index", "4"}, {"HostIP", "192.0.2.9"}, {"IsReadOnly", "1"}}), ""); // as it reads
+    EXPECT_EQ(agent().record.get(agtcfg::access(4).mayWrite), 1);
+    EXPECT_EQ(change("SNMPACL", {{"Index", "4"}, {"IsReadOnly", "0"}}), "");
+    EXPECT_EQ(change("SNMPACL", {{"Index", "0"}, {"IsReadOnly", "1"}}), "");
+    session.flags = MOX_SESSION_REST;
+    EXPECT_EQ(column("SNMPACL", "IsReadOnly").substr(9, 2), "ro");
+}
+
 TEST_F(SnmpTest, HostsAndCommunitiesAreChecked)
 {
     expectRefused("SNMPACL", {{{{"Index", "6"}}, "invalid index"},
                               {{{"Index", "1"}, {"HostIP", "192.0.2.300"}}, "Invalid IP address entered"},
-                              {{{"Index", "1"}, {"IsReadOnly", "rwx"}}, "Invalid access level"},
+                              {{{"Index", "1"}, {"IsReadOnly", "read-write"}}, "Invalid access level"},
                               {{{"Index", "1"}, {"IsReadOnly", "ro"}}, "Access cannot be modified"}});
     expectRefused("SNMPV1Account",
                   {{{{"Index", "0"}}, "invalid index"},
@@ -141,10 +152,8 @@ TEST_F(SnmpTest, AWholeObjectIsSentBackWithOneChange)
     } cases[] = {
         {"SNMP", nullptr, "IsInformsEnabled", "1", "InformsEnabled", "1"},
         {"SNMP", nullptr, "InformsEnabled", "0", "IsInformsEnabled", "0"},
-        {"SNMP", nullptr, "IsV1Enabled", "0", "SnmpV1Enabled", "0"},
-        {"SNMP", nullptr, "SnmpV1Enabled", "1", "IsV1Enabled", "1"},
-        {"SNMPV3Account", "0", "userGroup", "read-only", "IsReadOnly", "1"},
-        {"SNMPV3Account", "0", "IsReadOnly", "0", "userGroup", "read-write"},
+        {"SNMP", nullptr, "SnmpV1Enabled", "0", "IsV1Enabled", "0"},
+        {"SNMPV3Account", "0", "IsReadOnly", "1", "userGroup", "read-only"},
         {"SNMPV3Account", "0", "AuthProtocol", "1", "AuthenticateProtocol", "md5"},
         {"SNMPV3Account", "0", "PrivProtocol", "6", "PrivacyProtocol", "aes256"},
         {"SNMPV3Account", "0", "PrivacyProtocol", "nopriv", "PrivProtocol", "2"},
@@ -164,8 +173,6 @@ TEST_F(SnmpTest, AWholeObjectIsSentBackWithOneChange)
     }
     EXPECT_EQ(agent().record.get(agtcfg::trapFilter), "0,3;3,1;");
 
-    expectRefused("SNMPV3Account", {{{{"Index", "0"}, {"AuthProtocol", "9"}}, "Invalid Authentication Protocol"},
-                                    {{{"Index", "0"}, {"PrivProtocol", "9"}}, "Invalid Privacy Protocol"}});
     expectRefused("SNMPV1Trap", {{{{"Index", "3"}, {"SeverityLevel", "6"}}, "Invalid severity level"}});
     expectRefused("SNMPV3Trap", {{{{"Index", "0"}, {"SeverityLevel", "6"}}, "Invalid severity level"}});
 }

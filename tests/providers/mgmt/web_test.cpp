@@ -33,11 +33,11 @@ TEST_F(WebTest, SettingsReadBack)
     EXPECT_SHOWS(journal(tarix::Event::Sent), "WEBDIPC 2");
 
     removeFile("/etc/tarix/certs/sw0/switch.key"); // keep-alive needs HTTPS
-    const Fields asShown{{"maxrestsessions", "9"}, {"httpskeepaliveenabled", "1"}};
-    EXPECT_EQ(change("MgmtAppCfg", asShown), "");
-    EXPECT_EQ(change("MgmtAppCfg", {{"maxrestsessions", "8"}, {"httpskeepaliveenabled", "0"}}),
-              "Managementapp configuration failed");
+    EXPECT_EQ(change("MgmtAppCfg", {{"maxrestsessions", "9"}, {"httpskeepaliveenabled", "0"}}), "");
     EXPECT_EQ(read("MgmtAppCfg")["maxrestsessions"] + read("MgmtAppCfg")["httpskeepaliveenabled"], "91");
+    tarix::findSwitch(0)->config.erase("ssl.certfile"); // no certificate was ever installed
+    EXPECT_EQ(change("MgmtAppCfg", {{"maxrestsessions", "8"}, {"httpskeepaliveenabled", "0"}}), "");
+    EXPECT_EQ(read("MgmtAppCfg")["maxrestsessions"] + read("MgmtAppCfg")["httpskeepaliveenabled"], "81");
 }
 
 TEST_F(WebTest, AChangeStoresOnlyWhatItNames)

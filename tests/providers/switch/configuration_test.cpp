@@ -181,6 +181,8 @@ TEST_F(ChassisConfigurationTest, ChassisSettingsFailAtTheFirstBadOne)
     const std::string invalid = "result: Invalid Input";
     EXPECT_EQ(change({{CHASSIS(FIRMSYNC), "1"}, {CHASSIS(SESSIONTTL), "59"}, {CHASSIS(INDEX), "5"}}), invalid);
     EXPECT_EQ(read(CHASSIS(FIRMSYNC)) + read(CHASSIS(INDEX)), "10");
+    tarix::findSwitch(0)->config.erase("lantrex.session.ttl");
+    EXPECT_EQ(change({{CHASSIS(SESSIONTTL), "0"}}), ""); // as it reads
     tarix::model().part<tarix::ChassisSettings>().fipsMode = true;
     expectChanges({
         {CHASSIS(FIRMSYNC), "1"},

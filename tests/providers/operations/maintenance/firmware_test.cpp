@@ -1,5 +1,6 @@
 #include <mox/maintenance.h>
 
+#include "providers/operations/firmware/silent_tool.h"
 #include "providers/operations/status/download_files.h"
 #include "tarix/fup_status.h"
 #include "tarix/standin/operations/progress.h"
@@ -87,7 +88,16 @@ TEST_F(FirmwareTest, ADownloadThatHasNotBegunIsNotTheOneBefore)
     EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Running"});
     EXPECT_EQ(download(), "Another Firmwaredownload is already running.");
     tarix::writeFile("/go", "");
-    EXPECT_TRUE(becomes("done")) << "a tool that ends without a word leaves the status as it was";
+    EXPECT_EQ(status(), "in-progress");
+    const auto usual = std::exchange(timeToReport, {});
+    EXPECT_TRUE(becomes("error")) << "the tool has ended without a report";
+    EXPECT_RESULT(result, -1, "Firmwaredownload operation failed");
+    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Failed"});
+
+    tarix::installCommand(tool, "exit 1");
+    ASSERT_EQ(download(), "");
+    EXPECT_TRUE(becomes("error"));
+    timeToReport = usual;
 }
 
 TEST_F(FirmwareTest, AFailedCheckIsTheOutcome)
@@ -181,10 +191,10 @@ TEST_F(FirmwareTest, GetAndEnumerationJudgeTheStatusDifferently)
     upgrade.outcome = 2;
     EXPECT_TRUE(list("Zorvant_Status").empty());
     EXPECT_RESULT(result, MOX_NOT_FOUND, "Failed to get fwdStatus info");
-    for (const char* call : {"glog_readlog", "glog_openlog"}) {
-        tarix::fail(call, 0);
-        EXPECT_TRUE(errorOf(*list("Zorvant_FirmwareHistory").at(0)).ends_with("Unable to retrieve version history."));
-    }
+    tarix::fail("glog_readlog", 0);
+    EXPECT_TRUE(errorOf(*list("Zorvant_FirmwareHistory").at(0)).ends_with("Unable to retrieve version history."));
+    tarix::fail("glog_openlog", 0);
+    EXPECT_TRUE(list("Zorvant_FirmwareHistory").empty());
 }
 
 TEST_F(FirmwareTest, ServesOtherPrograms)
