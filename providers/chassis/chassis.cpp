@@ -21,7 +21,7 @@ InstancePtr mox_CreateChassisObjectKeys(MOX_Session* session, const uint8_t* tar
     auto chassis = newObject(session, targetWwn, ZORVANT_CHASSIS_ID);
     set(session, *chassis, ZORVANT_CHASSIS_CREATIONCLASSNAME_ID, "Zorvant_Chassis");
     Wwn identifier{};
-    if (const int status = license_id(identifier.data()))
+    if (const int status = license_id(identifier.data()); status < 0)
         fail(MOX_NOT_FOUND, "failed to get chassis identifier", status);
     set(session, *chassis, ZORVANT_CHASSIS_TAG_ID, wwnText(identifier.data()));
     return chassis;

@@ -28,6 +28,14 @@ inline mox_obj_err_t notOnThisPlatform()
     return libraryError(MOX_NOT_ON_PLATFORM, "Not supported on this platform");
 }
 
+// ---- The message of the day
+
+// Clients see and send back only its first line.
+inline std::string_view firstLineOf(std::string_view message)
+{
+    return message.substr(0, message.find('\n'));
+}
+
 // ---- Rules
 
 // Applies a rule only to REST requests. Others skip the property.
