@@ -42,8 +42,6 @@ bool isDomainConfirmed()
 
 void getDomain(SwitchGet& get)
 {
-    if (!get.isRest())
-        return;
     const int32_t domain = myDomain();
     domain < 0 ? get.unsupported() : get.value(domain); // the switch has none, or it cannot be read
 }
@@ -72,7 +70,10 @@ bool isAllowedDomain(int64_t domain)
 void changeDomain(SwitchSet& set, int64_t domain)
 {
     const auto refuse = [&](int32_t code, const char* text) { set.report(libraryError(code, text)); };
-    if (set.isRest() && domain == myDomain())
+    // Plain sessions show the domain twice. If one of the two is sent back as it was, it must not undo the other.
+    const bool isShownTwice = find(set.instance, ZORVANT_SWITCH_OTHERIDENTIFYINGINFO_ID) &&
+                              find(set.instance, ZORVANT_SWITCH_OTHERIDENTIFYINGINFOINT_ID);
+    if ((set.isRest() || isShownTwice) && domain == myDomain())
         return;
     if (!switchIsDisabled())
         return refuse(-1, switchMustBeDisabled);
