@@ -25,6 +25,7 @@
 #include "tarix/chassis_services.h"
 #include "tarix/fup_status.h"
 #include "tarix/ls.h"
+#include "tarix/md.h"
 #include "tarix/banner.h"
 #include "tarix/switch.h"
 #include "tarix/ts.h"
@@ -375,11 +376,14 @@ constexpr PropertyRule<ChassisGet> rules[] = {
     {CHASSIS_VENDORPARTNUMBER, getVendorText<&EmSupplierData::vendorPartNumber>},
     {CHASSIS_VENDORSERIALNUMBER, getVendorText<&EmSupplierData::vendorSerialNumber>},
     {CHASSIS_MODELNUMBER, restOnly<getProductName>},
+    {CHASSIS_CHASSISENABLED, getEnabled},
     {CHASSIS_SUPPORTSAVESTATUSLEFT, getSupportSaveFiles<&SupportSaveProgress::remaining>},
     {CHASSIS_SUPPORTSAVESTATUSUPLOADED, getSupportSaveFiles<&SupportSaveProgress::uploaded>},
     {CHASSIS_SUPPORTSAVEINPROGRESS, [](ChassisGet& get) { get.value(get.supportSave() != nullptr); }},
     {CHASSIS_FRAMELOGOPCODE, [](ChassisGet& get) { get.value(UINT32_MAX); }}, // this setting cannot be read
+    {CHASSIS_PELKENABLED, [](ChassisGet& get) { get.value(is_pelk_enabled() != 0); }},
     {CHASSIS_ISCHASSISENABLED, restOnly<getEnabled>},
+    {CHASSIS_STATSCLEAR, [](ChassisGet& get) { get.value(noStatistics); }},
     {CHASSIS_SHELLTIMEOUT, getTimeout<&IdleTimeouts::shell>},
     {CHASSIS_SSHSESSIONTIMEOUT, getTimeout<&IdleTimeouts::session>},
     {CHASSIS_MESSAGEOFTHEDAY, getMessageOfTheDay},

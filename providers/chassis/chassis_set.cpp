@@ -156,7 +156,8 @@ void reportMonitoring(ChassisSet& set, int status)
 
 void setPolicy(ChassisSet& set)
 {
-    reportMonitoring(set, pelk_migrate(std::string(set.text()).c_str()));
+    if (!set.text().empty()) // a Get shows no policy
+        reportMonitoring(set, pelk_migrate(std::string(set.text()).c_str()));
 }
 
 // Only turns monitoring off. It is turned on by the property that names a policy.
@@ -168,7 +169,8 @@ void setMonitoring(ChassisSet& set)
 
 void clearStatistics(ChassisSet& set)
 {
-    if (const int status = groupStatsClear(static_cast<int>(set.integer())); status < 0)
+    const int status = set.integer() == noStatistics ? 0 : groupStatsClear(static_cast<int>(set.integer()));
+    if (status < 0)
         set.report(applicationError(status, "groupStatsClear failed"));
 }
 

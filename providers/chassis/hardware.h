@@ -28,9 +28,12 @@ inline mox_obj_err_t notOnThisPlatform()
     return libraryError(MOX_NOT_ON_PLATFORM, "Not supported on this platform");
 }
 
-// ---- The message of the day
+// ---- Values that clients send back as they were read
 
-// Clients see and send back only its first line.
+// A Get shows this as the statistics to clear, so that none are cleared.
+constexpr uint16_t noStatistics = UINT16_MAX;
+
+// Of the message of the day, a Get shows only the first line.
 inline std::string_view firstLineOf(std::string_view message)
 {
     return message.substr(0, message.find('\n'));

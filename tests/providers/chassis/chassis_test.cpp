@@ -91,6 +91,15 @@ TEST_F(FixedPort, AChassisIsSentBackAsItWasRead)
     expectValues(*read(chassis), {{"Beacon", "1"}});
     EXPECT_EQ(change(chassis, {{"MessageOfTheDay", ""}}), "");
     EXPECT_EQ(stored(), "");
+
+    auto& counters = tarix::model().records.ports[0].counters;
+    const auto whole = read(chassis);
+    const auto before = counters;
+    EXPECT_RESULT(MOX_SetInstance(&session, whole.get(), wwn), 0, "");
+    EXPECT_EQ(errorsOf(*whole), "Virtual fabrics are already disabled");
+    EXPECT_TRUE(tarix::currentSwitch()->enabled);
+    EXPECT_NE(is_pelk_enabled(), 0);
+    EXPECT_EQ(memcmp(&counters, &before, sizeof before), 0);
 }
 
 TEST_F(FixedPort, ChassisChangesReadBack)
