@@ -43,7 +43,8 @@ bool isDomainConfirmed()
 void getDomain(SwitchGet& get)
 {
     const int32_t domain = myDomain();
-    domain < 0 ? get.unsupported() : get.value(domain); // the switch has none, or it cannot be read
+    const bool isUnknown = domain < 0 && get.isRest(); // plain replies would show domain 0
+    isUnknown ? get.unsupported() : get.value(domain);
 }
 
 void showElementId(SwitchGet& get, auto inForm)
@@ -101,7 +102,8 @@ void setName(SwitchSet& set)
 constexpr SwitchRule rules[] = {
     {SWITCH_DEDICATED, [](SwitchGet& get) { get.value("5"); }},
     {SWITCH_OTHERIDENTIFYINGINFO, [](SwitchGet& get) { get.value(std::to_string(myDomain())); }, setDomainText},
-    {SWITCH_OTHERIDENTIFYINGINFOINT, getDomain, [](SwitchSet& set) { changeDomain(set, set.integer()); }},
+    {SWITCH_OTHERIDENTIFYINGINFOINT, getDomain,
+     [](SwitchSet& set) { changeDomain(set, static_cast<int32_t>(set.integer())); }},
     {SWITCH_IDENTIFYINGDESCRIPTIONS, [](SwitchGet& get) { get.value("DomainID"); }},
     {SWITCH_SWITCHID, [](SwitchGet& get) { showElementId(get, [](int32_t id) { return std::to_string(id); }); }},
     {SWITCH_SWITCHIDINT, getElementId},
