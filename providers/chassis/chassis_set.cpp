@@ -176,10 +176,10 @@ void clearStatistics(ChassisSet& set)
 
 void setMessageOfTheDay(ChassisSet& set)
 {
+    // A Get shows only the first line. Sent back, it must not remove the others.
     char stored[1024] = "";
-    const bool isKnown = secBannerGet(stored, sizeof stored, getMySwitch(), BANNER_OF_THE_DAY) == 0;
-    if (isKnown && !set.text().empty() &&
-        set.text() == firstLineOf(textOfField(stored))) // a Get shows no more than this line
+    const bool isRead = secBannerGet(stored, sizeof stored, getMySwitch(), BANNER_OF_THE_DAY) == 0;
+    if (isRead && !set.text().empty() && set.text() == firstLineOf(textOfField(stored)))
         return;
     if (const int status = secBannerSet(std::string(set.text()).c_str(), getMySwitch(), BANNER_OF_THE_DAY))
         set.report(platformError(status,

@@ -62,6 +62,8 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
     const Given first = {{"DeviceID", "1"}};
     EXPECT_EQ(list(module).size(), 6u);
     expectValues(*read(module, first), {{"NumPorts", "16"}, {"PortList", "16 texts"}, {"State", "6"}});
+    tarix::fail("fgetPortName", -1);
+    expectValues(*read(module, first), {{"PortList", "15 texts"}});
     expectValues(*read(module, {{"DeviceID", "4"}}), {{"NumPorts", "-1"}, {"State", "1"}, {"Status", "1"}});
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", "0"}}), "");
     expectValues(*read(module, first), {{"NumPorts", "0"}, {"State", "3"}});
