@@ -84,11 +84,11 @@ std::vector<Wwn> mox_GetSwitchList()
         return {seenByAdminDomain(switchWwn())};
     std::vector<Wwn> switches;
     for (const uint8_t domain : domains) {
-        Wwn wwn{};
-        if (ffabGetWwn(switchHandle(), domain, wwn.data()) < 0)
-            failToList();
-        switches.push_back(seenByAdminDomain(wwn));
+        if (Wwn wwn{}; ffabGetWwn(switchHandle(), domain, wwn.data()) >= 0) // it may have left the fabric
+            switches.push_back(seenByAdminDomain(wwn));
     }
+    if (switches.empty())
+        failToList();
     return switches;
 }
 

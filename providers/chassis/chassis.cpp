@@ -4,7 +4,6 @@
 #include <mox/classes/logging_frame_viewer.h>
 
 #include "core/kit/enumeration.h"
-#include "platform/application_error.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
@@ -21,7 +20,7 @@ InstancePtr mox_CreateChassisObjectKeys(MOX_Session* session, const uint8_t* tar
     auto chassis = newObject(session, targetWwn, ZORVANT_CHASSIS_ID);
     set(session, *chassis, ZORVANT_CHASSIS_CREATIONCLASSNAME_ID, "Zorvant_Chassis");
     Wwn identifier{};
-    if (const int status = license_id(identifier.data()))
+    if (const int status = license_id(identifier.data()); status < 0)
         fail(MOX_NOT_FOUND, "failed to get chassis identifier", status);
     set(session, *chassis, ZORVANT_CHASSIS_TAG_ID, wwnText(identifier.data()));
     return chassis;
@@ -35,9 +34,7 @@ MOX_Result mox_Assoc_Zorvant_FrameViewerSummary(MOX_Session* session, MOX_Instan
     const auto discards = std::make_unique<Discards>();
     if (const int status = traf_show_discards(&query, discards.get()); status < 0 || discards->error != 0) {
         MOX_LOG(Info, "traf_show_discards failed: errDiscards:%d, errCode:%d\n", discards->error, status);
-        return list.error(
-            applicationError(discards->error ? discards->error : status, "failed to get discarded frames"),
-            MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
+        return success();
     }
     const size_t count = std::min<size_t>(discards->count, std::size(discards->records));
     for (uint32_t i = 0; i < count; ++i)

@@ -86,17 +86,14 @@ IdleTimeouts readIdleTimeouts(const ObjectRequest& request)
     const auto answer = query({timeoutCommand, "--show"});
     if (!answer.ranToItsEnd())
         request.refuse(-1, commandFailure);
-    std::optional<uint32_t> shell;
-    std::optional<uint32_t> session = 0; // its line may be missing
+    IdleTimeouts timeouts;
     for (const auto& line : answer.lines()) {
         if (contains(line, "Shell Idle Timeout"))
-            shell = minutesIn(line);
+            timeouts.shell = minutesIn(line);
         else if (contains(line, "Session Idle Timeout"))
-            session = minutesIn(line);
+            timeouts.session = minutesIn(line);
     }
-    if (!shell || !session) // 0 would mean that sessions never time out
-        request.refuse(-1, commandFailure);
-    return {*shell, *session};
+    return timeouts;
 }
 
 // Reads a line like " 12:00:05 up 5 days,  1:20,  3 users,  load average: 0.50, 0.40, 0.30".

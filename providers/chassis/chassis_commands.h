@@ -7,9 +7,9 @@
 
 namespace mox {
 
-struct IdleTimeouts { // in minutes; 0 for no time-out
-    uint32_t shell = 0;
-    uint32_t session = 0;
+struct IdleTimeouts { // in minutes; 0 for no time-out, no value if it is not known
+    std::optional<uint32_t> shell;
+    std::optional<uint32_t> session;
 };
 
 struct SystemLoad {

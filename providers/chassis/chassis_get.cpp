@@ -25,6 +25,7 @@
 #include "tarix/chassis_services.h"
 #include "tarix/fup_status.h"
 #include "tarix/ls.h"
+#include "tarix/md.h"
 #include "tarix/banner.h"
 #include "tarix/switch.h"
 #include "tarix/ts.h"
@@ -279,7 +280,16 @@ void getMessageOfTheDay(ChassisGet& get)
     if (const int status = secBannerGet(banner, sizeof banner, getMySwitch(), BANNER_OF_THE_DAY))
         return showUnread(get,
                           platformError(status, "Error in getting motd banner message", MOX_ERROR, MOX_AREA_SECURITY));
-    get.value(textOfField(banner).substr(0, textOfField(banner).find('\n')));
+    get.value(firstLineOf(textOfField(banner)));
+}
+
+template <auto field>
+void getTimeout(ChassisGet& get)
+{
+    if (const auto minutes = get.timeouts.*field)
+        get.value(*minutes);
+    else
+        showUnread(get, libraryError(MOX_NOT_FOUND, "failed to get idle timeout"));
 }
 
 void getUsbSpace(ChassisGet& get)
@@ -366,13 +376,16 @@ constexpr PropertyRule<ChassisGet> rules[] = {
     {CHASSIS_VENDORPARTNUMBER, getVendorText<&EmSupplierData::vendorPartNumber>},
     {CHASSIS_VENDORSERIALNUMBER, getVendorText<&EmSupplierData::vendorSerialNumber>},
     {CHASSIS_MODELNUMBER, restOnly<getProductName>},
+    {CHASSIS_CHASSISENABLED, getEnabled},
     {CHASSIS_SUPPORTSAVESTATUSLEFT, getSupportSaveFiles<&SupportSaveProgress::remaining>},
     {CHASSIS_SUPPORTSAVESTATUSUPLOADED, getSupportSaveFiles<&SupportSaveProgress::uploaded>},
     {CHASSIS_SUPPORTSAVEINPROGRESS, [](ChassisGet& get) { get.value(get.supportSave() != nullptr); }},
     {CHASSIS_FRAMELOGOPCODE, [](ChassisGet& get) { get.value(UINT32_MAX); }}, // this setting cannot be read
+    {CHASSIS_PELKENABLED, [](ChassisGet& get) { get.value(is_pelk_enabled() != 0); }},
     {CHASSIS_ISCHASSISENABLED, restOnly<getEnabled>},
-    {CHASSIS_SHELLTIMEOUT, [](ChassisGet& get) { get.value(get.timeouts.shell); }},
-    {CHASSIS_SSHSESSIONTIMEOUT, [](ChassisGet& get) { get.value(get.timeouts.session); }},
+    {CHASSIS_STATSCLEAR, [](ChassisGet& get) { get.value(noStatistics); }},
+    {CHASSIS_SHELLTIMEOUT, getTimeout<&IdleTimeouts::shell>},
+    {CHASSIS_SSHSESSIONTIMEOUT, getTimeout<&IdleTimeouts::session>},
     {CHASSIS_MESSAGEOFTHEDAY, getMessageOfTheDay},
     {CHASSIS_DATE, restOnly<getDate>},
     {CHASSIS_USBDEVICEENABLED, [](ChassisGet& get) { showFlag(get, usbstorage_status(), "failed to get usb status"); }},

@@ -68,14 +68,18 @@ void setBeacon(ChassisSet& set)
 void changeVirtualFabrics(ChassisSet& set, bool enable, bool acceptsNoChange)
 {
     constexpr int32_t modelsThatCheckTheirPeer[] = {169, 170};
-    if (enable && std::ranges::count(modelsThatCheckTheirPeer, set.model) && checkFwVersionOnCP() == -1)
+    if (enable && VF_ENABLED() <= 0 && std::ranges::count(modelsThatCheckTheirPeer, set.model) &&
+        checkFwVersionOnCP() == -1)
         return set.abandon(applicationError(
             VF_NOT_SUPPORTED, "Secondary CP contains a lower version that does not support VF mode on this platform."));
 
     char message[128] = "";
     const int status = (enable ? do_vf_enable : do_vf_disable)(message, sizeof message);
-    if (acceptsNoChange && status == (enable ? VF_ALREADY_ENABLED : VF_ALREADY_DISABLED))
+    if (status == (enable ? VF_ALREADY_ENABLED : VF_ALREADY_DISABLED)) {
+        if (!acceptsNoChange)
+            set.report(applicationError(status, textOfField(message)));
         return;
+    }
     if (status != 0)
         return set.abandon(applicationError(status, textOfField(message)));
     set.rebootPending = true;
@@ -117,9 +121,9 @@ void setEnabled(ChassisSet& set)
 {
     const bool enable = set.integer() != 0;
     int status = enable ? fchassisenable() : pf_mgr_set_chassis_state(0);
-    if (status == 0)
+    if (status >= 0)
         status = enable ? pf_mgr_set_chassis_state(1) : fchassisdisable();
-    if (status == 0)
+    if (status >= 0)
         return;
     if (!enable) // tells port fencing that the chassis is still enabled
         bestEffort(pf_mgr_set_chassis_state(1));
@@ -129,7 +133,6 @@ void setEnabled(ChassisSet& set)
 void setFrameLog(ChassisSet& set)
 {
     enum { DISABLE, ENABLE, CLEAR };
-    constexpr int64_t unknown = UINT32_MAX; // which a Get shows
     DiscardStatus status;
     int result = 0;
     if (set.integer() == DISABLE)
@@ -138,8 +141,6 @@ void setFrameLog(ChassisSet& set)
         result = traf_enable_discards(0, &status);
     else if (set.integer() == CLEAR)
         result = traf_clear_discards(&status);
-    else if (set.integer() != unknown)
-        return set.reportInvalid("invalid parameter");
     if (result < 0 && status.error != 0)
         set.report(applicationError(1, "Framelog set failed\n", MOX_WARNING));
 }
@@ -155,7 +156,8 @@ void reportMonitoring(ChassisSet& set, int status)
 
 void setPolicy(ChassisSet& set)
 {
-    reportMonitoring(set, pelk_migrate(std::string(set.text()).c_str()));
+    if (!set.text().empty()) // a Get shows no policy
+        reportMonitoring(set, pelk_migrate(std::string(set.text()).c_str()));
 }
 
 // Only turns monitoring off. It is turned on by the property that names a policy.
@@ -163,18 +165,22 @@ void setMonitoring(ChassisSet& set)
 {
     if (set.integer() == 0)
         reportMonitoring(set, pelk_disable());
-    else if (!is_pelk_enabled() && !find(set.instance, ZORVANT_CHASSIS_ENABLEPOLICY_ID))
-        set.reportInvalid("PELKEnabled only takes effect together with enablepolicy");
 }
 
 void clearStatistics(ChassisSet& set)
 {
-    if (const int status = groupStatsClear(static_cast<int>(set.integer())))
+    const int status = set.integer() == noStatistics ? 0 : groupStatsClear(static_cast<int>(set.integer()));
+    if (status < 0)
         set.report(applicationError(status, "groupStatsClear failed"));
 }
 
 void setMessageOfTheDay(ChassisSet& set)
 {
+    // A Get shows only the first line. Sent back, it must not remove the others.
+    char stored[1024] = "";
+    const bool isRead = secBannerGet(stored, sizeof stored, getMySwitch(), BANNER_OF_THE_DAY) == 0;
+    if (isRead && !set.text().empty() && set.text() == firstLineOf(textOfField(stored)))
+        return;
     if (const int status = secBannerSet(std::string(set.text()).c_str(), getMySwitch(), BANNER_OF_THE_DAY))
         set.report(platformError(status,
                                  status == BANNER_BAD_CHARACTER ? "Motd banner message contains invalid characters"

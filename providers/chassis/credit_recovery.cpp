@@ -64,13 +64,13 @@ void apply(RecoverySet& set, std::initializer_list<Stored> changed)
     if (!set.goesOn(fChassisSetBEPortCrdLossHandling(set.state, set.threshold, set.faultOption),
                     "Set Credit Loss state failed"))
         return;
-    int status = isConfigChassisInitialized() > 0 ? 0 : configChassisInit();
+    int status = isConfigChassisInitialized() ? 0 : configChassisInit();
     for (const auto& [key, value] : changed)
-        if (set.*value != notGiven && status == 0)
+        if (set.*value != notGiven && status >= 0)
             status = configChassisSet(key, CONFIG_INT32, &(set.*value));
-    if (status == 0)
+    if (status >= 0)
         status = configChassisUpdate();
-    set.goesOn(status, "Failed to save Credit Loss state");
+    set.goesOn(std::min(status, 0), "Failed to save Credit Loss state");
 }
 
 void getMode(RecoveryGet& get)

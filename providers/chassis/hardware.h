@@ -28,6 +28,17 @@ inline mox_obj_err_t notOnThisPlatform()
     return libraryError(MOX_NOT_ON_PLATFORM, "Not supported on this platform");
 }
 
+// ---- Values that clients send back as they were read
+
+// A Get shows this as the statistics to clear, so that none are cleared.
+constexpr uint16_t noStatistics = UINT16_MAX;
+
+// Of the message of the day, a Get shows only the first line.
+inline std::string_view firstLineOf(std::string_view message)
+{
+    return message.substr(0, message.find('\n'));
+}
+
 // ---- Rules
 
 // Applies a rule only to REST requests. Others skip the property.

@@ -210,6 +210,8 @@ std::optional<std::string> readMask(PropertySet& set)
 
 bool storeMask(PropertySet& set, LocalAddress* slot, const std::string& mask, const char* noSlot)
 {
+    if (!slot && set.text().empty()) // there is no mask, as the request has it
+        return true;
     if (!slot) {
         set.reportInvalid(noSlot);
         return false;

@@ -88,6 +88,8 @@ Refusal QEV_bind_config(const std::string& address, bool force)
     const auto bound = boundAddress();
     if (!bound)
         return cannotRead;
+    if (!address.empty() && address == *bound)
+        return std::nullopt;
     if (!address.empty() && !bound->empty() && !force)
         return std::string(cutText("Logical entity is already bound with " + *bound, longestRefusal));
     if (!address.empty())

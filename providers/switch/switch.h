@@ -70,8 +70,8 @@ public:
     bool addressesChanged = false;
     const char* ipfcFailure = nullptr; // error text for a failed write, set if an IPFC interface has changed
 
-    std::optional<bool> enabledState; // the last state that a property has asked for
-    bool nameServersDone = false;     // whether domain name and DNS servers have been applied, which happens together
+    bool disabled = false;        // by another property of the request
+    bool nameServersDone = false; // whether domain name and DNS servers have been applied, which happens together
 
     // Changes that are applied after the last property.
     BindingRequest binding;

@@ -28,8 +28,7 @@ std::optional<std::string> ask(const Message& message, uint32_t value = 0)
 template <auto field>
 void getLacp(SwitchGet& get)
 {
-    if (get.isRest())
-        get.lacpInfo ? get.value(*get.lacpInfo.*field) : get.unsupported();
+    get.lacpInfo ? get.value(*get.lacpInfo.*field) : get.unsupported();
 }
 
 void setLacpPriority(SwitchSet& set)
@@ -54,7 +53,7 @@ void setEnodes(SwitchSet& set)
 }
 
 constexpr SwitchRule rules[] = {
-    {SWITCH_LACPSYSTEMMAC, getLacp<&LacpInfo::macAddress>},
+    {SWITCH_LACPSYSTEMMAC, [](SwitchGet& get) { get.isRest() ? getLacp<&LacpInfo::macAddress>(get) : void(); }},
     {SWITCH_LACPSYSTEMPRIORITY, getLacp<&LacpInfo::priority>, setLacpPriority},
     {SWITCH_ENODES, [](SwitchGet& get) { get.value(get.enodeInfo.enodes); }, setEnodes},
     {SWITCH_MACADDRESS, [](SwitchGet& get) { get.value(get.enodeInfo.macAddress); }},

@@ -42,10 +42,9 @@ bool isDomainConfirmed()
 
 void getDomain(SwitchGet& get)
 {
-    if (!get.isRest())
-        return;
     const int32_t domain = myDomain();
-    domain < 0 ? get.unsupported() : get.value(domain); // the switch has none, or it cannot be read
+    const bool isUnknown = domain < 0 && get.isRest(); // plain replies would show domain 0
+    isUnknown ? get.unsupported() : get.value(domain);
 }
 
 void showElementId(SwitchGet& get, auto inForm)
@@ -72,7 +71,10 @@ bool isAllowedDomain(int64_t domain)
 void changeDomain(SwitchSet& set, int64_t domain)
 {
     const auto refuse = [&](int32_t code, const char* text) { set.report(libraryError(code, text)); };
-    if (set.isRest() && domain == myDomain())
+    // Plain sessions show the domain twice. If one of the two is sent back as it was, it must not undo the other.
+    const bool isShownTwice = find(set.instance, ZORVANT_SWITCH_OTHERIDENTIFYINGINFO_ID) &&
+                              find(set.instance, ZORVANT_SWITCH_OTHERIDENTIFYINGINFOINT_ID);
+    if ((set.isRest() || isShownTwice) && domain == myDomain())
         return;
     if (!switchIsDisabled())
         return refuse(-1, switchMustBeDisabled);
@@ -100,7 +102,8 @@ void setName(SwitchSet& set)
 constexpr SwitchRule rules[] = {
     {SWITCH_DEDICATED, [](SwitchGet& get) { get.value("5"); }},
     {SWITCH_OTHERIDENTIFYINGINFO, [](SwitchGet& get) { get.value(std::to_string(myDomain())); }, setDomainText},
-    {SWITCH_OTHERIDENTIFYINGINFOINT, getDomain, [](SwitchSet& set) { changeDomain(set, set.integer()); }},
+    {SWITCH_OTHERIDENTIFYINGINFOINT, getDomain,
+     [](SwitchSet& set) { changeDomain(set, static_cast<int32_t>(set.integer())); }},
     {SWITCH_IDENTIFYINGDESCRIPTIONS, [](SwitchGet& get) { get.value("DomainID"); }},
     {SWITCH_SWITCHID, [](SwitchGet& get) { showElementId(get, [](int32_t id) { return std::to_string(id); }); }},
     {SWITCH_SWITCHIDINT, getElementId},

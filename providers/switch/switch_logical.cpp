@@ -139,21 +139,11 @@ void getDomainOffset(SwitchGet& get)
     get.value(record ? record->interop.domainOffset : 0);
 }
 
-// The offset belongs to the mode, and changes only together with it.
-void setDomainOffset(SwitchSet& set)
-{
-    set.domainOffset = static_cast<int32_t>(set.integer());
-    const auto* record = switchRecord();
-    const bool isSo = record && static_cast<uint8_t>(record->interop.domainOffset) == set.domainOffset;
-    if (!isSo && !find(set.instance, ZORVANT_SWITCH_INTEROPMODE_ID))
-        set.reportInvalid("DidOffset only takes effect together with InterOpmode");
-}
-
 constexpr SwitchRule rules[] = {
     {SWITCH_INTEROPMODE, [](SwitchGet& get) { get.value(0); },
      [](SwitchSet& set) { set.interopMode = static_cast<int32_t>(set.integer()); }},
     {SWITCH_GIGEMODE, keepAsGiven, keepAsGiven},
-    {SWITCH_DIDOFFSET, getDomainOffset, setDomainOffset},
+    {SWITCH_DIDOFFSET, getDomainOffset, [](SwitchSet& set) { set.domainOffset = static_cast<int32_t>(set.integer()); }},
     {SWITCH_ISLFENABLED, getLogicalFabric, setLogicalFabric},
     {SWITCH_ISBASESWITCH, getBaseSwitch},
     {SWITCH_LISLSTATUS, keepAsGiven, setLogicalIsls},

@@ -14,6 +14,13 @@ namespace mox {
 
 namespace {
 
+// Returns 0, or the platform's status if nothing is configured. A failed read gives the same status, so it is repeated:
+// a change would erase what is stored.
+int readRecord(NameServers& record)
+{
+    return domNsGet(&record) == 0 ? 0 : domNsGet(&record);
+}
+
 void store(SwitchSet& set, const NameServers& record, const char* failureText)
 {
     if (const int status = domNsSet(&record))
@@ -25,7 +32,7 @@ void store(SwitchSet& set, const NameServers& record, const char* failureText)
 void getDomainName(SwitchGet& get)
 {
     NameServers record{};
-    if (const int status = domNsGet(&record))
+    if (const int status = readRecord(record))
         return get.report(applicationError(status, "Domain Name is not set", MOX_WARNING));
     get.value(textOfField(record.domain));
 }
@@ -43,7 +50,7 @@ void setDomainName(SwitchSet& set)
 {
     const auto name = set.text();
     NameServers record{};
-    if (const int status = domNsGet(&record)) {
+    if (const int status = readRecord(record)) {
         if (!set.isRest())
             set.report(applicationError(status, "Domain name retrieval failed"));
         else if (!name.empty())
@@ -64,7 +71,7 @@ void setDomainName(SwitchSet& set)
 void getServers(SwitchGet& get)
 {
     NameServers record{};
-    if (const int status = domNsGet(&record))
+    if (const int status = readRecord(record))
         return get.report(applicationError(status, "DNS Servers are not set", MOX_WARNING));
     std::vector<std::string> servers;
     for (const auto& server : record.servers) {
@@ -101,7 +108,7 @@ void setServers(SwitchSet& set)
 {
     const auto servers = listedTexts(*set.property);
     NameServers record{};
-    if (const int status = domNsGet(&record)) {
+    if (const int status = readRecord(record)) {
         if (!set.isRest())
             return set.report(applicationError(status, "domNsGet failed"));
         record = {};

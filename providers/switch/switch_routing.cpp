@@ -302,41 +302,26 @@ void mox_get_iodDelaylist(SwitchGet& get)
     get.texts(texts);
 }
 
-struct Delay {
-    int32_t domain;
-    int32_t delay;
-};
-
-// Reads "domain,delay".
-std::optional<Delay> parseDelay(const std::string& element)
+// Only the first element counts: "domain,delay". A delay of 0 removes the domain from the list.
+void setDelay(SwitchSet& set)
 {
-    const auto numbers = splitList(element, ",", EmptyItems::Keep);
+    const auto elements = listedTexts(*set.property);
+    if (elements.empty())
+        return;
+    const auto numbers = splitList(elements[0], ",", EmptyItems::Keep);
     const auto domain = numbers.size() == 2 ? parseNumber(trimbuffer(numbers[0])) : std::nullopt;
     const auto delay = domain ? parseNumber(trimbuffer(numbers[1])) : std::nullopt;
-    return delay ? std::optional(Delay{*domain, *delay}) : std::nullopt;
-}
-
-// Sets the delays of the listed domains. A delay of 0 removes the domain from the list. Other domains keep theirs.
-void setDelays(SwitchSet& set)
-{
-    std::vector<Delay> delays;
-    for (const auto& element : listedTexts(*set.property)) {
-        const auto delay = parseDelay(element);
-        if (!delay)
-            return set.reportInvalid("invalid parameter");
-        delays.push_back(*delay);
-    }
-    for (const auto& [domain, delay] : delays) {
-        if (const int status = iodDelaySetReset(domain, delay, delay == 0)) {
-            char text[256] = "";
-            iodDelayErrorToString(status, text);
-            return set.reportOperation(libraryError(status, textOfField(text)));
-        }
+    if (!delay)
+        return set.reportInvalid("invalid parameter");
+    if (const int status = iodDelaySetReset(*domain, *delay, *delay == 0)) {
+        char text[256] = "";
+        iodDelayErrorToString(status, text);
+        set.reportOperation(libraryError(status, textOfField(text)));
     }
 }
 
 constexpr SwitchRule rules[] = {
-    {SWITCH_IODDELAYSETRESET, mox_get_iodDelaylist, setDelays},
+    {SWITCH_IODDELAYSETRESET, mox_get_iodDelaylist, setDelay},
     {SWITCH_DLS, [](SwitchGet& get) { showFlag(get, dlsIsSet(), "Unexpected DLS state value encountered"); }, setDls},
     {SWITCH_DLSV2, unlessAccessGateway<getDlsMode>, ifRest<requestDlsMode>},
     {SWITCH_IOD, [](SwitchGet& get) { showFlag(get, iodIsSet(), "in-order-delivery state retrieval failure"); },

@@ -22,29 +22,46 @@ mox_obj_err_t clockError(int status, const char* text)
     return platformError(status, text, MOX_ERROR, MOX_AREA_TIME_SERVER);
 }
 
+struct ClockServers {
+    std::string active; // the switch's own clock while no server answers
+    std::vector<std::string> configured;
+};
+
+// Returns the platform's status.
+int readClockServers(ClockServers& servers)
+{
+    std::string list;
+    int status = askClockText(tsGetClockServer, servers.active);
+    if (status == 0)
+        status = askClockText(tsGetClockServerList, list);
+    servers.configured = splitList(list, ";");
+    return status;
+}
+
 // Lists the clock servers, beginning with the active one.
 void getClockServers(SwitchGet& get)
 {
-    std::string active;
-    std::string configured;
-    int status = askClockText(tsGetClockServer, active);
-    if (status == 0)
-        status = askClockText(tsGetClockServerList, configured);
-    if (status != 0)
+    ClockServers now;
+    if (const int status = readClockServers(now))
         return get.report(clockError(status, "tsGetClockServer failed"));
-    auto servers = splitList(configured, ";");
-    if (!active.empty()) {
-        std::erase(servers, active);
-        servers.insert(servers.begin(), active);
+    auto& servers = now.configured;
+    if (!now.active.empty()) {
+        std::erase(servers, now.active);
+        servers.insert(servers.begin(), now.active);
     }
     get.texts(servers);
 }
 
 void setClockServers(SwitchSet& set)
 {
-    const auto servers = listedTexts(*set.property);
+    auto servers = listedTexts(*set.property);
     if (servers.empty())
         return;
+    // If the list begins with the active server, as a Get shows it, this does not configure that server.
+    ClockServers now;
+    if (servers.size() > 1 && readClockServers(now) == 0 && servers[0] == now.active &&
+        !std::ranges::count(now.configured, now.active))
+        servers.erase(servers.begin());
     const auto list = joinListWithin(servers, tsServerListLimit, ";");
     if (const int status = list ? tsSetClockServer(list->c_str()) : -1)
         set.report(clockError(status, "tsSetClockServer failed"));
@@ -121,20 +138,17 @@ std::vector<RefusedServer> addServers(const SyslogList& servers)
 
 // Replaces the list of servers. If the new list is too long, or none of it is accepted, the former servers and their
 // facility stay.
-std::vector<RefusedServer> replaceServers(SwitchSet& set, const SyslogList& servers)
+std::vector<RefusedServer> replaceServers(SwitchSet& set, const SyslogList& former, const SyslogList& servers)
 {
     if (servers.size() > syslogServerLimit)
         return {{servers[syslogServerLimit].address, SYSLOG_TOO_MANY}};
-    const auto former = readSyslogServers(set);
-    if (!former)
-        return {};
-    if (const int status = syslogdIpClear(); status != 0 && !former->empty()) {
+    if (const int status = syslogdIpClear(); status != 0 && !former.empty()) {
         set.report(applicationError(status, "syslogdIpClear failed"));
         return {};
     }
     auto refused = addServers(servers);
     if (!refused.empty() && refused.size() == servers.size()) {
-        addServers(*former);
+        addServers(former);
         return refused;
     }
     for (const auto& server : servers)
@@ -143,12 +157,18 @@ std::vector<RefusedServer> replaceServers(SwitchSet& set, const SyslogList& serv
     return refused;
 }
 
+// Servers that are in the list already keep their port, and whether they are secure.
 void setSyslogAddresses(SwitchSet& set)
 {
+    const auto former = readSyslogServers(set);
+    if (!former)
+        return;
     SyslogList servers;
-    for (auto& address : listedTexts(*set.property))
-        servers.push_back({std::move(address)});
-    for (const auto& refused : replaceServers(set, servers))
+    for (const auto& address : listedTexts(*set.property)) {
+        const auto known = std::ranges::find(*former, address, &SyslogServer::address);
+        servers.push_back(known == former->end() ? SyslogServer{address} : *known);
+    }
+    for (const auto& refused : replaceServers(set, *former, servers))
         set.report(applicationError(refused.status, "syslogdIpAdd failed"));
 }
 
@@ -179,8 +199,11 @@ void setSyslogServers(SwitchSet& set)
         if (!server->address.empty() || !textOfEntry(entry).empty())
             servers.push_back(*server);
     }
+    const auto former = readSyslogServers(set);
+    if (!former)
+        return;
     std::string message;
-    for (const auto& [address, status] : replaceServers(set, servers))
+    for (const auto& [address, status] : replaceServers(set, *former, servers))
         message += message.empty() ? format("Failed to add syslog server %s Error Code: %d", address.c_str(), status)
                                    : format(",%s  Error Code: %d", address.c_str(), status);
     if (!message.empty())

@@ -43,10 +43,9 @@ void setPersistentState(SwitchSet& set)
     if (status != 0 && status != 1)
         return set.report(applicationError(status, disable ? "switchCfgPersistentDisable failed"
                                                            : "switchCfgPersistentEnable failed"));
-    // The persistent setting also changes the present state. If the request has asked for a present state, too, restore
-    // it.
-    if (set.enabledState && *set.enabledState == switchIsDisabled())
-        enableSwitch(set, *set.enabledState);
+    // This also enables or disables the switch now. A switch that the request has disabled stays disabled.
+    if (!disable && set.disabled)
+        enableSwitch(set, false);
 }
 
 // ---- The port log

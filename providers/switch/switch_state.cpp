@@ -80,10 +80,10 @@ void getSupportedStates(SwitchGet& get)
 void setState(SwitchSet& set, int32_t enabling, int32_t disabling)
 {
     const int64_t wanted = set.integer();
-    if (wanted == enabling || wanted == disabling)
-        enableSwitch(set, *(set.enabledState = wanted == enabling));
-    else
-        set.reportInvalid("invalid parameter");
+    if (wanted != enabling && wanted != disabling)
+        return set.reportInvalid("invalid parameter");
+    set.disabled = wanted == disabling;
+    enableSwitch(set, !set.disabled);
 }
 
 void getBeacon(SwitchGet& get)

@@ -61,6 +61,8 @@ TEST_F(SwitchHelpersTest, SwitchesOfTheFabric)
     const std::vector<Wwn> whole = {tarix::model().switches.at(0).wwn, fabric.switches.at(2).wwn,
                                     fabric.switches.at(3).wwn};
     EXPECT_EQ(mox_GetSwitchList(), whole);
+    tarix::fail("ffabGetWwn", -1); // the first switch has left meanwhile
+    EXPECT_EQ(mox_GetSwitchList(), std::vector<Wwn>(whole.begin() + 1, whole.end()));
 
     // A disabled switch has no domains and is alone in the fabric.
     tarix::model().switches.at(0).enabled = false;

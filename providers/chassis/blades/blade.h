@@ -30,12 +30,6 @@ inline bool check_CpState(const EmInventory& blade)
     return isProcessorType(blade) && isUsable(blade);
 }
 
-// Whether the blade is switched on, and its ports are not disabled.
-inline bool isEnabled(const EmInventory& blade)
-{
-    return blade.state == EM_ON && em_get_hil_led_blade_disabled(blade.unit) == 0;
-}
-
 // Returns the number of the control processor in a slot.
 int32_t getcp_number(int32_t slot);
 

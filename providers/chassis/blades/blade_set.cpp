@@ -87,10 +87,10 @@ void setSlotOn(BladeSet& set)
     set.done();
 }
 
-// This property can no longer change a blade. The value that it has now is accepted, except for extension blades.
+// This property can no longer change a blade, and only extension blades refuse it.
 void setEnable(BladeSet& set)
 {
-    if (set.isExtension || (set.integer() != 0) != isEnabled(inventoryOf(set)))
+    if (set.isExtension)
         set.report(monitorError(-1, "Functionality not supported"));
 }
 
@@ -106,10 +106,11 @@ mox_obj_err_t addressError(int32_t status, std::string_view text)
     return platformError(status, text, MOX_ERROR, MOX_AREA_IP_ADMIN);
 }
 
+// Only control processors have management addresses. For other blades, the list is ignored.
 void setStaticAddresses(BladeSet& set)
 {
     if (!check_CpState(inventoryOf(set)))
-        return set.reportInvalid("Only a control processor has management addresses");
+        return;
     if (set.addressStatus != 0)
         return set.reportOperation(addressError(set.addressStatus, "Could not get IP addresses"));
     set.processorChanged |= mox_set_ip_address_ex(set, set.addresses, {IPADM_CP, getcp_number(set.slot)});

@@ -71,12 +71,16 @@ std::vector<int32_t> presentPorts(int32_t slot, int32_t count)
     return ports;
 }
 
-Wwn wwnOfPort(int32_t port)
+// Returns the WWNs of the ports, without those that cannot be read. Fails if this leaves none.
+std::vector<Wwn> wwnsOf(const std::vector<int32_t>& ports)
 {
-    Wwn wwn{};
-    if (const int status = fgetPortName(switchHandle(), port, wwn.data()); status < 0)
-        fail(MOX_NOT_FOUND, "Could not get port WWN", status);
-    return wwn;
+    std::vector<Wwn> wwns;
+    for (const int32_t port : ports)
+        if (Wwn wwn{}; fgetPortName(switchHandle(), port, wwn.data()) >= 0)
+            wwns.push_back(wwn);
+    if (wwns.empty() && !ports.empty())
+        fail(MOX_NOT_FOUND, "Could not get port WWN");
+    return wwns;
 }
 
 // ---- Get
@@ -122,8 +126,8 @@ void getPortList(ModuleGet& get)
     if (get.portCount <= 0)
         return;
     std::vector<std::string> names;
-    for (const int32_t port : visiblePorts(get))
-        names.push_back(wwnText(wwnOfPort(port).data()));
+    for (const auto& wwn : wwnsOf(visiblePorts(get)))
+        names.push_back(wwnText(wwn.data()));
     get.texts(names);
     get.listed = names.size();
 }
@@ -247,9 +251,9 @@ MOX_Result mox::mox_EnumeratePortModuleAssociatedInstanceKeys(MOX_Session* sessi
     if (count < 1)
         return success();
     InstanceList ports;
-    for (const int32_t port : presentPorts(slot, count)) {
+    for (const auto& wwn : wwnsOf(presentPorts(slot, count))) {
         MOX_Instance* keys = nullptr;
-        const auto result = mox_CreatePortObjectKeys(session, targetWwn, wwnOfPort(port).data(), &keys);
+        const auto result = mox_CreatePortObjectKeys(session, targetWwn, wwn.data(), &keys);
         ports.add(InstancePtr(keys));
         check(result);
     }

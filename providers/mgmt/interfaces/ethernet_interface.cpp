@@ -59,7 +59,7 @@ ManagementInterface mox_ValidateManagementEthernetInterfaceInstance(const Object
     const auto isNamed = [&](const auto& one) { return one.cp == named.cp && one.name == named.name; };
     require(request, std::ranges::any_of(interfaces(), isNamed),
             "Invalid keys. Use cp0 or cp1 host with eth0, eth3 or bond0 interface.");
-    return named;
+    return locate(request, named);
 }
 
 // ---- LLDP
@@ -67,14 +67,14 @@ ManagementInterface mox_ValidateManagementEthernetInterfaceInstance(const Object
 bool itsCpIsDown(const ManagementInterface& interface)
 {
     constexpr int absent = HAM_HEARTBEAT | HAM_SYNCHRONIZED | HAM_STANDBY_UP;
-    return !interface.isOnThisCp() && (ham_get_state() & (absent | HAM_STANDBY_PRESENT)) == absent;
+    return !interface.isOnThisCp && (ham_get_state() & (absent | HAM_STANDBY_PRESENT)) == absent;
 }
 
 EthernetReply askLldp(const ManagementInterface& interface, const EthernetMessage& message, const RecordWriter& request,
                       size_t replyRoom)
 {
-    return interface.isOnThisCp() ? askEthernetService(message, request)
-                                  : askStandbyEthernetService(message, request, replyRoom);
+    return interface.isOnThisCp ? askEthernetService(message, request)
+                                : askStandbyEthernetService(message, request, replyRoom);
 }
 
 std::optional<bool> mox_getLLDPEnabledState(const ManagementInterface& interface)
@@ -255,7 +255,7 @@ ManagementInterface mox_ValidateManagementEthernetInterfaceOperationParams(const
     require(request, named.cp == "cp0" || named.cp == "cp1", "Valid values of cp-name in chassis are only cp0 and cp1");
     require(request, named.name == "eth0" || named.name == "eth3",
             "Valid values of physical-interface in chassis are only eth0 and eth3");
-    return named;
+    return locate(request, named);
 }
 
 void mox_ResetError(const ObjectRequest& request, const ManagementInterface& interface)

@@ -150,7 +150,7 @@ bool reportErrorLine(const ObjectRequest& request, std::string_view output)
 void requireItsCp(const ObjectRequest& request, const ManagementInterface& interface, const char* operation)
 {
     constexpr int standbyIsUp = HAM_HEARTBEAT | HAM_STANDBY_PRESENT | HAM_STANDBY_UP;
-    if (!interface.isOnThisCp() && (std::max(getHAMStat(), 0) & standbyIsUp) != standbyIsUp)
+    if (!interface.isOnThisCp && (std::max(getHAMStat(), 0) & standbyIsUp) != standbyIsUp)
         refuseObject(request, MOX_FAILED,
                      format("Standby CP %s is not up. %s operation on %s interface cannot be run", interface.cp.c_str(),
                             operation, interface.name.c_str()));
@@ -158,9 +158,15 @@ void requireItsCp(const ObjectRequest& request, const ManagementInterface& inter
 
 } // namespace
 
-bool ManagementInterface::isOnThisCp() const
+ManagementInterface locate(const ObjectRequest& request, ManagementInterface interface)
 {
-    return !ipAdmIsSlotBased() || cp == format("cp%d", getThisCPNum());
+    if (ipAdmIsSlotBased()) {
+        const int number = getThisCPNum();
+        if (number < 0)
+            refuseObject(request, MOX_FAILED, "Failed to get the number of this CP");
+        interface.isOnThisCp = interface.cp == format("cp%d", number);
+    }
+    return interface;
 }
 
 std::optional<std::string> EthifCommand::run(size_t longest) const
@@ -176,7 +182,7 @@ EthifCommand mox_FormEthifCommand(const MOX_Session& session, const ManagementIn
     const auto valueOf = [](const char* name) { return std::string(geps_getenv(name) ? geps_getenv(name) : ""); };
     const std::pair<const char*, std::string> context[] = {{"CURRENT_VF", std::to_string(scf_get_fid(getMySwitch()))},
                                                            {"CHASSIS_ROLEID", valueOf("CHASSIS_ROLEID")}};
-    const bool remote = !interface.isOnThisCp();
+    const bool remote = !interface.isOnThisCp;
 
     EthifCommand command;
     for (const auto& [name, value] : context)

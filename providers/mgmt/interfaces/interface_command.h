@@ -36,11 +36,14 @@ struct EthernetParams {
 
 // An interface whose names have been checked: the processor is "cp0" or "cp1", the name "eth0", "eth3" or "bond0".
 struct ManagementInterface {
-    bool isOnThisCp() const;
-
     std::string cp;
     std::string name;
+    bool isOnThisCp = true;
 };
+
+// Finds out whether the interface is on this control processor. Refuses the request if that is not known, since it
+// might be carried out on the other processor.
+ManagementInterface locate(const ObjectRequest&, ManagementInterface);
 
 struct EthifCommand {
     std::vector<std::string> words;

@@ -12,6 +12,7 @@
 #include "platform/big_endian.h"
 #include "platform/log.h"
 #include "platform/services.h"
+#include "platform/switch/configuration.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "providers/common/flag_answer.h"
@@ -28,20 +29,14 @@ namespace {
 
 // ---- Settings
 
-std::optional<int32_t> storedNumber(const char* key)
-{
-    int32_t value = 0;
-    return configGet(key, CONFIG_INT32, &value) < 0 ? std::nullopt : std::optional(value);
-}
-
 // The stored settings of the tracker. A setting that cannot be read has no value.
 struct Tracking {
     Tracking()
     {
         bestEffort(configInit());
-        if (const auto state = storedNumber("mgmtport.config"))
+        if (const auto state = storedInteger("mgmtport.config"))
             enabled = *state != 0;
-        interval = storedNumber("mgmtport.poll.interval");
+        interval = storedInteger("mgmtport.poll.interval");
     }
 
     std::optional<bool> enabled;

@@ -66,10 +66,7 @@ MOX_Result mox::mox_EnumerateNtpClockServerKeyInstances(MOX_Session* session, co
     ListBuilder list(session, id, targetWwn, out);
     KeyEntries entries(tsKeyLimit);
     int count = 0;
-    const int status = tsGetAllNtpKeyEntries(entries.data(), tsKeyLimit, &count);
-    if (status < 0)
-        return list.error(timeServiceError(status), MOX_OP_ENUMERATE_INSTANCES);
-    if (status != 0 || count <= 0) {
+    if (tsGetAllNtpKeyEntries(entries.data(), tsKeyLimit, &count) != 0 || count <= 0) {
         MOX_LOG(Failure, "No NTP authentication keys available\n");
         return success();
     }

@@ -35,7 +35,8 @@ using Values = std::array<int32_t, std::size(configParamTable)>;
 
 Values loadConfiguredConfigParameters(const ObjectRequest& request)
 {
-    openConfiguration(request);
+    if (configInit() != 0)
+        request.refuse(MOX_INVALID_PARAMETER, noConfiguration);
     Values values;
     for (size_t row = 0; row < values.size(); ++row)
         values[row] = loadSetting(configParamTable[row].setting.key, 0, noValue);

@@ -26,7 +26,7 @@ inline mox_obj_err_t settingError(const SettingStatus& status, int32_t area = MO
 // and a Set would change them.
 inline void openConfiguration(const ObjectRequest& request)
 {
-    if (configInit() != 0)
+    if (configInit() < 0)
         request.refuse(MOX_INVALID_PARAMETER, noConfiguration);
 }
 

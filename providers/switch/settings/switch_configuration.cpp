@@ -110,7 +110,7 @@ SettingStatus setAddrMode(int64_t mode)
         return unsupportedPlatform();
     if (!switchIsDisabled())
         return {SETTING_SWITCH_ENABLED, switchMustBeDisabled};
-    if (DAA_ENABLED() != 0)
+    if (DAA_ENABLED() == 1)
         return {-33, "Operation not supported on UAM enabled platforms"};
     const auto highest = highestAreaMode();
     if (!highest)
@@ -119,7 +119,7 @@ SettingStatus setAddrMode(int64_t mode)
         return {SETTING_INVALID, "Invalid Input"};
     if (mode == switchAttribute("ADDRM"))
         return {};
-    if (get_fcoe_vf_ports() != 0)
+    if (get_fcoe_vf_ports() > 0)
         return {-32, "fcoe enode configured"};
     const auto status = changeAddressMode(static_cast<int32_t>(mode));
     if (!status.text.empty())
@@ -178,15 +178,14 @@ SettingStatus setEdgeHoldTime(ConfigurationSet& set)
     if (device < 0)
         return {-28, "Configure: fails to open switch /dev/switch-id file."};
     const int64_t wanted = set.integer();
+    const auto stored = storedInteger(edgeHoldTimeKey); // 0 for the usual time
+    if (stored && (wanted == *stored || (wanted == usual && *stored == 0)))
+        return {};
     if (getMySwitch() != 0 && wanted != shortest && wanted != usual && wanted != longest)
         return {SETTING_UNSUPPORTED, "User Defined Edge Time not supported in Non-default Switch"};
     if (wanted < shortest || wanted > longest)
         return {SETTING_INVALID, "Invalid Input"};
     const auto time = static_cast<int32_t>(wanted);
-    const auto stored = storedInteger(edgeHoldTimeKey);
-    if (stored && time == (*stored ? *stored : usual))
-        return {};
-
     const int status = fswitchSetEdgeHoldTime(device, time, 1);
     if (status == 1)
         warnOfSlowPorts();

@@ -1,5 +1,6 @@
 #include <mox/chassis.h>
 
+#include "tarix/banner.h"
 #include "tarix/standin/chassis/processors.h"
 #include "tarix/standin/monitoring/store.h"
 #include "tests/providers/chassis/hardware_test.h"
@@ -54,8 +55,6 @@ TEST_F(FixedPort, ACommandThatFailsEmptiesTheChassis)
         {"uptime", "echo 'up 2:05, 1 user, load average: 0.1, x'", "Failed to get 5 minutes load average."},
         {"uptime", "true", "Failed to read uptime data."},
         {"timeout", "exit 127", "internal command failure"},
-        {"timeout", "exit 1", "internal command failure"},
-        {"timeout", "echo 'Shell Idle Timeout is ten minutes'", "internal command failure"},
     };
     for (const auto& one : cases) {
         tarix::installCommand(std::string("/tarix/cliexec/") + one.command, one.script);
@@ -63,6 +62,44 @@ TEST_F(FixedPort, ACommandThatFailsEmptiesTheChassis)
         EXPECT_EQ(errorsOf(*answer), one.error);
         expectValues(*answer, {{"ElementName", ""}});
     }
+}
+
+TEST_F(FixedPort, ATimeoutThatIsNotShownCostsOnlyItself)
+{
+    asRest();
+    for (const char* line : {"", "Shell Idle Timeout is ten minutes"}) {
+        tarix::installCommand("/tarix/cliexec/timeout", format("echo '%s\nSession Idle Timeout is 45 minutes'", line));
+        const auto answer = read(chassis);
+        EXPECT_EQ(errorsOf(*answer), "");
+        expectValues(*answer, {{"ElementName", "Chassis1"}, {"ShellTimeout", "-"}, {"SSHSessionTimeout", "45"}});
+    }
+    asPlain(); // whose replies show 0 for a missing number
+    EXPECT_EQ(errorsOf(*read(chassis)), "failed to get idle timeout");
+}
+
+TEST_F(FixedPort, AChassisIsSentBackAsItWasRead)
+{
+    ASSERT_EQ(secBannerSet("First line\nSecond line", 0, BANNER_OF_THE_DAY), 0);
+    const auto stored = [] {
+        char text[64] = "";
+        EXPECT_EQ(secBannerGet(text, sizeof text, 0, BANNER_OF_THE_DAY), 0);
+        return std::string(text);
+    };
+    EXPECT_EQ(change(chassis, {{"IsVFEnabled", "0"}, {"MessageOfTheDay", "First line"}, {"Beacon", "1"}}),
+              "Virtual fabrics are already disabled");
+    EXPECT_EQ(stored(), "First line\nSecond line");
+    expectValues(*read(chassis), {{"Beacon", "1"}});
+    EXPECT_EQ(change(chassis, {{"MessageOfTheDay", ""}}), "");
+    EXPECT_EQ(stored(), "");
+
+    auto& counters = tarix::model().records.ports[0].counters;
+    const auto whole = read(chassis);
+    const auto before = counters;
+    EXPECT_RESULT(MOX_SetInstance(&session, whole.get(), wwn), 0, "");
+    EXPECT_EQ(errorsOf(*whole), "Virtual fabrics are already disabled");
+    EXPECT_TRUE(tarix::currentSwitch()->enabled);
+    EXPECT_NE(is_pelk_enabled(), 0);
+    EXPECT_EQ(memcmp(&counters, &before, sizeof before), 0);
 }
 
 TEST_F(FixedPort, ChassisChangesReadBack)
@@ -124,7 +161,6 @@ TEST_F(FixedPort, DiscardedFrames)
     ASSERT_EQ(frames.size(), 2u);
     expectValues(*frames[1],
                  {{"TxPort", "0/2"}, {"SID", "0x010100"}, {"Type", "unroute"}, {"SUID", "vm-17"}, {"DUID", "N/A"}});
-    EXPECT_EQ(change(chassis, {{"framelogOpcode", "7"}}), "invalid parameter");
     EXPECT_EQ(change(chassis, {{"framelogOpcode", "4294967295"}}), ""); // as a Get shows it
     EXPECT_EQ(change(chassis, {{"framelogOpcode", "2"}}), "");
     EXPECT_TRUE(associated(*owner, "Summary").empty());
@@ -141,7 +177,6 @@ TEST_F(FixedPort, MonitoringPolicy)
     EXPECT_EQ(active, "dflt_moderate_policy");
     EXPECT_EQ(change(chassis, {{"PELKEnabled", "1"}}), "");
     EXPECT_EQ(change(chassis, {{"PELKEnabled", "0"}}), "");
-    EXPECT_EQ(change(chassis, {{"PELKEnabled", "1"}}), "PELKEnabled only takes effect together with enablepolicy");
 }
 
 TEST_F(FixedPort, Versions)

@@ -48,8 +48,8 @@ TEST_F(Director, NoSlotIsSwitchedThatWasNotNamed)
         EXPECT_EQ(change(ZORVANT_FRU_ID, {{"CreationClassName", "x"}, {"Tag", tag}, {"PoweredOn", "0"}}),
                   "TAG is invalid");
     EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"SlotOn", "0"}}), "emSlotOff failure");
-    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "1"}}), "");
-    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "0"}}), "Functionality not supported");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "0"}}), ""); // ignored
+    EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"Enable", "1"}}), "Functionality not supported");
     EXPECT_EQ(change(blade, {{"PoweredOn", "0"}}), "Invalid  Slot");
     EXPECT_EQ(change(blade, {{"SlotNumber", "13"}, {"PoweredOn", "0"}}), "Invalid  Slot");
     EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"PoweredOn", "0"}}), "Powered On was not supported");
@@ -62,6 +62,8 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
     const Given first = {{"DeviceID", "1"}};
     EXPECT_EQ(list(module).size(), 6u);
     expectValues(*read(module, first), {{"NumPorts", "16"}, {"PortList", "16 texts"}, {"State", "6"}});
+    tarix::fail("fgetPortName", -1);
+    expectValues(*read(module, first), {{"PortList", "15 texts"}});
     expectValues(*read(module, {{"DeviceID", "4"}}), {{"NumPorts", "-1"}, {"State", "1"}, {"Status", "1"}});
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", "0"}}), "");
     expectValues(*read(module, first), {{"NumPorts", "0"}, {"State", "3"}});
@@ -102,8 +104,7 @@ TEST_F(Director, BladeAddresses)
     EXPECT_EQ(change(blade, {{"SlotNumber", "7"}, {"StaticIPAddress", "192.0.2.77"}, {"EthIP0", "10.1.2.3"}}),
               "Could not locate ethernet interface eth0");
     expectValues(*read(blade, {{"SlotNumber", "7"}}), {{"IPAddress", "192.0.2.77"}});
-    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"StaticIPAddress", "192.0.2.78"}}),
-              "Only a control processor has management addresses");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"StaticIPAddress", "192.0.2.78"}}), ""); // ignored
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"EthIP1", "10.1.2.300"}}),
               "ipAdmAddrValid verification failed for eth1");
 

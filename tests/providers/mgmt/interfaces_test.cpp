@@ -105,6 +105,9 @@ TEST_F(MgmtChassisTest, TheOtherProcessorsInterfaces)
     EXPECT_EQ(read(ethernet, on("cp1", "bond0"))["SlaveInterface"], "eth3");
     EXPECT_SHOWS(change(ethernet, on("cp1", "bond0")), "cannot be configured");
 
+    tarix::fail("getThisCPNum", -1);
+    EXPECT_EQ(change(ethernet, on("cp0", "eth0", {{"lldpEnabled", "0"}})), "Failed to get the number of this CP");
+
     tarix::model().part<tarix::HighAvailability>().status &= ~HAM_STANDBY_UP;
     EXPECT_SHOWS(read(ethernet, on("cp1", "eth0"))["error"], "Standby CP cp1 is not up. GET");
 }

@@ -60,6 +60,8 @@ TEST_F(ChassisConfigurationTest, OtherLogicalSwitchesMayUseXisls)
     id = &ZORVANT_CONFIGURESWITCH_ID;
     const auto& xisl = SWITCH(XISLENABLED);
     enter(1);
+    tarix::currentSwitch()->config.erase("switch.edgeHoldTime");
+    expectChanges({{SWITCH(EDGEHOLDTIME), "0"}, {SWITCH(EDGEHOLDTIME), "220", "", "0"}});
     tarix::fail("fswitchSetEdgeHoldTime", -5);
     expectChanges({
         {SWITCH(EDGEHOLDTIME), "80", twice("Error in setEdgeHoldTime")},

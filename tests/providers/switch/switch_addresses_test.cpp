@@ -90,6 +90,8 @@ TEST_F(SwitchAddressesTest, TheFirstStepsReportWhateverIsAskedFor)
 TEST_F(SwitchAddressesTest, AFailedIpfcChangeIsNamed)
 {
     session.flags = MOX_SESSION_REST;
+    EXPECT_EQ(errorOfChange(ipfcMask, ""), ""); // as it is without an address
+    EXPECT_EQ(errorOfChange(ipfcMask, "255.0.0.0"), "A valid IPFC address is not configured");
     tarix::fail("ipAdmIpAddrSet", -1);
     EXPECT_EQ(textOfError(change(ipfcAddress, "10.1.0.1")->operationError),
               "Setting of IPFC Address failed : The addresses were refused");

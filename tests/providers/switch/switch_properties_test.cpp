@@ -36,8 +36,8 @@ TEST_F(SwitchPropertiesTest, IdentityReadsTheSameInEveryForm)
     EXPECT_EQ(findText(*object, domainText), "1");
     EXPECT_EQ(findText(*object, ZORVANT_SWITCH_SWITCHID_ID), "16776193");
     EXPECT_EQ(findText(*object, ZORVANT_SWITCH_SWITCHIDHEX_ID), "0xfffc01");
-    EXPECT_EQ(findInteger(*object, domainId), 0); // only REST sessions get the properties with numbers
-    EXPECT_EQ(findInteger(*object, ZORVANT_SWITCH_SWITCHIDINT_ID), 0);
+    EXPECT_EQ(findInteger(*object, domainId), 1);
+    EXPECT_EQ(findInteger(*object, ZORVANT_SWITCH_SWITCHIDINT_ID), 0); // only REST sessions get it
     session.flags = MOX_SESSION_REST;
     EXPECT_EQ(number(domainId), 1);
     EXPECT_EQ(number(ZORVANT_SWITCH_SWITCHIDINT_ID), 0xfffc01);
@@ -83,7 +83,7 @@ TEST_F(SwitchPropertiesTest, DomainIdsAreChecked)
     EXPECT_EQ(count(tarix::Event::Run), 0u);
     EXPECT_EQ(count(tarix::Event::Raised), 0u);
 
-    EXPECT_EQ(errorOfChange(domainText, "0"), "");
+    change(domainText, "0", domainId, 1); // the number is as a Get shows it
     EXPECT_EQ(configInteger("fabric.domain", -1), 0);
     EXPECT_EQ(tarix::journal(tarix::Event::Raised), Texts{"0x18000e DomainID updated 0"});
     EXPECT_EQ(tarix::journal(tarix::Event::Run), Texts{"configcommit -i 0"});
@@ -245,6 +245,9 @@ TEST_F(SwitchPropertiesTest, DnsServers)
     EXPECT_EQ(texts(dnsServers), Texts{"10.0.0.10"});
 
     change(domainName, "example.com");
+    tarix::fail("domNsGet", -1);
+    EXPECT_EQ(errorOfChange(dnsServers, Texts{"10.0.0.10"}), "");
+    EXPECT_STREQ(record->domain, "example.com");
     EXPECT_EQ(errorOfChange(dnsServers, Texts{}), "domain-name has to be empty for clearing the DNS-servers");
     session.flags = 0; // plain sessions can remove the servers without the domain name
     EXPECT_EQ(errorOfChange(dnsServers, Texts{}), "");

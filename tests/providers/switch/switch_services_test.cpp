@@ -87,13 +87,12 @@ TEST_F(SwitchServicesTest, ServicesChangeAndReadBack)
         {P(ISPORTLOGENABLED), "0"},
         {P(SYSLOGERRORLEVEL), "3"},
         {P(SYSLOGERRORLEVEL), "8", "syslog set error failed"},
-        {P(IODDELAYSETRESET), "5,200|7,100"},
-        {P(IODDELAYSETRESET), "5,300|7", "invalid parameter"},
-        {P(IODDELAYSETRESET), "5,0", "", "7,100"},
+        {P(IODDELAYSETRESET), "5,200|7,100", "", "5,200"},
+        {P(IODDELAYSETRESET), "5", "invalid parameter"},
+        {P(IODDELAYSETRESET), "5,0", "", ""},
         {P(DHCP), "2", "invalid parameter"},
         {P(AUTOCONF), "2", "invalid parameter"},
-        {P(DIDOFFSET), "32", "DidOffset only takes effect together with InterOpmode"},
-        {P(DIDOFFSET), "0"},
+        {P(DIDOFFSET), "32", "", "0"}, // changes only together with the mode
         {P(WWNBASEDPID), "1"},
         {P(ADSPOLICY), "1"},
         {P(AUTOCONF), "1"},
@@ -165,11 +164,14 @@ TEST_F(SwitchServicesTest, TheStateIsTheOneThatTheRequestNames)
 {
     const auto& state = P(ENABLEDSTATEREST);
     const auto& atStart = P(PERSISTENTENABLEDSTATE);
-    for (const char* now : {"0", "1"}) {
-        for (const char* later : {"1", "0", "1"}) {
-            EXPECT_EQ(change({{state, now}, {atStart, later}}), "");
-            EXPECT_EQ(read(state) + read(atStart), std::string(now) + later);
-        }
+    for (const auto& [now, later, then] : {std::tuple("0", "1", "01"),
+                                           {"0", "0", "00"},
+                                           {"0", "1", "01"},
+                                           {"1", "1", "11"},
+                                           {"1", "0", "00"},
+                                           {"1", "0", "10"}}) {
+        EXPECT_EQ(change({{state, now}, {atStart, later}}), "");
+        EXPECT_EQ(read(state) + read(atStart), then);
     }
 }
 
@@ -256,6 +258,11 @@ TEST_F(SwitchServicesTest, ClockServersComeWithTheActiveOneFirst)
     EXPECT_EQ(read(P(SNTPADDRESSLIST)), "10.0.0.2|10.0.0.1|10.0.0.10");
     active = "LOCL";
     EXPECT_EQ(read(P(SNTPADDRESSLIST)), "LOCL|10.0.0.1|10.0.0.10|10.0.0.2");
+    auto& configured = tarix::model().part<tarix::TimeService>().servers;
+    EXPECT_EQ(change({{P(SNTPADDRESSLIST), "LOCL|10.0.0.1|10.0.0.3"}}), "");
+    EXPECT_EQ(configured, (Texts{"10.0.0.1", "10.0.0.3"}));
+    EXPECT_EQ(change({{P(SNTPADDRESSLIST), "LOCL"}}), "");
+    EXPECT_EQ(configured, Texts{"LOCL"});
 }
 
 TEST_F(SwitchServicesTest, SyslogServersAreNotLostToABadList)
@@ -270,7 +277,10 @@ TEST_F(SwitchServicesTest, SyslogServersAreNotLostToABadList)
         {P(SYSLOGADDRESSLIST), "1|2|3|4|5|6|7", "syslogdIpAdd failed"},
         {P(SYSLOGADDRESSLIST), "c d", "syslogdIpAdd failed"},
         {P(SYSLOGADDRESSLIST), ""},
+        {P(SYSLOGSERVERINFO), "a=6514,1,2"},
+        {P(SYSLOGADDRESSLIST), "b|a"},
     });
+    EXPECT_EQ(read(P(SYSLOGSERVERINFO)), "b=514,0,2|a=6514,1,2");
 }
 
 TEST_F(SwitchServicesTest, StaticGatewaysAreReplacedTogether)
@@ -383,6 +393,8 @@ TEST_F(ChassisServicesTest, TheEthernetServiceKeepsLacpAndEnodes)
         {P(ENODES), "16"},
         {P(ENODES), "9999", "operation: The switch admits at most 1600 ENodes"},
     });
+    session.flags = 0; // the priority is also for plain sessions, the address is not
+    EXPECT_EQ(read(P(LACPSYSTEMMAC)) + ' ' + read(P(LACPSYSTEMPRIORITY)), " 65535");
     tarix::fail("ucid_make_vyx_ipc_call", -1);
     EXPECT_EQ(read(P(BANNER)), "!operation: Failed to get the ENODES details");
 }
@@ -405,6 +417,7 @@ TEST_F(ChassisServicesTest, OneApplicationIsBoundToTheWholeChassis)
     auto& telemetry = tarix::model().part<tarix::TelemetrySettings>().values = {{"raZarozod", "ca"}};
     expectChanges({
         {P(BOUNDAPPLICATION), "", "Application unbinding error, IP is not available"},
+        {P(BOUNDAPPLICATION), "192.0.2.40"},
         {P(BOUNDAPPLICATION), "192.0.2.40"},
         {P(BOUNDAPPLICATION), "192.0.2.41", "Logical entity is already bound with 192.0.2.40"},
     });
