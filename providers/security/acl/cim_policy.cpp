@@ -61,11 +61,8 @@ StoredPolicies mox_GetPolicies(std::initializer_list<AclDatabase> databases)
     StoredPolicies policies;
     for (const auto database : databases) {
         policies.read(database);
-        const auto fabricWide = database == ACL_ACTIVE ? storedText(fabricWidePolicyKey) : "";
-        if (!fabricWide)
-            policies.code = ACL_CONFIGURATION_FAILED;
-        else if (!fabricWide->empty())
-            policies.all.push_back({fabricWidePolicy, *fabricWide, ACL_ACTIVE});
+        if (const auto text = database == ACL_ACTIVE ? configText(fabricWidePolicyKey) : ""; !text.empty())
+            policies.all.push_back({fabricWidePolicy, text, ACL_ACTIVE});
     }
     return policies;
 }
@@ -97,26 +94,36 @@ std::string withoutDetails(std::string_view member)
     return std::string(member.substr(0, member.find_first_of("([")));
 }
 
+// The members of a defined policy or of the fabric-wide one. There are none if the policy does not exist.
+std::vector<std::string> storedMembers(const ObjectRequest& request, const std::string& name)
+{
+    if (name == fabricWidePolicy) {
+        const auto text = storedText(fabricWidePolicyKey);
+        if (!text)
+            request.refuse(aclError(ACL_CONFIGURATION_FAILED, "Failed to get ACL policy data"));
+        return splitList(*text, ";");
+    }
+    StoredPolicies policies;
+    policies.read(ACL_DEFINED);
+    if (policies.code != 0)
+        request.refuse(policies.error());
+    const auto stored = std::ranges::find(policies.all, name, &StoredPolicy::name);
+    return stored != policies.all.end() ? stored->members() : std::vector<std::string>();
+}
+
 // Refuses a Delete whose members are surely only a part of the policy's. They may be as a Create takes them: "*" stands
 // for all, a switch may be given by its name or domain, and a Create adds this switch to an FCS policy, and to a DCC
 // policy the devices at ports in "[]".
-void refusePart(const ObjectRequest& request, const std::string& name, AclDatabase database)
+void refusePart(const ObjectRequest& request, const std::string& name)
 {
     const auto* given = find(request.instance, ZORVANT_ACLPOLICY_MEMBERS_ID);
     auto listed = given ? listedTexts(*given) : std::vector<std::string>();
     if (listed.empty() || std::ranges::any_of(listed, [](const auto& each) { return each.starts_with('*'); }))
         return;
-    const auto policies = mox_GetPolicies({database});
-    if (policies.code != 0)
-        request.refuse(policies.error());
-    const auto stored = std::ranges::find(policies.all, name, &StoredPolicy::name);
-    if (stored == policies.all.end())
-        return;
-
     const auto own = wwnText(switchWwn().data());
     const bool addsDevices = std::ranges::any_of(listed, [](const auto& each) { return contains(each, "["); });
     int missing = 0;
-    for (const auto& member : stored->members()) {
+    for (const auto& member : storedMembers(request, name)) {
         const auto isListed = [&](const auto& each) {
             return matchesWord(withoutDetails(each), withoutDetails(member), Match::AnyCase);
         };
@@ -391,12 +398,12 @@ MOX_Result mox::mox_DeleteACLPolicyInstance(MOX_Session* session, MOX_Instance* 
     if (name.starts_with(fabricWidePolicy)) {
         if (!active)
             request.refuse(MOX_INVALID_PARAMETER, "Can only delete active policies of FABWIDE_POLICY");
-        refusePart(request, fabricWidePolicy, ACL_ACTIVE);
+        refusePart(request, fabricWidePolicy);
         setFabricWide(request, "");
     } else {
         if (active)
             request.refuse(MOX_INVALID_PARAMETER, "Can only delete defined policies of specified policy type");
-        refusePart(request, name, ACL_DEFINED);
+        refusePart(request, name);
         const auto remove = secAmISecure() ? secPolicyDelete : aclPolicyDelete;
         checkChange(request, remove(name.c_str()), "Error in policy delete");
     }

@@ -103,7 +103,7 @@ private:
         moves.push_back({&request.instance, given[0], int(*position)});
     }
 
-    // The ports belong to the last member, and `brackets` enclose them.
+    // The ports follow the member in these brackets. A value with ";" would reach the library as several members.
     void readMembers(const ObjectRequest& request, const std::vector<std::string>& given,
                      const std::vector<std::string>& ports, const char* brackets)
     {

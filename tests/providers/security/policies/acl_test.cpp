@@ -234,16 +234,21 @@ TEST_F(AclTest, APolicyIsDeletedWithTheObjectThatCreatedIt)
 
 TEST_F(ChassisAclTest, TheOlderFormListsDefinedActiveAndFabricWidePolicies)
 {
-    reply = answerTo(session, wwn, R"(<Request objectCount="1" opcode="EnumerateInstances">
-        <Class name="Zorvant_ACLPolicy" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)",
-                     false)
-                .reply;
-    Texts names = valuesOf("Value");
-    std::erase_if(names, [](const std::string& value) { return value.find("_POLICY") == value.npos; });
-    EXPECT_EQ(names, (Texts{"DCC_POLICY_hosts", "SCC_POLICY", "FCS_POLICY", "DCC_POLICY_hosts", "SCC_POLICY",
-                            "FCS_POLICY", "FABWIDE_POLICY"}));
+    const auto names = [&] {
+        reply = answerTo(session, wwn, R"(<Request objectCount="1" opcode="EnumerateInstances">
+            <Class name="Zorvant_ACLPolicy" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)",
+                         false)
+                    .reply;
+        Texts values = valuesOf("Value");
+        std::erase_if(values, [](const std::string& value) { return value.find("_POLICY") == value.npos; });
+        return values;
+    };
+    Texts all{"DCC_POLICY_hosts", "SCC_POLICY", "FCS_POLICY",    "DCC_POLICY_hosts",
+              "SCC_POLICY",       "FCS_POLICY", "FABWIDE_POLICY"};
+    EXPECT_EQ(names(), all);
+    all.pop_back();
     tarix::fail("configGet", -1);
-    EXPECT_EQ(column("ACLPolicy", "error"), Texts{"Failed to get ACL policy data"});
+    EXPECT_EQ(names(), all) << "only the one that cannot be read is missing";
 }
 
 TEST_F(ChassisAclTest, ThePrimaryServerMovesAnother)
