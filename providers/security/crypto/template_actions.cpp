@@ -52,7 +52,7 @@ std::string onlyTemplateName(const ObjectRequest& request)
 void checkStandbyTakesFipsInside(const ObjectRequest& request, const Template& wanted)
 {
     const char* value = wanted.group("Compliance").options[IS_OPT_VALID("Compliance", "FIPSInside")].value;
-    if (value && strncasecmp(value, "yes", strlen(value)) == 0 && getStandbyCPFIPSInsideSupport() <= 0)
+    if (value && strncasecmp(value, "yes", strlen(value)) == 0 && !getStandbyCPFIPSInsideSupport())
         request.refuse(
             actionError(STANDBY_TOO_OLD,
                         "Fipsinside cannot be configured since standby firmware version does not support fipsinside"));
