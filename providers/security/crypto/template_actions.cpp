@@ -179,6 +179,8 @@ MOX_Result mox_DeleteSecCryptoTempInstance(MOX_Session* session, MOX_Instance* i
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     refuseOtherProperties(request, {SECCRYPTOTEMPLATE_TEMPLATENAME});
+    if (instance->properties.empty())
+        return success();
     const auto name = requiredTemplateName(request);
     if (!isUserTempName(name.c_str()))
         request.refuse(MOX_INVALID_PARAMETER, "Delete failed: Permission denied, Can't delete default templates");
