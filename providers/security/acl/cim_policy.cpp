@@ -132,8 +132,8 @@ void refusePart(const ObjectRequest& request, const std::string& name)
         else if (name.starts_with(fcsPolicy) ? member != own : !addsDevices || contains(member, "("))
             ++missing;
     }
-    const auto isNoWwn = [](const auto& each) { return !parseWwn(withoutDetails(each)); };
-    if (missing > std::ranges::count_if(listed, isNoWwn)) // each of these may name one of the missing members
+    const auto mayBeMissing = [](const auto& each) { return !each.empty() && !parseWwn(withoutDetails(each)); };
+    if (missing > std::ranges::count_if(listed, mayBeMissing))
         request.refuse(MOX_INVALID_PARAMETER, extraParameters);
 }
 
