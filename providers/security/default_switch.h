@@ -18,7 +18,7 @@ public:
         if (getMySwitch() == 0)
             return;
         guard.emplace(0);
-        if (configInit() == 0)
+        if (configInit() >= 0)
             return;
         leave();
         fail(MOX_FAILED, "The configuration of the chassis cannot be read");

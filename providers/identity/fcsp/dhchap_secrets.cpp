@@ -80,7 +80,7 @@ Secrets secretsOf(const ObjectRequest& request, size_t longest, const char* miss
     const auto local = findText(request.instance, ZORVANT_SECAUTHSECRET_LOCALSECRET_ID).value_or("");
     if (peer.empty() || local.empty())
         request.refuse(invalidValue(missing));
-    if (!isOneLine(peer, longest) || !isOneLine(local, longest))
+    if (peer.size() > longest || local.size() > longest)
         request.refuse(invalidValue(invalidParameters));
     return {peer.data(), local.data()};
 }

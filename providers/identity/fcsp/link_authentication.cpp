@@ -202,10 +202,8 @@ void setDevicePolicy(SettingsSet& set)
         return set.reject(invalidValue(invalidParameters));
     if (*policy == authGetPolicy(AUTH_GET_DEVICE_POLICY))
         return;
-    char type[AUTH_SETTING_SIZE] = "";
-    if (const int code = authGetConfig("authset", type); code != 0)
-        return set.reject(securityError(code, "Failed to set device Authentication Policy"));
-    if (matchesWord(type, "fcap", Match::AnyCase))
+    if (char type[AUTH_SETTING_SIZE] = "";
+        authGetConfig("authset", type) == 0 && matchesWord(type, "fcap", Match::AnyCase))
         return set.reject(libraryError(MOX_FAILED, "DH-CHAP not configured"));
     applyPolicy(set, AUTH_SET_DEVICE_POLICY, *policy, "Failed to set device Authentication Policy");
 }

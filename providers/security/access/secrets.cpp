@@ -1,7 +1,6 @@
 // The DH-CHAP secrets of peers, which can be set and removed but are never shown. Also starts the authentication of
 // links again.
 #include "core/kit/enumeration.h"
-#include "platform/system/transfer_tools.h"
 #include "platform/text/base64.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
@@ -37,7 +36,7 @@ public:
 
     const char* text() const { return bytes ? bytes->c_str() : ""; }
     bool fits() const { return strlen(text()) >= shortestSecret && strlen(text()) <= longestSecret; }
-    bool isOneLine() const { return !bytes || !hasControlCharacter(*bytes); }
+    bool isWhole() const { return !bytes || bytes->find('\0') == bytes->npos; }
 
 private:
     std::optional<std::string> bytes;
@@ -60,7 +59,7 @@ void setSecrets(const ObjectRequest& request, const std::string& member)
         request.refuse(MOX_INVALID_PARAMETER,
                        format("Secret keys must be a minimum of %d characters and maximum of %d characters.",
                               shortestSecret, longestSecret));
-    if (!peer.isOneLine() || !local.isOneLine()) // the security library would store only its beginning
+    if (!peer.isWhole() || !local.isWhole()) // the security library would store only its beginning
         request.refuse(MOX_INVALID_PARAMETER, invalidInput);
 
     const int present = authApiIsSecPresent(member.c_str());

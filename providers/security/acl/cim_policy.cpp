@@ -61,22 +61,10 @@ StoredPolicies mox_GetPolicies(std::initializer_list<AclDatabase> databases)
     StoredPolicies policies;
     for (const auto database : databases) {
         policies.read(database);
-        const auto fabricWide = database == ACL_ACTIVE ? storedText(fabricWidePolicyKey) : "";
-        if (!fabricWide)
-            policies.code = ACL_CONFIGURATION_FAILED;
-        else if (!fabricWide->empty())
-            policies.all.push_back({fabricWidePolicy, *fabricWide, ACL_ACTIVE});
+        if (const auto text = database == ACL_ACTIVE ? configText(fabricWidePolicyKey) : ""; !text.empty())
+            policies.all.push_back({fabricWidePolicy, text, ACL_ACTIVE});
     }
     return policies;
-}
-
-std::vector<MapEntry> shownMembers(const StoredPolicy& stored)
-{
-    const Kind& kind = *findWord(kinds, stored.name, Match::Leading);
-    std::vector<MapEntry> entries;
-    for (const auto& member : stored.members())
-        entries.push_back(kind.entryOf ? kind.entryOf(member) : MapEntry{kind.memberId, member});
-    return entries;
 }
 
 void mox_FillACLPolicyData(MOX_Instance& object, const StoredPolicy& stored)
@@ -87,7 +75,10 @@ void mox_FillACLPolicyData(MOX_Instance& object, const StoredPolicy& stored)
     answer(object, ZORVANT_ACLPOLICY_STATUS_ID, stored.database == ACL_ACTIVE);
     if (kind.type)
         answer(object, ZORVANT_ACLPOLICY_TYPE_ID, kind.type);
-    answerMaps(object, ZORVANT_ACLPOLICY_MEMBERS_ID, shownMembers(stored));
+    std::vector<MapEntry> entries;
+    for (const auto& member : members)
+        entries.push_back(kind.entryOf ? kind.entryOf(member) : MapEntry{kind.memberId, member});
+    answerMaps(object, ZORVANT_ACLPOLICY_MEMBERS_ID, entries);
     if (auto* asked = find(object, ZORVANT_ACLPOLICY_PRIMARYFCS_ID); asked && stored.name.starts_with(fcsPolicy)) {
         const auto isPrimary = [](const auto& member) { return secIsSwitchPrimary(wwnOfMember(member).data()) == 1; };
         if (const auto primary = std::ranges::find_if(members, isPrimary); primary != members.end())
@@ -97,27 +88,53 @@ void mox_FillACLPolicyData(MOX_Instance& object, const StoredPolicy& stored)
 
 // ---- Changing
 
-// A Delete with members has to list all of the policy's, either as a Get shows them or as they are stored.
-void requireWholePolicy(const ObjectRequest& request, const std::string& name, AclDatabase database)
+// A member without its ports, or what a Get shows behind it.
+std::string withoutDetails(std::string_view member)
 {
-    using Names = std::array<std::string, 2>;
-    const auto readMembers = [&] {
-        const auto policies = mox_GetPolicies({database});
-        if (policies.code != 0)
-            request.refuse(policies.error());
-        const auto stored = std::ranges::find(policies.all, name, &StoredPolicy::name);
-        if (stored == policies.all.end())
-            request.refuse(MOX_INVALID_PARAMETER, "object not found");
-        const auto entryOf = findWord(kinds, name, Match::Leading)->entryOf;
-        std::vector<Names> members;
-        for (const auto& member : stored->members())
-            members.push_back({member, entryOf ? entryOf(member).value : member});
-        return members;
-    };
-    requireAllMembers(request, ZORVANT_ACLPOLICY_MEMBERS_ID, readMembers, [](const auto& entry, const Names& names) {
-        return std::ranges::any_of(
-            names, [&](const auto& each) { return matchesWord(textOfEntry(entry), each, Match::AnyCase); });
-    });
+    return std::string(member.substr(0, member.find_first_of("([")));
+}
+
+// The members of a defined policy or of the fabric-wide one. There are none if the policy does not exist.
+std::vector<std::string> storedMembers(const ObjectRequest& request, const std::string& name)
+{
+    if (name == fabricWidePolicy) {
+        const auto text = storedText(fabricWidePolicyKey);
+        if (!text)
+            request.refuse(aclError(ACL_CONFIGURATION_FAILED, "Failed to get ACL policy data"));
+        return splitList(*text, ";");
+    }
+    StoredPolicies policies;
+    policies.read(ACL_DEFINED);
+    if (policies.code != 0)
+        request.refuse(policies.error());
+    const auto stored = std::ranges::find(policies.all, name, &StoredPolicy::name);
+    return stored != policies.all.end() ? stored->members() : std::vector<std::string>();
+}
+
+// Refuses a Delete whose members are surely only a part of the policy's. They may be as a Create takes them: "*" stands
+// for all, a switch may be given by its name or domain, and a Create adds this switch to an FCS policy, and to a DCC
+// policy the devices at ports in "[]".
+void refusePart(const ObjectRequest& request, const std::string& name)
+{
+    const auto* given = find(request.instance, ZORVANT_ACLPOLICY_MEMBERS_ID);
+    auto listed = given ? listedTexts(*given) : std::vector<std::string>();
+    if (listed.empty() || std::ranges::any_of(listed, [](const auto& each) { return each.starts_with('*'); }))
+        return;
+    const auto own = wwnText(switchWwn().data());
+    const bool addsDevices = std::ranges::any_of(listed, [](const auto& each) { return contains(each, "["); });
+    int missing = 0;
+    for (const auto& member : storedMembers(request, name)) {
+        const auto isListed = [&](const auto& each) {
+            return matchesWord(withoutDetails(each), withoutDetails(member), Match::AnyCase);
+        };
+        if (const auto found = std::ranges::find_if(listed, isListed); found != listed.end())
+            listed.erase(found);
+        else if (name.starts_with(fcsPolicy) ? member != own : !addsDevices || contains(member, "("))
+            ++missing;
+    }
+    const auto mayBeMissing = [](const auto& each) { return !each.empty() && !parseWwn(withoutDetails(each)); };
+    if (missing > std::ranges::count_if(listed, mayBeMissing))
+        request.refuse(MOX_INVALID_PARAMETER, extraParameters);
 }
 
 struct PolicyKey {
@@ -229,17 +246,6 @@ void requireDefined(const ObjectRequest& request, const PolicyKey& key)
 {
     if (key.active)
         refuseObject(request, MOX_INVALID_PARAMETER, "Can only act on defined policies for specified policy type");
-}
-
-// Without an action, the members have to be those that a Get shows: the request changes nothing then.
-void requireNoChange(const ObjectRequest& request, const PolicyKey& key, const MOX_Property& members)
-{
-    const auto policies = mox_GetPolicies({key.active ? ACL_ACTIVE : ACL_DEFINED});
-    if (policies.code != 0)
-        refuseObject(request, policies.error());
-    const auto* stored = policies.named(key.name);
-    if (!stored || !std::ranges::equal(listedTexts(members), shownMembers(*stored), {}, {}, &MapEntry::value))
-        refuseObject(request, MOX_INVALID_PARAMETER, "Missing ACTION property");
 }
 
 void changeMembers(const ObjectRequest& request, const PolicyKey& key, std::string_view action, const std::string& text)
@@ -370,14 +376,8 @@ MOX_Result mox::mox_SetACLPolicyInstance(MOX_Session* session, MOX_Instance* ins
     const PolicyKey key{std::string(*name), *status != 0};
     const auto action = findText(*instance, ZORVANT_ACLPOLICY_ACTION_ID);
     const auto* members = find(*instance, ZORVANT_ACLPOLICY_MEMBERS_ID);
-    const bool hasMembers = members && !isEmptyList(*members);
-    if (!action || action->empty()) {
-        if (hasMembers)
-            requireNoChange(request, key, *members);
+    if (!action || action->empty() || !members || isEmptyList(*members))
         return success();
-    }
-    if (!hasMembers)
-        refuseObject(request, MOX_INVALID_PARAMETER, "Missing MEMBERS property");
 
     if (beginsWith(*action, "move")) {
         const auto [from, to] = positionsOfMove(request, key.name, *members);
@@ -398,12 +398,12 @@ MOX_Result mox::mox_DeleteACLPolicyInstance(MOX_Session* session, MOX_Instance* 
     if (name.starts_with(fabricWidePolicy)) {
         if (!active)
             request.refuse(MOX_INVALID_PARAMETER, "Can only delete active policies of FABWIDE_POLICY");
-        requireWholePolicy(request, fabricWidePolicy, ACL_ACTIVE);
+        refusePart(request, fabricWidePolicy);
         setFabricWide(request, "");
     } else {
         if (active)
             request.refuse(MOX_INVALID_PARAMETER, "Can only delete defined policies of specified policy type");
-        requireWholePolicy(request, name, ACL_DEFINED);
+        refusePart(request, name);
         const auto remove = secAmISecure() ? secPolicyDelete : aclPolicyDelete;
         checkChange(request, remove(name.c_str()), "Error in policy delete");
     }

@@ -24,23 +24,12 @@ void reportFailure(MOX_Session* session, MOX_Instance& object, int code)
                           libraryError(MOX_INVALID_PARAMETER, textOr(aclMapError(code), "")));
 }
 
-// Moves a server within the FCS policy. A failure ends the method.
-void moveServer(const ObjectRequest& request, const std::vector<std::string>& members)
-{
-    const auto position = findInteger(request.instance, ZORVANT_SECURITYOPERATION_FCSPOSITION_ID);
-    if (!position)
-        refuseObject(request, MOX_FAILED, "Error: Missing input 'fcs-position'");
-    if (members.size() != 1)
-        refuseObject(request, MOX_INVALID_PARAMETER, "Error: Invalid Members for FCS Move");
-    if (secValidFCSRule(FCS_MOVE) != 0)
-        refuseObject(request, MOX_INVALID_PARAMETER, "Error: Allowed only on FCS Primary");
-    const int moved = aclPolicyFCSMoveRest(members[0].c_str(), *position);
-    const int saved = aclPolicySave();
-    if (const int code = moved != 0 ? moved : saved) {
-        reportFailure(request.session, request.instance, code);
-        fail(MOX_SUCCESS);
-    }
-}
+// A server of the FCS policy and its new position.
+struct Move {
+    MOX_Instance* object;
+    std::string member;
+    int position;
+};
 
 class PolicyChange {
 public:
@@ -57,45 +46,37 @@ public:
             listIn(request, ZORVANT_SECURITYOPERATION_SWITCHPORTS_ID, "Error: Invalid input for activate");
 
         const auto withDevices = findInteger(request.instance, ZORVANT_SECURITYOPERATION_INCLUDEDEVICE_ID);
-        const bool needsChoice =
-            isDcc && (action == Action::Create || action == Action::Add || action == Action::Remove);
-        if (needsChoice && !withDevices)
+        const bool usesMembers = action == Action::Create || action == Action::Add || action == Action::Remove;
+        if (isDcc && usesMembers && !withDevices)
             refuseObject(request, MOX_FAILED, "Error: Missing input 'include-device'");
-        if (!needsChoice && withDevices)
+        if (!(isDcc && usesMembers) && withDevices)
             refuseObject(request, MOX_INVALID_PARAMETER, "Error: Inappropriate input 'include-device'");
-        if (given.empty() && !ports.empty()) // the ports would belong to no member
-            refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
-
-        const bool hasPosition = findInteger(request.instance, ZORVANT_SECURITYOPERATION_FCSPOSITION_ID).value_or(0);
-        if (action == Action::Move ? !name.starts_with(fcsPolicy) : hasPosition)
-            refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
         if (action == Action::Move)
-            return moveServer(request, given);
-        members.insert(members.end(), given.begin(), given.end());
-        if (!given.empty() && !ports.empty())
-            members.back() += withDevices.value_or(0) ? '[' + joinList(ports) + ']' : '(' + joinList(ports) + ')';
+            readMove(request, given);
+        if (usesMembers)
+            readMembers(request, given, ports, withDevices.value_or(0) ? "[]" : "()");
     }
 
-    // Whether this would delete a whole policy though the request lists only some of its members.
-    bool isPartialDelete() const
+    // Makes the change. An error belongs to the object that moves a server, else to the last one.
+    void apply(MOX_Session* session, MOX_Instance* last) const
     {
-        if (action != Action::Delete || members.empty())
-            return false;
-        StoredPolicies policies;
-        policies.read(ACL_DEFINED);
-        const auto stored = std::ranges::find(policies.all, name, &StoredPolicy::name);
-        if (policies.code != 0 || stored == policies.all.end())
-            return policies.code != 0;
-        return !std::ranges::all_of(stored->members(), [&](const std::string& member) {
-            return std::ranges::any_of(members, [&](const auto& each) { return isWhole(each, member); });
-        });
+        for (const auto& move : moves) {
+            const int moved = aclPolicyFCSMoveRest(move.member.c_str(), move.position);
+            const int saved = aclPolicySave();
+            if (const int code = moved != 0 ? moved : saved)
+                return reportFailure(session, *move.object, code);
+        }
+        if (!moves.empty())
+            return;
+        const int code = applyAction();
+        if (last)
+            reportFailure(session, *last, code);
     }
 
+private:
     // Returns 0, or the security library's code.
-    int apply() const
+    int applyAction() const
     {
-        if (action == Action::Move) // each object has been moved when it was read
-            return 0;
         if (action == Action::Activate)
             return aclPolicyActivate();
         const auto joined = joinList(members, ";");
@@ -108,19 +89,31 @@ public:
         return code != 0 ? code : aclPolicySave();
     }
 
-private:
-    // Whether the text names a stored member by its WWN, with all of its ports or with none.
-    static bool isWhole(std::string_view text, std::string_view member)
+    void readMove(const ObjectRequest& request, const std::vector<std::string>& given)
     {
-        const auto wwnOf = [](std::string_view of) { return of.substr(0, of.find_first_of("([")); };
-        const auto portsOf = [&](std::string_view of) {
-            of.remove_prefix(wwnOf(of).size());
-            auto ports = splitList(of.empty() ? "" : of.substr(1, of.size() - 2));
-            std::ranges::sort(ports);
-            return ports;
-        };
-        const auto ports = portsOf(text);
-        return matchesWord(wwnOf(text), wwnOf(member), Match::AnyCase) && (ports.empty() || ports == portsOf(member));
+        if (!name.starts_with(fcsPolicy))
+            refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
+        const auto position = findInteger(request.instance, ZORVANT_SECURITYOPERATION_FCSPOSITION_ID);
+        if (!position)
+            refuseObject(request, MOX_FAILED, "Error: Missing input 'fcs-position'");
+        if (given.size() != 1)
+            refuseObject(request, MOX_INVALID_PARAMETER, "Error: Invalid Members for FCS Move");
+        if (secValidFCSRule(FCS_MOVE) != 0)
+            refuseObject(request, MOX_INVALID_PARAMETER, "Error: Allowed only on FCS Primary");
+        moves.push_back({&request.instance, given[0], int(*position)});
+    }
+
+    // The ports follow the member in these brackets. A value with ";" would reach the library as several members.
+    void readMembers(const ObjectRequest& request, const std::vector<std::string>& given,
+                     const std::vector<std::string>& ports, const char* brackets)
+    {
+        const auto isSeveral = [](const auto& value) { return contains(value, ";"); };
+        if (std::ranges::any_of(given, isSeveral) || std::ranges::any_of(ports, isSeveral) ||
+            (given.empty() && !ports.empty()))
+            refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
+        members.insert(members.end(), given.begin(), given.end());
+        if (!ports.empty())
+            members.back() += brackets[0] + joinList(ports) + brackets[1];
     }
 
     void readAction(const ObjectRequest& request)
@@ -158,7 +151,6 @@ private:
         name = text;
     }
 
-    // A value with ";" would reach the library as several members.
     std::vector<std::string> listIn(const ObjectRequest& request, const MOX_PropertyDesc& descriptor,
                                     const char* notForActivate) const
     {
@@ -167,15 +159,13 @@ private:
             return {};
         if (action == Action::Activate)
             refuseObject(request, MOX_INVALID_PARAMETER, notForActivate);
-        auto values = listedTexts(*given);
-        if (std::ranges::any_of(values, [](const auto& value) { return contains(value, ";"); }))
-            refuseObject(request, MOX_INVALID_PARAMETER, notForAction);
-        return values;
+        return listedTexts(*given);
     }
 
     std::optional<Action> action;
     std::string name;
     std::vector<std::string> members;
+    std::vector<Move> moves;
 };
 
 } // namespace
@@ -193,12 +183,6 @@ MOX_Result mox::mox_SecurityOperation(MOX_Session* session, const uint8_t*, MOX_
     };
     if (!forEachInput(session, operation, inputs, read))
         return success();
-    if (change.isPartialDelete()) {
-        addObjectError(session, *last, libraryError(MOX_INVALID_PARAMETER, notForAction));
-        return success();
-    }
-    const int code = change.apply();
-    if (last)
-        reportFailure(session, *last, code);
+    change.apply(session, last);
     return success();
 }

@@ -16,7 +16,7 @@ void StoredPolicies::read(AclDatabase database)
     int32_t size = 0;
     int32_t status = 0;
     const Allocated<char> buffer(secGetAllPolicyMembers(database, &size, &status));
-    if (status == ACL_BUSY || (!buffer && status != 0))
+    if (status == ACL_BUSY || (!buffer && status < 0))
         code = status;
     std::string_view rest(buffer.get(), buffer ? std::max(size, 0) : 0);
     while (!rest.empty() && rest[0] != '\0') {

@@ -207,9 +207,6 @@ void checkSubject(const Generation& asked)
         asked.refuseAloud(MOX_INVALID_PARAMETER, "Unsupported keysize for FCAP");
     if (!isAmong(asked.hash, {"", "sha1", "sha256"}))
         asked.refuseAloud(MOX_INVALID_PARAMETER, "Unsupported hashtype for FCAP");
-    for (const auto* names : {&asked.dnsNames, &asked.addresses})
-        if (*names && !(*names)->empty())
-            asked.refuseAloud(MOX_INVALID_PARAMETER, extraParameters);
 }
 
 void checkNoSubject(const Generation& asked)

@@ -270,10 +270,7 @@ bool hasStored(const SetOption& option)
 
 bool hasDataProcessorTests(const SetOption& option)
 {
-    if (const int lacksOne = IsFipsSupportedFCIPSwitch())
-        return lacksOne > 0;
-    const int state = secIsFipsExtn();
-    return state >= 0 && matches(option, state == 1 ? "yes" : "no");
+    return !hasDataProcessor() || matches(option, secIsFipsExtn() == 1 ? "yes" : "no");
 }
 
 bool unverifiable(const SetOption& option)

@@ -52,7 +52,7 @@ std::string onlyTemplateName(const ObjectRequest& request)
 void checkStandbyTakesFipsInside(const ObjectRequest& request, const Template& wanted)
 {
     const char* value = wanted.group("Compliance").options[IS_OPT_VALID("Compliance", "FIPSInside")].value;
-    if (value && strncasecmp(value, "yes", strlen(value)) == 0 && getStandbyCPFIPSInsideSupport() <= 0)
+    if (value && strncasecmp(value, "yes", strlen(value)) == 0 && !getStandbyCPFIPSInsideSupport())
         request.refuse(
             actionError(STANDBY_TOO_OLD,
                         "Fipsinside cannot be configured since standby firmware version does not support fipsinside"));
@@ -179,6 +179,8 @@ MOX_Result mox_DeleteSecCryptoTempInstance(MOX_Session* session, MOX_Instance* i
 {
     const ObjectRequest request(session, *instance, MOX_OP_DELETE);
     refuseOtherProperties(request, {SECCRYPTOTEMPLATE_TEMPLATENAME});
+    if (instance->properties.empty())
+        return success();
     const auto name = requiredTemplateName(request);
     if (!isUserTempName(name.c_str()))
         request.refuse(MOX_INVALID_PARAMETER, "Delete failed: Permission denied, Can't delete default templates");

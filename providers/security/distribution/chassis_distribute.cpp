@@ -120,9 +120,7 @@ std::vector<DistChassis> chassisOf(const ObjectRequest& request, int fabricId, c
     std::vector<DistChassis> all(entries, entries + distribution.listedDomains().size());
 
     int state = -1;
-    if (const int checked = ipfRuleForwardCheck(&state, IPF_ALL_POLICIES))
-        refuseSecurity(request, checked, textOr(ipfErrorMsg(checked), "ipfRuleForwardCheck call failed"));
-    if (state == IPF_HAS_FORWARD_RULES)
+    if (ipfRuleForwardCheck(&state, IPF_ALL_POLICIES) == 0 && state == IPF_HAS_FORWARD_RULES)
         for (auto& chassis : all)
             if (!(chassis.capabilities & DistChassis::FORWARD_RULES))
                 chassis.capabilities = 0;

@@ -128,8 +128,8 @@ TEST_F(LinkAuthenticationTest, SecretsAreKeptByPeerAndNeverShown)
     EXPECT_EQ(change("SecAuthSecret", {self, stranger, peer, local}), "Secret key does not exists");
     EXPECT_EQ(create("SecAuthSecret", {self, {"DomainID", "3"}, peer, local}), "");
     EXPECT_EQ(create("SecAuthSecret", {self, stranger, peer, local}), "");
-    EXPECT_EQ(change("SecAuthSecret", {self, stranger, peer, {"LocalSecret", "a-new-secret"}}), "");
-    EXPECT_EQ(state().secrets.at(*parseWwn(stranger.second)).local, "a-new-secret");
+    EXPECT_EQ(change("SecAuthSecret", {self, stranger, peer, {"LocalSecret", "a-new-secret\n"}}), "");
+    EXPECT_EQ(state().secrets.at(*parseWwn(stranger.second)).local, "a-new-secret\n");
     EXPECT_EQ(column("SecAuthSecret", "DomainID"), (Texts{"-1", "2", "3"}));
     EXPECT_EQ(list("SecAuthSecret").front(), (Object{self, stranger, {"DomainID", "-1"}, {"SwitchName", "Unknown"}}));
 

@@ -119,10 +119,11 @@ TEST_F(CertificatesTest, GenerateShowExportDeleteImport)
 
 TEST_F(CertificatesTest, ARequestIsSignedByAnAuthorityAndComesBack)
 {
-    EXPECT_EQ(create(generator, of("csr", "radius") + subject +
-                                    Values{{"subject-alternative-name-dns-names", "sw.example"},
-                                           {"subject-alternative-name-ip-addresses", "192.0.2.1"}}),
-              "");
+    const auto whole = subject + Values{{"subject-alternative-name-dns-names", "sw.example"},
+                                        {"subject-alternative-name-ip-addresses", "192.0.2.1"}};
+    EXPECT_EQ(create(generator, of("csr", "fcap") + whole), "");
+    EXPECT_FALSE(has(openssl({"req", "-text"}, pem(of("csr", "fcap"))), "DNS:")) << "its only name is the switch's";
+    EXPECT_EQ(create(generator, of("csr", "radius") + whole), "");
     const auto signingRequest = pem(of("csr", "radius"));
     const auto text = openssl({"req", "-verify", "-text"}, signingRequest);
     EXPECT_TRUE(has(text, "A/B + Sons") && has(text, "DNS:sw.example, IP Address:192.0.2.1")) << text;
@@ -155,8 +156,6 @@ TEST_F(CertificatesTest, RefusalsRunNoTool)
         {csr + Values{{"keypair-tag", "a"}}, "keypair-tag is for extension use only"},
         {csr + Values{{"certificate-type", "kafka"}}, "invalid cert type"},
         {csr + Values{{"certificate-type", "fcap"}, {"hash-type", "sha512"}}, "Unsupported hashtype for FCAP"},
-        {csr + Values{{"certificate-type", "fcap"}, {"subject-alternative-name-dns-names", "sw.example"}},
-         "Invalid or extra parameters in input request"},
         {of("cert", "https") + subject, "Invalid or extra parameters in input request"},
         {of("cert", "ldap"), "self-signed certificates are for https use only"},
     };

@@ -71,7 +71,7 @@ TEST_F(TemplatesTest, TheBuiltInOnesApplyAndStay)
     EXPECT_EQ(remove(actions, {{"template-name", "../templates/default_cc"}}),
               "Delete failed: Invalid input, Template doesn't exist");
     EXPECT_EQ(remove(actions, {{"template-name", ""}}), "Empty Template Name property");
-    EXPECT_EQ(remove(actions, {}), "Missing template name property");
+    EXPECT_EQ(remove(actions, {}), "");
     EXPECT_EQ(run("apply", "../templates/default_cc"), "Apply failed: Template is empty or does not exist");
     EXPECT_EQ(rows(ZORVANT_SECCRYPTOTEMPLATESHOW_ID).size(), 4u);
 }

@@ -1,4 +1,5 @@
 // Secrets of peers, counters of violations, and roles.
+#include "platform/switch/wwn.h"
 #include "platform/text/base64.h"
 #include "tarix/standin/identity/link_authentication.h"
 #include "tests/providers/security/policies/policy_test.h"
@@ -24,11 +25,15 @@ TEST_F(PolicyTest, SecretsAreSetListedAndRemovedButNeverShown)
     for (const size_t length : {11, 41})
         EXPECT_EQ(send({setting(stranger, length)}),
                   "Secret keys must be a minimum of 12 characters and maximum of 40 characters.");
-    for (const auto& end : {std::string("\0more", 5), std::string("\nmore")})
-        EXPECT_EQ(send({leaf("action", "set") + leaf("member", stranger) +
-                        leaf("peer-secret", base64Encode("their-secret" + end)) +
-                        leaf("local-secret", base64Encode("local-secret"))}),
-                  "Invalid input parameters");
+    const auto ending = [&](std::string_view end) {
+        return leaf("action", "set") + leaf("member", edge3) +
+               leaf("peer-secret", base64Encode("their-secret" + std::string(end))) +
+               leaf("local-secret", base64Encode("local-secret"));
+    };
+    EXPECT_EQ(send({ending({"\0more", 5})}), "Invalid input parameters");
+    EXPECT_EQ(send({ending("\n")}), "");
+    EXPECT_EQ(links().secrets.at(*parseWwn(edge3)).peer, "their-secret\n");
+    links().secrets.erase(*parseWwn(edge3));
     EXPECT_EQ(send({setting(edge2, 12), setting(stranger, 40)}), "Secret key Already exists");
     EXPECT_EQ(reply.find(base64Encode("local-secret")), reply.npos);
     EXPECT_EQ(links().secrets.rbegin()->second.peer, std::string(40, 'p'));

@@ -95,6 +95,8 @@ TEST_F(AclTest, DccMembersHavePortsAndAnEmptyPolicyHidesNoOther)
     EXPECT_EQ(membersOf("DCC_POLICY_a", "0"),
               "Switch(ports):" + edge2 + "(1,2) Switch(port):" + own + "(5) Device:" + device);
     EXPECT_EQ(read("ACLPolicy", {{"Name", "DCC_"}, {"Status", "0"}})["Name"], "DCC_POLICY_ab");
+    EXPECT_EQ(operate({action("delete", "DCC_POLICY_a", {edge2}) + leaves("switch-ports", "port", {"1", "2"})}), "");
+    EXPECT_TRUE(list("securityDefinedDCC").empty()) << "a delete does not use members";
 
     policies().busy = true;
     for (const char* name : {"securityPolicy", "securityActiveSCC", "securityActiveDCC", "ACLPolicy"})
@@ -133,9 +135,6 @@ TEST_F(AclTest, BadOperationsAreRefusedWhole)
          "Error: Only one member is allowed per DCC policy object"},
         {{action("add", "DCC_POLICY_hosts", {edge2})}, "Error: Missing input 'include-device'"},
         {{action("delete", "DCC_POLICY_hosts") + plain}, "Error: Inappropriate input 'include-device'"},
-        {{action("delete", "DCC_POLICY_hosts", {own})}, "Error: Invalid input for the specified action"},
-        {{action("delete", "DCC_POLICY_hosts") + leaves("switch-ports", "port", {"0"})},
-         "Error: Invalid input for the specified action"},
         {{action("remove", "DCC_POLICY_hosts") + leaves("switch-ports", "port", {"0"}) + plain},
          "Error: Invalid input for the specified action"},
         {{action("delete", "DCC_POLICY_hosts_of_the_first_site")},
@@ -176,10 +175,11 @@ TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
     EXPECT_EQ(policies().defined, policies().saved);
 
     EXPECT_EQ(create("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + stranger}})), "");
-    EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + edge2}})), "Missing ACTION property");
-    EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "append"}})), "Missing MEMBERS property");
     const auto shown = read("ACLPolicy", key("FCS_POLICY", "0", {}));
     EXPECT_EQ(change("ACLPolicy", Values(shown.begin(), shown.end())), "") << "written back";
+    EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + edge2}})), "") << "no action";
+    EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "remove"}, {"Members", ""}})), "");
+    EXPECT_EQ(read("ACLPolicy", key("FCS_POLICY", "0", {})), shown);
     EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "append"}, {"Members", "m:" + edge2}})), "");
     EXPECT_EQ(change("ACLPolicy", key("fcs_policy", "0", {{"Action", "MOVE"}, {"Members", "Pos:3 Pos:1x"}})),
               "Invalid Position");
@@ -212,18 +212,43 @@ TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
     EXPECT_EQ(transactions().acl.id, 0);
 }
 
+TEST_F(AclTest, APolicyIsDeletedWithTheObjectThatCreatedIt)
+{
+    policies().defined.clear();
+    const std::pair<const char*, std::string> cases[] = {{"SCC_POLICY", "m:*"},
+                                                         {"SCC_POLICY", "m:" + own + " m:edge2 m:3"},
+                                                         {"FCS_POLICY", "m:" + edge2},
+                                                         {"DCC_POLICY_a", "m:" + own + "[0,1,2,3,4,5]"},
+                                                         {"DCC_POLICY_a", "m:*"}};
+    for (const auto& [name, members] : cases) {
+        const Values created{{"Name", name}, {"Status", "0"}, {"Members", members}};
+        EXPECT_EQ(create("ACLPolicy", created), "") << members;
+        EXPECT_EQ(remove("ACLPolicy", created), "") << members;
+        EXPECT_TRUE(policies().defined.empty());
+    }
+    policies().defined = {{"SCC_POLICY", {own, edge2, edge3}}, {"FCS_POLICY", {own, edge2, edge3}}};
+    for (const char* name : {"SCC_POLICY", "FCS_POLICY"})
+        for (const auto& part : {"m:" + edge2, "m:" + own + " m:3", "m:" + edge2 + " m:" + stranger})
+            EXPECT_EQ(remove("ACLPolicy", {{"Name", name}, {"Status", "0"}, {"Members", part}}), extra) << part;
+}
+
 TEST_F(ChassisAclTest, TheOlderFormListsDefinedActiveAndFabricWidePolicies)
 {
-    reply = answerTo(session, wwn, R"(<Request objectCount="1" opcode="EnumerateInstances">
-        <Class name="Zorvant_ACLPolicy" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)",
-                     false)
-                .reply;
-    Texts names = valuesOf("Value");
-    std::erase_if(names, [](const std::string& value) { return value.find("_POLICY") == value.npos; });
-    EXPECT_EQ(names, (Texts{"DCC_POLICY_hosts", "SCC_POLICY", "FCS_POLICY", "DCC_POLICY_hosts", "SCC_POLICY",
-                            "FCS_POLICY", "FABWIDE_POLICY"}));
+    const auto names = [&] {
+        reply = answerTo(session, wwn, R"(<Request objectCount="1" opcode="EnumerateInstances">
+            <Class name="Zorvant_ACLPolicy" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)",
+                         false)
+                    .reply;
+        Texts values = valuesOf("Value");
+        std::erase_if(values, [](const std::string& value) { return value.find("_POLICY") == value.npos; });
+        return values;
+    };
+    Texts all{"DCC_POLICY_hosts", "SCC_POLICY", "FCS_POLICY",    "DCC_POLICY_hosts",
+              "SCC_POLICY",       "FCS_POLICY", "FABWIDE_POLICY"};
+    EXPECT_EQ(names(), all);
+    all.pop_back();
     tarix::fail("configGet", -1);
-    EXPECT_EQ(column("ACLPolicy", "error"), Texts{"Failed to get ACL policy data"});
+    EXPECT_EQ(names(), all) << "only the one that cannot be read is missing";
 }
 
 TEST_F(ChassisAclTest, ThePrimaryServerMovesAnother)
@@ -231,12 +256,15 @@ TEST_F(ChassisAclTest, ThePrimaryServerMovesAnother)
     EXPECT_EQ(operate({action("fcs-move", "FCS_POLICY", {edge2}) + leaf("fcs-position", "1")}), "");
     const auto rows = list("securityDefinedFCS");
     EXPECT_EQ(rows.at(0).at("switchWWN"), edge2);
-    EXPECT_EQ(operate({action("add", "FCS_POLICY", {stranger}) + leaf("fcs-position", "1")}),
-              "Error: Invalid input for the specified action");
+    EXPECT_EQ(operate({action("fcs-move", "FCS_POLICY", {own}) + leaf("fcs-position", "1"),
+                       action("fcs-move", "FCS_POLICY", {edge2})}),
+              "Error: Missing input 'fcs-position'");
+    EXPECT_EQ(column("securityDefinedFCS", "switchWWN"), (Texts{edge2, own})) << "all are checked first";
     EXPECT_EQ(operate({action("fcs-move", "FCS_POLICY", {edge2}) + leaf("fcs-position", "2"),
                        action("fcs-move", "FCS_POLICY", {edge2}) + leaf("fcs-position", "1")}),
               "");
     EXPECT_EQ(column("securityDefinedFCS", "switchWWN"), (Texts{edge2, own})) << "every object counts";
+    EXPECT_EQ(operate({action("add", "FCS_POLICY", {stranger}) + leaf("fcs-position", "1")}), "");
     EXPECT_EQ(rows.at(1).at("FCSPosition"), "2");
     EXPECT_EQ(rows.at(1).at("isFCSPrimary"), "1") << "until the change is activated";
     tarix::fail("secIsSwitchPrimary", -1);
