@@ -256,6 +256,38 @@ MOX_Result callOperation(MOX_Session* session, int32_t opcode, MOX_Instance& obj
     }
 }
 
+// A REST reply shows either objects or errors. So a value that cannot be read is left out of a list, and so is an
+// object, unless none can be read.
+void leaveOutUnread(MOX_InstanceList list)
+{
+    const auto isUnread = [](const PropertyError& one) {
+        const auto isError = [](const MOX_ErrorHalf& half) { return half.rc != 0 && half.severity == MOX_ERROR; };
+        return isError(one.error.platform) || isError(one.error.library);
+    };
+    const auto isRead = [&](const MOX_Instance* object) {
+        return MOX_CheckErrors(nullptr, object, 0, nullptr, nullptr, 0) == 0 &&
+               std::ranges::none_of(object->propertyErrors,
+                                    [&](const auto& one) { return one.property->id->isKey && isUnread(one); });
+    };
+    auto** end = list;
+    while (*end)
+        ++end;
+    auto** const firstUnread = std::stable_partition(list, end, isRead);
+    if (firstUnread == list)
+        return;
+    for (auto** unread = firstUnread; unread != end; ++unread)
+        delete std::exchange(*unread, nullptr);
+    for (auto** read = list; *read; ++read) {
+        auto& errors = (*read)->propertyErrors;
+        for (size_t i = errors.size(); i-- > 0;) {
+            if (!isUnread(errors[i]))
+                continue;
+            errors[i].property->unsupported = 1;
+            (*read)->removePropertyError(static_cast<int32_t>(i));
+        }
+    }
+}
+
 MOX_Result runOnce(MOX_Session& session, MOX_Operation& operation, MOX_Instance& object, const Run& run)
 {
     const LogicalSwitchGuard guard(run.logicalSwitch);
@@ -273,6 +305,8 @@ MOX_Result runOnce(MOX_Session& session, MOX_Operation& operation, MOX_Instance&
         RequestBudget::afterCall(isRead(operation.opcode));
         if (isRead(operation.opcode) && !failed(result))
             chargeAnswer(object, results);
+        if (results && isRestSession(session))
+            leaveOutUnread(results);
     } catch (...) {
         result = caughtFailure();
     }

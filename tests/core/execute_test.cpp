@@ -144,6 +144,40 @@ TEST_F(ExecuteTest, TheFirstObjectThatFailsEndsTheOperation)
     EXPECT_EQ(session.objectCount, 3);
 }
 
+TEST_F(ExecuteTest, WhatCannotBeReadCostsARestListOnlyItself)
+{
+    static size_t sound;
+    memtest.operations.enumerateInstances = [](MOX_Session* own, const MOX_ClassId* id, const uint8_t* target,
+                                               MOX_InstanceList* out) {
+        InstanceList list;
+        for (size_t i = 0; i < 3; ++i) {
+            list.add(newInstance(own, target, *id).instance);
+            auto& object = *list[i];
+            set(own, object, ZORVANT_MEMTEST_UINT32_ID, 1);
+            if (i >= sound)
+                addOperationError(own, object, MOX_OP_GET, libraryError(-1, "gone"));
+        }
+        addPropertyError(own, *list[0], ZORVANT_MEMTEST_UINT32_ID, libraryError(-1, "unknown"));
+        *out = list.release();
+        return success();
+    };
+    session.flags = MOX_SESSION_REST;
+    const auto shown = [&](size_t readable) {
+        sound = readable;
+        run(MOX_OP_ENUMERATE_INSTANCES, 1);
+        size_t count = 0;
+        while (request.op.results->instances[count])
+            ++count;
+        return count;
+    };
+    EXPECT_EQ(shown(2), 2u);
+    const auto& first = *request.op.results->instances[0];
+    EXPECT_TRUE(first.propertyErrors.empty() && first.find("uint32")->unsupported);
+    EXPECT_EQ(shown(0), 3u) << "an error";
+    session.flags = 0;
+    EXPECT_EQ(shown(2), 3u) << "plain replies show objects and errors";
+}
+
 TEST_F(ExecuteTest, RunsOnEveryListedSwitchAndComesBack)
 {
     enter(9);
