@@ -69,7 +69,11 @@ struct GroupGet : PropertyGet {
     }
 
     std::string typeName() const { return std::string(pelkGetGroupType(*this, group->type)); }
-    std::string pattern() const { return std::string(cutText(textOfField(group->pattern), longestShownPattern)); }
+    std::string pattern() const
+    {
+        const auto text = textOfField(group->pattern);
+        return std::string(isRest() ? text : cutText(text, longestShownPattern));
+    }
     bool isDynamic() const { return group->feature != Group::STATIC && *group->pattern; }
 
     const std::string& name;
