@@ -173,8 +173,8 @@ void manageGroup(const GroupChange& change)
     change.send(md_group_member_update);
 }
 
-// Refuses to delete a whole group if the request lists only some of its members. They may be given by port index or as a
-// Get shows them.
+// Refuses to delete a whole group if the request lists only some of its members. They may be given by port index or as
+// a Get shows them.
 void requireAllMembers(const GroupChange& change, const MOX_Property& list)
 {
     const auto configured = newRecord<Group>();

@@ -29,7 +29,7 @@ std::optional<std::string> pausedMembers(int index)
     auto members = takeText(mdConfigGetGroupPauseList(index, &status));
     if (!isTypeValidForPauseContinue(index))
         return std::nullopt;
-    if (!members && status != 0)
+    if (!members && status < 0)
         fail(MOX_MONITORING_FAILED, monitoringError(status).platform.desc);
     return members;
 }

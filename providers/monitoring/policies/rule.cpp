@@ -204,15 +204,12 @@ void setCloneName(RuleSet& set)
         putField(set, set.rule.cloneName, set.text(), MD_RULE_NAME_TOO_LONG);
 }
 
-// Converts the timeout to seconds. A new rule without one gets 0. Returns false for an unknown unit, and for a timeout
-// that is not a number or too large. A unit alone changes nothing, so that only seconds, which a Get shows, are
-// accepted.
+// Converts the timeout to seconds. A new rule without one gets 0; in a Set, a unit without a timeout changes nothing.
+// Returns false for an unknown unit, and for a timeout that is not a number or too large.
 bool applyTimeoutUnit(RuleSet& set)
 {
-    if (!set.timeoutUnit)
+    if (!set.timeoutUnit || (!set.hasTimeout && !set.creates()))
         return true;
-    if (!set.hasTimeout && !set.creates())
-        return set.timeoutUnit == 1;
     if (set.timeoutUnit == -1)
         return false;
     const auto text = textOfField(set.rule.unquarantineTimeout);

@@ -85,8 +85,7 @@ TEST_F(Policies, ASetChangesOnlyWhatItNamesOfARule)
         return change(rule, fields);
     };
     EXPECT_EQ(set({{"uqttimeV2", 2}, {"uqtunit", "HOUR"}}), "");
-    EXPECT_EQ(set({{"uqtunit", "min"}}), "170");
-    EXPECT_EQ(set({{"uqtunit", "sec"}}), "");
+    EXPECT_EQ(set({{"uqtunit", "min"}}), "");
     EXPECT_EQ(set({{"uqttimeV2", 0}, {"uqtunit", "moon"}}), "170");
     EXPECT_SHOWS(get(rule, {{"RuleName", "crc"}}), {"uqttimeV2", "7200"}, {"QuietTime", "120"}, {"opsValue", "5"});
     EXPECT_EQ(set({{"uqttimeV2", 2}, {"uqrtclear", 1}}), "141");
