@@ -97,13 +97,22 @@ TEST_F(Policies, ASetChangesOnlyWhatItNamesOfARule)
     EXPECT_EQ(set({{"opsValue", "6"}}), "10001 (warning)");
 }
 
-TEST_F(Policies, TheRulesAreListedBeyondOneThatHasGone)
+TEST_F(Policies, RulesAndGroupsAreListedWithoutOneThatCannotBeRead)
 {
-    tarix::fail("md_get_rule", MD_NO_SUCH_RULE);
     const auto isListed = [](const auto& stored) { return stored.second.kind == QMTRuleRecord::POLICY_RULE; };
-    EXPECT_EQ(std::ssize(list(rule)), std::ranges::count_if(state<tarix::MonitoringStore>().rules, isListed) - 1);
-    tarix::fail("md_get_rule", -1);
+    const auto count = std::ranges::count_if(state<tarix::MonitoringStore>().rules, isListed);
+    for (const int code : {int{MD_NO_SUCH_RULE}, -1}) {
+        tarix::fail("md_get_rule", code);
+        EXPECT_EQ(std::ssize(list(rule)), count - 1);
+    }
+    tarix::fail("md_get_rule", -1, static_cast<int>(count));
     EXPECT_EQ(list(rule), (std::vector<Shown>{{{"error", "Monitoring error -1"}}}));
+
+    const auto groups = list(group).size();
+    tarix::fail("md_get_group", -1);
+    EXPECT_EQ(list(group).size(), groups - 1);
+    tarix::fail("md_get_group", -1, static_cast<int>(groups));
+    EXPECT_EQ(list(group).at(0).at("error"), "Monitoring error -1");
 }
 
 TEST_F(Policies, RuleListsAreTakenWholeAndTheFirstFailureIsReported)
