@@ -194,7 +194,8 @@ int32_t readAs(const ClassIndex* itsClass, int32_t opcode)
 
 void requireItems(const MOX_PropertyDesc& list, const MOX_Value& value, int32_t opcode)
 {
-    if (opcode != MOX_OP_DELETE)
+    // A monitoring group without members is shown with an empty "Member". Its class keeps a group that has some.
+    if (opcode != MOX_OP_DELETE || sameText(list.name, "Member"))
         return;
     const MOX_Property property{&list, value, 0, 0};
     const auto kind = propertyType(list.type).kind;

@@ -34,28 +34,25 @@ struct CollectionChange : PropertySet {
         return list;
     }
 
-    // The service does not return the members of a collection, so a Delete cannot tell whether a list of them is
-    // complete. Members are removed with a Set.
-    void requireNoMembers() const
+    // The lists that a Set adds and removes would be lost when the whole collection is deleted.
+    void requireNoChanges() const
     {
-        for (const auto* list :
-             {&ZORVANT_COLLECTION_MEMBERS_ID, &ZORVANT_COLLECTION_ADDMEMBERS_ID, &ZORVANT_COLLECTION_DELMEMBERS_ID}) {
+        for (const auto* list : {&ZORVANT_COLLECTION_ADDMEMBERS_ID, &ZORVANT_COLLECTION_DELMEMBERS_ID}) {
             const auto* given = find(instance, *list);
             if (given && !listedTexts(*given).empty())
-                refuse(MOX_INVALID_PARAMETER, "A collection is deleted by its name alone");
+                refuse(MOX_INVALID_PARAMETER, "Members are added and removed with a Set");
         }
     }
 
     // Refuses the request if the call fails. Changes that were sent before stay in effect.
-    void send(DaemonCall* call, int32_t status = 0)
+    void send(DaemonCall* call, int32_t status = 0) const
     {
-        hasSent = true;
         const int result = call(record.get(), &status);
         if (const int32_t code = codeOfAnswer(result, status))
             refuse(wordyError(code));
     }
 
-    void sendIfGiven(const MemberList& list, DaemonCall* call)
+    void sendIfGiven(const MemberList& list, DaemonCall* call) const
     {
         if (list) {
             copyText(record->members, *list);
@@ -67,7 +64,6 @@ struct CollectionChange : PropertySet {
     MemberList members, added, removed;
     bool enablesPolicy = false;
     bool hasAttributes = false;
-    bool hasSent = false;
 };
 
 void setType(CollectionChange& set)
@@ -100,13 +96,6 @@ void setServices(CollectionChange& set)
     }
 }
 
-void setConfig(CollectionChange& set)
-{
-    set.enablesPolicy = set.text().starts_with("Enable");
-    if (set.opcode == MOX_OP_SET && !set.enablesPolicy && !set.text().empty())
-        set.refuse(wordyError(MD_BAD_OPTIONS));
-}
-
 template <uint32_t Record::*field>
 void setAttribute(CollectionChange& set)
 {
@@ -120,7 +109,7 @@ constexpr PropertyRule<PropertyGet, CollectionChange> rules[] = {
     {COLLECTION_ADDMEMBERS, nullptr, setAdded},
     {COLLECTION_DELMEMBERS, nullptr, setRemoved},
     {COLLECTION_SERVICES, nullptr, setServices},
-    {COLLECTION_CONFIG, nullptr, setConfig},
+    {COLLECTION_CONFIG, nullptr, [](auto& set) { set.enablesPolicy = set.text().starts_with("Enable"); }},
     {COLLECTION_DEFAULTRULE, nullptr, setAttribute<&Record::defaultRule>},
     {COLLECTION_TIME_GRANULARITY_INSECS, nullptr, setAttribute<&Record::granularity>},
     {COLLECTION_REAL_TIME, nullptr, setAttribute<&Record::realTime>},
@@ -149,17 +138,13 @@ MOX_Result mox_SetCollectionInstance(MOX_Session* session, MOX_Instance* instanc
         change.send(collection_policy_enable);
     if (change.hasAttributes)
         change.send(collection_update_attr);
-    // Type and services only go along with another change
-    if (!change.hasSent &&
-        (find(*instance, ZORVANT_COLLECTION_TYPE_ID) || find(*instance, ZORVANT_COLLECTION_SERVICES_ID)))
-        change.refuse(wordyError(MD_BAD_OPTIONS));
     return success();
 }
 
 MOX_Result mox_DeleteCollectionInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    CollectionChange change(session, instance, MOX_OP_DELETE);
-    change.requireNoMembers();
+    const CollectionChange change(session, instance, MOX_OP_DELETE);
+    change.requireNoChanges();
     change.record->isDeletion = 1;
     change.send(collection_delete);
     return success();

@@ -65,12 +65,12 @@ void getQuarantinedPorts(InfoGet& get)
 {
     if (!get.isRest()) {
         char text[512] = {};
-        if (const int code = sddqShow(text, sizeof text))
+        if (const int code = sddqShow(text, sizeof text); code < 0)
             return get.report(monitoringRefusal(apiFailed, code));
         return valueRetyped(get, mox_ptype_string, textOfField(text));
     }
     const auto ports = newRecord<QuarantinedPorts>();
-    if (mdGetSddqData(ports.get()) != 0)
+    if (mdGetSddqData(ports.get()) < 0)
         return get.unsupported();
     std::vector<MapEntry> entries;
     for (const auto& name : filledPart(ports->names, ports->count))

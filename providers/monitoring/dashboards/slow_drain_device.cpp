@@ -21,7 +21,7 @@ std::vector<MapEntry> switchPortOf(const AVQDeviceRecord& device)
     int slot = 0, subslot = 0, port = 0;
     switch (device.flags & AVQDeviceRecord::LOCALITY) {
     case AVQDeviceRecord::LOCAL:
-        if (fportGetSlot(switchHandle(), static_cast<int>(device.userPort), &slot, &subslot, &port) != 0)
+        if (fportGetSlot(switchHandle(), static_cast<int>(device.userPort), &slot, &subslot, &port) < 0)
             return {};
         return {{"Slot", std::to_string(slot)}, {"PortNo", std::to_string(port)}};
     case AVQDeviceRecord::REMOTE:

@@ -123,7 +123,7 @@ bool mox_fillPortFlowMetadata(MOX_Session* session, MOX_Instance& row, const Por
 {
     constexpr int32_t entriesOfFlow = 3;
     int slot = 0, subslot = 0, portInSlot = 0;
-    if (fportGetSlot(switchHandle(), port, &slot, &subslot, &portInSlot) != 0)
+    if (fportGetSlot(switchHandle(), port, &slot, &subslot, &portInSlot) < 0)
         return false;
     set(session, row, ZORVANT_TWPORTMETADATA_NAME_ID, slotPortText({slot, portInSlot}));
     set(session, row, ZORVANT_TWPORTMETADATA_NPIVDEVICECOUNT_ID, read.record->npiv_dev_count);
@@ -206,7 +206,7 @@ MOX_Result mox_EnumeratetwtopflowsInstances(MOX_Session* session, const MOX_Clas
                                             MOX_InstanceList* out)
 {
     TopFlows top{};
-    if (const int code = tqGetTopFlows(&top)) // flows that the library leaves empty are shown with zeros
+    if (const int code = tqGetTopFlows(&top); code < 0) // flows that the library leaves empty are shown with zeros
         return ListBuilder(session, id, targetWwn, out)
             .error(applicationError(code, "TQ returns no top flows"), MOX_OP_ENUMERATE_INSTANCES);
     RowWriter rows(session, targetWwn, ZORVANT_TWTOPFLOWS_ID, out);

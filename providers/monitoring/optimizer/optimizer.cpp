@@ -26,8 +26,8 @@ bool monitorIsFull()
 {
     uint32_t used = 0, others[3] = {};
     FlowResourceCounts limits{};
-    const bool isKnown = tq_shmGetResourceCount(&used, &others[0], &others[1], &others[2]) == 0 &&
-                         tqGetMonDefaultItItlCount(&limits) == 0;
+    const bool isKnown = tq_shmGetResourceCount(&used, &others[0], &others[1], &others[2]) >= 0 &&
+                         tqGetMonDefaultItItlCount(&limits) >= 0;
     return !isKnown || (used != 0 && used >= limits.itlMaximum);
 }
 
@@ -77,7 +77,7 @@ MonitorData::MonitorData(TOMonitorData type)
     int32_t size = 0;
     const int code = cfsGetMonitorData(fgetMyDomain(switchHandle()), type, &data, &size);
     block.reset(data);
-    length = code == 0 && data && size > 0 ? size : 0;
+    length = code >= 0 && data && size > 0 ? size : 0;
 }
 
 std::span<const PGMonitorRecord> MonitorData::records(size_t most) const

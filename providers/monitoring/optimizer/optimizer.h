@@ -16,10 +16,10 @@ constexpr char missingName[] = "Missing key property: Name";
 
 constexpr uint32_t minutesOfDay = 1440;
 
-// Fails the call if the optimizer has returned an error.
+// Fails the call if the optimizer has returned an error, which is a negative number.
 inline void requireAnswer(int32_t code, const char* failureText = noProfileData)
 {
-    if (code != 0)
+    if (code < 0)
         fail(MOX_SERVICE_FAILED, failureText);
 }
 

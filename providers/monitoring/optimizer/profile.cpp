@@ -41,8 +41,8 @@ struct Profile {
     int32_t id;
     std::string name;
     bool isPredefined;
-    bool isActive;
-    std::optional<Delay> delay; // only for a scheduled profile
+    std::optional<bool> isActive, isScheduled; // nothing if the optimizer has not answered
+    std::optional<Delay> delay;                // only for a scheduled profile
 };
 using ProfileGet = GetFrom<Profile>;
 
@@ -59,13 +59,34 @@ Delay delayOf(const TOScheduleRecord& schedule)
     return {days, static_cast<uint32_t>(std::max<int64_t>(minutesOfDay - seconds / 60, 0))};
 }
 
-Profile profileOf(const TOProfileRecord& record, int32_t activeId)
-{
+// Which profile is active and which is scheduled, read once for each request.
+struct Choice {
+    int32_t activeId = TO_NO_PROFILE;
     TOScheduleRecord schedule{TO_NO_PROFILE, 0, 0};
-    requireAnswer(cfsGetScheduleProfile(&schedule));
-    return {record.id, std::string(textOfField(record.name)),
-            hasName(record, "Sys_TrafOpt_Version1") || hasName(record, "Sys_TrafOpt_Version2"), record.id == activeId,
-            schedule.profileId == record.id ? std::optional(delayOf(schedule)) : std::nullopt};
+    const bool hasActive = cfsGetActiveProfile(&activeId) >= 0;
+    const bool hasSchedule = cfsGetScheduleProfile(&schedule) >= 0;
+};
+
+Profile profileOf(const TOProfileRecord& record, const Choice& choice)
+{
+    Profile profile{record.id, std::string(textOfField(record.name)),
+                    hasName(record, "Sys_TrafOpt_Version1") || hasName(record, "Sys_TrafOpt_Version2")};
+    if (choice.hasActive)
+        profile.isActive = record.id == choice.activeId;
+    if (choice.hasSchedule)
+        profile.isScheduled = record.id == choice.schedule.profileId;
+    if (profile.isScheduled == true)
+        profile.delay = delayOf(choice.schedule);
+    return profile;
+}
+
+template <std::optional<bool> Profile::*flag>
+void getFlag(ProfileGet& get)
+{
+    if (const auto& answer = get.from.*flag)
+        get.value(*answer);
+    else
+        showUnread(get, libraryError(MOX_SERVICE_FAILED, noProfileData));
 }
 
 template <uint32_t Delay::*part>
@@ -84,11 +105,8 @@ void getGroups(ProfileGet& get)
 {
     const char* profile = get.from.name.c_str();
     TOCriterion criteria[TO_MOST_CRITERIA]{};
-    const int criterionCount = cfsGetProfileProperties(criteria, profile);
-    if (criterionCount < 0)
-        return get.unsupported();
     std::vector<MapEntry> entries;
-    for (const auto& criterion : filledPart(criteria, criterionCount)) {
+    for (const auto& criterion : filledPart(criteria, cfsGetProfileProperties(criteria, profile))) {
         PGClassNames scratch{}, groups{};
         const int groupCount = cfs_getPgClassName(&criterion, &scratch, &groups, profile);
         if (groupCount < 0)
@@ -112,9 +130,9 @@ void listSettings(ProfileGet& get, const char* id, const TOProfileConfig& config
 // Whether the optimizer has given a configuration. If not, the property is shown as unread.
 bool isRead(ProfileGet& get, int32_t code)
 {
-    if (code != 0)
+    if (code < 0)
         showUnread(get, libraryError(MOX_SERVICE_FAILED, noProfileData));
-    return code == 0;
+    return code >= 0;
 }
 
 void getConfiguredTypes(ProfileGet& get)
@@ -140,8 +158,8 @@ void getPendingTypes(ProfileGet& get)
 
 constexpr FillRule<Profile> rules[] = {
     {PERFORMANCEGROUPPROFILE_NAME, [](auto& get) { get.value(get.from.name); }},
-    {PERFORMANCEGROUPPROFILE_PROFILEACTIVATED, [](auto& get) { get.value(get.from.isActive); }},
-    {PERFORMANCEGROUPPROFILE_PROFILESCHEDULEDTOACTIVATE, [](auto& get) { get.value(get.from.delay.has_value()); }},
+    {PERFORMANCEGROUPPROFILE_PROFILEACTIVATED, getFlag<&Profile::isActive>},
+    {PERFORMANCEGROUPPROFILE_PROFILESCHEDULEDTOACTIVATE, getFlag<&Profile::isScheduled>},
     {PERFORMANCEGROUPPROFILE_DELAYDAYS, getDelay<&Delay::days>},
     {PERFORMANCEGROUPPROFILE_DELAYMINS, getDelay<&Delay::minutes>},
     {PERFORMANCEGROUPPROFILE_DESCRIPTION, getDescription},
@@ -161,7 +179,7 @@ MOX_Result mox_GetTOProfileInstance(MOX_Session* session, const uint8_t*, MOX_In
         refuseObject(request, MOX_MISSING_KEY, noProfileData);
     for (const auto& record : profiles) {
         if (hasName(record, name))
-            return fillFrom(session, *instance, profileOf(record, activeProfileId()), rules);
+            return fillFrom(session, *instance, profileOf(record, {}), rules);
     }
     refuseObject(request, MOX_MISSING_KEY, "Given profile not found");
 }
@@ -173,9 +191,9 @@ MOX_Result mox_EnumerateTOProfileInstance(MOX_Session* session, const MOX_ClassI
     const auto profiles = readProfiles();
     if (profiles.empty())
         return failure(MOX_NO_RESOURCES, noObjects);
-    const int32_t activeId = activeProfileId();
+    const Choice choice;
     for (const auto& record : profiles)
-        list.addEntry(profileOf(record, activeId), rules);
+        list.addEntry(profileOf(record, choice), rules);
     return list.finish(IfNone::NullList);
 }
 

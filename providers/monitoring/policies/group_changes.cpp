@@ -119,13 +119,6 @@ void moxGetMembers(const GroupChange& change)
     moxGetMembersForNewGroup(change);
 }
 
-// Refuses a pattern that a Get would have to shorten, since clients would then write the short one back.
-void requireShowable(const GroupChange& change, std::string_view pattern, size_t longest = longestShownPattern)
-{
-    if (pattern.size() > longest)
-        change.refuse(monitoringRefusal(format("Maximum permessible length is: %d", int{longestShownPattern})));
-}
-
 // Takes feature and pattern from a REST request. Returns false if it has neither.
 bool takeRestFeature(const GroupChange& change)
 {
@@ -138,7 +131,6 @@ bool takeRestFeature(const GroupChange& change)
         change.require(MD_BAD_FEATURE);
     if (!pattern)
         change.require(MD_PATTERN_MISSING);
-    requireShowable(change, *pattern);
     putField(change, change.group->pattern, *pattern);
     return true;
 }
@@ -146,6 +138,10 @@ bool takeRestFeature(const GroupChange& change)
 // Takes feature and pattern from the feature property. Returns false if the request lacks it.
 bool takeFeature(const GroupChange& change)
 {
+    const auto requireWithin = [&](std::string_view text, size_t longest) {
+        if (text.size() > longest)
+            change.refuse(monitoringRefusal(format("Maximum permessible length is: %d", int{longestShownPattern})));
+    };
     const auto entries = change.entriesOf(ZORVANT_QMTGROUP_FEATURE_ID);
     if (!entries.empty()) {
         const auto feature = valueOfWord(featureNames, idOfEntry(entries[0]), Match::AnyCase);
@@ -155,9 +151,9 @@ bool takeFeature(const GroupChange& change)
     }
     std::string pattern;
     for (const auto& entry : entries) {
-        requireShowable(change, textOfEntry(entry), longestShownPattern - 1);
+        requireWithin(textOfEntry(entry), longestShownPattern - 1);
         pattern.append(pattern.empty() ? "" : ",").append(textOfEntry(entry));
-        requireShowable(change, pattern);
+        requireWithin(pattern, longestShownPattern);
     }
     copyText(change.group->pattern, pattern);
     return find(change.instance, ZORVANT_QMTGROUP_FEATURE_ID);
@@ -177,17 +173,22 @@ void manageGroup(const GroupChange& change)
     change.send(md_group_member_update);
 }
 
-// A request to delete a whole group may list members only if it lists all of them.
-void requireAllMembers(const GroupChange& change)
+// Refuses to delete a whole group if the request lists only some of its members. They may be given by port index or as
+// a Get shows them.
+void requireAllMembers(const GroupChange& change, const MOX_Property& list)
 {
     const auto configured = newRecord<Group>();
     change.require(mdConfigGetGroup(change.group->name, 0, configured.get()));
+    const int32_t type = configured->type;
     std::string members(textOfField(configured->members));
-    if (isShownBySlot(configured->type))
-        change.require(convertToSlots(members));
-    const auto given = portListItems(textOfField(change.group->members), configured->type, false);
+    const auto given = portListItems(joinList(listedTexts(list)), type, false);
     const auto isGiven = [&](const auto& member) { return std::ranges::count(given, member) > 0; };
-    if (!std::ranges::all_of(portListItems(members, configured->type, false), isGiven))
+    const auto areGiven = [&] { return std::ranges::all_of(portListItems(members, type, false), isGiven); };
+    if (areGiven())
+        return;
+    if (hasPortIndexes(type) || isShownBySlot(type))
+        change.require(convertToSlots(members));
+    if (!areGiven())
         change.refuse(MOX_INVALID_PARAMETER, "Only some members of the group are given");
 }
 
@@ -287,14 +288,13 @@ MOX_Result mox_DeleteQMTGroupInstance(MOX_Session* session, MOX_Instance* instan
 {
     const GroupChange change(session, instance, MOX_OP_DELETE);
     isItValidHttpRequest(change, {QMTGROUP_GROUPNAME, QMTGROUP_MEMBER});
-    if (change.entriesOf(ZORVANT_QMTGROUP_MEMBER_ID).empty()) {
-        change.send(md_group_delete);
-        return success();
-    }
-    moxGetMembers(change);
-    if (!change.isRest())
-        requireAllMembers(change);
-    change.send(change.isRest() ? md_group_member_delete : md_group_delete);
+    const auto* members = find(*instance, ZORVANT_QMTGROUP_MEMBER_ID);
+    const bool onlyMembers = change.isRest() && members && !isEmptyList(*members);
+    if (onlyMembers)
+        moxGetMembers(change);
+    else if (members)
+        requireAllMembers(change, *members);
+    change.send(onlyMembers ? md_group_member_delete : md_group_delete);
     return success();
 }
 

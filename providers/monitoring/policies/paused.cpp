@@ -22,15 +22,16 @@ std::string mox_validateKeyProperty(const ObjectRequest& request)
     return std::string(textOf(*key));
 }
 
-// Returns the paused members of a type, or nothing if the type cannot be paused.
-std::optional<std::string> pausedMembers(int index)
+// Returns the paused members of a type, or nothing if the type cannot be paused. `unread` becomes the library's code if
+// it does not know the members.
+std::optional<std::string> pausedMembers(int index, int& unread)
 {
     int status = 0;
     auto members = takeText(mdConfigGetGroupPauseList(index, &status));
     if (!isTypeValidForPauseContinue(index))
         return std::nullopt;
-    if (!members && status != 0)
-        fail(MOX_MONITORING_FAILED, monitoringError(status).platform.desc);
+    if (!members && status < 0)
+        unread = status;
     return members;
 }
 
@@ -100,16 +101,19 @@ MOX_Result mox_GetPauseContinueInstance(MOX_Session* session, const uint8_t*, MO
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto name = mox_validateKeyProperty(request);
+    int unread = 0;
     for (int index = 0; index < MD_GROUP_TYPES; ++index) {
         const auto& type = g_typeKeyMap[index];
         if (!matchesWord(name, textOfField(type.name), Match::AnyCase) &&
             !matchesWord(name, textOfField(type.restName), Match::AnyCase))
             continue;
-        if (const auto members = pausedMembers(index)) {
+        if (const auto members = pausedMembers(index, unread)) {
             mox_fillPauseContinueMembers(session, *instance, type, *members);
             return success();
         }
     }
+    if (unread != 0)
+        request.refuse(monitoringError(unread));
     request.refuse(MOX_MISSING_KEY, unknownType);
 }
 
@@ -117,11 +121,14 @@ MOX_Result mox_EnumeratePauseContinueInstances(MOX_Session* session, const MOX_C
                                                MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
+    int unread = 0;
     std::optional<std::string> paused[MD_GROUP_TYPES];
     for (int index = 0; index < MD_GROUP_TYPES; ++index)
-        paused[index] = pausedMembers(index);
+        paused[index] = pausedMembers(index, unread);
     const bool isAnyPaused =
         std::ranges::any_of(paused, [](const auto& members) { return members && !members->empty(); });
+    if (!isAnyPaused && unread != 0)
+        return list.error(monitoringError(unread), MOX_OP_ENUMERATE_INSTANCES);
     for (int index = 0; isAnyPaused && index < MD_GROUP_TYPES; ++index) {
         if (paused[index])
             mox_fillPauseContinueMembers(session, list.add(), g_typeKeyMap[index], *paused[index]);

@@ -38,13 +38,12 @@ bool isHidden(const MOX_Session& session, std::string_view name)
 struct ActivePolicy {
     int word = 0;
     const std::optional<std::string> name = takeText(md_config_get_active_policy(&word));
-
-    bool isNamed(std::string_view policy) const { return policy == name || policy == MD_ALWAYS_ACTIVE_POLICY; }
 };
 
 struct PolicyGet : PropertyGet {
     PolicyGet(MOX_Session* session, MOX_Instance& instance, const std::string& name, const ActivePolicy& active)
-        : PropertyGet(session, instance), name(name), word(active.word), isActive(active.isNamed(name))
+        : PropertyGet(session, instance), name(name), word(active.word),
+          isActive(name == active.name || name == MD_ALWAYS_ACTIVE_POLICY)
     {
         if (name != active.name)
             return;
@@ -142,18 +141,6 @@ void setAction(PolicySet& set)
         set.enable();
 }
 
-// Refuses what could only be ignored, before anything is changed: an unknown action, and to deactivate the active
-// policy, which another policy has to replace.
-void requireEffect(const PolicySet& set)
-{
-    const auto action = findText(set.instance, ZORVANT_QMTPOLICY_ACTION_ID).value_or("");
-    if (!action.empty() && !action.starts_with("clone") && !action.starts_with("enable"))
-        set.refuse(monitoringError(MD_BAD_OPTIONS));
-    if (findInteger(set.instance, ZORVANT_QMTPOLICY_ISACTIVE_ID) == 0 && action.empty() &&
-        ActivePolicy().isNamed(set.name))
-        set.refuse(MOX_NOT_SUPPORTED, "A policy is active until another one is activated");
-}
-
 void setCloneName(PolicySet& set)
 {
     if (!set.clones)
@@ -173,12 +160,13 @@ void setIsActive(PolicySet& set)
         set.enable();
 }
 
-// Reports a clone without a name, or a name without an action.
+// Reports a clone without a name, and an action or parameter that has led to nothing.
 void reportIdleAction(const PolicySet& set)
 {
+    const auto gives = [&](const MOX_PropertyDesc& text) { return !findText(set.instance, text).value_or("").empty(); };
     if (set.clones && !set.hasCloneName)
         reportFirst(set, libraryError(MOX_MISSING_KEY, "Missing action param property"));
-    else if (!set.hasSent && !findText(set.instance, ZORVANT_QMTPOLICY_ACTIONPARAM_ID).value_or("").empty())
+    else if (!set.hasSent && (gives(ZORVANT_QMTPOLICY_ACTION_ID) || gives(ZORVANT_QMTPOLICY_ACTIONPARAM_ID)))
         reportFirst(set, monitoringError(MD_BAD_OPTIONS));
 }
 
@@ -253,7 +241,6 @@ MOX_Result mox_CreateQMTPolicyInstance(MOX_Session* session, MOX_Instance* insta
 MOX_Result mox_SetQMTPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     PolicySet set(session, instance, MOX_OP_SET);
-    requireEffect(set);
     if (find(*instance, ZORVANT_QMTPOLICY_RULELIST_ID))
         set.takeRules();
     check(setProperties(set, rules));

@@ -204,15 +204,12 @@ void setCloneName(RuleSet& set)
         putField(set, set.rule.cloneName, set.text(), MD_RULE_NAME_TOO_LONG);
 }
 
-// Converts the timeout to seconds. A new rule without one gets 0. Returns false for an unknown unit, and for a timeout
-// that is not a number or too large. A unit alone changes nothing, so that only seconds, which a Get shows, are
-// accepted.
+// Converts the timeout to seconds. A new rule without one gets 0; in a Set, a unit without a timeout changes nothing.
+// Returns false for an unknown unit, and for a timeout that is not a number or too large.
 bool applyTimeoutUnit(RuleSet& set)
 {
-    if (!set.timeoutUnit)
+    if (!set.timeoutUnit || (!set.hasTimeout && !set.creates()))
         return true;
-    if (!set.hasTimeout && !set.creates())
-        return set.timeoutUnit == 1;
     if (set.timeoutUnit == -1)
         return false;
     const auto text = textOfField(set.rule.unquarantineTimeout);
@@ -284,16 +281,21 @@ MOX_Result mox_EnumerateQMTRuleInstances(MOX_Session* session, const MOX_ClassId
     if (names.empty())
         return failure(MOX_FAILED, "Empty rule list");
     RowWriter rows(session, wwn.data(), ZORVANT_QMTRULE_ID, out);
+    bool isAnyRead = false;
+    int unread = 0;
     for (const auto& name : names) {
         Rule rule{};
-        const int code = md_get_rule(name.c_str(), &rule);
-        if (code == MD_NO_SUCH_RULE) // deleted since the list was read
+        if (const int code = md_get_rule(name.c_str(), &rule)) {
+            if (code != MD_NO_SUCH_RULE) // deleted since the list was read
+                unread = code;
             continue;
-        if (code != 0)
-            return ListBuilder(session, id, wwn.data(), out).error(monitoringError(code), MOX_OP_ENUMERATE_INSTANCES);
+        }
         check(mox_FillRuleData(session, rows.next(), rule));
         rows.write();
+        isAnyRead = true;
     }
+    if (!isAnyRead && unread != 0)
+        return ListBuilder(session, id, wwn.data(), out).error(monitoringError(unread), MOX_OP_ENUMERATE_INSTANCES);
     rows.finish();
     return success();
 }

@@ -275,13 +275,10 @@ MOX_Result mox_SetFPIPolicyInstance(MOX_Session* session, MOX_Instance* instance
     fpipl_set_thesh_invalid_fltr(&set.profile);
     check(setProperties(set, rules));
     copyText(set.profile.action, findText(*instance, ZORVANT_FPIPOLICY_ACTION_ID).value_or(""));
-    if (matchesWord(set.profile.action, "clone", Match::AnyCase)) {
-        requireName(set, ZORVANT_FPIPOLICY_ACTIONPARAM_ID, set.profile.actionParam);
-        return set.resultOf(md_clone_fpi_policy(set.list.get()), &set.profile);
-    }
-    if (*set.profile.action || !findText(*instance, ZORVANT_FPIPOLICY_ACTIONPARAM_ID).value_or("").empty())
-        return set.resultOf(MD_BAD_OPTIONS, nullptr);
-    return set.resultOf(md_update_fpi_policy(set.list.get()), &set.profile);
+    if (!matchesWord(set.profile.action, "clone", Match::AnyCase))
+        return set.resultOf(md_update_fpi_policy(set.list.get()), &set.profile);
+    requireName(set, ZORVANT_FPIPOLICY_ACTIONPARAM_ID, set.profile.actionParam);
+    return set.resultOf(md_clone_fpi_policy(set.list.get()), &set.profile);
 }
 
 MOX_Result mox_DeleteFPIPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)

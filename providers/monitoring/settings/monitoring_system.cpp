@@ -70,9 +70,8 @@ struct SystemGet : PropertyGet {
     Allocated<MdTimeBase> ruleOnRuleTimeBases() const
     {
         MdTimeBase* list = nullptr;
-        const int code = md_get_ror_timebase(number, &list);
-        Allocated<MdTimeBase> owner(list);
-        return code == 0 ? std::move(owner) : nullptr;
+        bestEffort(md_get_ror_timebase(number, &list)); // NULL if there are none
+        return Allocated<MdTimeBase>(list);
     }
 
     const MonitoringSystem& system;

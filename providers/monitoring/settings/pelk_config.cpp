@@ -38,7 +38,7 @@ void mox_validatePELKConfigKeyProperty(const ObjectRequest& request)
 // A setting that the library returns as a text. `isKnown` is false if it could not be read.
 struct Setting {
     Setting() = default;
-    Setting(char* given, int status) : text(takeText(given)), isKnown(text || status == 0) {}
+    Setting(char* given, int status) : text(takeText(given)), isKnown(text || status >= 0) {}
 
     std::optional<std::string> text;
     bool isKnown = true;
@@ -107,7 +107,7 @@ void getDecommissionMode(ConfigGet& get)
 {
     int mode = 0;
     int status = 0;
-    if (const int code = md_config_get_effective_decom_mode(&mode, &status))
+    if (const int code = md_config_get_effective_decom_mode(&mode, &status); code < 0)
         return showUnread(get, monitoringError(code));
     get.value(wordOfValue(decommissionModes, mode, "with-disable"));
 }
@@ -115,7 +115,7 @@ void getDecommissionMode(ConfigGet& get)
 void getQuietTime(ConfigGet& get)
 {
     uint32_t seconds = 0;
-    if (const int code = mdGetGlobalQtConfig(&seconds))
+    if (const int code = mdGetGlobalQtConfig(&seconds); code < 0)
         return showUnread(get, monitoringError(code));
     get.value(seconds);
 }

@@ -71,8 +71,16 @@ int checkNew(const QMTRuleRecord& rule)
     return checkFields(rule);
 }
 
+// Severities are stored in capitals, in whatever case they are given.
+void tidySeverity(QMTRuleRecord& rule)
+{
+    for (char& letter : rule.severity)
+        letter = toupper(static_cast<unsigned char>(letter));
+}
+
 int add(QMTRuleRecord rule)
 {
+    tidySeverity(rule);
     rule.isPredefined = false;
     const int code = checkNew(rule);
     if (code == 0)
@@ -88,6 +96,7 @@ QMTRuleRecord withChanges(QMTRuleRecord rule, const QMTRuleRecord& given)
     using Rule = QMTRuleRecord;
     take(&Rule::actions, &Rule::group, &Rule::monitor, &Rule::timeBase, &Rule::threshold, &Rule::logicalOperator,
          &Rule::toggleTime, &Rule::quietTime, &Rule::severity, &Rule::unquarantineTimeout);
+    tidySeverity(rule);
     return rule;
 }
 

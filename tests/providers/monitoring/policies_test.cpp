@@ -85,8 +85,7 @@ TEST_F(Policies, ASetChangesOnlyWhatItNamesOfARule)
         return change(rule, fields);
     };
     EXPECT_EQ(set({{"uqttimeV2", 2}, {"uqtunit", "HOUR"}}), "");
-    EXPECT_EQ(set({{"uqtunit", "min"}}), "170");
-    EXPECT_EQ(set({{"uqtunit", "sec"}}), "");
+    EXPECT_EQ(set({{"uqtunit", "min"}}), "");
     EXPECT_EQ(set({{"uqttimeV2", 0}, {"uqtunit", "moon"}}), "170");
     EXPECT_SHOWS(get(rule, {{"RuleName", "crc"}}), {"uqttimeV2", "7200"}, {"QuietTime", "120"}, {"opsValue", "5"});
     EXPECT_EQ(set({{"uqttimeV2", 2}, {"uqrtclear", 1}}), "141");
@@ -98,13 +97,22 @@ TEST_F(Policies, ASetChangesOnlyWhatItNamesOfARule)
     EXPECT_EQ(set({{"opsValue", "6"}}), "10001 (warning)");
 }
 
-TEST_F(Policies, TheRulesAreListedBeyondOneThatHasGone)
+TEST_F(Policies, RulesAndGroupsAreListedWithoutOneThatCannotBeRead)
 {
-    tarix::fail("md_get_rule", MD_NO_SUCH_RULE);
     const auto isListed = [](const auto& stored) { return stored.second.kind == QMTRuleRecord::POLICY_RULE; };
-    EXPECT_EQ(std::ssize(list(rule)), std::ranges::count_if(state<tarix::MonitoringStore>().rules, isListed) - 1);
-    tarix::fail("md_get_rule", -1);
+    const auto count = std::ranges::count_if(state<tarix::MonitoringStore>().rules, isListed);
+    for (const int code : {int{MD_NO_SUCH_RULE}, -1}) {
+        tarix::fail("md_get_rule", code);
+        EXPECT_EQ(std::ssize(list(rule)), count - 1);
+    }
+    tarix::fail("md_get_rule", -1, static_cast<int>(count));
     EXPECT_EQ(list(rule), (std::vector<Shown>{{{"error", "Monitoring error -1"}}}));
+
+    const auto groups = list(group).size();
+    tarix::fail("md_get_group", -1);
+    EXPECT_EQ(list(group).size(), groups - 1);
+    tarix::fail("md_get_group", -1, static_cast<int>(groups));
+    EXPECT_EQ(list(group).at(0).at("error"), "Monitoring error -1");
 }
 
 TEST_F(Policies, RuleListsAreTakenWholeAndTheFirstFailureIsReported)
@@ -114,6 +122,7 @@ TEST_F(Policies, RuleListsAreTakenWholeAndTheFirstFailureIsReported)
     const auto before = rules;
     EXPECT_EQ(change(policy, {site, {"RuleList", Texts(4000, "critical_crc")}}), "3");
     EXPECT_EQ(change(policy, {site, {"RuleList", Texts{"unknown"}}, {"isActive", 1}}), "13");
+    EXPECT_EQ(change(policy, {site, {"RuleList", before}, {"isActive", 0}}), "");
     EXPECT_EQ(change(policy, {site, {"Action", "clone"}, {"ActionParam", std::string(33, 'p')}}), "10012");
     json(policy, "DeleteInstance", R"("name": "site_policy", "rule-list": {"rule": []})");
     EXPECT_EQ(rules, before);
@@ -138,14 +147,18 @@ TEST_F(Policies, RestChangesGroups)
     EXPECT_EQ(create(group, {name, ports, {"featureName", "port-name"}}), "150");
     EXPECT_EQ(create(group, {name, ports, {"Member", members({"0/1", "9/9"})}}), "72");
     EXPECT_EQ(create(group, {name, ports, {"Member", members(Texts(3100, "0/1"))}}), "74");
-    EXPECT_EQ(create(group, {name, ports, {"featureName", "port-name"}, {"pattern", std::string(33, 'p')}}),
-              "Maximum permessible length is: 32");
+    const std::string longest(12288, 'p');
+    EXPECT_EQ(create(group, {name, ports, {"featureName", "port-name"}, {"pattern", longest + 'p'}}), "3");
+    EXPECT_EQ(create(group, {{"GroupName", "long"}, ports, {"featureName", "port-name"}, {"pattern", longest}}), "");
+    EXPECT_SHOWS(get(group, {{"GroupName", "long"}}), {"pattern", longest});
+    EXPECT_EQ(remove(group, {{"GroupName", "long"}, {"Member", members({""})}}), "");
     EXPECT_EQ(create(group, {name, ports, {"featureName", "port-name"}, {"pattern", "port6[01]"}}), "");
     EXPECT_EQ(change(group, {name, {"GType", "sfp"}}), "10017");
     EXPECT_EQ(
         change(group, {name, {"featureName", "port-name"}, {"pattern", "port6[23]"}, {"Member", members({"0/5"})}}),
         "");
     EXPECT_EQ(remove(group, {name, {"Member", members({"0/62"})}}), "");
+    EXPECT_EQ(remove(group, {name, {"Member", members({""})}}), "Only some members of the group are given");
     EXPECT_SHOWS(get(group, {name}), {"Member", "member=0/63,member=0/5"}, {"featureName", "port-name"});
     EXPECT_SHOWS(get(group, {{"GroupName", "ALL_PIDS"}}), {"Member", "member=All Pids monitored"},
                  {"isItDefault", "1"});
@@ -179,10 +192,7 @@ TEST_F(Policies, AnActionThatDoesNothingIsNoSuccess)
     const std::pair<std::string, std::string> site{"PolicyName", "site_policy"}, ports{"GroupName", "ALL_F_PORTS"};
     const auto before = list(policy);
     EXPECT_EQ(change(policy, {site, {"ActionParam", "copy"}, {"Action", "clone"}}), "Missing action param property");
-    EXPECT_EQ(change(policy, {site, {"RuleList", Texts{"critical_crc"}}, {"Action", "rename"}}), "40");
-    EXPECT_EQ(change(policy, {site, {"RuleList", Texts{"critical_crc"}}, {"isActive", 0}}),
-              "A policy is active until another one is activated");
-    EXPECT_EQ(change(policy, {{"PolicyName", "dflt_base_policy"}, {"isActive", 0}}), "");
+    EXPECT_EQ(change(policy, {site, {"Action", "rename"}}), "40");
     EXPECT_EQ(change(policy, {site, {"ActionParam", "copy"}}), "40");
     EXPECT_EQ(change(policy, {site, {"Action", ""}, {"ActionParam", ""}}), "");
     EXPECT_EQ(list(policy), before);

@@ -139,8 +139,6 @@ TEST_F(Settings, AnFpiProfileLives)
                            {"perfImpact", Entries{{"credit-zero-percentage-5-sec", "20"}}},
                            {"frameLoss", Entries{{"class-3-frame-timeout", "9"}}}}),
               "");
-    EXPECT_EQ(change(fpi, {name, {"action", "copy"}, {"actionParam", "twin"}}), "40");
-    EXPECT_EQ(change(fpi, {name, {"actionParam", "twin"}}), "40");
     EXPECT_EQ(change(fpi, {name, {"action", "CLONE"}}), "Missing key property: policy");
     EXPECT_EQ(change(fpi, {name, {"action", "CLONE"}, {"actionParam", "twin"}}), "");
     EXPECT_EQ(change(config, {{"eportFpiPolicy", "twin"}}), "");

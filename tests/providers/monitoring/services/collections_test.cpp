@@ -45,25 +45,24 @@ TEST_F(Collections, AreChangedStepByStepUntilOneFails)
                {{"Collection", "hosts"}, {"Config", "Enable"}, {"DelMembers", Texts{"9"}}, {"AddMembers", Texts{"3"}}}),
         "168");
     EXPECT_EQ(stored.at("hosts").members, (Texts{"1", "2", "3"}));
-    EXPECT_EQ(change(collections, {{"Collection", "hosts"}, {"Config", "enable"}, {"AddMembers", Texts{"4"}}}), "40");
-    EXPECT_EQ(change(collections, {{"Collection", "hosts"}, {"Services", Texts{"statistics"}}}), "40");
-    EXPECT_EQ(stored.at("hosts").members.size(), 3u);
+    EXPECT_EQ(change(collections, {{"Collection", "hosts"}, {"Config", "Disable"}, {"AddMembers", Texts{"4"}}}), "");
+    EXPECT_EQ(stored.at("hosts").members.size(), 4u);
     EXPECT_FALSE(stored.at("hosts").policyEnabled);
     EXPECT_EQ(change(collections, {{"Collection", "hosts"}, {"Config", "Enable"}, {"real_time", 1}}), "");
     EXPECT_TRUE(stored.at("hosts").policyEnabled && stored.at("hosts").realTime);
 
     EXPECT_EQ(
         change(collections,
-               {{"Collection", "hosts"}, {"AddMembers", Texts{"4"}}, {"Members", Texts(2, std::string(256'000, 'm'))}}),
+               {{"Collection", "hosts"}, {"AddMembers", Texts{"5"}}, {"Members", Texts(2, std::string(256'000, 'm'))}}),
         "Maximum length of memberlist is exceeded");
-    EXPECT_EQ(stored.at("hosts").members.size(), 3u);
+    EXPECT_EQ(stored.at("hosts").members.size(), 4u);
     EXPECT_EQ(remove(collections, {{"Collection", std::string(33, 'c')}}),
               "Maximum length of Collection Name is exceeded");
     EXPECT_EQ(remove(collections, {}), "Missing Collection Name");
-    for (const char* list : {"Members", "AddMembers", "DelMembers"})
+    for (const char* list : {"AddMembers", "DelMembers"})
         EXPECT_EQ(remove(collections, {{"Collection", "hosts"}, {list, Texts{"1"}}}),
-                  "A collection is deleted by its name alone");
-    EXPECT_EQ(remove(collections, {{"Collection", "hosts"}}), "");
+                  "Members are added and removed with a Set");
+    EXPECT_EQ(remove(collections, {{"Collection", "hosts"}, {"Type", "port"}, {"Members", Texts{"1", "2"}}}), "");
     EXPECT_FALSE(stored.contains("hosts"));
 }
 

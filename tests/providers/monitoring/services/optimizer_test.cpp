@@ -46,6 +46,8 @@ TEST_F(Optimizer, TheCustomProfileIsChangedAndActivated)
                  {"configuredspeedprotocoltypes", "configured-speed-protocol-type=NVMe-32G"},
                  {"pendingspeedprotocoltypes", ""});
     EXPECT_SHOWS(list(profiles).at(0), {"pendingspeedprotocoltypes", "(left out)"});
+    tarix::fail("cfsGetActiveProfile", -1);
+    EXPECT_EQ(column(profiles, "profilescheduledtoactivate"), "0 0 0");
     tarix::fail("cfsGetActiveProfileConfig", -1, 2);
     EXPECT_SHOWS(get(profiles, {{"name", custom}}), {"error", ""}, {"configuredspeedprotocoltypes", "(left out)"},
                  {"pendingspeedprotocoltypes", "(left out)"});
