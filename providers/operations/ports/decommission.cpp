@@ -23,7 +23,6 @@ struct Entry {
     std::string_view name;
     int32_t ports; // the number of ports in the entry; 0 if its type is unknown
     int32_t port;  // -1 if there is no port of that name
-    SlotPort place;
 };
 
 Entry parse(MOX_Instance& input)
@@ -33,12 +32,7 @@ Entry parse(MOX_Instance& input)
     const auto place = process_slotport_str(name);
     const int32_t port = place ? fchassisUserPortNumber(place->slot, 0, place->port) : -1;
     const bool exists = port >= 0 && switchRecord() && port < switchRecord()->userPorts;
-    return {&input,
-            type,
-            name,
-            valueOfWord(portDecomOps, type).value_or(0),
-            exists ? port : -1,
-            place.value_or(SlotPort{-1, -1})};
+    return {&input, type, name, valueOfWord(portDecomOps, type).value_or(0), exists ? port : -1};
 }
 
 std::string errorText(const Entry& entry, int32_t port, const char* reason)
@@ -74,9 +68,10 @@ std::optional<std::string> faultOf(const Entry& entry)
         return errorText(entry, entry.port, "Invalid port provided");
     if (!usablePort(entry.port))
         return errorText(entry, entry.port, notHere);
-    const int32_t first = entry.place.port - entry.place.port % entry.ports;
+    const SlotPort place = *process_slotport_str(entry.name);
+    const int32_t first = place.port - place.port % entry.ports;
     for (int32_t i = first; i < first + entry.ports; ++i)
-        if (const int32_t port = fchassisUserPortNumber(entry.place.slot, 0, i); isForeign(port))
+        if (const int32_t port = fchassisUserPortNumber(place.slot, 0, i); isForeign(port))
             return errorText(entry, port, notHere);
     return std::nullopt;
 }
