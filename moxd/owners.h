@@ -16,7 +16,7 @@ bool isSameSender(const MOX_AsyncRecord&, const MOX_AsyncRecord&);
 // logical switch that he sent it from, and for the administrators of that switch.
 bool belongsTo(const MOX_AsyncRecord& request, const MOX_AsyncRecord& asker);
 
-// To abort it, he also needs the rights that its reply needs.
+// To abort the request of somebody else, he also needs the rights that its reply needs.
 bool mayAbort(const MOX_AsyncRecord& request, const MOX_AsyncRecord& asker);
 
 } // namespace moxd

@@ -225,13 +225,17 @@ InstancePtr mox_ParseObj(const ObjectContext& context, const XmlElement& element
     instance->restOperation = opcode;
     const bool mayLose = !isChange(context, opcode);
     requireInput(mayLose || !holdsOwnText(element));
+    bool hasRows = false; // a Get writes objects and rows of nested lists after their property
     for (auto* child = element.firstChild; child; child = child->next) {
-        if (child->isNamed("Property"))
+        if (child->isNamed("Property")) {
             readProperty(context, *instance, *child, opcode);
-        else if (child->isNamed("Association"))
+            const auto kind = propertyType(typeFromWireName(child->attribute("type"))).kind;
+            hasRows = kind == ValueKind::Objects || kind == ValueKind::None;
+        } else if (child->isNamed("Association")) {
             readAssociation(context, *instance, *child, opcode);
-        else // a Get writes objects and rows of nested lists beside their property
-            requireInput(mayLose || (findValue(child) != child && !child->isNamed("Class")));
+        } else {
+            requireInput(mayLose || hasRows);
+        }
     }
     moveUnreadableToFront(*instance);
     return instance;

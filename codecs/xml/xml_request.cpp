@@ -148,14 +148,18 @@ MOX_ObjArray readRootObjects(const ObjectContext& context, const MOX_Request& re
     }
 }
 
-// Refuses a change that has content but no object, since the reader does not look where the objects are. It would
-// change nothing and be answered as done.
+// Refuses a change with objects where the reader does not look for them. They would stay as they are, and the change
+// would be answered as done.
 void requireObjectsFound(const ObjectContext& context, const MOX_Operation& operation, const XmlElement& parent)
 {
-    if (operation.objects.count > 0 || !isChange(context, operation.opcode))
+    if (!isChange(context, operation.opcode))
         return;
-    for (auto* child = parent.firstChild; child; child = child->next)
-        requireInput(!child->firstChild);
+    for (auto* child = parent.firstChild; child; child = child->next) {
+        if (operation.objects.count == 0)
+            requireInput(!child->firstChild);
+        else if (!child->isNamed("Class"))
+            requireInput(!findNamed(child->firstChild, "Class"));
+    }
 }
 
 void mox_ParseReqRes(const ObjectContext& context, MOX_Request& request, const XmlElement& root)

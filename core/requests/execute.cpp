@@ -534,7 +534,7 @@ MOX_Result mox_ExecuteOpCode(MOX_Session* session, const uint8_t* targetWwn, MOX
         return failure(MOX_FAILED, userNotRestored);
     return guarded([&] {
         const RequestBudget budget;
-        const RequestRights rights(request->auth_p);
+        const RequestRights rights(request->auth_p == &defaultRights ? nullptr : request->auth_p);
         session->objectCount = operation->objects.count;
         if (operation->opcode == MOX_OP_EXTRINSIC)
             return runMethod(*session, *request, *operation, targetWwn);

@@ -85,7 +85,7 @@ public:
         if (!request.auth_p && request.authIncomplete)
             return notAuthorized();
         if (!request.auth_p)
-            request.auth_p = &rightsOfNobody;
+            request.auth_p = &defaultRights;
         return success();
     }
 
@@ -122,7 +122,7 @@ public:
         return passed;
     }
 
-    bool hasDefaultRights() const { return request.auth_p == &rightsOfNobody; }
+    bool hasDefaultRights() const { return request.auth_p == &defaultRights; }
 
     MOX_Request request{};
 
@@ -135,7 +135,6 @@ private:
     std::optional<CallerRole> role;
     std::string content; // without credentials
     CheckedDocument passed{};
-    MOX_AuthInfo rightsOfNobody = defaultRights;
 };
 
 MOX_Result execute(const Document& document, MOX_Request& request, int32_t* opcode)

@@ -18,7 +18,7 @@
 namespace mox {
 
 // The rights of requests that come without any: from command-line tools, and from other switches of the fabric.
-constexpr MOX_AuthInfo defaultRights{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
+inline MOX_AuthInfo defaultRights{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
 
 // The authId of rights that came with credentials, once these are checked.
 inline char checkedCredentials[] = "";

@@ -111,12 +111,12 @@ std::array<int32_t, 256> callerGroups(const MOX_Session& session)
         return groups;
     }
     groups.fill(groupOf(geps_role()));
-    // A chassis role of 0 may have been left unset.
-    if (VF_ENABLED() && requestRights && requestRights->chassisRole != 0 &&
-        requestRights->chassisRole != requestRights->userRole) {
-        char role[64] = "";
-        groups[MOX_CHASSIS_ENTRY] = vyxRoleToRoleName(requestRights->chassisRole, role) < 0 ? -1 : groupOf(role);
-    }
+    const int32_t chassisRole = VF_ENABLED() && requestRights ? requestRights->chassisRole : 0;
+    char role[64] = "";
+    if (chassisRole < 0)
+        groups[MOX_CHASSIS_ENTRY] = -1;
+    else if (chassisRole != 0 && chassisRole != requestRights->userRole) // 0 may have been left unset
+        groups[MOX_CHASSIS_ENTRY] = vyxRoleToRoleName(chassisRole, role) < 0 ? -1 : groupOf(role);
     return groups;
 }
 

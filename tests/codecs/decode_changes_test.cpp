@@ -134,6 +134,8 @@ TEST_F(DecodeChangesTest, Shapes)
                       "</Property>"},
         {Form::Plain, "x"},
         {Form::Plain, "<Value>x</Value>"},
+        {Form::Plain,
+         "<Properties><Property name='SampleString' type='string'><Value>x</Value></Property></Properties>"},
         {Form::Xml, "x"},
         {Form::Json, R"({"sample-container-string-leaflist": ["x"]})"},
         {Form::Json, R"("x")"},

@@ -199,6 +199,7 @@ TEST_F(DecodeXmlTest, AChangeWhoseObjectsAreInTheWrongPlaceIsRefused)
          "opcode='SetInstance' restFormat='2'"},
         {operation, "opcode='SetInstance'"},
         {"<Objects>" + classElement("") + "</Objects>", "opcode='SetInstance'"},
+        {classElement("") + operation, "opcode='SetInstance'"},
         {classElement(classElement("")), "opcode='SetInstance'"},
         {"<Operation opcode='SetInstance'><Objects>" + classElement("") + "</Objects></Operation>",
          "opcode='MultiCode'"},

@@ -490,6 +490,19 @@ TEST_F(SendersTest, AnAbortNeedsTheRightsThatTheReplyNeeds)
     for (const auto& [id, login] :
          {std::pair{command, ofChassis}, {start(ofFabric), ofFabric}, {start(ofFabric), ofChassis}})
         EXPECT_TRUE(holds(abort(id, login), "hasError=\"0\"")) << reply;
+
+    // Some requests come without rights. Then the session's roles count, but never against the sender himself.
+    const auto other = start(ofChassis);
+    std::ranges::fill(session.roleTable, MOX_NO_ROLE);
+    session.roleTable[productionFabric] = admin;
+    EXPECT_TRUE(holds(abort(other, ""), "Invalid message id received"));
+    std::ranges::fill(session.roleTable, 0);
+    auto own = recordOf(MOX_REQUEST_ASYNC, atoi(start(account("eve", {{productionFabric, 0}, {chassis, 0}})).c_str()));
+    gset_eff_name("eve");
+    MOX_AsyncRecord answer{};
+    EXPECT_EQ(mox_abortAsyncOperation(&session, &own, &answer), 0);
+    EXPECT_EQ(answer.replyStatus, MOX_ACCEPTED);
+    EXPECT_TRUE(holds(abort(other, ofChassis), "hasError=\"0\"")) << reply;
 }
 
 TEST_F(SendersTest, ARequestForSeveralFabricsNeedsARoleInEach)
