@@ -146,6 +146,7 @@ bool addText(ValueBuilder& value, const MOX_PropertyDesc& descriptor, const char
         value.addEntry(mapId, text, mox_ptype_invalid);
         return true;
     case ValueKind::Boolean:
+    case ValueKind::Integer: // some replies show a number as a truth value
         if (sameText(digits, "true") || sameText(digits, "false")) {
             value.addInteger(digits.size() == strlen("true"));
             return true;
@@ -156,7 +157,6 @@ bool addText(ValueBuilder& value, const MOX_PropertyDesc& descriptor, const char
             return digits.empty() || (number.isWhole && number.bits() <= 1);
         }
         [[fallthrough]];
-    case ValueKind::Integer:
     case ValueKind::Time: {
         const auto number = numberFrom(digits);
         value.addInteger(number.bits());
