@@ -323,9 +323,9 @@ std::optional<std::string> getGWIPStr(const AddressTable& table, int32_t slot)
     return ipv4Gateway(table, {IPADM_BLADE, slot});
 }
 
-std::optional<std::string> getIpv6GWIPAddrStr(const AddressTable& table)
+std::optional<std::string> getIpv6GWIPAddrStr(const AddressTable& table, int32_t cp)
 {
-    const auto* gateway = locate_gw_idx(table, {IPADM_CP, getThisCPNum()}, AF_INET6);
+    const auto* gateway = locate_gw_idx(table, {IPADM_CP, cp}, AF_INET6);
     if (!gateway || !gateway->isSet() || !(gateway->flags & IPADM_STATIC_GATEWAY))
         return std::nullopt;
     return getGatewayStr(*gateway);
@@ -341,9 +341,9 @@ SlotChange setGwIP(AddressTable& table, const std::string& text, int32_t slot)
     return setIpv4Gateway(table, text, {IPADM_BLADE, slot});
 }
 
-SlotChange setIpv6GwIpAddr(AddressTable& table, const std::string& text)
+SlotChange setIpv6GwIpAddr(AddressTable& table, const std::string& text, int32_t cp)
 {
-    auto* gateway = locate_gw_idx(table, {IPADM_CP, getThisCPNum()}, AF_INET6);
+    auto* gateway = locate_gw_idx(table, {IPADM_CP, cp}, AF_INET6);
     if (!gateway)
         return {};
     if (!text.empty())

@@ -98,12 +98,12 @@ SlotChange setGatewayIpAddr(Gateway&, const std::string& text);
 
 // ---- Gateways of a CP
 
-std::vector<std::string> getGWAddrInfo(const AddressTable&, int32_t cp);    // those that are set
-std::optional<std::string> getGWIPAddrStr(const AddressTable&, int32_t cp); // IPv4; "0.0.0.0" when not set
-std::optional<std::string> getIpv6GWIPAddrStr(const AddressTable&);         // static, of this CP
+std::vector<std::string> getGWAddrInfo(const AddressTable&, int32_t cp);        // those that are set
+std::optional<std::string> getGWIPAddrStr(const AddressTable&, int32_t cp);     // IPv4; "0.0.0.0" when not set
+std::optional<std::string> getIpv6GWIPAddrStr(const AddressTable&, int32_t cp); // static
 
-SlotChange setGwIpAddr(AddressTable&, const std::string& text, int32_t cp); // IPv4; "0.0.0.0" removes it
-SlotChange setIpv6GwIpAddr(AddressTable&, const std::string& text);         // static, of this CP; "" removes it
+SlotChange setGwIpAddr(AddressTable&, const std::string& text, int32_t cp);     // IPv4; "0.0.0.0" removes it
+SlotChange setIpv6GwIpAddr(AddressTable&, const std::string& text, int32_t cp); // static; "" removes it
 
 // ---- The IPv4 gateway of a blade, by its slot. These work like those for a CP
 

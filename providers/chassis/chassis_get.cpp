@@ -286,9 +286,9 @@ void getMessageOfTheDay(ChassisGet& get)
 template <auto field>
 void getTimeout(ChassisGet& get)
 {
-    if (const auto minutes = get.timeouts.*field)
-        get.value(*minutes);
-    else
+    const auto minutes = get.timeouts.*field;
+    get.value(minutes.value_or(unknownTimeout));
+    if (!minutes)
         showUnread(get, libraryError(MOX_NOT_FOUND, "failed to get idle timeout"));
 }
 

@@ -203,6 +203,13 @@ void setUsbDevice(ChassisSet& set)
     set.abandon();
 }
 
+template <auto field>
+void takeTimeout(ChassisSet& set)
+{
+    if (set.integer() != unknownTimeout)
+        set.*field = static_cast<uint32_t>(set.integer());
+}
+
 void setTcpTimeoutLevel(ChassisSet& set)
 {
     if (!mox_SetTcpTimeoutLevel(set, static_cast<int32_t>(set.integer())))
@@ -221,9 +228,8 @@ constexpr PropertyRule<PropertyGet, ChassisSet> rules[] = {
     {CHASSIS_PELKENABLED, nullptr, setMonitoring},
     {CHASSIS_ISCHASSISENABLED, nullptr, restOnly<setEnabled>},
     {CHASSIS_STATSCLEAR, nullptr, clearStatistics},
-    {CHASSIS_SHELLTIMEOUT, nullptr, [](ChassisSet& set) { set.shellTimeout = static_cast<uint32_t>(set.integer()); }},
-    {CHASSIS_SSHSESSIONTIMEOUT, nullptr,
-     [](ChassisSet& set) { set.sessionTimeout = static_cast<uint32_t>(set.integer()); }},
+    {CHASSIS_SHELLTIMEOUT, nullptr, takeTimeout<&ChassisSet::shellTimeout>},
+    {CHASSIS_SSHSESSIONTIMEOUT, nullptr, takeTimeout<&ChassisSet::sessionTimeout>},
     {CHASSIS_MESSAGEOFTHEDAY, nullptr, setMessageOfTheDay},
     {CHASSIS_USBDEVICEENABLED, nullptr, setUsbDevice},
     {CHASSIS_TCPTIMEOUTLEVEL, nullptr, restOnly<setTcpTimeoutLevel>},

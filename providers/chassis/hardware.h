@@ -33,6 +33,9 @@ inline mox_obj_err_t notOnThisPlatform()
 // A Get shows this as the statistics to clear, so that none are cleared.
 constexpr uint16_t noStatistics = UINT16_MAX;
 
+// Plain replies show this for an idle time-out that is not known, since 0 would switch it off.
+constexpr uint32_t unknownTimeout = UINT32_MAX;
+
 // Of the message of the day, a Get shows only the first line.
 inline std::string_view firstLineOf(std::string_view message)
 {

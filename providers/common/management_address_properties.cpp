@@ -54,10 +54,13 @@ auto findSlot(Slots& slots, Test test)
     return found == slots.end() ? nullptr : &*found;
 }
 
-// The control processors that get the same settings: this one, and in a chassis also its peer.
-std::vector<int32_t> processors()
+// The control processors that get the same settings: this one, and in a chassis also its peer. Refuses the request if
+// this one is not known, since only its peer would change.
+std::vector<int32_t> processors(const ObjectRequest& request)
 {
     std::vector<int32_t> numbers = {getThisCPNum()};
+    if (numbers[0] < 0)
+        request.refuse(MOX_FAILED, "Failed to get the number of this CP");
     if (const int peer = getPeerCPNum(); isSlotBased() && peer >= 0)
         numbers.push_back(peer);
     return numbers;
@@ -324,9 +327,12 @@ void mox_get_gateway(PropertyGet& get, const AddressTable& table, int32_t cp)
 
 void mox_get_gateway_ex(PropertyGet& get, const AddressTable& table, uint32_t origins)
 {
+    const int cp = getThisCPNum();
+    if (cp < 0)
+        return showUnread(get, libraryError(MOX_FAILED, "Failed to get the number of this CP"));
     std::vector<MapEntry> entries;
     for (const auto& gateway : table.gateways) {
-        if (gateway.belongsTo(getThisCPNum()) && gateway.isSet() && (gateway.origin(table.dhcp()) & origins))
+        if (gateway.belongsTo(cp) && gateway.isSet() && (gateway.origin(table.dhcp()) & origins))
             entries.push_back({"ip-gateway", getGatewayStr(gateway)});
     }
     clearValue(*get.property);
@@ -410,7 +416,7 @@ bool mox_set_gateway(PropertySet& set, AddressTable& table)
         const auto isOwn = [cp](const Gateway& gateway) { return gateway.belongsTo(cp); };
         return replaceValues(set, table.gateways, isOwn, table.dhcp(), setGatewayIpAddr, *values, gatewayTexts);
     };
-    for (const int32_t cp : processors()) {
+    for (const int32_t cp : processors(set)) {
         if (!replaceOf(cp))
             break;
     }
@@ -492,7 +498,7 @@ bool mox_set_subnet_mask(PropertySet& set, AddressTable& table)
         });
     };
     if (storeMask(set, slotOf({}), *mask, "An IPv4 address is not configured") && isSlotBased()) {
-        for (const int32_t cp : processors()) {
+        for (const int32_t cp : processors(set)) {
             if (!storeMask(set, slotOf({IPADM_CP, cp}), *mask, "IPv4 address is not configured"))
                 break;
         }

@@ -88,7 +88,7 @@ Refusal QEV_bind_config(const std::string& address, bool force)
     const auto bound = boundAddress();
     if (!bound)
         return cannotRead;
-    if (!address.empty() && address == *bound)
+    if (!address.empty() && address == *bound && !force)
         return std::nullopt;
     if (!address.empty() && !bound->empty() && !force)
         return std::string(cutText("Logical entity is already bound with " + *bound, longestRefusal));

@@ -70,8 +70,9 @@ public:
     bool addressesChanged = false;
     const char* ipfcFailure = nullptr; // error text for a failed write, set if an IPFC interface has changed
 
-    bool disabled = false;        // by another property of the request
-    bool nameServersDone = false; // whether domain name and DNS servers have been applied, which happens together
+    bool disabled = false;          // by another property of the request
+    bool nameServersDone = false;   // whether domain name and DNS servers have been applied, which happens together
+    bool syslogServersDone = false; // whether SysLogServerInfo must not undo a change of the addresses
 
     // Changes that are applied after the last property.
     BindingRequest binding;

@@ -25,7 +25,7 @@ void getStaticGateways(SwitchGet& get)
     if (processor < 0)
         return showUnread(get, applicationError(processor, "Could not get Gateway list"));
     std::vector<std::string> gateways;
-    for (const auto& gateway : {getGWIPAddrStr(get.addresses, processor), getIpv6GWIPAddrStr(get.addresses)})
+    for (const auto& gateway : {getGWIPAddrStr(get.addresses, processor), getIpv6GWIPAddrStr(get.addresses, processor)})
         if (gateway)
             gateways.push_back(*gateway);
     get.maps(entriesNamed("ip-static-gateway", gateways));
@@ -60,10 +60,11 @@ void setStaticGateways(SwitchSet& set)
     GatewayPair wanted;
     if (const char* refusal = sortByFamily(listedTexts(*set.property), wanted))
         return set.reportInvalid(refusal);
-    const auto ipv4 = setGwIpAddr(set.addresses, wanted.ipv4.empty() ? "0.0.0.0" : wanted.ipv4, getThisCPNum());
+    const int processor = getThisCPNum();
+    const auto ipv4 = setGwIpAddr(set.addresses, wanted.ipv4.empty() ? "0.0.0.0" : wanted.ipv4, processor);
     if (ipv4.refused())
         set.report(applicationError(-1, "Could not set ipv4 GW IpAddr"));
-    const auto ipv6 = setIpv6GwIpAddr(set.addresses, wanted.ipv6);
+    const auto ipv6 = setIpv6GwIpAddr(set.addresses, wanted.ipv6, processor);
     if (ipv6.refused())
         set.reportInvalid("Not a valid ipaddress");
     set.addressesChanged |= ipv4.changed || ipv6.changed;

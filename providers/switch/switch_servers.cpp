@@ -115,6 +115,11 @@ void getSyslogAddresses(SwitchGet& get)
     get.texts(addresses);
 }
 
+std::string valueOf(const SyslogServer& server, int facility)
+{
+    return format("%d,%d,%d", server.port, server.secure, facility);
+}
+
 void getSyslogServers(SwitchGet& get)
 {
     const auto servers = readSyslogServers(get);
@@ -123,7 +128,7 @@ void getSyslogServers(SwitchGet& get)
         return;
     std::vector<MapEntry> entries;
     for (const auto& server : *servers)
-        entries.push_back({server.address, format("%d,%d,%d", server.port, server.secure, *facility)});
+        entries.push_back({server.address, valueOf(server, *facility)});
     get.maps(entries);
 }
 
@@ -157,12 +162,23 @@ std::vector<RefusedServer> replaceServers(SwitchSet& set, const SyslogList& form
     return refused;
 }
 
+// Whether the request also has the full list of servers, as a Get shows it.
+bool repeatsServers(const SwitchSet& set, const SyslogList& servers)
+{
+    const auto* list = find(set.instance, ZORVANT_SWITCH_SYSLOGSERVERINFO_ID);
+    const auto isShown = [facility = syslogdFacilityGet()](const auto& entry, const auto& server) {
+        return idOfEntry(entry) == server.address && textOfEntry(entry) == valueOf(server, facility);
+    };
+    return list && std::ranges::equal(mapsOf(*list), servers, isShown);
+}
+
 // Servers that are in the list already keep their port, and whether they are secure.
 void setSyslogAddresses(SwitchSet& set)
 {
     const auto former = readSyslogServers(set);
     if (!former)
         return;
+    set.syslogServersDone = repeatsServers(set, *former);
     SyslogList servers;
     for (const auto& address : listedTexts(*set.property)) {
         const auto known = std::ranges::find(*former, address, &SyslogServer::address);
@@ -191,6 +207,8 @@ std::optional<SyslogServer> parseServer(const MOX_ValueMapEntry& entry)
 void setSyslogServers(SwitchSet& set)
 {
     constexpr size_t longestMessage = 255;
+    if (set.syslogServersDone)
+        return;
     SyslogList servers;
     for (const auto& entry : set.maps()) {
         const auto server = parseServer(entry);

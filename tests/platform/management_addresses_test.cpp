@@ -137,9 +137,9 @@ TEST_F(FixedPortAddressTest, GatewaysOfOneProcessor)
 {
     EXPECT_EQ(getGWIPAddrStr(table, 0), "192.0.2.1");
     EXPECT_EQ(getGWIPAddrStr(table, 1), std::nullopt);
-    EXPECT_EQ(getIpv6GWIPAddrStr(table), std::nullopt);
-    EXPECT_TRUE(setIpv6GwIpAddr(table, "2001:db8::ff").changed);
-    EXPECT_EQ(getIpv6GWIPAddrStr(table), "2001:db8::ff");
+    EXPECT_EQ(getIpv6GWIPAddrStr(table, 0), std::nullopt);
+    EXPECT_TRUE(setIpv6GwIpAddr(table, "2001:db8::ff", 0).changed);
+    EXPECT_EQ(getIpv6GWIPAddrStr(table, 0), "2001:db8::ff");
     EXPECT_EQ(getGWIPAddrStr(table, 0), "192.0.2.1");
     EXPECT_EQ(gateways(), (Texts{"192.0.2.1", "2001:db8::ff"}));
 
@@ -147,7 +147,7 @@ TEST_F(FixedPortAddressTest, GatewaysOfOneProcessor)
     EXPECT_EQ(setGwIpAddr(table, "192.0.2.3", 1).refusal, "Invalid Gateway specified: 192.0.2.3\n");
     EXPECT_TRUE(setGwIpAddr(table, "0.0.0.0", 0).changed);
     EXPECT_EQ(getGWIPAddrStr(table, 0), "0.0.0.0");
-    EXPECT_TRUE(setIpv6GwIpAddr(table, "").changed);
+    EXPECT_TRUE(setIpv6GwIpAddr(table, "", 0).changed);
     EXPECT_EQ(gateways(), Texts{});
 }
 

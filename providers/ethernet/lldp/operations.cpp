@@ -110,7 +110,10 @@ bool is_standbycp_up()
 
 std::string thisCpName()
 {
-    return format("cp%d", getThisCPNum());
+    const int number = getThisCPNum();
+    if (number < 0) // the request might be carried out on the other control processor
+        fail(MOX_FAILED, "Failed to get the number of this CP");
+    return format("cp%d", number);
 }
 
 bool CpInterface::isOnThisCp() const

@@ -73,8 +73,11 @@ TEST_F(FixedPort, ATimeoutThatIsNotShownCostsOnlyItself)
         EXPECT_EQ(errorsOf(*answer), "");
         expectValues(*answer, {{"ElementName", "Chassis1"}, {"ShellTimeout", "-"}, {"SSHSessionTimeout", "45"}});
     }
-    asPlain(); // whose replies show 0 for a missing number
-    EXPECT_EQ(errorsOf(*read(chassis)), "failed to get idle timeout");
+    asPlain(); // whose replies cannot leave it out; sent back, it changes nothing
+    const auto answer = read(chassis);
+    EXPECT_EQ(errorsOf(*answer), "failed to get idle timeout");
+    expectValues(*answer, {{"ShellTimeout", "4294967295"}});
+    EXPECT_EQ(change(chassis, {{"ShellTimeout", "4294967295"}}), "");
 }
 
 TEST_F(FixedPort, AChassisIsSentBackAsItWasRead)

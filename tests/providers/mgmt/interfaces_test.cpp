@@ -165,6 +165,7 @@ TEST_F(MgmtChassisTest, ARefusedChangeIsMadeWhenItIsSentAgain)
         const char* failing;
     } cases[] = {
         {ip, {{"DDNSEnabled", "1"}}, "ipAdmUpdateDNS"},
+        {ip, {{"StaticIPGateway", ""}}, "getThisCPNum"}, // only the peer's would be removed
         {"ManagementPortTrackCfg", {{"ScanEnabled", "0"}}, "ipcSendRcv"},
         {"velquistprofile", {{"port", "8443"}, {"username", "ada"}}, "configSet"},
         {"velquistprofile", {{"port", "8443"}, {"username", "ada"}}, "configUpdate"},

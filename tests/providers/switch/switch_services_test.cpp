@@ -281,6 +281,8 @@ TEST_F(SwitchServicesTest, SyslogServersAreNotLostToABadList)
         {P(SYSLOGADDRESSLIST), "b|a"},
     });
     EXPECT_EQ(read(P(SYSLOGSERVERINFO)), "b=514,0,2|a=6514,1,2");
+    EXPECT_EQ(change({{P(SYSLOGADDRESSLIST), "a|c"}, {P(SYSLOGSERVERINFO), "b=514,0,2|a=6514,1,2"}}), "");
+    EXPECT_EQ(read(P(SYSLOGSERVERINFO)), "a=6514,1,2|c=514,0,2"); // not undone by the list as it was
 }
 
 TEST_F(SwitchServicesTest, StaticGatewaysAreReplacedTogether)
