@@ -67,8 +67,9 @@ void setHost(AccessSet& set)
 {
     if (set.rest && snmp_ipaddress_validate(std::string(set.text()).c_str()) == -1)
         refuse(set, "Invalid IP address entered");
-    if (!set.rest && isFree(set.record, set.entry)) // a free entry may still hold the access of its last host
-        set.record.set(agtcfg::access(set.entry).mayWrite, !isInReadOnlyHalf(set.entry));
+    const auto access = agtcfg::access(set.entry);
+    if (!set.rest && set.text() != set.record.get(access.host)) // a new host does not get the access of the last one
+        set.record.set(access.mayWrite, !isInReadOnlyHalf(set.entry));
     storeHost(set, set.text());
 }
 
@@ -85,16 +86,14 @@ void setAccessWord(AccessSet& set)
 void moveToItsHalf(AccessSet& set)
 {
     const bool readOnly = asksReadOnly(set, *set.property);
-    if (readOnly != isInReadOnlyHalf(set.entry)) {
-        const auto place = freeEntry(set.record, readOnly);
-        if (!place)
-            fail(MOX_FAILED, "", SNMPACL_ISREADONLY);
-        const auto from = agtcfg::access(std::exchange(set.entry, *place)).host;
-        storeHost(set, set.record.get(from));
-        set.record.set(from, agtcfg::noHost);
-    } else if (!isFree(set.record, set.entry)) {
+    if (readOnly == isInReadOnlyHalf(set.entry))
         return; // REST sessions may have given this host other access than its position shows
-    }
+    const auto place = freeEntry(set.record, readOnly);
+    if (!place)
+        fail(MOX_FAILED, "", SNMPACL_ISREADONLY);
+    const auto from = agtcfg::access(std::exchange(set.entry, *place)).host;
+    storeHost(set, set.record.get(from));
+    set.record.set(from, agtcfg::noHost);
     set.record.set(agtcfg::access(set.entry).mayWrite, !readOnly);
 }
 
