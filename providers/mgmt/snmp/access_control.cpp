@@ -68,7 +68,9 @@ void setHost(AccessSet& set)
     if (set.rest && snmp_ipaddress_validate(std::string(set.text()).c_str()) == -1)
         refuse(set, "Invalid IP address entered");
     const auto access = agtcfg::access(set.entry);
-    if (!set.rest && set.text() != set.record.get(access.host)) // a new host does not get the access of the last one
+    const bool isNew = set.text() != set.record.get(access.host);
+    // A new host gets no write access that REST sessions have given to the last one.
+    if (!set.rest && isNew && (isInReadOnlyHalf(set.entry) || isFree(set.record, set.entry)))
         set.record.set(access.mayWrite, !isInReadOnlyHalf(set.entry));
     storeHost(set, set.text());
 }
@@ -86,14 +88,16 @@ void setAccessWord(AccessSet& set)
 void moveToItsHalf(AccessSet& set)
 {
     const bool readOnly = asksReadOnly(set, *set.property);
-    if (readOnly == isInReadOnlyHalf(set.entry))
+    if (readOnly != isInReadOnlyHalf(set.entry)) {
+        const auto place = freeEntry(set.record, readOnly);
+        if (!place)
+            fail(MOX_FAILED, "", SNMPACL_ISREADONLY);
+        const auto from = agtcfg::access(std::exchange(set.entry, *place)).host;
+        storeHost(set, set.record.get(from));
+        set.record.set(from, agtcfg::noHost);
+    } else if (!isFree(set.record, set.entry)) {
         return; // REST sessions may have given this host other access than its position shows
-    const auto place = freeEntry(set.record, readOnly);
-    if (!place)
-        fail(MOX_FAILED, "", SNMPACL_ISREADONLY);
-    const auto from = agtcfg::access(std::exchange(set.entry, *place)).host;
-    storeHost(set, set.record.get(from));
-    set.record.set(from, agtcfg::noHost);
+    }
     set.record.set(agtcfg::access(set.entry).mayWrite, !readOnly);
 }
 
