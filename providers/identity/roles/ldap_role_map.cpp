@@ -64,7 +64,6 @@ std::optional<std::string> attribute(const std::optional<std::string>& text)
     return text->substr(0, text->find('\n'));
 }
 
-// The home fabric of a mapping, if it is set; 0 if the text is no number.
 using MappingGet = GetFrom<LdapMapping>;
 
 void getHomeFabric(MappingGet& get)
@@ -244,11 +243,11 @@ Attributes attributesOfSet(const ObjectRequest& request, std::string& summary)
     return attributes;
 }
 
-// Refuses to take the chassis role away from a mapping: the platform can only replace it.
+// Refuses to take the chassis role away from a mapping: the platform can only replace it. A property without
+// a value does not ask for this.
 void refuseToEmptyChassisRole(const ObjectRequest& request, const std::string& ldapRole)
 {
-    if (findText(request.instance, ZORVANT_LDAPCFG_CHASSISACCESS_ID) !=
-        "") // a property without a value asks for nothing
+    if (findText(request.instance, ZORVANT_LDAPCFG_CHASSISACCESS_ID) != "")
         return;
     const auto map = readLdapRoleMap();
     if (map.count < 0)

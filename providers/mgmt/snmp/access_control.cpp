@@ -67,8 +67,11 @@ void setHost(AccessSet& set)
 {
     if (set.rest && snmp_ipaddress_validate(std::string(set.text()).c_str()) == -1)
         refuse(set, "Invalid IP address entered");
-    if (!set.rest && isFree(set.record, set.entry)) // a free entry may still hold the access of its last host
-        set.record.set(agtcfg::access(set.entry).mayWrite, !isInReadOnlyHalf(set.entry));
+    const auto access = agtcfg::access(set.entry);
+    const bool isNew = set.text() != set.record.get(access.host);
+    // A new host gets no write access that REST sessions have given to the last one.
+    if (!set.rest && isNew && (isInReadOnlyHalf(set.entry) || isFree(set.record, set.entry)))
+        set.record.set(access.mayWrite, !isInReadOnlyHalf(set.entry));
     storeHost(set, set.text());
 }
 

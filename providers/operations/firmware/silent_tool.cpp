@@ -42,12 +42,6 @@ int64_t secondsSinceBoot()
         .count();
 }
 
-// Whether the check before the upgrade has found a fault. Short texts name none.
-bool isFault(std::string_view sanityText)
-{
-    return sanityText.size() > 20;
-}
-
 enum class Tool { Reports, Runs, MayReport, Vanished };
 
 Tool lastTool()
@@ -55,16 +49,15 @@ Tool lastTool()
     const auto tool = splitList(readFile(toolFile).value_or(""), " ");
     if (tool.size() <= MARK)
         return Tool::Reports;
-    if (tool[MARK] != markOfStatus()) {
+    const auto process = parseNumber<pid_t>(tool[PROCESS]).value_or(0);
+    const auto age = secondsSinceBoot() - parseNumber<int64_t>(tool[LAUNCHED]).value_or(0);
+    if (tool[MARK] != markOfStatus() || age < 0) { // the age is negative if the switch has restarted since
         removeFile(toolFile); // in the end, the status may look like that of the last download again
         return Tool::Reports;
     }
-    const auto process = parseNumber<pid_t>(tool[PROCESS]).value_or(0);
-    const auto launched = parseNumber<int64_t>(tool[LAUNCHED]).value_or(0);
     if (tool.size() > START && startOf(process) == tool[START])
         return Tool::Runs;
-    const bool mayReport = secondsSinceBoot() < launched + timeToReport.count() || check_fwdl_status() == 0;
-    return mayReport && !isFault(sanityText()) ? Tool::MayReport : Tool::Vanished;
+    return age < timeToReport.count() || check_fwdl_status() == 0 ? Tool::MayReport : Tool::Vanished;
 }
 
 } // namespace
@@ -73,9 +66,10 @@ std::chrono::seconds timeToReport{10};
 
 std::string markOfStatus()
 {
-    const auto steps = firmwareSteps().all;
-    const auto last = steps.empty() ? FirmwareStep{} : steps.back();
-    return format("%d,%zu,%d,%d", fup_status_final(), steps.size(), last.message, last.time);
+    std::string status = std::to_string(fup_status_final());
+    for (const auto& step : firmwareSteps().all)
+        status += format(",%d,%d,", step.message, step.time) + step.details;
+    return std::to_string(std::hash<std::string>()(status));
 }
 
 void rememberTool(std::string_view processId, const std::string& markBefore)
@@ -100,7 +94,8 @@ bool isToolSilent()
 std::string firmwareFault()
 {
     const auto text = sanityText();
-    return !isFault(text) && lastTool() == Tool::Vanished ? "Firmwaredownload operation failed" : text;
+    constexpr size_t longestIgnored = 20; // short texts name no fault
+    return text.size() <= longestIgnored && lastTool() == Tool::Vanished ? "Firmwaredownload operation failed" : text;
 }
 
 } // namespace mox

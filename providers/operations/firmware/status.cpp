@@ -76,6 +76,7 @@ FirmwareSteps firmwareSteps()
             MOX_LOG(Failure, "fup_status_get failed\n");
             continue;
         }
+        step.details.assign(name, sizeof name).append(detail, sizeof detail);
         bestEffort(fup_status_msg(step.message, text));
         step.text.assign(text, strnlen(text, sizeof text));
     }

@@ -14,6 +14,7 @@ struct FirmwareStep {
     int32_t message = 0; // 0 without a text if the step cannot be read
     std::string text;
     int32_t time = 0;
+    std::string details; // what else the platform tells of the step
 };
 
 struct FirmwareSteps {

@@ -12,7 +12,7 @@ using namespace tarix;
 
 namespace {
 
-// Reads the lines "step CODE TIME TEXT", "error TEXT" and "outcome NUMBER".
+// Reads the lines "step CODE TIME PROCESS TEXT", "error TEXT" and "outcome NUMBER".
 FirmwareUpgrade upgradeIn(const std::string& text)
 {
     FirmwareUpgrade told;
@@ -21,7 +21,7 @@ FirmwareUpgrade upgradeIn(const std::string& text)
         if (kind == "step") {
             auto& step = told.steps.emplace_back();
             std::istringstream fields(rest);
-            fields >> std::setbase(0) >> step.message >> std::dec >> step.time >> std::ws;
+            fields >> std::setbase(0) >> step.message >> std::dec >> step.time >> step.process >> std::ws;
             std::getline(fields, step.text);
         } else if (kind == "error") {
             told.error += (told.error.empty() ? "" : "\n") + rest;
@@ -70,7 +70,8 @@ int fup_status_get(int step, int32_t* time, char name[64], int32_t* message, cha
     if (call.fails || step < 1 || step > static_cast<int>(steps.size()))
         return call.fails ? call.code : -1;
     *time = steps[step - 1].time;
-    name[0] = detail[0] = '\0';
+    snprintf(name, 64, "%s", steps[step - 1].process.c_str());
+    detail[0] = '\0';
     *message = steps[step - 1].message;
     return 0;
 }

@@ -16,6 +16,7 @@ struct FirmwareUpgrade {
         int32_t message;
         std::string text;
         int32_t time = 0;
+        std::string process = "";
     };
     bool running = false;
     int outcome = -2; // 1 finished, 0 running, -1 failed, -2 there was none

@@ -112,6 +112,8 @@ TEST_F(SnmpTest, AHostKeepsItsAccessUnlessItMoves)
     session.flags = 0;
     EXPECT_EQ(change("SNMPACL", {{"Index", "4"}, {"HostIP", "192.0.2.9"}, {"IsReadOnly", "1"}}), ""); // as it reads
     EXPECT_EQ(agent().record.get(agtcfg::access(4).mayWrite), 1);
+    EXPECT_EQ(change("SNMPACL", {{"Index", "4"}, {"HostIP", "192.0.2.8"}, {"IsReadOnly", "1"}}), "");
+    EXPECT_EQ(agent().record.get(agtcfg::access(4).mayWrite), 0) << "another host";
     EXPECT_EQ(change("SNMPACL", {{"Index", "4"}, {"IsReadOnly", "0"}}), "");
     EXPECT_EQ(change("SNMPACL", {{"Index", "0"}, {"IsReadOnly", "1"}}), "");
     session.flags = MOX_SESSION_REST;

@@ -100,6 +100,23 @@ TEST_F(FirmwareTest, ADownloadThatHasNotBegunIsNotTheOneBefore)
     timeToReport = usual;
 }
 
+TEST_F(FirmwareTest, ADownloadThatNobodyPolledIsNotTheOneBefore)
+{
+    const auto usual = std::exchange(timeToReport, {});
+    for (int i = 0; i < 3; ++i) {
+        ASSERT_EQ(download(), "");
+        ASSERT_TRUE(comesTrue([&] { return versions().size() == 3u + i && fup_status_final() == 1; }));
+        EXPECT_EQ(status(), "done") << i;
+    }
+    timeToReport = usual;
+
+    ASSERT_EQ(download({{"Path", "/firmware/none"}}), "");
+    ASSERT_TRUE(becomes("error"));
+    tarix::installCommand("/tarix/cliexec/firmwaredownload"); // it detaches itself at once
+    ASSERT_EQ(download(), "");
+    EXPECT_EQ(status(), "in-progress");
+}
+
 TEST_F(FirmwareTest, AFailedCheckIsTheOutcome)
 {
     ASSERT_EQ(download({{"Path", "/firmware/none"}, {"CleanInstall", "1"}, {"Port", "22"}}), "");

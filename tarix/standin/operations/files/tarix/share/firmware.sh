@@ -23,7 +23,7 @@ step()
 {
     steps=$((steps + 1))
     hold
-    echo "step $1 $(date +%s) $2" >>"$upgrade"
+    echo "step $1 $(date +%s) $$ $2" >>"$upgrade"
 }
 
 # finish OUTCOME
