@@ -150,26 +150,15 @@ MOX_Result mox_EnumerateQMTGroupInstances(MOX_Session* session, const MOX_ClassI
 {
     const auto wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
-    InstancePtr unread;
     const auto addAll = [&](const std::string& names, bool isPredefined) {
-        for (const auto& name : splitList(names)) {
-            auto group = newObject(session, wwn.data(), *id);
-            check(MOX_AddAllProperties(session, group.get()));
-            check(guarded([&] { return mox_GetQMTGroupObject(session, *group, name, isPredefined); }));
-            // In a REST reply, the error of one group would take the place of all others
-            if (isRestSession(*session) && holdsError(group->operationError))
-                unread = std::move(group);
-            else
-                list.add(std::move(group));
-        }
+        for (const auto& name : splitList(names))
+            list.add([&](MOX_Instance& group) { return mox_GetQMTGroupObject(session, group, name, isPredefined); });
     };
     const auto predefined = takeText(md_get_default_group_list(0));
     if (!predefined)
         return list.error(monitoringRefusal(noPredefinedGroups), MOX_OP_ENUMERATE_INSTANCES);
     addAll(*predefined, true);
     addAll(takeText(md_get_ud_group_list(0)).value_or(""), false);
-    if (list.size() == 0 && unread)
-        list.add(std::move(unread));
     return list.finish(IfNone::NoEntries);
 }
 

@@ -97,7 +97,7 @@ TEST_F(Policies, ASetChangesOnlyWhatItNamesOfARule)
     EXPECT_EQ(set({{"opsValue", "6"}}), "10001 (warning)");
 }
 
-TEST_F(Policies, RulesAndGroupsAreListedWithoutOneThatCannotBeRead)
+TEST_F(Policies, ARuleOrGroupThatCannotBeReadCostsAListOnlyItself)
 {
     const auto isListed = [](const auto& stored) { return stored.second.kind == QMTRuleRecord::POLICY_RULE; };
     const auto count = std::ranges::count_if(state<tarix::MonitoringStore>().rules, isListed);
@@ -108,11 +108,11 @@ TEST_F(Policies, RulesAndGroupsAreListedWithoutOneThatCannotBeRead)
     tarix::fail("md_get_rule", -1, static_cast<int>(count));
     EXPECT_EQ(list(rule), (std::vector<Shown>{{{"error", "Monitoring error -1"}}}));
 
-    const auto groups = list(group).size();
+    const auto lastGroup = list(group).back();
     tarix::fail("md_get_group", -1);
-    EXPECT_EQ(list(group).size(), groups - 1);
-    tarix::fail("md_get_group", -1, static_cast<int>(groups));
-    EXPECT_EQ(list(group).at(0).at("error"), "Monitoring error -1");
+    const auto groups = list(group);
+    EXPECT_EQ(groups.front().at("error"), "Monitoring error -1");
+    EXPECT_EQ(groups.back(), lastGroup);
 }
 
 TEST_F(Policies, RuleListsAreTakenWholeAndTheFirstFailureIsReported)
