@@ -133,14 +133,14 @@ int32_t knownProtocol(const UserSet& set, int32_t code, const char* unknown)
 // These store the code that a plain session gives. An unknown code is accepted only as it was read.
 void storeAuthCode(UserSet& set, int64_t code)
 {
-    if (code != storedAuthProtocol(set) && !wordOfValue(authProtocol, static_cast<int32_t>(code)))
+    if (code != storedAuthProtocol(set) && !wordOfValue(authNames, static_cast<int32_t>(code)))
         refuseObject(set, MOX_INVALID_PARAMETER, "Invalid Authentication Protocol");
     storeAuthProtocol(set, code);
 }
 
 void storePrivCode(UserSet& set, int64_t code)
 {
-    if (code != storedPrivProtocol(set) && !wordOfValue(privProtocol, static_cast<int32_t>(code)))
+    if (code != storedPrivProtocol(set) && !wordOfValue(privNames, static_cast<int32_t>(code)))
         refuseObject(set, MOX_INVALID_PARAMETER, "Invalid Privacy Protocol");
     set.record.set(set.user().privProtocol, code);
 }
