@@ -10,6 +10,7 @@
 #include <deque>
 #include <string>
 
+#include "core/objects/own_classes.h"
 #include "platform/log.h"
 #include "platform/system/paths.h"
 
@@ -132,7 +133,7 @@ const ClassIndex* classByRestName(std::string_view restName)
 void buildClassTable()
 {
     auto* table = new LiveTable;
-    table->entries.assign(classes, classes + num_classes);
+    table->entries.assign(ownClasses.begin(), ownClasses.end());
     for (MOX_ClassEntry entry : moduleClasses()) {
         if (!entry.classId)
             continue;

@@ -4,6 +4,7 @@
 //   MOX_ROOT=FOLDER ./host      FOLDER is the one that moxd prints when it starts; on a switch there is none
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <stdexcept>
@@ -19,7 +20,17 @@ void check(const MOX_Result& result)
         throw std::runtime_error(result.text);
 }
 
-// Direct calls: objects in, objects out.
+// Prepares the session for request documents of a user who has this role everywhere. On a switch, the switch OS tells a
+// user's roles when he logs in.
+void actFor(MOX_Session& session, int32_t role)
+{
+    session.flags = MOX_SESSION_JSON; // the library checks his rights; with MOX_SESSION_REST it would leave that to us
+    std::fill(std::begin(session.roleTable), std::end(session.roleTable), MOX_NO_ROLE);
+    std::fill_n(session.roleTable, 129, role); // fabrics 1 to 128; 0 counts without virtual fabrics
+    session.roleTable[MOX_CHASSIS_ENTRY] = role;
+}
+
+// Direct calls: objects in, objects out. They check no rights.
 void listPorts(MOX_Session& session, const uint8_t* wwn)
 {
     MOX_InstanceList ports = nullptr;
@@ -45,7 +56,8 @@ std::string documentFor(const std::string& attributes, const std::string& classN
 std::string ask(MOX_Session& session, const uint8_t* wwn, const std::string& document,
                 MOX_RequestType type = MOX_REQUEST_SYNC)
 {
-    MOX_AuthInfo sender{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0}; // async requests need one
+    const int32_t role = session.roleTable[MOX_CHASSIS_ENTRY]; // the same in this fabric
+    MOX_AuthInfo sender{nullptr, nullptr, role, role, 0};
     MOX_RequestAttributes attributes{};
     attributes.type = type; // tells the library whether the daemon is to run the request
     char* text = nullptr;
@@ -87,7 +99,7 @@ try {
     MOX_Session session{};
     uint8_t wwn[8]; // of this switch
     check(MOX_Initialize("host", &session, nullptr, wwn));
-    session.flags = MOX_SESSION_REST; // without any flag, lists go to a file
+    actFor(session, MOX_ADMIN_ROLE);
     listPorts(session, wwn);
     ask(session, wwn,
         documentFor(R"("opcode": "SetInstance")", "fibrechannel",

@@ -52,8 +52,8 @@ MOX_Result MOX_RenameInstance(MOX_Session*, const uint8_t* targetWwn, MOX_Instan
 // has. The list ends with NULL; free it with MOX_FreeInstances. When there are no objects it is NULL, or holds one
 // instance without properties.
 //
-// In a session without flags the objects go into a file instead, which get_file_response reads (<mox/request.h>). For a
-// list, set session.flags = MOX_SESSION_REST.
+// Some classes write their objects to a file instead, most of them only in sessions without flags. So look at the list
+// first: if it is NULL, get_file_response may have the objects (<mox/request.h>).
 MOX_Result MOX_EnumerateInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
 MOX_Result MOX_EnumerateInstanceKeys(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
 MOX_Result MOX_EnumerateSelectedInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,

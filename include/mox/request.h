@@ -24,13 +24,13 @@ struct MOX_Operation {
 // Runs an Extrinsic method.
 typedef MOX_Result MOX_ExtrinsicHandler(MOX_Session*, const uint8_t* targetWwn, MOX_Operation*);
 
-// The sender of a request, as far as access rights are concerned.
+// The rights of a request's sender.
 struct MOX_AuthInfo {
     char* authType; // both texts are only set in records that were read from a document
     char* authId;
-    int32_t userRole; // or MOX_NO_ROLE
+    int32_t userRole; // in the current fabric; or MOX_NO_ROLE
     int32_t chassisRole;
-    int32_t mode; // 2: rights are checked class by class
+    int32_t mode; // 2: plain XML requests are checked even where the switch is set to let them pass
 };
 
 struct MOX_AuditData {
@@ -88,18 +88,26 @@ struct MOX_ResponseAttributes {
 };
 
 // Run a request document, and write the reply document.
-//   session      from MOX_Initialize. Its flags are MOX_SESSION_REST for JSON and REST XML, 0 for plain XML
+//   session      from MOX_Initialize. Its flags are 0 for plain XML, MOX_SESSION_REST for REST XML, and one of
+//                MOX_SESSION_JSON and MOX_SESSION_REST for JSON: they differ in who checks the rights
 //   document     ends with a NUL; its length is that of the text
 //   reply        free it with free(). NULL when there is no reply, or when it is in a file (see get_file_response)
 //   replyLength  counts the NUL
 //   targetWwn    the switch that is asked. MOX_Initialize gives the WWN of this one
-//   MOX_AuthInfo whose rights are checked, unless the document names a user. NULL stands for an administrator, but
-//                async requests of REST front ends need a record
+//   MOX_AuthInfo the sender's rights, unless the document names a user. NULL stands for an administrator, but async
+//                requests need a record in sessions with flags
 //   opcode       gets the request's MOX_Opcode; may be NULL
 //   attributes   JSON: a zeroed record, with the type MOX_REQUEST_ASYNC for a request that the daemon runs. Free its
 //                texts with free(). XML: NULL, or what mox_getRequestAttributes has read; its texts are freed
 // The result is a failure when the request did not run. What was wrong with an object is in the reply; a REST request
-// then also fails with the code of the first error.
+// then also fails with the code of the first error. When there is no reply, the result's text is the error.
+//
+// The library checks the sender's right to every object of a document, but not in sessions with MOX_SESSION_REST. There
+// it checks only async requests and transactions. For all others the front end has to check, before it hands them in,
+// every member of "class" and not only the resource that the URI names.
+//
+// In a request for several fabrics (MOX_SESSION_ALL_FABRICS), the session's roleTable says the sender's role in the
+// other fabrics. Commands that the library runs for him have the roles of this table, too.
 //
 // The reply to an async request comes at once and holds an id. A request of type "async" with this "asyncId" asks for
 // its status or its result.
@@ -135,13 +143,15 @@ MOX_Result mox_getResponseAttributes(MOX_Session*, const char* document, MOX_Res
 MOX_Result MOX_ParseAuditFromReq(MOX_Session*, const char* document, int32_t length, const uint8_t* targetWwn,
                                  MOX_Request*);
 
-// What a REST front end can ask about a leaf before it builds a document.
+// What a web front end can ask about a URI before it builds a document. A resource is a class, by its REST name.
+
+// The leaf that a URI ends with, as "user-friendly-name" in fibrechannel/name/0%2f5/user-friendly-name.
 struct MOX_RestLeafInfo {
-    int32_t type; // mox_ptype, -1 when the leaf is unknown
+    int32_t type; // mox_ptype; this and the next two are -1 when the resource has no such leaf
     int32_t isKey;
-    int32_t access; // MOX_Access
-    int32_t keyTypes[10];
-    int32_t nameCount;
+    int32_t access;       // MOX_Access
+    int32_t keyTypes[10]; // the type of each leaf that the URI names: here of "name" and "user-friendly-name"
+    int32_t nameCount;    // how many these are
 };
 
 struct MOX_RestQueryList {
@@ -149,10 +159,20 @@ struct MOX_RestQueryList {
     int32_t count;
 };
 
+// Returns 0 if the resource serves a method, and -1 if not. An unknown resource gives 0, except for PUT.
+//   method    0 GET, 1 PATCH, 2 POST, 3 DELETE, 5 HEAD, 16 PUT, which no resource serves
+//   segments  the parts of the URI, decoded, with the resource's name at classIndex. NULL when nothing follows the name
+//   leaf      points to a pointer to a record, which is filled. NULL without segments
 int32_t mox_validate_rest_method(MOX_Session*, const char* restName, char** segments, int32_t method,
                                  MOX_RestLeafInfo** leaf, int32_t classIndex, int32_t segmentCount);
+// Writes the text of an Allow header, "GET, HEAD, PATCH": the methods that one of the resources serves. With the name
+// of a leaf of the first resource (otherwise NULL), only those that suit its access. Returns 0, or -1 when the first
+// resource or the leaf is unknown, or -2 when arrayLeaf is not 0 and the leaf is no list.
 int32_t MOX_GetSupportedMethods(MOX_Session*, const char resources[][51], int32_t count, char* text, int32_t size,
                                 const char* leaf, int32_t arrayLeaf);
+// Returns 0 if the resource can be queried by all these parameters. Otherwise the first wrong one decides: -1 for a
+// leaf that cannot be queried, -4 for an unknown one. Of a path, "leaf/more", the first part counts: -2 when it cannot
+// be queried, -3 when it is unknown. The name in the list is cut behind that part. An unknown resource gives -1.
 int32_t mox_rest_validate_queryparam(MOX_Session*, const char* restName, const void* unused, MOX_RestQueryList*);
 
 // Streamed enumerations write their rows one by one to a file of the calling thread: /tmp/xmlresponse_<pthread_self()>,

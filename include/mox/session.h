@@ -11,9 +11,9 @@ extern "C" {
 // With any of these flags, objects are read and changed as REST clients expect it. Without one they are as the older
 // XML and direct callers know them.
 enum MOX_SessionFlag : uint32_t {
-    MOX_SESSION_JSON = 0x40,
+    MOX_SESSION_JSON = 0x40,             // a session for JSON documents. The library checks their sender's rights
     MOX_SESSION_WRAP_IN_PARENT = 0x80,   // a reply names the container above each REST object as well
-    MOX_SESSION_REST = 0x100,            // a REST session: the front end has checked the rights to each object
+    MOX_SESSION_REST = 0x100,            // the front end has checked the rights to each object of a document
     MOX_SESSION_STREAM = 0x200,          // enumerations go into a response file
     MOX_SESSION_SKIP_UNKNOWN = 0x400,    // unknown REST objects and leaves of JSON requests are skipped
     MOX_SESSION_TRUST_EXTRINSIC = 0x800, // Extrinsic requests are not authorised
@@ -21,7 +21,7 @@ enum MOX_SessionFlag : uint32_t {
     MOX_SESSION_COLLECT = 0x2000,        // with MOX_SESSION_STREAM: rows are collected, not written
 };
 
-// Roles by their number. The switch has others, and administrators define more.
+// Roles by their number, which the switch OS gives them. The switch has others, and administrators define more.
 constexpr int32_t MOX_NO_ROLE = -1;
 constexpr int32_t MOX_ADMIN_ROLE = 2;
 
@@ -44,7 +44,8 @@ struct MOX_Session {
     int32_t nothingWritten; // 1 until the response file has its first row
     int32_t objectCount;    // objects of the operation under way
     int32_t asyncId;        // of the request under way
-    int32_t roleTable[256]; // the caller's role in each fabric; entry MOX_CHASSIS_ENTRY is the chassis role
+    int32_t roleTable[256]; // the user's role in each fabric; entry MOX_CHASSIS_ENTRY is the chassis role. Fill it all,
+                            // with MOX_NO_ROLE where he has none: 0 is root. All 0 means that it is not filled
     MOX_QueryParameter* queries;
     int32_t queryCount;    // negative when one of them is not supported
     int32_t fabricIds[16]; // by logical switch: its fabric id, when requests of this session are to reach it

@@ -29,13 +29,13 @@ constexpr char xml[] = R"(<Request opcode="EnumerateInstances" restFormat="1" ob
 constexpr char xmlFile[] = "/tmp/mox_cache/mox_cache.128.Zorvant_SampleContainer.xml.txt";
 
 // The state of the class's data, and how often the provider has read them.
-std::atomic<uint64_t> generation;
+std::atomic<uint32_t> generation;
 std::atomic<int> runs;
 std::atomic<int> validatedIn; // the logical switch of the last validation
 
 MOX_Result currentToken()
 {
-    const uint64_t value = generation;
+    const uint32_t value = generation;
     return mox_setToken(0, &value, sizeof value);
 }
 
@@ -55,7 +55,7 @@ protected:
         };
         sample.operations.validateCache = [](MOX_Session*, const MOX_Token* token) {
             validatedIn = getMySwitch();
-            const uint64_t value = generation;
+            const uint32_t value = generation;
             return memcmp(token->value, &value, sizeof value) == 0 ? success() : failure(0xff1005);
         };
         tarix::findSwitch(0)->fabricId = 128;

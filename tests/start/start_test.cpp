@@ -3,6 +3,8 @@
 #include <fstream>
 #include <thread>
 
+#include <mox/classes/mgmt_snmp.h>
+
 #include "tests/fixture.h"
 
 using namespace mox;
@@ -58,6 +60,18 @@ TEST_F(StartTest, FindsNoClassBeforeAndTheModulesClassesAfter)
     const auto bare = newObject(&session, wwn, *MOX_getClassByName("Zorvant_Bare")->classId);
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, bare.get()), MOX_SUCCESS, "");
     EXPECT_EQ(textOfError(bare->operationError), "method not supported");
+}
+
+// host_names.cpp has a variable "classes" and a function "getAuthProtocol".
+TEST_F(StartTest, UsesItsOwnNamesWhereTheHostHasTheSame)
+{
+    uint8_t wwn[8];
+    ASSERT_EQ(MOX_Initialize("test", &session, nullptr, wwn).code, MOX_SUCCESS);
+    EXPECT_NE(MOX_getClassByName("Zorvant_Memtest"), nullptr);
+    auto account = newObject(&session, wwn, ZORVANT_SNMPV3ACCOUNT_ID);
+    set(&session, *account, ZORVANT_SNMPV3ACCOUNT_INDEX_ID, 0);
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, account.get()), MOX_SUCCESS, "");
+    EXPECT_EQ(textOf(*find(*account, ZORVANT_SNMPV3ACCOUNT_AUTHENTICATEPROTOCOL_ID)), "sha");
 }
 
 TEST_F(StartTest, AcceptsInterfacesUpToItsOwn)

@@ -13,6 +13,9 @@
 namespace mox {
 
 constexpr char sshUtil[] = "/tarix/cliexec/sshutil";
+// The exported table "algorithms".
+extern const char keyAlgorithms[3][8] asm("keyAlgorithms");
+
 constexpr char internalFailure[] = "internal command failure";
 
 // Runs a command as the session's caller, whose rights the command checks itself. Meanwhile requests of other classes
@@ -34,7 +37,7 @@ void reportAnswer(const ObjectRequest&, const ChildResult&, std::initializer_lis
 
 inline bool isAlgorithm(std::string_view name)
 {
-    return std::ranges::find(algorithms, name) != std::end(algorithms);
+    return std::ranges::find(keyAlgorithms, name) != std::end(keyAlgorithms);
 }
 
 // Whether the name belongs to a local account and is safe as an argument of a command.
