@@ -61,21 +61,6 @@ inline std::string neededText(const ObjectRequest& request, const MOX_PropertyDe
     return std::string(*text);
 }
 
-// Refuses a Delete that lists only some members of an object, since it would delete the whole object. `readMembers`
-// returns the stored members; `names` tells whether an entry of the list names a member.
-void requireAllMembers(const ObjectRequest& request, const MOX_PropertyDesc& list, auto readMembers, auto names)
-{
-    const auto* given = find(request.instance, list);
-    if (!given || isEmptyList(*given))
-        return;
-    const auto entries = listedEntries(*given);
-    const auto isListed = [&](const auto& member) {
-        return std::ranges::any_of(entries, [&](const MOX_ValueMapEntry& entry) { return names(entry, member); });
-    };
-    if (!std::ranges::all_of(readMembers(), isListed))
-        request.refuse(MOX_INVALID_PARAMETER, extraParameters);
-}
-
 // The result of MOX_GetProperty(), which is a failure for a missing key.
 inline MOX_Result lookUp(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
 {

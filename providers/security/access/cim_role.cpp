@@ -66,18 +66,21 @@ void refuseToEmptyDescription(const ObjectRequest& request, const std::string& n
         request.refuse(securityError(-1, "Role Description cannot be removed."));
 }
 
+// Refuses a Delete that lists only some of the role's classes, since it would delete the whole role.
 void requireAllClasses(const ObjectRequest& request, const std::string& name)
 {
-    const auto readClasses = [&] {
-        const StoredRoles stored(name.c_str());
-        checkRbac(request, stored.code());
-        auto classes = classesOf(stored.roles()[0]);
-        std::erase_if(classes, [](const ClassPermission& each) { return isInEveryRole(each.name); });
-        return classes;
-    };
-    requireAllMembers(request, ZORVANT_ROLE_RBAC_LIST_ID, readClasses, [](const auto& entry, const auto& each) {
-        return matchesWord(idOfEntry(entry), each.name, Match::AnyCase);
-    });
+    const auto* given = find(request.instance, ZORVANT_ROLE_RBAC_LIST_ID);
+    if (!given || isEmptyList(*given))
+        return;
+    const StoredRoles stored(name.c_str());
+    checkRbac(request, stored.code());
+    for (const auto& each : classesOf(stored.roles()[0])) {
+        const auto isNamed = [&](const auto& entry) {
+            return matchesWord(idOfEntry(entry), each.name, Match::AnyCase);
+        };
+        if (!isInEveryRole(each.name) && std::ranges::none_of(listedEntries(*given), isNamed))
+            request.refuse(MOX_INVALID_PARAMETER, extraParameters);
+    }
 }
 
 MOX_Result storeRole(MOX_Session* session, MOX_Instance* instance, int32_t opcode, int (*checkAndStore)(RbacRole*))
