@@ -17,10 +17,6 @@ constexpr char notReadable[] = "error in accessing SNMP object";
 constexpr char notWritten[] = "error setting SNMP attributes";
 constexpr char notDeleted[] = "error deleting SNMP account";
 
-// The exported tables "authProtocol" and "privProtocol".
-extern const MOX_SnmpName authNames[4] asm("authNames");
-extern const MOX_SnmpName privNames[4] asm("privNames");
-
 struct Capacity {
     int users;
     int targets;
