@@ -82,7 +82,7 @@ std::string runCommand(MOX_Session& session, const uint8_t* wwn, const std::stri
     if (id == std::string::npos)
         throw std::runtime_error(started);
     const auto poll =
-        documentFor(R"("type": "async", "opcode": "Extrinsic", "asyncId": )" + std::to_string(atoi(&started[id])),
+        documentFor(R"("type": "async", "opcode": "GetInstance", "asyncId": )" + std::to_string(atoi(&started[id])),
                     "show-status", "");
     while (true) {
         const auto reply = ask(session, wwn, poll, MOX_REQUEST_ASYNC);

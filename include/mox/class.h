@@ -61,7 +61,7 @@ enum MOX_ResourceType : uint32_t {
 // One row of a class table.
 struct MOX_ClassEntry {
     const MOX_ClassId* classId;
-    const MOX_Property* properties; // the description of each property, with an empty value
+    const MOX_Property* properties; // each property with an empty value; there is none where the id is NULL
     const int32_t* numProperties;
     const MOX_OperationTable* operations;
     uint32_t restExposed;  // 1 when REST requests may name the class

@@ -64,9 +64,9 @@ struct MOX_PropertyDesc {
     mox_ptype type;
     const char* name; // compared without regard to case
     int32_t isKey;
-    MOX_Encoding encoding;
-    int32_t isRest;       // 1: REST clients can see it, under restName
-    const char* restName; // in kebab case
+    MOX_Encoding encoding; // of the value in documents; objects hold it decoded
+    int32_t isRest;        // 1: REST clients can see it, under restName
+    const char* restName;  // in kebab case
     MOX_Access access;
     int32_t platformMask;     // MOX_PlatformMask bits
     const char* restItemName; // of one item, for a list; else equal to restName

@@ -91,20 +91,21 @@ struct MOX_ResponseAttributes {
 //   session      from MOX_Initialize. Its flags are 0 for plain XML, MOX_SESSION_REST for REST XML, and one of
 //                MOX_SESSION_JSON and MOX_SESSION_REST for JSON: they differ in who checks the rights
 //   document     ends with a NUL; its length is that of the text
-//   reply        free it with free(). NULL when there is no reply, or when it is in a file (see get_file_response)
+//   reply        free it with free(). NULL when there is none. Of an empty list, get_file_response may have the objects
 //   replyLength  counts the NUL
 //   targetWwn    the switch that is asked. MOX_Initialize gives the WWN of this one
 //   MOX_AuthInfo the sender's rights, unless the document names a user. NULL stands for an administrator, but async
 //                requests need a record in sessions with flags
-//   opcode       gets the request's MOX_Opcode; may be NULL
-//   attributes   JSON: a zeroed record, with the type MOX_REQUEST_ASYNC for a request that the daemon runs. Free its
-//                texts with free(). XML: NULL, or what mox_getRequestAttributes has read; its texts are freed
+//   opcode       gets the MOX_Opcode of a request that runs at once; may be NULL
+//   attributes   JSON: a zeroed record, with the type MOX_REQUEST_ASYNC for a request that the daemon runs
+//                (mox_getRequestAttributes_js reads a document's type). Free its texts with free(). XML: NULL, or what
+//                mox_getRequestAttributes has read; its texts are freed
 // The result is a failure when the request did not run. What was wrong with an object is in the reply; a REST request
 // then also fails with the code of the first error. When there is no reply, the result's text is the error.
 //
 // The library checks the sender's right to every object of a document, but not in sessions with MOX_SESSION_REST. There
-// it checks only async requests and transactions. For all others the front end has to check, before it hands them in,
-// every member of "class" and not only the resource that the URI names.
+// it checks only async requests and the steps of transactions. For all others the front end has to check, before it
+// hands them in, every member of "class" and not only the resource that the URI names.
 //
 // In a request for several fabrics (MOX_SESSION_ALL_FABRICS), the session's roleTable says the sender's role in the
 // other fabrics. Commands that the library runs for him have the roles of this table, too.
@@ -162,7 +163,8 @@ struct MOX_RestQueryList {
 // Returns 0 if the resource serves a method, and -1 if not. An unknown resource gives 0, except for PUT.
 //   method    0 GET, 1 PATCH, 2 POST, 3 DELETE, 5 HEAD, 16 PUT, which no resource serves
 //   segments  the parts of the URI, decoded, with the resource's name at classIndex. NULL when nothing follows the name
-//   leaf      points to a pointer to a record, which is filled. NULL without segments
+//   leaf      points to a pointer to a record, which is filled when the resource serves the method.
+//             NULL without segments
 int32_t mox_validate_rest_method(MOX_Session*, const char* restName, char** segments, int32_t method,
                                  MOX_RestLeafInfo** leaf, int32_t classIndex, int32_t segmentCount);
 // Writes the text of an Allow header, "GET, HEAD, PATCH": the methods that one of the resources serves. With the name
@@ -181,8 +183,9 @@ MOX_Result MOX_AllocFileWriteInstance(MOX_Session*, const uint8_t* targetWwn, co
 MOX_Result MOX_FreeFileWriteInstance(MOX_Session*, MOX_Instance* row);
 uint32_t MOX_FileWriteInstance(MOX_Session*, MOX_Instance** row);
 uint32_t MOX_FilePrint(MOX_Session*, MOX_Instance** row, int32_t phase);
-// Reads such a file and removes it. Free the text with free(); its length does not count the NUL. Returns NULL when
-// there is no file, and with errno ENOMEM when there is no memory for the text; the file stays then.
+// Reads such a file and removes it. An unread one stays, also during later requests. Free the text with free(); its
+// length does not count the NUL. Returns NULL when there is no file, and with errno ENOMEM when there is no memory for
+// the text; the file stays then.
 char* get_file_response(const char* path, int32_t* length);
 
 } // extern "C"

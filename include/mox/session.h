@@ -17,7 +17,7 @@ enum MOX_SessionFlag : uint32_t {
     MOX_SESSION_STREAM = 0x200,          // enumerations go into a response file
     MOX_SESSION_SKIP_UNKNOWN = 0x400,    // unknown REST objects and leaves of JSON requests are skipped
     MOX_SESSION_TRUST_EXTRINSIC = 0x800, // Extrinsic requests are not authorised
-    MOX_SESSION_ALL_FABRICS = 0x1000,    // a request runs on all logical switches that fabricIds names
+    MOX_SESSION_ALL_FABRICS = 0x1000,    // a request runs on the logical switches that fabricIds names, and only there
     MOX_SESSION_COLLECT = 0x2000,        // with MOX_SESSION_STREAM: rows are collected, not written
 };
 
@@ -48,7 +48,7 @@ struct MOX_Session {
                             // with MOX_NO_ROLE where he has none: 0 is root. All 0 means that it is not filled
     MOX_QueryParameter* queries;
     int32_t queryCount;    // negative when one of them is not supported
-    int32_t fabricIds[16]; // by logical switch: its fabric id, when requests of this session are to reach it
+    int32_t fabricIds[16]; // by number of the logical switch: its fabric id, or 0. For MOX_SESSION_ALL_FABRICS
     int32_t currentFabricId;
     MOX_InstanceArray collected; // with MOX_SESSION_COLLECT: the rows
 };
