@@ -69,7 +69,8 @@ void setHost(AccessSet& set)
         refuse(set, "Invalid IP address entered");
     const auto access = agtcfg::access(set.entry);
     const bool isNew = set.text() != set.record.get(access.host);
-    // A new host gets no write access that REST sessions have given to the last one.
+    // A new host gets the access of its position. But where REST sessions have taken write access away from the host
+    // before, it stays away.
     if (!set.rest && isNew && (isInReadOnlyHalf(set.entry) || isFree(set.record, set.entry)))
         set.record.set(access.mayWrite, !isInReadOnlyHalf(set.entry));
     storeHost(set, set.text());

@@ -3,6 +3,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "platform/allocated.h"
 #include "platform/result.h"
 #include "platform/system/files.h"
 #include "platform/system/fixed_files.h"
@@ -93,7 +94,9 @@ bool isToolSilent()
 
 std::string firmwareFault()
 {
-    const auto text = sanityText();
+    const auto text = textFrom<4096>([](char* out, int size) {
+        bestEffort(qev_fup_sanity_status_get(out, size)); // only the text counts, not the status
+    });
     constexpr size_t longestIgnored = 20; // short texts name no fault
     return text.size() <= longestIgnored && lastTool() == Tool::Vanished ? "Firmwaredownload operation failed" : text;
 }

@@ -56,13 +56,6 @@ constexpr PropertyRule<UpgradeGet> rules[] = {
 
 } // namespace
 
-std::string sanityText()
-{
-    char text[4096] = "";
-    bestEffort(qev_fup_sanity_status_get(text, sizeof text)); // only the text counts, not the status
-    return {text, strnlen(text, sizeof text)};
-}
-
 FirmwareSteps firmwareSteps()
 {
     int32_t count = 0;

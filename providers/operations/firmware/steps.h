@@ -24,8 +24,6 @@ struct FirmwareSteps {
 
 FirmwareSteps firmwareSteps();
 
-std::string sanityText(); // the result of the platform's check before the upgrade
-
 inline bool isUnread(const FirmwareStep& step)
 {
     return step.message == 0 && step.text.empty();
