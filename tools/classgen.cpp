@@ -468,7 +468,7 @@ void writeTables(const std::filesystem::path& output, const std::vector<Folder>&
            << "#include \"core/requests/extrinsic.h\"\n\n"
            << "static const MOX_ClassEntry entries[] asm(\"entries\") = {\n"
            << rows.str() << "};\nconst std::span<const MOX_ClassEntry> mox::ownClasses = entries;\n"
-           << "[[gnu::alias(\"entries\")]] extern const MOX_ClassEntry classes[];\n"
+           << "[[gnu::alias(\"entries\")]] extern const MOX_ClassEntry classes[std::size(entries)];\n"
            << "const int32_t num_classes = std::size(entries);\n\n"
            << "constexpr mox::ExtrinsicMethod methods[] = {\n"
            << methods.str() << "};\nconst std::span<const mox::ExtrinsicMethod> mox::extrinsicMethods = methods;\n";

@@ -188,7 +188,7 @@ void moveUnreadableToFront(MOX_Instance& instance)
     const auto isUnreadable = [](const auto& property) { return property->unsupported == unreadableValue; };
     if (std::ranges::none_of(properties, isUnreadable))
         return;
-    std::ranges::stable_partition(properties, isUnreadable);
+    std::stable_partition(properties.begin(), properties.end(), isUnreadable);
     for (size_t i = 0; i < properties.size(); ++i) {
         properties[i]->place = static_cast<int32_t>(i);
         instance.placeOf[instance.localClass->byName.at(propertyKey(properties[i]->id->name))] = properties[i]->place;
