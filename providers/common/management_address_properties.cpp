@@ -260,8 +260,7 @@ std::optional<std::string> linkLocalAddressOf(int32_t cp)
 
 // ---- Get
 
-void mox_get_ip_address(PropertyGet& get, const AddressTable& table, ipAdmInterface interface,
-                        AddressFormatter formatter)
+std::vector<std::string> shownAddresses(const AddressTable& table, ipAdmInterface interface, AddressFormatter formatter)
 {
     std::vector<std::string> texts;
     for (const auto& slot : table.local) {
@@ -270,6 +269,13 @@ void mox_get_ip_address(PropertyGet& get, const AddressTable& table, ipAdmInterf
         if (listed && isOfThisSwitch(slot, interface))
             texts.push_back(formatter(slot).value_or(""));
     }
+    return texts;
+}
+
+void mox_get_ip_address(PropertyGet& get, const AddressTable& table, ipAdmInterface interface,
+                        AddressFormatter formatter)
+{
+    const auto texts = shownAddresses(table, interface, formatter);
     if (texts.empty())
         return reportNothingFound(get, "Could not get address list", MOX_ERROR);
     get.texts(texts);
@@ -437,7 +443,8 @@ bool mox_set_ip_address_ex(PropertySet& set, AddressTable& table, const AddressO
 bool mox_set_ip_address(PropertySet& set, AddressTable& table, ipAdmInterface interface, AddressWriter write,
                         bool replace)
 {
-    const auto texts = set.texts();
+    auto texts = set.texts();
+    std::erase(texts, ""); // the mask of an IPv6 address, as a Get shows it
     if (texts.empty()) {
         reportInvalid(set);
         return false;

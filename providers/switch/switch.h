@@ -67,12 +67,16 @@ public:
     // The management addresses. They are written after the last property if they could be read and have changed.
     AddressTable addresses{};
     bool addressesRead;
+    // As they were before the request. Some have two properties, and clients change one and send the other as it was.
+    AddressTable formerAddresses{addresses};
     bool addressesChanged = false;
     const char* ipfcFailure = nullptr; // error text for a failed write, set if an IPFC interface has changed
 
-    bool disabled = false;          // by another property of the request
-    bool nameServersDone = false;   // whether domain name and DNS servers have been applied, which happens together
-    bool syslogServersDone = false; // whether SysLogServerInfo must not undo a change of the addresses
+    bool disabled = false;                     // by another property of the request
+    const MOX_Property* stateChange = nullptr; // the property that has enabled or disabled the switch
+    std::optional<int> formerZone;             // offset of the time zone before the request
+    bool nameServersDone = false;              // whether domain name and DNS servers have been applied, both together
+    bool syslogServersDone = false;            // whether SysLogServerInfo must not undo a change of the addresses
 
     // Changes that are applied after the last property.
     BindingRequest binding;
@@ -89,6 +93,9 @@ public:
 
 // Enables or disables the switch. A failure is an error of the property.
 void enableSwitch(SwitchSet&, bool enabled);
+
+// Sets the IPv4 gateway of this CP, for Gateway and StaticGatewayList.
+SlotChange setIpv4Gateway(SwitchSet&, const std::string& gateway);
 
 // Reads the management addresses. If that fails, reports an error of the operation with the text and returns false.
 bool readAddresses(const ObjectRequest&, AddressTable&, const char* failure = "Could not get IP addresses\n");

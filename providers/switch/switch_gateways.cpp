@@ -60,11 +60,10 @@ void setStaticGateways(SwitchSet& set)
     GatewayPair wanted;
     if (const char* refusal = sortByFamily(listedTexts(*set.property), wanted))
         return set.reportInvalid(refusal);
-    const int processor = getThisCPNum();
-    const auto ipv4 = setGwIpAddr(set.addresses, wanted.ipv4.empty() ? "0.0.0.0" : wanted.ipv4, processor);
+    const auto ipv4 = setIpv4Gateway(set, wanted.ipv4.empty() ? "0.0.0.0" : wanted.ipv4);
     if (ipv4.refused())
         set.report(applicationError(-1, "Could not set ipv4 GW IpAddr"));
-    const auto ipv6 = setIpv6GwIpAddr(set.addresses, wanted.ipv6, processor);
+    const auto ipv6 = setIpv6GwIpAddr(set.addresses, wanted.ipv6, getThisCPNum());
     if (ipv6.refused())
         set.reportInvalid("Not a valid ipaddress");
     set.addressesChanged |= ipv4.changed || ipv6.changed;

@@ -52,31 +52,52 @@ void setClock(SwitchSet& set)
 
 // ---- The time zone
 
-void getZoneName(SwitchGet& get)
+int zoneOffset()
 {
     int hours = 0;
     int minutes = 0;
     getTsTimeZone(&hours, &minutes);
-    if (const Allocated<char> name{tsGetTZFileName(hours, minutes)})
+    return hours * minutesPerHour + minutes;
+}
+
+Allocated<char> zoneOfOffset(int offset)
+{
+    return Allocated<char>(tsGetTZFileName(offset / minutesPerHour, offset % minutesPerHour));
+}
+
+int formerZone(SwitchSet& set)
+{
+    if (!set.formerZone)
+        set.formerZone = zoneOffset();
+    return *set.formerZone;
+}
+
+void getZoneName(SwitchGet& get)
+{
+    if (const auto name = zoneOfOffset(zoneOffset()))
         get.value(name.get());
 }
 
+// Clients that send the name and the offset may have changed only one of them.
 void setZoneName(SwitchSet& set)
 {
+    const auto former = zoneOfOffset(formerZone(set));
+    if (former && set.text() == former.get() && find(set.instance, ZORVANT_SWITCH_TIMEZONEOFFSET_ID))
+        return;
     if (const int status = tsSetSystemTZNameExt(std::string(set.text()).c_str()))
         set.report(libraryError(status, "Timezone setting failed: Invalid timezone"));
 }
 
 void getZoneOffset(SwitchGet& get)
 {
-    int hours = 0;
-    int minutes = 0;
-    getTsTimeZone(&hours, &minutes);
-    get.value(hours * minutesPerHour + minutes);
+    get.value(zoneOffset());
 }
 
 void setZoneOffset(SwitchSet& set)
 {
+    const bool isAsBefore = set.integer() == formerZone(set) || set.integer() == zoneOffset();
+    if (isAsBefore && find(set.instance, ZORVANT_SWITCH_TIMEZONE_ID))
+        return;
     const auto [hours, minutes] = std::div(static_cast<int>(set.integer()), minutesPerHour);
     if (const int status = tsValidateTimeZone(hours, minutes))
         return set.reportOperation(libraryError(status, refusalOfZoneOffset(status)));

@@ -300,6 +300,33 @@ TEST_F(SwitchServicesTest, StaticGatewaysAreReplacedTogether)
     });
 }
 
+TEST_F(SwitchServicesTest, APropertySentBackAsItWasDoesNotUndoTheOtherOneOfItsSetting)
+{
+    const std::string list = "ip-static-gateway=";
+    const std::pair<Given, Given> settings[] = {
+        {{P(GATEWAY), "192.0.2.9"}, {P(STATICGATEWAYLIST), list + "192.0.2.9|" + list + "2001:db8::1"}},
+        {{P(OUTBANDMASK_LIST), "255.255.0.0|"}, {P(RESTOUTBANDMASK), "255.255.0.0"}},
+        {{P(TIMEZONE), "Europe/Berlin"}, {P(TIMEZONEOFFSET), "60"}},
+        {{P(ENABLEDSTATE), "3"}, {P(ENABLEDSTATEREST), "0"}},
+    };
+    for (const auto& [one, other] : settings) {
+        SCOPED_TRACE(one.descriptor.name);
+        for (const auto& [isOneChanged, isOtherChanged] : {std::pair(true, false), {false, true}, {true, true}}) {
+            for (const bool isOneFirst : {true, false}) {
+                tarix::reset();
+                EXPECT_EQ(change({{P(OUTBANDIPADDRESS_LIST), "192.0.2.20|2001:db8::20/64"},
+                                  {P(STATICGATEWAYLIST), list + "192.0.2.1|" + list + "2001:db8::1"}}),
+                          "");
+                const Given first{one.descriptor, isOneChanged ? one.value : read(one.descriptor)};
+                const Given second{other.descriptor, isOtherChanged ? other.value : read(other.descriptor)};
+                EXPECT_EQ(isOneFirst ? change({first, second}) : change({second, first}), "");
+                EXPECT_EQ(read(one.descriptor), one.value);
+                EXPECT_EQ(read(other.descriptor), other.value);
+            }
+        }
+    }
+}
+
 TEST_F(SwitchServicesTest, NoFailureCostsAnotherPropertyItsChange)
 {
     const Given failing[] = {
