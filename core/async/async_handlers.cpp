@@ -23,9 +23,7 @@
 #include "core/streams/escape.h"
 #include "platform/system/files.h"
 #include "tarix/geps.h"
-#include "tarix/ls.h"
 #include "tarix/rbac.h"
-#include "tarix/switch.h"
 #include "core/requests/operations.h"
 
 using namespace mox;
@@ -35,11 +33,6 @@ namespace {
 constexpr char noRecord[] = "Unable to process async request, attr is null";
 constexpr char notRetrieved[] = "Unable to retrieve response";
 constexpr char notEncoded[] = "Unable to generate XML response";
-
-int32_t currentFabric()
-{
-    return ls_get_attribute(getMySwitch(), "FID", nullptr);
-}
 
 // ---- New requests
 

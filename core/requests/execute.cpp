@@ -108,11 +108,6 @@ constexpr std::string_view exclusiveClasses[] = {
 
 constexpr std::string_view ruleClass = "Zorvant_IPFilterRuleCfg";
 
-int32_t currentFabric()
-{
-    return ls_get_attribute(getMySwitch(), "FID", nullptr);
-}
-
 bool runsAlone(int32_t opcode, const MOX_Instance& object)
 {
     return !isRead(opcode) || std::any_of(std::begin(exclusiveClasses), std::end(exclusiveClasses),
