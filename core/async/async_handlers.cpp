@@ -219,8 +219,8 @@ private:
         return failed(result) ? result : answerStatus(reply);
     }
 
-    // A poll need not repeat what the request was. checkRestCaller has checked those of REST sessions. Others, and those
-    // with credentials, are checked like a Get of Zorvant_AsyncResponse.
+    // A poll need not repeat what the request was. checkRestCaller has checked those of REST sessions. Others, and
+    // those with credentials, are checked like a Get of Zorvant_AsyncResponse.
     MOX_Result poll()
     {
         if (isRestSession(session) && format == MOX_REST_JSON)
