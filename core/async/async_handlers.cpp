@@ -23,9 +23,7 @@
 #include "core/streams/escape.h"
 #include "platform/system/files.h"
 #include "tarix/geps.h"
-#include "tarix/ls.h"
 #include "tarix/rbac.h"
-#include "tarix/switch.h"
 #include "core/requests/operations.h"
 
 using namespace mox;
@@ -35,11 +33,6 @@ namespace {
 constexpr char noRecord[] = "Unable to process async request, attr is null";
 constexpr char notRetrieved[] = "Unable to retrieve response";
 constexpr char notEncoded[] = "Unable to generate XML response";
-
-int32_t currentFabric()
-{
-    return ls_get_attribute(getMySwitch(), "FID", nullptr);
-}
 
 // ---- New requests
 
@@ -226,13 +219,15 @@ private:
         return failed(result) ? result : answerStatus(reply);
     }
 
-    // A poll need not repeat what the request was. It is checked like a Get of Zorvant_AsyncResponse with the poll's
-    // credentials.
+    // A poll need not repeat what the request was. checkRestCaller has checked those of REST sessions. Others, and
+    // those with credentials, are checked like a Get of Zorvant_AsyncResponse.
     MOX_Result poll()
     {
         if (isRestSession(session) && format == MOX_REST_JSON)
             return answer({document, *caller});
         const auto poll = splitCredentials(document);
+        if (isRestSession(session) && poll.credentials.empty())
+            return answer({document, *caller});
         const auto question = "<Request opcode=\"GetInstance\" objectCount=\"1\">" + poll.credentials +
                               "<Class name=\"Zorvant_AsyncResponse\" majorVersion=\"1\" minorVersion=\"0\""
                               " propertyCount=\"0\"/></Request>";

@@ -8,16 +8,6 @@ using namespace mox;
 
 namespace {
 
-// Returns the half that holds an error of this severity, or NULL. The platform's half comes first.
-const MOX_ErrorHalf* halfWith(const mox_obj_err_t& error, int32_t severity)
-{
-    for (const auto* half : {&error.platform, &error.library}) {
-        if (half->rc != 0 && half->severity == severity)
-            return half;
-    }
-    return nullptr;
-}
-
 const MOX_ErrorHalf* propertyErrorWith(const MOX_Instance& instance, int32_t severity)
 {
     for (const auto& entry : instance.propertyErrors) {
@@ -47,6 +37,15 @@ void attachToProperty(MOX_Instance& instance, MOX_Property* property, const mox_
 }
 
 } // namespace
+
+const MOX_ErrorHalf* mox::halfWith(const mox_obj_err_t& error, int32_t severity)
+{
+    for (const auto* half : {&error.platform, &error.library}) {
+        if (half->rc != 0 && half->severity == severity)
+            return half;
+    }
+    return nullptr;
+}
 
 void mox::addObjectError(MOX_Session*, MOX_Instance& instance, const mox_obj_err_t& error) noexcept
 {

@@ -217,6 +217,9 @@ void addObjectError(MOX_Session*, MOX_Instance&, const mox_obj_err_t&) noexcept;
 void addOperationError(MOX_Session*, MOX_Instance&, int32_t opcode, const mox_obj_err_t&) noexcept;
 void addPropertyError(MOX_Session*, MOX_Instance&, const MOX_PropertyDesc&, const mox_obj_err_t&);
 
+// Returns the half that holds an error of this severity, or NULL. The platform's half comes first.
+const MOX_ErrorHalf* halfWith(const mox_obj_err_t&, int32_t severity);
+
 } // namespace mox
 
 // Inside the library the result of this function must not be ignored. The functions above return none.

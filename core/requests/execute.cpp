@@ -108,11 +108,6 @@ constexpr std::string_view exclusiveClasses[] = {
 
 constexpr std::string_view ruleClass = "Zorvant_IPFilterRuleCfg";
 
-int32_t currentFabric()
-{
-    return ls_get_attribute(getMySwitch(), "FID", nullptr);
-}
-
 bool runsAlone(int32_t opcode, const MOX_Instance& object)
 {
     return !isRead(opcode) || std::any_of(std::begin(exclusiveClasses), std::end(exclusiveClasses),
@@ -260,10 +255,7 @@ MOX_Result callOperation(MOX_Session* session, int32_t opcode, MOX_Instance& obj
 // object, unless none can be read.
 void leaveOutUnread(MOX_InstanceList list)
 {
-    const auto isUnread = [](const PropertyError& one) {
-        const auto isError = [](const MOX_ErrorHalf& half) { return half.rc != 0 && half.severity == MOX_ERROR; };
-        return isError(one.error.platform) || isError(one.error.library);
-    };
+    const auto isUnread = [](const PropertyError& one) { return halfWith(one.error, MOX_ERROR) != nullptr; };
     const auto isRead = [&](const MOX_Instance* object) {
         return MOX_CheckErrors(nullptr, object, 0, nullptr, nullptr, 0) == 0 &&
                std::ranges::none_of(object->propertyErrors,

@@ -297,12 +297,12 @@ MOX_Result passChecked(MOX_Session* session, std::string_view text, const uint8_
     const Document document{session, text.data(), static_cast<int32_t>(text.size()), targetWwn, caller, json};
     if (const auto result = decoded.decodeForOthers(document); failed(result))
         return result;
-    auto unchecked = *session;
-    if (unchecked.flags & MOX_SESSION_REST) {
-        unchecked.flags &= ~MOX_SESSION_REST;
-        decoded.request.restFormat = format; // requests in the plain form may go unchecked
+    auto checked = *session;
+    if (checked.flags & MOX_SESSION_REST) { // the front end may have checked only the document's attributes
+        checked.flags &= ~MOX_SESSION_REST;
+        decoded.request.restFormat = format; // a switch can be set to let all plain requests pass
     }
-    return mayRun(unchecked, decoded.request, targetWwn) ? pass(decoded.forOthers()) : notAuthorized();
+    return mayRun(checked, decoded.request, targetWwn) ? pass(decoded.forOthers()) : notAuthorized();
 }
 
 } // namespace mox

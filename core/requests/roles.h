@@ -23,6 +23,11 @@ inline MOX_AuthInfo defaultRights{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_RO
 // The authId of rights that came with credentials, once these are checked.
 inline char checkedCredentials[] = "";
 
+inline int32_t currentFabric()
+{
+    return ls_get_attribute(getMySwitch(), "FID", nullptr);
+}
+
 inline bool isFabric(int32_t fabricId)
 {
     return fabricId >= 1 && fabricId <= 128;
@@ -65,7 +70,7 @@ inline std::optional<MOX_AuthInfo> rightsOf(const MOX_Session& session)
 {
     if (!isFilled(session.roleTable))
         return std::nullopt;
-    const int32_t fabric = std::clamp(ls_get_attribute(getMySwitch(), "FID", nullptr), 0, MOX_CHASSIS_ENTRY);
+    const int32_t fabric = std::clamp(currentFabric(), 0, MOX_CHASSIS_ENTRY);
     return MOX_AuthInfo{nullptr, nullptr, session.roleTable[fabric], session.roleTable[MOX_CHASSIS_ENTRY], 0};
 }
 

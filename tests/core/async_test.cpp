@@ -11,6 +11,7 @@
 #include "core/requests/document_user.h"
 #include "platform/system/files.h"
 #include "tarix/geps.h"
+#include "tarix/roles.h"
 #include "tests/core/daemon_double.h"
 
 using namespace mox;
@@ -237,6 +238,20 @@ TEST_F(AsyncTest, ARestRequestNeedsTheRightToAllThatItRuns)
     }
     EXPECT_RESULT(askAs(admin, inPoll), MOX_SUCCESS, "");
     EXPECT_EQ(minimumLength(), 12);
+}
+
+TEST_F(AsyncTest, WhoMayRunARestRequestMayPollIt)
+{
+    constexpr int32_t newRole = 20;
+    RbacClassEntry maintenance{"maintenance", RBAC_OBSERVE_MODIFY};
+    RbacClassEntry* classes[] = {&maintenance, nullptr};
+    ASSERT_EQ(drbac_role_add(std::array{RbacRole{"loader", "", 0, classes, 1}}.data(), 0), 0);
+    MOX_AuthInfo loader{nullptr, nullptr, newRole, newRole, 0};
+    const std::string download = R"(<Request type="async" opcode="Extrinsic" opname="FirmwareDownload" restFormat="1"
+        restOperation="16" objectCount="1"><Class name="firmwaredownload-parameters"><firmwaredownload-parameters/>
+        </Class></Request>)";
+    EXPECT_RESULT(askAs(loader, download), MOX_SUCCESS, "");
+    EXPECT_RESULT(askAs(loader, poll), MOX_SUCCESS, "");
 }
 
 TEST_F(AsyncTest, ARequestWithoutObjectsNeedsRightsToo)

@@ -13,10 +13,10 @@
 namespace mox {
 
 constexpr char sshUtil[] = "/tarix/cliexec/sshutil";
+constexpr char internalFailure[] = "internal command failure";
+
 // The exported table "algorithms".
 extern const char keyAlgorithms[3][8] asm("keyAlgorithms");
-
-constexpr char internalFailure[] = "internal command failure";
 
 // Runs a command as the session's caller, whose rights the command checks itself. Meanwhile requests of other classes
 // go on, and those of the SSH classes wait.
