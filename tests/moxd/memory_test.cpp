@@ -19,7 +19,7 @@
 
 namespace {
 
-std::atomic<int> countdown = 0;     // counts allocations down; the one that reaches 0 fails
+std::atomic<int> countdown = 0;     // counts allocations down; the one that reaches 0 fails. Two threads can pass 0
 thread_local bool isExempt = false; // whether this thread's allocations do not count
 
 const void* libraryOf(void* address)
@@ -117,7 +117,7 @@ TEST_F(MemoryTest, TheDaemonGoesOn)
     for (bool isSpent = true; isSpent; ++allocation) {
         countdown = allocation;
         const int32_t state = run(read);
-        isSpent = countdown.exchange(0) == 0;
+        isSpent = countdown.exchange(0) <= 0;
         failed += state != MOX_DONE;
         ASSERT_EQ(run(read), MOX_DONE) << "after allocation " << allocation;
     }
@@ -139,7 +139,7 @@ TEST_F(MemoryTest, AStreamedReplyIsWholeOrRefused)
     for (bool isSpent = true; isSpent; ++allocation) {
         countdown = allocation;
         const auto [result, reply, leftStatus] = moxd::runForwarded(sender, document);
-        isSpent = countdown.exchange(0) == 0;
+        isSpent = countdown.exchange(0) <= 0;
         EXPECT_TRUE(failed(result) || reply.find("<Property ") != reply.npos) << allocation << reply;
     }
     EXPECT_GT(allocation, 10);
@@ -160,7 +160,7 @@ TEST_F(MemoryTest, NoTransactionStaysOpenWhoseIdNobodyKnows)
         set(&session, *transaction, ZORVANT_TXN_ACTION_ID, "START");
         countdown = allocation;
         MOX_CreateInstance(&session, wwn, transaction.get());
-        isSpent = countdown.exchange(0) == 0;
+        isSpent = countdown.exchange(0) <= 0;
         if (findInteger(*transaction, ZORVANT_TXN_ID_ID).value_or(0) == 0) {
             ++refused;
         } else {
