@@ -190,7 +190,7 @@ void setCombination(FcPortSet& set)
 
 void setCombinationNumber(FcPortSet& set)
 {
-    chooseCombination(set, set.number() - 1);
+    chooseCombination(set, static_cast<int32_t>(set.integer() - 1));
 }
 
 void setCombinationName(FcPortSet& set)
