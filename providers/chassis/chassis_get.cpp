@@ -271,6 +271,7 @@ void getSupportSaveFiles(ChassisGet& get)
 
 void getEnabled(ChassisGet& get)
 {
+    get.value(true); // beside an error, plain replies show this. Sent back, a 0 would disable the chassis
     showFlag(get, fchassisStatusGet(), "failed to get chassis status", false);
 }
 

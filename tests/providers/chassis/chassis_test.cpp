@@ -105,6 +105,16 @@ TEST_F(FixedPort, AChassisIsSentBackAsItWasRead)
     EXPECT_EQ(memcmp(&counters, &before, sizeof before), 0);
 }
 
+TEST_F(FixedPort, AChassisStateThatCannotBeReadDisablesNothingWhenSentBack)
+{
+    asPlain();
+    tarix::fail("fchassisStatusGet", -1);
+    const auto answer = read(chassis);
+    EXPECT_EQ(errorsOf(*answer), "failed to get chassis status");
+    EXPECT_EQ(change(chassis, {{"ChassisEnabled", shown(*answer->find("ChassisEnabled"))}}), "");
+    EXPECT_TRUE(tarix::currentSwitch()->enabled);
+}
+
 TEST_F(FixedPort, ChassisChangesReadBack)
 {
     asRest();
