@@ -167,21 +167,26 @@ public:
 private:
     int32_t id() const { return static_cast<int32_t>(attributes.asyncId); }
 
-    bool mayUse(const MOX_ClassId& wanted) const
+    // Whether these rights allow what the attributes of a REST request name.
+    bool mayUse(const MOX_ClassEntry* named, const MOX_AuthInfo& rights) const
     {
-        return verifyRbac_mox(&wanted, attributes.opcode, caller->userRole, caller->chassisRole, currentFabric(),
-                              attributes.opname) == 0;
+        const auto allows = [&](const MOX_ClassId& wanted) {
+            return verifyRbac_mox(&wanted, attributes.opcode, rights.userRole, rights.chassisRole, currentFabric(),
+                                  attributes.opname) == 0;
+        };
+        const auto* method = attributes.opcode == MOX_OP_EXTRINSIC ? findMethod(attributes.opname) : nullptr;
+        return (!named || allows(*named->classId)) && (!method || allows(*method->parameters));
     }
 
     MOX_Result checkRestCaller()
     {
+        const bool isPoll = attributes.asyncId != 0;
         const auto* entry = MOX_getClassByRestName(attributes.className);
-        if (!entry && attributes.asyncId == 0)
+        if (!entry && !isPoll)
             return failure(MOX_UNKNOWN_RESOURCE, "Invalid operation");
-        const auto* method = attributes.opcode == MOX_OP_EXTRINSIC ? findMethod(attributes.opname) : nullptr;
-        if (!caller || (entry && !mayUse(*entry->classId)) || (method && !mayUse(*method->parameters)))
+        if (!caller || (!isPoll && !mayUse(entry, *caller)))
             return notAuthorized();
-        if (entry && (attributes.asyncId == 0 || entry->restExposed))
+        if (entry && (!isPoll || entry->restExposed))
             restClass = entry;
         return success();
     }
@@ -219,27 +224,23 @@ private:
         return failed(result) ? result : answerStatus(reply);
     }
 
-    // A poll need not repeat what the request was. checkRestCaller has checked those of REST sessions. Others, and
-    // those with credentials, are checked like a Get of Zorvant_AsyncResponse.
+    // A poll need not repeat what the request was, so only its credentials are decoded.
     MOX_Result poll()
     {
         if (isRestSession(session) && format == MOX_REST_JSON)
             return answer({document, *caller});
         const auto poll = splitCredentials(document);
-        if (isRestSession(session) && poll.credentials.empty())
-            return answer({document, *caller});
-        const auto question = "<Request opcode=\"GetInstance\" objectCount=\"1\">" + poll.credentials +
-                              "<Class name=\"Zorvant_AsyncResponse\" majorVersion=\"1\" minorVersion=\"0\""
-                              " propertyCount=\"0\"/></Request>";
-        return passChecked(session, question, targetWwn, caller, [&](const CheckedDocument& checked) {
+        const auto answerSender = [&](const CheckedDocument& checked) {
             return answer({poll.content, checked.rights});
-        });
+        };
+        return passChecked(session, "<Request opcode=\"GetInstance\">" + poll.credentials + "</Request>", targetWwn,
+                           caller, answerSender, MOX_REST_XML, Needs::Role);
     }
 
     MOX_Result answer(const CheckedDocument& checked)
     {
         MOX_AsyncRecord record;
-        if (restClass && isOwnIdOfMethod(id(), record))
+        if (restClass && isOwnIdOfMethod(id(), record) && mayUse(restClass, checked.rights))
             return answerStatus(record);
         std::optional<RequestFolderLock> lock;
         if (is_mox_static_asyncId(id(), nullptr))

@@ -23,6 +23,12 @@ using namespace mox;
 
 namespace {
 
+bool isAboutStatus(const MOX_RequestAttributes& attributes)
+{
+    const std::string_view statusClass = ZORVANT_TXNRESPONSE_ID.name;
+    return attributes.className && strncasecmp(attributes.className, statusClass.data(), statusClass.size()) == 0;
+}
+
 class TransactionDocument {
 public:
     MOX_Session* session;
@@ -34,7 +40,7 @@ public:
 
     MOX_Result run()
     {
-        if (!isAboutStatus())
+        if (!isAboutStatus(attributes))
             return addStep();
         switch (attributes.opcode) {
         case MOX_OP_GET:
@@ -48,12 +54,6 @@ public:
 
 private:
     int32_t id() const { return static_cast<int32_t>(attributes.txnId); }
-
-    bool isAboutStatus() const
-    {
-        const std::string_view statusClass = ZORVANT_TXNRESPONSE_ID.name;
-        return attributes.className && strncasecmp(attributes.className, statusClass.data(), statusClass.size()) == 0;
-    }
 
     // Gets the daemon's record of the transaction. The id of an async request is refused: a step would overwrite that
     // request's reply.
@@ -195,8 +195,10 @@ MOX_Result mox::handleTransactionRequest(MOX_Session* session, const char* docum
         const ReplyOut out{reply, replyLength};
         return TransactionDocument{session, checked.text, out, targetWwn, &checked.rights, *attributes}.run();
     };
-    return guarded(
-        [&] { return passChecked(session, document, targetWwn ? targetWwn : switchWwn().data(), caller, run); });
+    return guarded([&] {
+        return passChecked(session, document, targetWwn ? targetWwn : switchWwn().data(), caller, run, MOX_REST_XML,
+                           isAboutStatus(*attributes) ? Needs::Role : Needs::AllRights);
+    });
 }
 
 MOX_Result mox_txnHandler(MOX_Session* session, const char* document, int32_t, char** reply, int32_t* replyLength,

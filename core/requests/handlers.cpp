@@ -123,6 +123,7 @@ public:
     }
 
     bool hasDefaultRights() const { return request.auth_p == &defaultRights; }
+    const MOX_AuthInfo& rights() const { return passed.rights; }
 
     MOX_Request request{};
 
@@ -288,7 +289,7 @@ MOX_Result route(const Document& document, const Reply& reply, int32_t* opcode, 
 } // namespace
 
 MOX_Result passChecked(MOX_Session* session, std::string_view text, const uint8_t* targetWwn, MOX_AuthInfo* caller,
-                       const std::function<MOX_Result(const CheckedDocument&)>& pass, int32_t format)
+                       const std::function<MOX_Result(const CheckedDocument&)>& pass, int32_t format, Needs needs)
 {
     MOX_RequestAttributes attributes{};
     const AttributeTexts texts{attributes};
@@ -297,6 +298,8 @@ MOX_Result passChecked(MOX_Session* session, std::string_view text, const uint8_
     const Document document{session, text.data(), static_cast<int32_t>(text.size()), targetWwn, caller, json};
     if (const auto result = decoded.decodeForOthers(document); failed(result))
         return result;
+    if (needs == Needs::Role && rankOf(decoded.rights().userRole))
+        return pass(decoded.forOthers());
     auto checked = *session;
     if (checked.flags & MOX_SESSION_REST) { // the front end may have checked only the document's attributes
         checked.flags &= ~MOX_SESSION_REST;

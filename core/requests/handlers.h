@@ -20,11 +20,16 @@ struct CheckedDocument {
     MOX_AuthInfo rights;   // the sender's
 };
 
+// What the sender of a document needs for it. To ask for the state or the reply of a request, a role is enough: the
+// daemon answers nobody but that request's sender and his administrators.
+enum class Needs : uint8_t { AllRights, Role };
+
 // Checks that the sender of a document may run everything in it, and then passes the document on. Nothing checks it
 // again, so this does not rely on REST front ends. The sender is the user whose credentials an XML document holds, and
 // the session and the thread are his until then. Without credentials the caller's rights count, or else the default
 // ones. Returns what `pass` returns, notAuthorized(), or why the document cannot be read.
 MOX_Result passChecked(MOX_Session*, std::string_view document, const uint8_t* targetWwn, MOX_AuthInfo* caller,
-                       const std::function<MOX_Result(const CheckedDocument&)>& pass, int32_t format = MOX_REST_XML);
+                       const std::function<MOX_Result(const CheckedDocument&)>& pass, int32_t format = MOX_REST_XML,
+                       Needs = Needs::AllRights);
 
 } // namespace mox

@@ -12,6 +12,7 @@
 #include "platform/system/files.h"
 #include "tarix/geps.h"
 #include "tarix/roles.h"
+#include "tarix/standin/identity/accounts.h"
 #include "tests/core/daemon_double.h"
 
 using namespace mox;
@@ -240,18 +241,70 @@ TEST_F(AsyncTest, ARestRequestNeedsTheRightToAllThatItRuns)
     EXPECT_EQ(minimumLength(), 12);
 }
 
-TEST_F(AsyncTest, WhoMayRunARestRequestMayPollIt)
+// Gives "ada" a new role with the rights to one group of classes. Returns her rights.
+MOX_AuthInfo giveRoleFor(const char* group)
 {
     constexpr int32_t newRole = 20;
-    RbacClassEntry maintenance{"maintenance", RBAC_OBSERVE_MODIFY};
-    RbacClassEntry* classes[] = {&maintenance, nullptr};
-    ASSERT_EQ(drbac_role_add(std::array{RbacRole{"loader", "", 0, classes, 1}}.data(), 0), 0);
-    MOX_AuthInfo loader{nullptr, nullptr, newRole, newRole, 0};
-    const std::string download = R"(<Request type="async" opcode="Extrinsic" opname="FirmwareDownload" restFormat="1"
-        restOperation="16" objectCount="1"><Class name="firmwaredownload-parameters"><firmwaredownload-parameters/>
-        </Class></Request>)";
-    EXPECT_RESULT(askAs(loader, download), MOX_SUCCESS, "");
-    EXPECT_RESULT(askAs(loader, poll), MOX_SUCCESS, "");
+    RbacClassEntry entry{"", RBAC_OBSERVE_MODIFY};
+    copyText(entry.className, group);
+    RbacClassEntry* classes[] = {&entry, nullptr};
+    EXPECT_EQ(drbac_role_add(std::array{RbacRole{"specialist", "", 0, classes, 1}}.data(), 0), 0);
+    auto& ada = tarix::model().part<tarix::Accounts>().accounts["ada"];
+    ada.setPassword("secret");
+    ada.roles.fill(newRole);
+    return {nullptr, nullptr, newRole, newRole, 0};
+}
+
+// The documents, without and with ada's credentials.
+std::vector<std::string> asAda(std::initializer_list<const char*> documents)
+{
+    std::vector<std::string> all(documents.begin(), documents.end());
+    for (std::string document : documents) {
+        document.insert(document.find('>') + 1,
+                        R"(<Authentication AuthType="BASICSESSION" AuthId="YWRhOnNlY3JldA=="/>)");
+        all.push_back(document);
+    }
+    return all;
+}
+
+TEST_F(AsyncTest, WhoMayRunARequestMayPollIt)
+{
+    auto loader = giveRoleFor("maintenance");
+    for (const auto& document : asAda({
+             R"(<Request type="async" opcode="Extrinsic" opname="FirmwareDownload" restFormat="1" restOperation="16"
+                objectCount="1"><Class name="firmwaredownload-parameters"><firmwaredownload-parameters/></Class></Request>)",
+             R"(<Request type="async" asyncId="5000000" opcode="GetInstance"></Request>)",
+             R"(<Request type="async" asyncId="20000" opcode="GetInstance" restFormat="1" restOperation="16"
+                objectCount="1"><Class name="show-status"><show-status/></Class></Request>)",
+         })) {
+        SCOPED_TRACE(document);
+        EXPECT_RESULT(askAs(loader, document), MOX_SUCCESS, "");
+        EXPECT_STREQ(daemon.asked.back().environment.role, "specialist")
+            << "by this the daemon knows whose request it is";
+    }
+    EXPECT_RESULT(askAs(loader, R"({"request": {"type": "async", "asyncId": 20000, "restFormat": 2, "restOperation": 16,
+        "opcode": "GetInstance", "classname": "show-status", "class": {"show-status": {}}}})"),
+                  MOX_SUCCESS, "");
+    session.flags = 0;
+    EXPECT_RESULT(ask(poll, &loader), MOX_SUCCESS, "");
+    EXPECT_RESULT(ask(poll, &guest), MOX_NOT_AUTHORIZED, "Authorization Error");
+}
+
+TEST_F(AsyncTest, WhoMaySendAStepMayAskForItsReply)
+{
+    daemon.answer.state = MOX_DONE;
+    auto zoner = giveRoleFor("zoning");
+    for (const auto& document : asAda({
+             R"(<Request type="txn" txnId="77" opcode="SetInstance" objectCount="1">
+                <Class name="Zorvant_zone" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)",
+             R"(<Request type="txn" txnId="77" opcode="EnumerateAssociatedInstances" objectCount="1">
+                <Class name="Zorvant_TxnResponse" majorVersion="1" minorVersion="3" propertyCount="0"/></Request>)",
+         })) {
+        SCOPED_TRACE(document);
+        EXPECT_RESULT(askAs(zoner, document), MOX_SUCCESS, "");
+        session.flags = 0;
+        EXPECT_RESULT(ask(document.c_str(), &zoner), MOX_SUCCESS, "");
+    }
 }
 
 TEST_F(AsyncTest, ARequestWithoutObjectsNeedsRightsToo)
