@@ -128,6 +128,7 @@ struct Run {
     int logicalSwitch;
     int32_t fabricId;
     std::optional<Wwn> target;
+    bool isMistaken = false; // the fabric id is not that of the logical switch, so a right to it says nothing
 };
 
 std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, int32_t opcode,
@@ -145,7 +146,8 @@ std::vector<Run> runsOf(const MOX_Session& session, const MOX_Instance& object, 
     std::vector<Run> runs;
     for (int i = 0; i < static_cast<int>(std::size(session.fabricIds)); ++i) {
         if (isFabric(session.fabricIds[i]))
-            runs.push_back({i, session.fabricIds[i], wwnOf(i)});
+            runs.push_back({i, session.fabricIds[i], wwnOf(i),
+                            VF_ENABLED() && ls_get_attribute(i, "FID", nullptr) != session.fabricIds[i]});
     }
     return runs;
 }
@@ -252,14 +254,20 @@ MOX_Result callOperation(MOX_Session* session, int32_t opcode, MOX_Instance& obj
 }
 
 // A REST reply shows either objects or errors. So a value that cannot be read is left out of a list, and so is an
-// object, unless none can be read.
+// object of which a key or every value cannot be read. If that leaves no object, the list is an error.
 void leaveOutUnread(MOX_InstanceList list)
 {
     const auto isUnread = [](const PropertyError& one) { return halfWith(one.error, MOX_ERROR) != nullptr; };
     const auto isRead = [&](const MOX_Instance* object) {
+        const auto& errors = object->propertyErrors;
+        const auto isShown = [&](const auto& property) {
+            const auto* error = object->errorOf(property.get());
+            return property->unsupported != 1 && !(error && halfWith(*error, MOX_ERROR));
+        };
         return MOX_CheckErrors(nullptr, object, 0, nullptr, nullptr, 0) == 0 &&
-               std::ranges::none_of(object->propertyErrors,
-                                    [&](const auto& one) { return one.property->id->isKey && isUnread(one); });
+               std::ranges::none_of(errors,
+                                    [&](const auto& one) { return one.property->id->isKey && isUnread(one); }) &&
+               (errors.empty() || std::ranges::any_of(object->properties, isShown));
     };
     auto** end = list;
     while (*end)
@@ -320,8 +328,9 @@ MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& 
     const bool collects = session.flags & MOX_SESSION_COLLECT;
     const NotStreamed lists(request.op.opcode == MOX_OP_MULTICODE || !(isAlone || collects));
     const auto isRefused = [&](const Run& run) {
-        return request.auth_p && authorize_object_op(session, request.auth_p, operation.opcode, &object, run.fabricId,
-                                                     request.restFormat, nullptr) != 0;
+        return run.isMistaken ||
+               (request.auth_p && authorize_object_op(session, request.auth_p, operation.opcode, &object, run.fabricId,
+                                                      request.restFormat, nullptr) != 0);
     };
     // A read shows the fabrics that the caller may see, but a change needs the right to all of them, and at least one.
     const bool hasOneRun = runs.size() == 1; // its right is checked below
@@ -420,8 +429,8 @@ bool mayRun(const MOX_Session& session, const MOX_Request& request, const MOX_Op
     for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i) {
         const auto& object = *objects.instances[i];
         for (const auto& run : runsOf(session, object, operation.opcode, targetWwn)) {
-            if (authorize_object_op(session, request.auth_p, operation.opcode, &object, run.fabricId,
-                                    request.restFormat, nullptr) != 0)
+            if (run.isMistaken || authorize_object_op(session, request.auth_p, operation.opcode, &object, run.fabricId,
+                                                      request.restFormat, nullptr) != 0)
                 return false;
         }
     }

@@ -147,6 +147,8 @@ TEST_F(ExecuteTest, TheFirstObjectThatFailsEndsTheOperation)
 TEST_F(ExecuteTest, WhatCannotBeReadCostsARestListOnlyItself)
 {
     static size_t sound;
+    static bool hasKeys;
+    hasKeys = true;
     memtest.operations.enumerateInstances = [](MOX_Session* own, const MOX_ClassId* id, const uint8_t* target,
                                                MOX_InstanceList* out) {
         InstanceList list;
@@ -154,6 +156,8 @@ TEST_F(ExecuteTest, WhatCannotBeReadCostsARestListOnlyItself)
             list.add(newInstance(own, target, *id).instance);
             auto& object = *list[i];
             set(own, object, ZORVANT_MEMTEST_UINT32_ID, 1);
+            if (hasKeys)
+                set(own, object, ZORVANT_MEMTEST_UINT16_ID, 1);
             if (i >= sound)
                 addOperationError(own, object, MOX_OP_GET, libraryError(-1, "gone"));
         }
@@ -174,6 +178,9 @@ TEST_F(ExecuteTest, WhatCannotBeReadCostsARestListOnlyItself)
     const auto& first = *request.op.results->instances[0];
     EXPECT_TRUE(first.propertyErrors.empty() && first.find("uint32")->unsupported);
     EXPECT_EQ(shown(0), 3u) << "an error";
+    hasKeys = false;
+    EXPECT_EQ(shown(1), 3u) << "an object of which nothing can be read is no empty object";
+    hasKeys = true;
     session.flags = 0;
     EXPECT_EQ(shown(2), 3u) << "plain replies show objects and errors";
 }
@@ -498,6 +505,19 @@ TEST_F(ExecuteTest, AChangeOfAllFabricsNeedsTheRightToEach)
     session.fabricIds[3] = session.fabricIds[9] = 0;
     run(MOX_OP_SET, 1);
     EXPECT_EQ(errorOf(0), "Authorization Error") << "nothing was changed";
+}
+
+TEST_F(ExecuteTest, ARightToOneFabricIsNoRightToAnother)
+{
+    session.fabricIds[3] = 39; // the id of logical switch 9
+    for (const uint32_t flags : {0u, uint32_t{MOX_SESSION_REST}}) {
+        session.flags = MOX_SESSION_ALL_FABRICS | flags;
+        for (const int32_t opcode : {MOX_OP_GET, MOX_OP_SET}) {
+            run(opcode, 1);
+            EXPECT_EQ(errorOf(0), "Authorization Error") << opcode;
+        }
+    }
+    EXPECT_TRUE(calls.empty());
 }
 
 TEST_F(ExecuteTest, TellsThePlatformWhoAsks)
