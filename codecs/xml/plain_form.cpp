@@ -1,14 +1,23 @@
 #include "codecs/xml/plain_form.h"
 
+#include <algorithm>
+
 #include "codecs/rest/rest_leaf.h"
 #include "core/objects/error_properties.h"
 #include "core/objects/secrets.h"
+#include "core/objects/unreadable.h"
 
 namespace mox {
 namespace {
 
 constexpr int decimals = 6;
 constexpr std::string_view newKeyPrefix = "mox_new.";
+
+// Whether a reply shows a property. A value of a change that could not be read would look like 0.
+bool isShown(const MOX_Property& property)
+{
+    return property.unsupported != unreadableValue;
+}
 
 } // namespace
 
@@ -18,7 +27,8 @@ void PlainForm::openObject(const MOX_Instance& object)
     out.attribute("name", object.classId.name);
     out.attribute("majorVersion", session.majorVersion);
     out.attribute("minorVersion", session.minorVersion);
-    out.attribute("propertyCount", mox_getNumberOfProperties(&object));
+    out.attribute("propertyCount", static_cast<int32_t>(std::ranges::count_if(
+                                       object.properties, [](const auto& one) { return isShown(*one); })));
     const bool hasError = MOX_CheckErrors(nullptr, &object, MOX_CHECK_PROPERTY_ERRORS, nullptr, nullptr, 0) != 0;
     out.attribute("hasError", hasError);
 }
@@ -34,6 +44,8 @@ void PlainForm::error(const mox_obj_err_t& error, const MOX_PropertyDesc* proper
 
 void PlainForm::property(const MOX_Property& property)
 {
+    if (!isShown(property))
+        return;
     const auto& descriptor = *property.id;
     const auto kind = propertyType(descriptor.type).kind;
     if (kind == ValueKind::None) {

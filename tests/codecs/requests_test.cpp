@@ -130,7 +130,9 @@ TEST_F(RequestsTest, AValueThatCannotBeReadRefusesOnlyAChangeThatUsesIt)
                             R"(<Property name="Tag" type="string"><Value>513</Value></Property><Property name=")" +
                                 std::string(name) + "\" type=\"" + type + "\"><Value>" + value + "</Value></Property>");
     };
-    ask(change("Zorvant_FRU", "UpdateDate", "datetime", "3/18/2024"));
+    const auto reply = ask(change("Zorvant_FRU", "UpdateDate", "datetime", "3/18/2024"));
+    EXPECT_EQ(reply.find("UpdateDate"), reply.npos) << reply;
+    EXPECT_NE(reply.find(R"(propertyCount="1")"), reply.npos) << reply;
     ask(change("Zorvant_SNMPV1Account", "IsReadOnly", "boolean", "maybe"), MOX_INVALID_PARAMETER, "Invalid input data");
 
     const std::string port = R"(<Property name="SlotPort" type="string"><Value>0/5</Value></Property>)";
