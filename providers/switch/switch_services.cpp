@@ -48,6 +48,12 @@ void setPersistentState(SwitchSet& set)
         enableSwitch(set, false);
 }
 
+void getPersistentState(SwitchGet& get)
+{
+    get.value(true); // beside an error, plain replies show this. Sent back, a 0 would disable the switch
+    showSetting(get, startsDisabledKey, 0, isOff);
+}
+
 // ---- The port log
 
 void getPortLog(SwitchGet& get)
@@ -114,8 +120,7 @@ constexpr SwitchRule rules[] = {
     {SWITCH_ISPORTLOGENABLED, getPortLog, setPortLog},
     {SWITCH_APPLNAMES, getApplications},
     {SWITCH_APPLVERSIONS, getApplications},
-    {SWITCH_PERSISTENTENABLEDSTATE, [](SwitchGet& get) { showSetting(get, startsDisabledKey, 0, isOff); },
-     setPersistentState},
+    {SWITCH_PERSISTENTENABLEDSTATE, getPersistentState, setPersistentState},
     {SWITCH_ISIPSECENABLED, [](SwitchGet& get) { get.value(false); }, setIpsec},
     {SWITCH_FWALARMSFILTERED, keepAsGiven, keepAsGiven},
     {SWITCH_ACLDBDISTCONFIG, getAcceptedDatabases},

@@ -160,6 +160,17 @@ TEST_F(SwitchServicesTest, AFailureIsNeitherDoneNorAValue)
     }
 }
 
+TEST_F(SwitchServicesTest, AStateThatCannotBeReadDisablesNothingWhenSentBack)
+{
+    tarix::fail("configGet", -7);
+    const auto state = addressed();
+    property(&session, *state, P(PERSISTENTENABLEDSTATE));
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, state.get()), MOX_SUCCESS, "");
+    EXPECT_EQ(propertyError(*state, P(PERSISTENTENABLEDSTATE)), "Error Loading the configured parameter");
+    EXPECT_RESULT(MOX_SetInstance(&session, state.get(), wwn), MOX_SUCCESS, "");
+    EXPECT_TRUE(tarix::currentSwitch()->enabled);
+}
+
 TEST_F(SwitchServicesTest, TheStateIsTheOneThatTheRequestNames)
 {
     const auto& state = P(ENABLEDSTATEREST);

@@ -75,7 +75,7 @@ protected:
 
     const MOX_ClassId* id = &ZORVANT_SWITCH_ID;
 
-private:
+    // The object with its keys.
     InstancePtr addressed()
     {
         if (id != &ZORVANT_SWITCH_ID)
@@ -87,6 +87,7 @@ private:
         return keys;
     }
 
+private:
     static void fill(MOX_Property& property, const std::string& value)
     {
         std::vector<MapEntry> entries;
