@@ -1,5 +1,6 @@
 #include "providers/operations/firmware/silent_tool.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 
@@ -10,12 +11,15 @@
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
 #include "providers/operations/firmware/steps.h"
+#include "providers/operations/status/download_files.h"
 #include "tarix/fup_status.h"
 
 namespace mox {
 namespace {
 
 constexpr char toolFile[] = "/tmp/rest_fwdl_tool";
+
+constexpr char partlyRead = '?'; // the first character of a mark, if a part of the status could not be read
 
 enum ToolField { PROCESS, LAUNCHED, MARK, START }; // a tool that ended at once has no start
 
@@ -52,13 +56,16 @@ Tool lastTool()
         return Tool::Reports;
     const auto process = parseNumber<pid_t>(tool[PROCESS]).value_or(0);
     const auto age = secondsSinceBoot() - parseNumber<int64_t>(tool[LAUNCHED]).value_or(0);
-    if (tool[MARK] != markOfStatus() || age < 0) { // the age is negative if the switch has restarted since
+    const auto mark = markOfStatus();
+    const bool isUnread = mark[0] == partlyRead && tool[MARK][0] != partlyRead; // this is no change of the status
+    if ((mark != tool[MARK] && !isUnread) || age < 0) { // the age is negative if the switch has restarted since
         removeFile(toolFile); // in the end, the status may look like that of the last download again
         return Tool::Reports;
     }
     if (tool.size() > START && startOf(process) == tool[START])
         return Tool::Runs;
-    return age < timeToReport.count() || check_fwdl_status() == 0 ? Tool::MayReport : Tool::Vanished;
+    const bool isChecking = isThere(firmwareCheckRunning) || check_fwdl_status() == 0;
+    return age < timeToReport.count() || isUnread || isChecking ? Tool::MayReport : Tool::Vanished;
 }
 
 } // namespace
@@ -68,9 +75,12 @@ std::chrono::seconds timeToReport{10};
 std::string markOfStatus()
 {
     std::string status = std::to_string(fup_status_final());
-    for (const auto& step : firmwareSteps().all)
+    const auto steps = firmwareSteps();
+    for (const auto& step : steps.all)
         status += format(",%d,%d,", step.message, step.time) + step.details;
-    return std::to_string(std::hash<std::string>()(status));
+    const bool isWhole = steps.isCounted && std::ranges::none_of(steps.all, isUnread);
+    const auto mark = std::to_string(std::hash<std::string>()(status));
+    return isWhole ? mark : partlyRead + mark;
 }
 
 void rememberTool(std::string_view processId, const std::string& markBefore)

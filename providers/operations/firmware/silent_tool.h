@@ -7,7 +7,8 @@
 
 namespace mox {
 
-// A tool may continue in the background after it has ended itself. In this time it has to report something.
+// A tool may continue in the background after it has ended itself. In this time it has to report something or begin its
+// check.
 extern std::chrono::seconds timeToReport;
 
 // markOfStatus describes the current status. Call it before a tool is started, and pass the result to rememberTool

@@ -87,12 +87,23 @@ TEST_F(FirmwareTest, ADownloadThatHasNotBegunIsNotTheOneBefore)
               Texts{"Firmwaredownload sanity check in-progress."});
     EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Running"});
     EXPECT_EQ(download(), "Another Firmwaredownload is already running.");
+    for (const auto* failsOnce : {"fup_status_count", "fup_status_get"}) {
+        tarix::fail(failsOnce, -1);
+        EXPECT_EQ(status(), "in-progress") << failsOnce;
+        EXPECT_EQ(status(), "in-progress") << "after " << failsOnce;
+    }
     tarix::writeFile("/go", "");
     EXPECT_EQ(status(), "in-progress");
     const auto usual = std::exchange(timeToReport, {});
     EXPECT_TRUE(becomes("error")) << "the tool has ended without a report";
     EXPECT_RESULT(result, -1, "Firmwaredownload operation failed");
     EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Failed"});
+
+    tarix::writeFile(firmwareCheckRunning, "");
+    EXPECT_EQ(valuesOfMaps(*poll("firmwaredownload"), "FirmwareDownloadStatus"),
+              Texts{"Firmwaredownload sanity check in-progress."});
+    EXPECT_EQ(column("Zorvant_Status", "downloadstate"), Texts{"Running"});
+    removeFile(firmwareCheckRunning);
 
     tarix::installCommand(tool, "exit 1");
     ASSERT_EQ(download(), "");
