@@ -87,7 +87,7 @@ void setSlotOn(BladeSet& set)
     set.done();
 }
 
-// This property can no longer change a blade, and only extension blades refuse it.
+// This property changes no blade, and only extension blades refuse it.
 void setEnable(BladeSet& set)
 {
     if (set.isExtension)
