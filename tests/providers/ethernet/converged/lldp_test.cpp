@@ -53,6 +53,11 @@ TEST_F(Lldp, GlobalSettings)
     EXPECT_EQ(change(tlvs + "port-desc"), ""); // iscsi-app is hidden at present
     EXPECT_EQ(create(tlvs + "dcbx"), "");
     EXPECT_EQ(read("", "lldpOptionalTLVs"), "port-desc;dcbx;iscsi-app");
+    EXPECT_EQ(remove(tlvs + "dcbx"), "");
+    for (int i = 0; i < 2; ++i) { // sent again, the same list changes nothing more
+        EXPECT_EQ(change(tlvs + "port-desc;dcbx"), "");
+        EXPECT_EQ(read("", "lldpOptionalTLVs"), "port-desc;dcbx");
+    }
     cutRepliesAt(100);
     EXPECT_EQ(read("", ""), "Failed to retrive LLDP global profile details (get -1)");
     asPlain();
