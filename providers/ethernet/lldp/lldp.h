@@ -33,6 +33,7 @@ constexpr uint32_t optionalTlvs = 0x9ff8;
 constexpr uint32_t fcoeTlvs = TLV_FCOE_APPLICATION | TLV_FCOE_LINK_STATUS; // these need DCBX
 
 MapEntry entryOf(Tlv);
+std::optional<Tlv> tlvNamed(std::string_view);
 
 // ---- Reading
 
