@@ -150,14 +150,19 @@ bool removeListed(const ObjectRequest& request, int32_t id, const MOX_PropertyDe
     return true;
 }
 
-// Whether a list names some members of the group, but not all. A text that a Get has cut at its limit names all.
+// Whether a list names some members of the group but not all, or something that is no port. A text that a Get has cut
+// at its limit names all.
 bool namesPart(const MOX_Property& list, const AgPortList& members, const char* mapId)
 {
     const auto all = portsOf(members);
-    AgPorts named = mox_agParsePortList(textOf(list)).value_or(AgPorts());
-    if (failed(mox_ag_get_ports_from_vmap_arr(list, mapId, named)) || textOf(list) == mox_agFormatPortList(all))
+    const auto text = textOf(list);
+    if (text.empty() ? listedEntries(list).empty() : text == mox_agFormatPortList(all))
         return false;
-    const auto isNamed = [&](uint8_t port) { return std::ranges::count(named, port) > 0; };
+    const auto isPort = [&](uint8_t port) { return usablePort(port) || std::ranges::count(all, port) > 0; };
+    auto named = mox_agParsePortList(text);
+    if (!named || failed(mox_ag_get_ports_from_vmap_arr(list, mapId, *named)) || !std::ranges::all_of(*named, isPort))
+        return true;
+    const auto isNamed = [&](uint8_t port) { return std::ranges::count(*named, port) > 0; };
     return std::ranges::any_of(all, isNamed) && !std::ranges::all_of(all, isNamed);
 }
 

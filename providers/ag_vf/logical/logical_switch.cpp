@@ -182,15 +182,15 @@ bool holdsAny(const MOX_LsPortSet& current, const MOX_LsPortSet& ports)
     return std::ranges::any_of(physicalPortsOf(ports), [&](int32_t port) { return holds(current, port); });
 }
 
-// Whether the request has the list, and it names a port of the logical switch.
+// Whether a list names a port of the logical switch, or something that is no port.
 bool namesMember(const ObjectRequest& request, int32_t fabricId, const MemberList& list)
 {
     const auto* given = find(request.instance, list.descriptor);
-    const auto named = given ? mox_lsBuildPortSet(list.kind, *given, InvalidEntry::IsLeftOut) : std::nullopt;
-    if (!named)
+    if (!given || listedEntries(*given).empty())
         return false;
+    const auto named = mox_lsBuildPortSet(list.kind, *given);
     const auto members = membersOf(numberOf(request, fabricId));
-    return !members || holdsAny(members->records[list.kind], *named);
+    return !named || !members || holdsAny(members->records[list.kind], *named);
 }
 
 // Moves the listed ports to the default switch, or all ports when the request has no lists.

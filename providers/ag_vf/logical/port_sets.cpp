@@ -202,7 +202,7 @@ void mox_lsValidateMemberLists(const ObjectRequest& request)
     }
 }
 
-std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Property& list, InvalidEntry invalid)
+std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Property& list)
 {
     if (mapsOf(list).empty())
         return std::nullopt;
@@ -221,7 +221,7 @@ std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Prope
         const bool isValid =
             (isIndex || idOfEntry(entry).starts_with(memberEntry)) && place && !(hasSlots && place->slot < 1) &&
             ls_mgr_fill_bit_map(&set, place->slot, place->port, place->port, -1, kind == LS_GE_PORTS) == 0;
-        if (!isValid && invalid == InvalidEntry::SpoilsList)
+        if (!isValid)
             return std::nullopt;
     }
     return set;

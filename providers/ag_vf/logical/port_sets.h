@@ -33,9 +33,7 @@ bool mox_lsRequestHasOnlyMembers(const MOX_Instance&);
 void mox_lsValidateMemberLists(const ObjectRequest&);
 
 // Reads a list of members. Gives no value when the list is empty or not valid.
-enum class InvalidEntry { SpoilsList, IsLeftOut };
-std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind, const MOX_Property& list,
-                                                InvalidEntry = InvalidEntry::SpoilsList);
+std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind, const MOX_Property& list);
 
 // Whether the requested ports are the current ones, except for ports that are not present.
 bool mox_lsNoEffectiveMemberChange(const MOX_LsPortSet& current, const MOX_LsPortSet& requested);

@@ -166,7 +166,15 @@ void setChannel(ChannelSet& set)
 
 // ---- Delete
 
-// Whether a property names members to remove: a range of ports, or some of the members but not all.
+// The port of an entry. In "3/4 ,1" its state follows it, and a switch without slots also takes "4" for "0/4".
+std::string portIn(const MOX_ValueMapEntry& entry)
+{
+    const std::string port(textOfEntry(entry).substr(0, textOfEntry(entry).find_first_of(" ,")));
+    return memberText(port.find('/') == port.npos ? "0/" + port : port);
+}
+
+// Whether a property names members to remove: a range of ports, some of the members but not all, or something that is
+// no port.
 bool namesSomeMembers(const ChannelSet& set, const MOX_Property& given)
 {
     const int32_t index = given.id->index;
@@ -176,12 +184,15 @@ bool namesSomeMembers(const ChannelSet& set, const MOX_Property& given)
         return false;
     if (set.isRest())
         return index == LAG_MEMBERS; // the other list has the members that a REST request removes
-    std::set<std::string> named;
-    for (const auto& entry : listedEntries(given)) // in "3/4 ,1" the port's state follows the port
-        named.insert(memberText(std::string(textOfEntry(entry).substr(0, textOfEntry(entry).find_first_of(" ,")))));
-    const auto members = queryChannel(set, set.change.name).members;
-    const auto isNamed = [&](const auto& member) { return named.contains(memberText(member.port)); };
-    return std::ranges::any_of(members, isNamed) && !std::ranges::all_of(members, isNamed);
+    std::set<std::string> members, named;
+    for (const auto& member : queryChannel(set, set.change.name).members)
+        members.insert(memberText(member.port));
+    for (const auto& entry : listedEntries(given))
+        named.insert(portIn(entry));
+    const auto isMember = [&](const auto& port) { return members.contains(port); };
+    const auto isPort = [&](const auto& port) { return isMember(port) || isPortHere(port); };
+    return !std::ranges::all_of(named, isPort) ||
+           (std::ranges::any_of(named, isMember) && !std::ranges::includes(named, members));
 }
 
 void requireWholeChannel(const ChannelSet& set)

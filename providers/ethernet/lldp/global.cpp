@@ -73,7 +73,7 @@ void setTlvs(LldpSet& set)
     const uint32_t tlvs = set.takeTlvs(alreadyIsSo, LldpFault::UnknownTlv);
     const bool hasDcbx = is_dcbx_tlv_exist(0, 0) != 0;
     set.refuseIf(set.lacksDcbx(tlvs) && (set.opcode == MOX_OP_SET || !hasDcbx), LldpFault::NeedsDcbx);
-    set.hiddenTlvs = hasDcbx ? 0 : dcbxTlvs;
+    set.hiddenTlvs = hasDcbx || tlvs & TLV_DCBX ? 0 : dcbxTlvs;
 }
 
 constexpr PropertyRule<PropertyGet, LldpSet> changeRules[] = {

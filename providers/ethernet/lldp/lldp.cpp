@@ -81,6 +81,11 @@ MapEntry entryOf(Tlv tlv)
     return {"tlv", wordOfValue(tlvNames, tlv, "")};
 }
 
+std::optional<Tlv> tlvNamed(std::string_view name)
+{
+    return valueOfWord(tlvNames, name);
+}
+
 RecordWriter lldpRequest(int32_t subject, std::string_view name)
 {
     return EthernetMessages::lldpQuery.record().i32(subject).padded(name, 64);
@@ -226,7 +231,7 @@ uint32_t LldpSet::takeTlvs(const std::function<bool(const char* tlv)>& alreadyIs
         refuseIf(!idOfEntry(entry).starts_with("tlv"), LldpFault::NoTlv);
         refuseIf(!takesValues && alreadyIsSo(name.c_str()),
                  disables ? LldpFault::NotEnabled : LldpFault::AlreadyEnabled);
-        const auto tlv = valueOfWord(tlvNames, name);
+        const auto tlv = tlvNamed(name);
         refuseIf(!tlv, LldpFault::UnknownTlv);
         refuseIf(*tlv & mandatoryTlvs, ifMandatory);
         tlvs |= *tlv;

@@ -33,6 +33,7 @@ constexpr uint32_t optionalTlvs = 0x9ff8;
 constexpr uint32_t fcoeTlvs = TLV_FCOE_APPLICATION | TLV_FCOE_LINK_STATUS; // these need DCBX
 
 MapEntry entryOf(Tlv);
+std::optional<Tlv> tlvNamed(std::string_view);
 
 // ---- Reading
 
@@ -143,7 +144,7 @@ struct LldpSet : PropertySet {
     LldpChange change;
     bool takesValues = opcode == MOX_OP_SET;
     uint32_t listedTlvs = 0; // set when the request has a list of TLVs
-    uint32_t hiddenTlvs = 0; // those that a Get does not show. A Set that does not list them leaves them as they are
+    uint32_t hiddenTlvs = 0; // those that stay hidden from a Get. A Set that does not list them leaves them as they are
 };
 
 // ---- Profiles

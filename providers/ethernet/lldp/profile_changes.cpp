@@ -189,13 +189,15 @@ void takePlainKeys(ProfileSet& set)
                                                          : "Global config can't be removed"));
 }
 
-// Whether the request lists some of the profile's TLVs, but not all.
+// Whether the request lists some of the profile's TLVs but not all, or something that is no TLV.
 bool listsSomeTlvs(const ProfileSet& set)
 {
     const auto* list = find(set.instance, ZORVANT_LLDPPROFILE_LLDPENABLEDTLVS_ID);
     if (!list)
         return false;
     const auto listed = listedTexts(*list);
+    if (!std::ranges::all_of(listed, [](const auto& name) { return tlvNamed(name).has_value(); }))
+        return true;
     const uint32_t enabling = set.change.blank().enableTlvs(0).changes();
     bool someListed = false, someNot = false;
     for (uint32_t tlv = 1; tlv <= optionalTlvs; tlv <<= 1) {

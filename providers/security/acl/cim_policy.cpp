@@ -1,6 +1,7 @@
 // Access control policies for clients that do not use REST. The fabric-wide consistency policy appears among the active
 // ones.
 #include "core/kit/enumeration.h"
+#include "platform/ports/port_lists.h"
 #include "platform/switch/configuration.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
@@ -94,6 +95,35 @@ std::string withoutDetails(std::string_view member)
     return std::string(member.substr(0, member.find_first_of("([")));
 }
 
+// The ports of a DCC member, which follow it in "()" or "[]".
+std::vector<std::string> portsOf(const std::string& member)
+{
+    constexpr int32_t withSlots = 3; // a type of objects that are named "slot/port"
+    const size_t open = member.find_first_of("([");
+    if (open == member.npos)
+        return {};
+    return portListItems(member.substr(open + 1, member.find_first_of(")]") - open - 1), withSlots, false);
+}
+
+// Whether a list has a member with all of its ports. A member that is listed without ports has all of them, and a port
+// that is no number, such as "*", may stand for any.
+bool isAmong(const std::string& member, const std::vector<std::string>& list)
+{
+    const auto ports = portsOf(member);
+    std::vector<std::string> listed;
+    for (const auto& each : list) {
+        if (!matchesWord(withoutDetails(each), withoutDetails(member), Match::AnyCase))
+            continue;
+        const auto some = portsOf(each);
+        if (some.empty())
+            return true;
+        listed.insert(listed.end(), some.begin(), some.end());
+    }
+    const auto isListed = [&](const auto& port) { return std::ranges::count(listed, port) > 0; };
+    const auto mayBeAny = [&](const auto& port) { return !parseNumber(port) && !std::ranges::count(ports, port); };
+    return !listed.empty() && (std::ranges::all_of(ports, isListed) || std::ranges::any_of(listed, mayBeAny));
+}
+
 // The members of a defined policy or of the fabric-wide one. There are none if the policy does not exist.
 std::vector<std::string> storedMembers(const ObjectRequest& request, const std::string& name)
 {
@@ -111,29 +141,28 @@ std::vector<std::string> storedMembers(const ObjectRequest& request, const std::
     return stored != policies.all.end() ? stored->members() : std::vector<std::string>();
 }
 
-// Refuses a Delete whose members are surely only a part of the policy's. They may be as a Create takes them: "*" stands
-// for all, a switch may be given by its name or domain, and a Create adds this switch to an FCS policy, and to a DCC
-// policy the devices at ports in "[]".
+// Refuses a Delete whose members are surely only a part of the policy's. They may be as a Create takes them.
 void refusePart(const ObjectRequest& request, const std::string& name)
 {
     const auto* given = find(request.instance, ZORVANT_ACLPOLICY_MEMBERS_ID);
-    auto listed = given ? listedTexts(*given) : std::vector<std::string>();
+    const auto listed = given ? listedTexts(*given) : std::vector<std::string>();
     if (listed.empty() || std::ranges::any_of(listed, [](const auto& each) { return each.starts_with('*'); }))
-        return;
+        return; // "*" stands for all members
+
+    // A Create adds this switch to an FCS policy, and to a DCC policy the devices at ports in "[]".
     const auto own = wwnText(switchWwn().data());
     const bool addsDevices = std::ranges::any_of(listed, [](const auto& each) { return contains(each, "["); });
-    int missing = 0;
-    for (const auto& member : storedMembers(request, name)) {
-        const auto isListed = [&](const auto& each) {
-            return matchesWord(withoutDetails(each), withoutDetails(member), Match::AnyCase);
-        };
-        if (const auto found = std::ranges::find_if(listed, isListed); found != listed.end())
-            listed.erase(found);
-        else if (name.starts_with(fcsPolicy) ? member != own : !addsDevices || contains(member, "("))
-            ++missing;
-    }
-    const auto mayBeMissing = [](const auto& each) { return !each.empty() && !parseWwn(withoutDetails(each)); };
-    if (missing > std::ranges::count_if(listed, mayBeMissing))
+    const auto isAdded = [&](const auto& member) {
+        return name.starts_with(fcsPolicy) ? member == own : addsDevices && !contains(member, "(");
+    };
+    const auto stored = storedMembers(request, name);
+    const auto isMissing = [&](const auto& member) { return !isAmong(member, listed) && !isAdded(member); };
+
+    // What is no WWN may be the name or domain of a missing switch.
+    const auto mayBeMissing = [&](const auto& each) {
+        return !each.empty() && !parseWwn(withoutDetails(each)) && !isAmong(each, stored);
+    };
+    if (std::ranges::count_if(stored, isMissing) > std::ranges::count_if(listed, mayBeMissing))
         request.refuse(MOX_INVALID_PARAMETER, extraParameters);
 }
 

@@ -439,8 +439,15 @@ TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
                              &ZORVANT_AGPORTGROUP_ADDNPORTMEMBERS_ID}) {
         for (const uint32_t flags : {uint32_t{MOX_SESSION_REST}, session.flags}) {
             session.flags = flags;
-            EXPECT_EQ(erasing(*list, "21"), "Invalid input(s)");
+            for (const char* ports : {"21", "0/21", "20,21,64"})
+                EXPECT_EQ(erasing(*list, ports), "Invalid input(s)") << ports;
         }
+    }
+    for (const char* port : {"21", "0/64"}) {
+        setMaps(property(&session, *listing, ZORVANT_AGPORTGROUP_PORTGROUPNPORTS_ID),
+                {{{"n-port", "0/20"}, {"n-port", "0/21"}, {"n-port", port}}});
+        MOX_DeleteInstance(&session, listing.get(), wwn);
+        EXPECT_TRUE(tarix::gateway().groups.contains(5)) << port;
     }
 
     for (int port = 100; port < 200; port++)

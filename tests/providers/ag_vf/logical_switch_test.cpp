@@ -258,10 +258,12 @@ TEST_F(LogicalSwitchTest, DeleteOfOlderClientsWantsAnEmptySwitch)
     named = keyed(switchId, fabricId, 20);
     set(&session, *named, ZORVANT_LOGICALSWITCH_DELETEABSENTPORTS_ID, 1);
     auto& list = property(&session, *named, ZORVANT_LOGICALSWITCH_PORTMEMBERLIST_ID);
-    setMaps(list, {{{"port-member", "9/99"}, {"port-member", "2/0"}}});
-    MOX_DeleteInstance(&session, named.get(), wwn);
-    EXPECT_EQ(errorsOf(*named), "Invalid input(s)");
-    EXPECT_EQ(ownerOf(48), 2);
+    for (const char* place : {"2/0", "2/0-1", "9/99"}) {
+        setMaps(list, {{{"port-member", "1/4"}, {"port-member", place}}});
+        MOX_DeleteInstance(&session, named.get(), wwn);
+        EXPECT_EQ(errorsOf(*named), "Invalid input(s)") << place;
+        EXPECT_EQ(ownerOf(48), 2);
+    }
     setMaps(list, {}); // as older clients read it
     MOX_DeleteInstance(&session, named.get(), wwn);
     EXPECT_EQ(findSwitch(2), nullptr);

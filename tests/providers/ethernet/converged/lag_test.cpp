@@ -154,7 +154,9 @@ TEST_F(PortChannels, InPlainRequests)
     EXPECT_EQ(read("LAGNAME=dr", "Members"), "3/4, 0, 0;3/5, 0, 1");
     expectEach(MOX_OP_DELETE,
                {{"LAGNAME=dr DeletePort=3/4", "The specified operation is not supported (delete 0xff1002)"},
-                {"LAGNAME=dr GigeLagMemberPorts=3/4", "The specified operation is not supported (delete 0xff1002)"}});
+                {"LAGNAME=dr GigeLagMemberPorts=3/4", "The specified operation is not supported (delete 0xff1002)"},
+                {"LAGNAME=dr Members=3/4-5", "The specified operation is not supported (delete 0xff1002)"},
+                {"LAGNAME=dr Members=3/4;3/5;3/99", "The specified operation is not supported (delete 0xff1002)"}});
     EXPECT_EQ(list("LAGNAME SystemPriority"), "dr 100\nlan-uplink 100\n");
     EXPECT_EQ(remove("LAGNAME=dr DeletePort=0 Members=Link~Sync~timeout>3/5,~0,~1;Link~Sync~timeout>3/4,~0,~0"), "");
 

@@ -53,6 +53,11 @@ TEST_F(Lldp, GlobalSettings)
     EXPECT_EQ(change(tlvs + "port-desc"), ""); // iscsi-app is hidden at present
     EXPECT_EQ(create(tlvs + "dcbx"), "");
     EXPECT_EQ(read("", "lldpOptionalTLVs"), "port-desc;dcbx;iscsi-app");
+    EXPECT_EQ(remove(tlvs + "dcbx"), "");
+    for (int i = 0; i < 2; ++i) { // sent again, the same list changes nothing more
+        EXPECT_EQ(change(tlvs + "port-desc;dcbx"), "");
+        EXPECT_EQ(read("", "lldpOptionalTLVs"), "port-desc;dcbx");
+    }
     cutRepliesAt(100);
     EXPECT_EQ(read("", ""), "Failed to retrive LLDP global profile details (get -1)");
     asPlain();
@@ -125,7 +130,8 @@ TEST_F(Lldp, ProfilesInPlainRequests)
     EXPECT_EQ(change(all + " Description="), "");
     EXPECT_EQ(read(all, "Description"), "");
     EXPECT_EQ(read("lldpProfileType=7", "lldpState Mode"), "Disabled 2");
-    EXPECT_EQ(remove(edge + " lldpEnabledTLVS=dot1"), "The Requested operation is not Permitted (delete -117)");
+    for (const char* tlv : {"dot1", "DOT1"})
+        EXPECT_EQ(remove(edge + " lldpEnabledTLVS=" + tlv), "The Requested operation is not Permitted (delete -117)");
     EXPECT_EQ(remove(edge + " lldpEnabledTLVS=port-desc;dot1;iscsi-app"), "");
     EXPECT_EQ(read(edge, ""), "LLDP profile edge doesn't exist (get -1)");
     const auto created = edge + " lldpEnabledTLVS=dot1";

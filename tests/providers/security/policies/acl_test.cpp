@@ -230,6 +230,15 @@ TEST_F(AclTest, APolicyIsDeletedWithTheObjectThatCreatedIt)
     for (const char* name : {"SCC_POLICY", "FCS_POLICY"})
         for (const auto& part : {"m:" + edge2, "m:" + own + " m:3", "m:" + edge2 + " m:" + stranger})
             EXPECT_EQ(remove("ACLPolicy", {{"Name", name}, {"Status", "0"}, {"Members", part}}), extra) << part;
+
+    const std::pair<const char*, bool> ports[] = {{"(1)", false},   {"[1,2]", false},  {"(1,2,4)", false},
+                                                  {"(1-2)", false}, {"(3,1,2)", true}, {"[1-3]", true},
+                                                  {"(*)", true},    {"", true}};
+    for (const auto& [listed, isWhole] : ports) {
+        policies().defined = {{"DCC_POLICY_a", {own + "(1,2,3)"}}};
+        const Values named{{"Name", "DCC_POLICY_a"}, {"Status", "0"}, {"Members", "m:" + own + listed}};
+        EXPECT_EQ(remove("ACLPolicy", named), isWhole ? "" : extra) << listed;
+    }
 }
 
 TEST_F(ChassisAclTest, TheOlderFormListsDefinedActiveAndFabricWidePolicies)
