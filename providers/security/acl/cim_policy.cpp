@@ -105,23 +105,23 @@ std::vector<std::string> portsOf(const std::string& member)
     return portListItems(member.substr(open + 1, member.find_first_of(")]") - open - 1), withSlots, false);
 }
 
-// Whether a list has a member with all of its ports. A member that is listed without ports has all of them, and a port
-// that is no number, such as "*", may stand for any.
-bool isAmong(const std::string& member, const std::vector<std::string>& list)
+// Whether an entry names a port of its switch. Without ports, or with a "*", it stands for all of them.
+bool hasPort(const std::string& entry, const std::string& port)
 {
-    const auto ports = portsOf(member);
-    std::vector<std::string> listed;
-    for (const auto& each : list) {
-        if (!matchesWord(withoutDetails(each), withoutDetails(member), Match::AnyCase))
-            continue;
-        const auto some = portsOf(each);
-        if (some.empty())
-            return true;
-        listed.insert(listed.end(), some.begin(), some.end());
-    }
-    const auto isListed = [&](const auto& port) { return std::ranges::count(listed, port) > 0; };
-    const auto mayBeAny = [&](const auto& port) { return !parseNumber(port) && !std::ranges::count(ports, port); };
-    return !listed.empty() && (std::ranges::all_of(ports, isListed) || std::ranges::any_of(listed, mayBeAny));
+    const auto ports = portsOf(entry);
+    return ports.empty() ||
+           std::ranges::any_of(ports, [&](const auto& each) { return each == port || !parseNumber(each); });
+}
+
+// Whether a list has a member with all of its ports, in one entry or several.
+bool isAmong(const std::string& member, std::vector<std::string> list)
+{
+    std::erase_if(list, [&](const auto& entry) {
+        return !matchesWord(withoutDetails(entry), withoutDetails(member), Match::AnyCase);
+    });
+    return !list.empty() && std::ranges::all_of(portsOf(member), [&](const auto& port) {
+        return std::ranges::any_of(list, [&](const auto& entry) { return hasPort(entry, port); });
+    });
 }
 
 // The members of a defined policy or of the fabric-wide one. There are none if the policy does not exist.
