@@ -464,12 +464,9 @@ void writeTables(const std::filesystem::path& output, const std::vector<Folder>&
     save(output / "mox/classes.h",
          std::string("// All management classes.\n") + origin + "#pragma once\n\n" + includes.str());
     std::ostringstream source;
-    source << origin << "#include <mox/classes.h>\n\n#include \"core/objects/own_classes.h\"\n"
-           << "#include \"core/requests/extrinsic.h\"\n\n"
-           << "static const MOX_ClassEntry entries[] asm(\"entries\") = {\n"
-           << rows.str() << "};\nconst std::span<const MOX_ClassEntry> mox::ownClasses = entries;\n"
-           << "[[gnu::alias(\"entries\")]] extern const MOX_ClassEntry classes[std::size(entries)];\n"
-           << "const int32_t num_classes = std::size(entries);\n\n"
+    source << origin << "#include <mox/classes.h>\n\n#include \"core/requests/extrinsic.h\"\n\n"
+           << "const MOX_ClassEntry classes[] = {\n"
+           << rows.str() << "};\nconst int32_t num_classes = std::size(classes);\n\n"
            << "constexpr mox::ExtrinsicMethod methods[] = {\n"
            << methods.str() << "};\nconst std::span<const mox::ExtrinsicMethod> mox::extrinsicMethods = methods;\n";
     save(output / "tables.cpp", source.str());

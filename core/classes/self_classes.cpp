@@ -5,7 +5,6 @@
 
 #include "core/classes/classes.h"
 #include "core/kit/provider.h"
-#include "core/objects/own_classes.h"
 #include "platform/log.h"
 #include "tarix/appsrv.h"
 #include "tarix/switch.h"
@@ -19,8 +18,8 @@ namespace {
 void getClassNames(PropertyGet& get)
 {
     std::vector<std::string> names;
-    for (const auto& entry : ownClasses)
-        names.emplace_back(entry.classId->name);
+    for (int32_t i = 0; i < num_classes; ++i)
+        names.emplace_back(classes[i].classId->name);
     get.texts(names);
 }
 

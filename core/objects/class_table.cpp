@@ -10,7 +10,6 @@
 #include <deque>
 #include <string>
 
-#include "core/objects/own_classes.h"
 #include "platform/log.h"
 #include "platform/system/paths.h"
 
@@ -133,7 +132,7 @@ const ClassIndex* classByRestName(std::string_view restName)
 void buildClassTable()
 {
     auto* table = new LiveTable;
-    table->entries.assign(ownClasses.begin(), ownClasses.end());
+    table->entries.assign(classes, classes + num_classes);
     for (MOX_ClassEntry entry : moduleClasses()) {
         if (!entry.classId)
             continue;

@@ -16,8 +16,9 @@ int32_t ipfilterTxn(MOX_Session*, MOX_Instance*, const char* policy, int32_t beg
 // Tells whether the IP filter is free to change. -1 means that a transaction is open, or that the state is not known.
 int32_t ipfilterAbort(MOX_Session*, MOX_Instance*);
 
-// The progress of the Distribute method, as a text.
+// The progress of the Distribute method, as a text. To read it, compile as position-independent code or call dlsym.
 extern char status_message[1024];
+#pragma weak status_message // or the linker would copy it into the host program, where it would stay empty
 
 } // extern "C"
 #pragma GCC visibility pop

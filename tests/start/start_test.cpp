@@ -4,6 +4,8 @@
 #include <thread>
 
 #include <mox/classes/mgmt_snmp.h>
+#include <mox/classes/security_distribution.h>
+#include <mox/snmp.h>
 
 #include "tests/fixture.h"
 
@@ -62,7 +64,7 @@ TEST_F(StartTest, FindsNoClassBeforeAndTheModulesClassesAfter)
     EXPECT_EQ(textOfError(bare->operationError), "method not supported");
 }
 
-// host_names.cpp has a variable "classes" and a function "getAuthProtocol".
+// host_names.cpp has variables and a function with names that the library exports.
 TEST_F(StartTest, UsesItsOwnNamesWhereTheHostHasTheSame)
 {
     uint8_t wwn[8];
@@ -72,6 +74,11 @@ TEST_F(StartTest, UsesItsOwnNamesWhereTheHostHasTheSame)
     set(&session, *account, ZORVANT_SNMPV3ACCOUNT_INDEX_ID, 0);
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, account.get()), MOX_SUCCESS, "");
     EXPECT_EQ(textOf(*find(*account, ZORVANT_SNMPV3ACCOUNT_AUTHENTICATEPROTOCOL_ID)), "sha");
+
+    EXPECT_STREQ(getSeverityName(1), "critical");
+    EXPECT_EQ(seclevelfromstring("no-access"), 3);
+    MOX_Operation distribution{}; // it clears the library's status_message, which is longer than the host's
+    EXPECT_RESULT(mox_DistributeSecurityPolicy(&session, wwn, &distribution), MOX_SUCCESS, "");
 }
 
 TEST_F(StartTest, AcceptsInterfacesUpToItsOwn)

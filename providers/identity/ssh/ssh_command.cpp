@@ -7,11 +7,9 @@
 #include "platform/text/values.h"
 #include "providers/identity/local_account.h"
 
-[[gnu::alias("keyAlgorithms")]] extern const char algorithms[3][8];
+const char algorithms[3][8] = {"rsa", "dsa", "ecdsa"};
 
 namespace mox {
-
-const char keyAlgorithms[3][8] = {"rsa", "dsa", "ecdsa"};
 
 ChildResult runForCaller(const MOX_Session& session, const std::vector<std::string>& command, ChildOptions& options)
 {

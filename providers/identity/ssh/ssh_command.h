@@ -15,9 +15,6 @@ namespace mox {
 constexpr char sshUtil[] = "/tarix/cliexec/sshutil";
 constexpr char internalFailure[] = "internal command failure";
 
-// The exported table "algorithms".
-extern const char keyAlgorithms[3][8] asm("keyAlgorithms");
-
 // Runs a command as the session's caller, whose rights the command checks itself. Meanwhile requests of other classes
 // go on, and those of the SSH classes wait.
 ChildResult runForCaller(const MOX_Session&, const std::vector<std::string>& command, ChildOptions&);
@@ -37,7 +34,7 @@ void reportAnswer(const ObjectRequest&, const ChildResult&, std::initializer_lis
 
 inline bool isAlgorithm(std::string_view name)
 {
-    return std::ranges::find(keyAlgorithms, name) != std::end(keyAlgorithms);
+    return std::ranges::find(algorithms, name) != std::end(algorithms);
 }
 
 // Whether the name belongs to a local account and is safe as an argument of a command.

@@ -105,7 +105,7 @@ MOX_Result mox::mox_EnumerateSshutilKey(MOX_Session* session, const MOX_ClassId*
 {
     const auto wwn = switchWwn();
     ListBuilder list(session, id, wwn.data(), out);
-    for (const char* algorithm : keyAlgorithms) {
+    for (const char* algorithm : algorithms) {
         auto& object = list.addBare();
         set(session, object, algorithmId, algorithm);
         set(session, object, typeId, hostKey);

@@ -19,10 +19,8 @@ const char* const snmp_userPasswdStrDef[] = {snmpPasswords[0], snmpPasswords[1],
                                              snmpPasswords[4], snmpPasswords[5], snmpPasswords[6]};
 const MOX_SnmpName snmpSeverity[] = {{0, "none"},    {1, "critical"},      {2, "error"},
                                      {3, "warning"}, {4, "informational"}, {5, "debug"}};
-static const MOX_SnmpName authNames[] asm("authNames") = {{1, "md5"}, {2, "sha"}, {3, "noauth"}, {4, "sha512"}};
-static const MOX_SnmpName privNames[] asm("privNames") = {{1, "des"}, {2, "nopriv"}, {4, "aes128"}, {6, "aes256"}};
-[[gnu::alias("authNames")]] extern const MOX_SnmpName authProtocol[4];
-[[gnu::alias("privNames")]] extern const MOX_SnmpName privProtocol[4];
+const MOX_SnmpName authProtocol[] = {{1, "md5"}, {2, "sha"}, {3, "noauth"}, {4, "sha512"}};
+const MOX_SnmpName privProtocol[] = {{1, "des"}, {2, "nopriv"}, {4, "aes128"}, {6, "aes256"}};
 
 int32_t seclevelfromstring(const char* name)
 {
@@ -40,12 +38,12 @@ int32_t getSeverityValue(const char* text)
 
 int32_t getAuthProtocolValue(const char* name)
 {
-    return name ? valueOfWord(authNames, name, Match::AnyCase).value_or(-1) : -1;
+    return name ? valueOfWord(authProtocol, name, Match::AnyCase).value_or(-1) : -1;
 }
 
 int32_t getPrivProtocolValue(const char* name)
 {
-    return name ? valueOfWord(privNames, name, Match::AnyCase).value_or(-1) : -1;
+    return name ? valueOfWord(privProtocol, name, Match::AnyCase).value_or(-1) : -1;
 }
 
 const char* getSeverityName(int32_t code)
@@ -55,12 +53,12 @@ const char* getSeverityName(int32_t code)
 
 const char* getAuthProtocol(int32_t code)
 {
-    return wordOfValue(authNames, code, "none");
+    return wordOfValue(authProtocol, code, "none");
 }
 
 const char* getPrivProtocol(int32_t code)
 {
-    return wordOfValue(privNames, code, "none");
+    return wordOfValue(privProtocol, code, "none");
 }
 
 namespace mox::snmp {

@@ -11,14 +11,10 @@
 #include "platform/text/comma_lists.h"
 #include "platform/text/words.h"
 
-[[gnu::alias("toolEntities")]] extern const char certEntities[4][16];
-[[gnu::alias("toolTypes")]] extern const char certTypes[7][16];
+const char certEntities[4][16] = {"ca-client", "ca-server", "csr", "cert"};
+const char certTypes[7][16] = {"commoncert", "https", "radius", "ldap", "syslog", "fcap", "kafka"};
 
 namespace mox {
-
-const char toolEntities[4][16] = {"ca-client", "ca-server", "csr", "cert"};
-const char toolTypes[7][16] = {"commoncert", "https", "radius", "ldap", "syslog", "fcap", "kafka"};
-
 namespace {
 
 constexpr Word<> extensionTexts[] = {
@@ -146,7 +142,7 @@ int validateCertificateName(const char* name)
 
 std::string checkedEntity(const ObjectRequest& request, std::string_view entity)
 {
-    if (entity != "ca" && std::find(std::begin(toolEntities), std::end(toolEntities), entity) == std::end(toolEntities))
+    if (entity != "ca" && std::find(std::begin(certEntities), std::end(certEntities), entity) == std::end(certEntities))
         request.refuse(MOX_NOT_SUPPORTED, "invalid cert entity");
     return std::string(entity);
 }
@@ -154,7 +150,7 @@ std::string checkedEntity(const ObjectRequest& request, std::string_view entity)
 std::string checkedType(const ObjectRequest& request, std::string_view type, Types types)
 {
     const bool isKnown =
-        type == "extension" || std::find(std::begin(toolTypes), std::end(toolTypes), type) != std::end(toolTypes);
+        type == "extension" || std::find(std::begin(certTypes), std::end(certTypes), type) != std::end(certTypes);
     const bool isAll = types == Types::WithKafkaAndAll && type.starts_with("all") && type.size() <= longestWord;
     if ((!isKnown && !isAll) || (type == "kafka" && types == Types::Usual))
         request.refuse(MOX_NOT_SUPPORTED, "invalid cert type");

@@ -36,10 +36,6 @@ enum CertificateExitCode : int32_t {
     BAD_COMMON_NAME = 139,
 };
 
-// The exported tables "certEntities" and "certTypes".
-extern const char toolEntities[4][16] asm("toolEntities");
-extern const char toolTypes[7][16] asm("toolTypes");
-
 // The certificate that a request is about.
 struct Certificate {
     std::string entity; // "ca-client", "ca-server", "ca", "csr" or "cert"

@@ -84,8 +84,8 @@ MOX_Result mox_EnumerateSecCertMgmt(MOX_Session* session, const MOX_ClassId*, co
                                     MOX_InstanceList* out)
 {
     ListBuilder list(session, &ZORVANT_SECCERT_SHOW_ID, targetWwn, out);
-    for (const char* entity : toolEntities) {
-        for (const char* type : toolTypes) {
+    for (const char* entity : certEntities) {
+        for (const char* type : certTypes) {
             const Certificate each{entity, type};
             if (!each.canExist() || each.ofKafka() || (each.entity == "ca-server" && each.type == "commoncert"))
                 continue;

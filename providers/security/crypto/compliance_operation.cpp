@@ -11,7 +11,7 @@
 #include "providers/security/errors.h"
 #include "tarix/crypto.h"
 
-static const ComplianceAction actions[25] asm("actions") = {
+const ComplianceAction optLookUp[25] = {
     {"self-test-all", "SelfTests", "all"},
     {"self-test-default", "SelfTests", "default"},
     {"self-test-dh", "SelfTests", "DH"},
@@ -38,7 +38,6 @@ static const ComplianceAction actions[25] asm("actions") = {
     {"zeroize", "Zeroize", "yes"},
     {"zeroize-extension", "ZeroizeExtn", "yes"},
 };
-[[gnu::alias("actions")]] extern const ComplianceAction optLookUp[25];
 
 namespace mox {
 namespace {
@@ -66,8 +65,8 @@ void runAction(const ObjectRequest& input)
     const ObjectRequest request(input.session, input.instance, MOX_OP_SET);
     refuseOtherProperties(request, {SECURITYCOMPLIANCEOPERATION_SECURITYCOMPLIANCEACTION});
     const auto action = findText(request.instance, ZORVANT_SECURITYCOMPLIANCEOPERATION_SECURITYCOMPLIANCEACTION_ID);
-    const auto* asked = std::ranges::find(actions, action.value_or(""), &ComplianceAction::action);
-    if (asked == std::end(actions))
+    const auto* asked = std::ranges::find(optLookUp, action.value_or(""), &ComplianceAction::action);
+    if (asked == std::end(optLookUp))
         request.refuse(MOX_INVALID_PARAMETER, "Invalid parameter in input request");
     if (IsFipsSupportedFCIPSwitch() != 0 && asked->option == std::string_view("ZeroizeExtn"))
         request.refuse(MOX_NOT_SUPPORTED, "This operation is not supported on this platform");

@@ -11,14 +11,13 @@
 #include "tarix/crypto.h"
 #include "tarix/security.h"
 
-static const SelfTestName testNames[20] asm("testNames") = {
+const SelfTestName paramLookUp[20] = {
     {"DH", 0},           {"DRBG", 1},           {"AES", 2},          {"AES_GCM", 3},
     {"RSA", 4},          {"RSA2048_SHA256", 5}, {"DES", 6},          {"DSA", 7},
     {"SHA1", 8},         {"SHA256", 9},         {"SHA384", 10},      {"SHA512", 11},
     {"HMAC_SHA1", 12},   {"HMAC_SHA224", 13},   {"HMAC_SHA256", 14}, {"HMAC_SHA384", 15},
     {"HMAC_SHA512", 16}, {"SHA3", 17},          {"ECDSA", 18},       {"ECDH", 19},
 };
-[[gnu::alias("testNames")]] extern const SelfTestName paramLookUp[20];
 
 namespace mox {
 namespace {
@@ -34,7 +33,7 @@ struct SelfTest {
 };
 
 // Indexed by the tests' codes.
-constexpr SelfTest selfTests[std::size(testNames)] = {
+constexpr SelfTest selfTests[std::size(paramLookUp)] = {
     {"FIPS_dh_test", FIPS_dh_test},
     {"FIPS_selftest_drbg", FIPS_selftest_drbg},
     {"FIPS_selftest_aes", FIPS_selftest_aes, Tests::Default},
@@ -59,8 +58,8 @@ constexpr SelfTest selfTests[std::size(testNames)] = {
 
 int32_t getParamCode(std::string_view name)
 {
-    const auto row = std::ranges::find(testNames, name, &SelfTestName::name);
-    return row == std::end(testNames) ? -1 : row->code;
+    const auto row = std::ranges::find(paramLookUp, name, &SelfTestName::name);
+    return row == std::end(paramLookUp) ? -1 : row->code;
 }
 
 // Each of these returns 0, or -1 if a test fails. The remaining tests still run after a failure.

@@ -9,7 +9,6 @@
 #include "platform/text/words.h"
 #include "providers/security/crypto/options.h"
 #include "providers/security/crypto/store.h"
-#include "providers/security/crypto/template_file.h"
 
 namespace mox {
 
@@ -215,10 +214,8 @@ bool verifyGroups(TemplateGroup* groups, std::vector<std::string>& messages)
 
 using namespace mox;
 
-[[gnu::alias("templateGroups")]] extern const TemplateGroup TDefGrps[TEMPLATE_GROUP_COUNT];
-
 // clang-format off
-const TemplateGroup mox::templateGroups[] = {
+const TemplateGroup TDefGrps[TEMPLATE_GROUP_COUNT] = {
     {"FIPS", 0, validate, mox::apply<grpFIPSApply>, verify,
      {{"SelfTests", OPT_FIPS_SELFTESTS}, {"Zeroize", OPT_FIPS_ZEROIZE}, {"BootProm", OPT_FIPS_BOOTPROM},
       {"Inside", OPT_FIPS_INSIDE}, last}},

@@ -85,7 +85,7 @@ std::string withoutComments(std::string_view text)
 
 Template::Template(std::string_view text)
 {
-    std::ranges::copy(templateGroups, groups.begin());
+    std::ranges::copy(TDefGrps, groups.begin());
     std::optional<std::string> groupName;
     int number = 0;
     for (const auto asRead : linesOf(text)) {
@@ -133,7 +133,7 @@ void Template::set(int32_t group, int32_t option, std::string value)
 int32_t IS_GRP_VALID(const char* group)
 {
     for (int32_t place = 0; group && place < TEMPLATE_GROUP_COUNT; ++place) {
-        if (strcmp(mox::templateGroups[place].name, group) == 0)
+        if (strcmp(TDefGrps[place].name, group) == 0)
             return place;
     }
     return -1;
@@ -144,7 +144,7 @@ int32_t IS_OPT_VALID(const char* group, const char* option)
     const int32_t groupPlace = IS_GRP_VALID(group);
     if (groupPlace < 0 || !option)
         return -1;
-    const auto& options = mox::templateGroups[groupPlace].options;
+    const auto& options = TDefGrps[groupPlace].options;
     for (int32_t place = 0; options[place].code != OPT_END; ++place) {
         if (std::string_view(options[place].name).starts_with(option))
             return place;

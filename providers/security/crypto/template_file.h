@@ -47,9 +47,6 @@ private:
 // The text without its comments and empty lines.
 std::string withoutComments(std::string_view text);
 
-// The exported table "TDefGrps".
-extern const TemplateGroup templateGroups[TEMPLATE_GROUP_COUNT] asm("templateGroups");
-
 // A request's own copy of the groups, with the values of one template.
 class Template {
 public:

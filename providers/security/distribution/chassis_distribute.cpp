@@ -13,19 +13,11 @@
 using namespace mox;
 using namespace mox::policy;
 
-// The library writes these variables by private names. By the exported ones, it could change variables of the host
-// program that have the same names.
-static int32_t lastDomain asm("lastDomain");
-static int32_t lastFabricId asm("lastFabricId");
-static int32_t lastSupported asm("lastSupported");
-static const char* lastName asm("lastName");
-static char lastWwn[sizeof wwn] asm("lastWwn");
-
-[[gnu::alias("lastDomain")]] extern int32_t domain;
-[[gnu::alias("lastFabricId")]] extern int32_t fid;
-[[gnu::alias("lastSupported")]] extern int32_t supportDist;
-[[gnu::alias("lastName")]] extern const char* chassisname;
-[[gnu::alias("lastWwn")]] extern char wwn[sizeof lastWwn];
+int32_t domain;
+int32_t fid;
+int32_t supportDist;
+const char* chassisname;
+char wwn[30];
 
 namespace {
 
@@ -161,18 +153,18 @@ void fillStatus(MOX_Instance& status, const DistChassis& chassis, bool virtualFa
 {
     static char name[sizeof chassis.name + 1];
     copyText(name, textOfField(chassis.name));
-    lastName = name;
-    copyText(lastWwn, wwnText(chassis.wwn));
-    lastDomain = chassis.domain;
-    lastFabricId = chassis.fabricId;
-    lastSupported = chassis.capabilities != 0;
+    chassisname = name;
+    copyText(wwn, wwnText(chassis.wwn));
+    domain = chassis.domain;
+    fid = chassis.fabricId;
+    supportDist = chassis.capabilities != 0;
 
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISWWN_ID, lastWwn);
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_DOMAINID_ID, lastDomain);
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISNAME_ID, lastName);
-    answerIf(virtualFabrics && lastFabricId >= 1 && lastFabricId <= highestFabricId, status,
-             ZORVANT_CHASSISDISTRIBUTESTATUS_VFID_ID, lastFabricId);
-    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISDISTRIBUTESUPPORTED_ID, lastSupported);
+    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISWWN_ID, wwn);
+    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_DOMAINID_ID, domain);
+    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISNAME_ID, chassisname);
+    answerIf(virtualFabrics && fid >= 1 && fid <= highestFabricId, status, ZORVANT_CHASSISDISTRIBUTESTATUS_VFID_ID,
+             fid);
+    answer(status, ZORVANT_CHASSISDISTRIBUTESTATUS_CHASSISDISTRIBUTESUPPORTED_ID, supportDist);
 }
 
 } // namespace
