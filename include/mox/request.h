@@ -88,8 +88,8 @@ struct MOX_ResponseAttributes {
 };
 
 // Run a request document, and write the reply document.
-//   session      from MOX_Initialize. Its flags are 0 for plain XML, MOX_SESSION_REST for REST XML, and one of
-//                MOX_SESSION_JSON and MOX_SESSION_REST for JSON: they differ in who checks the rights
+//   session      from MOX_Initialize. Its flags are 0 for plain XML. For JSON and REST XML they hold MOX_SESSION_JSON,
+//                or MOX_SESSION_REST if the front end checks the rights
 //   document     ends with a NUL; its length is that of the text
 //   reply        free it with free(). NULL when there is none. Of an empty list, get_file_response may have the objects
 //   replyLength  counts the NUL

@@ -11,9 +11,9 @@ extern "C" {
 // With any of these flags, objects are read and changed as REST clients expect it. Without one they are as the older
 // XML and direct callers know them.
 enum MOX_SessionFlag : uint32_t {
-    MOX_SESSION_JSON = 0x40,             // a session for JSON documents. The library checks their sender's rights
+    MOX_SESSION_JSON = 0x40,             // JSON and REST XML documents. The library checks their sender's rights
     MOX_SESSION_WRAP_IN_PARENT = 0x80,   // a reply names the container above each REST object as well
-    MOX_SESSION_REST = 0x100,            // the front end has checked the rights to each object of a document
+    MOX_SESSION_REST = 0x100,            // the same documents, but the front end has checked the rights to each object
     MOX_SESSION_STREAM = 0x200,          // enumerations go into a response file
     MOX_SESSION_SKIP_UNKNOWN = 0x400,    // unknown REST objects and leaves of JSON requests are skipped
     MOX_SESSION_TRUST_EXTRINSIC = 0x800, // Extrinsic requests are not authorised
@@ -48,7 +48,8 @@ struct MOX_Session {
                             // with MOX_NO_ROLE where he has none: 0 is root. All 0 means that it is not filled
     MOX_QueryParameter* queries;
     int32_t queryCount;    // negative when one of them is not supported
-    int32_t fabricIds[16]; // by number of the logical switch: its fabric id, or 0. For MOX_SESSION_ALL_FABRICS
+    int32_t fabricIds[16]; // by number of the logical switch (see mox_Fid2Swno): its fabric id, or 0. For
+                           // MOX_SESSION_ALL_FABRICS
     int32_t currentFabricId;
     MOX_InstanceArray collected; // with MOX_SESSION_COLLECT: the rows
 };
