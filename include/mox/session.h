@@ -13,7 +13,7 @@ extern "C" {
 enum MOX_SessionFlag : uint32_t {
     MOX_SESSION_JSON = 0x40,             // JSON and REST XML documents. The library checks their sender's rights
     MOX_SESSION_WRAP_IN_PARENT = 0x80,   // a reply names the container above each REST object as well
-    MOX_SESSION_REST = 0x100,            // the same documents, but the front end has checked the rights to each object
+    MOX_SESSION_REST = 0x100,            // like MOX_SESSION_JSON, but the front end has checked the rights
     MOX_SESSION_STREAM = 0x200,          // enumerations go into a response file
     MOX_SESSION_SKIP_UNKNOWN = 0x400,    // unknown REST objects and leaves of JSON requests are skipped
     MOX_SESSION_TRUST_EXTRINSIC = 0x800, // Extrinsic requests are not authorised
