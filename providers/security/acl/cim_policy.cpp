@@ -95,32 +95,35 @@ std::string withoutDetails(std::string_view member)
     return std::string(member.substr(0, member.find_first_of("([")));
 }
 
-// The ports of a DCC member, which follow it in "()" or "[]".
+bool areOfOneSwitch(const std::string& member, const std::string& other)
+{
+    return matchesWord(withoutDetails(member), withoutDetails(other), Match::AnyCase);
+}
+
+// The ports of a DCC member: "WWN(1,2)". Without any it stands for all ports: "*".
 std::vector<std::string> portsOf(const std::string& member)
 {
     constexpr int32_t withSlots = 3; // a type of objects that are named "slot/port"
     const size_t open = member.find_first_of("([");
     if (open == member.npos)
-        return {};
-    return portListItems(member.substr(open + 1, member.find_first_of(")]") - open - 1), withSlots, false);
+        return {"*"};
+    auto ports = portListItems(member.substr(open + 1, member.find_first_of(")]") - open - 1), withSlots, false);
+    for (auto& port : ports)
+        port.erase(0, port.find_first_not_of('0'));
+    return ports;
 }
 
-// Whether an entry names a port of its switch. Without ports, or with a "*", it stands for all of them.
-bool hasPort(const std::string& entry, const std::string& port)
+// Whether a list has all ports of a DCC member, in one entry or several.
+bool hasPortsOf(const std::string& member, const std::vector<std::string>& list)
 {
-    const auto ports = portsOf(entry);
-    return ports.empty() ||
-           std::ranges::any_of(ports, [&](const auto& each) { return each == port || !parseNumber(each); });
-}
-
-// Whether a list has a member with all of its ports, in one entry or several.
-bool isAmong(const std::string& member, std::vector<std::string> list)
-{
-    std::erase_if(list, [&](const auto& entry) {
-        return !matchesWord(withoutDetails(entry), withoutDetails(member), Match::AnyCase);
-    });
-    return !list.empty() && std::ranges::all_of(portsOf(member), [&](const auto& port) {
-        return std::ranges::any_of(list, [&](const auto& entry) { return hasPort(entry, port); });
+    std::vector<std::string> listed;
+    for (const auto& entry : list)
+        if (areOfOneSwitch(entry, member))
+            std::ranges::copy(portsOf(entry), std::back_inserter(listed));
+    return std::ranges::all_of(portsOf(member), [&](const auto& port) {
+        return std::ranges::any_of(listed, [&](const auto& other) {
+            return other == port || other == "*" || contains(other, "/") != contains(port, "/"); // 1/5 may be port 21
+        });
     });
 }
 
@@ -155,14 +158,21 @@ void refusePart(const ObjectRequest& request, const std::string& name)
     const auto isAdded = [&](const auto& member) {
         return name.starts_with(fcsPolicy) ? member == own : addsDevices && !contains(member, "(");
     };
-    const auto stored = storedMembers(request, name);
-    const auto isMissing = [&](const auto& member) { return !isAmong(member, listed) && !isAdded(member); };
-
+    auto others = listed;
+    int missing = 0;
+    for (const auto& member : storedMembers(request, name)) {
+        const auto found =
+            std::ranges::find_if(others, [&](const auto& entry) { return areOfOneSwitch(entry, member); });
+        if (found == others.end()) {
+            missing += !isAdded(member);
+            continue;
+        }
+        others.erase(found);
+        missing += contains(member, "(") && !hasPortsOf(member, listed);
+    }
     // What is no WWN may be the name or domain of a missing switch.
-    const auto mayBeMissing = [&](const auto& each) {
-        return !each.empty() && !parseWwn(withoutDetails(each)) && !isAmong(each, stored);
-    };
-    if (std::ranges::count_if(stored, isMissing) > std::ranges::count_if(listed, mayBeMissing))
+    const auto mayBeMissing = [](const auto& each) { return !each.empty() && !parseWwn(withoutDetails(each)); };
+    if (missing > std::ranges::count_if(others, mayBeMissing))
         request.refuse(MOX_INVALID_PARAMETER, extraParameters);
 }
 

@@ -231,13 +231,24 @@ TEST_F(AclTest, APolicyIsDeletedWithTheObjectThatCreatedIt)
         for (const auto& part : {"m:" + edge2, "m:" + own + " m:3", "m:" + edge2 + " m:" + stranger})
             EXPECT_EQ(remove("ACLPolicy", {{"Name", name}, {"Status", "0"}, {"Members", part}}), extra) << part;
 
-    const std::pair<const char*, bool> ports[] = {{"(1)", false},   {"[1,2]", false},  {"(1,2,4)", false},
-                                                  {"(1-2)", false}, {"(3,1,2)", true}, {"[1-3]", true},
-                                                  {"(*)", true},    {"", true}};
-    for (const auto& [listed, isWhole] : ports) {
-        policies().defined = {{"DCC_POLICY_a", {own + "(1,2,3)"}}};
+    // Lists of ports that are a part of the policy's, and others that are not.
+    const struct {
+        std::vector<std::string> stored;
+        const char* listed;
+        bool isPart;
+    } ports[] = {
+        {{"(1,2,3)"}, "(1)", true},       {{"(1,2,3)"}, "[1,2]", true},   {{"(1,2,3)"}, "(1-2)", true},
+        {{"(1/5,1/6)"}, "(1/5)", true},   {{"(1,2)", ""}, "(1,2)", true}, {{"(1)", "(2)"}, "", true},
+        {{"(1,2,3)"}, "(3,01,2)", false}, {{"(1,2,3)"}, "[1-3]", false},  {{"(1,2,3)"}, "(*)", false},
+        {{"(1,2,3)"}, "", false},         {{"(21)"}, "(1/5)", false},
+    };
+    for (const auto& [stored, listed, isPart] : ports) {
+        std::vector<std::string> members;
+        for (const auto& each : stored)
+            members.push_back(own + each);
+        policies().defined = {{"DCC_POLICY_a", members}};
         const Values named{{"Name", "DCC_POLICY_a"}, {"Status", "0"}, {"Members", "m:" + own + listed}};
-        EXPECT_EQ(remove("ACLPolicy", named), isWhole ? "" : extra) << listed;
+        EXPECT_EQ(remove("ACLPolicy", named), isPart ? extra : "") << listed;
     }
 }
 
