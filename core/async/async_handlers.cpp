@@ -155,6 +155,7 @@ public:
     const MOX_RequestAttributes& attributes;
     int32_t format;
     const MOX_ClassEntry* restClass = nullptr; // of a REST request
+    bool onlyOwn = false;                      // the caller lacks a right, so he may only poll requests of his own
 
     MOX_Result run()
     {
@@ -167,26 +168,24 @@ public:
 private:
     int32_t id() const { return static_cast<int32_t>(attributes.asyncId); }
 
-    // Whether these rights allow what the attributes of a REST request name.
-    bool mayUse(const MOX_ClassEntry* named, const MOX_AuthInfo& rights) const
+    bool mayUse(const MOX_ClassId& wanted) const
     {
-        const auto allows = [&](const MOX_ClassId& wanted) {
-            return verifyRbac_mox(&wanted, attributes.opcode, rights.userRole, rights.chassisRole, currentFabric(),
-                                  attributes.opname) == 0;
-        };
-        const auto* method = attributes.opcode == MOX_OP_EXTRINSIC ? findMethod(attributes.opname) : nullptr;
-        return (!named || allows(*named->classId)) && (!method || allows(*method->parameters));
+        return verifyRbac_mox(&wanted, attributes.opcode, caller->userRole, caller->chassisRole, currentFabric(),
+                              attributes.opname) == 0;
     }
 
     MOX_Result checkRestCaller()
     {
-        const bool isPoll = attributes.asyncId != 0;
         const auto* entry = MOX_getClassByRestName(attributes.className);
-        if (!entry && !isPoll)
+        if (!entry && attributes.asyncId == 0)
             return failure(MOX_UNKNOWN_RESOURCE, "Invalid operation");
-        if (!caller || (!isPoll && !mayUse(entry, *caller)))
+        const auto* method = attributes.opcode == MOX_OP_EXTRINSIC ? findMethod(attributes.opname) : nullptr;
+        if (!caller)
             return notAuthorized();
-        if (entry && (!isPoll || entry->restExposed))
+        onlyOwn = (entry && !mayUse(*entry->classId)) || (method && !mayUse(*method->parameters));
+        if (onlyOwn && attributes.asyncId == 0)
+            return notAuthorized();
+        if (entry && (attributes.asyncId == 0 || entry->restExposed))
             restClass = entry;
         return success();
     }
@@ -224,29 +223,37 @@ private:
         return failed(result) ? result : answerStatus(reply);
     }
 
-    // A poll need not repeat what the request was, so only its credentials are decoded.
+    // A poll need not repeat what the request was. checkRestCaller has checked those of REST sessions. Others, and
+    // those with credentials, are checked like a Get of Zorvant_AsyncResponse.
     MOX_Result poll()
     {
         if (isRestSession(session) && format == MOX_REST_JSON)
             return answer({document, *caller});
         const auto poll = splitCredentials(document);
+        if (isRestSession(session) && poll.credentials.empty())
+            return answer({document, *caller});
+        const auto question = "<Request opcode=\"GetInstance\" objectCount=\"1\">" + poll.credentials +
+                              "<Class name=\"Zorvant_AsyncResponse\" majorVersion=\"1\" minorVersion=\"0\""
+                              " propertyCount=\"0\"/></Request>";
         const auto answerSender = [&](const CheckedDocument& checked) {
+            onlyOwn |= checked.onlyOwn;
             return answer({poll.content, checked.rights});
         };
-        return passChecked(session, "<Request opcode=\"GetInstance\">" + poll.credentials + "</Request>", targetWwn,
-                           caller, answerSender, MOX_REST_XML, Needs::Role);
+        return passChecked(session, question, targetWwn, caller, answerSender, MOX_REST_XML, IfNotAllowed::PassForOwn);
     }
 
     MOX_Result answer(const CheckedDocument& checked)
     {
-        MOX_AsyncRecord record;
-        if (restClass && isOwnIdOfMethod(id(), record) && mayUse(restClass, checked.rights))
+        MOX_AsyncRecord record{};
+        if (restClass && !onlyOwn && isOwnIdOfMethod(id(), record))
             return answerStatus(record);
         std::optional<RequestFolderLock> lock;
         if (is_mox_static_asyncId(id(), nullptr))
             lock.emplace(); // the method's next request uses the same file for its document
         const CallerRole role(checked.rights);
         const auto result = askForStatus(session, id(), record);
+        if (onlyOwn && (record.replyStatus != MOX_ACCEPTED || !hasRightsOf(session->roleTable, checked.rights, record)))
+            return notAuthorized();
         if (failed(result))
             return result;
         if (isUnderWay(record)) {

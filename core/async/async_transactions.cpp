@@ -38,6 +38,13 @@ public:
     const MOX_AuthInfo* caller;
     const MOX_RequestAttributes& attributes;
 
+    // Whether the transaction is the caller's own. The daemon knows him by his role.
+    bool isOfCaller()
+    {
+        MOX_AsyncRecord record;
+        return rankOf(caller->userRole) && ask(record);
+    }
+
     MOX_Result run()
     {
         if (!isAboutStatus(attributes))
@@ -193,11 +200,12 @@ MOX_Result mox::handleTransactionRequest(MOX_Session* session, const char* docum
     *replyLength = 0;
     const auto run = [&](const CheckedDocument& checked) {
         const ReplyOut out{reply, replyLength};
-        return TransactionDocument{session, checked.text, out, targetWwn, &checked.rights, *attributes}.run();
+        TransactionDocument step{session, checked.text, out, targetWwn, &checked.rights, *attributes};
+        return checked.onlyOwn && !step.isOfCaller() ? notAuthorized() : step.run();
     };
     return guarded([&] {
         return passChecked(session, document, targetWwn ? targetWwn : switchWwn().data(), caller, run, MOX_REST_XML,
-                           isAboutStatus(*attributes) ? Needs::Role : Needs::AllRights);
+                           isAboutStatus(*attributes) ? IfNotAllowed::PassForOwn : IfNotAllowed::Refuse);
     });
 }
 

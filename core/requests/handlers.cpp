@@ -114,16 +114,16 @@ public:
         return result;
     }
 
-    // Call this once the request is known to be allowed. After that the thread has the sender's role in this fabric.
-    const CheckedDocument& forOthers()
+    // Call this once the request has been checked. After that the thread has the sender's role in this fabric.
+    const CheckedDocument& forOthers(bool onlyOwn = false)
     {
+        passed.onlyOwn = onlyOwn;
         if (!hasDefaultRights())
             role.emplace(passed.rights);
         return passed;
     }
 
     bool hasDefaultRights() const { return request.auth_p == &defaultRights; }
-    const MOX_AuthInfo& rights() const { return passed.rights; }
 
     MOX_Request request{};
 
@@ -289,7 +289,8 @@ MOX_Result route(const Document& document, const Reply& reply, int32_t* opcode, 
 } // namespace
 
 MOX_Result passChecked(MOX_Session* session, std::string_view text, const uint8_t* targetWwn, MOX_AuthInfo* caller,
-                       const std::function<MOX_Result(const CheckedDocument&)>& pass, int32_t format, Needs needs)
+                       const std::function<MOX_Result(const CheckedDocument&)>& pass, int32_t format,
+                       IfNotAllowed ifNotAllowed)
 {
     MOX_RequestAttributes attributes{};
     const AttributeTexts texts{attributes};
@@ -298,14 +299,13 @@ MOX_Result passChecked(MOX_Session* session, std::string_view text, const uint8_
     const Document document{session, text.data(), static_cast<int32_t>(text.size()), targetWwn, caller, json};
     if (const auto result = decoded.decodeForOthers(document); failed(result))
         return result;
-    if (needs == Needs::Role && rankOf(decoded.rights().userRole))
-        return pass(decoded.forOthers());
     auto checked = *session;
     if (checked.flags & MOX_SESSION_REST) { // the front end may have checked only the document's attributes
         checked.flags &= ~MOX_SESSION_REST;
         decoded.request.restFormat = format; // a switch can be set to let all plain requests pass
     }
-    return mayRun(checked, decoded.request, targetWwn) ? pass(decoded.forOthers()) : notAuthorized();
+    const bool onlyOwn = !mayRun(checked, decoded.request, targetWwn);
+    return onlyOwn && ifNotAllowed == IfNotAllowed::Refuse ? notAuthorized() : pass(decoded.forOthers(onlyOwn));
 }
 
 } // namespace mox

@@ -18,11 +18,11 @@ struct RequestEnd {
 struct CheckedDocument {
     std::string_view text; // with a NUL, and without credentials
     MOX_AuthInfo rights;   // the sender's
+    bool onlyOwn = false;  // he lacks a right to the document, so it may only ask about requests of his own
 };
 
-// What the sender of a document needs for it. To ask for the state or the reply of a request, a role is enough: the
-// daemon answers nobody but that request's sender and his administrators.
-enum class Needs : uint8_t { AllRights, Role };
+// What becomes of a document when its sender lacks a right to it.
+enum class IfNotAllowed : uint8_t { Refuse, PassForOwn };
 
 // Checks that the sender of a document may run everything in it, and then passes the document on. Nothing checks it
 // again, so this does not rely on REST front ends. The sender is the user whose credentials an XML document holds, and
@@ -30,6 +30,6 @@ enum class Needs : uint8_t { AllRights, Role };
 // ones. Returns what `pass` returns, notAuthorized(), or why the document cannot be read.
 MOX_Result passChecked(MOX_Session*, std::string_view document, const uint8_t* targetWwn, MOX_AuthInfo* caller,
                        const std::function<MOX_Result(const CheckedDocument&)>& pass, int32_t format = MOX_REST_XML,
-                       Needs = Needs::AllRights);
+                       IfNotAllowed = IfNotAllowed::Refuse);
 
 } // namespace mox

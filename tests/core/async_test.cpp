@@ -279,8 +279,10 @@ TEST_F(AsyncTest, WhoMayRunARequestMayPollIt)
          })) {
         SCOPED_TRACE(document);
         EXPECT_RESULT(askAs(loader, document), MOX_SUCCESS, "");
-        EXPECT_STREQ(daemon.asked.back().environment.role, "specialist")
-            << "by this the daemon knows whose request it is";
+        const auto& asked = daemon.asked.back();
+        EXPECT_STREQ(asked.environment.role, "specialist") << "by this the daemon knows whose request it is";
+        if (asked.command == MOX_SCHEDULE_ASYNC)
+            daemon.answer.context = asked.context;
     }
     EXPECT_RESULT(askAs(loader, R"({"request": {"type": "async", "asyncId": 20000, "restFormat": 2, "restOperation": 16,
         "opcode": "GetInstance", "classname": "show-status", "class": {"show-status": {}}}})"),
