@@ -19,7 +19,7 @@ namespace {
 
 constexpr char toolFile[] = "/tmp/rest_fwdl_tool";
 
-constexpr char partlyRead = '?'; // the first character of a mark, if a part of the status could not be read
+constexpr char unread[] = "?"; // stands in a mark for a step that could not be read, or for the whole status
 
 enum ToolField { PROCESS, LAUNCHED, MARK, START }; // a tool that ended at once has no start
 
@@ -47,6 +47,15 @@ int64_t secondsSinceBoot()
         .count();
 }
 
+// Whether the status is still the one of an earlier mark, as far as it could be read.
+bool isUnchanged(const std::string& mark, const std::string& before)
+{
+    const auto isSame = [](const auto& step, const auto& other) {
+        return step == other || step == unread || other == unread;
+    };
+    return mark == unread || std::ranges::equal(splitList(mark, ","), splitList(before, ","), isSame);
+}
+
 enum class Tool { Reports, Runs, MayReport, Vanished };
 
 Tool lastTool()
@@ -57,15 +66,15 @@ Tool lastTool()
     const auto process = parseNumber<pid_t>(tool[PROCESS]).value_or(0);
     const auto age = secondsSinceBoot() - parseNumber<int64_t>(tool[LAUNCHED]).value_or(0);
     const auto mark = markOfStatus();
-    const bool isUnread = mark[0] == partlyRead && tool[MARK][0] != partlyRead; // this is no change of the status
-    if ((mark != tool[MARK] && !isUnread) || age < 0) { // the age is negative if the switch has restarted since
+    if (!isUnchanged(mark, tool[MARK]) || age < 0) { // the age is negative if the switch has restarted since
         removeFile(toolFile); // in the end, the status may look like that of the last download again
         return Tool::Reports;
     }
     if (tool.size() > START && startOf(process) == tool[START])
         return Tool::Runs;
+    const bool mayHaveReported = mark.find(unread) != mark.npos && tool[MARK].find(unread) == mark.npos;
     const bool isChecking = isThere(firmwareCheckRunning) || check_fwdl_status() == 0;
-    return age < timeToReport.count() || isUnread || isChecking ? Tool::MayReport : Tool::Vanished;
+    return age < timeToReport.count() || mayHaveReported || isChecking ? Tool::MayReport : Tool::Vanished;
 }
 
 } // namespace
@@ -74,13 +83,13 @@ std::chrono::seconds timeToReport{10};
 
 std::string markOfStatus()
 {
-    std::string status = std::to_string(fup_status_final());
+    std::string mark = std::to_string(fup_status_final());
     const auto steps = firmwareSteps();
-    for (const auto& step : steps.all)
-        status += format(",%d,%d,", step.message, step.time) + step.details;
-    const bool isWhole = steps.isCounted && std::ranges::none_of(steps.all, isUnread);
-    const auto mark = std::to_string(std::hash<std::string>()(status));
-    return isWhole ? mark : partlyRead + mark;
+    for (const auto& step : steps.all) {
+        const auto text = format("%d,%d,", step.message, step.time) + step.details;
+        mark += ',' + (isUnread(step) ? unread : std::to_string(std::hash<std::string>()(text)));
+    }
+    return steps.isCounted ? mark : unread;
 }
 
 void rememberTool(std::string_view processId, const std::string& markBefore)
