@@ -42,7 +42,7 @@ public:
     bool isOfCaller()
     {
         MOX_AsyncRecord record;
-        return rankOf(caller->userRole) && ask(record);
+        return (rankOf(caller->userRole) || rankOf(caller->chassisRole)) && ask(record);
     }
 
     MOX_Result run()

@@ -215,8 +215,9 @@ bool isInDaemon(const MOX_Session& session)
 bool belongsInDaemon(const MOX_Session& session, const MOX_RequestAttributes& attributes, const uint8_t* targetWwn)
 {
     const bool isForHere = !targetWwn || mox_isWWNLocal(targetWwn);
+    const bool isPoll = attributes.asyncId != 0 && !attributes.asyncPartialResp; // it runs none of its operations
     return !isInDaemon(session) && isForHere &&
-           (attributes.opcode == MOX_OP_MULTICODE || isMOXDContextRequired(attributes.className));
+           ((attributes.opcode == MOX_OP_MULTICODE && !isPoll) || isMOXDContextRequired(attributes.className));
 }
 
 int32_t refuse(MOX_Session* session, MOX_Operation& operation)

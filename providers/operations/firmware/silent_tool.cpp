@@ -19,7 +19,7 @@ namespace {
 
 constexpr char toolFile[] = "/tmp/rest_fwdl_tool";
 
-constexpr char unread[] = "?"; // stands in a mark for a step that could not be read, or for the whole status
+constexpr char unread[] = "?"; // stands in a mark for a step that could not be read, or alone if none could
 
 enum ToolField { PROCESS, LAUNCHED, MARK, START }; // a tool that ended at once has no start
 
@@ -47,13 +47,12 @@ int64_t secondsSinceBoot()
         .count();
 }
 
-// Whether the status is still the one of an earlier mark, as far as it could be read.
-bool isUnchanged(const std::string& mark, const std::string& before)
+// Whether two marks are of the same status, as far as it could be read.
+bool areSame(const std::string& mark, const std::string& other)
 {
-    const auto isSame = [](const auto& step, const auto& other) {
-        return step == other || step == unread || other == unread;
-    };
-    return mark == unread || std::ranges::equal(splitList(mark, ","), splitList(before, ","), isSame);
+    return std::ranges::equal(splitList(mark, ","), splitList(other, ","), [](const auto& step, const auto& same) {
+        return step == same || step == unread || same == unread;
+    });
 }
 
 enum class Tool { Reports, Runs, MayReport, Vanished };
@@ -66,15 +65,15 @@ Tool lastTool()
     const auto process = parseNumber<pid_t>(tool[PROCESS]).value_or(0);
     const auto age = secondsSinceBoot() - parseNumber<int64_t>(tool[LAUNCHED]).value_or(0);
     const auto mark = markOfStatus();
-    if (!isUnchanged(mark, tool[MARK]) || age < 0) { // the age is negative if the switch has restarted since
+    const bool isUnread = mark == unread && tool[MARK] != unread;
+    if ((!isUnread && !areSame(mark, tool[MARK])) || age < 0) { // the age is negative if the switch has restarted since
         removeFile(toolFile); // in the end, the status may look like that of the last download again
         return Tool::Reports;
     }
     if (tool.size() > START && startOf(process) == tool[START])
         return Tool::Runs;
-    const bool mayHaveReported = mark.find(unread) != mark.npos && tool[MARK].find(unread) == mark.npos;
     const bool isChecking = isThere(firmwareCheckRunning) || check_fwdl_status() == 0;
-    return age < timeToReport.count() || mayHaveReported || isChecking ? Tool::MayReport : Tool::Vanished;
+    return age < timeToReport.count() || isUnread || isChecking ? Tool::MayReport : Tool::Vanished;
 }
 
 } // namespace
@@ -89,7 +88,8 @@ std::string markOfStatus()
         const auto text = format("%d,%d,", step.message, step.time) + step.details;
         mark += ',' + (isUnread(step) ? unread : std::to_string(std::hash<std::string>()(text)));
     }
-    return steps.isCounted ? mark : unread;
+    const bool isKnown = steps.isCounted && (steps.all.empty() || !std::ranges::all_of(steps.all, isUnread));
+    return isKnown ? mark : unread;
 }
 
 void rememberTool(std::string_view processId, const std::string& markBefore)

@@ -1,7 +1,6 @@
 // Access control policies for clients that do not use REST. The fabric-wide consistency policy appears among the active
 // ones.
 #include "core/kit/enumeration.h"
-#include "platform/ports/port_lists.h"
 #include "platform/switch/configuration.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/numbers.h"
@@ -95,35 +94,39 @@ std::string withoutDetails(std::string_view member)
     return std::string(member.substr(0, member.find_first_of("([")));
 }
 
-bool areOfOneSwitch(const std::string& member, const std::string& other)
+// The ports that DCC members name, by switch: 1 and 3 to 5 in "WWN(1,3-5)".
+std::map<Wwn, std::set<std::string>> portsBySwitch(const std::vector<std::string>& members)
 {
-    return matchesWord(withoutDetails(member), withoutDetails(other), Match::AnyCase);
+    constexpr int32_t highestPort = 4095;
+    std::map<Wwn, std::set<std::string>> all;
+    for (const auto& member : members) {
+        const auto wwn = parseWwn(withoutDetails(member));
+        if (!wwn)
+            continue;
+        const size_t open = member.find_first_of("([");
+        const auto list = open == member.npos ? "*" : member.substr(open + 1, member.find_first_of(")]") - open - 1);
+        for (const auto& item : splitList(list, ",")) {
+            const size_t dash = item.find('-');
+            const auto first = parseNumber(item.substr(0, dash), 0, highestPort);
+            const auto last = parseNumber(item.substr(dash + 1), 0, highestPort);
+            if (!first || !last) {
+                all[*wwn].insert(item); // such as "1/5"
+                continue;
+            }
+            for (int32_t port = *first; port <= *last; ++port)
+                all[*wwn].insert(std::to_string(port));
+        }
+    }
+    return all;
 }
 
-// The ports of a DCC member: "WWN(1,2)". Without any it stands for all ports: "*".
-std::vector<std::string> portsOf(const std::string& member)
+// Whether a list names some ports of a switch, but not all that the policy has.
+bool namesSomePorts(const std::vector<std::string>& listed, const std::vector<std::string>& members)
 {
-    constexpr int32_t withSlots = 3; // a type of objects that are named "slot/port"
-    const size_t open = member.find_first_of("([");
-    if (open == member.npos)
-        return {"*"};
-    auto ports = portListItems(member.substr(open + 1, member.find_first_of(")]") - open - 1), withSlots, false);
-    for (auto& port : ports)
-        port.erase(0, port.find_first_not_of('0'));
-    return ports;
-}
-
-// Whether a list has all ports of a DCC member, in one entry or several.
-bool hasPortsOf(const std::string& member, const std::vector<std::string>& list)
-{
-    std::vector<std::string> listed;
-    for (const auto& entry : list)
-        if (areOfOneSwitch(entry, member))
-            std::ranges::copy(portsOf(entry), std::back_inserter(listed));
-    return std::ranges::all_of(portsOf(member), [&](const auto& port) {
-        return std::ranges::any_of(listed, [&](const auto& other) {
-            return other == port || other == "*" || contains(other, "/") != contains(port, "/"); // 1/5 may be port 21
-        });
+    const auto all = portsBySwitch(members);
+    return std::ranges::any_of(portsBySwitch(listed), [&](const auto& each) {
+        const auto found = all.find(each.first);
+        return found != all.end() && found->second != each.second && std::ranges::includes(found->second, each.second);
     });
 }
 
@@ -158,21 +161,22 @@ void refusePart(const ObjectRequest& request, const std::string& name)
     const auto isAdded = [&](const auto& member) {
         return name.starts_with(fcsPolicy) ? member == own : addsDevices && !contains(member, "(");
     };
+    const auto members = storedMembers(request, name);
     auto others = listed;
     int missing = 0;
-    for (const auto& member : storedMembers(request, name)) {
-        const auto found =
-            std::ranges::find_if(others, [&](const auto& entry) { return areOfOneSwitch(entry, member); });
-        if (found == others.end()) {
-            missing += !isAdded(member);
-            continue;
-        }
-        others.erase(found);
-        missing += contains(member, "(") && !hasPortsOf(member, listed);
+    for (const auto& member : members) {
+        const auto found = std::ranges::find_if(others, [&](const auto& each) {
+            return matchesWord(withoutDetails(each), withoutDetails(member), Match::AnyCase);
+        });
+        if (found != others.end())
+            others.erase(found);
+        else if (!isAdded(member))
+            ++missing;
     }
     // What is no WWN may be the name or domain of a missing switch.
-    const auto mayBeMissing = [](const auto& each) { return !each.empty() && !parseWwn(withoutDetails(each)); };
-    if (missing > std::ranges::count_if(others, mayBeMissing))
+    const auto names = std::ranges::count_if(
+        others, [](const auto& each) { return !each.empty() && !parseWwn(withoutDetails(each)); });
+    if (missing > names || (names == 0 && namesSomePorts(listed, members)))
         request.refuse(MOX_INVALID_PARAMETER, extraParameters);
 }
 

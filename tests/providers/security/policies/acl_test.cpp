@@ -219,6 +219,7 @@ TEST_F(AclTest, APolicyIsDeletedWithTheObjectThatCreatedIt)
                                                          {"SCC_POLICY", "m:" + own + " m:edge2 m:3"},
                                                          {"FCS_POLICY", "m:" + edge2},
                                                          {"DCC_POLICY_a", "m:" + own + "[0,1,2,3,4,5]"},
+                                                         {"DCC_POLICY_a", "m:edge2(1) m:" + edge2 + "(2)"},
                                                          {"DCC_POLICY_a", "m:*"}};
     for (const auto& [name, members] : cases) {
         const Values created{{"Name", name}, {"Status", "0"}, {"Members", members}};
@@ -240,7 +241,7 @@ TEST_F(AclTest, APolicyIsDeletedWithTheObjectThatCreatedIt)
         {{"(1,2,3)"}, "(1)", true},       {{"(1,2,3)"}, "[1,2]", true},   {{"(1,2,3)"}, "(1-2)", true},
         {{"(1/5,1/6)"}, "(1/5)", true},   {{"(1,2)", ""}, "(1,2)", true}, {{"(1)", "(2)"}, "", true},
         {{"(1,2,3)"}, "(3,01,2)", false}, {{"(1,2,3)"}, "[1-3]", false},  {{"(1,2,3)"}, "(*)", false},
-        {{"(1,2,3)"}, "", false},         {{"(21)"}, "(1/5)", false},
+        {{"(1,2,3)"}, "", false},         {{"(21)"}, "(1/5)", false},     {{"(1-3)"}, "(0-999999999)", false},
     };
     for (const auto& [stored, listed, isPart] : ports) {
         std::vector<std::string> members;
