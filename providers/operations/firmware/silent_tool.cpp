@@ -65,15 +65,16 @@ Tool lastTool()
     const auto process = parseNumber<pid_t>(tool[PROCESS]).value_or(0);
     const auto age = secondsSinceBoot() - parseNumber<int64_t>(tool[LAUNCHED]).value_or(0);
     const auto mark = markOfStatus();
-    const bool isUnread = mark == unread && tool[MARK] != unread;
-    if ((!isUnread && !areSame(mark, tool[MARK])) || age < 0) { // the age is negative if the switch has restarted since
+    const bool tellsNothing = mark == unread && tool[MARK] != unread;
+    if ((!tellsNothing && !areSame(mark, tool[MARK])) ||
+        age < 0) {            // the age is negative if the switch has restarted since
         removeFile(toolFile); // in the end, the status may look like that of the last download again
         return Tool::Reports;
     }
     if (tool.size() > START && startOf(process) == tool[START])
         return Tool::Runs;
     const bool isChecking = isThere(firmwareCheckRunning) || check_fwdl_status() == 0;
-    return age < timeToReport.count() || isUnread || isChecking ? Tool::MayReport : Tool::Vanished;
+    return age < timeToReport.count() || tellsNothing || isChecking ? Tool::MayReport : Tool::Vanished;
 }
 
 } // namespace

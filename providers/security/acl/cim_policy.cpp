@@ -1,5 +1,8 @@
 // Access control policies for clients that do not use REST. The fabric-wide consistency policy appears among the active
 // ones.
+#include <map>
+#include <set>
+
 #include "core/kit/enumeration.h"
 #include "platform/switch/configuration.h"
 #include "platform/text/comma_lists.h"
