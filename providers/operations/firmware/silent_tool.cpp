@@ -66,9 +66,9 @@ Tool lastTool()
     const auto age = secondsSinceBoot() - parseNumber<int64_t>(tool[LAUNCHED]).value_or(0);
     const auto mark = markOfStatus();
     const bool tellsNothing = mark == unread && tool[MARK] != unread;
-    if ((!tellsNothing && !areSame(mark, tool[MARK])) ||
-        age < 0) {            // the age is negative if the switch has restarted since
-        removeFile(toolFile); // in the end, the status may look like that of the last download again
+    const bool isChanged = !tellsNothing && !areSame(mark, tool[MARK]);
+    if (isChanged || age < 0) { // the age is negative if the switch has restarted since
+        removeFile(toolFile);   // in the end, the status may look like that of the last download again
         return Tool::Reports;
     }
     if (tool.size() > START && startOf(process) == tool[START])
