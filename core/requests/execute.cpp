@@ -257,16 +257,16 @@ MOX_Result callOperation(MOX_Session* session, int32_t opcode, MOX_Instance& obj
 // object of which a key or every value cannot be read. If that leaves no object, the list is an error.
 void leaveOutUnread(MOX_InstanceList list)
 {
-    const auto isUnread = [](const PropertyError& one) { return halfWith(one.error, MOX_ERROR) != nullptr; };
+    const auto isFailure = [](const mox_obj_err_t& error) { return halfWith(error, MOX_ERROR) != nullptr; };
     const auto isRead = [&](const MOX_Instance* object) {
         const auto& errors = object->propertyErrors;
         const auto isShown = [&](const auto& property) {
             const auto* error = object->errorOf(property.get());
-            return property->unsupported != 1 && !(error && halfWith(*error, MOX_ERROR));
+            return property->unsupported != 1 && !(error && isFailure(*error));
         };
         return MOX_CheckErrors(nullptr, object, 0, nullptr, nullptr, 0) == 0 &&
                std::ranges::none_of(errors,
-                                    [&](const auto& one) { return one.property->id->isKey && isUnread(one); }) &&
+                                    [&](const auto& one) { return one.property->id->isKey && isFailure(one.error); }) &&
                (errors.empty() || std::ranges::any_of(object->properties, isShown));
     };
     auto** end = list;
@@ -280,12 +280,20 @@ void leaveOutUnread(MOX_InstanceList list)
     for (auto** read = list; *read; ++read) {
         auto& errors = (*read)->propertyErrors;
         for (size_t i = errors.size(); i-- > 0;) {
-            if (!isUnread(errors[i]))
+            if (!isFailure(errors[i].error))
                 continue;
             errors[i].property->unsupported = 1;
             (*read)->removePropertyError(static_cast<int32_t>(i));
         }
     }
+}
+
+// Whether the request's sender may do this to an object on one of the logical switches.
+bool mayRun(const MOX_Session& session, const MOX_Request& request, int32_t opcode, const MOX_Instance& object,
+            const Run& run)
+{
+    return !run.isMistaken && (!request.auth_p || authorize_object_op(session, request.auth_p, opcode, &object,
+                                                                      run.fabricId, request.restFormat, nullptr) == 0);
 }
 
 MOX_Result runOnce(MOX_Session& session, MOX_Operation& operation, MOX_Instance& object, const Run& run)
@@ -327,11 +335,7 @@ MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& 
     const bool isAlone = runs.size() == 1 && operation.objects.count <= 1 && object.associations.size() <= 1;
     const bool collects = session.flags & MOX_SESSION_COLLECT;
     const NotStreamed lists(request.op.opcode == MOX_OP_MULTICODE || !(isAlone || collects));
-    const auto isRefused = [&](const Run& run) {
-        return run.isMistaken ||
-               (request.auth_p && authorize_object_op(session, request.auth_p, operation.opcode, &object, run.fabricId,
-                                                      request.restFormat, nullptr) != 0);
-    };
+    const auto isRefused = [&](const Run& run) { return !mayRun(session, request, operation.opcode, object, run); };
     // A read shows the fabrics that the caller may see, but a change needs the right to all of them, and at least one.
     const bool hasOneRun = runs.size() == 1; // its right is checked below
     if (!isRead(operation.opcode) && !hasOneRun && (runs.empty() || std::ranges::any_of(runs, isRefused))) {
@@ -429,8 +433,7 @@ bool mayRun(const MOX_Session& session, const MOX_Request& request, const MOX_Op
     for (int32_t i = 0; objects.instances && i != objects.count && objects.instances[i]; ++i) {
         const auto& object = *objects.instances[i];
         for (const auto& run : runsOf(session, object, operation.opcode, targetWwn)) {
-            if (run.isMistaken || authorize_object_op(session, request.auth_p, operation.opcode, &object, run.fabricId,
-                                                      request.restFormat, nullptr) != 0)
+            if (!mayRun(session, request, operation.opcode, object, run))
                 return false;
         }
     }
