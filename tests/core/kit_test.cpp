@@ -1,4 +1,5 @@
 // Tests the provider kit's lists, loops and request readers.
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "core/kit/method_objects.h"
@@ -6,8 +7,9 @@
 #include "core/kit/required.h"
 #include "tests/fixture.h"
 #include "core/classes/classes.h"
-#include "providers/fabric/zoning/classes.h"
 #include "providers/switch/classes.h"
+#include "providers/switch/settings/classes.h"
+#include "providers/fabric/zoning/classes.h"
 #include "rest_examples/classes.h"
 
 namespace mox::test {
@@ -132,6 +134,33 @@ TEST_F(KitTest, AMissingTextIsReportedWhereTheClientLooks)
     EXPECT_EQ(textOfError(absent->operationError), "no name");
     EXPECT_EQ(propertyError(*empty, name), "no name");
     EXPECT_FALSE(holdsError(empty->operationError));
+}
+
+TEST_F(KitTest, AValueAsItWasReadIsNoOrderBesideOthers)
+{
+    const auto& interval = ZORVANT_CONFIGURELOGIN_STAGEINTERVAL_ID;
+    const auto& logins = ZORVANT_CONFIGURELOGIN_MAXLOGINS_ID;
+    const auto settings = object(ZORVANT_CONFIGURELOGIN_ID);
+    property(&session, *settings, logins);
+    property(&session, *settings, interval);
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, settings.get()), MOX_SUCCESS, "");
+    const auto read = findInteger(*settings, interval);
+    const PropertySet change(&session, *settings);
+
+    EXPECT_TRUE(isAsRead(change, interval));
+    set(&session, *settings, logins, *findInteger(*settings, logins) + 1);
+    EXPECT_FALSE(isAsRead(change, logins));
+    {
+        const WithoutValuesAsRead edited(change, {&interval, &logins});
+        EXPECT_FALSE(find(*settings, interval));
+        EXPECT_FALSE(isAsRead(change, logins)) << "it is alone now";
+    }
+    EXPECT_EQ(findInteger(*settings, interval), read);
+    EXPECT_EQ(settings->properties[1]->id, &interval);
+
+    const auto alone = object(ZORVANT_CONFIGURELOGIN_ID);
+    set(&session, *alone, interval, *read);
+    EXPECT_FALSE(isAsRead({&session, *alone, MOX_OP_SET}, interval));
 }
 
 } // namespace
