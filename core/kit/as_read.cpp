@@ -62,12 +62,16 @@ InstancePtr getObject(const ObjectRequest& request, std::span<const MOX_Property
     return object;
 }
 
-bool shows(const MOX_Instance& object, const MOX_Property& given, bool isRest)
+// Whether a Get shows the given value. It shows secrets without one.
+bool shows(const MOX_Instance* object, const MOX_Property& given, bool isRest)
 {
-    const auto* shown = find(object, *given.id);
-    if (!shown || object.errorOf(shown) || (isRest && shown->unsupported) || given.unsupported == unreadableValue)
+    if (given.unsupported == unreadableValue)
         return false;
-    return shownTexts(withoutSecret(*shown)) == shownTexts(given);
+    if (isSecret(*given.id))
+        return shownTexts(given).empty();
+    const auto* shown = object ? find(*object, *given.id) : nullptr;
+    return shown && !object->errorOf(shown) && !(isRest && shown->unsupported) &&
+           shownTexts(*shown) == shownTexts(given);
 }
 
 // Those of the properties that the request has as they read.
@@ -78,9 +82,10 @@ std::vector<const MOX_PropertyDesc*> propertiesAsRead(const ObjectRequest& reque
     std::ranges::copy_if(candidates, std::back_inserter(asRead), [&](const auto* descriptor) {
         return find(request.instance, *descriptor) && hasOthers(request.instance, *descriptor);
     });
-    const auto object = asRead.empty() ? InstancePtr() : getObject(request, asRead);
+    const bool needsGet = !std::ranges::all_of(asRead, [](const auto* descriptor) { return isSecret(*descriptor); });
+    const auto object = needsGet ? getObject(request, asRead) : InstancePtr();
     std::erase_if(asRead, [&](const auto* descriptor) {
-        return !object || !shows(*object, *find(request.instance, *descriptor), request.isRest());
+        return !shows(object.get(), *find(request.instance, *descriptor), request.isRest());
     });
     return asRead;
 }
