@@ -11,7 +11,7 @@ const char* getStrTypeFromPortScn(uint32_t code);
 
 // Describes why an E-port is segmented. The low half of reasonWord is the reason, the high half a detail of it. The
 // text stands in parentheses and goes into the buffer after the first `used` bytes, as far as it fits. Returns `used`
-// plus the length of the whole text, which is empty for an unknown reason.
+// plus the length of the whole text. An unknown reason has none and leaves the buffer as it is.
 int32_t segReasonPrt(uint32_t reasonWord, char* buffer, int32_t used, int32_t size);
 
 // Writes only the text of the detail, for one of the reasons below. Returns the length of the text, without `used`.
