@@ -108,8 +108,7 @@ void setPwdCfg(const MOX_Instance& instance, SecPwdCfg& policy)
 int changePolicy(const ObjectRequest& request)
 {
     const WithoutValuesAsRead edited(request, {&ZORVANT_PASSWDCFG_HASHTYPE_ID, &ZORVANT_PASSWDCFG_MANUALHASHCHANGE_ID,
-                                               &ZORVANT_PASSWDCFG_EXPIREACTIVATED_ID,
-                                               &ZORVANT_PASSWDCFG_ADMINLOCKOUTCONSOLEACCESSENABLED_ID});
+                                               &ZORVANT_PASSWDCFG_EXPIREACTIVATED_ID});
     if (propertyAt(request, PASSWDCFG_HASHTYPE) || propertyAt(request, PASSWDCFG_MANUALHASHCHANGE))
         request.refuse(invalidValue(extraParameters));
     SecPwdCfg policy{};
