@@ -1,4 +1,5 @@
 // Zorvant_UserConfig: the local accounts.
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "platform/text/text_stream.h"
 #include "platform/text/values.h"
@@ -330,6 +331,11 @@ MOX_Result mox::mox_SetUserConfigInstance(MOX_Session* session, MOX_Instance* in
     AccountChange change(session, instance, MOX_OP_SET);
     if (!change.record.name)
         refuseMissing(change, ZORVANT_USERCONFIG_NAME_ID, nameMissing);
+    // What accounts do not have, with or without virtual fabrics, reads as an empty value or 0.
+    const WithoutValuesAsRead edited(
+        change,
+        {&ZORVANT_USERCONFIG_PASSWORD_ID, &ZORVANT_USERCONFIG_VFROLELIST_ID, &ZORVANT_USERCONFIG_CHASSISACCESS_ID,
+         change.record.vfMode ? &ZORVANT_USERCONFIG_ROLE_ID : &ZORVANT_USERCONFIG_HOMEAD_ID});
     if (change.compareUserConfigProperty())
         return success();
     if (change.record.name == std::string_view("root"))

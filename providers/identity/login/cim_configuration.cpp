@@ -78,6 +78,17 @@ std::optional<std::string_view> knownWord(const ObjectRequest& request, const MO
     return text;
 }
 
+// Whether the request gives a property the value that a Get shows. Unlike isAsRead(), this also serves beside the
+// state, which is a key.
+bool isAsShown(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, void (*show)(PropertyGet&))
+{
+    const auto object = newObject(request.session, request.instance.targetWwn, request.instance.classId);
+    PropertyGet get(request.session, *object);
+    get.property = &property(request.session, *object, descriptor);
+    show(get);
+    return findText(request.instance, descriptor) == findText(*object, descriptor);
+}
+
 // Goes back to local accounts if the login service is in force, and leaves another service alone. Returns 0, or the
 // code of the failure.
 int leaveService(int isInForce, int (*useLocalAccounts)())
@@ -323,10 +334,11 @@ MOX_Result mox::mox_SetRadiusCfgInstance(MOX_Session* session, MOX_Instance* ins
     const auto state = knownWord(request, ZORVANT_RADIUS_CONFIG_STATE_ID, saysOn);
     const auto local = knownWord(request, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID,
                                  [](std::string_view text) { return findWord(radiusModes, text) != nullptr; });
+    const bool isLocalAsRead = state && isAsShown(request, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID, getRadiusLocal);
     if (state)
         setRadiusState(request, *state);
     changeOrder(request, ZORVANT_RADIUS_CONFIG_CHANGEORDER_ID, SEC_RADIUS);
-    if (local)
+    if (local && !isLocalAsRead)
         setRadiusLocal(request, *local);
     return success();
 }
@@ -350,10 +362,11 @@ MOX_Result mox::mox_SetTacacsCfgInstance(MOX_Session* session, MOX_Instance* ins
     const auto local = knownWord(request, ZORVANT_TACACSCONFIG_LOCAL_ID, [](std::string_view text) {
         return findWord(tacacsModes, text, Match::AnyCase) != nullptr;
     });
+    const bool isLocalAsRead = state && isAsShown(request, ZORVANT_TACACSCONFIG_LOCAL_ID, getTacacsLocal);
     if (state)
         setTacacsState(request, *state, local && !local->empty() && saysOff(*local));
     changeOrder(request, ZORVANT_TACACSCONFIG_SERVERORDER_ID, SEC_TACACS);
-    if (const auto* mode = findWord(tacacsModes, local.value_or(""), Match::AnyCase))
+    if (const auto* mode = findWord(tacacsModes, local.value_or(""), Match::AnyCase); mode && !isLocalAsRead)
         enableAuthType(request, ZORVANT_TACACSCONFIG_LOCAL_ID, *mode);
     return success();
 }

@@ -1,6 +1,7 @@
 // Zorvant_RadiusServer, Zorvant_TacacsServer and Zorvant_AdirServer: shared functions, and a table for each class.
 #include "providers/identity/login/cim_servers.h"
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "core/objects/secrets.h"
@@ -472,7 +473,7 @@ void mox::getServerCount(PropertyGet& get, SecServerKind kind)
 void mox::changeOrder(const ObjectRequest& request, const MOX_PropertyDesc& order, SecServerKind kind)
 {
     const auto names = findText(request.instance, order);
-    if (!names)
+    if (!names || isAsRead(request, order))
         return;
     withClassOf(kind, [&](const auto& of) {
         const ServerList list(of.list);

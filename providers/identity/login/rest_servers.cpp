@@ -3,6 +3,7 @@
 
 #include <resolv.h>
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "core/objects/secrets.h"
@@ -260,6 +261,8 @@ void take(const ObjectRequest& request, const SecretClass& of, const MOX_Propert
         server.port = integerOf(given);
         break;
     case AAARADIUSSERVER_SECRET:
+        if (request.opcode == MOX_OP_SET && isAsRead(request, *given.id))
+            break;
         if (!isOneLine(textOf(given), longestServerText))
             refuseProperty(request, *given.id, invalidValue("invalid SECRET property"));
         replaceText(server.secret, textOf(given));

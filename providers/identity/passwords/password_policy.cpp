@@ -1,4 +1,5 @@
 // Zorvant_PasswdCfg: the password policy of the whole switch.
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
@@ -106,6 +107,8 @@ void setPwdCfg(const MOX_Instance& instance, SecPwdCfg& policy)
 
 int changePolicy(const ObjectRequest& request)
 {
+    const WithoutValuesAsRead edited(request, {&ZORVANT_PASSWDCFG_HASHTYPE_ID, &ZORVANT_PASSWDCFG_MANUALHASHCHANGE_ID,
+                                               &ZORVANT_PASSWDCFG_EXPIREACTIVATED_ID});
     if (propertyAt(request, PASSWDCFG_HASHTYPE) || propertyAt(request, PASSWDCFG_MANUALHASHCHANGE))
         request.refuse(invalidValue(extraParameters));
     SecPwdCfg policy{};
@@ -179,6 +182,7 @@ MOX_Result mox::mox_EnumeratepasswdCfgInstances(MOX_Session* session, const MOX_
 MOX_Result mox::mox_SetpasswdCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
+    const WithoutValuesAsRead edited(request, {&ZORVANT_PASSWDCFG_PASSWDCFGACTION_ID});
     const auto name = findText(*instance, ZORVANT_PASSWDCFG_PASSWDCFGACTION_ID);
     const auto action = name ? valueOfWord(actions, *name).value_or(nullptr) : changePolicy;
     if (!action)

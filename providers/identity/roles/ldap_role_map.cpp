@@ -1,6 +1,7 @@
 // Zorvant_LdapCfg: the map from LDAP groups to roles.
 #include <memory>
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "platform/events.h"
@@ -161,7 +162,7 @@ void checkMode(const ObjectRequest& request, const MOX_Property& given)
         return;
     if (index == LDAPCFG_SWITCHROLE && !findText(request.instance, *given.id))
         request.refuse(invalidValue(extraParameters));
-    if (index != LDAPCFG_SWITCHROLE || isByFabric(textOf(given)))
+    if ((index != LDAPCFG_SWITCHROLE || isByFabric(textOf(given))) && !isAsRead(request, *given.id))
         request.refuse(invalidValue(needsFabrics));
 }
 
@@ -191,7 +192,8 @@ Attributes attributesOfCreate(const ObjectRequest& request)
         checkMode(request, *given);
     Attributes attributes;
     attributes.switchRole = findText(request.instance, ZORVANT_LDAPCFG_SWITCHROLE_ID);
-    attributes.chassisRole = findText(request.instance, ZORVANT_LDAPCFG_CHASSISACCESS_ID);
+    if (const auto role = findText(request.instance, ZORVANT_LDAPCFG_CHASSISACCESS_ID); role != "")
+        attributes.chassisRole = role;
     if (const auto home = findInteger(request.instance, ZORVANT_LDAPCFG_HOMEAD_ID))
         attributes.homeFabric = std::to_string(*home);
     return attributes;

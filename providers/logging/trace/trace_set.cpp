@@ -1,5 +1,6 @@
 // Zorvant_Trace: the Set. It checks all properties, stores the server, and then runs the actions. If an action fails,
 // the server stays stored.
+#include "core/kit/as_read.h"
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
 #include "platform/events.h"
@@ -44,6 +45,7 @@ struct TraceSet : PropertySet {
     UploadServer server; // for REST: the stored one with the request's changes
     UploadServer before; // the stored one
     int emptyLeaves = 0;
+    bool emptiesLeaf = false; // one that had a value; the password, which no read shows, does not count
     const char* passwordFault = nullptr;
     int slot = 0;
 
@@ -93,9 +95,11 @@ bool is_named_ftp_user(std::string_view user)
 // Whether a property is an empty REST leaf, which keeps the stored value. Counts these leaves.
 bool countsAsEmpty(TraceSet& set)
 {
-    const bool empty = set.isRest() && set.text().empty();
-    set.emptyLeaves += empty;
-    return empty;
+    if (!set.isRest() || !set.text().empty())
+        return false;
+    ++set.emptyLeaves;
+    set.emptiesLeaf |= !isAsRead(set, set.descriptor());
+    return true;
 }
 
 std::string checkedText(const TraceSet& set, size_t longest, std::string_view tooLong, std::string_view invalid)
@@ -149,9 +153,9 @@ void takePassword(TraceSet& set)
 // in the request.
 void takeRestPassword(TraceSet& set)
 {
-    if (countsAsEmpty(set))
-        return;
-    if (set.text().size() > longestText)
+    if (set.text().empty())
+        ++set.emptyLeaves;
+    else if (set.text().size() > longestText)
         set.passwordFault = "Decoded password exceeds 48 characters. Limit the encoded string to 64 characters";
     else if (!validate_trace_string(set.text(), Backslash::Allowed))
         set.passwordFault = invalidPassword;
@@ -204,7 +208,7 @@ void takeProtocol(TraceSet& set)
 
 void takePort(TraceSet& set)
 {
-    if (set.integer() < 1 || set.integer() > UINT16_MAX)
+    if ((set.integer() < 1 || set.integer() > UINT16_MAX) && !isAsRead(set, set.descriptor()))
         set.refuseValue("Invalid port.", MOX_INVALID_PORT);
     set.server.port = static_cast<uint32_t>(set.integer());
 }
@@ -271,15 +275,6 @@ void clearServer(const TraceSet& set)
         refuseObject(set, MOX_NOT_FOUND, "Unable to clear auto transfer parameters.");
 }
 
-// No read shows the password, so an empty one keeps the stored password. If the host or the user changes, it removes
-// the password and returns false.
-bool applyEmptyPassword(UploadServer& server, const UploadServer& before)
-{
-    const bool isSame = server.host == before.host && server.user == before.user;
-    server.password = isSame ? before.password : "";
-    return isSame;
-}
-
 bool clearsServer(const TraceSet& set)
 {
     return set.emptyLeaves == std::ssize(textLeaves);
@@ -295,7 +290,8 @@ void changeServerForRest(const TraceSet& set)
 {
     if (set.passwordFault && is_named_ftp_user(set.server.user))
         refuseProperty(set, ZORVANT_TRACE_PASSWORDREST_ID, libraryError(MOX_INVALID_PARAMETER, set.passwordFault));
-    if (set.has(ZORVANT_TRACE_CUSTOMPORT_ID) && matchesWord(set.server.protocol, "ftp", Match::LeadingAnyCase))
+    if (set.has(ZORVANT_TRACE_CUSTOMPORT_ID) && matchesWord(set.server.protocol, "ftp", Match::LeadingAnyCase) &&
+        !isAsRead(set, ZORVANT_TRACE_CUSTOMPORT_ID))
         refuseObject(set, MOX_INVALID_PARAMETER, "Port option is only supported for SCP/SFTP protocol.");
     set.requireForRest(storeServer(set.server, set.server.protocol.c_str()), ZORVANT_TRACE_HOST_ID, notStored);
 }
@@ -308,10 +304,7 @@ void storeForRest(TraceSet& set)
     }
     if (set.server.host.empty())
         return refuseWithoutServer(set);
-    if (set.has(ZORVANT_TRACE_PASSWORDREST_ID) && !set.hasText(ZORVANT_TRACE_PASSWORDREST_ID) &&
-        (applyEmptyPassword(set.server, set.before) || !is_named_ftp_user(set.server.user)))
-        --set.emptyLeaves;
-    if (set.emptyLeaves > 0)
+    if (set.emptiesLeaf)
         refuseObject(set, MOX_NOT_FOUND,
                      "To clear supportftp configuration, please send host, user-name, password, "
                      "protocol and remote-directory as empty leaves. They cannot be individually "
@@ -338,7 +331,8 @@ void storeAndUpload(TraceSet& set)
                              set.has(ZORVANT_TRACE_PASSWORD_ID) && set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID);
     if (givesServer && server.password.empty() && is_named_ftp_user(server.user)) {
         set.require(set.before.read(), ZORVANT_TRACE_HOST_ID, "trace_ftp_get failed");
-        applyEmptyPassword(server, set.before);
+        if (server.host == set.before.host && server.user == set.before.user)
+            server.password = set.before.password;
     }
     if (givesServer)
         set.require(storeServer(server, server.protocol.empty() ? nullptr : server.protocol.c_str()),

@@ -6,6 +6,7 @@
 #include <set>
 #include <vector>
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/query.h"
 #include "core/streams/streams.h"
@@ -335,6 +336,8 @@ MOX_Result mox::mox_EnumerateMgmtPortTrackCfgInstances(MOX_Session* session, con
 MOX_Result mox::mox_SetMgmtPortTrackCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     Set set(session, *instance);
+    // While the tracker is off, the interval reads as 0.
+    const WithoutValuesAsRead edited(set, {&ZORVANT_MANAGEMENTPORTTRACKCFG_INTERVAL_ID});
     return setProperties(set, rules);
 }
 

@@ -2,6 +2,7 @@
 #include <array>
 #include <cstdio>
 
+#include "core/kit/as_read.h"
 #include "core/kit/required.h"
 #include "core/objects/secrets.h"
 #include "platform/log.h"
@@ -59,8 +60,6 @@ struct Protection {
     agtcfg::Text agtcfg::User::*password;
     bool protocolNamed = false;
     bool passwordGiven = false; // in a Set, only one that came in Base64 counts
-    bool emptied = false;       // the request has the password as an empty text
-    int formerProtocol = 0;     // in a Set
 };
 
 struct UserSet : Set {
@@ -75,7 +74,6 @@ struct UserSet : Set {
     Protection auth{"authentication", &agtcfg::User::authPassword};
     Protection priv{"privacy", &agtcfg::User::privPassword};
     std::string engineIdFailure;
-    bool renamed = false;
 };
 
 const char* faultOfName(std::string_view name)
@@ -103,16 +101,6 @@ void storeGroup(UserSet& set, std::string_view name, const char* unknown)
     if (!group)
         refuseObject(set, MOX_MISSING_KEY, unknown);
     set.record.set(set.user().group, *group);
-}
-
-int32_t storedAuthProtocol(const UserSet& set)
-{
-    return set.record.stored.get(set.user().authProtocol);
-}
-
-int32_t storedPrivProtocol(const UserSet& set)
-{
-    return set.record.stored.get(set.user().privProtocol);
 }
 
 void storeAuthProtocol(UserSet& set, int64_t code)
@@ -185,8 +173,7 @@ void setName(UserSet& set)
 {
     if (const char* fault = faultOfName(set.text()))
         refuse(set, fault);
-    set.renamed = set.text() != set.record.get(set.user().name);
-    if (set.renamed)
+    if (set.text() != set.record.get(set.user().name))
         storeName(set, set.text(), "Can not set user as %s");
 }
 
@@ -202,25 +189,10 @@ void setGroup(UserSet& set)
         storeGroup(set, set.text(), "Invaild user group name");
 }
 
-void setAuthProtocolCode(UserSet& set)
-{
-    if (!yields(set, set.integer() == storedAuthProtocol(set), ZORVANT_SNMPV3ACCOUNT_AUTHENTICATEPROTOCOL_ID))
-        storeAuthProtocol(set, set.integer());
-}
-
-void setPrivProtocolCode(UserSet& set)
-{
-    if (!yields(set, set.integer() == storedPrivProtocol(set), ZORVANT_SNMPV3ACCOUNT_PRIVACYPROTOCOL_ID))
-        set.record.set(set.user().privProtocol, set.integer());
-}
-
 void setAuthProtocolName(UserSet& set)
 {
-    const int32_t code =
-        knownProtocol(set, getAuthProtocolValue(set.property->value.string), "Invalid Authentication Protocol");
-    if (yields(set, code == storedAuthProtocol(set), ZORVANT_SNMPV3ACCOUNT_AUTHPROTOCOL_ID))
-        return;
-    storeAuthProtocol(set, code);
+    storeAuthProtocol(
+        set, knownProtocol(set, getAuthProtocolValue(set.property->value.string), "Invalid Authentication Protocol"));
     set.auth.protocolNamed = true;
 }
 
@@ -228,8 +200,6 @@ void setPrivProtocolName(UserSet& set)
 {
     const int32_t code =
         knownProtocol(set, getPrivProtocolValue(set.property->value.string), "Invalid Privacy Protocol");
-    if (yields(set, code == storedPrivProtocol(set), ZORVANT_SNMPV3ACCOUNT_PRIVPROTOCOL_ID))
-        return;
     if (!set.authenticates() && code != agtcfg::NO_PRIV)
         refuseObject(set, -1, "Privacy protocol cannot be set with no-auth protocol");
     set.record.set(set.user().privProtocol, code);
@@ -238,25 +208,12 @@ void setPrivProtocolName(UserSet& set)
 
 void setPassword(UserSet& set, Protection& protection, bool isUsed)
 {
-    protection.emptied = set.text().empty();
-    if (protection.emptied)
+    if (set.text().empty())
         return;
     if (set.rest && !isUsed)
         refuseObject(set, -1, needsProtocol);
     storePassword(set, protection, set.text());
     protection.passwordGiven = set.rest;
-}
-
-// Reads show every password as an empty text. Writing that back keeps the stored password, unless the user gets a new
-// name or the protocol needs no password.
-void applyEmptyPassword(UserSet& set, const Protection& protection, bool isUsed)
-{
-    if (!protection.emptied)
-        return;
-    if (!isUsed)
-        set.record.set(set.user().*protection.password, "");
-    else if (set.renamed)
-        storePassword(set, protection, "");
 }
 
 void setEngineId(UserSet& set)
@@ -267,20 +224,13 @@ void setEngineId(UserSet& set)
         set.stop();
 }
 
-// A protocol that is written back as it was keeps its password.
-bool lacksPassword(const UserSet& set, const Protection& protection, int protocol)
-{
-    const bool keepsPassword = protection.emptied && !set.renamed && protocol == protection.formerProtocol;
-    return protection.protocolNamed && !protection.passwordGiven && !keepsPassword;
-}
-
 void requirePasswordsOfNamedProtocols(UserSet& set)
 {
     if (set.auth.protocolNamed && !set.authenticates())
         withoutProtection(set);
-    else if (lacksPassword(set, set.auth, set.record.get(set.user().authProtocol)))
+    else if (set.auth.protocolNamed && !set.auth.passwordGiven)
         refuse(set, "Invalid Auth password length. Allowed length is between 8 to 32 characters");
-    if (set.encrypts() && lacksPassword(set, set.priv, set.record.get(set.user().privProtocol)))
+    if (set.encrypts() && set.priv.protocolNamed && !set.priv.passwordGiven)
         refuse(set, "Invalid Priv password length. Allowed length is between 8 to 32 characters");
 }
 
@@ -290,8 +240,10 @@ constexpr PropertyRule<Get, UserSet> rules[] = {
     {SNMPV3ACCOUNT_NAME, [](Get& get) { get.value(stored<&U::name>(get)); }, setName},
     {SNMPV3ACCOUNT_ISREADONLY, [](Get& get) { get.value(isReadOnly(stored<&U::group>(get))); }, setReadOnly},
     {SNMPV3ACCOUNT_USERGROUP, [](Get& get) { get.value(groupName(stored<&U::group>(get))); }, setGroup},
-    {SNMPV3ACCOUNT_AUTHPROTOCOL, [](Get& get) { get.value(stored<&U::authProtocol>(get)); }, setAuthProtocolCode},
-    {SNMPV3ACCOUNT_PRIVPROTOCOL, [](Get& get) { get.value(stored<&U::privProtocol>(get)); }, setPrivProtocolCode},
+    {SNMPV3ACCOUNT_AUTHPROTOCOL, [](Get& get) { get.value(stored<&U::authProtocol>(get)); },
+     [](UserSet& set) { storeAuthProtocol(set, set.integer()); }},
+    {SNMPV3ACCOUNT_PRIVPROTOCOL, [](Get& get) { get.value(stored<&U::privProtocol>(get)); },
+     [](UserSet& set) { set.record.set(set.user().privProtocol, set.integer()); }},
     {SNMPV3ACCOUNT_AUTHENTICATEPROTOCOL, [](Get& get) { get.value(getAuthProtocol(stored<&U::authProtocol>(get))); },
      setAuthProtocolName},
     {SNMPV3ACCOUNT_PRIVACYPROTOCOL, [](Get& get) { get.value(getPrivProtocol(stored<&U::privProtocol>(get))); },
@@ -438,11 +390,11 @@ MOX_Result mox::mox_SetSNMPV3AccountInstance(MOX_Session* session, MOX_Instance*
     set.open(users());
     if (!exists(set.record, set.entry))
         refuse(set, "User doesn't exist for this index");
-    set.auth.formerProtocol = set.record.get(set.user().authProtocol);
-    set.priv.formerProtocol = set.record.get(set.user().privProtocol);
+    const WithoutValuesAsRead edited(
+        set, {&ZORVANT_SNMPV3ACCOUNT_AUTHPROTOCOL_ID, &ZORVANT_SNMPV3ACCOUNT_AUTHENTICATEPROTOCOL_ID,
+              &ZORVANT_SNMPV3ACCOUNT_PRIVPROTOCOL_ID, &ZORVANT_SNMPV3ACCOUNT_PRIVACYPROTOCOL_ID,
+              &ZORVANT_SNMPV3ACCOUNT_MANAGERENGINEID_ID});
     check(setProperties(set, rules));
-    applyEmptyPassword(set, set.auth, set.authenticates());
-    applyEmptyPassword(set, set.priv, set.authenticates() && set.encrypts());
     requirePasswordsOfNamedProtocols(set);
     if (!set.engineIdFailure.empty())
         refuse(set, set.engineIdFailure);

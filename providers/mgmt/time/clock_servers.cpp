@@ -3,6 +3,7 @@
 #include <optional>
 #include <vector>
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "core/kit/method_objects.h"
@@ -239,6 +240,7 @@ MOX_Result mox::mox_EnumerateClockServerInstances(MOX_Session* session, const MO
 MOX_Result mox::mox_SetClockServerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     PropertySet set(session, *instance);
+    const WithoutValuesAsRead edited(set, {&ZORVANT_CLOCKSERVER_ACTIVESERVER_ID});
     return setProperties(set, rules);
 }
 

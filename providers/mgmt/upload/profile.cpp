@@ -5,6 +5,7 @@
 
 #include <mox/support_upload.h>
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/objects/secrets.h"
 #include "core/streams/streams.h"
@@ -206,7 +207,6 @@ struct Set : PropertySet {
     uint32_t owned = 0;
     uint32_t changed = 0;
     uint32_t scheduled = 0;
-    uint32_t emptied = 0; // the passwords that are empty in the request
     bool lastAccepted = true;
 };
 
@@ -222,27 +222,26 @@ void setWords(Set& set)
     set.accept(set.vq_update_str_field(set.config.*member, set.given(), field));
 }
 
+// A setting without a value reads as 0 or as an empty text. Sent back so beside others, it stays without one.
+template <void (*change)(Set&)>
+void unlessUnset(Set& set)
+{
+    const bool isUnset = set.property->id->type == mox_ptype_string ? set.text().empty() : set.integer() == 0;
+    if (!isUnset || !isAsRead(set, set.descriptor()))
+        change(set);
+}
+
 void setUser(Set& set)
 {
     set.accept(!set.text().empty() && set.vq_update_str_field(set.config.user, set.given(), VQ_USER));
 }
 
+// No read shows a password, so an empty one keeps the stored password.
 template <auto member, uint32_t field>
 void setPassword(Set& set)
 {
-    if (set.text().empty())
-        set.emptied |= field;
-    else
+    if (!set.text().empty())
         setWords<member, field>(set);
-}
-
-// No read shows a password, so an empty one keeps the stored password, unless the user or the server changes.
-void applyEmptyPasswords(Set& set)
-{
-    if (set.emptied & VQ_PASSWORD && set.changed & (VQ_USER | VQ_SERVER))
-        set.vq_update_str_field(set.config.password, "", VQ_PASSWORD);
-    if (set.emptied & VQ_PROXY_PASSWORD && set.changed & (VQ_PROXY_USER | VQ_PROXY_SERVER))
-        set.vq_update_str_field(set.config.proxyPassword, "", VQ_PROXY_PASSWORD);
 }
 
 void setPeriod(Set& set)
@@ -336,7 +335,7 @@ constexpr PropertyRule<Get, Set> rules[] = {
     {VELQUISTPROFILE_ISENABLED, show<&C::state, VQ_STATE>, setNumber<&C::state, VQ_STATE, 0, 1>},
     {VELQUISTPROFILE_SERVER, show<&C::server, VQ_SERVER>, setWords<&C::server, VQ_SERVER>},
     {VELQUISTPROFILE_PORT, show<&C::port, VQ_PORT>, setNumber<&C::port, VQ_PORT, 1, 65535>},
-    {VELQUISTPROFILE_USERNAME, show<&C::user, VQ_USER>, setUser},
+    {VELQUISTPROFILE_USERNAME, show<&C::user, VQ_USER>, unlessUnset<setUser>},
     {VELQUISTPROFILE_PASSWORD, hidden, setPassword<&C::password, VQ_PASSWORD>},
     {VELQUISTPROFILE_PERIOD, show<&C::period, VQ_PERIOD>, setPeriod},
     {VELQUISTPROFILE_STARTTIME, show<&C::startTime, VQ_START_TIME>, setNumber<&C::startTime, VQ_START_TIME, 0, 23>},
@@ -345,7 +344,7 @@ constexpr PropertyRule<Get, Set> rules[] = {
      [](Get& get) { get.value(format("%d:%02d", get.status.collection.hour, get.status.collection.minute)); },
      setCollectionTime},
     {VELQUISTPROFILE_FEATURE, [](Get& get) { get.valueIf(get.byProfile, get.config.features); },
-     setNumber<&C::features, VQ_FEATURES, 0, INT64_MAX>},
+     unlessUnset<setNumber<&C::features, VQ_FEATURES, 0, INT64_MAX>>},
     {VELQUISTPROFILE_RETRYTIME, show<&C::retryTime, VQ_RETRY_TIME>, setNumber<&C::retryTime, VQ_RETRY_TIME, 0, 22>},
     {VELQUISTPROFILE_ENDTIMEPERIOD, show<&C::endTimePeriod, VQ_END_TIME_PERIOD>,
      setNumber<&C::endTimePeriod, VQ_END_TIME_PERIOD, 0, 12>},
@@ -359,10 +358,10 @@ constexpr PropertyRule<Get, Set> rules[] = {
     {VELQUISTPROFILE_PROXYSERVER, [](Get& get) { get.valueIf(*get.config.proxyServer, get.config.proxyServer); },
      setWords<&C::proxyServer, VQ_PROXY_SERVER>},
     {VELQUISTPROFILE_PROXYPORT, [](Get& get) { get.valueIf(get.config.proxyPort, get.config.proxyPort); },
-     setProxyPort},
+     unlessUnset<setProxyPort>},
     {VELQUISTPROFILE_PROXYPROTOCOL,
      [](Get& get) { get.valueIf(get.config.proxyProtocol, vq_get_protocolname(get.config.proxyProtocol)); },
-     setProxyProtocol},
+     unlessUnset<setProxyProtocol>},
     {VELQUISTPROFILE_PROXYUSER, show<&C::proxyUser, VQ_PROXY_USER>, setWords<&C::proxyUser, VQ_PROXY_USER>},
     {VELQUISTPROFILE_PROXYPASSWORD, hidden, setPassword<&C::proxyPassword, VQ_PROXY_PASSWORD>},
     {VELQUISTPROFILE_ISPROFILEMGMT, hidden},
@@ -415,7 +414,6 @@ MOX_Result mox::mox_SetVelquistProfileInstance(MOX_Session* session, MOX_Instanc
     check(setProperties(set, rules));
     if (set.scheduled)
         applySchedule(set);
-    applyEmptyPasswords(set);
     if (const int32_t status = store(set, before); status < 0)
         set.refuseWith(status, notConfigured);
     return success();

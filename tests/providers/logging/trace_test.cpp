@@ -48,13 +48,15 @@ TEST_F(Trace, RestChangesMergeWithWhatIsStored)
     EXPECT_FALSE(list("supportftp").at(0).contains("port"));
 }
 
-TEST_F(Trace, AnEmptyPasswordIsForgottenOnlyWithItsUserOrHost)
+TEST_F(Trace, WhatWasReadComesBackWithAChange)
 {
-    const std::string asShown =
-        R"("host": "192.0.2.30", "user-name": "support", "password": "", "protocol": "scp", "remote-directory": "/dumps")";
-    EXPECT_EQ(change("supportftp", asShown), "");
-    EXPECT_EQ(stored.password, "Trace-Pass1");
-    EXPECT_HOLDS(change("supportftp", R"("user-name": "ada", "password": "")"), "cannot be individually cleared");
+    EXPECT_EQ(change("supportftp", R"("host": "192.0.2.30", "user-name": "support", "password": "", "protocol": "ftp",
+                                      "port": 22, "remote-directory": "/dumps")"),
+              "");
+    EXPECT_EQ(change("supportftp", R"("user-name": "ada", "password": "")"), "");
+    EXPECT_EQ(stored.user + stored.password + stored.protocol, "adaTrace-Pass1ftp");
+    EXPECT_HOLDS(change("supportftp", R"("user-name": "bob", "remote-directory": "")"),
+                 "cannot be individually cleared");
 
     const auto setPlain = [&](const char* user) {
         const auto trace = object(ZORVANT_TRACE_ID);
@@ -65,8 +67,8 @@ TEST_F(Trace, AnEmptyPasswordIsForgottenOnlyWithItsUserOrHost)
         EXPECT_RESULT(MOX_SetInstance(&session, trace.get(), wwn), MOX_SUCCESS, "");
         return stored.password;
     };
-    EXPECT_EQ(setPlain("support"), "Trace-Pass1");
-    EXPECT_EQ(setPlain("ada"), "");
+    EXPECT_EQ(setPlain("ada"), "Trace-Pass1");
+    EXPECT_EQ(setPlain("bob"), "");
 }
 
 TEST_F(Trace, NothingIsMergedWithAServerThatCannotBeRead)

@@ -139,6 +139,11 @@ TEST_F(MgmtChassisTest, TrackedConnections)
     EXPECT_EQ(change("ManagementPortTrackCfg", {{"ScanEnabled", "0"}}), "");
     EXPECT_SHOWS(journal(tarix::Event::Sent), "SPSM_IPC 6\nSPSM_IPC 7\nSPSM_IPC 6");
     EXPECT_SHOWS(column(connections, "Lport"), "currently disabled");
+
+    session.flags = 0;
+    EXPECT_EQ(read("ManagementPortTrackCfg")["Interval"], "");
+    EXPECT_EQ(change("ManagementPortTrackCfg", {{"ScanEnabled", "1"}, {"Interval", "0"}}), "");
+    EXPECT_EQ(read("ManagementPortTrackCfg")["Interval"], "300");
 }
 
 TEST_F(MgmtChassisTest, PlainSessionsGetAnErrorForWhatCannotBeRead)

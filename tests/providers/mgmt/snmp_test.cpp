@@ -256,8 +256,17 @@ TEST_F(SnmpTest, WritingBackAUserKeepsHisPasswords)
     const auto before = wholeRecord();
     EXPECT_EQ(change("SNMPV3Account", shown), "");
     EXPECT_TRUE(wholeRecord() == before);
-    EXPECT_EQ(change("SNMPV3Account", {{"Index", "0"}, {"Name", "other"}, {"AuthSecret", ""}}), "");
-    EXPECT_EQ(agent().record.get(agtcfg::user(0).authPassword), "");
+    EXPECT_EQ(change("SNMPV3Account", {{"Index", "0"}, {"Name", "other"}, {"AuthSecret", ""}, {"managerEngineId", ""}}),
+              "");
+    EXPECT_EQ(agent().record.get(agtcfg::user(0).name), "other");
+    EXPECT_EQ(agent().record.get(agtcfg::user(0).authPassword), "Auth-Pass1");
+
+    session.flags = MOX_SESSION_REST;
+    EXPECT_EQ(
+        change("SNMPV3Account", {{"Index", "1"}, {"PrivacyProtocol", "aes128"}, {"AuthenticateProtocol", "noauth"}}),
+        "");
+    EXPECT_EQ(read("SNMPV3Account", {{"Index", "1"}})["PrivacyProtocol"], "nopriv");
+    EXPECT_EQ(agent().record.get(agtcfg::user(0).privPassword), "");
 }
 
 TEST_F(SnmpTest, ARefusedRequestLeavesTheLiveTrapTable)

@@ -21,6 +21,11 @@ TEST_F(TimeTest, TheServerListIsReplacedWholeOrNotAtAll)
     json("ClockServer", "SetInstance",
          R"("ntp-server-address": {"server-address": ["ntp.example.com"]}, "ts-auth-spec": "symmetric")");
     EXPECT_EQ(read("ClockServer")["activeServer"] + read("ClockServer")["tsAuthSpec"], "ntp.example.comsymmetric");
+
+    session.flags = 0;
+    EXPECT_EQ(change("ClockServer", {{"activeServer", "ntp.example.com"}, {"tsAuthSpec", "noauth"}}), "");
+    EXPECT_EQ(read("ClockServer")["tsAuthSpec"], "noauth");
+    EXPECT_SHOWS(change("ClockServer", {{"activeServer", "ntp.example.com"}}), "Invalid or extra parameters");
 }
 
 TEST_F(TimeTest, ServersWithKeys)

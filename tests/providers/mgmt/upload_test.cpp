@@ -92,12 +92,18 @@ TEST_F(UploadTest, AUsersRefusedRequestWritesNothing)
     EXPECT_EQ(column("velquisthistory", "index") + column("velquisthistory", "errCode"), "1,20,28");
 }
 
-TEST_F(UploadTest, AnEmptyPasswordIsForgottenOnlyWithItsUserOrServer)
+TEST_F(UploadTest, WhatReadsAsEmptyIsKept)
 {
-    EXPECT_EQ(change(profile, {{"password", ""}, {"username", "uploader"}, {"port", "8443"}}), "");
-    EXPECT_STREQ(stored().password, "Upload-Pass1");
-    EXPECT_EQ(change(profile, {{"password", ""}, {"username", "ada"}}), "");
-    EXPECT_EQ(configText("http.vq.user"), base64Encode("ada:"));
+    EXPECT_EQ(change(profile, {{"feature", "3"}}), "");
+    session.flags = 0;
+    EXPECT_EQ(
+        change(profile,
+               {{"username", "ada"}, {"password", ""}, {"feature", "0"}, {"proxyport", "0"}, {"proxyprotocol", ""}}),
+        "");
+    EXPECT_EQ(configText("http.vq.user"), base64Encode("ada:Upload-Pass1"));
+    EXPECT_EQ(stored().features, 3u);
+    EXPECT_SHOWS(change(profile, {{"proxyport", "0"}}), "Invalid proxy-port input");
+    EXPECT_SHOWS(change(profile, {{"proxyprotocol", "none"}, {"port", "8443"}}), "Invalid proxy-protocol input");
 }
 
 TEST_F(UploadTest, NothingIsMergedWithWhatCannotBeRead)

@@ -136,6 +136,12 @@ TEST_F(LoginTest, AllClassesShareOneMode)
         {"RadiusConfig", {{"local", "OFF"}}, "radius", "OFF", "OFF", "OFF"},
         {"ServerOrder", {{"AuthMode", "radius;local"}}, "radius;local", "radiuslocal", "OFF", "OFF"},
         {"RadiusConfig", {{"radius", "ON"}, {"local", "OFF"}}, "radius;local", "radiuslocal", "OFF", "OFF"},
+        {"RadiusConfig",
+         {{"radius", "OFF"}, {"serverOrder", "Get on serverOrder not supported"}, {"local", "radiuslocal"}},
+         "local",
+         "OFF",
+         "OFF",
+         "Local"},
         {"TacacsConfig", {{"local", "TacacsLocal"}}, "tacacs+;local", "OFF", "tacacslocal", "OFF"},
         {"AdirConfig", {{"ActiveDirectory", "ADIRLOCALBACKUP"}}, "ldap;localbackup", "OFF", "OFF", "Adirlocalbackup"},
         // A class cannot turn off the login through another service.
@@ -144,7 +150,7 @@ TEST_F(LoginTest, AllClassesShareOneMode)
         {"AdirConfig", {{"ActiveDirectory", "OFF"}}, "local", "OFF", "OFF", "Local"},
         {"TacacsConfig", {{"local", "tacacslocal"}}, "tacacs+;local", "OFF", "tacacslocal", "OFF"},
         {"AdirConfig", {{"ActiveDirectory", "OFF"}}, "tacacs+;local", "OFF", "tacacslocal", "OFF"},
-        {"TacacsConfig", {{"state", "Off"}}, "local", "OFF", "OFF", "Local"},
+        {"TacacsConfig", {{"state", "Off"}, {"local", "tacacslocal"}}, "local", "OFF", "OFF", "Local"},
     };
     for (const auto& step : steps) {
         SCOPED_TRACE(step.mode);

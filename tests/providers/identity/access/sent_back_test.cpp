@@ -1,0 +1,61 @@
+// Clients read an object, edit one value and send the whole object back. In plain sessions, values that the switch does
+// not have or does not show read as empty, 0 or false.
+#include "tarix/security.h"
+#include "tarix/standin/identity/login.h"
+#include "tests/providers/identity/access/access_test.h"
+
+namespace mox::test {
+namespace {
+
+using SentBackTest = AccessTest;
+
+TEST_F(SentBackTest, OnlyTheEditedValueChanges)
+{
+    restFlags = 0;
+    const std::pair<const char*, Values> edits[] = {
+        // each has its key and the edited value first
+        {"PasswdCfg",
+         {{"passwdCfgAction", ""},
+          {"minLength", "9"},
+          {"hashType", "sha512"},
+          {"manualHashChange", "0"},
+          {"expireActivated", "0"}}},
+        {"UserConfig",
+         {{"Name", "user"},
+          {"Description", "x"},
+          {"Password", ""},
+          {"Role", "user"},
+          {"HomeAD", "0"},
+          {"VFRoleList", ""},
+          {"ChassisAccess", ""}}},
+        {"LdapCfg", {{"LdapRole", "storage-admins"}, {"SwitchRole", "user"}, {"HomeAD", "0"}, {"ChassisAccess", ""}}},
+        {"AAARadiusServer", {{"Server", "192.0.2.41"}, {"ServerPort", "1813"}, {"Secret", ""}}},
+        {"TacacsPServer", {{"Server", "192.0.2.43"}, {"EncryptionType", "aes256"}, {"Secret", ""}}},
+    };
+    for (const auto& [name, values] : edits) {
+        EXPECT_EQ(change(name, values), "") << name;
+        EXPECT_EQ(read(name, {values[0]})[values[1].first], values[1].second) << name;
+    }
+    auto& servers = tarix::model().part<tarix::RemoteLogin>().servers;
+    EXPECT_EQ(servers[SEC_RADIUS][0].secret(), "radius-Pass1");
+    EXPECT_NE(servers[SEC_TACACS][0].secret(), "");
+
+    EXPECT_REFUSALS(change, "PasswdCfg", {{{"hashType", "md5"}, {"minLength", "10"}}, extra},
+                    {{{"passwdCfgAction", ""}}, "Invalid action parameter"});
+    EXPECT_REFUSALS(change, "UserConfig", {{{"Name", "user"}, {"ChassisAccess", ""}}, extra});
+    EXPECT_REFUSALS(change, "AAARadiusServer",
+                    {{{"Server", "192.0.2.41"}, {"Secret", ""}}, "The shared secret must have 1 to 128 characters"});
+}
+
+TEST_F(ChassisAccessTest, ARoleThatAnAccountLacksIsSentBack)
+{
+    restFlags = 0;
+    const Values edited{{"Name", "user"}, {"Description", "x"}, {"Role", ""}, {"ChassisAccess", ""}};
+    EXPECT_EQ(change("UserConfig", edited), "");
+    EXPECT_EQ(read("UserConfig", {edited[0]})["Description"], "x");
+    EXPECT_EQ(read("UserConfig", {edited[0]})["VFRoleList"], "role-id:user=1-128");
+    EXPECT_EQ(create("LdapCfg", {{"LdapRole", "ops"}, {"SwitchRole", "user=1"}, {"ChassisAccess", ""}}), "");
+}
+
+} // namespace
+} // namespace mox::test
