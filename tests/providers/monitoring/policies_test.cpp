@@ -97,6 +97,58 @@ TEST_F(Policies, ASetChangesOnlyWhatItNamesOfARule)
     EXPECT_EQ(set({{"opsValue", "6"}}), "10001 (warning)");
 }
 
+TEST_F(Policies, InAWholeRuleOnlyWhatWasEditedCounts)
+{
+    const Fields key{{"RuleName", "crc"}};
+    ASSERT_EQ(create(rule, newRule({{"uqttimeV2", 60}, {"QuietTime", 120}})), "");
+    const struct {
+        Fields edited;
+        std::pair<const std::string, std::string> shown;
+    } cases[] = {
+        {{{"opsValue", "6"}}, {"uqttime", "60"}},
+        {{{"uqttimeV2", 70}}, {"uqttime", "70"}},
+        {{{"uqttime", "3"}}, {"uqttimeV2", "3"}},
+        {{{"uqtunit", "min"}}, {"uqttimeV2", "180"}},
+        {{{"uqttimeV2", 2}, {"uqtunit", "min"}}, {"uqttime", "120"}},
+        {{{"uqrtclear", 1}}, {"uqttimeV2", "0"}},
+        {{{"Action", "RASLOG,SNMP"}}, {"ActionsList", "action=raslog,action=snmp-trap"}},
+        {{{"ActionsList", Entries{{"EMAIL", "1"}}}}, {"Action", "EMAIL"}},
+        {{{"QuietTimeClear", 1}}, {"QuietTime", "0"}},
+    };
+    for (const auto& [edited, shown] : cases) {
+        EXPECT_EQ(changeWhole(rule, key, edited), "") << edited[0].first;
+        EXPECT_SHOWS(get(rule, key), shown);
+    }
+    EXPECT_EQ(changeWhole(rule, key, {{"cloneRuleName", "twin"}}), "");
+    EXPECT_SHOWS(get(rule, {{"RuleName", "twin"}}), {"Action", "EMAIL"}, {"validateFlag", "1"});
+    session.flags = 0;
+    EXPECT_EQ(change(rule, {key[0], {"cloneRuleName", ""}}), "5");
+}
+
+TEST_F(Policies, PortsThatAPatternSelectsDoNotBecomeFixedMembers)
+{
+    const auto hosts = [](const char* pattern, const Texts& ports) {
+        return Fields{{"GroupName", "hosts"},
+                      {"GType", "fc-port"},
+                      {"featureName", "port-name"},
+                      {"pattern", pattern},
+                      {"Member", members(ports)}};
+    };
+    const auto fixedMembers = [&] { return get(group, {{"GroupName", "hosts"}})["Addlist"]; };
+    EXPECT_EQ(create(group, hosts("port[12]", {"0/1", "0/2", "0/9"})), "");
+    EXPECT_EQ(fixedMembers(), "fc-port=0/9");
+    EXPECT_EQ(change(group, hosts("port[3]", {"0/1", "0/2", "0/9"})), "");
+    EXPECT_SHOWS(get(group, {{"GroupName", "hosts"}}), {"Member", "member=0/3,member=0/9"});
+    EXPECT_EQ(change(group, {{"GroupName", "hosts"}, {"Member", members({"0/3", "0/9"})}}), "");
+    EXPECT_EQ(fixedMembers(), "fc-port=0/9,fc-port=0/3");
+
+    EXPECT_EQ(remove(group, {{"GroupName", "hosts"}}), "");
+    tarix::fail("md_group_member_add", MD_BAD_MEMBERS);
+    EXPECT_EQ(create(group, hosts("port[12]", {"0/1"})), "168");
+    EXPECT_EQ(create(group, hosts("port[12]", {"0/1"})), "");
+    EXPECT_EQ(fixedMembers(), "fc-port=0/1");
+}
+
 TEST_F(Policies, ARuleOrGroupThatCannotBeReadCostsAListOnlyItself)
 {
     const auto isListed = [](const auto& stored) { return stored.second.kind == QMTRuleRecord::POLICY_RULE; };
