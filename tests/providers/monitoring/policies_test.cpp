@@ -47,7 +47,10 @@ TEST_F(Policies, AGroupARuleAndAPolicyAreMadeEnabledAndDeletedInOrder)
     EXPECT_EQ(remove(rule, {{"RuleName", "crc"}}), "17");
     EXPECT_EQ(remove(policy, {{"PolicyName", "mine"}}), "17");
     EXPECT_EQ(remove(policy, {{"PolicyName", "dflt_base_policy"}}), "18");
+    EXPECT_EQ(change(policy, {{"PolicyName", "mine"}, {"isActive", 0}, {"RuleList", Texts{"crc"}}}),
+              "The active policy stays active until another one is activated");
     EXPECT_EQ(change(policy, {{"PolicyName", "dflt_base_policy"}, {"isActive", 1}}), "");
+    EXPECT_EQ(change(policy, {{"PolicyName", "mine"}, {"isActive", 0}, {"RuleList", Texts{"crc"}}}), "");
     EXPECT_EQ(remove(policy, {{"PolicyName", "mine"}}), "");
     EXPECT_EQ(remove(rule, {{"RuleName", "crc"}, {"opsName", "g"}}), "Input parameters are invalid!");
     EXPECT_EQ(remove(rule, {{"RuleName", "crc"}}), "");
@@ -174,7 +177,7 @@ TEST_F(Policies, RuleListsAreTakenWholeAndTheFirstFailureIsReported)
     const auto before = rules;
     EXPECT_EQ(change(policy, {site, {"RuleList", Texts(4000, "critical_crc")}}), "3");
     EXPECT_EQ(change(policy, {site, {"RuleList", Texts{"unknown"}}, {"isActive", 1}}), "13");
-    EXPECT_EQ(change(policy, {site, {"RuleList", before}, {"isActive", 0}}), "");
+    EXPECT_EQ(change(policy, {site, {"RuleList", before}, {"isActive", 1}}), "");
     EXPECT_EQ(change(policy, {site, {"Action", "clone"}, {"ActionParam", std::string(33, 'p')}}), "10012");
     json(policy, "DeleteInstance", R"("name": "site_policy", "rule-list": {"rule": []})");
     EXPECT_EQ(rules, before);
@@ -263,6 +266,7 @@ TEST_F(Policies, MembersArePausedAllOrNone)
                                                      {Texts(5000, "0/10"), "Members out of range"}};
     for (const auto& [names, error] : refused)
         EXPECT_EQ(create(paused, {ports, {"members", members(names)}}), error);
+    EXPECT_EQ(create(paused, {{"groupType", "flow"}, {"members", members({""})}}), "Invalid members");
     EXPECT_EQ(create(paused, {ports}), "Members are not found");
     EXPECT_EQ(create(paused, {{"groupType", "toaster"}}), "group-type not found");
     EXPECT_EQ(create(paused, {ports, {"members", members({"0/4", "0/5"})}}), "");
