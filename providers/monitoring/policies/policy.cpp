@@ -242,7 +242,8 @@ MOX_Result mox_CreateQMTPolicyInstance(MOX_Session* session, MOX_Instance* insta
 MOX_Result mox_SetQMTPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     PolicySet set(session, instance, MOX_OP_SET);
-    if (findInteger(*instance, ZORVANT_QMTPOLICY_ISACTIVE_ID) == 0 && ActivePolicy().is(set.name))
+    // In a plain session, the property may only be there because the client adds them all.
+    if (set.isRest() && findInteger(*instance, ZORVANT_QMTPOLICY_ISACTIVE_ID) == 0 && ActivePolicy().is(set.name))
         set.refuse(monitoringRefusal("The active policy stays active until another one is activated"));
     if (find(*instance, ZORVANT_QMTPOLICY_RULELIST_ID))
         set.takeRules();
