@@ -36,7 +36,10 @@ inline constexpr char syslogMessagesKey[] = "syslog.int.msg.enable";
 
 enum class ListChange { Done, NoSuchEntry, Failed };
 
-std::optional<bool> is_mod_enabled(uint32_t module); // nothing where it cannot be read
+// These return nothing where the list cannot be read.
+std::optional<std::vector<uint32_t>> disabledModules();
+std::optional<bool> is_mod_enabled(uint32_t module);
+
 ListChange rasadmin_update_config(std::string_view name, bool listed, const char* key);
 ListChange rasadmin_update_mod_config(uint32_t module, bool enabled);
 ListChange rasadmin_update_key(uint32_t module, const char* key); // removes the module's messages from a list

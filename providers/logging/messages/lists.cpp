@@ -68,13 +68,21 @@ void repeatOnStandby(const std::string& address, const std::string& name, uint32
 
 } // namespace
 
+std::optional<std::vector<uint32_t>> disabledModules()
+{
+    const auto entries = readList(disabledModulesKey);
+    if (!entries)
+        return std::nullopt;
+    std::vector<uint32_t> modules;
+    for (const auto& entry : *entries)
+        modules.push_back(parseNumber<uint32_t>(entry).value_or(0));
+    return modules;
+}
+
 std::optional<bool> is_mod_enabled(uint32_t module)
 {
-    const auto disabled = readList(disabledModulesKey);
-    if (!disabled)
-        return std::nullopt;
-    return std::ranges::none_of(*disabled,
-                                [&](const std::string& entry) { return parseNumber<uint32_t>(entry) == module; });
+    const auto disabled = disabledModules();
+    return disabled ? std::optional(std::ranges::count(*disabled, module) == 0) : std::nullopt;
 }
 
 ListChange rasadmin_update_config(std::string_view name, bool listed, const char* key)

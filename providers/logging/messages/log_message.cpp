@@ -1,4 +1,5 @@
 // Zorvant_LogMsg: the messages of the catalogue.
+#include "core/kit/as_read.h"
 #include "platform/events.h"
 #include "platform/log.h"
 #include "providers/logging/messages/catalogue.h"
@@ -259,5 +260,6 @@ MOX_Result mox::mox_SetLogmsgInstance(MOX_Session* session, MOX_Instance* instan
     set.state = message.state;
     set.severityOverride = message.definition.flags & RasMessage::OVERRIDE;
     set.severity = message.severity();
+    const WithoutValuesAsRead edited(set, {&ZORVANT_LOGMSG_STATUS_ID});
     return setProperties(set, rules);
 }

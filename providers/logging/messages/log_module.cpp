@@ -3,6 +3,7 @@
 #include <bitset>
 
 #include "platform/events.h"
+#include "providers/common/flag_answer.h"
 #include "providers/logging/messages/catalogue.h"
 #include "providers/logging/messages/classes.h"
 
@@ -35,6 +36,18 @@ std::bitset<lastRasModule + 1> modulesInUse()
             used.set(rasModuleOf(filter.id));
     }
     return used;
+}
+
+// Adds whether a module is enabled. REST replies leave it out.
+void showEnabled(MOX_Session* session, MOX_Instance& object, uint32_t module,
+                 const std::optional<std::vector<uint32_t>>& disabled)
+{
+    PropertyGet get(session, object);
+    get.property = &property(session, object, ZORVANT_LOGMODULE_LOGENABLED_ID);
+    if (!disabled)
+        return showUnread(get, libraryError(MOX_INVALID_PARAMETER, "Failed to get log status"));
+    get.value(std::ranges::count(*disabled, module) == 0);
+    get.property->unsupported = 1;
 }
 
 void requireCatalogue(const ObjectRequest& request)
@@ -79,8 +92,8 @@ MOX_Result mox::mox_GetLogModuleInstance(MOX_Session* session, const uint8_t*, M
         return failure(MOX_INVALID_PARAMETER, "module_num reached max number");
     if (const char* name = modlog_list[*module].id)
         set(session, *instance, ZORVANT_LOGMODULE_MODULEID_ID, name);
-    if ((get.property = find(*instance, ZORVANT_LOGMODULE_LOGENABLED_ID)))
-        get.unsupported();
+    if (find(*instance, ZORVANT_LOGMODULE_LOGENABLED_ID))
+        showEnabled(session, *instance, *module, disabledModules());
     return success();
 }
 
@@ -91,12 +104,13 @@ MOX_Result mox::mox_EnumerateLogModuleInstanceKeys(MOX_Session* session, const M
     if (const char* reason = whyUnreadable())
         return list.error(libraryError(MOX_NOT_FOUND, reason));
     const auto used = modulesInUse();
+    const auto disabled = disabledModules();
     for (uint32_t module = 1; module <= lastRasModule; ++module) {
         if (!used[module] || !ras_module_table[module].id)
             continue;
         auto& object = list.addBare();
         set(session, object, ZORVANT_LOGMODULE_MODULEID_ID, ras_module_table[module].id);
-        property(session, object, ZORVANT_LOGMODULE_LOGENABLED_ID).unsupported = 1;
+        showEnabled(session, object, module, disabled);
     }
     return list.finish(IfNone::NoEntries);
 }

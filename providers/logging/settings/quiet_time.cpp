@@ -7,6 +7,7 @@
 
 #include <mox/logging.h>
 
+#include "core/kit/as_read.h"
 #include "core/kit/list_values.h"
 #include "platform/allocated.h"
 #include "platform/events.h"
@@ -223,6 +224,32 @@ constexpr PropertyRule<QuietGet, QuietSet> rules[] = {
     {LOGQUIETCONTROL_DAY, getDays, takeDays},
 };
 
+MOX_Result changeWindow(QuietSet& set, const LogType& type)
+{
+    check(setProperties(set, rules));
+    if (!set.enabled)
+        set.refuse(MOX_INVALID_PARAMETER, "Quiet Flag is not given");
+    if (set.start.empty() != set.end.empty())
+        set.refuse(MOX_INVALID_PARAMETER, "Both Start Time and End Time have to be specified");
+    if (set.start.empty() && !set.days.empty())
+        set.refuse(MOX_INVALID_PARAMETER, "days-of-week configuration requires start-time and end-time set");
+    if (!set.daysAsShown.empty() && set.daysAsShown != strToLowerCase(set.start.empty() ? forever : everyDay))
+        failSet("Invalid Day of Week");
+    if (!set.start.empty() && set.start == set.end)
+        set.refuse(MOX_INVALID_PARAMETER, "Start Time and End Time are the same");
+    set_quiet(set, type);
+    return success();
+}
+
+// Whether the log will be quiet at certain times. They are needed whole, also those that were not edited.
+bool keepsTimes(const MOX_Instance& object)
+{
+    const auto* days = find(object, ZORVANT_LOGQUIETCONTROL_DAY_ID);
+    return findInteger(object, ZORVANT_LOGQUIETCONTROL_ISENABLED_ID) != 0 &&
+           findText(object, ZORVANT_LOGQUIETCONTROL_STARTTIME_ID) != "" &&
+           !(days && listedTexts(*days) == std::vector{strToLowerCase(forever)});
+}
+
 void fillListed(MOX_Session* session, MOX_Instance& object, const LogType& type)
 {
     set(session, object, ZORVANT_LOGQUIETCONTROL_LOGTYPE_ID, type.word);
@@ -273,19 +300,11 @@ MOX_Result mox::mox_SetLogQuietControlInstance(MOX_Session* session, MOX_Instanc
 {
     QuietSet set(session, *instance, MOX_OP_GET); // errors name the operation Get
     const auto& type = requestedLog(set);
-    check(setProperties(set, rules));
-    if (!set.enabled)
-        set.refuse(MOX_INVALID_PARAMETER, "Quiet Flag is not given");
-    if (set.start.empty() != set.end.empty())
-        set.refuse(MOX_INVALID_PARAMETER, "Both Start Time and End Time have to be specified");
-    if (set.start.empty() && !set.days.empty())
-        set.refuse(MOX_INVALID_PARAMETER, "days-of-week configuration requires start-time and end-time set");
-    if (!set.daysAsShown.empty() && set.daysAsShown != strToLowerCase(set.start.empty() ? forever : everyDay))
-        failSet("Invalid Day of Week");
-    if (!set.start.empty() && set.start == set.end)
-        set.refuse(MOX_INVALID_PARAMETER, "Start Time and End Time are the same");
-    set_quiet(set, type);
-    return success();
+    if (keepsTimes(*instance))
+        return changeWindow(set, type);
+    const WithoutValuesAsRead edited(set, {&ZORVANT_LOGQUIETCONTROL_STARTTIME_ID, &ZORVANT_LOGQUIETCONTROL_ENDTIME_ID,
+                                           &ZORVANT_LOGQUIETCONTROL_DAY_ID});
+    return changeWindow(set, type);
 }
 
 int32_t get_totalslots()

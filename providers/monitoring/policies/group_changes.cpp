@@ -1,4 +1,5 @@
 // Creates, changes and deletes monitoring groups. REST sessions give the new state of a group; others name an action.
+#include "core/kit/as_read.h"
 #include "core/kit/list_values.h"
 #include "platform/ports/port_lists.h"
 #include "platform/text/comma_lists.h"
@@ -164,6 +165,7 @@ void manageGroup(const GroupChange& change)
     auto& group = *change.group;
     isItValidHttpRequest(change,
                          {QMTGROUP_GROUPNAME, QMTGROUP_GTYPE, QMTGROUP_PATTERN, QMTGROUP_FEATURENAME, QMTGROUP_MEMBER});
+    const WithoutValuesAsRead edited(change, {&ZORVANT_QMTGROUP_MEMBER_ID});
     moxGetMembers(change);
     if (takeRestFeature(change))
         change.send(md_group_pattern_update);
@@ -171,6 +173,35 @@ void manageGroup(const GroupChange& change)
         change.require(MD_BAD_FEATURE);
     copyText(group.added, group.members);
     change.send(md_group_member_update);
+}
+
+// Creates a group with a pattern. If its members include all ports that the pattern selects, it is described as a Get
+// shows it, and only the other members are added by themselves.
+void createWithPattern(const GroupChange& change)
+{
+    auto& group = *change.group;
+    const auto portsIn = [](const Group& record) {
+        return portListItems(textOfField(record.members), MD_PORTS, false);
+    };
+    auto members = portsIn(group);
+    *group.members = '\0';
+    change.send(md_group_create);
+    if (members.empty())
+        return;
+
+    const auto created = newRecord<Group>();
+    int code = mdConfigGetGroup(group.name, 0, created.get());
+    const auto selected = portsIn(*created);
+    const auto isGiven = [&](const auto& port) { return std::ranges::count(members, port) > 0; };
+    if (std::ranges::all_of(selected, isGiven))
+        std::erase_if(members, [&](const auto& port) { return std::ranges::count(selected, port) > 0; });
+    copyText(group.members, joinList(members));
+    int status = 0;
+    if (code == 0 && !members.empty())
+        code = md_group_member_add(&group, &status);
+    if (code != 0)
+        bestEffort(md_group_delete(&group, &status));
+    change.require(code);
 }
 
 // Refuses to delete a whole group if the request lists only some of its members. They may be given by port index or as
@@ -273,7 +304,10 @@ MOX_Result mox_CreateQMTGroupInstance(MOX_Session* session, MOX_Instance* instan
         change.group->type = typeNamed(change, idOfEntry(members[0]));
     moxGetMembersForNewGroup(change);
     change.isRest() ? takeRestFeature(change) : takeFeature(change);
-    change.send(exists && *change.group->members ? md_group_member_add : md_group_create);
+    if (!exists && *change.group->pattern)
+        createWithPattern(change);
+    else
+        change.send(exists && *change.group->members ? md_group_member_add : md_group_create);
     return success();
 }
 

@@ -13,6 +13,7 @@ namespace {
 constexpr char all[] = "all";
 constexpr char unknownType[] = "group-type not found";
 constexpr char outOfRange[] = "Members out of range";
+constexpr char invalid[] = "Invalid members";
 
 std::string mox_validateKeyProperty(const ObjectRequest& request)
 {
@@ -48,7 +49,6 @@ void mox_fillPauseContinueMembers(MOX_Session* session, MOX_Instance& instance, 
 // Joins the members into the library's text. On a fixed-port switch, port numbers lose their slot.
 std::string memberText(const ObjectRequest& request, std::vector<std::string> members)
 {
-    constexpr char invalid[] = "Invalid members";
     const bool hasFixedPorts = isItPizzaBox();
     for (auto& member : members) {
         if (member == all) {
@@ -78,6 +78,9 @@ MOX_Result mox_applyPauseContinue(const ObjectRequest& request, QMTPauseRecord::
     const auto* members = find(request.instance, ZORVANT_PAUSECONTINUE_MEMBERS_ID);
     if (!members && isMembersRequired(record->type))
         refuseObject(request, MOX_MISSING_KEY, "Members are not found");
+    // A type without paused members reads as one empty member, which would pause the whole type.
+    if (members && action == QMTPauseRecord::PAUSE && joinList(listedTexts(*members), "").empty())
+        refuseObject(request, MOX_INVALID_PARAMETER, invalid);
     if (members && !copyText(record->members, memberText(request, listedTexts(*members))))
         refuseObject(request, MOX_INVALID_PARAMETER, outOfRange);
 

@@ -38,12 +38,13 @@ bool isHidden(const MOX_Session& session, std::string_view name)
 struct ActivePolicy {
     int word = 0;
     const std::optional<std::string> name = takeText(md_config_get_active_policy(&word));
+
+    bool is(const std::string& policy) const { return policy == name || policy == MD_ALWAYS_ACTIVE_POLICY; }
 };
 
 struct PolicyGet : PropertyGet {
     PolicyGet(MOX_Session* session, MOX_Instance& instance, const std::string& name, const ActivePolicy& active)
-        : PropertyGet(session, instance), name(name), word(active.word),
-          isActive(name == active.name || name == MD_ALWAYS_ACTIVE_POLICY)
+        : PropertyGet(session, instance), name(name), word(active.word), isActive(active.is(name))
     {
         if (name != active.name)
             return;
@@ -241,6 +242,9 @@ MOX_Result mox_CreateQMTPolicyInstance(MOX_Session* session, MOX_Instance* insta
 MOX_Result mox_SetQMTPolicyInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     PolicySet set(session, instance, MOX_OP_SET);
+    // In a plain session, the property may only be there because the client adds them all.
+    if (set.isRest() && findInteger(*instance, ZORVANT_QMTPOLICY_ISACTIVE_ID) == 0 && ActivePolicy().is(set.name))
+        set.refuse(monitoringRefusal("The active policy stays active until another one is activated"));
     if (find(*instance, ZORVANT_QMTPOLICY_RULELIST_ID))
         set.takeRules();
     check(setProperties(set, rules));

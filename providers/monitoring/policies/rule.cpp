@@ -1,6 +1,7 @@
 // Monitoring rules.
 #include "providers/monitoring/policies/classes.h"
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
@@ -176,6 +177,9 @@ void setSeverity(RuleSet& set)
 
 void setTimeout(RuleSet& set)
 {
+    const bool isForNewUnit = !set.hasTimeout && find(set.instance, ZORVANT_QMTRULE_UQTUNIT_ID);
+    if (!set.creates() && !set.isRest() && !isForNewUnit && isAsRead(set, set.descriptor()))
+        return;
     const auto text =
         set.descriptor().index == QMTRULE_UQTTIME ? std::string(set.text()) : std::to_string(set.integer());
     putField(set, set.rule.unquarantineTimeout, text, MD_BAD_UNQUARANTINE_TIMEOUT);
@@ -241,7 +245,7 @@ constexpr PropertyRule<RuleGet, RuleSet> rules[] = {
     {QMTRULE_DFLTACTIONSLIST, leaveOut},
     {QMTRULE_ISDEFAULT, getIsPredefined},
     {QMTRULE_ISITDEFAULT, getIsPredefined},
-    {QMTRULE_VALIDATEFLAG, nullptr, [](RuleSet& set) { set.adds = set.integer() != 0; }},
+    {QMTRULE_VALIDATEFLAG, [](RuleGet& get) { get.value(true); }, [](RuleSet& set) { set.adds = set.integer() != 0; }},
     {QMTRULE_TOGGLETIME, getToggleTime, setSeconds<&Rule::toggleTime>},
     {QMTRULE_QUIETTIME, getQuietTime, setSeconds<&Rule::quietTime>},
     {QMTRULE_SEVERITY, getSeverity, setSeverity},
@@ -335,6 +339,9 @@ MOX_Result mox_SetQMTRuleInstance(MOX_Session* session, MOX_Instance* instance, 
     const auto leaveUnchanged = [](auto&... fields) { (copyText(fields, MD_UNCHANGED), ...); };
     leaveUnchanged(rule.actions, rule.group, rule.monitor, rule.timeBase, rule.threshold, rule.logicalOperator,
                    rule.libraryText, rule.toggleTime, rule.quietTime, rule.severity, rule.unquarantineTimeout);
+    const WithoutValuesAsRead edited(set, {&ZORVANT_QMTRULE_ACTION_ID, &ZORVANT_QMTRULE_ACTIONSLIST_ID,
+                                           &ZORVANT_QMTRULE_UQTUNIT_ID, &ZORVANT_QMTRULE_QUIETTIMECLEAR_ID,
+                                           &ZORVANT_QMTRULE_QTCLEAR_ID, &ZORVANT_QMTRULE_CLONERULENAME_ID});
     check(setProperties(set, rules));
 
     int status = 0;

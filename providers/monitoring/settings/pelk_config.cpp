@@ -3,6 +3,7 @@
 
 #include <mox/monitoring.h>
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "platform/guards.h"
@@ -175,6 +176,7 @@ struct ConfigSet : PropertySet {
     }
 
     MdMailRecord mail{};
+    const bool namesRecipients = find(instance, ZORVANT_PELKCONFIG_EMAIL_ID);
     std::optional<std::string> recipients, sender; // only in plain sessions
     bool hasRelayHost = false;
     bool hasDomain = false;
@@ -323,15 +325,17 @@ void applyRelayHost(ConfigSet& set)
 // In plain sessions, a request has to set recipients, relay host and domain together.
 void applyMailGroup(ConfigSet& set)
 {
-    if (!set.recipients && (set.isRest() || (!set.hasRelayHost && !set.hasDomain))) {
+    if (!set.namesRecipients && (set.isRest() || (!set.hasRelayHost && !set.hasDomain))) {
         if (set.sender)
             storeSender(set, *set.sender);
         return;
     }
-    if (set.isRest() || !set.recipients || !set.hasRelayHost || !set.hasDomain)
+    if (set.isRest() || !set.namesRecipients || !set.hasRelayHost || !set.hasDomain)
         set.giveUp(platformError(-1, "Missing either email or relay ip or domain name", MOX_ERROR, MOX_AREA_MOX));
-    set.put(set.mail.recipients, *set.recipients, MD_RECIPIENTS_TOO_LONG);
-    set.require(validateEmailAddress(set.mail.recipients, mostRecipients));
+    if (set.recipients) {
+        set.put(set.mail.recipients, *set.recipients, MD_RECIPIENTS_TOO_LONG);
+        set.require(validateEmailAddress(set.mail.recipients, mostRecipients));
+    }
     if (set.sender)
         storeSender(set, *set.sender);
     else
@@ -381,6 +385,9 @@ MOX_Result mox_SetPELKConfigInstance(MOX_Session* session, MOX_Instance* instanc
 {
     ConfigSet set(session, *instance);
     mox_validatePELKConfigKeyProperty(set);
+    const WithoutValuesAsRead edited(set,
+                                     {&ZORVANT_PELKCONFIG_EMAIL_ID, &ZORVANT_PELKCONFIG_TESTEMAIL_ID,
+                                      &ZORVANT_PELKCONFIG_FPORTFPIPOLICY_ID, &ZORVANT_PELKCONFIG_EPORTFPIPOLICY_ID});
     check(setProperties(set, rules));
     applyActions(set);
     applyFpiProfiles(set);

@@ -1,4 +1,5 @@
 // The profiles of any application. Features and states have their REST names.
+#include "core/kit/as_read.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/telemetry/classes.h"
 #include "providers/monitoring/telemetry/profiles.h"
@@ -88,14 +89,15 @@ int32_t modify(const Profile& profile, std::optional<uint32_t> state)
     return changesState ? sendState(profile, static_cast<Profile::State>(*state)) : TEL_OK;
 }
 
-int32_t mox_ValidateCommitProfileObject(const MOX_Instance& object, TelemetryAction action)
+int32_t mox_ValidateCommitProfileObject(const Change& change)
 {
+    const auto& object = change.instance;
     const auto feature = findText(object, ZORVANT_TELEMETRYPROFILEMGMT_FEATURE_ID);
     const ProfileRequest given{
         findText(object, nameKey),
         findText(object, applicationKey).value_or(""),
-        findText(object, ZORVANT_TELEMETRYPROFILEMGMT_SCHEMASERVER_ID),
-        findText(object, ZORVANT_TELEMETRYPROFILEMGMT_STREAMSERVER_ID),
+        givenServer(change, ZORVANT_TELEMETRYPROFILEMGMT_SCHEMASERVER_ID),
+        givenServer(change, ZORVANT_TELEMETRYPROFILEMGMT_STREAMSERVER_ID),
         valueOfWord(ftMap, feature.value_or("")),
         findInteger(object, ZORVANT_TELEMETRYPROFILEMGMT_INTERVAL_ID),
     };
@@ -105,14 +107,14 @@ int32_t mox_ValidateCommitProfileObject(const MOX_Instance& object, TelemetryAct
     const auto state = valueOfWord(configStateTbl, stateGiven ? textOf(*stateGiven) : "");
     if (stateGiven && state != Profile::ENABLED && state != Profile::DISABLED)
         return TEL_BAD_INPUT;
-    if (action == TEL_CREATE && state == Profile::ENABLED)
+    if (change.action == TEL_CREATE && state == Profile::ENABLED)
         return TEL_CREATED_ENABLED;
-    if (!given.hasAttributes() && (action == TEL_CREATE || !state))
+    if (!given.hasAttributes() && (change.action == TEL_CREATE || !state))
         return TEL_NOTHING_TO_DO;
     Profile profile{};
     if (const int32_t code = given.writeTo(profile))
         return code;
-    return action == TEL_CREATE ? create(profile) : modify(profile, state);
+    return change.action == TEL_CREATE ? create(profile) : modify(profile, state);
 }
 
 void requireKeys(const ObjectRequest& request)
@@ -125,7 +127,7 @@ MOX_Result changeProfile(const Change& change)
 {
     requireKeys(change);
     if (change.action != TEL_DELETE)
-        return answerWith(change, mox_ValidateCommitProfileObject(change.instance, change.action));
+        return answerWith(change, mox_ValidateCommitProfileObject(change));
     const auto name = change.requiredText(nameKey, "No valid profile name");
     const auto application = change.requiredText(applicationKey, "No valid application ID");
     if (mox_isInvalidTelemetryName(application, longestApplication))
@@ -160,7 +162,9 @@ MOX_Result mox_CreateTelemetryProfileMgmtInstance(MOX_Session* session, MOX_Inst
 
 MOX_Result mox_SetTelemetryProfileMgmtInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    return changeProfile({session, instance, TEL_CHANGE});
+    const Change change(session, instance, TEL_CHANGE);
+    const WithoutValuesAsRead edited(change, {&ZORVANT_TELEMETRYPROFILEMGMT_CFGSTATE_ID});
+    return changeProfile(change);
 }
 
 MOX_Result mox_DeleteTelemetryProfileMgmtInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)

@@ -1,4 +1,5 @@
 // The profiles of the built-in application. Features and states have the names that the service uses.
+#include "core/kit/as_read.h"
 #include "providers/monitoring/telemetry/classes.h"
 #include "providers/monitoring/telemetry/profiles.h"
 
@@ -20,26 +21,27 @@ constexpr FillRule<Profile> rules[] = {
 };
 
 // Sends the attributes first, then the state. If the state is refused, the attributes stay changed.
-int32_t mox_ValidateCommitProfileObject(const MOX_Instance& object, TelemetryAction action)
+int32_t mox_ValidateCommitProfileObject(const Change& change)
 {
+    const auto& object = change.instance;
     const ProfileRequest given{
         findText(object, nameKey),
         builtInApplication,
-        findText(object, ZORVANT_TELEMETRYPROFILE_SCHEMASERVER_ID),
-        findText(object, ZORVANT_TELEMETRYPROFILE_STREAMSERVER_ID),
+        givenServer(change, ZORVANT_TELEMETRYPROFILE_SCHEMASERVER_ID),
+        givenServer(change, ZORVANT_TELEMETRYPROFILE_STREAMSERVER_ID),
         findText(object, ZORVANT_TELEMETRYPROFILE_FEATURE_ID),
         findInteger(object, ZORVANT_TELEMETRYPROFILE_INTERVAL_ID),
     };
     const auto state = findInteger(object, ZORVANT_TELEMETRYPROFILE_CFGSTATE_ID);
-    if (!given.hasAttributes() && (action == TEL_CREATE || !state))
+    if (!given.hasAttributes() && (change.action == TEL_CREATE || !state))
         return TEL_NOTHING_TO_DO;
     Profile profile{};
     if (const int32_t code = given.writeTo(profile))
         return code;
-    if (const int32_t code = given.hasAttributes() ? sendProfile(profile, TEL_PROFILES + action) : TEL_OK)
+    if (const int32_t code = given.hasAttributes() ? sendProfile(profile, TEL_PROFILES + change.action) : TEL_OK)
         return code;
 
-    if (!state || (action == TEL_CREATE && *state == Profile::DISABLED))
+    if (!state || (change.action == TEL_CREATE && *state == Profile::DISABLED))
         return TEL_OK;
     if (*state != Profile::ENABLED && *state != Profile::DISABLED)
         return TEL_BAD_INPUT;
@@ -54,7 +56,7 @@ MOX_Result changeProfile(const Change& change)
     mox_ValidateProfileKey(change, nameKey);
     if (change.action == TEL_DELETE)
         return deleteProfile(change, findText(change.instance, nameKey).value_or(""), builtInApplication);
-    return answerWith(change, mox_ValidateCommitProfileObject(change.instance, change.action));
+    return answerWith(change, mox_ValidateCommitProfileObject(change));
 }
 
 } // namespace
@@ -83,7 +85,9 @@ MOX_Result mox_CreateTelemetryProfileInstance(MOX_Session* session, MOX_Instance
 
 MOX_Result mox_SetTelemetryProfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    return changeProfile({session, instance, TEL_CHANGE});
+    const Change change(session, instance, TEL_CHANGE);
+    const WithoutValuesAsRead edited(change, {&ZORVANT_TELEMETRYPROFILE_CFGSTATE_ID});
+    return changeProfile(change);
 }
 
 MOX_Result mox_DeleteTelemetryProfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)

@@ -1,5 +1,7 @@
 #include "providers/monitoring/telemetry/profiles.h"
 
+#include "core/kit/as_read.h"
+
 namespace mox::telemetry {
 namespace {
 
@@ -30,6 +32,12 @@ int32_t ProfileRequest::writeTo(Profile& profile) const
         return TEL_BAD_INTERVAL;
     profile.interval = static_cast<int32_t>(interval.value_or(Profile::NO_INTERVAL));
     return TEL_OK;
+}
+
+std::optional<std::string_view> givenServer(const ObjectRequest& request, const MOX_PropertyDesc& server)
+{
+    const auto name = findText(request.instance, server);
+    return name == "" && isAsRead(request, server) ? std::nullopt : name;
 }
 
 void mox_ValidateProfileKey(const ObjectRequest& request, const MOX_PropertyDesc& key)

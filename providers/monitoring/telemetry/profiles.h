@@ -22,6 +22,9 @@ struct ProfileRequest {
     int32_t writeTo(Profile&) const;
 };
 
+// Returns the name of a server in a request. A profile without one reads as "", which is no name.
+std::optional<std::string_view> givenServer(const ObjectRequest&, const MOX_PropertyDesc&);
+
 void mox_ValidateProfileKey(const ObjectRequest&, const MOX_PropertyDesc&);
 
 // Both functions return a TelemetryCode.

@@ -1,5 +1,6 @@
 // Starting and stopping D_Port tests and giving them options: a Set of PortDiag, and the methods PortDiag and
 // PortDiagOperation.
+#include "core/kit/as_read.h"
 #include "core/kit/list_values.h"
 #include "core/kit/required.h"
 #include "platform/text/comma_lists.h"
@@ -182,16 +183,22 @@ struct TestSet : PropertySet {
 
     void note(Fault fault, int32_t position = -1, int32_t code = MOX_INVALID_PARAMETER)
     {
-        if (fault)
+        if (counts(fault))
             reportOperation(optionError(fault, position, code));
-        hasFault |= fault != nullptr;
     }
 
     void noteOnProperty(Fault fault)
     {
-        if (fault)
+        if (counts(fault))
             reportInvalid(fault);
-        hasFault |= fault != nullptr;
+    }
+
+    // A Get shows some options in a form that cannot be set.
+    bool counts(Fault fault)
+    {
+        const bool isFault = fault && !isAsRead(*this, descriptor());
+        hasFault |= isFault;
+        return isFault;
     }
 
     const bool rest = isRestSession(session);
@@ -207,6 +214,13 @@ void setControl(TestSet& set)
     if (set.integer() > lastControl)
         return set.noteOnProperty(invalidAction);
     set.action = actionOfControl(set.integer());
+}
+
+void setFrameCount(TestSet& set)
+{
+    // The default is larger than any count that can be set. It needs no option.
+    if (set.integer() <= UINT16_MAX || !isAsRead(set, set.descriptor()))
+        set.note(set.test.frameCount(set.integer()));
 }
 
 void setTime(TestSet& set)
@@ -250,7 +264,7 @@ void setFeature(TestSet& set, DportTestRequest::Flag flag, Fault fault)
 
 constexpr PropertyRule<PropertyGet, TestSet> rules[] = {
     {PORTDIAG_DIAGSTART, nullptr, setControl},
-    {PORTDIAG_FRAMECOUNT, nullptr, [](TestSet& set) { set.note(set.test.frameCount(set.integer())); }},
+    {PORTDIAG_FRAMECOUNT, nullptr, setFrameCount},
     {PORTDIAG_FRAMESIZE, nullptr, [](TestSet& set) { set.note(set.test.frameSize(set.integer())); }},
     {PORTDIAG_TIME, nullptr, setTime},
     {PORTDIAG_PAYLOADPATTERN, nullptr, setPlainPattern},

@@ -1,3 +1,4 @@
+#include <mox/classes/logging_messages.h>
 #include <mox/logging.h>
 
 #include "platform/events.h"
@@ -121,8 +122,23 @@ TEST_F(Messages, Refusals)
     for (const auto& [resource, leaves, text] : cases)
         EXPECT_HOLDS(change(resource, leaves), text);
     EXPECT_EQ(change("raslog", speed + R"(, "syslog-enabled": false, "current-severity": "info")"), ""); // as shown
+    EXPECT_EQ(change("raslog", R"("message-id": "RAS-1002", "message-enabled": true, "syslog-enabled": false)"), "");
     EXPECT_HOLDS(rest("GetInstance", "raslog-module", R"("module-id": "MOX")"), "Invalid Module Id");
     EXPECT_EQ(list("raslog-module").at(0), (Row{{"module-id", "RAS"}}));
+}
+
+TEST_F(Messages, PlainSessionsSeeWhichModulesAreOn)
+{
+    EXPECT_EQ(change("raslog-module", R"("module-id": "PORT", "log-enabled": false)"), "");
+    MOX_InstanceList modules = nullptr;
+    ASSERT_EQ(MOX_EnumerateInstances(&session, &ZORVANT_LOGMODULE_ID, wwn, &modules).code, MOX_SUCCESS);
+    for (auto* module = modules; *module; ++module) {
+        const auto isOn = findText(**module, ZORVANT_LOGMODULE_MODULEID_ID) != "PORT";
+        EXPECT_EQ(findInteger(**module, ZORVANT_LOGMODULE_LOGENABLED_ID), isOn);
+        ASSERT_EQ(MOX_GetInstance(&session, wwn, *module).code, MOX_SUCCESS);
+        EXPECT_EQ(findInteger(**module, ZORVANT_LOGMODULE_LOGENABLED_ID), isOn);
+    }
+    freeList(modules);
 }
 
 TEST_F(Messages, TheCatalogueIsOpenedAgainAfterAFailure)

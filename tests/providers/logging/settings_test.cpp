@@ -39,6 +39,26 @@ TEST_F(LogSettings, QuietTimesReadBack)
     EXPECT_FALSE(read("log-quiet-control", R"("log-type": "raslog")").contains("start-time"));
 }
 
+TEST_F(LogSettings, AWholeQuietTimeIsSentBackWithAnythingEdited)
+{
+    const std::string raslog = R"("log-type": "raslog", "quiet-enabled": )";
+    const std::string noTimes = R"(, "start-time": "", "end-time": "")";
+    const std::pair<std::string, const char*> steps[] = {
+        {"true", "forever"},
+        {"true" + noTimes + onDays(R"("forever")"), "forever"},
+        {"true" + atNight + onDays(R"("forever")"), "everyday"},
+        {"true" + atNight + onDays(R"("sun")"), "sun"},
+        {"true" + atNight + onDays(R"("forever")"), "forever"},
+        {"false" + noTimes + onDays(R"("forever")"), "{}"},
+        {"true" + atNight, "everyday"},
+        {"false" + atNight + onDays(R"("everyday")"), "{}"},
+    };
+    for (const auto& [leaves, shown] : steps) {
+        EXPECT_EQ(change("log-quiet-control", raslog + leaves), "") << leaves;
+        EXPECT_HOLDS(read("log-quiet-control", R"("log-type": "raslog")")["days-of-week"], shown) << leaves;
+    }
+}
+
 TEST_F(LogSettings, AQuietTimeThatCannotBeReadIsNotOff)
 {
     for (const char* opcode : {"GetInstance", "EnumerateInstances"}) {

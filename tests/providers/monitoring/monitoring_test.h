@@ -93,11 +93,17 @@ protected:
     InstancePtr request(const MOX_ClassId& id, const Fields& fields)
     {
         auto made = object(id);
-        const auto& entry = entryOf(id);
+        fill(*made, fields);
+        return made;
+    }
+
+    void fill(MOX_Instance& object, const Fields& fields)
+    {
+        const auto& entry = entryOf(object.classId);
         for (const auto& [name, value] : fields) {
             const auto* row = std::find_if(entry.properties, entry.properties + *entry.numProperties,
                                            [&](const auto& candidate) { return name == candidate.id->name; });
-            auto& added = property(&session, *made, *row->id);
+            auto& added = property(&session, object, *row->id);
             if (const auto* text = std::get_if<std::string>(&value))
                 setText(added, *text);
             else if (const auto* number = std::get_if<int64_t>(&value))
@@ -109,7 +115,6 @@ protected:
             else
                 setMaps(added, std::get<Entries>(value));
         }
-        return made;
     }
 
     // The error of the object, or the text of a failed call with "!". Empty after a success.
@@ -128,6 +133,19 @@ protected:
     {
         const auto made = request(id, fields);
         return outcome(MOX_SetInstance(&session, made.get(), wwn), *made);
+    }
+
+    // Reads an object in a plain session, edits some of its values and sends the whole back.
+    std::string changeWhole(const MOX_ClassId& id, const Fields& keys, const Fields& edited)
+    {
+        const auto flags = std::exchange(session.flags, 0);
+        const auto whole = request(id, keys);
+        check(addClassProperties(&session, *whole, true));
+        EXPECT_EQ(MOX_GetInstance(&session, wwn, whole.get()).code, MOX_SUCCESS);
+        fill(*whole, edited);
+        const auto result = MOX_SetInstance(&session, whole.get(), wwn);
+        session.flags = flags;
+        return outcome(result, *whole);
     }
 
     std::string remove(const MOX_ClassId& id, const Fields& fields)

@@ -47,7 +47,10 @@ TEST_F(Policies, AGroupARuleAndAPolicyAreMadeEnabledAndDeletedInOrder)
     EXPECT_EQ(remove(rule, {{"RuleName", "crc"}}), "17");
     EXPECT_EQ(remove(policy, {{"PolicyName", "mine"}}), "17");
     EXPECT_EQ(remove(policy, {{"PolicyName", "dflt_base_policy"}}), "18");
+    EXPECT_EQ(change(policy, {{"PolicyName", "mine"}, {"isActive", 0}, {"RuleList", Texts{"crc"}}}),
+              "The active policy stays active until another one is activated");
     EXPECT_EQ(change(policy, {{"PolicyName", "dflt_base_policy"}, {"isActive", 1}}), "");
+    EXPECT_EQ(change(policy, {{"PolicyName", "mine"}, {"isActive", 0}, {"RuleList", Texts{"crc"}}}), "");
     EXPECT_EQ(remove(policy, {{"PolicyName", "mine"}}), "");
     EXPECT_EQ(remove(rule, {{"RuleName", "crc"}, {"opsName", "g"}}), "Input parameters are invalid!");
     EXPECT_EQ(remove(rule, {{"RuleName", "crc"}}), "");
@@ -97,6 +100,58 @@ TEST_F(Policies, ASetChangesOnlyWhatItNamesOfARule)
     EXPECT_EQ(set({{"opsValue", "6"}}), "10001 (warning)");
 }
 
+TEST_F(Policies, InAWholeRuleOnlyWhatWasEditedCounts)
+{
+    const Fields key{{"RuleName", "crc"}};
+    ASSERT_EQ(create(rule, newRule({{"uqttimeV2", 60}, {"QuietTime", 120}})), "");
+    const struct {
+        Fields edited;
+        std::pair<const std::string, std::string> shown;
+    } cases[] = {
+        {{{"opsValue", "6"}}, {"uqttime", "60"}},
+        {{{"uqttimeV2", 70}}, {"uqttime", "70"}},
+        {{{"uqttime", "3"}}, {"uqttimeV2", "3"}},
+        {{{"uqtunit", "min"}}, {"uqttimeV2", "180"}},
+        {{{"uqttimeV2", 2}, {"uqtunit", "min"}}, {"uqttime", "120"}},
+        {{{"uqrtclear", 1}}, {"uqttimeV2", "0"}},
+        {{{"Action", "RASLOG,SNMP"}}, {"ActionsList", "action=raslog,action=snmp-trap"}},
+        {{{"ActionsList", Entries{{"EMAIL", "1"}}}}, {"Action", "EMAIL"}},
+        {{{"QuietTimeClear", 1}}, {"QuietTime", "0"}},
+    };
+    for (const auto& [edited, shown] : cases) {
+        EXPECT_EQ(changeWhole(rule, key, edited), "") << edited[0].first;
+        EXPECT_SHOWS(get(rule, key), shown);
+    }
+    EXPECT_EQ(changeWhole(rule, key, {{"cloneRuleName", "twin"}}), "");
+    EXPECT_SHOWS(get(rule, {{"RuleName", "twin"}}), {"Action", "EMAIL"}, {"validateFlag", "1"});
+    session.flags = 0;
+    EXPECT_EQ(change(rule, {key[0], {"cloneRuleName", ""}}), "5");
+}
+
+TEST_F(Policies, PortsThatAPatternSelectsDoNotBecomeFixedMembers)
+{
+    const auto hosts = [](const char* pattern, const Texts& ports) {
+        return Fields{{"GroupName", "hosts"},
+                      {"GType", "fc-port"},
+                      {"featureName", "port-name"},
+                      {"pattern", pattern},
+                      {"Member", members(ports)}};
+    };
+    const auto fixedMembers = [&] { return get(group, {{"GroupName", "hosts"}})["Addlist"]; };
+    EXPECT_EQ(create(group, hosts("port[12]", {"0/1", "0/2", "0/9"})), "");
+    EXPECT_EQ(fixedMembers(), "fc-port=0/9");
+    EXPECT_EQ(change(group, hosts("port[3]", {"0/1", "0/2", "0/9"})), "");
+    EXPECT_SHOWS(get(group, {{"GroupName", "hosts"}}), {"Member", "member=0/3,member=0/9"});
+    EXPECT_EQ(change(group, {{"GroupName", "hosts"}, {"Member", members({"0/3", "0/9"})}}), "");
+    EXPECT_EQ(fixedMembers(), "fc-port=0/9,fc-port=0/3");
+
+    EXPECT_EQ(remove(group, {{"GroupName", "hosts"}}), "");
+    tarix::fail("md_group_member_add", MD_BAD_MEMBERS);
+    EXPECT_EQ(create(group, hosts("port[12]", {"0/1"})), "168");
+    EXPECT_EQ(create(group, hosts("port[12]", {"0/1"})), "");
+    EXPECT_EQ(fixedMembers(), "fc-port=0/1");
+}
+
 TEST_F(Policies, ARuleOrGroupThatCannotBeReadCostsAListOnlyItself)
 {
     const auto isListed = [](const auto& stored) { return stored.second.kind == QMTRuleRecord::POLICY_RULE; };
@@ -122,7 +177,7 @@ TEST_F(Policies, RuleListsAreTakenWholeAndTheFirstFailureIsReported)
     const auto before = rules;
     EXPECT_EQ(change(policy, {site, {"RuleList", Texts(4000, "critical_crc")}}), "3");
     EXPECT_EQ(change(policy, {site, {"RuleList", Texts{"unknown"}}, {"isActive", 1}}), "13");
-    EXPECT_EQ(change(policy, {site, {"RuleList", before}, {"isActive", 0}}), "");
+    EXPECT_EQ(change(policy, {site, {"RuleList", before}, {"isActive", 1}}), "");
     EXPECT_EQ(change(policy, {site, {"Action", "clone"}, {"ActionParam", std::string(33, 'p')}}), "10012");
     json(policy, "DeleteInstance", R"("name": "site_policy", "rule-list": {"rule": []})");
     EXPECT_EQ(rules, before);
@@ -211,6 +266,7 @@ TEST_F(Policies, MembersArePausedAllOrNone)
                                                      {Texts(5000, "0/10"), "Members out of range"}};
     for (const auto& [names, error] : refused)
         EXPECT_EQ(create(paused, {ports, {"members", members(names)}}), error);
+    EXPECT_EQ(create(paused, {{"groupType", "flow"}, {"members", members({""})}}), "Invalid members");
     EXPECT_EQ(create(paused, {ports}), "Members are not found");
     EXPECT_EQ(create(paused, {{"groupType", "toaster"}}), "group-type not found");
     EXPECT_EQ(create(paused, {ports, {"members", members({"0/4", "0/5"})}}), "");

@@ -71,6 +71,18 @@ TEST_F(Settings, OtherSessionsNeedTheKeyAndTheWholeMailGroup)
     EXPECT_EQ(state<tarix::MonitoringSettings>().actions, "RASLOG,EMAIL");
 }
 
+TEST_F(Settings, InWholeSettingsOnlyWhatWasEditedCounts)
+{
+    const Fields key{{"Name", "x"}};
+    state<tarix::MonitoringSettings>().fPortProfile = ""; // reads "Not Found"
+    EXPECT_EQ(changeWhole(config, key, {{"RelayIP", "r"}, {"DomainName", "d"}}), "");
+    EXPECT_EQ(changeWhole(config, key, {{"emailV2", entriesNamed("recipient-address", Texts{"b@x.org"})}}), "");
+    EXPECT_SHOWS(get(config), {"email", "b@x.org"}, {"DomainName", "d"});
+    EXPECT_EQ(changeWhole(config, key, {{"email", "c@x.org"}}), "");
+    EXPECT_SHOWS(get(config), {"emailV2", "recipient-address=c@x.org"});
+    EXPECT_EQ(state<tarix::MonitoringSettings>().sentMails, Texts());
+}
+
 TEST_F(Settings, WhatCannotBeReadIsLeftOut)
 {
     const auto& dashboard = ZORVANT_DASHBOARDINFOPARAMS_ID;

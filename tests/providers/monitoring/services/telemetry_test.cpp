@@ -75,6 +75,18 @@ TEST_F(Telemetry, IsSetUpFromServersToAnActiveProfile)
     EXPECT_SHOWS(get(profiles, profile()), {"error", "Invalid profile name"});
 }
 
+TEST_F(Telemetry, AWholeProfileIsSentBackWithOneValueEdited)
+{
+    const Fields key{{"profileName", "new"}};
+    ASSERT_EQ(create(builtInProfiles, {key[0], {"interval", 30}}), ""); // has no servers yet, and an initial state
+    EXPECT_EQ(changeWhole(builtInProfiles, key, {{"feature", "PortMetrics"}}), "");
+    EXPECT_EQ(changeWhole(profiles, {{"appId", "raZarozod"}, key[0]}, {{"streamServer", "broker"}}), "");
+    EXPECT_EQ(changeWhole(builtInProfiles, key, {{"schemaServer", "registry"}}), "");
+    EXPECT_EQ(changeWhole(builtInProfiles, key, {{"cfgState", 2}}), "");
+    EXPECT_SHOWS(get(builtInProfiles, key), {"cfgState", "2"}, {"streamServer", "broker"}, {"interval", "30"});
+    EXPECT_EQ(change(builtInProfiles, {key[0], {"streamServer", ""}, {"interval", 30}}), "Invalid server name");
+}
+
 TEST_F(Telemetry, BadInputIsRefusedAndNothingSent)
 {
     const std::string tooLong(51, 'n');
