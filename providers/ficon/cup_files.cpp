@@ -182,7 +182,9 @@ MOX_Result mox::mox_CreateCUPConfigfileInstance(MOX_Session* session, MOX_Instan
     const ObjectRequest request(session, *instance, MOX_OP_CREATE);
     const auto name = requiredName(request);
     require(request, ficu_faf_create(name.c_str()));
-    if (!isWhole(*instance))
+    const bool hasContents = findInteger(*instance, ZORVANT_CUP_CONFIGFILE_CODEPAGEID_ID).value_or(0) != 0 ||
+                             findInteger(*instance, ZORVANT_CUP_CONFIGFILE_NUMOFPORTS_ID).value_or(0) != 0;
+    if (!isWhole(*instance) || !hasContents)
         return success();
     try {
         writeFile(request, name);

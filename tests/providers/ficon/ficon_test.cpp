@@ -282,7 +282,9 @@ TEST_F(FiconTest, AFileIsMadeWrittenActivatedAndDeleted)
         return errorOf(made);
     };
     EXPECT_EQ(create(file(2, 1)), "Code page - Invalid parameter (create -2)");
-    EXPECT_EQ(create(file(2, 500)), ""); // the refused one has left no file
+    EXPECT_EQ(create(file(0, 0)), ""); // the refused one has left no file
+    EXPECT_EQ(change(id, {name}, MOX_DeleteInstance), "");
+    EXPECT_EQ(create(file(2, 500)), "");
     EXPECT_EQ(textsOf(*find(*read(id, {name}), ZORVANT_CUP_CONFIGFILE_PDCMLIST_ID)), (Texts{"40", "80"}));
     const Value active{ZORVANT_CUP_CONFIGFILE_ACTIVE_ID, 1};
     EXPECT_EQ(change(id, {name, active, {ZORVANT_CUP_CONFIGFILE_SWITCHNAME_ID, "day"}}),
