@@ -5,6 +5,7 @@
 #include "platform/log.h"
 #include "rest_examples/classes.h"
 #include "rest_examples/sample_record.h"
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 
 using namespace mox;
@@ -70,6 +71,10 @@ MOX_Result mox::mox_EnumerateSampleContainerInstances(MOX_Session* session, cons
 
 MOX_Result mox::mox_SetSampleContainerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
+    // This comes before the lock, which the Get needs.
+    const WithoutValuesAsRead edited(
+        {session, *instance, MOX_OP_SET},
+        {&ZORVANT_SAMPLECONTAINER_SAMPLESTRINGARRAY_ID, &ZORVANT_SAMPLECONTAINER_SAMPLEVALUEMAPARRAY_ID});
     const std::lock_guard lock(mutex);
     auto record = stored();
     takeSample(session, *instance, setOperation, record);

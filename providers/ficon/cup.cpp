@@ -122,12 +122,22 @@ struct CupSet : PropertySet {
     FicuHandle handle{};
     PortTables tables;
     const MOX_Property* switchName = nullptr;
+    MOX_Property* fmsModeOff = nullptr;
 };
 
 void setFmsMode(CupSet& set)
 {
     passes(set, ficu_fmsmode_process(FICU_SET_FMS_MODE, static_cast<int>(set.integer()), FICU_XML_CLIENT,
                                      newResponse("calloc error").get()));
+}
+
+// The other properties can only be changed while the mode is on, so it is turned off after them.
+void takeFmsMode(CupSet& set)
+{
+    if (set.integer() != 0)
+        setFmsMode(set);
+    else
+        set.fmsModeOff = set.property;
 }
 
 void setModes(CupSet& set)
@@ -148,7 +158,7 @@ void resetAllegiance(CupSet& set)
 }
 
 constexpr PropertyRule<CupGet, CupSet> rules[] = {
-    {CUP_FMSMODE, getFmsMode, setFmsMode},
+    {CUP_FMSMODE, getFmsMode, takeFmsMode},
     {CUP_MODEREGISTER, getWord<ficu_modereg_get>, setModes},
     {CUP_CODEPAGES, getCodePages},
     {CUP_CURRENTCODEPAGE, getWord<ficu_codepage_get>, setCodePage},
@@ -195,8 +205,13 @@ MOX_Result mox::mox_SetCUPInstance(MOX_Session* session, MOX_Instance* instance,
     if (const int code = ficu_appinit(&set.handle, *server ? FICU_SERVER_APPLICATION : FICU_OTHER_APPLICATION))
         set.refuse(ficonError(-1, mox_ficon_get_error_str(code)));
     setProperties(set, rules);
-    if (!set.stopped)
-        updateConfiguration(set);
+    if (set.stopped)
+        return success();
+    updateConfiguration(set);
+    if (set.fmsModeOff) {
+        set.property = set.fmsModeOff;
+        setFmsMode(set);
+    }
     return success();
 }
 

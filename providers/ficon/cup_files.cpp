@@ -109,11 +109,19 @@ void writeFile(const ObjectRequest& request, const std::string& name)
     require(request, ficu_faf_write(&handle, file.get(), response.get()), response.get());
 }
 
-MOX_Result changeFiles(MOX_Session* session, MOX_Instance* instance, int32_t opcode, int (*change)(const char* name))
+// Whether the request has all of the file's properties; only the one that activates the file may be missing.
+bool isWhole(const MOX_Instance& file)
 {
-    const ObjectRequest request(session, *instance, opcode);
-    mox_cupAddError(request, change(requiredName(request).c_str()));
-    return success();
+    const bool hasActive = find(file, ZORVANT_CUP_CONFIGFILE_ACTIVE_ID);
+    return mox_getNumberOfProperties(&file) + !hasActive == ZORVANT_CUP_CONFIGFILE_num_properties;
+}
+
+void activateIfAsked(const ObjectRequest& request, const std::string& name)
+{
+    if (findInteger(request.instance, ZORVANT_CUP_CONFIGFILE_ACTIVE_ID).value_or(0) == 0)
+        return;
+    const auto response = newResponse("calloc error");
+    require(request, ficu_faf_activate(name.c_str(), response.get()), response.get());
 }
 
 } // namespace
@@ -157,28 +165,40 @@ MOX_Result mox::mox_SetCUPConfigfileInstance(MOX_Session* session, MOX_Instance*
 {
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     const auto name = requiredName(request);
-    const auto response = newResponse("calloc error");
     const auto active = findInteger(*instance, ZORVANT_CUP_CONFIGFILE_ACTIVE_ID);
-    const bool activates = active.value_or(0) != 0;
-    const int32_t given = mox_getNumberOfProperties(instance);
-    const bool onlyActivates = activates && given == 2; // the name and the property that activates the file
-    if (given + !active == ZORVANT_CUP_CONFIGFILE_num_properties)
+    const bool onlyActivates = active.value_or(0) != 0 && mox_getNumberOfProperties(instance) == 2;
+    if (isWhole(*instance))
         writeFile(request, name);
     else if (!onlyActivates)
         refuseObject(request, libraryError(MOX_INVALID_PARAMETER,
                                            active ? "Not all attribute  \t\t\t\t\tpresent in set config file obj"
                                                   : "Not all attribute present in set config file obj"));
-    if (activates)
-        require(request, ficu_faf_activate(name.c_str(), response.get()), response.get());
+    activateIfAsked(request, name);
     return success();
 }
 
 MOX_Result mox::mox_CreateCUPConfigfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    return changeFiles(session, instance, MOX_OP_CREATE, ficu_faf_create);
+    const ObjectRequest request(session, *instance, MOX_OP_CREATE);
+    const auto name = requiredName(request);
+    require(request, ficu_faf_create(name.c_str()));
+    const bool hasContents = findInteger(*instance, ZORVANT_CUP_CONFIGFILE_CODEPAGEID_ID).value_or(0) != 0 ||
+                             findInteger(*instance, ZORVANT_CUP_CONFIGFILE_NUMOFPORTS_ID).value_or(0) != 0;
+    if (!isWhole(*instance) || !hasContents)
+        return success();
+    try {
+        writeFile(request, name);
+        activateIfAsked(request, name);
+    } catch (...) {
+        bestEffort(ficu_faf_delete(name.c_str()));
+        throw;
+    }
+    return success();
 }
 
 MOX_Result mox::mox_DeleteCUPConfigfileInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    return changeFiles(session, instance, MOX_OP_DELETE, ficu_faf_delete);
+    const ObjectRequest request(session, *instance, MOX_OP_DELETE);
+    require(request, ficu_faf_delete(requiredName(request).c_str()));
+    return success();
 }

@@ -1,4 +1,5 @@
 // Zorvant_FICONCUP: the settings of the FICON control unit port (CUP).
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "platform/events.h"
 #include "platform/text/values.h"
@@ -171,5 +172,9 @@ MOX_Result mox::mox_EnumerateFICONCUPInstance(MOX_Session* session, const MOX_Cl
 MOX_Result mox::mox_SetFICONCUPInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     PropertySet set(session, *instance);
+    const WithoutValuesAsRead edited(set, {&ZORVANT_FICONCUP_FMSMODE_ID, &ZORVANT_FICONCUP_POSC_ID,
+                                           &ZORVANT_FICONCUP_UAM_ID, &ZORVANT_FICONCUP_ASM_ID,
+                                           &ZORVANT_FICONCUP_DCAM_ID, &ZORVANT_FICONCUP_UALERTMODEFRU_ID,
+                                           &ZORVANT_FICONCUP_UALERTMODEHSC_ID, &ZORVANT_FICONCUP_UALERTMODEINVATT_ID});
     return setProperties(set, rules);
 }

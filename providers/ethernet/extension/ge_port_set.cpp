@@ -1,6 +1,7 @@
 // Zorvant_SwitchGigEPort: changes a GE port. The speed, auto-negotiation and the timeout of a port channel member are
 // sent after the other properties, unless one of those ended the request.
 #include "codecs/rest/deprecated_leaves.h"
+#include "core/kit/as_read.h"
 #include "platform/log.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/caller.h"
@@ -69,12 +70,11 @@ std::optional<bool> agreedValue(GePortSet& set, const MOX_PropertyDesc& base, co
 {
     if (mox_get_deprecated_skip_once(set.pairs, base, set.descriptor().index))
         return std::nullopt;
-    const int32_t value = mox_get_deprecated_valueint(set.pairs, base);
+    const auto value = static_cast<int32_t>(set.integer());
     if (isRestSession(set.session) && value != 0 && value != 1)
         set.refuse(MOX_INVALID_PARAMETER,
                    format("Invalid value for %s attribute (\"%d\") specified in request. Valid values are 0 and 1.",
                           attribute, value));
-    set.modified = true;
     return value != 0;
 }
 
@@ -337,6 +337,7 @@ void prepare(GePortSet& set, const uint8_t* targetWwn)
         refuseObject(set, portServiceError(code, "Could not get port GE capability"));
     if (const auto validation = mox_property_validate_v2(*set.session, set.instance, set.pairs); failed(validation))
         set.refuse(validation.code, validation.text);
+    set.modified = std::ranges::any_of(set.pairs, [](const auto& pair) { return pair.valueInt >= 0; });
     set.portName = getGigePortname(set.port.slot, set.port.port, capabilities);
 }
 
@@ -349,6 +350,11 @@ MOX_Result mox::mox_SetSwitchGigEPortInstance(MOX_Session* session, MOX_Instance
     requireExtensionForRest(session);
     GePortSet set(session, *instance);
     prepare(set, targetWwn);
+    const WithoutValuesAsRead edited(set, {&ZORVANT_SWITCHGIGEPORT_ENABLED_ID, &ZORVANT_SWITCHGIGEPORT_ENABLEDV1_ID,
+                                           &ZORVANT_SWITCHGIGEPORT_ENABLEDV2_ID,
+                                           &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID,
+                                           &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1_ID,
+                                           &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2_ID});
     setProperties(set, rules);
     if (set.stopped)
         return success();

@@ -1,5 +1,6 @@
 // Zorvant_FCOEMap: the fabric maps. Every operation on a single map reports failures of the service with the opcode of
 // a Set.
+#include "core/kit/as_read.h"
 #include "platform/switch/switch_records.h"
 #include "providers/ethernet/fcoe/classes.h"
 #include "providers/ethernet/fcoe/fcoe.h"
@@ -199,6 +200,8 @@ MOX_Result mox_SetFCOEMapInstance(MOX_Session* session, MOX_Instance* instance, 
 {
     MapSet set(session, *instance);
     takeName(set, capitalised);
+    const WithoutValuesAsRead edited(
+        set, {&ZORVANT_FCOEMAP_FKA_ID, &ZORVANT_FCOEMAP_TIMEOUT_ID, &ZORVANT_FCOEMAP_FKATIMEOUT_ID});
     check(setProperties(set, changeRules));
     return send(set, mox_validate_Fabricmap_Parameters, "Fabric MAP config Failed -");
 }

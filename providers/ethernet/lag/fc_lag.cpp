@@ -155,7 +155,7 @@ MOX_Result mox_GetFCLAGInstance(MOX_Session* session, const uint8_t*, MOX_Instan
 {
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const auto lag = queryFcLag(request, objectKey(request, ZORVANT_FCLAG_PONAME_ID, "Missing key property: name"));
-    return request.isRest() ? fillFrom(session, *instance, lag, rules) : success();
+    return fillFrom(session, *instance, lag, rules);
 }
 
 MOX_Result mox_EnumerateFCLAGInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,

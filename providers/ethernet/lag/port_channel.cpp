@@ -162,8 +162,7 @@ void getMemberStates(ChannelGet& get)
         get.maps(entries);
 }
 
-// Also used for enumerations in plain sessions.
-constexpr FillRule<Channel> restRules[] = {
+constexpr FillRule<Channel> rules[] = {
     {LAG_PONAME, showField<&Channel::name>},
     {LAG_LAGNAME, showField<&Channel::name>},
     {LAG_IFINDEX, showField<&Channel::interfaceIndex>},
@@ -185,18 +184,12 @@ constexpr FillRule<Channel> restRules[] = {
     {LAG_POKEY, showField<&Channel::key>},
 };
 
+// What a plain Get shows differently.
 constexpr FillRule<Channel> plainRules[] = {
-    {LAG_LAGNAME, showField<&Channel::name>},
     {LAG_LAGID, showField<&Channel::key>},
-    {LAG_IFINDEX, showField<&Channel::interfaceIndex>},
     {LAG_SYSTEMMAC, [](ChannelGet& get) { get.value(get.from.mode == Channel::LACP ? get.from.systemMac : "0"); }},
     {LAG_OPERSTATE, getAnswer<get_lag_oper_status, int>},
-    {LAG_STATE, getAdminState},
-    {LAG_MODE, showField<&Channel::mode>},
-    {LAG_SYSTEMPRIORITY, getSystemPriority},
     {LAG_MEMBERS, getMemberStates},
-    {LAG_ADDPORT, getNoPorts},
-    {LAG_DELETEPORT, getNoPorts},
 };
 
 void requireFcoeState(MOX_Session* session, MOX_Instance& instance, const char* channel)
@@ -209,13 +202,14 @@ MOX_Result mox_printlag_for_rest(MOX_Session* session, MOX_Instance& instance, c
 {
     if (const char* name = channel.name.c_str(); !is_static_lag(name) && !is_fcip_lag(name))
         requireFcoeState(session, instance, name);
-    return fillFrom(session, instance, channel, restRules);
+    return fillFrom(session, instance, channel, rules);
 }
 
 MOX_Result mox_printlag(MOX_Session* session, MOX_Instance& instance, const Channel& channel)
 {
     if (const char* name = channel.name.c_str(); !is_static_lag(name))
         requireFcoeState(session, instance, name);
+    check(fillFrom(session, instance, channel, rules));
     return fillFrom(session, instance, channel, plainRules);
 }
 

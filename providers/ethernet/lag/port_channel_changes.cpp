@@ -3,6 +3,7 @@
 
 #include <mox/ethernet.h>
 
+#include "core/kit/as_read.h"
 #include "core/kit/required.h"
 #include "platform/log.h"
 #include "providers/ethernet/fcoe/fcoe.h"
@@ -246,6 +247,9 @@ MOX_Result mox_CreateLAGInstance(MOX_Session* session, MOX_Instance* instance, c
 
 MOX_Result mox_SetLAGInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
+    const WithoutValuesAsRead edited(
+        {session, *instance, MOX_OP_SET},
+        {&ZORVANT_LAG_MEMBERS_ID, &ZORVANT_LAG_AUTONEG_ID, &ZORVANT_LAG_GIGELAGMEMBERPORTS_ID});
     return run(session, instance, MOX_OP_SET, setChannel);
 }
 

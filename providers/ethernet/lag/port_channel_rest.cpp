@@ -148,9 +148,23 @@ std::string checkMember(ChannelRequest& request, const std::string& text)
     return slotPortText(at);
 }
 
+// The listed members. A Set may list all that the channel has beside new ones: then only the new ones are returned.
+std::vector<MOX_ValueMapEntry> membersToChange(const ChannelRequest& request)
+{
+    const auto listed = listedEntries(*request.property);
+    std::vector added(listed.begin(), listed.end());
+    const auto takeOut = [&](const auto& member) {
+        return std::erase_if(added, [&](const auto& entry) { return textOfEntry(entry) == memberText(member.port); });
+    };
+    if (request.opcode == MOX_OP_SET &&
+        std::ranges::all_of(queryChannel(request, request.change.name).members, takeOut) && !added.empty())
+        return added;
+    return {listed.begin(), listed.end()};
+}
+
 void takeMembers(ChannelRequest& request)
 {
-    const auto entries = listedEntries(*request.property);
+    const auto entries = membersToChange(request);
     request.refuseIf(entries.empty() && request.creates() && request.exists, alreadyPresent);
     request.refuseIf(entries.size() > channelMemberLimit, {-117, "Exceeding maximum supported ports per portchannel"});
     for (const auto& entry : entries) {

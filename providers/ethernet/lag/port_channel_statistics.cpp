@@ -56,8 +56,6 @@ MOX_Result mox_GetLAGStatsInstance(MOX_Session* session, const uint8_t*, MOX_Ins
     requirePortChannels(request);
     const auto channel =
         queryChannel(request, objectKey(request, ZORVANT_LAGSTATS_PONAME_ID, "Missing key property: name"));
-    if (!request.isRest())
-        return success();
     return isShown(channel) ? mox_printlagstats_for_rest(session, *instance, channel) : leaveValuesOut(*instance);
 }
 

@@ -194,6 +194,19 @@ void setLsanCount(RouterSet& set)
         refuseValue(set, routerError(status, wordOfValue(texts, status, "Unable to set config")));
 }
 
+// Gives the backbone the alias that the request has for it, if that is still stored for its former id.
+void moveAlias(const RouterSet& set, int32_t formerId)
+{
+    const auto alias = findText(set.instance, ZORVANT_FCRCONFIGURE_BACKBONEFABRICALIAS_ID).value_or("");
+    if (alias.empty() || Aliases().of(formerId) != alias)
+        return;
+    auto error = storeAlias(formerId, "");
+    if (!error)
+        error = storeAlias(static_cast<int32_t>(set.integer()), alias);
+    if (error)
+        refuseValue(set, *error);
+}
+
 void setBackboneId(RouterSet& set)
 {
     constexpr Word<> texts[] = {
@@ -207,8 +220,10 @@ void setBackboneId(RouterSet& set)
     requireDisabledSwitch(set);
     if (!isFabricId(set.integer()))
         refuseValue(set, routerError(MOX_FAILED, invalidFabricId));
+    const int32_t formerId = set.current(isw_get_fabric_tag);
     if (const int status = isw_set_fabric_tag(static_cast<uint16_t>(set.integer())))
         refuseValue(set, routerError(status, wordOfValue(texts, status, "Unknown error")));
+    moveAlias(set, formerId);
 }
 
 const char* mox_fcrShortestIflErrText(int status)

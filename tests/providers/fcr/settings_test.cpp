@@ -148,6 +148,15 @@ TEST_F(PlainSwitch, ChangesItsBackboneIdWhileDisabled)
     EXPECT_EQ(list(ZORVANT_FABRIC_ID, MOX_EnumerateInstanceKeys), Lines{"8"});
 }
 
+TEST_F(PlainSwitch, KeepsItsAliasUnderANewBackboneId)
+{
+    disableSwitch();
+    EXPECT_EQ(change(SET, configuration, {{"BackBoneFabricAlias", "core"}}), "");
+    EXPECT_EQ(change(SET, configuration, {{"BBFID", 7}, {"BackBoneFabricAlias", "core"}}), "");
+    EXPECT_EQ(change(SET, configuration, {{"BackBoneFabricAlias", "core"}, {"BBFID", 8}}), "");
+    EXPECT_EQ(router().aliases, (decltype(router().aliases){{8, "core"}}));
+}
+
 TEST_F(RouterSettings, EdgeAliases)
 {
     const auto& id = ZORVANT_EDGEFABALIAS_ID;

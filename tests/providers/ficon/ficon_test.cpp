@@ -111,8 +111,16 @@ TEST_F(FiconTest, WithoutFmsModeLittleIsShownAndNothingChanged)
               "FMS mode is not enabled (get -1)");
     EXPECT_EQ(errorOf(list(ZORVANT_LIRR_ID).at(0)), "FMS mode is disabled (list -1)");
     EXPECT_EQ(errorOf(list(ZORVANT_REPORTINGPATH_ID).at(0)), "FMS mode is disabled (keys -1)");
-    EXPECT_EQ(change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_FMSMODE_ID, 1}}), "");
+    EXPECT_EQ(change(ZORVANT_FICONCUP_ID, {{ZORVANT_FICONCUP_ASM_ID, 1}, // as it was read
+                                           {ZORVANT_FICONCUP_UALERTMODEFRU_ID, 1},
+                                           {ZORVANT_FICONCUP_FMSMODE_ID, 1}}),
+              "");
     EXPECT_EQ(list(ZORVANT_FICONCUP_ID).at(0)->properties.size(), 9u);
+    const auto whole = list(ZORVANT_CUP_ID);
+    set(&session, *whole.at(0), ZORVANT_CUP_FMSMODE_ID, 0);
+    EXPECT_RESULT(MOX_SetInstance(&session, whole.at(0).get(), wwn), MOX_SUCCESS, "");
+    EXPECT_EQ(errorOf(whole.at(0)), "");
+    EXPECT_FALSE(ficon().managed);
 }
 
 TEST_F(FiconTest, ABusyDeviceTellsForHowLong)
@@ -267,6 +275,17 @@ TEST_F(FiconTest, AFileIsMadeWrittenActivatedAndDeleted)
     EXPECT_EQ(textsOf(*find(*stored, ZORVANT_CUP_CONFIGFILE_PDCMLIST_ID)), (Texts{"40", "80"}));
     EXPECT_EQ(textsOf(*find(*stored, ZORVANT_CUP_CONFIGFILE_PORTNAMELIST_ID)), (Texts{"a", std::string(24, 'b')}));
     EXPECT_EQ(tarix::currentSwitch()->name, "mainframe");
+    EXPECT_EQ(change(id, {name}, MOX_DeleteInstance), "");
+    const auto create = [&](const std::vector<Value>& values) {
+        const auto made = with(id, values);
+        EXPECT_RESULT(MOX_CreateInstance(&session, wwn, made.get()), MOX_SUCCESS, "");
+        return errorOf(made);
+    };
+    EXPECT_EQ(create(file(2, 1)), "Code page - Invalid parameter (create -2)");
+    EXPECT_EQ(create(file(0, 0)), ""); // the refused one has left no file
+    EXPECT_EQ(change(id, {name}, MOX_DeleteInstance), "");
+    EXPECT_EQ(create(file(2, 500)), "");
+    EXPECT_EQ(textsOf(*find(*read(id, {name}), ZORVANT_CUP_CONFIGFILE_PDCMLIST_ID)), (Texts{"40", "80"}));
     const Value active{ZORVANT_CUP_CONFIGFILE_ACTIVE_ID, 1};
     EXPECT_EQ(change(id, {name, active, {ZORVANT_CUP_CONFIGFILE_SWITCHNAME_ID, "day"}}),
               "Not all attribute  \t\t\t\t\tpresent in set config file obj (object 0xff1002)");

@@ -12,7 +12,7 @@ protected:
 TEST_F(Fcoe, FabricMaps)
 {
     const std::string name = "restFabricMapName=";
-    EXPECT_EQ(create(name + "red Vlan=200"), "");
+    EXPECT_EQ(create(name + "red Vlan=100"), "");
     EXPECT_EQ(change(name + "default FKA=500 fkatimeout=off FCMAP=0x0efc07 Priority=4"), "");
     expectEach(MOX_OP_CREATE, {
                                   {name, "key resource is empty (object 0xff1500)"},
@@ -23,18 +23,21 @@ TEST_F(Fcoe, FabricMaps)
                                    "FKA interval cannot be modified for non default fabric-map (object 0xff1500)"},
                                   {name + "red", "Fabric MAP create Failed - The fabric map already exists (set -1)"},
                               });
-    expectEach(MOX_OP_SET, {
-                               {name + "red Vlan=9 fkatimeout=on",
-                                "FKA time out cannot be modified for non default fabric-map (object 0xff1500)"},
-                               {name + "default fkatimeout=ON",
-                                "Incorrect FCOE FKA TIME OUT, value should be 'on' | 'off' (set 0xff1500)"},
-                               {name + "red Priority=7",
-                                "Fabric MAP config Failed - The priority must be in the range 0-6 (set -1)"},
-                           });
+    expectEach(
+        MOX_OP_SET,
+        {
+            {name + "red Vlan=200 FKA=8000 fkatimeout=on", ""}, // the last two as they were read
+            {name + "red FKA=8000", "FKA interval cannot be modified for non default fabric-map (object 0xff1500)"},
+            {name + "red Vlan=9 fkatimeout=off",
+             "FKA time out cannot be modified for non default fabric-map (object 0xff1500)"},
+            {name + "default fkatimeout=ON",
+             "Incorrect FCOE FKA TIME OUT, value should be 'on' | 'off' (set 0xff1500)"},
+            {name + "red Priority=7", "Fabric MAP config Failed - The priority must be in the range 0-6 (set -1)"},
+        });
     EXPECT_EQ(list("restFabricMapName Vlan Priority FCMAP FKA fkatimeout"),
               "default 1002 4 0xefc07 500 off\nred 200 3 0xefc00 8000 on\n");
     asPlain();
-    EXPECT_EQ(change("FabricMapName=red VFID=10 Timeout=0"), "");
+    EXPECT_EQ(change("FabricMapName=red VFID=10 FKA=8000 Timeout=0 fkatimeout="), "");
     EXPECT_EQ(read("FabricMapName=red", "VFID Timeout"), "10 0");
     cutRepliesAt(100);
     EXPECT_EQ(read("FabricMapName=red", ""), "Request Object doesn't exist (get 0xff1503)");

@@ -34,7 +34,8 @@ TEST_F(PortChannels, AreCreatedChangedListedAndDeleted)
     EXPECT_EQ(read("poname=dr", "SystemMAC GigePrimaryMember LagOperState AutoNeg"), "- - 0 -");
     EXPECT_EQ(change("poname=dr LagType=static LagAdminState=0 GigeLagMemberPorts=3/5"), "");
     EXPECT_EQ(all(), "dr 1000 static 0 3/4;3/5\n" + preset);
-    EXPECT_EQ(create("poname=dr LagAdminState=1 GigeLagMemberPorts=3/6"), "");
+    EXPECT_EQ(change("poname=dr LagAdminState=1 GigeLagMemberPorts=3/4;3/5"), ""); // the members as they were read
+    EXPECT_EQ(change("poname=dr GigeLagMemberPorts=3/4;3/5;3/6"), "");
     EXPECT_EQ(remove("poname=dr GigeLagMemberPorts=3/4"), "");
     tarix::model().part<tarix::EthernetSwitch>().listsAllChannels = true;
     EXPECT_EQ(all(), "dr 1000 static 1 3/5;3/6\n" + preset);
@@ -52,6 +53,7 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
 {
     const std::string members = " GigeLagMemberPorts=", fresh = "poname=a LagType=dynamic", old = "poname=lan-uplink";
     const std::string invalidPort = "Invalid Port specified in the input";
+    const std::string isMember = "Port is already member of a portchannel";
     expectEach(
         MOX_OP_CREATE,
         {
@@ -71,7 +73,7 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
             {fresh + members + "3/4;3/0", "Speed mismatch between portchannel member ports (create -114)"},
             {fresh + members + "3/2", "Cannot add ports other than LAN mode (create -149)"},
             {fresh + members + "3/4;3/7", "Cannot add member ports with different auto-negotiation (create -148)"},
-            {fresh + members + "3/16", "Port is already member of a portchannel (create -119)"},
+            {fresh + members + "3/16", isMember + " (create -119)"},
             {old, "Portchannel is already present (create -102)"},
             {old + members + "3/0", "Speed mismatch between portchannel and member ports (create -112)"},
             {old + members + "3/7", "LAG & LAG member auto-negotiation mismatch (create -150)"},
@@ -85,6 +87,8 @@ TEST_F(PortChannels, StayAsTheyWereAfterARefusal)
             {old + " AutoNeg=1", "Autonegotiation not valid for this type of port-channel (set -141)"},
             {old + " LagAdminState=0" + members + "3/0", "The port has another speed than the portchannel (set -1)"},
             {old + members + "prt>3/4", invalidPort + " (set -118)"},
+            {old + members + "3/16;3/17", isMember + " (set -119)"},
+            {old + members + "3/16;3/4", isMember + " (set -119)"}, // 3/17 would stay
         });
     expectEach(MOX_OP_DELETE, {
                                   {old + members, invalidPort + " (delete -118)"},
@@ -152,6 +156,13 @@ TEST_F(PortChannels, InPlainRequests)
     EXPECT_EQ(read("LAGNAME=dr", "LagId State SystemPriority Members"), "7 0 100 3/4, 0, 0;3/5, 0, 1");
     EXPECT_EQ(change("LAGNAME=dr Members=Link~Sync~timeout>3/4,~0,~0;Link~Sync~timeout>3/5,~0,~1"), "");
     EXPECT_EQ(read("LAGNAME=dr", "Members"), "3/4, 0, 0;3/5, 0, 1");
+    EXPECT_EQ(change("LAGNAME=dr AddPort=3/6"), "");
+    EXPECT_EQ(change("LAGNAME=dr DeletePort=3/6 Members="
+                     "Link~Sync~timeout>3/4,~0,~0;Link~Sync~timeout>3/5,~0,~1;Link~Sync~timeout>3/6,~0,~0"),
+              "");
+    const std::string shownInLists = "LagType poSpeed poProtocolSpeed LagAdminState GigeLagMemberPorts pokey";
+    EXPECT_EQ(read("LAGNAME=dr", shownInLists) + '\n' + read("LAGNAME=lan-uplink", shownInLists) + '\n',
+              list(shownInLists));
     expectEach(MOX_OP_DELETE,
                {{"LAGNAME=dr DeletePort=3/4", "The specified operation is not supported (delete 0xff1002)"},
                 {"LAGNAME=dr GigeLagMemberPorts=3/4", "The specified operation is not supported (delete 0xff1002)"},
@@ -180,6 +191,9 @@ TEST_F(PortChannels, CountersAndRepliesThatFail)
     EXPECT_EQ(list("poname FramesReceived BytesTransmitted PauseFramesTransmitted ErrorCrc"),
               "lan-uplink 16500060 46200000000 5 33\n");
     EXPECT_EQ(read("poname=servers", "poname FramesReceived"), "servers -");
+    asPlain();
+    EXPECT_EQ(read("poname=lan-uplink", "FramesReceived ErrorCrc"), "16500060 33");
+    asRest();
     tarix::fail("get_fcip_lag_stats", -4);
     EXPECT_EQ(read("poname=lan-uplink", "ErrorCrc"), "failed to get portchannel statistics (get -4)");
 
@@ -241,6 +255,8 @@ TEST_F(FcLags, AreCreatedChangedListedAndDeleted)
     EXPECT_EQ(remove("poname=lag_1-A FclagMemberPorts=1/4"), "");
     EXPECT_EQ(remove("poname=empty"), "");
     EXPECT_EQ(all(), "lag_1-A 0 down 1/1\n");
+    asPlain();
+    EXPECT_EQ(read("poname=lag_1-A", "status linkstatus FclagMemberPorts"), "0 down 1/1");
 }
 
 TEST_F(FcLags, ADeleteWithAnEmptyListInADocumentRemovesNothing)

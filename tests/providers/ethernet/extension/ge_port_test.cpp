@@ -70,7 +70,7 @@ TEST_F(GePortTest, ChangesReadBack)
     const std::array<const char*, 3> steps[] = {
         {"EnabledV1=0 EnabledV2=0", "EnabledV2 OperationalStatus IsPersistentlyDisabledV2", "0 2 0"},
         {"EnabledV2=1", "EnabledV1 OperationalStatus", "1 1"},
-        {"IsPersistentlyDisabledV1=1", "EnabledV2 IsPersistentlyDisabledV2", "0 1"},
+        {"IsPersistentlyDisabledV1=1 EnabledV2=1", "EnabledV2 IsPersistentlyDisabledV2", "0 1"}, // it was enabled
         {"IsPersistentlyDisabledV2=0", "EnabledV2 IsPersistentlyDisabledV1", "1 0"},
         {"Speed=1000000000 ProtocolSpeed=1-ge AutoNegotiation=1", "Speed AutoNegotiation", "1000000000 1"},
         {"Speed=10000000000 ProtocolSpeed=1-ge", "ProtocolSpeed", "10-ge"},
@@ -92,6 +92,8 @@ TEST_F(GePortTest, ChangesReadBack)
     EXPECT_EQ(MOX_SetInstance(&session, last.get(), wwn).code, MOX_SUCCESS);
     EXPECT_EQ(shownErrors(*last), "");
     EXPECT_EQ(read("3/16", "lldpEnabledState"), "0");
+    EXPECT_EQ(change("3/16", "Enabled=1 EnabledV1=0 IsPersistentlyDisabled=0"), "");
+    EXPECT_EQ(read("3/16", "Enabled"), "0") << "the value that was edited counts";
     EXPECT_EQ(change("3/16", "isPortCfgDefault=1 ProtocolSpeed=40-ge"), "");
     EXPECT_EQ(read("3/16", "ProtocolSpeed GEFec"), "10-ge N/A");
     EXPECT_FALSE(service().channels["lan-uplink"].members.contains("3/16"));
