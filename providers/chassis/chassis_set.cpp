@@ -2,6 +2,7 @@
 // of the virtual-fabric mode.
 #include <mox/chassis.h>
 
+#include "core/kit/as_read.h"
 #include "providers/chassis/chassis_commands.h"
 #include "providers/chassis/classes.h"
 #include "providers/chassis/hardware.h"
@@ -76,7 +77,7 @@ void changeVirtualFabrics(ChassisSet& set, bool enable, bool acceptsNoChange)
     char message[128] = "";
     const int status = (enable ? do_vf_enable : do_vf_disable)(message, sizeof message);
     if (status == (enable ? VF_ALREADY_ENABLED : VF_ALREADY_DISABLED)) {
-        if (!acceptsNoChange)
+        if (!acceptsNoChange && !isAsRead(set, set.descriptor()))
             set.report(applicationError(status, textOfField(message)));
         return;
     }

@@ -1,5 +1,6 @@
 // Zorvant_creditRecovery: recovery of the links between blades. A Set applies and stores each property before it looks
 // at the next.
+#include "core/kit/as_read.h"
 #include "platform/text/words.h"
 #include "providers/chassis/chassis_only.h"
 #include "providers/chassis/classes.h"
@@ -48,6 +49,8 @@ struct RecoveryGet : PropertyGet, Recovery {
 struct RecoverySet : PropertySet, Recovery {
     using PropertySet::PropertySet;
 
+    bool turnedOff = false; // by the mode of this request, which leaves its two flags nothing to turn on
+
     // Returns whether the status is 0. Otherwise reports an error and ends the Set.
     bool goesOn(int status, const char* text)
     {
@@ -89,7 +92,8 @@ void setMode(RecoverySet& set)
     if (!state)
         set.refuse(MOX_INVALID_PARAMETER, "Invalid mode type");
     set.state = *state;
-    if (set.state == 0)
+    set.turnedOff = set.state == 0;
+    if (set.turnedOff)
         set.faultOption = FAULT_CORE_BLADE;
     apply(set, {storedState, storedFaultOption});
 }
@@ -113,7 +117,7 @@ void setFaultOption(RecoverySet& set)
 
 void setCreditLoss(RecoverySet& set)
 {
-    if (!set.goesOn(set.read(), "Get Credit Loss state failed"))
+    if (set.turnedOff || !set.goesOn(set.read(), "Get Credit Loss state failed"))
         return;
     if (set.integer() == 0)
         set.state &= ~(CREDIT_LOSS_RECOVERY | CREDIT_RESET_AT_ONCE | CREDIT_RESET_AT_THRESHOLD);
@@ -129,7 +133,7 @@ void setCreditLoss(RecoverySet& set)
 
 void setLossOfSync(RecoverySet& set)
 {
-    if (!set.goesOn(set.read(), "Get Credit Loss state failed"))
+    if (set.turnedOff || !set.goesOn(set.read(), "Get Credit Loss state failed"))
         return;
     if (set.integer() == 0)
         set.state &= ~CREDIT_SYNC_RECOVERY;
@@ -184,6 +188,10 @@ MOX_Result mox::mox_SetCreditrecoveryInstance(MOX_Session* session, MOX_Instance
 {
     requireSlots(session, *instance);
     RecoverySet set(session, *instance);
+    const WithoutValuesAsRead edited(
+        set, {&ZORVANT_CREDITRECOVERY_MODE_ID, &ZORVANT_CREDITRECOVERY_LINKRESETTHRESHOLD_ID,
+              &ZORVANT_CREDITRECOVERY_FAULTOPTION_ID, &ZORVANT_CREDITRECOVERY_BACKENDCREDITLOSSENABLED_ID,
+              &ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID});
     return setProperties(set, rules);
 }
 

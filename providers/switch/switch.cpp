@@ -4,6 +4,7 @@
 #include <mox/agents.h>
 #include <mox/keys.h>
 
+#include "core/kit/as_read.h"
 #include "core/kit/rule_table.h"
 #include "platform/switch/configuration.h"
 #include "platform/switch/switch_records.h"
@@ -178,6 +179,10 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
     const int access = ad_get_switch_access_ng(targetWwn); // negative if unknown
     SwitchSet set(session, *instance);
     checkAccessGatewayMode(*instance);
+    const auto states = {&ZORVANT_SWITCH_ENABLEDSTATE_ID, &ZORVANT_SWITCH_ENABLEDSTATEREST_ID};
+    std::optional<WithoutValuesAsRead> edited;
+    if (set.isRest()) // older clients disable the switch, change a setting and enable it again, all in one request
+        edited.emplace(set, states);
     applyProperties(set, access > 0 && access & AD_CONTROL);
     finish(set);
     return set.result;

@@ -109,7 +109,7 @@ void setServers(SwitchSet& set)
     const auto servers = listedTexts(*set.property);
     NameServers record{};
     if (const int status = readRecord(record)) {
-        if (!set.isRest())
+        if (!set.isRest() && servers.empty())
             return set.report(applicationError(status, "domNsGet failed"));
         record = {};
     }

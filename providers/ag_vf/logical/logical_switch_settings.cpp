@@ -170,14 +170,6 @@ void getGeMembers(Get& get)
 
 // ---- Set
 
-// Whether a Set would move no port. Only the switch itself knows which of its ports are present, so it is selected for
-// the comparison.
-bool changesNothing(const Set& set, const MOX_LsPortSet& current, const MOX_LsPortSet& requested)
-{
-    const LogicalSwitchGuard there(set.number);
-    return mox_lsNoEffectiveMemberChange(current, requested);
-}
-
 template <LsPortKind kind>
 void setMembers(Set& set)
 {
@@ -194,7 +186,8 @@ void setMembers(Set& set)
     const auto requested = mox_lsBuildPortSet(kind, *set.property);
     if (!requested)
         return set.reportOperation(libraryError(MOX_INVALID_PARAMETER, "Invalid port member list"));
-    if (changesNothing(set, current, *requested))
+    const auto moves = mox_lsMoveMemberDifference(set.number, current, *requested);
+    if (moves.empty())
         return;
     if (kind == LS_FC_PORTS)
         mox_lsValidateMemberLists(set);
@@ -202,7 +195,7 @@ void setMembers(Set& set)
         return set.report(libraryError(refusedHere, kind == LS_FC_PORTS
                                                         ? "Default switch port member list cannot be modified"
                                                         : "Default switch GE port member list cannot be modified"));
-    mox_lsMoveMemberDifference(set.moves, set.number, current, *requested);
+    set.moves.insert(set.moves.end(), moves.begin(), moves.end());
 }
 
 // Changes whether the switch uses logical ISLs. Returns false when the setting is as it should be.

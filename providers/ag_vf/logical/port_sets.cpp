@@ -3,6 +3,7 @@
 #include <set>
 
 #include "core/cache/partition.h"
+#include "platform/guards.h"
 #include "platform/ports/ports.h"
 #include "platform/text/numbers.h"
 #include "providers/ag_vf/logical/logical_switch.h"
@@ -227,12 +228,6 @@ std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind kind, const MOX_Prope
     return set;
 }
 
-bool mox_lsNoEffectiveMemberChange(const MOX_LsPortSet& current, const MOX_LsPortSet& requested)
-{
-    const auto isThere = [&](int32_t port) { return isPresent(LsPortKind(requested.kind), port); };
-    return onlyIn(requested, current).empty() && std::ranges::none_of(onlyIn(current, requested), isThere);
-}
-
 static mox_obj_err_t errorWithText(std::string_view text, int32_t code)
 {
     // An error record with code 0 would count as no error.
@@ -301,15 +296,21 @@ bool mox_lsApplyMemberChange(const ObjectRequest& request, std::span<const PortM
     return std::ranges::all_of(moves, apply);
 }
 
-void mox_lsMoveMemberDifference(std::vector<PortMove>& moves, int32_t logicalSwitch, const MOX_LsPortSet& current,
-                                const MOX_LsPortSet& requested)
+std::vector<PortMove> mox_lsMoveMemberDifference(int32_t logicalSwitch, const MOX_LsPortSet& current,
+                                                 const MOX_LsPortSet& requested)
 {
+    const LogicalSwitchGuard there(logicalSwitch); // only the switch itself knows which of its ports are present
+    const auto kind = LsPortKind(requested.kind);
+    auto leaving = onlyIn(current, requested);
+    std::erase_if(leaving, [&](int32_t port) { return !isPresent(kind, port); });
+    std::vector<PortMove> moves;
     const auto add = [&](int32_t to, const std::vector<int32_t>& ports) {
         if (!ports.empty())
-            moves.push_back({to, portSetOf(LsPortKind(requested.kind), ports)});
+            moves.push_back({to, portSetOf(kind, ports)});
     };
-    add(LS_DEFAULT_SWITCH, onlyIn(current, requested));
+    add(LS_DEFAULT_SWITCH, leaving);
     add(logicalSwitch, onlyIn(requested, current));
+    return moves;
 }
 
 } // namespace mox

@@ -35,9 +35,6 @@ void mox_lsValidateMemberLists(const ObjectRequest&);
 // Reads a list of members. Gives no value when the list is empty or not valid.
 std::optional<MOX_LsPortSet> mox_lsBuildPortSet(LsPortKind, const MOX_Property& list);
 
-// Whether the requested ports are the current ones, except for ports that are not present.
-bool mox_lsNoEffectiveMemberChange(const MOX_LsPortSet& current, const MOX_LsPortSet& requested);
-
 // Errors of the operation for the codes of the logical switch manager, with the given text or with the manager's own.
 mox_obj_err_t managerError(int32_t code);
 void mox_AddVyxError(const ObjectRequest&, std::string_view text, int32_t code);
@@ -53,9 +50,9 @@ struct PortMove {
 };
 bool mox_lsApplyMemberChange(const ObjectRequest&, std::span<const PortMove>);
 
-// Adds the moves that turn the current ports of a logical switch into the requested ones: those that are no longer
-// requested go to the default switch first.
-void mox_lsMoveMemberDifference(std::vector<PortMove>&, int32_t logicalSwitch, const MOX_LsPortSet& current,
-                                const MOX_LsPortSet& requested);
+// Returns the moves that turn the current ports of a logical switch into the requested ones: those that are no longer
+// requested go to the default switch first. Ports that are not present stay, since a Get may leave them out.
+std::vector<PortMove> mox_lsMoveMemberDifference(int32_t logicalSwitch, const MOX_LsPortSet& current,
+                                                 const MOX_LsPortSet& requested);
 
 } // namespace mox

@@ -2,6 +2,7 @@
 // last property. The modes of an extension blade are changed last, since this restarts the blade.
 #include <unistd.h>
 
+#include "core/kit/as_read.h"
 #include "core/kit/required.h"
 #include "platform/log.h"
 #include "platform/system/caller.h"
@@ -318,6 +319,7 @@ MOX_Result mox::mox_SetBladeInstance(MOX_Session* session, MOX_Instance* instanc
     // Accepted addresses are written even if a later property ends the Set.
     bool walked = false;
     const auto result = guarded([&] {
+        const WithoutValuesAsRead edited(set, {&ZORVANT_BLADE_POWEREDON_ID, &ZORVANT_BLADE_SLOTON_ID});
         const auto outcome = setProperties(set, rules);
         walked = true;
         return outcome;

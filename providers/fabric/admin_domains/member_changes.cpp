@@ -181,6 +181,19 @@ void mox_adUpdate(const MemberChange& change)
     }
 }
 
+// A new Admin Domain with an id is called after it, such as "AD33". If the request has a name, too, it gets that one.
+void nameByRequest(const MemberChange& change)
+{
+    const std::string name(findText(change.instance, ZORVANT_AD_NAME_ID).value_or(""));
+    if (name.empty() || name == change.name || name == "AD" + change.name)
+        return;
+    const AdRequest request{.name = change.name.c_str(), .newName = name.c_str()};
+    const int status = adRename(&request);
+    if (status < 0)
+        change.call(adDelete);
+    change.require(std::min(status, 0), "Unable to rename AD");
+}
+
 } // namespace
 
 MOX_Result mox_CreateAssociatedADMemberInstances(MOX_Session* session, const uint8_t*, MOX_Instance* instance,
@@ -196,6 +209,7 @@ MOX_Result mox_CreateAssociatedADMemberInstances(MOX_Session* session, const uin
             change.reportOperation(mox_getADError(status, "AD add error"));
     } else {
         change.require(change.call(adCreate, change.accepted), "AD creation error");
+        nameByRequest(change);
         active = active.value_or(false);
     }
     if (active && !isADZero(change.name) && !isADPhysical(change.name))

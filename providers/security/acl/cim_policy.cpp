@@ -213,6 +213,15 @@ bool isRejected(std::string_view member)
            (contains(member, "DCC") && acceptDist(DIST_DCC) <= 0);
 }
 
+// Members of an FCS policy may be sent as a Get shows them, with domain and name.
+std::vector<std::string> membersIn(const MOX_Property& list, std::string_view policyName)
+{
+    auto members = listedTexts(list);
+    if (beginsWith(policyName, fcsPolicy))
+        std::ranges::transform(members, members.begin(), withoutDetails);
+    return members;
+}
+
 std::string memberText(const ObjectRequest& request, const std::vector<std::string>& members, bool isFabricWide)
 {
     for (size_t i = 0; i < members.size(); ++i) {
@@ -383,7 +392,7 @@ MOX_Result mox::mox_CreateACLPolicyInstance(MOX_Session* session, MOX_Instance* 
     std::string text;
     const auto* given = find(*instance, ZORVANT_ACLPOLICY_MEMBERS_ID);
     if (given && !isEmptyList(*given)) {
-        const auto members = listedTexts(*given);
+        const auto members = membersIn(*given, name);
         const bool locksDown = members.size() == 1 && members[0].starts_with('*');
         if (locksDown && !name.starts_with("SCC") && !name.starts_with("DCC") && !isFcs)
             request.refuse(MOX_NOT_SUPPORTED, "Lockdown operation is not allowed on non SCC and DCC policies");
@@ -432,7 +441,7 @@ MOX_Result mox::mox_SetACLPolicyInstance(MOX_Session* session, MOX_Instance* ins
     } else if (beginsWith(key.name, fabricWidePolicy)) {
         replaceFabricWide(request, key, *action, memberText(request, listedTexts(*members), true));
     } else {
-        changeMembers(request, key, *action, memberText(request, listedTexts(*members), false));
+        changeMembers(request, key, *action, memberText(request, membersIn(*members, key.name), false));
     }
     return success();
 }

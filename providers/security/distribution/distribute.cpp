@@ -179,7 +179,9 @@ void distribute(const ObjectRequest& request, Status& status)
         refuseCode(request, code);
 
     const auto databases = distribution.listedDatabases();
-    if (databases.empty() || (distribution.listedDomains().empty() && distribution.listedGateways().empty()))
+    const bool isForGateways = databases.size() == 1 && databases[0] == DIST_PASSWORDS;
+    if (databases.empty() ||
+        (distribution.listedDomains().empty() && !(isForGateways && !distribution.listedGateways().empty())))
         refuseInput(request);
     const bool isOnlyFcs = databases.size() == 1 && databases[0] == DIST_FCS;
     if (!isOnlyFcs && aclValidFCSRule(FCS_DISTRIBUTE, 0) != 0)

@@ -3,6 +3,7 @@
 
 #include <mox/keys.h>
 
+#include "core/kit/as_read.h"
 #include "platform/allocated.h"
 #include "platform/events.h"
 #include "platform/ports/ports.h"
@@ -141,8 +142,9 @@ void requestAreaModeWord(ConfigurationSet& set)
     set.areaModeOfWord = valueOfWord(areaModes, set.text(), Match::Leading);
     if (!set.areaModeOfWord)
         set.report(settingError({SETTING_INVALID, "Invalid input for area mode string attribute"}));
-    set.areaModePending |= set.areaModeNumber != set.currentAreaMode ||
-                           set.areaModeOfWord.value_or(set.currentAreaMode) != set.currentAreaMode;
+    set.areaModePending |=
+        !isAsRead(set, set.descriptor()) && (set.areaModeNumber != set.currentAreaMode ||
+                                             set.areaModeOfWord.value_or(set.currentAreaMode) != set.currentAreaMode);
 }
 
 SettingStatus applyAreaMode(const ConfigurationSet& set)
@@ -201,6 +203,8 @@ SettingStatus setEdgeHoldTime(ConfigurationSet& set)
 SettingStatus setSwitchCfgXisl(ConfigurationSet& set)
 {
     const bool on = set.integer() != 0;
+    if (isAsRead(set, set.descriptor()))
+        return {};
     if (!VF_ENABLED())
         return {SETTING_INVALID, "ERROR! VF is disabled on the switch."};
     if (switchAttribute("LF") == on)

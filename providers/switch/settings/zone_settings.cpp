@@ -1,4 +1,5 @@
 // Zorvant_ConfigureZone: zoning by node name, and the fabric's zoning lock. The first error ends a Set.
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "platform/events.h"
 #include "platform/log.h"
@@ -24,6 +25,8 @@ void stopWith(PropertySet& set, const SettingStatus& status)
 
 void setNodeNameZoning(PropertySet& set)
 {
+    if (isAsRead(set, set.descriptor()))
+        return;
     if (!switchIsDisabled())
         return stopWith(set, {-2, switchMustBeDisabled});
     if (inAccessGatewayMode())

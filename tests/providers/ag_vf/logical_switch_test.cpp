@@ -196,8 +196,11 @@ TEST_F(LogicalSwitchTest, KeepsPortsOfARemovedBladeThatAListLeavesOut)
 {
     for (int port = 17; port < 32; port++)
         tarix::model().records.ports[port].flags = 0;
-    change(switchId, "SetInstance", "'fabric-id':10" + ports("'1/16'"));
-    EXPECT_EQ(ownerOf(17), 1);
+    for (const char* listed : {"'1/16'", "'1/3','1/16'"}) {
+        change(switchId, "SetInstance", "'fabric-id':10" + ports(listed));
+        EXPECT_EQ(ownerOf(17), 1) << listed;
+    }
+    EXPECT_EQ(ownerOf(3), 1);
 }
 
 TEST_F(LogicalSwitchTest, ChangesRoles)

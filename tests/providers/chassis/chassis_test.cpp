@@ -88,8 +88,8 @@ TEST_F(FixedPort, AChassisIsSentBackAsItWasRead)
         EXPECT_EQ(secBannerGet(text, sizeof text, 0, BANNER_OF_THE_DAY), 0);
         return std::string(text);
     };
-    EXPECT_EQ(change(chassis, {{"IsVFEnabled", "0"}, {"MessageOfTheDay", "First line"}, {"Beacon", "1"}}),
-              "Virtual fabrics are already disabled");
+    EXPECT_EQ(change(chassis, {{"IsVFEnabled", "0"}}), "Virtual fabrics are already disabled");
+    EXPECT_EQ(change(chassis, {{"IsVFEnabled", "0"}, {"MessageOfTheDay", "First line"}, {"Beacon", "1"}}), "");
     EXPECT_EQ(stored(), "First line\nSecond line");
     expectValues(*read(chassis), {{"Beacon", "1"}});
     EXPECT_EQ(change(chassis, {{"MessageOfTheDay", ""}}), "");
@@ -99,7 +99,7 @@ TEST_F(FixedPort, AChassisIsSentBackAsItWasRead)
     const auto whole = read(chassis);
     const auto before = counters;
     EXPECT_RESULT(MOX_SetInstance(&session, whole.get(), wwn), 0, "");
-    EXPECT_EQ(errorsOf(*whole), "Virtual fabrics are already disabled");
+    EXPECT_EQ(errorsOf(*whole), "");
     EXPECT_TRUE(tarix::currentSwitch()->enabled);
     EXPECT_NE(is_pelk_enabled(), 0);
     EXPECT_EQ(memcmp(&counters, &before, sizeof before), 0);
@@ -232,6 +232,7 @@ TEST_F(FixedPort, HasNoThingsOfAChassis)
 TEST_F(Director, CreditRecovery)
 {
     const auto& stored = tarix::model().part<tarix::ChassisServices>().committedConfig;
+    EXPECT_EQ(change(recovery, {{"mode", "link-reset-threshold"}}), "");
     EXPECT_EQ(change(recovery,
                      {{"mode", "link-reset-only"}, {"backendLossOfSyncEnabled", "0"}, {"linkResetThreshold", "10"}}),
               "");
@@ -242,6 +243,16 @@ TEST_F(Director, CreditRecovery)
     EXPECT_TRUE(
         change(recovery, {{"backendCreditLossEnabled", "1"}}).ends_with("before enabling credit loss Link Reset"));
     expectValues(*read(recovery), {{"mode", "off"}, {"linkResetThreshold", "10"}, {"faultOption", "core-blade"}});
+
+    // The other values are as they were read.
+    const auto setMode = [&](const char* mode, const char* flag) {
+        return change(recovery,
+                      {{"mode", mode}, {"backendCreditLossEnabled", flag}, {"backendLossOfSyncEnabled", flag}});
+    };
+    EXPECT_EQ(setMode("link-reset-threshold", "0"), "");
+    expectValues(*read(recovery), {{"mode", "link-reset-threshold"}, {"backendLossOfSyncEnabled", "1"}});
+    EXPECT_EQ(setMode("off", "1"), "");
+    expectValues(*read(recovery), {{"mode", "off"}, {"backendLossOfSyncEnabled", "0"}});
     tarix::fail("configChassisSet", -1);
     EXPECT_EQ(change(recovery, {{"faultOption", "edge-blade"}}), "Failed to save Credit Loss state");
 }

@@ -71,6 +71,9 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
     EXPECT_EQ(associated(*with(module, first), "port_in_portmodule").size(), 16u);
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"SlotOn", "0"}}), "");
     expectValues(*read(module, first), {{"NumPorts", "16"}, {"State", "1"}});
+    // A disabled blade reads 0 in both.
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", "0"}, {"SlotOn", "1"}}), "");
+    expectValues(*read(blade, {{"SlotNumber", "1"}}), {{"PoweredOn", "1"}, {"SlotOn", "1"}});
 }
 
 TEST_F(Director, DevicesLeaveTheNameServerWithTheirSlot)

@@ -43,6 +43,7 @@ TEST_F(ChassisConfigurationTest, TheDefaultSwitchHasItsOwnLimits)
         {SWITCH(AREAMODE), "1", "object: " + mustBeDisabled},
         {SWITCH(AREAMODESTRING), "10-bit-addressing-mode", "object: " + mustBeDisabled},
     });
+    EXPECT_EQ(change({{SWITCH(AREAMODESTRING), "10-bit-addressing-mode"}, {SWITCH(EDGEHOLDTIME), "300"}}), "");
     disable();
     expectChanges({
         {SWITCH(AREAMODE), "2", "object: Invalid Input"},
@@ -88,11 +89,13 @@ TEST_F(ConfigurationTest, TrunkingAndFailuresLeaveNothingUncommitted)
     tarix::formTrunkArea(4, {4, 5});
     EXPECT_TRUE(change({{SWITCH(TRUNKENABLED), "0"}}).starts_with("Detected port trunk area enabled on "));
     tarix::model().part<tarix::Trunks>().areas.clear();
-    EXPECT_EQ(change({{SWITCH(TRUNKENABLED), "0"}, {SWITCH(EDGEHOLDTIME), "80"}, {SWITCH(XISLENABLED), "0"}}),
+    EXPECT_EQ(change({{SWITCH(TRUNKENABLED), "0"}, {SWITCH(EDGEHOLDTIME), "80"}, {SWITCH(XISLENABLED), "1"}}),
               twice("ERROR! VF is disabled on the switch."));
     EXPECT_FALSE(trunks());
     EXPECT_EQ(read(SWITCH(EDGEHOLDTIME)), "80");
     EXPECT_TRUE(isCommitted());
+    EXPECT_EQ(change({{SWITCH(XISLENABLED), "0"}}), twice("ERROR! VF is disabled on the switch."));
+    EXPECT_EQ(change({{SWITCH(EDGEHOLDTIME), "90"}, {SWITCH(XISLENABLED), "0"}}), "") << "as it was read";
 }
 
 TEST_F(ConfigurationTest, LoginLimitsNeedADisabledSwitch)
@@ -166,7 +169,9 @@ TEST_F(ConfigurationTest, ZoningSettings)
         {timeout, "30"},
         {timeout, "31", "The fabric lock timeout is from 0 to 30 minutes"},
         {nodeNames, "0", mustBeDisabled},
+        {nodeNames, "1", mustBeDisabled},
     });
+    EXPECT_EQ(change({{nodeNames, "1"}, {timeout, "20"}}), "") << "as it was read";
     disable();
     tarix::fail("configSet", -1);
     expectChanges({{nodeNames, "1"}, {nodeNames, "0", "Error in configSet"}, {nodeNames, "0"}});

@@ -95,6 +95,10 @@ TEST_F(SwitchPropertiesTest, OneSetDisablesChangesTheDomainAndEnables)
     EXPECT_EQ(text(domainText), "9");
     EXPECT_EQ(number(enabledState), 2);
     EXPECT_EQ(tarix::model().records.ports[5].address >> 16, 9u);
+
+    session.flags = MOX_SESSION_REST; // such clients send all that they have read
+    change(enabledState, 3, domainId, 9, enabledStateRest, true);
+    EXPECT_EQ(number(enabledState), 3);
 }
 
 TEST_F(SwitchPropertiesTest, AFailedCommitIsReported)
@@ -185,6 +189,10 @@ TEST_F(SwitchPropertiesTest, ADomainNameNeedsAServer)
 {
     EXPECT_EQ(propertyError(*read(domainName), domainName), "Domain Name is not set");
     EXPECT_EQ(errorOfChange(domainName, "example.com"), "Domain name retrieval failed");
+    EXPECT_EQ(errorOfChange(dnsServers, Texts{}), "domNsGet failed");
+    change(domainName, "example.com", dnsServers, Texts{"10.0.0.1"});
+    EXPECT_EQ(text(domainName), "example.com");
+    tarix::reset();
     session.flags = MOX_SESSION_REST;
     EXPECT_EQ(errorOfChange(domainName, ""), "");
     EXPECT_EQ(errorOfChange(domainName, "example.com"),

@@ -25,9 +25,11 @@ protected:
 
     // Runs a Set, or a Delete for the action "remove". Returns the error text, or an empty text.
     std::string change(const char* name, const std::string& action, std::initializer_list<Given> given,
-                       std::optional<bool> active = {})
+                       std::optional<bool> active = {}, std::optional<int> number = {})
     {
         const auto changed = with(ZORVANT_AD_ID, {{"name", name}, {"action", action}});
+        if (number)
+            set(&session, *changed, ZORVANT_AD_ID_ID, *number);
         if (active)
             set(&session, *changed, ZORVANT_AD_ACTIVE_ID, *active);
         InstanceList members;
@@ -97,6 +99,15 @@ TEST_F(AdminDomains, AreDefinedSavedAppliedAndAborted)
     EXPECT_EQ(act("expunge"), "Could not perform requested action");
     EXPECT_EQ(act("expunge"), "");
     EXPECT_EQ(domains("Effective"), Texts{});
+}
+
+TEST_F(AdminDomains, ANewOneHasTheNameAndTheIdOfItsRequest)
+{
+    const Given member{"port", "DomainPort", "1,5"};
+    EXPECT_EQ(change("accounting", "", {member}, true, 33), "");
+    EXPECT_EQ(change("AD34", "", {member}, {}, 34), "");
+    EXPECT_EQ(change("finance", "", {member}, {}, 35), "The name is in use");
+    EXPECT_EQ(domains("Transaction"), (Texts{prepared[0], prepared[1], "33|accounting|1", "34|AD34|0"}));
 }
 
 TEST_F(AdminDomains, MembersChangeAndTheStateStays)

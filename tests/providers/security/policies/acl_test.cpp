@@ -174,17 +174,21 @@ TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
         EXPECT_EQ(create("ACLPolicy", values), text);
     EXPECT_EQ(policies().defined, policies().saved);
 
-    EXPECT_EQ(create("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + stranger}})), "");
+    EXPECT_EQ(create("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + stranger + "(-)(Unknown)"}})), "");
     const auto shown = read("ACLPolicy", key("FCS_POLICY", "0", {}));
     EXPECT_EQ(change("ACLPolicy", Values(shown.begin(), shown.end())), "") << "written back";
     EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + edge2}})), "") << "no action";
     EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "remove"}, {"Members", ""}})), "");
     EXPECT_EQ(read("ACLPolicy", key("FCS_POLICY", "0", {})), shown);
-    EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "append"}, {"Members", "m:" + edge2}})), "");
+    EXPECT_EQ(
+        change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "append"}, {"Members", "m:" + edge2 + "(2)(edge2)"}})),
+        "");
     EXPECT_EQ(change("ACLPolicy", key("fcs_policy", "0", {{"Action", "MOVE"}, {"Members", "Pos:3 Pos:1x"}})),
               "Invalid Position");
     EXPECT_EQ(change("ACLPolicy", key("fcs_policy", "0", {{"Action", "MOVE"}, {"Members", "Pos:3 Pos:1"}})), "");
-    EXPECT_EQ(change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "remove"}, {"Members", "m:" + own}})), "");
+    EXPECT_EQ(
+        change("ACLPolicy", key("FCS_POLICY", "0", {{"Action", "remove"}, {"Members", "m:" + own + "(1)(core1)"}})),
+        "");
     EXPECT_EQ(policies().saved.size(), 1u);
     EXPECT_EQ(change("ACLConfig", {{"Action", "Activate"}}), "");
     auto active = read("ACLPolicy", key("FCS_POLICY", "1", {}));
@@ -378,6 +382,8 @@ TEST_F(AclTest, GatewaysGetPasswordsOnlyAlone)
                     .at(0)
                     .ends_with("]. PWD policy will NOT be distributed to connected AGs in the fabric."));
     EXPECT_TRUE(policies().gatewaysWithPasswords.empty());
+    for (const Texts& databases : {Texts{"scc"}, Texts{"password", "scc"}})
+        EXPECT_EQ(distribute(databases, {"gateway1"}), "Invalid input parameters");
     EXPECT_EQ(distribute({"password"}, {"*"}), "");
     EXPECT_TRUE(valuesOf("status-message").at(0).ends_with("]. Password Distribution completed for the AG(s):"));
     ASSERT_FALSE(valuesOf("node").empty());
