@@ -88,8 +88,7 @@ std::string_view idOf(const MOX_ValueMapEntry& entry)
     return entry.mapId ? entry.mapId : "";
 }
 
-// Writes entries as the members of one object. Where names cannot repeat, the last value of a name is written in the
-// place of the first.
+// Writes entries as the members of one object. Where names cannot repeat but do so here, each has a list of its values.
 void writeMembers(Markup& out, const MOX_PropertyDesc& descriptor, Entries entries)
 {
     if (out.repeatsNames) {
@@ -97,12 +96,20 @@ void writeMembers(Markup& out, const MOX_PropertyDesc& descriptor, Entries entri
             writeEntry(out, descriptor, entry);
         return;
     }
-    std::unordered_map<std::string_view, const MOX_ValueMapEntry*> last;
+    std::unordered_map<std::string_view, std::vector<const MOX_ValueMapEntry*>> values;
     for (const auto& entry : entries)
-        last[idOf(entry)] = &entry;
+        values[idOf(entry)].push_back(&entry);
+    const bool areLists = values.size() < entries.size();
     for (const auto& entry : entries) {
-        if (const auto named = last.extract(idOf(entry)))
-            writeEntry(out, descriptor, *named.mapped());
+        const auto named = values.extract(idOf(entry));
+        if (!named)
+            continue;
+        if (areLists)
+            out.openList(entry.mapId ? RestName(entry.mapId, "") : itemName(descriptor));
+        for (const auto* value : named.mapped())
+            writeEntry(out, descriptor, *value);
+        if (areLists)
+            out.closeList();
     }
 }
 
@@ -111,7 +118,8 @@ void writeMaps(Markup& out, const MOX_Property& property)
     const auto& descriptor = *property.id;
     const auto entries = filledEntries(property);
     out.openObject(RestName(descriptor));
-    if (!entries.empty() && isListOfOneName(property)) {
+    const auto hasFirstName = [&](const auto& entry) { return idOf(entry) == idOf(entries[0]); };
+    if (!entries.empty() && isListOfOneName(property) && std::ranges::all_of(entries, hasFirstName)) {
         out.openList(entries[0].mapId ? RestName(entries[0].mapId, "") : itemName(descriptor));
         for (const auto& entry : entries)
             writeEntry(out, descriptor, entry);

@@ -168,8 +168,13 @@ const ValueCase valueCases[] = {
 <rx>false</rx>
 </the-leaf>)",
      R"({
-"rx": false,
-"tx": "a&b"
+"rx": [
+true,
+false
+],
+"tx": [
+"a&b"
+]
 })"},
     {"OneMap", mox_ptype_valuemap_array,
      [](MOX_Property& p) {
