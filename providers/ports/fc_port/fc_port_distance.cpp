@@ -1,4 +1,5 @@
 // Zorvant_SwitchFCPort: credits of the port's buffers, and links over long distances.
+#include "core/kit/as_read.h"
 #include "platform/text/values.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
@@ -194,17 +195,27 @@ void applyBufferCredits(FcPortSet& set)
     const auto* reserved = set.changes.reservedCredits;
     const int code =
         portCfgBuffersUpdate(numberIn(set.changes.bufferCredits), set.port, numberIn(reserved, -1), set.message());
+    if (code == 0 || (code == nothingToChange && isAsRead(set, *set.changes.bufferCredits->id)))
+        return;
     if (code == nothingToChange)
         set.reportCode(reserved, code, "Warning:Same configuration");
-    else if (code != 0)
+    else
         set.reportRefusal(reserved, code);
 }
 
 void applyDistance(FcPortSet& set)
 {
-    const auto& changes = set.changes;
+    auto& changes = set.changes;
     if (!changes.distanceMode && !changes.vcLinkInit && !changes.distance)
         return;
+    const auto isEdited = [&](const MOX_Property* property) { return property && !isAsRead(set, *property->id); };
+    if (!isEdited(changes.distanceCredits))
+        changes.distanceCredits = nullptr;
+    if (!isEdited(changes.distance) && !isEdited(changes.frameSize)) { // a frame size needs its distance
+        changes.distance = changes.frameSize = nullptr;
+        if (!changes.distanceCredits && !isEdited(changes.distanceMode) && !isEdited(changes.vcLinkInit))
+            return;
+    }
     if (changes.distanceMode && !mayHaveLongDistance(set))
         return;
     if (const auto* excess = excessIn(changes))
