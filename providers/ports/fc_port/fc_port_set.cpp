@@ -88,13 +88,14 @@ std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t por
     return std::nullopt;
 }
 
-// What would be refused, would act by itself or would undo another property if it were applied as it was read.
-constexpr std::initializer_list<const MOX_PropertyDesc*> noOrdersAsRead = {
+// These are orders only if they are edited: as they were read, they would be refused, act by themselves or undo others.
+constexpr std::initializer_list<const MOX_PropertyDesc*> ordersIfEdited = {
     &ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
     &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
     &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID,
     &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID,
     &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID,
+    &ZORVANT_SWITCHFCPORT_PORTDECOM_ID,
     &ZORVANT_SWITCHFCPORT_PORTTYPE_ID,
     &ZORVANT_SWITCHFCPORT_AUTOSENSE_ID,
     &ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID,
@@ -108,6 +109,8 @@ constexpr std::initializer_list<const MOX_PropertyDesc*> noOrdersAsRead = {
     &ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID,
     &ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID,
     &ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID,
+    &ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID,
+    &ZORVANT_SWITCHFCPORT_ISNPORTENABLEDV2_ID,
     &ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID,
     &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID,
     &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKEDV2_ID,
@@ -247,7 +250,7 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         return success();
     }
     FcPortSet set(session, *instance, *port, settings);
-    const WithoutValuesAsRead edited(set, noOrdersAsRead);
+    const WithoutValuesAsRead edited(set, ordersIfEdited);
     setProperties(set, fcPortRules());
     for (const auto step : stepsAfterwards) {
         set.message();
