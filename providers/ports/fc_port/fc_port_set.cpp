@@ -145,8 +145,7 @@ constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
                                         &ZORVANT_SWITCHFCPORT_PORTPEERBEACON_ID,
                                         &ZORVANT_SWITCHFCPORT_PORTPEERBEACONREST_ID};
 
-// These disable the port also as they were read. But beside the property that says whether it is enabled, that one
-// counts.
+// These disable the port also as they were read, unless the request says whether it is enabled.
 constexpr Descriptors reasonsThatDisable = {&ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
                                             &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID};
 

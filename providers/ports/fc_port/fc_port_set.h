@@ -11,7 +11,7 @@ namespace mox {
 void setExPortDefaults(ExPortConfig&);
 
 // Whether the request shows the port as disabled.
-bool isSentDisabled(const MOX_Instance& port);
+bool showsDisabled(const MOX_Instance& port);
 
 // Settings that are applied after all properties have been read, because the platform takes several of them together.
 // Most are kept as the property that asks for them.
@@ -96,8 +96,8 @@ public:
 
     const int32_t port;
     const SwitchHandle handle = switchHandle();
-    const bool isSentDisabled = mox::isSentDisabled(instance); // also if only as it was read
-    PortWords settings;                                        // before the change
+    const bool isSentDisabled = showsDisabled(instance); // also if only as it was read
+    PortWords settings;                                  // before the change
     FcPortChanges changes;
 
 private:

@@ -250,7 +250,7 @@ constexpr FcPortRule rules[] = {
 
 } // namespace
 
-bool isSentDisabled(const MOX_Instance& port)
+bool showsDisabled(const MOX_Instance& port)
 {
     return findInteger(port, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) == 0 ||
            findInteger(port, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) == toBeDisabled;

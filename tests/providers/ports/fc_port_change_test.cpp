@@ -194,6 +194,7 @@ TEST_F(FcPortChangeTest, OneValueOfAWholePortIsEdited)
         {distanceMode, 3},
         {distanceMode, 3, {{distanceMode, 6}, {distance, 50}}},
         {distance, 60, {{distanceMode, 6}, {distance, 50}, {frameSize, 1024}}},
+        {distanceMode, 5, {{distanceMode, 6}, {distanceCredits, 100}}},
         {frameSize, 512, {{distanceMode, 6}, {distance, 50}, {frameSize, 1024}}},
         {ZORVANT_SWITCHFCPORT_FAULTDELAY_ID, 0, {{distanceMode, 6}, {distanceCredits, 100}}},
     };
