@@ -1,4 +1,5 @@
 // Zorvant_SwitchFCPort: credits of the port's buffers, and links over long distances.
+#include "core/kit/as_read.h"
 #include "platform/text/values.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
@@ -108,11 +109,16 @@ void refuseExcess(FcPortSet& set, const MOX_Property* property)
     set.stop(failure(MOX_INVALID_PARAMETER));
 }
 
+bool needsDistance(int32_t mode)
+{
+    return mode == MeasuredDistance || mode == ToldDistance;
+}
+
 // Returns why a distance in km does not suit the mode, or NULL. Only the modes that need a distance accept one.
 const char* distanceFault(int32_t mode, int32_t distance)
 {
     constexpr int32_t shortest = 10;
-    if (mode == MeasuredDistance || mode == ToldDistance)
+    if (needsDistance(mode))
         return distance < shortest ? "Failed: desired distance should be 10 Km or more" : nullptr;
     return distance > 0 ? "Failed: cannot set estimated long distance if extended fabric distance is not set to auto"
                         : nullptr;
@@ -194,25 +200,37 @@ void applyBufferCredits(FcPortSet& set)
     const auto* reserved = set.changes.reservedCredits;
     const int code =
         portCfgBuffersUpdate(numberIn(set.changes.bufferCredits), set.port, numberIn(reserved, -1), set.message());
+    if (code == 0 || (code == nothingToChange && isAsRead(set, *set.changes.bufferCredits->id)))
+        return;
     if (code == nothingToChange)
         set.reportCode(reserved, code, "Warning:Same configuration");
-    else if (code != 0)
+    else
         set.reportRefusal(reserved, code);
 }
 
 void applyDistance(FcPortSet& set)
 {
-    const auto& changes = set.changes;
+    auto& changes = set.changes;
     if (!changes.distanceMode && !changes.vcLinkInit && !changes.distance)
+        return;
+    const auto isEdited = [&](const MOX_Property* property) { return property && !isAsRead(set, *property->id); };
+    const bool hasNewDistance = isEdited(changes.distance) || isEdited(changes.frameSize);
+    const bool hasNewCredits = isEdited(changes.distanceCredits);
+    if (!hasNewDistance && !hasNewCredits && !isEdited(changes.distanceMode) && !isEdited(changes.vcLinkInit))
         return;
     if (changes.distanceMode && !mayHaveLongDistance(set))
         return;
+    const int32_t mode = changes.distanceMode ? numberIn(changes.distanceMode) : fportDistance(set.handle, set.port);
+    // What is as it was read is only sent along where it suits what was edited.
+    if (!hasNewDistance && (hasNewCredits || distanceFault(mode, numberIn(changes.distance))))
+        changes.distance = changes.frameSize = nullptr;
+    if (!hasNewCredits && (changes.distance || !needsDistance(mode)))
+        changes.distanceCredits = nullptr;
     if (const auto* excess = excessIn(changes))
         return refuseExcess(set, excess);
     const auto* first = changes.distance       ? changes.distance
                         : changes.distanceMode ? changes.distanceMode
                                                : changes.vcLinkInit;
-    const int32_t mode = changes.distanceMode ? numberIn(changes.distanceMode) : fportDistance(set.handle, set.port);
     if (mode < 0)
         return set.reportAnswer(first, mode);
     const char* fault = changes.distance ? distanceFault(mode, numberIn(changes.distance)) : nullptr;

@@ -117,7 +117,7 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_PORTCOMPRESSION, getBothStates<&Coding::compressionConfigured, &Coding::compressionActive>},
     {SWITCHFCPORT_PORTENCRYPTION, getBothStates<&Coding::encryptionConfigured, &Coding::encryptionActive>},
     {SWITCHFCPORT_PORTENCRYPTIONACTIVE, getState<&Coding::encryptionActive>},
-    {SWITCHFCPORT_PORTENCRYPTIONACTIVEV2, keepAsGiven},
+    {SWITCHFCPORT_PORTENCRYPTIONACTIVEV2, getState<&Coding::encryptionActive>},
     {SWITCHFCPORT_PORTENCCMPSPEED, getSpeed},
     {SWITCHFCPORT_AUTHENTICATION, [](FcPortGet& get) { get.value(authenticationOf(get)); }},
 };

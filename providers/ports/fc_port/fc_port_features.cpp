@@ -140,8 +140,7 @@ void getSignalTimeoutName(FcPortGet& get)
 
 void chooseSignalTimeout(FcPortSet& set, int32_t mode)
 {
-    set.choose(set.changes.signalTimeout, mode, signalTimeoutIn(set.settings),
-               "Conflicting LOS_TOV mode configuration.");
+    set.choose(set.changes.signalTimeout, mode, "Conflicting LOS_TOV mode configuration.");
 }
 
 void setSignalTimeout(FcPortSet& set)

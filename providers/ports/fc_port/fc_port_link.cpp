@@ -1,4 +1,5 @@
 // Zorvant_SwitchFCPort: error correction, fill words, diagnostics, and the buffers of E- and F-ports.
+#include "core/kit/as_read.h"
 #include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port.h"
 #include "tarix/chassis.h"
@@ -286,6 +287,8 @@ void applyDport(FcPortSet& set)
     constexpr int nothingToChange = 1;
     const auto* property = set.changes.dport;
     if (!property)
+        return;
+    if (isQsfpPort(set.port) && isAsRead(set, *property->id))
         return;
     if (isQsfpPort(set.port))
         set.refuse(MOX_NOT_ON_PLATFORM, "D-Port not supported on QSFP port on this platform");

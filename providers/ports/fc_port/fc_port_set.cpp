@@ -1,4 +1,5 @@
 // Zorvant_SwitchFCPort: changing a port.
+#include "core/kit/as_read.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/settle.h"
 #include "providers/ports/fc_port/classes.h"
@@ -87,6 +88,67 @@ std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t por
     return std::nullopt;
 }
 
+using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
+
+// These are orders only if they are edited: as they were read, they would be refused, act by themselves or undo others.
+constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
+                                        &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID,
+                                        &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID,
+                                        &ZORVANT_SWITCHFCPORT_PORTDECOM_ID,
+                                        &ZORVANT_SWITCHFCPORT_PORTTYPE_ID,
+                                        &ZORVANT_SWITCHFCPORT_AUTOSENSE_ID,
+                                        &ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID,
+                                        &ZORVANT_SWITCHFCPORT_MAXAUTONEGSPEED_ID,
+                                        &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBO_ID,
+                                        &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBOREST_ID,
+                                        &ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBORESTSTR_ID,
+                                        &ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID,
+                                        &ZORVANT_SWITCHFCPORT_LOSTOVMODESTR_ID,
+                                        &ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISEPORTDISABLED_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISEPORTDISABLEDV2_ID,
+                                        &ZORVANT_SWITCHFCPORT_EPORTFEATURESTATUS_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISNPORTENABLED_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISNPORTENABLEDV2_ID,
+                                        &ZORVANT_SWITCHFCPORT_EPORTCREDITSTATE_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKED_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISEXPORTLOCKEDV2_ID,
+                                        &ZORVANT_SWITCHFCPORT_FCROUTERPORTCOST_ID,
+                                        &ZORVANT_SWITCHFCPORT_FCRROUTERPORTCOST_ID,
+                                        &ZORVANT_SWITCHFCPORT_EXPORTFABRICID_ID,
+                                        &ZORVANT_SWITCHFCPORT_EXPORTEDGEFABRICID_ID,
+                                        &ZORVANT_SWITCHFCPORT_EXPORTDOMAINID_ID,
+                                        &ZORVANT_SWITCHFCPORT_EXPORTEDGEDOMAINID_ID,
+                                        &ZORVANT_SWITCHFCPORT_EXPORTRATOV_ID,
+                                        &ZORVANT_SWITCHFCPORT_EXPORTEDTOV_ID,
+                                        &ZORVANT_SWITCHFCPORT_EXPORTPIDFORMAT_ID,
+                                        &ZORVANT_SWITCHFCPORT_EXPORTINTEROPMODE_ID,
+                                        &ZORVANT_SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM_ID,
+                                        &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID,
+                                        &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMITREST_ID,
+                                        &ZORVANT_SWITCHFCPORT_RATELIMIT_ID,
+                                        &ZORVANT_SWITCHFCPORT_RATELIMITREST_ID,
+                                        &ZORVANT_SWITCHFCPORT_QOSCONFIG_ID,
+                                        &ZORVANT_SWITCHFCPORT_CSCTLENABLED_ID,
+                                        &ZORVANT_SWITCHFCPORT_CSCTLENABLEDREST_ID,
+                                        &ZORVANT_SWITCHFCPORT_CSCTLENABLEDRESTV2_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISMIRRORPORT_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISMIRRORPORTREST_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISMIRRORPORTRESTV2_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISPORTTTSENABLED_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISPORTFEC10G16GV2_ID,
+                                        &ZORVANT_SWITCHFCPORT_PORTBEACON_ID,
+                                        &ZORVANT_SWITCHFCPORT_PORTPEERBEACON_ID,
+                                        &ZORVANT_SWITCHFCPORT_PORTPEERBEACONREST_ID};
+
+// These disable the port also as they were read, unless the request says whether it is enabled.
+constexpr Descriptors reasonsThatDisable = {&ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
+                                            &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID};
+
 constexpr void (*stepsAfterwards[])(FcPortSet&) = {
     applyCombination,   applySignalTimeout, applyErrorCorrection, applyDport,    applySpeed,
     applyBufferCredits, applyEportCredits,  applyFportBuffers,    applyFillWord, applyExPort,
@@ -152,11 +214,9 @@ void FcPortSet::reportRefusal(const MOX_Property* of, int code)
     reportOn(of, portFailure(code, words(code, "")));
 }
 
-void FcPortSet::choose(FcPortChanges::Choice& choice, int32_t code, int32_t now, const char* conflict)
+void FcPortSet::choose(FcPortChanges::Choice& choice, int32_t code, const char* conflict)
 {
-    if (choice.property && code == now)
-        return;
-    if (conflict && choice.property && choice.code != now && choice.code != code) {
+    if (choice.property && choice.code != code) {
         addObjectError(session, instance, libraryError(MOX_INVALID_PARAMETER, conflict));
         return stop();
     }
@@ -195,6 +255,9 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         return success();
     }
     FcPortSet set(session, *instance, *port, settings);
+    const bool hasState = find(*instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != nullptr;
+    const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Descriptors{});
+    const WithoutValuesAsRead edited(set, ordersIfEdited);
     setProperties(set, fcPortRules());
     for (const auto step : stepsAfterwards) {
         set.message();

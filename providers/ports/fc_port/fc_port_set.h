@@ -10,6 +10,9 @@ namespace mox {
 // Fills a configuration that makes the FC router leave all settings as they are.
 void setExPortDefaults(ExPortConfig&);
 
+// Whether the request shows the port as disabled.
+bool showsDisabled(const MOX_Instance& port);
+
 // Settings that are applied after all properties have been read, because the platform takes several of them together.
 // Most are kept as the property that asks for them.
 struct FcPortChanges {
@@ -83,10 +86,9 @@ public:
     void reportAnswer(const MOX_Property*, int code, const char* withoutWords = "");
     void reportRefusal(const MOX_Property*, int code);
 
-    // Notes the value that this property gives to a setting with several properties. Clients change one of them and
-    // send the others as they were read, so the one that differs from the port's present value counts. If more than one
-    // does, the last counts, or with a text for the conflict the Set ends.
-    void choose(FcPortChanges::Choice&, int32_t code, int32_t now, const char* conflict = nullptr);
+    // Notes the value that this property gives to a setting with several properties. If they disagree, the Set ends
+    // with the text for the conflict.
+    void choose(FcPortChanges::Choice&, int32_t code, const char* conflict);
 
     // Disables and enables an enabled port, so that new settings take effect on its link. Returns false if it could not
     // be disabled. The caller then restores the old settings, so that the same request can be tried again.
@@ -94,7 +96,8 @@ public:
 
     const int32_t port;
     const SwitchHandle handle = switchHandle();
-    PortWords settings; // before the change
+    const bool isSentDisabled = showsDisabled(instance); // also if only as it was read
+    PortWords settings;                                  // before the change
     FcPortChanges changes;
 
 private:

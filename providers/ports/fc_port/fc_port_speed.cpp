@@ -179,8 +179,7 @@ void getOctet(FcPortGet& get)
 
 void chooseCombination(FcPortSet& set, int32_t code)
 {
-    set.choose(set.changes.combination, code, portCfgGetOctetSpeedCombo(set.port, 0),
-               "Conflicting octet speed configuration.");
+    set.choose(set.changes.combination, code, "Conflicting octet speed configuration.");
 }
 
 void setCombination(FcPortSet& set)
@@ -232,12 +231,20 @@ int32_t speedNow(const FcPortSet& set)
     return code == UnknownSpeed ? int32_t{Negotiated} : code;
 }
 
+// The speed as it was read is an order, too, which ends the negotiation. But it does not undo an edited one.
+void chooseSpeed(FcPortSet& set, int32_t code)
+{
+    auto& speed = set.changes.speed;
+    if (!speed.property || code != speedNow(set))
+        speed = {code, set.property};
+}
+
 void setSpeed(FcPortSet& set)
 {
     const int32_t code = codeOfNumber(set.integer());
     if (code == UnknownSpeed)
         return set.reportInvalid("invalid parameter");
-    set.choose(set.changes.speed, code, speedNow(set));
+    chooseSpeed(set, code);
 }
 
 int32_t getSpeedFromProtocolSpeedStr(std::string_view text)
@@ -248,7 +255,7 @@ int32_t getSpeedFromProtocolSpeedStr(std::string_view text)
 // An unknown speed is passed on, and refused by the platform.
 void setProtocolSpeed(FcPortSet& set)
 {
-    set.choose(set.changes.speed, getSpeedFromProtocolSpeedStr(set.text()), speedNow(set));
+    chooseSpeed(set, getSpeedFromProtocolSpeedStr(set.text()));
 }
 
 // REST clients cannot change the negotiation with this property.

@@ -182,10 +182,11 @@ void disableForGood(FcPortSet& set)
                      "Persistent disable option is not allowed in FMS Mode.Please use Port Disable option instead.");
 }
 
+// A port that is only sent back as disabled stays so, unless an edited property enables it.
 bool wantsDisabled(const FcPortSet& set)
 {
-    return findInteger(set.instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) == 0 ||
-           findInteger(set.instance, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) == toBeDisabled;
+    return set.isSentDisabled && findInteger(set.instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != 1 &&
+           findInteger(set.instance, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) != toBeEnabled;
 }
 
 // Ends the persistent disabling, which also enables the port. If the same request wants the port disabled, it is
@@ -248,6 +249,12 @@ constexpr FcPortRule rules[] = {
 };
 
 } // namespace
+
+bool showsDisabled(const MOX_Instance& port)
+{
+    return findInteger(port, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) == 0 ||
+           findInteger(port, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) == toBeDisabled;
+}
 
 const FcPortRules fcPortStateRules = rules;
 

@@ -153,6 +153,72 @@ TEST_F(FcPortChangeTest, WhatIsWrittenBackChangesNothing)
     EXPECT_EQ(record(5).transitions, 0u); // the link stays up
 }
 
+// Clients read the whole port, edit some values and send it back.
+TEST_F(FcPortChangeTest, OnlyEditedStatesCount)
+{
+    session.flags = MOX_SESSION_REST;
+    const auto& persistentV2 = ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID;
+    change("0/5", {{requestedStateId, 6}, {isEnabledId, 1}});
+    EXPECT_TRUE(isDisabled(5));
+    change("0/5", {{persistentV2, 0}, {nameId, "x"}});
+    EXPECT_TRUE(isDisabled(5));
+    const auto enabled = change("0/5", {{isEnabledId, 1}, {ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID, "None"}});
+    EXPECT_EQ(propertyError(*enabled, ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID), "");
+    EXPECT_FALSE(isDisabled(5));
+    change("0/5", {{persistentV2, 1}, {isEnabledId, 1}, {requestedStateId, 2}});
+    EXPECT_EQ(value("0/5", persistentV2), "1");
+    change("0/5", {{persistentV2, 0}, {isEnabledId, 1}, {requestedStateId, 6}});
+    EXPECT_FALSE(isDisabled(5));
+}
+
+TEST_F(FcPortChangeTest, OneValueOfAWholePortIsEdited)
+{
+    const auto& distance = ZORVANT_SWITCHFCPORT_ESTIMATEDDISTANCE_ID;
+    const auto& distanceMode = ZORVANT_SWITCHFCPORT_LINKDISTANCE_ID;
+    const auto& distanceCredits = ZORVANT_SWITCHFCPORT_CONFIGUREDDESIREDBBCREDITS_ID;
+    const auto& frameSize = ZORVANT_SWITCHFCPORT_FRAMESIZE_ID;
+    const struct {
+        const MOX_PropertyDesc& property;
+        int64_t wanted;
+        std::initializer_list<Wanted> before = {};
+    } edits[] = {
+        {ZORVANT_SWITCHFCPORT_RATELIMIT_ID, 400},
+        {ZORVANT_SWITCHFCPORT_RATELIMITREST_ID, 400},
+        {ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID, 100},
+        {ZORVANT_SWITCHFCPORT_NPIVLOGINLIMITREST_ID, 100},
+        {ZORVANT_SWITCHFCPORT_CSCTLENABLED_ID, 1},
+        {ZORVANT_SWITCHFCPORT_EPORTDISABLE_ID, 1},
+        {ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID, 12},
+        {ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID, 1, {{ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID, 0}}},
+        {isEnabledId, 0},
+        {distanceMode, 3},
+        {distanceMode, 3, {{distanceMode, 6}, {distance, 50}}},
+        {distance, 60, {{distanceMode, 6}, {distance, 50}, {frameSize, 1024}}},
+        {distanceMode, 5, {{distanceMode, 6}, {distanceCredits, 100}}},
+        {frameSize, 512, {{distanceMode, 6}, {distance, 50}, {frameSize, 1024}}},
+        {ZORVANT_SWITCHFCPORT_FAULTDELAY_ID, 0, {{distanceMode, 6}, {distanceCredits, 100}}},
+    };
+    for (const auto& [property, wanted, before] : edits) {
+        SCOPED_TRACE(property.name);
+        tarix::reset();
+        if (before.size() != 0)
+            change("0/5", before);
+        const auto distanceBefore = value("0/5", distanceCredits);
+        const auto whole = port("0/5");
+        EXPECT_RESULT(MOX_AddAllProperties(&session, whole.get()), MOX_SUCCESS, "");
+        EXPECT_RESULT(MOX_GetInstance(&session, wwn, whole.get()), MOX_SUCCESS, "");
+        set(&session, *whole, property, wanted);
+        EXPECT_RESULT(MOX_SetInstance(&session, whole.get(), wwn), MOX_SUCCESS, "");
+        EXPECT_EQ(textOfError(whole->objectError), "");
+        for (const auto& [refused, error] : whole->propertyErrors)
+            ADD_FAILURE() << refused->id->name << ": " << textOfError(error);
+        EXPECT_EQ(value("0/5", property), std::to_string(wanted));
+        EXPECT_EQ(value("0/5", distanceCredits), distanceBefore);
+        EXPECT_EQ(value("0/5", persistentId), "0");
+        EXPECT_EQ(isDisabled(5), &property == &isEnabledId);
+    }
+}
+
 // A change that fails is reported, and the same request completes it later.
 TEST_F(FcPortChangeTest, AFailureIsReportedAndItsRepeatDoesTheRest)
 {
@@ -375,6 +441,7 @@ TEST_F(FcPortChangeTest, DiagnosticPorts)
     EXPECT_EQ(textOfError(change("0/31", {{dport, 1}})->operationError),
               "D-Port not supported on QSFP port on this platform");
     EXPECT_FALSE(isSet(31, PortConfig::dport));
+    EXPECT_EQ(textOfError(change("0/31", {{dport, 0}, {nameId, "renamed"}})->operationError), "");
     change("0/32", {{dport, 1}});
     EXPECT_TRUE(isSet(32, PortConfig::dport));
 }
@@ -428,6 +495,7 @@ TEST_F(FcPortChangeTest, NoNumberIsCutOrTakenForOff)
 {
     session.flags = 0;
     for (const auto& [descriptor, wanted] : {std::pair(&ZORVANT_SWITCHFCPORT_ISLPORTLOCKED_ID, 16),
+                                             {&ZORVANT_SWITCHFCPORT_PORTDECOM_ID, 0},
                                              {&ZORVANT_SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM_ID, 257}})
         EXPECT_EQ(errorOfChange("0/5", *descriptor, wanted), "invalid parameter") << descriptor->name;
 }
@@ -437,11 +505,8 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
     const auto& credits = ZORVANT_SWITCHFCPORT_BBCREDITSENABLED_ID;
     const auto& reserved = ZORVANT_SWITCHFCPORT_RESVBBCREDITS_ID;
     EXPECT_EQ(model(5).part<tarix::PortSettings>().buffers, 0);
-    for (const char* error : {"", "Warning:Same configuration"}) {
-        const auto object = change("0/5", {{credits, 1}, {reserved, 20}});
-        EXPECT_EQ(propertyError(*object, reserved), error);
-        EXPECT_EQ(model(5).part<tarix::PortSettings>().buffers, 20);
-    }
+    change("0/5", {{credits, 1}, {reserved, 20}});
+    EXPECT_EQ(model(5).part<tarix::PortSettings>().buffers, 20);
     EXPECT_EQ(textOfError(change("0/5", {{credits, 1}})->objectError), "Warning:Same configuration");
 
     change("0/5", {{ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID, 1}});

@@ -291,7 +291,7 @@ TEST_F(PortPropertiesTest, ChangesAreReadBack)
         {P(OCTETSPEEDCOMBOREST), 3},
         {P(OCTETSPEEDCOMBORESTSTR), "2g-4g-8g-10g-mode"},
         {P(PORTCFGENCRYPT), 1, P(PORTENCRYPTIONACTIVE), "0/20"},
-        {P(PORTCFGENCRYPTV2), 1},
+        {P(PORTCFGENCRYPTV2), 1, P(PORTENCRYPTIONACTIVEV2), "0/20"},
         {P(PORTCFGCOMPRESS), 1, P(PORTCFGCOMPRESSACTIVEV2), "0/20"},
         {P(PORTCFGCOMPRESSV2), 1},
         {P(ISMIRRORPORTREST), 1, P(ISMIRRORPORT)},
@@ -401,7 +401,6 @@ TEST_F(PortPropertiesTest, RefusalsLeaveTheRestOfTheRequestAlone)
         {P(OCTETSPEEDCOMBOREST), 0, byPlatform},
         {P(LOSTOVMODESTR), "Enabled-All", byPlatform},
         {P(FABRICZONESERVERACCESS), "all", byPlatform},
-        {P(PORTDECOM), 0, "invalid parameter"},
         {P(ISAPPHDRREST), 1, "This port cannot add application headers"},
     };
     for (const auto& [property, wanted, error] : cases) {
