@@ -203,6 +203,8 @@ void setFabricRoles(AccountChange& change)
 void setChassisRole(AccountChange& change)
 {
     requireVirtualFabrics(change);
+    if (change.opcode == MOX_OP_CREATE && change.text().empty())
+        return; // accounts without a chassis role read like this
     setText(*change.property, strToLowerCase(change.text()));
     const int32_t group = secAcctGetGIDFromRole(change.property->value.string);
     if (group <= 0)
@@ -331,11 +333,13 @@ MOX_Result mox::mox_SetUserConfigInstance(MOX_Session* session, MOX_Instance* in
     AccountChange change(session, instance, MOX_OP_SET);
     if (!change.record.name)
         refuseMissing(change, ZORVANT_USERCONFIG_NAME_ID, nameMissing);
-    // What accounts do not have, with or without virtual fabrics, reads as an empty value or 0.
+    // What cannot be set comes back, too. What accounts do not have, with or without virtual fabrics, reads as an empty
+    // value or 0.
     const WithoutValuesAsRead edited(
-        change,
-        {&ZORVANT_USERCONFIG_PASSWORD_ID, &ZORVANT_USERCONFIG_VFROLELIST_ID, &ZORVANT_USERCONFIG_CHASSISACCESS_ID,
-         change.record.vfMode ? &ZORVANT_USERCONFIG_ROLE_ID : &ZORVANT_USERCONFIG_HOMEAD_ID});
+        change, {&ZORVANT_USERCONFIG_PASSWORD_ID, &ZORVANT_USERCONFIG_DEFAULTPASSWORDSTATUS_ID,
+                 &ZORVANT_USERCONFIG_AUTHTOKENPRESENT_ID, &ZORVANT_USERCONFIG_VFROLELIST_ID,
+                 &ZORVANT_USERCONFIG_CHASSISACCESS_ID,
+                 change.record.vfMode ? &ZORVANT_USERCONFIG_ROLE_ID : &ZORVANT_USERCONFIG_HOMEAD_ID});
     if (change.compareUserConfigProperty())
         return success();
     if (change.record.name == std::string_view("root"))

@@ -78,15 +78,11 @@ std::optional<std::string_view> knownWord(const ObjectRequest& request, const MO
     return text;
 }
 
-// Whether the request gives a property the value that a Get shows. Unlike isAsRead(), this also serves beside the
-// state, which is a key.
-bool isAsShown(const ObjectRequest& request, const MOX_PropertyDesc& descriptor, void (*show)(PropertyGet&))
+// Whether the request turns a login service off while this mode of it is in force. A mode that was read and comes back
+// beside the "OFF" must not turn the service on again.
+bool turnsOff(std::optional<std::string_view> state, int mode)
 {
-    const auto object = newObject(request.session, request.instance.targetWwn, request.instance.classId);
-    PropertyGet get(request.session, *object);
-    get.property = &property(request.session, *object, descriptor);
-    show(get);
-    return findText(request.instance, descriptor) == findText(*object, descriptor);
+    return state && saysOff(*state) && secIsAuthTypeEnabled(mode) > 0;
 }
 
 // Goes back to local accounts if the login service is in force, and leaves another service alone. Returns 0, or the
@@ -334,7 +330,8 @@ MOX_Result mox::mox_SetRadiusCfgInstance(MOX_Session* session, MOX_Instance* ins
     const auto state = knownWord(request, ZORVANT_RADIUS_CONFIG_STATE_ID, saysOn);
     const auto local = knownWord(request, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID,
                                  [](std::string_view text) { return findWord(radiusModes, text) != nullptr; });
-    const bool isLocalAsRead = state && isAsShown(request, ZORVANT_RADIUS_CONFIG_LOCAL_STATE_ID, getRadiusLocal);
+    const auto mode = valueOfWord(radiusModes, local.value_or(""));
+    const bool isLocalAsRead = mode && turnsOff(state, *mode);
     if (state)
         setRadiusState(request, *state);
     changeOrder(request, ZORVANT_RADIUS_CONFIG_CHANGEORDER_ID, SEC_RADIUS);
@@ -362,11 +359,12 @@ MOX_Result mox::mox_SetTacacsCfgInstance(MOX_Session* session, MOX_Instance* ins
     const auto local = knownWord(request, ZORVANT_TACACSCONFIG_LOCAL_ID, [](std::string_view text) {
         return findWord(tacacsModes, text, Match::AnyCase) != nullptr;
     });
-    const bool isLocalAsRead = state && isAsShown(request, ZORVANT_TACACSCONFIG_LOCAL_ID, getTacacsLocal);
+    const auto* mode = findWord(tacacsModes, local.value_or(""), Match::AnyCase);
+    const bool isLocalAsRead = mode && turnsOff(state, mode->value);
     if (state)
         setTacacsState(request, *state, local && !local->empty() && saysOff(*local));
     changeOrder(request, ZORVANT_TACACSCONFIG_SERVERORDER_ID, SEC_TACACS);
-    if (const auto* mode = findWord(tacacsModes, local.value_or(""), Match::AnyCase); mode && !isLocalAsRead)
+    if (mode && !isLocalAsRead)
         enableAuthType(request, ZORVANT_TACACSCONFIG_LOCAL_ID, *mode);
     return success();
 }

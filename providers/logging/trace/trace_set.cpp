@@ -286,8 +286,12 @@ bool givesWholeServer(const TraceSet& set)
     return std::ranges::all_of(textLeaves, [&](const auto* leaf) { return set.hasText(*leaf); });
 }
 
-void changeServerForRest(const TraceSet& set)
+void changeServerForRest(TraceSet& set)
 {
+    // An empty password keeps the stored one. A new anonymous user must not send it: servers log what such users give.
+    if (set.has(ZORVANT_TRACE_PASSWORDREST_ID) && !set.hasText(ZORVANT_TRACE_PASSWORDREST_ID) &&
+        set.server.user != set.before.user && !is_named_ftp_user(set.server.user))
+        set.server.password.clear();
     if (set.passwordFault && is_named_ftp_user(set.server.user))
         refuseProperty(set, ZORVANT_TRACE_PASSWORDREST_ID, libraryError(MOX_INVALID_PARAMETER, set.passwordFault));
     if (set.has(ZORVANT_TRACE_CUSTOMPORT_ID) && matchesWord(set.server.protocol, "ftp", Match::LeadingAnyCase) &&

@@ -69,6 +69,10 @@ TEST_F(Trace, WhatWasReadComesBackWithAChange)
     };
     EXPECT_EQ(setPlain("ada"), "Trace-Pass1");
     EXPECT_EQ(setPlain("bob"), "");
+
+    stored.password = "Trace-Pass1";
+    EXPECT_EQ(change("supportftp", R"("user-name": "anonymous", "password": "")"), "");
+    EXPECT_EQ(stored.user + stored.password, "anonymous") << "the password of a named user is not sent";
 }
 
 TEST_F(Trace, NothingIsMergedWithAServerThatCannotBeRead)

@@ -24,6 +24,8 @@ TEST_F(SentBackTest, OnlyTheEditedValueChanges)
          {{"Name", "user"},
           {"Description", "x"},
           {"Password", ""},
+          {"DefaultPasswordStatus", "0"},
+          {"Authtokenpresent", "0"},
           {"Role", "user"},
           {"HomeAD", "0"},
           {"VFRoleList", ""},
@@ -55,6 +57,10 @@ TEST_F(ChassisAccessTest, ARoleThatAnAccountLacksIsSentBack)
     EXPECT_EQ(read("UserConfig", {edited[0]})["Description"], "x");
     EXPECT_EQ(read("UserConfig", {edited[0]})["VFRoleList"], "role-id:user=1-128");
     EXPECT_EQ(create("LdapCfg", {{"LdapRole", "ops"}, {"SwitchRole", "user=1"}, {"ChassisAccess", ""}}), "");
+    EXPECT_EQ(
+        create("UserConfig",
+               {{"Name", "ada"}, {"Password", "New-Pass12"}, {"VFRoleList", "role-id:user=1"}, {"ChassisAccess", ""}}),
+        "");
 }
 
 } // namespace
