@@ -71,7 +71,8 @@ MOX_Result mox::mox_EnumerateSampleContainerInstances(MOX_Session* session, cons
 
 MOX_Result mox::mox_SetSampleContainerInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    // This comes before the lock, which the Get needs.
+    // Clients change one value and send the whole object back. Lists that are still as a Get shows them are then no
+    // order, and this Set would refuse them. This calls the Get, which takes the lock itself.
     const WithoutValuesAsRead edited(
         {session, *instance, MOX_OP_SET},
         {&ZORVANT_SAMPLECONTAINER_SAMPLESTRINGARRAY_ID, &ZORVANT_SAMPLECONTAINER_SAMPLEVALUEMAPARRAY_ID});

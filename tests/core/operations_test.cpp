@@ -216,6 +216,10 @@ TEST_F(SamplesTest, TheContainerKeepsWhatItAccepts)
               (std::vector<std::string>{"one", "two", "SampleString", "SampleString", "SampleString"}));
     EXPECT_EQ(findInteger(*sample, ZORVANT_SAMPLECONTAINER_SAMPLEDATETIME_ID), 1000000);
     EXPECT_EQ(findInteger(*sample, ZORVANT_SAMPLECONTAINER_SAMPLEUINT32_ID), 5);
+
+    set(&session, *sample, ZORVANT_SAMPLECONTAINER_SAMPLEINT32_ID, 7);
+    EXPECT_RESULT(MOX_SetInstance(&session, sample.get(), wwn), MOX_SUCCESS, "");
+    EXPECT_EQ(textOfError(sample->operationError), "") << "the whole object, with one value changed";
 }
 
 TEST_F(SamplesTest, TheListHoldsFiveObjects)

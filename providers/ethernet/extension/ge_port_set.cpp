@@ -70,7 +70,7 @@ std::optional<bool> agreedValue(GePortSet& set, const MOX_PropertyDesc& base, co
 {
     if (mox_get_deprecated_skip_once(set.pairs, base, set.descriptor().index))
         return std::nullopt;
-    const auto value = static_cast<int32_t>(set.integer());
+    const int32_t value = mox_get_deprecated_valueint(set.pairs, base);
     if (isRestSession(set.session) && value != 0 && value != 1)
         set.refuse(MOX_INVALID_PARAMETER,
                    format("Invalid value for %s attribute (\"%d\") specified in request. Valid values are 0 and 1.",
@@ -355,6 +355,7 @@ MOX_Result mox::mox_SetSwitchGigEPortInstance(MOX_Session* session, MOX_Instance
                                            &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID,
                                            &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1_ID,
                                            &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2_ID});
+    check(mox_property_validate_v2(*session, *instance, set.pairs)); // resolves the pairs from the edited values alone
     setProperties(set, rules);
     if (set.stopped)
         return success();

@@ -94,6 +94,8 @@ TEST_F(GePortTest, ChangesReadBack)
     EXPECT_EQ(read("3/16", "lldpEnabledState"), "0");
     EXPECT_EQ(change("3/16", "Enabled=1 EnabledV1=0 IsPersistentlyDisabled=0"), "");
     EXPECT_EQ(read("3/16", "Enabled"), "0") << "the value that was edited counts";
+    EXPECT_EQ(change("3/16", "Enabled=1 EnabledV1=0 EnabledV2=1"), "");
+    EXPECT_EQ(read("3/16", "Enabled"), "1");
     EXPECT_EQ(change("3/16", "isPortCfgDefault=1 ProtocolSpeed=40-ge"), "");
     EXPECT_EQ(read("3/16", "ProtocolSpeed GEFec"), "10-ge N/A");
     EXPECT_FALSE(service().channels["lan-uplink"].members.contains("3/16"));
