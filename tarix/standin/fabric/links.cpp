@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "tarix/standin/events.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/ports/media.h"
@@ -60,6 +61,51 @@ Device numberedDevice(uint32_t number)
             .nodeSymbolicName = name + (isHost ? " adapter" : " controller"),
             .type = uint8_t(NS_PHYSICAL | (isHost ? NS_INITIATOR : NS_TARGET))};
 }
+
+// Moves the items that pass a test behind those of another list.
+template <class Item, class Test>
+void moveItems(std::vector<Item>& from, std::vector<Item>& to, Test test)
+{
+    std::ranges::copy_if(from, std::back_inserter(to), test);
+    std::erase_if(from, test);
+}
+
+// Moves devices and their adapters to the fabric of another logical switch.
+template <class Test>
+void moveDevices(Fabric& from, Fabric& to, Test test)
+{
+    for (const Device& device : from.devices)
+        if (test(device))
+            moveItems(from.hbas, to.hbas, [&](const Hba& hba) { return hba.id == device.portWwn; });
+    moveItems(from.devices, to.devices, test);
+}
+
+// The devices at a port follow it to another logical switch. So does the switch at the other end of its link, if the
+// port was the last one that led there.
+const Listener<PortMoved> followPort([](const PortMoved& moved) {
+    if (moved.gePort || !findSwitch(moved.from) || !findSwitch(moved.to))
+        return;
+    Fabric &from = fabricOf(moved.from), &to = fabricOf(moved.to);
+    const int newDomain = model().records.switches[moved.to].domain;
+    for (Device& device : from.devices)
+        if (device.port == moved.port)
+            device.portId = newDomain << 16 | (device.portId & 0xffff);
+    moveDevices(from, to, [&](const Device& device) { return device.port == moved.port; });
+
+    const PeerRecord& peer = model().records.ports[moved.port].peer;
+    const auto leadsThere = [&](const auto& port) {
+        return ownerOf(port.first) == moved.from &&
+               std::ranges::equal(model().records.ports[port.first].peer.nodeWwn, peer.nodeWwn);
+    };
+    const auto other = std::ranges::find_if(
+        from.switches, [&](const auto& known) { return std::ranges::equal(known.second.wwn, peer.nodeWwn); });
+    if (other == from.switches.end() || other->first == newDomain || to.switches.contains(other->first) ||
+        std::ranges::any_of(model().ports, leadsThere))
+        return;
+    const int domain = other->first;
+    to.switches.insert(from.switches.extract(other));
+    moveDevices(from, to, [&](const Device& device) { return device.remote && int(device.portId >> 16) == domain; });
+});
 
 } // namespace
 
