@@ -78,6 +78,24 @@ TEST_F(MovedPorts, ATrunkIsFormedOfThePortsThatAreTogether)
     EXPECT_TRUE(reaches(0));
 }
 
+TEST_F(MovedPorts, ATrunkAreaBelongsToItsSwitch)
+{
+    TrunkAreaNotice error{}, warning{};
+    const auto enable = [&](int index, std::vector<int32_t> ports) {
+        return fswitchTrunkArea({}, index, ports.data(), int(ports.size()), TRUNK_AREA_ENABLE, &error, &warning, 0);
+    };
+    move({26, 27, 31}, 2);
+    EXPECT_EQ(getTrunkAreaFromPort(31), -1);
+    EXPECT_EQ(getTrunkAreaFromPort(30), 30);
+    setMySwitch(2);
+    EXPECT_NE(enable(30, {31}), 0); // the area 30 of the other switch
+    EXPECT_EQ(enable(31, {26, 31}), 0);
+    EXPECT_EQ(getTrunkAreaFromPort(26), 31);
+    setMySwitch(1);
+    EXPECT_EQ(getTrunkAreaFromPort(30), 30);
+    setMySwitch(0);
+}
+
 TEST_F(MovedPorts, APortLeavesTheLagsOfItsOldSwitch)
 {
     addFcLag("backup", {"1/4", "1/5"});
