@@ -21,6 +21,17 @@ void store(Value& to, Value value, int unchanged)
 
 } // namespace
 
+std::vector<IswRoute> tarix::routesOf(const Router& router)
+{
+    std::vector<IswRoute> routes;
+    for (const IswRoute& route : router.routes) {
+        const auto exPort = router.exPorts.find(route.port);
+        if (exPort != router.exPorts.end() && isOnlineExPort(route.port))
+            routes.emplace_back(route).edgeFabricId = exPort->second.edgeFabricId;
+    }
+    return routes;
+}
+
 int isw_get_ex_ports(ExPort** out, int* count)
 {
     return withRouter(__func__, [&](Router& router) {
@@ -79,7 +90,7 @@ int isw_set_rport_cost(int port, int cost)
 
 int isw_get_routes(IswRoute** out, int* count)
 {
-    return withRouter(__func__, [&](Router& router) { return handOver(router.routes, out, count); });
+    return withRouter(__func__, [&](Router& router) { return handOver(routesOf(router), out, count); });
 }
 
 int isw_get_nbr_slotport_info(int port, IswSlotPort* out)
@@ -93,7 +104,6 @@ int iswPortCfgDefault(int port)
     return withRouter(__func__, [&](Router& router) {
         if (router.exPorts.erase(port))
             model().records.ports[port].kind &= ~PortRecord::EX_PORT;
-        std::erase_if(router.routes, [&](const IswRoute& route) { return route.port == port; });
         return 0;
     });
 }

@@ -1,0 +1,50 @@
+// A change made in one place shows everywhere.
+#include "tarix/isw.h"
+#include "tarix/isw_config.h"
+#include "tarix/ls_mgr.h"
+#include "tarix/port_state.h"
+#include "tarix/standin/control.h"
+
+namespace tarix {
+namespace {
+
+TEST(Backbone, IsTheFabricOfTheBaseSwitch)
+{
+    reset(Preset::Chassis);
+    const auto backbone = [] {
+        uint16_t fabricId = 0;
+        isw_get_fabric_tag(&fabricId);
+        return fabricId;
+    };
+    EXPECT_EQ(backbone(), 40);
+    MOX_LsStatus status{};
+    for (const int one : {1, 3})
+        setSwitchEnabled(*findSwitch(one), false);
+    EXPECT_EQ(ls_mgr_new_base_switch(1, &status), 0);
+    EXPECT_EQ(backbone(), 10);
+}
+
+TEST(Backbone, ARouteNeedsItsExPort)
+{
+    reset(Preset::Chassis);
+    const auto fabrics = [] {
+        IswRoute* routes = nullptr;
+        int count = 0;
+        isw_get_routes(&routes, &count);
+        std::vector<int> listed;
+        for (const auto& route : std::span(routes, count))
+            listed.push_back(route.edgeFabricId);
+        free(routes);
+        return listed;
+    };
+    EXPECT_EQ(fabrics(), (std::vector{50, 60}));
+    portDisableAudit(68);
+    EXPECT_EQ(fabrics(), std::vector{60});
+    portEnableAudit(68);
+    EXPECT_EQ(fabrics(), (std::vector{50, 60}));
+    iswPortCfgDefault(72);
+    EXPECT_EQ(fabrics(), std::vector{50});
+}
+
+} // namespace
+} // namespace tarix
