@@ -1,4 +1,6 @@
 // A change made in one place shows everywhere.
+#include "tarix/ag.h"
+#include "tarix/ag_mode.h"
 #include "tarix/isw.h"
 #include "tarix/isw_config.h"
 #include "tarix/ls_mgr.h"
@@ -44,6 +46,30 @@ TEST(Backbone, ARouteNeedsItsExPort)
     EXPECT_EQ(fabrics(), (std::vector{50, 60}));
     iswPortCfgDefault(72);
     EXPECT_EQ(fabrics(), std::vector{50});
+}
+
+TEST(Gateway, AnNPortNamesTheSwitchAtItsOtherEnd)
+{
+    reset();
+    const uint32_t address = model().records.ports[20].address;
+    agd_mode_set(1);
+    AgNPortInfo* info = agd_get_nport_info(20);
+    EXPECT_STREQ(info->attachedSwitchName, "edge3");
+    EXPECT_EQ(info->address, 0x031400);
+    free(info);
+    agd_mode_set(0);
+    EXPECT_EQ(model().records.ports[20].address, address);
+}
+
+TEST(Gateway, ADeletedPortGroupReturnsItsPorts)
+{
+    reset(Preset::Gateway);
+    EXPECT_EQ(aglib_pgrm(1), 0);
+    AgPortGroup* group = nullptr;
+    aglib_getpginfo(0, &group);
+    EXPECT_EQ(group->nPorts.count, 6);
+    EXPECT_EQ(group->fPorts.count, 10);
+    free(group);
 }
 
 } // namespace
