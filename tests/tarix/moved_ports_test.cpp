@@ -3,7 +3,7 @@
 #include "tarix/lacp.h"
 #include "tarix/ls_mgr.h"
 #include "tarix/name_server.h"
-#include "tarix/port_link.h"
+#include "tarix/port_state.h"
 #include "tarix/standin/control.h"
 #include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/fabric/fabric.h"
@@ -112,6 +112,14 @@ TEST_F(MovedPorts, APortLeavesTheLagsOfItsOldSwitch)
     deleteSwitch(1);
     EXPECT_FALSE(channels.contains("other"));
     EXPECT_TRUE(channels.contains("servers"));
+}
+
+TEST_F(MovedPorts, AnFcoePortStaysOne)
+{
+    movePort(2, 0); // where it is
+    EXPECT_TRUE(fportFcoEPort(SwitchHandle(0), 2));
+    move({2}, 1);
+    EXPECT_TRUE(fportFcoEPort(SwitchHandle(1), 2));
 }
 
 TEST_F(MovedPorts, ANewSwitchHasItsSettings)

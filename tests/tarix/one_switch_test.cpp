@@ -1,11 +1,14 @@
 // A change made in one place shows everywhere.
 #include "tarix/ag.h"
 #include "tarix/ag_mode.h"
+#include "tarix/blades.h"
 #include "tarix/isw.h"
 #include "tarix/isw_config.h"
 #include "tarix/ls_mgr.h"
+#include "tarix/port_config.h"
 #include "tarix/port_state.h"
 #include "tarix/standin/control.h"
+#include "tarix/standin/fabric/fabric.h"
 
 namespace tarix {
 namespace {
@@ -70,6 +73,22 @@ TEST(Gateway, ADeletedPortGroupReturnsItsPorts)
     EXPECT_EQ(group->nPorts.count, 6);
     EXPECT_EQ(group->fPorts.count, 10);
     free(group);
+}
+
+TEST(Blades, TheirPortsSwapSettingsAndAddresses)
+{
+    reset(Preset::Chassis);
+    PortConfigText text{};
+    EXPECT_EQ(portCfgSpeedAudit(0, 7, 0, &text), 0);
+    portDisableAudit(1);
+    int messages = 0;
+    EXPECT_EQ(fswitchPerformBladeSwap({}, 1, 2, &messages), 0);
+    EXPECT_EQ(model().ports.at(0).speed, 32);
+    EXPECT_EQ(model().ports.at(48).speed, 16);
+    EXPECT_TRUE(fportDisabled({}, 49));
+    EXPECT_FALSE(fportDisabled({}, 1));
+    EXPECT_EQ(model().records.ports[0].address, 0x013000);
+    EXPECT_EQ(findDevice(0x013000)->port, 0);
 }
 
 } // namespace

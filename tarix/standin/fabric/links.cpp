@@ -86,11 +86,8 @@ const Listener<PortMoved> followPort([](const PortMoved& moved) {
     if (moved.gePort || !findSwitch(moved.from) || !findSwitch(moved.to))
         return;
     Fabric &from = fabricOf(moved.from), &to = fabricOf(moved.to);
-    const int newDomain = model().records.switches[moved.to].domain;
-    for (Device& device : from.devices)
-        if (device.port == moved.port)
-            device.portId = newDomain << 16 | (device.portId & 0xffff);
     moveDevices(from, to, [&](const Device& device) { return device.port == moved.port; });
+    updateAddress(moved.port);
 
     const PeerRecord& peer = model().records.ports[moved.port].peer;
     const auto leadsThere = [&](const auto& port) {
@@ -99,8 +96,8 @@ const Listener<PortMoved> followPort([](const PortMoved& moved) {
     };
     const auto other = std::ranges::find_if(
         from.switches, [&](const auto& known) { return std::ranges::equal(known.second.wwn, peer.nodeWwn); });
-    if (other == from.switches.end() || other->first == newDomain || to.switches.contains(other->first) ||
-        std::ranges::any_of(model().ports, leadsThere))
+    if (other == from.switches.end() || other->first == model().records.switches[moved.to].domain ||
+        to.switches.contains(other->first) || std::ranges::any_of(model().ports, leadsThere))
         return;
     const int domain = other->first;
     to.switches.insert(from.switches.extract(other));
@@ -108,6 +105,17 @@ const Listener<PortMoved> followPort([](const PortMoved& moved) {
 });
 
 } // namespace
+
+void updateAddress(int port)
+{
+    PortRecord& record = model().records.ports[port];
+    if (record.address == 0)
+        return;
+    record.address = model().records.switches[ownerOf(port)].domain << 16 | record.area << 8;
+    for (Device& device : fabricOf(ownerOf(port)).devices)
+        if (device.port == port)
+            device.portId = record.address | (device.portId & 0xff);
+}
 
 void attachDevice(int port)
 {

@@ -95,9 +95,6 @@ const Listener<SwitchStateChanged> followSwitch([](const SwitchStateChanged& cha
 const Listener<PortMoved> followPort([](const PortMoved& moved) {
     if (moved.gePort || !findSwitch(moved.from) || !findSwitch(moved.to))
         return;
-    uint32_t& address = recordOf(moved.port).address;
-    if (address != 0)
-        address = model().records.switches[moved.to].domain << 16 | (address & 0xffff);
     Port& port = model().ports.at(moved.port);
     rememberTrunk(port);
     port.trunkMaster = -1;
