@@ -1,7 +1,9 @@
 // A change made in one place shows everywhere.
+#include "platform/big_endian.h"
 #include "tarix/ag.h"
 #include "tarix/ag_mode.h"
 #include "tarix/blades.h"
+#include "tarix/config.h"
 #include "tarix/isw.h"
 #include "tarix/isw_config.h"
 #include "tarix/ls_mgr.h"
@@ -89,6 +91,26 @@ TEST(Blades, TheirPortsSwapSettingsAndAddresses)
     EXPECT_FALSE(fportDisabled({}, 1));
     EXPECT_EQ(model().records.ports[0].address, 0x013000);
     EXPECT_EQ(findDevice(0x013000)->port, 0);
+}
+
+TEST(Adapters, RegisterTheirPresentAddressAndSpeed)
+{
+    reset();
+    const auto registered = [](uint16_t wanted) {
+        for (const auto& [type, value] : registeredAttributes(currentFabric().devices[0]))
+            if (type == wanted)
+                return mox::RecordReader(value).u32();
+        return 0u;
+    };
+    enum : uint16_t { speed = 3, portId = 0x103 };
+    const int32_t domain = 9;
+    configSetMyDomain(domain);
+    for (const bool enabled : {false, true})
+        setSwitchEnabled(*currentSwitch(), enabled);
+    PortConfigText text{};
+    portCfgSpeedAudit(0, 7, 0, &text);
+    EXPECT_EQ(registered(portId), 0x090000u);
+    EXPECT_EQ(registered(speed), 0x20u);
 }
 
 } // namespace
