@@ -350,9 +350,9 @@ int agd_portcfgnport(int port, int enable)
     if (found == model().ports.end())
         return AG_FAILED;
     uint32_t& settings = found->second.configuration[0];
-    const uint32_t wanted = enable ? settings | nPortBits : settings & ~nPortBits;
-    if (std::exchange(settings, wanted) == wanted)
+    if (((settings & nPortBits) == nPortBits) == bool(enable))
         return AG_UNCHANGED;
+    settings = enable ? settings | nPortBits : settings & ~nPortBits;
     forget(gateway(), port);
     return 0;
 }
