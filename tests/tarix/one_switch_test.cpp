@@ -4,10 +4,12 @@
 #include "tarix/ag_mode.h"
 #include "tarix/blades.h"
 #include "tarix/config.h"
+#include "tarix/ficu_cup.h"
 #include "tarix/isw.h"
 #include "tarix/isw_config.h"
 #include "tarix/ls_mgr.h"
 #include "tarix/port_config.h"
+#include "tarix/port_features.h"
 #include "tarix/port_state.h"
 #include "tarix/standin/control.h"
 #include "tarix/standin/fabric/fabric.h"
@@ -91,6 +93,33 @@ TEST(Blades, TheirPortsSwapSettingsAndAddresses)
     EXPECT_FALSE(fportDisabled({}, 1));
     EXPECT_EQ(model().records.ports[0].address, 0x013000);
     EXPECT_EQ(findDevice(0x013000)->port, 0);
+}
+
+TEST(PortSettings, AreNotChangedByWhatTheyAreAlready)
+{
+    reset();
+    for (int i = 0; i < 2; i++)
+        EXPECT_EQ(portCfgQosPortAudit(3, RATE_LIMIT_ON, 4), 0);
+    portCfgSetEport(3, 1, 0);
+    const auto before = model().ports.at(3).configuration;
+    EXPECT_EQ(agd_portcfgnport(3, 0), AG_UNCHANGED);
+    EXPECT_EQ(model().ports.at(3).configuration, before);
+}
+
+TEST(Mainframe, DoesNotCutTheNamesThatItSendsBack)
+{
+    reset(Preset::Chassis);
+    setMySwitch(2);
+    const std::string name = "payroll printer on the second floor";
+    model().ports.at(48).name = name;
+    FicuConfiguration sent{};
+    name.copy(sent.ports[48].name, sizeof sent.ports[48].name);
+    EXPECT_EQ(ficu_active_config_update(&sent, nullptr), 0);
+    EXPECT_EQ(model().ports.at(48).name, name);
+    strcpy(sent.ports[48].name, "payroll");
+    EXPECT_EQ(ficu_active_config_update(&sent, nullptr), 0);
+    EXPECT_EQ(model().ports.at(48).name, "payroll");
+    setMySwitch(0);
 }
 
 TEST(Adapters, RegisterTheirPresentAddressAndSpeed)

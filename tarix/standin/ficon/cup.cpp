@@ -64,16 +64,23 @@ bool isHere(const LogicalPath& path)
     });
 }
 
+// Mainframes see only the beginning of a long name. Sent back, it does not cut the name.
+void rename(std::string& name, std::string_view wanted)
+{
+    if (wanted.size() < sizeof FicuConfiguration::Port::name || !name.starts_with(wanted))
+        name = wanted;
+}
+
 void apply(const FicuConfiguration& configuration, int ports)
 {
     if (configuration.switchName[0])
-        currentSwitch()->name = mox::textOfField(configuration.switchName);
+        rename(currentSwitch()->name, mox::textOfField(configuration.switchName));
     for (int port = 0; port < std::min(ports, FICU_MAX_PORT); ++port) {
         if (!isMember(port))
             continue;
         const auto& wanted = configuration.ports[port];
         cup().prohibited[port] = wanted.pdcm;
-        model().ports.at(port).name = mox::textOfField(wanted.name);
+        rename(model().ports.at(port).name, mox::textOfField(wanted.name));
         auto& flags = model().records.ports[port].flags;
         flags = wanted.blocked ? flags | PortRecord::DISABLED : flags & ~PortRecord::DISABLED;
         updateLink(port);
@@ -235,7 +242,7 @@ int ficu_portSetNameByArea(int area, const char* name)
     const int code = answer(__func__, Needs::FreeDevice, [&]() -> int {
         if (!isMember(area))
             return FICU_BAD_PARAMETER;
-        model().ports.at(area).name = name;
+        rename(model().ports.at(area).name, name);
         return 0;
     });
     return code == FICU_BUSY ? FICU_PORT_BUSY : code;
