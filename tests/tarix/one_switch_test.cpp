@@ -53,6 +53,9 @@ TEST(Backbone, ARouteNeedsItsExPort)
     EXPECT_EQ(fabrics(), (std::vector{50, 60}));
     iswPortCfgDefault(72);
     EXPECT_EQ(fabrics(), std::vector{50});
+    MOX_LsStatus status{};
+    EXPECT_EQ(ls_mgr_restore_to_default(3, &status, 0, 0), 0);
+    EXPECT_EQ(fabrics(), std::vector<int>());
 }
 
 TEST(Gateway, AnNPortNamesTheSwitchAtItsOtherEnd)

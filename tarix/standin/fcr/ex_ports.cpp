@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "tarix/standin/events.h"
 #include "tarix/standin/fcr/service.h"
 #include "tarix/isw.h"
 #include "tarix/port_link.h"
@@ -18,6 +19,18 @@ void store(Value& to, Value value, int unchanged)
     if (value != static_cast<Value>(unchanged))
         to = value;
 }
+
+void endExPort(Router& router, int port)
+{
+    if (router.exPorts.erase(port))
+        model().records.ports[port].kind &= ~PortRecord::EX_PORT;
+}
+
+// EX-ports are only in the base switch.
+const Listener<PortMoved> leaveBackbone([](const PortMoved& moved) {
+    if (auto& router = model().part<RouterService>(); router && !moved.gePort)
+        endExPort(*router, moved.port);
+});
 
 } // namespace
 
@@ -102,8 +115,7 @@ int isw_get_nbr_slotport_info(int port, IswSlotPort* out)
 int iswPortCfgDefault(int port)
 {
     return withRouter(__func__, [&](Router& router) {
-        if (router.exPorts.erase(port))
-            model().records.ports[port].kind &= ~PortRecord::EX_PORT;
+        endExPort(router, port);
         return 0;
     });
 }
