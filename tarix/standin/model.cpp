@@ -14,13 +14,18 @@ namespace {
 
 void changeOwner(int port, bool gePort, int to)
 {
+    const auto entryIn = [&](LogicalSwitch& one) -> uint8_t& {
+        return gePort ? one.ports.ge[port] : one.ports.fc[port];
+    };
     int from = -1;
-    for (auto& [number, owner] : model().switches) {
-        auto& entry = gePort ? owner.ports.ge[port] : owner.ports.fc[port];
-        if (entry & PortMap::MEMBER)
+    uint8_t entry = PortMap::MEMBER;
+    for (auto& [number, owner] : model().switches)
+        if (entryIn(owner) & PortMap::MEMBER) {
             from = number;
-        entry = number == to ? PortMap::MEMBER : 0;
-    }
+            entry = std::exchange(entryIn(owner), 0);
+        }
+    if (LogicalSwitch* owner = findSwitch(to))
+        entryIn(*owner) = entry;
     if (from != to)
         announce(PortMoved{port, gePort, from, to});
 }

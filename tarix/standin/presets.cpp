@@ -47,11 +47,9 @@ LogicalSwitch& addSwitch(int number, int fabricId, int domain, const std::string
     LogicalSwitch& created = createSwitch(number, fabricId);
     created.wwn = switchWwn(thisSwitch + number);
     created.name = name;
-    created.config = {
-        {"http.port", 80},
-        {"switch.interopMode", 0},
-        {"switch.login.perPortMax", 126},
-    };
+    created.config["http.port"] = 80;
+    created.config["switch.interopMode"] = 0;
+    created.config["switch.login.perPortMax"] = 126;
     created.committedConfig = created.config;
     SwitchRecord& record = model().records.switches[number];
     record.domain = record.principalDomain = domain;

@@ -103,7 +103,7 @@ TEST_F(PortsTest, ReadsTrunkAreas)
 {
     constexpr int logicalPort = 60;
     tarix::formTrunkArea(32, {32, 33, 34, 35}, logicalPort);
-    tarix::model().part<tarix::Trunks>().areas[36] = {{36, 37}, -1};
+    tarix::currentSwitch()->part<tarix::Trunks>().areas[36] = {{36, 37}, -1};
     EXPECT_EQ(mox_GetTrunkAreaList(), (Ports{32, 36}));
     EXPECT_EQ(portsOf(mox_GetFPortTrunkMembers(32).value()), (Ports{32, 33, 34, 35}));
     EXPECT_FALSE(mox_GetFPortTrunkMembers(33));

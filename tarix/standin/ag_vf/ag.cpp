@@ -12,6 +12,8 @@
 #include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/events.h"
+#include "tarix/standin/fabric/fabric.h"
+#include "tarix/standin/ports/settings.h"
 
 using namespace tarix;
 
@@ -215,6 +217,10 @@ void tarix::useLinksAsNPorts(bool use)
             continue;
         uint32_t& bits = settings.configuration[0];
         bits = use ? bits | nPortBits : bits & ~nPortBits;
+        PortRecord& record = model().records.ports[port];
+        if (record.address != 0) // an N-port has its address from the other switch
+            record.address = use ? record.peer.nodeWwn[7] << 16 | portNumberIn(record.peer.portWwn) << 8
+                                 : currentDomain() << 16 | record.area << 8;
         nPorts.push_back(port);
     }
     auto& map = gateway().nPortMap;
@@ -344,9 +350,9 @@ int agd_portcfgnport(int port, int enable)
     if (found == model().ports.end())
         return AG_FAILED;
     uint32_t& settings = found->second.configuration[0];
-    const uint32_t wanted = enable ? settings | nPortBits : settings & ~nPortBits;
-    if (std::exchange(settings, wanted) == wanted)
+    if (((settings & nPortBits) == nPortBits) == bool(enable))
         return AG_UNCHANGED;
+    settings = enable ? settings | nPortBits : settings & ~nPortBits;
     forget(gateway(), port);
     return 0;
 }

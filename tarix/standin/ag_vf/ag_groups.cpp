@@ -250,9 +250,10 @@ int aglib_pgcreate(int id, const char* name, uint32_t modes, const uint8_t* nPor
 
 int aglib_pgrm(int id)
 {
-    return withGroup(Call(__func__), id, [&](PortGroup&) -> int {
+    return withGroup(Call(__func__), id, [&](PortGroup& group) -> int {
         if (id == 0)
             return AG_DEFAULT_GROUP;
+        gateway().groups.at(0).fPorts.merge(group.fPorts);
         gateway().groups.erase(id);
         return 0;
     });

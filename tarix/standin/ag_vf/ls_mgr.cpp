@@ -9,7 +9,6 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/commands.h"
 #include "tarix/standin/daemons.h"
-#include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/mgmt/addresses.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/switch/settings.h"
@@ -146,31 +145,13 @@ int checkMove(const MOX_LsPortSet& set, bool ge, int to, MOX_LsStatus& status)
     return 0;
 }
 
-// Moves an FC port to another logical switch. Its link goes down, and its devices leave the old fabric.
-void moveFcPort(int port, int to)
-{
-    if (ownerOf(port) == to)
-        return;
-    std::erase_if(findSwitch(ownerOf(port))->part<Fabric>().devices,
-                  [&](const Device& device) { return device.port == port; });
-    PortRecord& record = model().records.ports[port];
-    record.flags &= ~PortRecord::ACTIVE;
-    record.kind = PortRecord::U_PORT;
-    record.state = PortRecord::OFFLINE;
-    record.address = 0;
-    record.peer = {};
-    model().ports.at(port).trunkMaster = -1;
-    model().ports.at(port).neighbourPort = {};
-    movePort(port, to);
-}
-
 int move(const MOX_LsPortSet& set, bool ge, int to, MOX_LsStatus& status)
 {
     if (const int code = checkMove(set, ge, to, status))
         return code;
     for (int port = 0; port < fcPortLimit; port++)
         if (isMember(set.port[port]))
-            ge ? moveGePort(port, to) : moveFcPort(port, to);
+            ge ? moveGePort(port, to) : movePort(port, to);
     return 0;
 }
 
@@ -226,6 +207,7 @@ int ls_mgr_create_switch(int fabricId, int base, int ficon, MOX_LsStatus* status
         created.base = base;
         created.ficon = ficon;
         created.usesBaseSwitch = !base && !ficon;
+        created.config["switch.xisluse"] = created.committedConfig["switch.xisluse"] = created.usesBaseSwitch;
         created.part<SwitchSettings>().logicalIsls = logicalIsls;
         addIpfcAddress(number);
         return 0;
@@ -250,7 +232,7 @@ int ls_mgr_restore_slot_to_default(int slot, MOX_LsStatus* status, int, int)
     return attempt(Call(__func__), status, [&] {
         for (const auto& [number, port] : model().ports)
             if (port.slot == slot)
-                moveFcPort(number, LS_DEFAULT_SWITCH);
+                movePort(number, LS_DEFAULT_SWITCH);
         for (const auto& [number, port] : model().gePorts)
             if (port.slot == slot)
                 moveGePort(number, LS_DEFAULT_SWITCH);
@@ -263,7 +245,7 @@ int ls_mgr_restore_to_default(int logicalSwitch, MOX_LsStatus* status, int, int)
     return attemptOn(Call(__func__), logicalSwitch, status, [](const LogicalSwitch& one) {
         for (const auto& [port, unused] : model().ports)
             if (isMember(one.ports.fc[port]))
-                moveFcPort(port, LS_DEFAULT_SWITCH);
+                movePort(port, LS_DEFAULT_SWITCH);
         for (const auto& [port, unused] : model().gePorts)
             if (isMember(one.ports.ge[port]))
                 moveGePort(port, LS_DEFAULT_SWITCH);

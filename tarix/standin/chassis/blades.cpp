@@ -7,6 +7,8 @@
 #include "tarix/standin/chassis/inventory.h"
 #include "tarix/standin/chassis/settings.h"
 #include "tarix/standin/ethernet/extension.h"
+#include "tarix/standin/fabric/links.h"
+#include "tarix/standin/ports/settings.h"
 
 using namespace tarix;
 
@@ -57,6 +59,26 @@ int portsIn(const auto& ports, int slot)
     return int(std::ranges::count_if(ports, [&](const auto& port) { return port.second.slot == slot; }));
 }
 
+void swapSettings(int port, int otherPort)
+{
+    Port &one = model().ports.at(port), &other = model().ports.at(otherPort);
+    std::swap(one.configuration, other.configuration);
+    std::swap(one.speed, other.speed);
+    std::swap(one.part<PortSettings>(), other.part<PortSettings>());
+    std::swap(one.part<PortBinding>(), other.part<PortBinding>());
+
+    PortRecord &record = model().records.ports[port], &otherRecord = model().records.ports[otherPort];
+    std::swap(record.area, otherRecord.area);
+    std::swap(record.disableReason, otherRecord.disableReason);
+    const uint32_t change = (record.flags ^ otherRecord.flags) & PortRecord::DISABLED;
+    record.flags ^= change;
+    otherRecord.flags ^= change;
+    for (const int changed : {port, otherPort}) {
+        updateAddress(changed);
+        updateLink(changed);
+    }
+}
+
 } // namespace
 
 int fswitchPortsOnBlade(SwitchHandle, int slot)
@@ -90,14 +112,10 @@ int fswitchPerformBladeSwap(SwitchHandle, uint32_t slot, uint32_t otherSlot, int
     if (*messages > 0)
         return -1;
 
-    for (auto& [number, port] : model().ports) {
-        for (auto& [otherNumber, other] : model().ports) {
-            if (port.slot != int(slot) || other.slot != int(otherSlot) || port.portInSlot != other.portInSlot)
-                continue;
-            std::swap(port.configuration, other.configuration);
-            std::swap(model().records.ports[number].area, model().records.ports[otherNumber].area);
-        }
-    }
+    for (const auto& [number, port] : model().ports)
+        for (const auto& [otherNumber, other] : model().ports)
+            if (port.slot == int(slot) && other.slot == int(otherSlot) && port.portInSlot == other.portInSlot)
+                swapSettings(number, otherNumber);
     return 0;
 }
 

@@ -12,11 +12,6 @@ using namespace tarix::ports;
 
 namespace {
 
-std::string nameOf(const Port& port)
-{
-    return std::to_string(port.slot) + '/' + std::to_string(port.portInSlot);
-}
-
 bool isSplit(const Port& port)
 {
     return EthernetConfig::breakout.numberIn(port.configuration.data()) == 1;
@@ -55,7 +50,7 @@ void get_fcoe_prio_bmap(char* text, int size, uint8_t priorities, int)
 int fportGetEthIdentity(SwitchHandle, int port, EthernetIdentity* out)
 {
     return configure(__func__, port, [&](const Port& found) {
-        *out = {interfaceNumber(nameOf(found)), {0x02, 0x0a, 0x0b, 0xe0, uint8_t(port >> 8), uint8_t(port)}};
+        *out = {interfaceNumber(interfaceOf(found)), {0x02, 0x0a, 0x0b, 0xe0, uint8_t(port >> 8), uint8_t(port)}};
         return 0;
     });
 }
@@ -84,7 +79,7 @@ int fportGetBreakoutMode(SwitchHandle, int port)
 int fportValidateBreakoutPort(SwitchHandle, int port, int, char* text, int size)
 {
     return configure(__func__, port, [&](const Port& found) {
-        if (!channelOf(nameOf(found)))
+        if (!channelOf(interfaceOf(found)))
             return 0;
         snprintf(text, size, "%s", "The port is a member of a port channel");
         return notTogether;

@@ -57,8 +57,7 @@ void addRoute(int port, uint16_t dp, const char* destination, int prefix, const 
 
 std::string slotPortOf(int port)
 {
-    const auto& found = model().gePorts.at(port);
-    return std::to_string(found.slot) + '/' + std::to_string(found.portInSlot);
+    return interfaceOf(model().gePorts.at(port));
 }
 
 // Two ports with 40 Gbit/s and sixteen with 10. Ports 2 and 3 are connected to other sites; 16 and 17 form a port

@@ -9,6 +9,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/ethernet/ethernet_service.h"
 #include "tarix/standin/ethernet/fcoe.h"
+#include "tarix/standin/events.h"
 #include "tarix/ucid.h"
 
 using namespace tarix;
@@ -86,6 +87,20 @@ const UcidAnswer memberTimeout(UCID_LACP, 8, [](const std::string& bytes) -> Rep
     if (const int32_t timeout = request.at(8).i32(); timeout >= 0)
         member.shortTimeout = timeout;
     return "";
+});
+
+const Listener<PortMoved> leaveChannel([](const PortMoved& moved) {
+    if (!moved.gePort && !(model().records.ports[moved.port].kind & PortRecord::ETHERNET))
+        return;
+    const auto name =
+        moved.gePort ? interfaceOf(model().gePorts.at(moved.port)) : interfaceOf(model().ports.at(moved.port));
+    if (auto* channel = channelOf(name); channel && channel->second.logicalSwitch != moved.to)
+        channel->second.members.erase(name);
+});
+
+const Listener<SwitchDeleted> deleteChannels([](const SwitchDeleted& deleted) {
+    std::erase_if(state().channels,
+                  [&](const auto& channel) { return channel.second.logicalSwitch == deleted.logicalSwitch.number; });
 });
 
 } // namespace

@@ -90,6 +90,10 @@ struct InterfacePlace {
     int port = -1;
 };
 InterfacePlace placeOf(const std::string& interface);
+std::string interfaceOf(const auto& port) // an FC or GE port
+{
+    return std::to_string(port.slot) + '/' + std::to_string(port.portInSlot);
+}
 int interfaceNumber(const std::string& interface);
 int ethernetPortOf(const std::string& interface); // the user port; -1 for a GE port or an unknown interface
 

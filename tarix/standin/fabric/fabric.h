@@ -57,7 +57,7 @@ struct Hba {
     using Attributes = std::vector<std::pair<uint16_t, std::string>>; // type and bytes
     struct Port {
         Wwn wwn;
-        Attributes attributes;
+        std::optional<Attributes> attributes; // for tests: replaces what registeredAttributes returns
     };
     Wwn id; // the WWN of its first port
     Attributes attributes;
@@ -104,6 +104,7 @@ const Device* findDevice(const uint8_t portWwn[8]); // NULL when it is not logge
 const Device* findDevice(uint32_t portId);
 int portIndexOf(const Device&); // its port's index on its own switch
 Wwn fabricPortOf(const Device&);
+Hba::Attributes registeredAttributes(const Device&); // of its adapter's port
 
 // The online ports with a direct link to a switch, including all ports of a trunk.
 std::vector<int> portsTo(const RemoteSwitch&);

@@ -35,31 +35,43 @@ RecordWriter& withPorts(RecordWriter& record, const Hba& hba)
 struct Entry {
     const Hba* hba;
     const Hba::Port* port;
-    uint32_t domain;
+    const Device* device;
 
     const Wwn& name() const { return port ? port->wwn : hba->id; }
+
+    Hba::Attributes portAttributes() const { return port->attributes.value_or(registeredAttributes(*device)); }
+
+    Hba::Attributes hbaAttributes() const
+    {
+        constexpr uint16_t fabricName = 0x000f;
+        auto attributes = hba->attributes;
+        for (auto& [type, value] : attributes)
+            if (type == fabricName)
+                value = RecordWriter().wwn(currentSwitch()->wwn).str();
+        return attributes;
+    }
 
     std::string block() const
     {
         RecordWriter record;
-        record.wwn(hba->id).u32(domain);
-        return port ? withAttributes(record.wwn(port->wwn), port->attributes)
-                    : withAttributes(withPorts(record, *hba), hba->attributes);
+        record.wwn(hba->id).u32(device->portId >> 16);
+        return port ? withAttributes(record.wwn(port->wwn), portAttributes())
+                    : withAttributes(withPorts(record, *hba), hbaAttributes());
     }
 };
 
 std::vector<Entry> entries(int kind)
 {
-    std::map<Wwn, uint32_t> domains;
+    std::map<Wwn, const Device*> devices;
     for (const Device& device : currentFabric().devices)
         if (isLoggedIn(device))
-            domains[device.portWwn] = device.portId >> 16;
+            devices[device.portWwn] = &device;
     std::vector<Entry> found;
     for (const Hba& hba : currentFabric().hbas)
         for (const auto& port : hba.ports) {
-            if (!domains.contains(port.wwn))
+            if (!devices.contains(port.wwn))
                 continue;
-            found.push_back({&hba, kind == FDMI_PORTS ? &port : nullptr, domains.at(port.wwn)});
+            found.push_back({&hba, kind == FDMI_PORTS ? &port : nullptr, devices.at(port.wwn)});
             if (kind == FDMI_HBAS)
                 break;
         }
@@ -164,7 +176,7 @@ int fdmix_getOnePort(const uint8_t portWwn[8], void* out, int* size)
     if (call.fails || !entry)
         return call.fails ? call.code : FDMI_NONE;
     RecordWriter record;
-    return handOver(withAttributes(record.wwn(entry->hba->id).wwn(portWwn), entry->port->attributes), out, size);
+    return handOver(withAttributes(record.wwn(entry->hba->id).wwn(portWwn), entry->portAttributes()), out, size);
 }
 
 int fdmix_getNextNHba(const uint8_t previous[8], int, FdmiHbaList* list)

@@ -10,7 +10,6 @@ namespace tarix {
 namespace {
 
 constexpr uint32_t speeds8To32 = 0x70;
-constexpr uint32_t speed32 = 0x40;
 
 std::string word(uint32_t value)
 {
@@ -28,35 +27,13 @@ std::string text(const std::string& value)
     return RecordWriter().text(value, value.size() / 4 * 4 + 4).str();
 }
 
-Hba::Attributes portAttributes(const Device& device, const Wwn& fabricName)
+uint32_t speedOf(const Device& device)
 {
-    const std::string fcp = RecordWriter(32).u32(1 << 8).str();
-    Hba::Attributes attributes = {
-        {0x0001, fcp},
-        {0x0002, word(speeds8To32)},
-        {0x0003, word(speed32)},
-        {0x0004, word(2112)}, // frame size
-        {0x0005, text("fc0")},
-        {0x0006, text(device.symbolicName)},
-        {0x0007, bytesOf(device.nodeWwn)},
-        {0x0008, bytesOf(device.portWwn)},
-        {0x0009, text(device.symbolicName)},
-        {0x000a, word(1)},      // an N-port
-        {0x000b, word(1 << 3)}, // class 3
-        {0x000c, bytesOf(fabricName)},
-        {0x000d, fcp},
-        {0x0101, word(2)}, // online
-        {0x0102, word(4)}, // number of discovered ports
-        {0x0103, word(device.portId)},
-    };
-    if (device.type & NS_TARGET)
-        attributes.insert(attributes.end(), {{0xf100, text("Storage")},
-                                             {0xf104, word(1)},
-                                             {0xf108, text("Zorvant Array")},
-                                             {0xf109, text(device.symbolicName)},
-                                             {0xf10c, word(2)},
-                                             {0xf10d, text("left right")}});
-    return attributes;
+    constexpr std::pair<int, uint32_t> bits[] = {{1, 0x1},  {2, 0x2},   {4, 0x8},   {8, 0x10},
+                                                 {10, 0x4}, {16, 0x20}, {32, 0x40}, {64, 0x80}};
+    const int gigabits = device.port >= 0 ? model().ports.at(device.port).speed : model().chassis.speed;
+    const auto* found = std::ranges::find(bits, gigabits, &std::pair<int, uint32_t>::first);
+    return found != std::end(bits) ? found->second : 0;
 }
 
 // Answers a request for the counters of a port. The reply has each counter as {type, length, value}.
@@ -99,6 +76,37 @@ const PresetShare agents(Stage::Links, [](Preset) { model().part<HbaAgents>().an
 
 } // namespace
 
+Hba::Attributes registeredAttributes(const Device& device)
+{
+    const std::string fcp = RecordWriter(32).u32(1 << 8).str();
+    Hba::Attributes attributes = {
+        {0x0001, fcp},
+        {0x0002, word(speeds8To32)},
+        {0x0003, word(speedOf(device))},
+        {0x0004, word(2112)}, // frame size
+        {0x0005, text("fc0")},
+        {0x0006, text(device.symbolicName)},
+        {0x0007, bytesOf(device.nodeWwn)},
+        {0x0008, bytesOf(device.portWwn)},
+        {0x0009, text(device.symbolicName)},
+        {0x000a, word(1)},      // an N-port
+        {0x000b, word(1 << 3)}, // class 3
+        {0x000c, bytesOf(currentSwitch()->wwn)},
+        {0x000d, fcp},
+        {0x0101, word(2)}, // online
+        {0x0102, word(4)}, // number of discovered ports
+        {0x0103, word(device.portId)},
+    };
+    if (device.type & NS_TARGET)
+        attributes.insert(attributes.end(), {{0xf100, text("Storage")},
+                                             {0xf104, word(1)},
+                                             {0xf108, text("Zorvant Array")},
+                                             {0xf109, text(device.symbolicName)},
+                                             {0xf10c, word(2)},
+                                             {0xf10d, text("left right")}});
+    return attributes;
+}
+
 void registerHba(int logicalSwitch, const Device& device)
 {
     const LogicalSwitch& owner = model().switches.at(logicalSwitch);
@@ -118,7 +126,7 @@ void registerHba(int logicalSwitch, const Device& device)
                        {0x000e, word(1)}, // ports
                        {0x000f, bytesOf(owner.wwn)},
                        {0x0011, word(0)}}, // does not boot from the fabric
-        .ports = {{device.portWwn, portAttributes(device, owner.wwn)}},
+        .ports = {{device.portWwn, {}}},
         .hasAgent = (device.type & NS_INITIATOR) != 0,
     });
 }

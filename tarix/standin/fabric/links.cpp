@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "tarix/standin/events.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/ports/media.h"
@@ -61,7 +62,60 @@ Device numberedDevice(uint32_t number)
             .type = uint8_t(NS_PHYSICAL | (isHost ? NS_INITIATOR : NS_TARGET))};
 }
 
+// Moves the items that pass a test behind those of another list.
+template <class Item, class Test>
+void moveItems(std::vector<Item>& from, std::vector<Item>& to, Test test)
+{
+    std::ranges::copy_if(from, std::back_inserter(to), test);
+    std::erase_if(from, test);
+}
+
+// Moves devices and their adapters to the fabric of another logical switch.
+template <class Test>
+void moveDevices(Fabric& from, Fabric& to, Test test)
+{
+    for (const Device& device : from.devices)
+        if (test(device))
+            moveItems(from.hbas, to.hbas, [&](const Hba& hba) { return hba.id == device.portWwn; });
+    moveItems(from.devices, to.devices, test);
+}
+
+// The devices at a port follow it to another logical switch. So does the switch at the other end of its link, if the
+// port was the last one that led there.
+const Listener<PortMoved> followPort([](const PortMoved& moved) {
+    if (moved.gePort || !findSwitch(moved.from) || !findSwitch(moved.to))
+        return;
+    Fabric &from = fabricOf(moved.from), &to = fabricOf(moved.to);
+    moveDevices(from, to, [&](const Device& device) { return device.port == moved.port; });
+    updateAddress(moved.port);
+
+    const PeerRecord& peer = model().records.ports[moved.port].peer;
+    const auto leadsThere = [&](const auto& port) {
+        return ownerOf(port.first) == moved.from &&
+               std::ranges::equal(model().records.ports[port.first].peer.nodeWwn, peer.nodeWwn);
+    };
+    const auto other = std::ranges::find_if(
+        from.switches, [&](const auto& known) { return std::ranges::equal(known.second.wwn, peer.nodeWwn); });
+    if (other == from.switches.end() || other->first == model().records.switches[moved.to].domain ||
+        to.switches.contains(other->first) || std::ranges::any_of(model().ports, leadsThere))
+        return;
+    const int domain = other->first;
+    to.switches.insert(from.switches.extract(other));
+    moveDevices(from, to, [&](const Device& device) { return device.remote && int(device.portId >> 16) == domain; });
+});
+
 } // namespace
+
+void updateAddress(int port)
+{
+    PortRecord& record = model().records.ports[port];
+    if (record.address == 0)
+        return;
+    record.address = model().records.switches[ownerOf(port)].domain << 16 | record.area << 8;
+    for (Device& device : fabricOf(ownerOf(port)).devices)
+        if (device.port == port)
+            device.portId = record.address | (device.portId & 0xff);
+}
 
 void attachDevice(int port)
 {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "tarix/standin/events.h"
 #include "tarix/standin/fcr/service.h"
 #include "tarix/isw.h"
 #include "tarix/port_link.h"
@@ -19,7 +20,30 @@ void store(Value& to, Value value, int unchanged)
         to = value;
 }
 
+void endExPort(Router& router, int port)
+{
+    if (router.exPorts.erase(port))
+        model().records.ports[port].kind &= ~PortRecord::EX_PORT;
+}
+
+// EX-ports are only in the base switch.
+const Listener<PortMoved> leaveBackbone([](const PortMoved& moved) {
+    if (auto& router = model().part<RouterService>(); router && !moved.gePort)
+        endExPort(*router, moved.port);
+});
+
 } // namespace
+
+std::vector<IswRoute> tarix::routesOf(const Router& router)
+{
+    std::vector<IswRoute> routes;
+    for (const IswRoute& route : router.routes) {
+        const auto exPort = router.exPorts.find(route.port);
+        if (exPort != router.exPorts.end() && isOnlineExPort(route.port))
+            routes.emplace_back(route).edgeFabricId = exPort->second.edgeFabricId;
+    }
+    return routes;
+}
 
 int isw_get_ex_ports(ExPort** out, int* count)
 {
@@ -79,7 +103,7 @@ int isw_set_rport_cost(int port, int cost)
 
 int isw_get_routes(IswRoute** out, int* count)
 {
-    return withRouter(__func__, [&](Router& router) { return handOver(router.routes, out, count); });
+    return withRouter(__func__, [&](Router& router) { return handOver(routesOf(router), out, count); });
 }
 
 int isw_get_nbr_slotport_info(int port, IswSlotPort* out)
@@ -91,9 +115,7 @@ int isw_get_nbr_slotport_info(int port, IswSlotPort* out)
 int iswPortCfgDefault(int port)
 {
     return withRouter(__func__, [&](Router& router) {
-        if (router.exPorts.erase(port))
-            model().records.ports[port].kind &= ~PortRecord::EX_PORT;
-        std::erase_if(router.routes, [&](const IswRoute& route) { return route.port == port; });
+        endExPort(router, port);
         return 0;
     });
 }

@@ -23,6 +23,14 @@ constexpr ErrorText errorTexts[] = {
 
 } // namespace
 
+uint16_t tarix::backboneOf(const Router& router)
+{
+    for (const auto& [number, one] : model().switches)
+        if (one.base && model().chassis.virtualFabrics)
+            return uint16_t(one.fabricId);
+    return router.backboneFabricId;
+}
+
 int isw_get_fcr_state(uint16_t* state)
 {
     return withRouter(__func__, [&](Router& router) {
@@ -34,7 +42,7 @@ int isw_get_fcr_state(uint16_t* state)
 int isw_get_fabric_tag(uint16_t* backboneFabricId)
 {
     return withRouter(__func__, [&](Router& router) {
-        *backboneFabricId = router.backboneFabricId;
+        *backboneFabricId = backboneOf(router);
         return 0;
     });
 }
@@ -54,7 +62,7 @@ int isw_get_edge_nbrwwn_info(const uint8_t nodeWwn[8], EdgeNeighbour* out)
 {
     constexpr int32_t firstDomain = 1; // every edge fabric here has a single switch
     return withRouter(__func__, [&](Router& router) {
-        for (const IswRoute& route : router.routes) {
+        for (const IswRoute& route : routesOf(router)) {
             if (!std::equal(nodeWwn, nodeWwn + 8, route.neighbourWwn))
                 continue;
             *out = {firstDomain, route.edgeFabricId, ""};

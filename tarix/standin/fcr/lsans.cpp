@@ -38,11 +38,9 @@ IswLsanDevice seenFrom(const Router& router, uint16_t fabricId, const Wwn& wwn)
 
 int tarix::exPortTo(const Router& router, int fabricId)
 {
-    for (const auto& [port, config] : router.exPorts) {
-        const PortRecord& record = model().records.ports[port];
-        if (config.edgeFabricId == fabricId && record.kind & PortRecord::EX_PORT && record.state == PortRecord::ONLINE)
+    for (const auto& [port, config] : router.exPorts)
+        if (config.edgeFabricId == fabricId && isOnlineExPort(port))
             return port;
-    }
     return -1;
 }
 
@@ -68,9 +66,9 @@ int isw_get_groups(IswRouter** out, int* count)
         const LogicalSwitch* current = currentSwitch();
         std::vector<IswRouter> routers;
         if (router.state == ISW_ENABLED && current && (current->base || !model().chassis.virtualFabrics)) {
-            routers.push_back({router.backboneFabricId, uint32_t(currentDomain())});
+            routers.push_back({backboneOf(router), uint32_t(currentDomain())});
             for (const uint32_t domain : router.otherRouters)
-                routers.push_back({router.backboneFabricId, domain});
+                routers.push_back({backboneOf(router), domain});
         }
         return handOver(routers, out, count);
     });

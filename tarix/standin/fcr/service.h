@@ -38,6 +38,17 @@ inline Wwn wwnAt(const uint8_t* bytes)
     return wwn;
 }
 
+uint16_t backboneOf(const Router&); // its fabric id
+
+// The routes through EX-ports that are online.
+std::vector<IswRoute> routesOf(const Router&);
+
+inline bool isOnlineExPort(int port)
+{
+    const PortRecord& record = model().records.ports[port];
+    return record.kind & PortRecord::EX_PORT && record.state == PortRecord::ONLINE;
+}
+
 // The first EX-port that has a link to the fabric; -1 without one.
 int exPortTo(const Router&, int fabricId);
 

@@ -1,6 +1,7 @@
 // The control unit port.
 #include <chrono>
 #include <cstring>
+#include <ranges>
 
 #include "platform/allocated.h"
 #include "platform/big_endian.h"
@@ -55,16 +56,31 @@ bool isMember(int port)
     return model().ports.contains(port) && currentSwitch()->ports.fc[port] & PortMap::MEMBER;
 }
 
+// Whether the port of a logical path is in this switch.
+bool isHere(const LogicalPath& path)
+{
+    return std::ranges::any_of(model().ports, [&](const auto& port) {
+        return isMember(port.first) && model().records.ports[port.first].area == (path.portAddress >> 8 & 0xff);
+    });
+}
+
+// Mainframes see only the beginning of a long name. Sent back, it does not cut the name.
+void rename(std::string& name, std::string_view wanted)
+{
+    if (wanted.size() < sizeof FicuConfiguration::Port::name || !name.starts_with(wanted))
+        name = wanted;
+}
+
 void apply(const FicuConfiguration& configuration, int ports)
 {
     if (configuration.switchName[0])
-        currentSwitch()->name = mox::textOfField(configuration.switchName);
+        rename(currentSwitch()->name, mox::textOfField(configuration.switchName));
     for (int port = 0; port < std::min(ports, FICU_MAX_PORT); ++port) {
         if (!isMember(port))
             continue;
         const auto& wanted = configuration.ports[port];
         cup().prohibited[port] = wanted.pdcm;
-        model().ports.at(port).name = mox::textOfField(wanted.name);
+        rename(model().ports.at(port).name, mox::textOfField(wanted.name));
         auto& flags = model().records.ports[port].flags;
         flags = wanted.blocked ? flags | PortRecord::DISABLED : flags & ~PortRecord::DISABLED;
         updateLink(port);
@@ -226,7 +242,7 @@ int ficu_portSetNameByArea(int area, const char* name)
     const int code = answer(__func__, Needs::FreeDevice, [&]() -> int {
         if (!isMember(area))
             return FICU_BAD_PARAMETER;
-        model().ports.at(area).name = name;
+        rename(model().ports.at(area).name, name);
         return 0;
     });
     return code == FICU_BUSY ? FICU_PORT_BUSY : code;
@@ -318,8 +334,8 @@ int ficu_lp_info_get_ipc_call(FicuClient, uint32_t* length, void** table)
 {
     return answer(__func__, Needs::Switch, [&] {
         mox::RecordWriter bytes;
-        bytes.at(8).u32(static_cast<uint32_t>(cup().paths.size())).at(60);
-        for (const auto& path : cup().paths)
+        bytes.at(8).u32(static_cast<uint32_t>(std::ranges::count_if(cup().paths, isHere))).at(60);
+        for (const auto& path : cup().paths | std::views::filter(isHere))
             bytes.u32(path.portAddress).u32(path.channelImage).skip(8).u8(path.state).u8(path.reporting).skip(6);
         *length = static_cast<uint32_t>(bytes.size());
         *table = copyOf(bytes.str().data(), bytes.size());
@@ -332,7 +348,7 @@ int ficu_lp_reporting_path_set_ipc_call(uint32_t* length, const void* request)
         mox::RecordReader reader(request, *length);
         const uint32_t linkAddress = reader.at(12).u32() >> 8, image = reader.u32();
         const auto chosen = std::ranges::find_if(cup().paths, [&](const LogicalPath& path) {
-            return path.portAddress >> 8 == linkAddress && path.channelImage == image;
+            return isHere(path) && path.portAddress >> 8 == linkAddress && path.channelImage == image;
         });
         if (chosen == cup().paths.end())
             return NO_SUCH_PATH;

@@ -10,6 +10,7 @@
 #include "tarix/port.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/ethernet/interfaces.h"
+#include "tarix/standin/events.h"
 #include "tarix/standin/ports/trunks.h"
 #include "tarix/standin/presets.h"
 
@@ -44,11 +45,11 @@ int portOf(const std::string& member)
     return fchassisUserPortNumber(slot, 0, portInSlot);
 }
 
-void storeKeys()
+void storeKeys(LogicalSwitch& owner)
 {
-    for (auto* config : {&currentSwitch()->config, &currentSwitch()->committedConfig}) {
+    for (auto* config : {&owner.config, &owner.committedConfig}) {
         std::erase_if(*config, [](const auto& entry) { return entry.first.starts_with("fclagd."); });
-        for (const auto& [name, lag] : lags()) {
+        for (const auto& [name, lag] : owner.part<FcLags>().byName) {
             const auto index = std::to_string(lag.index);
             int32_t places = 0;
             for (size_t place = 0; place < lag.members.size(); ++place) {
@@ -131,6 +132,16 @@ int change(int operation, const std::string& name, const std::string& member)
     return 0;
 }
 
+const Listener<PortMoved> leaveLag([](const PortMoved& moved) {
+    LogicalSwitch* left = findSwitch(moved.from);
+    if (moved.gePort || !left)
+        return;
+    const auto name = interfaceOf(model().ports.at(moved.port));
+    for (auto& [lagName, lag] : left->part<FcLags>().byName)
+        std::ranges::replace(lag.members, name, "");
+    storeKeys(*left);
+});
+
 } // namespace
 
 void tarix::addFcLag(const std::string& name, const std::vector<std::string>& members)
@@ -139,7 +150,7 @@ void tarix::addFcLag(const std::string& name, const std::vector<std::string>& me
     change(FCLAG_ENABLE, name, "");
     for (const auto& member : members)
         change(FCLAG_ADD_MEMBER, name, member);
-    storeKeys();
+    storeKeys(*currentSwitch());
 }
 
 int verify_fclag_exist(const char* name, int* exists, int*)
@@ -231,6 +242,6 @@ int fclagd_make_vyx_ipc_call(int, int operation, const void* bytes, int length, 
     }
     const auto name = request.at(16).text(FclagShow::nameSize);
     const int status = change(operation, name, request.text(48));
-    storeKeys();
+    storeKeys(*currentSwitch());
     return status;
 }

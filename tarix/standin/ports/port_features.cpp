@@ -48,8 +48,9 @@ int limitRate(Port& port, int speedCode)
         return notSupported;
     if (speedCode < 0 || speedCode > highestCode)
         return invalidValue;
-    return anyChange(setNumber(port, PortConfig::rateLimitLow, speedCode % 16),
-                     setNumber(port, PortConfig::rateLimitHigh, speedCode / 16));
+    setNumber(port, PortConfig::rateLimitLow, speedCode % 16);
+    setNumber(port, PortConfig::rateLimitHigh, speedCode / 16);
+    return 0;
 }
 
 int nonDfe(const char* function, int port, int mode, int* out)
@@ -175,7 +176,10 @@ int portCfgQosPortAudit(int port, int action, int speedCode)
         if (action == CSCTL_ON || action == CSCTL_OFF)
             return can(found, PortCapability::csctl) ? setBits(found, PortConfig::csctl, action == CSCTL_ON)
                                                      : notSupported;
-        return can(found, PortCapability::qos) ? store(settingsOf(found).qos, action != QOS_OFF) : notSupported;
+        if (!can(found, PortCapability::qos))
+            return notSupported;
+        settingsOf(found).qos = action != QOS_OFF;
+        return 0;
     });
 }
 

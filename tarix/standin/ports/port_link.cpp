@@ -40,13 +40,14 @@ void rememberTrunk(const Port& port)
             other.part<PortLink>().trunk = master;
 }
 
-// Forms a trunk of those of its ports that are online and allow trunking. The master stays if it is among them.
-void formTrunk(int trunk)
+// Forms a trunk of those of its ports in a logical switch that are online and allow trunking. The master stays if it is
+// among them.
+void formTrunk(int trunk, int logicalSwitch)
 {
     std::vector<int> members;
     int master = -1;
     for (auto& [number, port] : model().ports) {
-        if (port.part<PortLink>().trunk != trunk)
+        if (port.part<PortLink>().trunk != trunk || ownerOf(number) != logicalSwitch)
             continue;
         if (isOnline(number) && has(port, PortConfig::trunking)) {
             members.push_back(number);
@@ -90,6 +91,18 @@ const Listener<SwitchStateChanged> followSwitch([](const SwitchStateChanged& cha
             updateLink(number);
 });
 
+// The cable of a port comes with it to another logical switch.
+const Listener<PortMoved> followPort([](const PortMoved& moved) {
+    if (moved.gePort || !findSwitch(moved.from) || !findSwitch(moved.to))
+        return;
+    Port& port = model().ports.at(moved.port);
+    rememberTrunk(port);
+    port.trunkMaster = -1;
+    updateLink(moved.port);
+    if (const int trunk = port.part<PortLink>().trunk; trunk >= 0)
+        formTrunk(trunk, moved.from);
+});
+
 } // namespace
 
 void tarix::markLogin(PortRecord& record)
@@ -118,7 +131,7 @@ void tarix::updateLink(int number)
     record.stateChange = stateChangeOf(record);
     markLogin(record);
     if (const int trunk = port.part<PortLink>().trunk; trunk >= 0)
-        formTrunk(trunk);
+        formTrunk(trunk, ownerOf(number));
 }
 
 int fportGetBaudrate(SwitchHandle, int port)

@@ -36,7 +36,7 @@ void furnishChassis()
     for (const int port : {28, 29})
         bringOnline(port, PortRecord::F_PORT, wwnOf(0x10, 0, firstDevice + port), wwnOf(0x20, 0, firstDevice + 28));
     formTrunkArea(28, {28, 29}, 28);
-    model().part<Trunks>().areas[30] = {{30, 31}, 30};
+    findSwitch(1)->part<Trunks>().areas[30] = {{30, 31}, 30};
 }
 
 const PresetShare modulesAndTrunks(Stage::Settings, [](Preset preset) {

@@ -37,19 +37,24 @@ int masterOf(int port, uint32_t kinds)
 
 const std::pair<const int, TrunkArea>* areaOf(int port)
 {
-    for (const auto& area : model().part<Trunks>().areas)
-        if (std::ranges::count(area.second.ports, port))
-            return &area;
-    return nullptr;
+    return trunkAreaOf(port, ownerOf(port));
 }
 
 } // namespace
 
 namespace tarix {
 
+std::pair<const int, TrunkArea>* trunkAreaOf(int port, int logicalSwitch)
+{
+    for (auto& area : model().switches.at(logicalSwitch).part<Trunks>().areas)
+        if (std::ranges::count(area.second.ports, port))
+            return &area;
+    return nullptr;
+}
+
 void formTrunkArea(int index, const std::vector<int>& ports, int logicalPort)
 {
-    model().part<Trunks>().areas[index] = {ports, logicalPort};
+    findSwitch(ownerOf(ports.front()))->part<Trunks>().areas[index] = {ports, logicalPort};
     for (const int port : ports) {
         PortRecord& record = model().records.ports[port];
         record.flags |= PortRecord::ACTIVE;
@@ -132,8 +137,9 @@ int getBoundPortFromIndex(int index, int, int which)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    const auto area = model().part<Trunks>().areas.find(index);
-    if (area == model().part<Trunks>().areas.end())
+    const auto& areas = currentSwitch()->part<Trunks>().areas;
+    const auto area = areas.find(index);
+    if (area == areas.end())
         return which == 0 && model().ports.contains(index) ? index : none;
     if (which != 0)
         return area->second.logicalPort;

@@ -19,15 +19,13 @@ using Ports = std::span<const int32_t>;
 
 std::map<int, TrunkArea>& areas()
 {
-    return model().part<Trunks>().areas;
+    return currentSwitch()->part<Trunks>().areas;
 }
 
 int areaOf(int port)
 {
-    for (const auto& [index, area] : areas())
-        if (std::ranges::count(area.ports, port))
-            return index;
-    return -1;
+    const auto* area = trunkAreaOf(port, currentSwitch()->number);
+    return area ? area->first : -1;
 }
 
 bool isMember(int port)
@@ -59,18 +57,17 @@ void formTrunk(const TrunkArea& area)
         updateLink(first);
 }
 
-void leaveArea(int port)
+void leaveArea(int port, int logicalSwitch)
 {
-    const int index = areaOf(port);
-    if (index < 0)
+    auto* area = trunkAreaOf(port, logicalSwitch);
+    if (!area)
         return;
     leaveTrunk(port);
-    TrunkArea& area = areas().at(index);
-    std::erase(area.ports, port);
-    if (area.ports.empty())
-        areas().erase(index);
+    std::erase(area->second.ports, port);
+    if (area->second.ports.empty())
+        findSwitch(logicalSwitch)->part<Trunks>().areas.erase(area->first);
     else
-        formTrunk(area);
+        formTrunk(area->second);
 }
 
 TrunkAreaNotice refusalOf(int index, Ports ports, int action)
@@ -110,8 +107,8 @@ void enable(int index, Ports ports, TrunkAreaNotice& warning)
 }
 
 const Listener<PortMoved> forget([](const PortMoved& moved) {
-    if (!moved.gePort)
-        leaveArea(moved.port);
+    if (!moved.gePort && findSwitch(moved.from))
+        leaveArea(moved.port, moved.from);
 });
 
 } // namespace
@@ -127,7 +124,7 @@ int fswitchTrunkArea(SwitchHandle, int index, const int32_t* ports, int count, i
     if (action == TRUNK_AREA_DISABLE_ALL) {
         for (const auto& [number, port] : model().ports)
             if (isMember(number))
-                leaveArea(number);
+                leaveArea(number, currentSwitch()->number);
         return 0;
     }
     const Ports named(ports, std::max(count, 0));
@@ -137,7 +134,8 @@ int fswitchTrunkArea(SwitchHandle, int index, const int32_t* ports, int count, i
     if (action == TRUNK_AREA_ENABLE)
         enable(index, named, *warning);
     else
-        std::ranges::for_each(named, leaveArea);
+        for (const int port : named)
+            leaveArea(port, currentSwitch()->number);
     return 0;
 }
 

@@ -15,10 +15,11 @@ struct TrunkArea {
     int logicalPort = -1; // represents them
 };
 
-// Part of the model.
+// Part of a logical switch.
 struct Trunks {
     std::map<int, TrunkArea> areas; // by index
 };
+std::pair<const int, TrunkArea>* trunkAreaOf(int port, int logicalSwitch); // NULL when it is in none
 
 // Makes a trunk area of F-ports, which form a trunk. The first one is its master.
 void formTrunkArea(int index, const std::vector<int>& ports, int logicalPort = -1);

@@ -51,8 +51,13 @@ TEST_F(Backbone, ListsEachFabricOnceAndItselfLast)
     const auto& id = ZORVANT_FABRIC_ID;
     EXPECT_EQ(list(id), (Lines{"50|0|10:00:02:0a:0b:00:03:32|1", "60|0|10:00:02:0a:0b:00:03:3c|1",
                                "40|0|10:00:02:0a:0b:00:01:03|0"}));
-    for (const int32_t fabric : {7, 40, 50})
-        router().routes.push_back({fabric});
+    for (const uint16_t fabric : {7, 40, 50}) {
+        const int port = 200 + fabric;
+        tarix::model().records.ports[port].kind = PortRecord::EX_PORT;
+        tarix::model().records.ports[port].state = PortRecord::ONLINE;
+        router().exPorts[port].edgeFabricId = fabric;
+        router().routes.emplace_back().port = port;
+    }
     EXPECT_EQ(list(id, MOX_EnumerateInstanceKeys), (Lines{"7", "50", "60", "40"}));
     MOX_InstanceList out = nullptr;
     MOX_EnumerateSelectedInstances(&session, &id, wwn, &out, make(id, {{"Type", 9}}).get());

@@ -88,7 +88,7 @@ TEST_F(ConfigurationTest, TrunkingAndFailuresLeaveNothingUncommitted)
     EXPECT_TRUE(trunks());
     tarix::formTrunkArea(4, {4, 5});
     EXPECT_TRUE(change({{SWITCH(TRUNKENABLED), "0"}}).starts_with("Detected port trunk area enabled on "));
-    tarix::model().part<tarix::Trunks>().areas.clear();
+    tarix::currentSwitch()->part<tarix::Trunks>().areas.clear();
     EXPECT_EQ(change({{SWITCH(TRUNKENABLED), "0"}, {SWITCH(EDGEHOLDTIME), "80"}, {SWITCH(XISLENABLED), "1"}}),
               twice("ERROR! VF is disabled on the switch."));
     EXPECT_FALSE(trunks());

@@ -196,7 +196,7 @@ TEST_F(FabricTest, RegisteredAttributesAreDecoded)
                     "VsaStorageArrayNodes"});
     };
     EXPECT_EQ(port(array0), "1|8-gfc 16-gfc 32-gfc|32-gfc|0x010000|array 0|-|left right");
-    auto& attributes = fabric().hbas[0].ports[0].attributes;
+    auto& attributes = fabric().hbas[0].ports[0].attributes.emplace();
     attributes = {{0xf10d, "early"}, {0x0002, word(0xa)}, {0x0003, word(0)},
                   {0x0103, "\1"},    {0x0006, "a\n\xff"}, {0xf101, "\x01\xab"}};
     EXPECT_EQ(port(array0), "1|2-gfc 4-gfc||-|a..|0x01ab|-");

@@ -28,7 +28,7 @@ protected:
     {
         return get("RestTrunkShow", {{"TrunkIndex", group}, {"SourcePort", port}});
     }
-    static auto& areas() { return tarix::model().part<tarix::Trunks>().areas; }
+    static auto& areas() { return tarix::currentSwitch()->part<tarix::Trunks>().areas; }
 };
 
 using ChassisTrunksTest = ObjectsTest<tarix::Preset::Chassis>;

@@ -1,0 +1,149 @@
+// A change made in one place shows everywhere.
+#include "platform/big_endian.h"
+#include "tarix/ag.h"
+#include "tarix/ag_mode.h"
+#include "tarix/blades.h"
+#include "tarix/config.h"
+#include "tarix/ficu_cup.h"
+#include "tarix/isw.h"
+#include "tarix/isw_config.h"
+#include "tarix/ls_mgr.h"
+#include "tarix/port_config.h"
+#include "tarix/port_features.h"
+#include "tarix/port_state.h"
+#include "tarix/standin/control.h"
+#include "tarix/standin/fabric/fabric.h"
+
+namespace tarix {
+namespace {
+
+TEST(Backbone, IsTheFabricOfTheBaseSwitch)
+{
+    reset(Preset::Chassis);
+    const auto backbone = [] {
+        uint16_t fabricId = 0;
+        isw_get_fabric_tag(&fabricId);
+        return fabricId;
+    };
+    EXPECT_EQ(backbone(), 40);
+    MOX_LsStatus status{};
+    for (const int one : {1, 3})
+        setSwitchEnabled(*findSwitch(one), false);
+    EXPECT_EQ(ls_mgr_new_base_switch(1, &status), 0);
+    EXPECT_EQ(backbone(), 10);
+}
+
+TEST(Backbone, ARouteNeedsItsExPort)
+{
+    reset(Preset::Chassis);
+    const auto fabrics = [] {
+        IswRoute* routes = nullptr;
+        int count = 0;
+        isw_get_routes(&routes, &count);
+        std::vector<int> listed;
+        for (const auto& route : std::span(routes, count))
+            listed.push_back(route.edgeFabricId);
+        free(routes);
+        return listed;
+    };
+    EXPECT_EQ(fabrics(), (std::vector{50, 60}));
+    portDisableAudit(68);
+    EXPECT_EQ(fabrics(), std::vector{60});
+    portEnableAudit(68);
+    EXPECT_EQ(fabrics(), (std::vector{50, 60}));
+    iswPortCfgDefault(72);
+    EXPECT_EQ(fabrics(), std::vector{50});
+    MOX_LsStatus status{};
+    EXPECT_EQ(ls_mgr_restore_to_default(3, &status, 0, 0), 0);
+    EXPECT_EQ(fabrics(), std::vector<int>());
+}
+
+TEST(Gateway, AnNPortNamesTheSwitchAtItsOtherEnd)
+{
+    reset();
+    const uint32_t address = model().records.ports[20].address;
+    agd_mode_set(1);
+    AgNPortInfo* info = agd_get_nport_info(20);
+    EXPECT_STREQ(info->attachedSwitchName, "edge3");
+    EXPECT_EQ(info->address, 0x031400);
+    free(info);
+    agd_mode_set(0);
+    EXPECT_EQ(model().records.ports[20].address, address);
+}
+
+TEST(Gateway, ADeletedPortGroupReturnsItsPorts)
+{
+    reset(Preset::Gateway);
+    EXPECT_EQ(aglib_pgrm(1), 0);
+    AgPortGroup* group = nullptr;
+    aglib_getpginfo(0, &group);
+    EXPECT_EQ(group->nPorts.count, 6);
+    EXPECT_EQ(group->fPorts.count, 10);
+    free(group);
+}
+
+TEST(Blades, TheirPortsSwapSettingsAndAddresses)
+{
+    reset(Preset::Chassis);
+    PortConfigText text{};
+    EXPECT_EQ(portCfgSpeedAudit(0, 7, 0, &text), 0);
+    portDisableAudit(1);
+    int messages = 0;
+    EXPECT_EQ(fswitchPerformBladeSwap({}, 1, 2, &messages), 0);
+    EXPECT_EQ(model().ports.at(0).speed, 32);
+    EXPECT_EQ(model().ports.at(48).speed, 16);
+    EXPECT_TRUE(fportDisabled({}, 49));
+    EXPECT_FALSE(fportDisabled({}, 1));
+    EXPECT_EQ(model().records.ports[0].address, 0x013000);
+    EXPECT_EQ(findDevice(0x013000)->port, 0);
+}
+
+TEST(PortSettings, AreNotChangedByWhatTheyAreAlready)
+{
+    reset();
+    for (int i = 0; i < 2; i++)
+        EXPECT_EQ(portCfgQosPortAudit(3, RATE_LIMIT_ON, 4), 0);
+    portCfgSetEport(3, 1, 0);
+    const auto before = model().ports.at(3).configuration;
+    EXPECT_EQ(agd_portcfgnport(3, 0), AG_UNCHANGED);
+    EXPECT_EQ(model().ports.at(3).configuration, before);
+}
+
+TEST(Mainframe, DoesNotCutTheNamesThatItSendsBack)
+{
+    reset(Preset::Chassis);
+    setMySwitch(2);
+    const std::string name = "payroll printer on the second floor";
+    model().ports.at(48).name = name;
+    FicuConfiguration sent{};
+    name.copy(sent.ports[48].name, sizeof sent.ports[48].name);
+    EXPECT_EQ(ficu_active_config_update(&sent, nullptr), 0);
+    EXPECT_EQ(model().ports.at(48).name, name);
+    strcpy(sent.ports[48].name, "payroll");
+    EXPECT_EQ(ficu_active_config_update(&sent, nullptr), 0);
+    EXPECT_EQ(model().ports.at(48).name, "payroll");
+    setMySwitch(0);
+}
+
+TEST(Adapters, RegisterTheirPresentAddressAndSpeed)
+{
+    reset();
+    const auto registered = [](uint16_t wanted) {
+        for (const auto& [type, value] : registeredAttributes(currentFabric().devices[0]))
+            if (type == wanted)
+                return mox::RecordReader(value).u32();
+        return 0u;
+    };
+    enum : uint16_t { speed = 3, portId = 0x103 };
+    const int32_t domain = 9;
+    configSetMyDomain(domain);
+    for (const bool enabled : {false, true})
+        setSwitchEnabled(*currentSwitch(), enabled);
+    PortConfigText text{};
+    portCfgSpeedAudit(0, 7, 0, &text);
+    EXPECT_EQ(registered(portId), 0x090000u);
+    EXPECT_EQ(registered(speed), 0x20u);
+}
+
+} // namespace
+} // namespace tarix
