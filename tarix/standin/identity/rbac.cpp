@@ -121,7 +121,7 @@ std::string rightsOfCommands()
     return text;
 }
 
-const ModelFile rights("/run/tarix/rights", rightsOfCommands);
+const ModelFile rights("rights", rightsOfCommands);
 
 } // namespace
 
