@@ -54,6 +54,10 @@ TEST(Rbac, AUserOfTheChassisAloneUsesItsClasses)
     for (const auto& c : cases)
         EXPECT_EQ(verifyRbac_mox(&c.id, c.opcode, c.userRole, c.chassisRole, chassis, nullptr) == 0, c.allowed)
             << c.id.name << ' ' << c.opcode << ' ' << c.userRole << ' ' << c.chassisRole;
+
+    constexpr int call = 13, fabric = 128;
+    const MOX_ClassId ofMethod{-1, "Zorvant_DashboardParams", ""};
+    EXPECT_EQ(verifyRbac_mox(&ofMethod, call, observer, none, fabric, "dashboardparams"), 0) << "it only looks";
 }
 
 } // namespace

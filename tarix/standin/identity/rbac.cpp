@@ -29,10 +29,11 @@ struct ClassIdentity {
     char name[41];
 };
 
-Access accessNeeded(int opcode)
+Access accessNeeded(int opcode, const char* method)
 {
-    // The opcodes of Get, the enumerations and GetAssociatedInstance.
-    const bool reads = opcode == 0 || (opcode >= 4 && opcode <= 8) || opcode == 15;
+    // The opcodes of Get, the enumerations and GetAssociatedInstance, and a method that only looks.
+    const bool reads = opcode == 0 || (opcode >= 4 && opcode <= 8) || opcode == 15 ||
+                       (method && strcasecmp(method, "DashboardParams") == 0);
     return reads ? Access::Observe : Access::Modify;
 }
 
@@ -80,9 +81,9 @@ int verify(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole
 {
     const std::string className = classId ? reinterpret_cast<const ClassIdentity*>(classId)->name : "";
     const Accounts& accounts = model().part<Accounts>();
-    const bool needsChassisRole =
-        accounts.chassisClasses.contains(className) ||
-        (accessNeeded(opcode) == Access::Modify && accounts.changedOnChassis.contains(className));
+    const Access needed = accessNeeded(opcode, method);
+    const bool needsChassisRole = accounts.chassisClasses.contains(className) ||
+                                  (needed == Access::Modify && accounts.changedOnChassis.contains(className));
     Access access = accessOf(userRole, className);
     // An unset chassis role is 0, which is root's, and must not open the chassis.
     const bool hasOnlyChassisRole = userRole < 0 && chassisRole > 0 && accounts.chassisClasses.contains(className);
@@ -90,7 +91,7 @@ int verify(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole
         access = accessOf(chassisRole, className);
     else if (fabricId == chassisFabric || (VF_ENABLED() && needsChassisRole))
         access = std::min(access, accessOf(chassisRole, className));
-    return access >= accessNeeded(opcode) ? 0 : -1;
+    return access >= needed ? 0 : -1;
 }
 
 // Whether a role may use a command. This depends on its right to the class that the command works on.
