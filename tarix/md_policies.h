@@ -140,7 +140,7 @@ struct QMTGroupRecord {
 };
 [[nodiscard]] int md_get_group(const char* name, int isPredefined, QMTGroupRecord*);
 [[nodiscard]] int mdConfigGetGroup(const char* name, int, QMTGroupRecord*);
-[[nodiscard]] int mdConfigGetGrpFeature(const char* name);
+[[nodiscard]] int mdConfigGetGrpFeature(const char* name); // 0: there is no such group
 char* md_get_default_group_list(int);
 char* md_get_ud_group_list(int);
 [[nodiscard]] int md_group_create(const QMTGroupRecord*, int* status);

@@ -32,7 +32,7 @@ struct Secret {
 
 // The log of commands begins with a mark, which each command changes after writing its line. The mark is mapped into
 // memory, so that looking for new lines costs nothing.
-constexpr char logFile[] = "/run/tarix/commands";
+constexpr char logFile[] = "commands";
 constexpr size_t markSize = 8;
 constexpr char firstMark[] = "00000000\n";
 
@@ -111,7 +111,7 @@ SecretArguments::SecretArguments(const char* name, std::initializer_list<const c
 
 void installCommand(const std::string& absolute, const std::string& shellLines)
 {
-    const std::string written = '\'' + path(logFile) + '\'';
+    const std::string written = std::string("\"${TARIX_MODEL:?}/") + logFile + '"';
     std::string script = "#!/bin/sh\n" + lineWriter();
     script += "tarix_line '" + nameOf(absolute) + "' \"$@\" >>" + written + '\n';
     script += "printf '%08d' $$ 1<>" + written + '\n';
@@ -140,7 +140,6 @@ void installCommands()
         const timespec times[] = {installed, installed};
         utimensat(AT_FDCWD, path(file.path).c_str(), times, 0);
     }
-    writeFile(logFile, firstMark, 0664);
 }
 
 void watchCommands()
@@ -149,7 +148,9 @@ void watchCommands()
         munmap(const_cast<char*>(log.mark), markSize);
         close(log.file);
     }
-    log.file = open(path(logFile).c_str(), O_RDONLY | O_CLOEXEC);
+    const std::string name = ownFile(logFile);
+    replaceFile(name, firstMark, 0664);
+    log.file = open(name.c_str(), O_RDONLY | O_CLOEXEC);
     void* mapped = mmap(nullptr, markSize, PROT_READ, MAP_SHARED, log.file, 0);
     if (mapped == MAP_FAILED) {
         perror("tarix: log of commands");

@@ -25,7 +25,7 @@ struct SecretArguments {
 void installCommands();
 bool isIntactCommand(std::string_view absolute);
 
-// Starts to watch the log of commands in the present root folder.
+// Begins a new log of the commands that this process starts, and watches it.
 void watchCommands();
 
 // Adds the commands that have run since the last call to the journal, and applies their effects to the model.

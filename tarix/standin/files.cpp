@@ -5,7 +5,6 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
-#include <dlfcn.h>
 #include <spawn.h>
 #include <unistd.h>
 
@@ -38,7 +37,7 @@ std::string onSearchPath(const std::string& program)
 
 } // namespace
 
-ModelFile::ModelFile(const char* path, std::string (*content)(), int mode) : path(path), content(content), mode(mode)
+ModelFile::ModelFile(const char* name, std::string (*content)(), int mode) : name(name), content(content), mode(mode)
 {
     registered<ModelFile>().push_back(*this);
 }
@@ -46,12 +45,16 @@ ModelFile::ModelFile(const char* path, std::string (*content)(), int mode) : pat
 void ModelFile::write() const
 {
     const std::lock_guard lock(mutex());
-    writeFile(path, content(), mode);
+    replaceFile(ownFile(name), content(), mode);
 }
 
 void writeFile(std::string_view absolute, std::string_view content, int mode)
 {
-    const std::string name = path(absolute);
+    replaceFile(path(absolute), content, mode);
+}
+
+void replaceFile(const std::string& name, std::string_view content, int mode)
+{
     const std::string draft = name + '.' + std::to_string(gettid());
     const auto create = [&] { return open(draft.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, mode); };
     int file = create();
@@ -79,12 +82,12 @@ void installFiles(Preset preset)
 
 } // namespace tarix
 
-// Takes the place of the C library's function, since this library is searched first. Commands are started with it, and
-// the files that follow the model have to be written before a command reads them.
-int posix_spawnp(pid_t* child, const char* program, const posix_spawn_file_actions_t* actions,
-                 const posix_spawnattr_t* attributes, char* const arguments[], char* const environment[])
+// The linker puts this function in the place of posix_spawnp, with which the management library starts commands: the
+// files that follow the model have to be written before a command reads them.
+extern "C" int __wrap_posix_spawnp(pid_t* child, const char* program, const posix_spawn_file_actions_t* actions,
+                                   const posix_spawnattr_t* attributes, char* const arguments[],
+                                   char* const environment[])
 {
-    static const auto spawn = reinterpret_cast<decltype(&posix_spawnp)>(dlsym(RTLD_NEXT, "posix_spawnp"));
     tarix::writeModelFiles();
-    return spawn(child, tarix::onSearchPath(program).c_str(), actions, attributes, arguments, environment);
+    return posix_spawnp(child, tarix::onSearchPath(program).c_str(), actions, attributes, arguments, environment);
 }

@@ -7,14 +7,18 @@
 
 namespace tarix {
 
-// A static object of this type defines a file whose content follows from the model. It is written for a new switch, and
-// again before each command, by the thread that starts the command.
+// Several processes may share the switch's files, but each has a model and commands of its own. What these hand to each
+// other is in files that no other process uses: "$TARIX_MODEL/<name>" in a script.
+std::string ownFile(std::string_view name);
+
+// A static object of this type defines such a file whose content follows from the model. It is written for a new
+// switch, and again before each command, by the thread that starts the command.
 struct ModelFile {
-    ModelFile(const char* path, std::string (*content)(), int mode = 0644);
+    ModelFile(const char* name, std::string (*content)(), int mode = 0644);
 
-    void write() const; // for a file that the library reads itself: call it after a change
+    void write() const;
 
-    const char* path;
+    const char* name;
     std::string (*content)();
     int mode;
 };
@@ -23,8 +27,9 @@ struct ModelFile {
 // model.
 struct FilesInstalled {};
 
-// Replaces a file atomically, and makes its folders.
+// Replaces a file of the switch atomically, and makes its folders.
 void writeFile(std::string_view absolute, std::string_view content, int mode = 0644);
+void replaceFile(const std::string& name, std::string_view content, int mode); // of this machine
 
 void installFiles(Preset);
 

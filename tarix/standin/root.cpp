@@ -9,6 +9,7 @@
 
 #include "tarix/standin/commands.h"
 #include "tarix/standin/control.h"
+#include "tarix/standin/files.h"
 
 namespace tarix {
 
@@ -17,6 +18,7 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr char rootVariable[] = "MOX_ROOT";
+constexpr char modelVariable[] = "TARIX_MODEL";
 constexpr char ipcFolder[] = "/run/tarix/ipc";
 constexpr char timeFile[] = "/tmp/mox_shm_file";
 constexpr int chassisTimes = 3;
@@ -26,22 +28,22 @@ const char* const folders[] = {"/etc/tarix", "/tmp", "/tarix/lib", "/tarix/cliex
 
 bool rootIsOwn = false;
 
-// The root folder that this process has made. It is removed when the process ends, but not when a child process does.
-class OwnRoot {
+// A folder that this process has made, and that an environment variable names. It is removed when the process ends, but
+// not when a child process does.
+class OwnFolder {
 public:
-    OwnRoot()
+    explicit OwnFolder(const char* variable)
     {
         std::string name = fs::temp_directory_path() / "tarix-XXXXXX";
         if (!mkdtemp(name.data())) {
-            perror("tarix: no root folder");
+            perror("tarix: no folder");
             abort();
         }
         folder = name;
-        rootIsOwn = true;
-        setenv(rootVariable, folder.c_str(), 1);
+        setenv(variable, folder.c_str(), 1);
     }
 
-    ~OwnRoot()
+    ~OwnFolder()
     {
         std::error_code ignored;
         if (getpid() == owner)
@@ -69,9 +71,10 @@ bool clear(const fs::path& folder, const std::string& absolute)
     return kept;
 }
 
-OwnRoot& ownRoot()
+OwnFolder& ownRoot()
 {
-    static OwnRoot root;
+    static OwnFolder root(rootVariable);
+    rootIsOwn = true;
     return root;
 }
 
@@ -100,8 +103,14 @@ std::string path(std::string_view absolute)
     return (root ? root : "") + std::string(absolute);
 }
 
+std::string ownFile(std::string_view name)
+{
+    return getenv(modelVariable) + ('/' + std::string(name));
+}
+
 void adoptRoot()
 {
+    static const OwnFolder ofModel(modelVariable);
     // Only a folder that the stand-in has made may be written to, and not, for example, the real root.
     const bool inherited = getenv(rootVariable) && fs::exists(path(ipcFolder));
     if (!inherited) {

@@ -565,15 +565,17 @@ TEST_F(ExecuteTest, AMethodNeedsTheRightToItsParametersAndToEachObject)
     const auto* password = MOX_getClassByName("Zorvant_passwd")->classId;
     for (const auto& [name, handler, parameters] : extrinsicMethods) {
         EXPECT_TRUE(mayCall(admin, name, {parameters})) << name;
+        const bool onlyLooks = strcasecmp(name, "DashboardParams") == 0;
         for (const auto& ids : {Ids{}, Ids{password}, Ids{password, parameters}, Ids{parameters}})
-            EXPECT_FALSE(mayCall(user, name, ids)) << name << ' ' << ids.size();
+            EXPECT_EQ(mayCall(user, name, ids), onlyLooks) << name << ' ' << ids.size();
     }
     constexpr int32_t maintainer = 701;
-    tarix::model().part<tarix::Accounts>().roles["maintainer"] = {.id = maintainer,
-                                                                  .gid = maintainer,
-                                                                  .systemDefined = false,
-                                                                  .access = tarix::Access::None,
-                                                                  .classes = {{"Maintenance", tarix::Access::Modify}}};
+    tarix::model().part<tarix::Accounts>().roles["maintainer"] = {
+        .id = maintainer,
+        .gid = maintainer,
+        .systemDefined = false,
+        .access = tarix::Access::None,
+        .classes = {{"Maintenance", tarix::Access::Modify}, {"Operation", tarix::Access::Modify}}};
     const auto* connection = findMethod("supportsave")->parameters;
     const auto* firmware = findMethod("FirmwareDownload")->parameters;
     EXPECT_TRUE(mayCall(maintainer, "FirmwareDownload", {connection, firmware}));

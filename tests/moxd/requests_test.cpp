@@ -254,6 +254,7 @@ TEST_F(RequestsTest, ASendersDocumentsLeavePlacesForOthers)
     senders.clear();
     EXPECT_EQ(refused, 24);
     EXPECT_EQ(done, 32);
+    service.cleanUp(time(nullptr) + 1000); // removes the replies, for which nobody has come
 }
 
 TEST_F(RequestsTest, SilentClientsKeepNobodyWaiting)

@@ -115,10 +115,10 @@ TEST(Control, CommandsReadWhatAListenerHasKeptInTheModel)
         if (moved.from >= 0)
             model().part<Moves>().seen += std::to_string(moved.from) + '>' + std::to_string(moved.to);
     });
-    const ModelFile file("/run/tarix/moves", [] { return model().part<Moves>().seen; });
+    const ModelFile file("moves", [] { return model().part<Moves>().seen; });
     reset(Preset::Chassis);
     movePort(3, 2);
-    installCommand("/bin/check", R"sh([ "$(cat "$MOX_ROOT/run/tarix/moves")" = '0>2' ])sh");
+    installCommand("/bin/check", R"sh([ "$(cat "$TARIX_MODEL/moves")" = '0>2' ])sh");
 
     std::string program = path("/bin/check");
     char* const arguments[] = {program.data(), nullptr};

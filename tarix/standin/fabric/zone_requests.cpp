@@ -197,17 +197,30 @@ int commit(const char* function, const std::string& name, ZoneRestStatus* status
     });
 }
 
+// Puts the devices of aliases in their place.
+void resolve(const Objects& objects, std::vector<std::string>& members)
+{
+    std::vector<std::string> devices;
+    for (const auto& member : members) {
+        const auto alias = objects.find(member);
+        addMissing(devices, alias == objects.end() ? std::vector{member} : alias->second.members);
+    }
+    members = std::move(devices);
+}
+
 int enable(const Objects& objects, const std::string& name)
 {
     const auto found = objects.find(name);
     if (found == objects.end() || found->second.type != "cfg")
         return ZONING_NOT_FOUND;
     Objects zones;
-    for (const auto& zone : found->second.members) {
-        const auto member = objects.find(zone);
+    for (const auto& each : found->second.members) {
+        const auto member = objects.find(each);
         if (member == objects.end() || !hasGoodMembers(objects, member->second))
             return ZONING_BAD_MEMBER;
-        zones.insert(*member);
+        auto& zone = zones.insert(*member).first->second;
+        resolve(objects, zone.members);
+        resolve(objects, zone.principals);
     }
     const int code = cfgTransCommit();
     if (code == 0) {

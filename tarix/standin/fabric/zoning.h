@@ -30,9 +30,9 @@ struct Zoning {
         int session = 0; // the REST client that opened it; 0: the process itself
         std::optional<bool> defaultNoAccess;
     };
-    std::map<std::string, Object> defined; // indexed by name
-    std::map<std::string, Object> effective;
-    std::string effectiveConfiguration; // the name; empty while zoning is disabled
+    std::map<std::string, Object> defined;   // indexed by name
+    std::map<std::string, Object> effective; // zones, with the devices of their aliases
+    std::string effectiveConfiguration;      // the name; empty while zoning is disabled
     bool defaultNoAccess = false;
     std::array<uint8_t, 16> checksum{1}; // changes with every commit
     std::optional<Transaction> transaction;

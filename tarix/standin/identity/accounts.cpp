@@ -91,7 +91,7 @@ SecAcctRecord recordOf(const std::string& name, const Account& account)
     record.enabled = account.enabled;
     record.passwordChangeEnforced = account.changeEnforced;
     record.locked = account.locked;
-    record.home = account.homeFabric;
+    record.home = account.home();
     std::copy(account.roles.begin(), account.roles.end(), record.vfRoles);
     record.accessStart = account.accessStart;
     record.accessEnd = account.accessEnd;
@@ -158,6 +158,12 @@ bool tarix::mayManage(const Role* caller, const Role* role)
     constexpr int admin = 2;
     return caller && caller->accessTo(accountClass) == Access::Modify &&
            (!role || role->id > admin || caller->id <= role->id);
+}
+
+int Account::home() const
+{
+    constexpr int defaultFabric = 128;
+    return homeFabric == 0 && model().chassis.virtualFabrics ? defaultFabric : homeFabric;
 }
 
 const char* secAcctErrMsgMap(int code, int)

@@ -53,7 +53,7 @@ struct Account {
     bool enabled = true;
     bool changeEnforced = false;
     bool locked = false;
-    int homeFabric = 128;
+    int homeFabric = 128;             // 0: none is set
     std::array<int32_t, 256> roles{}; // role id by fabric id, -1 for none; entry 255 is the chassis role
     std::set<int> adminDomains;
     int accessStart = 0; // minutes of the day; 0 in both: at any time
@@ -69,6 +69,7 @@ struct Account {
     bool hasPassword(const std::string&) const;
     bool mustChangePassword() const;
     bool logIn(const std::string& password); // failures count towards the lock-out
+    int home() const;                        // the home fabric, as virtual fabrics are on or off
 };
 
 // Part of the model.

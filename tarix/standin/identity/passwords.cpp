@@ -181,7 +181,7 @@ void storePassword(const std::string& name)
 {
     constexpr size_t longestHistory = 24;
     auto& accounts = model().part<Accounts>().accounts;
-    const std::string file = path("/run/tarix/password." + name);
+    const std::string file = ownFile("password." + name);
     std::string hash;
     if (!accounts.contains(name) || !(std::ifstream(file) >> hash))
         return;
@@ -194,7 +194,7 @@ void storePassword(const std::string& name)
     account.passwordSetAt = time(nullptr);
 }
 
-const ModelFile facts("/run/tarix/passwords", factsOfAccounts, 0600);
+const ModelFile facts("passwords", factsOfAccounts, 0600);
 const CommandEffect stored("storepasswd", storePassword);
 
 } // namespace

@@ -8,6 +8,7 @@
 
 #include "tarix/ls.h"
 #include "tarix/standin/call.h"
+#include "tarix/standin/embedded.h"
 #include "tarix/standin/files.h"
 #include "tarix/standin/identity/accounts.h"
 
@@ -28,10 +29,11 @@ struct ClassIdentity {
     char name[41];
 };
 
-Access accessNeeded(int opcode)
+Access accessNeeded(int opcode, const char* method)
 {
-    // The opcodes of Get, the enumerations and GetAssociatedInstance.
-    const bool reads = opcode == 0 || (opcode >= 4 && opcode <= 8) || opcode == 15;
+    // The opcodes of Get, the enumerations and GetAssociatedInstance, and a method that only looks.
+    const bool reads = opcode == 0 || (opcode >= 4 && opcode <= 8) || opcode == 15 ||
+                       (method && strcasecmp(method, "DashboardParams") == 0);
     return reads ? Access::Observe : Access::Modify;
 }
 
@@ -79,15 +81,17 @@ int verify(const MOX_ClassId* classId, int opcode, int userRole, int chassisRole
 {
     const std::string className = classId ? reinterpret_cast<const ClassIdentity*>(classId)->name : "";
     const Accounts& accounts = model().part<Accounts>();
-    const bool needsChassisRole =
-        accounts.chassisClasses.contains(className) ||
-        (accessNeeded(opcode) == Access::Modify && accounts.changedOnChassis.contains(className));
+    const Access needed = accessNeeded(opcode, method);
+    const bool needsChassisRole = accounts.chassisClasses.contains(className) ||
+                                  (needed == Access::Modify && accounts.changedOnChassis.contains(className));
     Access access = accessOf(userRole, className);
-    if (VF_ENABLED() && actsOnChassis(method))
+    // An unset chassis role is 0, which is root's, and must not open the chassis.
+    const bool hasOnlyChassisRole = userRole < 0 && chassisRole > 0 && accounts.chassisClasses.contains(className);
+    if (VF_ENABLED() && (actsOnChassis(method) || hasOnlyChassisRole))
         access = accessOf(chassisRole, className);
     else if (fabricId == chassisFabric || (VF_ENABLED() && needsChassisRole))
-        access = std::min(access, accessOf(chassisRole, className)); // an unset chassis role is 0, which is root's
-    return access >= accessNeeded(opcode) ? 0 : -1;
+        access = std::min(access, accessOf(chassisRole, className));
+    return access >= needed ? 0 : -1;
 }
 
 // Whether a role may use a command. This depends on its right to the class that the command works on.
@@ -104,13 +108,27 @@ int callerMayUse(const char* command, const char* option)
     return role != model().part<Accounts>().roles.end() && mayUse(role->second.id, command, option) ? 0 : -1;
 }
 
+// The management classes that the commands hand to requireRight.
+std::set<std::string> classesOfCommands()
+{
+    constexpr std::string_view call = "requireRight ";
+    std::set<std::string> names;
+    for (const EmbeddedFile& file : embeddedFiles())
+        for (size_t at = 0; (at = file.content.find("requireRight Zorvant_", at)) != file.content.npos;) {
+            at += call.size();
+            names.emplace(file.content.substr(at, file.content.find_first_of(" \n", at) - at));
+        }
+    return names;
+}
+
 // Who may change objects through commands. Each line has a class, where it is served, and the roles with that right: by
 // name or, on the chassis, by group id. /tarix/share/caller.sh reads the lines.
 std::string rightsOfCommands()
 {
+    static const auto names = classesOfCommands();
     const Accounts& accounts = model().part<Accounts>();
     std::string text;
-    for (const std::string name : {"Zorvant_Chassis", "Zorvant_MgmtEthernetInterface", "Zorvant_SecCryptoCfg"}) {
+    for (const std::string& name : names) {
         const bool isOfChassis = model().chassis.virtualFabrics && accounts.chassisClasses.contains(name);
         text += name + (isOfChassis ? " chassis" : " switch");
         for (const auto& [roleName, role] : accounts.roles)
@@ -121,7 +139,7 @@ std::string rightsOfCommands()
     return text;
 }
 
-const ModelFile rights("/run/tarix/rights", rightsOfCommands);
+const ModelFile rights("rights", rightsOfCommands);
 
 } // namespace
 

@@ -37,12 +37,13 @@ const CommandGroup* groupWithCommand(std::string_view command)
 
 } // namespace
 
-// A management class belongs to the first group with a stem that fits, or else to the last group.
+// A management class belongs to the first group with a stem that fits, or else to the last group. A role of the system
+// has the same right to all classes of a group that can be changed, so that a copy has its rights.
 std::span<const CommandGroup> tarix::commandGroups()
 {
     using enum Context;
     static const auto& groups = *new std::vector<CommandGroup>{
-        {"Nocheck", LogicalSwitch, {}, {}, true},
+        {"Nocheck", LogicalSwitch, {}, {"Txn", "AbortOperation"}, true},
         {"UserManagement", Chassis, {"userconfig", "passwdcfg"}, {"User", "PasswdCfg"}},
         {"LocalUserEnvironment", LogicalSwitch, {"passwd"}, {"passwd"}, true},
         {"RoleConfig", Chassis, {"roleconfig", "ldapcfg"}, {"Role", "rbac", "securityrbac", "LdapCfg"}},
@@ -58,7 +59,8 @@ std::span<const CommandGroup> tarix::commandGroups()
         {"Zoning",
          LogicalSwitch,
          {"zone"},
-         {"zone", "cfg", "alias", "effectiveConf", "definedConf", "VFAllEffectiveConf", "VFAllDefinedConf"}},
+         {"zone", "cfg", "alias", "effectiveConf", "definedConf", "VFAllEffectiveConf", "VFAllDefinedConf",
+          "ConfigureZone"}},
         {"AdminDomains", LogicalSwitch, {"ad"}, {"AD"}},
         {"LogicalSwitches", Chassis, {"lscfg"}, {"Logical", "LSMember"}},
         {"PortConfiguration",
@@ -69,16 +71,31 @@ std::span<const CommandGroup> tarix::commandGroups()
          Chassis,
          {"chassiscfg"},
          {"Chassis", "snchassis", "Blade", "slotconfig", "FRU", "Fan", "Powersupply", "Sensor", "WWNCARD", "HAstatus"}},
+        {"SwitchManagement",
+         Chassis,
+         {"mgmtcfg"},
+         {"Mgmt", "ManagementIP", "ManagementPort", "velquist", "FabricOperation", "ConfigureFabric"}},
+        {"FactoryReset", Chassis, {"factoryreset"}, {"FactoryReset"}},
+        {"FabricRouting",
+         LogicalSwitch,
+         {"fcrcfg"},
+         {"Fabric", "FCRConfigure", "EdgeFab", "ProxyConfig", "StaleTranslate", "TranslateDomain", "PhantomSwitch"}},
+        {"Clock", Chassis, {"clockcfg"}, {"ClockServer", "NtpClock", "TimeServer", "TimeZone"}},
+        {"SNMP", Chassis, {"snmpcfg"}, {"SNMP"}},
+        {"Logs", Chassis, {"logcfg"}, {"Audit", "logsetting", "LogQuiet"}},
         {"Maintenance",
          Chassis,
-         {"firmwaredownload", "configupload", "reboot"},
-         {"Fwdl", "Firmware", "ConfigUpload", "ConfigDownload", "FactoryReset", "Restart", "USB", "CLICommand",
-          "Connection", "ConfigParams", "Activate", "Status"}},
+         {"firmwaredownload", "configdownload"},
+         {"Firmware", "Fwdl", "ConfigDownload", "ConfigParams", "Activate", "Status"}},
+        {"Operation",
+         Chassis,
+         {"configupload", "reboot"},
+         {"ConfigUpload", "Restart", "USB", "CLICommand", "Connection"}},
         {"Monitoring",
          LogicalSwitch,
          {"errdump"},
          {"PELK", "QMT", "pauseContinue", "FPI", "profile", "SlowDrain", "Sdd", "Trevane", "Dashboard", "ErrLog",
-          "Audit", "SNMP", "syslog"}},
+          "Collection", "Threshold", "DeviceLoginRebalance", "trafficoptimizer", "telemetry"}},
         {"SwitchConfiguration", LogicalSwitch, {"configure", "switchname"}, {""}},
     };
     return groups;

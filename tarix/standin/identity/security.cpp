@@ -57,9 +57,9 @@ int secPasswdAuth(const char* user, int userSize, const char* password, int pass
     Account* account = findAccount(textOf(user, userSize));
     if (!account || !account->logIn(textOf(password, passwordSize)))
         return -1;
-    put(role, account->roles[account->homeFabric]);
+    put(role, account->roles[account->home()]);
     put(chassisRole, account->roles[chassisRoleEntry]);
-    put(homeFabric, account->homeFabric);
+    put(homeFabric, account->home());
     put(passwordAge, 0);
     constexpr int passwordMustChange = -42;
     return account->mustChangePassword() ? passwordMustChange : 0;

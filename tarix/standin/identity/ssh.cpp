@@ -5,7 +5,7 @@
 namespace tarix {
 namespace {
 
-const ModelFile fips("/run/tarix/fips", [] { return std::to_string(model().part<ChassisSettings>().fipsMode) + '\n'; });
+const ModelFile fips("fips", [] { return std::to_string(model().part<ChassisSettings>().fipsMode) + '\n'; });
 
 } // namespace
 } // namespace tarix

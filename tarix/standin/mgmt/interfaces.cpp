@@ -41,7 +41,7 @@ std::string addressLine(const ManagementAddresses::Local& local)
 
 // The file from which ethif reads the addresses. In a chassis each processor has them on bond0, a fixed-port switch has
 // them on eth0.
-const ModelFile addresses("/run/tarix/ethif/addresses", [] {
+const ModelFile addresses("addresses", [] {
     const bool chassis = model().chassis.slotBased;
     std::string text;
     const char* place = "this ";

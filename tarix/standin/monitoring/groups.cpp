@@ -167,8 +167,10 @@ int addMembers(MonitoringGroup& group, const char* list)
     const auto members = membersIn(list, group.type);
     if (!members)
         return MD_BAD_MEMBERS;
-    addAll(group.feature == STATIC ? group.members : group.added, *members);
     removeAll(group.removed, *members);
+    Names more = *members;
+    removeAll(more, membersOf(group));
+    addAll(group.feature == STATIC ? group.members : group.added, more);
     return 0;
 }
 
@@ -287,7 +289,10 @@ int mdConfigGetGroup(const char* name, int, QMTGroupRecord* out)
 
 int mdConfigGetGrpFeature(const char* name)
 {
-    return answer(__func__, [&] { return store().groups.contains(name) ? store().groups.at(name).feature : STATIC; });
+    return answer(__func__, [&] {
+        const auto found = store().groups.find(name);
+        return found == store().groups.end() ? 0 : std::max<int>(found->second.feature, PREDEFINED);
+    });
 }
 
 char* md_get_default_group_list(int)
@@ -361,9 +366,12 @@ int md_group_member_restore(const QMTGroupRecord* record, int* status)
 int md_group_member_update(const QMTGroupRecord* record, int* status)
 {
     return edit(__func__, record, status, [&](MonitoringGroup& group) {
-        if (group.feature == STATIC && *record->members)
-            group.members.clear();
-        int code = group.feature == STATIC ? addMembers(group, record->members) : 0;
+        if (*record->members && !*record->pattern) { // beside a pattern, the members are those to add
+            Names others = membersOf(group);
+            removeAll(others, membersIn(record->members, group.type).value_or(Names()));
+            removeMembers(group, join(others).c_str(), true);
+        }
+        int code = addMembers(group, record->members);
         code = code ? code : addMembers(group, record->added);
         return code ? code : removeMembers(group, record->removed, true);
     });

@@ -146,14 +146,17 @@ const PresetShare share(Stage::Late, [](Preset) {
     }
 });
 
-// Takes a port that leaves a logical switch out of the groups and the quarantine there.
+// Takes a port that leaves a logical switch out of the groups, the paused members and the quarantine there.
 const Listener<PortMoved> forgetPort([](const PortMoved& moved) {
     const Names port{std::to_string(moved.port)};
     for (const auto& [number, owner] : model().switches) {
         if (number == ownerOf(moved.port))
             continue;
         owner.part<Dashboard>().quarantinedPorts.erase(moved.port);
-        for (auto& [name, group] : owner.part<MonitoringStore>().groups)
+        auto& store = owner.part<MonitoringStore>();
+        for (const int type : {MD_PORTS, MD_SFPS})
+            removeAll(store.paused[type], port);
+        for (auto& [name, group] : store.groups)
             if (group.type == MD_PORTS || group.type == MD_SFPS)
                 for (Names* list : {&group.members, &group.added, &group.removed})
                     removeAll(*list, port);

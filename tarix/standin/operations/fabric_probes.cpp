@@ -37,14 +37,11 @@ std::vector<int> domainsUpTo(int domain)
 
 bool isAmong(const Device& device, const std::vector<std::string>& members)
 {
-    char wwn[24];
-    wwnfmt_r(device.portWwn.data(), wwn, sizeof wwn);
     const std::string place = std::to_string(domainOf(device)) + ',' + std::to_string(portIndexOf(device));
-    const auto& defined = currentSwitch()->part<Zoning>().defined;
-    const auto isIt = [&](const std::string& member) { return member == wwn || member == place; };
     return std::ranges::any_of(members, [&](const std::string& member) {
-        const auto alias = defined.find(member);
-        return alias != defined.end() ? std::ranges::any_of(alias->second.members, isIt) : isIt(member);
+        Wwn wwn{};
+        return wwnscanf(member.c_str(), wwn.data()) == 0 ? wwn == device.portWwn || wwn == device.nodeWwn
+                                                         : member == place;
     });
 }
 

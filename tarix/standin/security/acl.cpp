@@ -75,6 +75,25 @@ int normalise(std::string& member)
     return wwn == Wwn{} ? ACL_ZERO_WWN : 0;
 }
 
+// The ports of an item such as "4", "4-7", "1/4" or "1/4-7". There are none if it cannot be read.
+std::set<int> portsIn(const std::string& item)
+{
+    constexpr int every = -1, lastSlot = 12;
+    if (item == "*")
+        return {every};
+    const size_t slash = item.find('/');
+    const auto slot = slash == item.npos ? 0 : mox::parseNumber(item.substr(0, slash), 0, lastSlot);
+    const Members bounds = splitList(item.substr(slash + 1), "-", mox::EmptyItems::Keep);
+    if (!slot || bounds.empty() || bounds.size() > 2)
+        return {};
+    const auto first = mox::parseNumber(bounds.front(), 0, fcPortLimit);
+    const auto last = mox::parseNumber(bounds.back(), 0, fcPortLimit);
+    std::set<int> ports;
+    for (int port = first.value_or(1); port <= last.value_or(0); port++)
+        ports.insert((std::max(*slot, 1) - 1) * portsPerSlot + port);
+    return ports;
+}
+
 int readDccMember(const std::string& given, Members& members)
 {
     const size_t open = given.find_first_of("([");
@@ -86,17 +105,18 @@ int readDccMember(const std::string& given, Members& members)
 
     const bool withDevices = given[open] == '[';
     const std::string ports = given.substr(open + 1, given.size() - open - 2);
-    if (given.back() != (withDevices ? ']' : ')') || ports.empty() ||
-        ports.find_first_not_of("0123456789,-/*") != ports.npos)
+    const Members items = splitList(ports);
+    if (given.back() != (withDevices ? ']' : ')') || items.empty() ||
+        std::ranges::any_of(items, [](const auto& item) { return portsIn(item).empty(); }))
         return badPorts;
     members.push_back(wwn + '(' + ports + ')');
     if (!withDevices || wwn != textOf(currentSwitch()->wwn))
         return 0;
-    const Members listed = splitList(ports);
-    for (const Device& device : currentFabric().devices)
-        if (device.port >= 0 && isLoggedIn(device) &&
-            (ports == "*" || std::ranges::count(listed, std::to_string(device.port))))
+    for (const Device& device : currentFabric().devices) {
+        const auto isAt = [&](const auto& item) { return item == "*" || portsIn(item).contains(device.port); };
+        if (device.port >= 0 && isLoggedIn(device) && std::ranges::any_of(items, isAt))
             members.push_back(textOf(device.portWwn));
+    }
     return 0;
 }
 
@@ -168,15 +188,57 @@ int addToPolicy(const char* function, const char* name, const char* members)
     return change(function, [&](Database& database) { return addMembers(findPolicy(database, name), members); });
 }
 
+// Takes the ports of a member such as "switch(1,2)" away from those of the same switch. False if one is not there.
+bool removePorts(Members& members, const std::string& removed)
+{
+    const std::string stem = removed.substr(0, removed.find('(') + 1);
+    const auto itemsOf = [&](const std::string& member) {
+        return splitList(std::string_view(member).substr(stem.size(), member.size() - stem.size() - 1));
+    };
+    std::set<int> gone, found;
+    for (const std::string& item : itemsOf(removed))
+        gone.merge(portsIn(item));
+    for (std::string& member : members) {
+        if (!member.starts_with(stem))
+            continue;
+        Members left;
+        for (const std::string& item : itemsOf(member)) {
+            const std::set<int> ports = portsIn(item);
+            if (std::ranges::none_of(ports, [&](int port) { return gone.contains(port); })) {
+                left.push_back(item);
+                continue;
+            }
+            for (const int port : ports)
+                if (gone.contains(port))
+                    found.insert(port);
+                else
+                    left.push_back(std::to_string(port));
+        }
+        member = left.empty() ? "" : stem + joinList(left) + ')';
+    }
+    std::erase(members, "");
+    return found == gone;
+}
+
 int removeFromPolicy(const char* function, const char* name, const char* text)
 {
     return change(function, [&](Database& database) -> int {
         auto* policy = findPolicy(database, name);
-        Members members;
-        if (const int code = policy ? readMembers(name, text, members) : unknown)
-            return code;
-        const auto erase = [&](const std::string& member) { return std::erase(policy->members, member) > 0; };
-        return std::ranges::all_of(members, erase) ? 0 : notMember;
+        if (!policy)
+            return unknown;
+        for (const std::string& given : splitList(text ? text : "", ";")) {
+            Members members;
+            if (const int code = readMembers(name, given.c_str(), members))
+                return code;
+            for (const std::string& member : members) {
+                const bool isRemoved = member.ends_with(')') ? removePorts(policy->members, member)
+                                                             : std::erase(policy->members, member) > 0;
+                // Behind a member with ports come the devices that are there now, and may not have been before.
+                if (!isRemoved && (listsSwitches(name) || &member == &members.front()))
+                    return notMember;
+            }
+        }
+        return 0;
     });
 }
 

@@ -7,7 +7,7 @@ requireRight()
         [ "$class" = "$1" ] || continue
         [ "$context" = chassis ] && role=$CHASSIS_ROLEID || role=$ROLE_ID
         case " $allowed " in *" $role "*) return 0 ;; esac
-    done <"$MOX_ROOT/run/tarix/rights"
+    done <"$TARIX_MODEL/rights"
     echo 'Permission denied.'
     exit 1
 }

@@ -1,0 +1,58 @@
+// The members of monitoring groups, as changes leave them.
+#include "tests/providers/monitoring/monitoring_test.h"
+
+namespace mox::test {
+namespace {
+
+struct GroupMembers : MonitoringTest {
+    using MonitoringTest::MonitoringTest;
+
+    std::string membersOf(const std::string& name) { return get(ZORVANT_QMTGROUP_ID, {{"GroupName", name}})["Member"]; }
+    std::string set(const std::string& name, const Texts& members, const Fields& more = {})
+    {
+        Fields fields{{"GroupName", name}, {"Member", entriesNamed("member", members)}};
+        fields.insert(fields.end(), more.begin(), more.end());
+        return change(ZORVANT_QMTGROUP_ID, fields);
+    }
+};
+
+TEST_F(GroupMembers, BecomeThoseThatAChangeLists)
+{
+    EXPECT_EQ(
+        create(ZORVANT_QMTGROUP_ID,
+               {{"GroupName", "own"}, {"GType", "fc-port"}, {"Member", entriesNamed("member", Texts{"0/1", "0/2"})}}),
+        "");
+    const auto all = membersOf("ALL_F_PORTS");
+    for (const char* name : {"own", "ALL_F_PORTS"}) {
+        EXPECT_EQ(set(name, {"0/2"}), "") << name;
+        EXPECT_EQ(membersOf(name), "member=0/2") << name;
+        EXPECT_EQ(set(name, {"0/2", "0/40"}), "") << name;
+        EXPECT_EQ(membersOf(name), "member=0/2,member=0/40") << name;
+        session.flags = 0;
+        EXPECT_EQ(set(name, {"0/3"}, {{"Action", "update"}}), "") << name;
+        session.flags = MOX_SESSION_REST;
+        EXPECT_EQ(membersOf(name), "member=0/3") << name;
+    }
+    session.flags = 0;
+    EXPECT_EQ(change(ZORVANT_QMTGROUP_ID, {{"GroupName", "ALL_F_PORTS"}, {"Action", "reset"}}), "");
+    session.flags = MOX_SESSION_REST;
+    EXPECT_EQ(membersOf("ALL_F_PORTS"), all);
+}
+
+struct MovedMembers : GroupMembers {
+    MovedMembers() : GroupMembers(tarix::Preset::Chassis) {}
+};
+
+TEST_F(MovedMembers, APortThatLeavesIsNoLongerPaused)
+{
+    auto& paused = state<tarix::MonitoringStore>().paused;
+    paused[MD_PORTS] = paused[MD_SFPS] = {"1", "2"};
+    paused[MD_CIRCUITS] = {"1"};
+    tarix::movePort(1, 1);
+    EXPECT_EQ(paused[MD_PORTS], Texts{"2"});
+    EXPECT_EQ(paused[MD_SFPS], Texts{"2"});
+    EXPECT_EQ(paused[MD_CIRCUITS], Texts{"1"});
+}
+
+} // namespace
+} // namespace mox::test

@@ -1,0 +1,62 @@
+// Certificates and requests live side by side, each with its key.
+#include "platform/system/child.h"
+#include "tests/providers/security/crypto/crypto_test.h"
+
+using namespace mox;
+using namespace mox::test;
+
+namespace {
+
+struct CertificateKeysTest : CryptoTest {
+    CertificateKeysTest() : CryptoTest(tarix::Preset::Chassis) {}
+
+    std::string requestOne(const char* type, const Values& more = {})
+    {
+        return create(ZORVANT_SECCERT_GEN_ID, Values{{"certificate-entity", "csr"},
+                                                     {"certificate-type", type},
+                                                     {"country-name", "US"},
+                                                     {"state-name", "Ohio"},
+                                                     {"locality-name", "Dayton"},
+                                                     {"organization-name", "Sons"},
+                                                     {"domain-name", "switch.example"}} +
+                                                  more);
+    }
+};
+
+TEST_F(CertificateKeysTest, ARequestLeavesTheCertificateInUseUntilItsOwnArrives)
+{
+    const std::string folder = "/etc/tarix/certs/https/";
+    EXPECT_EQ(create(ZORVANT_SECCERT_GEN_ID, {{"certificate-entity", "cert"}, {"certificate-type", "https"}}), "");
+    const auto key = readFile(folder + "key"), certificate = readFile(folder + "cert");
+    EXPECT_EQ(requestOne("https"), "");
+    EXPECT_EQ(readFile(folder + "key"), key);
+    EXPECT_EQ(readFile(folder + "cert"), certificate);
+
+    const std::string sign = "openssl x509 -req -in csr -signkey csr-key -out \"$0/tmp/tmpcert.pem\"";
+    EXPECT_TRUE(runChild({"sh", "-c", "cd \"$0" + folder + "\" && " + sign, tarix::path("")}).succeeded());
+    const auto issued = readFile("/tmp/tmpcert.pem");
+    EXPECT_TRUE(runChild({"/tarix/cliexec/seccertmgmt", "import", "-cert", "https", "-ipaddr", "x.x.x.x", "-certname",
+                          "tmpcert.pem"})
+                    .succeeded());
+    EXPECT_EQ(readFile(folder + "cert"), issued);
+    EXPECT_NE(readFile(folder + "key"), key);
+    EXPECT_FALSE(readFile(folder + "csr-key"));
+}
+
+TEST_F(CertificateKeysTest, AnExtensionRequestIsDeletedWithoutTheKeyInUse)
+{
+    const Values east{{"keypair-tag", "east"}, {"algorithm-type", "ecdsa"}, {"key-size", "P384"}};
+    EXPECT_EQ(requestOne("extension", east), "");
+    const std::string folder = "/etc/tarix/certs/extn/";
+    tarix::writeFile(folder + "east.pem.east.swcert.local.pem", "a certificate");
+    const auto deletion = [&](const char* entity, const Values& more) {
+        return remove(ZORVANT_SECCERT_ACTION_ID,
+                      Values{{"certificate-entity", entity}, {"certificate-type", "extension"}} + more);
+    };
+    EXPECT_EQ(deletion("csr", {{"certificate-name", "east.csr"}}), "");
+    EXPECT_TRUE(readFile(folder + "east.key"));
+    EXPECT_EQ(deletion("cert", {{"keypair-tag", "east"}}), "");
+    EXPECT_FALSE(readFile(folder + "east.key"));
+}
+
+} // namespace
