@@ -112,7 +112,7 @@ void getChanges(GroupGet& get)
 void getFeature(GroupGet& get)
 {
     get.maps(std::array{get.isDynamic() ? MapEntry{wordOfValue(featureNames, get.group->feature, ""), get.pattern()}
-                                        : MapEntry{"N/A", "-"}});
+                                        : MapEntry{noFeature, "-"}});
 }
 
 constexpr PropertyRule<GroupGet> rules[] = {

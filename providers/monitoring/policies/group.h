@@ -13,6 +13,7 @@ using MemberField = char[MD_MEMBER_LIST_SIZE];
 
 constexpr Word<> featureNames[] = {{"PORTNAME", Group::PORT_NAME}, {"NODEWWN", Group::NODE_WWN}};
 constexpr Word<> restFeatureNames[] = {{"port-name", Group::PORT_NAME}, {"node-wwn", Group::NODE_WWN}};
+constexpr char noFeature[] = "N/A"; // what a group without a pattern shows
 constexpr size_t longestShownPattern = 32;
 constexpr char noPredefinedGroups[] = "Default Group Not Present";
 constexpr char conversionFailed[] = "MDd format conversion failed";

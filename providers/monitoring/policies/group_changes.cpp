@@ -144,6 +144,8 @@ bool takeFeature(const GroupChange& change)
             change.refuse(monitoringRefusal(format("Maximum permessible length is: %d", int{longestShownPattern})));
     };
     const auto entries = change.entriesOf(ZORVANT_QMTGROUP_FEATURE_ID);
+    if (!entries.empty() && idOfEntry(entries[0]) == noFeature)
+        return false;
     if (!entries.empty()) {
         const auto feature = valueOfWord(featureNames, idOfEntry(entries[0]), Match::AnyCase);
         if (!feature)
@@ -160,6 +162,24 @@ bool takeFeature(const GroupChange& change)
     return find(change.instance, ZORVANT_QMTGROUP_FEATURE_ID);
 }
 
+// Clients read the members of a group, add some and send them all. If the request lists all that the group has, this
+// leaves only the others, so that ports that a pattern selects do not become fixed members. Returns 0, or the library's
+// code.
+int keepNewMembers(const GroupChange& change)
+{
+    const auto configured = newRecord<Group>();
+    const int code = mdConfigGetGroup(change.group->name, 0, configured.get());
+    const auto known = portListItems(textOfField(configured->members), MD_PORTS, false);
+    auto members = portListItems(change.group->members, MD_PORTS, false);
+    const auto isIn = [](const auto& list) {
+        return [&](const auto& port) { return std::ranges::count(list, port) > 0; };
+    };
+    if (std::ranges::all_of(known, isIn(members)))
+        std::erase_if(members, isIn(known));
+    copyText(change.group->members, joinList(members));
+    return code;
+}
+
 void manageGroup(const GroupChange& change)
 {
     auto& group = *change.group;
@@ -167,37 +187,27 @@ void manageGroup(const GroupChange& change)
                          {QMTGROUP_GROUPNAME, QMTGROUP_GTYPE, QMTGROUP_PATTERN, QMTGROUP_FEATURENAME, QMTGROUP_MEMBER});
     const WithoutValuesAsRead edited(change, {&ZORVANT_QMTGROUP_MEMBER_ID});
     moxGetMembers(change);
-    if (takeRestFeature(change))
+    if (takeRestFeature(change)) {
+        change.require(keepNewMembers(change));
         change.send(md_group_pattern_update);
+    }
     if (mdConfigGetGrpFeature(group.name) == Group::STATIC)
         change.require(MD_BAD_FEATURE);
     copyText(group.added, group.members);
     change.send(md_group_member_update);
 }
 
-// Creates a group with a pattern. If its members include all ports that the pattern selects, it is described as a Get
-// shows it, and only the other members are added by themselves.
+// Creates a group with a pattern, and then adds the members that the pattern does not select.
 void createWithPattern(const GroupChange& change)
 {
     auto& group = *change.group;
-    const auto portsIn = [](const Group& record) {
-        return portListItems(textOfField(record.members), MD_PORTS, false);
-    };
-    auto members = portsIn(group);
+    const std::string members = group.members;
     *group.members = '\0';
     change.send(md_group_create);
-    if (members.empty())
-        return;
-
-    const auto created = newRecord<Group>();
-    int code = mdConfigGetGroup(group.name, 0, created.get());
-    const auto selected = portsIn(*created);
-    const auto isGiven = [&](const auto& port) { return std::ranges::count(members, port) > 0; };
-    if (std::ranges::all_of(selected, isGiven))
-        std::erase_if(members, [&](const auto& port) { return std::ranges::count(selected, port) > 0; });
-    copyText(group.members, joinList(members));
+    copyText(group.members, members);
     int status = 0;
-    if (code == 0 && !members.empty())
+    int code = keepNewMembers(change);
+    if (code == 0 && *group.members)
         code = md_group_member_add(&group, &status);
     if (code != 0)
         bestEffort(md_group_delete(&group, &status));

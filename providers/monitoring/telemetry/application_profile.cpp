@@ -92,12 +92,12 @@ int32_t modify(const Profile& profile, std::optional<uint32_t> state)
 int32_t mox_ValidateCommitProfileObject(const Change& change)
 {
     const auto& object = change.instance;
-    const auto feature = findText(object, ZORVANT_TELEMETRYPROFILEMGMT_FEATURE_ID);
+    const auto feature = givenText(change, ZORVANT_TELEMETRYPROFILEMGMT_FEATURE_ID);
     const ProfileRequest given{
         findText(object, nameKey),
         findText(object, applicationKey).value_or(""),
-        givenServer(change, ZORVANT_TELEMETRYPROFILEMGMT_SCHEMASERVER_ID),
-        givenServer(change, ZORVANT_TELEMETRYPROFILEMGMT_STREAMSERVER_ID),
+        givenText(change, ZORVANT_TELEMETRYPROFILEMGMT_SCHEMASERVER_ID),
+        givenText(change, ZORVANT_TELEMETRYPROFILEMGMT_STREAMSERVER_ID),
         valueOfWord(ftMap, feature.value_or("")),
         findInteger(object, ZORVANT_TELEMETRYPROFILEMGMT_INTERVAL_ID),
     };

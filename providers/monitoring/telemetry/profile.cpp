@@ -27,9 +27,9 @@ int32_t mox_ValidateCommitProfileObject(const Change& change)
     const ProfileRequest given{
         findText(object, nameKey),
         builtInApplication,
-        givenServer(change, ZORVANT_TELEMETRYPROFILE_SCHEMASERVER_ID),
-        givenServer(change, ZORVANT_TELEMETRYPROFILE_STREAMSERVER_ID),
-        findText(object, ZORVANT_TELEMETRYPROFILE_FEATURE_ID),
+        givenText(change, ZORVANT_TELEMETRYPROFILE_SCHEMASERVER_ID),
+        givenText(change, ZORVANT_TELEMETRYPROFILE_STREAMSERVER_ID),
+        givenText(change, ZORVANT_TELEMETRYPROFILE_FEATURE_ID),
         findInteger(object, ZORVANT_TELEMETRYPROFILE_INTERVAL_ID),
     };
     const auto state = findInteger(object, ZORVANT_TELEMETRYPROFILE_CFGSTATE_ID);

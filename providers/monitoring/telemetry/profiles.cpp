@@ -34,10 +34,10 @@ int32_t ProfileRequest::writeTo(Profile& profile) const
     return TEL_OK;
 }
 
-std::optional<std::string_view> givenServer(const ObjectRequest& request, const MOX_PropertyDesc& server)
+std::optional<std::string_view> givenText(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
 {
-    const auto name = findText(request.instance, server);
-    return name == "" && isAsRead(request, server) ? std::nullopt : name;
+    const auto name = findText(request.instance, descriptor);
+    return name == "" && isAsRead(request, descriptor) ? std::nullopt : name;
 }
 
 void mox_ValidateProfileKey(const ObjectRequest& request, const MOX_PropertyDesc& key)

@@ -22,8 +22,8 @@ struct ProfileRequest {
     int32_t writeTo(Profile&) const;
 };
 
-// Returns the name of a server in a request. A profile without one reads as "", which is no name.
-std::optional<std::string_view> givenServer(const ObjectRequest&, const MOX_PropertyDesc&);
+// Returns a server or the feature of a request. A profile without one reads as "", which is no name.
+std::optional<std::string_view> givenText(const ObjectRequest&, const MOX_PropertyDesc&);
 
 void mox_ValidateProfileKey(const ObjectRequest&, const MOX_PropertyDesc&);
 

@@ -247,16 +247,22 @@ void setRestPattern(TestSet& set)
 
 void setFeature(TestSet& set, DportTestRequest::Flag flag, Fault fault)
 {
+    const auto turnsOn = [](const MOX_ValueMapEntry& entry) {
+        return matchesWord(idOfEntry(entry), "Enable", Match::LeadingAnyCase) &&
+               matchesWord(textOfEntry(entry), "Yes", Match::LeadingAnyCase);
+    };
+    const bool isTurnedOn = std::ranges::any_of(set.maps(), turnsOn);
+    if (isTurnedOn)
+        set.test.enable(flag);
     int32_t code = MOX_INVALID_PARAMETER;
     for (int32_t position = 0; const auto& entry : set.maps()) {
         const auto idBegins = [&](const char* word) {
             return matchesWord(idOfEntry(entry), word, Match::LeadingAnyCase);
         };
-        if (set.rest && (idBegins("active") || idBegins("option")))
+        const bool isReadOnly = set.rest && (idBegins("active") || idBegins("option"));
+        if (isReadOnly)
             code = MOX_READ_ONLY_LEAF;
-        if (idBegins("Enable") && matchesWord(textOfEntry(entry), "Yes", Match::LeadingAnyCase))
-            set.test.enable(flag);
-        else
+        if (!turnsOn(entry) && !(isReadOnly && isTurnedOn)) // a Get shows the read-only ones beside "enable"
             set.note(fault, position, code);
         ++position;
     }

@@ -142,14 +142,25 @@ TEST_F(Policies, PortsThatAPatternSelectsDoNotBecomeFixedMembers)
     EXPECT_EQ(fixedMembers(), "fc-port=0/9");
     EXPECT_EQ(change(group, hosts("port[3]", {"0/1", "0/2", "0/9"})), "");
     EXPECT_SHOWS(get(group, {{"GroupName", "hosts"}}), {"Member", "member=0/3,member=0/9"});
-    EXPECT_EQ(change(group, {{"GroupName", "hosts"}, {"Member", members({"0/3", "0/9"})}}), "");
-    EXPECT_EQ(fixedMembers(), "fc-port=0/9,fc-port=0/3");
+    EXPECT_EQ(change(group, hosts("port[4]", {"0/3", "0/9", "0/10"})), "");
+    EXPECT_SHOWS(get(group, {{"GroupName", "hosts"}}), {"Member", "member=0/4,member=0/9,member=0/10"});
 
     EXPECT_EQ(remove(group, {{"GroupName", "hosts"}}), "");
     tarix::fail("md_group_member_add", MD_BAD_MEMBERS);
-    EXPECT_EQ(create(group, hosts("port[12]", {"0/1"})), "168");
-    EXPECT_EQ(create(group, hosts("port[12]", {"0/1"})), "");
-    EXPECT_EQ(fixedMembers(), "fc-port=0/1");
+    EXPECT_EQ(create(group, hosts("port[12]", {"0/9"})), "168");
+    EXPECT_EQ(create(group, hosts("port[12]", {"0/9"})), "");
+    EXPECT_EQ(fixedMembers(), "fc-port=0/9");
+}
+
+TEST_F(Policies, AGroupWithoutAPatternIsMadeAgainAsItWasRead)
+{
+    session.flags = 0;
+    const Fields whole{{"GroupName", "g"},
+                       {"GType", "port"},
+                       {"Member", Entries{{"port", "0/3"}}},
+                       {"feature", Entries{{"N/A", "-"}}}};
+    EXPECT_EQ(create(group, whole), "");
+    EXPECT_SHOWS(get(group, {{"GroupName", "g"}}), {"Member", "port=0/3"}, {"feature", "N/A=-"});
 }
 
 TEST_F(Policies, ARuleOrGroupThatCannotBeReadCostsAListOnlyItself)

@@ -78,7 +78,8 @@ TEST_F(Telemetry, IsSetUpFromServersToAnActiveProfile)
 TEST_F(Telemetry, AWholeProfileIsSentBackWithOneValueEdited)
 {
     const Fields key{{"profileName", "new"}};
-    ASSERT_EQ(create(builtInProfiles, {key[0], {"interval", 30}}), ""); // has no servers yet, and an initial state
+    ASSERT_EQ(create(builtInProfiles, {key[0], {"interval", 20}}), ""); // has no servers and no feature yet
+    EXPECT_EQ(changeWhole(builtInProfiles, key, {{"interval", 30}}), "");
     EXPECT_EQ(changeWhole(builtInProfiles, key, {{"feature", "PortMetrics"}}), "");
     EXPECT_EQ(changeWhole(profiles, {{"appId", "raZarozod"}, key[0]}, {{"streamServer", "broker"}}), "");
     EXPECT_EQ(changeWhole(builtInProfiles, key, {{"schemaServer", "registry"}}), "");

@@ -20,6 +20,8 @@ TEST_F(DportOptions, AreSentBackAsTheyWereRead)
     EXPECT_EQ(test.frameSize, 512);
     EXPECT_EQ(test.frameCount, 1000000);
     EXPECT_TRUE(holds(change(asRead + ", 'frame-size': 0"), {"invalid frame Size"}));
+    EXPECT_TRUE(lacks(change("'frame-size': 512, 'fec': {'active': 'no', 'enable': 'yes', 'option': 'no'}"), "error"));
+    EXPECT_TRUE(test.options & DportPortResult::FEC_ENABLED);
     EXPECT_TRUE(holds(change("'frame-size': 512, 'cr': {'enable': 'maybe'}"), {"invalid CR parameter"}));
 }
 
