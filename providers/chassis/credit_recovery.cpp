@@ -49,7 +49,8 @@ struct RecoveryGet : PropertyGet, Recovery {
 struct RecoverySet : PropertySet, Recovery {
     using PropertySet::PropertySet;
 
-    bool turnedOff = false; // by the mode of this request, which leaves its two flags nothing to turn on
+    bool turnedOff = false;     // by the mode of this request, which leaves its two flags nothing to turn on
+    bool leavesSyncOff = false; // the request has loss-of-sync recovery off, which a new mode would turn on
 
     // Returns whether the status is 0. Otherwise reports an error and ends the Set.
     bool goesOn(int status, const char* text)
@@ -95,6 +96,8 @@ void setMode(RecoverySet& set)
     set.turnedOff = set.state == 0;
     if (set.turnedOff)
         set.faultOption = FAULT_CORE_BLADE;
+    if (set.leavesSyncOff)
+        set.state &= ~CREDIT_SYNC_RECOVERY;
     apply(set, {storedState, storedFaultOption});
 }
 
@@ -188,10 +191,14 @@ MOX_Result mox::mox_SetCreditrecoveryInstance(MOX_Session* session, MOX_Instance
 {
     requireSlots(session, *instance);
     RecoverySet set(session, *instance);
+    const auto isFalse = [&](const auto& flag) { return findInteger(*instance, flag) == 0; };
+    const auto& lossFlag = ZORVANT_CREDITRECOVERY_BACKENDCREDITLOSSENABLED_ID;
+    // While recovery is off, both flags read false, and sent back they say nothing about a new mode.
+    set.leavesSyncOff =
+        isFalse(ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID) && !(isFalse(lossFlag) && isAsRead(set, lossFlag));
     const WithoutValuesAsRead edited(
         set, {&ZORVANT_CREDITRECOVERY_MODE_ID, &ZORVANT_CREDITRECOVERY_LINKRESETTHRESHOLD_ID,
-              &ZORVANT_CREDITRECOVERY_FAULTOPTION_ID, &ZORVANT_CREDITRECOVERY_BACKENDCREDITLOSSENABLED_ID,
-              &ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID});
+              &ZORVANT_CREDITRECOVERY_FAULTOPTION_ID, &lossFlag, &ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID});
     return setProperties(set, rules);
 }
 

@@ -180,8 +180,9 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
     SwitchSet set(session, *instance);
     checkAccessGatewayMode(*instance);
     const auto states = {&ZORVANT_SWITCH_ENABLEDSTATE_ID, &ZORVANT_SWITCH_ENABLEDSTATEREST_ID};
+    // In plain requests both states count, since they may disable the switch, change a setting and enable it again.
     std::optional<WithoutValuesAsRead> edited;
-    if (set.isRest()) // older clients disable the switch, change a setting and enable it again, all in one request
+    if (set.isRest())
         edited.emplace(set, states);
     applyProperties(set, access > 0 && access & AD_CONTROL);
     finish(set);

@@ -201,6 +201,14 @@ TEST_F(LogicalSwitchTest, KeepsPortsOfARemovedBladeThatAListLeavesOut)
         EXPECT_EQ(ownerOf(17), 1) << listed;
     }
     EXPECT_EQ(ownerOf(3), 1);
+
+    // They leave when a Delete names them, and with their switch.
+    change(switchId, "SetInstance", "'fabric-id':10" + ports("'1/3'"));
+    change(switchId, "DeleteInstance", "'fabric-id':10" + ports("'1/17'"));
+    EXPECT_EQ((std::array{ownerOf(16), ownerOf(17), ownerOf(18)}), (std::array{0, 0, 1}));
+    tarix::model().records.ports[49].flags = 0;
+    change(switchId, "DeleteInstance", "'fabric-id':20");
+    EXPECT_EQ(ownerOf(49), 0);
 }
 
 TEST_F(LogicalSwitchTest, ChangesRoles)

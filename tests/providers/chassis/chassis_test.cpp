@@ -237,12 +237,20 @@ TEST_F(Director, CreditRecovery)
                      {{"mode", "link-reset-only"}, {"backendLossOfSyncEnabled", "0"}, {"linkResetThreshold", "10"}}),
               "");
     EXPECT_EQ(stored.at("system.intPortCrdRecov"), 0x29);
+    EXPECT_EQ(change(recovery, {{"backendLossOfSyncEnabled", "0"},
+                                {"backendCreditLossEnabled", "1"},
+                                {"mode", "link-reset-threshold"}}),
+              "");
+    EXPECT_EQ(stored.at("system.intPortCrdRecov"), 0x32) << "the flag stays off beside a new mode";
     EXPECT_EQ(change(recovery, {{"mode", "OFF"}, {"linkResetThreshold", "11"}}),
               "Allowed values for link reset threshold are 2 to 10");
     EXPECT_EQ(stored.at("bottleneck.BECreditLossFaultingBlade"), 1);
     EXPECT_TRUE(
         change(recovery, {{"backendCreditLossEnabled", "1"}}).ends_with("before enabling credit loss Link Reset"));
     expectValues(*read(recovery), {{"mode", "off"}, {"linkResetThreshold", "10"}, {"faultOption", "core-blade"}});
+    EXPECT_EQ(change(recovery, {{"mode", "link-reset-only"}, {"backendLossOfSyncEnabled", "0"}}), "");
+    EXPECT_EQ(stored.at("system.intPortCrdRecov"), 0x29);
+    EXPECT_EQ(change(recovery, {{"mode", "off"}}), "");
 
     // The other values are as they were read.
     const auto setMode = [&](const char* mode, const char* flag) {
