@@ -110,7 +110,7 @@ bool keepsOutput(const MOX_AsyncRecord& request)
 MOX_AsyncRecord runAsync(const Task& task)
 {
     MOX_AsyncRecord record = task.request;
-    const auto [result, reply, leftStatus] = runSaved(task.request, task.document);
+    const auto [result, reply, leftStatus, errorInReply] = runSaved(task.request, task.document);
     if (!leftStatus)
         reportLost(record, result.text);
     record.state = MOX_DONE;
@@ -120,6 +120,8 @@ MOX_AsyncRecord runAsync(const Task& task)
         fail(record, MOX_APPLICATION_ERROR, "The reply could not be saved");
     if (record.state != MOX_DONE)
         mox_remove(record.id);
+    else if (mox::failed(errorInReply))
+        fail(record, MOX_ASYNC_ERROR, reasonOf(errorInReply));
     return record;
 }
 
@@ -127,7 +129,7 @@ MOX_AsyncRecord runAsync(const Task& task)
 MOX_AsyncRecord runStep(const Task& task)
 {
     MOX_AsyncRecord record = task.request;
-    auto [result, reply, leftStatus] = runSaved(task.request, task.document);
+    auto [result, reply, leftStatus, errorInReply] = runSaved(task.request, task.document);
     record.state = MOX_DONE;
     if (result.code != MOX_SUCCESS)
         fail(record, MOX_ASYNC_ERROR, reasonOf(result));

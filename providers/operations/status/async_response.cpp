@@ -35,7 +35,8 @@ bool isOperation(const MOX_AsyncRecord& record, std::string_view name)
 
 bool isFinished(const MOX_AsyncRecord& record)
 {
-    return record.state == MOX_DONE || record.state == MOX_DELIVERED;
+    const bool hasFailed = record.message[0] != '\0';
+    return !hasFailed && (record.state == MOX_DONE || record.state == MOX_DELIVERED);
 }
 
 std::string mox_flattenNewlines(std::string text)
