@@ -97,8 +97,7 @@ void fail(MOX_AsyncRecord& record, int32_t state, std::string_view reason)
 // since the request counts as running until then.
 void reportLost(const MOX_AsyncRecord& record, const char* reason)
 {
-    if (record.sessionFlags != 0)
-        mox_reportLostDownload(record.id, reason);
+    mox_reportLostDownload(record.id, reason);
 }
 
 // Whether the request was a command that has already written its output to the reply's file.
