@@ -30,11 +30,6 @@ bool isLeafHere(const MOX_Property& property)
     return true;
 }
 
-RestName itemName(const MOX_PropertyDesc& descriptor)
-{
-    return {descriptor.restItemName, descriptor.restName};
-}
-
 Base64 base64Of(const MOX_PropertyDesc& descriptor, Base64 wanted)
 {
     return descriptor.encoding == MOX_BASE64_ENCODING ? wanted : Base64::Never;
@@ -53,7 +48,7 @@ void writeArray(Markup& out, const MOX_Property& property)
 {
     out.openObject(RestName(*property.id));
     if (elementCount(property) > 0) {
-        const auto item = itemName(*property.id);
+        const RestName item(itemName(*property.id), "");
         out.openList(item);
         forEachElement(property, [&](Scalar element) {
             element.base64 = base64Of(*property.id, Base64::Everywhere);
@@ -70,7 +65,7 @@ void writeEntry(Markup& out, const MOX_PropertyDesc& descriptor, const MOX_Value
     if (scalar.kind == ValueKind::Boolean && descriptor.type != mox_ptype_valuemap)
         scalar.text = nullptr; // in a list, XML also writes booleans as words
     scalar.base64 = base64Of(descriptor, Base64::Everywhere);
-    out.value(entry.mapId ? RestName(entry.mapId, "") : itemName(descriptor), scalar);
+    out.value(RestName(entry.mapId ? entry.mapId : itemName(descriptor), ""), scalar);
 }
 
 void writeMap(Markup& out, const MOX_Property& property)
@@ -112,7 +107,7 @@ void writeMaps(Markup& out, const MOX_Property& property)
     const auto entries = filledEntries(property);
     out.openObject(RestName(descriptor));
     if (!entries.empty() && isListOfOneName(property)) {
-        out.openList(entries[0].mapId ? RestName(entries[0].mapId, "") : itemName(descriptor));
+        out.openList(RestName(entries[0].mapId ? entries[0].mapId : itemName(descriptor), ""));
         for (const auto& entry : entries)
             writeEntry(out, descriptor, entry);
         out.closeList();

@@ -260,7 +260,7 @@ private:
             std::string buffer;
             forEachElement(leaf, [&](const Scalar& item) {
                 const std::string itemText(xmlText(item, restDecimals, buffer));
-                text += element(leaf.id->restItemName, xml(itemText.c_str()));
+                text += element(itemName(*leaf.id), xml(itemText.c_str()));
             });
         } else {
             text = xml(scalarText(leaf, restDecimals).c_str());
@@ -348,7 +348,7 @@ private:
             const std::string text(xmlText(item, restDecimals, buffer));
             items.push_back(item.kind == ValueKind::Text ? json(text) : text);
         });
-        return listText(leaf.id->restItemName, items);
+        return listText(itemName(*leaf.id), items);
     }
 
     // JSON does not allow numbers such as "0x1f", "007", "+1" or ".5".
