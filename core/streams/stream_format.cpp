@@ -86,12 +86,13 @@ std::string scalarText(const MOX_Property& property, int decimals)
 
 class PlainStream final : public StreamFormat {
 public:
-    std::string head(const MOX_Session& session) const override
+    // Leaves room for the number of rows.
+    std::string head(const MOX_Session&) const override
     {
         return format("<?xml version=\"1.0\"?>\n"
                       "<Response xmlns:xsi=\"%s\" xsi:noNamespaceSchemaLocation=\"%s\" MYSWITCH=\"%d\" "
-                      "opcode=\"EnumerateInstances\" objectCount=\"%d\" hasError=\"0\" ad=\"-1\">\n",
-                      schemaInstanceNamespace, schemaLocation().c_str(), getMySwitch(), session.objectCount);
+                      "opcode=\"EnumerateInstances\" objectCount=\"0\"          hasError=\"0\" ad=\"-1\">\n",
+                      schemaInstanceNamespace, schemaLocation().c_str(), getMySwitch());
     }
 
     std::string row(const MOX_Session& session, MOX_Instance& row, bool) const override

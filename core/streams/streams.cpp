@@ -87,6 +87,7 @@ bool open(MOX_Session& session)
     if (Enumeration::current)
         Enumeration::current->hasOpened = true;
     session.nothingWritten = 1;
+    session.objectCount = 0;
     if (collects(session)) {
         if (collectedTogether == 0)
             session.collected = {};
@@ -148,6 +149,7 @@ bool keepRow(MOX_Session& session, MOX_Instance& row, InstanceList& rows)
 bool writeRow(MOX_Session& session, MOX_Instance*& row)
 {
     const bool isFirst = std::exchange(session.nothingWritten, 0);
+    ++session.objectCount;
     if (collects(session))
         return collect(session, row);
     const bool written = write(session, streamFormat(session).row(session, *row, isFirst));
@@ -155,10 +157,25 @@ bool writeRow(MOX_Session& session, MOX_Instance*& row)
     return written;
 }
 
+// Writes the number of rows into the head of a plain response.
+bool writeCount(MOX_Session& session)
+{
+    constexpr std::string_view before = "objectCount=\"";
+    char head[512];
+    if (fseek(session.responseFile, 0, SEEK_SET) != 0) // it writes what is left first, and the disk may be full
+        return false;
+    const size_t size = fread(head, 1, sizeof head, session.responseFile);
+    const size_t place = std::string_view(head, size).find(before);
+    return place != std::string_view::npos &&
+           fseek(session.responseFile, static_cast<long>(place + before.size()), SEEK_SET) == 0 &&
+           write(session, std::to_string(session.objectCount) + '"');
+}
+
 bool finish(MOX_Session& session, const MOX_Instance* row)
 {
     const bool written =
-        collects(session) || write(session, streamFormat(session).tail(session, row, session.nothingWritten));
+        collects(session) || (write(session, streamFormat(session).tail(session, row, session.nothingWritten)) &&
+                              (isRestSession(session) || writeCount(session)));
     return closeFile(session) && written;
 }
 
