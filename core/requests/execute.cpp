@@ -332,7 +332,7 @@ MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& 
                      const uint8_t* targetWwn)
 {
     const auto runs = runsOf(session, object, operation.opcode, targetWwn);
-    const bool isAlone = runs.size() == 1 && operation.objects.count <= 1 && object.associations.size() <= 1;
+    const bool isAlone = runs.size() == 1 && operation.objects.count <= 1;
     const bool collects = session.flags & MOX_SESSION_COLLECT;
     const NotStreamed lists(request.op.opcode == MOX_OP_MULTICODE || !(isAlone || collects));
     const auto isRefused = [&](const Run& run) { return !mayRun(session, request, operation.opcode, object, run); };
