@@ -7,13 +7,12 @@
 #include <cstdlib>
 #include <cstring>
 
-#include <mox/request.h>
-
 #include "core/objects/instance.h"
 #include "core/objects/types.h"
 #include "core/streams/stream_format.h"
 #include "platform/log.h"
 #include "platform/system/files.h"
+#include "platform/system/fixed_files.h"
 
 using namespace mox;
 
@@ -253,6 +252,29 @@ mox::NotStreamed::NotStreamed(bool applies) : applies(applies)
 mox::NotStreamed::~NotStreamed()
 {
     notStreamed -= applies;
+}
+
+void mox::JoinedDumps::take()
+{
+    const ResponseFile file(true);
+    const auto dump = readFile(file.name).value_or("");
+    removeFile(file.name);
+    const size_t first = dump.find('[') + 1;
+    const size_t last = dump.rfind(']');
+    if (last == std::string::npos || dump.find('{', first) > last) // it has no objects
+        return;
+    text += text.empty() ? dump.substr(0, last) : ',' + dump.substr(first, last - first);
+    end = dump.substr(last);
+}
+
+void mox::JoinedDumps::handOver(const MOX_ObjArray* lists) const
+{
+    for (; lists; lists = lists->next) {
+        if (hasError(lists->instances))
+            return;
+    }
+    if (!text.empty() && !writeFixedFile(ResponseFile(true).name, text + end))
+        fail(MOX_NO_RESPONSE_FILE, "Failed to write into response file");
 }
 
 void mox::dropResponse(const MOX_Session& session) noexcept
