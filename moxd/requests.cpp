@@ -97,8 +97,7 @@ void fail(MOX_AsyncRecord& record, int32_t state, std::string_view reason)
 // since the request counts as running until then.
 void reportLost(const MOX_AsyncRecord& record, const char* reason)
 {
-    if (record.sessionFlags != 0)
-        mox_reportLostDownload(record.id, reason);
+    mox_reportLostDownload(record.id, reason);
 }
 
 // Whether the request was a command that has already written its output to the reply's file.
@@ -110,7 +109,7 @@ bool keepsOutput(const MOX_AsyncRecord& request)
 MOX_AsyncRecord runAsync(const Task& task)
 {
     MOX_AsyncRecord record = task.request;
-    const auto [result, reply, leftStatus] = runSaved(task.request, task.document);
+    const auto [result, reply, leftStatus, errorInReply] = runSaved(task.request, task.document);
     if (!leftStatus)
         reportLost(record, result.text);
     record.state = MOX_DONE;
@@ -120,6 +119,8 @@ MOX_AsyncRecord runAsync(const Task& task)
         fail(record, MOX_APPLICATION_ERROR, "The reply could not be saved");
     if (record.state != MOX_DONE)
         mox_remove(record.id);
+    else if (mox::failed(errorInReply))
+        fail(record, MOX_ASYNC_ERROR, reasonOf(errorInReply));
     return record;
 }
 
@@ -127,7 +128,7 @@ MOX_AsyncRecord runAsync(const Task& task)
 MOX_AsyncRecord runStep(const Task& task)
 {
     MOX_AsyncRecord record = task.request;
-    auto [result, reply, leftStatus] = runSaved(task.request, task.document);
+    auto [result, reply, leftStatus, errorInReply] = runSaved(task.request, task.document);
     record.state = MOX_DONE;
     if (result.code != MOX_SUCCESS)
         fail(record, MOX_ASYNC_ERROR, reasonOf(result));

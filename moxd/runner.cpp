@@ -157,10 +157,10 @@ Outcome runSaved(const MOX_AsyncRecord& request, const std::string& document)
     if (!session.isReady())
         return {session.result, {}};
     int32_t isTask = 1; // makes the reply say that the operation is done
-    MOX_Result commandFailure{};
+    MOX_Result errorInReply{};
     bool leftStatus = false;
     const bool isReady = mox_addNVData("asyncMoxdTask", &isTask, nullptr) == 0 &&
-                         mox_addNVData("asyncCommandFailure", &commandFailure, nullptr) == 0 &&
+                         mox_addNVData("asyncErrorInReply", &errorInReply, nullptr) == 0 &&
                          mox_addNVData("asyncLeavesStatus", &leftStatus, nullptr) == 0;
     auto outcome = outliving([&] {
         if (!isReady) // without these values a failure would look like a success
@@ -169,9 +169,7 @@ Outcome runSaved(const MOX_AsyncRecord& request, const std::string& document)
     });
     mox_doOperationCleanup();
     outcome.leftStatus = leftStatus;
-    // REST clients see only the status of a command, not its reply, so its failure must be in the status.
-    if (request.sessionFlags != 0 && mox::failed(commandFailure))
-        outcome.result = commandFailure;
+    outcome.errorInReply = errorInReply;
     return outcome;
 }
 

@@ -10,7 +10,8 @@ namespace moxd {
 struct Outcome {
     MOX_Result result{};
     std::string reply;
-    bool leftStatus = false; // the method itself has stored the status that polls will see
+    bool leftStatus = false;   // the method itself has stored the status that polls will see
+    MOX_Result errorInReply{}; // the first one; a plain XML request succeeds even if its reply holds errors
 };
 
 // Runs a saved request with the rights, in the environment and on the logical switch that its record names.

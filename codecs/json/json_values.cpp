@@ -8,6 +8,7 @@
 #include "codecs/request.h"
 #include "codecs/request_values.h"
 #include "codecs/rest/rest_objects.h"
+#include "core/objects/rest_name.h"
 
 namespace mox {
 namespace {
@@ -50,7 +51,7 @@ Items arrayItems(const MOX_PropertyDesc& leaf, json_t* wrapper, Strictness stric
     Items items;
     requireInput(json_object_size(wrapper) <= 1 || strictness != Strictness::Whole);
     if (void* first = json_object_iter(wrapper)) {
-        requireInput(sameText(KebabName(json_object_iter_key(first)).text, leaf.restItemName));
+        requireInput(sameText(KebabName(json_object_iter_key(first)).text, itemName(leaf)));
         addItems(items, nullptr, json_object_iter_value(first));
     }
     return items;

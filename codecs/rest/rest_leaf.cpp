@@ -30,11 +30,6 @@ bool isLeafHere(const MOX_Property& property)
     return true;
 }
 
-RestName itemName(const MOX_PropertyDesc& descriptor)
-{
-    return {descriptor.restItemName, descriptor.restName};
-}
-
 Base64 base64Of(const MOX_PropertyDesc& descriptor, Base64 wanted)
 {
     return descriptor.encoding == MOX_BASE64_ENCODING ? wanted : Base64::Never;
@@ -53,7 +48,7 @@ void writeArray(Markup& out, const MOX_Property& property)
 {
     out.openObject(RestName(*property.id));
     if (elementCount(property) > 0) {
-        const auto item = itemName(*property.id);
+        const RestName item(itemName(*property.id), "");
         out.openList(item);
         forEachElement(property, [&](Scalar element) {
             element.base64 = base64Of(*property.id, Base64::Everywhere);
@@ -64,13 +59,18 @@ void writeArray(Markup& out, const MOX_Property& property)
     out.closeObject();
 }
 
+RestName nameOf(const MOX_PropertyDesc& descriptor, const MOX_ValueMapEntry& entry)
+{
+    return {entry.mapId ? entry.mapId : itemName(descriptor), ""};
+}
+
 void writeEntry(Markup& out, const MOX_PropertyDesc& descriptor, const MOX_ValueMapEntry& entry)
 {
     auto scalar = scalarFrom(entry);
     if (scalar.kind == ValueKind::Boolean && descriptor.type != mox_ptype_valuemap)
         scalar.text = nullptr; // in a list, XML also writes booleans as words
     scalar.base64 = base64Of(descriptor, Base64::Everywhere);
-    out.value(entry.mapId ? RestName(entry.mapId, "") : itemName(descriptor), scalar);
+    out.value(nameOf(descriptor, entry), scalar);
 }
 
 void writeMap(Markup& out, const MOX_Property& property)
@@ -105,7 +105,7 @@ void writeMembers(Markup& out, const MOX_PropertyDesc& descriptor, Entries entri
         if (!named)
             continue;
         if (areLists)
-            out.openList(entry.mapId ? RestName(entry.mapId, "") : itemName(descriptor));
+            out.openList(nameOf(descriptor, entry));
         for (const auto* value : named.mapped())
             writeEntry(out, descriptor, *value);
         if (areLists)
@@ -120,7 +120,7 @@ void writeMaps(Markup& out, const MOX_Property& property)
     out.openObject(RestName(descriptor));
     const auto hasFirstName = [&](const auto& entry) { return idOf(entry) == idOf(entries[0]); };
     if (!entries.empty() && isListOfOneName(property) && std::ranges::all_of(entries, hasFirstName)) {
-        out.openList(entries[0].mapId ? RestName(entries[0].mapId, "") : itemName(descriptor));
+        out.openList(nameOf(descriptor, entries[0]));
         for (const auto& entry : entries)
             writeEntry(out, descriptor, entry);
         out.closeList();

@@ -98,16 +98,19 @@ MOX_Result encode(const MOX_Session& session, MOX_Request& request, char** text,
         if (mox_EncodeOpCode(answer.operation.opcode).empty())
             return failure(MOX_NOT_SUPPORTED, "operation not supported");
     }
+    const auto error = firstError(answers);
+    if (auto* forDaemon = static_cast<MOX_Result*>(mox_getNVData("asyncErrorInReply")))
+        *forDaemon = error;
+    const bool isPlain = request.restFormat == MOX_PLAIN_XML;
     XmlWriter out;
-    MOX_Result error{};
-    if (request.restFormat == MOX_PLAIN_XML)
+    if (isPlain)
         writePlain(out, session, request, answers);
-    else if (error = firstError(answers); failed(error))
+    else if (failed(error))
         MOX_EncodeRestErrorObjects(out, answers);
     else
         writeRest(out, session, request, answers);
     handOut(out.finish(), text, length);
-    return error;
+    return isPlain ? success() : error;
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "codecs/rest/rest_objects.h"
 #include "codecs/xml/xml_objects.h"
 #include "codecs/xml/xml_values.h"
+#include "core/objects/rest_name.h"
 
 namespace mox {
 namespace {
@@ -21,7 +22,7 @@ int32_t countItems(const MOX_PropertyDesc& leaf, const XmlElement* item)
     const bool isMap = propertyType(leaf.type).kind == ValueKind::ValueMap;
     int32_t count = 0;
     for (; item; item = item->next, ++count) {
-        if (!isMap && strcmp(KebabName(item->name).text, leaf.restItemName) != 0)
+        if (!isMap && strcmp(KebabName(item->name).text, itemName(leaf)) != 0)
             fail(MOX_INVALID_PARAMETER, "Invalid input data");
     }
     return count;

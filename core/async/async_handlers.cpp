@@ -117,8 +117,9 @@ bool isOwnIdOfMethod(int32_t id, MOX_AsyncRecord& record)
     return true;
 }
 
-// Gets the daemon's record of a request. If the request has failed there, that failure is returned.
-MOX_Result askForStatus(MOX_Session* session, int32_t id, MOX_AsyncRecord& record)
+// Gets the daemon's record of a request. If the request has failed there, that failure is returned. Who gets the reply
+// itself finds in it what went wrong with the objects.
+MOX_Result askForStatus(MOX_Session* session, int32_t id, MOX_AsyncRecord& record, bool getsReply = false)
 {
     constexpr int32_t otherFailure = 9;
     auto question = recordOf(MOX_REQUEST_ASYNC, id);
@@ -126,7 +127,8 @@ MOX_Result askForStatus(MOX_Session* session, int32_t id, MOX_AsyncRecord& recor
         return failure(MOX_FAILED, "Unable to retrieve request status", id);
     if (record.replyStatus != MOX_ACCEPTED || record.requestType == MOX_REQUEST_TXN)
         return failure(MOX_FAILED, notRetrieved, id);
-    if (record.state == MOX_APPLICATION_ERROR || record.state == otherFailure)
+    const bool hasNoReply = record.state == MOX_APPLICATION_ERROR || record.state == otherFailure;
+    if (hasNoReply || (!getsReply && record.message[0]))
         return failure(MOX_FAILED, record.message, id);
     return success();
 }
@@ -251,7 +253,7 @@ private:
         if (is_mox_static_asyncId(id(), nullptr))
             lock.emplace(); // the method's next request uses the same file for its document
         const CallerRole role(checked.rights);
-        const auto result = askForStatus(session, id(), record);
+        const auto result = askForStatus(session, id(), record, !restClass);
         if (onlyOwn && (record.replyStatus != MOX_ACCEPTED || !hasRightsOf(session->roleTable, checked.rights, record)))
             return notAuthorized();
         if (failed(result))

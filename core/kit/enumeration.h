@@ -29,6 +29,13 @@ constexpr int32_t opcodeOf(Detail detail)
     return detail == Detail::Keys ? MOX_OP_ENUMERATE_INSTANCE_KEYS : MOX_OP_ENUMERATE_INSTANCES;
 }
 
+// Whether the list is only one of several, from different fabrics. Then it is no error that a fabric has no objects:
+// the error would stand in place of those of the others.
+inline bool isForSeveralFabrics(const MOX_Session* session)
+{
+    return session->flags & MOX_SESSION_ALL_FABRICS;
+}
+
 // Builds the list that an enumeration returns. The output stays NULL until finish() or error(); if neither is called,
 // the objects are freed.
 class ListBuilder {

@@ -25,4 +25,10 @@ private:
     char text[106];
 };
 
+// The name of one item of a list. Without one, as in some class modules, it is that of the list.
+inline const char* itemName(const MOX_PropertyDesc& list)
+{
+    return list.restItemName && *list.restItemName ? list.restItemName : list.restName;
+}
+
 } // namespace mox

@@ -106,12 +106,19 @@ constexpr std::string_view exclusiveClasses[] = {
     "Zorvant_UserPasswdCfg",
 };
 
+// Accounts are the same in all fabrics, so they are changed only once.
+constexpr std::string_view accountClasses[] = {"Zorvant_passwd", "Zorvant_UserConfig"};
+
 constexpr std::string_view ruleClass = "Zorvant_IPFilterRuleCfg";
+
+bool isOneOf(std::span<const std::string_view> classes, const MOX_Instance& object)
+{
+    return std::ranges::any_of(classes, [&](auto name) { return sameText(name, object.classId.name); });
+}
 
 bool runsAlone(int32_t opcode, const MOX_Instance& object)
 {
-    return !isRead(opcode) || std::any_of(std::begin(exclusiveClasses), std::end(exclusiveClasses),
-                                          [&](auto name) { return sameText(name, object.classId.name); });
+    return !isRead(opcode) || isOneOf(exclusiveClasses, object);
 }
 
 std::optional<Wwn> wwnOf(int logicalSwitch)
@@ -332,7 +339,7 @@ MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& 
                      const uint8_t* targetWwn)
 {
     const auto runs = runsOf(session, object, operation.opcode, targetWwn);
-    const bool isAlone = runs.size() == 1 && operation.objects.count <= 1 && object.associations.size() <= 1;
+    const bool isAlone = runs.size() == 1 && operation.objects.count <= 1;
     const bool collects = session.flags & MOX_SESSION_COLLECT;
     const NotStreamed lists(request.op.opcode == MOX_OP_MULTICODE || !(isAlone || collects));
     const auto isRefused = [&](const Run& run) { return !mayRun(session, request, operation.opcode, object, run); };
@@ -343,6 +350,8 @@ MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& 
         return success();
     }
     MOX_Result outcome{};
+    JoinedDumps dumps;
+    const bool mayLeaveDumps = isRestSession(session) && !hasOneRun && !collects;
     size_t refused = 0;
     for (const auto& run : runs) {
         if (run.fabricId != chassisFabric)
@@ -355,9 +364,15 @@ MOX_Result runObject(MOX_Session& session, MOX_Request& request, MOX_Operation& 
         const auto result = runOnce(session, operation, object, run);
         if (!failed(outcome))
             outcome = result;
+        if (mayLeaveDumps)
+            dumps.take();
+        if (!isRead(operation.opcode) && isOneOf(accountClasses, object))
+            break;
     }
     if (refused > 0 && refused == runs.size())
         addOperationError(&session, object, operation.opcode, authorizationError);
+    if (!failed(outcome))
+        dumps.handOver(operation.results);
     return outcome;
 }
 

@@ -188,6 +188,7 @@ MOX_Result enumerateAssociated(MOX_Session* session, const uint8_t* targetWwn, c
     const auto* operations = operationsOf(*instance);
     if (!operations || !(operations->*slot))
         return listWithError(session, targetWwn, *associated, out, opcode, &associationNotSupported);
+    const NotStreamed list(!(session->flags & MOX_SESSION_COLLECT)); // a stream has no place for the source object
     const auto result = callEnumeration(out, operations->*slot, session, targetWwn, associated, instance, out);
     if (failed(result)) {
         discard(out);

@@ -86,12 +86,13 @@ std::string scalarText(const MOX_Property& property, int decimals)
 
 class PlainStream final : public StreamFormat {
 public:
-    std::string head(const MOX_Session& session) const override
+    // Leaves room for the number of rows.
+    std::string head(const MOX_Session&) const override
     {
         return format("<?xml version=\"1.0\"?>\n"
                       "<Response xmlns:xsi=\"%s\" xsi:noNamespaceSchemaLocation=\"%s\" MYSWITCH=\"%d\" "
-                      "opcode=\"EnumerateInstances\" objectCount=\"%d\" hasError=\"0\" ad=\"-1\">\n",
-                      schemaInstanceNamespace, schemaLocation().c_str(), getMySwitch(), session.objectCount);
+                      "opcode=\"EnumerateInstances\" objectCount=\"0\"          hasError=\"0\" ad=\"-1\">\n",
+                      schemaInstanceNamespace, schemaLocation().c_str(), getMySwitch());
     }
 
     std::string row(const MOX_Session& session, MOX_Instance& row, bool) const override
@@ -260,7 +261,7 @@ private:
             std::string buffer;
             forEachElement(leaf, [&](const Scalar& item) {
                 const std::string itemText(xmlText(item, restDecimals, buffer));
-                text += element(leaf.id->restItemName, xml(itemText.c_str()));
+                text += element(itemName(*leaf.id), xml(itemText.c_str()));
             });
         } else {
             text = xml(scalarText(leaf, restDecimals).c_str());
@@ -348,7 +349,7 @@ private:
             const std::string text(xmlText(item, restDecimals, buffer));
             items.push_back(item.kind == ValueKind::Text ? json(text) : text);
         });
-        return listText(leaf.id->restItemName, items);
+        return listText(itemName(*leaf.id), items);
     }
 
     // JSON does not allow numbers such as "0x1f", "007", "+1" or ".5".

@@ -7,13 +7,12 @@
 #include <cstdlib>
 #include <cstring>
 
-#include <mox/request.h>
-
 #include "core/objects/instance.h"
 #include "core/objects/types.h"
 #include "core/streams/stream_format.h"
 #include "platform/log.h"
 #include "platform/system/files.h"
+#include "platform/system/fixed_files.h"
 
 using namespace mox;
 
@@ -87,6 +86,7 @@ bool open(MOX_Session& session)
     if (Enumeration::current)
         Enumeration::current->hasOpened = true;
     session.nothingWritten = 1;
+    session.objectCount = 0;
     if (collects(session)) {
         if (collectedTogether == 0)
             session.collected = {};
@@ -148,6 +148,7 @@ bool keepRow(MOX_Session& session, MOX_Instance& row, InstanceList& rows)
 bool writeRow(MOX_Session& session, MOX_Instance*& row)
 {
     const bool isFirst = std::exchange(session.nothingWritten, 0);
+    ++session.objectCount;
     if (collects(session))
         return collect(session, row);
     const bool written = write(session, streamFormat(session).row(session, *row, isFirst));
@@ -155,10 +156,25 @@ bool writeRow(MOX_Session& session, MOX_Instance*& row)
     return written;
 }
 
+// Writes the number of rows into the head of a plain response.
+bool writeCount(MOX_Session& session)
+{
+    constexpr std::string_view before = "objectCount=\"";
+    char head[512];
+    if (fseek(session.responseFile, 0, SEEK_SET) != 0) // it writes what is left first, and the disk may be full
+        return false;
+    const size_t size = fread(head, 1, sizeof head, session.responseFile);
+    const size_t place = std::string_view(head, size).find(before);
+    return place != std::string_view::npos &&
+           fseek(session.responseFile, static_cast<long>(place + before.size()), SEEK_SET) == 0 &&
+           write(session, std::to_string(session.objectCount) + '"');
+}
+
 bool finish(MOX_Session& session, const MOX_Instance* row)
 {
     const bool written =
-        collects(session) || write(session, streamFormat(session).tail(session, row, session.nothingWritten));
+        collects(session) || (write(session, streamFormat(session).tail(session, row, session.nothingWritten)) &&
+                              (isRestSession(session) || writeCount(session)));
     return closeFile(session) && written;
 }
 
@@ -236,6 +252,29 @@ mox::NotStreamed::NotStreamed(bool applies) : applies(applies)
 mox::NotStreamed::~NotStreamed()
 {
     notStreamed -= applies;
+}
+
+void mox::JoinedDumps::take()
+{
+    const ResponseFile file(true);
+    const auto dump = readFile(file.name).value_or("");
+    removeFile(file.name);
+    const size_t first = dump.find('[') + 1;
+    const size_t last = dump.rfind(']');
+    if (last == std::string::npos || dump.find('{', first) > last) // it has no objects
+        return;
+    text += text.empty() ? dump.substr(0, last) : ',' + dump.substr(first, last - first);
+    end = dump.substr(last);
+}
+
+void mox::JoinedDumps::handOver(const MOX_ObjArray* lists) const
+{
+    for (; lists; lists = lists->next) {
+        if (hasError(lists->instances))
+            return;
+    }
+    if (!text.empty() && !writeFixedFile(ResponseFile(true).name, text + end))
+        fail(MOX_NO_RESPONSE_FILE, "Failed to write into response file");
 }
 
 void mox::dropResponse(const MOX_Session& session) noexcept

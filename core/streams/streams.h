@@ -8,6 +8,7 @@
 #include <string>
 
 #include <mox/class.h>
+#include <mox/request.h>
 
 namespace mox {
 
@@ -38,6 +39,19 @@ public:
 // writes without a stream are put into the list. After a failure, or with an error in the list, no response file
 // remains.
 MOX_Result runEnumeration(MOX_Session&, MOX_InstanceList* out, const std::function<MOX_Result()>& slot);
+
+// Joins the files that the statistics daemon writes when a request asks several fabrics. Each of them has one JSON list
+// and takes the place of the file before.
+class JoinedDumps {
+public:
+    void take(); // after each fabric
+    // Leaves one file with all objects, unless the lists from other fabrics have an error: that is the reply then.
+    void handOver(const MOX_ObjArray* lists) const;
+
+private:
+    std::string text; // without what follows the objects
+    std::string end;
+};
 
 // Removes what a failed enumeration has left in the thread's response file, so that the next request does not take it
 // for an answer.

@@ -3,7 +3,9 @@
 #include "tarix/standin/model.h"
 #include "tarix/switch.h"
 #include "tests/core/patched_class.h"
+#include "tests/documents.h"
 #include "tests/fixture.h"
+#include <jansson.h>
 #include <mox/classes/core.h>
 #include <mox/classes/core_all_switches.h>
 
@@ -119,6 +121,63 @@ TEST_F(AllSwitchesTest, MissingClassesAndProperties)
     set(&session, *incomplete, ZORVANT_VFALLSWITCH_VFID_ID, 33);
     EXPECT_RESULT(mox_GetVfAllInstance(&session, wwn, *incomplete, wrapped), MOX_SUCCESS, "");
     EXPECT_EQ(textOfError(incomplete->objectError), "missing ObjList property");
+}
+
+class SeveralFabricsTest : public ChassisTest {
+protected:
+    SeveralFabricsTest() { session.flags = MOX_SESSION_REST | MOX_SESSION_ALL_FABRICS; }
+
+    Answer ask(const std::string& restName, const char* opcode, std::vector<int32_t> fabrics,
+               const std::string& content = "")
+    {
+        fabrics.resize(std::size(session.fabricIds));
+        std::ranges::copy(fabrics, session.fabricIds);
+        return answerTo(session, wwn,
+                        requestFor(*MOX_getClassByRestName(restName.c_str()), Form::Json, opcode, content), true);
+    }
+
+    // Returns how many objects the list shows.
+    size_t count(const std::string& restName, const std::vector<int32_t>& fabrics)
+    {
+        const auto [result, reply] = ask(restName, "EnumerateInstances", fabrics);
+        EXPECT_RESULT(result, MOX_SUCCESS, "");
+        json_t* document = json_loads(reply.c_str(), 0, nullptr);
+        EXPECT_TRUE(document) << reply;
+        const size_t size = json_array_size(json_object_get(json_object_get(document, "Response"), restName.c_str()));
+        json_decref(document);
+        return size;
+    }
+};
+
+TEST_F(SeveralFabricsTest, TheirObjectsAreOneList)
+{
+    for (const char* name : {"quarantined-devices", "flexport", "logical-e-port", "fibrechannel-statistics-db",
+                             "fibrechannel-performance", "tidewatch-statistics-db"}) {
+        const size_t sum =
+            count(name, {128}) + count(name, {0, 10}) + count(name, {0, 0, 20}) + count(name, {0, 0, 0, 40});
+        EXPECT_GT(sum, 0u) << name;
+        EXPECT_EQ(count(name, {128, 10, 20, 40}), sum) << name;
+    }
+}
+
+TEST_F(SeveralFabricsTest, AnErrorIsNotTakenForAnEmptyFabric)
+{
+    tarix::fail("ipcSendRcv", -1); // in the first fabric
+    const auto [result, reply] = ask("fibrechannel-statistics-db", "EnumerateInstances", {128, 10});
+    EXPECT_STREQ(result.text, "IPC failed");
+    EXPECT_NE(reply.find("errors"), reply.npos) << reply;
+}
+
+TEST_F(SeveralFabricsTest, AccountsAreChangedOnce)
+{
+    const auto changed =
+        ask("password", "SetInstance", {128, 10, 20, 40},
+            R"("user-name": "user", "old-password": "dXNlci1QYXNzMQ==", "new-password": "b3RoZXItUGFzczI=")");
+    EXPECT_RESULT(changed.result, MOX_SUCCESS, "");
+    const auto content = R"("name": "ada", "password": "YW5hbHl0aWNhbC0x", "home-virtual-fabric": 128,
+                            "virtual-fabric-role-id-list": {"role-id": ["admin=128"]})";
+    EXPECT_RESULT(ask("user-config", "CreateInstance", {128, 10, 20, 40}, content).result, MOX_SUCCESS, "");
+    EXPECT_RESULT(ask("user-config", "DeleteInstance", {128, 10, 20, 40}, R"("name": "ada")").result, MOX_SUCCESS, "");
 }
 
 } // namespace

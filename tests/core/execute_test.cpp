@@ -326,7 +326,7 @@ constexpr char twoAssociations[] = R"(<Request opcode="EnumerateAssociatedInstan
     <Association name="Zorvant_Memtest" objectCount="0"/><Association name="Zorvant_MetaInfo" objectCount="0"/>
     </Class></Request>)";
 
-TEST_F(ExecuteTest, SeveralAssociationsOfAnObjectAreAnsweredTogether)
+TEST_F(ExecuteTest, AssociatedObjectsFollowTheirSourceAlsoIfTheyCouldBeStreamed)
 {
     memtest.operations.enumerateAssociatedInstances = [](MOX_Session* own, const uint8_t* target, const MOX_ClassId* id,
                                                          MOX_Instance*, MOX_InstanceList* out) {
@@ -338,6 +338,11 @@ TEST_F(ExecuteTest, SeveralAssociationsOfAnObjectAreAnsweredTogether)
     };
     const auto reply = send(twoAssociations);
     EXPECT_NE(reply.find("Zorvant_MetaInfo"), reply.npos) << reply;
+    std::string one = twoAssociations;
+    one.erase(one.find("<Association"), one.find("/>") + 2 - one.find("<Association"));
+    const auto shown = send(one.c_str());
+    EXPECT_LT(shown.find("Zorvant_Memtest"), shown.find("Zorvant_MetaInfo")) << shown;
+    EXPECT_NE(shown.find("Zorvant_MetaInfo"), shown.npos);
     int32_t length = 0;
     EXPECT_EQ(get_file_response(ResponseFile(false).name, &length), nullptr);
 }

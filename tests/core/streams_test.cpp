@@ -70,10 +70,14 @@ void fillSample(MOX_Instance& row, int i)
         value(*skipped).unsupported = 1;
 }
 
-constexpr char plainHead[] = "<?xml version=\"1.0\"?>\n"
-                             "<Response xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\" "
-                             "xsi:noNamespaceSchemaLocation=\"http://192.0.2.20:80/moxobject.xsd\" MYSWITCH=\"0\" "
-                             "opcode=\"EnumerateInstances\" objectCount=\"0\" hasError=\"0\" ad=\"-1\">\n";
+std::string plainHead(int rows)
+{
+    return format("<?xml version=\"1.0\"?>\n"
+                  "<Response xmlns:xsi=\"http://www.w3.org/2001/XMLSchema-instance\" "
+                  "xsi:noNamespaceSchemaLocation=\"http://192.0.2.20:80/moxobject.xsd\" MYSWITCH=\"0\" "
+                  "opcode=\"EnumerateInstances\" %-24s hasError=\"0\" ad=\"-1\">\n",
+                  format("objectCount=\"%d\"", rows).c_str());
+}
 
 TEST_F(StreamTest, PlainSessionsStreamXml)
 {
@@ -83,7 +87,7 @@ TEST_F(StreamTest, PlainSessionsStreamXml)
         setInteger(*row.properties[1], 1);
     });
     EXPECT_EQ(text,
-              std::string(plainHead) +
+              plainHead(1) +
                   R"(    <Class name="Zorvant_Memtest" majorVersion="1" minorVersion="3" propertyCount="4" hasError="0">
         <Property name="uint16" type="uint16" encoding="No Encoding" typeLength="3">
             <Value>300</Value>
@@ -101,7 +105,8 @@ TEST_F(StreamTest, PlainSessionsStreamXml)
 </Response>
 )");
 
-    const auto sample = stream(ZORVANT_SAMPLELIST_ID, 2, fillSample);
+    const auto sample = stream(ZORVANT_SAMPLELIST_ID, 12, fillSample);
+    EXPECT_TRUE(sample.starts_with(plainHead(12))) << sample.substr(0, 300);
     for (const char* part : {
              "typeLength=\"28\">\n            <Value>a &quot;b&quot; \\ &lt;c&gt;\n</Value>\n",
              "itemCount=\"2\">\n            <Value>1</Value>\n            <Value>2</Value>\n        </Property>\n",
@@ -211,8 +216,8 @@ TEST_F(StreamTest, ResponseWithoutRowsIsStillWhole)
 {
     const auto nothing = [](MOX_Instance&, int) {};
     EXPECT_EQ(stream(ZORVANT_SAMPLELIST_ID, 0, nothing),
-              std::string(plainHead) + "    <Class name=\"Zorvant_SampleList\" majorVersion=\"1\" minorVersion=\"3\" "
-                                       "propertyCount=\"13\" hasError=\"0\">\n    </Class>\n</Response>\n");
+              plainHead(0) + "    <Class name=\"Zorvant_SampleList\" majorVersion=\"1\" minorVersion=\"3\" "
+                             "propertyCount=\"13\" hasError=\"0\">\n    </Class>\n</Response>\n");
     session.flags = MOX_SESSION_STREAM;
     EXPECT_EQ(stream(ZORVANT_SAMPLELIST_ID, 0, nothing),
               "<?xml version=\"1.0\"?>\n<Response>\n    <sample-list/>\n</Response>\n");

@@ -183,6 +183,31 @@ TEST_F(DaemonTest, RunsJsonRequestsOfRestFrontEnds)
     free(text);
 }
 
+TEST_F(DaemonTest, TheItemsOfAModulesListMayLackAName)
+{
+    session.flags = MOX_SESSION_REST;
+    const std::string documents[] = {
+        R"({"request": {"restFormat": 2, "restOperation": 32, "opcode": "SetInstance", "classname": "test-command",
+            "class": {"test-command": {"options": {"options": ["-a", "-b"]}}}}})",
+        R"(<Request restFormat="1" restOperation="32" opcode="SetInstance" objectCount="1"><Class name="test-command">
+            <test-command><options><options>-a</options><options>-b</options></options></test-command></Class></Request>)",
+    };
+    for (const auto& document : documents) {
+        MOX_Request request{};
+        MOX_RequestAttributes attributes{};
+        const auto length = static_cast<int32_t>(document.size());
+        const auto result = document[0] == '{'
+                                ? MOX_DecodeJSON(&session, document.c_str(), length, wwn, &request, &attributes)
+                                : MOX_DecodeXML(&session, document.c_str(), length, wwn, &request);
+        EXPECT_RESULT(result, MOX_SUCCESS, "");
+        ASSERT_EQ(request.op.objects.count, 1);
+        EXPECT_EQ(textsOf(*request.op.objects.instances[0]->find("options")), (std::vector<std::string>{"-a", "-b"}));
+        mox_FreeRequest(&session, &request);
+        for (char* owned : {attributes.responseUrl, attributes.className, attributes.opname})
+            free(owned);
+    }
+}
+
 TEST_F(DaemonTest, AStoppedDaemonFinishesAndTheNextOneGoesOn)
 {
     const auto running = start("wait");

@@ -138,9 +138,10 @@ TEST_F(MemoryTest, AStreamedReplyIsWholeOrRefused)
     int allocation = 1;
     for (bool isSpent = true; isSpent; ++allocation) {
         countdown = allocation;
-        const auto [result, reply, leftStatus] = moxd::runForwarded(sender, document);
+        const auto outcome = moxd::runForwarded(sender, document);
         isSpent = countdown.exchange(0) <= 0;
-        EXPECT_TRUE(failed(result) || reply.find("<Property ") != reply.npos) << allocation << reply;
+        EXPECT_TRUE(failed(outcome.result) || outcome.reply.find("<Property ") != std::string::npos)
+            << allocation << outcome.reply;
     }
     EXPECT_GT(allocation, 10);
 }

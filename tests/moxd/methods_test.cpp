@@ -76,7 +76,9 @@ TEST_F(MethodsTest, SupportDataAreCollectedInTheBackground)
         EXPECT_NE(reply.find("/incoming"), std::string::npos) << reply;
         tarix::installCommand("/tarix/cliexec/supportsave", "exit 3");
         const auto failed = run(document);
-        EXPECT_NE((failed + record.message).find("The remote host cannot be reached"), std::string::npos) << failed;
+        EXPECT_EQ(record.state, session.flags ? MOX_APPLICATION_ERROR : MOX_ASYNC_ERROR);
+        EXPECT_STREQ(record.message, "The remote host cannot be reached");
+        EXPECT_EQ(failed.find(record.message) != failed.npos, session.flags == 0) << "only XML polls get the reply";
         for (const auto& text : {reply, failed})
             EXPECT_EQ(text.find("YW5hbHl0aWNhbC0x"), std::string::npos) << "the password stays in a file";
     }

@@ -10,8 +10,15 @@ const MOX_ClassId id = {-1, "Zorvant_TestCommand", "test-command"};
 const MOX_PropertyDesc line = {0, mox_ptype_string, "line", 1, MOX_NO_ENCODING, 1, "line", MOX_READ, 0, "line", 0};
 const MOX_PropertyDesc output = {1, mox_ptype_string, "output", 0, MOX_NO_ENCODING, 1, "output", MOX_READ,
                                  0, "output",         0};
-const MOX_Property properties[] = {{&line, {}, 0, 0}, {&output, {}, 0, 0}};
-const int32_t count = 2;
+// The name of its items is missing.
+const MOX_PropertyDesc options = {.index = 2,
+                                  .type = mox_ptype_string_array,
+                                  .name = "options",
+                                  .isRest = 1,
+                                  .restName = "options",
+                                  .access = MOX_READ_WRITE};
+const MOX_Property properties[] = {{&line, {}, 0, 0}, {&output, {}, 0, 0}, {&options, {}, 0, 0}};
+const int32_t count = 3;
 
 MOX_Result get(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {

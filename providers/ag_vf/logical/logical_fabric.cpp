@@ -25,12 +25,17 @@ constexpr const char* stateNames[] = {"Init",
                                       "DeleteSent",
                                       "Invalid"};
 
+bool usesXisl()
+{
+    return ls_get_attribute(getMySwitch(), "LF", nullptr) != 0;
+}
+
 // The record of the current logical switch's fabric from the manager of logical fabrics.
 MOX_LfmRecord currentFabric()
 {
     if (!VF_ENABLED())
         fail(vfNotEnabled, vfNotEnabledText);
-    if (ls_get_attribute(getMySwitch(), "LF", nullptr) == 0)
+    if (!usesXisl())
         fail(MOX_FAILED, "XISL Use is OFF in the Switch");
     const int32_t fabricId = ls_get_attribute(getMySwitch(), "FID", nullptr);
     if (!isFabricId(fabricId))
@@ -138,6 +143,8 @@ MOX_Result mox::mox_EnumerateLogicalFabricLislInstanceKeys(MOX_Session* session,
                                                            const uint8_t* targetWwn, MOX_InstanceList* out)
 {
     ListBuilder list(session, id, targetWwn, out);
+    if (isForSeveralFabrics(session) && !usesXisl())
+        return list.finish(IfNone::NoEntries);
     const auto links = linksOf(currentFabric());
     if (!links)
         return failure(MOX_NOT_FOUND, "lfm ipc error during enumeration");

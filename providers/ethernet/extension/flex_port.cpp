@@ -99,7 +99,7 @@ MOX_Result listFlexPorts(MOX_Session* session, const MOX_ClassId* id, const uint
         }
         list.add(std::move(object));
     }
-    if (detail == Detail::Whole && isRestSession(session) && !anyFlexPort)
+    if (detail == Detail::Whole && isRestSession(session) && !anyFlexPort && !isForSeveralFabrics(session))
         return list.error(libraryError(MOX_OBJECT_NOT_FOUND, "No ports found in the switch"),
                           MOX_OP_ENUMERATE_INSTANCES);
     if (list.size() == 0 && anyFlexPort)

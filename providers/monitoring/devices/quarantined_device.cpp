@@ -144,7 +144,7 @@ MOX_Result mox_EnumerateQuarantinedDevicesInstances(MOX_Session* session, const 
     const auto devices = readDevices(inAccessGatewayMode());
     if (!devices)
         return list.error(unreadDevices(), MOX_OP_ENUMERATE_INSTANCES);
-    if (devices->empty())
+    if (devices->empty() && !isForSeveralFabrics(session))
         return list.error(monitoringError(MD_NO_QUARANTINED_DEVICE), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& device : *devices) {
         const int32_t code = fillFrom(session, list.add(), device, rules).code;

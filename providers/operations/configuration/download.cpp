@@ -106,21 +106,19 @@ public:
 
     void run()
     {
+        takeOverDownloadFiles();
+        writeFixedFile(configDownloadRunning, "", FileReaders::Everyone);
+        removeFile(configDownloadMessages);
+        removeFile(configDownloadStatus);
         for (int32_t i = 0; i < operation.objects.count; ++i)
             take(operation.objects.instances[i]);
-        if (parameters) {
-            transfer = isRest ? mox_ValidateConfigDownParams(session, *parameters)
-                              : mox_ValidateConfigParamsInstance(session, *parameters, Direction::Download);
-        }
+        if (parameters)
+            transfer = isRest ? mox_ValidateConfigDownParams(session, *parameters) : plainParameters();
         if (!parameters && !connection)
             return;
         placeFile();
         isPlaced = true;
-        const auto issue = apply();
-        if (isRest)
-            answerRest(issue);
-        else
-            answerPlainly(issue);
+        answer(apply());
     }
 
 private:
@@ -152,16 +150,22 @@ private:
         }
         if (name.starts_with(ZORVANT_CONFIGDOWNLOAD_ID.name)) {
             isRest = true;
-            takeOverDownloadFiles();
-            writeFixedFile(configDownloadRunning, "", FileReaders::Everyone);
-            removeFile(configDownloadMessages);
-            removeFile(configDownloadStatus);
         } else if (!name.starts_with(ZORVANT_CONFIGPARAMS_ID.name)) {
             refuse(*object,
                    libraryError(MOX_INVALID_CLASS, "Zorvant_ConfigParams or Zorvant_Connection class expected"));
         }
         if (std::exchange(parameters, object))
             refuse(*object, libraryError(MOX_INVALID_CLASS, "Duplicate Zorvant_ConfigParams class"));
+    }
+
+    ConfigTransfer plainParameters() const
+    try {
+        return mox_ValidateConfigParamsInstance(session, *parameters, Direction::Download);
+    } catch (const Failure&) { // the reason is only on the object
+        char text[256] = "";
+        MOX_CheckErrors(nullptr, parameters, MOX_CHECK_PROPERTY_ERRORS, nullptr, text, sizeof text);
+        addAsyncErrortoFile(text);
+        throw;
     }
 
     void placeFile() const
@@ -183,8 +187,7 @@ private:
     {
         TransferConnection server;
         if (!mox_ValidateConnectionInstance(session, *connection, server)) {
-            if (isRest)
-                addAsyncErrortoFile("Invalid input parameters");
+            addAsyncErrortoFile("Invalid input parameters");
             throw Failure{success()};
         }
         const auto fetched = [&] {
@@ -245,29 +248,29 @@ private:
     }
 
     // Writes the outcome into the files for clients that poll, and into the reply for a client that has waited for it.
-    void answerRest(const std::optional<Issue>& issue) const
+    void answer(const std::optional<Issue>& issue) const
     {
         const auto error = issue ? errorOfPlatform(issue->description, issue->code) : mox_obj_err_t{};
         const bool written =
             writeFixedFile(configDownloadStatus, std::to_string(error.platform.rc), FileReaders::Everyone);
         addAsyncErrortoFile(written || issue ? error.platform.desc : "Failed to write final status");
         auto result = resultObject();
-        if (issue)
+        if (!isRest)
+            showOutcome(*result, issue);
+        else if (issue)
             addOperationError(session, *result, MOX_OP_EXTRINSIC, error);
         addResult(operation, std::move(result));
     }
 
-    void answerPlainly(const std::optional<Issue>& issue) const
+    void showOutcome(MOX_Instance& result, const std::optional<Issue>& issue) const
     {
-        auto result = resultObject();
         const char* validated = issue ? "validation_failed" : "validation_successful";
         const char* applied = issue ? "download_failed" : "download_successful";
-        set(session, *result, ZORVANT_CONFIGPARAMS_STATUS_ID, transfer.validateOnly ? validated : applied);
+        set(session, result, ZORVANT_CONFIGPARAMS_STATUS_ID, transfer.validateOnly ? validated : applied);
         if (issue) {
-            setTexts(property(session, *result, ZORVANT_CONFIGPARAMS_REASONCODES_ID), std::vector{issue->reasonText()});
-            set(session, *result, ZORVANT_CONFIGPARAMS_STATUSDETAILS_ID, mox_formatConfigIssues(*issue).c_str());
+            setTexts(property(session, result, ZORVANT_CONFIGPARAMS_REASONCODES_ID), std::vector{issue->reasonText()});
+            set(session, result, ZORVANT_CONFIGPARAMS_STATUSDETAILS_ID, mox_formatConfigIssues(*issue).c_str());
         }
-        addResult(operation, std::move(result));
     }
 
     const std::unique_lock<std::mutex> turn = takeTurn(downloads);

@@ -35,7 +35,8 @@ bool isOperation(const MOX_AsyncRecord& record, std::string_view name)
 
 bool isFinished(const MOX_AsyncRecord& record)
 {
-    return record.state == MOX_DONE || record.state == MOX_DELIVERED;
+    const bool hasFailed = record.message[0] != '\0';
+    return !hasFailed && (record.state == MOX_DONE || record.state == MOX_DELIVERED);
 }
 
 std::string mox_flattenNewlines(std::string text)
@@ -275,11 +276,13 @@ void getUpgrade(StatusGet& get)
     get.messages(messages);
 }
 
-// Shows the start of a firmware download. A request that has just been queued may find another download running.
+// Shows the start of a firmware download. A request that has just been queued may find another download running. Then
+// the daemon refuses it and removes its file; otherwise the running download is its own.
 void getFirmwareStart(StatusGet& get)
 {
     letSettle(firmwareStartTime);
-    if (check_fwdl_status() == 0 || (isThere(firmwareCheckRunning) && isThere(firmwareCheckLocked)))
+    const bool isRefused = !isThere(requestFile(get.record.id).c_str());
+    if (isRefused && (check_fwdl_status() == 0 || (isThere(firmwareCheckRunning) && isThere(firmwareCheckLocked))))
         return get.stop(failure(-1, "Another Firmwaredownload is already running."));
     get.messages({checkInProgress});
 }
@@ -310,6 +313,8 @@ void getFirmwareMessages(StatusGet& get)
         return getFirmwareOutcome(get);
     if (isFirmwareBeingChecked(get.record))
         return get.messages({checkInProgress});
+    if (const auto refusal = readFile(firmwareRefusal))
+        return get.messages({*refusal});
     if (const auto error = firmwareCheckError(); !error.empty())
         return get.stop(failure(-1, error));
     const auto steps = firmwareSteps();

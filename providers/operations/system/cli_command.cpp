@@ -80,11 +80,8 @@ const Fault* run(MOX_Session* session, const char* line)
 MOX_Result mox::mox_CLICommand(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
     const auto [object, line] = inputOf(session, operation, ZORVANT_CLICOMMAND_ID, ZORVANT_CLICOMMAND_CMDBUFFER_ID);
-    if (const Fault* fault = run(session, line.value.string)) {
+    if (const Fault* fault = run(session, line.value.string))
         addOperationError(session, object, MOX_OP_EXTRINSIC, libraryError(fault->code, fault->text));
-        if (auto* forDaemon = static_cast<MOX_Result*>(mox_getNVData("asyncCommandFailure")))
-            *forDaemon = failure(fault->code, fault->text);
-    }
     return success();
 }
 

@@ -147,7 +147,6 @@ MOX_Result mox::mox_EnumerateSwitchFCPortInstances(MOX_Session* session, const M
 {
     FcPortReading reading{.ofAllPorts = true};
     const auto ports = listedPorts(session, PORTS_ALL);
-    session->objectCount = static_cast<int32_t>(ports.size());
     const auto system = systemName();
     RowWriter rows(session, targetWwn, *id, out);
     for (const int32_t port : ports) {

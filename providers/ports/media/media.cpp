@@ -5,7 +5,6 @@
 #include <mox/ports.h>
 
 #include "core/kit/enumeration.h"
-#include "platform/log.h"
 #include "tarix/dce.h"
 
 using namespace mox;
@@ -169,10 +168,6 @@ MOX_Result listForRest(MOX_Session* session, const MOX_ClassId& id, const uint8_
 {
     const auto fcPorts = portsWhere(isFcRow);
     const auto tePorts = portsWhere(isTeRow);
-    // GE ports count even without a module.
-    session->objectCount = static_cast<int32_t>(fcPorts.size() + tePorts.size()) + gePortCount();
-    MOX_LOG(Trace, "num_objects = %d\n", session->objectCount);
-
     const auto system = systemName();
     MediaHealth health;
     RowWriter rows(session, targetWwn, id, out);

@@ -364,8 +364,6 @@ MOX_Result mox::mox_EnumerateSwitchFCPortStatsInstances(MOX_Session* session, co
     const auto samples = fetchSamples();
     const auto ports = listedPorts(session, PORTS_ALL);
     const auto system = systemName();
-    session->objectCount = static_cast<int32_t>(ports.size());
-    MOX_LOG(Trace, "num_entries  =  %d\n", session->objectCount);
     RowWriter rows(session, targetWwn, *id, out);
     for (const int32_t port : ports) {
         auto& row = rows.next();

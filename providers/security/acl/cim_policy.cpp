@@ -372,7 +372,6 @@ MOX_Result mox::mox_EnumerateACLPolicyInstances(MOX_Session* session, const MOX_
         return none.error(policies.error(), MOX_OP_ENUMERATE_INSTANCES);
     if (policies.all.empty())
         return success();
-    session->objectCount = policies.all.size();
     RowWriter rows(session, own.data(), ZORVANT_ACLPOLICY_ID, out);
     for (const auto& stored : policies.all) {
         mox_FillACLPolicyData(rows.next(), stored);

@@ -175,6 +175,8 @@ TEST_F(AsyncResponseTest, AFailedFirmwareDownloadFailsTheRequest)
 {
     upgrade.running = true;
     EXPECT_RESULT(build("FirmwareDownload", MOX_QUEUED), -1, "Another Firmwaredownload is already running.");
+    ASSERT_EQ(mox_save(4711, "<Response/>", 11), 0);
+    EXPECT_RESULT(build("FirmwareDownload", MOX_QUEUED), MOX_SUCCESS, ""); // it was not refused, so it is running
     upgrade.steps = {{1, "The image check failed"}, {2, "never seen"}};
     EXPECT_RESULT(build("FirmwareDownload", MOX_DONE), -1, "The image check failed");
     upgrade.steps = {{0x1e, "x"}};
@@ -213,6 +215,17 @@ TEST_F(AsyncResponseTest, AClientReadsWhatItAsksFor)
     EXPECT_EQ(findText(*asked, ZORVANT_ASYNCRESPONSE_STATUS_ID), "queued");
     EXPECT_EQ(asked->properties.size(), 2u);
     EXPECT_EQ(daemon.asked.at(0).id, 4711);
+
+    asked = object(ZORVANT_ASYNCRESPONSE_ID);
+    set(&session, *asked, ZORVANT_ASYNCRESPONSE_ID_ID, 20000);
+    setTexts(mox::property(&session, *asked, ZORVANT_ASYNCRESPONSE_FIRMWAREDOWNLOADSTATUS_ID),
+             std::vector<std::string>{""});
+    copyText(daemon.answer.methodName, "FirmwareDownload");
+    daemon.answer.state = MOX_DONE;
+    upgrade.steps = {{1, "A step of the download before"}};
+    ASSERT_TRUE(writeFile("/tmp/rest_fwdl_validation_err", "no such server"));
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, asked.get()), MOX_SUCCESS, "");
+    EXPECT_STREQ(mapsOf(*find(*asked, ZORVANT_ASYNCRESPONSE_FIRMWAREDOWNLOADSTATUS_ID))[0].value, "no such server");
 
     daemon.answer.replyStatus = MOX_UNKNOWN_REQUEST;
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, asked.get()), MOX_SUCCESS, "");

@@ -26,15 +26,22 @@ protected:
         return error.empty() ? textIn(*answer(), "Status") : error;
     }
 
-    // Downloads a configuration by REST. Returns the status, percentage and messages of the poll after it.
-    std::string downloadByRest(const Values& values)
+    // Returns status, percentage and messages.
+    std::string pollAfterDownload()
     {
-        const auto error = call("ConfigDownload", make("Zorvant_ConfigDownload", values));
         EXPECT_FALSE(exists(configDownloadRunning));
         const auto status = poll("configdownload");
         auto told = textIn(*status, "status") + ' ' + std::to_string(integerOf(*status->find("PercentageComplete")));
         for (const auto& message : valuesOfMaps(*status, "ConfigDownloadStatus"))
             told += ' ' + message;
+        return told;
+    }
+
+    // Downloads a configuration by REST. Returns what the poll after it tells.
+    std::string downloadByRest(const Values& values)
+    {
+        const auto error = call("ConfigDownload", make("Zorvant_ConfigDownload", values));
+        const auto told = pollAfterDownload();
         EXPECT_EQ(error.empty(), told.starts_with("done")) << told; // the reply and the poll report the same outcome
         return told;
     }
@@ -161,6 +168,19 @@ TEST_F(ConfigurationTest, AFailedRestDownloadIsNeverDone)
     first.config["fabric.ops.BBCredit"] = 8;
     EXPECT_EQ(downloadByRest(with("all")), "error 0 Switch needs to be disabled");
     EXPECT_EQ(errorOf(*answer()), "Switch needs to be disabled");
+
+    // A plain download later on is the one that polls tell of.
+    const auto unchanged = upload();
+    const std::pair<Values, std::string> plain[] = {
+        {{{"Buffer", unchanged}}, "done 100"},
+        {{{"Buffer", unchanged + "broken\n"}, {"Params", "validateOnly"}}, "error 0 Config Validation Failed"},
+        {{{"Buffer", unchanged}, {"FabricID", "-4"}}, "error 0 FabricID property value is invalid"},
+        {{}, "error 0 No data to perform config download or validate."},
+    };
+    for (const auto& [values, expected] : plain) {
+        download(values);
+        EXPECT_EQ(pollAfterDownload(), expected);
+    }
 
     // The file of the configuration cannot be written.
     std::filesystem::remove(tarix::path("/tmp/cfgData_mox.buf"));
