@@ -41,11 +41,17 @@ TEST(Backbone, ARouteNeedsItsExPort)
         int count = 0;
         isw_get_routes(&routes, &count);
         std::vector<int> listed;
-        for (const auto& route : std::span(routes, count))
+        for (const auto& route : std::span(routes, count)) {
             listed.push_back(route.edgeFabricId);
+            EXPECT_EQ(route.routerAddress, model().records.ports[route.port].address);
+        }
         free(routes);
         return listed;
     };
+    LogicalSwitch& base = *findSwitch(3);
+    setSwitchEnabled(base, false);
+    base.config["fabric.domain"] = 50;
+    setSwitchEnabled(base, true);
     EXPECT_EQ(fabrics(), (std::vector{50, 60}));
     portDisableAudit(68);
     EXPECT_EQ(fabrics(), std::vector{60});
