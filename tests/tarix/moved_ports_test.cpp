@@ -1,5 +1,7 @@
 // What follows a port into another logical switch, and what it leaves behind.
+#include "platform/big_endian.h"
 #include "tarix/fclag.h"
+#include "tarix/ficu_cup.h"
 #include "tarix/lacp.h"
 #include "tarix/ls_mgr.h"
 #include "tarix/name_server.h"
@@ -66,7 +68,7 @@ TEST_F(MovedPorts, ATrunkIsFormedOfThePortsThatAreTogether)
     move({8}, 1);
     EXPECT_EQ(ports.at(9).trunkMaster, 9);
     EXPECT_EQ(ports.at(8).trunkMaster, 8);
-    EXPECT_TRUE(reaches(0));
+    EXPECT_TRUE(reaches(0) && reaches(1));
     move({9}, 1);
     EXPECT_EQ(ports.at(9).trunkMaster, 8);
     EXPECT_TRUE(reaches(1) && !reaches(0));
@@ -75,7 +77,7 @@ TEST_F(MovedPorts, ATrunkIsFormedOfThePortsThatAreTogether)
     EXPECT_TRUE(std::ranges::any_of(currentFabric().devices, [](const auto& one) { return one.portId >> 16 == 2; }));
     move({8, 9}, 0);
     EXPECT_EQ(ports.at(9).trunkMaster, 8);
-    EXPECT_TRUE(reaches(0));
+    EXPECT_TRUE(reaches(0) && !reaches(1));
 }
 
 TEST_F(MovedPorts, ATrunkAreaBelongsToItsSwitch)
@@ -112,6 +114,27 @@ TEST_F(MovedPorts, APortLeavesTheLagsOfItsOldSwitch)
     deleteSwitch(1);
     EXPECT_FALSE(channels.contains("other"));
     EXPECT_TRUE(channels.contains("servers"));
+}
+
+TEST_F(MovedPorts, LogicalPathsFollowTheDomainIdOfTheirSwitch)
+{
+    LogicalSwitch& mainframe = *findSwitch(2);
+    setSwitchEnabled(mainframe, false);
+    mainframe.config["fabric.domain"] = 0x21;
+    setSwitchEnabled(mainframe, true);
+    const auto paths = [] {
+        uint32_t length = 0;
+        void* table = nullptr;
+        setMySwitch(2);
+        EXPECT_EQ(ficu_lp_info_get_ipc_call({}, &length, &table), 0);
+        setMySwitch(0);
+        const std::string bytes(static_cast<char*>(table), length);
+        free(table);
+        return std::pair(mox::RecordReader(bytes).at(8).u32(), mox::RecordReader(bytes).at(60).u32());
+    };
+    EXPECT_EQ(paths(), std::pair(3u, 0x213000u));
+    move({48}, 1);
+    EXPECT_EQ(paths().first, 0u);
 }
 
 TEST_F(MovedPorts, AnFcoePortStaysOne)

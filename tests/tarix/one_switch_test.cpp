@@ -41,11 +41,17 @@ TEST(Backbone, ARouteNeedsItsExPort)
         int count = 0;
         isw_get_routes(&routes, &count);
         std::vector<int> listed;
-        for (const auto& route : std::span(routes, count))
+        for (const auto& route : std::span(routes, count)) {
             listed.push_back(route.edgeFabricId);
+            EXPECT_EQ(route.routerAddress, model().records.ports[route.port].address);
+        }
         free(routes);
         return listed;
     };
+    LogicalSwitch& base = *findSwitch(3);
+    setSwitchEnabled(base, false);
+    base.config["fabric.domain"] = 50;
+    setSwitchEnabled(base, true);
     EXPECT_EQ(fabrics(), (std::vector{50, 60}));
     portDisableAudit(68);
     EXPECT_EQ(fabrics(), std::vector{60});
@@ -58,17 +64,29 @@ TEST(Backbone, ARouteNeedsItsExPort)
     EXPECT_EQ(fabrics(), std::vector<int>());
 }
 
-TEST(Gateway, AnNPortNamesTheSwitchAtItsOtherEnd)
+TEST(Gateway, ItsAddressesAreThoseOfTheSwitchesAtItsNPorts)
 {
     reset();
-    const uint32_t address = model().records.ports[20].address;
+    const auto addresses = [] {
+        std::vector<uint32_t> all;
+        for (const int port : {2, 7, 20})
+            all.push_back(model().records.ports[port].address);
+        for (const Device& device : currentFabric().devices)
+            all.push_back(device.portId);
+        return all;
+    };
+    const auto before = addresses();
     agd_mode_set(1);
     AgNPortInfo* info = agd_get_nport_info(20);
     EXPECT_STREQ(info->attachedSwitchName, "edge3");
     EXPECT_EQ(info->address, 0x031400);
     free(info);
+    const Device* device = findDevice(model().records.ports[2].address); // behind the same N-port
+    ASSERT_TRUE(device);
+    EXPECT_EQ(device->port, 2);
+    EXPECT_EQ(device->portId >> 8, 0x0314u);
     agd_mode_set(0);
-    EXPECT_EQ(model().records.ports[20].address, address);
+    EXPECT_EQ(addresses(), before);
 }
 
 TEST(Gateway, ADeletedPortGroupReturnsItsPorts)

@@ -209,6 +209,30 @@ bool tarix::isGatewayFPort(int port)
     return isHere(port) && !isGatewayNPort(port);
 }
 
+// Gives the ports and their devices addresses of this switch or, in a gateway, of the switches behind the N-ports.
+// There an N-port has the address of the port at its other end, and the devices of its F-ports have the next ones.
+static void readdress(bool inGateway)
+{
+    int alpa = 1;
+    for (const auto& [port, unused] : model().ports) {
+        PortRecord& record = model().records.ports[port];
+        if (!isHere(port) || record.address == 0)
+            continue;
+        record.address = currentDomain() << 16 | record.area << 8;
+        const int nPort = isGatewayNPort(port) ? port : configuredNPort(port);
+        if (inGateway && nPort != AG_NO_PORT) {
+            const PeerRecord& peer = model().records.ports[nPort].peer;
+            record.address = peer.nodeWwn[7] << 16 | portNumberIn(peer.portWwn) << 8 | (nPort == port ? 0 : alpa);
+        }
+        uint32_t address = record.address;
+        for (Device& device : currentSwitch()->part<Fabric>().devices)
+            if (device.port == port) {
+                device.portId = address++;
+                ++alpa;
+            }
+    }
+}
+
 void tarix::useLinksAsNPorts(bool use)
 {
     std::vector<int> nPorts;
@@ -217,19 +241,18 @@ void tarix::useLinksAsNPorts(bool use)
             continue;
         uint32_t& bits = settings.configuration[0];
         bits = use ? bits | nPortBits : bits & ~nPortBits;
-        PortRecord& record = model().records.ports[port];
-        if (record.address != 0) // an N-port has its address from the other switch
-            record.address = use ? record.peer.nodeWwn[7] << 16 | portNumberIn(record.peer.portWwn) << 8
-                                 : currentDomain() << 16 | record.area << 8;
         nPorts.push_back(port);
     }
     auto& map = gateway().nPortMap;
-    if (!use || nPorts.empty() || !map.empty())
-        return;
-    size_t next = 0;
-    for (const auto& [port, unused] : model().ports)
-        if (isGatewayFPort(port))
-            map[nPorts[next++ % nPorts.size()]].push_back(port);
+    if (use && !nPorts.empty() && map.empty()) {
+        size_t next = 0;
+        for (const auto& [port, unused] : model().ports)
+            if (isGatewayFPort(port)) {
+                map[nPorts[next++ % nPorts.size()]].push_back(port);
+                gateway().groups.at(0).fPorts.insert(port);
+            }
+    }
+    readdress(use);
 }
 
 int tarix::configuredNPort(int fPort)

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ranges>
 
 #include "tarix/standin/events.h"
 #include "tarix/standin/presets.h"
@@ -62,31 +63,34 @@ Device numberedDevice(uint32_t number)
             .type = uint8_t(NS_PHYSICAL | (isHost ? NS_INITIATOR : NS_TARGET))};
 }
 
-// Moves the items that pass a test behind those of another list.
-template <class Item, class Test>
-void moveItems(std::vector<Item>& from, std::vector<Item>& to, Test test)
-{
-    std::ranges::copy_if(from, std::back_inserter(to), test);
-    std::erase_if(from, test);
-}
-
-// Moves devices and their adapters to the fabric of another logical switch.
+// Adds devices and their adapters to the fabric of another logical switch.
 template <class Test>
-void moveDevices(Fabric& from, Fabric& to, Test test)
+void copyDevices(const Fabric& from, Fabric& to, Test test)
 {
-    for (const Device& device : from.devices)
-        if (test(device))
-            moveItems(from.hbas, to.hbas, [&](const Hba& hba) { return hba.id == device.portWwn; });
-    moveItems(from.devices, to.devices, test);
+    for (const Device& device : from.devices | std::views::filter(test)) {
+        to.devices.push_back(device);
+        std::ranges::copy_if(from.hbas, std::back_inserter(to.hbas),
+                             [&](const Hba& hba) { return hba.id == device.portWwn; });
+    }
 }
 
-// The devices at a port follow it to another logical switch. So does the switch at the other end of its link, if the
-// port was the last one that led there.
+template <class Test>
+void removeDevices(Fabric& fabric, Test test)
+{
+    for (const Device& device : fabric.devices | std::views::filter(test))
+        std::erase_if(fabric.hbas, [&](const Hba& hba) { return hba.id == device.portWwn; });
+    std::erase_if(fabric.devices, test);
+}
+
+// The devices at a port follow it to another logical switch. The switch at the other end of its link is in every fabric
+// that has a link to it.
 const Listener<PortMoved> followPort([](const PortMoved& moved) {
     if (moved.gePort || !findSwitch(moved.from) || !findSwitch(moved.to))
         return;
     Fabric &from = fabricOf(moved.from), &to = fabricOf(moved.to);
-    moveDevices(from, to, [&](const Device& device) { return device.port == moved.port; });
+    const auto isHere = [&](const Device& device) { return device.port == moved.port; };
+    copyDevices(from, to, isHere);
+    removeDevices(from, isHere);
     updateAddress(moved.port);
 
     const PeerRecord& peer = model().records.ports[moved.port].peer;
@@ -96,12 +100,17 @@ const Listener<PortMoved> followPort([](const PortMoved& moved) {
     };
     const auto other = std::ranges::find_if(
         from.switches, [&](const auto& known) { return std::ranges::equal(known.second.wwn, peer.nodeWwn); });
-    if (other == from.switches.end() || other->first == model().records.switches[moved.to].domain ||
-        to.switches.contains(other->first) || std::ranges::any_of(model().ports, leadsThere))
+    if (other == from.switches.end() || other->first == model().records.switches[moved.to].domain)
         return;
     const int domain = other->first;
-    to.switches.insert(from.switches.extract(other));
-    moveDevices(from, to, [&](const Device& device) { return device.remote && int(device.portId >> 16) == domain; });
+    const auto isBehind = [&](const Device& device) { return device.remote && int(device.portId >> 16) == domain; };
+    const auto [known, isNew] = to.switches.try_emplace(domain, other->second);
+    if (isNew)
+        copyDevices(from, to, isBehind);
+    if (known->second.wwn == other->second.wwn && std::ranges::none_of(model().ports, leadsThere)) {
+        removeDevices(from, isBehind);
+        from.switches.erase(other);
+    }
 });
 
 } // namespace

@@ -39,8 +39,12 @@ std::vector<IswRoute> tarix::routesOf(const Router& router)
     std::vector<IswRoute> routes;
     for (const IswRoute& route : router.routes) {
         const auto exPort = router.exPorts.find(route.port);
-        if (exPort != router.exPorts.end() && isOnlineExPort(route.port))
-            routes.emplace_back(route).edgeFabricId = exPort->second.edgeFabricId;
+        if (exPort == router.exPorts.end() || !isOnlineExPort(route.port))
+            continue;
+        IswRoute& shown = routes.emplace_back(route);
+        shown.edgeFabricId = exPort->second.edgeFabricId;
+        shown.cost = uint16_t(exPort->second.portCost);
+        shown.routerAddress = model().records.ports[route.port].address;
     }
     return routes;
 }

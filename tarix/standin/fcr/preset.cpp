@@ -23,7 +23,7 @@ void attachEdgeFabric(int port, uint16_t fabricId)
     const uint32_t edgeSwitch = neighbour + 0x100 + fabricId;
     const Wwn node = switchWwn(edgeSwitch);
     const Wwn& otherPort = model().ports.at(port).neighbourPort = portWwn(port, edgeSwitch);
-    const PortRecord& record = bringOnline(port, PortRecord::EX_PORT | PortRecord::E_PORT, otherPort, node);
+    bringOnline(port, PortRecord::EX_PORT | PortRecord::E_PORT, otherPort, node);
     Router& router = *model().part<RouterService>();
 
     ExPortConfig& config = router.exPorts[port];
@@ -40,9 +40,6 @@ void attachEdgeFabric(int port, uint16_t fabricId)
     std::ranges::copy(otherPort, config.neighbourPortWwn);
 
     IswRoute& route = router.routes.emplace_back();
-    route.edgeFabricId = fabricId;
-    route.routerAddress = record.address;
-    route.cost = cost;
     route.port = port;
     route.ipv4 = 0xc6336400 + fabricId; // 198.51.100.n
     std::ranges::copy(std::array<uint8_t, 4>{0x20, 0x01, 0x0d, 0xb8}, route.ipv6);

@@ -29,7 +29,7 @@ struct Router {
     uint16_t state = 2;                  // 1 enabled, 2 disabled, 3 being disabled
     uint16_t backboneFabricId = 128;     // without a base switch; service.h has the one in use
     std::map<int, ExPortConfig> exPorts; // indexed by user port
-    std::vector<IswRoute> routes;        // through ports that may have stopped being EX-ports
+    std::vector<IswRoute> routes;        // without what follows from the port; service.h has the ones in use
     std::vector<LsanTag> lsanTags{{LSAN_ENFORCE_TAG, "backup"}, {LSAN_SPEED_TAG, "fast"}};
 
     uint32_t lsanLimit = 3000;

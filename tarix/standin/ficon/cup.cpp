@@ -1,13 +1,13 @@
 // The control unit port.
 #include <chrono>
 #include <cstring>
-#include <ranges>
 
 #include "platform/allocated.h"
 #include "platform/big_endian.h"
 #include "platform/text/words.h"
 #include "tarix/port.h"
 #include "tarix/standin/call.h"
+#include "tarix/standin/fabric/fabric.h"
 #include "tarix/standin/ficon/ficon.h"
 #include "tarix/standin/ports/settings.h"
 
@@ -54,14 +54,6 @@ int explain(FicuResponse* response, int code, const char* text)
 bool isMember(int port)
 {
     return model().ports.contains(port) && currentSwitch()->ports.fc[port] & PortMap::MEMBER;
-}
-
-// Whether the port of a logical path is in this switch.
-bool isHere(const LogicalPath& path)
-{
-    return std::ranges::any_of(model().ports, [&](const auto& port) {
-        return isMember(port.first) && model().records.ports[port.first].area == (path.portAddress >> 8 & 0xff);
-    });
 }
 
 // Mainframes see only the beginning of a long name. Sent back, it does not cut the name.
@@ -334,9 +326,12 @@ int ficu_lp_info_get_ipc_call(FicuClient, uint32_t* length, void** table)
 {
     return answer(__func__, Needs::Switch, [&] {
         mox::RecordWriter bytes;
-        bytes.at(8).u32(static_cast<uint32_t>(std::ranges::count_if(cup().paths, isHere))).at(60);
-        for (const auto& path : cup().paths | std::views::filter(isHere))
-            bytes.u32(path.portAddress).u32(path.channelImage).skip(8).u8(path.state).u8(path.reporting).skip(6);
+        bytes.at(60);
+        uint32_t count = 0;
+        for (const auto& path : cup().paths)
+            if (const Device* device = deviceAt(path.portAddress); device && ++count)
+                bytes.u32(device->portId).u32(path.channelImage).skip(8).u8(path.state).u8(path.reporting).skip(6);
+        bytes.at(8).u32(count);
         *length = static_cast<uint32_t>(bytes.size());
         *table = copyOf(bytes.str().data(), bytes.size());
     });
@@ -348,7 +343,8 @@ int ficu_lp_reporting_path_set_ipc_call(uint32_t* length, const void* request)
         mox::RecordReader reader(request, *length);
         const uint32_t linkAddress = reader.at(12).u32() >> 8, image = reader.u32();
         const auto chosen = std::ranges::find_if(cup().paths, [&](const LogicalPath& path) {
-            return isHere(path) && path.portAddress >> 8 == linkAddress && path.channelImage == image;
+            const Device* device = deviceAt(path.portAddress);
+            return device && device->portId >> 8 == linkAddress && path.channelImage == image;
         });
         if (chosen == cup().paths.end())
             return NO_SUCH_PATH;

@@ -42,4 +42,8 @@ struct Ficon {
     std::vector<LinkIncident> incidents;
 };
 
+// The device at an address of the current switch, also when the address is from before a change of the domain id. NULL
+// when it is not logged in here.
+const struct Device* deviceAt(uint32_t address);
+
 } // namespace tarix

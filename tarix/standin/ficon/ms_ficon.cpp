@@ -51,13 +51,13 @@ Entries nodes()
 {
     Entries entries;
     for (const auto& [address, flags] : ficon().nodeFlags) {
-        if (const Device* device = findDevice(address))
+        if (const Device* device = deviceAt(address))
             entries.emplace_back(MS_RNID_SIZE)
                 .at(4)
                 .wwn(device->portWwn)
                 .wwn(device->nodeWwn)
                 .at(36)
-                .u32(address)
+                .u32(device->portId)
                 .u32(MS_FICON_FORMAT | MS_N_PORT)
                 .record(nodeData(*device, flags));
     }
@@ -77,12 +77,12 @@ Entries listeners()
 {
     Entries entries;
     for (const auto& [address, flags] : ficon().listeners) {
-        if (const Device* device = findDevice(address))
+        if (const Device* device = deviceAt(address))
             entries.emplace_back(MS_LIRR_SIZE)
                 .at(4)
                 .wwn(fabricPortOf(*device))
                 .wwn(device->portWwn)
-                .u32(address)
+                .u32(device->portId)
                 .u32(flags);
     }
     return entries;
@@ -93,12 +93,12 @@ Entries incidents()
     constexpr uint8_t fPort = 0x81;
     Entries entries;
     for (const auto& incident : ficon().incidents) {
-        const Device* device = findDevice(incident.portAddress);
+        const Device* device = deviceAt(incident.portAddress);
         if (!device)
             continue;
         auto& entry = entries.emplace_back(MS_RLIR_SIZE);
         entry.at(4).u8(MS_FICON_FORMAT >> 24).at(8).wwn(fabricPortOf(*device)).wwn(currentSwitch()->wwn);
-        entry.u8(fPort).u16(incident.portAddress >> 8).at(28).wwn(device->portWwn).wwn(device->nodeWwn);
+        entry.u8(fPort).u16(device->portId >> 8).at(28).wwn(device->portWwn).wwn(device->nodeWwn);
         entry.at(52).i32(device->port).u32(incident.count).at(64).u32(incident.time).at(72).u32(incident.code << 16);
         entry.at(80).record(switchData(ownDomain())).record(nodeData(*device, 0));
     }
@@ -151,6 +151,11 @@ const PresetShare share(Stage::Late, [](Preset) {
 });
 
 } // namespace
+
+const Device* tarix::deviceAt(uint32_t address)
+{
+    return findDevice(currentDomain() << 16 | (address & 0xffff));
+}
 
 int ms_getFabricAllRNID(const MsFabricRequest*, void** buffer, int* length, int*)
 {
