@@ -130,7 +130,6 @@ constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
                                         &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMITREST_ID,
                                         &ZORVANT_SWITCHFCPORT_RATELIMIT_ID,
                                         &ZORVANT_SWITCHFCPORT_RATELIMITREST_ID,
-                                        &ZORVANT_SWITCHFCPORT_QOSCONFIG_ID,
                                         &ZORVANT_SWITCHFCPORT_CSCTLENABLED_ID,
                                         &ZORVANT_SWITCHFCPORT_CSCTLENABLEDREST_ID,
                                         &ZORVANT_SWITCHFCPORT_CSCTLENABLEDRESTV2_ID,
@@ -148,6 +147,23 @@ constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
 // These disable the port also as they were read, unless the request says whether it is enabled.
 constexpr Descriptors reasonsThatDisable = {&ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
                                             &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID};
+
+// The speed as it was read does not undo the order to negotiate it.
+constexpr Descriptors speeds = {&ZORVANT_SWITCHFCPORT_SPEED_ID, &ZORVANT_SWITCHFCPORT_PROTOCOLSPEED_ID};
+
+bool negotiates(const MOX_Instance& instance)
+{
+    return findInteger(instance, ZORVANT_SWITCHFCPORT_AUTOSENSE_ID) == 1 ||
+           findInteger(instance, ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID) == 1;
+}
+
+// Whether the request has only one value, which is then an order also as it was read. `force` is no value of the port.
+bool isSingleOrder(const MOX_Instance& instance)
+{
+    return std::ranges::count_if(instance.properties, [](const auto& property) {
+               return !property->id->isKey && property->id->index != SWITCHFCPORT_FORCE;
+           }) == 1;
+}
 
 constexpr void (*stepsAfterwards[])(FcPortSet&) = {
     applyCombination,   applySignalTimeout, applyErrorCorrection, applyDport,    applySpeed,
@@ -257,7 +273,8 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
     FcPortSet set(session, *instance, *port, settings);
     const bool hasState = find(*instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != nullptr;
     const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Descriptors{});
-    const WithoutValuesAsRead edited(set, ordersIfEdited);
+    const WithoutValuesAsRead edited(set, isSingleOrder(*instance) ? Descriptors{} : ordersIfEdited);
+    const WithoutValuesAsRead withoutSpeeds(set, negotiates(*instance) ? speeds : Descriptors{});
     setProperties(set, fcPortRules());
     for (const auto step : stepsAfterwards) {
         set.message();

@@ -169,6 +169,10 @@ TEST_F(FcPortChangeTest, OnlyEditedStatesCount)
     EXPECT_EQ(value("0/5", persistentV2), "1");
     change("0/5", {{persistentV2, 0}, {isEnabledId, 1}, {requestedStateId, 6}});
     EXPECT_FALSE(isDisabled(5));
+    session.flags = 0;
+    change("0/5", {{isEnabledId, 0}});
+    change("0/5", {{ZORVANT_SWITCHFCPORT_FORCE_ID, 1}, {persistentId, 0}}); // `force` is no value of the port
+    EXPECT_FALSE(isDisabled(5));
 }
 
 TEST_F(FcPortChangeTest, OneValueOfAWholePortIsEdited)
@@ -191,6 +195,7 @@ TEST_F(FcPortChangeTest, OneValueOfAWholePortIsEdited)
         {ZORVANT_SWITCHFCPORT_EPORTCREDITS_ID, 12},
         {ZORVANT_SWITCHFCPORT_ISPORTFECENABLED_ID, 1, {{ZORVANT_SWITCHFCPORT_ISPORTFEC10G16G_ID, 0}}},
         {isEnabledId, 0},
+        {ZORVANT_SWITCHFCPORT_AUTOSENSE_ID, 1, {{ZORVANT_SWITCHFCPORT_SPEED_ID, 16'000'000'000}}},
         {distanceMode, 3},
         {distanceMode, 3, {{distanceMode, 6}, {distance, 50}}},
         {distance, 60, {{distanceMode, 6}, {distance, 50}, {frameSize, 1024}}},
