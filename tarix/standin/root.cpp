@@ -32,9 +32,9 @@ bool rootIsOwn = false;
 // not when a child process does.
 class OwnFolder {
 public:
-    explicit OwnFolder(const char* variable)
+    OwnFolder(const char* variable, const fs::path& parent)
     {
-        std::string name = fs::temp_directory_path() / "tarix-XXXXXX";
+        std::string name = parent / "tarix-XXXXXX";
         if (!mkdtemp(name.data())) {
             perror("tarix: no folder");
             abort();
@@ -73,7 +73,7 @@ bool clear(const fs::path& folder, const std::string& absolute)
 
 OwnFolder& ownRoot()
 {
-    static OwnFolder root(rootVariable);
+    static OwnFolder root(rootVariable, fs::temp_directory_path());
     rootIsOwn = true;
     return root;
 }
@@ -110,13 +110,14 @@ std::string ownFile(std::string_view name)
 
 void adoptRoot()
 {
-    static const OwnFolder ofModel(modelVariable);
     // Only a folder that the stand-in has made may be written to, and not, for example, the real root.
     const bool inherited = getenv(rootVariable) && fs::exists(path(ipcFolder));
     if (!inherited) {
         ownRoot();
         furnish();
     }
+    // Below the root, so that a process that is killed leaves nothing behind when the root is removed.
+    static const OwnFolder ofModel(modelVariable, path("/run/tarix"));
     watchCommands();
 }
 

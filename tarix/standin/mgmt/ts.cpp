@@ -4,6 +4,7 @@
 #include <sstream>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/files.h"
 #include "tarix/standin/mgmt/host_names.h"
 #include "tarix/standin/mgmt/time_service.h"
 #include "tarix/standin/presets.h"
@@ -53,16 +54,13 @@ const PresetShare share(Stage::Settings, [](Preset preset) {
     service().activeServer = "192.0.2.123";
 });
 
-// The commands that set the clock write how many seconds it is ahead of this machine's.
-constexpr char clockFile[] = "/run/tarix/clock";
-
 } // namespace
 
 time_t tsGetTime()
 {
     const Call call(__func__);
     time_t ahead = 0;
-    std::ifstream(path(clockFile)) >> ahead;
+    std::ifstream(ownFile("clock")) >> ahead; // written by the commands that set the clock
     return time(nullptr) + ahead;
 }
 
