@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <cstring>
@@ -156,7 +157,7 @@ bool writeRow(MOX_Session& session, MOX_Instance*& row)
     return written;
 }
 
-// Writes the number of rows into the head of a plain response.
+// Writes the number of objects into the head of a plain response. An empty one has an object without properties.
 bool writeCount(MOX_Session& session)
 {
     constexpr std::string_view before = "objectCount=\"";
@@ -167,7 +168,7 @@ bool writeCount(MOX_Session& session)
     const size_t place = std::string_view(head, size).find(before);
     return place != std::string_view::npos &&
            fseek(session.responseFile, static_cast<long>(place + before.size()), SEEK_SET) == 0 &&
-           write(session, std::to_string(session.objectCount) + '"');
+           write(session, std::to_string(std::max(session.objectCount, 1)) + '"');
 }
 
 bool finish(MOX_Session& session, const MOX_Instance* row)

@@ -216,7 +216,7 @@ TEST_F(StreamTest, ResponseWithoutRowsIsStillWhole)
 {
     const auto nothing = [](MOX_Instance&, int) {};
     EXPECT_EQ(stream(ZORVANT_SAMPLELIST_ID, 0, nothing),
-              plainHead(0) + "    <Class name=\"Zorvant_SampleList\" majorVersion=\"1\" minorVersion=\"3\" "
+              plainHead(1) + "    <Class name=\"Zorvant_SampleList\" majorVersion=\"1\" minorVersion=\"3\" "
                              "propertyCount=\"13\" hasError=\"0\">\n    </Class>\n</Response>\n");
     session.flags = MOX_SESSION_STREAM;
     EXPECT_EQ(stream(ZORVANT_SAMPLELIST_ID, 0, nothing),

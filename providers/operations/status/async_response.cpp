@@ -276,12 +276,15 @@ void getUpgrade(StatusGet& get)
     get.messages(messages);
 }
 
-// Shows the start of a firmware download. A request that has just been queued may find another download running. Then
-// the daemon refuses it and removes its file; otherwise the running download is its own.
+// Shows the start of a firmware download. The daemon refuses it if another one is running, and then removes the
+// request's file. This looks as soon as the daemon has decided, since the next download's request has the same file.
 void getFirmwareStart(StatusGet& get)
 {
-    letSettle(firmwareStartTime);
-    const bool isRefused = !isThere(requestFile(get.record.id).c_str());
+    const auto file = requestFile(get.record.id);
+    constexpr std::chrono::milliseconds step{50};
+    for (auto left = firmwareStartTime; left > left.zero() && readFile(file) == ""; left -= step)
+        letSettle(step);
+    const bool isRefused = !isThere(file.c_str());
     if (isRefused && (check_fwdl_status() == 0 || (isThere(firmwareCheckRunning) && isThere(firmwareCheckLocked))))
         return get.stop(failure(-1, "Another Firmwaredownload is already running."));
     get.messages({checkInProgress});

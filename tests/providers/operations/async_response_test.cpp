@@ -176,7 +176,9 @@ TEST_F(AsyncResponseTest, AFailedFirmwareDownloadFailsTheRequest)
     upgrade.running = true;
     EXPECT_RESULT(build("FirmwareDownload", MOX_QUEUED), -1, "Another Firmwaredownload is already running.");
     ASSERT_EQ(mox_save(4711, "<Response/>", 11), 0);
+    firmwareStartTime = std::chrono::hours(1); // the answer does not wait for it once the daemon has run the request
     EXPECT_RESULT(build("FirmwareDownload", MOX_QUEUED), MOX_SUCCESS, ""); // it was not refused, so it is running
+    firmwareStartTime = {};
     upgrade.steps = {{1, "The image check failed"}, {2, "never seen"}};
     EXPECT_RESULT(build("FirmwareDownload", MOX_DONE), -1, "The image check failed");
     upgrade.steps = {{0x1e, "x"}};
