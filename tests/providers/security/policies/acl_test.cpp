@@ -1,6 +1,7 @@
 // Access control policies and their distribution, for REST and for other clients.
 #include <dlfcn.h>
 
+#include "tarix/standin/fabric/fabric.h"
 #include "tests/providers/security/policies/policy_test.h"
 
 // A variable of the host program, with a name that the library exports as well.
@@ -388,6 +389,11 @@ TEST_F(AclTest, GatewaysGetPasswordsOnlyAlone)
     EXPECT_TRUE(valuesOf("status-message").at(0).ends_with("]. Password Distribution completed for the AG(s):"));
     ASSERT_FALSE(valuesOf("node").empty());
     EXPECT_TRUE(policies().gatewaysWithPasswords.contains(splitList(valuesOf("node")[0], "@")[0]));
+
+    for (auto& [domain, other] : tarix::currentSwitch()->part<tarix::Fabric>().switches)
+        other.reachable = false;
+    EXPECT_EQ(distribute({"scc"}, {"*"}), "Invalid input parameters");
+    EXPECT_EQ(distribute({"password"}, {"*"}), "");
 }
 
 TEST_F(ChassisAclTest, FiltersGoToTheChassisOfAVirtualFabric)
