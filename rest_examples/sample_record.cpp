@@ -152,7 +152,7 @@ constexpr PropertyRule<SampleGet, SampleSet> rules[] = {
     {SAMPLECONTAINER_SAMPLESTRINGARRAY, [](SampleGet& get) { get.texts(get.record.sampleStringArray); },
      setStringArray},
     {SAMPLECONTAINER_SAMPLEVALUEMAPARRAY, getMultipleLeaves, setMultipleLeaves},
-    {SAMPLECONTAINER_SAMPLEVALUEMAPLIST, getNestedList},
+    {SAMPLECONTAINER_SAMPLEVALUEMAPLIST, getNestedList}, // documents can only read a nested list
 };
 
 } // namespace

@@ -22,8 +22,8 @@ MOX_Result MOX_FreeProperties(MOX_Session*, MOX_Instance*);
 MOX_Result MOX_CloneObject(MOX_Session*, MOX_Instance** out, const MOX_Instance* source);
 
 // Adds a property to an object: MOX_Property{&ZORVANT_..._ID}, with the value in the member for its type. From then on
-// the object owns the value, even if the call fails. A text in it must come from malloc. A property of another class is
-// passed over.
+// the object owns the value, even if the call fails. A text in it must come from malloc. A property that the object
+// does not take is passed over.
 MOX_Result MOX_AddProperty(MOX_Session*, MOX_Instance*, const MOX_Property*);
 // Gives an object of this switch all properties of its class, with empty values.
 MOX_Result MOX_AddAllProperties(MOX_Session*, MOX_Instance*);

@@ -97,9 +97,9 @@ struct MOX_ResponseAttributes {
 //   MOX_AuthInfo the sender's rights, unless the document names a user. NULL stands for an administrator, but async
 //                requests need a record in sessions with flags
 //   opcode       gets the MOX_Opcode of a request that runs at once; may be NULL
-//   attributes   JSON: a record without texts, with the type MOX_REQUEST_ASYNC for a request that the daemon runs
-//                (mox_getRequestAttributes_js reads a document's type, and texts to free before). Free its texts
-//                afterwards. XML: NULL, or what mox_getRequestAttributes has read; its texts are freed
+//   attributes   JSON: a zeroed record, with the type MOX_REQUEST_ASYNC for a request that the daemon runs. Free its
+//                texts afterwards. To read a document's type, give mox_getRequestAttributes_js another record, and free
+//                the texts of that, too. XML: NULL, or what mox_getRequestAttributes has read; its texts are freed
 // The result is a failure when the request did not run. What was wrong with an object is in the reply; a REST request
 // then also fails with the code of the first error. When there is no reply, the result's text is the error.
 //
@@ -128,7 +128,7 @@ MOX_Result MOX_ProcessXMLRequestThruMoxd(MOX_Session*, int32_t logicalSwitch, co
 int32_t isMOXDContextRequired(const char* className);
 
 MOX_Result MOX_DecodeXML(MOX_Session*, const char* document, int32_t length, const uint8_t* targetWwn, MOX_Request*);
-// Writes a reply if the replyMarker is 1, otherwise a request.
+// Writes a request if the replyMarker is 0, as after decoding. For a reply, set it to 1.
 MOX_Result MOX_EncodeXML(MOX_Session*, char** text, int32_t* length, MOX_Request*);
 MOX_Result MOX_DecodeJSON(MOX_Session*, const char* document, int32_t length, const uint8_t* targetWwn, MOX_Request*,
                           MOX_RequestAttributes*);
