@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstring>
-#include <ranges>
 
 #include "tarix/standin/events.h"
 #include "tarix/standin/presets.h"
@@ -67,7 +66,9 @@ Device numberedDevice(uint32_t number)
 template <class Test>
 void copyDevices(const Fabric& from, Fabric& to, Test test)
 {
-    for (const Device& device : from.devices | std::views::filter(test)) {
+    for (const Device& device : from.devices) {
+        if (!test(device))
+            continue;
         to.devices.push_back(device);
         std::ranges::copy_if(from.hbas, std::back_inserter(to.hbas),
                              [&](const Hba& hba) { return hba.id == device.portWwn; });
@@ -77,8 +78,9 @@ void copyDevices(const Fabric& from, Fabric& to, Test test)
 template <class Test>
 void removeDevices(Fabric& fabric, Test test)
 {
-    for (const Device& device : fabric.devices | std::views::filter(test))
-        std::erase_if(fabric.hbas, [&](const Hba& hba) { return hba.id == device.portWwn; });
+    for (const Device& device : fabric.devices)
+        if (test(device))
+            std::erase_if(fabric.hbas, [&](const Hba& hba) { return hba.id == device.portWwn; });
     std::erase_if(fabric.devices, test);
 }
 
