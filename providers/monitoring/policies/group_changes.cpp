@@ -1,5 +1,4 @@
 // Creates, changes and deletes monitoring groups. REST sessions give the new state of a group; others name an action.
-#include "core/kit/as_read.h"
 #include "core/kit/list_values.h"
 #include "platform/ports/port_lists.h"
 #include "platform/text/comma_lists.h"
@@ -185,7 +184,6 @@ void manageGroup(const GroupChange& change)
     auto& group = *change.group;
     isItValidHttpRequest(change,
                          {QMTGROUP_GROUPNAME, QMTGROUP_GTYPE, QMTGROUP_PATTERN, QMTGROUP_FEATURENAME, QMTGROUP_MEMBER});
-    const WithoutValuesAsRead edited(change, {&ZORVANT_QMTGROUP_MEMBER_ID});
     moxGetMembers(change);
     if (takeRestFeature(change)) {
         change.require(keepNewMembers(change));
