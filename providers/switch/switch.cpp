@@ -182,8 +182,10 @@ MOX_Result mox::mox_SetSwitchInstance(MOX_Session* session, MOX_Instance* instan
     const auto states = {&ZORVANT_SWITCH_ENABLEDSTATE_ID, &ZORVANT_SWITCH_ENABLEDSTATEREST_ID};
     // In plain requests both states count, since they may disable the switch, change a setting and enable it again.
     std::optional<WithoutValuesAsRead> edited;
-    if (set.isRest())
+    if (set.isRest()) {
+        set.disabled = showsDisabledSwitch(*instance); // also if only as it was read
         edited.emplace(set, states);
+    }
     applyProperties(set, access > 0 && access & AD_CONTROL);
     finish(set);
     return set.result;

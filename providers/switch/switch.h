@@ -94,6 +94,9 @@ public:
 // Enables or disables the switch. A failure is an error of the property.
 void enableSwitch(SwitchSet&, bool enabled);
 
+// Whether the request shows the switch as disabled.
+bool showsDisabledSwitch(const MOX_Instance&);
+
 // Sets the IPv4 gateway of this CP, for Gateway and StaticGatewayList.
 SlotChange setIpv4Gateway(SwitchSet&, const std::string& gateway);
 

@@ -128,6 +128,12 @@ constexpr SwitchRule rules[] = {
 
 const SwitchRules switchStateRules = rules;
 
+bool showsDisabledSwitch(const MOX_Instance& instance)
+{
+    return findInteger(instance, ZORVANT_SWITCH_ENABLEDSTATE_ID) == disabledState ||
+           findInteger(instance, ZORVANT_SWITCH_ENABLEDSTATEREST_ID) == 0;
+}
+
 void enableSwitch(SwitchSet& set, bool enabled)
 {
     const int status = enabled ? switchEnableAudit(switchHandle()) : switchDisableAudit(switchHandle());

@@ -83,6 +83,8 @@ void setPower(BladeSet& set)
 void setSlotOn(BladeSet& set)
 {
     const bool on = set.integer() != 0;
+    if (on && findInteger(set.instance, ZORVANT_BLADE_POWEREDON_ID) == 0)
+        return; // the request cuts the power of a blade that was on
     if (const int status = (on ? em_SlotOn : em_SlotOff)(getMySwitch(), set.slot))
         return set.failed(monitorError(status, on ? "emSlotOn failure" : "emSlotOff failure"));
     set.done();
@@ -319,7 +321,7 @@ MOX_Result mox::mox_SetBladeInstance(MOX_Session* session, MOX_Instance* instanc
     // Accepted addresses are written even if a later property ends the Set.
     bool walked = false;
     const auto result = guarded([&] {
-        const WithoutValuesAsRead edited(set, {&ZORVANT_BLADE_POWEREDON_ID, &ZORVANT_BLADE_SLOTON_ID});
+        const WithoutValuesAsRead edited(set, {&ZORVANT_BLADE_POWEREDON_ID}); // 0 also while a blade is only disabled
         const auto outcome = setProperties(set, rules);
         walked = true;
         return outcome;

@@ -72,8 +72,17 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
     EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"SlotOn", "0"}}), "");
     expectValues(*read(module, first), {{"NumPorts", "16"}, {"State", "1"}});
     // A disabled blade reads 0 in both.
-    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", "0"}, {"SlotOn", "1"}}), "");
-    expectValues(*read(blade, {{"SlotNumber", "1"}}), {{"PoweredOn", "1"}, {"SlotOn", "1"}});
+    const auto changeTo = [&](const char* powered, const char* on, const char* shown) {
+        EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"PoweredOn", powered}, {"SlotOn", on}}), "");
+        expectValues(*read(blade, {{"SlotNumber", "1"}}), {{"PoweredOn", shown}, {"SlotOn", shown}});
+    };
+    changeTo("0", "1", "1");
+    changeTo("1", "0", "0");
+    changeTo("1", "0", "0"); // the same order again
+    changeTo("0", "1", "1");
+    changeTo("0", "1", "0"); // cuts the power
+    changeTo("1", "0", "0");
+    changeTo("0", "1", "1"); // it has power
 }
 
 TEST_F(Director, DevicesLeaveTheNameServerWithTheirSlot)

@@ -175,14 +175,17 @@ TEST_F(SwitchServicesTest, TheStateIsTheOneThatTheRequestNames)
 {
     const auto& state = P(ENABLEDSTATEREST);
     const auto& atStart = P(PERSISTENTENABLEDSTATE);
-    for (const auto& [now, later, then] : {std::tuple("0", "1", "01"),
-                                           {"0", "0", "00"},
-                                           {"0", "1", "01"},
-                                           {"1", "1", "11"},
-                                           {"1", "0", "00"},
-                                           {"1", "0", "10"}}) {
-        EXPECT_EQ(change({{state, now}, {atStart, later}}), "");
-        EXPECT_EQ(read(state) + read(atStart), then);
+    for (const auto flags : {MOX_SessionFlag(), MOX_SESSION_REST}) {
+        session.flags = flags;
+        for (const auto& [now, later, then] : {std::tuple("0", "1", "01"),
+                                               {"0", "0", "00"},
+                                               {"0", "1", "01"},
+                                               {"1", "1", "11"},
+                                               {"1", "0", "00"},
+                                               {"1", "0", "10"}}) {
+            EXPECT_EQ(change({{state, now}, {atStart, later}}), "");
+            EXPECT_EQ(read(state) + read(atStart), then);
+        }
     }
 }
 
