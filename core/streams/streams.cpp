@@ -67,6 +67,8 @@ struct Enumeration {
 bool closeFile(MOX_Session& session)
 {
     FILE* file = std::exchange(session.responseFile, nullptr);
+    if (file)
+        session.objectCount = 0; // the rows are no objects of the next change
     return !file || fclose(file) == 0;
 }
 

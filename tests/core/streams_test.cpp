@@ -107,6 +107,7 @@ TEST_F(StreamTest, PlainSessionsStreamXml)
 
     const auto sample = stream(ZORVANT_SAMPLELIST_ID, 12, fillSample);
     EXPECT_TRUE(sample.starts_with(plainHead(12))) << sample.substr(0, 300);
+    EXPECT_EQ(session.objectCount, 0) << "the next change counts the rows as its objects";
     for (const char* part : {
              "typeLength=\"28\">\n            <Value>a &quot;b&quot; \\ &lt;c&gt;\n</Value>\n",
              "itemCount=\"2\">\n            <Value>1</Value>\n            <Value>2</Value>\n        </Property>\n",
