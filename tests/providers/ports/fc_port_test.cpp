@@ -7,6 +7,7 @@
 #include "tarix/md.h"
 #include "tarix/port.h"
 #include "tarix/port_config.h"
+#include "tests/documents.h"
 #include "tests/providers/ports/fc_port_test.h"
 #include "tarix/standin/ports/trunks.h"
 #include "tarix/standin/ports/settings.h"
@@ -134,7 +135,7 @@ TEST_F(FixedPortTest, EveryRowShowsItsOwnPort)
     MOX_InstanceList out = nullptr;
     EXPECT_RESULT(MOX_EnumerateInstances(&session, &ZORVANT_SWITCHFCPORT_ID, wwn, &out), MOX_SUCCESS, "");
     EXPECT_EQ(out, nullptr);
-    EXPECT_EQ(session.objectCount, 64);
+    EXPECT_NE(takeStreamedReply().find("0/63"), std::string::npos);
 
     session.flags = MOX_SESSION_STREAM | MOX_SESSION_COLLECT;
     tarix::fail("portGetName", 2);
