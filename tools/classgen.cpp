@@ -292,7 +292,7 @@ void declareIndexes(std::ostream& out, const Class& c)
     out << "\nenum : int32_t {\n";
     for (const auto& property : c.properties)
         out << "    " << c.stem << "_" << property.symbol << " = " << property.index << ",\n";
-    out << "};\n";
+    out << "    " << c.stem << "_INDEX_COUNT, // one more than the last\n};\n";
 }
 
 // Refuses a call without an argument that the provider needs. The target, the token of a cached response and a list of

@@ -1,6 +1,6 @@
 // The rules of a class with many properties, gathered from the tables of its themes:
 //
-//   static const RuleTable<FcPortGet, FcPortSet, SWITCHFCPORT_PORTSCN + 1> rules{identityRules, stateRules};
+//   static const RuleTable<FcPortGet, FcPortSet, SWITCHFCPORT_INDEX_COUNT> rules{identityRules, stateRules};
 //   return getProperties(get, rules);
 //
 // The rule that reads a property and the one that changes it may come from different themes. A property without any has

@@ -18,7 +18,7 @@ struct VersionGet : PropertyGet {
     // The command prints the lines in the same order as the class has its properties.
     const std::string& line() const { return values[static_cast<size_t>(descriptor().index)]; }
 
-    std::array<std::string, VERSION_BOOTPROM + 1> values;
+    std::array<std::string, VERSION_INDEX_COUNT> values;
 };
 
 void getText(VersionGet& get)

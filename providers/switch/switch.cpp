@@ -57,7 +57,7 @@ constexpr SwitchRule classRules[] = {
     {SWITCH_FORCE, keepAsGiven, [](SwitchSet& set) { set.binding.force = set.integer() != 0; }},
 };
 
-using AllRules = RuleTable<SwitchGet, SwitchSet, SWITCH_FORCE + 1>;
+using AllRules = RuleTable<SwitchGet, SwitchSet, SWITCH_INDEX_COUNT>;
 
 const AllRules& allRules()
 {

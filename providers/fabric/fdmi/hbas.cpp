@@ -58,7 +58,7 @@ constexpr FdmiClass hbas{
     .getBlock = fdmix_getHbaAttributes,
     .key = ZORVANT_FDMIHBAINFO_HBAID_ID,
     .keyMissing = "Missing hba-id attribute (key) in the request",
-    .propertyCount = FDMIHBAINFO_HBAPORTLIST + 1,
+    .propertyCount = FDMIHBAINFO_INDEX_COUNT,
     .readHead = readHead,
     .rules = rules,
 };

@@ -158,7 +158,7 @@ constexpr FdmiClass ports{
     .getBlock = fdmix_getPortAttributes,
     .key = ZORVANT_FDMIPORT_PORTWWN_ID,
     .keyMissing = "Missing port-name attribute (key) in the request",
-    .propertyCount = FDMIPORT_VSAENDTOENDVERSION + 1,
+    .propertyCount = FDMIPORT_INDEX_COUNT,
     .readHead = readHead,
     .rules = rules,
     .isConsistent = nodesHaveCount,

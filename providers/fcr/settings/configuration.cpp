@@ -14,7 +14,7 @@ namespace {
 
 constexpr char persistenceNotRead[] = "Failed: retrieving persist translate domain state";
 
-using Settings = std::bitset<FCRCONFIGURE_BACKBONEFABRICALIAS + 1>; // indexed by property
+using Settings = std::bitset<FCRCONFIGURE_INDEX_COUNT>; // indexed by property
 
 // The settings that only the base switch has.
 constexpr Settings baseOnly = 1 << FCRCONFIGURE_FCRLSANCOUNT | 1 << FCRCONFIGURE_LSANENFORCETAGS |

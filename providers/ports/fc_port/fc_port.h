@@ -30,7 +30,7 @@ extern const FcPortRules fcPortHealthRules;
 extern const FcPortRules fcPortNeighbourRules;
 extern const FcPortRules fcPortBufferRules;
 
-using FcPortRuleTable = RuleTable<FcPortGet, FcPortSet, SWITCHFCPORT_PORTSCN + 1>;
+using FcPortRuleTable = RuleTable<FcPortGet, FcPortSet, SWITCHFCPORT_INDEX_COUNT>;
 const FcPortRuleTable& fcPortRules();
 
 // Finds the port that the object names. If there is none, adds an error to the object.

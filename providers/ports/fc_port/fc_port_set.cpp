@@ -54,7 +54,7 @@ public:
     const MOX_Property* operator[](int32_t index) const { return byIndex[static_cast<size_t>(index)]; }
 
 private:
-    std::array<const MOX_Property*, SWITCHFCPORT_PORTSCN + 1> byIndex{};
+    std::array<const MOX_Property*, SWITCHFCPORT_INDEX_COUNT> byIndex{};
 };
 
 const char* conflictIn(const GivenProperties& given)

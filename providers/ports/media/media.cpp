@@ -22,7 +22,7 @@ constexpr MediaRule keyRules[] = {
 // Fills the object. A fault of the port becomes an error on the object.
 MOX_Result mox_Mediaportdetails(MOX_Session* session, MOX_Instance& object, MediaHealth& health)
 {
-    static const RuleTable<MediaGet, PropertySet, MEDIA_REMOTEMEDIARXPOWERALARM + 1> rules{
+    static const RuleTable<MediaGet, PropertySet, MEDIA_INDEX_COUNT> rules{
         keyRules, mediaIdentityRules, mediaOpticsRules, mediaDiagnosticsRules, mediaPeerRules};
     return guarded([&] {
         MediaGet get(session, object, health);

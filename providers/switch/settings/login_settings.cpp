@@ -37,7 +37,7 @@ struct Parameter {
     int32_t current;
     const char* description; // the setting's name in the event
 };
-using Parameters = std::array<Parameter, CONFIGURELOGIN_MAXFLOGIS + 1>; // indexed by property
+using Parameters = std::array<Parameter, CONFIGURELOGIN_INDEX_COUNT>; // indexed by property
 
 Parameters loadConfiguredLoginParameters(const ObjectRequest& request)
 {

@@ -57,7 +57,7 @@ void setLogged(PropertySet& set)
 }
 
 constexpr auto rules = [] {
-    std::array<PropertyRule<EventsGet>, CONFIGUREPORTLOG_ROUTING + 1> all{};
+    std::array<PropertyRule<EventsGet>, CONFIGUREPORTLOG_INDEX_COUNT> all{};
     for (int32_t index = 0; auto& rule : all)
         rule = {index++, getLogged, setLogged};
     return all;
