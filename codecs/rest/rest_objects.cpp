@@ -91,8 +91,10 @@ const MOX_PropertyDesc* findLeaf(const ClassIndex& resource, const char* documen
     const auto* property = resource.restProperty(name.text);
     if (!property && skipsUnknown)
         return nullptr;
-    if (!property || property->id->isRest != 1)
+    if (!property || property->id->isRest != 1) {
+        MOX_LOG(Failure, "Not supported in REST: leaf:%s\n", name.text);
         fail(MOX_UNKNOWN_LEAF, "Invalid resource attribute in the request");
+    }
     const auto& leaf = *property->id;
     if (isReadOnlyIn(leaf, opcode))
         fail(MOX_READ_ONLY_LEAF, "Invalid read-only attribute specified in request");
