@@ -1,6 +1,7 @@
 // Zorvant_ConfigureFabric: fabric-wide settings of a logical switch.
 #include <cctype>
 
+#include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
 #include "platform/events.h"
 #include "platform/switch/configuration.h"
@@ -192,6 +193,8 @@ MOX_Result mox::mox_GetConfigureFabricParam(MOX_Session* session, const uint8_t*
 MOX_Result mox::mox_SetConfigureFabricParam(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
     FabricSet set(session, *instance);
+    // The priority as it was read is no reason to refuse when principal selection is turned off, which ends it.
+    const WithoutValuesAsRead edited(set, {&ZORVANT_CONFIGUREFABRIC_PRINCIPALPRIORITY_ID});
     setProperties(set, rules);
     if (!set.stopped && set.priority)
         changePriority(set);

@@ -194,15 +194,17 @@ void setLsanCount(RouterSet& set)
         refuseValue(set, routerError(status, wordOfValue(texts, status, "Unable to set config")));
 }
 
-// Gives the backbone the alias that the request has for it, if that is still stored for its former id.
+// Takes the alias from the backbone's former id if the request gives the new one the same alias, or none.
 void moveAlias(const RouterSet& set, int32_t formerId)
 {
-    const auto alias = findText(set.instance, ZORVANT_FCRCONFIGURE_BACKBONEFABRICALIAS_ID).value_or("");
-    if (alias.empty() || Aliases().of(formerId) != alias)
+    const auto alias = findText(set.instance, ZORVANT_FCRCONFIGURE_BACKBONEFABRICALIAS_ID);
+    const Aliases aliases;
+    const auto former = aliases.of(formerId);
+    if (!alias || !former || (!alias->empty() && former != alias))
         return;
     auto error = storeAlias(formerId, "");
-    if (!error)
-        error = storeAlias(static_cast<int32_t>(set.integer()), alias);
+    if (!error && !alias->empty())
+        error = storeAlias(static_cast<int32_t>(set.integer()), *alias);
     if (error)
         refuseValue(set, *error);
 }
@@ -281,7 +283,7 @@ void setAlias(RouterSet& set)
     if (!set.text().empty()) {
         if (aliases.of(fabricId) != set.text())
             nameFabric(set, fabricId);
-    } else if (!aliases.missing()) {
+    } else if (aliases.of(fabricId)) {
         if (const auto error = storeAlias(fabricId, ""))
             refuseValue(set, *error);
     }

@@ -179,6 +179,19 @@ int keepNewMembers(const GroupChange& change)
     return code;
 }
 
+// A request with an empty list of members removes all that the group has, except those that its pattern selects. Beside
+// members to add or to remove, an empty list means nothing.
+void takeEmptyList(const GroupChange& change)
+{
+    auto& group = *change.group;
+    const auto* members = find(change.instance, ZORVANT_QMTGROUP_MEMBER_ID);
+    if (!members || !isEmptyList(*members) || *group.added || *group.removed)
+        return;
+    const auto configured = newRecord<Group>();
+    change.require(mdConfigGetGroup(group.name, 0, configured.get()));
+    copyText(group.removed, textOfField(*configured->pattern ? configured->added : configured->members));
+}
+
 void manageGroup(const GroupChange& change)
 {
     auto& group = *change.group;
@@ -192,6 +205,7 @@ void manageGroup(const GroupChange& change)
     if (mdConfigGetGrpFeature(group.name) == Group::STATIC)
         change.require(MD_BAD_FEATURE);
     copyText(group.added, group.members);
+    takeEmptyList(change);
     change.send(md_group_member_update);
 }
 
@@ -288,6 +302,7 @@ void runAction(const GroupChange& change)
             group.feature = Group::PREDEFINED;
         else if (!*group.pattern)
             group.feature = Group::STATIC;
+        takeEmptyList(change);
         change.sendAction(md_group_member_update);
     } else if (updatesFeature) {
         if (!hasPattern)

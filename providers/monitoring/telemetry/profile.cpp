@@ -41,7 +41,7 @@ int32_t mox_ValidateCommitProfileObject(const Change& change)
     if (const int32_t code = given.hasAttributes() ? sendProfile(profile, TEL_PROFILES + change.action) : TEL_OK)
         return code;
 
-    if (!state || (change.action == TEL_CREATE && *state == Profile::DISABLED))
+    if (!state || (change.action == TEL_CREATE && (*state == Profile::INIT || *state == Profile::DISABLED)))
         return TEL_OK;
     if (*state != Profile::ENABLED && *state != Profile::DISABLED)
         return TEL_BAD_INPUT;

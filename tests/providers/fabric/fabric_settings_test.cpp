@@ -10,6 +10,8 @@ namespace {
 
 const auto& priorityId = ZORVANT_CONFIGUREFABRIC_PRINCIPALPRIORITY_ID;
 const auto& selectionId = ZORVANT_CONFIGUREFABRIC_FABRICPRINCIPAL_ID;
+constexpr char priorityWhileDisabling[] =
+    "Principal priority cannot be set while disabling principal-selection-enabled.";
 
 class FabricSettingsTest : public SwitchTest {
 protected:
@@ -57,7 +59,8 @@ TEST_F(FabricSettingsTest, PrincipalSelectionIsReadBack)
     change({}, "0X0a");
     change(true, nullptr); // it is on already
     EXPECT_EQ(selection().priority, 10);
-    change(false, nullptr);
+    EXPECT_EQ(textOfError(change(false, "0x0b")->operationError), priorityWhileDisabling);
+    EXPECT_EQ(textOfError(change(false, "0x0a")->operationError), "") << "as it was read";
     EXPECT_FALSE(selection().enabled);
     EXPECT_EQ(commits(), 0u);
 }
@@ -81,8 +84,7 @@ TEST_F(FabricSettingsTest, PrioritiesAreChecked)
         EXPECT_EQ(propertyError(*change(selected, priority), priorityId), error) << priority;
         EXPECT_FALSE(selection().enabled);
     }
-    EXPECT_EQ(textOfError(change(false, "0x33")->operationError),
-              "Principal priority cannot be set while disabling principal-selection-enabled.");
+    EXPECT_EQ(textOfError(change(false, "0x33")->operationError), priorityWhileDisabling);
 }
 
 TEST_F(FabricSettingsTest, DomainIdModesAreCommitted)

@@ -155,6 +155,8 @@ TEST_F(PlainSwitch, KeepsItsAliasUnderANewBackboneId)
     EXPECT_EQ(change(SET, configuration, {{"BBFID", 7}, {"BackBoneFabricAlias", "core"}}), "");
     EXPECT_EQ(change(SET, configuration, {{"BackBoneFabricAlias", "core"}, {"BBFID", 8}}), "");
     EXPECT_EQ(router().aliases, (decltype(router().aliases){{8, "core"}}));
+    EXPECT_EQ(change(SET, configuration, {{"BBFID", 9}, {"BackBoneFabricAlias", ""}}), "") << "neither has one then";
+    EXPECT_TRUE(router().aliases.empty());
 }
 
 TEST_F(RouterSettings, EdgeAliases)

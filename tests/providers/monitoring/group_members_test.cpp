@@ -30,8 +30,18 @@ TEST_F(GroupMembers, BecomeThoseThatAChangeLists)
         EXPECT_EQ(membersOf(name), "member=0/2,member=0/40") << name;
         session.flags = 0;
         EXPECT_EQ(set(name, {"0/3"}, {{"Action", "update"}}), "") << name;
+        EXPECT_EQ(set(name, {""}, {{"Action", "update"}, {"Addlist", entriesNamed("port", Texts{"0/4"})}}), "") << name;
         session.flags = MOX_SESSION_REST;
-        EXPECT_EQ(membersOf(name), "member=0/3") << name;
+        EXPECT_EQ(membersOf(name), "member=0/3,member=0/4") << name;
+        for (const char* again : {"", " again"}) {
+            EXPECT_EQ(set(name, {""}), "") << name << again;
+            EXPECT_EQ(membersOf(name), "member=") << name << again;
+        }
+        EXPECT_EQ(set(name, {"0/3"}), "") << name;
+        session.flags = 0;
+        EXPECT_EQ(set(name, {""}, {{"Action", "update"}}), "") << name;
+        session.flags = MOX_SESSION_REST;
+        EXPECT_EQ(membersOf(name), "member=") << name;
     }
     session.flags = 0;
     EXPECT_EQ(change(ZORVANT_QMTGROUP_ID, {{"GroupName", "ALL_F_PORTS"}, {"Action", "reset"}}), "");

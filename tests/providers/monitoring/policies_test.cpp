@@ -144,6 +144,8 @@ TEST_F(Policies, PortsThatAPatternSelectsDoNotBecomeFixedMembers)
     EXPECT_SHOWS(get(group, {{"GroupName", "hosts"}}), {"Member", "member=0/3,member=0/9"});
     EXPECT_EQ(change(group, hosts("port[4]", {"0/3", "0/9", "0/10"})), "");
     EXPECT_SHOWS(get(group, {{"GroupName", "hosts"}}), {"Member", "member=0/4,member=0/9,member=0/10"});
+    EXPECT_EQ(change(group, {{"GroupName", "hosts"}, {"Member", members({""})}}), "");
+    EXPECT_SHOWS(get(group, {{"GroupName", "hosts"}}), {"Member", "member=0/4"});
 
     EXPECT_EQ(remove(group, {{"GroupName", "hosts"}}), "");
     tarix::fail("md_group_member_add", MD_BAD_MEMBERS);

@@ -86,6 +86,8 @@ TEST_F(Telemetry, AWholeProfileIsSentBackWithOneValueEdited)
     EXPECT_EQ(changeWhole(builtInProfiles, key, {{"cfgState", 2}}), "");
     EXPECT_SHOWS(get(builtInProfiles, key), {"cfgState", "2"}, {"streamServer", "broker"}, {"interval", "30"});
     EXPECT_EQ(change(builtInProfiles, {key[0], {"streamServer", ""}, {"interval", 30}}), "Invalid server name");
+    EXPECT_EQ(create(builtInProfiles, {{"profileName", "as on another switch"}, {"interval", 20}, {"cfgState", 0}}),
+              "");
 }
 
 TEST_F(Telemetry, BadInputIsRefusedAndNothingSent)
