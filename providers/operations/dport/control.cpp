@@ -218,9 +218,8 @@ void setControl(TestSet& set)
 
 void setFrameCount(TestSet& set)
 {
-    // The default is larger than any count that can be set. It needs no option, and a test that has a time no count.
-    const bool hasTime = !findText(set.instance, ZORVANT_PORTDIAG_TIME_ID).value_or("").empty();
-    if (set.integer() <= UINT16_MAX || !(hasTime || isAsRead(set, set.descriptor())))
+    // The default is larger than any count that can be set. It needs no option.
+    if (set.integer() <= UINT16_MAX || !isAsRead(set, set.descriptor()))
         set.note(set.test.frameCount(set.integer()));
 }
 

@@ -23,9 +23,6 @@ TEST_F(DportOptions, AreSentBackAsTheyWereRead)
     EXPECT_TRUE(lacks(change("'frame-size': 512, 'fec': {'active': 'no', 'enable': 'yes', 'option': 'no'}"), "error"));
     EXPECT_TRUE(test.options & DportPortResult::FEC_ENABLED);
     EXPECT_TRUE(holds(change("'frame-size': 512, 'cr': {'enable': 'maybe'}"), {"invalid CR parameter"}));
-    for (int i = 0; i < 2; ++i) // a test with a time shows no frame count
-        EXPECT_TRUE(lacks(change("'frame-count': 1000000, 'time': '00:10'"), "error"));
-    EXPECT_EQ(test.duration, 600);
 }
 
 } // namespace
