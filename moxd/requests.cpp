@@ -2,6 +2,7 @@
 
 #include <signal.h>
 #include <strings.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstdio>
@@ -19,6 +20,7 @@
 #include "moxd/owners.h"
 #include "moxd/runner.h"
 #include "platform/result.h"
+#include "tarix/ad.h"
 
 namespace moxd {
 namespace {
@@ -28,11 +30,16 @@ constexpr char interrupted[] = "The request was interrupted by a restart of the 
 constexpr char transactionLost[] = "The transaction was aborted by a restart of the daemon";
 constexpr char transactionLeft[] = "The switch could not be asked to abort the transaction";
 constexpr char transactionClosed[] = "The transaction was closed before this step";
+constexpr char transactionEnded[] = "A step has already ended the transaction";
 constexpr char storeFull[] = "Max request limit exceeded: too many replies have not been fetched";
 constexpr char notRecorded[] = "The start of the request could not be recorded";
 
 constexpr size_t recordBytes = 8 << 10; // added for each request, so that their number is limited too
 constexpr time_t handingOver = 60;      // seconds that a client may take to hand over a document
+
+// MOX_AsyncRecord::activeTxnId when a step has ended the platform's transaction. Enabling a zone configuration and
+// applying Admin Domains do so.
+constexpr int32_t endedByStep = -1;
 
 thread_local int32_t runningId = 0; // id of the request that this thread is running
 
@@ -124,21 +131,6 @@ MOX_AsyncRecord runAsync(const Task& task)
     return record;
 }
 
-// Every step leaves a reply, even when it fails.
-MOX_AsyncRecord runStep(const Task& task)
-{
-    MOX_AsyncRecord record = task.request;
-    auto [result, reply, leftStatus, errorInReply] = runSaved(task.request, task.document);
-    record.state = MOX_DONE;
-    if (result.code != MOX_SUCCESS)
-        fail(record, MOX_ASYNC_ERROR, reasonOf(result));
-    if (reply.empty())
-        reply = statusReply(record);
-    if (mox_saveSequence(record.id, record.sequence, reply.data(), static_cast<int32_t>(reply.size())) != 0)
-        fail(record, MOX_ASYNC_ERROR, "The reply could not be saved");
-    return record;
-}
-
 // Lets the thread work for the sender of a request, on his logical switch, and then returns to the previous one.
 class SwitchOf {
 public:
@@ -153,6 +145,37 @@ private:
 public:
     const bool exists;
 };
+
+// The platform's id of the open transaction of zoning and Admin Domains, or 0 if there is none. Negative if that is not
+// known, or if the step cannot change it.
+int32_t openZoning(const MOX_AsyncRecord& step)
+{
+    const bool isOfZoning = step.txnType == MOX_ZONE_TXN || step.txnType == MOX_AD_TXN;
+    MOX_ActiveTxn active{};
+    return isOfZoning && !isReadingStep(step) && mox_getActiveTxn(step.txnType, &active) == 0 ? active.id : -1;
+}
+
+// Every step leaves a reply, even when it fails.
+MOX_AsyncRecord runStep(const Task& task)
+{
+    MOX_AsyncRecord record = task.request;
+    const SwitchOf selected(record);
+    const int32_t before = openZoning(record);
+    auto [result, reply, leftStatus, errorInReply] = runSaved(task.request, task.document);
+    const int32_t after = openZoning(record);
+    if (after == getpid())
+        record.activeTxnId = after; // a change after the end begins another transaction
+    else if (after == 0 && before == record.activeTxnId && !mox::failed(result) && !mox::failed(errorInReply))
+        record.activeTxnId = endedByStep;
+    record.state = MOX_DONE;
+    if (result.code != MOX_SUCCESS)
+        fail(record, MOX_ASYNC_ERROR, reasonOf(result));
+    if (reply.empty())
+        reply = statusReply(record);
+    if (mox_saveSequence(record.id, record.sequence, reply.data(), static_cast<int32_t>(reply.size())) != 0)
+        fail(record, MOX_ASYNC_ERROR, "The reply could not be saved");
+    return record;
+}
 
 // Whether the platform has no such transaction any more.
 bool abortOnPlatform(const MOX_AsyncRecord& record)
@@ -174,6 +197,16 @@ MOX_AsyncRecord endTransaction(const Task& task)
 {
     MOX_AsyncRecord record = task.request;
     const SwitchOf selected(record);
+    const auto isToApply = [&] { // Admin Domains that a step has only saved
+        return record.txnType == MOX_AD_TXN && record.txnAction == MOX_TXN_COMMIT && adIsDefBufNewer() != 0;
+    };
+    if (record.activeTxnId == endedByStep && !isToApply()) {
+        record.txnStatus = MOX_TXN_CLOSED;
+        record.state = MOX_DONE;
+        if (record.txnAction == MOX_TXN_STOP)
+            fail(record, MOX_ASYNC_ERROR, transactionEnded);
+        return record;
+    }
     const auto end = record.txnAction == MOX_TXN_STOP   ? mox_stopTxn
                      : record.txnAction == MOX_TXN_SAVE ? mox_saveTxn
                                                         : mox_commitTxn;
@@ -493,7 +526,6 @@ int32_t Requests::append(MOX_AsyncRecord& record, const MOX_AsyncRecord& request
     task.request.sequence = next.sequence;
     task.request.txnType = record.txnType;
     task.request.txnStatus = record.txnStatus;
-    task.request.activeTxnId = record.activeTxnId;
     task.request.message[0] = '\0';
     const bool isStep = request.txnAction == MOX_TXN_STEP;
     if (isStep && !store.keepSender(task.request))
@@ -558,10 +590,12 @@ void Requests::work(Worker& worker)
         if (stopping)
             return;
         const auto next = nextTask(worker);
-        const Task task = std::move(*next);
+        Task task = std::move(*next);
         worker.waiting.erase(next);
         worker.running.push_back(&task);
-        const char* refusal = begin(task, records[task.request.id]);
+        auto& record = records[task.request.id];
+        task.request.activeTxnId = record.activeTxnId;
+        const char* refusal = begin(task, record);
         lock.unlock();
         runningId = task.request.id;
         const auto outcome = refusal ? refuse(task, refusal) : run(task);
@@ -607,6 +641,7 @@ void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome) noexcept
                                     [&](const Task& next) { return next.request.id == task.request.id; });
     if (outcome.txnStatus == MOX_TXN_CLOSED)
         record.txnStatus = MOX_TXN_CLOSED;
+    record.activeTxnId = outcome.activeTxnId;
     change(record, goesOn ? int32_t{MOX_QUEUED} : outcome.state, outcome.message);
     store.forget(task);
     if (task.request.requestType == MOX_REQUEST_TXN && task.request.txnAction != MOX_TXN_STEP)

@@ -185,7 +185,10 @@ private:
         if (!caller)
             return notAuthorized();
         onlyOwn = (entry && !mayUse(*entry->classId)) || (method && !mayUse(*method->parameters));
-        if (onlyOwn && attributes.asyncId == 0)
+        // Methods always run in this fabric. Other requests may name fabrics, and start() checks the right in each.
+        const bool runsHere = attributes.opcode == MOX_OP_EXTRINSIC || !(session->flags & MOX_SESSION_ALL_FABRICS) ||
+                              std::ranges::none_of(session->fabricIds, isFabric);
+        if (onlyOwn && runsHere && attributes.asyncId == 0)
             return notAuthorized();
         if (entry && (attributes.asyncId == 0 || entry->restExposed))
             restClass = entry;

@@ -20,6 +20,8 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/system/shared_segment.h"
+#include "tarix/standin/fabric/zoning.h"
+#include "tarix/zone_transaction.h"
 #include "tests/fixture.h"
 
 using namespace mox;
@@ -158,6 +160,79 @@ TEST_F(RequestsTest, ThePlatformMayEndATransactionItself)
     record.requestType = MOX_REQUEST_SYNC;
     EXPECT_EQ(requests.answer(record, false).txnStatus, MOX_TXN_CLOSED);
     EXPECT_EQ(requests.transactionOf(record), 0);
+}
+
+TEST_F(RequestsTest, AStepMayEndThePlatformsTransaction)
+{
+    const auto step = [](const char* opcode, const char* className, const std::string& name, const char* value,
+                         const char* others = "") {
+        return format("<Request opcode='%s' objectCount='1'><Class name='%s' majorVersion='1' minorVersion='3' "
+                      "propertyCount='1'><Property name='%s' type='string'><Value>%s</Value></Property>%s</Class>"
+                      "</Request>",
+                      opcode, className, name.c_str(), value, others);
+    };
+    const auto zoning = [&](const std::string& name, const char* value) {
+        return step(
+            "SetInstance", "Zorvant_effectiveConfiguration", name, value,
+            "<Property name='checkSum' type='string'><Value>01000000000000000000000000000000</Value></Property>");
+    };
+    const std::string enable = zoning("cfgName", "site");
+    const std::string abortAndFail = zoning("cfgActionV2", "transaction-abort"); // it takes no checksum
+    const std::string apply = step("SetInstance", "Zorvant_ADConfig", "action", "apply");
+    const std::string remove = step("DeleteInstance", "Zorvant_zone", "zoneName", "spare");
+    const std::string lost; // another tool of the switch aborts the transaction
+    const struct {
+        MOX_TxnType type;
+        std::vector<std::string> steps;
+        MOX_TxnAction end;
+        int32_t state;
+        int32_t txnStatus;
+    } cases[] = {
+        {MOX_ZONE_TXN, {remove, enable}, MOX_TXN_COMMIT, MOX_DONE, MOX_TXN_CLOSED},
+        {MOX_ZONE_TXN, {enable, remove}, MOX_TXN_COMMIT, MOX_DONE, MOX_TXN_CLOSED},
+        {MOX_AD_TXN, {apply}, MOX_TXN_COMMIT, MOX_DONE, MOX_TXN_CLOSED},
+        {MOX_ZONE_TXN, {enable}, MOX_TXN_STOP, MOX_ASYNC_ERROR, MOX_TXN_CLOSED},
+        {MOX_ZONE_TXN, {remove, lost}, MOX_TXN_COMMIT, MOX_ASYNC_ERROR, MOX_TXN_OPEN},
+        {MOX_ZONE_TXN, {remove, lost, request}, MOX_TXN_COMMIT, MOX_ASYNC_ERROR, MOX_TXN_OPEN},
+        {MOX_ZONE_TXN, {enable, remove, lost}, MOX_TXN_COMMIT, MOX_ASYNC_ERROR, MOX_TXN_OPEN},
+        {MOX_ZONE_TXN, {remove, abortAndFail}, MOX_TXN_COMMIT, MOX_ASYNC_ERROR, MOX_TXN_OPEN},
+    };
+    moxd::Requests requests;
+    requests.start();
+    auto record = recordOf(MOX_REQUEST_TXN, 77);
+    record.command = MOX_SCHEDULE_TXN;
+    const auto act = [&](MOX_TxnAction action) {
+        record.txnAction = action;
+        EXPECT_EQ(requests.answer(record, false).replyStatus, MOX_ACCEPTED);
+        auto now = ask(requests, record.id);
+        for (; now.state == MOX_QUEUED || now.state == MOX_IN_PROGRESS; now = ask(requests, record.id))
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return now;
+    };
+    for (const auto& each : cases) {
+        SCOPED_TRACE(&each - cases);
+        auto& model = tarix::currentSwitch()->part<tarix::Zoning>();
+        model.defined = {{"zone", {"zone", {"1,5"}}}, {"spare", {"zone", {"1,6"}}}, {"site", {"cfg", {"zone"}}}};
+        model.checksum = {1};
+        ++record.id;
+        record.txnType = each.type;
+        record.opcode = MOX_OP_SET;
+        EXPECT_EQ(act(MOX_TXN_START).txnStatus, MOX_TXN_OPEN);
+        for (const auto& document : each.steps) {
+            if (document == lost) {
+                EXPECT_EQ(cfgTransForceAbort(), 0);
+                continue;
+            }
+            ASSERT_EQ(mox_save(record.id, document.data(), static_cast<int32_t>(document.size())), 0);
+            act(MOX_TXN_STEP);
+            const int32_t sequence = ask(requests, record.id).sequence;
+            const auto reply = readFile(format("/tmp/mox/%d.%d.xml", record.id, sequence)).value_or("");
+            EXPECT_EQ(reply.find("hasError=\"1\"") != reply.npos, document == abortAndFail) << reply;
+        }
+        const auto ended = act(each.end);
+        EXPECT_EQ(ended.state, each.state) << ended.message;
+        EXPECT_EQ(ended.txnStatus, each.txnStatus);
+    }
 }
 
 TEST_F(RequestsTest, ATransactionThatCannotBeAbortedStaysOpen)

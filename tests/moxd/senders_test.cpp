@@ -543,6 +543,16 @@ TEST_F(SendersTest, ARequestForSeveralFabricsNeedsARoleInEach)
     settle(atoi(id.c_str()));
     EXPECT_EQ(calls.size(), 4u);
 
+    // A role in the fabrics that the request names is enough, also when it is not the host's.
+    rights.userRole = MOX_NO_ROLE;
+    session.fabricIds[production] = 0;
+    EXPECT_FALSE(holds(change("type='async'"), "Authorization Error")) << reply;
+    settle(atoi(reply.substr(reply.find("<message-id>") + 12).c_str()));
+    EXPECT_EQ(calls.size(), 5u);
+    session.fabricIds[other] = 0;
+    EXPECT_TRUE(holds(change("type='async'"), "Authorization Error")) << reply;
+    rights.userRole = admin;
+
     session.flags = 0;
     for (const bool mayRead : {false, true}) {
         session.roleTable[otherFabric] = mayRead ? admin : MOX_NO_ROLE;
