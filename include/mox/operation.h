@@ -58,7 +58,8 @@ MOX_Result MOX_EnumerateInstances(MOX_Session*, const MOX_ClassId*, const uint8_
 MOX_Result MOX_EnumerateInstanceKeys(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
 MOX_Result MOX_EnumerateSelectedInstances(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn,
                                           MOX_InstanceList* out, MOX_Instance* selection);
-// List the objects of another class that belong to an object. The first instance of the list is a copy of that object.
+// List the objects that belong to an object. `associated` has the name of the association, such as "Port_In_Switch",
+// not of a class. The first instance of the list is a copy of the object.
 MOX_Result MOX_EnumerateAssociatedInstances(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId* associated,
                                             MOX_Instance*, MOX_InstanceList* out);
 MOX_Result MOX_EnumerateAssociatedInstanceKeys(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId* associated,

@@ -51,7 +51,7 @@ struct MOX_Session {
     int32_t fabricIds[16]; // by number of the logical switch (see mox_Fid2Swno): its fabric id, or 0. For
                            // MOX_SESSION_ALL_FABRICS
     int32_t currentFabricId;
-    MOX_InstanceArray collected; // with MOX_SESSION_COLLECT: the rows
+    MOX_InstanceArray collected; // with MOX_SESSION_COLLECT: the rows. Free them before the next list replaces them
 };
 
 } // extern "C"

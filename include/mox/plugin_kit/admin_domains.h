@@ -44,9 +44,9 @@ int32_t getADNameList(int32_t count, const uint8_t adminDomains[], char** list);
 // Lists the user's role in each of the given fabrics. Changes the record: its role ids are replaced by group ids.
 int32_t getVFRoleList(SecAcctRecord*, int32_t count, const uint8_t fabricIds[], char** list);
 
-void getRoleStr(int32_t roleId, char name[64]); // "unknown" for none
-int32_t mox_is_root_user(void);                 // goes by the login name, or without one by the effective user id
-const char* current_setting(void);              // always "UNKNOWN"
+void getRoleStr(int32_t groupId, char name[64]); // the role of a group, such as 604; "unknown" for none
+int32_t mox_is_root_user(void);                  // goes by the login name, or without one by the effective user id
+const char* current_setting(void);               // always "UNKNOWN"
 
 } // extern "C"
 #pragma GCC visibility pop
