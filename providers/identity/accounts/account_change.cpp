@@ -1,6 +1,7 @@
 #include "providers/identity/accounts/account_change.h"
 
 #include <cctype>
+#include <cstring>
 
 #include "platform/allocated.h"
 #include "platform/log.h"
@@ -340,6 +341,8 @@ void AccountChange::createAccount()
         refuseMissing(*this, ZORVANT_USERCONFIG_PASSWORD_ID, "missing or invalid NEWPASSWORD  property");
     if (isUnicode(password) || !couldBeGivenAsOld(password))
         refuse("Password contains invalid characters");
+    if (strlen(password) > longestPassword) // the least length is left to the password policy
+        refuse(badPasswordLength);
     record.enabled = record.enabled != 0;
     record.passwordChangeEnforced = record.passwordChangeEnforced == 1;
     record.locked = 0;

@@ -176,7 +176,7 @@ void setEnabled(AccountChange& change)
 
 void setLocked(AccountChange& change)
 {
-    if (change.opcode == MOX_OP_CREATE)
+    if (change.opcode == MOX_OP_CREATE && change.integer() != 0)
         change.refuseInput();
     change.record.locked = change.integer() != 0;
 }

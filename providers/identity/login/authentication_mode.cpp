@@ -44,9 +44,10 @@ void getMode(PropertyGet& get)
     }
 }
 
+// Belongs to a change of the mode. Only a Get of the whole object may ask for it.
 void getNoLogOut(PropertyGet& get)
 {
-    if (get.opcode == MOX_OP_GET)
+    if (get.instance.properties.size() < SERVERORDER_INDEX_COUNT)
         refuseObject(get, invalidValue("Invalid resource attribute in the request"));
     get.unsupported();
 }

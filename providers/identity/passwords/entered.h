@@ -11,6 +11,7 @@ namespace mox::inline identity_access {
 
 constexpr size_t shortestPassword = 8;
 constexpr size_t longestPassword = 40;
+constexpr char badPasswordLength[] = "Password must be between 8 and 40 characters long.";
 
 inline bool hasPasswordLength(std::string_view text)
 {
@@ -24,11 +25,10 @@ inline std::string_view trimmedPassword(std::string_view text)
     return text.substr(0, text.find_last_not_of(blanks) + 1);
 }
 
-// Whether the account's owner could enter this password as the old one when changing it. The least length is left to
-// the password policy.
+// Whether the account's owner could enter these characters as the old password when changing it.
 inline bool couldBeGivenAsOld(std::string_view text)
 {
-    return isOneLine(text, longestPassword) && trimmedPassword(text) == text;
+    return isOneLine(text, text.size()) && trimmedPassword(text) == text;
 }
 
 } // namespace mox::inline identity_access

@@ -62,7 +62,7 @@ std::string_view newPasswordOf(const ObjectRequest& request)
     if (isUnicode(given.data()) || !isOneLine(password, given.size()))
         request.refuse(invalidValue("Password contains invalid characters."));
     if (!hasPasswordLength(given))
-        request.refuse(invalidValue("Password must be between 8 and 40 characters long."));
+        request.refuse(invalidValue(badPasswordLength));
     if (password.empty())
         request.refuse(invalidValue("Invalid new password received."));
     return password;

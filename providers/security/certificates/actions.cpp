@@ -35,6 +35,13 @@ void checkExtension(const ObjectRequest& request, const Certificate& certificate
         request.refuse(MOX_NOT_SUPPORTED, tagOnlyForExtension);
 }
 
+// The name under which the tool knows a certificate. Kafka's usual one has another name there.
+std::string storedName(const Certificate& certificate, const std::string& name)
+{
+    const bool isUsual = name.empty() || name == "ca-cert.pem";
+    return certificate.ofKafka() && isUsual ? "raZarozod.pem" : name;
+}
+
 // ---- Delete
 
 mox_obj_err_t deletionError(const ToolRun& run, const Certificate& certificate)
@@ -153,7 +160,7 @@ ToolRun importForKafka(const ObjectRequest& request, const Transfer& transfer)
         request.refuse(MOX_MISSING_KEY, "Missing Kafka cert hex dump");
     if (!transfer.name.ends_with(".pem"))
         return {W_EXITCODE(NO_PEM_SUFFIX, 0), {}}; // the tool's own refusal; keeps other files of /tmp safe
-    const auto name = transfer.name == "ca-cert.pem" ? "raZarozod.pem" : transfer.name;
+    const auto name = storedName(transfer.certificate, transfer.name);
     const ScratchFile file("/tmp/" + name, text->size() <= longestKafkaText ? *text : "");
     if (!file.written)
         request.refuse(-1, pemNotWritten);
@@ -197,7 +204,8 @@ MOX_Result mox_DeleteSecCertMgmtInstance(MOX_Session* session, MOX_Instance* ins
         request.refuse(MOX_INVALID_PARAMETER, invalidCertificateName);
 
     const CallerEnvironment caller(*session);
-    const auto run = ToolCommand("delete", certificate).add(name).add("-f").add("-keypair_tag", tag).run();
+    const auto run =
+        ToolCommand("delete", certificate).add(storedName(certificate, name)).add("-f").add("-keypair_tag", tag).run();
     if (run.failed())
         request.reportOperation(certificate.ofExtension() ? extensionError(run, "delete")
                                                           : deletionError(run, certificate));

@@ -12,9 +12,11 @@ using Entries = std::span<const MOX_ValueMapEntry>;
 
 struct Database {
     explicit Database(const MOX_Instance& object)
-        : name(findText(object, ZORVANT_IPFILTERCONFIG_POLICYNAME_ID).value_or("IPFILTER").substr(0, 255)),
-          type(fddGetDBType(name.c_str()))
+        : name(findText(object, ZORVANT_IPFILTERCONFIG_POLICYNAME_ID).value_or("").substr(0, 255))
     {
+        if (name.empty())
+            name = "IPFILTER";
+        type = fddGetDBType(name.c_str());
     }
 
     std::string name;

@@ -443,7 +443,7 @@ TEST_F(PlainAccountsTest, TheFirstFaultIsToldAndSomeInTheResultToo)
 TEST_F(PlainAccountsTest, AnAccountHasOneRole)
 {
     const Given password{passwordId, "analytical-1"};
-    EXPECT_EQ(create("ada", {password, {roleId, "operator"}, {enabledId, 0}}), "");
+    EXPECT_EQ(create("ada", {password, {roleId, "operator"}, {enabledId, 0}, {lockedId, 0}}), "");
     const auto ada = read("ada");
     EXPECT_EQ(findText(*ada, roleId), "operator");
     EXPECT_EQ(findInteger(*ada, enabledId), 0);
@@ -470,7 +470,9 @@ TEST_F(PlainAccountsTest, AnAccountHasOneRole)
         // With such a password, its owner could never change it: he cannot enter it as the old one.
         {"eve", {{roleId, "user"}, {passwordId, "analytical\n1"}}, "Password contains invalid characters"},
         {"eve", {{roleId, "user"}, {passwordId, " analytical-1"}}, "Password contains invalid characters"},
-        {"eve", {{roleId, "user"}, {passwordId, longPassword.c_str()}}, "Password contains invalid characters"},
+        {"eve",
+         {{roleId, "user"}, {passwordId, longPassword.c_str()}},
+         "Password must be between 8 and 40 characters long."},
         {"eve", {password, {roleId, "user"}, {descriptionId, "a\nb"}}, invalidInput},
         {"", {password, {roleId, "user"}}, "missing or invalid NAME property"},
         {nullptr, {password, {roleId, "user"}}, "missing or invalid NAME property"},

@@ -229,7 +229,8 @@ TEST_F(LoginTest, TheModeDecidesWhetherLocalAccountsLogIn)
                     {{{"AuthMode", "rsa"}}, "No server is configured"});
     ASSERT_EQ(change("ServerOrder", {{"AuthMode", "ldap"}, {"PrimaryAuthLog", "0"}}), "");
     EXPECT_EQ(list("ServerOrder")[0], (Object{{"AuthMode", "ldap"}, {"PrimaryAuthLog", "0"}}));
-    EXPECT_EQ(read("ServerOrder")["error"], "Invalid resource attribute in the request");
+    EXPECT_EQ(read("ServerOrder"), list("ServerOrder")[0]);
+    EXPECT_EQ(read("ServerOrder", {{"NoLogOut", "0"}}, false)["error"], "Invalid resource attribute in the request");
     EXPECT_FALSE(logsIn());
     EXPECT_NE(remove("LdapServer", {{"Server", "ldap.example"}}), "");
     ASSERT_EQ(change("ServerOrder", {{"AuthMode", "ldap;localbackup"}}), "");

@@ -199,9 +199,14 @@ TEST_F(CertificatesTest, RefusalsRunNoTool)
 
 TEST_F(CertificatesTest, WhatTheToolIsGivenAndWhatItsExitCodesSay)
 {
-    const auto kafka = of("ca-server", "kafka") + Values{{"certificate-name", "ca-cert.pem"}};
-    EXPECT_EQ(change(actions, kafka + Values{{"operation", "import"}, {"certificate-hexdump", presetAuthority()}}), "");
-    EXPECT_EQ(timesRun("import -ca -server kafka -certname raZarozod.pem"), 1u);
+    const auto kafka = of("ca-server", "kafka");
+    const Values usual{{"certificate-name", "ca-cert.pem"}};
+    const Values asText{{"operation", "import"}, {"certificate-hexdump", presetAuthority()}};
+    for (const auto& asDeleted : {kafka + usual, kafka}) {
+        EXPECT_EQ(change(actions, kafka + usual + asText), "");
+        EXPECT_EQ(remove(actions, asDeleted), "");
+    }
+    EXPECT_EQ(timesRun("import -ca -server kafka -certname raZarozod.pem"), 2u);
 
     tarix::installCommand(tool, "cp $MOX_ROOT/tmp/csr_gen_input_inf $MOX_ROOT/input; echo \"$3\" >$MOX_ROOT/type");
     EXPECT_EQ(create(generator, of("csr", "fcap") + subject), "");

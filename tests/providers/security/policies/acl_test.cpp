@@ -336,7 +336,8 @@ TEST_F(AclTest, DistributionSettingsAreTheSameInEveryForm)
     EXPECT_EQ(change("PolicyDistributeConfig",
                      {{"PasswordDistributePermission", "accept"}, {"IPFilterDistributePermission", "reject"}}),
               "");
-    EXPECT_EQ(read("IPFilterConfig", {{"Action", "fddcfglocal"}})["ActionParam"], "permission:Reject");
+    EXPECT_EQ(read("IPFilterConfig", {{"Action", "fddcfglocal"}, {"PolicyName", ""}})["ActionParam"],
+              "permission:Reject");
     EXPECT_EQ(column("ACLReject", "Distribution"), Texts{"SCC:No DCC:No PWD:No"});
     EXPECT_EQ(change("IPFilterConfig", {{"Action", "distribute"}}), "IPFILTER policy not set to accept distribution");
     for (const std::string permission : {"Reject", "Accept"}) {
