@@ -303,10 +303,8 @@ void changeServerForRest(TraceSet& set)
 
 void storeForRest(TraceSet& set)
 {
-    if (clearsServer(set)) {
-        clearServer(set);
-        return refuseWithoutServer(set);
-    }
+    if (clearsServer(set))
+        return clearServer(set);
     if (set.server.host.empty())
         return refuseWithoutServer(set);
     if (set.emptiesLeaf)

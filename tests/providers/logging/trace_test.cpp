@@ -105,9 +105,11 @@ TEST_F(Trace, NothingIsMergedWithAServerThatCannotBeRead)
 
 TEST_F(Trace, WithoutAServerNothingIsSwitchedOn)
 {
-    EXPECT_EQ(
-        change("supportftp", R"("host": "", "user-name": "", "password": "", "protocol": "", "remote-directory": "")"),
-        "");
+    for (const char* time : {"first", "second"})
+        EXPECT_EQ(change("supportftp", R"("host": "", "user-name": "", "password": "", "protocol": "", "port": 22,
+                                          "remote-directory": "", "connectivity-check-interval": 1)"),
+                  "")
+            << time;
     EXPECT_EQ(stored.host + stored.password + std::to_string(stored.checkInterval), "0");
     for (const char* leaves : {R"("auto-enabled": true)", R"("protocol": "scp", "auto-enabled": true)"})
         EXPECT_HOLDS(change("supportftp", leaves), "server must be set first");
