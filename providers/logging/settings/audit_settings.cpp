@@ -46,14 +46,14 @@ bool accepted(PropertySet& set, int status, const char* otherwise)
 
 // ---- Plain sessions
 
-void getClassNumbers(AuditGet& get)
+std::vector<int64_t> classNumbers(const AuditConfiguration& audit)
 {
     std::vector<int64_t> numbers;
     for (int number = AUDIT_ZONE; number <= AUDIT_RAS; ++number) {
-        if (get.audit.classes >> number & 1)
+        if (audit.classes >> number & 1)
             numbers.push_back(number);
     }
-    get.integers(numbers);
+    return numbers;
 }
 
 void setClassNumbers(PropertySet& set)
@@ -96,7 +96,7 @@ void getState(AuditGet& get)
 
 constexpr PropertyRule<AuditGet> plainRules[] = {
     {AUDITCFG_STATE, getState, setState},
-    {AUDITCFG_CLASS, getClassNumbers, setClassNumbers},
+    {AUDITCFG_CLASS, [](AuditGet& get) { get.integers(classNumbers(get.audit)); }, setClassNumbers},
     {AUDITCFG_SEVERITY, [](AuditGet& get) { get.value(isSeverity(get.audit.severity) ? get.audit.severity : 0); },
      setSeverityNumber},
 };
@@ -113,9 +113,10 @@ std::vector<MapEntry> classEntries(const AuditConfiguration& audit, const char* 
     return entries;
 }
 
+// Changes the classes that have words. The others stay as they are.
 void setClassWords(PropertySet& set)
 {
-    readConfiguration();
+    const auto before = classNumbers(readConfiguration());
     std::vector<std::string> numbers;
     for (const auto& word : listedTexts(*set.property)) {
         const auto number = valueOfWord(auditClassWords, word);
@@ -126,6 +127,10 @@ void setClassWords(PropertySet& set)
     }
     if (numbers.empty())
         fail(MOX_INVALID_PARAMETER, invalidValue);
+    for (const auto number : before) {
+        if (!wordOfValue(auditClassWords, static_cast<int>(number)))
+            numbers.push_back(std::to_string(number));
+    }
     accepted(set, audit_class_set(joinList(numbers).c_str()), classesNotSet);
 }
 

@@ -42,8 +42,9 @@ enum TraceEvent : uint32_t {
 struct TraceSet : PropertySet {
     using PropertySet::PropertySet;
 
-    UploadServer server; // for REST: the stored one with the request's changes
+    UploadServer server; // the new one
     UploadServer before; // the stored one
+    int unread = 0;      // the platform's status if that could not be read
     int emptyLeaves = 0;
     bool emptiesLeaf = false; // one that had a value; the password, which no read shows, does not count
     const char* passwordFault = nullptr;
@@ -294,7 +295,7 @@ void changeServerForRest(TraceSet& set)
         set.server.password.clear();
     if (set.passwordFault && is_named_ftp_user(set.server.user))
         refuseProperty(set, ZORVANT_TRACE_PASSWORDREST_ID, libraryError(MOX_INVALID_PARAMETER, set.passwordFault));
-    if (set.has(ZORVANT_TRACE_CUSTOMPORT_ID) && matchesWord(set.server.protocol, "ftp", Match::LeadingAnyCase) &&
+    if (set.server.port != set.before.port && matchesWord(set.server.protocol, "ftp", Match::LeadingAnyCase) &&
         !isAsRead(set, ZORVANT_TRACE_CUSTOMPORT_ID))
         refuseObject(set, MOX_INVALID_PARAMETER, "Port option is only supported for SCP/SFTP protocol.");
     set.requireForRest(storeServer(set.server, set.server.protocol.c_str()), ZORVANT_TRACE_HOST_ID, notStored);
@@ -302,10 +303,8 @@ void changeServerForRest(TraceSet& set)
 
 void storeForRest(TraceSet& set)
 {
-    if (clearsServer(set)) {
-        clearServer(set);
-        return refuseWithoutServer(set);
-    }
+    if (clearsServer(set))
+        return clearServer(set);
     if (set.server.host.empty())
         return refuseWithoutServer(set);
     if (set.emptiesLeaf)
@@ -326,27 +325,36 @@ void storeForRest(TraceSet& set)
                            "trace_ftp_check_set failed");
 }
 
-// Stores the server of a plain session, which gives all of it or nothing. The request may also ask for the upload of a
-// dump.
+// Whether a plain session gives a whole server. Otherwise, what is missing stays as it is stored.
+bool replacesServer(const TraceSet& set)
+{
+    return !set.isRest() && set.has(ZORVANT_TRACE_HOST_ID) && set.has(ZORVANT_TRACE_USER_ID) &&
+           set.has(ZORVANT_TRACE_PASSWORD_ID) && set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID);
+}
+
+// Stores the server of a plain session. The request may also ask for the upload of a dump.
 void storeAndUpload(TraceSet& set)
 {
+    const bool changesServer = set.has(ZORVANT_TRACE_HOST_ID) || set.has(ZORVANT_TRACE_USER_ID) ||
+                               set.has(ZORVANT_TRACE_PASSWORD_ID) || set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID) ||
+                               set.has(ZORVANT_TRACE_TRANSFERPROTOCOL_ID) || set.has(ZORVANT_TRACE_CUSTOMPORT_ID);
+    const bool uploads = set.asks(ZORVANT_TRACE_FTPNOW_ID);
+    if (!changesServer && !uploads)
+        return;
     auto& server = set.server;
-    const bool givesServer = set.has(ZORVANT_TRACE_HOST_ID) && set.has(ZORVANT_TRACE_USER_ID) &&
-                             set.has(ZORVANT_TRACE_PASSWORD_ID) && set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID);
-    if (givesServer && server.password.empty() && is_named_ftp_user(server.user)) {
-        set.require(set.before.read(), ZORVANT_TRACE_HOST_ID, "trace_ftp_get failed");
-        if (server.host == set.before.host && server.user == set.before.user)
-            server.password = set.before.password;
-    }
-    if (givesServer)
+    const bool isPasswordHidden =
+        set.has(ZORVANT_TRACE_PASSWORD_ID) && server.password.empty() && is_named_ftp_user(server.user);
+    if (!replacesServer(set) || isPasswordHidden)
+        set.require(set.unread, ZORVANT_TRACE_FTPNOW_ID, "trace_ftp_get failed");
+    if (isPasswordHidden && server.host == set.before.host && server.user == set.before.user)
+        server.password = set.before.password;
+    if (changesServer)
         set.require(storeServer(server, server.protocol.empty() ? nullptr : server.protocol.c_str()),
                     ZORVANT_TRACE_HOST_ID, notStored);
-    if (!set.asks(ZORVANT_TRACE_FTPNOW_ID))
+    if (!uploads)
         return;
     const auto* named = find(set.instance, ZORVANT_TRACE_REMOTEFILENAME_ID);
     const auto file = named ? std::string(textOf(*named)) : mox_getTraceDumpFileName(set.slot);
-    if (!givesServer)
-        set.require(server.read(), ZORVANT_TRACE_FTPNOW_ID, "trace_ftp_get failed");
     set.require(trace_ftp_dump(server.host.c_str(), server.user.c_str(), server.password.c_str(), file.c_str(),
                                server.directory.c_str()),
                 ZORVANT_TRACE_FTPNOW_ID, "trace_ftp_dump failed");
@@ -435,14 +443,15 @@ MOX_Result mox::mox_SetTraceInstance(MOX_Session* session, MOX_Instance* instanc
 {
     TraceSet set(session, *instance);
     beginTraceRequest(set, targetWwn);
-    const int unread = set.isRest() ? set.before.read() : 0;
-    set.server = set.before;
-    if (unread)
+    set.unread = set.before.read();
+    if (!replacesServer(set))
+        set.server = set.before;
+    if (set.unread && set.isRest())
         addObjectError(session, *instance,
-                       platformError(unread, "trace_ftp_get failed", MOX_WARNING, MOX_AREA_APPLICATION));
+                       platformError(set.unread, "trace_ftp_get failed", MOX_WARNING, MOX_AREA_APPLICATION));
     check(setProperties(set, rules));
-    if (unread && !clearsServer(set) && !givesWholeServer(set))
-        refuseObject(set, platformError(unread, "trace_ftp_get failed", MOX_ERROR, MOX_AREA_APPLICATION));
+    if (set.unread && set.isRest() && !clearsServer(set) && !givesWholeServer(set))
+        refuseObject(set, platformError(set.unread, "trace_ftp_get failed", MOX_ERROR, MOX_AREA_APPLICATION));
     set.slot = selectedSlot(set);
     if (set.isRest())
         storeForRest(set);

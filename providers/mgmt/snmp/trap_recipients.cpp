@@ -59,9 +59,14 @@ struct TrapSet : OnRecipient<Set> {
         staysDefault = isDefaultHost(record.get(recipient().host)) && isDefaultHost(newHost.value_or(agtcfg::noHost));
     }
 
+    // Whether a setting may not be changed to this value, since the host was and stays a default address.
+    bool isProtected(agtcfg::Number setting, int64_t value, int64_t usual) const
+    {
+        return staysDefault && value != usual && value != record.stored.get(setting);
+    }
+
     // The property has the same name in both classes.
     const std::optional<std::string_view> newHost = findText(instance, ZORVANT_SNMPV1TRAP_HOSTIP_ID);
-    // The host was and stays a default address. Such an entry keeps its default settings.
     bool staysDefault = false;
 };
 
@@ -93,12 +98,16 @@ void getSeverityByName(TrapGet& get)
     get.value(name);
 }
 
+// Resets the settings that the request does not give.
 void resetTarget(TrapSet& set)
 {
-    set.record.set(set.recipient().severity, 0);
-    set.record.set(set.recipient().port, agtcfg::usualTrapPort);
-    set.record.set(set.target().usmIndex, set.entry + 1);
-    set.record.set(set.target().informs, 0);
+    const auto gives = [&](const auto&... properties) { return (find(set.instance, properties) || ...); };
+    if (!gives(ZORVANT_SNMPV3TRAP_SEVERITYLEVEL_ID, ZORVANT_SNMPV3TRAP_TRAPSEVERITYLEVEL_ID))
+        set.record.set(set.recipient().severity, 0);
+    if (!gives(ZORVANT_SNMPV3TRAP_PORT_ID))
+        set.record.set(set.recipient().port, agtcfg::usualTrapPort);
+    if (!gives(ZORVANT_SNMPV3TRAP_INFORMENABLED_ID, ZORVANT_SNMPV3TRAP_INFORMENABLE_ID))
+        set.record.set(set.target().informs, 0);
 }
 
 void setHost(TrapSet& set)
@@ -114,7 +123,7 @@ void setHost(TrapSet& set)
 
 void setPort(TrapSet& set)
 {
-    if (set.rest && set.staysDefault && set.integer() != agtcfg::usualTrapPort)
+    if (set.rest && set.isProtected(set.recipient().port, set.integer(), agtcfg::usualTrapPort))
         refuse(set, protectedRecipient);
     set.record.set(set.recipient().port, set.integer());
 }
@@ -142,7 +151,7 @@ void setSeverityByName(TrapSet& set)
     const int32_t level = getSeverityValue(set.property->value.string);
     if (level == -1)
         refuse(set, "Invalid severity level");
-    if (set.staysDefault && level != 0)
+    if (set.isProtected(set.recipient().severity, level, 0))
         refuse(set, protectedRecipient);
     if (!yields(set, level == storedSeverity(set), ZORVANT_SNMPV3TRAP_SEVERITYLEVEL_ID))
         set.record.set(set.recipient().severity, level);
@@ -202,7 +211,7 @@ void setRestInforms(TrapSet& set)
 {
     if (!set.rest)
         return;
-    if (set.staysDefault && set.integer() != 0)
+    if (set.isProtected(set.target().informs, set.integer(), 0))
         refuse(set, "Inform/Trap cannot be modified for default ip address");
     setInforms(set);
 }

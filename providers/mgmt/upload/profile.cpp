@@ -263,6 +263,8 @@ void setStartDate(Set& set)
 
 void setCollectionTime(Set& set)
 {
+    if (set.text() == "24:00" && isAsRead(set, set.descriptor())) // the default, which cannot be set
+        return;
     int hour = 0, minute = 0;
     set.accept(vq_is_valid_cstime(set.given(), 0) && sscanf(set.given(), "%d:%d", &hour, &minute) == 2);
     if (!set.lastAccepted)

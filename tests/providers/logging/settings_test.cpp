@@ -131,6 +131,10 @@ TEST_F(LogSettings, PlainSessionsAuditByNumber)
     EXPECT_EQ(setClasses({2, 10}), "");
     EXPECT_EQ(tarix::journal(tarix::Event::Raised), std::vector<std::string>{"0x410013 2,10"});
     EXPECT_EQ(list("audit").at(0)["severity-level"], "error");
+
+    // Class 10 has no word.
+    EXPECT_EQ(change("audit", R"("filter-class-list": {"filter-class": ["cli", "zone"]})"), "");
+    EXPECT_EQ(tarix::model().part<tarix::Logs>().auditing.classes, 1u << 1 | 1u << 8 | 1u << 10);
 }
 
 TEST_F(LogSettings, ThereIsRoomForSixSyslogServers)

@@ -50,9 +50,11 @@ TEST_F(Trace, RestChangesMergeWithWhatIsStored)
 
 TEST_F(Trace, WhatWasReadComesBackWithAChange)
 {
-    EXPECT_EQ(change("supportftp", R"("host": "192.0.2.30", "user-name": "support", "password": "", "protocol": "ftp",
-                                      "port": 22, "remote-directory": "/dumps")"),
-              "");
+    for (const char* time : {"first", "second"})
+        EXPECT_EQ(change("supportftp", R"("host": "192.0.2.30", "user-name": "support", "password": "",
+                                          "protocol": "ftp", "port": 22, "remote-directory": "/dumps")"),
+                  "")
+            << time;
     EXPECT_EQ(change("supportftp", R"("user-name": "ada", "password": "")"), "");
     EXPECT_EQ(stored.user + stored.password + stored.protocol, "adaTrace-Pass1ftp");
     EXPECT_HOLDS(change("supportftp", R"("user-name": "bob", "remote-directory": "")"),
@@ -75,18 +77,39 @@ TEST_F(Trace, WhatWasReadComesBackWithAChange)
     EXPECT_EQ(stored.user + stored.password, "anonymous") << "the password of a named user is not sent";
 }
 
+TEST_F(Trace, APlainSessionMayChangeAPartOfTheServer)
+{
+    const auto server = [&](const MOX_PropertyDesc& descriptor, auto value) {
+        const auto trace = object(ZORVANT_TRACE_ID);
+        set(&session, *trace, descriptor, value);
+        EXPECT_RESULT(MOX_SetInstance(&session, trace.get(), wwn), MOX_SUCCESS, "");
+        EXPECT_EQ(propertyError(*trace, descriptor), "");
+        return format("%s:%s@%s%s %s %d", stored.user.c_str(), stored.password.c_str(), stored.host.c_str(),
+                      stored.directory.c_str(), stored.protocol.c_str(), static_cast<int>(stored.port));
+    };
+    EXPECT_EQ(server(ZORVANT_TRACE_HOST_ID, "192.0.2.31"), "support:Trace-Pass1@192.0.2.31/dumps scp 0");
+    EXPECT_EQ(server(ZORVANT_TRACE_CUSTOMPORT_ID, 2222), "support:Trace-Pass1@192.0.2.31/dumps scp 2222");
+    EXPECT_EQ(server(ZORVANT_TRACE_TRANSFERPROTOCOL_ID, "sftp"), "support:Trace-Pass1@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server(ZORVANT_TRACE_PASSWORD_ID, "New-Pass1"), "support:New-Pass1@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server(ZORVANT_TRACE_PASSWORD_ID, ""), "support:New-Pass1@192.0.2.31/dumps sftp 2222");
+}
+
 TEST_F(Trace, NothingIsMergedWithAServerThatCannotBeRead)
 {
     tarix::fail("trace_ftp_get", -1);
     EXPECT_HOLDS(change("supportftp", R"("protocol": "ftp")"), "trace_ftp_get failed");
+    tarix::fail("trace_ftp_get", -1);
+    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID, ZORVANT_TRACE_HOST_ID, "192.0.2.31"), "trace_ftp_get failed");
     EXPECT_EQ(stored.host + stored.directory + stored.password, "192.0.2.30/dumpsTrace-Pass1");
 }
 
 TEST_F(Trace, WithoutAServerNothingIsSwitchedOn)
 {
-    EXPECT_EQ(
-        change("supportftp", R"("host": "", "user-name": "", "password": "", "protocol": "", "remote-directory": "")"),
-        "");
+    for (const char* time : {"first", "second"})
+        EXPECT_EQ(change("supportftp", R"("host": "", "user-name": "", "password": "", "protocol": "", "port": 22,
+                                          "remote-directory": "", "connectivity-check-interval": 1)"),
+                  "")
+            << time;
     EXPECT_EQ(stored.host + stored.password + std::to_string(stored.checkInterval), "0");
     for (const char* leaves : {R"("auto-enabled": true)", R"("protocol": "scp", "auto-enabled": true)"})
         EXPECT_HOLDS(change("supportftp", leaves), "server must be set first");
@@ -124,8 +147,8 @@ TEST_F(Trace, DumpsAndTriggers)
     EXPECT_EQ(act(ZORVANT_TRACE_DUMPALL_ID), "");
     EXPECT_EQ(texts(ZORVANT_TRACE_AUTOFTPERRORMESSAGE_ID).at(slot), " Trace dump is available in switch");
     const auto file = texts(ZORVANT_TRACE_DUMPFILENAME_ID).at(slot);
-    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID, ZORVANT_TRACE_HOST_ID, "192.0.2.31"), ""); // alone, the host does not count
-    EXPECT_EQ(stored.uploaded, std::vector{"support@192.0.2.30:/dumps/" + file});
+    EXPECT_EQ(act(ZORVANT_TRACE_FTPNOW_ID, ZORVANT_TRACE_HOST_ID, "192.0.2.31"), "");
+    EXPECT_EQ(stored.uploaded, std::vector{"support@192.0.2.31:/dumps/" + file});
     EXPECT_HOLDS(texts(ZORVANT_TRACE_AUTOFTPERRORMESSAGE_ID).at(slot), "transferred to remote location");
 
     EXPECT_EQ(act(ZORVANT_TRACE_TRIGGERSET_ID), "");

@@ -212,6 +212,23 @@ TEST_F(SnmpTest, TrapRecipients)
     EXPECT_EQ(column("SNMPV3Trap", "Index") + column("SNMPV3Trap", "UsmIndex"), "04");
 }
 
+TEST_F(SnmpTest, ARecipientWithoutAHostIsSentBackAsItReads)
+{
+    const Fields target{{"TrapSeverityLevel", "error"}, {"Port", "163"}, {"HostIP", "0.0.0.0"}, {"Index", "1"}};
+    const Fields inOrder(target.rbegin(), target.rend());
+    for (const auto& fields : {target, target, inOrder, inOrder}) {
+        EXPECT_EQ(change("SNMPV3Trap", fields), "");
+        const auto now = read("SNMPV3Trap", {{"Index", "1"}});
+        EXPECT_EQ(now.at("TrapSeverityLevel") + now.at("Port"), "error163");
+    }
+    EXPECT_SHOWS(change("SNMPV3Trap", {{"Index", "1"}, {"Port", "164"}}), "cannot be modified for default");
+
+    EXPECT_EQ(change("SNMPV1Trap", {{"Index", "4"}, {"HostIP", "0.0.0.0"}, {"Port", "163"}}), "");
+    const Fields recipient{{"Index", "4"}, {"HostIP", "0.0.0.0"}, {"SeverityName", "warning"}, {"Port", "163"}};
+    EXPECT_EQ(change("SNMPV1Trap", recipient), "");
+    EXPECT_SHOWS(change("SNMPV1Trap", {{"Index", "4"}, {"SeverityName", "error"}}), "cannot be modified for default");
+}
+
 TEST_F(SnmpTest, UsersNeedPasswordsForTheirProtocols)
 {
     const auto password = base64Encode("Eight-Pass1");

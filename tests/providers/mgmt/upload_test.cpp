@@ -104,6 +104,11 @@ TEST_F(UploadTest, WhatReadsAsEmptyIsKept)
     EXPECT_EQ(stored().features, 3u);
     EXPECT_SHOWS(change(profile, {{"proxyport", "0"}}), "Invalid proxy-port input");
     EXPECT_SHOWS(change(profile, {{"proxyprotocol", "none"}, {"port", "8443"}}), "Invalid proxy-protocol input");
+
+    ASSERT_EQ(vqConfigDefault(), 0);
+    EXPECT_EQ(change(profile, {{"cstarttime", read(profile)["cstarttime"]}, {"port", "8443"}}), "");
+    EXPECT_EQ(read(profile)["cstarttime"] + " " + read(profile)["port"], "24:00 8443");
+    EXPECT_SHOWS(change(profile, {{"cstarttime", "24:00"}}), "Invalid collection-time input");
 }
 
 TEST_F(UploadTest, NothingIsMergedWithWhatCannotBeRead)
