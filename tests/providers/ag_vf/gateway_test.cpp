@@ -137,6 +137,7 @@ TEST_F(GatewayTest, RefusedChangesKeepTheOldMappings)
             {create, nPort(17) + preferred("'0/0'"), "Invalid Fport list"},
             {erase, nPort(17) + configured("'0/0'"), "F_Port is mapped to another N_Port"},
             {erase, nPort(21), "No F_Ports are mapped"},
+            {erase, nPort(17), "Nothing was cleared"},
         });
     tarix::model().ports[17].trunkMaster = 16;
     expectRefusals(nPortId, {{update, nPort(17) + statics("'0/10'"), "to the N-Port which is trunked"}});
