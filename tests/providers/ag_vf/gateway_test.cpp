@@ -227,11 +227,14 @@ TEST_F(GatewayTest, ServesTheFcPortAsAnNPort)
     const auto filled = object(nPortId);
     MOX_AddAllProperties(&session, given = filled.get());
     EXPECT_RESULT(mox_GetAGNPortObject(&session, &given, 19), 0, "");
-    EXPECT_EQ(findInteger(*filled, ZORVANT_AGNPORT_ISFAILOVERENABLED_ID), 0);
-    EXPECT_EQ(findText(*filled, ZORVANT_AGNPORT_MAPPEDFPORTS_ID), "6,10,11");
-    EXPECT_EQ(findText(*filled, ZORVANT_AGNPORT_CURRENTFPORTS_ID), "6,7");
-    EXPECT_EQ(findText(*filled, ZORVANT_AGNPORT_PORTGROUPNAME_ID), "backup");
-    EXPECT_EQ(find(*filled, ZORVANT_AGNPORT_STATICFPORTS_ID)->value.numbers.count, 1);
+    const auto listed = all(nPortId); // shows older clients the same
+    for (const auto* shown : {filled.get(), listed.get()[3]}) {
+        EXPECT_EQ(findInteger(*shown, ZORVANT_AGNPORT_ISFAILOVERENABLED_ID), 0);
+        EXPECT_EQ(findText(*shown, ZORVANT_AGNPORT_MAPPEDFPORTS_ID), "6,10,11");
+        EXPECT_EQ(findText(*shown, ZORVANT_AGNPORT_CURRENTFPORTS_ID), "6,7");
+        EXPECT_EQ(findText(*shown, ZORVANT_AGNPORT_PORTGROUPNAME_ID), "backup");
+        EXPECT_EQ(find(*shown, ZORVANT_AGNPORT_STATICFPORTS_ID)->value.numbers.count, 1);
+    }
 
     tarix::fail("fportGetCapBm", -1);
     EXPECT_RESULT(mox_SetAGNPortObject(&session, &given, 19), 0, "");
