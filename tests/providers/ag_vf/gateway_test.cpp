@@ -399,14 +399,19 @@ TEST_F(GatewayTest, RefusesBadGroups)
 TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
 {
     const auto named = [&] { return keyed(groupId, ZORVANT_AGPORTGROUP_PORTGROUPID_ID, 5); };
-    const auto made = named();
-    set(&session, *made, ZORVANT_AGPORTGROUP_ADDNPORTMEMBERS_ID, "20");
-    set(&session, *made, ZORVANT_AGPORTGROUP_ISLBENABLED_ID, true);
-    set(&session, *made, ZORVANT_AGPORTGROUP_ADDFPORTMEMBERS_ID, "9");
-    set(&session, *made, ZORVANT_AGPORTGROUP_FAILOVER_ID, false);
-    MOX_CreateInstance(&session, wwn, made.get());
-    EXPECT_EQ(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID), ""); // only a Set uses the last two
-    EXPECT_EQ(findInteger(*read(named()), ZORVANT_AGPORTGROUP_FAILOVER_ID), 1);
+    const auto createWith = [&](const char* fPorts) {
+        auto made = named();
+        set(&session, *made, ZORVANT_AGPORTGROUP_ADDNPORTMEMBERS_ID, "20");
+        set(&session, *made, ZORVANT_AGPORTGROUP_ISLBENABLED_ID, true);
+        set(&session, *made, ZORVANT_AGPORTGROUP_ADDFPORTMEMBERS_ID, fPorts);
+        set(&session, *made, ZORVANT_AGPORTGROUP_FAILOVER_ID, false);
+        MOX_CreateInstance(&session, wwn, made.get());
+        return made;
+    };
+    EXPECT_EQ(errorsOf(*createWith("9")), "Invalid input (fports are not allowed when creating a new PG)");
+    EXPECT_FALSE(tarix::gateway().groups.contains(5));
+    const auto made = createWith("");
+    EXPECT_EQ(findInteger(*read(named()), ZORVANT_AGPORTGROUP_FAILOVER_ID), 1); // only a Set uses the last one
     MOX_DeleteInstance(&session, made.get(), wwn);
     EXPECT_FALSE(tarix::gateway().groups.contains(5));
     MOX_CreateInstance(&session, wwn, made.get());
