@@ -51,6 +51,7 @@ struct RecoverySet : PropertySet, Recovery {
 
     bool turnedOff = false;     // by the mode of this request, which leaves its two flags nothing to turn on
     bool leavesSyncOff = false; // the request has loss-of-sync recovery off, which a new mode would turn on
+    int32_t faultOptionWhenOff = FAULT_CORE_BLADE; // unless the request has one
 
     // Returns whether the status is 0. Otherwise reports an error and ends the Set.
     bool goesOn(int status, const char* text)
@@ -95,7 +96,7 @@ void setMode(RecoverySet& set)
     set.state = *state;
     set.turnedOff = set.state == 0;
     if (set.turnedOff)
-        set.faultOption = FAULT_CORE_BLADE;
+        set.faultOption = set.faultOptionWhenOff;
     if (set.leavesSyncOff)
         set.state &= ~CREDIT_SYNC_RECOVERY;
     apply(set, {storedState, storedFaultOption});
@@ -196,6 +197,10 @@ MOX_Result mox::mox_SetCreditrecoveryInstance(MOX_Session* session, MOX_Instance
     // While recovery is off, both flags read false, and sent back they say nothing about a new mode.
     set.leavesSyncOff =
         isFalse(ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID) && !(isFalse(lossFlag) && isAsRead(set, lossFlag));
+    if (const auto* option =
+            findWord(faultOptions, findText(*instance, ZORVANT_CREDITRECOVERY_FAULTOPTION_ID).value_or(""),
+                     Match::LeadingAnyCase))
+        set.faultOptionWhenOff = option->value;
     const WithoutValuesAsRead edited(
         set, {&ZORVANT_CREDITRECOVERY_MODE_ID, &ZORVANT_CREDITRECOVERY_LINKRESETTHRESHOLD_ID,
               &ZORVANT_CREDITRECOVERY_FAULTOPTION_ID, &lossFlag, &ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID});
