@@ -3,6 +3,7 @@
 #include "tarix/banner.h"
 #include "tarix/standin/chassis/processors.h"
 #include "tarix/standin/monitoring/store.h"
+#include "tarix/ts.h"
 #include "tests/providers/chassis/hardware_test.h"
 
 namespace mox::test {
@@ -132,6 +133,19 @@ TEST_F(FixedPort, ChassisChangesReadBack)
     EXPECT_EQ(change(chassis, {{"Beacon", "1"}, {"ChassisEnabled", "1"}}), "");
     expectValues(*read(chassis), {{"Beacon", "1"}});
     EXPECT_TRUE(tarix::currentSwitch()->enabled);
+}
+
+TEST_F(FixedPort, TheDateFollowsTheTimeZone)
+{
+    asRest();
+    const auto date = [&] {
+        tm parts{};
+        strptime(shown(*read(chassis)->find("Date")).c_str(), "%m/%d/%Y-%T", &parts);
+        return timegm(&parts);
+    };
+    const time_t before = date();
+    ASSERT_EQ(setTsTimeZoneExt(-7, -30), 0);
+    EXPECT_NEAR(before - date(), 7.5 * 3600, 60);
 }
 
 TEST_F(FixedPort, ChassisRefusals)
