@@ -276,6 +276,11 @@ TEST_F(Director, CreditRecovery)
     EXPECT_EQ(setMode("off", "1"), "");
     expectValues(*read(recovery), {{"mode", "off"}, {"backendLossOfSyncEnabled", "0"}});
 
+    for (int twice = 0; twice < 2; ++twice) {
+        EXPECT_EQ(change(recovery, {{"backendCreditLossEnabled", "0"}, {"mode", "link-reset-only"}}), "");
+        expectValues(*read(recovery), {{"backendCreditLossEnabled", "0"}, {"backendLossOfSyncEnabled", "1"}});
+    }
+
     // Off resets the fault option, unless the request has one.
     for (const Given& both : {Given{{"faultOption", "edge-blade"}, {"mode", "off"}},
                               Given{{"mode", "off"}, {"faultOption", "edge-blade"}}}) {
