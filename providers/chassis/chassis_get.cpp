@@ -319,6 +319,7 @@ void getDate(ChassisGet& get)
     const time_t now = tsGetTime();
     tm local{};
     char text[99] = "";
+    tzset(); // the time zone may have changed
     if (localtime_r(&now, &local))
         strftime(text, sizeof text, "%m/%d/%Y-%T", &local);
     get.value(text);

@@ -246,10 +246,12 @@ MOX_Result mox::mox_GetAGNportmapNPortObject(MOX_Session* session, const uint8_t
     const int32_t port = nPortIn(get);
     if (agd_is_nport(port) <= 0)
         refusePortNumber(get);
+    if (!get.isRest())
+        return mox_GetAGNPortObject(session, &instance, port);
     get.readSettings(port);
     get.unreliable = agd_get_unreliable(port);
     get.info = nPortInfo(get, port, MOX_OBJECT_NOT_FOUND);
-    return get.isRest() ? getProperties(get, restRules) : success();
+    return getProperties(get, restRules);
 }
 
 MOX_Result mox::mox_EnumerateAGNPortInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,

@@ -294,6 +294,8 @@ void clearMappings(const Change& removal)
     const bool hasPreferred = !preferred->empty();
     if (!hasConfigured && !hasStatic && !hasPreferred)
         require(AG_NOTHING_MAPPED);
+    if (!hasStatic && hasPreferred)
+        removal.refuse(MOX_FAILED, "Nothing was cleared, since the N-port has preferred F-ports");
     constexpr uint8_t none[1]{};
     if (hasConfigured && !hasPreferred)
         require(agd_portcfgnporttopo(removal.port, none, 0));

@@ -410,9 +410,10 @@ MOX_Result mox::mox_CreateAGPortGroupInstance(MOX_Session* session, MOX_Instance
     const auto nPorts = takeNPorts(request, id, exists);
     const uint32_t modes = newModes(request);
 
-    if (const auto* fPorts = request.isRest() ? find(*instance, fPortsId) : nullptr) {
-        if (!exists)
-            request.refuse(MOX_INVALID_PARAMETER, "Invalid input (fports are not allowed when creating a new PG)");
+    const auto* fPorts = request.isRest() ? find(*instance, fPortsId) : nullptr;
+    if (!exists && (fPorts || !findText(*instance, ZORVANT_AGPORTGROUP_ADDFPORTMEMBERS_ID).value_or("").empty()))
+        request.refuse(MOX_INVALID_PARAMETER, "Invalid input (fports are not allowed when creating a new PG)");
+    if (fPorts) {
         if (const auto result = addFPortsToPG(id, portTextIn(request, *fPorts, fPortEntry)); failed(result))
             refuseProperty(request, fPortsId, serviceError(result));
     } else if (!exists) {

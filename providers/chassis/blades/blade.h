@@ -24,6 +24,11 @@ inline bool isUsable(const EmInventory& blade)
     return blade.state != -1 && blade.state != EM_VACANT && blade.state != EM_INSERTED;
 }
 
+inline bool isEnabled(const EmInventory& blade)
+{
+    return blade.state == EM_ON && em_get_hil_led_blade_disabled(blade.unit) == 0;
+}
+
 // Whether the blade is a control processor with power.
 inline bool check_CpState(const EmInventory& blade)
 {

@@ -468,7 +468,7 @@ constexpr PropertyRule<BladeGet> rules[] = {
     {BLADE_ETHIP1, getInterface<1, getLocalIPAddrStr>},
     {BLADE_MASK1, getInterface<1, getLocalIPMaskStr>},
     {BLADE_GWIP, getOwnGateway},
-    {BLADE_ENABLE, [](BladeGet& get) { get.value(get.isOn() && em_get_hil_led_blade_disabled(get.blade.unit) == 0); }},
+    {BLADE_ENABLE, [](BladeGet& get) { get.value(isEnabled(get.blade)); }},
     {BLADE_SLOTSTATE, restOnly<getState>},
     {BLADE_ISBLADEFCRCAPABLE, [](BladeGet& get) { get.value(isBladeFCRCapable(get.id())); }},
     {BLADE_BLADECAPABILITY, getCapabilities},

@@ -83,17 +83,19 @@ void setPower(BladeSet& set)
 void setSlotOn(BladeSet& set)
 {
     const bool on = set.integer() != 0;
-    if (on && findInteger(set.instance, ZORVANT_BLADE_POWEREDON_ID) == 0)
+    if (findInteger(set.instance, ZORVANT_BLADE_POWEREDON_ID) == 0)
         return; // the request cuts the power of a blade that was on
     if (const int status = (on ? em_SlotOn : em_SlotOff)(getMySwitch(), set.slot))
         return set.failed(monitorError(status, on ? "emSlotOn failure" : "emSlotOff failure"));
     set.done();
 }
 
-// This property changes no blade, and only extension blades refuse it.
+// This property changes no blade. Extension blades refuse it, and others when they are enabled and would stay so.
 void setEnable(BladeSet& set)
 {
-    if (set.isExtension)
+    const bool wouldStayOn =
+        !find(set.instance, ZORVANT_BLADE_POWEREDON_ID) && findInteger(set.instance, ZORVANT_BLADE_SLOTON_ID) != 0;
+    if (set.isExtension || (set.integer() == 0 && wouldStayOn && isEnabled(inventoryOf(set))))
         set.report(monitorError(-1, "Functionality not supported"));
 }
 
@@ -306,9 +308,17 @@ constexpr PropertyRule<PropertyGet, BladeSet> rules[] = {
     {BLADE_GWIP, nullptr, [](BladeSet& set) { changeAddress(set, gateway); }},
     {BLADE_ENABLE, nullptr, setEnable},
     {BLADE_GIGEMODE, nullptr, setVePorts},
-    {BLADE_SLOTON, nullptr, setSlotOn},
     {BLADE_BEACON, nullptr, setBeacon},
 };
+
+// A blade that gets power is enabled, so this comes after it, whatever the order of the request.
+constexpr PropertyRule<PropertyGet, BladeSet> rulesAfterPower[] = {{BLADE_SLOTON, nullptr, setSlotOn}};
+
+// What is no order as it was read. PoweredOn also reads 0 while a blade is only disabled. Beside a 1 SlotOn counts,
+// since power enables a blade.
+using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
+constexpr Descriptors whenItGetsPower = {&ZORVANT_BLADE_POWEREDON_ID};
+constexpr Descriptors otherwise = {&ZORVANT_BLADE_POWEREDON_ID, &ZORVANT_BLADE_SLOTON_ID};
 
 } // namespace
 
@@ -321,8 +331,10 @@ MOX_Result mox::mox_SetBladeInstance(MOX_Session* session, MOX_Instance* instanc
     // Accepted addresses are written even if a later property ends the Set.
     bool walked = false;
     const auto result = guarded([&] {
-        const WithoutValuesAsRead edited(set, {&ZORVANT_BLADE_POWEREDON_ID}); // 0 also while a blade is only disabled
-        const auto outcome = setProperties(set, rules);
+        const bool getsPower = findInteger(*instance, ZORVANT_BLADE_POWEREDON_ID) == 1;
+        const WithoutValuesAsRead edited(set, getsPower ? whenItGetsPower : otherwise);
+        setProperties(set, rules);
+        const auto outcome = setProperties(set, rulesAfterPower);
         walked = true;
         return outcome;
     });

@@ -47,7 +47,20 @@ std::optional<int> offsetOf(const std::string& name)
     return {};
 }
 
+// Sets the zone, which is also that of the C library once tzset has been called.
+void setZone(int offsetMinutes, const std::string& name)
+{
+    service().offsetMinutes = offsetMinutes;
+    service().zoneName = name;
+    const int minutes = std::abs(offsetMinutes);
+    char zone[32]; // with the opposite sign
+    snprintf(zone, sizeof zone, "%s%c%d:%02d", offsetMinutes == 0 ? "UTC" : "LOCAL", offsetMinutes > 0 ? '-' : '+',
+             minutes / 60, minutes % 60);
+    setenv("TZ", zone, 1);
+}
+
 const PresetShare share(Stage::Settings, [](Preset preset) {
+    setZone(0, "");
     if (preset != Preset::Chassis)
         return;
     service().servers = {"192.0.2.123", "192.0.2.124"};
@@ -132,8 +145,7 @@ int setTsTimeZoneExt(int hours, int minutes)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    service().offsetMinutes = hours * 60 + minutes;
-    service().zoneName.clear();
+    setZone(hours * 60 + minutes, "");
     return 0;
 }
 
@@ -170,7 +182,6 @@ int tsSetSystemTZNameExt(const char* name)
     const auto offset = offsetOf(name);
     if (!offset)
         return *name ? refused : 0;
-    service().offsetMinutes = *offset;
-    service().zoneName = name;
+    setZone(*offset, name);
     return 0;
 }

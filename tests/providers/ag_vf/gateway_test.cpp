@@ -137,6 +137,7 @@ TEST_F(GatewayTest, RefusedChangesKeepTheOldMappings)
             {create, nPort(17) + preferred("'0/0'"), "Invalid Fport list"},
             {erase, nPort(17) + configured("'0/0'"), "F_Port is mapped to another N_Port"},
             {erase, nPort(21), "No F_Ports are mapped"},
+            {erase, nPort(17), "Nothing was cleared"},
         });
     tarix::model().ports[17].trunkMaster = 16;
     expectRefusals(nPortId, {{update, nPort(17) + statics("'0/10'"), "to the N-Port which is trunked"}});
@@ -226,11 +227,14 @@ TEST_F(GatewayTest, ServesTheFcPortAsAnNPort)
     const auto filled = object(nPortId);
     MOX_AddAllProperties(&session, given = filled.get());
     EXPECT_RESULT(mox_GetAGNPortObject(&session, &given, 19), 0, "");
-    EXPECT_EQ(findInteger(*filled, ZORVANT_AGNPORT_ISFAILOVERENABLED_ID), 0);
-    EXPECT_EQ(findText(*filled, ZORVANT_AGNPORT_MAPPEDFPORTS_ID), "6,10,11");
-    EXPECT_EQ(findText(*filled, ZORVANT_AGNPORT_CURRENTFPORTS_ID), "6,7");
-    EXPECT_EQ(findText(*filled, ZORVANT_AGNPORT_PORTGROUPNAME_ID), "backup");
-    EXPECT_EQ(find(*filled, ZORVANT_AGNPORT_STATICFPORTS_ID)->value.numbers.count, 1);
+    const auto listed = all(nPortId); // shows older clients the same
+    for (const auto* shown : {filled.get(), listed.get()[3]}) {
+        EXPECT_EQ(findInteger(*shown, ZORVANT_AGNPORT_ISFAILOVERENABLED_ID), 0);
+        EXPECT_EQ(findText(*shown, ZORVANT_AGNPORT_MAPPEDFPORTS_ID), "6,10,11");
+        EXPECT_EQ(findText(*shown, ZORVANT_AGNPORT_CURRENTFPORTS_ID), "6,7");
+        EXPECT_EQ(findText(*shown, ZORVANT_AGNPORT_PORTGROUPNAME_ID), "backup");
+        EXPECT_EQ(find(*shown, ZORVANT_AGNPORT_STATICFPORTS_ID)->value.numbers.count, 1);
+    }
 
     tarix::fail("fportGetCapBm", -1);
     EXPECT_RESULT(mox_SetAGNPortObject(&session, &given, 19), 0, "");
@@ -395,14 +399,19 @@ TEST_F(GatewayTest, RefusesBadGroups)
 TEST_F(GatewayTest, OlderClientsChangeEachPropertyOfAGroupByItself)
 {
     const auto named = [&] { return keyed(groupId, ZORVANT_AGPORTGROUP_PORTGROUPID_ID, 5); };
-    const auto made = named();
-    set(&session, *made, ZORVANT_AGPORTGROUP_ADDNPORTMEMBERS_ID, "20");
-    set(&session, *made, ZORVANT_AGPORTGROUP_ISLBENABLED_ID, true);
-    set(&session, *made, ZORVANT_AGPORTGROUP_ADDFPORTMEMBERS_ID, "9");
-    set(&session, *made, ZORVANT_AGPORTGROUP_FAILOVER_ID, false);
-    MOX_CreateInstance(&session, wwn, made.get());
-    EXPECT_EQ(findText(*read(named()), ZORVANT_AGPORTGROUP_FPORTMEMBERS_ID), ""); // only a Set uses the last two
-    EXPECT_EQ(findInteger(*read(named()), ZORVANT_AGPORTGROUP_FAILOVER_ID), 1);
+    const auto createWith = [&](const char* fPorts) {
+        auto made = named();
+        set(&session, *made, ZORVANT_AGPORTGROUP_ADDNPORTMEMBERS_ID, "20");
+        set(&session, *made, ZORVANT_AGPORTGROUP_ISLBENABLED_ID, true);
+        set(&session, *made, ZORVANT_AGPORTGROUP_ADDFPORTMEMBERS_ID, fPorts);
+        set(&session, *made, ZORVANT_AGPORTGROUP_FAILOVER_ID, false);
+        MOX_CreateInstance(&session, wwn, made.get());
+        return made;
+    };
+    EXPECT_EQ(errorsOf(*createWith("9")), "Invalid input (fports are not allowed when creating a new PG)");
+    EXPECT_FALSE(tarix::gateway().groups.contains(5));
+    const auto made = createWith("");
+    EXPECT_EQ(findInteger(*read(named()), ZORVANT_AGPORTGROUP_FAILOVER_ID), 1); // only a Set uses the last one
     MOX_DeleteInstance(&session, made.get(), wwn);
     EXPECT_FALSE(tarix::gateway().groups.contains(5));
     MOX_CreateInstance(&session, wwn, made.get());

@@ -3,6 +3,7 @@
 #include "tarix/banner.h"
 #include "tarix/standin/chassis/processors.h"
 #include "tarix/standin/monitoring/store.h"
+#include "tarix/ts.h"
 #include "tests/providers/chassis/hardware_test.h"
 
 namespace mox::test {
@@ -134,6 +135,19 @@ TEST_F(FixedPort, ChassisChangesReadBack)
     EXPECT_TRUE(tarix::currentSwitch()->enabled);
 }
 
+TEST_F(FixedPort, TheDateFollowsTheTimeZone)
+{
+    asRest();
+    const auto date = [&] {
+        tm parts{};
+        strptime(shown(*read(chassis)->find("Date")).c_str(), "%m/%d/%Y-%T", &parts);
+        return timegm(&parts);
+    };
+    const time_t before = date();
+    ASSERT_EQ(setTsTimeZoneExt(-7, -30), 0);
+    EXPECT_NEAR(before - date(), 7.5 * 3600, 60);
+}
+
 TEST_F(FixedPort, ChassisRefusals)
 {
     asRest();
@@ -261,8 +275,21 @@ TEST_F(Director, CreditRecovery)
     expectValues(*read(recovery), {{"mode", "link-reset-threshold"}, {"backendLossOfSyncEnabled", "1"}});
     EXPECT_EQ(setMode("off", "1"), "");
     expectValues(*read(recovery), {{"mode", "off"}, {"backendLossOfSyncEnabled", "0"}});
+
+    for (int twice = 0; twice < 2; ++twice) {
+        EXPECT_EQ(change(recovery, {{"backendCreditLossEnabled", "0"}, {"mode", "link-reset-only"}}), "");
+        expectValues(*read(recovery), {{"backendCreditLossEnabled", "0"}, {"backendLossOfSyncEnabled", "1"}});
+    }
+
+    // Off resets the fault option, unless the request has one.
+    for (const Given& both : {Given{{"faultOption", "edge-blade"}, {"mode", "off"}},
+                              Given{{"mode", "off"}, {"faultOption", "edge-blade"}}}) {
+        EXPECT_EQ(change(recovery, {{"mode", "link-reset-only"}, {"faultOption", "edge-blade"}}), "");
+        EXPECT_EQ(change(recovery, both), "");
+        expectValues(*read(recovery), {{"mode", "off"}, {"faultOption", "edge-blade"}});
+    }
     tarix::fail("configChassisSet", -1);
-    EXPECT_EQ(change(recovery, {{"faultOption", "edge-blade"}}), "Failed to save Credit Loss state");
+    EXPECT_EQ(change(recovery, {{"faultOption", "core-blade"}}), "Failed to save Credit Loss state");
 }
 
 } // namespace

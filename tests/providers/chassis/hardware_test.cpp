@@ -48,7 +48,8 @@ TEST_F(Director, NoSlotIsSwitchedThatWasNotNamed)
         EXPECT_EQ(change(ZORVANT_FRU_ID, {{"CreationClassName", "x"}, {"Tag", tag}, {"PoweredOn", "0"}}),
                   "TAG is invalid");
     EXPECT_EQ(change(blade, {{"SlotNumber", "6"}, {"SlotOn", "0"}}), "emSlotOff failure");
-    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "0"}}), ""); // ignored
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "0"}}), "Functionality not supported");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "1"}}), "");
     EXPECT_EQ(change(blade, {{"SlotNumber", "3"}, {"Enable", "1"}}), "Functionality not supported");
     EXPECT_EQ(change(blade, {{"PoweredOn", "0"}}), "Invalid  Slot");
     EXPECT_EQ(change(blade, {{"SlotNumber", "13"}, {"PoweredOn", "0"}}), "Invalid  Slot");
@@ -83,6 +84,15 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
     changeTo("0", "1", "0"); // cuts the power
     changeTo("1", "0", "0");
     changeTo("0", "1", "1"); // it has power
+    changeTo("0", "0", "0");
+    changeTo("0", "0", "0");
+
+    // Whatever the order, a blade that gets power stays disabled, and Enable only repeats what is so.
+    for (int twice = 0; twice < 2; ++twice) {
+        EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "0"}, {"SlotOn", "0"}, {"PoweredOn", "1"}}), "");
+        expectValues(*read(blade, {{"SlotNumber", "1"}}), {{"SlotOn", "0"}});
+        expectValues(*read(module, first), {{"NumPorts", "16"}});
+    }
 }
 
 TEST_F(Director, DevicesLeaveTheNameServerWithTheirSlot)
