@@ -44,7 +44,7 @@ const char* ipfErrorMsg(int code); // NULL for a code without a text
 [[nodiscard]] int ipfPolicyGet(const char* name, IpfPolicy*);
 [[nodiscard]] int ipfPolicyRuleGet(const char* name, IpfRule*, int* count);
 
-// Changes that are neither saved nor activated are lost at the end of the transaction. The first rule has number 1.
+// Changes in a transaction that are neither saved nor activated are lost at its end. The first rule has number 1.
 [[nodiscard]] int ipfPolicyCreate(const char* name, int version);
 [[nodiscard]] int ipfPolicyDelete(const char* name);
 [[nodiscard]] int ipfPolicyClone(const char* name, const char* source);

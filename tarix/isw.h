@@ -70,7 +70,7 @@ struct IswSlotPort {
 [[nodiscard]] int isw_get_nbr_slotport_info(int port, IswSlotPort*);
 [[nodiscard]] int iswPortCfgDefault(int port); // removes the router's settings of the port
 
-[[nodiscard]] int isw_set_fcr_state(int state); // -16: not while there are EX-ports
+[[nodiscard]] int isw_set_fcr_state(int state); // -16: not while an EX-port is enabled
 
 enum LsanTagKind : int32_t { LSAN_ENFORCE_TAG = 1, LSAN_SPEED_TAG = 2 };
 struct LsanTag {

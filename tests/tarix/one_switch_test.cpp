@@ -11,6 +11,7 @@
 #include "tarix/port_config.h"
 #include "tarix/port_features.h"
 #include "tarix/port_state.h"
+#include "tarix/standin/ag_vf/gateway.h"
 #include "tarix/standin/control.h"
 #include "tarix/standin/fabric/fabric.h"
 
@@ -64,6 +65,16 @@ TEST(Backbone, ARouteNeedsItsExPort)
     EXPECT_EQ(fabrics(), std::vector<int>());
 }
 
+TEST(Backbone, ItsRouterIsTurnedOffOnceTheExPortsAreDisabled)
+{
+    reset(Preset::Chassis);
+    for (const int exPort : {68, 72}) {
+        EXPECT_EQ(isw_set_fcr_state(ISW_DISABLED), ISW_BUSY);
+        portDisableAudit(exPort);
+    }
+    EXPECT_EQ(isw_set_fcr_state(ISW_DISABLED), 0);
+}
+
 TEST(Gateway, ItsAddressesAreThoseOfTheSwitchesAtItsNPorts)
 {
     reset();
@@ -91,13 +102,31 @@ TEST(Gateway, ItsAddressesAreThoseOfTheSwitchesAtItsNPorts)
 
 TEST(Gateway, ADeletedPortGroupReturnsItsPorts)
 {
+    for (const bool deletesAll : {false, true}) {
+        reset(Preset::Gateway);
+        if (deletesAll) {
+            for (const int enable : {0, 1})
+                EXPECT_EQ(aglib_setpolicy(AG_PORT_GROUP_POLICY, enable), 0);
+        } else {
+            EXPECT_EQ(aglib_pgrm(1), 0);
+        }
+        AgPortGroup* group = nullptr;
+        aglib_getpginfo(0, &group);
+        EXPECT_EQ(group->nPorts.count, 6);
+        EXPECT_EQ(group->fPorts.count, 10);
+        free(group);
+    }
+}
+
+TEST(Gateway, ADeviceWithARuleUsesTheNPortsThatAreOnline)
+{
     reset(Preset::Gateway);
-    EXPECT_EQ(aglib_pgrm(1), 0);
-    AgPortGroup* group = nullptr;
-    aglib_getpginfo(0, &group);
-    EXPECT_EQ(group->nPorts.count, 6);
-    EXPECT_EQ(group->fPorts.count, 10);
-    free(group);
+    const Device& device = currentFabric().devices[2];
+    gateway().wwnMappings.at(device.portWwn).failoverNPort = 19;
+    for (const int nPort : {17, 19, 16}) { // the last one is that of its F-port
+        EXPECT_EQ(aglib_getdevicenport(device.portWwn.data()), nPort);
+        portDisableAudit(nPort);
+    }
 }
 
 TEST(Blades, TheirPortsSwapSettingsAndAddresses)

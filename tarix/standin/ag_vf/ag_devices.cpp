@@ -42,12 +42,17 @@ const Device* deviceNamed(const uint8_t wwn[8])
     return findLoggedIn([name = wwnAt(wwn)](const Device& device) { return device.portWwn == name; });
 }
 
+// A device uses the N-ports of its own rule while one of them is online, else that of its F-port.
 int nPortOf(const Device& device)
 {
-    const auto rule = gateway().wwnMappings.find(device.portWwn);
-    const bool applies =
-        rule != gateway().wwnMappings.end() && rule->second.ruleEnabled && isGatewayNPort(rule->second.nPort);
-    return applies ? rule->second.nPort : currentNPort(device.port);
+    const auto found = gateway().wwnMappings.find(device.portWwn);
+    if (found != gateway().wwnMappings.end() && found->second.ruleEnabled) {
+        const AgWwnMapping& rule = found->second;
+        for (const uint32_t nPort : {rule.nPort, rule.failoverEnabled ? rule.failoverNPort : AG_WWN_NOT_SET})
+            if (isGatewayNPort(nPort) && ports::isOnline(nPort))
+                return nPort;
+    }
+    return currentNPort(device.port);
 }
 
 template <class Change>

@@ -151,8 +151,13 @@ int aglib_setpolicy(int policy, int enable)
     AccessGateway& state = gateway();
     if (policy == AG_AUTO_POLICY && enable && !state.wwnMappings.empty())
         return AG_POLICY_WWN_MAPPINGS;
-    if (policy == AG_PORT_GROUP_POLICY && !enable)
+    if (policy == AG_PORT_GROUP_POLICY && !enable) {
+        std::set<int> fPorts;
+        for (auto& [id, group] : state.groups)
+            fPorts.merge(group.fPorts);
         state.groups = AccessGateway().groups;
+        state.groups[0].fPorts = std::move(fPorts);
+    }
     include(state.policies, policy, enable);
     return 0;
 }

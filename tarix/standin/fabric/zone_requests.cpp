@@ -30,12 +30,16 @@ Zoning& zoning()
     return currentSwitch()->part<Zoning>();
 }
 
+// WWNs become lower case, so that each device has one name. Only they have a ":".
 std::vector<std::string> split(const char* members)
 {
     std::vector<std::string> list;
     std::istringstream text(members ? members : "");
-    for (std::string member; std::getline(text, member, ';');)
+    for (std::string member; std::getline(text, member, ';');) {
+        if (member.find(':') != member.npos)
+            std::ranges::transform(member, member.begin(), [](unsigned char c) { return tolower(c); });
         list.push_back(member);
+    }
     return list;
 }
 

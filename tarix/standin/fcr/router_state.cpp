@@ -12,7 +12,9 @@ int isw_set_fcr_state(int state)
     return withRouter(__func__, [&](Router& router) -> int {
         if (state != ISW_ENABLED && state != ISW_DISABLED)
             return ISW_BAD_ARGUMENT;
-        const auto isEnabled = [](const auto& port) { return port.second.admin == 1; };
+        const auto isEnabled = [](const auto& port) {
+            return port.second.admin == 1 && !(model().records.ports[port.first].flags & PortRecord::DISABLED);
+        };
         if (state == ISW_DISABLED && std::ranges::any_of(router.exPorts, isEnabled))
             return ISW_BUSY;
         router.state = uint16_t(state);

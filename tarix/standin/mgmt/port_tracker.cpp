@@ -12,7 +12,6 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/processors.h"
 #include "tarix/standin/daemons.h"
-#include "tarix/standin/events.h"
 #include "tarix/standin/mgmt/isc.h"
 #include "tarix/standin/presets.h"
 
@@ -25,18 +24,10 @@ PortTracker& tracker()
     return model().part<PortTracker>();
 }
 
-void showSettings(LogicalSwitch& one)
-{
-    for (auto* config : {&one.config, &one.committedConfig}) {
-        (*config)["mgmtport.config"] = int32_t{tracker().enabled};
-        (*config)["mgmtport.poll.interval"] = tracker().interval;
-    }
-}
-
-void showSettings()
+void store(const char* key, int32_t value)
 {
     for (auto& [number, one] : model().switches)
-        showSettings(one);
+        one.config[key] = one.committedConfig[key] = value;
 }
 
 std::string recordOf(const TrackedConnection& connection)
@@ -54,30 +45,25 @@ std::string recordOf(const TrackedConnection& connection)
     return record.u8(connection.state).u8(family).u8(connection.protocol).text(connection.process, 24).str();
 }
 
-const PresetShare share(Stage::Settings, [](Preset) {
+const PresetShare share(Stage::Late, [](Preset) {
     tracker().own = {
         {"192.0.2.20", 22, "192.0.2.10", 50122, 6, 1, "2114/sshd"},
         {"2001:db8::20", 443, "2001:db8::10", 50443, 6, 6, "----", 900},
         {"0.0.0.0", 161, "0.0.0.0", 0, 17, 7, "1730/snmpd"},
     };
     if (const auto& processors = model().part<HighAvailability>().processors; processors.size() > 1) {
-        tracker().enabled = true;
+        store("mgmtport.config", 1);
         tracker().own.push_back({processors[0].address, 514, processors[1].address, 1023});
         tracker().ofStandby = {{"192.0.2.22", 22, "192.0.2.10", 50123, 6, 1, "2090/sshd"},
                                {processors[1].address, 1023, processors[0].address, 514}};
     }
-    showSettings();
 });
-
-const Listener<SwitchCreated> newSwitch([](const SwitchCreated& created) { showSettings(created.logicalSwitch); });
-const Listener<ConfigurationCommitted> keep([](const ConfigurationCommitted& one) { showSettings(one.logicalSwitch); });
 
 const DaemonAnswer configure("SPSM_IPC", 6, [](const IpcRequest& request) -> std::optional<std::string> {
     if (const auto operation = int32_t(wordOf(request.data, 0)); operation < 0)
-        tracker().interval = int(wordOf(request.data, 3));
+        store("mgmtport.poll.interval", int32_t(wordOf(request.data, 3)));
     else
-        tracker().enabled = operation;
-    showSettings();
+        store("mgmtport.config", operation);
     return words({0});
 });
 

@@ -18,10 +18,8 @@ struct TrackedConnection {
     int idleSeconds = 0; // since the tracker last saw it
 };
 
-// Part of the model. The configuration of each logical switch shows its settings.
+// Part of the model. Its settings are in the configuration.
 struct PortTracker {
-    bool enabled = false;
-    int interval = 60;
     std::vector<TrackedConnection> own;
     std::vector<TrackedConnection> ofStandby;
 };

@@ -6,6 +6,7 @@
 
 #include "tarix/standin/chassis/settings.h"
 #include "tarix/standin/fabric/zoning.h"
+#include "tarix/standin/logging/logs.h"
 #include "tarix/standin/ports/settings.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/switch/settings.h"
@@ -145,6 +146,11 @@ void visitSwitch(auto& visit, LogicalSwitch& one)
     visit("route.inOrder", routing.inOrder);
     for (const int port : portsOf(one))
         visitPort(visit, port);
+    for (const KnownMessage& known : knownMessages()) {
+        RasMessage& message = *findMessage(known.id);
+        visit(message.name + std::string(".flags"), message.flags);
+        visit(message.name + std::string(".state"), filterOf(message).state);
+    }
 }
 
 void visitChassis(auto& visit)

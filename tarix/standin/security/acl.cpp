@@ -252,7 +252,7 @@ int deletePolicy(const char* function, const char* name)
 int activate(const char* function)
 {
     return change(function, [](const Database& database) {
-        policies().active = policies().saved = database;
+        policies().active = policies().saved = policies().kept = database;
         return 0;
     });
 }
@@ -495,7 +495,7 @@ int aclPolicyClear(int transaction)
     return change(__func__, [&](Database& database) -> int {
         if (transaction == 0 || transaction != model().part<Transactions>().acl.id)
             return ACL_NO_TRANSACTION;
-        policies().active = policies().saved = database = {};
+        policies().active = policies().saved = policies().kept = database = {};
         return 0;
     });
 }

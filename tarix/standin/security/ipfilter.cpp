@@ -46,7 +46,7 @@ void restoreDefaults()
                             permit(IPF_TCP, 443), permit(IPF_UDP, 161), permit(IPF_UDP, 123)};
     filters().saved = {{"default_ipv4", IPF_IPV4, IPF_ACTIVE | IPF_DEFAULT, rules},
                        {"default_ipv6", IPF_IPV6, IPF_ACTIVE | IPF_DEFAULT, rules}};
-    filters().dropUnsaved();
+    filters().defined = filters().kept = filters().saved;
 }
 
 const PresetShare share(Stage::Settings, [](Preset) { restoreDefaults(); });
@@ -84,10 +84,11 @@ int add(FilterPolicy policy)
 
 void save(const FilterPolicy& policy)
 {
-    if (auto* before = findPolicy(filters().saved, policy.name))
-        *before = policy;
-    else
-        filters().saved.push_back(policy);
+    for (auto* copies : {&filters().saved, &filters().kept})
+        if (auto* before = findPolicy(*copies, policy.name))
+            *before = policy;
+        else
+            copies->push_back(policy);
 }
 
 // Runs the body of a function that works on one policy.
@@ -175,7 +176,7 @@ int ipfPolicyDelete(const char* name)
 int ipfPolicyActivate(const char* name)
 {
     return withPolicy(__func__, name, [](FilterPolicy& policy) {
-        for (auto* copies : {&filters().defined, &filters().saved})
+        for (auto* copies : {&filters().defined, &filters().saved, &filters().kept})
             for (FilterPolicy& other : *copies)
                 if (other.version == policy.version)
                     other.state &= ~IPF_ACTIVE;
@@ -191,7 +192,7 @@ int ipfPolicySave(const char* name, char*, int)
         return withPolicy(__func__, name, [](const FilterPolicy& policy) { return save(policy), 0; });
     const Call call(__func__);
     if (!call.fails)
-        filters().saved = filters().defined;
+        filters().saved = filters().kept = filters().defined;
     return call.code;
 }
 

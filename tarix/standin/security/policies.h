@@ -27,8 +27,7 @@ struct FilterPolicy {
 struct IpFilters {
     std::vector<FilterPolicy> defined;
     std::vector<FilterPolicy> saved;
-
-    void dropUnsaved() { defined = saved; }
+    std::vector<FilterPolicy> kept; // defined again when the open transaction ends
 };
 
 struct AclPolicy {
@@ -53,13 +52,12 @@ struct AclPolicies {
     std::vector<AclPolicy> defined;
     std::vector<AclPolicy> saved;
     std::vector<AclPolicy> active;
+    std::vector<AclPolicy> kept; // defined again when the open transaction ends
     bool busy = false;
 
     std::map<int, PolicyReceiver> receivers; // by domain
     std::set<std::string> gatewaysWithPasswords;
     std::map<int, std::array<int32_t, SEC_COUNTERS>> violations; // by domain; 0 is this switch
-
-    void dropUnsaved() { defined = saved; }
 };
 
 // NULL when there is none.

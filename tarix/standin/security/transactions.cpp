@@ -17,6 +17,16 @@ constexpr int wrongId = -21;
 constexpr int notAbortable = -22;
 constexpr int noTransaction = -115;
 
+// Calls a function with the policies that the open transaction of a kind changes, if they are policies.
+void withPolicies(Transaction Transactions::*kind, auto work)
+{
+    const int logicalSwitch = (model().part<Transactions>().*kind).logicalSwitch;
+    if (kind == &Transactions::ipFilter)
+        work(model().part<IpFilters>());
+    else if (const auto* owner = findSwitch(logicalSwitch); owner && kind != &Transactions::fcoe)
+        work(owner->part<AclPolicies>());
+}
+
 int begin(const char* function, Transaction Transactions::*kind)
 {
     const Call call(function);
@@ -26,6 +36,7 @@ int begin(const char* function, Transaction Transactions::*kind)
     if (transaction.id != 0)
         return alreadyOpen;
     transaction = {.id = ++model().part<Transactions>().lastId, .logicalSwitch = environment().logicalSwitch};
+    withPolicies(kind, [](auto& policies) { policies.kept = policies.defined; });
     return transaction.id;
 }
 
@@ -37,10 +48,7 @@ int end(const char* function, Transaction Transactions::*kind)
     Transaction& transaction = model().part<Transactions>().*kind;
     if (transaction.id == 0)
         return noTransaction;
-    if (kind == &Transactions::ipFilter)
-        model().part<IpFilters>().dropUnsaved();
-    else if (const auto* owner = findSwitch(transaction.logicalSwitch); owner && kind != &Transactions::fcoe)
-        owner->part<AclPolicies>().dropUnsaved();
+    withPolicies(kind, [](auto& policies) { policies.defined = policies.kept; });
     transaction = {};
     return 0;
 }

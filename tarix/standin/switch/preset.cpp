@@ -10,19 +10,26 @@ namespace tarix {
 namespace {
 
 constexpr std::pair<const char*, int32_t> factorySettings[] = {
-    {"fabric.ops.R_A_TOV", 10000}, {"fabric.ops.E_D_TOV", 2000},       {"fabric.ops.wan_tov", 0},
-    {"fabric.ops.max_hops", 7},    {"fabric.ops.dataFieldSize", 2112}, {"fabric.ops.BBCredit", 16},
-    {"switch.edgeHoldTime", 220},  {"switch.persistentDisable", 0},    {"zoning.FabLockTimeout", 5},
-    {"lantrex.session.ttl", 7200}, {"vyx.sddqChassisLimit", 10},       {"cfgload.secure", 0},
-    {"sysrm.keepalive.period", 1},
+    {"fabric.ops.R_A_TOV", 10000},      {"fabric.ops.E_D_TOV", 2000},
+    {"fabric.ops.wan_tov", 0},          {"fabric.ops.max_hops", 7},
+    {"fabric.ops.dataFieldSize", 2112}, {"fabric.ops.BBCredit", 16},
+    {"switch.edgeHoldTime", 220},       {"switch.persistentDisable", 0},
+    {"zoning.FabLockTimeout", 5},       {"lantrex.session.ttl", 7200},
+    {"vyx.sddqChassisLimit", 10},       {"cfgload.secure", 0},
+    {"sysrm.keepalive.period", 1},      {"mgmtport.config", 0},
+    {"mgmtport.poll.interval", 60},
 };
+
+// Lists of log messages and their modules.
+constexpr const char* emptyLists[] = {"raslog.msg.sev", "raslog.mod.filter", "raslog.msg.filter", "raslog.msg.enable",
+                                      "syslog.int.msg.enable"};
 
 // Keys that have the same value in all logical switches.
 constexpr const char* chassisKeys[] = {
     "cfgload.firmware_sync",  "cfgload.secure",        "cfgload.cfgfile_suffix",  "lantrex.session.ttl",
     "vyx.csctlMode",          "vyx.sddqChassisLimit",  "vyx.vTapQosHiZnCompMode", "Custom.index",
     "sysrm.keepalive.period", "raslog.msg.sev",        "raslog.mod.filter",       "raslog.msg.filter",
-    "raslog.msg.enable",      "syslog.int.msg.enable",
+    "raslog.msg.enable",      "syslog.int.msg.enable", "mgmtport.config",         "mgmtport.poll.interval",
 };
 
 void provide(LogicalSwitch& owner, const char* key, const ConfigValue& value)
@@ -85,6 +92,8 @@ void provideFactorySettings(LogicalSwitch& owner)
 {
     for (const auto& [key, value] : factorySettings)
         provide(owner, key, value);
+    for (const char* key : emptyLists)
+        provide(owner, key, std::string());
     provide(owner, "switch.xisluse", owner.usesBaseSwitch);
 }
 

@@ -145,6 +145,20 @@ TEST_F(ZoningTest, ListsGrowAndAreReplacedAndShrink)
     EXPECT_EQ(zoning.defined.size(), 3u) << "nothing is committed";
 }
 
+TEST_F(ZoningTest, AWwnIsTheSameDeviceInSmallAndCapitalLetters)
+{
+    const char capitals[] = "10:00:02:0A:0B:01:00:05", small[] = "10:00:02:0a:0b:01:00:05";
+    for (const auto* of : {&zones, &aliases}) {
+        const auto with = [&](const Texts& texts) { return list(*of, "Hosts", members(*of, texts)); };
+        EXPECT_EQ(create(with({capitals, "1,7"})), "");
+        EXPECT_EQ(create(with({small})), "");
+        EXPECT_EQ(membersOf("Hosts"), (Texts{small, "1,7"}));
+        EXPECT_EQ(remove(with({small})), "");
+        EXPECT_EQ(membersOf("Hosts"), Texts{"1,7"});
+        EXPECT_EQ(remove(list(*of, "Hosts")), "");
+    }
+}
+
 TEST_F(ZoningTest, RefusedRequestsLeaveNoTrace)
 {
     for (const auto* of : listClasses) {

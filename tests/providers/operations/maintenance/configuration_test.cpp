@@ -2,6 +2,7 @@
 #include "platform/text/base64.h"
 #include "providers/operations/status/download_files.h"
 #include "tarix/standin/fabric/zoning.h"
+#include "tarix/standin/logging/logs.h"
 #include "tests/documents.h"
 #include "tests/providers/operations/maintenance/maintenance_test.h"
 
@@ -217,6 +218,30 @@ TEST_F(FabricsConfigurationTest, EachScopeHasItsOwnFile)
     EXPECT_EQ(call("ConfigUpload", make("Zorvant_ConfigUpload", {{"ConfigupOption", "switch"}})),
               "The switch option is not allowed on VF enabled system");
     EXPECT_EQ(call("ConfigUpload", make("Zorvant_ConfigUpload")), "The config option shoube be entered");
+}
+
+TEST_F(FabricsConfigurationTest, LogMessagesAndThePortTrackerFollowIt)
+{
+    const auto change = [&](const char* name, const Values& values) {
+        const auto changed = make(name, values);
+        EXPECT_RESULT(MOX_SetInstance(&session, changed.get(), wwn), MOX_SUCCESS, "");
+        EXPECT_EQ(errorOf(*changed), "");
+    };
+    const auto before = upload();
+    change("Zorvant_LogMsg", {{"MessageId", "PORT-1004"}, {"Status", "0"}, {"CurrentSeverity", "critical"}});
+    change("Zorvant_ManagementPortTrackCfg", {{"ScanEnabled", "0"}});
+    const auto after = upload();
+
+    const RasMessage& message = *tarix::findMessage("PORT-1004");
+    for (const auto& saved : {before, after}) {
+        EXPECT_EQ(download({{"Buffer", saved}}), "download_successful");
+        tarix::commitConfiguration(1); // brings back nothing, since it has the same settings of the chassis
+        const bool isNew = saved == before;
+        EXPECT_EQ(tarix::filterOf(message).state, isNew ? RAS_UNFILTERED : RAS_DISABLED);
+        EXPECT_EQ(message.flags & RasMessage::OVERRIDE, rasOverride(isNew ? RAS_NO_SEVERITY : RAS_CRITICAL));
+        EXPECT_EQ(first.config.at("raslog.msg.sev"), tarix::ConfigValue(isNew ? "" : ",PORT-1004@1"));
+        EXPECT_EQ(first.config.at("mgmtport.config"), tarix::ConfigValue(isNew ? 1 : 0));
+    }
 }
 
 TEST_F(FabricsConfigurationTest, AnotherFabricsFileServesAsTemplate)

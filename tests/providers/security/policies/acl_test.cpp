@@ -205,12 +205,16 @@ TEST_F(AclTest, TheOlderFormLeavesChangesPendingUntilTheyAreActivated)
     EXPECT_EQ(distribute({"fcs"}, {"2"}), "");
 
     EXPECT_EQ(change("ACLConfig", {{"Action", "aborttransaction"}}), "No transaction is open");
+    EXPECT_EQ(create("ACLPolicy", key("SCC_POLICY", "0", {{"Members", "m:" + edge2}})), "");
+    tarix::fail("aclPolicyClear", -77);
+    EXPECT_EQ(change("ACLConfig", {{"Action", "expunge"}}), "Error in PolicyClear");
     acltransBegin();
     EXPECT_EQ(remove("ACLPolicy", key("FCS_POLICY", "0", {{"Members", "m:" + edge2}})), extra);
     EXPECT_EQ(list("securityDefinedFCS").size(), 2u);
     EXPECT_EQ(remove("ACLPolicy", key("FCS_POLICY", "0", {{"Members", active["Members"]}})), "");
     EXPECT_EQ(change("ACLConfig", {{"Action", "aborttransaction"}}), "");
     EXPECT_EQ(list("securityDefinedFCS").size(), 2u);
+    EXPECT_EQ(list("securityDefinedSCC").size(), 1u) << "was pending before";
     EXPECT_EQ(change("ACLConfig", {{"Action", "expunge"}}), "");
     EXPECT_EQ(change("ACLConfig", {{"Action", "aply"}}), "Invalid input data");
     EXPECT_TRUE(list("securityPolicy").empty());

@@ -192,6 +192,27 @@ TEST_F(IpFilterTest, SomebodyElsesTransactionIsJoinedButNeverEnded)
     EXPECT_EQ(remove("IPFilterPolicyCfg", {{"Name", "site"}}), "ipfTransEnd call failed");
 }
 
+TEST_F(IpFilterTest, ATransactionTakesBackOnlyItsOwnChanges)
+{
+    const auto names = [&] { return column("IPFilterPolicy", "Name"); };
+    Texts expected{"default_ipv4", "default_ipv6", "pending"};
+    EXPECT_EQ(create("IPFilterPolicy", {{"Name", "pending"}, {"Type", "IPv4"}}), "");
+    EXPECT_NE(create("IPFilterPolicyCfg", {{"Name", "pending"}, {"Type", "IPv4"}}), "");
+    tarix::fail("ipfPolicySave", -90);
+    EXPECT_NE(create("IPFilterPolicyCfg", {{"Name", "failed"}, {"Type", "IPv4"}}), "");
+    EXPECT_EQ(names(), expected);
+    cloneDefault();
+    expected.push_back("site");
+    EXPECT_EQ(names(), expected);
+    EXPECT_EQ(saved("pending"), nullptr);
+
+    const int id = ipfTransBegin();
+    EXPECT_EQ(remove("IPFilterPolicy", {{"Name", "pending"}}), "");
+    EXPECT_EQ(create("IPFilterPolicy", {{"Name", "other"}, {"Type", "IPv4"}}), "");
+    EXPECT_EQ(ipfTransAbort(id), 0);
+    EXPECT_EQ(names(), expected);
+}
+
 TEST_F(IpFilterTest, TheOlderFormSavesWhenItIsAsked)
 {
     EXPECT_EQ(
