@@ -23,7 +23,6 @@ namespace {
 
 struct Options {
     long flags = -1; // -1: as each document needs it
-    std::optional<tarix::Preset> preset;
     std::optional<long> fabricId;
     std::vector<std::string> files;
 };
@@ -69,8 +68,7 @@ Options parse(int count, char** arguments)
             options.flags = numberFrom(value);
             ++i;
         } else if (argument == "--preset") {
-            options.preset = tarix::findPreset(value);
-            if (!options.preset)
+            if (!tarix::choosePreset(value))
                 explainUsage();
             ++i;
         } else if (argument == "--fabric") {
@@ -190,8 +188,6 @@ MOX_Result run(MOX_Session& session, long flags, const std::string& document, co
 int main(int count, char** arguments)
 {
     const Options options = parse(count, arguments);
-    if (options.preset)
-        tarix::reset(*options.preset);
     // This process reads the inventory itself, so it needs no daemon.
     local_moxdGetAllEmObj = moxd::copyObjects;
     local_moxdGetEmChassisObject = moxd::copyChassis;

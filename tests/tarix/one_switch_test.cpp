@@ -137,6 +137,7 @@ TEST(Blades, TheirPortsSwapSettingsAndAddresses)
     portDisableAudit(1);
     int messages = 0;
     EXPECT_EQ(fswitchPerformBladeSwap({}, 1, 2, &messages), 0);
+    EXPECT_EQ(model().ports.at(0).name, "slot2 port0");
     EXPECT_EQ(model().ports.at(0).speed, 32);
     EXPECT_EQ(model().ports.at(48).speed, 16);
     EXPECT_TRUE(fportDisabled({}, 49));

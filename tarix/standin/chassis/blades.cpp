@@ -62,6 +62,7 @@ int portsIn(const auto& ports, int slot)
 void swapSettings(int port, int otherPort)
 {
     Port &one = model().ports.at(port), &other = model().ports.at(otherPort);
+    std::swap(one.name, other.name);
     std::swap(one.configuration, other.configuration);
     std::swap(one.speed, other.speed);
     std::swap(one.part<PortSettings>(), other.part<PortSettings>());

@@ -25,6 +25,7 @@ struct Inventory {
 };
 
 void addBlade(int slot, int type, int bladeId, const char* name, int state = EM_ON);
+bool isBladeOn(int slot);
 
 // The handle by which the monitor's functions identify a unit.
 constexpr int handleOf(int objectClass, int unit)

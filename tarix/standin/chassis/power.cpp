@@ -82,6 +82,13 @@ int change(const char* function, std::pair<int, int> place, int state, Needs nee
 
 } // namespace
 
+bool tarix::isBladeOn(int slot)
+{
+    const auto& units = model().part<Inventory>().units;
+    const auto blade = units.find({EM_CLASS_BLADE, slot});
+    return blade != units.end() && blade->second.state == EM_ON;
+}
+
 int em_obj_power_control(int handle, int on)
 {
     return change(__func__, placeOf(handle), on ? EM_ON : EM_INSERTED, Needs::Presence);

@@ -35,6 +35,9 @@ void addEthernetPort(int port)
     ports::setNumber(made, EthernetConfig::speed, ETHERNET_10G);
     made.part<EthernetFrames>().counters = countersFrom<34>(1000 * port);
     findInterface("1/" + std::to_string(port))->lldp = linkTo("rack1", port);
+    made.speed = 10;
+    ports::recordOf(port).peer.flags = 0x1; // has a cable
+    updateLink(port);
 }
 
 // Ports 1/10 and 1/11 form a port channel with FCoE, and 1/14 has FCoE by itself. The device at port 2 logs in through

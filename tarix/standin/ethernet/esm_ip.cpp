@@ -130,7 +130,7 @@ int esm_ipaddr_get(int, uint32_t node, int port, int, esm_ipaddr_rec** out, uint
         return call.code;
     auto interfaces = extension().interfaces;
     for (auto& one : interfaces)
-        one.status = one.ifFlags & esm_ipaddr_rec::LAN || isGePortOnline(one.uport) ? UP | RUNNING : UP;
+        one.status = isGePortOnline(one.uport) ? UP | RUNNING : UP;
     return handOut(std::move(interfaces), node, port, out, count);
 }
 

@@ -34,8 +34,8 @@ struct GeLink {
 };
 
 const GePort* findExtensionPort(int port); // GE or LAN
-bool isGePortOnline(int port);
-int resetGePort(int port); // restores the factory settings
+bool isGePortOnline(int port);             // GE or LAN
+int resetGePort(int port);                 // restores the factory settings
 
 // For functions of the extension manager to return: a failure code. The text becomes that of the last failure.
 int esmRefusal(const std::string& text);

@@ -5,6 +5,7 @@
 #include "tarix/port.h"
 #include "tarix/port_config.h"
 #include "tarix/standin/call.h"
+#include "tarix/standin/chassis/inventory.h"
 #include "tarix/standin/ethernet/extension.h"
 #include "tarix/standin/ethernet/interfaces.h"
 #include "tarix/standin/presets.h"
@@ -88,6 +89,7 @@ const PresetShare share(Stage::Settings, [](Preset preset) {
         service.interfaces[name].vlans = {1, 100};
     }
     extension.lanPorts[lanPort] = {.slot = 3, .portInSlot = 18, .kind = 8};
+    extension.lanPorts[lanPort].part<GeLink>().cabled = true;
 
     addInterface(2, 0, "192.0.2.65", 26);
     addInterface(3, 1, "2001:db8:1::10", 64, 9000, 30);
@@ -109,9 +111,8 @@ const PresetShare flexPorts(Stage::Late, [](Preset preset) {
 
 bool tarix::isGePortOnline(int port)
 {
-    const auto found = model().gePorts.find(port);
-    return found != model().gePorts.end() && found->second.part<GeLink>().cabled &&
-           !found->second.part<GeLink>().disabled;
+    const GePort* found = findExtensionPort(port);
+    return found && isBladeOn(found->slot) && found->part<GeLink>().cabled && !found->part<GeLink>().disabled;
 }
 
 int tarix::resetGePort(int port)

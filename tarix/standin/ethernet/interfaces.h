@@ -96,6 +96,7 @@ std::string interfaceOf(const auto& port) // an FC or GE port
 }
 int interfaceNumber(const std::string& interface);
 int ethernetPortOf(const std::string& interface); // the user port; -1 for a GE port or an unknown interface
+bool isInterfaceOnline(const std::string& name);
 
 // This function and those below return NULL when nothing is found.
 EthernetInterface* findInterface(const std::string& name);

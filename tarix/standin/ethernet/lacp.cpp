@@ -62,10 +62,7 @@ int speedOf(const std::string& member)
 
 bool isInSync(const PortChannel& channel, const std::string& member)
 {
-    if (const auto* config = gePortAt(placeOf(member)))
-        return channel.enabled && isGePortOnline(config->port);
-    const int port = ethernetPortOf(member);
-    return channel.enabled && port >= 0 && model().records.ports[port].state == PortRecord::ONLINE;
+    return channel.enabled && isInterfaceOnline(member);
 }
 
 bool isUp(const PortChannel& channel)
@@ -252,6 +249,14 @@ int speedOfChannel(const PortChannel& channel)
 }
 
 } // namespace
+
+bool tarix::isInterfaceOnline(const std::string& name)
+{
+    if (const auto* config = gePortAt(placeOf(name)))
+        return isGePortOnline(config->port);
+    const int port = ethernetPortOf(name);
+    return port >= 0 && model().records.ports[port].state == PortRecord::ONLINE;
+}
 
 int is_ol2_capable_switch()
 {

@@ -155,6 +155,13 @@ Links named(Links links, const std::string& wanted)
     return links;
 }
 
+// A neighbour is known as long as LLDP runs and the interface is online. Management interfaces always are.
+bool hearsNeighbour(const std::string& name)
+{
+    const auto* interface = findInterface(name);
+    return !global().disabled && (!interface || (!interface->lldpDisabled && isInterfaceOnline(name)));
+}
+
 std::string neighbourList(const Links& links)
 {
     constexpr uint8_t locallyAssigned = 7;
@@ -162,7 +169,7 @@ std::string neighbourList(const Links& links)
     reply.at(13);
     uint32_t count = 0;
     for (const auto& [name, link] : links) {
-        if (!link->neighbour)
+        if (!link->neighbour || !hearsNeighbour(name))
             continue;
         const auto& neighbour = *link->neighbour;
         RecordWriter record(1077 + 40 * neighbour.furtherTlvs);

@@ -5,6 +5,7 @@
 #include <csignal>
 #include <cstdlib>
 #include <cstring>
+#include <fstream>
 #include <sstream>
 #include <string_view>
 #include <charconv>
@@ -316,6 +317,9 @@ int secAcctDelete(const char* name)
         return SEC_ACCT_UNKNOWN;
     publishUserPolicies();
     unlink(path(std::string("/etc/ssh/authorized_keys/") + name).c_str());
+    const auto allowedUser = path("/etc/ssh/allowed_user");
+    if (std::string user; std::ifstream(allowedUser) >> user && user == name)
+        unlink(allowedUser.c_str());
     return 0;
 }
 

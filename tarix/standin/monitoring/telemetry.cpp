@@ -16,6 +16,11 @@ using Profile = TelemetryProfileEntry;
 
 constexpr int32_t usualInterval = 300;
 
+constexpr std::string_view features[] = {"PortMetrics",          "vyx_flow_stats",       "vyx_flow_violation_stats",
+                                         "vyx_dev_port_stats",   "GigEPortStats",        "FCIPCircuitMetrics",
+                                         "FCIPTunnelMetrics",    "EtherPortStats",       "ChassisMetrics",
+                                         "FCIPTunnelQosMetrics", "FCIPCircuitQosMetrics"};
+
 constexpr std::pair<int, const char*> texts[] = {
     {TEL_BAD_LIST, "Invalid list of servers"},
     {TEL_EXISTS, "The name exists already"},
@@ -83,6 +88,8 @@ int changeProfile(TelemetrySettings& settings, Profile& profile, const Profile& 
     };
     if (isUnknown(settings.schemaServers, given.schemaServer) || isUnknown(settings.streamServers, given.streamServer))
         return TEL_NO_SUCH_SERVER;
+    if (*given.feature && std::ranges::count(features, given.feature) == 0)
+        return TEL_BAD_FEATURE;
     for (const auto field : {&Profile::schemaServer, &Profile::streamServer, &Profile::feature})
         if (*(given.*field))
             put(profile.*field, given.*field);

@@ -30,9 +30,9 @@ bool isDport(int port)
            (ports::recordOf(port).dportState || ports::has(model().ports.at(port), PortConfig::dport));
 }
 
-DportPortResult& testOf(int port)
+DportTest& testOf(int port)
 {
-    return model().ports.at(port).part<DportTest>().result;
+    return model().ports.at(port).part<DportTest>();
 }
 
 void takeOptions(DportPortResult& test, const DportTestRequest& request)
@@ -59,11 +59,19 @@ int act(const DportTestRequest& request, int port)
     note(Event::Sent, "dport " + std::to_string(request.action) + ' ' + std::to_string(port));
     if (!isDport(port))
         return DportTest::NO_DPORT;
-    DportPortResult& test = testOf(port);
+    auto& [test, hasNewOptions] = testOf(port);
     const bool isRunning = test.status == DportTest::IN_PROGRESS;
     if (request.action == DPORT_ACTION_START && isRunning)
         return DportTest::RUNNING;
+    // The first options for a new test replace all those of the test before it.
+    if (!hasNewOptions && (request.action == DPORT_ACTION_START || request.action == DPORT_ACTION_OPTIONS)) {
+        const DportPortResult usual = DportTest().result;
+        takeOptions(test, {.frameCount = usual.frameCount, .frameSize = usual.frameSize, .pattern = usual.pattern});
+        test.options = 0;
+    }
     takeOptions(test, request);
+    if (request.action != DPORT_ACTION_STOP)
+        hasNewOptions = request.action == DPORT_ACTION_OPTIONS;
     const auto now = uint32_t(time(nullptr));
     if (request.action == DPORT_ACTION_START || request.action == DPORT_ACTION_RESTART) {
         test.isManual = 1;
@@ -82,7 +90,7 @@ DportPortResult resultOf(int port)
 {
     if (!isDport(port))
         return {.error = DportTest::NO_DPORT, .port = port};
-    DportPortResult result = testOf(port);
+    DportPortResult result = testOf(port).result;
     const PeerRecord& peer = ports::recordOf(port).peer;
     result.port = port;
     std::ranges::copy(peer.nodeWwn, result.remoteSwitch);
@@ -96,7 +104,7 @@ const PresetShare share(Stage::Late, [](Preset) {
     for (const auto& [number, port] : model().ports) {
         if (!ports::recordOf(number).dportState)
             continue;
-        DportPortResult& test = testOf(number);
+        DportPortResult& test = testOf(number).result;
         test.status = test.trafficStatus = DportTest::PASSED;
         test.startTime = test.trafficStartTime = 1'700'000'000;
         test.endTime = test.startTime + 95;
@@ -104,7 +112,6 @@ const PresetShare share(Stage::Late, [](Preset) {
         test.distance = 1200;
         test.buffers = 20;
         test.bufferFrameSize = 2112;
-        test.pattern = 18;
         test.localTx = -2.37f;
         test.localRx = -3.12f;
         test.remoteTx = -2.15f;

@@ -3,6 +3,7 @@
 #include <cstdio>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/ficon/ficon.h"
 #include "tarix/standin/monitoring/observations.h"
 #include "tarix/standin/ports/settings.h"
 #include "tarix/standin/ports/media.h"
@@ -14,6 +15,7 @@ namespace {
 
 constexpr int noSuchPort = -1;
 constexpr int tooLong = -2;
+constexpr int managedByMainframe = -3;
 constexpr size_t longestName = 128;
 
 struct FoundPort {
@@ -42,11 +44,18 @@ int disable(int number, int reason)
     return 0;
 }
 
+// In FMS mode, ports are neither disabled nor enabled persistently. There, enabling ends a disabling from before.
+bool inFmsMode()
+{
+    return currentSwitch() && currentSwitch()->part<Ficon>().managed;
+}
+
 int enable(int number)
 {
     const auto found = find(number);
-    if (!found || found->port.part<PortSettings>().persistentlyDisabled)
+    if (!found || (found->port.part<PortSettings>().persistentlyDisabled && !inFmsMode()))
         return noSuchPort;
+    found->port.part<PortSettings>().persistentlyDisabled = false;
     auto& record = found->record;
     record.transitions += (record.flags & PortRecord::DISABLED) != 0;
     record.flags &= ~PortRecord::DISABLED;
@@ -172,6 +181,8 @@ int portCfgPersistentEnableAudit(int port)
     const Call call(__func__);
     if (call.fails)
         return call.code;
+    if (inFmsMode())
+        return managedByMainframe;
     if (const auto found = find(port))
         found->port.part<PortSettings>().persistentlyDisabled = false;
     return enable(port);
@@ -182,6 +193,8 @@ int portCfgPersistentDisableAudit(int port, int, int)
     const Call call(__func__);
     if (call.fails)
         return call.code;
+    if (inFmsMode())
+        return managedByMainframe;
     if (const auto found = find(port))
         found->port.part<PortSettings>().persistentlyDisabled = true;
     return disable(port, 0);

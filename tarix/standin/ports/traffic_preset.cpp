@@ -43,9 +43,11 @@ const PresetShare modulesAndTrunks(Stage::Settings, [](Preset preset) {
     auto& all = model().ports;
     if (preset == Preset::Chassis)
         return furnishChassis();
-    plug(all.at(56), longWave);
-    plug(all.at(57), quad);
-    plug(all.at(58), copper);
+    if (all.contains(58)) {
+        plug(all.at(56), longWave);
+        plug(all.at(57), quad);
+        plug(all.at(58), copper);
+    }
     if (preset == Preset::Gateway)
         all.at(18).trunkMaster = all.at(19).trunkMaster = 18;
 });

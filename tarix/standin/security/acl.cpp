@@ -306,9 +306,9 @@ const PresetShare share(Stage::Late, [](Preset preset) {
     LogicalSwitch& first = model().switches.at(0);
     AclPolicies& state = first.part<AclPolicies>();
     state.violations[0] = {0, 2, 0, 1, 7, 0, 0, 3};
-    if (preset == Preset::Gateway)
-        return;
     const Fabric& fabric = first.part<Fabric>();
+    if (preset == Preset::Gateway || fabric.devices.empty())
+        return;
     const std::string own = textOf(first.wwn);
     state.active = {{"DCC_POLICY_hosts", {own + "(0)", textOf(fabric.devices.at(0).portWwn)}}};
     if (preset == Preset::Chassis) {

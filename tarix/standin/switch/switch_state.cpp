@@ -99,9 +99,7 @@ int fswitchisFCRCapable(SwitchHandle, int slot)
     const Call call(__func__);
     if (call.fails)
         return call.code;
-    const auto blade = model().part<Inventory>().units.find({1, slot});
-    return model().part<RouterService>() && blade != model().part<Inventory>().units.end() &&
-           blade->second.state == EM_ON;
+    return model().part<RouterService>() && isBladeOn(slot);
 }
 
 int fsetMyDomain(int domain)

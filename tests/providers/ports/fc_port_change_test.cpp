@@ -86,16 +86,15 @@ TEST_F(FcPortChangeTest, PersistentDisablingLasts)
     change("0/5", {{persistentId, 1}});
     EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID), "1");
     EXPECT_NE(errorOfChange("0/5", requestedStateId, 2), "");
-    tarix::fail("portCfgPersistentDisableAudit", -1); // not called: the port is persistently disabled
-    EXPECT_EQ(errorOfChange("0/5", persistentId, 1), "");
     tarix::currentSwitch()->part<tarix::Ficon>().managed = true;
-    tarix::fail("portCfgPersistentEnableAudit", -1);
+    EXPECT_EQ(errorOfChange("0/5", persistentId, 1), "");
     EXPECT_EQ(errorOfChange("0/5", persistentId, 0),
               "Persistent enable option is not allowed in FMS Mode.Please use Port enable option instead.");
-    change("0/5", {{persistentId, 0}});
+    change("0/5", {{isEnabledId, 1}});
     EXPECT_FALSE(isDisabled(5));
-    tarix::fail("portCfgPersistentEnableAudit", -1);
     EXPECT_EQ(errorOfChange("0/5", persistentId, 0), "");
+    EXPECT_EQ(errorOfChange("0/5", persistentId, 1),
+              "Persistent disable option is not allowed in FMS Mode.Please use Port Disable option instead.");
 }
 
 TEST_F(FcPortChangeTest, WholeRequestsAreRefused)

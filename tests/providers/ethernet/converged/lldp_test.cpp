@@ -1,7 +1,9 @@
 // LLDP: settings, profiles, neighbours and counters.
 #include <mox/ethernet.h>
 
+#include "tarix/em_units.h"
 #include "tarix/ham.h"
+#include "tarix/port_state.h"
 #include "tarix/standin/chassis/processors.h"
 #include "tests/daemon_process.h"
 #include "tests/providers/ethernet/converged/converged_test.h"
@@ -149,6 +151,10 @@ TEST_F(Lldp, NeighboursAndCountersOfDataPorts)
     EXPECT_EQ(read("portName=eth0", ""), "Error: Management interface is not supported in this request. (get -1)");
     cutRepliesAt(13 + 1077 + 40 + 500);
     EXPECT_EQ(list("portName"), "1/10\n");
+    portDisableAudit(10);
+    service().interfaces["1/11"].lldpDisabled = true;
+    EXPECT_EQ(em_SlotPowerOff(0, 3), 0);
+    EXPECT_EQ(list("portName"), "1/14\n");
 
     about("LLDPStats");
     asPlain();

@@ -1,3 +1,4 @@
+#include "tarix/em_units.h"
 #include "tests/providers/ethernet/extension/extension_test.h"
 
 namespace mox::test {
@@ -62,6 +63,8 @@ TEST_F(IpTest, ListsUseTheKeysOfTheSessionAndHideLinkLocalAddresses)
     EXPECT_EQ(list(interfaces, names), "3/2 0 192.0.2.65 26\n3/3 1 2001:db8:1::10 64\n3/LAN 0 192.0.2.129 26\n");
     EXPECT_EQ(list(routes, "SlotPort Gateway"),
               "3/2 192.0.2.126\n3/2 *\n3/3 2001:db8:1::1\n3/3 *\n3/LAN 192.0.2.190\n3/LAN *\n");
+    EXPECT_EQ(em_SlotPowerOff(0, 3), 0);
+    EXPECT_EQ(list(interfaces, "flags"), "U\nU\nU\n");
     extension().lanPorts.clear();
     EXPECT_EQ(list(interfaces, "SlotPort"), "3/2\n3/3\n");
 }

@@ -1,6 +1,7 @@
 // SSH settings, the switch's keys and those of its accounts.
 #include "platform/system/child.h"
 #include "platform/system/files.h"
+#include "tarix/security.h"
 #include "tests/providers/identity/access/access_test.h"
 
 namespace mox::test {
@@ -28,6 +29,8 @@ TEST_F(SshTest, ASetChangesEachSettingThatItNames)
     EXPECT_REFUSALS(change, "sshutil", {{{"userName", "-user"}}, "Named account does not exist"},
                     {{{"rekeyInterval", "1800"}}, ""},
                     {{{"rekeyInterval", "5"}}, "The interval is 0, or 900 to 3600 seconds."});
+    EXPECT_EQ(secAcctDelete("user"), 0);
+    EXPECT_EQ(read("sshutil")["userName"], "admin\n");
 
     tarix::installCommand("/tarix/cliexec/sshutil", "echo 'Configured Interval : 900'; echo Permission denied");
     EXPECT_EQ(read("sshutil")["error"], "0xffffffff Permission denied");

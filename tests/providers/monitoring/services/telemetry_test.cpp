@@ -121,6 +121,7 @@ TEST_F(Telemetry, BadInputIsRefusedAndNothingSent)
     EXPECT_EQ(remove(builtInProfiles, {{"profileName", tooLong}}), "Invalid profile name");
     EXPECT_EQ(change(profiles, {{"appId", "app"}, {"profileName", "ports"}, {"cfgState", "disable"}}), "Invalid input");
     EXPECT_EQ(sent(), "");
+    EXPECT_EQ(create(builtInProfiles, {{"profileName", "p"}, {"feature", "flow-metrics"}}), "Invalid feature");
 }
 
 TEST_F(Telemetry, TheBuiltInApplicationSeesOnlyItsOwn)

@@ -68,6 +68,19 @@ TEST_F(Dport, SetSendsOptionsAndThenTheAction)
     EXPECT_TRUE(holds(change("'diagnostic-control': 1"), {"A test is in progress"}));
 }
 
+TEST_F(Dport, EachTestHasItsOwnOptions)
+{
+    operate("{'name': '0/51', 'action': 'start-test', 'fec-enabled': true, 'frame-size': 64}");
+    operate("{'name': '0/51', 'action': 'stop-test'}");
+    EXPECT_TRUE(holds(read(), {"'frame-size':64", "'fec':{'enable':'yes'"}));
+    change("'time': '01:30'"); // for the next test
+    change("'frame-size': 512, 'diagnostic-control': 1");
+    EXPECT_TRUE(holds(read(), {"'frame-size':512", "'time':'01:30'", "'fec':{'enable':'no'"}));
+    change("'diagnostic-control': 0");
+    operate("{'name': '0/51', 'action': 'start-test', 'fec-enabled': false}");
+    EXPECT_TRUE(holds(read(), {"'frame-count':1000000", "'frame-size':1024", "'pattern':'jCJTPAT'"}));
+}
+
 TEST_F(Dport, OnlyPlainSetsSendOptionsAtFault)
 {
     const std::pair<const char*, const char*> cases[] = {
