@@ -292,8 +292,7 @@ Allocated<PortSamples> fetchSamples()
 // Fills the object. A fault of the port becomes an error on the object.
 void mox_GetFcPortStats(MOX_Session* session, MOX_Instance& object, int32_t port, const PortSamples* samples)
 {
-    static const RuleTable<CountersGet, PropertySet, SWITCHFCPORTSTATS_INDEX_COUNT> rules{commonRules,
-                                                                                                        fcRules};
+    static const RuleTable<CountersGet, PropertySet, SWITCHFCPORTSTATS_INDEX_COUNT> rules{commonRules, fcRules};
     if (!isUserPort(port))
         return addObjectError(session, object, libraryError(MOX_INVALID_PORT, "Invalid Port Number"));
     if (isRestObject(*session, object) && isReservedForEncryption(port))
@@ -379,7 +378,7 @@ MOX_Result mox::mox_EnumerateSwitchFCPortStatsInstances(MOX_Session* session, co
 MOX_Result mox::mox_GetEthernetPortErrorStatsInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
     static const RuleTable<CountersGet, PropertySet, ETHERNETPORTERRORSTATS_INDEX_COUNT> rules{commonRules,
-                                                                                                      ethernetRules};
+                                                                                               ethernetRules};
     const ObjectRequest request(session, *instance, MOX_OP_GET);
     const int32_t port = requiredPort(request, ethernetKeys);
     const auto* record = usablePort(port);
