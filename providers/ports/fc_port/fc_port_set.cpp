@@ -126,6 +126,8 @@ constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
                                         &ZORVANT_SWITCHFCPORT_EXPORTPIDFORMAT_ID,
                                         &ZORVANT_SWITCHFCPORT_EXPORTINTEROPMODE_ID,
                                         &ZORVANT_SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISNPIVENABLEDV2_ID,
                                         &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID,
                                         &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMITREST_ID,
                                         &ZORVANT_SWITCHFCPORT_RATELIMIT_ID,
@@ -133,6 +135,8 @@ constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
                                         &ZORVANT_SWITCHFCPORT_CSCTLENABLED_ID,
                                         &ZORVANT_SWITCHFCPORT_CSCTLENABLEDREST_ID,
                                         &ZORVANT_SWITCHFCPORT_CSCTLENABLEDRESTV2_ID,
+                                        &ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESS_ID,
+                                        &ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESSV2_ID,
                                         &ZORVANT_SWITCHFCPORT_ISMIRRORPORT_ID,
                                         &ZORVANT_SWITCHFCPORT_ISMIRRORPORTREST_ID,
                                         &ZORVANT_SWITCHFCPORT_ISMIRRORPORTRESTV2_ID,
@@ -273,7 +277,7 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
     FcPortSet set(session, *instance, *port, settings);
     const bool hasState = find(*instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != nullptr;
     const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Descriptors{});
-    const WithoutValuesAsRead edited(set, isSingleOrder(*instance) ? Descriptors{} : ordersIfEdited);
+    const WithoutValuesAsRead edited(set, isSingleOrder(*instance) || set.resets ? Descriptors{} : ordersIfEdited);
     const WithoutValuesAsRead withoutSpeeds(set, negotiates(*instance) ? speeds : Descriptors{});
     setProperties(set, fcPortRules());
     for (const auto step : stepsAfterwards) {
