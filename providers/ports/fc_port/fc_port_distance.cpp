@@ -200,10 +200,11 @@ void applyBufferCredits(FcPortSet& set)
     constexpr int nothingToChange = 1;
     const auto* enabled = set.changes.bufferCredits;
     const auto* reserved = set.changes.reservedCredits;
-    if (!enabled || (isAsRead(set, *enabled->id) && (!reserved || isAsRead(set, *reserved->id))))
+    if (!enabled)
         return;
-    const int code = portCfgBuffersUpdate(numberIn(enabled), set.port, numberIn(reserved, -1), set.message());
-    if (code == 0)
+    const int32_t credits = reserved && !isAsRead(set, *reserved->id) ? numberIn(reserved) : -1; // -1: as they are
+    const int code = portCfgBuffersUpdate(numberIn(enabled), set.port, credits, set.message());
+    if (code == 0 || (code == nothingToChange && isAsRead(set, *enabled->id)))
         return;
     if (code == nothingToChange)
         set.reportCode(reserved, code, "Warning:Same configuration");
