@@ -204,7 +204,7 @@ void applyBufferCredits(FcPortSet& set)
         return;
     const int32_t credits = reserved && !isAsRead(set, *reserved->id) ? numberIn(reserved) : -1; // -1: as they are
     const int code = portCfgBuffersUpdate(numberIn(enabled), set.port, credits, set.message());
-    if (code == 0 || (code == nothingToChange && isAsRead(set, *enabled->id)))
+    if (code == 0 || (code == nothingToChange && !set.isSingle))
         return;
     if (code == nothingToChange)
         set.reportCode(reserved, code, "Warning:Same configuration");

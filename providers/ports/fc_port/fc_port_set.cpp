@@ -161,14 +161,6 @@ bool negotiates(const MOX_Instance& instance)
            findInteger(instance, ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID) == 1;
 }
 
-// Whether the request has only one value, which is then an order also as it was read. `force` is no value of the port.
-bool isSingleOrder(const MOX_Instance& instance)
-{
-    return std::ranges::count_if(instance.properties, [](const auto& property) {
-               return !property->id->isKey && property->id->index != SWITCHFCPORT_FORCE;
-           }) == 1;
-}
-
 constexpr void (*stepsAfterwards[])(FcPortSet&) = {
     applyCombination,   applySignalTimeout, applyErrorCorrection, applyDport,    applySpeed,
     applyBufferCredits, applyEportCredits,  applyFportBuffers,    applyFillWord, applyExPort,
@@ -176,6 +168,13 @@ constexpr void (*stepsAfterwards[])(FcPortSet&) = {
 };
 
 } // namespace
+
+bool isSingleOrder(const MOX_Instance& instance)
+{
+    return std::ranges::count_if(instance.properties, [](const auto& property) {
+               return !property->id->isKey && property->id->index != SWITCHFCPORT_FORCE;
+           }) == 1;
+}
 
 bool FcPortSet::hasValidSwitch()
 {
@@ -277,7 +276,7 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
     FcPortSet set(session, *instance, *port, settings);
     const bool hasState = find(*instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != nullptr;
     const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Descriptors{});
-    const WithoutValuesAsRead edited(set, isSingleOrder(*instance) || set.resets ? Descriptors{} : ordersIfEdited);
+    const WithoutValuesAsRead edited(set, set.isSingle || set.resets ? Descriptors{} : ordersIfEdited);
     const WithoutValuesAsRead withoutSpeeds(set, negotiates(*instance) ? speeds : Descriptors{});
     setProperties(set, fcPortRules());
     for (const auto step : stepsAfterwards) {

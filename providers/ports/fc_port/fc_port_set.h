@@ -11,6 +11,9 @@ namespace mox {
 // Fills a configuration that makes the FC router leave all settings as they are.
 void setExPortDefaults(ExPortConfig&);
 
+// Whether the request has only one value, which is then an order also as it was read. `force` is no value of the port.
+bool isSingleOrder(const MOX_Instance& port);
+
 // Whether the request shows the port as disabled.
 bool showsDisabled(const MOX_Instance& port);
 
@@ -103,6 +106,7 @@ public:
     const int32_t port;
     const SwitchHandle handle = switchHandle();
     const bool isSentDisabled = showsDisabled(instance); // also if only as it was read
+    const bool isSingle = isSingleOrder(instance);
     const bool resets = resetsPort(instance);
     const std::string sentReason{findText(instance, ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID).value_or("")};
     PortWords settings; // before the change

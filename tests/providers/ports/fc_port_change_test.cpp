@@ -574,6 +574,7 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
     change("0/5", {{credits, 1}, {reserved, 20}});
     EXPECT_EQ(model(5).part<tarix::PortSettings>().buffers, 20);
     EXPECT_EQ(textOfError(change("0/5", {{credits, 1}})->objectError), "Warning:Same configuration");
+    EXPECT_EQ(textOfError(change("0/5", {{credits, 1}, {isEnabledId, 1}})->objectError), "");
 
     change("0/7", {{credits, 1}});
     EXPECT_EQ(value("0/7", reserved), "8");
