@@ -85,6 +85,13 @@ void setEnabled(GePortSet& set)
         addObjectError(set.session, set.instance, stateError(set, code, portOpErrMsg(code)));
 }
 
+// Whether the request shows the port as disabled, also if only as it was read. It then stays so when the persistent
+// disabling ends.
+bool isSentDisabled(GePortSet& set)
+{
+    return mox_get_deprecated_valueint(set.pairs, ZORVANT_SWITCHGIGEPORT_ENABLED_ID) == 0;
+}
+
 void setPersistentlyDisabled(GePortSet& set)
 {
     const auto disable = agreedValue(set, ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID, "persistent disable");
@@ -99,7 +106,7 @@ void setPersistentlyDisabled(GePortSet& set)
                        stateError(set, -1,
                                   *disable ? "Could not persistently disable the port."
                                            : "Could not persistently enable the port."));
-    else if (const int code = turnPort(set, !*disable)) {
+    else if (const int code = turnPort(set, !*disable && !isSentDisabled(set))) {
         // Undoes the stored setting. Otherwise a repeated request would find nothing to change and leave the port in
         // the wrong state.
         if (isRead)
@@ -328,6 +335,15 @@ constexpr PropertyRule<PropertyGet, GePortSet> rules[] = {
     {SWITCHGIGEPORT_GEFEC, nullptr, forRest<setFec>},
 };
 
+// As they were read, these are no orders, unless the request also resets the port.
+using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
+constexpr Descriptors states = {&ZORVANT_SWITCHGIGEPORT_ENABLED_ID,
+                                &ZORVANT_SWITCHGIGEPORT_ENABLEDV1_ID,
+                                &ZORVANT_SWITCHGIGEPORT_ENABLEDV2_ID,
+                                &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID,
+                                &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1_ID,
+                                &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2_ID};
+
 void prepare(GePortSet& set, const uint8_t* targetWwn)
 {
     if (ad_get_switch_access_ng(targetWwn) != AD_CONTROL)
@@ -350,11 +366,8 @@ MOX_Result mox::mox_SetSwitchGigEPortInstance(MOX_Session* session, MOX_Instance
     requireExtensionForRest(session);
     GePortSet set(session, *instance);
     prepare(set, targetWwn);
-    const WithoutValuesAsRead edited(set, {&ZORVANT_SWITCHGIGEPORT_ENABLED_ID, &ZORVANT_SWITCHGIGEPORT_ENABLEDV1_ID,
-                                           &ZORVANT_SWITCHGIGEPORT_ENABLEDV2_ID,
-                                           &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLED_ID,
-                                           &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV1_ID,
-                                           &ZORVANT_SWITCHGIGEPORT_ISPERSISTENTLYDISABLEDV2_ID});
+    const bool isReset = findInteger(*instance, ZORVANT_SWITCHGIGEPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0;
+    const WithoutValuesAsRead edited(set, isReset ? Descriptors{} : states);
     check(mox_property_validate_v2(*session, *instance, set.pairs)); // resolves the pairs from the edited values alone
     setProperties(set, rules);
     if (set.stopped)

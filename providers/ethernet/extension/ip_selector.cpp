@@ -49,8 +49,7 @@ void readLanPort(const ObjectRequest& request, const IpKeys& keys, const std::st
 void readPort(const ObjectRequest& request, const SelectorRules& rules, IpSelector& selector)
 {
     const auto lanPort = rules.keys.lanPort ? findText(request.instance, *rules.keys.lanPort) : std::nullopt;
-    // A Get shows GE ports with an empty name here, so a change with one is for a GE port.
-    if (lanPort && (!lanPort->empty() || request.opcode == MOX_OP_GET))
+    if (lanPort && !lanPort->empty()) // a Get shows GE ports with an empty name
         return readLanPort(request, rules.keys, std::string(*lanPort), selector);
     const EsmPort port = esmPortAt(requestedPlace(request, rules.keys.port));
     if (!port.isPresent())

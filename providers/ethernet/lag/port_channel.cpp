@@ -165,12 +165,14 @@ void getMemberStates(ChannelGet& get)
 constexpr FillRule<Channel> rules[] = {
     {LAG_PONAME, showField<&Channel::name>},
     {LAG_LAGNAME, showField<&Channel::name>},
+    {LAG_LAGID, showField<&Channel::key>},
     {LAG_IFINDEX, showField<&Channel::interfaceIndex>},
     {LAG_SYSTEMMAC, getSystemMac},
     {LAG_OPERSTATE, showField<&Channel::operationalState>},
     {LAG_STATE, getAdminState},
     {LAG_MODE, showField<&Channel::mode>},
     {LAG_SYSTEMPRIORITY, getSystemPriority},
+    {LAG_MEMBERS, getMemberStates},
     {LAG_ADDPORT, getNoPorts},
     {LAG_DELETEPORT, getNoPorts},
     {LAG_LAGTYPE, [](ChannelGet& get) { get.value(get.from.mode == Channel::STATIC ? "static" : "dynamic"); }},
@@ -186,10 +188,8 @@ constexpr FillRule<Channel> rules[] = {
 
 // What a plain Get shows differently.
 constexpr FillRule<Channel> plainRules[] = {
-    {LAG_LAGID, showField<&Channel::key>},
     {LAG_SYSTEMMAC, [](ChannelGet& get) { get.value(get.from.mode == Channel::LACP ? get.from.systemMac : "0"); }},
     {LAG_OPERSTATE, getAnswer<get_lag_oper_status, int>},
-    {LAG_MEMBERS, getMemberStates},
 };
 
 void requireFcoeState(MOX_Session* session, MOX_Instance& instance, const char* channel)

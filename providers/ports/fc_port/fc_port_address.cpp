@@ -16,8 +16,13 @@ namespace {
 
 void getIndex(FcPortGet& get)
 {
-    get.index = getIndexFromBoundPort(get.port, 0);
-    get.value(get.index);
+    get.value(getIndexFromBoundPort(get.port, 0));
+}
+
+void getIsSwapped(FcPortGet& get)
+{
+    if (const int index = getIndexFromBoundPort(get.port, 0); get.isKnown(index))
+        get.value(index != get.port);
 }
 
 template <typename Info>
@@ -247,7 +252,7 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_LGCPORTWWN, getLogicalPortWwn},
     {SWITCHFCPORT_AREALIST, getAreas},
     {SWITCHFCPORT_LEDOMAIN, getEdgeDomain},
-    {SWITCHFCPORT_ISSWAPPED, [](FcPortGet& get) { get.value(get.index != get.port); }},
+    {SWITCHFCPORT_ISSWAPPED, getIsSwapped},
     {SWITCHFCPORT_BOUNDADDRESSLIST, getBoundAddresses},
     {SWITCHFCPORT_USERBOUNDENABLED, getIsBoundByUser},
     {SWITCHFCPORT_ADDRESSBINDINGMODE, getBindingMode},

@@ -144,12 +144,15 @@ struct Reach {
 Reach wantedReach(const FcPortSet& set)
 {
     const auto& changes = set.changes;
-    if (changes.distance)
-        return {DISTANCE_KM, numberIn(changes.distance), numberIn(changes.frameSize)};
     const int32_t credits = numberIn(changes.distanceCredits);
     Reach reach{credits != 0 ? DISTANCE_CREDITS : NO_DISTANCE_VALUE, credits};
+    if (changes.distance)
+        reach = {DISTANCE_KM, numberIn(changes.distance)};
     int distanceNow = 0;
-    reach.code = fportGetDistance(set.handle, set.port, &distanceNow, &reach.frameSize);
+    if (changes.distance && changes.frameSize)
+        reach.frameSize = numberIn(changes.frameSize);
+    else
+        reach.code = fportGetDistance(set.handle, set.port, &distanceNow, &reach.frameSize);
     return reach;
 }
 
@@ -195,12 +198,13 @@ constexpr FcPortRule rules[] = {
 void applyBufferCredits(FcPortSet& set)
 {
     constexpr int nothingToChange = 1;
-    if (!set.changes.bufferCredits)
-        return;
+    const auto* enabled = set.changes.bufferCredits;
     const auto* reserved = set.changes.reservedCredits;
-    const int code =
-        portCfgBuffersUpdate(numberIn(set.changes.bufferCredits), set.port, numberIn(reserved, -1), set.message());
-    if (code == 0 || (code == nothingToChange && isAsRead(set, *set.changes.bufferCredits->id)))
+    if (!enabled)
+        return;
+    const int32_t credits = reserved && !isAsRead(set, *reserved->id) ? numberIn(reserved) : -1; // -1: as they are
+    const int code = portCfgBuffersUpdate(numberIn(enabled), set.port, credits, set.message());
+    if (code == 0 || (code == nothingToChange && !set.isSingle))
         return;
     if (code == nothingToChange)
         set.reportCode(reserved, code, "Warning:Same configuration");

@@ -191,6 +191,8 @@ void setDefaults(FcPortSet& set)
     const bool isExPort = hasKind(set.port, PortRecord::EX_PORT);
     if (const int code = portCfgDefault(set.port, set.message(), 0, 0, 0))
         return set.reportRefusal(set.property, code);
+    if (set.resets)
+        set.settings = portSettings(set.port);
     if (const int code = iswPortCfgDefault(set.port); code < 0 && isExPort) // the router only knows EX-ports
         set.report(mox_get_fcr_errstr(code));
 }

@@ -168,9 +168,7 @@ public:
     const PortRecord& record;
     std::optional<PortBufferUsage> bufferUsage; // measured for REST clients
 
-    // Set by the rule of one property, and used by those of later properties.
-    int32_t index = -1;
-    int peerBeacon = 0;
+    int peerBeacon = 0; // set by the rule of one property, and used by those of later properties
 
 private:
     std::optional<PortWords> knownSettings;

@@ -230,7 +230,7 @@ void setFportBuffers(FcPortSet& set)
 {
     const int32_t buffers = numberIn(set.property);
     int now = 0;
-    if (fportGetFportBuffers(set.handle, set.port, &now) == 0 && buffers == now)
+    if (!set.resets && fportGetFportBuffers(set.handle, set.port, &now) == 0 && buffers == now)
         return;
     if (inAccessGatewayMode())
         return set.decline("This command is not supported in AG mode");
@@ -293,14 +293,15 @@ void applyDport(FcPortSet& set)
     if (isQsfpPort(set.port))
         set.refuse(MOX_NOT_ON_PLATFORM, "D-Port not supported on QSFP port on this platform");
     const int32_t enable = numberIn(property);
-    const int code = portCfgDport(set.port, enable, set.changes.dportDwdm, 0);
+    const bool dwdm = set.changes.dportDwdm.value_or(set.settings.has(PortConfig::dportDwdm));
+    const int code = portCfgDport(set.port, enable, dwdm, 0);
     if (code == nothingToChange)
         return;
     if (code != 0) {
         const auto words = set.words(code, "Dport configuration failed");
         return set.reportOn(property, platformError(code, words, MOX_ERROR, MOX_AREA_FABRIC));
     }
-    const DportRequest request{enable, 1, {}, set.changes.dportDwdm, set.port};
+    const DportRequest request{enable, 1, {}, dwdm, set.port};
     DportReply reply{};
     if (dport_enable_disable(&request, &reply) == 0)
         return;

@@ -126,6 +126,8 @@ constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
                                         &ZORVANT_SWITCHFCPORT_EXPORTPIDFORMAT_ID,
                                         &ZORVANT_SWITCHFCPORT_EXPORTINTEROPMODE_ID,
                                         &ZORVANT_SWITCHFCPORT_EXPORTNEGOTIATEFABRICPARAM_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID,
+                                        &ZORVANT_SWITCHFCPORT_ISNPIVENABLEDV2_ID,
                                         &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID,
                                         &ZORVANT_SWITCHFCPORT_NPIVLOGINLIMITREST_ID,
                                         &ZORVANT_SWITCHFCPORT_RATELIMIT_ID,
@@ -133,6 +135,8 @@ constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
                                         &ZORVANT_SWITCHFCPORT_CSCTLENABLED_ID,
                                         &ZORVANT_SWITCHFCPORT_CSCTLENABLEDREST_ID,
                                         &ZORVANT_SWITCHFCPORT_CSCTLENABLEDRESTV2_ID,
+                                        &ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESS_ID,
+                                        &ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESSV2_ID,
                                         &ZORVANT_SWITCHFCPORT_ISMIRRORPORT_ID,
                                         &ZORVANT_SWITCHFCPORT_ISMIRRORPORTREST_ID,
                                         &ZORVANT_SWITCHFCPORT_ISMIRRORPORTRESTV2_ID,
@@ -157,14 +161,6 @@ bool negotiates(const MOX_Instance& instance)
            findInteger(instance, ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID) == 1;
 }
 
-// Whether the request has only one value, which is then an order also as it was read. `force` is no value of the port.
-bool isSingleOrder(const MOX_Instance& instance)
-{
-    return std::ranges::count_if(instance.properties, [](const auto& property) {
-               return !property->id->isKey && property->id->index != SWITCHFCPORT_FORCE;
-           }) == 1;
-}
-
 constexpr void (*stepsAfterwards[])(FcPortSet&) = {
     applyCombination,   applySignalTimeout, applyErrorCorrection, applyDport,    applySpeed,
     applyBufferCredits, applyEportCredits,  applyFportBuffers,    applyFillWord, applyExPort,
@@ -172,6 +168,13 @@ constexpr void (*stepsAfterwards[])(FcPortSet&) = {
 };
 
 } // namespace
+
+bool isSingleOrder(const MOX_Instance& instance)
+{
+    return std::ranges::count_if(instance.properties, [](const auto& property) {
+               return !property->id->isKey && property->id->index != SWITCHFCPORT_FORCE;
+           }) == 1;
+}
 
 bool FcPortSet::hasValidSwitch()
 {
@@ -273,7 +276,7 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
     FcPortSet set(session, *instance, *port, settings);
     const bool hasState = find(*instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != nullptr;
     const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Descriptors{});
-    const WithoutValuesAsRead edited(set, isSingleOrder(*instance) ? Descriptors{} : ordersIfEdited);
+    const WithoutValuesAsRead edited(set, set.isSingle || set.resets ? Descriptors{} : ordersIfEdited);
     const WithoutValuesAsRead withoutSpeeds(set, negotiates(*instance) ? speeds : Descriptors{});
     setProperties(set, fcPortRules());
     for (const auto step : stepsAfterwards) {

@@ -3,6 +3,7 @@
 
 #include <chrono>
 
+#include "providers/ports/fc_port/classes.h"
 #include "providers/ports/fc_port/fc_port_get.h"
 
 namespace mox {
@@ -10,8 +11,16 @@ namespace mox {
 // Fills a configuration that makes the FC router leave all settings as they are.
 void setExPortDefaults(ExPortConfig&);
 
+// Whether the request has only one value, which is then an order also as it was read. `force` is no value of the port.
+bool isSingleOrder(const MOX_Instance& port);
+
 // Whether the request shows the port as disabled.
 bool showsDisabled(const MOX_Instance& port);
+
+// Whether the request resets the port's settings. The others in it then count also as they were read, since the reset
+// changes them. Not so in a whole object, which has a RequestedState that no order has: there, the reset is what was
+// edited.
+bool resetsPort(const MOX_Instance& port);
 
 // Settings that are applied after all properties have been read, because the platform takes several of them together.
 // Most are kept as the property that asks for them.
@@ -25,7 +34,7 @@ struct FcPortChanges {
     ErrorCorrection errorCorrectionOn;
     ErrorCorrection errorCorrectionOff;
     Wanted dport = nullptr;
-    bool dportDwdm = false;
+    std::optional<bool> dportDwdm;
     // A setting that a request can give in several properties, for example as a number and as a text.
     struct Choice {
         int32_t code = 0;
@@ -97,7 +106,10 @@ public:
     const int32_t port;
     const SwitchHandle handle = switchHandle();
     const bool isSentDisabled = showsDisabled(instance); // also if only as it was read
-    PortWords settings;                                  // before the change
+    const bool isSingle = isSingleOrder(instance);
+    const bool resets = resetsPort(instance);
+    const std::string sentReason{findText(instance, ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID).value_or("")};
+    PortWords settings; // before the change
     FcPortChanges changes;
 
 private:

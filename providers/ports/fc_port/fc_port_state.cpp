@@ -144,12 +144,14 @@ void setRequestedState(FcPortSet& set)
         reportEnabling(set, code, state == toBeEnabled);
 }
 
-bool hasUsersReason(int32_t port)
+// The reason that a user has given for disabling the port, or an empty text.
+std::string usersReason(int32_t port)
 {
     const auto* record = usablePort(port);
     char text[256] = "";
-    return record && record->disableReason == DISABLED_BY_USERS_WORDS && portCfgReadDisableReason(port, text) == 0 &&
-           *text;
+    const bool isKnown =
+        record && record->disableReason == DISABLED_BY_USERS_WORDS && portCfgReadDisableReason(port, text) == 0;
+    return std::string(isKnown ? textOfField(text) : "");
 }
 
 void setIsEnabled(FcPortSet& set)
@@ -158,7 +160,7 @@ void setIsEnabled(FcPortSet& set)
     if (enabled != 0 && enabled != 1)
         return set.reportInvalid("invalid parameter");
     tellChannel(set, enabled);
-    const bool forgetsReason = enabled && hasUsersReason(set.port);
+    const bool forgetsReason = enabled && !usersReason(set.port).empty();
     const int code = setEnabled(set, enabled);
     if (code != 0 && code != 1)
         reportEnabling(set, code, enabled);
@@ -212,10 +214,15 @@ void setPersistentlyDisabled(FcPortSet& set)
     const bool wanted = set.integer() != 0;
     if (isSo < 0)
         return set.report(portFailure(isSo, wanted ? disablingFailed : enablingFailed));
+    const auto reason = usersReason(set.port);
     if (!wanted)
         enableForGood(set, isSo != 0);
     else if (isSo == 0)
         disableForGood(set);
+    // The switch OS forgets the reason then. If the request has it, too, it stays.
+    if (!reason.empty() && reason == set.sentReason && fportDisabled(set.handle, set.port) != 0 &&
+        usersReason(set.port).empty())
+        set.reportFailure(portSetDisableReason(set.port, reason.c_str()));
 }
 
 void getPersistentlyDisabled(FcPortGet& get)
@@ -254,6 +261,12 @@ bool showsDisabled(const MOX_Instance& port)
 {
     return findInteger(port, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) == 0 ||
            findInteger(port, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) == toBeDisabled;
+}
+
+bool resetsPort(const MOX_Instance& port)
+{
+    return findInteger(port, ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0 &&
+           findInteger(port, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) != noRequest;
 }
 
 const FcPortRules fcPortStateRules = rules;

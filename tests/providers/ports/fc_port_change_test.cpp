@@ -81,6 +81,65 @@ TEST_F(FcPortChangeTest, EnablingForgetsTheUsersReason)
     EXPECT_EQ(model(28).part<tarix::PortSettings>().disableReason, "");
 }
 
+TEST_F(FcPortChangeTest, APortThatStaysDisabledKeepsTheReasonThatIsSentWithIt)
+{
+    const auto& reason = ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID;
+    change("0/28", {{reason, "broken HBA"}});
+    const std::initializer_list<Wanted> requests[] = {
+        {{persistentId, 1}, {reason, "broken HBA"}}, {{persistentId, 0}, {isEnabledId, 0}, {reason, "broken HBA"}},
+        {{reason, "broken HBA"}, {persistentId, 1}}, {{reason, "moved"}, {persistentId, 0}, {isEnabledId, 0}},
+        {{persistentId, 1}, {reason, "spare"}},
+    };
+    for (const auto& request : requests) {
+        const auto sent = change("0/28", request);
+        EXPECT_TRUE(sent->propertyErrors.empty());
+        EXPECT_EQ(value("0/28", reason), valueIn(*sent, reason));
+        EXPECT_EQ(value("0/28", persistentId), valueIn(*sent, persistentId));
+    }
+    change("0/28", {{persistentId, 0}, {reason, "spare"}});
+    EXPECT_FALSE(isDisabled(28));
+    change("0/28", {{isEnabledId, 0}});
+    EXPECT_EQ(value("0/28", reason), "None");
+}
+
+TEST_F(FcPortChangeTest, WhatIsSetBesideAResetIsSetEachTime)
+{
+    const auto& reset = ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID;
+    const std::initializer_list<Wanted> requests[] = {
+        {{reset, 1}, {ZORVANT_SWITCHFCPORT_RATELIMIT_ID, 400}},
+        {{reset, 1}, {ZORVANT_SWITCHFCPORT_RSCNDISABLED_ID, 1}},
+        {{reset, 1}, {ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBO_ID, 1}},
+        {{ZORVANT_SWITCHFCPORT_FPORTBUFFERS_ID, 16}, {reset, 1}}, // the buffers are set after all others
+    };
+    for (const auto& request : requests) {
+        const auto& other = *std::ranges::find_if(request, [&](auto& one) { return &one.descriptor != &reset; });
+        for (int i = 0; i < 2; i++) {
+            const auto sent = change("0/5", request);
+            EXPECT_TRUE(sent->propertyErrors.empty()) << other.descriptor.name;
+            EXPECT_EQ(value("0/5", other.descriptor), valueIn(*sent, other.descriptor)) << other.descriptor.name;
+        }
+    }
+    // In a whole object, the reset is the only order.
+    change("0/5", {{ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, 1}});
+    const auto whole = port("0/5");
+    EXPECT_RESULT(MOX_AddAllProperties(&session, whole.get()), MOX_SUCCESS, "");
+    EXPECT_RESULT(MOX_GetInstance(&session, wwn, whole.get()), MOX_SUCCESS, "");
+    set(&session, *whole, reset, 1);
+    EXPECT_RESULT(MOX_SetInstance(&session, whole.get(), wwn), MOX_SUCCESS, "");
+    EXPECT_TRUE(whole->propertyErrors.empty());
+    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID), "0");
+}
+
+TEST_F(FcPortChassisTest, WhatAPortLacksIsTakenBackAsItReads)
+{
+    const auto& npiv = ZORVANT_SWITCHFCPORT_ISNPIVENABLED_ID;
+    const auto& compression = ZORVANT_SWITCHFCPORT_PORTCFGCOMPRESS_ID;
+    EXPECT_EQ(propertyError(*change("1/15", {{npiv, 0}, {nameId, "link"}}), npiv), "");
+    EXPECT_EQ(propertyError(*change("1/2", {{compression, 0}, {nameId, "server"}}), compression), "");
+    EXPECT_NE(errorOfChange("1/15", npiv, 0), "");
+    EXPECT_NE(errorOfChange("1/2", compression, 1), "");
+}
+
 TEST_F(FcPortChangeTest, PersistentDisablingLasts)
 {
     change("0/5", {{persistentId, 1}});
@@ -433,6 +492,8 @@ TEST_F(FcPortChangeTest, DiagnosticPorts)
     EXPECT_EQ(model(5).name, "renamed");
     EXPECT_TRUE(isSet(5, PortConfig::dportDwdm));
     EXPECT_NE(record(5).dportState, 0u);
+    change("0/5", {{dport, 1}});
+    EXPECT_TRUE(isSet(5, PortConfig::dportDwdm)); // stays without the parameter
     for (const auto& entries : std::vector<std::vector<MapEntry>>{{}, {{"DWDM", "yes"}}}) {
         changeWith("0/6", entries);
         EXPECT_FALSE(isSet(6, PortConfig::dportDwdm));
@@ -512,6 +573,12 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
     change("0/5", {{credits, 1}, {reserved, 20}});
     EXPECT_EQ(model(5).part<tarix::PortSettings>().buffers, 20);
     EXPECT_EQ(textOfError(change("0/5", {{credits, 1}})->objectError), "Warning:Same configuration");
+    EXPECT_EQ(textOfError(change("0/5", {{credits, 1}, {isEnabledId, 1}})->objectError), "");
+
+    change("0/7", {{credits, 1}});
+    EXPECT_EQ(value("0/7", reserved), "8");
+    change("0/7", {{credits, 1}, {reserved, 8}});
+    EXPECT_EQ(model(7).part<tarix::PortSettings>().buffers, 0);
 
     change("0/5", {{ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID, 1}});
     EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID), "1");
@@ -573,8 +640,10 @@ TEST_F(FcPortChangeTest, LongDistances)
     EXPECT_EQ(model(16).part<tarix::PortSettings>().distance, 25);
     EXPECT_EQ(model(16).part<tarix::PortSettings>().frameSize, 1024);
     EXPECT_EQ(errorOfChange("0/16", distance, 5), tooShort);
+    change("0/16", {{distance, 30}});
+    EXPECT_EQ(model(16).part<tarix::PortSettings>().frameSize, 1024);
     change("0/16", {{ZORVANT_SWITCHFCPORT_VCXLTLINKINIT_ID, 1}});
-    EXPECT_EQ(model(16).part<tarix::PortSettings>().distance, 25);
+    EXPECT_EQ(model(16).part<tarix::PortSettings>().distance, 30);
 
     change("0/16", {{frameSize, 512}, {credits, 40}}); // change nothing without one of the others
     change("0/16", {{mode, 6}, {credits, 40}});

@@ -116,6 +116,7 @@ TEST_F(PortPropertiesTest, WhatPlainClientsRead)
         {"0/0", P(SEGMENTATION_REASON), "-"},
         {"0/51", P(DPORTCFG), "1"},
         {"0/28", P(PORTDISABLEREASON), "None"},
+        {"0/3", P(ISSWAPPED), "0"},
         {"0/0", P(LIGHTSTATE), "STEADY_GREEN"},
         {"0/26", P(BOUNDADDRESSLIST), "bound-address=0x1a00;"},
         {"0/0", P(AREALIST), "-"},
@@ -127,7 +128,6 @@ TEST_F(PortPropertiesTest, WhatPlainClientsRead)
         {"0/54", P(LAGNAME), "-"},
         {"0/0", P(PORTSCN), ""},
     });
-    EXPECT_EQ(valueIn(*read("0/3", {&P(INDEX), &P(ISSWAPPED)}), P(ISSWAPPED)), "0");
     const auto port = read("0/0", {&P(ISTRUNKABLE), &P(FAULTDELAY), &P(FPORTBUFFERS)});
     EXPECT_EQ(find(*port, P(ISTRUNKABLE))->id->type, mox_ptype_uint8);
     EXPECT_EQ(find(*port, P(FAULTDELAY))->id->type, mox_ptype_boolean);

@@ -165,7 +165,8 @@ TEST_F(PortChannels, InPlainRequests)
     EXPECT_EQ(change("LAGNAME=dr DeletePort=3/6 Members="
                      "Link~Sync~timeout>3/4,~0,~0;Link~Sync~timeout>3/5,~0,~1;Link~Sync~timeout>3/6,~0,~0"),
               "");
-    const std::string shownInLists = "LagType poSpeed poProtocolSpeed LagAdminState GigeLagMemberPorts pokey";
+    const std::string shownInLists =
+        "LagId Members LagType poSpeed poProtocolSpeed LagAdminState GigeLagMemberPorts pokey";
     EXPECT_EQ(read("LAGNAME=dr", shownInLists) + '\n' + read("LAGNAME=lan-uplink", shownInLists) + '\n',
               list(shownInLists));
     expectEach(MOX_OP_DELETE,

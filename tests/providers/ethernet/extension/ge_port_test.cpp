@@ -71,6 +71,8 @@ TEST_F(GePortTest, ChangesReadBack)
         {"EnabledV1=0 EnabledV2=0", "EnabledV2 OperationalStatus IsPersistentlyDisabledV2", "0 2 0"},
         {"EnabledV2=1", "EnabledV1 OperationalStatus", "1 1"},
         {"IsPersistentlyDisabledV1=1 EnabledV2=1", "EnabledV2 IsPersistentlyDisabledV2", "0 1"}, // it was enabled
+        {"IsPersistentlyDisabledV2=0 EnabledV2=0", "EnabledV2 IsPersistentlyDisabledV2", "0 0"}, // it stays disabled
+        {"IsPersistentlyDisabledV2=1", "EnabledV2 IsPersistentlyDisabledV2", "0 1"},
         {"IsPersistentlyDisabledV2=0", "EnabledV2 IsPersistentlyDisabledV1", "1 0"},
         {"Speed=1000000000 ProtocolSpeed=1-ge AutoNegotiation=1", "Speed AutoNegotiation", "1000000000 1"},
         {"Speed=10000000000 ProtocolSpeed=1-ge", "ProtocolSpeed", "10-ge"},
@@ -99,6 +101,10 @@ TEST_F(GePortTest, ChangesReadBack)
     EXPECT_EQ(change("3/16", "isPortCfgDefault=1 ProtocolSpeed=40-ge"), "");
     EXPECT_EQ(read("3/16", "ProtocolSpeed GEFec"), "10-ge N/A");
     EXPECT_FALSE(service().channels["lan-uplink"].members.contains("3/16"));
+    for (int i = 0; i < 2; i++) {
+        EXPECT_EQ(change("3/16", "isPortCfgDefault=1 IsPersistentlyDisabled=1"), "");
+        EXPECT_EQ(read("3/16", "IsPersistentlyDisabled"), "1");
+    }
 }
 
 TEST_F(GePortTest, RefusalsDropWhatWasCollected)

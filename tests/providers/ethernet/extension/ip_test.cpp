@@ -168,8 +168,10 @@ TEST_F(IpTest, LanPortsHaveNames)
     };
     for (const auto* name : {"lan", "LAN", "lan0"})
         EXPECT_EQ(get(name), "") << name;
-    for (const std::string name : {"lan1", "lan-1", "lanx", "la", "", "lan4294967296"})
+    for (const std::string name : {"lan1", "lan-1", "lanx", "la", "lan4294967296"})
         EXPECT_EQ(get(name), "Invalid LAN port (" + name + ") specified in request");
+    const char gePort[] = "SlotNumber=3 GigEPortNumber=2 DP=0 IPAddress=192.0.2.65 LANPort="; // as a Get shows it
+    EXPECT_EQ(run(MOX_OP_GET, interfaces, gePort), "");
 }
 
 TEST_F(IpTest, ProbesThePath)
