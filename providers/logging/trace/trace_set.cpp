@@ -344,9 +344,10 @@ void storeAndUpload(TraceSet& set)
     auto& server = set.server;
     const bool isPasswordHidden =
         set.has(ZORVANT_TRACE_PASSWORD_ID) && server.password.empty() && is_named_ftp_user(server.user);
-    if (!replacesServer(set) || isPasswordHidden)
+    const bool replaces = replacesServer(set);
+    if (!replaces || isPasswordHidden)
         set.require(set.unread, ZORVANT_TRACE_FTPNOW_ID, "trace_ftp_get failed");
-    if (isPasswordHidden && server.host == set.before.host && server.user == set.before.user)
+    if (isPasswordHidden && (!replaces || (server.host == set.before.host && server.user == set.before.user)))
         server.password = set.before.password;
     if (changesServer)
         set.require(storeServer(server, server.protocol.empty() ? nullptr : server.protocol.c_str()),

@@ -18,8 +18,7 @@ bool isSingleOrder(const MOX_Instance& port);
 bool showsDisabled(const MOX_Instance& port);
 
 // Whether the request resets the port's settings. The others in it then count also as they were read, since the reset
-// changes them. Not so in a whole object, which has a RequestedState that no order has: there, the reset is what was
-// edited.
+// changes them. Not so in a whole object, which has values that no order has: there, the reset is what was edited.
 bool resetsPort(const MOX_Instance& port);
 
 // Settings that are applied after all properties have been read, because the platform takes several of them together.

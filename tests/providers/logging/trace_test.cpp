@@ -81,6 +81,7 @@ TEST_F(Trace, APlainSessionMayChangeAPartOfTheServer)
 {
     const auto server = [&](const MOX_PropertyDesc& descriptor, auto value) {
         const auto trace = object(ZORVANT_TRACE_ID);
+        set(&session, *trace, ZORVANT_TRACE_PASSWORD_ID, ""); // as a Get shows it
         set(&session, *trace, descriptor, value);
         EXPECT_RESULT(MOX_SetInstance(&session, trace.get(), wwn), MOX_SUCCESS, "");
         EXPECT_EQ(propertyError(*trace, descriptor), "");
