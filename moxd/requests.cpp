@@ -146,13 +146,18 @@ public:
     const bool exists;
 };
 
+// Zoning and Admin Domains share one transaction.
+bool isOfZoning(const MOX_AsyncRecord& record)
+{
+    return record.txnType == MOX_ZONE_TXN || record.txnType == MOX_AD_TXN;
+}
+
 // The platform's id of the open transaction of zoning and Admin Domains, or 0 if there is none. Negative if that is not
 // known, or if the step cannot change it.
 int32_t openZoning(const MOX_AsyncRecord& step)
 {
-    const bool isOfZoning = step.txnType == MOX_ZONE_TXN || step.txnType == MOX_AD_TXN;
     MOX_ActiveTxn active{};
-    return isOfZoning && !isReadingStep(step) && mox_getActiveTxn(step.txnType, &active) == 0 ? active.id : -1;
+    return isOfZoning(step) && !isReadingStep(step) && mox_getActiveTxn(step.txnType, &active) == 0 ? active.id : -1;
 }
 
 // Every step leaves a reply, even when it fails.
@@ -321,8 +326,8 @@ int32_t Requests::transactionOf(const MOX_AsyncRecord& question)
 {
     const std::lock_guard lock(mutex);
     for (const auto& [id, record] : records) {
-        if (isOpenTransaction(record) && record.txnType == question.txnType &&
-            record.activeTxnId == question.activeTxnId &&
+        const bool isOfSameKind = record.txnType == question.txnType || (isOfZoning(record) && isOfZoning(question));
+        if (isOpenTransaction(record) && isOfSameKind && record.activeTxnId == question.activeTxnId &&
             record.context.logicalSwitch == question.context.logicalSwitch)
             return id;
     }

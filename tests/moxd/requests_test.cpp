@@ -154,7 +154,10 @@ TEST_F(RequestsTest, ThePlatformMayEndATransactionItself)
     record.command = MOX_SCHEDULE_TXN;
     record = requests.answer(record, false);
     EXPECT_EQ(record.txnStatus, MOX_TXN_OPEN);
-    EXPECT_EQ(requests.transactionOf(record), 77);
+    for (const auto type : {MOX_IPF_TXN, MOX_ZONE_TXN, MOX_AD_TXN}) { // the last two share one transaction
+        record.txnType = type;
+        EXPECT_EQ(requests.transactionOf(record), type == MOX_IPF_TXN ? 0 : 77);
+    }
     EXPECT_EQ(ask(requests, 77, MOX_FINISH_AD_COMMIT).replyStatus, -1) << "its request type says that it has ended";
     record.command = MOX_FINISH_AD_COMMIT;
     record.requestType = MOX_REQUEST_SYNC;

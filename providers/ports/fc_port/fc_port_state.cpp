@@ -265,7 +265,9 @@ bool showsDisabled(const MOX_Instance& port)
 
 bool resetsPort(const MOX_Instance& port)
 {
-    const auto isNoOrder = [](const auto& property) { return !property->id->isKey && property->id->access == MOX_READ; };
+    const auto isNoOrder = [](const auto& property) {
+        return !property->id->isKey && property->id->access == MOX_READ;
+    };
     return findInteger(port, ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0 &&
            findInteger(port, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) != noRequest &&
            std::ranges::none_of(port.properties, isNoOrder);
