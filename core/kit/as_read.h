@@ -15,8 +15,8 @@ bool isAsRead(const ObjectRequest&, const MOX_PropertyDesc&);
 
 // Takes those of the properties that are as read out of the request, until the end of the scope. List all that stand
 // for one setting: then the edited one counts, whatever their order. What is taken out must still be what the object
-// shows when the request ends. So don't list what another value of this request changes: beside a reset, nothing is as
-// read, and the reason why a port is disabled has to be stored again when it becomes disabled for good.
+// shows when the request ends. So apply a reset before, and store again what another value of the request makes the
+// switch forget.
 //
 //   PropertySet set(session, *instance);
 //   const WithoutValuesAsRead edited(set, {&ZORVANT_BLADE_POWEREDON_ID, &ZORVANT_BLADE_SLOTON_ID});

@@ -29,7 +29,6 @@ constexpr Stored storedState{"system.intPortCrdRecov", &Recovery::state};
 constexpr Stored storedThreshold{"bottleneck.BECreditLossLRThresh", &Recovery::threshold};
 constexpr Stored storedFaultOption{"bottleneck.BECreditLossFaultingBlade", &Recovery::faultOption};
 
-constexpr int32_t lossRecovery = CREDIT_LOSS_RECOVERY | CREDIT_RESET_AT_ONCE | CREDIT_RESET_AT_THRESHOLD;
 constexpr int32_t bothRecoveries = CREDIT_LOSS_RECOVERY | CREDIT_SYNC_RECOVERY;
 constexpr Word<> modes[] = {
     {"off", 0},
@@ -50,9 +49,8 @@ struct RecoveryGet : PropertyGet, Recovery {
 struct RecoverySet : PropertySet, Recovery {
     using PropertySet::PropertySet;
 
-    bool turnedOff = false; // by the mode of this request, which leaves its two flags nothing to turn on
-    int32_t leavesOff = 0;  // what the request's flags have off, and a new mode would turn on
-    int32_t faultOptionWhenOff = FAULT_CORE_BLADE; // unless the request has one
+    bool turnedOff = false;     // by the mode of this request, which leaves its two flags nothing to turn on
+    bool leavesSyncOff = false; // the request has loss-of-sync recovery off, which a new mode would turn on
 
     // Returns whether the status is 0. Otherwise reports an error and ends the Set.
     bool goesOn(int status, const char* text)
@@ -97,8 +95,9 @@ void setMode(RecoverySet& set)
     set.state = *state;
     set.turnedOff = set.state == 0;
     if (set.turnedOff)
-        set.faultOption = set.faultOptionWhenOff;
-    set.state &= ~set.leavesOff;
+        set.faultOption = FAULT_CORE_BLADE;
+    if (set.leavesSyncOff)
+        set.state &= ~CREDIT_SYNC_RECOVERY;
     apply(set, {storedState, storedFaultOption});
 }
 
@@ -124,7 +123,7 @@ void setCreditLoss(RecoverySet& set)
     if (set.turnedOff || !set.goesOn(set.read(), "Get Credit Loss state failed"))
         return;
     if (set.integer() == 0)
-        set.state &= ~lossRecovery;
+        set.state &= ~(CREDIT_LOSS_RECOVERY | CREDIT_RESET_AT_ONCE | CREDIT_RESET_AT_THRESHOLD);
     else if (set.state & CREDIT_MODE_RESET_ONLY)
         set.state |= CREDIT_LOSS_RECOVERY | CREDIT_RESET_AT_ONCE;
     else if (set.state & CREDIT_MODE_THRESHOLD)
@@ -194,17 +193,12 @@ MOX_Result mox::mox_SetCreditrecoveryInstance(MOX_Session* session, MOX_Instance
     RecoverySet set(session, *instance);
     const auto isFalse = [&](const auto& flag) { return findInteger(*instance, flag) == 0; };
     const auto& lossFlag = ZORVANT_CREDITRECOVERY_BACKENDCREDITLOSSENABLED_ID;
-    const auto& syncFlag = ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID;
-    // An object that was read while recovery is off has the first flag false. This says nothing about a new mode.
-    if (!isFalse(lossFlag) || !find(*instance, syncFlag) || !isAsRead(set, lossFlag))
-        set.leavesOff = (isFalse(lossFlag) ? lossRecovery : 0) | (isFalse(syncFlag) ? CREDIT_SYNC_RECOVERY : 0);
-    if (const auto* option =
-            findWord(faultOptions, findText(*instance, ZORVANT_CREDITRECOVERY_FAULTOPTION_ID).value_or(""),
-                     Match::LeadingAnyCase))
-        set.faultOptionWhenOff = option->value;
-    const WithoutValuesAsRead edited(set,
-                                     {&ZORVANT_CREDITRECOVERY_MODE_ID, &ZORVANT_CREDITRECOVERY_LINKRESETTHRESHOLD_ID,
-                                      &ZORVANT_CREDITRECOVERY_FAULTOPTION_ID, &lossFlag, &syncFlag});
+    // While recovery is off, both flags read false, and sent back they say nothing about a new mode.
+    set.leavesSyncOff =
+        isFalse(ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID) && !(isFalse(lossFlag) && isAsRead(set, lossFlag));
+    const WithoutValuesAsRead edited(
+        set, {&ZORVANT_CREDITRECOVERY_MODE_ID, &ZORVANT_CREDITRECOVERY_LINKRESETTHRESHOLD_ID,
+              &ZORVANT_CREDITRECOVERY_FAULTOPTION_ID, &lossFlag, &ZORVANT_CREDITRECOVERY_BACKENDLOSSOFSYNCENABLED_ID});
     return setProperties(set, rules);
 }
 

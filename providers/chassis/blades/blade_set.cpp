@@ -83,8 +83,8 @@ void setPower(BladeSet& set)
 void setSlotOn(BladeSet& set)
 {
     const bool on = set.integer() != 0;
-    if (findInteger(set.instance, ZORVANT_BLADE_POWEREDON_ID) == 0)
-        return; // the request cuts the power of a blade that was on
+    if (findInteger(set.instance, ZORVANT_BLADE_POWEREDON_ID) == 0 && (on || !isUsable(inventoryOf(set))))
+        return; // the request has cut the blade's power
     if (const int status = (on ? em_SlotOn : em_SlotOff)(getMySwitch(), set.slot))
         return set.failed(monitorError(status, on ? "emSlotOn failure" : "emSlotOff failure"));
     set.done();

@@ -182,19 +182,10 @@ void setAccess(FcPortSet& set)
                                                : unlessUnchanged(portCfgMsAcl(set.port, serverOf(set), access)));
 }
 
-// ---- Resetting all settings
-
 void setDefaults(FcPortSet& set)
 {
-    if (set.number() == 0)
-        return;
-    const bool isExPort = hasKind(set.port, PortRecord::EX_PORT);
-    if (const int code = portCfgDefault(set.port, set.message(), 0, 0, 0))
-        return set.reportRefusal(set.property, code);
-    if (set.resets)
-        set.settings = portSettings(set.port);
-    if (const int code = iswPortCfgDefault(set.port); code < 0 && isExPort) // the router only knows EX-ports
-        set.report(mox_get_fcr_errstr(code));
+    if (!set.resets && set.number() != 0)
+        resetPort(set);
 }
 
 constexpr FcPortRule rules[] = {
@@ -241,6 +232,15 @@ void applySignalTimeout(FcPortSet& set)
     const int code = property ? unlessUnchanged(portCfgLossSig(set.port, mode)) : 0;
     if (code != 0)
         set.reportOn(property, portFailure(code, portWords(set.port, code)));
+}
+
+void resetPort(FcPortSet& set)
+{
+    const bool isExPort = hasKind(set.port, PortRecord::EX_PORT);
+    if (const int code = portCfgDefault(set.port, set.message(), 0, 0, 0))
+        return set.reportRefusal(set.property, code);
+    if (const int code = iswPortCfgDefault(set.port); code < 0 && isExPort) // the router only knows EX-ports
+        set.report(mox_get_fcr_errstr(code));
 }
 
 const FcPortRules fcPortFeatureRules = rules;

@@ -230,7 +230,7 @@ void setFportBuffers(FcPortSet& set)
 {
     const int32_t buffers = numberIn(set.property);
     int now = 0;
-    if (!set.resets && fportGetFportBuffers(set.handle, set.port, &now) == 0 && buffers == now)
+    if (fportGetFportBuffers(set.handle, set.port, &now) == 0 && buffers == now)
         return;
     if (inAccessGatewayMode())
         return set.decline("This command is not supported in AG mode");
@@ -293,7 +293,7 @@ void applyDport(FcPortSet& set)
     if (isQsfpPort(set.port))
         set.refuse(MOX_NOT_ON_PLATFORM, "D-Port not supported on QSFP port on this platform");
     const int32_t enable = numberIn(property);
-    const bool dwdm = set.changes.dportDwdm.value_or(set.settings.has(PortConfig::dportDwdm));
+    const bool dwdm = set.changes.dportDwdm.value_or(enable && set.settings.has(PortConfig::dportDwdm));
     const int code = portCfgDport(set.port, enable, dwdm, 0);
     if (code == nothingToChange)
         return;

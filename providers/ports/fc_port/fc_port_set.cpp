@@ -274,9 +274,14 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         return success();
     }
     FcPortSet set(session, *instance, *port, settings);
+    if (set.resets) { // before it is decided which of the other values are as read
+        set.property = find(*instance, ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID);
+        resetPort(set);
+        set.settings = portSettings(*port);
+    }
     const bool hasState = find(*instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != nullptr;
     const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Descriptors{});
-    const WithoutValuesAsRead edited(set, set.isSingle || set.resets ? Descriptors{} : ordersIfEdited);
+    const WithoutValuesAsRead edited(set, set.isSingle ? Descriptors{} : ordersIfEdited);
     const WithoutValuesAsRead withoutSpeeds(set, negotiates(*instance) ? speeds : Descriptors{});
     setProperties(set, fcPortRules());
     for (const auto step : stepsAfterwards) {

@@ -17,8 +17,8 @@ bool isSingleOrder(const MOX_Instance& port);
 // Whether the request shows the port as disabled.
 bool showsDisabled(const MOX_Instance& port);
 
-// Whether the request resets the port's settings. The others in it then count also as they were read, since the reset
-// changes them. Not so in a whole object, which has values that no order has: there, the reset is what was edited.
+// Whether the request resets the port's settings and changes others. The reset then comes first. Not so in a whole
+// object, which has values that no order has: there, the reset is what was edited.
 bool resetsPort(const MOX_Instance& port);
 
 // Settings that are applied after all properties have been read, because the platform takes several of them together.
@@ -134,6 +134,9 @@ void applyLater(FcPortSet& set)
 {
     set.changes.*change = set.property;
 }
+
+// Restores the port's factory settings.
+void resetPort(FcPortSet&);
 
 // These apply the noted settings, in the order that the platform needs. Each may end the Set.
 void applyCombination(FcPortSet&);

@@ -319,7 +319,7 @@ void applyCombination(FcPortSet& set)
     if (!property)
         return;
     const int answer = portCfgOctetSpeedCombo(set.port, code, set.message(), 0);
-    const bool reportsUnchanged = property->id->index == SWITCHFCPORT_OCTETSPEEDCOMBO && !set.resets;
+    const bool reportsUnchanged = property->id->index == SWITCHFCPORT_OCTETSPEEDCOMBO;
     set.reportAnswer(property, reportsUnchanged ? answer : unlessUnchanged(answer));
 }
 

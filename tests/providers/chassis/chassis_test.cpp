@@ -275,21 +275,8 @@ TEST_F(Director, CreditRecovery)
     expectValues(*read(recovery), {{"mode", "link-reset-threshold"}, {"backendLossOfSyncEnabled", "1"}});
     EXPECT_EQ(setMode("off", "1"), "");
     expectValues(*read(recovery), {{"mode", "off"}, {"backendLossOfSyncEnabled", "0"}});
-
-    for (int twice = 0; twice < 2; ++twice) {
-        EXPECT_EQ(change(recovery, {{"backendCreditLossEnabled", "0"}, {"mode", "link-reset-only"}}), "");
-        expectValues(*read(recovery), {{"backendCreditLossEnabled", "0"}, {"backendLossOfSyncEnabled", "1"}});
-    }
-
-    // Off resets the fault option, unless the request has one.
-    for (const Given& both : {Given{{"faultOption", "edge-blade"}, {"mode", "off"}},
-                              Given{{"mode", "off"}, {"faultOption", "edge-blade"}}}) {
-        EXPECT_EQ(change(recovery, {{"mode", "link-reset-only"}, {"faultOption", "edge-blade"}}), "");
-        EXPECT_EQ(change(recovery, both), "");
-        expectValues(*read(recovery), {{"mode", "off"}, {"faultOption", "edge-blade"}});
-    }
     tarix::fail("configChassisSet", -1);
-    EXPECT_EQ(change(recovery, {{"faultOption", "core-blade"}}), "Failed to save Credit Loss state");
+    EXPECT_EQ(change(recovery, {{"faultOption", "edge-blade"}}), "Failed to save Credit Loss state");
 }
 
 } // namespace

@@ -93,6 +93,9 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
         expectValues(*read(blade, {{"SlotNumber", "1"}}), {{"SlotOn", "0"}});
         expectValues(*read(module, first), {{"NumPorts", "16"}});
     }
+    // A core blade keeps its power, but can be disabled.
+    change(blade, {{"SlotNumber", "5"}, {"PoweredOn", "0"}, {"SlotOn", "0"}});
+    expectValues(*read(blade, {{"SlotNumber", "5"}}), {{"SlotOn", "0"}});
 }
 
 TEST_F(Director, DevicesLeaveTheNameServerWithTheirSlot)

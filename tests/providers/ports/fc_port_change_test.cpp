@@ -109,7 +109,8 @@ TEST_F(FcPortChangeTest, WhatIsSetBesideAResetIsSetEachTime)
         {{reset, 1}, {ZORVANT_SWITCHFCPORT_RATELIMIT_ID, 400}},
         {{reset, 1}, {ZORVANT_SWITCHFCPORT_RSCNDISABLED_ID, 1}},
         {{reset, 1}, {ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBO_ID, 1}},
-        {{ZORVANT_SWITCHFCPORT_FPORTBUFFERS_ID, 16}, {reset, 1}}, // the buffers are set after all others
+        {{ZORVANT_SWITCHFCPORT_FPORTBUFFERS_ID, 16}, {reset, 1}}, // whatever the order
+        {{ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID, 50}, {reset, 1}},
     };
     for (const auto& request : requests) {
         const auto& other = *std::ranges::find_if(request, [&](auto& one) { return &one.descriptor != &reset; });
@@ -119,6 +120,10 @@ TEST_F(FcPortChangeTest, WhatIsSetBesideAResetIsSetEachTime)
             EXPECT_EQ(value("0/5", other.descriptor), valueIn(*sent, other.descriptor)) << other.descriptor.name;
         }
     }
+    change("0/5", {{isEnabledId, 0}});
+    change("0/5", {{reset, 1}, {persistentId, 0}, {nameId, "spare"}}); // the 0 enables nothing, since it is as read
+    EXPECT_TRUE(isDisabled(5));
+
     // In a whole object, the reset is the only order.
     change("0/5", {{ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, 1}});
     const auto whole = port("0/5");
@@ -494,6 +499,9 @@ TEST_F(FcPortChangeTest, DiagnosticPorts)
     EXPECT_NE(record(5).dportState, 0u);
     change("0/5", {{dport, 1}});
     EXPECT_TRUE(isSet(5, PortConfig::dportDwdm)); // stays without the parameter
+    change("0/5", {{dport, 0}});
+    change("0/5", {{dport, 1}});
+    EXPECT_FALSE(isSet(5, PortConfig::dportDwdm)); // until the port is no D_Port
     for (const auto& entries : std::vector<std::vector<MapEntry>>{{}, {{"DWDM", "yes"}}}) {
         changeWith("0/6", entries);
         EXPECT_FALSE(isSet(6, PortConfig::dportDwdm));
