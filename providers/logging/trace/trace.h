@@ -12,6 +12,7 @@ struct UploadServer {
     uint32_t port = 0;
 
     int read(); // returns the platform's status; the record stays as it is on failure
+    bool operator==(const UploadServer&) const = default;
 };
 
 // Refuses a request for another switch, and opens the trace library.

@@ -325,31 +325,35 @@ void storeForRest(TraceSet& set)
                            "trace_ftp_check_set failed");
 }
 
-// Whether a plain session gives a whole server. Otherwise, what is missing stays as it is stored.
-bool replacesServer(const TraceSet& set)
+// Fills what a plain session leaves out with the stored values. An empty value gives nothing.
+void complete(UploadServer& server, const UploadServer& stored)
 {
-    return !set.isRest() && set.has(ZORVANT_TRACE_HOST_ID) && set.has(ZORVANT_TRACE_USER_ID) &&
-           set.has(ZORVANT_TRACE_PASSWORD_ID) && set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID);
+    for (const auto text : {&UploadServer::host, &UploadServer::user, &UploadServer::password, &UploadServer::directory,
+                            &UploadServer::protocol})
+        if ((server.*text).empty())
+            server.*text = stored.*text;
+    if (server.port == 0)
+        server.port = stored.port;
 }
 
 // Stores the server of a plain session. The request may also ask for the upload of a dump.
 void storeAndUpload(TraceSet& set)
 {
-    const bool changesServer = set.has(ZORVANT_TRACE_HOST_ID) || set.has(ZORVANT_TRACE_USER_ID) ||
-                               set.has(ZORVANT_TRACE_PASSWORD_ID) || set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID) ||
-                               set.has(ZORVANT_TRACE_TRANSFERPROTOCOL_ID) || set.has(ZORVANT_TRACE_CUSTOMPORT_ID);
-    const bool uploads = set.asks(ZORVANT_TRACE_FTPNOW_ID);
-    if (!changesServer && !uploads)
-        return;
     auto& server = set.server;
-    const bool isPasswordHidden =
-        set.has(ZORVANT_TRACE_PASSWORD_ID) && server.password.empty() && is_named_ftp_user(server.user);
-    const bool replaces = replacesServer(set);
+    const bool replaces = set.has(ZORVANT_TRACE_HOST_ID) && set.has(ZORVANT_TRACE_USER_ID) &&
+                          set.has(ZORVANT_TRACE_PASSWORD_ID) && set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID);
+    if (!replaces)
+        complete(server, set.before);
+    const bool changes = replaces || server != set.before;
+    const bool uploads = set.asks(ZORVANT_TRACE_FTPNOW_ID);
+    if (!changes && !uploads)
+        return;
+    const bool isPasswordHidden = server.password.empty() && is_named_ftp_user(server.user);
     if (!replaces || isPasswordHidden)
         set.require(set.unread, ZORVANT_TRACE_FTPNOW_ID, "trace_ftp_get failed");
-    if (isPasswordHidden && (!replaces || (server.host == set.before.host && server.user == set.before.user)))
+    if (isPasswordHidden && server.host == set.before.host && server.user == set.before.user)
         server.password = set.before.password;
-    if (changesServer)
+    if (changes)
         set.require(storeServer(server, server.protocol.empty() ? nullptr : server.protocol.c_str()),
                     ZORVANT_TRACE_HOST_ID, notStored);
     if (!uploads)
@@ -445,7 +449,7 @@ MOX_Result mox::mox_SetTraceInstance(MOX_Session* session, MOX_Instance* instanc
     TraceSet set(session, *instance);
     beginTraceRequest(set, targetWwn);
     set.unread = set.before.read();
-    if (!replacesServer(set))
+    if (set.isRest())
         set.server = set.before;
     if (set.unread && set.isRest())
         addObjectError(session, *instance,

@@ -180,12 +180,13 @@ int keepNewMembers(const GroupChange& change)
 }
 
 // A request with an empty list of members removes all that the group has, except those that its pattern selects. Beside
-// members to add or to remove, an empty list means nothing.
+// lists of members to add or to remove, even empty ones, it means nothing: some clients fill every property.
 void takeEmptyList(const GroupChange& change)
 {
     auto& group = *change.group;
     const auto* members = find(change.instance, ZORVANT_QMTGROUP_MEMBER_ID);
-    if (!members || !isEmptyList(*members) || *group.added || *group.removed)
+    if (!members || !isEmptyList(*members) || find(change.instance, ZORVANT_QMTGROUP_ADDLIST_ID) ||
+        find(change.instance, ZORVANT_QMTGROUP_DELLIST_ID))
         return;
     const auto configured = newRecord<Group>();
     change.require(mdConfigGetGroup(group.name, 0, configured.get()));

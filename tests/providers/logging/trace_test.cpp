@@ -81,7 +81,8 @@ TEST_F(Trace, APlainSessionMayChangeAPartOfTheServer)
 {
     const auto server = [&](const MOX_PropertyDesc& descriptor, auto value) {
         const auto trace = object(ZORVANT_TRACE_ID);
-        set(&session, *trace, ZORVANT_TRACE_PASSWORD_ID, ""); // as a Get shows it
+        for (const auto* empty : {&ZORVANT_TRACE_HOST_ID, &ZORVANT_TRACE_USER_ID, &ZORVANT_TRACE_PASSWORD_ID})
+            set(&session, *trace, *empty, ""); // gives nothing
         set(&session, *trace, descriptor, value);
         EXPECT_RESULT(MOX_SetInstance(&session, trace.get(), wwn), MOX_SUCCESS, "");
         EXPECT_EQ(propertyError(*trace, descriptor), "");

@@ -31,6 +31,7 @@ TEST_F(GroupMembers, BecomeThoseThatAChangeLists)
         session.flags = 0;
         EXPECT_EQ(set(name, {"0/3"}, {{"Action", "update"}}), "") << name;
         EXPECT_EQ(set(name, {""}, {{"Action", "update"}, {"Addlist", entriesNamed("port", Texts{"0/4"})}}), "") << name;
+        EXPECT_EQ(set(name, {""}, {{"Action", "update"}, {"Dellist", entriesNamed("port", Texts{""})}}), "") << name;
         session.flags = MOX_SESSION_REST;
         EXPECT_EQ(membersOf(name), "member=0/3,member=0/4") << name;
         for (const char* again : {"", " again"}) {
