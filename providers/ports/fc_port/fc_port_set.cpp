@@ -72,6 +72,8 @@ bool isChangeable(int32_t port, const MOX_Property* force)
     return force && integerOf(*force) != 0 ? findPort(port) != nullptr : isUserPort(port);
 }
 
+const auto settingsNotRead = libraryError(MOX_NOT_AUTHORIZED, "portGetCfgBm failed.");
+
 // Returns why the whole request is refused before anything is changed, or nothing. Also reads the port's settings.
 std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t port, PortWords& settings)
 {
@@ -82,7 +84,7 @@ std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t por
         return libraryError(MOX_NOT_AUTHORIZED, "input parameters failed ad check.");
     settings = portSettings(port);
     if (settings.status != 0)
-        return libraryError(MOX_NOT_AUTHORIZED, "portGetCfgBm failed.");
+        return settingsNotRead;
     if (const char* conflict = conflictIn(given))
         return libraryError(MOX_INVALID_PARAMETER, conflict);
     return std::nullopt;
@@ -278,6 +280,8 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         set.property = find(*instance, ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID);
         resetPort(set);
         set.settings = portSettings(*port);
+        if (set.settings.status != 0)
+            refuseObject(set, settingsNotRead);
     }
     const bool hasState = find(*instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != nullptr;
     const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Descriptors{});
