@@ -314,8 +314,8 @@ constexpr PropertyRule<PropertyGet, BladeSet> rules[] = {
 // A blade that gets power is enabled, so this comes after it, whatever the order of the request.
 constexpr PropertyRule<PropertyGet, BladeSet> rulesAfterPower[] = {{BLADE_SLOTON, nullptr, setSlotOn}};
 
-// What is no order as it was read. PoweredOn also reads 0 while a blade is only disabled. Beside a 1 SlotOn counts,
-// since power enables a blade.
+// What is no order as it was read. PoweredOn also reads 0 while a blade is only disabled. Beside PoweredOn 1, SlotOn 0
+// always counts, since power enables a blade.
 using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
 constexpr Descriptors whenItGetsPower = {&ZORVANT_BLADE_POWEREDON_ID};
 constexpr Descriptors otherwise = {&ZORVANT_BLADE_POWEREDON_ID, &ZORVANT_BLADE_SLOTON_ID};

@@ -17,8 +17,8 @@ bool isSingleOrder(const MOX_Instance& port);
 // Whether the request shows the port as disabled.
 bool showsDisabled(const MOX_Instance& port);
 
-// Whether the request resets the port's settings and changes others. The reset then comes first. Not so in a whole
-// object, which has values that no order has: there, the reset is what was edited.
+// Whether the request resets the port's settings before it changes any. A whole object does not: it has values that no
+// order has, and all but the reset are as they were read.
 bool resetsPort(const MOX_Instance& port);
 
 // Settings that are applied after all properties have been read, because the platform takes several of them together.
@@ -108,7 +108,7 @@ public:
     const bool isSingle = isSingleOrder(instance);
     const bool resets = resetsPort(instance);
     const std::string sentReason{findText(instance, ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID).value_or("")};
-    PortWords settings; // before the change
+    PortWords settings; // before the change, but after a reset
     FcPortChanges changes;
 
 private:
