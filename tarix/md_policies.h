@@ -148,7 +148,7 @@ char* md_get_ud_group_list(int);
 [[nodiscard]] int md_group_delete(const QMTGroupRecord*, int* status);
 [[nodiscard]] int md_group_member_add(const QMTGroupRecord*, int* status);
 [[nodiscard]] int md_group_member_delete(const QMTGroupRecord*, int* status);
-[[nodiscard]] int md_group_member_restore(const QMTGroupRecord*, int* status); // "-all"
+[[nodiscard]] int md_group_member_restore(const QMTGroupRecord*, int* status); // the members, or "-all"
 [[nodiscard]] int md_group_member_update(const QMTGroupRecord*, int* status);
 [[nodiscard]] int md_group_pattern_update(const QMTGroupRecord*, int* status);
 [[nodiscard]] int md_convert_to_portindex(const char* members, char** out);

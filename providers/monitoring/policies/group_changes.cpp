@@ -190,7 +190,14 @@ void takeEmptyList(const GroupChange& change)
         return;
     const auto configured = newRecord<Group>();
     change.require(mdConfigGetGroup(group.name, 0, configured.get()));
-    copyText(group.removed, textOfField(*configured->pattern ? configured->added : configured->members));
+    if (!*configured->pattern) {
+        copyText(group.removed, textOfField(configured->members));
+    } else if (*configured->added) {
+        // Removing a port also excludes it from those that the pattern selects. Restoring it does not.
+        copyText(group.members, textOfField(configured->added));
+        change.isRest() ? change.send(md_group_member_restore) : change.sendAction(md_group_member_restore);
+        *group.members = '\0';
+    }
 }
 
 void manageGroup(const GroupChange& change)

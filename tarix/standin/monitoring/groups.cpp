@@ -357,8 +357,11 @@ int md_group_member_delete(const QMTGroupRecord* record, int* status)
 
 int md_group_member_restore(const QMTGroupRecord* record, int* status)
 {
-    return edit(__func__, record, status, [](MonitoringGroup& group) {
-        group.added = group.removed = {};
+    return edit(__func__, record, status, [&](MonitoringGroup& group) {
+        const bool all = same(record->members, "-all");
+        const Names members = split(record->members);
+        for (Names* changed : {&group.added, &group.removed})
+            all ? changed->clear() : removeAll(*changed, members);
         return 0;
     });
 }

@@ -50,6 +50,27 @@ TEST_F(GroupMembers, BecomeThoseThatAChangeLists)
     EXPECT_EQ(membersOf("ALL_F_PORTS"), all);
 }
 
+TEST_F(GroupMembers, AnEmptyListKeepsThosePortsThatThePatternSelects)
+{
+    auto& name = tarix::model().ports.at(5).name;
+    for (const uint32_t flags : {0u, uint32_t{MOX_SESSION_REST}}) {
+        const auto group = format("east%u", flags);
+        name = "";
+        EXPECT_EQ(create(ZORVANT_QMTGROUP_ID, {{"GroupName", group},
+                                               {"GType", "fc-port"},
+                                               {"featureName", "port-name"},
+                                               {"pattern", "east*"},
+                                               {"Member", entriesNamed("member", Texts{"0/5", "0/6"})}}),
+                  "");
+        EXPECT_EQ(membersOf(group), "member=0/5,member=0/6");
+        name = "east5";
+        session.flags = flags;
+        EXPECT_EQ(set(group, {""}, flags ? Fields() : Fields{{"Action", "update"}}), "");
+        session.flags = MOX_SESSION_REST;
+        EXPECT_EQ(membersOf(group), "member=0/5") << flags;
+    }
+}
+
 struct MovedMembers : GroupMembers {
     MovedMembers() : GroupMembers(tarix::Preset::Chassis) {}
 };
