@@ -287,12 +287,17 @@ bool givesWholeServer(const TraceSet& set)
     return std::ranges::all_of(textLeaves, [&](const auto* leaf) { return set.hasText(*leaf); });
 }
 
+// An empty password keeps the stored one. A new anonymous user must not send it: servers log what such users give.
+void forgetNamedUsersPassword(TraceSet& set, const MOX_PropertyDesc& password)
+{
+    if (set.has(password) && !set.hasText(password) && set.server.user != set.before.user &&
+        !is_named_ftp_user(set.server.user))
+        set.server.password.clear();
+}
+
 void changeServerForRest(TraceSet& set)
 {
-    // An empty password keeps the stored one. A new anonymous user must not send it: servers log what such users give.
-    if (set.has(ZORVANT_TRACE_PASSWORDREST_ID) && !set.hasText(ZORVANT_TRACE_PASSWORDREST_ID) &&
-        set.server.user != set.before.user && !is_named_ftp_user(set.server.user))
-        set.server.password.clear();
+    forgetNamedUsersPassword(set, ZORVANT_TRACE_PASSWORDREST_ID);
     if (set.passwordFault && is_named_ftp_user(set.server.user))
         refuseProperty(set, ZORVANT_TRACE_PASSWORDREST_ID, libraryError(MOX_INVALID_PARAMETER, set.passwordFault));
     if (set.server.port != set.before.port && matchesWord(set.server.protocol, "ftp", Match::LeadingAnyCase) &&
@@ -344,6 +349,7 @@ void storeAndUpload(TraceSet& set)
                           set.has(ZORVANT_TRACE_PASSWORD_ID) && set.has(ZORVANT_TRACE_REMOTEDIRECTORY_ID);
     if (!replaces)
         complete(server, set.before);
+    forgetNamedUsersPassword(set, ZORVANT_TRACE_PASSWORD_ID);
     const bool changes = replaces || server != set.before;
     const bool uploads = set.asks(ZORVANT_TRACE_FTPNOW_ID);
     if (!changes && !uploads)

@@ -94,6 +94,10 @@ TEST_F(Trace, APlainSessionMayChangeAPartOfTheServer)
     EXPECT_EQ(server(ZORVANT_TRACE_TRANSFERPROTOCOL_ID, "sftp"), "support:Trace-Pass1@192.0.2.31/dumps sftp 2222");
     EXPECT_EQ(server(ZORVANT_TRACE_PASSWORD_ID, "New-Pass1"), "support:New-Pass1@192.0.2.31/dumps sftp 2222");
     EXPECT_EQ(server(ZORVANT_TRACE_PASSWORD_ID, ""), "support:New-Pass1@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server(ZORVANT_TRACE_USER_ID, "ada"), "ada:New-Pass1@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server(ZORVANT_TRACE_USER_ID, "anonymous"), "anonymous:@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server(ZORVANT_TRACE_PASSWORD_ID, "ada@home"), "anonymous:ada@home@192.0.2.31/dumps sftp 2222");
+    EXPECT_EQ(server(ZORVANT_TRACE_CUSTOMPORT_ID, 22), "anonymous:ada@home@192.0.2.31/dumps sftp 22");
 }
 
 TEST_F(Trace, NothingIsMergedWithAServerThatCannotBeRead)
