@@ -249,8 +249,8 @@ private:
 
     bool takeTelemetryServers()
     {
-        const auto schema = parseServer(withoutScheme(fieldText(request->schemaUrl)));
-        const auto stream = parseServer(fieldText(request->streamAddress));
+        const auto schema = parseServer(withoutScheme(textOfField(request->schemaUrl)));
+        const auto stream = parseServer(textOfField(request->streamAddress));
         if (schema && stream)
             first = *schema, second = *stream;
         return schema && stream;
@@ -326,7 +326,7 @@ private:
     Code testTelemetry() const
     {
         puts("\nCollecting telemetry certificate information");
-        const auto name = fieldText(request->streamCertificate);
+        const std::string name(textOfField(request->streamCertificate));
         const auto file = "/etc/tarix/certs/kafka/" + name + ".pem";
         if (!isPlainFileName(name) || !exists(file))
             return NO_CERTIFICATE;

@@ -16,6 +16,7 @@ using namespace mox;
 namespace {
 
 constexpr int messageSize = 512;
+constexpr size_t longestPassword = 127; // the tool takes no more
 
 enum Code : int32_t {
     BAD_USER = 1,
@@ -53,28 +54,28 @@ int32_t explained(int32_t code, char* message)
 template <size_t width>
 bool isOneLine(const char (&field)[width])
 {
-    return !hasControlCharacter({field, strnlen(field, width)});
+    return !hasControlCharacter(textOfField(field));
 }
 
 // Whether the tool cannot mistake a field for an option or for several commands.
 template <size_t size>
 bool isWord(const char (&field)[size])
 {
-    const auto text = fieldText(field);
+    const auto text = textOfField(field);
     return !text.starts_with('-') && !hasControlCharacter(text);
 }
 
 int runSupportSave(const VqUploadRequest& request)
 {
-    const auto password = fieldText(request.password);
+    const auto password = textOfField(request.password).substr(0, longestPassword);
     std::vector<std::string> command{"/tarix/cliexec/supportsave", "-n"};
-    const auto add = [&](const char* option, const std::string& value) {
-        command.insert(command.end(), {option, value});
+    const auto add = [&](const char* option, std::string_view value) {
+        command.insert(command.end(), {option, std::string(value)});
     };
-    add("-u", fieldText(request.user));
-    add("-h", fieldText(request.host));
-    add("-d", fieldText(request.directory));
-    add("-l", fieldText(request.protocol));
+    add("-u", textOfField(request.user));
+    add("-h", textOfField(request.host));
+    add("-d", textOfField(request.directory));
+    add("-l", textOfField(request.protocol));
     if (request.port != (password.empty() ? -1 : 0))
         add("-b", std::to_string(request.port));
     add("-t", "3");

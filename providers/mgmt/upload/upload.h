@@ -1,7 +1,6 @@
 // Shared by the files of the support upload.
 #pragma once
 
-#include <cstring>
 #include <string>
 
 #include <mox/support_upload.h>
@@ -18,12 +17,5 @@ UploadReading readUploadSettings(VQConfig&, uint32_t fields = VQ_ALL_FIELDS);
 
 // Raises the event for changed settings. The source is "user", "profile" or "default".
 void raiseUploadEvent(const char* source, bool audited);
-
-// Reads a text field of a caller's record. It may lack its NUL.
-template <size_t width>
-std::string fieldText(const char (&field)[width])
-{
-    return {field, strnlen(field, width - 1)};
-}
 
 } // namespace mox

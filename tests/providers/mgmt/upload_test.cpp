@@ -257,6 +257,11 @@ TEST_F(UploadTest, SupportDataGoesOutWithThePasswordAsOneWord)
     }
     EXPECT_EQ(vqUploadDiag(&request, message), 0);
     EXPECT_EQ(readFile("/tmp/words"), "-n|-u|ada|-h|192.0.2.30|-d|/in|-l|sftp|-t|3|-p|a'b $c|-i|vqs.conf|");
+
+    const std::string longest(sizeof request.user, 'u'); // fills its field, without a NUL
+    longest.copy(request.user, longest.size());
+    EXPECT_EQ(vqUploadDiag(&request, message), 0);
+    EXPECT_SHOWS(readFile("/tmp/words").value_or(""), "|-u|" + longest + "|-h|");
 }
 
 } // namespace
