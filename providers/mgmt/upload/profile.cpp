@@ -19,6 +19,7 @@
 namespace mox {
 namespace {
 
+constexpr char noStatus[] = "No valid velquistprofile status info";
 constexpr char noConfiguration[] = "No valid velquistprofile configuration";
 constexpr int32_t historyEntrySize = 624;
 constexpr DaemonMessage askStatus{.service = "tessilor", .number = 23, .replyRoom = 56, .seconds = 10};
@@ -49,6 +50,7 @@ struct VqServiceStatus {
     int32_t lastUpload, lastCollection, nextStart, nextCollection, nextRetry; // 0: none
     Clock start, collection;
     std::string weekday;
+    bool isWhole; // if not, what is missing reads as 0 or empty
 };
 
 struct Profile {
@@ -61,10 +63,11 @@ std::optional<mox_obj_err_t> readProfile(Profile& profile)
 {
     const auto reply = askDaemon(askStatus);
     if (reply.status < 0)
-        return libraryError(MOX_OBJECT_NOT_FOUND, "No valid velquistprofile status info");
+        return libraryError(MOX_OBJECT_NOT_FOUND, noStatus);
     auto in = reply.reader();
     profile.status = {in.i32(),   in.i32(), in.i32(), in.i32(), in.i32(), {in.i32(), in.i32()}, {in.i32(), in.i32()},
                       in.text(20)};
+    profile.status.isWhole = in.ok();
     const auto reading = readUploadSettings(profile.config);
     if (reading.unread & VQ_GROUP_TAG)
         return libraryError(MOX_OBJECT_NOT_FOUND, noConfiguration);
@@ -91,9 +94,14 @@ struct Get : PropertyGet {
             value(std::string_view(text, strcspn(text, "\n")));
     }
 
+    void valueOfStatus(const std::string& text)
+    {
+        status.isWhole ? value(text) : showUnread(*this, libraryError(MOX_OBJECT_NOT_FOUND, noStatus));
+    }
+
     void weekly(VqServiceStatus::Clock clock)
     {
-        value(format("%s %d:%02d", status.weekday.c_str(), clock.hour, clock.minute));
+        valueOfStatus(format("%s %d:%02d", status.weekday.c_str(), clock.hour, clock.minute));
     }
 
     void nextTime(time_t next, VqServiceStatus::Clock clock)
@@ -343,7 +351,7 @@ constexpr PropertyRule<Get, Set> rules[] = {
     {VELQUISTPROFILE_STARTTIME, show<&C::startTime, VQ_START_TIME>, setNumber<&C::startTime, VQ_START_TIME, 0, 23>},
     {VELQUISTPROFILE_SDATE, show<&C::startDate, VQ_START_DATE>, setStartDate},
     {VELQUISTPROFILE_CSTARTTIME,
-     [](Get& get) { get.value(format("%d:%02d", get.status.collection.hour, get.status.collection.minute)); },
+     [](Get& get) { get.valueOfStatus(format("%d:%02d", get.status.collection.hour, get.status.collection.minute)); },
      setCollectionTime},
     {VELQUISTPROFILE_FEATURE, [](Get& get) { get.valueIf(get.byProfile, get.config.features); },
      unlessUnset<setNumber<&C::features, VQ_FEATURES, 0, INT64_MAX>>},

@@ -45,7 +45,8 @@ int32_t isSwitchedOn(const char* key)
 std::optional<int32_t> httpsState()
 {
     const auto reply = askDaemon(askHttpsState, RecordWriter().bytes("http.state:0"));
-    return reply.status < 0 ? std::nullopt : std::optional(atoi(reply.data.c_str()));
+    const char* text = reply.data.c_str(); // empty if there is no answer
+    return *text ? std::optional(atoi(text)) : std::nullopt;
 }
 
 // Returns the fields whose stored value is not the wanted one or cannot be read.

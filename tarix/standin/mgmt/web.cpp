@@ -126,7 +126,7 @@ Reply uploadStatus(const IpcRequest&)
     RecordWriter status(56);
     status.i32(last).i32(last).i32(next).i32(next).i32(0);
     status.i32(setting<int32_t>("http.vq.starttime")).i32(17).i32(hour).i32(minute);
-    return status.text(startDate.size() == 3 ? startDate : "Thu", 20).str();
+    return status.text(startDate.size() == 3 ? startDate : "Thu", 20).str().substr(0, web().longestReply);
 }
 
 Reply uploadHistory(const IpcRequest&)
@@ -179,7 +179,8 @@ const DaemonAnswer answers[] = {
     {"tessilor", 30, uploadHistory},
     {"WEBDIPC", 2, [](const IpcRequest&) -> Reply { return ""; }},
     {"WEBDIPC", 11, sessions},
-    {"WEBDIPC", 14, [](const IpcRequest&) -> Reply { return web().https ? "1" : "0"; }},
+    {"WEBDIPC", 14,
+     [](const IpcRequest&) -> Reply { return std::string(web().https ? "1" : "0").substr(0, web().longestReply); }},
 };
 
 } // namespace

@@ -30,6 +30,7 @@ struct SupportUploadRun {
 // Part of the model.
 struct WebFrontEnd {
     bool https = true;
+    size_t longestReply = SIZE_MAX; // for tests: longer states are cut off
     std::vector<WebSession> sessions;
 
     bool uploadBusy = false;

@@ -139,6 +139,17 @@ TEST_F(UploadTest, NothingIsMergedWithWhatCannotBeRead)
     EXPECT_EQ(read(profile)["isenabled"], "0");
 }
 
+TEST_F(UploadTest, AStatusThatIsCutShortShowsNoClock)
+{
+    frontEnd().longestReply = 30;
+    auto shown = read(profile);
+    for (const char* unread : {"cstarttime", "randomstarttime"})
+        EXPECT_FALSE(shown.contains(unread)) << unread;
+    EXPECT_EQ(shown["port"] + shown["error"], "443");
+    session.flags = 0;
+    EXPECT_SHOWS(read(profile)["error"], "No valid velquistprofile status info");
+}
+
 TEST_F(UploadTest, AFactoryResetLeavesSettingsToRead)
 {
     tarix::setSwitchEnabled(*tarix::findSwitch(0), false);

@@ -4,6 +4,7 @@
 #include "platform/system/files.h"
 #include "platform/system/child.h"
 #include "platform/system/paths.h"
+#include "tarix/standin/mgmt/web.h"
 #include "tests/providers/mgmt/mgmt_test.h"
 
 namespace mox::test {
@@ -53,6 +54,8 @@ TEST_F(WebTest, AChangeStoresOnlyWhatItNames)
 
     tarix::fail("configGet", -1);
     EXPECT_FALSE(read("MgmtAppCfg").contains("restenabled"));
+    tarix::model().part<tarix::WebFrontEnd>().longestReply = 0;
+    EXPECT_FALSE(read("MgmtAppCfg").contains("effectiveprotocol"));
 
     const Fields overHttp{{"restenabled", "1"}, {"httpprotocolenabled", "0"}};
     EXPECT_EQ(change("MgmtAppCfg", overHttp), "");
