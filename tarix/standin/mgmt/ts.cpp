@@ -1,5 +1,6 @@
 // The time service.
 #include <cstring>
+#include <filesystem>
 #include <fstream>
 #include <sstream>
 
@@ -56,7 +57,8 @@ void setZone(int offsetMinutes, const std::string& name)
     char zone[32]; // with the opposite sign
     snprintf(zone, sizeof zone, "%s%c%d:%02d", offsetMinutes == 0 ? "UTC" : "LOCAL", offsetMinutes > 0 ? '-' : '+',
              minutes / 60, minutes % 60);
-    setenv("TZ", zone, 1);
+    const bool isNamed = !name.empty() && std::filesystem::exists("/usr/share/zoneinfo/" + name);
+    setenv("TZ", isNamed ? name.c_str() : zone, 1); // only a name has summer time
 }
 
 const PresetShare share(Stage::Settings, [](Preset preset) {
