@@ -23,13 +23,25 @@ const char* refusalOfZoneOffset(int status)
     return "Timezone setting failed: Invalid offset minutes value specified";
 }
 
+// The C library does not notice a new time zone by itself.
+static int inNewZone(int status)
+{
+    tzset();
+    return status;
+}
+
 int applyZoneOffset(int hours, int minutes)
 {
     constexpr int noZoneOfThatOffset = -200;
     if (!tsUsingNewTimeZoneFormat())
-        return setTsTimeZoneExt(hours, minutes);
+        return inNewZone(setTsTimeZoneExt(hours, minutes));
     const Allocated<char> name(tsGetTZFileName(hours, minutes));
-    return name ? tsSetSystemTZNameExt(name.get()) : noZoneOfThatOffset;
+    return name ? applyZoneName(name.get()) : noZoneOfThatOffset;
+}
+
+int applyZoneName(const char* name)
+{
+    return inNewZone(tsSetSystemTZNameExt(name));
 }
 
 } // namespace mox

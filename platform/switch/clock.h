@@ -15,4 +15,7 @@ const char* refusalOfZoneOffset(int status);
 // or the service's status.
 int applyZoneOffset(int hours, int minutes);
 
+// Sets the time zone by its name. Returns the service's status.
+int applyZoneName(const char* name);
+
 } // namespace mox

@@ -81,7 +81,7 @@ void setName(const ObjectRequest& request, const std::string& name)
 {
     geps_2env();
     const bool mayBeName = name.size() <= longestName && !name.starts_with('-') && !hasControlCharacter(name);
-    if (const int code = mayBeName ? tsSetSystemTZNameExt(name.c_str()) : -1)
+    if (const int code = mayBeName ? applyZoneName(name.c_str()) : -1)
         request.refuse(timeError(code, "Timezone setting failed: Invalid timezone"));
 }
 

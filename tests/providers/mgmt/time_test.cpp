@@ -1,5 +1,6 @@
 #include <mox/classes/mgmt_time.h>
 
+#include "core/streams/streams.h"
 #include "tests/providers/mgmt/mgmt_test.h"
 
 namespace mox::test {
@@ -66,6 +67,21 @@ TEST_F(TimeTest, AZoneHasOneFormAtATime)
     EXPECT_EQ(change("TimeZone", {{"timeZoneName", "Europe/Berlin"}}), "");
     EXPECT_EQ(change("TimeZone", {{"GmtOffsetHour", "9"}}), "");
     EXPECT_EQ(column("TimeZone", "timeZoneName") + column("TimeZone", "GmtOffsetHour"), "Asia/Tokyo");
+}
+
+TEST_F(TimeTest, LogsShowANewZoneAtOnce)
+{
+    constexpr time_t summer = 1783253220;
+    const std::pair<Fields, const char*> cases[] = {
+        {{{"GmtOffsetHour", "5"}}, "2026-07-05T17:07:00+05:00"},
+        {{{"timeZoneName", "Europe/Berlin"}}, "2026-07-05T14:07:00+02:00"},
+        {{{"GmtOffsetHour", "9"}}, "2026-07-05T21:07:00+09:00"}, // now as a name
+        {{{"timeZoneName", "UTC"}}, "2026-07-05T12:07:00+00:00"},
+    };
+    for (const auto& [zone, shown] : cases) {
+        EXPECT_EQ(change("TimeZone", zone), "");
+        EXPECT_EQ(mox_TimeToRFC3339(summer), shown);
+    }
 }
 
 } // namespace
