@@ -13,6 +13,7 @@
 #include <new>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include <mox/maintenance.h>
 
@@ -31,6 +32,9 @@ constexpr char transactionLost[] = "The transaction was aborted by a restart of 
 constexpr char transactionLeft[] = "The switch could not be asked to abort the transaction";
 constexpr char transactionClosed[] = "The transaction was closed before this step";
 constexpr char transactionEnded[] = "A step has already ended the transaction";
+constexpr char transactionGone[] = "The switch has ended the transaction";
+constexpr char transactionUnknown[] = "The switch could not be asked for its open transaction";
+constexpr char transactionOfOthers[] = "A step has ended the transaction, and another one is open";
 constexpr char storeFull[] = "Max request limit exceeded: too many replies have not been fetched";
 constexpr char notRecorded[] = "The start of the request could not be recorded";
 
@@ -40,6 +44,7 @@ constexpr time_t handingOver = 60;      // seconds that a client may take to han
 // MOX_AsyncRecord::activeTxnId when a step has ended the platform's transaction. Enabling a zone configuration and
 // applying Admin Domains do so.
 constexpr int32_t endedByStep = -1;
+constexpr int32_t lostInStep = -2; // likewise, but the step has failed
 
 thread_local int32_t runningId = 0; // id of the request that this thread is running
 
@@ -83,13 +88,6 @@ std::string reasonOf(const MOX_Result& result)
     char text[64];
     snprintf(text, sizeof text, "The request failed with code %#x", result.code);
     return result.text[0] ? result.text : text;
-}
-
-// Ends the command that a request is running. The command leads a process group of its own.
-int32_t stopCommand(const MOX_AsyncRecord& record)
-{
-    const bool isStopped = record.state == MOX_IN_PROGRESS && record.pid > 0 && kill(-record.pid, SIGTERM) == 0;
-    return isStopped ? MOX_ACCEPTED : MOX_NOT_ABORTABLE;
 }
 
 // ---- Running a task. Each function returns the request's new record.
@@ -166,12 +164,15 @@ MOX_AsyncRecord runStep(const Task& task)
     MOX_AsyncRecord record = task.request;
     const SwitchOf selected(record);
     const int32_t before = openZoning(record);
-    auto [result, reply, leftStatus, errorInReply] = runSaved(task.request, task.document);
+    // The platform only tells processes apart, so it would let this step change or store what belongs to others.
+    const bool isOfOthers = record.activeTxnId < 0 && before == getpid();
+    auto [result, reply, leftStatus, errorInReply] =
+        isOfOthers ? Outcome{mox::failure(MOX_FAILED, transactionOfOthers), {}} : runSaved(task.request, task.document);
     const int32_t after = openZoning(record);
-    if (after == getpid())
+    if (after == getpid() && after != before)
         record.activeTxnId = after; // a change after the end begins another transaction
-    else if (after == 0 && before == record.activeTxnId && !mox::failed(result) && !mox::failed(errorInReply))
-        record.activeTxnId = endedByStep;
+    else if (after == 0 && before > 0 && before == record.activeTxnId)
+        record.activeTxnId = mox::failed(result) || mox::failed(errorInReply) ? lostInStep : endedByStep;
     record.state = MOX_DONE;
     if (result.code != MOX_SUCCESS)
         fail(record, MOX_ASYNC_ERROR, reasonOf(result));
@@ -215,6 +216,11 @@ MOX_AsyncRecord endTransaction(const Task& task)
     const auto end = record.txnAction == MOX_TXN_STOP   ? mox_stopTxn
                      : record.txnAction == MOX_TXN_SAVE ? mox_saveTxn
                                                         : mox_commitTxn;
+    // Otherwise this would end the open transaction of others.
+    if (const int32_t open = record.activeTxnId < 0 ? openZoning(record) : 0) {
+        fail(record, MOX_ASYNC_ERROR, open > 0 ? transactionOfOthers : transactionUnknown);
+        return record;
+    }
     char text[1024] = "";
     const int32_t status = selected.exists ? end(record.txnType, &record.activeTxnId, text, sizeof text) : refused;
     record.state = MOX_DONE;
@@ -325,13 +331,20 @@ MOX_AsyncRecord Requests::answer(const MOX_AsyncRecord& question, bool isOwnProc
 int32_t Requests::transactionOf(const MOX_AsyncRecord& question)
 {
     const std::lock_guard lock(mutex);
-    for (const auto& [id, record] : records) {
+    const auto* record = openedAs(question);
+    return record ? record->id : 0;
+}
+
+// The open transaction that has this type, platform id and logical switch, or NULL.
+MOX_AsyncRecord* Requests::openedAs(const MOX_AsyncRecord& question)
+{
+    for (auto& [id, record] : records) {
         const bool isOfSameKind = record.txnType == question.txnType || (isOfZoning(record) && isOfZoning(question));
         if (isOpenTransaction(record) && isOfSameKind && record.activeTxnId == question.activeTxnId &&
             record.context.logicalSwitch == question.context.logicalSwitch)
-            return id;
+            return &record;
     }
-    return 0;
+    return nullptr;
 }
 
 MOX_AsyncRecord* Requests::find(int32_t id)
@@ -485,10 +498,16 @@ int32_t Requests::open(MOX_AsyncRecord record)
         return MOX_TOO_MANY_REQUESTS;
     auto& known = records[record.id]; // allocated before the transaction is opened
     const int32_t status = startTransaction(record);
-    if (status == MOX_ACCEPTED)
-        known = record;
-    else
+    if (status != MOX_ACCEPTED) {
         records.erase(record.id);
+        return status;
+    }
+    // Only one can be open, so the switch has ended an earlier one with the same number.
+    if (auto* earlier = openedAs(record); earlier && !isWaitingOrRunning(*earlier)) {
+        earlier->txnStatus = MOX_TXN_CLOSED;
+        change(*earlier, MOX_ASYNC_ERROR, transactionGone);
+    }
+    known = record;
     return status;
 }
 
@@ -572,6 +591,26 @@ int32_t Requests::abort(const MOX_AsyncRecord& request)
     return stopCommand(*record);
 }
 
+// Ends the command that a request is running. The command leads a process group of its own, which is killed if it does
+// not end in time.
+int32_t Requests::stopCommand(const MOX_AsyncRecord& record)
+{
+    const pid_t command = record.pid;
+    if (record.state != MOX_IN_PROGRESS || command <= 0 || kill(-command, SIGTERM) != 0)
+        return MOX_NOT_ABORTABLE;
+    if (std::exchange(abortedCommands[record.id], command) == command)
+        return MOX_ACCEPTED;
+    try {
+        std::thread([command, patience = limits.patience] {
+            std::this_thread::sleep_for(patience);
+            kill(-command, SIGKILL);
+        }).detach();
+    } catch (const std::exception&) { // there is no thread to wait in
+        kill(-command, SIGKILL);
+    }
+    return MOX_ACCEPTED;
+}
+
 // Closes the record of a transaction that the platform itself has ended.
 int32_t Requests::finishDomainCommit(const MOX_AsyncRecord& request)
 {
@@ -647,6 +686,7 @@ void Requests::finish(const Task& task, const MOX_AsyncRecord& outcome) noexcept
     if (outcome.txnStatus == MOX_TXN_CLOSED)
         record.txnStatus = MOX_TXN_CLOSED;
     record.activeTxnId = outcome.activeTxnId;
+    abortedCommands.erase(record.id);
     change(record, goesOn ? int32_t{MOX_QUEUED} : outcome.state, outcome.message);
     store.forget(task);
     if (task.request.requestType == MOX_REQUEST_TXN && task.request.txnAction != MOX_TXN_STEP)

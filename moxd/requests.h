@@ -10,6 +10,7 @@
 #pragma once
 
 #include <array>
+#include <chrono>
 #include <condition_variable>
 #include <ctime>
 #include <deque>
@@ -32,6 +33,8 @@ struct Limits {
     // is accepted.
     size_t senderBytes = 64 << 20;
     size_t totalBytes = 256 << 20; // administrators may exceed it
+    // How long an aborted command may take to end before it is killed.
+    std::chrono::milliseconds patience = std::chrono::seconds(5);
 };
 
 class Requests {
@@ -74,6 +77,7 @@ private:
     int32_t promise(Worker&, const MOX_AsyncRecord& record, Task);
     int32_t setStatus(const MOX_AsyncRecord&, bool isOwnProcess);
     int32_t abort(const MOX_AsyncRecord&);
+    int32_t stopCommand(const MOX_AsyncRecord&);
     int32_t finishDomainCommit(const MOX_AsyncRecord&);
 
     enum class Counted { Everything, Replies };
@@ -87,12 +91,14 @@ private:
     void change(MOX_AsyncRecord&, int32_t state, std::string_view message = {}) noexcept;
     void forgetFiles(const MOX_AsyncRecord&);
     MOX_AsyncRecord* find(int32_t id);
+    MOX_AsyncRecord* openedAs(const MOX_AsyncRecord&);
 
     const Limits limits;
     std::mutex mutex;
     Store store;
     std::map<int32_t, MOX_AsyncRecord> records; // by request id
     std::map<int32_t, size_t> replyBytes;       // size of the replies in the store, by request id
+    std::map<int32_t, pid_t> abortedCommands;   // those that still run, by request id
     Worker asyncWorker;
     Worker transactionWorker;
     Worker commandWorker;

@@ -22,6 +22,9 @@
 #include "platform/system/paths.h"
 
 namespace mox {
+
+std::chrono::milliseconds asyncCommandLimit = std::chrono::days(1);
+
 namespace {
 
 constexpr size_t longestLine = 3198;
@@ -108,7 +111,7 @@ int32_t runCommand(MOX_Session* session, const char* commandLine, const char* ou
     ChildOptions options;
     options.environment = {"PATH=" + searchPath()};
     options.keepErrors = false;
-    options.timeLimit = session->asyncId != 0 ? TimeLimit::none("its sender can abort it") : std::chrono::hours(1);
+    options.timeLimit = session->asyncId != 0 ? asyncCommandLimit : std::chrono::hours(1);
     options.started = [&](pid_t pid) { tellDaemon(session, pid); };
     const CallerEnvironment caller(*session);
     std::optional<OthersMayRun> whileWaiting;

@@ -2,6 +2,7 @@
 // The function that does it, mox_ExecuteOpCode, is declared in mox/request.h.
 #pragma once
 
+#include <chrono>
 #include <mutex>
 
 #include <mox/async.h>
@@ -32,6 +33,9 @@ private:
 // The global lock is released while waiting. Never lock such a mutex directly with the global lock held: the mutex's
 // holder may be waiting for the global lock.
 std::unique_lock<std::mutex> takeTurn(std::mutex&);
+
+// How long a command of the command-line interface may run for an async request. Tests shorten it.
+extern std::chrono::milliseconds asyncCommandLimit;
 
 // "Authorization Error", as an error of an object and as the result of a whole request.
 extern const mox_obj_err_t authorizationError;

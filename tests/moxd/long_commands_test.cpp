@@ -62,7 +62,7 @@ protected:
         return mox_getAsyncStatus(&session, &question, &record) == 0 && record.pid > 0;
     }
 
-    moxd::Requests requests;
+    moxd::Requests requests{{.patience = std::chrono::milliseconds(200)}};
     MOX_AuthInfo caller{nullptr, nullptr, MOX_ADMIN_ROLE, MOX_ADMIN_ROLE, 0};
 };
 
@@ -112,6 +112,22 @@ TEST_F(CommandsTest, ASendersCommandsLeaveRoomForOthers)
         start("AbortOperation", "abort-parameters", "\"message-id\": " + std::to_string(id));
         EXPECT_TRUE(comesToShow(id, "Operation aborted"));
     }
+}
+
+TEST_F(CommandsTest, ACommandThatIgnoresItsAbortIsKilled)
+{
+    tarix::installCommand("/tarix/link_bin/stubborn", "trap '' TERM; while :; do /bin/sleep 60; done");
+    const int32_t id = run("stubborn");
+    ASSERT_TRUE(comesTrue([&] { return isRunning(id); }));
+    start("AbortOperation", "abort-parameters", "\"message-id\": " + std::to_string(id));
+    EXPECT_TRUE(comesToShow(id, "Operation aborted"));
+}
+
+TEST_F(CommandsTest, ACommandThatNobodyAbortsEndsAtItsLimit)
+{
+    const auto usual = std::exchange(asyncCommandLimit, std::chrono::milliseconds(100));
+    EXPECT_TRUE(comesToShow(run("endless"), "Operation aborted"));
+    asyncCommandLimit = usual;
 }
 
 TEST_F(CommandsTest, ADownloadThatWaitsIsNotTakenForTheOneBefore)

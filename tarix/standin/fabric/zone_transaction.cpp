@@ -41,11 +41,17 @@ int end(LogicalSwitch& owner, bool keep)
 int tarix::joinTransaction(int session)
 {
     auto& open = currentSwitch()->part<Zoning>().transaction;
-    if (open)
-        return open->owner == getpid() && (open->session == 0 || open->session == session) ? 0 : alreadyOpen;
+    const std::string client = environment().effectiveName + '\n' + environment().role;
+    if (open) {
+        const bool isSameClient = session != 0 && open->client == client;
+        const bool isSameSession = open->session == 0 || open->session == session || isSameClient;
+        return open->owner == getpid() && isSameSession ? 0 : alreadyOpen;
+    }
     const int code = cfgTransBegin();
-    if (code == 0)
+    if (code == 0) {
         open->session = session;
+        open->client = client;
+    }
     return code;
 }
 

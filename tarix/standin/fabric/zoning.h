@@ -27,7 +27,8 @@ struct Zoning {
         bool abortable;
         std::map<std::string, Object> objects;
         std::map<int, AdminDomain> domains;
-        int session = 0; // the REST client that opened it; 0: the process itself
+        int session = 0;    // the async request that opened it; 0: the process itself
+        std::string client; // who sent that request
         std::optional<bool> defaultNoAccess;
     };
     std::map<std::string, Object> defined;   // indexed by name

@@ -1,7 +1,9 @@
 // Zones, zone configurations and aliases.
 #include "tests/fixture.h"
 #include <mox/classes/fabric_zoning.h>
+#include "tarix/geps.h"
 #include "tarix/standin/fabric/zoning.h"
+#include "tarix/zone_transaction.h"
 
 using namespace mox;
 using namespace mox::test;
@@ -224,12 +226,28 @@ TEST_F(ZoningTest, AFailedReplacementIsReported)
 
 TEST_F(ZoningTest, ClientsDoNotMixTheirChanges)
 {
-    session.asyncId = 7;
-    EXPECT_EQ(create(list(aliases, "host", members(aliases, {"a"}))), "");
-    session.asyncId = 8;
-    EXPECT_EQ(create(list(aliases, "disk", members(aliases, {"b"}))), "disk: Another transaction is in progress");
-    session.asyncId = 7;
-    EXPECT_EQ(create(list(zones, "z", members(zones, {"host"}))), "");
+    // Each async request has an id of its own, so its client is known by user and role.
+    const struct {
+        const char* name;
+        int32_t asyncId;
+        const char* user;
+        const char* role;
+        const char* refusal;
+    } requests[] = {
+        {"h1", 7, "ada", "admin", ""},
+        {"h2", 8, "ada", "admin", ""},
+        {"h3", 9, "eve", "admin", "h3: Another transaction is in progress"},
+        {"h4", 10, "ada", "zoneadmin", "h4: Another transaction is in progress"},
+        {"h5", 0, "ada", "admin", "h5: Another transaction is in progress"}, // not async
+        {"h6", 11, "ada", "admin", ""},
+    };
+    for (const auto& each : requests) {
+        session.asyncId = each.asyncId;
+        gset_eff_name(each.user);
+        gset_role(each.role);
+        EXPECT_EQ(create(list(aliases, each.name, members(aliases, {"a"}))), each.refusal);
+    }
+    EXPECT_LT(cfgTransBegin(), 0);
 }
 
 TEST_F(ZoningTest, VeryManyObjectsAreCreatedInBulk)
