@@ -207,9 +207,11 @@ TEST_F(CertificatesTest, WhatTheToolIsGivenAndWhatItsExitCodesSay)
         EXPECT_EQ(remove(actions, asDeleted), "");
     }
     EXPECT_EQ(timesRun("import -ca -server kafka -certname raZarozod.pem"), 2u);
-    tarix::writeFile("/etc/tarix/certs/kafka/ca-cert.pem.cacert.pem", presetAuthority()); // as the tool imports it
-    EXPECT_EQ(remove(actions, kafka + usual), "");
-    EXPECT_EQ(remove(actions, kafka + usual), "kafka server CA certificate doesn't exist");
+    for (const auto& asDeleted : {kafka + usual, kafka}) {
+        tarix::writeFile("/etc/tarix/certs/kafka/ca-cert.pem.cacert.pem", presetAuthority()); // as the tool imports it
+        EXPECT_EQ(remove(actions, asDeleted), "");
+        EXPECT_EQ(remove(actions, asDeleted), "kafka server CA certificate doesn't exist");
+    }
 
     tarix::installCommand(tool, "cp $MOX_ROOT/tmp/csr_gen_input_inf $MOX_ROOT/input; echo \"$3\" >$MOX_ROOT/type");
     EXPECT_EQ(create(generator, of("csr", "fcap") + subject), "");
