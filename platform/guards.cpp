@@ -2,6 +2,7 @@
 
 #include "platform/log.h"
 #include "platform/result.h"
+#include "tarix/config.h"
 #include "tarix/geps.h"
 #include "tarix/switch.h"
 
@@ -13,14 +14,18 @@ LogicalSwitchGuard::LogicalSwitchGuard() : saved(getMySwitch())
 
 LogicalSwitchGuard::LogicalSwitchGuard(int logicalSwitch) : LogicalSwitchGuard()
 {
-    // If the selection fails, nothing may run on the current logical switch instead.
-    if (logicalSwitch != saved && setMySwitch(logicalSwitch) != 0)
+    if (logicalSwitch == saved)
+        return;
+    // If the selection fails, nothing may run on the current logical switch instead, nor with its configuration.
+    if (setMySwitch(logicalSwitch) != 0)
         fail(MOX_NOT_FOUND, format("Logical switch %d cannot be selected", logicalSwitch));
+    if (configInit() < 0)
+        fail(MOX_FAILED, format("The configuration of logical switch %d cannot be read", logicalSwitch));
 }
 
 LogicalSwitchGuard::~LogicalSwitchGuard()
 {
-    if (getMySwitch() != saved && setMySwitch(saved) != 0)
+    if (getMySwitch() != saved && (setMySwitch(saved) != 0 || configInit() < 0))
         MOX_LOG(Important, "Logical switch %d cannot be selected again\n", saved);
 }
 

@@ -3,7 +3,7 @@
 
 namespace mox {
 
-// Selects another logical switch.
+// Selects another logical switch and its configuration.
 class LogicalSwitchGuard {
 public:
     LogicalSwitchGuard();                           // only remembers the current one

@@ -59,15 +59,21 @@ std::string configText(const char* key, const char* otherwise)
     return text;
 }
 
+static int store(const char* key, ConfigType type, const void* value)
+{
+    const int status = configSet(key, type, value);
+    return status == 1 ? 0 : status; // both mean that the value was stored
+}
+
 int storeConfig(const char* key, int32_t value)
 {
-    return configSet(key, CONFIG_INT32, &value);
+    return store(key, CONFIG_INT32, &value);
 }
 
 int storeConfig(const char* key, const std::string& text)
 {
     const ConfigString value{static_cast<int32_t>(text.size()), const_cast<char*>(text.c_str())};
-    return configSet(key, CONFIG_STRING, &value);
+    return store(key, CONFIG_STRING, &value);
 }
 
 bool commitConfigAndApply()

@@ -22,7 +22,7 @@ std::optional<int32_t> storedInteger(const char* key, int32_t otherwise = 0);
 // Returns the stored text, an empty text when the key is missing, or nothing when it cannot be read.
 std::optional<std::string> storedText(const char* key);
 
-// These return the platform's status: anything but 0 means that the value was not stored.
+// These return 0, or the platform's status if the value was not stored.
 int storeConfig(const char* key, int32_t value);
 int storeConfig(const char* key, const std::string& text);
 

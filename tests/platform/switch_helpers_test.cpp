@@ -52,6 +52,8 @@ TEST_F(ChassisHelpersTest, RequestsForTheCurrentSwitchAreLocal)
         EXPECT_FALSE(mox_isWWNLocal(wwn));
     }
     EXPECT_THROW(const LogicalSwitchGuard missing(99), Failure);
+    tarix::fail("configInit", -1);
+    EXPECT_THROW(const LogicalSwitchGuard withoutItsConfiguration(1), Failure);
     EXPECT_EQ(getMySwitch(), 0);
 }
 

@@ -44,9 +44,16 @@ std::string storedName(const Certificate& certificate, const std::string& name)
 
 // ---- Delete
 
+enum DeletionExitCode {
+    SYSLOG_IS_SECURE = 2,
+    SYSLOG_CA_STAYS = 3,
+    NO_REQUEST = 4,
+    NEEDS_CLIENT = 19,
+    NO_CERTIFICATE = 255
+};
+
 mox_obj_err_t deletionError(const ToolRun& run, const Certificate& certificate)
 {
-    enum { SYSLOG_IS_SECURE = 2, SYSLOG_CA_STAYS = 3, NO_REQUEST = 4, NEEDS_CLIENT = 19, NO_CERTIFICATE = 255 };
     const auto& [entity, type] = certificate;
     const std::string side = entity == "ca-client" ? "client" : "server";
     switch (run.status == -1 ? 0 : run.exitCode()) {
@@ -204,8 +211,13 @@ MOX_Result mox_DeleteSecCertMgmtInstance(MOX_Session* session, MOX_Instance* ins
         request.refuse(MOX_INVALID_PARAMETER, invalidCertificateName);
 
     const CallerEnvironment caller(*session);
-    const auto run =
-        ToolCommand("delete", certificate).add(storedName(certificate, name)).add("-f").add("-keypair_tag", tag).run();
+    const auto removeNamed = [&](const std::string& known) {
+        return ToolCommand("delete", certificate).add(known).add("-f").add("-keypair_tag", tag).run();
+    };
+    const auto stored = storedName(certificate, name);
+    auto run = removeNamed(stored);
+    if (stored != name && run.status == W_EXITCODE(NO_CERTIFICATE, 0)) // imported on the command line
+        run = removeNamed(name);
     if (run.failed())
         request.reportOperation(certificate.ofExtension() ? extensionError(run, "delete")
                                                           : deletionError(run, certificate));

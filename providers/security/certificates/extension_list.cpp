@@ -46,25 +46,25 @@ std::optional<ExtnCertData> describedBy(const std::string& file)
 size_t certificatesIn(const std::string& file)
 {
     const auto lines = splitList(readFile(folder + ('/' + file)).value_or(""), "\n");
-    return std::ranges::count_if(
-        lines, [](const auto& line) { return line.find("-----BEGIN CERTIFICATE-----") != line.npos; });
+    return std::ranges::count_if(lines,
+                                 [](const auto& line) { return line.starts_with("-----BEGIN CERTIFICATE-----"); });
 }
 
-// Splits the tool's output into summary, verbose and PEM text. For a chain, verbose and PEM text alternate.
+// Splits the tool's output into summary, verbose and PEM text. For a chain, verbose and PEM text alternate. The marks
+// that divide it begin a line; elsewhere they are part of somebody's name.
 void sortLines(const std::string& output, size_t chainLength, ExtnCertData& data)
 {
     std::string* text = &data.summary;
     size_t finished = 0;
     for (const auto& line : splitList(output, "\n")) {
-        const auto has = [&](const char* mark) { return line.find(mark) != line.npos; };
-        if (has("Displaying contents of"))
+        if (line.starts_with("Displaying contents of"))
             continue;
-        if (has("Certificate Request:") || has("Certificate:"))
+        if (line.starts_with("Certificate Request:") || line.starts_with("Certificate:"))
             text = &data.verbose;
-        else if (has("-----BEGIN CERTIFICATE"))
+        else if (line.starts_with("-----BEGIN CERTIFICATE"))
             text = &data.pem;
         *text += line + '\n';
-        if (text == &data.pem && has("-----END CERTIFICATE") && ++finished >= chainLength)
+        if (text == &data.pem && line.starts_with("-----END CERTIFICATE") && ++finished >= chainLength)
             return;
     }
 }

@@ -14,13 +14,8 @@
 namespace mox {
 namespace {
 
-bool has(std::string_view line, std::string_view mark)
-{
-    return line.find(mark) != line.npos;
-}
-
-// The lines that the tool prints, without the empty ones. Returns nothing if marks are given and the first line has
-// none of them.
+// The lines that the tool prints, without the empty ones. Returns nothing if marks are given and the first line begins
+// with none of them.
 std::optional<std::string> shown(const ObjectRequest& request, const ToolCommand& command,
                                  const std::vector<std::string_view>& firstMarks)
 {
@@ -31,10 +26,10 @@ std::optional<std::string> shown(const ObjectRequest& request, const ToolCommand
         request.refuse(-1, "Certificate details query failed due to unexpected close");
     std::string text;
     for (const auto& line : splitList(run.output, "\n")) {
-        if (has(line, "Use -client option for commoncert"))
+        if (line.starts_with("Use -client option for commoncert"))
             request.refuse(-1, line + '\n');
         if (text.empty() && !firstMarks.empty() &&
-            std::ranges::none_of(firstMarks, [&](auto mark) { return has(line, mark); }))
+            std::ranges::none_of(firstMarks, [&](auto mark) { return line.starts_with(mark); }))
             return std::nullopt;
         text += line + '\n';
     }
@@ -72,8 +67,7 @@ MOX_Result mox_GetSecCertMgmtInstance(MOX_Session* session, const uint8_t*, MOX_
     if (summary)
         fill(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATE_ID, *summary);
     if (whole) {
-        const size_t mark = whole->find("-----BEGIN CERTIFICATE");
-        const size_t pemStart = mark == whole->npos ? whole->size() : whole->rfind('\n', mark) + 1;
+        const size_t pemStart = std::min(('\n' + *whole).find("\n-----BEGIN CERTIFICATE"), whole->size());
         fill(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATEVERBOSE_ID, whole->substr(0, pemStart));
         fill(*instance, ZORVANT_SECCERT_SHOW_CERTIFICATEHEXDUMP_ID, whole->substr(pemStart));
     }

@@ -2,6 +2,7 @@
 #include "providers/security/crypto/classes.h"
 
 #include "core/kit/enumeration.h"
+#include "platform/guards.h"
 #include "platform/log.h"
 #include "platform/system/caller.h"
 #include "platform/text/comma_lists.h"
@@ -9,7 +10,6 @@
 #include "platform/text/words.h"
 #include "providers/security/crypto/store.h"
 #include "providers/security/crypto_commands.h"
-#include "providers/security/default_switch.h"
 #include "providers/security/errors.h"
 #include "tarix/crypto.h"
 #include "tarix/ls.h"
@@ -249,7 +249,7 @@ void change(const ObjectRequest& request, const MOX_Property& property)
 
 MOX_Result mox_GetSecCryptoCfgInstance(MOX_Session* session, const uint8_t*, MOX_Instance* instance)
 {
-    const InDefaultSwitch chassis;
+    const LogicalSwitchGuard chassis(0);
     PropertyGet get(session, *instance);
     return getProperties(get, rules);
 }
@@ -262,7 +262,7 @@ MOX_Result mox_EnumerateSecCryptoCfgInstances(MOX_Session* session, const MOX_Cl
 
 MOX_Result mox_SetSecCryptoCfgInstance(MOX_Session* session, MOX_Instance* instance, const uint8_t*)
 {
-    const InDefaultSwitch chassis;
+    const LogicalSwitchGuard chassis(0);
     const ObjectRequest request(session, *instance, MOX_OP_SET);
     if (instance->properties.empty())
         request.refuse(MOX_INVALID_PARAMETER, "Missing SecCryptoCfg property");

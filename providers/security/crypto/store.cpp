@@ -5,10 +5,10 @@
 #include <utility>
 
 #include "platform/allocated.h"
+#include "platform/guards.h"
 #include "platform/log.h"
 #include "platform/switch/configuration.h"
 #include "platform/system/fixed_files.h"
-#include "providers/security/default_switch.h"
 #include "tarix/crypto.h"
 
 namespace mox {
@@ -87,7 +87,7 @@ std::optional<std::string> storedOption(int32_t option)
     const auto* setting = settingOf(option);
     if (!setting)
         return std::nullopt;
-    const InDefaultSwitch chassis;
+    const LogicalSwitchGuard chassis(0);
     auto value = setting->isText() ? readText(setting->key) : readYesOrNo(setting->key);
     if (!value)
         MOX_LOG(Trace, "Failed to get %s from the config file\n", setting->key);
@@ -99,10 +99,10 @@ bool storeOption(int32_t option, const std::string& value)
     const auto* setting = settingOf(option);
     if (!setting || !setting->isText())
         return false;
-    const InDefaultSwitch chassis;
-    const char* failed = storeConfig(setting->key, value) < 0 ? "Config Set operation failed"
-                         : configUpdate() < 0                 ? "Config update failed"
-                                                              : nullptr;
+    const LogicalSwitchGuard chassis(0);
+    const char* failed = storeConfig(setting->key, value) ? "Config Set operation failed"
+                         : configUpdate() < 0             ? "Config update failed"
+                                                          : nullptr;
     if (failed)
         MOX_LOG(Trace, "%s", failed);
     return !failed;

@@ -38,7 +38,7 @@ const GePort* tarix::findExtensionPort(int port)
 
 int tarix::esmRefusal(const std::string& text)
 {
-    model().part<Extension>().error = text;
+    Extension::error = text;
     return -22;
 }
 
@@ -107,5 +107,5 @@ int esm_str2portfec(const char* text)
 
 const char* esm_lasterr(int)
 {
-    return model().part<Extension>().error.c_str();
+    return Extension::error.c_str();
 }

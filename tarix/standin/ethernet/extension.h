@@ -22,7 +22,7 @@ struct Extension {
     std::vector<esm_iproute_rec> routes;      // the static ones; each interface adds a route to its network
     std::map<std::string, uint32_t> pathMtus; // indexed by the addresses that answer a probe
     EsmPathProbe lastProbe;
-    std::string error; // the text of the last failure
+    static inline thread_local std::string error; // the text of the last failure that this thread has seen
 };
 
 // Part of a GE port.

@@ -71,12 +71,14 @@ int savePolicies(const char* function, Transaction Transactions::*kind)
 
 int end(const char* function, Transaction Transactions::*kind, int id)
 {
+    const std::lock_guard lock(mutex());
     const int open = (model().part<Transactions>().*kind).id;
     return open != 0 && open != id ? wrongId : end(function, kind);
 }
 
 int abort(const char* function, Transaction Transactions::*kind, int id)
 {
+    const std::lock_guard lock(mutex());
     return (model().part<Transactions>().*kind).abortable ? end(function, kind, id) : notAbortable;
 }
 

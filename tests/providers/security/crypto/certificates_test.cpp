@@ -207,6 +207,11 @@ TEST_F(CertificatesTest, WhatTheToolIsGivenAndWhatItsExitCodesSay)
         EXPECT_EQ(remove(actions, asDeleted), "");
     }
     EXPECT_EQ(timesRun("import -ca -server kafka -certname raZarozod.pem"), 2u);
+    for (const auto& asDeleted : {kafka + usual, kafka}) {
+        tarix::writeFile("/etc/tarix/certs/kafka/ca-cert.pem.cacert.pem", presetAuthority()); // as the tool imports it
+        EXPECT_EQ(remove(actions, asDeleted), "");
+        EXPECT_EQ(remove(actions, asDeleted), "kafka server CA certificate doesn't exist");
+    }
 
     tarix::installCommand(tool, "cp $MOX_ROOT/tmp/csr_gen_input_inf $MOX_ROOT/input; echo \"$3\" >$MOX_ROOT/type");
     EXPECT_EQ(create(generator, of("csr", "fcap") + subject), "");
@@ -269,6 +274,25 @@ TEST_F(CertificatesTest, ThoseOfTheExtensionServiceAreListedByFile)
     EXPECT_EQ(rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).size(), 3u);
     tarix::installCommand(tool, "exit 38");
     EXPECT_EQ(rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).at(0)["error"], "Specified CA certificate does not exist.");
+}
+
+TEST_F(CertificatesTest, TheOwnersNameDoesNotDivideTheOutput)
+{
+    for (const std::string name : {"Displaying contents of x", "Certificate: x", "-----BEGIN CERTIFICATE-----",
+                                   "-----END CERTIFICATE-----", "Use -client option for commoncert"}) {
+        const auto authority = openssl(
+            {"req", "-x509", "-newkey", "ed25519", "-nodes", "-subj", "/O=" + name, "-keyout", "/dev/null"}, "");
+        EXPECT_EQ(importText(of("ca-server", "ldap"), authority), "");
+        EXPECT_EQ(pem(of("ca-server", "ldap")), authority);
+        EXPECT_TRUE(has(*findText(*last, ZORVANT_SECCERT_SHOW_CERTIFICATE_ID), name));
+
+        EXPECT_EQ(importText(of("ca", "extension") + Values{{"certificate-name", "a.pem"}}, authority), "");
+        auto row = rows(ZORVANT_SECCERT_SHOW_EXTENSION_ID).at(0);
+        EXPECT_EQ(row["certificate-hexdump"], authority);
+        EXPECT_TRUE(has(row["certificate"], "Issued To: O = " + name)) << row["certificate"];
+        EXPECT_TRUE(has(row["certificate"], "Issued By")) << row["certificate"];
+        EXPECT_TRUE(row["certificate-verbose"].starts_with("Certificate:"));
+    }
 }
 
 TEST_F(CertificatesTest, IkeSessionsRestartAndOnlyFailuresAreResults)

@@ -129,8 +129,10 @@ TEST_F(CryptoSettingsTest, TheStoreReportsFailedWritesAndCommitsNothingThen)
     EXPECT_EQ(ask(CRYPTO_CFG_SET, OPT_SSH_MAC, "hmac-sha1"), "0");
     EXPECT_EQ(stored("mac.ssh"), tarix::ConfigValue("hmac-sha1"));
     const auto commits = tarix::journal(tarix::Event::Committed);
-    tarix::fail("configSet", -1);
-    EXPECT_EQ(ask(CRYPTO_CFG_SET_DEFAULT, OPT_SSH_MAC), "-1");
+    for (const int status : {-1, 2}) {
+        tarix::fail("configSet", status);
+        EXPECT_EQ(ask(CRYPTO_CFG_SET_DEFAULT, OPT_SSH_MAC), "-1") << status;
+    }
     EXPECT_EQ(tarix::journal(tarix::Event::Committed), commits);
     EXPECT_EQ(ask(CRYPTO_CFG_SET_DEFAULT, OPT_SSH_MAC), "0");
     EXPECT_EQ(ask(CRYPTO_CFG_GET, OPT_SSH_MAC), ask(CRYPTO_CFG_GET_DEFAULT, OPT_SSH_MAC));

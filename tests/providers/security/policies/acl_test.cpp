@@ -335,6 +335,10 @@ TEST_F(AclTest, DistributionSettingsAreTheSameInEveryForm)
     tarix::fail("configSet", -1);
     EXPECT_EQ(change("ACLReject", {{"Name", own}, {"Distribution", "PWD:no"}}), "Set Config Failed.");
     EXPECT_EQ(tarix::journal(tarix::Event::Raised), events);
+    const auto commits = tarix::journal(tarix::Event::Committed).size();
+    tarix::fail("configSet", 1); // which also means that the value was stored
+    EXPECT_EQ(change("ACLReject", {{"Name", own}, {"Distribution", "PWD:no"}}), "");
+    EXPECT_EQ(tarix::journal(tarix::Event::Committed).size(), commits + 1);
 
     EXPECT_EQ(change("PolicyDistributeConfig", {{"SccDistributePermission", "Accept"}}), "Invalid input parameters");
     EXPECT_EQ(change("PolicyDistributeConfig",
