@@ -54,31 +54,53 @@ std::string roleName(int32_t groupId)
 } // namespace
 
 // The C library's functions of this kind change the ids of all threads.
-int32_t zrvt_setuid(uid_t user)
+int32_t zrvt_setresuid(const ThreadIds& user)
 {
-    return static_cast<int32_t>(syscall(SYS_setuid, user));
+    return static_cast<int32_t>(syscall(SYS_setresuid, user.real, user.effective, user.saved));
 }
 
-int32_t zrvt_setreuid(uid_t realUser, uid_t effectiveUser)
+int32_t zrvt_setresgid(const ThreadIds& group)
 {
-    return static_cast<int32_t>(syscall(SYS_setreuid, realUser, effectiveUser));
+    return static_cast<int32_t>(syscall(SYS_setresgid, group.real, group.effective, group.saved));
 }
 
-EffectiveUserGuard::EffectiveUserGuard()
-    : realUser(getuid()), effectiveUser(geteuid()), active(zrvt_setuid(effectiveUser) == 0)
+ThreadIds ThreadIds::ofUser()
 {
+    ThreadIds ids;
+    getresuid(&ids.real, &ids.effective, &ids.saved);
+    return ids;
+}
+
+ThreadIds ThreadIds::ofGroup()
+{
+    ThreadIds ids;
+    getresgid(&ids.real, &ids.effective, &ids.saved);
+    return ids;
+}
+
+EffectiveUserGuard::EffectiveUserGuard() : user(ThreadIds::ofUser()), group(ThreadIds::ofGroup())
+{
+    if (user.real == user.effective && group.real == group.effective)
+        return;
+    // A thread without root's rights can only return to an id that it keeps as the saved one.
+    const auto canReturn = [this](const ThreadIds& ids) {
+        return user.effective == 0 || ids.saved == ids.real || ids.saved == ids.effective;
+    };
+    const auto effective = [](const ThreadIds& ids) { return ThreadIds{ids.effective, ids.effective, ids.real}; };
+    active = canReturn(user) && canReturn(group);
+    if (active && (zrvt_setresgid(effective(group)) != 0 || zrvt_setresuid(effective(user)) != 0))
+        restore();
     if (!active)
-        MOX_LOG(Important, "User id %u cannot be taken: %d\n", effectiveUser, errno);
+        MOX_LOG(Important, "User id %u cannot be taken: %d\n", user.effective, errno);
 }
 
 bool EffectiveUserGuard::restore()
 {
-    if (!active)
+    if (!std::exchange(active, false) || (ThreadIds::ofUser() == user && ThreadIds::ofGroup() == group))
         return true;
-    active = false;
-    if (zrvt_setreuid(realUser, effectiveUser) == 0)
+    if (zrvt_setresuid(user) == 0 && zrvt_setresgid(group) == 0)
         return true;
-    MOX_LOG(Important, "User ids %u and %u cannot be restored: %d\n", realUser, effectiveUser, errno);
+    MOX_LOG(Important, "User ids %u and %u cannot be restored: %d\n", user.real, user.effective, errno);
     hasLostUser = true;
     return false;
 }

@@ -16,12 +16,21 @@
 
 namespace mox {
 
-// These change only the calling thread. They return 0 on success.
-int32_t zrvt_setuid(uid_t user);
-int32_t zrvt_setreuid(uid_t realUser, uid_t effectiveUser);
+// The ids of the calling thread, as a user or as a group.
+struct ThreadIds {
+    static ThreadIds ofUser();
+    static ThreadIds ofGroup();
+    bool operator==(const ThreadIds&) const = default;
 
-// While an object of this class exists, the calling thread's real user id is its effective one. Services of the
-// platform look at the real one.
+    id_t real, effective, saved;
+};
+
+// These change only the calling thread. They return 0 on success.
+int32_t zrvt_setresuid(const ThreadIds& user);
+int32_t zrvt_setresgid(const ThreadIds& group);
+
+// While an object of this class exists, the calling thread's real user and group are its effective ones. Services of
+// the platform and shells look at the real ones.
 class EffectiveUserGuard {
 public:
     EffectiveUserGuard();
@@ -33,9 +42,8 @@ public:
     bool restore(); // false when the thread could not return to its own user ids
 
 private:
-    uid_t realUser;
-    uid_t effectiveUser;
-    bool active;
+    const ThreadIds user, group;
+    bool active = true;
 };
 
 // While an object of this class exists, the calling thread runs a request whose sender has these rights. NULL: they are

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <spawn.h>
+#include <sys/auxv.h>
 #include <sys/mman.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
@@ -20,9 +21,11 @@
 #include "platform/log.h"
 #include "platform/result.h"
 #include "platform/system/awaited_child.h"
+#include "platform/system/caller.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
+#include "platform/text/comma_lists.h"
 #include "tarix/geps.h"
 
 using namespace std::chrono_literals;
@@ -101,6 +104,34 @@ std::string_view nameOf(std::string_view variable)
     return variable.substr(0, variable.find('='));
 }
 
+// Whether a variable can make a shell or the loader run code of the user's choice.
+bool bringsCode(std::string_view name)
+{
+    constexpr std::string_view ofShells[] = {"ENV", "BASH_ENV", "SHELLOPTS", "PS4"};
+    return name.starts_with("LD_") || name.starts_with("BASH_FUNC_") || std::ranges::count(ofShells, name);
+}
+
+// Where programs without a folder are found. The host's search path may lead to anybody's.
+std::string searchPath()
+{
+    std::string folders = "/bin:/usr/bin:/sbin:/usr/sbin";
+    for (const char* folder :
+         {"/tarix/link_bin", "/tarix/link_abin", "/tarix/link_sbin", "/tarix/cliexec", "/tarix/rbin", "/tarix/sbin"})
+        folders += ':' + path(folder);
+    return folders;
+}
+
+// Returns the file of a program, or an empty text if there is none.
+std::string findProgram(const std::string& name)
+{
+    if (name.starts_with('/'))
+        return path(name);
+    for (const auto& folder : splitList(searchPath(), ":"))
+        if (auto file = folder + '/' + name; access(file.c_str(), X_OK) == 0)
+            return file;
+    return {};
+}
+
 std::vector<std::string> environmentWith(const std::vector<std::string>& changes)
 {
     std::vector<std::string> all;
@@ -110,9 +141,14 @@ std::vector<std::string> environmentWith(const std::vector<std::string>& changes
             all.emplace_back(variable);
     };
     std::for_each(changes.begin(), changes.end(), add);
+    const auto search = "PATH=" + searchPath();
+    add(search);
     geps_2env();
-    for (const char* const* list : {geps_environ(), static_cast<const char* const*>(environ)})
-        for (; list && *list; ++list)
+    for (const char* const* list = geps_environ(); list && *list; ++list)
+        add(*list);
+    const bool isPrivileged = getauxval(AT_SECURE) != 0;
+    for (const char* const* list = environ; list && *list; ++list)
+        if (!isPrivileged || !bringsCode(nameOf(*list)))
             add(*list);
     return all;
 }
@@ -135,24 +171,29 @@ int inputFile(const std::string& text)
     return fd;
 }
 
-// The settings that the child starts with: its descriptors, a process group of its own, and default signals.
+// The settings that the child starts with: its descriptors, the root folder, default signals, and a session of its own,
+// which has no terminal to ask on and is also a process group.
 class SpawnSettings {
 public:
-    SpawnSettings(int input, int output, int errors)
+    SpawnSettings(Descriptor& input, Descriptor& output, Descriptor& errors)
     {
+        // In a host without standard streams these may have their numbers, and would overwrite each other.
+        for (Descriptor* ours : {&input, &output, &errors})
+            if (*ours <= STDERR_FILENO)
+                ours->reset(fcntl(*ours, F_DUPFD_CLOEXEC, STDERR_FILENO + 1));
         posix_spawn_file_actions_init(&files);
         const std::pair<int, int> descriptors[] = {
             {input, STDIN_FILENO}, {output, STDOUT_FILENO}, {errors, STDERR_FILENO}};
         for (const auto& [ours, childs] : descriptors)
             error = std::max(error, posix_spawn_file_actions_adddup2(&files, ours, childs));
         error = std::max(error, posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1));
+        error = std::max(error, posix_spawn_file_actions_addchdir_np(&files, "/")); // the host's may be gone
 
         sigset_t none, all;
         sigemptyset(&none);
         sigfillset(&all);
         posix_spawnattr_init(&attributes);
-        posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETPGROUP | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
-        posix_spawnattr_setpgroup(&attributes, 0);
+        posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
         posix_spawnattr_setsigmask(&attributes, &none);
         posix_spawnattr_setsigdefault(&attributes, &all);
     }
@@ -176,9 +217,11 @@ int start(const std::vector<std::string>& arguments, const ChildOptions& options
     if (settings.error != 0)
         return settings.error;
     ++childrenStarted;
-    const auto& name = arguments.front();
-    const auto program = name.starts_with('/') ? path(name) : name;
     const auto environment = environmentWith(options.environment);
+    const EffectiveUserGuard user; // shells return to the real one
+    if (!user.holds())
+        return EPERM;
+    const auto program = findProgram(arguments.front());
     pid_t id;
     const int error = posix_spawnp(&id, program.c_str(), &settings.files, &settings.attributes,
                                    pointersTo(arguments).data(), pointersTo(environment).data());
@@ -190,10 +233,11 @@ int start(const std::vector<std::string>& arguments, const ChildOptions& options
 // Reads what a pipe holds now. Returns false when nobody can write to it any more.
 bool readAvailable(int fd, std::string& text)
 {
-    char buffer[65'536]; // the size of a pipe's buffer
-    const ssize_t count = read(fd, buffer, sizeof buffer);
-    if (count > 0)
-        text.append(buffer, count);
+    constexpr size_t sizeOfPipe = 65'536; // too much for the stack of some threads
+    const size_t length = text.size();
+    text.resize(length + sizeOfPipe);
+    const ssize_t count = read(fd, text.data() + length, sizeOfPipe);
+    text.resize(length + std::max<ssize_t>(count, 0));
     return count != 0;
 }
 
@@ -283,8 +327,8 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
     if (arguments.empty())
         return result;
 
-    const Descriptor nowhere(open("/dev/null", O_WRONLY | O_CLOEXEC));
-    const Descriptor input(inputFile(options.input));
+    Descriptor nowhere(open("/dev/null", O_WRONLY | O_CLOEXEC));
+    Descriptor input(inputFile(options.input));
     Descriptor output, readEnd;
     if (!options.outputFile.empty()) {
         output.reset(openFile(options.outputFile, O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC));
@@ -332,9 +376,9 @@ size_t childrenOfThread()
 bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>& arguments, const ChildOptions& options)
 {
     const auto program = path(arguments.at(0));
-    const Descriptor nowhere(open("/dev/null", O_WRONLY | O_CLOEXEC));
-    const Descriptor input(inputFile(options.input));
-    if (access(program.c_str(), X_OK) != 0 || nowhere < 0 || input < 0) {
+    Descriptor nowhere(open("/dev/null", O_WRONLY | O_CLOEXEC));
+    Descriptor input(inputFile(options.input));
+    if (eaccess(program.c_str(), X_OK) != 0 || nowhere < 0 || input < 0) {
         MOX_LOG(Important, "%s cannot be started: errno %d\n", program.c_str(), errno);
         return false;
     }
@@ -350,8 +394,8 @@ bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>&
 // The output goes to a file in memory. A pipe would end the program once nobody reads it.
 Awaited startAndAwait(const std::vector<std::string>& arguments, std::string_view text, TimeLimit limit)
 {
-    const Descriptor nowhere(open("/dev/null", O_RDWR | O_CLOEXEC));
-    const Descriptor output(memfd_create("output", MFD_CLOEXEC));
+    Descriptor nowhere(open("/dev/null", O_RDWR | O_CLOEXEC));
+    Descriptor output(memfd_create("output", MFD_CLOEXEC));
     const ChildSection section;
     Child child;
     if (nowhere < 0 || output < 0 || start(arguments, {}, SpawnSettings(nowhere, output, nowhere), child) != 0)

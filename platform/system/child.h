@@ -38,9 +38,9 @@ struct TimeLimit {
     std::chrono::milliseconds length = usualTimeLimit;
 };
 
-// The environment of a child is that of this process. Variables that describe the caller replace those of the same
-// name: always those of geps_2env, and also those of a CallerEnvironment, while one exists. Commands that depend on the
-// caller's fabric or chassis role need one. The variables named here replace both.
+// The environment of a child is that of this process, but for a fixed PATH. Variables that describe the caller replace
+// those of the same name: always those of geps_2env, and also those of a CallerEnvironment, while one exists. Commands
+// that depend on the caller's fabric or chassis role need one. The variables named here replace both.
 struct ChildOptions {
     std::vector<std::string> environment; // "NAME=value"; a bare "NAME" leaves that variable out
     std::string input;                    // its standard input; use this to pass a secret
@@ -63,8 +63,9 @@ struct ChildResult {
     std::vector<std::string> lines() const; // of the output, without their line ends
 };
 
-// Runs a program and waits for its end. An absolute program path is taken below the root folder of the switch. The
-// caller must refuse words from a request that begin with '-'.
+// Runs a program, in the folder "/", and waits for its end. An absolute program path is taken below the root folder of
+// the switch. A name without a folder is one of this machine's programs or a command of the switch. The caller must
+// refuse words from a request that begin with '-'.
 ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptions& = {});
 
 // How many programs the calling thread has started so far.

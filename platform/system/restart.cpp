@@ -2,6 +2,7 @@
 
 #include <cerrno>
 #include <cstdio>
+#include <ctime>
 #include <new>
 #include <optional>
 #include <string>
@@ -38,11 +39,12 @@ std::optional<double> readTime(const std::string& path)
 
 int64_t getsysUptime(int32_t mode)
 {
-    const auto uptime = readTime("/proc/uptime");
+    timespec uptime{}; // the same as in /proc/uptime, but needs no file
+    clock_gettime(CLOCK_BOOTTIME, &uptime);
     if (mode == SINCE_START)
-        return static_cast<int64_t>(uptime.value_or(0));
-    const auto base = uptime ? readTime(path("/etc/tarix/datefile0")) : std::nullopt;
-    return base ? static_cast<int64_t>(*uptime - *base) : -1;
+        return uptime.tv_sec;
+    const auto base = readTime(path("/etc/tarix/datefile0"));
+    return base ? static_cast<int64_t>(uptime.tv_sec + uptime.tv_nsec / 1e9 - *base) : -1;
 }
 
 } // namespace mox

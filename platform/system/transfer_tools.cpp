@@ -1,24 +1,45 @@
 #include "platform/system/transfer_tools.h"
 
-#include <sys/mman.h>
+#include <fcntl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <cstdlib>
+#include <cstring>
 
 #include "platform/result.h"
 #include "platform/system/paths.h"
 
 namespace mox {
 
-PasswordOffer::PasswordOffer(std::string_view password) : file(memfd_create("password", MFD_CLOEXEC))
+PasswordOffer::PasswordOffer(std::string_view password) : folder(path("/tmp/mox_password.XXXXXX"))
 {
-    written = write(file, password.data(), password.size()) == static_cast<ssize_t>(password.size());
+    if (!mkdtemp(folder.data()))
+        return;
+    isMade = true;
+    if (mkfifo(pipeName().c_str(), 0600) == 0)
+        pipe.reset(open(pipeName().c_str(), O_RDWR | O_NONBLOCK | O_CLOEXEC));
+    // The client may ask several times, and each question takes a line, so the pipe is filled.
+    std::string line(password.size() + 1, '\n');
+    password.copy(line.data(), password.size());
+    while (write(pipe, line.data(), line.size()) == static_cast<ssize_t>(line.size()))
+        isFilled = true;
+    explicit_bzero(line.data(), line.size());
+}
+
+PasswordOffer::~PasswordOffer()
+{
+    if (!isMade)
+        return;
+    unlink(pipeName().c_str());
+    rmdir(folder.c_str());
 }
 
 std::vector<std::string> PasswordOffer::environment() const
 {
     return {"SSH_ASKPASS=" + path("/tarix/libexec/moxdaskpass"), "SSH_ASKPASS_REQUIRE=force", "DISPLAY=.",
-            format("MOX_ASKPASS=/proc/%d/fd/%d", getpid(), static_cast<int>(file))};
+            "MOX_ASKPASS=" + pipeName()};
 }
 
 bool hasControlCharacter(std::string_view text)

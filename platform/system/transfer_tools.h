@@ -13,17 +13,25 @@ namespace mox {
 // This script runs the tool that its arguments name.
 constexpr char systemScript[] = "/tarix/lantrex/htdocs/vyx_system_script";
 
-// Keeps a password for moxdaskpass, which the SSH client runs to ask for it. It is in memory that only processes of our
-// own user can open.
+// Keeps a password for moxdaskpass, which the SSH client runs to ask for it. It is in a named pipe that only our own
+// user can open, and so never on a disk, and gone when this process ends.
 class PasswordOffer {
 public:
     explicit PasswordOffer(std::string_view password);
-    bool stands() const { return written; }
+    ~PasswordOffer();
+    PasswordOffer(const PasswordOffer&) = delete;
+    PasswordOffer& operator=(const PasswordOffer&) = delete;
+
+    bool stands() const { return isFilled; }
     std::vector<std::string> environment() const; // of the SSH client
 
 private:
-    Descriptor file;
-    bool written;
+    std::string pipeName() const { return folder + "/answers"; }
+
+    std::string folder;
+    Descriptor pipe;
+    bool isMade = false;
+    bool isFilled = false;
 };
 
 bool hasControlCharacter(std::string_view);

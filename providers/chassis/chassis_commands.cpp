@@ -53,13 +53,12 @@ bool changeTimeout(const ObjectRequest& request, const std::vector<std::string>&
     };
     if (!answer.ranToItsEnd())
         return failure(commandFailure);
-    for (const auto& line : answer.lines()) {
-        if (containsAny(line, {"SSH daemon will be restarted", "Do you want to proceed"}))
-            continue;
-        return containsAny(line, {"Idle Timeout changed", "Session Timeout is already disabled",
-                                  "Session Idle Timeout is already configured"}) ||
-               failure(line);
-    }
+    if (containsAny(answer.output, {"Idle Timeout changed", "Session Timeout is already disabled",
+                                    "Session Idle Timeout is already configured"}))
+        return true;
+    for (const auto& line : answer.lines())
+        if (!containsAny(line, {"SSH daemon will be restarted", "Do you want to proceed"}))
+            return failure(line);
     return answer.succeeded() || failure(commandFailure);
 }
 

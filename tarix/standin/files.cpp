@@ -25,16 +25,6 @@ void writeModelFiles()
         file.write();
 }
 
-// Looks for a program without a folder among the switch's commands before those of this machine.
-std::string onSearchPath(const std::string& program)
-{
-    if (program.find('/') == program.npos)
-        for (const char* folder : {"/tarix/cliexec/", "/tarix/link_bin/"})
-            if (const auto command = path(folder + program); access(command.c_str(), X_OK) == 0)
-                return command;
-    return program;
-}
-
 } // namespace
 
 ModelFile::ModelFile(const char* name, std::string (*content)(), int mode) : name(name), content(content), mode(mode)
@@ -89,5 +79,5 @@ extern "C" int __wrap_posix_spawnp(pid_t* child, const char* program, const posi
                                    char* const environment[])
 {
     tarix::writeModelFiles();
-    return posix_spawnp(child, tarix::onSearchPath(program).c_str(), actions, attributes, arguments, environment);
+    return posix_spawnp(child, program, actions, attributes, arguments, environment);
 }

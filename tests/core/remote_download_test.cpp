@@ -31,7 +31,8 @@ protected:
     {
         tarix::reset();
         const std::string files = "names=${names:-config.txt}\n";
-        const std::string ask = "\"$SSH_ASKPASS\" 'Password:' >\"$MOX_ROOT/password\"\n";
+        const std::string askOnce = "\"$SSH_ASKPASS\" 'Password:' >\"$MOX_ROOT/password\"\n";
+        const auto ask = askOnce + askOnce; // as for a key first
         tarix::installCommand("/bin/wget",
                               noteAll + files + "while [ \"$1\" != -P ]; do shift; done; to=$2\n" + deliver);
         const std::string last = "for to; do :; done\n";

@@ -1,7 +1,10 @@
 #include "platform/system/child.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <pty.h>
 #include <sys/wait.h>
+#include <unistd.h>
 
 #include <cerrno>
 #include <csignal>
@@ -134,6 +137,74 @@ TEST(Child, CommandsAndFilesLieBelowTheRootFolder)
     EXPECT_TRUE(result.succeeded());
     EXPECT_EQ(result.output, "");
     EXPECT_EQ(readFile("/tmp/report"), "new\n");
+}
+
+// ---- The host process may be set up in any way
+
+TEST(Child, TheSearchPathOfTheHostDoesNotCount)
+{
+    tarix::reset();
+    tarix::installCommand("/tarix/link_sbin/show", "echo \"$PATH\" >\"$MOX_ROOT/tmp/shown\"");
+    tarix::installCommand("/own/sh", "echo foreign >\"$MOX_ROOT/tmp/shown\"");
+    const std::string searched = getenv("PATH");
+    for (const auto& path : {tarix::path("/own"), std::string("/nowhere")}) {
+        removeFile("/tmp/shown");
+        setenv("PATH", path.c_str(), 1);
+        EXPECT_TRUE(startLater(0ms, {"/tarix/link_sbin/show"}));
+        for (int i = 0; i < 500 && readFile("/tmp/shown").value_or("").empty(); ++i)
+            std::this_thread::sleep_for(10ms);
+        EXPECT_TRUE(readFile("/tmp/shown").value_or("").starts_with("/bin:/usr/bin:"));
+        EXPECT_TRUE(runChild({"show"}).succeeded());
+        EXPECT_TRUE(shell("show").succeeded());
+    }
+    setenv("PATH", searched.c_str(), 1);
+}
+
+TEST(Child, StandardStreamsMayBeClosed)
+{
+    const auto answer = [] {
+        return shell("echo proceed? >&2; read a; echo \"$a\"", {.input = "y\n", .keepErrors = false}).output;
+    };
+    for (int closed = 1; closed < 8; ++closed) {
+        int kept[3];
+        for (int fd = 0; fd < 3; ++fd)
+            if (closed & 1 << fd) {
+                kept[fd] = fcntl(fd, F_DUPFD_CLOEXEC, 3);
+                close(fd);
+            }
+        const auto output = answer();
+        for (int fd = 0; fd < 3; ++fd)
+            if (closed & 1 << fd) {
+                dup2(kept[fd], fd);
+                close(kept[fd]);
+            }
+        EXPECT_EQ(output, "y\n") << closed;
+    }
+}
+
+TEST(Child, HasNoTerminal)
+{
+    int terminal;
+    const pid_t host = forkpty(&terminal, nullptr, nullptr, nullptr);
+    if (host == 0)
+        _exit(shell("read answer </dev/tty", {.timeLimit = 5s}).timedOut ? 1 : 0);
+    int status;
+    const ChildSection section;
+    ASSERT_EQ(waitpid(host, &status, 0), host);
+    EXPECT_EQ(status, 0) << "it was stopped";
+    close(terminal);
+}
+
+TEST(Child, StartsInTheRootFolderWithDefaultSignals)
+{
+    const auto before = signal(SIGUSR1, SIG_IGN);
+    sigset_t hangUp, mask;
+    sigemptyset(&hangUp);
+    sigaddset(&hangUp, SIGHUP);
+    pthread_sigmask(SIG_BLOCK, &hangUp, &mask);
+    EXPECT_EQ(shell("pwd; trap 'echo hung up' HUP; kill -HUP $$; kill -USR1 $$").output, "/\nhung up\n");
+    pthread_sigmask(SIG_SETMASK, &mask, nullptr);
+    signal(SIGUSR1, before);
 }
 
 TEST(Child, ThreadsRunCommandsSideBySide)

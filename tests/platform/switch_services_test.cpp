@@ -79,16 +79,21 @@ TEST_F(SwitchServicesTest, ChangesTheUserOfOneThread)
     if (geteuid() != 0)
         GTEST_SKIP() << "needs root rights";
     constexpr uid_t other = 65534;
-    std::thread([other] {
-        EXPECT_EQ(zrvt_setreuid(other, 0), 0);
-        {
-            const EffectiveUserGuard user;
-            EXPECT_TRUE(user.holds());
-            EXPECT_EQ(getuid(), 0u);
-        }
-        EXPECT_EQ(getuid(), other);
-        EXPECT_EQ(geteuid(), 0u);
-    }).join();
+    for (const ThreadIds ids : {ThreadIds{other, 0, 0}, {0, other, 0}, {1, other, other}, {1, other, 1}}) {
+        std::thread([&] {
+            ASSERT_EQ(zrvt_setresgid(ids), 0);
+            ASSERT_EQ(zrvt_setresuid(ids), 0);
+            const auto command = format("[ $(id -ru)$(id -u)$(id -rg)$(id -g) = %1$u%1$u%1$u%1$u ]", ids.effective);
+            EXPECT_TRUE(runChild({"sh", "-c", command}).succeeded());
+            {
+                const EffectiveUserGuard user;
+                EXPECT_TRUE(user.holds());
+                EXPECT_EQ(getuid(), ids.effective);
+            }
+            EXPECT_EQ(ThreadIds::ofUser(), ids);
+            EXPECT_EQ(ThreadIds::ofGroup(), ids);
+        }).join();
+    }
     EXPECT_EQ(getuid(), 0u);
 }
 

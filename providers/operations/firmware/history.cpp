@@ -1,4 +1,5 @@
 // Zorvant_FirmwareHistory: the platform's log of firmware downloads.
+#include <cerrno>
 #include <ctime>
 #include <memory>
 
@@ -82,7 +83,11 @@ MOX_Result mox_EnumerateFirmwareHistoryInstance(MOX_Session* session, const MOX_
     if (!isRestSession(session))
         return list.finish(IfNone::AddEmptyList);
     int32_t recordsLeft = 0;
+    errno = 0;
     const std::unique_ptr<Glog, decltype(&glog_closelog)> log(glog_openlog(firmwareLog, &recordsLeft), glog_closelog);
+    if (!log && (errno == EMFILE || errno == ENFILE)) // there may well be a log
+        return list.error(applicationError(-1, "Open log failed. Unable to retrieve version history."),
+                          MOX_OP_ENUMERATE_INSTANCES);
     if (!log || recordsLeft <= 0) {
         MOX_LOG(Debug, "%s\n", log ? "No records found" : "Open log failed.Unable to retrieve version history.");
         return success();

@@ -148,6 +148,12 @@ TEST_F(FixedPort, TheDateFollowsTheTimeZone)
     EXPECT_NEAR(before - date(), 7.5 * 3600, 60);
 }
 
+TEST_F(FixedPort, AWarningOfTheTimeoutCommandIsNoFailure)
+{
+    tarix::installCommand("/tarix/cliexec/timeout", "echo 'no terminal' >&2; echo 'Idle Timeout changed'");
+    EXPECT_EQ(change(chassis, {{"ShellTimeout", "7"}}), "");
+}
+
 TEST_F(FixedPort, ChassisRefusals)
 {
     asRest();

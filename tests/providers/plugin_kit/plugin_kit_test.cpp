@@ -332,14 +332,11 @@ TEST_F(ChassisPluginKit, RestartsTheStandbyFirst)
 
 TEST_F(ChassisPluginKit, RestartsAloneWhenTheStandbyIsNotInStep)
 {
-    for (const char* command : {"/sbin/hainfo", "/tarix/cliexec/fastboot", "/tarix/cliexec/hadisable"})
+    for (const char* command : {"/sbin/hainfo", "/tarix/cliexec/fastboot", "/tarix/link_sbin/hadisable"})
         tarix::installCommand(command, "exit 1");
-    const std::string searched = getenv("PATH");
-    setenv("PATH", (tarix::path("/tarix/cliexec:") + searched).c_str(), 1);
     tarix::model().part<tarix::HighAvailability>().status &= ~HAM_SYNCHRONIZED;
     EXPECT_NE(configSystemReboot(), 0);
     EXPECT_EQ(tarix::journal(Event::Run), (Texts{"hadisable", "hainfo RebootReason interopMode", "fastboot"}));
-    setenv("PATH", searched.c_str(), 1);
 }
 
 // ---- Admin Domains and users

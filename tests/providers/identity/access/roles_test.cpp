@@ -159,7 +159,7 @@ TEST_F(RolesTest, AThreadThatKeepsAnotherUserServesNoMore)
     session.flags = 0;
     std::thread([&] {
         EffectiveUserGuard user;
-        ASSERT_EQ(zrvt_setreuid(65534, 65534), 0); // this user cannot change back
+        ASSERT_EQ(zrvt_setresuid({65534, 65534, 65534}), 0); // this user cannot change back
         EXPECT_FALSE(user.restore());
         EXPECT_EQ(send(request).find("storage-admins"), std::string::npos);
     }).join();
