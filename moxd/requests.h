@@ -58,6 +58,11 @@ public:
 
     void forgetOld(time_t now = time(nullptr)) noexcept;
 
+    // Call this before forgetOld(). It notices when the clock has been corrected, and corrects the times of the
+    // requests too, so that their age stays the same.
+    using SteadyClock = std::chrono::steady_clock;
+    void followClock(time_t now = time(nullptr), SteadyClock::time_point steadyNow = SteadyClock::now()) noexcept;
+
 private:
     struct Worker {
         std::deque<Task> waiting;
@@ -105,6 +110,8 @@ private:
     Worker abortWorker;
     const std::array<Worker*, 4> workers{&asyncWorker, &transactionWorker, &commandWorker, &abortWorker};
     bool stopping = false;
+    time_t lastTime = time(nullptr); // what both clocks have shown to followClock()
+    SteadyClock::time_point lastSteadyTime = SteadyClock::now();
 };
 
 } // namespace moxd

@@ -12,6 +12,7 @@
 #include "core/requests/roles.h"
 #include "platform/result.h"
 #include "platform/session.h"
+#include "tarix/config.h"
 #include "tarix/geps.h"
 #include "tarix/switch.h"
 
@@ -148,7 +149,12 @@ bool actFor(const MOX_AsyncRecord& request)
 {
     takeEnvironment(request);
     const int32_t number = request.context.logicalSwitch;
-    return number >= 0 && number < logicalSwitchLimit && tarix_fcsw_instances[number] && setMySwitch(number) == 0;
+    const bool isChange = number != getMySwitch();
+    if (number < 0 || number >= logicalSwitchLimit || !tarix_fcsw_instances[number] || setMySwitch(number) != 0)
+        return false;
+    if (isChange)
+        mox::bestEffort(configInit());
+    return true;
 }
 
 Outcome runSaved(const MOX_AsyncRecord& request, const std::string& document)

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
+#include <thread>
 
 #include "core/requests/daemon_forward.h"
 #include "moxd/inventory.h"
@@ -28,7 +29,8 @@ constexpr int32_t asyncRecordMessage = 13;
 constexpr size_t mostDocuments = 32;       // run at once; there are more threads, so other messages are still answered
 constexpr size_t administratorsPlaces = 8; // of these, the ones that are kept for administrators
 constexpr size_t sendersPlaces = 16;       // the most that one sender gets
-constexpr time_t longestWait = 120;
+constexpr std::chrono::seconds longestWait{120};
+constexpr std::chrono::seconds lastWait{2}; // for the readers of the last replies
 
 template <typename Record>
 std::string bytesOf(const Record& record)
@@ -120,6 +122,13 @@ Forwarded forwardedBy(uid_t sender, const mox::DocumentMessage& message)
         forwarded = {std::string(bytes.substr(0, message.length)), mox::callerOf(bytes, message)};
     segment.release(); // the sender removes it
     return forwarded;
+}
+
+// Whether a reply's segment still exists. Its reader removes it, and its number may then be somebody else's.
+bool isLeft(int32_t segment)
+{
+    shmid_ds status{};
+    return shmctl(segment, IPC_STAT, &status) == 0 && status.shm_cpid == getpid();
 }
 
 // Gives the segment to a user, since only its owner may remove it.
@@ -252,22 +261,31 @@ void Service::handOver(const std::string& document, uid_t reader, mox::DocumentR
     }
     memcpy(segment.data(), document.c_str(), document.size() + 1);
     const std::lock_guard lock(mutex);
-    replies.push_back({segment.id(), time(nullptr)});
+    replies.push_back({segment.id(), Clock::now()});
     reply.document = {segment.release(), static_cast<int32_t>(document.size() + 1)};
     giveTo(reader, reply.document.segment);
 }
 
-void Service::cleanUp(time_t now)
+void Service::cleanUp(Clock::time_point now)
 {
     const std::lock_guard lock(mutex);
     std::erase_if(replies, [now](const Reply& reply) {
         if (now - reply.since <= longestWait)
             return false;
-        shmid_ds status{};
-        if (shmctl(reply.segment, IPC_STAT, &status) == 0 && status.shm_cpid == getpid())
+        if (isLeft(reply.segment))
             shmctl(reply.segment, IPC_RMID, nullptr);
         return true;
     });
+}
+
+Service::~Service()
+{
+    const auto isAwaited = [](const Reply& reply) {
+        return Clock::now() - reply.since < lastWait && isLeft(reply.segment);
+    };
+    while (std::ranges::any_of(replies, isAwaited))
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    cleanUp(Clock::time_point::max());
 }
 
 void setHooks(Requests* requests)

@@ -1,6 +1,7 @@
 // Answers the messages that other processes send to the daemon.
 #pragma once
 
+#include <chrono>
 #include <mutex>
 #include <optional>
 #include <string>
@@ -15,12 +16,16 @@ namespace moxd {
 class Service {
 public:
     explicit Service(Requests& requests) : requests(requests) {}
+    ~Service(); // removes the replies that nobody reads
+    Service(const Service&) = delete;
+    Service& operator=(const Service&) = delete;
 
     // Returns no reply to unknown messages, or to senders who are neither the daemon's user nor in its group.
     std::optional<std::string> answer(const tarix::IpcRequest&);
 
     // Removes replies that nobody has read in time.
-    void cleanUp(time_t now = time(nullptr));
+    using Clock = std::chrono::steady_clock;
+    void cleanUp(Clock::time_point now = Clock::now());
 
 private:
     class Place;
@@ -31,7 +36,7 @@ private:
 
     struct Reply {
         int32_t segment;
-        time_t since;
+        Clock::time_point since;
     };
 
     Requests& requests;

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <filesystem>
@@ -15,6 +16,7 @@
 #include <string>
 
 #include "core/async/async_record.h"
+#include "platform/system/descriptor.h"
 #include "platform/system/folders.h"
 #include "tarix/setup.h"
 
@@ -25,6 +27,12 @@ constexpr char folder[] = "/tmp/mox"; // holds the documents of the requests
 constexpr char recordEnding[] = ".record";
 constexpr char taskEnding[] = ".task";
 constexpr char documentEnding[] = ".xml";
+constexpr char lockName[] = "moxd.lock"; // locked as long as a daemon runs
+constexpr char pidName[] = "moxd.pid";
+
+constexpr int32_t mostSteps = 1 << 16; // a transaction fills its sender's share of the store long before
+
+mox::Descriptor heldLock;
 
 using RecordBytes = char[sizeof(MOX_AsyncRecord)];
 
@@ -116,28 +124,89 @@ MOX_AsyncRecord recordIn(const std::string& data)
     return record;
 }
 
+// Makes the folder if it is missing. Anybody can make it first, also a client that sends a request before a daemon
+// runs. Then root puts a new one in its place, and leaves the other one beside it.
+void makeFolder()
+{
+    const auto place = tarix::path(folder);
+    struct stat status;
+    if (mkdir(place.c_str(), 0770) == 0 || geteuid() != 0 || lstat(place.c_str(), &status) != 0 || status.st_uid == 0)
+        return;
+    auto other = place + ".XXXXXX";
+    if (!mkdtemp(other.data()))
+        return;
+    if (chmod(other.c_str(), 0770) == 0) // in one step, or somebody could make it again in between
+        renameat2(AT_FDCWD, other.c_str(), AT_FDCWD, place.c_str(), RENAME_EXCHANGE);
+    if (rmdir(other.c_str()) != 0)
+        fprintf(stderr, "moxd: %s was another user's and is now %s\n", place.c_str(), other.c_str());
+}
+
+// Whether the lock is held, and its file is the one that the next daemon will find.
+bool isLocked()
+{
+    struct stat held, found;
+    return fstat(heldLock, &held) == 0 && lstat(pathOf(lockName).c_str(), &found) == 0 && held.st_dev == found.st_dev &&
+           held.st_ino == found.st_ino;
+}
+
+// Holds the lock until the process ends. Returns false with the reason in errno.
+bool takeLock(int options)
+{
+    do { // the file may have been removed while this process waited
+        heldLock.reset(::open(pathOf(lockName).c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600));
+        if (heldLock < 0)
+            return false;
+        if (flock(heldLock, LOCK_EX | options) != 0) {
+            heldLock.close();
+            return false;
+        }
+    } while (!isLocked());
+    save(pidName, std::to_string(getpid()));
+    return true;
+}
+
 } // namespace
 
 std::string Store::open()
 {
-    save("moxd.pid", std::to_string(getpid())); // also makes the folder
+    makeFolder();
     struct stat status;
     if (lstat(tarix::path(folder).c_str(), &status) != 0)
         return std::string(folder) + ": " + strerror(errno);
     if (!S_ISDIR(status.st_mode) || (status.st_uid != 0 && status.st_uid != geteuid()))
         return std::string(folder) + " is no folder of root or of this user";
-    const int file = ::open(pathOf("moxd.lock").c_str(), O_RDWR | O_CREAT | O_NOFOLLOW | O_CLOEXEC, 0600);
-    if (file < 0 || flock(file, LOCK_EX) != 0) // held until the process ends
-        return std::string(folder) + "/moxd.lock: " + strerror(errno);
+    if (!takeLock(0))
+        return std::string(folder) + "/" + lockName + ": " + strerror(errno);
     return {};
+}
+
+void Store::stayOpen() noexcept
+{
+    tried([] {
+        makeFolder();
+        if (!isLocked())
+            return takeLock(LOCK_NB);
+        utimensat(AT_FDCWD, pathOf(pidName).c_str(), nullptr, AT_SYMLINK_NOFOLLOW);
+        return futimens(heldLock, nullptr) == 0;
+    });
 }
 
 std::vector<MOX_AsyncRecord> Store::records() const
 {
     std::vector<MOX_AsyncRecord> records;
     for (const int64_t number : numbersOf(recordEnding)) {
-        if (const auto data = read(nameOf(number, recordEnding)))
-            records.push_back(recordIn(*data));
+        const auto data = read(nameOf(number, recordEnding));
+        if (!data)
+            continue;
+        auto record = recordIn(*data);
+        if (record.sequence < 0 || record.sequence > mostSteps)
+            continue; // the file is damaged
+        const auto now = static_cast<uint32_t>(time(nullptr));
+        if (record.changedAt > now) { // the clock was corrected since
+            record.startedAt -= record.changedAt - now;
+            record.changedAt = now;
+        }
+        records.push_back(record);
     }
     return records;
 }

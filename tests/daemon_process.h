@@ -10,13 +10,25 @@
 #include <string>
 #include <utility>
 
+#include "platform/system/descriptor.h"
+
 namespace mox::test {
 
 class DaemonProcess {
 public:
     ~DaemonProcess() { stop(SIGKILL); }
 
-    void start(std::string preset = "fixed-port")
+    void start(const std::string& preset = "fixed-port")
+    {
+        launch(preset);
+        char text[256] = "";
+        ASSERT_GT(read(output, text, sizeof text - 1), 0);
+        output.close();
+        EXPECT_EQ(std::string(text).find("moxd: ready"), 0u) << text;
+    }
+
+    // Starts it without waiting until it is ready.
+    void launch(std::string preset = "fixed-port")
     {
         int ends[2];
         ASSERT_EQ(pipe(ends), 0);
@@ -32,10 +44,7 @@ public:
         ASSERT_EQ(posix_spawn(&pid, name, &files, nullptr, arguments, environ), 0);
         posix_spawn_file_actions_destroy(&files);
         close(ends[1]);
-        char text[256] = "";
-        ASSERT_GT(read(ends[0], text, sizeof text - 1), 0);
-        close(ends[0]);
-        EXPECT_EQ(std::string(text).find("moxd: ready"), 0u) << text;
+        output.reset(ends[0]);
     }
 
     void tell(int signal) { kill(pid, signal); }
@@ -58,6 +67,7 @@ public:
 
 private:
     pid_t pid = 0;
+    Descriptor output;
 };
 
 } // namespace mox::test

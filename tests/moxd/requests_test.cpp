@@ -290,7 +290,7 @@ TEST_F(RequestsTest, OnlyUserAndGroupAreAnswered)
     const int32_t left = reply.document.segment;
     shmid_ds status{};
     EXPECT_EQ(shmctl(left, IPC_STAT, &status), 0);
-    service.cleanUp(time(nullptr) + 1000);
+    service.cleanUp(moxd::Service::Clock::now() + std::chrono::seconds(1000));
     EXPECT_NE(shmctl(left, IPC_STAT, &status), 0) << "nobody has come for it";
 }
 
@@ -332,7 +332,8 @@ TEST_F(RequestsTest, ASendersDocumentsLeavePlacesForOthers)
     senders.clear();
     EXPECT_EQ(refused, 24);
     EXPECT_EQ(done, 32);
-    service.cleanUp(time(nullptr) + 1000); // removes the replies, for which nobody has come
+    service.cleanUp(moxd::Service::Clock::now() +
+                    std::chrono::seconds(1000)); // removes the replies, for which nobody has come
 }
 
 TEST_F(RequestsTest, SilentClientsKeepNobodyWaiting)
