@@ -593,6 +593,8 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
     EXPECT_EQ(value("0/7", reserved), "8");
     change("0/7", {{credits, 1}, {reserved, 8}});
     EXPECT_EQ(model(7).part<tarix::PortSettings>().buffers, 0);
+    change("0/8", {{credits, 1}, {reserved, 8}}); // what it reads, but the port had no credits
+    EXPECT_EQ(model(8).part<tarix::PortSettings>().buffers, 8);
 
     change("0/5", {{ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID, 1}});
     EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID), "1");
