@@ -107,7 +107,7 @@ bool isAsRead(const ObjectRequest& request, const MOX_PropertyDesc& descriptor)
 }
 
 WithoutValuesAsRead::WithoutValuesAsRead(const ObjectRequest& request,
-                                         std::initializer_list<const MOX_PropertyDesc*> candidates)
+                                         std::span<const MOX_PropertyDesc* const> candidates)
     : instance(request.instance)
 {
     const auto asRead = propertiesAsRead(request, candidates);
@@ -115,7 +115,7 @@ WithoutValuesAsRead::WithoutValuesAsRead(const ObjectRequest& request,
         return;
     takenOut.reserve(asRead.size());
     for (auto& property : instance.properties) {
-        if (std::ranges::find(asRead, property->id) == asRead.end())
+        if (std::ranges::find(asRead, property->id->index, &MOX_PropertyDesc::index) == asRead.end())
             continue;
         instance.placeOf[property->id->index] = -1;
         takenOut.push_back(std::move(property));

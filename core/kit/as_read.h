@@ -23,7 +23,11 @@ bool isAsRead(const ObjectRequest&, const MOX_PropertyDesc&);
 //   return setProperties(set, rules);
 class WithoutValuesAsRead {
 public:
-    WithoutValuesAsRead(const ObjectRequest&, std::initializer_list<const MOX_PropertyDesc*>);
+    WithoutValuesAsRead(const ObjectRequest&, std::span<const MOX_PropertyDesc* const>);
+    WithoutValuesAsRead(const ObjectRequest& request, std::initializer_list<const MOX_PropertyDesc*> properties)
+        : WithoutValuesAsRead(request, std::span(properties.begin(), properties.size()))
+    {
+    }
     ~WithoutValuesAsRead();
     WithoutValuesAsRead(const WithoutValuesAsRead&) = delete;
     WithoutValuesAsRead& operator=(const WithoutValuesAsRead&) = delete;

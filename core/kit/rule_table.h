@@ -42,6 +42,9 @@ public:
     }
     friend bool inOrder(const RuleTable&) { return true; }
 
+    // Whether a request can set the property.
+    bool canChange(int32_t index) const { return rules[static_cast<size_t>(index)].set != refuse; }
+
 private:
     static void getNothing(Get& get) { get.unsupported(); }
     static void refuse(Set& set)

@@ -34,6 +34,8 @@ struct BladeSet : PropertySet {
     int32_t handle = 0;
     bool isExtension = false;
     bool lastFailed = false; // if so, the modes are not changed
+    // Whether the request has PoweredOn 0, also if only as it was read.
+    const bool isSentWithoutPower = findInteger(instance, ZORVANT_BLADE_POWEREDON_ID) == 0;
 
     AddressTable addresses;
     int32_t addressStatus = 0;
@@ -83,8 +85,8 @@ void setPower(BladeSet& set)
 void setSlotOn(BladeSet& set)
 {
     const bool on = set.integer() != 0;
-    if (findInteger(set.instance, ZORVANT_BLADE_POWEREDON_ID) == 0 && (on || !isUsable(inventoryOf(set))))
-        return; // the request has cut the blade's power
+    if (!on && set.isSentWithoutPower && !isUsable(inventoryOf(set)))
+        return; // it has none, and so is off
     if (const int status = (on ? em_SlotOn : em_SlotOff)(getMySwitch(), set.slot))
         return set.failed(monitorError(status, on ? "emSlotOn failure" : "emSlotOff failure"));
     set.done();
@@ -314,11 +316,11 @@ constexpr PropertyRule<PropertyGet, BladeSet> rules[] = {
 // A blade that gets power is enabled, so this comes after it, whatever the order of the request.
 constexpr PropertyRule<PropertyGet, BladeSet> rulesAfterPower[] = {{BLADE_SLOTON, nullptr, setSlotOn}};
 
-// What is no order as it was read. PoweredOn also reads 0 while a blade is only disabled. Beside PoweredOn 1, SlotOn 0
-// always counts, since power enables a blade.
+// What is no order as it was read. PoweredOn also reads 0 while a blade is disabled or faulty. If nothing else is left,
+// SlotOn counts. So does SlotOn 0 beside PoweredOn 1, since power enables a blade.
 using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
-constexpr Descriptors whenItGetsPower = {&ZORVANT_BLADE_POWEREDON_ID};
-constexpr Descriptors otherwise = {&ZORVANT_BLADE_POWEREDON_ID, &ZORVANT_BLADE_SLOTON_ID};
+constexpr Descriptors power = {&ZORVANT_BLADE_POWEREDON_ID};
+constexpr Descriptors slotOn = {&ZORVANT_BLADE_SLOTON_ID};
 
 } // namespace
 
@@ -332,7 +334,8 @@ MOX_Result mox::mox_SetBladeInstance(MOX_Session* session, MOX_Instance* instanc
     bool walked = false;
     const auto result = guarded([&] {
         const bool getsPower = findInteger(*instance, ZORVANT_BLADE_POWEREDON_ID) == 1;
-        const WithoutValuesAsRead edited(set, getsPower ? whenItGetsPower : otherwise);
+        const WithoutValuesAsRead editedPower(set, power);
+        const WithoutValuesAsRead edited(set, getsPower ? Descriptors{} : slotOn);
         setProperties(set, rules);
         const auto outcome = setProperties(set, rulesAfterPower);
         walked = true;

@@ -26,8 +26,8 @@ Counters countersIn(const CtUnit& reply)
     Counters counters{};
     for (int32_t left = block.i32(); left > 0 && block.ok(); --left) {
         const uint16_t type = block.u16();
-        std::string value(block.bytes(block.u16()));
-        value.resize(sizeof(int64_t));
+        const auto bytes = block.bytes(block.u16()).substr(0, sizeof(int64_t));
+        const auto value = std::string(sizeof(int64_t) - bytes.size(), '\0').append(bytes);
         if (type < counters.size())
             counters[type] = static_cast<int64_t>(RecordReader(value).u64());
     }

@@ -202,7 +202,8 @@ void applyBufferCredits(FcPortSet& set)
     const auto* reserved = set.changes.reservedCredits;
     if (!enabled)
         return;
-    const int32_t credits = reserved && !isAsRead(set, *reserved->id) ? numberIn(reserved) : -1; // -1: as they are
+    const bool isNew = reserved && !(isAsRead(set, *reserved->id) && isAsRead(set, *enabled->id));
+    const int32_t credits = isNew ? numberIn(reserved) : -1; // -1: as they are
     const int code = portCfgBuffersUpdate(numberIn(enabled), set.port, credits, set.message());
     if (code == 0 || (code == nothingToChange && !set.isSingle))
         return;

@@ -182,12 +182,6 @@ void setAccess(FcPortSet& set)
                                                : unlessUnchanged(portCfgMsAcl(set.port, serverOf(set), access)));
 }
 
-void setDefaults(FcPortSet& set)
-{
-    if (!set.resets && set.number() != 0)
-        resetPort(set);
-}
-
 constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_EPORTDISABLE, nullptr, setEportDisabled},
     {SWITCHFCPORT_ISLMODEENABLE, nullptr, setIslReady},
@@ -199,7 +193,7 @@ constexpr FcPortRule rules[] = {
     {SWITCHFCPORT_ISMIRRORPORTRESTV2, nullptr, setValidatedMirror},
     {SWITCHFCPORT_ISMIRRORPORT, nullptr, setMirror},
     {SWITCHFCPORT_ISAPPHDRREST, nullptr, setApplicationHeader},
-    {SWITCHFCPORT_ISPORTCFGDEFAULT, keepAsGiven, setDefaults},
+    {SWITCHFCPORT_ISPORTCFGDEFAULT, keepAsGiven, keepAsGiven}, // comes before all rules
     {SWITCHFCPORT_PORTTDZ, nullptr, setTargetZoning},
     {SWITCHFCPORT_PORTTDZV2, nullptr, setTargetZoning},
     {SWITCHFCPORT_ISSIMPORT, nullptr, setSim},

@@ -93,10 +93,10 @@ std::optional<mox_obj_err_t> refusalOf(const MOX_Instance& instance, int32_t por
 using Descriptors = std::initializer_list<const MOX_PropertyDesc*>;
 
 // These are orders only if they are edited: as they were read, they would be refused, act by themselves or undo others.
-constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
-                                        &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
-                                        &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID,
+constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLED_ID,
                                         &ZORVANT_SWITCHFCPORT_ISPERSISTENTLYDISABLEDV2_ID,
+                                        &ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
+                                        &ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID,
                                         &ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID,
                                         &ZORVANT_SWITCHFCPORT_PORTDECOM_ID,
                                         &ZORVANT_SWITCHFCPORT_PORTTYPE_ID,
@@ -150,6 +150,9 @@ constexpr Descriptors ordersIfEdited = {&ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID,
                                         &ZORVANT_SWITCHFCPORT_PORTPEERBEACON_ID,
                                         &ZORVANT_SWITCHFCPORT_PORTPEERBEACONREST_ID};
 
+// The first of them. After a reset they read 0, though the port is still down, so they always are orders.
+constexpr int persistentStates = 2;
+
 // These disable the port also as they were read, unless the request says whether it is enabled.
 constexpr Descriptors reasonsThatDisable = {&ZORVANT_SWITCHFCPORT_PORTPELKDISABLEREASON_ID,
                                             &ZORVANT_SWITCHFCPORT_PORTPELKPERSISTENTDISABLEREASON_ID};
@@ -161,6 +164,19 @@ bool negotiates(const MOX_Instance& instance)
 {
     return findInteger(instance, ZORVANT_SWITCHFCPORT_AUTOSENSE_ID) == 1 ||
            findInteger(instance, ZORVANT_SWITCHFCPORT_AUTOSENSEV2_ID) == 1;
+}
+
+using Properties = std::vector<const MOX_PropertyDesc*>;
+
+// Returns the properties of a whole object, which has some that no request can set. Of any other, returns none.
+Properties propertiesIfWhole(const MOX_Instance& instance)
+{
+    Properties all;
+    for (const auto& property : instance.properties)
+        if (!property->id->isKey)
+            all.push_back(ZORVANT_SWITCHFCPORT_properties[property->id->index].id);
+    const auto canChange = [](const auto* property) { return fcPortRules().canChange(property->index); };
+    return std::ranges::all_of(all, canChange) ? Properties() : all;
 }
 
 constexpr void (*stepsAfterwards[])(FcPortSet&) = {
@@ -276,7 +292,10 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
         return success();
     }
     FcPortSet set(session, *instance, *port, settings);
-    if (set.resets) { // before it is decided which of the other values are as read
+    // A reset comes first, and then every other value. Of a whole object, only those that were edited.
+    const bool resets = findInteger(*instance, ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0;
+    const WithoutValuesAsRead editedBefore(set, resets ? propertiesIfWhole(*instance) : Properties());
+    if (resets) {
         set.property = find(*instance, ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID);
         resetPort(set);
         set.settings = portSettings(*port);
@@ -285,7 +304,8 @@ MOX_Result mox::mox_SetSwitchFCPortInstance(MOX_Session* session, MOX_Instance* 
     }
     const bool hasState = find(*instance, ZORVANT_SWITCHFCPORT_ENABLEDSTATEREST_ID) != nullptr;
     const WithoutValuesAsRead withoutReasons(set, hasState ? reasonsThatDisable : Descriptors{});
-    const WithoutValuesAsRead edited(set, set.isSingle ? Descriptors{} : ordersIfEdited);
+    const auto* first = ordersIfEdited.begin() + (resets ? persistentStates : 0);
+    const WithoutValuesAsRead edited(set, std::span(first, set.isSingle ? first : ordersIfEdited.end()));
     const WithoutValuesAsRead withoutSpeeds(set, negotiates(*instance) ? speeds : Descriptors{});
     setProperties(set, fcPortRules());
     for (const auto step : stepsAfterwards) {

@@ -17,10 +17,6 @@ bool isSingleOrder(const MOX_Instance& port);
 // Whether the request shows the port as disabled.
 bool showsDisabled(const MOX_Instance& port);
 
-// Whether the request resets the port's settings before it changes any. A whole object does not: it has values that no
-// order has, and all but the reset are as they were read.
-bool resetsPort(const MOX_Instance& port);
-
 // Settings that are applied after all properties have been read, because the platform takes several of them together.
 // Most are kept as the property that asks for them.
 struct FcPortChanges {
@@ -106,7 +102,6 @@ public:
     const SwitchHandle handle = switchHandle();
     const bool isSentDisabled = showsDisabled(instance); // also if only as it was read
     const bool isSingle = isSingleOrder(instance);
-    const bool resets = resetsPort(instance);
     const std::string sentReason{findText(instance, ZORVANT_SWITCHFCPORT_PORTDISABLEREASON_ID).value_or("")};
     PortWords settings; // before the change, but after a reset
     FcPortChanges changes;

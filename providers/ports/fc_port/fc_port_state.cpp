@@ -263,16 +263,6 @@ bool showsDisabled(const MOX_Instance& port)
            findInteger(port, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) == toBeDisabled;
 }
 
-bool resetsPort(const MOX_Instance& port)
-{
-    const auto isNoOrder = [](const auto& property) {
-        return !property->id->isKey && property->id->access == MOX_READ;
-    };
-    return findInteger(port, ZORVANT_SWITCHFCPORT_ISPORTCFGDEFAULT_ID).value_or(0) != 0 &&
-           findInteger(port, ZORVANT_SWITCHFCPORT_REQUESTEDSTATE_ID) != noRequest &&
-           std::ranges::none_of(port.properties, isNoOrder);
-}
-
 const FcPortRules fcPortStateRules = rules;
 
 } // namespace mox

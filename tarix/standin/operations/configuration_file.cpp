@@ -253,8 +253,11 @@ void applySettings(const Settings& settings, LogicalSwitch& one)
     if (!file.find<int32_t>("config.fabric.domain")) // a text would not be a valid domain
         one.config.erase("fabric.domain");
     commitConfiguration(one.number);
-    for (const int port : portsOf(one))
+    for (const int port : portsOf(one)) {
+        if (model().ports.at(port).part<PortSettings>().persistentlyDisabled)
+            model().records.ports[port].flags |= PortRecord::DISABLED;
         updateLink(port);
+    }
 }
 
 Settings zoningOf(LogicalSwitch& one)

@@ -87,6 +87,15 @@ TEST_F(Director, PortsGoAndComeWithThePowerOfTheirSlot)
     changeTo("0", "0", "0");
     changeTo("0", "0", "0");
 
+    // So does a faulty one. It can be disabled, but stays as it is when both are only sent along.
+    const auto& faulty = inventory().units.at({1, 4});
+    change(blade, {{"SlotNumber", "4"}, {"PoweredOn", "0"}, {"SlotOn", "0"}, {"Beacon", "1"}});
+    EXPECT_EQ(faulty.state, EM_FAULTY);
+    EXPECT_EQ(change(blade, {{"SlotNumber", "4"}, {"PoweredOn", "0"}, {"SlotOn", "0"}}), "");
+    EXPECT_EQ(faulty.state, EM_DISABLED);
+    EXPECT_EQ(change(blade, {{"SlotNumber", "4"}, {"PoweredOn", "0"}}), "");
+    EXPECT_EQ(change(blade, {{"SlotNumber", "4"}, {"PoweredOn", "0"}, {"SlotOn", "0"}}), ""); // it has no power
+
     // Whatever the order, a blade that gets power stays disabled, and Enable only repeats what is so.
     for (int twice = 0; twice < 2; ++twice) {
         EXPECT_EQ(change(blade, {{"SlotNumber", "1"}, {"Enable", "0"}, {"SlotOn", "0"}, {"PoweredOn", "1"}}), "");

@@ -110,7 +110,7 @@ TEST_F(FcPortChangeTest, WhatIsSetBesideAResetIsSetEachTime)
         {{reset, 1}, {ZORVANT_SWITCHFCPORT_RSCNDISABLED_ID, 1}},
         {{reset, 1}, {ZORVANT_SWITCHFCPORT_OCTETSPEEDCOMBO_ID, 1}},
         {{ZORVANT_SWITCHFCPORT_FPORTBUFFERS_ID, 16}, {reset, 1}}, // whatever the order
-        {{ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID, 50}, {reset, 1}},
+        {{ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID, 50}, {reset, 1}, {ZORVANT_SWITCHFCPORT_AUTOSENSE_ID, 1}},
     };
     for (const auto& request : requests) {
         const auto& other = *std::ranges::find_if(request, [&](auto& one) { return &one.descriptor != &reset; });
@@ -120,19 +120,25 @@ TEST_F(FcPortChangeTest, WhatIsSetBesideAResetIsSetEachTime)
             EXPECT_EQ(value("0/5", other.descriptor), valueIn(*sent, other.descriptor)) << other.descriptor.name;
         }
     }
-    change("0/5", {{isEnabledId, 0}});
-    change("0/5", {{reset, 1}, {persistentId, 0}, {nameId, "spare"}}); // the 0 enables nothing, since it is as read
-    EXPECT_TRUE(isDisabled(5));
+    change("0/5", {{persistentId, 1}});
+    change("0/5", {{reset, 1}, {persistentId, 0}}); // an order, though the reset alone makes it read 0
+    EXPECT_FALSE(isDisabled(5));
 
-    // In a whole object, the reset is the only order.
-    change("0/5", {{ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, 1}});
+    // In a whole object, only the reset and what was edited beside it are orders.
+    change("0/5", {{ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID, 1},
+                   {ZORVANT_SWITCHFCPORT_ISTRUNKABLE_ID, 0},
+                   {ZORVANT_SWITCHFCPORT_SPEED_ID, 8'000'000'000}});
     const auto whole = port("0/5");
     EXPECT_RESULT(MOX_AddAllProperties(&session, whole.get()), MOX_SUCCESS, "");
     EXPECT_RESULT(MOX_GetInstance(&session, wwn, whole.get()), MOX_SUCCESS, "");
     set(&session, *whole, reset, 1);
+    set(&session, *whole, ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID, 50);
     EXPECT_RESULT(MOX_SetInstance(&session, whole.get(), wwn), MOX_SUCCESS, "");
     EXPECT_TRUE(whole->propertyErrors.empty());
     EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_LOSTOVMODE_ID), "0");
+    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISTRUNKABLE_ID), "1");
+    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_AUTOSENSE_ID), "1");
+    EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_NPIVLOGINLIMIT_ID), "50");
 }
 
 TEST_F(FcPortChassisTest, WhatAPortLacksIsTakenBackAsItReads)
@@ -587,6 +593,8 @@ TEST_F(FcPortChangeTest, CreditsAndBuffers)
     EXPECT_EQ(value("0/7", reserved), "8");
     change("0/7", {{credits, 1}, {reserved, 8}});
     EXPECT_EQ(model(7).part<tarix::PortSettings>().buffers, 0);
+    change("0/8", {{credits, 1}, {reserved, 8}}); // what it reads, but the port had no credits
+    EXPECT_EQ(model(8).part<tarix::PortSettings>().buffers, 8);
 
     change("0/5", {{ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID, 1}});
     EXPECT_EQ(value("0/5", ZORVANT_SWITCHFCPORT_ISCREDITSHARINGENABLED_ID), "1");

@@ -172,15 +172,16 @@ TEST_F(FabricTest, CountersComeFromAdaptersThatAnswer)
     };
     EXPECT_EQ(read(array0), "could not get hba stats");
     EXPECT_EQ(read("x"), "invalid HBANAME property");
-    // A reply with a longer preamble, counters that are not shown, and fewer counters than it announces.
+    // A reply with a longer preamble, counters that are not shown, a short one, and fewer counters than it announces.
     tarix::model().part<tarix::HbaAgents>().answer = [](const CtUnit&) {
         RecordWriter reply;
         reply.at(6).u8(0x20).at(8).u16(0x8002).at(16 + 88).u32(1000);
         for (const int type : {21, 22, 25, 900})
             reply.u16(type).u16(8).u64(type);
+        reply.u16(1).u16(4).u32(5);
         return reply.u16(6).u16(8).u32(7).str();
     };
-    EXPECT_EQ(read(host1), "0|21|25|0");
+    EXPECT_EQ(read(host1), "5|21|25|0");
 }
 
 std::string word(uint32_t value)

@@ -1,6 +1,7 @@
 #include "platform/system/caller.h"
 #include "platform/text/base64.h"
 #include "providers/operations/status/download_files.h"
+#include "tarix/port_config.h"
 #include "tarix/standin/fabric/zoning.h"
 #include "tarix/standin/logging/logs.h"
 #include "tests/documents.h"
@@ -66,6 +67,7 @@ TEST_F(ConfigurationTest, ASavedConfigurationBringsTheOldSettingsBack)
     const auto zones = zoning.defined;
     tarix::model().ports.at(3).name = "odd: 100%\n[name]";
     const auto name = first.name;
+    EXPECT_EQ(portCfgPersistentDisableAudit(5, 1, 0), 0);
     const auto saved = upload();
 
     first.name = "changed";
@@ -73,6 +75,8 @@ TEST_F(ConfigurationTest, ASavedConfigurationBringsTheOldSettingsBack)
     first.config["new.key"] = 1;
     tarix::model().ports.at(3).name = "other";
     zoning.defined.clear();
+    EXPECT_EQ(portCfgPersistentEnableAudit(5), 0);
+    EXPECT_EQ(tarix::model().records.ports[5].state, PortRecord::ONLINE);
     EXPECT_EQ(download({{"Buffer", saved}, {"Params", "validateOnlyPlease"}}), "validation_successful");
     EXPECT_EQ(first.name, "changed");
     EXPECT_EQ(download({{"Buffer", saved}}), "download_successful");
@@ -80,6 +84,7 @@ TEST_F(ConfigurationTest, ASavedConfigurationBringsTheOldSettingsBack)
     EXPECT_EQ(first.committedConfig.at("switch.edgeHoldTime"), tarix::ConfigValue(220));
     EXPECT_EQ(tarix::model().ports.at(3).name, "odd: 100%\n[name]");
     EXPECT_EQ(zoning.defined, zones);
+    EXPECT_EQ(tarix::model().records.ports[5].state, PortRecord::OFFLINE);
     EXPECT_EQ(upload(), saved);
     EXPECT_EQ(upload({{"UploadZoneCfg", "0"}}).find("peers"), std::string::npos);
 }
