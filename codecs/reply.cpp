@@ -151,6 +151,7 @@ try {
         return failure(MOX_INVALID_PARAMETER, "NULL parameters");
     *text = nullptr;
     *length = 0;
+    const PlainLocale locale;
     return encode(*session, *request, text, length);
 } catch (const Failure& refused) { // by the budget of the request
     return refused.result;

@@ -8,6 +8,8 @@
 
 #include <mox/result.h>
 
+#include "platform/plain_locale.h"
+
 namespace mox {
 
 // Copies as much of a text as fits, with a final NUL. Returns false when the text was cut.
@@ -56,6 +58,7 @@ MOX_Result caughtFailure() noexcept;
 template <typename Body>
 MOX_Result guarded(Body&& body) noexcept
 {
+    const PlainLocale locale;
     try {
         return body();
     } catch (...) {

@@ -49,7 +49,7 @@ std::mutex mutex;
 
 SampleRecord& stored()
 {
-    static SampleRecord record = defaults();
+    static auto& record = *new SampleRecord(defaults()); // never destroyed: threads may outlive static objects
     return record;
 }
 

@@ -38,7 +38,7 @@ constexpr SampleOperation setOperation = {
 
 // Direct calls of the operations can run at the same time.
 std::mutex mutex;
-std::array<std::optional<SampleRecord>, 5> slots;
+auto& slots = *new std::array<std::optional<SampleRecord>, 5>; // never destroyed: threads may outlive static objects
 
 std::optional<SampleRecord>* slotWith(uint32_t key)
 {

@@ -27,8 +27,11 @@ JsonPtr parse(const char* document, size_t flags)
     json_error_t error{};
     errno = 0;
     JsonPtr json(json_loads(document, flags, &error));
-    // When memory is short, the parser may report a fault of the document, or drop characters and succeed.
-    if (errno == ENOMEM || (!json && json_error_code(&error) == json_error_out_of_memory))
+    // When memory is short, the parser may report a fault of the document, or drop characters and succeed. But errno
+    // also tells of a shortage that malloc could get around: then the parser reads the same again.
+    const bool isDoubtful = errno == ENOMEM;
+    if ((isDoubtful && !json_equal(json.get(), JsonPtr(json_loads(document, flags, nullptr)).get())) ||
+        (!json && json_error_code(&error) == json_error_out_of_memory))
         throw std::bad_alloc();
     if (!json) {
         // The parser's own message would show a part of the document, which may hold a password.

@@ -16,9 +16,6 @@
 namespace mox {
 namespace {
 
-// Starts the parser when the library is loaded, since that is not safe with several threads.
-[[maybe_unused]] const int parserReady = (xmlInitParser(), 0);
-
 constexpr int parserOptions = XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING |
                               XML_PARSE_NOENT; // replaces the predefined entities; documents cannot declare others
 
@@ -29,25 +26,40 @@ void moxXmlGenericErrorFunc(void*, const char*, ...)
 {
 }
 
-// Keeps the parser from printing faults in a document's encoding, which it does whatever its options say, and with some
-// of the document's bytes. The function that prints belongs to the thread, so the host's own is restored.
+// Hears of the parser's errors in place of the host's functions, which would show some of the document's bytes. The
+// parser reports some whatever its options say. The functions belong to the thread, so the host's own are restored.
 class SilentParser {
 public:
-    SilentParser() { xmlSetGenericErrorFunc(nullptr, moxXmlGenericErrorFunc); }
-    ~SilentParser() { xmlSetGenericErrorFunc(hostContext, hostFunction); }
+    SilentParser()
+    {
+        xmlSetGenericErrorFunc(nullptr, moxXmlGenericErrorFunc);
+        xmlSetStructuredErrorFunc(this, [](void* self, xmlError* error) {
+            static_cast<SilentParser*>(self)->memoryIsShort |= error->code == XML_ERR_NO_MEMORY;
+        });
+    }
+    ~SilentParser()
+    {
+        xmlSetGenericErrorFunc(hostContext, hostFunction);
+        xmlSetStructuredErrorFunc(hostStructuredContext, hostStructuredFunction);
+    }
     SilentParser(const SilentParser&) = delete;
     SilentParser& operator=(const SilentParser&) = delete;
 
+    bool memoryIsShort = false;
+
 private:
-    xmlGenericErrorFunc hostFunction = xmlGenericError;
-    void* hostContext = xmlGenericErrorContext;
+    const xmlGenericErrorFunc hostFunction = xmlGenericError;
+    void* const hostContext = xmlGenericErrorContext;
+    const xmlStructuredErrorFunc hostStructuredFunction = xmlStructuredError;
+    void* const hostStructuredContext = xmlStructuredErrorContext;
 };
 
 // Builds the elements while libxml2 reads the document.
 class TreeBuilder {
 public:
-    TreeBuilder(std::pmr::memory_resource& memory, const char* text, int32_t length, XmlExtent extent)
-        : memory(&memory), text(text), left(std::max(length, 0)), extent(extent)
+    TreeBuilder(std::pmr::memory_resource& memory, const SilentParser& errors, const char* text, int32_t length,
+                XmlExtent extent)
+        : memory(&memory), errors(errors), text(text), left(std::max(length, 0)), extent(extent)
     {
     }
 
@@ -123,11 +135,13 @@ private:
 
     void checkOutcome() const
     {
-        if (memoryIsShort || errno == ENOMEM || parser->errNo == XML_ERR_NO_MEMORY)
+        const bool isFaulty = !parser->wellFormed && !isCut;
+        // errno may also tell of a shortage that malloc could get around, so it only explains a fault.
+        if (memoryIsShort || errors.memoryIsShort || (isFaulty && errno == ENOMEM))
             throw std::bad_alloc();
         if (fault)
             fail(MOX_INVALID_PARAMETER, fault);
-        if (!parser->wellFormed && !isCut) {
+        if (isFaulty) {
             const auto* error = xmlCtxtGetLastError(parser);
             fail(MOX_INVALID_PARAMETER, error && error->message ? error->message : "");
         }
@@ -211,6 +225,7 @@ private:
     }
 
     std::pmr::polymorphic_allocator<> memory;
+    const SilentParser& errors;
     xmlParserCtxt* parser = nullptr;
     const char* text;
     int left;
@@ -229,13 +244,13 @@ private:
 XmlDocument::XmlDocument(const char* text, int32_t length, XmlExtent extent)
     : memory(std::max(length, 1024)), names(nullptr, xmlDictFree)
 {
-    const SilentParser silence;
+    SilentParser errors;
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxt*)> parser(xmlNewParserCtxt(), xmlFreeParserCtxt);
     if (!parser)
         throw std::bad_alloc();
     xmlDictReference(parser->dict);
     names.reset(parser->dict);
-    rootElement = TreeBuilder(memory, text, length, extent).parse(*parser);
+    rootElement = TreeBuilder(memory, errors, text, length, extent).parse(*parser);
 }
 
 bool XmlElement::isNamed(const char* other) const

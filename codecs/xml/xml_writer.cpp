@@ -54,6 +54,8 @@ void XmlWriter::closeObject()
 
 void XmlWriter::value(std::string_view name, const Scalar& scalar)
 {
+    if (scalar.isNoNumber())
+        return;
     openObject(name);
     content(xmlText(scalar, restDecimals, buffer));
     closeObject();

@@ -11,6 +11,7 @@
 #include <string>
 
 #include "platform/log.h"
+#include "platform/plain_locale.h"
 #include "platform/system/paths.h"
 
 extern "C" {
@@ -85,7 +86,7 @@ const ClassIndex* look(const NameMap LiveTable::*names, std::string_view name)
 
 bool sameText(std::string_view a, std::string_view b)
 {
-    return a.size() == b.size() && strncasecmp(a.data(), b.data(), a.size()) == 0;
+    return a.size() == b.size() && strncasecmp_l(a.data(), b.data(), a.size(), PlainLocale::plain()) == 0;
 }
 
 size_t NameHash::operator()(std::string_view text) const

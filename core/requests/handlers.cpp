@@ -15,6 +15,7 @@
 #include "core/async/async_record.h"
 #include "core/async/transactions.h"
 #include "core/cache/response_cache.h"
+#include "core/objects/class_table.h"
 #include "core/objects/instance.h"
 #include "core/requests/daemon_forward.h"
 #include "core/requests/document_user.h"
@@ -337,7 +338,7 @@ MOX_Result mox_syncHandler(MOX_Session* session, const char* document, int32_t, 
 {
     const int32_t length = document ? static_cast<int32_t>(strlen(document)) : 0;
     const bool isFirmwareDownload = attributes && attributes->opcode == MOX_OP_EXTRINSIC && attributes->opname &&
-                                    strcasecmp(attributes->opname, "FirmwareDownload") == 0;
+                                    sameText(attributes->opname, "FirmwareDownload");
     return handle({session, document, length, targetWwn, caller}, {reply, replyLength, !isFirmwareDownload}, opcode,
                   "NULL data");
 }

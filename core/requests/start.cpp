@@ -6,15 +6,17 @@
 #include <unistd.h>
 
 #include <cerrno>
-#include <cstdio>
 #include <cstring>
 #include <mutex>
+
+#include <libxml/parser.h>
 
 #include <mox/operation.h>
 
 #include "core/cache/partition.h"
 #include "core/objects/class_table.h"
 #include "core/objects/instance.h"
+#include "platform/log.h"
 #include "platform/switch/features.h"
 #include "platform/switch/switch_records.h"
 #include "platform/system/paths.h"
@@ -46,17 +48,18 @@ EventMap mapEventTimes()
     const auto file = path("/tmp/mox_shm_file");
     const int descriptor = open(file.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
     if (descriptor < 0) {
-        printf("Failed to open shared map: %s\n errno = %d, msg = %s\n", file.c_str(), errno, strerror(errno));
+        MOX_LOG(Failure, "Failed to open shared map: %s\n errno = %d, msg = %s\n", file.c_str(), errno,
+                strerror(errno));
         return {};
     }
     struct stat status {};
     EventMap map;
     if (fstat(descriptor, &status) != 0 || status.st_size <= 0) {
-        printf("Failed to get the size of shared map: %s\n", file.c_str());
+        MOX_LOG(Failure, "Failed to get the size of shared map: %s\n", file.c_str());
     } else {
         void* bytes = mmap(nullptr, status.st_size, PROT_READ, MAP_SHARED, descriptor, 0);
         if (bytes == MAP_FAILED)
-            printf("mmap call failed: errno = %d, msg = %s\n", errno, strerror(errno));
+            MOX_LOG(Failure, "mmap call failed: errno = %d, msg = %s\n", errno, strerror(errno));
         else
             map = {static_cast<const uint32_t*>(bytes), static_cast<size_t>(status.st_size) / sizeof(uint32_t)};
     }
@@ -86,6 +89,7 @@ constexpr EventWord eventWords[] = {
 
 void mox_initOnce()
 {
+    xmlInitParser(); // not when the library is loaded: the host process may first choose how libxml2 gets its memory
     buildClassTable();
     configProcessChassisInit();
     debugUCLI = 0;

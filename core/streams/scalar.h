@@ -1,6 +1,7 @@
 // Single values in the form that documents need.
 #pragma once
 
+#include <cmath>
 #include <string>
 #include <string_view>
 
@@ -22,6 +23,9 @@ struct Scalar {
     Scalar(int32_t number) : kind(ValueKind::Integer), integer{static_cast<uint64_t>(int64_t{number}), true} {}
     Scalar(ValueKind kind, Integer integer) : kind(kind), integer(integer) {}
     Scalar(double real) : kind(ValueKind::Real), real(real) {}
+
+    // Whether it is infinite or NaN. REST documents leave such values out.
+    bool isNoNumber() const { return kind == ValueKind::Real && !std::isfinite(real); }
 };
 
 // Reads a property's value, or one element of an array of that type.

@@ -122,12 +122,13 @@ private:
     static std::string value(const std::string& text, const char* mapId = nullptr)
     {
         const auto attribute = mapId ? " mapId=\"" + xml(mapId) + "\"" : "";
-        return "            <Value" + attribute + (text.empty() && !mapId ? "/>\n" : ">" + text + "</Value>\n");
+        return "            <Value" + attribute +
+               (text.empty() && !mapId ? "/>\n" : ">" + xml(text.c_str()) + "</Value>\n");
     }
 
-    static std::string encoded(const MOX_PropertyDesc& descriptor, const char* text)
+    static std::string encoded(const MOX_PropertyDesc& descriptor, const std::string& text)
     {
-        return text && descriptor.encoding == MOX_BASE64_ENCODING ? base64Encode(text) : xml(text);
+        return descriptor.encoding == MOX_BASE64_ENCODING ? base64Encode(text) : text;
     }
 
     static std::string propertyText(const MOX_Property& property)
@@ -145,7 +146,7 @@ private:
         else if (type.kind == ValueKind::Objects || type.kind == ValueKind::None)
             text += ">\n";
         else
-            text += onlyValue(encoded(descriptor, scalarText(property, plainDecimals).c_str()));
+            text += onlyValue(encoded(descriptor, scalarText(property, plainDecimals)));
         return text + "        </Property>\n";
     }
 
@@ -182,7 +183,7 @@ private:
             const std::string item(xmlText(element, plainDecimals, buffer));
             const bool isMissing = element.kind == ValueKind::Text && !element.text;
             if (!item.empty() || isMissing)
-                text += value(encoded(*property.id, item.c_str()));
+                text += value(encoded(*property.id, item));
         });
         return text;
     }
@@ -218,6 +219,9 @@ public:
         const auto name = RestName(row).string();
         std::string text = "    <" + name + ">\n";
         for (const auto& leaf : leavesOf(row)) {
+            const auto& type = propertyType(leaf.id->type);
+            if (type.kind == ValueKind::Real && !type.isArray && scalarFrom(type, &leaf.value).isNoNumber())
+                continue;
             const auto leafName = RestName(*leaf.id).string();
             text += "        <" + leafName + ">" + valueText(leaf, leafName) + "</" + leafName + ">\n";
         }
@@ -241,7 +245,7 @@ private:
 
     static std::string entryText(const MOX_ValueMapEntry& entry)
     {
-        return isComplete(entry) ? element(entry.mapId, xml(entry.value)) : "";
+        return isComplete(entry) && !scalarFrom(entry).isNoNumber() ? element(entry.mapId, xml(entry.value)) : "";
     }
 
     static std::string valueText(const MOX_Property& leaf, const std::string& leafName)
@@ -260,6 +264,8 @@ private:
         } else if (type.isArray) {
             std::string buffer;
             forEachElement(leaf, [&](const Scalar& item) {
+                if (item.isNoNumber())
+                    return;
                 const std::string itemText(xmlText(item, restDecimals, buffer));
                 text += element(itemName(*leaf.id), xml(itemText.c_str()));
             });

@@ -106,7 +106,6 @@ SystemLoad readSystemLoad(const ObjectRequest& request)
 
     SystemLoad load;
     TextStream line(answer.output.substr(0, answer.output.find('\n')));
-    line.imbue(std::locale::classic());
     // The number of commas in the up-time varies, so the fields are found by their words.
     const size_t averages = line.view().find("load average");
     TextStream fields(line.str().substr(0, averages));

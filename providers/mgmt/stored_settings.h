@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "platform/allocated.h"
+#include "platform/result.h"
 #include "tarix/config.h"
 
 namespace mox {
@@ -15,6 +16,7 @@ namespace mox {
 template <typename Result, typename Body>
 Result orOnFailure(Result otherwise, Body&& body) noexcept
 {
+    const PlainLocale locale;
     try {
         return body();
     } catch (...) {

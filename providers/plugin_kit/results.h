@@ -13,6 +13,7 @@ namespace mox::plugin_kit {
 template <typename Body>
 int32_t guardedWith(int32_t failure, Body&& body) noexcept
 try {
+    const PlainLocale locale;
     return body();
 } catch (...) {
     return failure;

@@ -1,5 +1,4 @@
 // Zorvant_Switch: its clock and time zone, its banner, and when and why it last started.
-#include <clocale>
 #include <ctime>
 #include <dirent.h>
 #include <sys/stat.h>
@@ -25,18 +24,16 @@ constexpr int minutesPerHour = 60;
 
 // ---- The clock
 
-// Returns a time in the form that the clock command reads: in the switch's time zone, and in English whatever the
-// locale of the host process is.
+// Returns a time in the form that the clock command reads, in the switch's time zone.
 std::string clockText(int64_t seconds)
 {
-    static const locale_t plain = newlocale(LC_ALL_MASK, "C", nullptr);
     const time_t time = static_cast<time_t>(seconds);
     tm parts{};
     char text[256];
     tzset();
     if (time != seconds || !localtime_r(&time, &parts))
         return {};
-    return {text, strftime_l(text, sizeof text, "%a %b %d %T %Y", &parts, plain)};
+    return {text, strftime(text, sizeof text, "%a %b %d %T %Y", &parts)};
 }
 
 void setClock(SwitchSet& set)

@@ -37,11 +37,16 @@ constexpr size_t markSize = 8;
 constexpr char firstMark[] = "00000000\n";
 
 struct {
-    int file = -1;
     const char* mark = nullptr;
     char seenMark[markSize];
     off_t end; // the log has been read up to here
 } log;
+
+// It does not stay open, since the host process may close descriptors that it does not know.
+int openLog()
+{
+    return open(ownFile(logFile).c_str(), O_RDONLY | O_CLOEXEC);
+}
 
 std::string nameOf(const std::string& path)
 {
@@ -144,30 +149,32 @@ void installCommands()
 
 void watchCommands()
 {
-    if (log.file >= 0) {
+    if (log.mark)
         munmap(const_cast<char*>(log.mark), markSize);
-        close(log.file);
-    }
-    const std::string name = ownFile(logFile);
-    replaceFile(name, firstMark, 0664);
-    log.file = open(name.c_str(), O_RDONLY | O_CLOEXEC);
-    void* mapped = mmap(nullptr, markSize, PROT_READ, MAP_SHARED, log.file, 0);
+    replaceFile(ownFile(logFile), firstMark, 0664);
+    const int file = openLog();
+    void* mapped = mmap(nullptr, markSize, PROT_READ, MAP_SHARED, file, 0);
     if (mapped == MAP_FAILED) {
         perror("tarix: log of commands");
         abort();
     }
     log.mark = static_cast<const char*>(mapped);
     memcpy(log.seenMark, log.mark, markSize);
-    log.end = lseek(log.file, 0, SEEK_END);
+    log.end = lseek(file, 0, SEEK_END);
+    close(file);
 }
 
 void noticeCommands()
 {
     if (memcmp(log.mark, log.seenMark, markSize) == 0)
         return;
+    const int file = openLog();
+    if (file < 0)
+        return; // no descriptor is left, so the next call looks again
     memcpy(log.seenMark, log.mark, markSize);
-    std::string text(lseek(log.file, 0, SEEK_END) - log.end, '\0');
-    text.resize(std::max<ssize_t>(pread(log.file, text.data(), text.size(), log.end), 0));
+    std::string text(lseek(file, 0, SEEK_END) - log.end, '\0');
+    text.resize(std::max<ssize_t>(pread(file, text.data(), text.size(), log.end), 0));
+    close(file);
     text.resize(text.rfind('\n') + 1); // leaves out an unfinished line
     log.end += text.size();            // before the effects, which may call the switch OS and so come here again
     size_t start = 0;

@@ -7,6 +7,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/commands.h"
 #include "tarix/standin/files.h"
+#include "tarix/standin/of_thread.h"
 #include "tarix/standin/presets.h"
 #include "tarix/standin/root.h"
 
@@ -54,8 +55,7 @@ Model& model()
 
 RequestEnvironment& environment()
 {
-    thread_local RequestEnvironment ofThread;
-    return ofThread;
+    return ofThread<RequestEnvironment>();
 }
 
 std::recursive_mutex& mutex()

@@ -28,19 +28,32 @@ const char* const folders[] = {"/etc/tarix", "/tmp", "/tarix/lib", "/tarix/cliex
 
 bool rootIsOwn = false;
 
+// What the variables say. They are read only once, since the host process may clear its environment, and never
+// destroyed, since threads may outlive static objects.
+struct Folders {
+    std::string root;
+    std::string model;
+};
+
+Folders& known()
+{
+    static Folders* const only = new Folders;
+    return *only;
+}
+
 // A folder that this process has made, and that an environment variable names. It is removed when the process ends, but
 // not when a child process does.
 class OwnFolder {
 public:
-    OwnFolder(const char* variable, const fs::path& parent)
+    OwnFolder(const char* variable, std::string& known, const fs::path& parent)
     {
         std::string name = parent / "tarix-XXXXXX";
         if (!mkdtemp(name.data())) {
             perror("tarix: no folder");
             abort();
         }
-        folder = name;
-        setenv(variable, folder.c_str(), 1);
+        folder = known = name;
+        setenv(variable, name.c_str(), 1);
     }
 
     ~OwnFolder()
@@ -73,7 +86,7 @@ bool clear(const fs::path& folder, const std::string& absolute)
 
 OwnFolder& ownRoot()
 {
-    static OwnFolder root(rootVariable, fs::temp_directory_path());
+    static OwnFolder root(rootVariable, known().root, fs::temp_directory_path());
     rootIsOwn = true;
     return root;
 }
@@ -99,25 +112,31 @@ void furnish()
 
 std::string path(std::string_view absolute)
 {
-    const char* root = getenv(rootVariable);
-    return (root ? root : "") + std::string(absolute);
+    return known().root + std::string(absolute);
 }
 
 std::string ownFile(std::string_view name)
 {
-    return getenv(modelVariable) + ('/' + std::string(name));
+    return known().model + '/' + std::string(name);
+}
+
+std::vector<std::string> variablesOfCommands()
+{
+    return {std::string(rootVariable) + '=' + known().root, std::string(modelVariable) + '=' + known().model};
 }
 
 void adoptRoot()
 {
     // Only a folder that the stand-in has made may be written to, and not, for example, the real root.
-    const bool inherited = getenv(rootVariable) && fs::exists(path(ipcFolder));
+    if (const char* root = getenv(rootVariable))
+        known().root = root;
+    const bool inherited = !known().root.empty() && fs::exists(path(ipcFolder));
     if (!inherited) {
         ownRoot();
         furnish();
     }
     // Below the root, so that a process that is killed leaves nothing behind when the root is removed.
-    static const OwnFolder ofModel(modelVariable, path("/run/tarix"));
+    static const OwnFolder ofModel(modelVariable, known().model, path("/run/tarix"));
     watchCommands();
 }
 

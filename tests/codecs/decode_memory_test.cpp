@@ -14,13 +14,14 @@ using namespace mox::test;
 namespace {
 
 int blocksLeft = 0;
+bool getsAround = false; // as malloc does when one way to get memory is closed
 
 bool isShort()
 {
-    if (blocksLeft-- != 0)
-        return false;
-    errno = ENOMEM;
-    return true;
+    const bool isLast = blocksLeft-- == 0;
+    if (isLast || getsAround)
+        errno = ENOMEM;
+    return isLast && !getsAround;
 }
 
 void* allocate(size_t size)
@@ -66,6 +67,9 @@ protected:
             EXPECT_EQ(result.code, MOX_NO_RESOURCES) << "block " << place << ": " << result.text;
         }
         EXPECT_GT(place, 10);
+        getsAround = true;
+        EXPECT_EQ(outcome(decode()), "SampleString=" + text);
+        getsAround = false;
     }
 
     const std::string text = std::string(3000, 'x');

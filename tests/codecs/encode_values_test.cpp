@@ -176,6 +176,20 @@ false
 "a&b"
 ]
 })"},
+    {"MapsWithoutANumber", mox_ptype_valuemap_array,
+     [](MOX_Property& p) {
+         maps(p, {{"up", "-3.01", mox_ptype_real32}, {"down", "-inf", mox_ptype_real32}});
+     },
+     R"( itemCount="2">
+<Value mapId="up">-3.01</Value>
+<Value mapId="down">-inf</Value>
+</Property>)",
+     R"(<the-leaf>
+<up>-3.01</up>
+</the-leaf>)",
+     R"({
+"up": -3.0
+})"},
     {"OneMap", mox_ptype_valuemap_array,
      [](MOX_Property& p) {
          maps(p, {{"speed", "8", mox_ptype_uint32}});

@@ -3,6 +3,7 @@
 
 #include <sys/stat.h>
 
+#include <cmath>
 #include <cstdlib>
 #include <ctime>
 
@@ -109,7 +110,7 @@ TEST_F(StreamTest, PlainSessionsStreamXml)
     EXPECT_TRUE(sample.starts_with(plainHead(12))) << sample.substr(0, 300);
     EXPECT_EQ(session.objectCount, 0) << "the next change counts the rows as its objects";
     for (const char* part : {
-             "typeLength=\"28\">\n            <Value>a &quot;b&quot; \\ &lt;c&gt;\n</Value>\n",
+             "typeLength=\"12\">\n            <Value>a &quot;b&quot; \\ &lt;c&gt;\n</Value>\n",
              "itemCount=\"2\">\n            <Value>1</Value>\n            <Value>2</Value>\n        </Property>\n",
              "itemCount=\"2\">\n            <Value mapId=\"rx\">1</Value>\n            <Value mapId=\"tx\">two<",
              "encoding=\"No Encoding\" typeLength=\"0\">\n             <Value/>\n        </Property>\n",
@@ -211,6 +212,18 @@ TEST_F(StreamTest, RestSessionsStreamTheirLeaves)
     </sample-list>
 </Response>
 )");
+}
+
+TEST_F(StreamTest, RestXmlLeavesOutWhatIsNoNumber)
+{
+    session.flags = MOX_SESSION_STREAM;
+    const auto text = stream(ZORVANT_SAMPLELIST_ID, 1, [](MOX_Instance& row, int) {
+        setReal(*find(row, ZORVANT_SAMPLELIST_SAMPLEREAL32_ID), NAN);
+        setMaps(*find(row, ZORVANT_SAMPLELIST_SAMPLEVALUEMAPARRAY_ID),
+                std::vector<MapEntry>{{"up", "-3.01", mox_ptype_real32}, {"down", "-inf", mox_ptype_real32}});
+    });
+    EXPECT_EQ(text.find("sample-real32"), text.npos) << text;
+    EXPECT_NE(text.find("<up>-3.01</up></sample-container-multiple-leaves>"), text.npos) << text;
 }
 
 TEST_F(StreamTest, ResponseWithoutRowsIsStillWhole)

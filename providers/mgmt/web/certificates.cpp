@@ -1,4 +1,5 @@
 // The switch's HTTPS certificate, its key and its authority.
+#include <openssl/err.h>
 #include <openssl/pem.h>
 #include <openssl/x509.h>
 #include <sys/stat.h>
@@ -109,6 +110,15 @@ bool verifies(X509* certificate, const char* authority)
     return false;
 }
 
+// Takes OpenSSL's errors off the thread's queue again, where the host process would take them for its own.
+class OwnErrors {
+public:
+    OwnErrors() { ERR_set_mark(); }
+    ~OwnErrors() { ERR_pop_to_mark(); }
+    OwnErrors(const OwnErrors&) = delete;
+    OwnErrors& operator=(const OwnErrors&) = delete;
+};
+
 } // namespace
 
 char* getCertFile()
@@ -129,6 +139,7 @@ char* getCACertFile()
 int32_t check_cert(const char* certificateFile, const char* keyFile, const char* authority)
 {
     return certificateFile && keyFile && orOnFailure(false, [&] {
+               const OwnErrors errors;
                OPENSSL_init_crypto(OPENSSL_INIT_ADD_ALL_CIPHERS | OPENSSL_INIT_ADD_ALL_DIGESTS, nullptr);
                OPENSSL_init_crypto(OPENSSL_INIT_LOAD_CRYPTO_STRINGS, nullptr);
                const auto certificatePem = openPem(certificateFile);

@@ -8,6 +8,7 @@
 #include "platform/big_endian.h"
 #include "tarix/fdmi.h"
 #include "tarix/name_server.h"
+#include "tarix/standin/of_thread.h"
 
 namespace {
 
@@ -55,8 +56,10 @@ void put(const std::string& value, char* text, int size)
 
 const char* kept(std::string value)
 {
-    thread_local std::string last;
-    return (last = std::move(value)).c_str();
+    struct Last {
+        std::string value;
+    };
+    return (tarix::ofThread<Last>().value = std::move(value)).c_str();
 }
 
 bool hasType(const uint32_t types[8], uint32_t type)

@@ -4,6 +4,8 @@
 #include <utility>
 
 #include "tarix/standin/call.h"
+#include "tarix/standin/of_thread.h"
+#include "tarix/standin/root.h"
 
 using namespace tarix;
 
@@ -94,7 +96,10 @@ void gset_interface(int code)
 
 namespace {
 
-thread_local std::vector<std::string> copiedVariables;
+struct Variables {
+    std::vector<std::string> copied;
+    std::vector<const char*> all;
+};
 thread_local const char* const* furtherVariables;
 
 } // namespace
@@ -102,7 +107,8 @@ thread_local const char* const* furtherVariables;
 void geps_2env()
 {
     const auto& request = environment();
-    copiedVariables = {
+    auto& copied = ofThread<Variables>().copied;
+    copied = {
         "LOGIN_ID=" + (request.name.empty() ? "none" : request.name),
         "ROLE_ID=" + request.role,
         "CURRENT_AD=" + std::to_string(request.adminDomain),
@@ -110,6 +116,8 @@ void geps_2env()
         "GEPS_EFF_IP_ADDR=" + request.effectiveAddress,
         "GEPS_ROLE=" + request.role,
     };
+    for (auto& variable : variablesOfCommands())
+        copied.push_back(std::move(variable));
 }
 
 const char* const* geps_use_variables(const char* const* variables)
@@ -119,11 +127,11 @@ const char* const* geps_use_variables(const char* const* variables)
 
 const char* const* geps_environ()
 {
-    thread_local std::vector<const char*> all;
+    auto& [copied, all] = ofThread<Variables>();
     all.clear();
     for (auto* variable = furtherVariables; variable && *variable; ++variable)
         all.push_back(*variable);
-    for (const auto& variable : copiedVariables)
+    for (const auto& variable : copied)
         all.push_back(variable.c_str());
     all.push_back(nullptr);
     return all.data();

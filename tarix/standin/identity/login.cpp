@@ -292,6 +292,7 @@ int encryptPassword(const char* secret, char encrypted[SEC_SERVER_TEXT_SIZE])
         return call.code;
     if (strlen(secret) > longestSecret)
         return badSecret;
+    OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr); // requests may still come while the process ends
     std::string text = std::string(counterSize, '\0') + secret;
     RAND_bytes(bytesOf(text), counterSize);
     applyCipher(text);

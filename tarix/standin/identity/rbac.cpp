@@ -125,7 +125,7 @@ std::set<std::string> classesOfCommands()
 // name or, on the chassis, by group id. /tarix/share/caller.sh reads the lines.
 std::string rightsOfCommands()
 {
-    static const auto names = classesOfCommands();
+    static const auto& names = *new auto(classesOfCommands()); // never destroyed: threads may outlive static objects
     const Accounts& accounts = model().part<Accounts>();
     std::string text;
     for (const std::string& name : names) {

@@ -9,6 +9,7 @@
 #include "tarix/standin/call.h"
 #include "tarix/standin/chassis/settings.h"
 #include "tarix/standin/logging/logs.h"
+#include "tarix/standin/of_thread.h"
 #include "tarix/standin/operations/configuration_file.h"
 #include "tarix/standin/operations/files.h"
 #include "tarix/standin/ports/settings.h"
@@ -24,11 +25,13 @@ namespace {
 constexpr int refused = -1;
 constexpr char gatewaySection[] = "access-gateway";
 
-thread_local std::vector<std::string> errors;
+struct Errors {
+    std::vector<std::string> texts;
+};
 
 int refuse(const std::string& text)
 {
-    errors.push_back(text);
+    ofThread<Errors>().texts.push_back(text);
     return refused;
 }
 
@@ -186,23 +189,24 @@ int allocErrInfo()
 int clrErrInfo()
 {
     const Call call(__func__);
-    errors.clear();
+    ofThread<Errors>().texts.clear();
     return call.code;
 }
 
 int getErrCnt()
 {
-    return static_cast<int>(errors.size());
+    return static_cast<int>(ofThread<Errors>().texts.size());
 }
 
 void getErrInfo(char text[errorInfoSize], int index)
 {
-    snprintf(text, errorInfoSize, "%s", index >= 0 && index < getErrCnt() ? errors[index].c_str() : "");
+    snprintf(text, errorInfoSize, "%s",
+             index >= 0 && index < getErrCnt() ? ofThread<Errors>().texts[index].c_str() : "");
 }
 
 void freeErrInfo()
 {
-    errors.clear();
+    ofThread<Errors>().texts.clear();
 }
 
 int cfg_validate_ag_status(const char* file)

@@ -35,7 +35,7 @@ void addEntry(Glog& log, const std::string& line)
     }
 }
 
-thread_local std::string sanityMessage;
+thread_local const char* sanityMessage = "";
 
 } // namespace
 
@@ -59,7 +59,7 @@ int soft_upgrade_sanity(int, const char*, int, const char* host, const char*, co
 
 int fup_sanity_status_get(char* text, int size)
 {
-    snprintf(text, size, "%s", sanityMessage.c_str());
+    snprintf(text, size, "%s", sanityMessage);
     return 0;
 }
 

@@ -10,6 +10,7 @@
 #include "tarix/port.h"
 #include "tarix/standin/call.h"
 #include "tarix/standin/ethernet/extension.h"
+#include "tarix/standin/of_thread.h"
 #include "tarix/standin/ports/media.h"
 
 using namespace tarix;
@@ -77,8 +78,11 @@ const char* wordOfCode(const char* function, const MediaRecord* record, Meanings
 
 const char* wordsOfBits(const char* function, const MediaRecord* record, Meanings meanings, const char* end = "")
 {
-    thread_local std::string text;
+    struct Words {
+        std::string text;
+    };
     const Call call(function);
+    std::string& text = ofThread<Words>().text;
     text.clear();
     for (const auto& [word, byte, bits] : meanings)
         if (record->identification[byte] & bits)

@@ -20,9 +20,9 @@ const char* msVendorName()
 const char* msModelNum()
 {
     const Call call(__func__);
-    thread_local std::string number;
-    number = std::to_string(model().chassis.model) + ".0";
-    return call.fails ? nullptr : number.c_str();
+    thread_local char number[16];
+    snprintf(number, sizeof number, "%d.0", model().chassis.model);
+    return call.fails ? nullptr : number;
 }
 
 int em_get_swmodel_name(char name[256])

@@ -1,3 +1,5 @@
+#include <openssl/err.h>
+
 #include <mox/web_front_end.h>
 
 #include "platform/switch/configuration.h"
@@ -97,6 +99,7 @@ TEST_F(WebTest, ACertificateNeedsItsKeyAndItsAuthorityButMayHaveExpired)
     EXPECT_FALSE(isValid("expired.crt", "expired.key", "none"));
     EXPECT_FALSE(isValid("expired.crt", "expired.key", "expired.crt"));
     EXPECT_FALSE(isValid("expired.crt", "authority.key", "authority.crt"));
+    EXPECT_EQ(ERR_peek_error(), 0u) << "a front end would take it for a fault of its next connection";
 }
 
 } // namespace
