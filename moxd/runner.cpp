@@ -149,12 +149,13 @@ bool actFor(const MOX_AsyncRecord& request)
 {
     takeEnvironment(request);
     const int32_t number = request.context.logicalSwitch;
-    const bool isChange = number != getMySwitch();
+    const int32_t former = getMySwitch();
     if (number < 0 || number >= logicalSwitchLimit || !tarix_fcsw_instances[number] || setMySwitch(number) != 0)
         return false;
-    if (isChange)
-        mox::bestEffort(configInit());
-    return true;
+    if (number == former || configInit() >= 0)
+        return true;
+    mox::bestEffort(setMySwitch(former)); // whose configuration is still open
+    return false;
 }
 
 Outcome runSaved(const MOX_AsyncRecord& request, const std::string& document)

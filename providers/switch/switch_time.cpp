@@ -81,7 +81,7 @@ void setZoneName(SwitchSet& set)
     const auto former = zoneOfOffset(formerZone(set));
     if (former && set.text() == former.get() && find(set.instance, ZORVANT_SWITCH_TIMEZONEOFFSET_ID))
         return;
-    if (const int status = tsSetSystemTZNameExt(std::string(set.text()).c_str()))
+    if (const int status = applyZoneName(std::string(set.text()).c_str()))
         set.report(libraryError(status, "Timezone setting failed: Invalid timezone"));
 }
 

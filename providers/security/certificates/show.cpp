@@ -14,8 +14,8 @@
 namespace mox {
 namespace {
 
-// The lines that the tool prints, without the empty ones. Returns nothing if marks are given and the first line begins
-// with none of them.
+// The lines that the tool prints, without the empty ones. Returns nothing if marks are given and the first line has
+// none of them.
 std::optional<std::string> shown(const ObjectRequest& request, const ToolCommand& command,
                                  const std::vector<std::string_view>& firstMarks)
 {
@@ -29,7 +29,7 @@ std::optional<std::string> shown(const ObjectRequest& request, const ToolCommand
         if (line.starts_with("Use -client option for commoncert"))
             request.refuse(-1, line + '\n');
         if (text.empty() && !firstMarks.empty() &&
-            std::ranges::none_of(firstMarks, [&](auto mark) { return line.starts_with(mark); }))
+            std::ranges::none_of(firstMarks, [&](auto mark) { return line.find(mark) != line.npos; }))
             return std::nullopt;
         text += line + '\n';
     }
