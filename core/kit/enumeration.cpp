@@ -2,6 +2,8 @@
 
 #include <mox/operation.h>
 
+#include "platform/switch/switch_records.h"
+
 namespace mox {
 
 ListBuilder::ListBuilder(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn, MOX_InstanceList* out)
@@ -10,6 +12,13 @@ ListBuilder::ListBuilder(MOX_Session* session, const MOX_ClassId* id, const uint
     if (!session || !id || !out)
         fail(MOX_INVALID_PARAMETER);
     *out = nullptr;
+}
+
+ListBuilder::ListBuilder(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out)
+    : ListBuilder(session, id, nullptr, out)
+{
+    ownWwn = switchWwn();
+    targetWwn = ownWwn.data();
 }
 
 MOX_Instance& ListBuilder::addBare()

@@ -4,13 +4,14 @@
 //   if (readRouters(routers) != 0)
 //       return list.error(libraryError(-1, "..."));
 //   for (const auto& router : routers)
-//       list.add([&](MOX_Instance& object) { return fillRouter(session, object, router); });
+//       list.add(router, rules); // rules as in fill_from.h
 //   return list.finish(IfNone::AddEmptyList);
 #pragma once
 
 #include <type_traits>
 
-#include "core/kit/provider.h"
+#include "core/kit/fill_from.h"
+#include "platform/switch/wwn.h"
 
 namespace mox {
 
@@ -41,6 +42,9 @@ inline bool isForSeveralFabrics(const MOX_Session* session)
 class ListBuilder {
 public:
     ListBuilder(MOX_Session*, const MOX_ClassId*, const uint8_t* targetWwn, MOX_InstanceList* out);
+    ListBuilder(MOX_Session*, const MOX_ClassId*, MOX_InstanceList* out); // the objects have the WWN of this switch
+    ListBuilder(const ListBuilder&) = delete;
+    ListBuilder& operator=(const ListBuilder&) = delete;
 
     MOX_Instance& add();     // with all properties of the class, still without values
     MOX_Instance& addBare(); // without properties: add the keys with set()
@@ -62,6 +66,13 @@ public:
         }));
     }
 
+    // Adds an object that shows this source.
+    template <typename Source, typename Rules>
+    void add(const Source& source, const Rules& rules)
+    {
+        check(fillFrom(session, add(), source, rules));
+    }
+
     size_t size() const { return list.size(); }
 
     [[nodiscard]] MOX_Result finish(IfNone);
@@ -74,6 +85,7 @@ private:
     MOX_Session* session;
     const MOX_ClassId* id;
     const uint8_t* targetWwn;
+    Wwn ownWwn{};
     MOX_InstanceList* out;
     InstanceList list;
 };

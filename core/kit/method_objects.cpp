@@ -26,7 +26,7 @@ bool forEachInput(MOX_Session* session, MOX_Operation* operation, const MethodOb
     const auto& objects = operation->objects;
     for (int32_t i = 0; objects.count < 0 || i < objects.count; ++i) {
         if (auto* object = objects.instances ? objects.instances[i] : nullptr) {
-            if (!handleInput({session, *object, MOX_OP_EXTRINSIC}, inputs, handler))
+            if (!handleInput({session, *object, inputs.opcode}, inputs, handler))
                 return false;
         } else if (objects.count < 0) {
             break;
@@ -37,6 +37,23 @@ bool forEachInput(MOX_Session* session, MOX_Operation* operation, const MethodOb
         }
     }
     return true;
+}
+
+MOX_Result withSoleInput(MOX_Session* session, MOX_Operation* operation, const SoleInput& input,
+                         const std::function<void(const ObjectRequest&)>& handler)
+{
+    const auto& objects = operation->objects;
+    const bool hasFirst = objects.count != 0 && objects.instances && objects.instances[0];
+    if (objects.count > 1 || (objects.count < 0 && hasFirst && objects.instances[1]))
+        return failure(MOX_INVALID_PARAMETER, input.tooManyText);
+    if (objects.count == 1 && !hasFirst)
+        return failure(MOX_INVALID_PARAMETER, input.nullText);
+    if (!hasFirst && input.noneText)
+        return failure(MOX_INVALID_PARAMETER, input.noneText);
+    forEachInput(session, operation,
+                 {.className = input.className, .foreignText = input.foreignText, .foreignOpcode = MOX_OP_EXTRINSIC},
+                 handler);
+    return success();
 }
 
 void addStatusResult(MOX_Session* session, const uint8_t* targetWwn, MOX_Operation& operation, const MOX_ClassId& id,

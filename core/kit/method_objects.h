@@ -28,11 +28,24 @@ struct MethodObjects {
     Then afterForeign = Then::Stop;
     Then afterRefusal = Then::Stop; // when the handler has called refuse()
     IfNull ifNull = IfNull::Fail;
+    int32_t opcode = MOX_OP_EXTRINSIC; // of the errors with which the handler refuses an object
 };
 
-// Calls the handler for each object in order, as a request with MOX_OP_EXTRINSIC. Returns false when the loop stopped
-// early. Failures are thrown, also when the session or the operation is missing.
+// Calls the handler for each object in order. Returns false when the loop stopped early. Failures are thrown.
 bool forEachInput(MOX_Session*, MOX_Operation*, const MethodObjects&, const std::function<void(const ObjectRequest&)>&);
+
+// The class of a method's only input object, and the texts that refuse any other input.
+struct SoleInput {
+    const char* className;
+    const char* foreignText = "Invalid class name";
+    const char* tooManyText = "Invalid no. of objects";
+    const char* nullText = "Null object passed";
+    const char* noneText = nullptr; // NULL: without an object, the method does nothing and succeeds
+};
+
+// Calls the handler with the input object. The result is that of the method.
+MOX_Result withSoleInput(MOX_Session*, MOX_Operation*, const SoleInput&,
+                         const std::function<void(const ObjectRequest&)>&);
 
 // Adds a result object that has this one property.
 void addStatusResult(MOX_Session*, const uint8_t* targetWwn, MOX_Operation&, const MOX_ClassId&,

@@ -227,6 +227,20 @@ MOX_Property& property(MOX_Session* session, MOX_Instance& instance, const MOX_P
     return *added;
 }
 
+void leaveOut(MOX_Instance& instance, const MOX_PropertyDesc& descriptor)
+{
+    if (auto* asked = find(instance, descriptor)) {
+        clearValue(*asked);
+        asked->unsupported = 1;
+    }
+}
+
+void showOnlyKeys(MOX_Instance& instance)
+{
+    for (const auto& property : instance.properties)
+        property->unsupported = !property->id->isKey;
+}
+
 InstancePtr newObject(MOX_Session* session, const uint8_t* targetWwn, const MOX_ClassId& id)
 {
     auto [result, instance] = newInstance(session, targetWwn, id);
@@ -241,11 +255,12 @@ MOX_InstanceList listOf(InstancePtr instance)
     return list.release();
 }
 
-std::string_view ObjectRequest::requiredText(const MOX_PropertyDesc& descriptor, std::string_view missing) const
+std::string_view ObjectRequest::requiredText(const MOX_PropertyDesc& descriptor, std::string_view missing,
+                                             int32_t code) const
 {
     const auto text = findText(instance, descriptor);
     if (!text)
-        refuse(MOX_MISSING_KEY, missing);
+        refuse(code, missing);
     return *text;
 }
 

@@ -84,6 +84,10 @@ inline void setValue(MOX_Property& property, const char* value)
 {
     setText(property, value ? value : "");
 }
+inline void setValue(MOX_Property& property, std::span<const MapEntry> entries)
+{
+    setMaps(property, entries);
+}
 
 // These read a property's value. The texts still belong to the property.
 int64_t integerOf(const MOX_Property&);
@@ -110,6 +114,19 @@ MOX_Property& property(MOX_Session*, MOX_Instance&, const MOX_PropertyDesc&);
 void set(MOX_Session* session, MOX_Instance& instance, const MOX_PropertyDesc& descriptor, auto value)
 {
     setValue(property(session, instance, descriptor), value);
+}
+
+// Marks the property, if the object has it, as not supported on this platform, so that REST replies leave it out.
+void leaveOut(MOX_Instance&, const MOX_PropertyDesc&);
+void showOnlyKeys(MOX_Instance&); // marks all properties but the keys so
+
+// Sets the value if the object has the property. A value that is not known is left out.
+void setIfAsked(MOX_Instance& instance, const MOX_PropertyDesc& descriptor, const auto& value, bool isKnown = true)
+{
+    if (!isKnown)
+        leaveOut(instance, descriptor);
+    else if (auto* asked = find(instance, descriptor))
+        setValue(*asked, value);
 }
 
 InstancePtr newObject(MOX_Session*, const uint8_t* targetWwn, const MOX_ClassId&);
@@ -140,7 +157,8 @@ public:
     bool isRest() const { return isRestObject(*session, instance); }
 
     // Returns a value that the request must have. Without it the request is refused with this text.
-    std::string_view requiredText(const MOX_PropertyDesc&, std::string_view missing) const;
+    std::string_view requiredText(const MOX_PropertyDesc&, std::string_view missing,
+                                  int32_t code = MOX_MISSING_KEY) const;
     int64_t requiredInteger(const MOX_PropertyDesc&, std::string_view missing) const;
 
     // Adds an error or a warning to the operation, and lets it go on.

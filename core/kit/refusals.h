@@ -22,6 +22,17 @@ inline void requireRest(const ObjectRequest& request)
     throw Failure{success()};
 }
 
+// Like ObjectRequest::refuse(), but the successful result has a text, too.
+[[noreturn]] inline void refuseSaying(const ObjectRequest& request, const mox_obj_err_t& error, std::string_view text)
+{
+    request.reportOperation(error);
+    fail(MOX_SUCCESS, text);
+}
+[[noreturn]] inline void refuseSaying(const ObjectRequest& request, int32_t code, std::string_view text)
+{
+    refuseSaying(request, libraryError(code, text), text);
+}
+
 // Refuses a request that has any other properties than these.
 inline void refuseOtherProperties(const ObjectRequest& request, std::initializer_list<int32_t> indexes)
 {

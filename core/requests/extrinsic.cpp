@@ -76,9 +76,10 @@ MethodInput methodInput(MOX_Session* session, MOX_Operation* operation, std::str
     return firstOf(session, operation, className, MOX_OP_EXTRINSIC, foreignClass);
 }
 
-MethodInput firstInput(MOX_Session* session, MOX_Operation* operation, std::string_view className)
+MethodInput firstInput(MOX_Session* session, MOX_Operation* operation, std::string_view className,
+                       int32_t foreignOpcode)
 {
-    return firstOf(session, operation, className, MOX_OP_NONE, "Invalid class name");
+    return firstOf(session, operation, className, foreignOpcode, "Invalid class name");
 }
 
 } // namespace mox

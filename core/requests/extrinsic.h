@@ -50,8 +50,8 @@ struct MethodInput {
 MethodInput methodInput(MOX_Session*, MOX_Operation*, std::string_view className,
                         std::string_view foreignClass = "Invalid class name");
 
-// For methods that use the first of any number of objects. If it is of another class, the error belongs to the object
-// and not to the operation.
-MethodInput firstInput(MOX_Session*, MOX_Operation*, std::string_view className);
+// For methods that use the first of any number of objects. If it is of another class, it gets an error with this
+// opcode; with MOX_OP_NONE the error belongs to the object and not to the operation.
+MethodInput firstInput(MOX_Session*, MOX_Operation*, std::string_view className, int32_t foreignOpcode = MOX_OP_NONE);
 
 } // namespace mox

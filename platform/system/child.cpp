@@ -26,6 +26,7 @@
 #include "platform/system/files.h"
 #include "platform/system/paths.h"
 #include "platform/text/comma_lists.h"
+#include "platform/text/values.h"
 #include "tarix/geps.h"
 
 using namespace std::chrono_literals;
@@ -321,6 +322,11 @@ std::vector<std::string> ChildResult::lines() const
     return all;
 }
 
+bool isPlainArgument(std::string_view text, size_t longest)
+{
+    return text.size() <= longest && !text.starts_with('-') && !hasControlCharacter(text);
+}
+
 ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptions& options)
 {
     ChildResult result;
@@ -338,7 +344,7 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
         fcntl(readEnd, F_SETFL, O_NONBLOCK);
     }
     if (nowhere < 0 || input < 0 || output < 0) {
-        MOX_LOG(Failure, "No input or output for %s: errno %d\n", arguments.front().c_str(), errno);
+        MOX_LOG(Failure, "No input or output for %s: errno %d", arguments.front().c_str(), errno);
         return result;
     }
 
@@ -346,7 +352,7 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
     const SpawnSettings settings(input, output, options.keepErrors ? output : nowhere);
     Child child;
     if (const int error = start(arguments, options, settings, child); error != 0) {
-        MOX_LOG(Failure, "%s does not run: errno %d\n", arguments.front().c_str(), error);
+        MOX_LOG(Failure, "%s does not run: errno %d", arguments.front().c_str(), error);
         if (error == ENOMEM)
             throw std::bad_alloc();
         if (error != EAGAIN)
@@ -364,7 +370,7 @@ ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptio
         throw;
     }
     if (result.timedOut || result.outputCut)
-        MOX_LOG(Important, "%s passed its %s limit\n", arguments.front().c_str(), result.timedOut ? "time" : "output");
+        MOX_LOG(Important, "%s passed its %s limit", arguments.front().c_str(), result.timedOut ? "time" : "output");
     return result;
 }
 
@@ -379,7 +385,7 @@ bool startLater(std::chrono::milliseconds delay, const std::vector<std::string>&
     Descriptor nowhere(open("/dev/null", O_WRONLY | O_CLOEXEC));
     Descriptor input(inputFile(options.input));
     if (eaccess(program.c_str(), X_OK) != 0 || nowhere < 0 || input < 0) {
-        MOX_LOG(Important, "%s cannot be started: errno %d\n", program.c_str(), errno);
+        MOX_LOG(Important, "%s cannot be started: errno %d", program.c_str(), errno);
         return false;
     }
     // The shell only waits. It passes the words on unchanged.

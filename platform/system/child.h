@@ -63,9 +63,12 @@ struct ChildResult {
     std::vector<std::string> lines() const; // of the output, without their line ends
 };
 
+// Whether a command can get a text of a request as an argument: it is no option, and has no control characters.
+bool isPlainArgument(std::string_view, size_t longest = SIZE_MAX);
+
 // Runs a program, in the folder "/", and waits for its end. An absolute program path is taken below the root folder of
 // the switch. A name without a folder is one of this machine's programs or a command of the switch. The caller must
-// refuse words from a request that begin with '-'.
+// refuse words from a request that are no plain arguments.
 ChildResult runChild(const std::vector<std::string>& arguments, const ChildOptions& = {});
 
 // How many programs the calling thread has started so far.

@@ -60,6 +60,11 @@ std::string trimbuffer(std::string_view text)
     return std::string(text.substr(start, text.find_last_not_of(whiteSpace) + 1 - start));
 }
 
+bool hasControlCharacter(std::string_view text)
+{
+    return std::any_of(text.begin(), text.end(), [](unsigned char c) { return c < ' ' || c == 0x7f; });
+}
+
 std::string_view cutText(std::string_view text, size_t size)
 {
     if (text.size() <= size)

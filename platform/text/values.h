@@ -20,6 +20,9 @@ bool isLowerCase(std::string_view); // only lower-case letters and digits, or em
 [[nodiscard]] std::string trim(std::string_view);       // without blanks and control characters at the end
 [[nodiscard]] std::string trimbuffer(std::string_view); // without white space at the beginning and the end
 
+// Whether the text has a line end or another control character.
+bool hasControlCharacter(std::string_view);
+
 // Cuts a text to this many bytes or a little less, so that it does not end inside a character.
 std::string_view cutText(std::string_view, size_t size);
 

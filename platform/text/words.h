@@ -36,6 +36,11 @@ constexpr bool matchesWord(std::string_view text, std::string_view word, Match m
     return std::ranges::equal(text, word, {}, lower, lower);
 }
 
+constexpr bool contains(std::string_view text, std::string_view part)
+{
+    return text.find(part) != text.npos;
+}
+
 template <typename Value = int32_t>
 struct Word {
     const char* word;

@@ -10,30 +10,6 @@
 
 namespace mox::diagnostics {
 
-// The class of a method's only input object, and the texts that refuse any other input.
-struct SoleInput {
-    const char* className;
-    const char* foreignText = "Invalid class name";
-    const char* tooManyText = "Invalid no. of objects";
-    const char* nullText = "Null object passed";
-};
-
-// Calls the handler with the input object. A method without an input object does nothing and succeeds.
-inline MOX_Result withSoleInput(MOX_Session* session, MOX_Operation* operation, const SoleInput& input,
-                                const std::function<void(const ObjectRequest&)>& handler)
-{
-    const auto& objects = operation->objects;
-    const bool hasFirst = objects.count != 0 && objects.instances && objects.instances[0];
-    if (objects.count > 1 || (objects.count < 0 && hasFirst && objects.instances[1]))
-        return failure(MOX_INVALID_PARAMETER, input.tooManyText);
-    if (objects.count == 1 && !hasFirst)
-        return failure(MOX_INVALID_PARAMETER, input.nullText);
-    forEachInput(session, operation,
-                 {.className = input.className, .foreignText = input.foreignText, .foreignOpcode = MOX_OP_EXTRINSIC},
-                 handler);
-    return success();
-}
-
 // Whether a value is a boolean. Properties of the type BOOLEAN_V2 can contain any number.
 inline bool isBoolean(int64_t value)
 {

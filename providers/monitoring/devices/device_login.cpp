@@ -1,4 +1,5 @@
 // Devices that log in through several ports, and the method that balances their logins again.
+#include "core/kit/method_objects.h"
 #include "platform/big_endian.h"
 #include "platform/log.h"
 #include "providers/monitoring/devices/classes.h"
@@ -118,11 +119,8 @@ MOX_Result mox_EnumeratePelkDeviceLoginInstances(MOX_Session* session, const MOX
     return list.finish(IfNone::AddEmptyList);
 }
 
-MOX_Result mox_DeviceLoginRebalance(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+static void rebalance(const ObjectRequest& request)
 {
-    MOX_LOG(Trace, "Entered %s\n", __func__);
-    const ObjectRequest request(session, onlyParameters(*operation), MOX_OP_EXTRINSIC);
-    requireClass(request, ZORVANT_DEVICELOGINREBALANCE_ID);
     const auto* given = find(request.instance, ZORVANT_DEVICELOGINREBALANCE_NODEWWN_ID);
     if (!given)
         request.refuse(MOX_MISSING_KEY, "Node wwn is missing from the input");
@@ -133,7 +131,12 @@ MOX_Result mox_DeviceLoginRebalance(MOX_Session* session, const uint8_t*, MOX_Op
         request.refuse(MOX_INVALID_PARAMETER, "Invalid WWN specified");
     if (devLoginRebalance(node.c_str()) != 0)
         request.refuse(MOX_INVALID_PARAMETER, "Rebalance action for the port group has failed");
-    return success();
+}
+
+MOX_Result mox_DeviceLoginRebalance(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+{
+    const SoleInput input{.className = ZORVANT_DEVICELOGINREBALANCE_ID.name, .noneText = "Null object passed"};
+    return withSoleInput(session, operation, input, rebalance);
 }
 
 } // namespace mox

@@ -1,4 +1,5 @@
 // Releases one port or all ports from the quarantine for slow-draining devices.
+#include "core/requests/extrinsic.h"
 #include "platform/log.h"
 #include "platform/ports/ports.h"
 #include "platform/text/words.h"
@@ -97,9 +98,10 @@ int32_t release(const ObjectRequest& request, std::string_view action)
 
 MOX_Result mox_SddQuarantine(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
 {
-    MOX_LOG(Trace, "Entered %s\n", __func__);
-    const ObjectRequest request(session, firstParameters(*operation), MOX_OP_EXTRINSIC);
-    requireClass(request, ZORVANT_SDDQUARANTINE_ID);
+    const auto input = firstInput(session, operation, ZORVANT_SDDQUARANTINE_ID.name, MOX_OP_EXTRINSIC);
+    if (!input.object)
+        return input.result;
+    const ObjectRequest request(session, *input.object, MOX_OP_EXTRINSIC);
     const auto* action = find(request.instance, ZORVANT_SDDQUARANTINE_ACTION_ID);
     if (!action)
         request.refuse(MOX_MISSING_KEY, "Action is missing from the input");

@@ -1,4 +1,5 @@
 // The statistics and the flows of the performance groups.
+#include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/optimizer/classes.h"
 #include "providers/monitoring/optimizer/optimizer.h"

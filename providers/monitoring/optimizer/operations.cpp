@@ -1,5 +1,6 @@
 // Activates and schedules the traffic optimizer's profiles, and changes the custom profile.
 #include "core/kit/list_values.h"
+#include "core/kit/method_objects.h"
 #include "platform/log.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/optimizer/classes.h"
@@ -154,13 +155,8 @@ constexpr Word<void (*)(const ObjectRequest&, std::string_view action)> actions[
     {"remove-config-member", changeMembers<TOProfileConfig::REMOVE>},
 };
 
-} // namespace
-
-MOX_Result mox_trafficoptimizerOperations(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+void operate(const ObjectRequest& request)
 {
-    MOX_LOG(Trace, "Entered %s\n", __func__);
-    const ObjectRequest request(session, onlyParameters(*operation), MOX_OP_EXTRINSIC);
-    requireClass(request, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ID);
     if (!find(request.instance, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ACTION_ID))
         refuseObject(request, MOX_MISSING_KEY, "Action is missing from the input");
     const auto name = requiredOfObject(request, ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ACTION_ID,
@@ -170,7 +166,14 @@ MOX_Result mox_trafficoptimizerOperations(MOX_Session* session, const uint8_t*, 
     if (!action)
         refuseInput(request, "Invalid action");
     (*action)(request, name);
-    return success();
+}
+
+} // namespace
+
+MOX_Result mox_trafficoptimizerOperations(MOX_Session* session, const uint8_t*, MOX_Operation* operation)
+{
+    const SoleInput input{.className = ZORVANT_TRAFFICOPTIMIZERPARAMETERS_ID.name, .noneText = "Null object passed"};
+    return withSoleInput(session, operation, input, operate);
 }
 
 } // namespace mox

@@ -5,6 +5,7 @@
 #include <mox/monitoring.h>
 
 #include "platform/log.h"
+#include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
 #include "tarix/flow_resources.h"
 

@@ -1,5 +1,6 @@
 // Restores predefined rules and policies to their factory settings.
 #include "platform/log.h"
+#include "core/requests/extrinsic.h"
 #include "providers/monitoring/entries.h"
 #include "providers/monitoring/policies/classes.h"
 #include "tarix/md_policies.h"
@@ -12,7 +13,10 @@ using namespace monitoring;
 MOX_Result restore(MOX_Session* session, MOX_Operation* operation, const MOX_PropertyDesc& key, const char* missing,
                    int (*call)(const MdRestoreRequest*, int, int*))
 {
-    const ObjectRequest request(session, firstParameters(*operation), MOX_OP_EXTRINSIC);
+    const auto input = firstInput(session, operation, ""); // of any class
+    if (!input.object)
+        return input.result;
+    const ObjectRequest request(session, *input.object, MOX_OP_EXTRINSIC);
     // Clients expect the library's errors under this opcode
     const ObjectRequest failures(session, request.instance, MOX_OP_GET);
     const auto name = request.requiredText(key, missing);
