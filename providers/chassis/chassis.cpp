@@ -5,7 +5,6 @@
 
 #include "core/kit/enumeration.h"
 #include "platform/log.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
 #include "providers/chassis/classes.h"
 #include "providers/logging/frame_viewer/frame_viewer.h"
@@ -28,8 +27,7 @@ InstancePtr mox_CreateChassisObjectKeys(MOX_Session* session, const uint8_t* tar
 
 MOX_Result mox_Assoc_Zorvant_FrameViewerSummary(MOX_Session* session, MOX_InstanceList* out)
 {
-    const Wwn owner = switchWwn();
-    ListBuilder list(session, &ZORVANT_FRAMEVIEWERSUMMARY_ID, owner.data(), out);
+    ListBuilder list(session, &ZORVANT_FRAMEVIEWERSUMMARY_ID, out);
     const DiscardQuery query;
     const auto discards = std::make_unique<Discards>();
     if (const int status = traf_show_discards(&query, discards.get()); status < 0 || discards->error != 0) {

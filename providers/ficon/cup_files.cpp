@@ -1,7 +1,6 @@
 // Zorvant_CUP_ConfigFile: the named configurations of the CUP.
 #include "core/kit/enumeration.h"
 #include "platform/log.h"
-#include "platform/switch/switch_records.h"
 #include "platform/system/fixed_files.h"
 #include "providers/ficon/classes.h"
 #include "providers/ficon/cup_ports.h"
@@ -129,8 +128,7 @@ void activateIfAsked(const ObjectRequest& request, const std::string& name)
 MOX_Result mox::mox_EnumerateCUPConfigfileInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                        MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     std::vector<std::string> names;
     if (const int32_t code = cupFileNames(names); code < 0)
         return list.error(ficonError(code, "Could not get ficu list"));

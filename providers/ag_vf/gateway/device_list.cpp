@@ -1,5 +1,4 @@
 // Zorvant_Devicelist: the devices that are logged in through the gateway.
-#include "platform/switch/switch_records.h"
 #include "providers/ag_vf/gateway/gateway_service.h"
 
 namespace mox {
@@ -42,8 +41,7 @@ MOX_Result mox::mox_GetDevicelistInstance(MOX_Session* session, const uint8_t*, 
 MOX_Result mox::mox_EnumerateDevicelistInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                     MOX_InstanceList* out)
 {
-    const Wwn here = switchWwn();
-    ListBuilder list(session, id, here.data(), out);
+    ListBuilder list(session, id, out);
     for (int32_t port = 0, limit = allPortsLimit(); port < limit; ++port) {
         if (agd_get_port_type(port) != AG_F_PORT)
             continue;

@@ -268,8 +268,7 @@ MOX_Result mox::mox_SetAGFPortInstance(MOX_Session* session, MOX_Instance* insta
 MOX_Result mox::mox_EnumerateAGFPortInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                              MOX_InstanceList* out)
 {
-    const Wwn here = switchWwn();
-    ListBuilder list(session, id, here.data(), out);
+    ListBuilder list(session, id, out);
     const auto ports = mox_getFPortlist();
     if (!ports)
         return list.error(portsNotListed());
@@ -281,8 +280,7 @@ MOX_Result mox::mox_EnumerateAGFPortInstance(MOX_Session* session, const MOX_Cla
 MOX_Result mox::mox_EnumerateSelectedAGFPortInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                      MOX_InstanceList* out, MOX_Instance* selection)
 {
-    const Wwn here = switchWwn();
-    ListBuilder list(session, id, here.data(), out);
+    ListBuilder list(session, id, out);
     const auto ports = mox_getFPortlist();
     if (!ports)
         return list.error(portsNotListed(), MOX_OP_ENUMERATE_SELECTED_INSTANCES);

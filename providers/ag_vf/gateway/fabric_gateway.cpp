@@ -161,8 +161,7 @@ MOX_Result mox_GetAGs(MOX_Session* session, MOX_Instance& instance, const MsGate
 
 MOX_Result mox_EnumerateAGs(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out, bool keysOnly)
 {
-    const Wwn here = switchWwn();
-    ListBuilder list(session, id, here.data(), out);
+    ListBuilder list(session, id, out);
     const GatewayQuery ofFabric(MS_FABRIC_GATEWAYS);
     if (!ofFabric.answered())
         return list.error(ofFabric.error(queryFailed));

@@ -257,8 +257,7 @@ MOX_Result mox::mox_GetAGNportmapNPortObject(MOX_Session* session, const uint8_t
 MOX_Result mox::mox_EnumerateAGNPortInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                  MOX_InstanceList* out)
 {
-    const Wwn here = switchWwn();
-    ListBuilder list(session, id, here.data(), out);
+    ListBuilder list(session, id, out);
     const auto ports = mox_GetAGNPortList();
     if (!ports)
         return list.error(libraryError(MOX_NOT_FOUND, "cannot get agnport list"));

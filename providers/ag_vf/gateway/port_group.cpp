@@ -305,8 +305,7 @@ MOX_Result mox::mox_GetAGPortGroupInstance(MOX_Session* session, const uint8_t*,
 MOX_Result mox::mox_EnumerateAGPortGroupInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                      MOX_InstanceList* out)
 {
-    const Wwn here = switchWwn();
-    ListBuilder list(session, id, here.data(), out);
+    ListBuilder list(session, id, out);
     for (const uint32_t group : mox_GetAGPortGroupList())
         set(session, list.addBare(), groupKey, group);
     if (list.size() == 0 && isRestSession(session))

@@ -74,8 +74,7 @@ MOX_Result mox_enumerateLSMemberInstances(const ObjectRequest& request, int32_t 
     const int32_t logicalSwitch = numberOf(request, fabricId, -1);
     const auto members = requiredMembers(request, logicalSwitch);
     const LogicalSwitchGuard there(logicalSwitch);
-    const Wwn wwn = switchWwn();
-    ListBuilder list(request.session, &ZORVANT_LSMEMBER_ID, wwn.data(), out);
+    ListBuilder list(request.session, &ZORVANT_LSMEMBER_ID, out);
     for (const auto& record : recordsOf(members)) {
         for (int32_t port = 0; port < fcPortLimit && record.kind <= LS_GE_PORTS; ++port) {
             if (!holds(record, port))

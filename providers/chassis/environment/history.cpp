@@ -2,7 +2,6 @@
 #include "core/kit/enumeration.h"
 #include "core/streams/streams.h"
 #include "platform/log.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/values.h"
 #include "platform/text/words.h"
 #include "providers/chassis/environment/classes.h"
@@ -80,8 +79,7 @@ void mox_FillHistoryData(MOX_Session* session, MOX_Instance& instance, const EmH
 MOX_Result mox::mox_EnumerateHistoryInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
                                               MOX_InstanceList* out)
 {
-    const Wwn owner = switchWwn();
-    ListBuilder list(session, &ZORVANT_HISTORY_ID, owner.data(), out);
+    ListBuilder list(session, &ZORVANT_HISTORY_ID, out);
     int count = 0;
     if (const int status = em_GetGenericCount(emHistoryEntries, &count))
         return list.error(monitorError(status, "unable to retrieve history information"), MOX_OP_ENUMERATE_INSTANCES);

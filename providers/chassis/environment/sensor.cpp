@@ -102,8 +102,7 @@ MOX_Result readTemperature(const ObjectRequest& request)
 
 MOX_Result listTemperatures(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out)
 {
-    const Wwn owner = switchWwn();
-    ListBuilder list(session, id, owner.data(), out);
+    ListBuilder list(session, id, out);
     const Temperatures temperatures;
     if (temperatures.status < 0)
         return list.error(monitorError(temperatures.status, noTemperatures));

@@ -339,8 +339,7 @@ const UnitKind cards{ZORVANT_WWNCARD_UNITNUMBER_ID,
 
 MOX_Result listUnits(const UnitKind& kind, MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out)
 {
-    const Wwn owner = switchWwn();
-    ListBuilder list(session, id, owner.data(), out);
+    ListBuilder list(session, id, out);
     int count = 0;
     if (const int status = kind.count(&count))
         return list.error(monitorError(status, kind.uncounted));

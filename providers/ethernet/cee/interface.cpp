@@ -341,8 +341,7 @@ MOX_Result mox_GetCEEPhysicalInterfaceInstance(MOX_Session* session, const uint8
 MOX_Result mox_EnumerateCEEPhysicalInterfaceInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
                                                       MOX_InstanceList* out)
 {
-    const Wwn wwn = switchWwn();
-    ListBuilder list(session, &ZORVANT_CEEPHYSICALINTERFACE_ID, wwn.data(), out);
+    ListBuilder list(session, &ZORVANT_CEEPHYSICALINTERFACE_ID, out);
     const auto ports = ethernetPorts();
     if (!ports)
         return list.error(portsNotListed());

@@ -93,8 +93,7 @@ std::map<int32_t, GeCounters> readCounters()
 
 MOX_Result listCounters(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out, Detail detail)
 {
-    const Wwn wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     requireExtensionForRest(session);
     const auto ports = gigePorts();
     if (ports.empty() && isRestSession(session))

@@ -65,7 +65,7 @@ MOX_Result mox_EnumerateFCoEConnectedDeviceInstances(MOX_Session* session, const
     if (!logins)
         return list.error(numberedError(0, MOX_FAILED, "Cannot get the details"), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& login : *logins)
-        check(fillFrom(session, list.add(), login, rules));
+        list.add(login, rules);
     return list.finish(IfNone::NoEntries);
 }
 

@@ -183,8 +183,7 @@ MOX_Result mox_GetFCOEMapInstance(MOX_Session* session, const uint8_t*, MOX_Inst
 MOX_Result mox_EnumerateFCOEMapInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                         MOX_InstanceList* out)
 {
-    const Wwn wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const auto reply = askFcoe(fcoeRequest(FcoeQuery::FabricMaps));
     if (reply.status != 0)
         return list.error(fcoeServiceError(reply), MOX_OP_ENUMERATE_INSTANCES);
@@ -192,7 +191,7 @@ MOX_Result mox_EnumerateFCOEMapInstance(MOX_Session* session, const MOX_ClassId*
     if (!maps)
         return list.error(libraryError(-1, notRetrieved), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& map : *maps)
-        check(fillFrom(session, list.add(), map, fillRules));
+        list.add(map, fillRules);
     return list.finish(IfNone::NoEntries);
 }
 

@@ -120,8 +120,7 @@ MOX_Result mox_GetfcoeportInstance(MOX_Session* session, const uint8_t*, MOX_Ins
 MOX_Result mox_EnumeratefcoeportInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                          MOX_InstanceList* out)
 {
-    const Wwn wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const auto names = loginInterfaces();
     if (!names)
         return list.error(libraryError(-1, "Failed to Retrive the FCoE VF Port details"), MOX_OP_ENUMERATE_INSTANCES);

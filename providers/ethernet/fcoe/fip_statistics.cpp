@@ -1,7 +1,6 @@
 // The counters of the FCoE Initialization Protocol. Zorvant_EthernetStats shows them as two lists,
 // Zorvant_FCOEEthernetStats and Zorvant_FCOEPortchannelStats as separate properties.
 #include "platform/ports/ports.h"
-#include "platform/switch/switch_records.h"
 #include "providers/ethernet/fcoe/classes.h"
 #include "providers/ethernet/fcoe/fcoe.h"
 
@@ -116,8 +115,7 @@ MOX_Result getCounters(MOX_Session* session, MOX_Instance* instance, const Count
 
 MOX_Result listCounters(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out, const CounterClass& of)
 {
-    const Wwn wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const auto reply = askFcoe(fcoeRequest(FcoeQuery::Counters));
     if (reply.status != 0)
         return list.error(fcoeServiceError(reply), MOX_OP_ENUMERATE_INSTANCES);
@@ -126,7 +124,7 @@ MOX_Result listCounters(MOX_Session* session, const MOX_ClassId* id, MOX_Instanc
         return list.error(libraryError(-1, of.noList), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& interface : *interfaces) {
         if (of.has(interface.name))
-            check(fillFrom(session, list.add(), interface, counterRules));
+            list.add(interface, counterRules);
     }
     return list.finish(IfNone::NoEntries);
 }
@@ -176,7 +174,7 @@ MOX_Result mox_EnumerateEthernetStatsInstances(MOX_Session* session, const MOX_C
         return list.error(numberedError(reply.status, MOX_FAILED, "Cannot get the interface details"),
                           MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& interface : *interfaces)
-        check(fillFrom(session, list.add(), interface, listRules));
+        list.add(interface, listRules);
     return list.finish(IfNone::NoEntries);
 }
 

@@ -2,7 +2,6 @@
 #include "providers/ethernet/lag/fc_lag.h"
 
 #include "platform/log.h"
-#include "platform/switch/switch_records.h"
 #include "providers/ethernet/lag/classes.h"
 #include "providers/ethernet/lag/port_channel.h"
 
@@ -161,8 +160,7 @@ MOX_Result mox_GetFCLAGInstance(MOX_Session* session, const uint8_t*, MOX_Instan
 MOX_Result mox_EnumerateFCLAGInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                       MOX_InstanceList* out)
 {
-    const Wwn wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const auto reply = show(FclagShow::allChannels);
     if (reply.status != 0)
         return list.error(libraryError(MOX_NOT_FOUND, "failed to get fclag info"));
@@ -171,7 +169,7 @@ MOX_Result mox_EnumerateFCLAGInstance(MOX_Session* session, const MOX_ClassId* i
         return list.error(libraryError(MOX_NOT_FOUND, "TOTAL FClag entries are 0"));
     MOX_LOG(Info, "total fclags:%zu", lags->size());
     for (const auto& lag : *lags)
-        check(fillFrom(session, list.add(), lag, rules));
+        list.add(lag, rules);
     return list.finish(isRestSession(session) ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 

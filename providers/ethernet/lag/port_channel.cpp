@@ -297,8 +297,7 @@ MOX_Result enumerateChannels(MOX_Session* session, const MOX_ClassId* id, MOX_In
     } queries[] = {{"static", EthernetMessages::staticChannelQuery},
                    {"dynamic", EthernetMessages::dynamicChannelQuery}};
 
-    const Wwn wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     if (!is_lacp_capable_switch())
         return list.error(libraryError(MOX_NOT_FOUND, notSupported));
     std::vector<ChannelRecord> channels;

@@ -110,13 +110,12 @@ MOX_Result mox_GetLLDPSwitchInstance(MOX_Session* session, const uint8_t*, MOX_I
 MOX_Result mox_EnumerateLLDPSwitchInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                             MOX_InstanceList* out)
 {
-    const Wwn wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const auto global = query();
     if (!global)
         return list.error(libraryError(-1, "Failed to Retrive the Global LLDP profile details"),
                           MOX_OP_ENUMERATE_INSTANCES);
-    check(fillFrom(session, list.add(), *global, fillRules));
+    list.add(*global, fillRules);
     return list.finish(IfNone::NoEntries);
 }
 

@@ -258,8 +258,7 @@ MOX_Result getPort(MOX_Session* session, MOX_Instance* instance, const Subject& 
 
 MOX_Result listPorts(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out, const Subject& subject)
 {
-    const Wwn wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     if (!hasCeePorts())
         return list.error(libraryError(-1, subject.notSupported), subject.notSupportedOpcode);
     const auto reply = askEthernetService(EthernetMessages::lldpQuery, subject.query(dataInterfaces));

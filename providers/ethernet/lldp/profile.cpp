@@ -184,8 +184,7 @@ MOX_Result mox_GetLLDPProfileInstance(MOX_Session* session, const uint8_t*, MOX_
 MOX_Result mox_EnumerateLLDPProfileInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                              MOX_InstanceList* out)
 {
-    const Wwn wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const auto error = [&](const char* text) { return list.error(libraryError(-1, text), MOX_OP_ENUMERATE_INSTANCES); };
     const bool isRest = isRestSession(session);
     if (isRest && !hasCeePorts())
@@ -194,7 +193,7 @@ MOX_Result mox_EnumerateLLDPProfileInstances(MOX_Session* session, const MOX_Cla
         const auto global = queryGlobal(EthernetMessages::lldpQuery);
         if (!global)
             return error("Failed to Retrive the Global LLDP profile details");
-        check(fillFrom(session, list.add(), *global, globalRules));
+        list.add(*global, globalRules);
     }
     const auto profiles = queryProfiles(LldpQuery::Profiles);
     if (!profiles)

@@ -128,8 +128,7 @@ constexpr PropertyRule<MemberGet> rules[] = {
 MOX_Result enumerateMembers(MOX_Session* session, MemberView view, int32_t adminDomain, AdSource source,
                             MOX_InstanceList* out)
 {
-    const Wwn thisSwitch = switchWwn();
-    ListBuilder list(session, &ZORVANT_ADMEMBER_ID, thisSwitch.data(), out);
+    ListBuilder list(session, &ZORVANT_ADMEMBER_ID, out);
     if (view == MemberView::Implicit) {
         if (adminDomain == 0)
             return success();

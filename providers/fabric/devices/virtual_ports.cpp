@@ -28,8 +28,7 @@ mox_obj_err_t entriesError(int count, const char* text = "nsGetLocEntries call f
 MOX_Result mox_EnumerateVirtualSwitchFCPortInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                      MOX_InstanceList* out)
 {
-    const Wwn thisSwitch = switchWwn();
-    ListBuilder list(session, id, thisSwitch.data(), out);
+    ListBuilder list(session, id, out);
     const Entries<NsEntry> entries(nsGetLocEntries);
     if (entries.count < 0 || !entries.owned)
         return list.error(entriesError(entries.count));

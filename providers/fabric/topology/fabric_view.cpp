@@ -199,8 +199,7 @@ MOX_Result mox_GetFabricViewInstance(MOX_Session* session, const uint8_t*, MOX_I
 MOX_Result mox_EnumerateFabricViewInstances(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
                                             MOX_InstanceList* out)
 {
-    const Wwn thisSwitch = switchWwn();
-    ListBuilder list(session, &ZORVANT_FABRICVIEW_ID, thisSwitch.data(), out);
+    ListBuilder list(session, &ZORVANT_FABRICVIEW_ID, out);
     for (const auto& entry : mox_initDomains(fabricDomains()))
         check(mox_populateFabricObjects(session, list.add(), entry));
     return list.finish(IfNone::NoEntries);

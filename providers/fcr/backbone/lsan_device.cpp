@@ -140,6 +140,6 @@ MOX_Result mox::mox_EnumerateLsanDeviceInstances(MOX_Session* session, const MOX
     if (devices.missing())
         return list.error(devicesNotRead(devices.status));
     for (const auto& device : devices)
-        check(fillFrom(session, list.add(), device, listRules));
+        list.add(device, listRules);
     return list.finish(isRest ? IfNone::AddEmptyList : IfNone::NoEntries);
 }

@@ -113,8 +113,7 @@ mox_obj_err_t restListError(int32_t status)
 MOX_Result mox::mox_EnumerateFCRouterInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                   MOX_InstanceList* out)
 {
-    const Wwn owner = switchWwn();
-    ListBuilder list(session, id, owner.data(), out);
+    ListBuilder list(session, id, out);
     const Listing<IswRouter> routers(isw_get_groups);
     if (routers.status == ISW_NOT_RUNNING)
         return list.error(libraryError(MOX_NOT_FOUND, notRunning));
@@ -171,7 +170,7 @@ MOX_Result mox::mox_EnumerateFibrechannelRouterInstances(MOX_Session* session, c
     const auto domains = fabricDomains();
     for (const auto& router : routers) {
         const bool isInFabric = std::ranges::count(domains, router.domain) > 0;
-        check(fillFrom(session, list.add(), isInFabric ? describe<nameSize>(router) : Router{router}, restRules));
+        list.add(isInFabric ? describe<nameSize>(router) : Router{router}, restRules);
     }
     return list.finish(IfNone::AddEmptyList);
 }

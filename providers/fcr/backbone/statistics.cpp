@@ -100,8 +100,7 @@ MOX_Result mox::mox_GetFCRouterPortStatsInstance(MOX_Session* session, const uin
 MOX_Result mox::mox_EnumerateFCRouterPortStatsInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                            MOX_InstanceList* out)
 {
-    const Wwn owner = switchWwn();
-    ListBuilder list(session, id, owner.data(), out);
+    ListBuilder list(session, id, out);
     if (const auto error = mox_ValidateFCRouterState())
         return listStateError(list, *error);
     for (const int32_t port : activeExPorts())

@@ -114,8 +114,7 @@ MOX_Result mox::mox_GetEdgeFabricAlias(MOX_Session* session, const uint8_t*, MOX
 MOX_Result mox::mox_EnumerateEdgeFabricAlias(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                              MOX_InstanceList* out)
 {
-    const Wwn owner = switchWwn();
-    ListBuilder list(session, id, owner.data(), out);
+    ListBuilder list(session, id, out);
     const Aliases aliases;
     if (aliases.status == 0 && aliases.missing())
         return list.finish(IfNone::AddEmptyList);
@@ -124,7 +123,7 @@ MOX_Result mox::mox_EnumerateEdgeFabricAlias(MOX_Session* session, const MOX_Cla
         return list.error(libraryError(status, aliasesNotRead), MOX_OP_ENUMERATE_INSTANCES);
     for (const IswAlias& alias : aliases)
         if (alias.fabricId != backbone)
-            check(fillFrom(session, list.add(), alias, rules));
+            list.add(alias, rules);
     return list.finish(IfNone::NoEntries);
 }
 

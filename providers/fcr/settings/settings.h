@@ -78,7 +78,7 @@ MOX_Result listConfigured(MOX_Session* session, const MOX_ClassId* id, const uin
     if (records.status != 0)
         return list.error(libraryError(records.status, notRetrieved), MOX_OP_ENUMERATE_INSTANCES);
     for (const Record& record : records)
-        check(fillFrom(session, list.add(), record, rules));
+        list.add(record, rules);
     return list.finish(IfNone::AddEmptyList);
 }
 

@@ -128,7 +128,7 @@ MOX_Result mox::mox_EnumerateStaleTranslateDomainConfigInstances(MOX_Session* se
         return list.error(routerError(fabrics.status, readText(fabrics.status, everyFabric)),
                           MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& stale : domainsIn(fabrics))
-        check(fillFrom(session, list.add(), stale, rules));
+        list.add(stale, rules);
     return list.finish(fabrics.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
 }
 

@@ -205,8 +205,7 @@ constexpr PropertyRule<SettingsGet> rules[] = {
 MOX_Result mox::mox_EnumerateAUTHPolicyInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                     MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     set(session, list.addBare(), keyId, systemName());
     return list.finish(IfNone::NoEntries);
 }

@@ -235,7 +235,7 @@ MOX_Result mox::mox_EnumerateAuthUtilInstances(MOX_Session* session, const MOX_C
     Settings settings;
     if (const auto error = mox_GetAuthUtilShow(settings))
         return list.error(*error);
-    check(fillFrom(session, list.add(), settings, rules));
+    list.add(settings, rules);
     return list.finish(IfNone::NoEntries);
 }
 

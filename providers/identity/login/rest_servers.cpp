@@ -7,7 +7,6 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/required.h"
 #include "core/objects/secrets.h"
-#include "platform/switch/switch_records.h"
 #include "platform/system/child.h"
 #include "platform/text/words.h"
 #include "providers/identity/login/classes.h"
@@ -228,8 +227,7 @@ template <typename Record>
 MOX_Result enumerateServers(const ServerClass<Record>& of, MOX_Session* session, const MOX_ClassId* id,
                             MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder answer(session, id, wwn.data(), out);
+    ListBuilder answer(session, id, out);
     const ServerList list(of.list);
     if (list.status == SEC_NO_SERVERS)
         return answer.finish(IfNone::AddEmptyList);

@@ -1,7 +1,6 @@
 // Zorvant_PasswdCfg: the password policy of the whole switch.
 #include "core/kit/as_read.h"
 #include "core/kit/enumeration.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/words.h"
 #include "providers/identity/passwords/classes.h"
 #include "providers/identity/passwords/policy.h"
@@ -168,8 +167,7 @@ MOX_Result mox::mox_GetpasswdCfgInstances(MOX_Session* session, const uint8_t*, 
 MOX_Result mox::mox_EnumeratepasswdCfgInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                 MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const StoredPolicy stored;
     if (stored.code != 0) {
         const auto text = format("Password configuration failed: %s", policyMessage(stored.code).c_str());

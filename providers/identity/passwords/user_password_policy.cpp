@@ -4,7 +4,6 @@
 #include "core/kit/enumeration.h"
 #include "platform/allocated.h"
 #include "platform/switch/configuration.h"
-#include "platform/switch/switch_records.h"
 #include "platform/system/child.h"
 #include "platform/text/values.h"
 #include "providers/identity/local_account.h"
@@ -180,8 +179,7 @@ MOX_Result mox::mox_GetuserpasswdCfgInstance(MOX_Session* session, const uint8_t
 MOX_Result mox::mox_EnumerateuserpasswdCfgInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                     MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const auto policies = readUserPolicies();
     if (policies.isUnreadable)
         return list.error(policyError(SEC_PWD_UNREADABLE), MOX_OP_ENUMERATE_INSTANCES);

@@ -3,7 +3,6 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
 #include "providers/identity/request_checks.h"
@@ -334,8 +333,7 @@ MOX_Result mox::mox_EnumerateRoleConfigInstances(MOX_Session* session, const MOX
 {
     if (!isRestSession(session))
         return failure(MOX_INVALID_OPCODE);
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const StoredRoles stored(nullptr);
     if (stored.code() != 0)
         return list.error(securityError(stored.code(), "cannot retrive role list"));

@@ -1,6 +1,5 @@
 // Zorvant_sshutilKey: the switch's own key pairs.
 #include "core/kit/enumeration.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "platform/text/text_stream.h"
 #include "platform/text/words.h"
@@ -103,8 +102,7 @@ constexpr PropertyRule<KeyGet> rules[] = {
 MOX_Result mox::mox_EnumerateSshutilKey(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                         MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     for (const char* algorithm : algorithms) {
         auto& object = list.addBare();
         set(session, object, algorithmId, algorithm);

@@ -3,7 +3,6 @@
 
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/text_stream.h"
 #include "providers/identity/ssh/classes.h"
 #include "providers/identity/ssh/ssh_command.h"
@@ -155,8 +154,7 @@ MOX_Result mox::mox_EnumerateSshutilKnownhost(MOX_Session* session, const MOX_Cl
     if (!answer.succeeded())
         return answer.ranToItsEnd() ? failure(-1, lastWords(answer)) : failure(commandFailed);
 
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     for (const auto& line : lines)
         if (std::string name; TextStream(line) >> name)
             set(session, list.addBare(), hostId, name);

@@ -1,6 +1,5 @@
 // Zorvant_sshutil_public_key: the public keys with which accounts log in.
 #include "core/kit/enumeration.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/text_stream.h"
 #include "platform/text/values.h"
 #include "providers/identity/local_account.h"
@@ -32,8 +31,7 @@ MOX_Result mox::mox_EnumerateSshutilPubKey(MOX_Session* session, const MOX_Class
                                            MOX_InstanceList* out)
 {
     constexpr size_t mostUsers = 256;
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const auto answer = askSshUtil(*session, {"showpubkeyusers"});
     if (!answer.succeeded())
         return failure(-1, "Internal error: cmd failure");

@@ -2,7 +2,6 @@
 #include <cstdio>
 
 #include "core/kit/enumeration.h"
-#include "platform/switch/switch_records.h"
 #include "providers/identity/ssh/classes.h"
 #include "providers/identity/ssh/ssh_command.h"
 
@@ -76,8 +75,7 @@ MOX_Result mox::mox_GetSecSshutilInstance(MOX_Session* session, const uint8_t*, 
 
 MOX_Result mox::mox_EnumerateSshutil(MOX_Session* session, const MOX_ClassId* id, const uint8_t*, MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const auto settings = mox_getSshutilShowAll(*session);
     auto& object = list.addBare();
     if (!settings.isUserHidden())

@@ -99,7 +99,7 @@ MOX_Result listThresholds(MOX_Session* session, MOX_InstanceList* out)
 {
     if (!session)
         return failure(MOX_INVALID_PARAMETER, "Input NULL");
-    EntryList list(session, &ZORVANT_THRESHOLD_ID, out);
+    ListBuilder list(session, &ZORVANT_THRESHOLD_ID, out);
     const auto names = splitList(takeText(md_get_all_rule_list(Rule::THRESHOLD)).value_or(""));
     if (names.empty())
         return failure(MOX_FAILED, "Empty rule list");

@@ -114,14 +114,14 @@ constexpr FillRule<Incident> rules[] = {
 MOX_Result mox_EnumerateFabricStatisticsInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                      MOX_InstanceList* out)
 {
-    EntryList list(session, id, out);
+    ListBuilder list(session, id, out);
     const auto reply = askDaemon(readCounters);
     if (reply.status != 0)
         return list.error(platformError(reply.status, "Failed to get fabric statistics", MOX_ERROR, MOX_AREA_FABRIC),
                           MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& incident : incidentsIn(reply.reader())) {
         if (incident.count != 0)
-            list.addEntry(incident, rules);
+            list.add(incident, rules);
     }
     return list.finish(IfNone::AddEmptyList);
 }

@@ -99,10 +99,10 @@ int readDevices(const Selection& selection, Device** out)
 
 } // namespace
 
-MOX_Result mox_EnumerateApplicationServerDeviceInstances(MOX_Session* session, const MOX_ClassId* id,
-                                                         const uint8_t* targetWwn, MOX_InstanceList* out)
+MOX_Result mox_EnumerateApplicationServerDeviceInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
+                                                         MOX_InstanceList* out)
 {
-    EntryList list(session, id, out, targetWwn);
+    ListBuilder list(session, id, out);
     Selection selection;
     if (const auto refusal = readQuery(*session, selection))
         return list.error(*refusal);
@@ -113,7 +113,7 @@ MOX_Result mox_EnumerateApplicationServerDeviceInstances(MOX_Session* session, c
     const bool firstAtPort = selection.entity && selection.portId;
     for (const auto& device : devices.entries()) {
         if (!firstAtPort || (device.portId == selection.portId && list.size() == 0))
-            list.addEntry(device, rules);
+            list.add(device, rules);
     }
     return list.finish(IfNone::AddEmptyList);
 }

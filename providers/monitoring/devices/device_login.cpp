@@ -107,15 +107,15 @@ MOX_Result mox_GetPelkDeviceLoginInstance(MOX_Session* session, const uint8_t*, 
     return fillFrom(session, *instance, *device, rules);
 }
 
-MOX_Result mox_EnumeratePelkDeviceLoginInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox_EnumeratePelkDeviceLoginInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                  MOX_InstanceList* out)
 {
-    EntryList list(session, id, out, targetWwn);
+    ListBuilder list(session, id, out);
     const auto [code, devices] = readLogins();
     if (code != 0)
         return list.error(monitoringError(code), MOX_OP_ENUMERATE_INSTANCES);
     for (const auto& device : devices)
-        list.addEntry(device, rules);
+        list.add(device, rules);
     return list.finish(IfNone::AddEmptyList);
 }
 

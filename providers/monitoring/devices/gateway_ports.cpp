@@ -55,14 +55,14 @@ constexpr FillRule<FtcAgNportEntry> nPortRules[] = {
 // ---- Both
 
 template <typename Entry>
-MOX_Result listPorts(EntryList&& list, int (*readAll)(Entry**, int*), const auto& rules)
+MOX_Result listPorts(ListBuilder&& list, int (*readAll)(Entry**, int*), const auto& rules)
 {
     int count = 0;
     const HandedArray<Entry> ports([&](Entry** out) { return readAll(out, &count); });
     if (ports.count < 0)
         return list.error(applicationError(ports.count, "FTC LIB error"));
     for (const auto& port : ports.entries())
-        list.addEntry(port, rules);
+        list.add(port, rules);
     return list.finish(IfNone::AddEmptyList);
 }
 
@@ -94,16 +94,16 @@ MOX_Result mox_GetFtcAGNportInstance(MOX_Session* session, const uint8_t*, MOX_I
     return getPort(session, instance, ZORVANT_FTCAGNPORT_PORT_INDEX_ID, ftcLibGetAgNportEntryByPortIndex, nPortRules);
 }
 
-MOX_Result mox_EnumerateFtcAGFportInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox_EnumerateFtcAGFportInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                             MOX_InstanceList* out)
 {
-    return listPorts({session, id, out, targetWwn}, ftcLibGetAgFportEntries, fPortRules);
+    return listPorts({session, id, out}, ftcLibGetAgFportEntries, fPortRules);
 }
 
-MOX_Result mox_EnumerateFtcAGNportInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t* targetWwn,
+MOX_Result mox_EnumerateFtcAGNportInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                             MOX_InstanceList* out)
 {
-    return listPorts({session, id, out, targetWwn}, ftcLibGetAgNportEntries, nPortRules);
+    return listPorts({session, id, out}, ftcLibGetAgNportEntries, nPortRules);
 }
 
 } // namespace mox

@@ -5,7 +5,6 @@
 #include "core/kit/list_values.h"
 #include "platform/allocated.h"
 #include "platform/log.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/numbers.h"
 #include "platform/text/words.h"
 #include "providers/monitoring/flows/classes.h"
@@ -300,8 +299,7 @@ MOX_Result mox_EnumerateTQAssociatedInstances(MOX_Session* session, const uint8_
         request.refuse(MOX_NOT_SUPPORTED, "TQ association class not recognized\n");
     if (!flow.read(association->feature))
         return success();
-    const auto wwn = switchWwn();
-    ListBuilder list(session, association->rows, wwn.data(), out);
+    ListBuilder list(session, association->rows, out);
     return association->list(flow, list);
 }
 

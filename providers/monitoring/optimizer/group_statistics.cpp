@@ -143,7 +143,7 @@ MOX_Result mox_GetPGStatsInstance(MOX_Session* session, const uint8_t*, MOX_Inst
 MOX_Result mox_EnumeratePGStatsInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                         MOX_InstanceList* out)
 {
-    EntryList list(session, id, out);
+    ListBuilder list(session, id, out);
     const MonitorData data(TO_LOCAL_DATA);
     if (data.isMissing() || readProfiles().empty())
         return failure(MOX_NO_RESOURCES, noObjects);
@@ -156,7 +156,7 @@ MOX_Result mox_EnumeratePGStatsInstance(MOX_Session* session, const MOX_ClassId*
             continue;
         for (const auto& duration : durations) {
             for (const auto& category : categories)
-                list.addEntry(Statistics{all, record, duration, category}, statisticsRules);
+                list.add(Statistics{all, record, duration, category}, statisticsRules);
         }
     }
     return list.size() == 0 ? failure(MOX_NO_RESOURCES, noObjects) : list.finish(IfNone::NullList);
@@ -165,7 +165,7 @@ MOX_Result mox_EnumeratePGStatsInstance(MOX_Session* session, const MOX_ClassId*
 MOX_Result mox_EnumeratePGFlowsInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                         MOX_InstanceList* out)
 {
-    EntryList list(session, id, out);
+    ListBuilder list(session, id, out);
     const int32_t most = cfs_get_max_flow_count();
     if (most <= 0)
         return failure(MOX_NO_RESOURCES, noObjects);
@@ -173,7 +173,7 @@ MOX_Result mox_EnumeratePGFlowsInstance(MOX_Session* session, const MOX_ClassId*
     const int32_t profile = activeProfileId();
     for (const auto& flow : flows) {
         if (flow.slot >= 0)
-            list.addEntry(Flow{flow, profile}, flowRules);
+            list.add(Flow{flow, profile}, flowRules);
     }
     return list.finish(flows.empty() ? IfNone::AddEmptyList : IfNone::NoEntries);
 }

@@ -133,7 +133,7 @@ MOX_Result getPartialGroup(const ObjectRequest& request)
 MOX_Result mox_EnumeratePGStateInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                         MOX_InstanceList* out)
 {
-    EntryList list(session, id, out);
+    ListBuilder list(session, id, out);
     const MonitorData fabric(TO_FABRIC_DATA);
     if (const char* fault = faultOf(fabric))
         return failure(MOX_SERVICE_FAILED, fault);
@@ -151,7 +151,7 @@ MOX_Result mox_EnumeratePGStateInstance(MOX_Session* session, const MOX_ClassId*
         if (isEmpty(record.id))
             continue;
         for (const auto& finding : findingsOn(record.id, *state, incapable, profile))
-            list.addEntry(finding, rules);
+            list.add(finding, rules);
     }
     return list.finish(IfNone::NullList);
 }

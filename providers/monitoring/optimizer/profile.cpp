@@ -187,13 +187,13 @@ MOX_Result mox_GetTOProfileInstance(MOX_Session* session, const uint8_t*, MOX_In
 MOX_Result mox_EnumerateTOProfileInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                           MOX_InstanceList* out)
 {
-    EntryList list(session, id, out);
+    ListBuilder list(session, id, out);
     const auto profiles = readProfiles();
     if (profiles.empty())
         return failure(MOX_NO_RESOURCES, noObjects);
     const Choice choice;
     for (const auto& record : profiles)
-        list.addEntry(profileOf(record, choice), rules);
+        list.add(profileOf(record, choice), rules);
     return list.finish(IfNone::NullList);
 }
 

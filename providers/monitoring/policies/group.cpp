@@ -4,7 +4,6 @@
 #include "core/kit/enumeration.h"
 #include "core/kit/list_values.h"
 #include "platform/ports/port_lists.h"
-#include "platform/switch/switch_records.h"
 #include "platform/text/comma_lists.h"
 #include "platform/text/values.h"
 #include "providers/monitoring/policies/classes.h"
@@ -148,8 +147,7 @@ MOX_Result mox_GetQMTGroupInstance(MOX_Session* session, const uint8_t*, MOX_Ins
 MOX_Result mox_EnumerateQMTGroupInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                           MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     const auto addAll = [&](const std::string& names, bool isPredefined) {
         for (const auto& name : splitList(names))
             list.add([&](MOX_Instance& group) { return mox_GetQMTGroupObject(session, group, name, isPredefined); });

@@ -249,8 +249,7 @@ MOX_Result mox_GetFPIPolicyInstance(MOX_Session* session, const uint8_t*, MOX_In
 MOX_Result mox_EnumerateFPIPolicyInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                            MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     FpiProfileList* all = nullptr;
     const int code = md_get_fpi_all_policies(&all, 0);
     const Allocated<FpiProfileList> owner(all);

@@ -149,9 +149,9 @@ MOX_Result mox_GetTelemetryProfileMgmtInstance(MOX_Session* session, const uint8
 MOX_Result mox_EnumerateTelemetryProfileMgmtInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                       MOX_InstanceList* out)
 {
-    EntryList list(session, id, out);
+    ListBuilder list(session, id, out);
     for (const auto& profile : storedProfiles(list, queriedApplication(*session, list)))
-        list.addEntry(profile, rules);
+        list.add(profile, rules);
     return list.finish(IfNone::NullList);
 }
 

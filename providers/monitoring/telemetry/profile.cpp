@@ -72,9 +72,9 @@ MOX_Result mox_GetTelemetryProfileInstance(MOX_Session* session, const uint8_t*,
 MOX_Result mox_EnumerateTelemetryProfileInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                   MOX_InstanceList* out)
 {
-    EntryList list(session, id, out);
+    ListBuilder list(session, id, out);
     for (const auto& profile : storedProfiles(list, builtInApplication))
-        list.addEntry(profile, rules);
+        list.add(profile, rules);
     return list.finish(IfNone::NullList);
 }
 

@@ -222,7 +222,7 @@ MOX_Result getServer(MOX_Session* session, MOX_Instance* instance)
 template <typename Class>
 MOX_Result listServers(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out)
 {
-    EntryList list(session, id, out);
+    ListBuilder list(session, id, out);
     const auto application = queriedApplication(*session, list);
     const auto stored = readConfiguration();
     if (!stored)

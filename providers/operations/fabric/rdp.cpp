@@ -184,8 +184,7 @@ MOX_Result mox::mox_GetRDPInstance(MOX_Session* session, const uint8_t*, MOX_Ins
 MOX_Result mox::mox_EnumerateRDPInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                           MOX_InstanceList* out)
 {
-    const Wwn thisSwitch = switchWwn();
-    ListBuilder list(session, id, thisSwitch.data(), out);
+    ListBuilder list(session, id, out);
     for (const Wwn& wwn : mox_GetFilteredPortList(session, PORTS_USER)) {
         auto& object = list.add();
         set(session, object, ZORVANT_RDP_DEVICEID_ID, wwnText(wwn.data()));

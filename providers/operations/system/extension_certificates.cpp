@@ -1,7 +1,6 @@
 // Zorvant_Certificate: the switch certificates of the extension service, known by the names of their files.
 #include "core/kit/enumeration.h"
 #include "platform/log.h"
-#include "platform/switch/switch_records.h"
 #include "platform/system/folders.h"
 #include "providers/operations/system/classes.h"
 
@@ -41,8 +40,7 @@ std::vector<Certificate> secCertsAttributesGet_Extn()
 MOX_Result mox_EnumerateCertificateInstance(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                             MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder list(session, id, wwn.data(), out);
+    ListBuilder list(session, id, out);
     for (const auto& [key, type] : secCertsAttributesGet_Extn()) {
         const MapEntry details[] = {
             {"name", key + ".pem"}, {"key", key}, {"desc", "NULL"}, {"issuingAuth", "NULL"}, {"Type", type}};

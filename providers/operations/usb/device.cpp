@@ -6,7 +6,6 @@
 #include "platform/application_error.h"
 #include "platform/events.h"
 #include "platform/log.h"
-#include "platform/switch/switch_records.h"
 #include "platform/system/descriptor.h"
 #include "platform/system/files.h"
 #include "platform/text/words.h"
@@ -187,8 +186,7 @@ MOX_Result mox_SetUSBDeviceInstance(MOX_Session* session, MOX_Instance* instance
 MOX_Result mox_EnumerateUSBDeviceInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
                                               MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder list(session, &ZORVANT_USBDEVICE_ID, wwn.data(), out);
+    ListBuilder list(session, &ZORVANT_USBDEVICE_ID, out);
     set(session, list.addBare(), ZORVANT_USBDEVICE_DEVICEID_ID, 0);
     return list.finish(IfNone::NullList);
 }
@@ -227,8 +225,7 @@ MOX_Result mox_GetUSBElementInstance(MOX_Session* session, const uint8_t*, MOX_I
 MOX_Result mox_EnumerateUSBElementInstanceKeys(MOX_Session* session, const MOX_ClassId*, const uint8_t*,
                                                MOX_InstanceList* out)
 {
-    const auto wwn = switchWwn();
-    ListBuilder list(session, &ZORVANT_USBELEMENT_ID, wwn.data(), out);
+    ListBuilder list(session, &ZORVANT_USBELEMENT_ID, out);
     for (const auto type : usbElementTypes)
         getUsbContents(session, type, list);
     return list.finish(IfNone::NullList);

@@ -352,8 +352,7 @@ MOX_Result mox::mox_SetSwitchFCPortStatsInstance(MOX_Session* session, MOX_Insta
 MOX_Result mox::mox_EnumerateSwitchFCPortStatsInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                            MOX_InstanceList* out)
 {
-    const auto owner = switchWwn();
-    ListBuilder list(session, id, owner.data(), out);
+    ListBuilder list(session, id, out);
     return listKeys(session, list, fcKeys, listedPorts(session, PORTS_ALL));
 }
 
@@ -396,8 +395,7 @@ MOX_Result mox::mox_SetEthernetPortErrorStatsInstance(MOX_Session* session, MOX_
 MOX_Result mox::mox_EnumerateEthernetPortErrorStatsInstanceKeys(MOX_Session* session, const MOX_ClassId* id,
                                                                 const uint8_t*, MOX_InstanceList* out)
 {
-    const auto owner = switchWwn();
-    ListBuilder list(session, id, owner.data(), out);
+    ListBuilder list(session, id, out);
     const auto ports = mox_EthernetPortList();
     if (ports.empty() && isRestSession(session))
         return list.error(libraryError(MOX_OBJECT_NOT_FOUND, "No ports found in the switch"),

@@ -75,8 +75,7 @@ constexpr char missingArea[] = "Missing key property: TrunkArea";
 MOX_Result listKeys(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out, const MOX_PropertyDesc& key,
                     const std::vector<int32_t>& trunks)
 {
-    const auto owner = switchWwn();
-    ListBuilder list(session, id, owner.data(), out);
+    ListBuilder list(session, id, out);
     for (const int32_t trunk : trunks)
         set(session, list.addBare(), key, trunk);
     return list.finish(IfNone::NoEntries);

@@ -164,8 +164,7 @@ MOX_Result mox::mox_GetTrunkAreaInstance(MOX_Session* session, const uint8_t*, M
 MOX_Result mox::mox_EnumerateTrunkAreaInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                    MOX_InstanceList* out)
 {
-    const auto owner = switchWwn();
-    ListBuilder list(session, id, owner.data(), out);
+    ListBuilder list(session, id, out);
     for (const int32_t port : mox_GetTrunkAreaList())
         set(session, list.addBare(), indexKey, getTrunkAreaFromPort(port));
     return list.finish(IfNone::AddEmptyList);

@@ -63,8 +63,7 @@ MOX_Result mox::mox_GetTrunkPerformanceInstance(MOX_Session* session, const uint
 MOX_Result mox::mox_EnumerateTrunkPerformanceInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                           MOX_InstanceList* out)
 {
-    const auto owner = switchWwn();
-    ListBuilder list(session, id, owner.data(), out);
+    ListBuilder list(session, id, out);
     for (const int32_t trunk : mox_GetUnifiedTrunkList())
         set(session, list.addBare(), groupKey, trunk + 1);
     return list.finish(IfNone::AddEmptyList);

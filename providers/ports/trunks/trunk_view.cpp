@@ -228,8 +228,7 @@ MOX_Result mox::mox_GetRestTrunkShowInstance(MOX_Session* session, const uint8_t
 MOX_Result mox::mox_EnumerateRestTrunkShowInstanceKeys(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                        MOX_InstanceList* out)
 {
-    const auto owner = switchWwn();
-    ListBuilder list(session, id, owner.data(), out);
+    ListBuilder list(session, id, out);
     for (const int32_t trunk : mox_GetUnifiedTrunkList()) {
         TrunkPerfRecord record{};
         const auto master = mox_GetUnifiedTrunkMaster(trunk);

@@ -198,8 +198,7 @@ MOX_Result mox::mox_AuthenticationConfiguration(MOX_Session* session, const uint
 MOX_Result mox::mox_EnumerateAuthSecretInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                  MOX_InstanceList* out)
 {
-    const Wwn own = switchWwn();
-    ListBuilder list(session, id, own.data(), out);
+    ListBuilder list(session, id, out);
     int count = 0;
     const Allocated<AuthPeer> peers(authApiSecretGet(&count));
     if (count < 0 || (count > 0 && !peers))

@@ -105,8 +105,7 @@ MOX_Result mox::mox_EnumerateSecStats(MOX_Session* session, const MOX_ClassId* i
                                       MOX_InstanceList* out)
 {
     constexpr int32_t tooManyDomains = 0x900f3;
-    const Wwn own = switchWwn();
-    ListBuilder list(session, id, own.data(), out);
+    ListBuilder list(session, id, out);
     auto domains = isPrimaryServer() ? fabricDomains() : std::vector<uint8_t>{};
     if (std::ssize(domains) > domainLimit())
         return failure(tooManyDomains);

@@ -1,6 +1,5 @@
 // Which databases the switch accepts from others, and the fabric-wide consistency policy.
 #include "core/kit/enumeration.h"
-#include "platform/switch/switch_records.h"
 #include "platform/system/child.h"
 #include "platform/text/comma_lists.h"
 #include "providers/security/distribution/classes.h"
@@ -160,8 +159,7 @@ MOX_Result mox::mox_GetPolicyDistCfgInstances(MOX_Session* session, const uint8_
 MOX_Result mox::mox_EnumeratePolicyDistCfgInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                     MOX_InstanceList* out)
 {
-    const Wwn own = switchWwn();
-    ListBuilder list(session, id, own.data(), out);
+    ListBuilder list(session, id, out);
     const bool isGateway = inAccessGatewayMode();
     auto& object = isGateway ? list.addBare() : list.add();
     property(session, object, ZORVANT_POLICYDISTRIBUTECONFIG_PASSWORDDISTRIBUTEPERMISSION_ID);

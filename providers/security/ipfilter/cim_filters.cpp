@@ -32,8 +32,7 @@ void mox_fillIpfPolicyInstance(MOX_Instance& object, const IpfPolicy& record)
 MOX_Result mox_EnumerateIPFilterPolicies(MOX_Session* session, const MOX_ClassId* id, MOX_InstanceList* out,
                                          bool keysOnly)
 {
-    const Wwn own = switchWwn();
-    ListBuilder list(session, id, own.data(), out);
+    ListBuilder list(session, id, out);
     std::vector<IpfPolicy> records;
     if (const int code = readPolicies(records))
         return list.error(filterError(code, "ipfAllPolicyGet"), MOX_OP_ENUMERATE_INSTANCES);
@@ -275,8 +274,7 @@ MOX_Result mox::mox_EnumerateIPFilterPolicyAssociatedInstances(MOX_Session* sess
                                                                MOX_InstanceList* out)
 {
     const auto request = requestOf(session, instance, MOX_OP_ENUMERATE_ASSOCIATED_INSTANCES);
-    const Wwn own = switchWwn();
-    ListBuilder list(session, &ZORVANT_IPFILTERRULE_ID, own.data(), out);
+    ListBuilder list(session, &ZORVANT_IPFILTERRULE_ID, out);
     requireRules(request, *associated);
     std::vector<IpfRule> rules;
     checkFilter(request, readRules(readPolicy(request, mox_getPolicyName(request)), rules), "ipfPolicyRuleGet");

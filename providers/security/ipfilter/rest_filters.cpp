@@ -5,7 +5,6 @@
 #include <mox/security_policies.h>
 
 #include "core/kit/enumeration.h"
-#include "platform/switch/switch_records.h"
 #include "providers/security/ipfilter/classes.h"
 #include "providers/security/ipfilter/filters.h"
 
@@ -132,8 +131,7 @@ MOX_Result mox::mox_GetIPFilterPolicyCfgInstance(MOX_Session* session, const uin
 MOX_Result mox::mox_EnumerateIPFilterPolicyCfgInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                         MOX_InstanceList* out)
 {
-    const Wwn own = switchWwn();
-    ListBuilder list(session, id, own.data(), out);
+    ListBuilder list(session, id, out);
     const std::shared_lock lock(ipfpcfg_rwlock);
     std::vector<IpfPolicy> records;
     if (const int code = readPolicies(records))
@@ -221,8 +219,7 @@ MOX_Result mox::mox_GetIPFilterRuleCfgInstance(MOX_Session* session, const uint8
 MOX_Result mox::mox_EnumerateIPFilterRuleCfgInstances(MOX_Session* session, const MOX_ClassId* id, const uint8_t*,
                                                       MOX_InstanceList* out)
 {
-    const Wwn own = switchWwn();
-    ListBuilder list(session, id, own.data(), out);
+    ListBuilder list(session, id, out);
     std::vector<IpfPolicy> records;
     if (const int code = readPolicies(records))
         return list.error(filterError(code, "ipfAllPolicyGet"), MOX_OP_ENUMERATE_INSTANCES);
